@@ -1,0 +1,190 @@
+// What the phone's data source offers beyond the common contract, and the records of its store.
+
+import type { EstimateDraft } from '../../core/estimate-model/types.ts'
+import type { DataSource, ModuleRecord, SourceResult } from '../data-source/contract.ts'
+
+export type SqlValue = string | number | null
+export type SqlRow = Record<string, SqlValue>
+
+/** One open SQLite connection. None of the operations adds a transaction of its own. */
+export interface DatabaseAdapter {
+  /** Runs statements that each end a line with ";". */
+  execute(script: string): Promise<void>
+  query(sql: string, parameters?: SqlValue[]): Promise<{ values?: SqlRow[] }>
+  run(sql: string, parameters?: SqlValue[]): Promise<void>
+}
+
+export interface AttachmentFileStore {
+  write(file: { dir: string; id: string; ext: string; base64: string }): Promise<string>
+  copyFrom(source: AttachmentFileStore, from: string, to: string): Promise<void>
+  read(path: string): Promise<string>
+  readUrl(path: string): Promise<string>
+  remove(path: string): Promise<void>
+  listDir(path: string): Promise<{ name: string; type: 'directory' | 'file' }[]>
+}
+
+export interface LocalPhoto {
+  id: string
+  mime: string
+  capture?: Record<string, unknown>
+  bytes: number
+  width: number | null
+  height: number | null
+  addedAt: string
+  url: string
+  uploadState?: string
+  uploadLabel?: string
+  uploadError?: string
+  origin?: string
+}
+export type LocalVoiceNote = Omit<LocalPhoto, 'capture'>
+
+export interface AfterSaveEvent {
+  estimateId?: string
+  deleted?: true
+  bulk?: true
+}
+
+export interface SessionProfile {
+  scopeKey: string
+  user: { id: string | number; login?: string; displayName: string; role?: string }
+  company: ModuleRecord & Record<string, unknown>
+  moduleKey: string
+}
+
+export interface SessionStatus {
+  authenticated: boolean
+  reachable: boolean
+  operations: { company: true; threeD: true }
+  revoked: boolean
+}
+
+export type SyncPassKind =
+  | 'idle'
+  | 'ok'
+  | 'waiting'
+  | 'offline'
+  | 'unreachable'
+  | 'auth'
+  | 'forbidden'
+  | 'error'
+  | 'partial'
+  | 'storage'
+
+export interface SyncPassResult {
+  kind: SyncPassKind
+  message: string
+  changed?: string[]
+  counts?: { applied: number; conflict: number; own: number; photos: number }
+}
+
+export interface SyncSummary {
+  counts: Record<string, number>
+  deletionsPending: number
+  accessReview: number
+  lastPass: SyncPassResult
+}
+
+export interface SyncStatus {
+  state: string
+  serverRevision: number | null
+  detail: string
+  attachments: {
+    photos: number
+    uploaded: number
+    failed: number
+    localOnly: number
+    audio: number
+  }
+}
+
+export type ConflictKind = 'revision' | 'delete_rejected' | 'deleted_on_server'
+export type ConflictAction = 'mine' | 'server' | 'copy'
+
+export interface ConflictVersionSummary {
+  customerName: string
+  totalKopecks: number | null
+  currency: string
+  rooms: { name: string; areaM2: number | null; perimeterM: number | null; items: number }[]
+  commonItems: number
+}
+
+export interface ConflictDescription {
+  estimateId: string
+  kind: ConflictKind
+  message: string
+  detectedAt: string
+  serverRevision: number | null
+  local: ConflictVersionSummary
+  server: ConflictVersionSummary | null
+  actions: { action: ConflictAction; label: string }[]
+}
+
+export type ConflictResolution =
+  | { ok: true; copyId: string | null; deleted: boolean; error?: undefined }
+  | { ok?: undefined; error: string; stale?: true }
+
+/** The one sync object that the page and the account panel talk to. */
+export interface SyncFacade {
+  inbound: { run(): Promise<SyncPassResult>; readCursor(): Promise<SqlRow | null> }
+  readonly lastChanged: string[]
+  run(force?: boolean): Promise<SyncPassResult>
+  subscribe(listener: () => void): () => void
+  summary(): Promise<SyncSummary>
+  statusFor(estimateId: string): Promise<SyncStatus | null>
+  readonly lastPass: SyncPassResult
+  readonly busy: boolean
+  readonly activeEstimateId: string | null
+  statusText(estimateId: string): Promise<string>
+  engine: unknown
+  /** Ping, send and read the changes feed. */
+  check(force?: boolean): Promise<SyncPassResult>
+}
+
+export interface MountConflictPanelOptions {
+  estimateId: string
+  /** Receives the panel as its first child. */
+  host: HTMLElement
+  /** False: the last input could not be stored, so nothing may be resolved. */
+  beforeResolve?: () => Promise<boolean>
+  onResolved?: (result: Extract<ConflictResolution, { ok: true }>) => Promise<void> | void
+}
+
+export interface PhoneDataSource extends DataSource {
+  kind: 'local'
+  syncEnabled: boolean
+  scopeKey: string
+  moduleKey?: string
+  deleteEstimate(id: string): Promise<SourceResult<{ queued: boolean }>>
+  cacheCompany(moduleKey: string, company: ModuleRecord): Promise<void>
+  countLocalOnly(moduleKey: string): Promise<{ estimates: number; photos: number }>
+  addPhoto(request: {
+    estimateId: string
+    roomId: string
+    imageDataUrl: string
+    mime?: string
+    capture?: Record<string, unknown>
+  }): Promise<SourceResult<{ photo: LocalPhoto }>>
+  removePhoto(request: { photoId: string }): Promise<SourceResult>
+  addVoiceNote(request: {
+    estimateId: string
+    roomId: string
+    blob: Blob
+    mime: string
+  }): Promise<SourceResult<{ note: LocalVoiceNote }>>
+  removeVoiceNote(request: { noteId: string }): Promise<SourceResult>
+  sync?: SyncFacade
+  getConflict?(estimateId: string): Promise<ConflictDescription | null>
+  resolveConflict?(
+    estimateId: string,
+    action: ConflictAction,
+    expected: Pick<ConflictDescription, 'detectedAt' | 'serverRevision' | 'kind'>,
+  ): Promise<ConflictResolution>
+  mountConflictPanel?(options: MountConflictPanelOptions): Promise<HTMLElement | null>
+  mountSessionPanel(beforeSwitch: () => Promise<boolean>): unknown
+  mountApplicationMenu(): unknown
+  openRoomProject(options: Record<string, unknown>): Promise<unknown>
+}
+
+/** The document as the phone stores it; identity, revision and times are columns beside it. */
+export type StoredDocument = Partial<EstimateDraft> & { currency: string }
