@@ -11,6 +11,34 @@ import type {
 import type { ContourVertex, Cutout, MeasurementGeometry } from '../measurement-plan/types.ts'
 import type { CeilingZone, RoomObstacle, RoomOpening } from '../room-spec/types.ts'
 
+/** The units below are handed in, so that one copy of them serves a page, a phone or the service. */
+export type MeasurementPlan = Pick<
+  typeof import('../measurement-plan/index.ts'),
+  | 'cutoutName'
+  | 'ensureVertexIds'
+  | 'evaluateMeasurementGeometry'
+  | 'isLegacyLetterRename'
+  | 'MAX_CUTOUTS'
+  | 'validateCutoutShape'
+  | 'VERTEX_ID_PATTERN'
+>
+export type EstimateCalculation = Pick<
+  typeof import('../estimate-calculation/index.ts'),
+  'deriveLinkedQuantity' | 'estimateAmountLimitError' | 'validEstimateCurrency'
+>
+export type TotalsCalculation = Pick<
+  typeof import('../estimate-calculation/index.ts'),
+  'computeEstimateTotals' | 'computeRemainder'
+>
+export type ContourSolver = Pick<
+  typeof import('../contour-measurement/index.ts'),
+  'evaluateMeasurement'
+>
+export type RoomSpec = Pick<
+  typeof import('../room-spec/index.ts'),
+  'canonicalRoomFeatures' | 'validateRoomFeatures'
+>
+
 /** What a normaliser answers: the clean record or one Russian sentence for the employee. */
 export type Normalised<Value> =
   { value: Value; error?: undefined } | { error: string; value?: undefined }

@@ -59,6 +59,18 @@ export interface Cutout {
   anchorEdgeIds?: string[]
 }
 
+/** How far a cut-out's nearest edge lies from a wall; negative when it reaches over the wall. */
+export interface CutoutAnchor {
+  edgeIndex: number
+  distanceMm: number
+}
+
+export interface CutoutTotals {
+  areaMm2: number
+  perimeterMm: number
+  count: number
+}
+
 /** The figures from which linked quantities are taken; not rounded. */
 export interface CalculatedFigures {
   areaMm2: number

@@ -1,7 +1,13 @@
 // What the phone's data source offers beyond the common contract, and the records of its store.
 
 import type { EstimateDraft } from '../../core/estimate-model/types.ts'
-import type { DataSource, ModuleRecord, SourceResult } from '../data-source/contract.ts'
+import type {
+  CompanyProfile,
+  DataSource,
+  ModuleRecord,
+  PriceCatalog,
+  SourceResult,
+} from '../data-source/contract.ts'
 
 export type SqlValue = string | number | null
 export type SqlRow = Record<string, SqlValue>
@@ -57,6 +63,33 @@ export interface SessionStatus {
   reachable: boolean
   operations: { company: true; threeD: true }
   revoked: boolean
+}
+
+/** The employee's session as the pages use it. */
+export interface NetworkSession {
+  readonly profile: SessionProfile | null
+  readonly status: SessionStatus
+  readonly features: Record<string, unknown> | null
+  readonly recoveryNotice: string
+  send(
+    path: string,
+    options?: {
+      method?: string
+      body?: string
+      headers?: Record<string, string>
+      timeoutMs?: number
+    },
+  ): Promise<{ ok: boolean; status: number; data: Record<string, unknown> & { error?: string } }>
+  request(path: string): Promise<unknown>
+  login(form: { moduleKey: string; login: string; password: string }): Promise<SessionProfile>
+  logout(): Promise<void>
+  updateCompany(): Promise<unknown>
+  cacheCompanyPrices(
+    catalog: PriceCatalog,
+    options?: { currency?: string; solutions?: unknown[] },
+  ): Promise<unknown>
+  cacheCompanyProfile(profile: CompanyProfile): Promise<unknown>
+  subscribe(listener: () => void): () => void
 }
 
 export type SyncPassKind =
@@ -173,6 +206,8 @@ export interface PhoneDataSource extends DataSource {
     mime: string
   }): Promise<SourceResult<{ note: LocalVoiceNote }>>
   removeVoiceNote(request: { noteId: string }): Promise<SourceResult>
+  /** Absent when no server address is configured. */
+  networkSession?: NetworkSession
   sync?: SyncFacade
   getConflict?(estimateId: string): Promise<ConflictDescription | null>
   resolveConflict?(

@@ -1,0 +1,89 @@
+// One server on this machine for everything that a browser opens: the web pages with the company's
+// service at http://127.0.0.1:<port>/, and the phone's pages in the simulated shell at
+// http://localhost:<port>/phone/. Two names are two origins, as on a real phone.
+
+import { createReadStream } from 'node:fs'
+import { stat } from 'node:fs/promises'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { extname, join, normalize, sep } from 'node:path'
+import { configurationSource } from '../../vite.config.ts'
+
+export type Middleware = (
+  request: IncomingMessage,
+  response: ServerResponse,
+  next: () => void,
+) => void
+
+export interface ServerOptions {
+  /** Folders of built pages. */
+  web: string
+  phone: string
+  /** The company's service; it gets each request first and passes on what it does not answer. */
+  service: (origins: { web: string; phone: string }) => Middleware
+  /** 0 takes any free port. */
+  port?: number
+}
+
+const types: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.svg': 'image/svg+xml',
+  '.woff2': 'font/woff2',
+  '.wasm': 'application/wasm',
+}
+
+async function sendFile(folder: string, path: string, response: ServerResponse) {
+  const file = normalize(join(folder, path))
+  const found = file.startsWith(folder + sep) && (await stat(file).catch(() => null))?.isFile()
+  if (!found) {
+    response.writeHead(404, { 'content-type': 'text/plain; charset=utf-8' })
+    response.end('Такой страницы нет.')
+    return
+  }
+  const lasting = path.includes('/assets/')
+  response.writeHead(200, {
+    'content-type': types[extname(file)] ?? 'application/octet-stream',
+    'cache-control': lasting ? 'public, max-age=31536000, immutable' : 'no-cache',
+  })
+  createReadStream(file).pipe(response)
+}
+
+export async function serve({ web, phone, service, port = 0 }: ServerOptions) {
+  const server = createServer()
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject)
+    server.listen(port, '127.0.0.1', resolve)
+  })
+  const taken = (server.address() as AddressInfo).port
+  const origins = { web: `http://127.0.0.1:${taken}`, phone: `http://localhost:${taken}` }
+  const answerService = service(origins)
+
+  server.on('request', (request, response) => {
+    const { pathname, search } = new URL(request.url ?? '/', origins.web)
+    const onPhoneOrigin = request.headers.host?.startsWith('localhost') ?? false
+    const redirect = (address: string) => response.writeHead(302, { location: address }).end()
+
+    if (pathname.startsWith('/phone/')) {
+      if (!onPhoneOrigin) return redirect(origins.phone + pathname + search)
+      if (pathname === '/phone/mobile-config.js') {
+        response.setHeader('content-type', 'text/javascript; charset=utf-8')
+        return response.end(configurationSource(true, origins.web))
+      }
+      const path = pathname === '/phone/' ? '/index.html' : pathname.slice('/phone'.length)
+      return void sendFile(phone, decodeURIComponent(path), response)
+    }
+    if (onPhoneOrigin && request.method === 'GET') return redirect(origins.web + pathname + search)
+    answerService(request, response, () => void sendFile(web, decodeURIComponent(pathname), response))
+  })
+
+  return {
+    ...origins,
+    close: () =>
+      new Promise<void>((resolve) => {
+        server.close(() => resolve())
+        server.closeAllConnections()
+      }),
+  }
+}

@@ -1,0 +1,229 @@
+// The company's estimates. Whoever sends one, the stored document and its totals are always computed
+// here anew, by the same rules as on the pages.
+
+import * as contourMeasurement from '../../src/core/contour-measurement/index.ts'
+import * as estimateCalculation from '../../src/core/estimate-calculation/index.ts'
+import { computeEstimateSummary, normaliseEstimate } from '../../src/core/estimate-model/index.ts'
+import type { EstimateDraft, Normalised } from '../../src/core/estimate-model/types.ts'
+import * as measurementPlan from '../../src/core/measurement-plan/index.ts'
+import * as roomSpec from '../../src/core/room-spec/index.ts'
+import { operationId } from './changes.ts'
+import { closedTo, maySee, notSignedIn, personalAccount } from './credentials.ts'
+import { type Call, refuse, type Service } from './http.ts'
+import type {
+  CompanyModule,
+  EstimateChange,
+  EstimateRecord,
+  RoomMedia,
+  RoomPhoto,
+  RoomVisualization,
+  ServiceState,
+  StoredPhoto,
+} from './state.ts'
+import { findModule } from './web-sessions.ts'
+
+const ID_PATTERN = /^[\w-]{1,100}$/
+const CHANGES_KEPT = 10_000
+
+const TEXT = {
+  noModule: 'Модуль не найден.',
+  notFound: 'Смета не найдена.',
+  badId: 'Неверный идентификатор сметы.',
+  badRevision: 'Не указана версия сметы, которую заменяет это сохранение.',
+  outdated: 'Смета изменена в другом месте. Откройте её заново, чтобы увидеть новую версию.',
+  deleted: 'Смета удалена.',
+}
+
+/** An estimate as every answer gives it. */
+export type EstimateAnswer = Omit<EstimateDraft, 'rooms'> &
+  Pick<
+    EstimateRecord,
+    'id' | 'revision' | 'number' | 'createdAt' | 'updatedAt' | 'summary'
+  > & {
+    rooms: (EstimateDraft['rooms'][number] & {
+      photos: RoomPhoto[]
+      visualization: RoomVisualization
+    })[]
+  }
+
+export function addEstimates(service: Service) {
+  const { app, state } = service
+
+  app.get('/api/admin/estimates', (call) => {
+    const moduleKey = call.req.query('module')
+    const closed = closedTo(call, moduleKey)
+    if (closed) return closed
+    const module = findModule(state, moduleKey)
+    if (!module) return refuse(call, 404, TEXT.noModule)
+    const estimates = state.estimates.filter(
+      (record) => record.moduleKey === module.key && maySee(call.get('credentials'), record),
+    )
+    return call.json({
+      estimates: estimates.map(answerOf),
+      latestSeq: module.latestSeq,
+      accessPolicyVersion: 1,
+    })
+  })
+
+  app.post('/api/admin/estimates', (call) => createEstimate(call, service, crypto.randomUUID()))
+
+  app.get('/api/admin/estimates/:id', (call) => {
+    const record = visibleEstimate(call, state)
+    return record instanceof Response ? record : call.json({ estimate: answerOf(record) })
+  })
+
+  app.put('/api/admin/estimates/:id', (call) => {
+    const { moduleKey, expectedRevision, estimate } = call.get('body')
+    const closed = closedTo(call, moduleKey)
+    if (closed) return closed
+    if (!Number.isInteger(expectedRevision)) return refuse(call, 400, TEXT.badRevision)
+    const id = call.req.param('id')
+    if (expectedRevision === 0 && !isKnown(state, id)) return createEstimate(call, service, id)
+    const record = visibleEstimate(call, state, { deletedIsConflict: true })
+    if (record instanceof Response) return record
+    if (record.moduleKey !== moduleKey) return refuse(call, 404, TEXT.notFound)
+    if (record.revision !== expectedRevision) return refuse(call, 409, TEXT.outdated)
+    const document = normalise(estimate)
+    if (document.error !== undefined) return refuse(call, 400, document.error)
+    record.document = document.value
+    record.summary = computeEstimateSummary(document.value, estimateCalculation)
+    raiseRevision(call, service, record)
+    return call.json({ estimate: answerOf(record) })
+  })
+
+  app.delete('/api/admin/estimates/:id', (call) => {
+    const record = visibleEstimate(call, state)
+    if (record instanceof Response) return record
+    if (record.revision !== Number(call.req.query('expectedRevision') || Number.NaN))
+      return refuse(call, 409, TEXT.outdated)
+    const { id, moduleKey, createdBy } = record
+    state.estimates = state.estimates.filter((entry) => entry !== record)
+    state.deletedEstimates.push({ id, moduleKey, createdBy })
+    // Nobody could revoke these links any more.
+    for (const release of state.releases)
+      if (release.estimateId === id) release.revokedAt ??= service.now().toISOString()
+    recordChange(call, state, record, 'delete', record.revision + 1)
+    return call.json({})
+  })
+}
+
+export function normalise(payload: unknown): Normalised<EstimateDraft> {
+  return normaliseEstimate(
+    payload,
+    measurementPlan,
+    estimateCalculation,
+    contourMeasurement,
+    roomSpec,
+  )
+}
+
+export function newEstimate(
+  module: CompanyModule,
+  document: EstimateDraft,
+  fields: Pick<EstimateRecord, 'id' | 'createdBy' | 'createdAt'>,
+): EstimateRecord {
+  module.lastNumber += 1
+  return {
+    ...fields,
+    moduleKey: module.key,
+    number: module.lastNumber,
+    revision: 1,
+    updatedAt: fields.createdAt,
+    document,
+    summary: computeEstimateSummary(document, estimateCalculation),
+    media: [],
+  }
+}
+
+/** What is not visible looks as if it did not exist, so that nobody learns of others' work. */
+export function visibleEstimate(
+  call: Call,
+  { estimates, deletedEstimates }: ServiceState,
+  { deletedIsConflict = false } = {},
+): EstimateRecord | Response {
+  const credentials = call.get('credentials')
+  if (credentials.length === 0) return notSignedIn(call)
+  const id = call.req.param('id')
+  const record = estimates.find((entry) => entry.id === id)
+  if (record && maySee(credentials, record)) return record
+  const deleted = deletedIsConflict && deletedEstimates.find((entry) => entry.id === id)
+  return deleted && maySee(credentials, deleted)
+    ? refuse(call, 409, TEXT.deleted, 'estimate_deleted')
+    : refuse(call, 404, TEXT.notFound)
+}
+
+export function raiseRevision(call: Call, { state, now }: Service, record: EstimateRecord) {
+  record.revision += 1
+  record.updatedAt = now().toISOString()
+  recordChange(call, state, record, 'upsert', record.revision)
+}
+
+export function answerOf(record: EstimateRecord): EstimateAnswer {
+  const { id, revision, number, createdAt, updatedAt, summary, document } = record
+  const rooms = document.rooms.map((room) => {
+    const { photos, visualization } = mediaOf(record, room.id)
+    return { ...room, photos: photos.map(publicPhoto), visualization }
+  })
+  return { ...document, rooms, id, revision, number, createdAt, updatedAt, summary }
+}
+
+export function mediaOf({ media }: EstimateRecord, roomId: string): RoomMedia {
+  return (
+    media.find((entry) => entry.roomId === roomId) ?? {
+      roomId,
+      photos: [],
+      removedPhotoIds: [],
+      visualization: { generations: [], selectedGenerationId: null, needsReview: false },
+    }
+  )
+}
+
+function publicPhoto({ id, bytes, width, height, addedAt, capture }: StoredPhoto): RoomPhoto {
+  return { id, bytes, width, height, addedAt, ...(capture !== undefined && { capture }) }
+}
+
+function createEstimate(call: Call, service: Service, id: string): Response {
+  const { state, now } = service
+  const { moduleKey, estimate } = call.get('body')
+  const closed = closedTo(call, moduleKey)
+  if (closed) return closed
+  const module = findModule(state, moduleKey)
+  if (!module) return refuse(call, 404, TEXT.noModule)
+  if (!ID_PATTERN.test(id)) return refuse(call, 400, TEXT.badId)
+  const document = normalise(estimate)
+  if (document.error !== undefined) return refuse(call, 400, document.error)
+  const record = newEstimate(module, document.value, {
+    id,
+    createdBy: personalAccount(call)?.id ?? null,
+    createdAt: now().toISOString(),
+  })
+  state.estimates.push(record)
+  recordChange(call, state, record, 'upsert', record.revision)
+  return call.json({ estimate: answerOf(record) }, 201)
+}
+
+function isKnown({ estimates, deletedEstimates }: ServiceState, id: string): boolean {
+  return [...estimates, ...deletedEstimates].some((entry) => entry.id === id)
+}
+
+/** The feed from which phones learn of each other's work, and of their own lost answers. */
+function recordChange(
+  call: Call,
+  state: ServiceState,
+  { id, moduleKey }: EstimateRecord,
+  kind: EstimateChange['kind'],
+  revision: number,
+) {
+  const module = findModule(state, moduleKey)
+  if (!module) throw new Error(`Estimate ${id} belongs to no module`)
+  const causedByOpId = operationId(call)
+  module.latestSeq += 1
+  module.changes.push({
+    seq: module.latestSeq,
+    estimateId: id,
+    kind,
+    revision,
+    ...(causedByOpId !== null && { causedByOpId }),
+  })
+  module.changes = module.changes.slice(-CHANGES_KEPT)
+}

@@ -1,0 +1,51 @@
+// Pictures from requests. Only their bytes say what they are: a name or a stated type proves nothing.
+
+import sharp from 'sharp'
+
+const SIGNATURES: [type: string, pattern: RegExp][] = [
+  ['image/jpeg', /^\xff\xd8\xff/],
+  ['image/png', /^\x89PNG\r\n\x1a\n/],
+  ['image/webp', /^RIFF....WEBP/s],
+]
+
+export interface Picture {
+  bytes: Uint8Array<ArrayBuffer>
+  type: string
+  /** As people see it, after the camera's turn. */
+  width: number
+  height: number
+}
+
+/** Null: not a JPEG, PNG or WebP picture that can be opened. */
+export async function readPicture(dataUrl: string): Promise<Picture | null> {
+  const bytes = bytesOfDataUrl(dataUrl)
+  const start = Buffer.from(bytes.subarray(0, 12)).toString('latin1')
+  const type = SIGNATURES.find(([, pattern]) => pattern.test(start))?.[0]
+  if (!type) return null
+  try {
+    const { autoOrient } = await sharp(bytes).metadata()
+    return { bytes, type, width: autoOrient.width, height: autoOrient.height }
+  } catch {
+    return null
+  }
+}
+
+export function bytesOfDataUrl(dataUrl: string): Uint8Array<ArrayBuffer> {
+  return new Uint8Array(Buffer.from(dataUrl.slice(dataUrl.indexOf(',') + 1), 'base64'))
+}
+
+/** Fits the picture into the given size; a smaller one stays as it is. */
+export function smaller(bytes: Uint8Array, width: number, height = width) {
+  return sharp(bytes).autoOrient().resize({ width, height, fit: 'inside', withoutEnlargement: true })
+}
+
+/** A picture never changes under its address. */
+export function pictureAnswer(bytes: Uint8Array<ArrayBuffer>, type: string): Response {
+  return new Response(bytes, {
+    headers: {
+      'Content-Type': type,
+      'Cache-Control': 'private, max-age=86400',
+      'X-Content-Type-Options': 'nosniff',
+    },
+  })
+}

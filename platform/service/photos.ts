@@ -1,0 +1,124 @@
+// Photos of rooms: kept as they were sent, with a small copy for lists, and open to members only.
+
+import { answerOf, mediaOf, raiseRevision, visibleEstimate } from './estimates.ts'
+import { type Call, isFields, refuse, type Service, textIn } from './http.ts'
+import { type Picture, pictureAnswer, readPicture, smaller } from './images.ts'
+import { hashOf } from './secrets.ts'
+import type { EstimateRecord } from './state.ts'
+
+const MAX_PHOTO_BYTES = 12_582_912
+const MAX_PHOTOS = 8
+const THUMB_SIDE = 480
+const ID_PATTERN = /^[\w-]{1,100}$/
+const ROOM = '/api/admin/estimates/:id/rooms/:roomId'
+
+const TEXT = {
+  noRoom: 'Помещения нет в сохранённой смете.',
+  noPhoto: 'Фото не найдено.',
+  badId: 'Неверный идентификатор фото.',
+  idReused: 'Под этим идентификатором уже есть другое фото.',
+  tooMany: `В помещении может быть не больше ${MAX_PHOTOS} фото.`,
+  tooLarge: 'Фото больше 12 МБ.',
+  notImage: 'Фото не читается. Подходят файлы JPEG, PNG и WebP.',
+  cutOff: 'Фото пришло не целиком. Отправьте его ещё раз.',
+}
+
+export function addPhotos(service: Service) {
+  const { app, state, files } = service
+
+  app.post(`${ROOM}/photos`, (call) => addPhoto(call, service))
+
+  app.delete(`${ROOM}/photos/:photoId`, (call) => {
+    const found = findPhoto(call)
+    if (found instanceof Response) return found
+    const { record, media, photo } = found
+    media.photos = media.photos.filter((entry) => entry !== photo)
+    media.removedPhotoIds.push(photo.id)
+    raiseRevision(call, service, record)
+    return call.json({ estimate: answerOf(record) })
+  })
+
+  app.get(`${ROOM}/photos/:photoId/full`, async (call) => {
+    const found = findPhoto(call)
+    if (found instanceof Response) return found
+    return pictureAnswer(await files.read(found.photo.file), found.photo.type)
+  })
+
+  app.get(`${ROOM}/photos/:photoId/thumb`, async (call) => {
+    const found = findPhoto(call)
+    if (found instanceof Response) return found
+    return pictureAnswer(await files.read(found.photo.thumbFile), 'image/jpeg')
+  })
+
+  function findPhoto(call: Call) {
+    const record = visibleEstimate(call, state)
+    if (record instanceof Response) return record
+    const media = mediaOf(record, call.req.param('roomId') ?? '')
+    const photo = media.photos.find(({ id }) => id === call.req.param('photoId'))
+    return photo ? { record, media, photo } : refuse(call, 404, TEXT.noPhoto)
+  }
+}
+
+async function addPhoto(call: Call, service: Service): Promise<Response> {
+  const body = call.get('body')
+  const record = visibleEstimate(call, service.state, { deletedIsConflict: true })
+  if (record instanceof Response) return record
+  const room = record.document.rooms.find(({ id }) => id === call.req.param('roomId'))
+  if (!room) return refuse(call, 404, TEXT.noRoom)
+  const picture = await readPicture(textIn(body, 'imageDataUrl'))
+  if (!picture) return refuse(call, 400, TEXT.notImage)
+  if (picture.bytes.length > MAX_PHOTO_BYTES) return refuse(call, 400, TEXT.tooLarge)
+  const sha256 = hashOf(picture.bytes)
+  if (body.sha256 !== undefined && body.sha256 !== sha256) return refuse(call, 400, TEXT.cutOff)
+
+  const id = body.photoId === undefined ? crypto.randomUUID() : textIn(body, 'photoId')
+  if (!ID_PATTERN.test(id)) return refuse(call, 400, TEXT.badId)
+  const known = knownPhoto(call, record, room.id, id, sha256)
+  if (known) return known
+  const media = mediaOf(record, room.id)
+  if (media.photos.length >= MAX_PHOTOS) return refuse(call, 400, TEXT.tooMany)
+  const { capture } = body
+  media.photos.push({
+    id,
+    ...(await storePicture(service, picture)),
+    sha256,
+    addedAt: service.now().toISOString(),
+    ...(isFields(capture) && { capture }),
+  })
+  if (!record.media.includes(media)) record.media.push(media)
+  raiseRevision(call, service, record)
+  return call.json({ estimate: answerOf(record) }, 201)
+}
+
+/** The answer for a photo that came before, under the phone's own id. */
+function knownPhoto(
+  call: Call,
+  record: EstimateRecord,
+  roomId: string,
+  id: string,
+  sha256: string,
+): Response | null {
+  const removed = record.media.some(({ removedPhotoIds }) => removedPhotoIds.includes(id))
+  if (removed) return call.json({ estimate: answerOf(record), deleted: true })
+  const owner = record.media.find(({ photos }) => photos.some((photo) => photo.id === id))
+  if (!owner) return null
+  const isSame =
+    owner.roomId === roomId &&
+    owner.photos.some((photo) => photo.id === id && photo.sha256 === sha256)
+  return isSame
+    ? call.json({ estimate: answerOf(record) })
+    : refuse(call, 409, TEXT.idReused, 'photo_id_reused')
+}
+
+export async function storePicture({ files }: Pick<Service, 'files'>, picture: Picture) {
+  const { bytes, type, width, height } = picture
+  const thumb = await smaller(bytes, THUMB_SIDE).jpeg({ quality: 80 }).toBuffer()
+  return {
+    bytes: bytes.length,
+    width,
+    height,
+    type,
+    file: await files.write(bytes),
+    thumbFile: await files.write(thumb),
+  }
+}

@@ -1,0 +1,75 @@
+// What happens to every request before its endpoint: other origins, the size and form of the body,
+// and who is calling.
+
+import type { MiddlewareHandler } from 'hono'
+import { readCredentials } from './credentials.ts'
+import { type App, type Call, type Fields, isFields, refuse, type Service } from './http.ts'
+
+export const MAX_BODY_BYTES = 20 * 1024 * 1024
+
+const TEXT = {
+  tooLarge: 'Запрос больше 20 МБ — сервис его не принимает.',
+  notJson: 'Неверный формат запроса.',
+  unknownPath: 'Такого адреса у сервиса нет.',
+  fault: 'Внутренняя ошибка сервиса. Повторите позже.',
+}
+
+export function prepareRequests(app: App, service: Service, appOrigins: readonly string[]) {
+  app.use(crossOrigin(appOrigins))
+  app.use('/api/*', async (call, next) => {
+    await next()
+    if (!call.res.headers.has('Cache-Control')) call.res.headers.set('Cache-Control', 'no-store')
+  })
+  app.use('*', async (call, next) => {
+    const body = await readBody(call)
+    if (body instanceof Response) return body
+    call.set('body', body)
+    call.set('credentials', readCredentials(call, service))
+    return next()
+  })
+  app.notFound((call) => refuse(call, 404, TEXT.unknownPath))
+  app.onError((error, call) => {
+    console.error(`${call.req.method} ${call.req.path}:`, error)
+    return refuse(call, 500, TEXT.fault)
+  })
+}
+
+/** Never with credentials: cookie and administrator password work on the service's own origin only. */
+function crossOrigin(appOrigins: readonly string[]): MiddlewareHandler {
+  return async (call, next) => {
+    const forEverybody = /^\/(api\/three-d-releases|assets)\//.test(call.req.path)
+    const origin = call.req.header('origin') ?? ''
+    const headers: [string, string][] = forEverybody
+      ? [
+          ['Access-Control-Allow-Origin', '*'],
+          ['Access-Control-Allow-Methods', 'GET, POST'],
+          ['Access-Control-Allow-Headers', 'Content-Type'],
+        ]
+      : [['Vary', 'Origin']]
+    if (!forEverybody && appOrigins.includes(origin))
+      headers.push(
+        ['Access-Control-Allow-Origin', origin],
+        ['Access-Control-Allow-Methods', 'GET, POST, PUT, DELETE'],
+        ['Access-Control-Allow-Headers', 'Authorization, Content-Type, Idempotency-Key'],
+        ['Access-Control-Max-Age', '600'],
+      )
+    if (call.req.method === 'OPTIONS') return call.json({}, 200, Object.fromEntries(headers))
+    await next()
+    for (const [name, value] of headers) call.res.headers.append(name, value)
+  }
+}
+
+/** An empty body is one without fields: pages name a content type with every request. */
+async function readBody(call: Call): Promise<Fields | Response> {
+  if (call.req.method === 'GET' || call.req.method === 'HEAD') return {}
+  const bytes = await call.req.arrayBuffer()
+  if (bytes.byteLength > MAX_BODY_BYTES) return refuse(call, 413, TEXT.tooLarge)
+  if (bytes.byteLength === 0) return {}
+  try {
+    const body: unknown = JSON.parse(new TextDecoder().decode(bytes))
+    if (isFields(body)) return body
+  } catch {
+    // refused below
+  }
+  return refuse(call, 400, TEXT.notJson)
+}

@@ -1,0 +1,191 @@
+// Everything the company's service remembers. It is plain JSON: stored whole after each change.
+// Pictures and stored answers lie outside, in files that the service names itself.
+
+import type { EstimateDraft, EstimateSummary } from '../../src/core/estimate-model/types.ts'
+import type {
+  CeilingSolution,
+  CompanyProfile,
+  CompanyTheme,
+  PriceCatalog,
+} from '../../src/data/data-source/contract.ts'
+
+export interface ServiceState {
+  version: 1
+  modules: CompanyModule[]
+  accounts: Account[]
+  webSessions: WebSession[]
+  phoneSessions: PhoneSession[]
+  invitations: Invitation[]
+  estimates: EstimateRecord[]
+  deletedEstimates: DeletedEstimate[]
+  releases: ReleaseRecord[]
+  answers: StoredAnswer[]
+}
+
+/** One company as its pages know it. */
+export interface CompanyModule {
+  key: string
+  fieldEstimateEnabled: boolean
+  voiceEstimateEnabled: boolean
+  aiAllowed: boolean
+  theme: CompanyTheme
+  sharedPasswordHash: string | null
+  profile: Required<CompanyProfile>
+  prices: StoredPrices
+  personalPrices: PersonalPrices[]
+  lastNumber: number
+  latestSeq: number
+  changes: EstimateChange[]
+}
+
+export interface StoredPrices {
+  revision: number
+  currency: string
+  catalog: PriceCatalog
+  solutions: CeilingSolution[]
+}
+
+/** Only the prices in which an employee differs from the company. */
+export interface PersonalPrices {
+  accountId: string
+  revision: number
+  prices: { id: string; unitPriceKopecks: number | null }[]
+}
+
+export interface Account {
+  id: string
+  moduleKey: string
+  login: string
+  displayName: string
+  role: 'owner' | 'estimator'
+  passwordHash: string
+  disabledAt: string | null
+}
+
+/** Of tokens only the hash is kept: a stolen data folder opens no session. */
+export interface WebSession {
+  tokenHash: string
+  moduleKey: string
+  /** Null: signed in with the company's shared password. */
+  accountId: string | null
+  expiresAt: string
+}
+
+export interface PhoneSession {
+  accountId: string
+  deviceId: string
+  refreshTokenHash: string
+  accessTokens: { tokenHash: string; expiresAt: string }[]
+  /** Renewals that a phone may repeat until it has heard the answer. */
+  renewals: { spentTokenHash: string; secretHash: string; accessTokenExpiresAt: string }[]
+}
+
+export interface Invitation {
+  codeHash: string
+  moduleKey: string
+  expiresAt: string
+  usedAt: string | null
+}
+
+export interface EstimateRecord {
+  id: string
+  moduleKey: string
+  /** Null: made under the shared password or by the administrator. */
+  createdBy: string | null
+  number: number
+  revision: number
+  createdAt: string
+  updatedAt: string
+  document: EstimateDraft
+  summary: EstimateSummary
+  media: RoomMedia[]
+}
+
+/** What the service owns of a room. It outlives a save that lacks the room, and returns with it. */
+export interface RoomMedia {
+  roomId: string
+  photos: StoredPhoto[]
+  removedPhotoIds: string[]
+  visualization: RoomVisualization
+}
+
+export interface RoomPhoto {
+  id: string
+  bytes: number
+  width: number
+  height: number
+  addedAt: string
+  capture?: unknown
+}
+
+export interface StoredPhoto extends RoomPhoto {
+  sha256: string
+  type: string
+  file: string
+  thumbFile: string
+}
+
+export interface RoomVisualization {
+  generations: {
+    generationId: string
+    status: string
+    resultUrl: string | null
+    solutionId: string
+    solutionName: string
+  }[]
+  selectedGenerationId: string | null
+  needsReview: boolean
+}
+
+export interface DeletedEstimate {
+  id: string
+  moduleKey: string
+  createdBy: string | null
+}
+
+export interface EstimateChange {
+  seq: number
+  estimateId: string
+  kind: 'upsert' | 'delete'
+  revision: number
+  causedByOpId?: string
+}
+
+/** A version of an estimate as the client sees it; nothing later changes it. */
+export interface ReleaseRecord {
+  id: string
+  token: string
+  estimateId: string
+  revision: number
+  createdAt: string
+  revokedAt: string | null
+  estimate: EstimateDraft & { number: number; summary: EstimateSummary }
+  profile: CompanyProfile
+  theme: CompanyTheme
+}
+
+export interface StoredAnswer {
+  caller: string
+  key: string
+  method: string
+  path: string
+  bodyHash: string
+  status: number
+  file: string
+  at: string
+}
+
+export function emptyState(): ServiceState {
+  return {
+    version: 1,
+    modules: [],
+    accounts: [],
+    webSessions: [],
+    phoneSessions: [],
+    invitations: [],
+    estimates: [],
+    deletedEstimates: [],
+    releases: [],
+    answers: [],
+  }
+}

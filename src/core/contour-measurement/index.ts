@@ -1,0 +1,23 @@
+// A finger-drawn room measured with a tape: the typed numbers, the shape they give, and what to
+// measure again when they do not agree.
+export { evaluateMeasurement } from './evaluate.ts'
+export { measurementPreview } from './preview.ts'
+export {
+  clearDiagonalLength,
+  clearEdgeLength,
+  confirmAllRightAngles,
+  confirmMeasurement,
+  createMeasurement,
+  edgeKey,
+  invalidateEdgesAtPoint,
+  MAX_EDGE_INPUT_MM,
+  MIN_EDGE_INPUT_MM,
+  presumeRightAnglesFromSketch,
+  setDiagonalLength,
+  setEdgeLength,
+  setRightAngleConfirmed,
+  sketchRightAngleVertexIds,
+  syncMeasurementToSketch,
+} from './record.ts'
+export { fitLimitMm } from './suspects.ts'
+export type * from './types.ts'

@@ -1,0 +1,27 @@
+// The estimate's arithmetic, one copy for the page, the phone and the service.
+
+export {
+  computeLineTotalKopecks,
+  deriveLinkedQuantity,
+  LINKED_QUANTITY_SOURCES,
+} from './lines.ts'
+export {
+  catalogPriceForCurrency,
+  ESTIMATE_CURRENCIES,
+  type EstimateCurrency,
+  estimateCurrencyLabel,
+  formatMoney,
+  formatRubles,
+  kopecksToRubles,
+  multiplyRounded,
+  roundQuantity,
+  rublesToKopecks,
+  validEstimateCurrency,
+} from './money.ts'
+export {
+  computeDiscountKopecks,
+  computeEstimateTotals,
+  computeRemainder,
+  estimateAmountLimitError,
+  MAX_ESTIMATE_KOPECKS,
+} from './totals.ts'

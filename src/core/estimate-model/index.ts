@@ -1,0 +1,14 @@
+// The estimate document: its normalisation, its summary and the client's view of it.
+
+export { normaliseEstimate } from './document.ts'
+export { normaliseDiscount, normaliseEstimateItem, unnamedItemError } from './items.ts'
+export { normaliseCutouts, normaliseMeasurement } from './measurement.ts'
+export { normaliseRoomProduction, ROOM_MOUNT_TYPES } from './production.ts'
+export { normaliseRoom } from './room.ts'
+export { normaliseContourMeasurement, normaliseContourSketch } from './sketch.ts'
+export {
+  allEstimateItems,
+  clientEstimateView,
+  computeEstimateSummary,
+  measurementIsValid,
+} from './summary.ts'

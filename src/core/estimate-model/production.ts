@@ -1,0 +1,74 @@
+// What the workshop needs for a room's ceiling sheet. The seam follows a wall by the lasting id of
+// its start vertex: an old index after an edit would silently turn the sheet.
+
+import type { ContourVertex } from '../measurement-plan/types.ts'
+import { hasText, isIntegerWithin, isRecord, numberOf } from './conversions.ts'
+import type { MeasurementPlan, RoomMountType, RoomProduction } from './types.ts'
+
+const MIN_CANVAS_CM = 50
+const MAX_CANVAS_CM = 1000
+
+export const ROOM_MOUNT_TYPES: readonly RoomMountType[] = Object.freeze([
+  'harpoon',
+  'invisible',
+  'glazing-bead',
+  'clip',
+  'shadow',
+  'floating',
+] as const)
+
+type Seam = Pick<RoomProduction, 'seamEdgeIndex' | 'seamEdgeId'>
+
+/** The vertex count in place of the vertices is enough to check a seam, but gives it no id. */
+export function normaliseRoomProduction(
+  payload: unknown,
+  vertices: readonly ContourVertex[] | number,
+): RoomProduction | null {
+  if (!isRecord(payload)) return null
+  const widthCm = numberOf(payload.canvasWidthCm)
+  const canvasWidthCm =
+    widthCm >= MIN_CANVAS_CM && widthCm <= MAX_CANVAS_CM ? Math.round(widthCm) : null
+  const mount = ROOM_MOUNT_TYPES.find((type) => type === payload.mount) ?? null
+  const seam = readSeam(payload, vertices)
+  if (canvasWidthCm === null && mount === null && seam.seamEdgeIndex === null) return null
+  return { canvasWidthCm, mount, ...seam }
+}
+
+/**
+ * The production payload for a contour that was solved anew. The solver names the corners after the
+ * sketch's points; a seam on an old letter moves along when nothing but the names has changed.
+ */
+export function carrySeamOver(
+  production: unknown,
+  before: readonly ContourVertex[],
+  after: readonly ContourVertex[],
+  { isLegacyLetterRename }: MeasurementPlan,
+): unknown {
+  if (!isRecord(production)) return production
+  const { seamEdgeId } = production
+  if (after.some(({ id }) => id === seamEdgeId) || !isLegacyLetterRename(before, after))
+    return production
+  const renamed = after[before.findIndex(({ id }) => id === seamEdgeId)]
+  return renamed ? { ...production, seamEdgeId: renamed.id } : production
+}
+
+function readSeam(
+  payload: Record<string, unknown>,
+  vertices: readonly ContourVertex[] | number,
+): Seam {
+  const { seamEdgeId, seamEdgeIndex } = payload
+  if (typeof vertices !== 'number' && typeof seamEdgeId === 'string' && seamEdgeId !== '')
+    return seamAt(
+      vertices.findIndex(({ id }) => id === seamEdgeId),
+      vertices,
+    )
+  const isGiven = typeof seamEdgeIndex === 'number' || hasText(seamEdgeIndex)
+  return seamAt(isGiven ? numberOf(seamEdgeIndex) : -1, vertices)
+}
+
+function seamAt(index: number, vertices: readonly ContourVertex[] | number): Seam {
+  const count = typeof vertices === 'number' ? vertices : vertices.length
+  if (!isIntegerWithin(index, 0, count - 1)) return { seamEdgeIndex: null }
+  const seamEdgeId = typeof vertices === 'number' ? undefined : vertices[index]?.id
+  return { seamEdgeIndex: index, ...(seamEdgeId !== undefined && { seamEdgeId }) }
+}

@@ -1,0 +1,147 @@
+import { describe, expect, test } from 'vitest'
+import { normaliseRoomProduction } from './index.ts'
+import {
+  lineWith,
+  normaliseOneRoom,
+  roomWith,
+  sketch,
+  sketchedRoomWith,
+  typedLengths,
+} from './sample.ts'
+import type { RoomSpec } from './types.ts'
+
+const withoutLength = { ...typedLengths, edges: { 'p1|p2': typedLengths.edges['p1|p2'] } }
+
+describe('a room is refused with its name', () => {
+  const cases: [room: unknown, error: string | RegExp][] = [
+    [[], 'Нужны данные помещения.'],
+    [roomWith({ name: ' ' }), 'Укажите название помещения.'],
+    [
+      roomWith({ name: 'к'.repeat(150), measurement: 0 }),
+      `${'к'.repeat(100)}: Нужны данные замера помещения.`,
+    ],
+    [roomWith({ activeMeasurementSource: null }), 'Кухня: неверный источник размеров.'],
+    [
+      sketchedRoomWith({ contourSketch: { ...sketch, closed: false } }),
+      'Кухня: замер контура подтверждён, но набросок не замкнут.',
+    ],
+    [
+      sketchedRoomWith({ contourMeasurement: withoutLength }),
+      /^Кухня: сервер не смог самостоятельно подтвердить замер контура \(.+\)$/,
+    ],
+    [
+      roomWith({ discount: { type: 'percent', percent: -1 } }),
+      'Кухня: Скидка в процентах должна быть от 0 до 100.',
+    ],
+    [
+      roomWith({ items: Array(201).fill({}) }),
+      'Кухня: слишком много строк сметы в одном помещении.',
+    ],
+    [
+      roomWith({ openings: [{ id: 'o1' }] }),
+      'Кухня: уровни потолка, проёмы и препятствия нельзя сохранить: не подключён модуль проверки (room-spec).',
+    ],
+  ]
+  test.each(cases)('%#: %s', (room, error) => {
+    expect(normaliseOneRoom(room).error).toEqual(
+      typeof error === 'string' ? error : expect.stringMatching(error),
+    )
+  })
+})
+
+test('a confirmed sketch is solved again and becomes the billable contour', () => {
+  const cutouts = [{ id: 'pipe', shape: 'circle', xMm: 500, yMm: 500, widthMm: 200 }]
+  const { value: room } = normaliseOneRoom(
+    sketchedRoomWith({
+      dimensionsConfirmed: false,
+      measurement: { ...roomWith({}).measurement, cutouts },
+      items: [lineWith({ quantitySource: 'perimeter', quantity: 1 })],
+    }),
+  )
+  expect(room?.measurement.vertices.map(({ id }) => id)).toEqual([
+    'p1',
+    'p2',
+    'p3',
+    'p4',
+    'p5',
+    'p6',
+  ])
+  expect(room).toMatchObject({
+    measurement: { mode: 'contour', heightMm: 2700, calculated: { grossAreaMm2: 10_000_000 } },
+    dimensionsConfirmed: true,
+    items: [{ quantity: 14 }],
+  })
+})
+
+test('beside other tools a confirmed sketch is only kept', () => {
+  const { value: room } = normaliseOneRoom(
+    sketchedRoomWith({ activeMeasurementSource: 'legacy', dimensionsConfirmed: false }),
+  )
+  expect(room?.measurement.calculated?.areaMm2).toBe(12_000_000)
+  expect(room?.dimensionsConfirmed).toBe(false)
+  expect(room?.contourMeasurement).toEqual(typedLengths)
+})
+
+test('a seam on an old letter follows its wall only while no corner has moved', () => {
+  const solved = normaliseOneRoom(sketchedRoomWith({})).value?.measurement.vertices ?? []
+  const lettered = solved.map((vertex, index) => ({ ...vertex, id: 'ABCDEF'.charAt(index) }))
+  const seamAfter = (vertices: object[]) =>
+    normaliseOneRoom(
+      sketchedRoomWith({
+        measurement: { vertices },
+        production: { canvasWidthCm: 320, seamEdgeId: 'C', seamEdgeIndex: 1 },
+      }),
+    ).value?.production
+  expect(seamAfter(lettered)).toEqual({
+    canvasWidthCm: 320,
+    mount: null,
+    seamEdgeIndex: 2,
+    seamEdgeId: 'p3',
+  })
+  const moved = lettered.map((vertex, index) => (index === 5 ? { ...vertex, xMm: 1 } : vertex))
+  expect(seamAfter(moved)).toEqual({ canvasWidthCm: 320, mount: null, seamEdgeIndex: null })
+})
+
+const corners = ['A', 'B', 'C', 'D'].map((id) => ({ id, xMm: 0, yMm: 0 }))
+const noSeam = { seamEdgeIndex: null }
+
+test.each<[payload: unknown, vertices: typeof corners | number, production: object | null]>([
+  [[], corners, null],
+  [{ canvasWidthCm: 0, mount: 'glue', seamEdgeIndex: '' }, corners, null],
+  [
+    { canvasWidthCm: 49.6, mount: 'clip' },
+    corners,
+    { canvasWidthCm: null, mount: 'clip', ...noSeam },
+  ],
+  [{ canvasWidthCm: 999.5 }, corners, { canvasWidthCm: 1000, mount: null, ...noSeam }],
+  [
+    { seamEdgeIndex: '2' },
+    corners,
+    { canvasWidthCm: null, mount: null, seamEdgeIndex: 2, seamEdgeId: 'C' },
+  ],
+  [
+    { seamEdgeIndex: 3, seamEdgeId: 'x' },
+    4,
+    { canvasWidthCm: null, mount: null, seamEdgeIndex: 3 },
+  ],
+  [{ seamEdgeIndex: 4 }, corners, null],
+  [{ seamEdgeIndex: 1, seamEdgeId: 'gone' }, corners, null],
+])('production %o', (payload, vertices, production) => {
+  expect(normaliseRoomProduction(payload, vertices)).toEqual(production)
+})
+
+test('features that do not fit are stored with their fault, empty lists are not', () => {
+  const openings = [{ id: 'o1' }]
+  const roomSpec = {
+    canonicalRoomFeatures: () => ({ value: { ceilingZones: [], openings, obstacles: [] } }),
+    validateRoomFeatures: () => ({ status: 'invalid', error: 'Нет такой стены.' }),
+  } as unknown as RoomSpec
+  const { value } = normaliseOneRoom(roomWith({ openings }), roomSpec)
+  expect(value).toMatchObject({
+    openings,
+    featuresValidation: { status: 'invalid', error: 'Нет такой стены.' },
+  })
+  expect(value).not.toHaveProperty('obstacles')
+  const bare = normaliseOneRoom(roomWith({ ceilingZones: [], openings: null }), roomSpec).value
+  expect(bare).not.toHaveProperty('featuresValidation')
+})

@@ -1,0 +1,74 @@
+// Payloads for the tests and benchmarks of this unit, as an estimate page would send them.
+
+import * as contourMeasurement from '../contour-measurement/index.ts'
+import * as estimateCalculation from '../estimate-calculation/index.ts'
+import * as measurementPlan from '../measurement-plan/index.ts'
+import { normaliseEstimate, normaliseRoom } from './index.ts'
+import type { RoomSpec } from './types.ts'
+
+type Changes = Record<string, unknown>
+
+export const normalise = (payload: unknown, roomSpec?: RoomSpec) =>
+  normaliseEstimate(payload, measurementPlan, estimateCalculation, contourMeasurement, roomSpec)
+
+export const normaliseOneRoom = (payload: unknown, roomSpec?: RoomSpec) =>
+  normaliseRoom(payload, measurementPlan, estimateCalculation, contourMeasurement, roomSpec)
+
+export const estimateWith = (changes: Changes) => ({ customer: { name: 'Дом' }, ...changes })
+
+export const lineWith = (changes: Changes) => ({
+  label: 'Полотно',
+  unit: 'м²',
+  quantity: 1,
+  quantitySource: 'manual',
+  unitPriceKopecks: 100,
+  ...changes,
+})
+
+/** 3 m × 4 m, unless changed. */
+export const roomWith = (changes: Changes) => ({
+  name: 'Кухня',
+  measurement: {
+    mode: 'rectangle',
+    vertices: measurementPlan.buildRectangle({ lengthMm: 3000, widthMm: 4000 }),
+    heightMm: 2700,
+  },
+  items: [],
+  ...changes,
+})
+
+const L_SHAPE: [x: number, y: number][] = [
+  [0, 0],
+  [40, 0],
+  [40, 20],
+  [20, 20],
+  [20, 30],
+  [0, 30],
+]
+
+/** The drawing of an L-shaped room, in screen units, with ids p1 to p6. */
+export const sketch = {
+  points: L_SHAPE.map(([x, y], index) => ({ id: `p${index + 1}`, x: x * 9, y: y * 9 })),
+  closed: true,
+  nextSeq: 7,
+}
+
+const measured = (lengthMm: number) => ({ lengthMm, source: 'measured' })
+
+/** Four typed sides out of six: 4 m × 3 m with a corner of 2 m × 1 m left out, 10 m². */
+export const typedLengths = {
+  edges: {
+    'p1|p2': measured(4000),
+    'p2|p3': measured(2000),
+    'p3|p4': measured(2000),
+    'p4|p5': measured(1000),
+  },
+  angles: Object.fromEntries(
+    sketch.points.map(({ id }) => [id, { rightAngle: true, confirmed: true }]),
+  ),
+  diagonals: {},
+  confirmed: true,
+}
+
+export const sketchedRoomWith = (changes: Changes) =>
+  roomWith({ contourSketch: sketch, contourMeasurement: typedLengths, ...changes })

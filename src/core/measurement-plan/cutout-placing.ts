@@ -1,0 +1,141 @@
+// Placing a hole the way it is measured on site: by the distance from two straight walls to its
+// nearest edge. The hole keeps only its centre, so it stays put when a wall changes later.
+
+import { contourOrientation, distanceMm, hasArc, vertexAt } from './contour.ts'
+import { type CutoutForm, cutoutAxes } from './cutouts.ts'
+import type { ContourVertex, Cutout, CutoutAnchor, Point } from './types.ts'
+
+/** Two walls whose normals cross by less run side by side and fix no point. */
+const PARALLEL_SIN = Math.sin((5 * Math.PI) / 180)
+
+const TEXT = {
+  twoWalls: 'Нужны две стены привязки.',
+  straightOnly: 'Привязать вырез можно только к прямой стене.',
+  sameWall: 'Выберите две разные стены.',
+  badDistance: 'Отступ от стены — число не меньше нуля.',
+  parallel: 'Эти стены параллельны — выберите две стены под углом друг к другу.',
+}
+
+interface Vector {
+  x: number
+  y: number
+}
+
+interface StraightWall {
+  start: ContourVertex
+  direction: Vector
+  /** Points into the room. */
+  normal: Vector
+}
+
+export function cutoutAnchorWalls(vertices: unknown): number[] {
+  if (!Array.isArray(vertices)) return []
+  return [...vertices.keys()].filter((edgeIndex) => straightWall(vertices, edgeIndex))
+}
+
+export function wallDirectionDeg(vertices: readonly ContourVertex[], edgeIndex: number): number {
+  const wall = straightWall(vertices, edgeIndex)
+  if (!wall) return 0
+  const degrees = (Math.atan2(wall.direction.y, wall.direction.x) * 180) / Math.PI
+  return Math.round(degrees * 100) / 100
+}
+
+export function cutoutWallDistanceMm(
+  vertices: readonly ContourVertex[],
+  cutout: Cutout,
+  edgeIndex: number,
+): number | null {
+  const wall = straightWall(vertices, edgeIndex)
+  return wall && offsetFromWallMm(wall, cutout)
+}
+
+/** Throws a Russian sentence when the two offsets fix no place. */
+export function cutoutCenterFromWalls(
+  vertices: readonly ContourVertex[],
+  cutout: CutoutForm,
+  anchors: readonly CutoutAnchor[],
+): Point {
+  const [first, second] = Array.isArray(anchors) ? anchors : []
+  if (!first || !second || anchors.length !== 2) throw new Error(TEXT.twoWalls)
+  const firstWall = straightWall(vertices, first.edgeIndex)
+  const secondWall = straightWall(vertices, second.edgeIndex)
+  if (!firstWall || !secondWall) throw new Error(TEXT.straightOnly)
+  if (first.edgeIndex === second.edgeIndex) throw new Error(TEXT.sameWall)
+  if (![first, second].every((anchor) => isOffset(anchor.distanceMm)))
+    throw new Error(TEXT.badDistance)
+  const determinant = cross(firstWall.normal, secondWall.normal)
+  if (Math.abs(determinant) < PARALLEL_SIN) throw new Error(TEXT.parallel)
+
+  const firstReach = centreReachMm(firstWall, cutout, first.distanceMm)
+  const secondReach = centreReachMm(secondWall, cutout, second.distanceMm)
+  const x = firstReach * secondWall.normal.y - firstWall.normal.y * secondReach
+  const y = firstWall.normal.x * secondReach - firstReach * secondWall.normal.x
+  return { xMm: Math.round(x / determinant), yMm: Math.round(y / determinant) }
+}
+
+/** The one or two walls from which the screen shows the hole's place, saved ones first. */
+export function cutoutAnchorDistances(
+  vertices: readonly ContourVertex[],
+  cutout: Cutout,
+): CutoutAnchor[] {
+  const walls = cutoutAnchorWalls(vertices).flatMap((edgeIndex) => {
+    const wall = straightWall(vertices, edgeIndex)
+    return wall ? [{ ...wall, edgeIndex, distanceMm: offsetFromWallMm(wall, cutout) }] : []
+  })
+  const saved = (cutout.anchorEdgeIds ?? []).flatMap(
+    (id) => walls.find((wall) => wall.start.id === id) ?? [],
+  )
+  const taken = [...new Set(saved)]
+  const nearestFirst = walls
+    .filter((wall) => !taken.includes(wall))
+    .sort((one, other) => Math.abs(one.distanceMm) - Math.abs(other.distanceMm))
+  for (const wall of nearestFirst) {
+    const isAcross = taken.every(
+      ({ normal }) => Math.abs(cross(normal, wall.normal)) >= PARALLEL_SIN,
+    )
+    if (taken.length < 2 && isAcross) taken.push(wall)
+  }
+  return taken.slice(0, 2).map(({ edgeIndex, distanceMm }) => ({ edgeIndex, distanceMm }))
+}
+
+function straightWall(vertices: readonly ContourVertex[], edgeIndex: number): StraightWall | null {
+  const start = vertices[edgeIndex]
+  if (!start || hasArc(start)) return null
+  const end = vertexAt(vertices, edgeIndex + 1)
+  const lengthMm = distanceMm(start, end)
+  if (!(lengthMm > 0)) return null
+  const x = (end.xMm - start.xMm) / lengthMm
+  const y = (end.yMm - start.yMm) / lengthMm
+  const orientation = contourOrientation(vertices)
+  return { start, direction: { x, y }, normal: { x: -y * orientation, y: x * orientation } }
+}
+
+function offsetFromWallMm({ start, normal }: StraightWall, cutout: Cutout): number {
+  const centreMm = (cutout.xMm - start.xMm) * normal.x + (cutout.yMm - start.yMm) * normal.y
+  return centreMm - cutoutSupportMm(cutout, normal)
+}
+
+/** How far along the wall's normal the centre must lie for the asked offset. */
+function centreReachMm(wall: StraightWall, cutout: CutoutForm, offsetMm: number): number {
+  const { start, normal } = wall
+  const wallMm = normal.x * start.xMm + normal.y * start.yMm
+  return wallMm + offsetMm + cutoutSupportMm(cutout, normal)
+}
+
+/** How far the hole reaches from its centre in that direction. */
+function cutoutSupportMm(cutout: CutoutForm, direction: Vector): number {
+  const { width, height } = cutoutAxes(cutout)
+  const alongWidth = (cutout.widthMm / 2) * (direction.x * width.x + direction.y * width.y)
+  const alongHeight = (cutout.heightMm / 2) * (direction.x * height.x + direction.y * height.y)
+  return cutout.shape === 'rect'
+    ? Math.abs(alongWidth) + Math.abs(alongHeight)
+    : Math.hypot(alongWidth, alongHeight)
+}
+
+function isOffset(value: unknown): boolean {
+  return typeof value === 'number' && Number.isFinite(value) && value >= 0
+}
+
+function cross(one: Vector, other: Vector): number {
+  return one.x * other.y - one.y * other.x
+}

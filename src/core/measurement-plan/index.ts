@@ -1,0 +1,91 @@
+// The room's measurement: its contour, the holes in its ceiling, the figures taken from them and the
+// edits that an employee makes. The company's server runs the same rules on every save.
+
+export {
+  ARC_OUTLINE_STEP_RAD,
+  arcGeometry,
+  buildCircle,
+  buildRectangle,
+  circleDiameterMm,
+  contourEdges,
+  contourHasArcs,
+  contourOrientation,
+  contourOutline,
+  contourSvgPath,
+  edgeLabel,
+  ensureVertexIds,
+  isLegacyLetterRename,
+  isValidArc,
+  MAX_COORD_MM,
+  MAX_VERTICES,
+  MIN_ARC_SAGITTA_MM,
+  MIN_COORD_MM,
+  MIN_EDGE_MM,
+  MIN_VERTICES,
+  newVertexId,
+  uniqueIdPrefix,
+  VERTEX_ID_PATTERN,
+  vertexIndexById,
+  vertexLabel,
+} from './contour.ts'
+export {
+  addPointOnEdge,
+  applyContourOperation,
+  chamferCorner,
+  chamferLegsFromAngle,
+  contourOperationBlockReason,
+  filletCorner,
+  removeCorner,
+  removeCornerFeature,
+} from './corner-operations.ts'
+export { validateCutoutShape, validateCutouts } from './cutout-checks.ts'
+export {
+  cutoutAnchorDistances,
+  cutoutAnchorWalls,
+  cutoutCenterFromWalls,
+  cutoutWallDistanceMm,
+  wallDirectionDeg,
+} from './cutout-placing.ts'
+export {
+  CUTOUT_SHAPES,
+  cutoutAreaMm2,
+  cutoutName,
+  cutoutOutline,
+  cutoutPerimeterMm,
+  cutoutSizeLabel,
+  cutoutSvgPath,
+  cutoutsTotals,
+  MAX_CUTOUTS,
+  MIN_CUTOUT_MM,
+} from './cutouts.ts'
+export { triangulationDiagonals } from './diagonals.ts'
+export { evaluateMeasurementGeometry, isMeasurementValid } from './evaluation.ts'
+export {
+  formatLengthInput,
+  formatLengthLabel,
+  LENGTH_UNITS,
+  metersToMm,
+  mmToMeters,
+  parseLengthInput,
+  parseLengthMeters,
+} from './lengths.ts'
+export {
+  applyCornerNotch,
+  applyEdgeArc,
+  applyEdgeFeature,
+  insertVertexAfter,
+  removeVertex,
+} from './side-edits.ts'
+export { measurementSummary } from './summary.ts'
+export type * from './types.ts'
+export {
+  contourArcLengthMm,
+  contourAreaMm2,
+  contourCornerCount,
+  contourPerimeterMm,
+  cornerAngleDeg,
+  polygonAreaMm2,
+  polygonPerimeterMm,
+  validateContour,
+} from './validation.ts'
+export { buildWalkedContour } from './walk.ts'

@@ -1,0 +1,71 @@
+// Lengths as people type and read them. Stored lengths are whole millimetres; the device's unit
+// only decides what a bare number means and how a length is shown.
+
+import type { LengthUnit } from './types.ts'
+
+export const LENGTH_UNITS: readonly LengthUnit[] = ['cm', 'm']
+
+const UNIT_FACTORS_M: Readonly<Record<string, number>> = {
+  мм: 0.001,
+  mm: 0.001,
+  см: 0.01,
+  cm: 0.01,
+  м: 1,
+  m: 1,
+}
+
+const TYPED_LENGTH = /^(\d+(?:[.,]\d+)?)\s*(мм|см|м|mm|cm|m)?\.?$/i
+
+/** Metres, or null when the input is no positive length. A written unit wins over `unit`. */
+export function parseLengthInput(raw: unknown, unit: LengthUnit = 'm'): number | null {
+  const bareFactor = unit === 'cm' ? 0.01 : 1
+  if (typeof raw === 'number') return isPositive(raw) ? raw * bareFactor : null
+  if (typeof raw !== 'string') return null
+  // "1 680" groups digits and "1, 5" is a slip of the thumb; both are one number.
+  const [, digits, writtenUnit] =
+    raw
+      .trim()
+      .replace(/\s+(?=\d)/g, '')
+      .match(TYPED_LENGTH) ?? []
+  const typed = Number(digits?.replace(',', '.'))
+  if (!isPositive(typed)) return null
+  const factor = writtenUnit ? UNIT_FACTORS_M[writtenUnit.toLowerCase()] : undefined
+  return Math.round(typed * (factor ?? bareFactor) * 100_000) / 100_000
+}
+
+/** Metres from a text that carries no unit word. */
+export function parseLengthMeters(raw: unknown): number | null {
+  if (typeof raw === 'number') return isPositive(raw) ? raw : null
+  if (typeof raw !== 'string') return null
+  const text = raw.trim().replace(',', '.')
+  const meters = /^\d+(\.\d+)?$/.test(text) ? Number(text) : 0
+  return isPositive(meters) ? meters : null
+}
+
+export function formatLengthInput(mm: number | null | undefined, unit: LengthUnit = 'm'): string {
+  if (!isNumber(mm)) return ''
+  const shown = Math.round(mm) / (unit === 'cm' ? 10 : 1000)
+  return String(shown).replace('.', ',')
+}
+
+/** Drawings show metres with a point and two decimals, so that labels keep one width. */
+export function formatLengthLabel(mm: number | null | undefined, unit: LengthUnit = 'm'): string {
+  if (!isNumber(mm)) return ''
+  return unit === 'cm' ? formatLengthInput(mm, unit) : `${(mm / 1000).toFixed(2)} м`
+}
+
+export function metersToMm(meters: number): number {
+  return Math.round(meters * 1000)
+}
+
+export function mmToMeters(mm: number): number {
+  return mm / 1000
+}
+
+function isNumber(value: unknown): value is number {
+  return Number.isFinite(value)
+}
+
+function isPositive(value: number): boolean {
+  return Number.isFinite(value) && value > 0
+}

@@ -1,0 +1,57 @@
+// A short text that changes with the room's geometry, and with nothing else. The service keeps it
+// beside each 3D project to see that the estimate was measured anew.
+
+import { asStored } from './feature-rules.ts'
+
+/** 16 hexadecimal digits. */
+export function roomFingerprint(room: unknown): string {
+  const { measurement, ceilingZones, openings, obstacles } = asStored(room)
+  const { vertices, heightMm, cutouts } = asStored(measurement)
+  const holes = asList(cutouts)
+  return hashText(
+    canonicalJson({
+      vertices: asList(vertices).map((vertex) => {
+        const { id, xMm, yMm, arc } = asStored(vertex)
+        return { id, xMm, yMm, arc: arc ?? null }
+      }),
+      heightMm: heightMm ?? null,
+      cutouts: holes.length > 0 ? holes.map(cutoutShape) : undefined,
+      ceilingZones: ceilingZones ?? [],
+      openings: openings ?? [],
+      obstacles: obstacles ?? [],
+    }),
+  )
+}
+
+function cutoutShape(cutout: unknown) {
+  const { id, shape, xMm, yMm, widthMm, heightMm, rotationDeg } = asStored(cutout)
+  return { id, shape, xMm, yMm, widthMm, heightMm, rotationDeg: rotationDeg ?? 0 }
+}
+
+function asList(value: unknown): unknown[] {
+  return Array.isArray(value) ? value : []
+}
+
+/** JSON with sorted keys. Written out here, since an object would put keys like "2" first again. */
+function canonicalJson(value: unknown): string {
+  if (Array.isArray(value)) return `[${value.map(canonicalJson).join(',')}]`
+  if (typeof value !== 'object' || value === null) return JSON.stringify(value) ?? 'null'
+  const members = Object.entries(value)
+    .filter(([, member]) => member !== undefined)
+    .sort(([one], [other]) => (one < other ? -1 : 1))
+  return `{${members.map(([key, member]) => `${JSON.stringify(key)}:${canonicalJson(member)}`).join(',')}}`
+}
+
+/** The cyrb53 hash: fast, the same in every language, and not meant to keep anything secret. */
+export function hashText(text: string): string {
+  let h1 = 0xdeadbeef
+  let h2 = 0x41c6ce57
+  for (let index = 0; index < text.length; index++) {
+    const unit = text.charCodeAt(index)
+    h1 = Math.imul(h1 ^ unit, 2654435761)
+    h2 = Math.imul(h2 ^ unit, 1597334677)
+  }
+  h1 = Math.imul(h1 ^ (h1 >>> 16), 2246822507) ^ Math.imul(h2 ^ (h2 >>> 13), 3266489909)
+  h2 = Math.imul(h2 ^ (h2 >>> 16), 2246822507) ^ Math.imul(h1 ^ (h1 >>> 13), 3266489909)
+  return [h2, h1].map((half) => (half >>> 0).toString(16).padStart(8, '0')).join('')
+}

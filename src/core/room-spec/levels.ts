@@ -1,0 +1,109 @@
+// The existing ceiling as flat pieces, and the seams between its levels, both without the parts that
+// the cut-outs take away. Derived when asked, so that they follow the arc step of the caller.
+
+import earcut from 'earcut'
+import { type OutlineOptions, roomOutline } from './outline.ts'
+import {
+  asZone,
+  type Box,
+  boxOf,
+  type ConvexZone,
+  cross,
+  EPS,
+  isConvex,
+  lerp,
+  partitionCeiling,
+  polygonEdges,
+  splitByConvex,
+} from './polygons.ts'
+import type { CeilingLevel, CeilingStep, PlanPoint, RoomSpec } from './types.ts'
+import { levelsOf } from './zones.ts'
+
+const PARALLEL = 1e-12
+const SHORTEST_SHARE = 1e-9
+
+/** The base ceiling first; together the pieces cover the room, less its cut-outs. */
+export function ceilingPolygons(
+  spec: Pick<RoomSpec, 'vertices' | 'height' | 'ceilingZones' | 'cutouts'>,
+  options: OutlineOptions = {},
+): CeilingLevel[] {
+  const levels = levelsOf(spec)
+  const { basePieces, zonePolygons } = partitionCeiling(roomOutline(spec, options), levels)
+  const whole = [
+    { zoneId: 'base', height: spec.height, polygons: basePieces },
+    ...levels.map(({ id, height }, index) => {
+      const polygon = zonePolygons[index]
+      return { zoneId: id, height, polygons: polygon ? [polygon] : [] }
+    }),
+  ]
+  if (spec.cutouts.length === 0) return whole
+  const holes = spec.cutouts.map(({ polygon }) => ({ ...asZone(polygon), box: boxOf(polygon) }))
+  return whole.map((level) => ({
+    ...level,
+    polygons: holes.reduce(cutHole, level.polygons.flatMap(convexParts)),
+  }))
+}
+
+/** The seams that can be seen: a cut-out takes away what runs through it. */
+export function ceilingSteps(spec: Pick<RoomSpec, 'steps' | 'cutouts'>): CeilingStep[] {
+  const holes = spec.cutouts.map(({ polygon }) => asZone(polygon))
+  return spec.steps.flatMap((step) =>
+    holes
+      .reduce((stretches, hole) => cutStretches(stretches, shareInside(step, hole)), [[0, 1]])
+      .map(([from = 0, to = 1]) => ({
+        ...step,
+        a: lerp(step.a, step.b, from),
+        b: lerp(step.a, step.b, to),
+      })),
+  )
+}
+
+/** A hole is taken out of every piece that it overlaps; convex pieces stay convex by that. */
+function cutHole(polygons: readonly PlanPoint[][], hole: ConvexZone & { box: Box }): PlanPoint[][] {
+  return polygons.flatMap((polygon) => {
+    if (!boxesOverlap(boxOf(polygon), hole.box)) return [polygon]
+    const { inside, outside } = splitByConvex(polygon, hole)
+    return inside ? outside : [polygon]
+  })
+}
+
+function convexParts(polygon: PlanPoint[]): PlanPoint[][] {
+  if (isConvex(polygon)) return [polygon]
+  const corners = earcut(polygon.flatMap(({ x, z }) => [x, z])).flatMap((at) => polygon[at] ?? [])
+  return Array.from({ length: corners.length / 3 }, (_, index) =>
+    corners.slice(index * 3, index * 3 + 3),
+  )
+}
+
+/** The shares of the step, from its start, at which it enters and leaves the hole. */
+function shareInside(
+  { a, b }: CeilingStep,
+  hole: ConvexZone,
+): [enter: number, exit: number] | null {
+  let [enter, exit] = [0, 1]
+  for (const [p, q] of polygonEdges(hole.boundary)) {
+    const start = cross(p, q, a) * hole.orientation
+    const change = cross(p, q, b) * hole.orientation - start
+    if (Math.abs(change) >= PARALLEL) {
+      if (change > 0) enter = Math.max(enter, -start / change)
+      else exit = Math.min(exit, -start / change)
+    } else if (start < -EPS) return null
+  }
+  return exit > enter + SHORTEST_SHARE ? [enter, exit] : null
+}
+
+function cutStretches(stretches: number[][], hole: [enter: number, exit: number] | null) {
+  if (!hole) return stretches
+  const [enter, exit] = hole
+  return stretches.flatMap(([from = 0, to = 1]) => {
+    if (exit <= from || enter >= to) return [[from, to]]
+    return [...(enter > from ? [[from, enter]] : []), ...(exit < to ? [[exit, to]] : [])]
+  })
+}
+
+/** Boxes that only touch do not overlap. */
+function boxesOverlap(one: Box, other: Box): boolean {
+  return (
+    one.minX < other.maxX && other.minX < one.maxX && one.minZ < other.maxZ && other.minZ < one.maxZ
+  )
+}

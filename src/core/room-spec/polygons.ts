@@ -1,0 +1,255 @@
+// Plan geometry under the room specification: distances, clipping and the cutting of a room into
+// ceiling levels. A polygon is a list of points in metres; its last point joins the first.
+
+import type { PlanPoint } from './types.ts'
+
+export type Polygon = readonly PlanPoint[]
+
+/** A convex outline; its inside lies where `cross` of every edge times the orientation is positive. */
+export interface ConvexZone {
+  boundary: Polygon
+  orientation: number
+}
+
+/** Two heights or two cross products count as equal within this. */
+export const EPS = 1e-7
+const SAME_POINT = 1e-9
+const STRAIGHT = 1e-10
+const SMALLEST_PIECE_M2 = 1e-8
+
+// --- Points and lines
+
+/** Positive when p lies left of a → b, with x and z taken as mathematical axes. */
+export function cross(a: PlanPoint, b: PlanPoint, p: PlanPoint): number {
+  return (b.x - a.x) * (p.z - a.z) - (b.z - a.z) * (p.x - a.x)
+}
+
+export function dist(a: PlanPoint, b: PlanPoint): number {
+  // Not `Math.hypot`: browsers may round it differently, and the service compares these records.
+  return Math.sqrt((b.x - a.x) ** 2 + (b.z - a.z) ** 2)
+}
+
+export function lerp(a: PlanPoint, b: PlanPoint, t: number): PlanPoint {
+  // The end itself, which the sum below can miss by its last digit.
+  if (t === 1) return { x: b.x, z: b.z }
+  return { x: a.x + (b.x - a.x) * t, z: a.z + (b.z - a.z) * t }
+}
+
+/** Unit vector to the left of a → b. */
+export function leftNormal(a: PlanPoint, b: PlanPoint): PlanPoint {
+  const length = dist(a, b) || 1
+  return { x: (a.z - b.z) / length, z: (b.x - a.x) / length }
+}
+
+export function distanceToSegment(p: PlanPoint, a: PlanPoint, b: PlanPoint): number {
+  const along = projection(p, a, b)
+  return dist(p, Number.isFinite(along) ? lerp(a, b, Math.min(1, Math.max(0, along))) : a)
+}
+
+/** True only when the segments cross at inner points of both. */
+export function segmentsCross(a: PlanPoint, b: PlanPoint, c: PlanPoint, d: PlanPoint): boolean {
+  return areOpposite(cross(a, b, c), cross(a, b, d)) && areOpposite(cross(c, d, a), cross(c, d, b))
+}
+
+/** Where c → d touches or crosses a → b, as shares of a → b; repeats are possible. */
+export function crossingParams(a: PlanPoint, b: PlanPoint, c: PlanPoint, d: PlanPoint): number[] {
+  if (dist(a, b) < SAME_POINT) return []
+  const sideOfC = cross(a, b, c)
+  const sideOfD = cross(a, b, d)
+  const met = [c, d]
+  if (areOpposite(sideOfC, sideOfD)) met.push(lerp(c, d, sideOfC / (sideOfC - sideOfD)))
+  return met
+    .filter((point) => distanceToSegment(point, a, b) <= EPS)
+    .map((point) => projection(point, a, b))
+    .filter((t) => t > SAME_POINT && t < 1 - SAME_POINT)
+}
+
+/** The cuts of a segment from 0 to 1, near-duplicates taken once. */
+export function uniqueSorted(params: readonly number[]): number[] {
+  const sorted = [0, ...params, 1].sort((one, other) => one - other)
+  const kept = sorted.filter((t, index) => index === 0 || t - (sorted[index - 1] ?? 0) > EPS)
+  // A cut a hair before the end must not leave the end of the wall uncovered.
+  return [...kept.slice(0, -1), 1]
+}
+
+function projection(p: PlanPoint, a: PlanPoint, b: PlanPoint): number {
+  const along = (p.x - a.x) * (b.x - a.x) + (p.z - a.z) * (b.z - a.z)
+  return along / ((b.x - a.x) ** 2 + (b.z - a.z) ** 2)
+}
+
+function areOpposite(one: number, other: number): boolean {
+  return (one > SAME_POINT && other < -SAME_POINT) || (one < -SAME_POINT && other > SAME_POINT)
+}
+
+// --- Polygons
+
+export function polygonEdges(polygon: Polygon): [from: PlanPoint, to: PlanPoint][] {
+  return polygon.map((from, index) => [from, polygon[index + 1] ?? polygon[0] ?? from])
+}
+
+export function signedArea(polygon: Polygon): number {
+  const doubled = polygonEdges(polygon).reduce((sum, [a, b]) => sum + (a.x * b.z - b.x * a.z), 0)
+  return doubled / 2
+}
+
+export function orientationOf(polygon: Polygon): 1 | -1 {
+  return signedArea(polygon) >= 0 ? 1 : -1
+}
+
+/** A point exactly on the outline may come out either way. */
+export function pointInPolygon(p: PlanPoint, polygon: Polygon): boolean {
+  let inside = false
+  let previous = polygon.at(-1)
+  for (const a of polygon) {
+    const b = previous ?? a
+    if (a.z > p.z !== b.z > p.z && p.x < ((b.x - a.x) * (p.z - a.z)) / (b.z - a.z) + a.x)
+      inside = !inside
+    previous = a
+  }
+  return inside
+}
+
+export function distanceToBoundary(p: PlanPoint, polygon: Polygon): number {
+  let least = Number.POSITIVE_INFINITY
+  let previous = polygon.at(-1)
+  for (const a of polygon) {
+    least = Math.min(least, distanceToSegment(p, previous ?? a, a))
+    previous = a
+  }
+  return least
+}
+
+export function insideOrOnBoundary(p: PlanPoint, polygon: Polygon, tolerance = 1e-6): boolean {
+  return pointInPolygon(p, polygon) || distanceToBoundary(p, polygon) <= tolerance
+}
+
+/** A negative tolerance lets points slightly outside pass. */
+export function insideConvex(
+  p: PlanPoint,
+  polygon: Polygon,
+  orientation: number,
+  tolerance = -EPS,
+): boolean {
+  let previous = polygon.at(-1)
+  for (const b of polygon) {
+    if (cross(previous ?? b, b, p) * orientation < tolerance) return false
+    previous = b
+  }
+  return true
+}
+
+/** Looks at the turns only, so it holds for outlines that do not cross themselves. */
+export function isConvex(polygon: Polygon): boolean {
+  const edges = polygonEdges(polygon)
+  const turns = edges
+    .map(([a, b], index) => cross(a, b, (edges[index + 1] ?? edges[0] ?? [a, b])[1]))
+    .filter((turn) => Math.abs(turn) > SAME_POINT)
+  return turns.length > 0 && turns.every((turn) => turn > 0 === (turns[0] ?? 0) > 0)
+}
+
+// --- Cutting
+
+/** The part of the polygon on one side of the line a → b: left for the sign +1. */
+export function clipHalfPlane(
+  polygon: Polygon,
+  a: PlanPoint,
+  b: PlanPoint,
+  sign: number,
+): PlanPoint[] {
+  const kept: PlanPoint[] = []
+  for (const [p, q] of polygonEdges(polygon)) {
+    const sideOfP = cross(a, b, p) * sign
+    const sideOfQ = cross(a, b, q) * sign
+    if (sideOfP >= -EPS) kept.push(p)
+    if ((sideOfP > EPS && sideOfQ < -EPS) || (sideOfP < -EPS && sideOfQ > EPS))
+      kept.push(lerp(p, q, sideOfP / (sideOfP - sideOfQ)))
+  }
+  return dedupe(kept)
+}
+
+/** Drops repeated points, points on a straight line and the tips of spikes without width. */
+export function dedupe(polygon: Polygon): PlanPoint[] {
+  const passed: PlanPoint[] = []
+  const ahead = withoutRepeats(polygon).reverse()
+  while (passed.length + ahead.length > 3) {
+    const point = ahead.pop()
+    const before = passed.at(-1) ?? ahead[0]
+    const after = ahead.at(-1) ?? passed[0]
+    if (!point || !before || !after) break
+    const width = dist(before, after)
+    if (Math.abs(cross(before, after, point)) > STRAIGHT * Math.max(1, width)) {
+      passed.push(point)
+      continue
+    }
+    if (width <= SAME_POINT && ahead.pop() === undefined) passed.shift()
+    // The neighbours now meet each other, so they are asked again: the one before at once, and
+    // after the last point of the ring everything from the first.
+    for (let again = ahead.length === 0 ? passed.length : 1; again > 0; again--) {
+      const neighbour = passed.pop()
+      if (neighbour) ahead.push(neighbour)
+    }
+  }
+  return [...passed, ...ahead.reverse()]
+}
+
+/** The convex polygon with the sense in which its points run. */
+export function asZone(boundary: Polygon): ConvexZone {
+  return { boundary, orientation: orientationOf(boundary) }
+}
+
+export interface Box {
+  minX: number
+  maxX: number
+  minZ: number
+  maxZ: number
+}
+
+export function boxOf(polygon: Polygon): Box {
+  const box = { minX: Infinity, maxX: -Infinity, minZ: Infinity, maxZ: -Infinity }
+  for (const { x, z } of polygon) {
+    box.minX = Math.min(box.minX, x)
+    box.maxX = Math.max(box.maxX, x)
+    box.minZ = Math.min(box.minZ, z)
+    box.maxZ = Math.max(box.maxZ, z)
+  }
+  return box
+}
+
+/** Pieces of the polygon outside the convex zone, and the part inside it. */
+export function splitByConvex(
+  polygon: Polygon,
+  { boundary, orientation }: ConvexZone,
+): { outside: PlanPoint[][]; inside: PlanPoint[] | null } {
+  const outside: PlanPoint[][] = []
+  let current = [...polygon]
+  for (const [a, b] of polygonEdges(boundary)) {
+    if (current.length < 3) break
+    const beyond = clipHalfPlane(current, a, b, -orientation)
+    if (isPiece(beyond)) outside.push(beyond)
+    current = clipHalfPlane(current, a, b, orientation)
+  }
+  return { outside, inside: isPiece(current) ? current : null }
+}
+
+/** Zones that overlap are not noticed here: their areas then add up to more than the outline's. */
+export function partitionCeiling(outline: Polygon, zones: readonly ConvexZone[]) {
+  let basePieces: PlanPoint[][] = [[...outline]]
+  for (const zone of zones)
+    basePieces = basePieces.flatMap((piece) => splitByConvex(piece, zone).outside)
+  return { basePieces, zonePolygons: zones.map((zone) => splitByConvex(outline, zone).inside) }
+}
+
+function withoutRepeats(polygon: Polygon): PlanPoint[] {
+  const kept: PlanPoint[] = []
+  for (const point of polygon) {
+    const last = kept.at(-1)
+    if (!last || dist(last, point) > SAME_POINT) kept.push(point)
+  }
+  while (kept.length > 1 && dist(kept[0] as PlanPoint, kept.at(-1) as PlanPoint) <= SAME_POINT)
+    kept.pop()
+  return kept
+}
+
+function isPiece(polygon: Polygon): boolean {
+  return polygon.length >= 3 && Math.abs(signedArea(polygon)) > SMALLEST_PIECE_M2
+}

@@ -1,0 +1,83 @@
+// Questions about the open document that many files of the page ask. Nothing here changes it.
+
+import {
+  computeLineTotalKopecks,
+  estimateCurrencyLabel,
+} from '../../core/estimate-calculation/index.ts'
+import type { EstimateDraft, EstimateItem, EstimateRoom } from '../../core/estimate-model/types.ts'
+import type { ContourVertex } from '../../core/measurement-plan/types.ts'
+import { state } from './state.ts'
+
+/** A new estimate is in the currency of the company's price list. */
+export const emptyDraft = (): EstimateDraft => ({
+  currency: state.companyCurrency,
+  customer: { name: '', phone: '', address: '', date: '', employee: '' },
+  rooms: [],
+  commonItems: [],
+  discount: null,
+  advanceKopecks: 0,
+  notes: '',
+})
+
+/** The room in the open document; after a wait its earlier record may no longer be in use. */
+export const roomById = (id: string): EstimateRoom | undefined =>
+  state.draft?.rooms.find((room) => room.id === id)
+
+export const isRoomIncluded = (room: Pick<EstimateRoom, 'includeInEstimate'>) =>
+  room.includeInEstimate !== false
+
+export const roomResultFor = (roomId: string) =>
+  state.localSummary?.roomResults.find((result) => result.id === roomId) ?? null
+
+/** A line without a price adds nothing. */
+export const itemsSumKopecks = (items: EstimateItem[]) =>
+  items.reduce((sum, item) => sum + (computeLineTotalKopecks(item) ?? 0), 0)
+
+function plural(count: number, one: string, few: string, many: string) {
+  const [ones, tens] = [count % 10, count % 100]
+  if (ones === 1 && tens !== 11) return one
+  return ones >= 2 && ones <= 4 && (tens < 12 || tens > 14) ? few : many
+}
+export const pluralItems = (count: number) => plural(count, 'позиция', 'позиции', 'позиций')
+export const pluralRooms = (count: number) => plural(count, 'помещение', 'помещения', 'помещений')
+
+export const currencyMark = () => estimateCurrencyLabel(state.draft?.currency || 'RUB')
+
+export const hasRoomFeatures = (room: EstimateRoom) =>
+  [room.ceilingZones, room.openings, room.obstacles].some((list) => Boolean(list?.length))
+
+/** The parts of a room that tell whether anybody has measured it; a listed order has them too. */
+export type MeasuredRoom = Pick<EstimateRoom, 'dimensionsConfirmed'> & {
+  activeMeasurementSource?: EstimateRoom['activeMeasurementSource']
+  contourSketch?: { points?: unknown[] } | null
+  measurement: { vertices: ContourVertex[] }
+}
+
+/**
+ * Length and width of a plain rectangle, or null. It looks at the corners and not at the stored mode,
+ * which an undo sets to "contour" even when it brings a clean rectangle back.
+ */
+export function rectangleDimsFromRoom(
+  room: Pick<MeasuredRoom, 'measurement'>,
+): { lengthM: number; widthM: number } | null {
+  const { vertices } = room.measurement
+  const [a, b, c, d] = vertices
+  if (!a || !b || !c || !d || vertices.length !== 4 || vertices.some((vertex) => vertex.arc))
+    return null
+  if (a.yMm !== b.yMm || b.xMm !== c.xMm || c.yMm !== d.yMm || d.xMm !== a.xMm) return null
+  const lengthM = Math.abs(b.xMm - a.xMm) / 1000
+  const widthM = Math.abs(c.yMm - b.yMm) / 1000
+  return lengthM && widthM ? { lengthM, widthM } : null
+}
+
+/**
+ * A new room holds a 3 × 3 m contour, since the service needs a valid one. Until somebody measures
+ * the room the page shows no sizes for it and counts them nowhere.
+ */
+export function isUnmeasuredRoom(room: MeasuredRoom): boolean {
+  if (room.dimensionsConfirmed !== false || room.activeMeasurementSource === 'legacy') return false
+  if (room.contourSketch?.points?.length) return false
+  const size = rectangleDimsFromRoom(room)
+  const start = room.measurement.vertices[0]
+  return size?.lengthM === 3 && size.widthM === 3 && start?.xMm === 0 && start.yMm === 0
+}

@@ -1,0 +1,23 @@
+// What lower files of the estimate page ask of higher ones. main.ts fills the record before anything
+// runs, so a call finds its callee without an import circle.
+
+import type { EstimateRoom } from '../../core/estimate-model/types.ts'
+import type { EstimateListRow, StoredEstimate } from '../../data/data-source/contract.ts'
+
+export interface PageOperations {
+  /** Marks the document unsaved, keeps the safety copy and arms the autosave. */
+  scheduleSave(): void
+  /** After an edit that can change a number: recounts everything and redraws what shows it. */
+  recomputeAndRender(): void
+  /** Builds the whole editor from the document, keeping what the employee is in the middle of. */
+  renderAll(options?: { preserveView?: boolean; preserveForms?: boolean }): void
+  /** Builds the card of one room; the caller puts it into the list. */
+  renderRoom(room: EstimateRoom): HTMLElement
+  renderSyncStatus(): Promise<void>
+  setSummaryWarning(warning?: string): void
+  upsertOrdersCacheEntry(estimate: StoredEstimate | EstimateListRow): void
+  upsertCurrentEstimateOption(): void
+  loadEstimatesList(): Promise<void>
+}
+
+export const operations = {} as PageOperations

@@ -1,0 +1,24 @@
+// Who works on the page right now, and what the service offers to them.
+
+import { operationAvailable } from '../../data/data-source/decisions.ts'
+import { $ } from '../../widgets/dom.ts'
+import { state } from './state.ts'
+
+/** The owner's password as typed; it stands in its field and nowhere else. */
+export const authToken = () => $<HTMLInputElement>('#field-token')?.value.trim() ?? ''
+
+export const isAuthenticated = () => authToken() !== '' || state.employeeSessionActive
+
+export function authHeaders(): Record<string, string> {
+  const token = authToken()
+  return { 'Content-Type': 'application/json', ...(token && { 'x-admin-token': token }) }
+}
+
+export type NetworkOperation = 'ai' | 'photos' | 'release' | 'threeD' | 'voice'
+
+export const networkFeaturesAvailable = (operation: NetworkOperation): boolean =>
+  operationAvailable(
+    state.dataSource.kind,
+    state.dataSource.networkSession?.status ?? null,
+    operation,
+  )

@@ -1,0 +1,114 @@
+// The estimate page's one record: the open document, how far it is stored, who is signed in, and
+// what the page keeps per room for the screen only. Nothing here runs.
+
+import type { EstimateDraft, EstimateSummary } from '../../core/estimate-model/types.ts'
+import type { ContourVertex } from '../../core/measurement-plan/types.ts'
+import type {
+  CompanyProfile,
+  DataSource,
+  ModuleRecord,
+  PriceCatalog,
+} from '../../data/data-source/contract.ts'
+import type { PhoneDataSource } from '../../data/phone-store/types.ts'
+import type { RoomDom } from './rooms/room-dom.ts'
+
+/** Any source; what only the phone offers may be missing. */
+export type PageDataSource = DataSource & Partial<Omit<PhoneDataSource, keyof DataSource>>
+
+export interface CompanyUser {
+  id: string | number
+  displayName: string
+  login?: string
+  role: string
+}
+
+/** A room's vertices before a change of its shape. */
+export interface ContourSnapshot {
+  vertices: ContourVertex[]
+  /** Set when nobody had measured the room yet; undo brings that back too. */
+  unmeasured?: { activeMeasurementSource?: 'sketch' | 'legacy' }
+}
+
+export interface CompanyScreenHandle {
+  refresh(): void
+  close(): void
+}
+
+export interface WebThreeDHost {
+  open(target?: { projectId?: string; estimateId?: string; roomId?: string }): void | Promise<void>
+  close?(): void
+  notifyAiState?(): void
+}
+
+export const state = {
+  // ---- The open document ----
+  /** Null until the estimate is stored for the first time. */
+  id: null as string | null,
+  revision: null as number | null,
+  number: null as number | null,
+  /** Null only until start-up makes the first empty estimate. */
+  draft: null as EstimateDraft | null,
+  localSummary: null as Omit<EstimateSummary, 'advanceKopecks'> | null,
+  /** Counts installed documents: an answer for an earlier one leaves the editor alone. */
+  documentCount: 0,
+
+  // ---- How far it is stored (written by saving.ts and by installing a document) ----
+  saving: false,
+  saveAgain: false,
+  saveTimer: null as ReturnType<typeof setTimeout> | null,
+  resavePending: false,
+  conflict: false,
+  hasUnsaved: false,
+  editSeq: 0,
+
+  // ---- Where the page works ----
+  /** Chosen by the first step of start-up; nothing reads it before. */
+  dataSource: undefined as unknown as PageDataSource,
+  moduleKey: '',
+
+  // ---- Who is signed in ----
+  employeeSessionActive: false,
+  companyUser: null as CompanyUser | null,
+  companyAccessRevoked: false,
+  /** Raised by every sign-in and sign-out: an older session answer no longer counts. */
+  sessionCount: 0,
+  companyTeam: null as CompanyScreenHandle | null,
+  companyPricesView: null as CompanyScreenHandle | null,
+  companySyncView: null as {
+    screen: HTMLElement
+    status: HTMLElement
+    button: HTMLButtonElement
+  } | null,
+
+  // ---- What the page's address asked for ----
+  estimateIdFromLink: null as string | null,
+  estimateLinkReady: false,
+  openingWebLink: false,
+  webProjectFromLink: null as string | null,
+  webThreeDFromLink: false,
+  webThreeDHost: null as WebThreeDHost | null,
+
+  // ---- What the company's module says ----
+  companyBranding: null as CompanyProfile | null,
+  companyStatusSnapshot: null as ModuleRecord | null,
+  companyStatusReachable: false,
+  companyCurrency: 'RUB',
+  /** Filled with the built-in tables until the company's prices arrive. */
+  itemCatalog: { roomItems: [], commonItems: [] } as PriceCatalog,
+  moduleCatalog: [] as { id: string; name: string; description: string }[],
+  voiceEstimateEnabled: false,
+
+  // ---- Kept per room for the screen, never stored ----
+  roomDom: new Map<string, RoomDom>(),
+  roomUndo: new Map<string, ContourSnapshot[]>(),
+  collapsedRoomIds: new Set<string>(),
+  /** Rooms that the stored estimate is known to have. */
+  savedRoomIds: new Set<string>(),
+  addedRoomNotices: new Map<string, () => void>(),
+}
+
+/** The open document, in code that runs only while there is one. */
+export function openDraft(): EstimateDraft {
+  if (!state.draft) throw new Error('No estimate is open yet')
+  return state.draft
+}

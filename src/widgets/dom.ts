@@ -1,0 +1,51 @@
+// Makes and finds elements. Every text of a user goes in as text, or through escapeXml.
+
+type Properties<Element> = Partial<Omit<Element, 'style' | 'dataset' | 'attributes'>> & {
+  /** Attributes that have no property of the same name. */
+  attrs?: Record<string, string>
+  dataset?: Record<string, string>
+}
+
+/** Makes an element with the given properties and children. */
+export function el<Tag extends keyof HTMLElementTagNameMap>(
+  tag: Tag,
+  properties?: Properties<HTMLElementTagNameMap[Tag]>,
+  ...children: (Node | string)[]
+): HTMLElementTagNameMap[Tag] {
+  const { attrs = {}, dataset = {}, ...rest } = properties ?? ({} as typeof properties & object)
+  const element = Object.assign(document.createElement(tag), rest)
+  for (const [name, value] of Object.entries(attrs)) element.setAttribute(name, value)
+  Object.assign(element.dataset, dataset)
+  element.append(...children)
+  return element
+}
+
+/** The first element that matches, or null. */
+export function $<Found extends Element = HTMLElement>(
+  selector: string,
+  root: ParentNode = document,
+): Found | null {
+  return root.querySelector<Found>(selector)
+}
+
+const entities: Record<string, string> = {
+  '&': '&amp;',
+  '<': '&lt;',
+  '>': '&gt;',
+  '"': '&quot;',
+  "'": '&apos;',
+}
+
+/** Text for markup and SVG that shows just these characters. */
+export const escapeXml = (value: unknown) =>
+  String(value ?? '').replace(/[&<>"']/g, (letter) => entities[letter] ?? letter)
+
+/** An icon of the page's sheet, drawn in the colour of the text around it. */
+export function icon(id: string): SVGSVGElement {
+  const svg = document.createElementNS('http://www.w3.org/2000/svg', 'svg')
+  const use = document.createElementNS('http://www.w3.org/2000/svg', 'use')
+  use.setAttribute('href', `icons/icons.svg#${id}`)
+  svg.setAttribute('aria-hidden', 'true')
+  svg.append(use)
+  return svg
+}

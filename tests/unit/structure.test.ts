@@ -1,0 +1,61 @@
+// Keeps the map of the source true: which folder may import which.
+import { readdirSync, readFileSync } from 'node:fs'
+import { dirname, join, relative, resolve, sep } from 'node:path'
+import { expect, test } from 'vitest'
+
+const root = resolve(import.meta.dirname, '../..')
+
+const mayImport: Record<string, string[]> = {
+  'src/pages': ['src/widgets', 'src/scene', 'src/data', 'src/core'],
+  'src/bridges': ['src/widgets', 'src/data', 'src/core'],
+  'src/widgets': ['src/data', 'src/core'],
+  'src/scene': ['src/core'],
+  'src/data': ['src/core'],
+  'src/core': [],
+  platform: ['src/core'],
+}
+/** The stand-ins play what these describe, so they may know the descriptions, not the code. */
+const mayImportTypes: Record<string, string[]> = { platform: ['src/data', 'src/bridges'] }
+
+const folderOf = (path: string) =>
+  path.split(sep)[0] === 'src' ? path.split(sep).slice(0, 2).join('/') : (path.split(sep)[0] ?? '')
+
+const sources = ['src', 'platform'].flatMap((folder) =>
+  readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' })
+    .filter((file) => file.endsWith('.ts') && !/\.(test|bench|d)\.ts$/.test(file))
+    .map((file) => join(folder, file)),
+)
+
+function importsOf(file: string) {
+  const text = readFileSync(join(root, file), 'utf8')
+  const pattern =
+    /(?:^|\n)\s*(?:import|export)\s+(type\s)?[^'"]*?from\s+'(\.[^']+)'|import\(\s*'(\.[^']+)'\s*\)|(?:^|\n)import\s+'(\.[^']+)'/g
+  return Array.from(text.matchAll(pattern), ([, type, from, lazy, effect]) => ({
+    typeOnly: Boolean(type),
+    target: relative(root, resolve(root, dirname(file), from ?? lazy ?? effect ?? '')),
+  }))
+}
+
+test('each folder imports only what stands below it on the map', () => {
+  const wrong: string[] = []
+  let crossings = 0
+  for (const file of sources) {
+    const from = folderOf(file)
+    for (const { typeOnly, target } of importsOf(file)) {
+      const to = folderOf(target)
+      if (to === from) {
+        const [page, otherPage] = [file, target].map((path) => path.split(sep)[2])
+        if (from === 'src/pages' && page !== otherPage) wrong.push(`${file} → ${target}`)
+        continue
+      }
+      crossings += 1
+      const allowed = [
+        ...(mayImport[from] ?? []),
+        ...(typeOnly ? (mayImportTypes[from] ?? []) : []),
+      ]
+      if (!allowed.includes(to)) wrong.push(`${file} → ${target}`)
+    }
+  }
+  expect(wrong).toEqual([])
+  expect(crossings).toBeGreaterThan(20)
+})

@@ -1,0 +1,108 @@
+import { resolve } from 'node:path'
+import { defineConfig, type Plugin } from 'vite'
+import { iconSheet } from './scripts/icon-sheet.ts'
+
+const root = resolve(import.meta.dirname, 'src')
+const pages = ['index', 'estimate', 'selftest']
+
+/**
+ * `mobile-config.js`: the window globals that tell a page in which setting it runs. The service's
+ * own pages never set the first two, so their requests stay relative.
+ */
+export function configurationSource(phone: boolean, apiBase = process.env.KORVANT_API_BASE ?? '') {
+  const globals = {
+    ...(phone && { KORVANT_API_BASE: apiBase, KORVANT_DATA_SOURCE_MODE: 'local' }),
+    KORVANT_BUILD: process.env.KORVANT_BUILD ?? 'dev',
+    KORVANT_DEBUG_UI: process.env.KORVANT_DEBUG_UI === 'true',
+  }
+  return `Object.assign(window, ${JSON.stringify(globals)})\n`
+}
+
+function buildConfiguration(phone: boolean): Plugin {
+  return {
+    name: 'build-configuration',
+    transformIndexHtml: {
+      order: 'post',
+      handler: () => [
+        { tag: 'script', attrs: { src: './mobile-config.js' }, injectTo: 'head-prepend' },
+      ],
+    },
+    generateBundle() {
+      this.emitFile({
+        type: 'asset',
+        fileName: 'mobile-config.js',
+        source: configurationSource(phone),
+      })
+    },
+  }
+}
+
+/** Keeps `<script data-only="phone">` on the phone's pages only, and so for `phone-shell`. */
+function scriptsOfSetting(mode: string): Plugin {
+  return {
+    name: 'scripts-of-setting',
+    transformIndexHtml: {
+      order: 'pre',
+      handler: (html) =>
+        html.replace(/^.*<script[^>]* data-only="([\w-]+)".*\n/gm, (line, setting) =>
+          mode.startsWith(setting) ? line.replace(/ data-only="[\w-]+"/, '') : '',
+        ),
+    },
+  }
+}
+
+/**
+ * What a page finds around it: on the phone the app's bootstrap script after its own scripts, and
+ * in `phone-shell` the simulated native shell before them.
+ */
+function hostAround(mode: string): Plugin {
+  const script = (src: string, injectTo: 'head-prepend' | 'body') => ({
+    tag: 'script',
+    attrs: { type: 'module', src },
+    injectTo,
+  })
+  return {
+    name: 'host-around',
+    transformIndexHtml: {
+      order: 'pre',
+      handler: () => [
+        ...(mode === 'phone-shell'
+          ? [script('../platform/phone-shell/phone-shell.ts', 'head-prepend')]
+          : []),
+        ...(mode.startsWith('phone') ? [script('../platform/host/app-bootstrap.ts', 'body')] : []),
+      ],
+    },
+  }
+}
+
+function icons(): Plugin {
+  return {
+    name: 'icon-sheet',
+    generateBundle() {
+      this.emitFile({ type: 'asset', fileName: 'icons/icons.svg', source: iconSheet() })
+    },
+  }
+}
+
+/**
+ * The modes: `web` (the service's pages), `phone` (the pages inside the native shell) and
+ * `phone-shell` (the phone's pages with a simulated shell, for a desktop browser).
+ */
+export default defineConfig(({ mode }) => ({
+  root,
+  publicDir: false,
+  base: './',
+  plugins: [
+    hostAround(mode),
+    scriptsOfSetting(mode),
+    buildConfiguration(mode.startsWith('phone')),
+    icons(),
+  ],
+  worker: { format: 'es' },
+  build: {
+    outDir: resolve(import.meta.dirname, 'dist', mode),
+    emptyOutDir: true,
+    chunkSizeWarningLimit: 1200,
+    rolldownOptions: { input: pages.map((page) => resolve(root, `${page}.html`)) },
+  },
+}))
