@@ -7,7 +7,7 @@ import { stat } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { extname, join, normalize, sep } from 'node:path'
-import { configurationSource } from '../../vite.config.ts'
+import { configurationSource } from '../host/mobile-config.ts'
 
 export type Middleware = (
   request: IncomingMessage,

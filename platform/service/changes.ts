@@ -32,7 +32,10 @@ export function oneChangeAtATime(app: App, service: Service, keep: KeepState) {
     })
     last = turn.catch(() => {}) // its own caller hears of the failure
     const { repeated, kept } = await turn
-    if (await kept) return refuseStored(call)
+    if (await kept) {
+      call.res = undefined // or the refusal would carry the headers of the success
+      call.res = refuse(call, 500, TEXT.notStored)
+    }
     return repeated ?? undefined
   }
   app.use('/api/*', inTurn)
@@ -52,12 +55,6 @@ async function keeping(keep: KeepState, state: ServiceState): Promise<unknown> {
     console.error('Состояние сервиса не записано:', error)
     return error
   }
-}
-
-function refuseStored(call: Call): Response {
-  const refusal = refuse(call, 500, TEXT.notStored)
-  call.res = undefined
-  return refusal
 }
 
 async function answerOnce(call: Call, next: Next, service: Service): Promise<Response | null> {

@@ -29,8 +29,7 @@ export function readCredentials(call: Call, service: Service): Credential[] {
 
 export function mayEnter(credentials: Credential[], moduleKey: string): boolean {
   return credentials.some(
-    (credential) =>
-      credential.kind === 'administrator' || moduleOf(credential) === moduleKey,
+    (credential) => credential.kind === 'administrator' || moduleOf(credential) === moduleKey,
   )
 }
 
@@ -73,7 +72,9 @@ export function companyAccount(call: Call, needed: 'owner' | 'any'): Account | R
   const accounts = personalAccounts(call)
   const account = accounts.find(({ role }) => role === 'owner') ?? accounts[0]
   if (!account) return refuse(call, 403, TEXT.personalOnly)
-  return needed === 'owner' && account.role !== 'owner' ? refuse(call, 403, TEXT.ownerOnly) : account
+  return needed === 'owner' && account.role !== 'owner'
+    ? refuse(call, 403, TEXT.ownerOnly)
+    : account
 }
 
 export function phoneAccount(call: Call): Account | Response {

@@ -4,7 +4,7 @@ import sharp from 'sharp'
 
 const SIGNATURES: [type: string, pattern: RegExp][] = [
   ['image/jpeg', /^\xff\xd8\xff/],
-  ['image/png', /^\x89PNG\r\n\x1a\n/],
+  ['image/png', /^\x89PNG\r\n/],
   ['image/webp', /^RIFF....WEBP/s],
 ]
 
@@ -36,7 +36,9 @@ export function bytesOfDataUrl(dataUrl: string): Uint8Array<ArrayBuffer> {
 
 /** Fits the picture into the given size; a smaller one stays as it is. */
 export function smaller(bytes: Uint8Array, width: number, height = width) {
-  return sharp(bytes).autoOrient().resize({ width, height, fit: 'inside', withoutEnlargement: true })
+  return sharp(bytes)
+    .autoOrient()
+    .resize({ width, height, fit: 'inside', withoutEnlargement: true })
 }
 
 /** A picture never changes under its address. */

@@ -18,10 +18,7 @@ export function addModules({ app, state }: Service) {
 }
 
 /** What depends on the caller: their own prices, and whether they may order AI work. */
-export function moduleRecord(
-  module: CompanyModule,
-  credentials: Credential[],
-): ModuleRecord {
+export function moduleRecord(module: CompanyModule, credentials: Credential[]): ModuleRecord {
   const { companyName, contacts, logoDataUrl } = module.profile
   const estimator = credentials
     .flatMap((credential) => (credential.kind === 'account' ? [credential.account] : []))

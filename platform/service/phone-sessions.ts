@@ -47,13 +47,14 @@ export function addPhoneSessions(service: Service) {
   app.post('/api/mobile/refresh', (call) => {
     const spent = textIn(call.get('body'), 'refreshToken')
     if (spent === '') return refuse(call, 400, TEXT.badRenewal)
-    const session = openSession(service, ({ refreshTokenHash }) => refreshTokenHash === hashOf(spent))
+    const session = openSession(
+      service,
+      ({ refreshTokenHash }) => refreshTokenHash === hashOf(spent),
+    )
     if (!session) return refuse(call, 401, TEXT.ended)
     const refreshToken = newToken()
     session.refreshTokenHash = hashOf(refreshToken)
-    return call.json(
-      tokens(session, refreshToken, newToken(), secondsFrom(now(), ACCESS_TOKEN_S)),
-    )
+    return call.json(tokens(session, refreshToken, newToken(), secondsFrom(now(), ACCESS_TOKEN_S)))
   })
 
   app.post('/api/mobile/refresh/retry-v1', (call) => repeatableRenewal(call, service))

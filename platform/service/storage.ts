@@ -3,9 +3,11 @@
 // leaves either the old state or the new one.
 
 import { randomUUID } from 'node:crypto'
-import { mkdir, open, readdir, readFile, rename, rm } from 'node:fs/promises'
+import { mkdir, open, readdir, readFile, rename, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { ServiceState } from './state.ts'
+
+const FORGOTTEN_AFTER_MS = 24 * 60 * 60 * 1000
 
 /** Names are the store's own; nothing from a request ever becomes one. */
 export interface FileStore {
@@ -42,9 +44,10 @@ export async function openStorage(folder: string): Promise<Storage> {
   const filesFolder = join(folder, 'files')
   await mkdir(filesFolder, { recursive: true })
   const text = await readIfPresent(statePath)
-  await removeForgottenFiles(filesFolder, text)
+  const state = text === null ? null : readState(text, statePath)
+  if (text !== null) await removeForgottenFiles(filesFolder, text)
   return {
-    state: text === null ? null : readState(text, statePath),
+    state,
     files: {
       async write(bytes) {
         const name = randomUUID()
@@ -112,9 +115,12 @@ function readState(text: string, path: string): ServiceState {
   return state as ServiceState
 }
 
-/** Removed photos lose their files here, when no request can be reading them any more. */
-async function removeForgottenFiles(folder: string, stateText: string | null) {
-  const known = new Set(stateText?.match(/[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}/g))
-  const forgotten = (await readdir(folder)).filter((name) => !known.has(name))
-  await Promise.all(forgotten.map((name) => rm(join(folder, name))))
+/** Removed photos lose their files here. A young file may belong to a service that still runs. */
+async function removeForgottenFiles(folder: string, stateText: string) {
+  const known = new Set(stateText.match(/[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}/g))
+  for (const name of await readdir(folder)) {
+    const path = join(folder, name)
+    if (!known.has(name) && Date.now() - (await stat(path)).mtimeMs > FORGOTTEN_AFTER_MS)
+      await rm(path)
+  }
 }

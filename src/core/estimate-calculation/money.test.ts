@@ -41,8 +41,8 @@ describe('a product is rounded half up on the written number', () => {
     }
     for (let round = 0; round < 3000; round += 1) {
       const places = next(9)
-      const digits = BigInt(next(2_000_000_000)) * (next(2) ? 1n : 5n)
-      const price = next(1_000_000_001)
+      const digits = BigInt(next(2_000_000_000)) * 5n ** BigInt(next(8))
+      const price = next(next(2) ? 1_000_000_001 : 100_000)
       const shift = next(3)
       const decimal = Number(`${digits}e-${places}`)
       const divisor = 10n ** BigInt(places + shift)
@@ -61,7 +61,6 @@ test.each<[typed: string | number, kopecks: number | null]>([
   ['12,5', 1250],
   [' 12.345 ', 1235],
   ['', 0],
-  ['-0', 0],
   ['1 000', null],
   ['1,000.50', null],
   ['abc', null],

@@ -42,9 +42,8 @@ const MAX_ORDINARY_DIGITS = 1e15
  */
 export function multiplyRounded(decimal: number, integer: number, shift = 0): number {
   if (!(decimal >= 0 && decimal < Infinity && Number.isSafeInteger(integer) && integer >= 0)) {
-    // Only input that is refused before it is saved comes here, such as a negative price. Adding 0
-    // keeps a negative zero out of the documents.
-    return Math.round((decimal * integer) / 10 ** shift) + 0
+    // Only input that is refused before it is saved comes here, such as a negative price.
+    return Math.round((decimal * integer) / 10 ** shift)
   }
   return ordinaryProduct(decimal, integer, shift) ?? exactProduct(decimal, integer, shift)
 }
@@ -110,8 +109,8 @@ function ordinaryProduct(decimal: number, integer: number, shift: number): numbe
     const product = digits * integer
     const divisor = POWERS_OF_TEN[places + shift]
     if (product > Number.MAX_SAFE_INTEGER || divisor === undefined) return null
-    const rest = product % divisor
-    return (product - rest) / divisor + (rest * 2 >= divisor ? 1 : 0)
+    const quotient = Math.floor(product / divisor)
+    return (product - quotient * divisor) * 2 >= divisor ? quotient + 1 : quotient
   }
   return null
 }

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import * as roomSpec from '../room-spec/index.ts'
 import { normaliseRoomProduction } from './index.ts'
 import {
   lineWith,
@@ -8,7 +9,6 @@ import {
   sketchedRoomWith,
   typedLengths,
 } from './sample.ts'
-import type { RoomSpec } from './types.ts'
 
 const withoutLength = { ...typedLengths, edges: { 'p1|p2': typedLengths.edges['p1|p2'] } }
 
@@ -73,6 +73,17 @@ test('a confirmed sketch is solved again and becomes the billable contour', () =
   })
 })
 
+test('points named like built-in fields are solved as any others', () => {
+  const renamed = JSON.parse(
+    JSON.stringify(sketchedRoomWith({}))
+      .replaceAll('p1', '__proto__')
+      .replaceAll('p2', 'constructor'),
+  )
+  const { value: room } = normaliseOneRoom(renamed)
+  expect(room?.measurement.calculated?.areaMm2).toBe(10_000_000)
+  expect(Object.keys(room?.contourMeasurement?.angles ?? {})).toContain('__proto__')
+})
+
 test('beside other tools a confirmed sketch is only kept', () => {
   const { value: room } = normaliseOneRoom(
     sketchedRoomWith({ activeMeasurementSource: 'legacy', dimensionsConfirmed: false }),
@@ -130,18 +141,33 @@ test.each<[payload: unknown, vertices: typeof corners | number, production: obje
   expect(normaliseRoomProduction(payload, vertices)).toEqual(production)
 })
 
+const door = {
+  id: 'door',
+  type: 'door',
+  wallId: 'A',
+  offsetMm: 500,
+  widthMm: 900,
+  heightMm: 2100,
+  sillMm: 0,
+  origin: 'manual',
+  confirmed: true,
+}
+
 test('features that do not fit are stored with their fault, empty lists are not', () => {
-  const openings = [{ id: 'o1' }]
-  const roomSpec = {
-    canonicalRoomFeatures: () => ({ value: { ceilingZones: [], openings, obstacles: [] } }),
-    validateRoomFeatures: () => ({ status: 'invalid', error: 'Нет такой стены.' }),
-  } as unknown as RoomSpec
-  const { value } = normaliseOneRoom(roomWith({ openings }), roomSpec)
-  expect(value).toMatchObject({
-    openings,
-    featuresValidation: { status: 'invalid', error: 'Нет такой стены.' },
+  const { value: fitting } = normaliseOneRoom(
+    roomWith({ openings: [door], obstacles: [] }),
+    roomSpec,
+  )
+  expect(fitting).toMatchObject({
+    openings: [door],
+    featuresValidation: { status: 'ok', error: null },
   })
-  expect(value).not.toHaveProperty('obstacles')
-  const bare = normaliseOneRoom(roomWith({ ceilingZones: [], openings: null }), roomSpec).value
+  expect(fitting).not.toHaveProperty('obstacles')
+
+  const lost = normaliseOneRoom(roomWith({ openings: [{ ...door, wallId: 'gone' }] }), roomSpec)
+  expect(lost.value?.featuresValidation).toEqual({ status: 'invalid', error: expect.any(String) })
+  expect(normaliseOneRoom(roomWith({ openings: 5 }), roomSpec).error).toMatch(/^Кухня: ./)
+
+  const { value: bare } = normaliseOneRoom(roomWith({ ceilingZones: [], openings: null }), roomSpec)
   expect(bare).not.toHaveProperty('featuresValidation')
 })

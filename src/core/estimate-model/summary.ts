@@ -1,6 +1,7 @@
 // The totals of a whole order and whether they may be handed over as final. Rooms that are left out
 // stay in the order, but neither cost anything nor keep it incomplete.
 
+import type { PricedLine } from '../estimate-calculation/types.ts'
 import type { MeasurementGeometry } from '../measurement-plan/types.ts'
 import type {
   EstimateDraft,
@@ -16,7 +17,7 @@ export function computeEstimateSummary(
 ): EstimateSummary {
   const { rooms, discount, advanceKopecks } = estimate
   const totals = estimateCalculation.computeEstimateTotals({
-    items: allEstimateItems(estimate),
+    items: pricedLines(estimate),
     discount,
     rooms: rooms.map((room) => ({
       id: room.id,
@@ -104,6 +105,16 @@ function withoutRooms(summary: EstimateSummary, hiddenRooms: EstimateRoom[]): Es
     roomResults: summary.roomResults.filter(({ id }) => !roomIds.has(id)),
     lineResults: summary.lineResults.filter(({ id }) => !lineIds.has(id)),
   }
+}
+
+/** `allEstimateItems` without what a total does not need: copying whole lines takes half the time. */
+function pricedLines({
+  rooms,
+  commonItems,
+}: Pick<EstimateDraft, 'rooms' | 'commonItems'>): PricedLine[] {
+  const linesOf = (items: EstimateItem[], roomId: string | null) =>
+    items.map(({ id, quantity, unitPriceKopecks }) => ({ id, roomId, quantity, unitPriceKopecks }))
+  return [...rooms.flatMap((room) => linesOf(room.items, room.id)), ...linesOf(commonItems, null)]
 }
 
 function isCounted(room: Pick<EstimateRoom, 'includeInEstimate'>): boolean {

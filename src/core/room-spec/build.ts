@@ -15,7 +15,14 @@ import { roomFingerprint } from './fingerprint.ts'
 import { normaliseObstacles } from './obstacles.ts'
 import { normaliseOpenings } from './openings.ts'
 import { roomOutline, toPlan } from './outline.ts'
-import { boxOf, orientationOf, type Polygon, partitionCeiling, signedArea } from './polygons.ts'
+import {
+  boxOf,
+  orientationOf,
+  type Polygon,
+  partInside,
+  partitionCeiling,
+  signedArea,
+} from './polygons.ts'
 import { findSteps } from './steps.ts'
 import type {
   Assumption,
@@ -167,7 +174,7 @@ function layCeiling(
   const finePolygons =
     plan.fineOutline === plan.outline
       ? zonePolygons
-      : partitionCeiling(plan.fineOutline, levels).zonePolygons
+      : levels.map((level) => partInside(plan.fineOutline, level))
   const zones = levels.map(
     ({ id, height, boundary, origin, confirmed }, index): SpecCeilingLevel => {
       const area = areaOf(finePolygons[index])
@@ -189,7 +196,7 @@ function describeVertex({ id, xMm, yMm, arc }: ContourVertex, index: number): Sp
 function describeCutout(cutout: Cutout): SpecCutout {
   const { id, shape, label, widthMm, heightMm, rotationDeg } = cutout
   return {
-    ...{ id, shape, label: label ?? '', ...toPlan(cutout) },
+    ...{ id, shape, label: typeof label === 'string' ? label : '', ...toPlan(cutout) },
     ...{ width: widthMm / 1000, depth: heightMm / 1000, rotation: rotationDeg ?? 0 },
     polygon: cutoutOutline(cutout).map(toPlan),
   }

@@ -168,6 +168,7 @@ export function isConfirmed({ confirmed }: Stored): boolean {
 }
 
 export function cutNote(note: string): string {
+  if (note.length <= MAX_NOTE_LENGTH) return note
   // Half of a surrogate pair at the end would not survive the way to the service.
   return note.slice(0, MAX_NOTE_LENGTH).replace(/[\uD800-\uDBFF]$/, '')
 }

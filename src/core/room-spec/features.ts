@@ -96,8 +96,18 @@ export function validateRoomFeatures(room: unknown): FeaturesVerdict {
   const { vertices } = asStored(asStored(room).measurement)
   if (!validateContour(vertices ?? []).ok)
     return { status: 'unchecked', error: TEXT.contourInvalid }
-  const { error } = buildRoomSpec(room)
-  return error === undefined ? { status: 'ok', error: null } : { status: 'invalid', error }
+  const error = crowdedList(asStored(room)) ?? buildRoomSpec(room).error ?? null
+  return error === null ? { status: 'ok', error } : { status: 'invalid', error }
+}
+
+/** Lists beyond the limits were never saved by us, and building a room of them may take minutes. */
+function crowdedList(lists: Stored): string | null {
+  const kinds = ['ceilingZones', 'openings', 'obstacles'] as const
+  const crowded = kinds.find((kind) => {
+    const list = lists[kind]
+    return Array.isArray(list) && list.length > ROOM_FEATURE_LIMITS[kind]
+  })
+  return crowded ? TEXT.tooMany(crowded) : null
 }
 
 function readRecords(lists: Stored, kind: FeatureKind): Checked<Stored[]> {

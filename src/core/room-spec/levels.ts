@@ -6,6 +6,7 @@ import { type OutlineOptions, roomOutline } from './outline.ts'
 import {
   asZone,
   type Box,
+  boxesOverlap,
   boxOf,
   type ConvexZone,
   cross,
@@ -15,6 +16,7 @@ import {
   partitionCeiling,
   polygonEdges,
   splitByConvex,
+  touchesItself,
 } from './polygons.ts'
 import type { CeilingLevel, CeilingStep, PlanPoint, RoomSpec } from './types.ts'
 import { levelsOf } from './zones.ts'
@@ -27,18 +29,10 @@ export function ceilingPolygons(
   spec: Pick<RoomSpec, 'vertices' | 'height' | 'ceilingZones' | 'cutouts'>,
   options: OutlineOptions = {},
 ): CeilingLevel[] {
-  const levels = levelsOf(spec)
-  const { basePieces, zonePolygons } = partitionCeiling(roomOutline(spec, options), levels)
-  const whole = [
-    { zoneId: 'base', height: spec.height, polygons: basePieces },
-    ...levels.map(({ id, height }, index) => {
-      const polygon = zonePolygons[index]
-      return { zoneId: id, height, polygons: polygon ? [polygon] : [] }
-    }),
-  ]
-  if (spec.cutouts.length === 0) return whole
+  const levels = layCeilings(spec, roomOutline(spec, options))
+  if (spec.cutouts.length === 0) return levels
   const holes = spec.cutouts.map(({ polygon }) => ({ ...asZone(polygon), box: boxOf(polygon) }))
-  return whole.map((level) => ({
+  return levels.map((level) => ({
     ...level,
     polygons: holes.reduce(cutHole, level.polygons.flatMap(convexParts)),
   }))
@@ -56,6 +50,32 @@ export function ceilingSteps(spec: Pick<RoomSpec, 'steps' | 'cutouts'>): Ceiling
         b: lerp(step.a, step.b, to),
       })),
   )
+}
+
+function layCeilings(
+  spec: Pick<RoomSpec, 'height' | 'ceilingZones'>,
+  outline: PlanPoint[],
+): CeilingLevel[] {
+  const zones = levelsOf(spec)
+  const lay = (parts: PlanPoint[][]): CeilingLevel[] => {
+    const cuts = parts.map((part) => partitionCeiling(part, zones))
+    const polygons = cuts.flatMap(({ basePieces }) => basePieces)
+    return [
+      { zoneId: 'base', height: spec.height, polygons },
+      ...zones.map(({ id, height }, index) => ({
+        ...{ zoneId: id, height },
+        polygons: cuts.map((cut) => cut.zonePolygons[index]).filter((polygon) => !!polygon),
+      })),
+    ]
+  }
+  const levels = lay([outline])
+  if (zones.length === 0 || isConvex(outline)) return levels
+  // A cut across a room with several arms leaves them joined by a line without width, and such a
+  // polygon is filled outside the walls too. That ceiling is made of convex parts instead.
+  const isSound = ({ polygons }: CeilingLevel) => !polygons.some(touchesItself)
+  if (levels.every(isSound)) return levels
+  const fromParts = lay(convexParts(outline))
+  return levels.map((level, index) => (isSound(level) ? level : (fromParts[index] ?? level)))
 }
 
 /** A hole is taken out of every piece that it overlaps; convex pieces stay convex by that. */
@@ -99,11 +119,4 @@ function cutStretches(stretches: number[][], hole: [enter: number, exit: number]
     if (exit <= from || enter >= to) return [[from, to]]
     return [...(enter > from ? [[from, enter]] : []), ...(exit < to ? [[exit, to]] : [])]
   })
-}
-
-/** Boxes that only touch do not overlap. */
-function boxesOverlap(one: Box, other: Box): boolean {
-  return (
-    one.minX < other.maxX && other.minX < one.maxX && one.minZ < other.maxZ && other.minZ < one.maxZ
-  )
 }

@@ -10,7 +10,7 @@ import {
   readEach,
   readObstacleBox,
 } from './feature-rules.ts'
-import { asZone, EPS, type Polygon, signedArea, splitByConvex } from './polygons.ts'
+import { asZone, EPS, type Polygon, partInside, signedArea, splitByConvex } from './polygons.ts'
 import type { Checked, PlanPoint, SpecObstacle } from './types.ts'
 import type { Level } from './zones.ts'
 
@@ -75,8 +75,8 @@ function obstacleCorners({ x, z, width, depth, rotation }: Footprint): PlanPoint
 
 /** By area: all four corners may stand in the room while a wall runs through the middle. */
 function isInsideRoom(corners: Polygon, outline: Polygon): boolean {
-  const { inside } = splitByConvex(outline, asZone(corners))
-  const outsideM2 = Math.abs(signedArea(corners)) - Math.abs(signedArea(inside ?? []))
+  const inside = partInside(outline, asZone(corners)) ?? []
+  const outsideM2 = Math.abs(signedArea(corners)) - Math.abs(signedArea(inside))
   return outsideM2 <= MAX_OUTSIDE_M2
 }
 

@@ -53,9 +53,13 @@ export function segmentsCross(a: PlanPoint, b: PlanPoint, c: PlanPoint, d: PlanP
 
 /** Where c → d touches or crosses a → b, as shares of a → b; repeats are possible. */
 export function crossingParams(a: PlanPoint, b: PlanPoint, c: PlanPoint, d: PlanPoint): number[] {
-  if (dist(a, b) < SAME_POINT) return []
+  const length = dist(a, b)
+  if (length < SAME_POINT) return []
   const sideOfC = cross(a, b, c)
   const sideOfD = cross(a, b, d)
+  // Most lines pass well to one side; a room full of arcs has thousands of them.
+  const near = 2 * EPS * length
+  if (Math.min(sideOfC, sideOfD) > near || Math.max(sideOfC, sideOfD) < -near) return []
   const met = [c, d]
   if (areOpposite(sideOfC, sideOfD)) met.push(lerp(c, d, sideOfC / (sideOfC - sideOfD)))
   return met
@@ -147,6 +151,14 @@ export function isConvex(polygon: Polygon): boolean {
   return turns.length > 0 && turns.every((turn) => turn > 0 === (turns[0] ?? 0) > 0)
 }
 
+/** Whether a corner lies on a side that does not end there. */
+export function touchesItself(polygon: Polygon): boolean {
+  const edges = polygonEdges(polygon)
+  return polygon.some((p) =>
+    edges.some(([a, b]) => p !== a && p !== b && distanceToSegment(p, a, b) <= EPS),
+  )
+}
+
 // --- Cutting
 
 /** The part of the polygon on one side of the line a → b: left for the sign +1. */
@@ -215,6 +227,16 @@ export function boxOf(polygon: Polygon): Box {
   return box
 }
 
+/** Boxes that only touch do not overlap; the margin counts boxes so far apart as overlapping. */
+export function boxesOverlap(one: Box, other: Box, margin = 0): boolean {
+  return (
+    one.minX < other.maxX + margin &&
+    other.minX < one.maxX + margin &&
+    one.minZ < other.maxZ + margin &&
+    other.minZ < one.maxZ + margin
+  )
+}
+
 /** Pieces of the polygon outside the convex zone, and the part inside it. */
 export function splitByConvex(
   polygon: Polygon,
@@ -231,12 +253,21 @@ export function splitByConvex(
   return { outside, inside: isPiece(current) ? current : null }
 }
 
+/** The part of the polygon inside the convex zone, when there is one. */
+export function partInside(polygon: Polygon, { boundary, orientation }: ConvexZone) {
+  const inside = polygonEdges(boundary).reduce(
+    (rest, [a, b]) => clipHalfPlane(rest, a, b, orientation),
+    [...polygon],
+  )
+  return isPiece(inside) ? inside : null
+}
+
 /** Zones that overlap are not noticed here: their areas then add up to more than the outline's. */
 export function partitionCeiling(outline: Polygon, zones: readonly ConvexZone[]) {
   let basePieces: PlanPoint[][] = [[...outline]]
   for (const zone of zones)
     basePieces = basePieces.flatMap((piece) => splitByConvex(piece, zone).outside)
-  return { basePieces, zonePolygons: zones.map((zone) => splitByConvex(outline, zone).inside) }
+  return { basePieces, zonePolygons: zones.map((zone) => partInside(outline, zone)) }
 }
 
 function withoutRepeats(polygon: Polygon): PlanPoint[] {

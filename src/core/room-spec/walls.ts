@@ -4,6 +4,8 @@ import { edgeLabel } from '../measurement-plan/index.ts'
 import type { ArcGeometry, ContourEdge } from '../measurement-plan/types.ts'
 import { toPlan } from './outline.ts'
 import {
+  boxesOverlap,
+  boxOf,
   crossingParams,
   distanceToSegment,
   EPS,
@@ -20,6 +22,7 @@ import { beside, heightAt, type Level } from './zones.ts'
 const ARC_STEP_RAD = Math.PI / 180
 const MIN_ARC_PARTS = 8
 const TOUCHES_ARC = 1e-3
+const FAR_FROM_ARC = 0.1
 const ARC_INSIDE_TOLERANCE = -1e-6
 
 const touchesArc = (levelId: string, wallLabel: string) =>
@@ -110,6 +113,7 @@ function arcLine(arc: ArcGeometry): PlanPoint[] {
 }
 
 function levelTouchesArc({ boundary, orientation }: Level, line: readonly PlanPoint[]): boolean {
+  if (!boxesOverlap(boxOf(boundary), boxOf(line), FAR_FROM_ARC)) return false
   const borders = polygonEdges(boundary)
   const chords = polygonEdges(line).slice(0, -1)
   return (

@@ -11,13 +11,22 @@ export interface PageOperations {
   recomputeAndRender(): void
   /** Builds the whole editor from the document, keeping what the employee is in the middle of. */
   renderAll(options?: { preserveView?: boolean; preserveForms?: boolean }): void
+  /** The same for the cards of some rooms and the common works; all others stay untouched. */
+  renderParts(parts: { roomIds: string[]; commonItems: boolean }): void
   /** Builds the card of one room; the caller puts it into the list. */
   renderRoom(room: EstimateRoom): HTMLElement
+  /** What stands around the editor follows the estimate that was just stored or opened. */
+  followStoredEstimate(estimate: StoredEstimate): void
   renderSyncStatus(): Promise<void>
   setSummaryWarning(warning?: string): void
   upsertOrdersCacheEntry(estimate: StoredEstimate | EstimateListRow): void
   upsertCurrentEstimateOption(): void
   loadEstimatesList(): Promise<void>
+  /** The order list stands above the documents, since its cards open them. */
+  orders: Pick<
+    typeof import('./orders.ts'),
+    'estimateOptionLabel' | 'ordersCache' | 'removeOrder' | 'renderOrderCards'
+  >
 }
 
 export const operations = {} as PageOperations

@@ -9,6 +9,10 @@ export const authToken = () => $<HTMLInputElement>('#field-token')?.value.trim()
 
 export const isAuthenticated = () => authToken() !== '' || state.employeeSessionActive
 
+/** Tells one person at this page from the next: an answer asked for by another is dropped. */
+export const signedInAs = () =>
+  JSON.stringify([state.employeeSessionActive, state.companyUser?.id, authToken()])
+
 export function authHeaders(): Record<string, string> {
   const token = authToken()
   return { 'Content-Type': 'application/json', ...(token && { 'x-admin-token': token }) }

@@ -105,6 +105,9 @@ export const state = {
   /** Rooms that the stored estimate is known to have. */
   savedRoomIds: new Set<string>(),
   addedRoomNotices: new Map<string, () => void>(),
+
+  /** The button that shows the measurement date; controls.ts mounts it. */
+  customerDatePicker: null as { refresh(): void } | null,
 }
 
 /** The open document, in code that runs only while there is one. */

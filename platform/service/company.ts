@@ -1,0 +1,171 @@
+// What the owner keeps of the company: the details that clients see, the staff and its invitations.
+
+import { companyAccount } from './credentials.ts'
+import { type Call, DAY_S, refuse, type Service, secondsFrom, textIn } from './http.ts'
+import { readPicture, smaller } from './images.ts'
+import { hashOf, hashPassword, newToken } from './secrets.ts'
+import type { Account, CompanyModule, ServiceState } from './state.ts'
+import { findModule, normalLogin } from './web-sessions.ts'
+
+const MAX_LOGO_BYTES = 300_000
+/** Twice the size at which documents show it, for sharp print. */
+const LOGO_SIZE = { width: 512, height: 256 }
+const INVITATION_DAYS = 7
+const MIN_PASSWORD_LENGTH = 8
+
+const TEXT = {
+  outdated: 'Реквизиты изменены в другом окне. Откройте экран заново.',
+  badName: 'Название компании должно быть от 2 до 80 символов.',
+  badContacts: 'Контакты для клиента — не больше 500 символов.',
+  badLogo: 'Выберите логотип PNG, JPEG или WebP до 300 КБ.',
+  noEmployee: 'Сотрудник не найден.',
+  ownerStays: 'Доступ владельца компании закрыть нельзя.',
+  noInvitation: 'Приглашение не найдено. Проверьте ссылку.',
+  usedInvitation: 'Приглашение уже использовано или истекло. Попросите у владельца новое.',
+  badLogin: 'Придумайте логин от 2 до 60 символов без пробелов.',
+  badPassword: `Пароль должен быть не короче ${MIN_PASSWORD_LENGTH} символов.`,
+  badDisplayName: 'Укажите своё имя, не длиннее 80 символов.',
+  loginTaken: 'Такой логин уже занят. Выберите другой.',
+}
+
+export function addCompany({ app, state, now }: Service) {
+  app.get('/api/company/profile', (call) => {
+    const module = ownModule(call, state)
+    return module instanceof Response ? module : call.json({ profile: module.profile })
+  })
+
+  app.put('/api/company/profile', (call) => saveProfile(call, state))
+
+  app.get('/api/company/team', (call) => {
+    const module = ownModule(call, state)
+    if (module instanceof Response) return module
+    const users = state.accounts
+      .filter(({ moduleKey }) => moduleKey === module.key)
+      .toSorted((one, other) => Number(other.role === 'owner') - Number(one.role === 'owner'))
+      .map(({ id, login, displayName, role, disabledAt }) => ({
+        id,
+        login,
+        displayName,
+        role,
+        disabledAt,
+      }))
+    return call.json({ users })
+  })
+
+  app.post('/api/company/team/:id/disable', (call) => {
+    const module = ownModule(call, state)
+    if (module instanceof Response) return module
+    const account = state.accounts.find(
+      ({ id, moduleKey }) => id === call.req.param('id') && moduleKey === module.key,
+    )
+    if (!account) return refuse(call, 404, TEXT.noEmployee)
+    if (account.role === 'owner') return refuse(call, 409, TEXT.ownerStays)
+    account.disabledAt ??= now().toISOString()
+    const ofOthers = ({ accountId }: { accountId: string | null }) => accountId !== account.id
+    state.webSessions = state.webSessions.filter(ofOthers)
+    state.phoneSessions = state.phoneSessions.filter(ofOthers)
+    return call.json({})
+  })
+
+  app.post('/api/company/invitations', (call) => {
+    const module = ownModule(call, state)
+    if (module instanceof Response) return module
+    const code = newToken()
+    state.invitations.push({
+      codeHash: hashOf(code),
+      moduleKey: module.key,
+      expiresAt: secondsFrom(now(), INVITATION_DAYS * DAY_S),
+      usedAt: null,
+    })
+    const query = new URLSearchParams({ module: module.key, invite: code })
+    return call.json({ path: `/estimate.html?${query}` }, 201)
+  })
+
+  app.post('/api/company/invitations/accept', async (call) => {
+    const codeHash = hashOf(textIn(call.get('body'), 'code'))
+    const invitation = state.invitations.find((entry) => entry.codeHash === codeHash)
+    if (!invitation) return refuse(call, 404, TEXT.noInvitation)
+    if (invitation.usedAt !== null || invitation.expiresAt <= now().toISOString())
+      return refuse(call, 410, TEXT.usedInvitation)
+    const account = await newEmployee(call, state, invitation.moduleKey)
+    if (account instanceof Response) return account
+    state.accounts.push(account)
+    invitation.usedAt = now().toISOString()
+    return call.json({})
+  })
+}
+
+function ownModule(call: Call, state: ServiceState): CompanyModule | Response {
+  const account = companyAccount(call, 'owner')
+  return account instanceof Response ? account : moduleOf(state, account)
+}
+
+export function moduleOf(state: ServiceState, { id, moduleKey }: Account): CompanyModule {
+  const module = findModule(state, moduleKey)
+  if (!module) throw new Error(`Account ${id} belongs to no module`)
+  return module
+}
+
+async function saveProfile(call: Call, state: ServiceState): Promise<Response> {
+  const module = ownModule(call, state)
+  if (module instanceof Response) return module
+  const body = call.get('body')
+  if (body.revision !== module.profile.revision) return refuse(call, 409, TEXT.outdated)
+  const companyName = textIn(body, 'companyName').trim()
+  if (companyName.length < 2 || companyName.length > 80) return refuse(call, 400, TEXT.badName)
+  const contacts = textIn(body, 'contacts').replace(/\r\n?/g, '\n').trim()
+  if (contacts.length > 500) return refuse(call, 400, TEXT.badContacts)
+  const logoDataUrl =
+    body.logoDataUrl === undefined
+      ? module.profile.logoDataUrl
+      : await readLogo(textIn(body, 'logoDataUrl'))
+  if (logoDataUrl === null) return refuse(call, 400, TEXT.badLogo)
+  module.profile = {
+    revision: module.profile.revision + 1,
+    companyName,
+    contacts,
+    logoDataUrl,
+  }
+  return call.json({ profile: module.profile })
+}
+
+/** Documents show nothing but PNG, whatever the owner uploads. Null: not a usable picture. */
+async function readLogo(dataUrl: string): Promise<string | null> {
+  if (dataUrl === '') return ''
+  const picture = await readPicture(dataUrl)
+  if (!picture || picture.bytes.length > MAX_LOGO_BYTES) return null
+  try {
+    const png = await smaller(picture.bytes, LOGO_SIZE.width, LOGO_SIZE.height).png().toBuffer()
+    return `data:image/png;base64,${png.toString('base64')}`
+  } catch {
+    return null // a whole header with a damaged picture behind it
+  }
+}
+
+async function newEmployee(
+  call: Call,
+  { accounts }: ServiceState,
+  moduleKey: string,
+): Promise<Account | Response> {
+  const body = call.get('body')
+  const login = textIn(body, 'login').normalize().trim()
+  if (!/^\S{2,60}$/.test(login)) return refuse(call, 400, TEXT.badLogin)
+  const displayName = textIn(body, 'displayName').trim()
+  if (displayName === '' || displayName.length > 80) return refuse(call, 400, TEXT.badDisplayName)
+  const password = textIn(body, 'password')
+  if (password.length < MIN_PASSWORD_LENGTH) return refuse(call, 400, TEXT.badPassword)
+  const isTaken = accounts.some(
+    (account) =>
+      account.moduleKey === moduleKey && normalLogin(account.login) === normalLogin(login),
+  )
+  if (isTaken) return refuse(call, 409, TEXT.loginTaken)
+  return {
+    id: crypto.randomUUID(),
+    moduleKey,
+    login,
+    displayName,
+    role: 'estimator',
+    passwordHash: await hashPassword(password),
+    disabledAt: null,
+  }
+}

@@ -1,0 +1,52 @@
+// Puts the service into a server that speaks connect, such as Vite's: it answers its own addresses
+// and passes all others on.
+
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import type { Service } from './http.ts'
+import { MAX_BODY_BYTES } from './requests.ts'
+
+const OWN_ADDRESSES =
+  /^\/($|\?|api\/|estimate-print\.html|estimate-release\.html|assets\/[a-z\d-]+\/[a-z\d-]+-[\da-f]{24}\.glb)/
+
+export type Middleware = (
+  request: IncomingMessage,
+  response: ServerResponse,
+  next: (error?: unknown) => void,
+) => void
+
+export function serviceMiddleware({ app }: Pick<Service, 'app'>): Middleware {
+  return (request, response, next) => {
+    if (!OWN_ADDRESSES.test(request.url ?? '')) return next()
+    answer(app, request, response).catch((error: unknown) => {
+      // The caller went away in the middle; there is nobody left to answer.
+      if (request.destroyed && !response.writableEnded) response.destroy()
+      else next(error)
+    })
+  }
+}
+
+async function answer(app: Service['app'], request: IncomingMessage, response: ServerResponse) {
+  const { method = 'GET', headers } = request
+  const hasBody = method !== 'GET' && method !== 'HEAD'
+  const answered = await app.request(`http://${headers.host ?? 'localhost'}${request.url}`, {
+    method,
+    headers: Object.entries(headers).flatMap(([name, value]): [string, string][] =>
+      value === undefined ? [] : [[name, String(value)]],
+    ),
+    ...(hasBody && { body: await readBody(request) }),
+  })
+  response.statusCode = answered.status
+  for (const [name, value] of answered.headers) response.appendHeader(name, value)
+  response.end(Buffer.from(await answered.arrayBuffer()))
+}
+
+/** Reads a body that is too large to its end, or the caller would see a broken connection. */
+async function readBody(request: IncomingMessage): Promise<Uint8Array<ArrayBuffer>> {
+  const pieces: Buffer[] = []
+  let length = 0
+  for await (const piece of request) {
+    if (length <= MAX_BODY_BYTES) pieces.push(piece)
+    length += piece.length
+  }
+  return new Uint8Array(Buffer.concat(pieces))
+}

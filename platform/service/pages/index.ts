@@ -1,0 +1,94 @@
+// The service's own pages: its main page, the printed estimate, and the client's version of one.
+
+import { html } from 'hono/html'
+import { mayEnter, maySee } from '../credentials.ts'
+import { DEMO_MODULE } from '../demo/company.ts'
+import { mediaOf } from '../estimates.ts'
+import type { Service } from '../http.ts'
+import { RELEASE_PAGE } from '../releases.ts'
+import { findModule } from '../web-sessions.ts'
+import { estimateDocument } from './estimate-document.ts'
+import { type Markup, messagePage, page } from './layout.ts'
+import { mainPage } from './main-page.ts'
+
+const TEXT = {
+  noModule: 'Такой компании здесь нет.',
+  noEstimate: 'Такой сметы нет, или она вам не видна.',
+  noRelease: 'Проверьте ссылку или попросите новую у компании.',
+  revoked: 'Компания отозвала эту ссылку. Попросите у неё новую.',
+}
+
+export function addPages(service: Service) {
+  const { app, state } = service
+  app.get('/', (call) => {
+    const module = findModule(state, call.req.query('module') ?? DEMO_MODULE)
+    if (!module) return call.html(messagePage('Компания не найдена', TEXT.noModule), 404)
+    return call.html(mainPage(service, module))
+  })
+
+  app.get('/estimate-print.html', (call) => {
+    const credentials = call.get('credentials')
+    const module = findModule(state, call.req.query('module'))
+    if (!module) return call.html(messagePage('Компания не найдена', TEXT.noModule), 404)
+    if (!mayEnter(credentials, module.key)) return call.html(signInPage(module.key), 401)
+    const record = state.estimates.find(({ id }) => id === call.req.query('estimate'))
+    if (record?.moduleKey !== module.key || !maySee(credentials, record))
+      return call.html(messagePage('Смета не найдена', TEXT.noEstimate), 404)
+    const { document, number, summary, updatedAt } = record
+    const printed = estimateDocument({
+      estimate: { ...document, number, summary },
+      profile: module.profile,
+      date: updatedAt,
+      audience: 'employee',
+      photosOf: (roomId) =>
+        mediaOf(record, roomId).photos.map(({ id }) =>
+          ['/api/admin/estimates', record.id, 'rooms', roomId, 'photos', id, 'full'].join('/'),
+        ),
+    })
+    return call.html(page(`Смета № ${number}`, module.theme, printed))
+  })
+
+  app.get(RELEASE_PAGE, (call) => {
+    const release = state.releases.find(({ token }) => token === call.req.query('release'))
+    if (!release) return call.html(messagePage('Смета не найдена', TEXT.noRelease), 404)
+    if (release.revokedAt !== null)
+      return call.html(messagePage('Ссылка больше не действует', TEXT.revoked), 410)
+    const { estimate, profile, theme, createdAt } = release
+    const printed = estimateDocument({ estimate, profile, date: createdAt, audience: 'client' })
+    return call.html(page(`${profile.companyName}: смета № ${estimate.number}`, theme, printed))
+  })
+}
+
+/** A new tab has the session's cookie only; whoever came by another way signs in here. */
+function signInPage(moduleKey: string): Markup {
+  return messagePage(
+    'Войдите, чтобы открыть смету',
+    'Подойдёт тот же вход, что и на странице смет.',
+    html`<form data-module="${moduleKey}">
+        <label>Логин<input name="login" autocomplete="username" /></label>
+        <label>Пароль<input name="password" type="password" autocomplete="current-password" /></label>
+        <button>Войти</button>
+        <p class="warning" role="status"></p>
+      </form>
+      <script>
+        document.forms[0].addEventListener('submit', async (event) => {
+          event.preventDefault()
+          const form = event.target
+          const { login, password } = Object.fromEntries(new FormData(form))
+          const moduleKey = form.dataset.module
+          const status = form.querySelector('[role=status]')
+          try {
+            const answer = await fetch('/api/module-login', {
+              method: 'POST',
+              headers: { 'Content-Type': 'application/json' },
+              body: JSON.stringify({ moduleKey, login, password }),
+            })
+            if (answer.ok) location.reload()
+            else status.textContent = (await answer.json()).error
+          } catch {
+            status.textContent = 'Сервис не отвечает. Проверьте подключение.'
+          }
+        })
+      </script>`,
+  )
+}

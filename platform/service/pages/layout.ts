@@ -1,0 +1,69 @@
+// The frame of the service's own pages. Every text goes through `html`, which escapes it.
+
+import { html, raw } from 'hono/html'
+import type { HtmlEscapedString } from 'hono/utils/html'
+import type { CompanyProfile, CompanyTheme } from '../../../src/data/data-source/contract.ts'
+import { STYLES } from './styles.ts'
+
+export type Markup = HtmlEscapedString | Promise<HtmlEscapedString>
+
+export function page(title: string, theme: CompanyTheme, content: Markup): Markup {
+  return html`<!doctype html>
+    <html lang="ru">
+      <head>
+        <meta charset="utf-8" />
+        <meta name="viewport" content="width=device-width, initial-scale=1" />
+        <meta name="robots" content="noindex" />
+        <meta name="referrer" content="no-referrer" />
+        <link rel="icon" href="data:," />
+        <title>${title}</title>
+        <style>
+          ${raw(STYLES)}
+        </style>
+      </head>
+      <body style="${themeStyle(theme)}">
+        ${content}
+      </body>
+    </html>`
+}
+
+export function messagePage(title: string, text: string, content: Markup | '' = ''): Markup {
+  return page(
+    title,
+    {},
+    html`<main class="sheet message">
+      <h1>${title}</h1>
+      <p>${text}</p>
+      ${content}
+    </main>`,
+  )
+}
+
+export function branding({ companyName, contacts, logoDataUrl }: CompanyProfile): Markup {
+  return html`<div class="branding">
+    ${logoDataUrl && html`<img src="${logoDataUrl}" alt="Логотип компании ${companyName}" />`}
+    <div>
+      <strong>${companyName}</strong>
+      <p>${contacts}</p>
+    </div>
+  </div>`
+}
+
+/** Colours only: the company's record is no place for other rules of style. */
+function themeStyle({
+  primaryColor,
+  backgroundColor,
+  headerTextColor,
+  mutedTextColor,
+}: CompanyTheme) {
+  const colors = {
+    '--accent': primaryColor,
+    '--page': backgroundColor,
+    '--ink': headerTextColor,
+    '--muted': mutedTextColor,
+  }
+  return Object.entries(colors)
+    .filter(([, color]) => /^#[\da-f]{6}$/i.test(color ?? ''))
+    .map(([name, color]) => `${name}:${color}`)
+    .join(';')
+}

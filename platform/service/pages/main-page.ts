@@ -1,0 +1,95 @@
+// The service's main page: where a newcomer finds the pages to try and the names to sign in with.
+
+import { html } from 'hono/html'
+import { DEMO_ADMINISTRATOR_PASSWORD, DEMO_LOGINS, DEMO_SHARED_PASSWORD } from '../demo/company.ts'
+import type { Service } from '../http.ts'
+import { releaseAddress } from '../releases.ts'
+import type { CompanyModule, ServiceState } from '../state.ts'
+import { branding, type Markup, page } from './layout.ts'
+
+const ROLES = { owner: 'владелец: все сметы, цены, сотрудники', estimator: 'корвант: свои сметы' }
+
+export function mainPage(
+  { state, administratorPassword }: Pick<Service, 'state' | 'administratorPassword'>,
+  module: CompanyModule,
+): Markup {
+  const estimatePage = `/estimate.html?${new URLSearchParams({ module: module.key })}`
+  const released = state.releases.find(
+    ({ estimateId, revokedAt }) =>
+      revokedAt === null &&
+      state.estimates.some(({ id, moduleKey }) => id === estimateId && moduleKey === module.key),
+  )
+  const others = state.modules.filter(({ key }) => key !== module.key)
+  return page(
+    `${module.profile.companyName}: замер и смета`,
+    module.theme,
+    html`<main class="sheet">
+      ${branding(module.profile)}
+      <header>
+        <h1>Замер и смета натяжных потолков</h1>
+        <p class="muted">Пробная компания на этом компьютере. Сметы сохраняются между запусками.</p>
+      </header>
+      <p class="links">
+        ${module.fieldEstimateEnabled && html`<a class="button" href="${estimatePage}">Открыть сметы</a>`}
+        ${released && html`<a class="button" href="${releaseAddress(released)}">Смета глазами клиента</a>`}
+      </p>
+      ${loginsTable(state, module, administratorPassword === DEMO_ADMINISTRATOR_PASSWORD)}
+      <p class="muted">
+        Другие компании:
+        ${others.map(
+          ({ key, profile }) =>
+            html`<a href="/?${new URLSearchParams({ module: key })}">${profile.companyName}</a> `,
+        )}
+      </p>
+    </main>`,
+  )
+}
+
+/** Passwords that somebody has chosen are unknown here, so only untouched demo accounts are listed. */
+function loginsTable(
+  { accounts }: ServiceState,
+  { key }: CompanyModule,
+  administratorIsDemo: boolean,
+): Markup {
+  const logins = DEMO_LOGINS.filter(({ moduleKey }) => moduleKey === key).map((demo) => {
+    const account = accounts.find(
+      ({ moduleKey, login }) => moduleKey === key && login === demo.login,
+    )
+    return { ...demo, isClosed: account?.disabledAt !== null }
+  })
+  return html`<section>
+    <h2>Входы</h2>
+    <table>
+      <thead>
+        <tr>
+          <th>Кто</th>
+          <th>Логин</th>
+          <th>Пароль</th>
+        </tr>
+      </thead>
+      <tbody>
+        ${logins.map(
+          ({ displayName, role, login, password, isClosed }) =>
+            html`<tr>
+              <td>${displayName}<small>${isClosed ? 'доступ закрыт' : ROLES[role]}</small></td>
+              <td><code>${login}</code></td>
+              <td><code>${password}</code></td>
+            </tr>`,
+        )}
+        <tr>
+          <td>Общий вход компании<small>все сметы, без личных настроек</small></td>
+          <td>пусто</td>
+          <td><code>${DEMO_SHARED_PASSWORD}</code></td>
+        </tr>
+        ${
+          administratorIsDemo &&
+          html`<tr>
+          <td>Администратор<small>все компании</small></td>
+          <td>—</td>
+          <td><code>${DEMO_ADMINISTRATOR_PASSWORD}</code></td>
+        </tr>`
+        }
+      </tbody>
+    </table>
+  </section>`
+}

@@ -1,0 +1,72 @@
+// How the service's own pages look: a sheet of paper on a screen, and plain paper when printed.
+
+export const STYLES = `
+:root { --accent: #1565c0; --page: #f3f6fa; --ink: #14213a; --muted: #56657d;
+  --line: color-mix(in srgb, var(--ink) 14%, #fff); color-scheme: light; }
+* { box-sizing: border-box; }
+body { margin: 0; padding: 24px 16px 48px; background: var(--page); color: var(--ink);
+  font: 16px/1.5 "Golos Text Variable", system-ui, -apple-system, "Segoe UI", Roboto, sans-serif; }
+h1, h2, p, dl { margin: 0; }
+h1 { font-size: 28px; line-height: 1.2; text-wrap: balance; overflow-wrap: anywhere; }
+h2 { font-size: 20px; line-height: 1.3; overflow-wrap: anywhere; }
+a { color: var(--accent); }
+.sheet { max-width: 860px; margin: 0 auto; padding: 32px; background: #fff; border-radius: 16px; }
+.sheet > * + * { margin-top: 24px; }
+.message { max-width: 480px; margin-top: 10vh; }
+.muted { color: var(--muted); }
+.warning { color: #8f5a06; }
+.branding { display: flex; gap: 16px; align-items: center; }
+.branding img { max-width: 160px; max-height: 80px; }
+.branding p { white-space: pre-line; overflow-wrap: anywhere; color: var(--muted); font-size: 14px; }
+.badge { display: inline-block; padding: 2px 10px; border-radius: 99px; font-size: 14px;
+  background: color-mix(in srgb, var(--accent) 12%, #fff); }
+.room { padding-top: 24px; border-top: 1px solid var(--line); }
+.room > * + * { margin-top: 12px; }
+.plan { display: flex; flex-wrap: wrap; gap: 16px 32px; align-items: center; }
+.plan svg { width: 280px; max-width: 100%; max-height: 260px; }
+.plan dl { display: grid; grid-template-columns: auto auto; gap: 4px 16px; }
+.plan dd { margin: 0; font-weight: 600; }
+.photos { display: flex; flex-wrap: wrap; gap: 8px; }
+.photos img { height: 150px; border-radius: 8px; }
+table { width: 100%; border-collapse: collapse; font-variant-numeric: tabular-nums; }
+th { text-align: left; font-size: 13px; font-weight: 500; color: var(--muted); }
+th, td { padding: 8px 12px 8px 0; border-bottom: 1px solid var(--line); vertical-align: top;
+  overflow-wrap: anywhere; }
+td + td, th + th { text-align: right; white-space: nowrap; }
+td:last-child, th:last-child { padding-right: 0; }
+.works th + th { width: 19%; }
+td small { display: block; color: var(--muted); }
+.totals { margin-left: auto; max-width: 380px; display: grid; grid-template-columns: 1fr auto;
+  gap: 6px 24px; font-variant-numeric: tabular-nums; }
+.totals dd { margin: 0; text-align: right; }
+.totals .total { font-size: 24px; font-weight: 700; padding: 6px 0; }
+button, .button { display: inline-block; min-height: 48px; padding: 11px 22px; border: 0;
+  border-radius: 10px; background: var(--accent); color: #fff; font: inherit; font-weight: 600;
+  text-decoration: none; cursor: pointer; }
+:focus-visible { outline: 3px solid color-mix(in srgb, var(--accent) 50%, #fff); outline-offset: 2px; }
+form { display: grid; gap: 12px; }
+label { display: grid; gap: 4px; font-size: 14px; color: var(--muted); }
+input { min-height: 48px; padding: 10px 12px; border: 1px solid #7d8aa0; border-radius: 10px;
+  font: inherit; color: var(--ink); }
+code { font-size: 15px; }
+.links { display: flex; flex-wrap: wrap; gap: 12px; }
+@media (max-width: 560px) {
+  body { padding: 0; background: #fff; }
+  .sheet { padding: 20px 16px 40px; border-radius: 0; }
+  .works thead { display: none; }
+  .works tr { display: grid; grid-template-columns: auto auto 1fr; padding: 8px 0;
+    border-bottom: 1px solid var(--line); }
+  .works td { padding: 0 12px 0 0; border: 0; }
+  .works td:first-child { grid-column: 1 / -1; }
+  .works td:last-child { font-weight: 600; }
+}
+@media print {
+  @page { size: A4; margin: 14mm; }
+  body { padding: 0; background: #fff; font-size: 12px; }
+  .sheet { max-width: none; padding: 0; }
+  .screen-only { display: none; }
+  .plan svg { max-height: 180px; }
+  tr, .plan, .totals, .photos img { break-inside: avoid; }
+  h2 { break-after: avoid; }
+}
+`

@@ -1,0 +1,100 @@
+import { readSheet } from 'read-excel-file/node'
+import { expect, test } from 'vitest'
+import writeXlsxFile from 'write-excel-file/node'
+import { DEMO_CATALOG } from './demo/company.ts'
+import { type PriceFileFormat, readPriceFile, writePriceFile } from './price-files.ts'
+import type { StoredPrices } from './state.ts'
+
+const [canvas, profile] = DEMO_CATALOG.roomItems
+if (!canvas || !profile) throw new Error('The demo has works')
+
+const prices: StoredPrices = {
+  revision: 4,
+  currency: 'RUB',
+  catalog: {
+    roomItems: [
+      { ...canvas, unitPriceKopecks: 69_050 },
+      { ...profile, label: '+ Профиль; "тёмный", 2 м', unitPriceKopecks: 123_456_789 },
+      { id: 'no-source', label: "'-Без способа", unit: 'м²', unitPriceKopecks: 0 },
+    ],
+    commonItems: [{ id: 'visit', label: 'Выезд — замер', unit: 'услуга', unitPriceKopecks: null }],
+  },
+  solutions: [
+    { id: 's-1', name: 'Сатин', description: 'Первая строка\n=вторая', aiInstruction: '' },
+    Object.assign({ id: 's-2', name: 'Тень', description: '', aiInstruction: 'Шов' }, { order: 7 }),
+  ],
+}
+const { revision: _, ...content } = prices
+
+async function exported(format: PriceFileFormat) {
+  return Buffer.from((await writePriceFile(prices, format)).base64, 'base64')
+}
+
+function read(file: Buffer | string, format: PriceFileFormat = 'csv') {
+  return readPriceFile(Buffer.from(file as string), format, prices)
+}
+
+test('a price list comes back unchanged', async () => {
+  const csv = (await exported('csv')).toString()
+  const oldLetters = (text: string) =>
+    Buffer.from(
+      [...text.replace('\uFEFF', '').replaceAll('²', '2')].map((letter) => {
+        const code = letter.charCodeAt(0)
+        if (code < 128) return code
+        if (letter === 'ё') return 0xb8
+        return letter === '—' ? 0x97 : code - 0x410 + 0xc0
+      }),
+    )
+  const workbook = await exported('xlsx')
+  const savedAgain = await writeXlsxFile(await readSheet(workbook, { trim: false })).toBuffer()
+  const files: [how: string, file: Buffer, format: PriceFileFormat][] = [
+    ['CSV as exported', Buffer.from(csv), 'csv'],
+    [
+      'without the byte order mark, with other line ends',
+      Buffer.from(csv.slice(1).replace(/\r\n/g, '\n')),
+      'csv',
+    ],
+    ['in the old Russian encoding', oldLetters(csv), 'csv'],
+    [
+      'prices with groups and a sign',
+      Buffer.from(csv.replace('1234567,89', '1 234 567,89 ₽')),
+      'csv',
+    ],
+    ['workbook as exported', workbook, 'xlsx'],
+    ['workbook saved by another program', savedAgain, 'xlsx'],
+  ]
+  for (const [how, file, format] of files)
+    expect([how, await read(file, format)]).toEqual([how, { value: content }])
+})
+
+test('no cell of the text table can be run as a formula', async () => {
+  const cells = (await exported('csv')).toString().split(/;|\r\n/)
+  expect(cells.filter((cell) => /^"?[=+\-@]/.test(cell))).toEqual([])
+})
+
+test('a file with a fault is refused with the line to mend', async () => {
+  const csv = (await exported('csv')).toString()
+  const faults: [file: string, error: RegExp][] = [
+    [csv.replace('690,5', '690,505'), /^Строка 2: цена/],
+    [csv.replace('690,5', '1,234.50'), /^Строка 2: цена/],
+    [csv.replace('no-source', 'room-canvas'), /^Строка 4: идентификатор повторяется/],
+    [csv.replace('Площадь', 'Объём'), /^Строка 2: неизвестный способ/],
+    [csv.replace('RUB', 'USD'), /^Строка 3: в файле несколько валют/],
+    [csv.replace('Общая работа', 'Разное'), /^Строка 5: тип/],
+    [csv.replace('Цена', 'Стоимость'), /столбца «Цена»/],
+    ['PK\u0003\u0004', /не читается/],
+  ]
+  for (const [file, error] of faults) expect((await read(file)).error).toMatch(error)
+  expect((await read(csv, 'xlsx')).error).toMatch(/не читается/)
+})
+
+test('a row without an id is a new work', async () => {
+  const csv = (await exported('csv')).toString()
+  const answer = await read(`${csv}\r\nОбщая работа;;Уборка;услуга;;1500;RUB;;`)
+  expect(answer.value?.catalog.commonItems[1]).toEqual({
+    id: expect.stringMatching(/^[\da-f-]{36}$/),
+    label: 'Уборка',
+    unit: 'услуга',
+    unitPriceKopecks: 150_000,
+  })
+})

@@ -1,0 +1,212 @@
+// The price list as a table for spreadsheet programs. What they do to a file on its way (another
+// encoding, other separators, numbers in their own form) must not change a work or a price.
+
+import { readSheet } from 'read-excel-file/node'
+import writeXlsxFile from 'write-excel-file/node'
+import {
+  kopecksToRubles,
+  rublesToKopecks,
+  validEstimateCurrency,
+} from '../../src/core/estimate-calculation/index.ts'
+import type { Normalised } from '../../src/core/estimate-model/types.ts'
+import type { CeilingSolution, PriceCatalogItem } from '../../src/data/data-source/contract.ts'
+import {
+  type PriceContent,
+  QUANTITY_SOURCES,
+  readPrices,
+  solutionError,
+  workError,
+} from './price-lists.ts'
+import { readTextTable, withLostLetters, writeTextTable } from './spreadsheet-text.ts'
+import type { StoredPrices } from './state.ts'
+
+export type PriceFileFormat = 'csv' | 'xlsx'
+type Cell = string | number | null
+
+const COLUMNS = {
+  type: { title: 'Тип', width: 20 },
+  id: { title: 'ID', width: 24 },
+  name: { title: 'Название', width: 34 },
+  unit: { title: 'Единица', width: 10 },
+  quantitySource: { title: 'Количество', width: 24 },
+  price: { title: 'Цена', width: 12 },
+  currency: { title: 'Валюта', width: 9 },
+  description: { title: 'Описание', width: 60 },
+  aiInstruction: { title: 'Инструкция', width: 60 },
+}
+type Column = keyof typeof COLUMNS
+const COLUMN_NAMES = Object.keys(COLUMNS) as Column[]
+
+const TYPES = { roomItems: 'Работа в помещении', commonItems: 'Общая работа', solutions: 'Решение' }
+type Section = keyof typeof TYPES
+
+const TEXT = {
+  notATable: 'Файл не читается. Выгрузите каталог и заполните выгруженный файл.',
+  noColumn: (title: string) =>
+    `В файле нет столбца «${title}». Сохраните заголовки выгруженного файла.`,
+  atLine: (line: number, error: string) => `Строка ${line}: ${error}`,
+  badType: `тип должен быть «${Object.values(TYPES).join('», «')}».`,
+  badPrice: 'цена должна быть числом от 0 до 10 000 000, не больше двух знаков после запятой.',
+  badCurrency: 'неизвестная валюта.',
+  otherCurrency: 'в файле несколько валют, а в каталоге может быть одна.',
+  dateCell: 'программа таблиц превратила текст в дату. Сделайте ячейку текстовой и исправьте её.',
+}
+
+export async function writePriceFile(prices: StoredPrices, format: PriceFileFormat) {
+  const titles = COLUMN_NAMES.map((column) => COLUMNS[column].title)
+  const rows = rowsOf(prices)
+  const bytes =
+    format === 'csv' ? writeTextTable([titles, ...rows]) : await writeWorkbook(titles, rows)
+  return {
+    filename: `ceny-${prices.currency}.${format}`,
+    base64: bytes.toString('base64'),
+    mime:
+      format === 'csv'
+        ? 'text/csv;charset=utf-8'
+        : 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet',
+  }
+}
+
+/** The file's content in the place of the known prices; nothing is stored. */
+export async function readPriceFile(
+  bytes: Buffer,
+  format: PriceFileFormat,
+  known: StoredPrices,
+): Promise<Normalised<PriceContent>> {
+  const table = format === 'csv' ? readTextTable(bytes) : await readWorkbook(bytes)
+  if (!table || table.cells.length < 2) return { error: TEXT.notATable }
+  const [head = [], ...lines] = table.cells
+  const titles = head.map((cell) => String(cell).trim().toLowerCase())
+  const places = COLUMN_NAMES.map((column) => titles.indexOf(COLUMNS[column].title.toLowerCase()))
+  const missing = COLUMN_NAMES[places.indexOf(-1)]
+  if (missing) return { error: TEXT.noColumn(COLUMNS[missing].title) }
+
+  const content = { roomItems: [], commonItems: [], solutions: [] } as Record<Section, object[]>
+  const usedIds = { roomItems: new Set(), commonItems: new Set(), solutions: new Set() }
+  let currency: string | null = null
+  for (const [index, line] of lines.entries()) {
+    const cells = places.map((place) => line[place] ?? '')
+    if (cells.every((cell) => String(cell).trim() === '')) continue
+    const row = readRow(cells, known, table.isLossy)
+    if (row.error !== undefined) return { error: TEXT.atLine(index + 2, row.error) }
+    const { section, entry } = row.value
+    const error =
+      (section === 'solutions' ? solutionError : workError)({ ...entry }, usedIds[section]) ??
+      (currency && row.value.currency && row.value.currency !== currency
+        ? TEXT.otherCurrency
+        : null)
+    if (error) return { error: TEXT.atLine(index + 2, error) }
+    currency ??= row.value.currency
+    content[section].push(entry)
+  }
+  const { solutions, ...catalog } = content
+  return readPrices({ currency: currency ?? known.currency, catalog, solutions }, known)
+}
+
+function rowsOf({ catalog, solutions, currency }: StoredPrices): Cell[][] {
+  const work = (section: Section) => (item: PriceCatalogItem) => [
+    TYPES[section],
+    item.id,
+    item.label,
+    item.unit,
+    item.quantitySource ? (QUANTITY_SOURCES[item.quantitySource] ?? '') : null,
+    item.unitPriceKopecks === null ? null : kopecksToRubles(item.unitPriceKopecks),
+    currency,
+    null,
+    null,
+  ]
+  const solution = ({ id, name, description, aiInstruction = '' }: CeilingSolution) => [
+    ...[TYPES.solutions, id, name],
+    ...[null, null, null, null],
+    ...[description, aiInstruction],
+  ]
+  return [
+    ...catalog.roomItems.map(work('roomItems')),
+    ...catalog.commonItems.map(work('commonItems')),
+    ...solutions.map(solution),
+  ]
+}
+
+interface ReadRow {
+  section: Section
+  entry: object
+  currency: string | null
+}
+
+/** An id that the catalogue knows keeps whatever the table has no column for. */
+function readRow(cells: unknown[], known: StoredPrices, isLossy: boolean): Normalised<ReadRow> {
+  if (cells.some((cell) => cell instanceof Date)) return { error: TEXT.dateCell }
+  const texts = cells.map((cell) => String(cell).replace(/\r\n?/g, '\n'))
+  const cellOf = (column: Column) => texts[COLUMN_NAMES.indexOf(column)] ?? ''
+  const section = keyOf(TYPES, cellOf('type'))
+  if (!section) return { error: TEXT.badType }
+  const entries: { id: string }[] =
+    section === 'solutions' ? known.solutions : known.catalog[section]
+  const id = cellOf('id').trim()
+  const before: Record<string, unknown> = { ...entries.find((entry) => entry.id === id) }
+  const textOf = (column: Column, field: string = column) => {
+    const was = before[field]
+    return isLossy && typeof was === 'string'
+      ? withLostLetters(cellOf(column), was)
+      : cellOf(column)
+  }
+  if (section === 'solutions') {
+    const entry = {
+      ...before,
+      id: id || `s-${crypto.randomUUID().slice(0, 24)}`,
+      name: textOf('name'),
+      description: textOf('description'),
+      aiInstruction: textOf('aiInstruction'),
+    }
+    return { value: { section, entry, currency: null } }
+  }
+
+  const unitPriceKopecks = readPrice(cells[COLUMN_NAMES.indexOf('price')])
+  if (unitPriceKopecks === undefined) return { error: TEXT.badPrice }
+  const currency = cellOf('currency').trim().toUpperCase() || null
+  if (currency !== null && !validEstimateCurrency(currency)) return { error: TEXT.badCurrency }
+  const source = cellOf('quantitySource').trim()
+  const entry = {
+    ...before,
+    id: id || crypto.randomUUID(),
+    label: textOf('name', 'label'),
+    unit: textOf('unit'),
+    // An unknown source stays as it is written, for the check of the work to refuse.
+    ...(source !== '' && { quantitySource: keyOf(QUANTITY_SOURCES, source) ?? source }),
+    unitPriceKopecks,
+  }
+  return { value: { section, entry, currency } }
+}
+
+/** Undefined: not a price. "1 234,50", "1234.5" and a number cell mean the same. */
+function readPrice(cell: unknown): number | null | undefined {
+  const text = String(cell ?? '').replace(/[\s₽]/g, '')
+  if (text === '') return null
+  if (typeof cell !== 'number' && !/^\d+([.,]\d{1,2})?$/.test(text)) return undefined
+  const kopecks = rublesToKopecks(text)
+  const isExact =
+    kopecks !== null && Math.abs(kopecksToRubles(kopecks) - Number(text.replace(',', '.'))) < 1e-6
+  return isExact ? kopecks : undefined
+}
+
+function keyOf<Key extends string>(names: Record<Key, string>, name: string): Key | undefined {
+  const wanted = name.trim().toLowerCase()
+  return (Object.keys(names) as Key[]).find((key) => names[key].toLowerCase() === wanted)
+}
+
+async function writeWorkbook(titles: string[], rows: Cell[][]): Promise<Buffer> {
+  const head = titles.map((value) => ({ value, fontWeight: 'bold' as const }))
+  return writeXlsxFile([head, ...rows], {
+    sheet: 'Каталог',
+    columns: COLUMN_NAMES.map((column) => ({ width: COLUMNS[column].width })),
+    stickyRowsCount: 1,
+  }).toBuffer()
+}
+
+async function readWorkbook(bytes: Buffer) {
+  try {
+    return { cells: await readSheet(bytes, { trim: false }), isLossy: false }
+  } catch {
+    return null // not a workbook; the answer says so
+  }
+}

@@ -1,0 +1,76 @@
+// Versions of an estimate for the client. Each is a copy: later edits, prices and company details
+// do not reach it, and its link can be revoked.
+
+import { clientEstimateView } from '../../src/core/estimate-model/index.ts'
+import { visibleEstimate } from './estimates.ts'
+import { refuse, type Service } from './http.ts'
+import { newToken } from './secrets.ts'
+import type { CompanyModule, EstimateRecord, ReleaseRecord } from './state.ts'
+import { findModule } from './web-sessions.ts'
+
+const TEXT = {
+  incomplete:
+    'Смета заполнена не полностью. Укажите размеры, позиции и цены всех помещений и повторите.',
+  notFound: 'Версия для клиента не найдена.',
+}
+
+export const RELEASE_PAGE = '/estimate-release.html'
+
+export function addReleases({ app, state, now }: Service) {
+  const releasesPath = '/api/admin/estimates/:id/releases'
+
+  app.get(releasesPath, (call) => {
+    const record = visibleEstimate(call, state)
+    if (record instanceof Response) return record
+    const releases = state.releases.filter(({ estimateId }) => estimateId === record.id)
+    return call.json({ releases: releases.map(answerOf) })
+  })
+
+  app.post(releasesPath, (call) => {
+    const record = visibleEstimate(call, state)
+    if (record instanceof Response) return record
+    const module = findModule(state, record.moduleKey)
+    if (!module || !record.summary.isComplete) return refuse(call, 409, TEXT.incomplete)
+    const release = releaseOf(module, record, now().toISOString())
+    state.releases.push(release)
+    return call.json({ release: answerOf(release) }, 201)
+  })
+
+  app.delete(`${releasesPath}/:releaseId`, (call) => {
+    const record = visibleEstimate(call, state)
+    if (record instanceof Response) return record
+    const release = state.releases.find(
+      ({ id, estimateId }) => estimateId === record.id && id === call.req.param('releaseId'),
+    )
+    if (!release) return refuse(call, 404, TEXT.notFound)
+    release.revokedAt ??= now().toISOString()
+    return call.json({})
+  })
+}
+
+export function releaseOf(
+  module: CompanyModule,
+  { id, revision, number, document, summary }: EstimateRecord,
+  createdAt: string,
+): ReleaseRecord {
+  const { companyName, contacts, logoDataUrl } = module.profile
+  return {
+    id: crypto.randomUUID(),
+    token: newToken(),
+    estimateId: id,
+    revision,
+    createdAt,
+    revokedAt: null,
+    estimate: structuredClone(clientEstimateView({ ...document, number, summary })),
+    profile: { companyName, contacts, logoDataUrl },
+    theme: { ...module.theme },
+  }
+}
+
+export function releaseAddress({ token }: Pick<ReleaseRecord, 'token'>): string {
+  return `${RELEASE_PAGE}?release=${token}`
+}
+
+function answerOf({ id, revision, createdAt, revokedAt, token }: ReleaseRecord) {
+  return { id, revision, createdAt, revokedAt, url: releaseAddress({ token }) }
+}

@@ -1,0 +1,62 @@
+// Text tables as spreadsheet programs write them: in UTF-8 or in the old Russian encoding, with the
+// separator and the decimal comma of their country.
+
+import Papa from 'papaparse'
+
+const BYTE_ORDER_MARK = '\uFEFF'
+const SEPARATORS = [';', ',', '\t']
+
+/** A cell that begins so would be run as a formula by the program that opens the file. */
+const FORMULA = /^'*[=+\-@\t\r]/
+const SHIELDED_FORMULA = /^''*[=+\-@\t\r]/
+
+const OLD_ENCODING = new TextDecoder('windows-1251')
+const OLD_LETTERS = new Set(
+  OLD_ENCODING.decode(Uint8Array.from({ length: 256 }, (_, code) => code)),
+)
+
+export interface TextTable {
+  cells: string[][]
+  /** The file could not hold every letter. */
+  isLossy: boolean
+}
+
+export function writeTextTable(cells: (string | number | null)[][]): Buffer {
+  const shielded = cells.map((row) =>
+    row.map((cell) =>
+      typeof cell === 'number'
+        ? String(cell).replace('.', ',')
+        : (cell ?? '').replace(FORMULA, (start) => `'${start}`),
+    ),
+  )
+  return Buffer.from(BYTE_ORDER_MARK + Papa.unparse(shielded, { delimiter: ';' }))
+}
+
+export function readTextTable(bytes: Uint8Array): TextTable {
+  let text: string
+  let isLossy = false
+  try {
+    text = new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+  } catch {
+    text = OLD_ENCODING.decode(bytes)
+    isLossy = true
+  }
+  const firstLine = text.slice(0, text.search(/[\r\n]|$/))
+  const [delimiter = ';'] = SEPARATORS.toSorted(
+    (one, other) => firstLine.split(other).length - firstLine.split(one).length,
+  )
+  const { data } = Papa.parse<string[]>(text, { delimiter })
+  const cells = data.map((row) =>
+    row.map((cell) => (SHIELDED_FORMULA.test(cell) ? cell.slice(1) : cell)),
+  )
+  return { cells, isLossy }
+}
+
+/** "м²" comes back from the old encoding as "м2" or "м?": the letters it lacks are taken from before. */
+export function withLostLetters(read: string, before: string): string {
+  const [letters, lettersBefore] = [[...read], [...before]]
+  const isSame =
+    letters.length === lettersBefore.length &&
+    lettersBefore.every((letter, index) => letter === letters[index] || !OLD_LETTERS.has(letter))
+  return isSame ? before : read
+}

@@ -1,0 +1,91 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import { createService, openService, serviceMiddleware } from './index.ts'
+import { caller, draft, MODULE, signIn } from './test-client.ts'
+
+const folder = await mkdtemp(join(tmpdir(), 'service-'))
+afterAll(() => rm(folder, { recursive: true }))
+
+test('the next start goes on with what was answered before', async () => {
+  const before = await openService(folder)
+  const owner = await signIn(before, 'owner')
+  const saved = await Promise.all(
+    Array.from({ length: 5 }, (_, index) =>
+      owner('POST', '/api/admin/estimates', { moduleKey: MODULE, estimate: draft(`№ ${index}`) }),
+    ),
+  )
+  const after = await openService(folder)
+  expect(after.state).toEqual(JSON.parse(JSON.stringify(before.state)))
+  expect(after.state.estimates.map(({ id }) => id)).toEqual(
+    expect.arrayContaining(saved.map(({ body }) => body.estimate.id)),
+  )
+  const flat = '/api/admin/estimates/estimate-demo-flat/rooms/living-room/photos/photo-living-room'
+  const administrator = caller(after, { 'x-admin-token': 'demo-admin' })
+  expect((await administrator('GET', `${flat}/full`)).status).toBe(200)
+
+  await writeFile(join(folder, 'state.json'), '{"version":1,"modu')
+  await expect(openService(folder)).rejects.toThrow('не читается')
+})
+
+test('what could not be stored is not called saved', async () => {
+  let isFull = false
+  const service = await createService({
+    onChange: () => {
+      if (isFull) throw new Error('ENOSPC')
+    },
+  })
+  const owner = await signIn(service, 'owner')
+  const save = () =>
+    owner(
+      'PUT',
+      '/api/admin/estimates/estimate-1',
+      { moduleKey: MODULE, expectedRevision: 0, estimate: draft() },
+      { 'Idempotency-Key': 'op-1' },
+    )
+  isFull = true
+  expect((await save()).status).toBe(500)
+  expect((await save()).status).toBe(500)
+  isFull = false
+  expect(await save()).toMatchObject({ status: 201, body: { estimate: { revision: 1 } } })
+})
+
+test('a server answers the service’s addresses and keeps its own', async () => {
+  const appOrigin = 'http://localhost:5173'
+  const service = await createService({ appOrigins: [appOrigin] })
+  const middleware = serviceMiddleware(service)
+  const server = createServer((request, response) =>
+    middleware(request, response, () => response.end('own page')),
+  )
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  const ask = async (path: string, init?: RequestInit) => {
+    const answer = await fetch(origin + path, init)
+    return { answer, text: await answer.text() }
+  }
+  try {
+    for (const path of ['/estimate.html', '/assets/main-4f2a9c.js', '/index.html'])
+      expect((await ask(path)).text).toBe('own page')
+    expect((await ask('/')).text).toContain('Тавелон')
+    const unknown = await ask('/api/no-such')
+    expect([unknown.answer.status, JSON.parse(unknown.text).error]).toEqual([
+      404,
+      'Такого адреса у сервиса нет.',
+    ])
+    const huge = await ask('/api/module-login', { method: 'POST', body: ' '.repeat(21 * 2 ** 20) })
+    expect(huge.answer.status).toBe(413)
+
+    const allowed = async (from: string, path: string) => {
+      const init = { method: 'OPTIONS', headers: { Origin: from } }
+      return (await ask(path, init)).answer.headers.get('access-control-allow-origin')
+    }
+    expect(await allowed(appOrigin, '/api/admin/estimates')).toBe(appOrigin)
+    expect(await allowed('http://elsewhere.example', '/api/admin/estimates')).toBeNull()
+    expect(await allowed('http://elsewhere.example', '/api/three-d-releases/token')).toBe('*')
+  } finally {
+    server.close()
+  }
+})

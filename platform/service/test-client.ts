@@ -1,0 +1,92 @@
+// How the service's tests speak to it: as one signed-in person after another.
+
+import type { Service } from './index.ts'
+
+export interface Answer {
+  status: number
+  // biome-ignore lint/suspicious/noExplicitAny: tests look into answers of every kind
+  body: any
+  headers: Headers
+}
+
+export type Caller = (
+  method: string,
+  path: string,
+  body?: unknown,
+  headers?: Record<string, string>,
+) => Promise<Answer>
+
+export function caller({ app }: Pick<Service, 'app'>, own: Record<string, string> = {}): Caller {
+  return async (method, path, body, headers = {}) => {
+    const response = await app.request(path, {
+      method,
+      headers: { 'Content-Type': 'application/json', ...own, ...headers },
+      ...(body !== undefined && { body: JSON.stringify(body) }),
+    })
+    const isJson = response.headers.get('content-type')?.includes('json')
+    return {
+      status: response.status,
+      headers: response.headers,
+      body: isJson ? await response.json() : new Uint8Array(await response.arrayBuffer()),
+    }
+  }
+}
+
+export async function signIn(
+  service: Service,
+  login: string,
+  moduleKey = 'demo-taliven-nord',
+): Promise<Caller> {
+  const password = login === '' ? 'demo-company' : `demo-${login}`
+  const answer = await caller(service)('POST', '/api/module-login', { moduleKey, login, password })
+  const cookie = answer.headers.get('set-cookie')?.split(';')[0]
+  if (!cookie) throw new Error(`${login}: ${answer.body.error}`)
+  return caller(service, { cookie })
+}
+
+export async function signInPhone(service: Service, login: string) {
+  const { body } = await caller(service)('POST', '/api/mobile/login', {
+    moduleKey: 'demo-taliven-nord',
+    login,
+    password: `demo-${login}`,
+    deviceId: 'phone-1',
+    deviceName: 'Корвант Android',
+  })
+  return { call: caller(service, { authorization: `Bearer ${body.accessToken}` }), login: body }
+}
+
+export const MODULE = 'demo-taliven-nord'
+
+/** A room of 3 × 4 m with a linked line: 12 m² at 500 ₽. */
+export function draft(name = 'Новый заказ') {
+  const corner = (id: string, xMm: number, yMm: number) => ({ id, xMm, yMm })
+  return {
+    customer: { name },
+    rooms: [
+      {
+        id: 'room-1',
+        name: 'Комната',
+        activeMeasurementSource: 'legacy',
+        measurement: {
+          mode: 'rectangle',
+          vertices: [
+            corner('A', 0, 0),
+            corner('B', 4000, 0),
+            corner('C', 4000, 3000),
+            corner('D', 0, 3000),
+          ],
+        },
+        items: [
+          {
+            id: 'line-1',
+            label: 'Полотно',
+            unit: 'м²',
+            quantity: 1,
+            quantitySource: 'area',
+            unitPriceKopecks: 50_000,
+          },
+        ],
+      },
+    ],
+  }
+}

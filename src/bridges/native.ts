@@ -1,0 +1,135 @@
+// The one door to the phone's native side: the database, files, the secure vault, sharing and the
+// app's life. What lies behind it is chosen by the shell; nothing here knows an estimate.
+
+import { App } from '@capacitor/app'
+import { Capacitor, registerPlugin } from '@capacitor/core'
+import { Directory, Filesystem } from '@capacitor/filesystem'
+import { Share, type ShareOptions } from '@capacitor/share'
+import type { SQLiteConnection } from '@capacitor-community/sqlite'
+import { migrateSchema } from '../data/phone-store/schema.ts'
+import type { AttachmentFileStore, DatabaseAdapter } from '../data/phone-store/types.ts'
+
+/** The phone's secure key-value store: one text for the whole app. */
+export interface SessionVault {
+  get(): Promise<{ value: string | null }>
+  set(options: { value: string | null }): Promise<void>
+}
+
+export const sessionVault = registerPlugin<SessionVault>('SessionVault')
+
+export const isNativePlatform = (): boolean => Capacitor.isNativePlatform()
+
+let connectionManager: Promise<SQLiteConnection> | undefined
+
+/** Loaded when a store opens: the service's own pages never need it. */
+function connections(): Promise<SQLiteConnection> {
+  connectionManager ??= import('@capacitor-community/sqlite').then(
+    ({ CapacitorSQLite, SQLiteConnection }) => new SQLiteConnection(CapacitorSQLite),
+  )
+  return connectionManager
+}
+
+/** The native side keeps its connections over a page reload; this closes those the page lost. */
+export async function dropLostConnections(): Promise<void> {
+  try {
+    await (await connections()).checkConnectionsConsistency()
+  } catch (error) {
+    console.warn('[native] База данных не проверила соединения прошлой страницы.', error)
+  }
+}
+
+/** Opens the named database, or answers the connection already open, with the latest schema. */
+export async function openDatabase(name: string): Promise<DatabaseAdapter> {
+  const manager = await connections()
+  const existing = await manager.isConnection(name, false).catch(() => ({ result: false }))
+  const connection = existing.result
+    ? await manager.retrieveConnection(name, false)
+    : await manager.createConnection(name, false, 'no-encryption', 1, false)
+  if (!(await connection.isDBOpen()).result) await connection.open()
+  // The plugin wraps every call in a transaction of its own unless it is told not to, and that one
+  // would silently roll back the store's.
+  const database: DatabaseAdapter = {
+    async execute(script) {
+      await connection.execute(script, false)
+    },
+    query: (sql, parameters = []) => connection.query(sql, parameters),
+    async run(sql, parameters = []) {
+      await connection.run(sql, parameters, false)
+    },
+  }
+  await migrateSchema(database)
+  return database
+}
+
+/** Attachment files in the app's data directory. */
+export function createAttachmentFileStore(): AttachmentFileStore {
+  const read = async (path: string) => {
+    const { data } = await Filesystem.readFile({ path, directory: Directory.Data })
+    return typeof data === 'string' ? data : await base64Of(data)
+  }
+  const write = (path: string, base64: string) => writeAppFile('data', path, base64)
+  return {
+    async write({ dir, id, ext, base64 }) {
+      const path = `${dir}/${id}.${ext}`
+      await write(path, base64)
+      return path
+    },
+    async copyFrom(_source, from, to) {
+      await write(to, await read(from))
+    },
+    read,
+    async readUrl(path) {
+      const { uri } = await Filesystem.getUri({ path, directory: Directory.Data })
+      return Capacitor.convertFileSrc(uri)
+    },
+    remove: (path) => Filesystem.deleteFile({ path, directory: Directory.Data }),
+    listDir,
+  }
+}
+
+/** Writes a file that the employee hands on, and answers its native address. */
+export async function writeAppFile(
+  directory: 'data' | 'cache',
+  path: string,
+  base64: string,
+): Promise<string> {
+  const { uri } = await Filesystem.writeFile({
+    path,
+    data: base64,
+    directory: directory === 'cache' ? Directory.Cache : Directory.Data,
+    recursive: true,
+  })
+  return uri
+}
+
+/** Opens the system's share sheet; settles when the employee is done with it. */
+export async function openShareSheet(options: ShareOptions): Promise<void> {
+  await Share.share(options)
+}
+
+/** Tells whether the app is in front; answers a function that stops telling. */
+export function watchAppActivity(tell: (active: boolean) => void): () => void {
+  const listeners = [
+    App.addListener('appStateChange', ({ isActive }) => tell(isActive)),
+    App.addListener('pause', () => tell(false)),
+  ]
+  return () => {
+    for (const listener of listeners) void listener.then(({ remove }) => remove())
+  }
+}
+
+/** A folder that was never written is an empty one. */
+async function listDir(path: string): ReturnType<AttachmentFileStore['listDir']> {
+  try {
+    const { files } = await Filesystem.readdir({ path, directory: Directory.Data })
+    return files.map(({ name, type }) => ({ name, type }))
+  } catch {
+    return []
+  }
+}
+
+/** Only the plugin's fallback for a plain browser answers a blob. */
+async function base64Of(blob: Blob): Promise<string> {
+  const bytes = new Uint8Array(await blob.arrayBuffer())
+  return btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join(''))
+}

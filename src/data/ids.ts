@@ -1,0 +1,23 @@
+// Ids made on this device, unique without asking anybody.
+
+export function localId(prefix: string): string {
+  const source: Partial<Crypto> | undefined = globalThis.crypto
+  return `${prefix}-${source?.randomUUID?.() ?? timedRandomText()}`
+}
+
+/** The id of an outbox operation, which is also the idempotency key of its delivery. */
+export function opId(): string {
+  return localId('op')
+}
+
+/** Old web views and pages on a plain HTTP address have no random UUIDs. */
+function timedRandomText(): string {
+  const hex = Array.from(randomBytes(10), (byte) => byte.toString(16).padStart(2, '0')).join('')
+  return `${Date.now().toString(36)}-${hex}`
+}
+
+function randomBytes(count: number): Uint8Array {
+  const source: Partial<Crypto> | undefined = globalThis.crypto
+  const bytes = new Uint8Array(count)
+  return source?.getRandomValues?.(bytes) ?? bytes.map(() => Math.floor(Math.random() * 256))
+}

@@ -1,0 +1,101 @@
+// The records of the employee's session: what it keeps, what it is given, and what it offers to the
+// synchronisation beyond what the pages see.
+
+import type { ModuleRecord } from '../data-source/contract.ts'
+import type { NetworkSession, SessionProfile } from '../phone-store/types.ts'
+
+/** What the secure store keeps of an employee. The access token is never among it. */
+export interface StoredProfile extends SessionProfile {
+  apiBase: string
+  /** Absent while a plain renewal is on its way, and after the service ended the login. */
+  refreshToken?: string
+  refreshRetry?: boolean
+  deviceId?: string
+  /** A repeatable renewal whose answer has not come yet. */
+  pendingRefresh?: { operationSecret: string }
+  accessRevoked?: boolean
+}
+
+export type CompanySnapshot = SessionProfile['company']
+
+export interface ProfileStore {
+  get(): Promise<StoredProfile | null>
+  set(profile: StoredProfile | null): Promise<void>
+}
+
+export interface NetworkSessionOptions {
+  /** The service's origin. */
+  apiBase: string
+  vault: ProfileStore
+  fetchImpl?: typeof fetch
+  /** Milliseconds. */
+  now?: () => number
+  deviceId?: () => string
+  online?: () => boolean
+  requestTimeoutMs?: number
+  /** Where the marks of ended logins live: they hold even when the vault refuses to write. */
+  revocationStore?: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>
+}
+
+export interface SendOptions {
+  method?: string
+  headers?: Record<string, string>
+  body?: string
+  /** May lengthen the session's own limit, never shorten it. */
+  timeoutMs?: number
+}
+
+export interface JsonAnswer {
+  ok: boolean
+  status: number
+  data: Record<string, unknown> & { error?: string; code?: string }
+}
+export type BinaryAnswer =
+  | { ok: false; status: number; base64?: undefined; mime?: undefined }
+  | { ok: true; status: number; base64: string; mime: string }
+export interface RawAnswer {
+  ok: boolean
+  status: number
+  bytes: Uint8Array<ArrayBuffer>
+  headers: Record<string, string>
+}
+
+export interface EmployeeSession extends NetworkSession {
+  ensureAccess(): Promise<void>
+  refresh(): Promise<void>
+  restore(): Promise<SessionProfile | null>
+  send(path: string, options?: SendOptions): Promise<JsonAnswer>
+  send(path: string, options: SendOptions & { binary: true }): Promise<BinaryAnswer>
+  send(path: string, options: SendOptions & { response: true }): Promise<RawAnswer>
+  fetchBinary(path: string): Promise<BinaryAnswer>
+  request(path: string): Promise<Record<string, unknown>>
+  updateCompany(): Promise<CompanySnapshot | null>
+  cacheCompanyPrices(
+    ...prices: Parameters<NetworkSession['cacheCompanyPrices']>
+  ): Promise<CompanySnapshot>
+  cacheCompanyProfile(
+    ...profile: Parameters<NetworkSession['cacheCompanyProfile']>
+  ): Promise<CompanySnapshot>
+}
+
+/** What the synchronisation needs of the session. */
+export type SyncSession = Pick<EmployeeSession, 'ensureAccess' | 'send' | 'request'> &
+  Partial<Pick<EmployeeSession, 'fetchBinary'>>
+
+export type SessionErrorCode = 'offline' | 'unreachable' | 'login_required' | 'refresh_pending'
+
+/** Its message is a sentence for the employee. */
+export class SessionError extends Error {
+  readonly code?: SessionErrorCode
+  readonly status?: number
+
+  constructor(
+    message: string,
+    facts: { code?: SessionErrorCode; status?: number; cause?: unknown } = {},
+  ) {
+    super(message, 'cause' in facts ? { cause: facts.cause } : undefined)
+    this.name = 'SessionError'
+    if (facts.code !== undefined) this.code = facts.code
+    if (facts.status !== undefined) this.status = facts.status
+  }
+}

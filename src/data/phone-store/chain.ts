@@ -1,0 +1,57 @@
+// The one queue through which every write of a database passes, so that two transactions never meet
+// on its single connection. It is not re-entrant: a task that waits for another task of the same
+// queue would wait for ever.
+
+import type { DatabaseAdapter } from './types.ts'
+
+export interface StoreChain {
+  /** Runs the task once every earlier one has settled; a failed task never blocks the next. */
+  exclusive<Result>(task: () => Promise<Result> | Result): Promise<Result>
+  /** The same, inside an immediate transaction: all of the task's changes are stored, or none. */
+  transaction<Result>(task: () => Promise<Result> | Result): Promise<Result>
+}
+
+export function createStoreChain(db: DatabaseAdapter, onRollback?: () => void): StoreChain {
+  let tail: Promise<unknown> = Promise.resolve()
+
+  const exclusive: StoreChain['exclusive'] = (task) => {
+    const step = tail.then(() => task())
+    tail = step.catch(() => {})
+    return step
+  }
+
+  return {
+    exclusive,
+    transaction: (task) =>
+      exclusive(async () => {
+        await begin(db)
+        try {
+          const result = await task()
+          await db.execute('COMMIT;')
+          return result
+        } catch (error) {
+          // SQLite may have rolled back by itself (a full disk); the first failure is the news.
+          await db.execute('ROLLBACK;').catch(() => {})
+          onRollback?.()
+          throw error
+        }
+      }),
+  }
+}
+
+/**
+ * Nobody else can be in a transaction here. One that is still open was left by a rollback that
+ * failed, and without a second attempt it would make every later save fail as well.
+ */
+async function begin(db: DatabaseAdapter): Promise<void> {
+  try {
+    await db.execute('BEGIN IMMEDIATE;')
+  } catch (error) {
+    const leftover = await db.execute('ROLLBACK;').then(
+      () => true,
+      () => false,
+    )
+    if (!leftover) throw error
+    await db.execute('BEGIN IMMEDIATE;')
+  }
+}

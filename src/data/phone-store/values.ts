@@ -1,0 +1,26 @@
+// Small readings that the whole phone store shares.
+
+export type Fields = Record<string, unknown>
+
+/** Milliseconds since 1970. */
+export type Clock = () => number
+
+export const timeText = (now: Clock = Date.now): string => new Date(now()).toISOString()
+
+export function isPlainRecord(value: unknown): value is Fields {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}
+
+/** A record or its JSON text as a record; nothing for whatever does not read as one. */
+export function readRecord(value: unknown): Fields | undefined {
+  if (typeof value !== 'string') return isPlainRecord(value) ? value : undefined
+  try {
+    return readRecord(JSON.parse(value))
+  } catch {
+    return undefined
+  }
+}
+
+export function messageOf(error: unknown): string {
+  return (isPlainRecord(error) && String(error.message ?? '')) || String(error)
+}

@@ -1,0 +1,84 @@
+// Records that an estimate went two ways, on the phone and on the service.
+
+import { selectRow } from '../../phone-store/rows.ts'
+import type {
+  ConflictKind,
+  ConflictRow,
+  DatabaseAdapter,
+  EstimateRow,
+} from '../../phone-store/types.ts'
+import { type Clock, timeText } from '../../phone-store/values.ts'
+import { refreshSyncState } from './state.ts'
+
+export interface RecordedConflict {
+  estimateId: string
+  opId: string
+  kind: ConflictKind
+  /** The service's document; null when it is deleted there or could not be fetched. */
+  server: object | null
+  serverRevision?: unknown
+  message: string
+  now: Clock
+}
+
+/** Keeps both versions until the employee chooses; a deleted estimate comes back for that. */
+export async function recordConflict(
+  db: DatabaseAdapter,
+  conflict: RecordedConflict,
+): Promise<void> {
+  const { estimateId, opId, now } = conflict
+  const estimate = await selectRow<Pick<EstimateRow, 'doc_json' | 'deleted_at'>>(
+    db,
+    'SELECT doc_json, deleted_at FROM estimates WHERE id = ?',
+    [estimateId],
+  )
+  const open = await selectRow<ConflictRow>(db, 'SELECT * FROM conflicts WHERE estimate_id = ?', [
+    estimateId,
+  ])
+  const keepsRejection = open?.kind === 'delete_rejected' && conflict.kind === 'revision'
+  const { kind, message } = keepsRejection ? open : conflict
+  const server = serverSide(conflict, open)
+  await db.run(
+    `INSERT INTO conflicts (estimate_id, op_id, kind, local_doc_json, server_doc_json,
+       server_revision, message, detected_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?)
+     ON CONFLICT (estimate_id) DO UPDATE SET op_id = excluded.op_id, kind = excluded.kind,
+       local_doc_json = excluded.local_doc_json, server_doc_json = excluded.server_doc_json,
+       server_revision = excluded.server_revision, message = excluded.message,
+       detected_at = excluded.detected_at`,
+    [
+      estimateId,
+      opId,
+      kind,
+      estimate?.doc_json ?? null,
+      server.docJson,
+      server.revision,
+      message,
+      timeText(now),
+    ],
+  )
+  if (estimate?.deleted_at) await bringBack(db, estimateId, now)
+  await refreshSyncState(db, estimateId)
+}
+
+/** A version that could not be fetched never replaces a known one: no choice would be left. */
+function serverSide(
+  { kind, server, serverRevision }: RecordedConflict,
+  open: ConflictRow | null,
+): { docJson: string | null; revision: number | null } {
+  if (server === null && kind !== 'deleted_on_server' && open?.server_doc_json) {
+    return { docJson: open.server_doc_json, revision: open.server_revision }
+  }
+  const revision = [(server as { revision?: unknown } | null)?.revision, serverRevision].find(
+    (value): value is number => Number.isInteger(value),
+  )
+  return { docJson: server && JSON.stringify(server), revision: revision ?? null }
+}
+
+async function bringBack(db: DatabaseAdapter, estimateId: string, now: Clock): Promise<void> {
+  await db.run('UPDATE estimates SET deleted_at = NULL WHERE id = ?', [estimateId])
+  await db.run(
+    `UPDATE outbox SET state = 'cancelled', updated_at = ?
+     WHERE estimate_id = ? AND op = 'estimate.delete' AND state = 'queued'`,
+    [timeText(now), estimateId],
+  )
+}

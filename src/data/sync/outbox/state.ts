@@ -1,0 +1,76 @@
+// Where an estimate stands with the service, derived from its outbox rows and its conflict.
+
+import { selectRow } from '../../phone-store/rows.ts'
+import type { DatabaseAdapter, EstimateRow, OutboxRow, SyncState } from '../../phone-store/types.ts'
+
+export const SYNC_STATE_LABELS: Record<SyncState, string> = {
+  conflict: 'Конфликт с сервером',
+  pending: 'Ожидает отправки',
+  error: 'Ошибка отправки',
+  synced: 'Совпадает с сервером',
+  local: 'Сохранено на телефоне',
+}
+
+export function isLocalVersionSynced(
+  estimate: Pick<EstimateRow, 'server_revision' | 'synced_local_version' | 'local_revision'>,
+): boolean {
+  return (
+    estimate.server_revision !== null && estimate.synced_local_version >= estimate.local_revision
+  )
+}
+
+/** Tracked: the service has the estimate, or a change of it was queued at some time. */
+export async function isEstimateTracked(db: DatabaseAdapter, estimateId: string): Promise<boolean> {
+  const tracked = await selectRow(
+    db,
+    `SELECT 1 AS tracked FROM estimates
+     WHERE id = ? AND (server_revision IS NOT NULL
+       OR EXISTS (SELECT 1 FROM outbox WHERE estimate_id = estimates.id))`,
+    [estimateId],
+  )
+  return tracked !== null
+}
+
+type StateFacts = Pick<
+  EstimateRow,
+  'server_revision' | 'synced_local_version' | 'local_revision'
+> & {
+  in_conflict: number
+  active: number
+  newest: OutboxRow['state'] | null
+  newest_of_estimate: OutboxRow['state'] | null
+}
+
+/** Derives the estimate's state from its rows and its conflict, stores it and answers it. */
+export async function refreshSyncState(
+  db: DatabaseAdapter,
+  estimateId: string,
+): Promise<SyncState | null> {
+  const facts = await selectRow<StateFacts>(
+    db,
+    `SELECT server_revision, synced_local_version, local_revision,
+       EXISTS (SELECT 1 FROM conflicts WHERE estimate_id = estimates.id) AS in_conflict,
+       EXISTS (SELECT 1 FROM outbox
+         WHERE estimate_id = estimates.id AND state IN ('queued', 'sending')) AS active,
+       (SELECT state FROM outbox WHERE estimate_id = estimates.id
+         ORDER BY seq DESC LIMIT 1) AS newest,
+       (SELECT state FROM outbox WHERE estimate_id = estimates.id AND state <> 'cancelled'
+         AND op IN ('estimate.upsert', 'estimate.delete')
+         ORDER BY seq DESC LIMIT 1) AS newest_of_estimate
+     FROM estimates WHERE id = ?`,
+    [estimateId],
+  )
+  if (!facts) return null
+  const state = syncStateOf(facts)
+  await db.run('UPDATE estimates SET sync_state = ? WHERE id = ?', [state, estimateId])
+  return state
+}
+
+function syncStateOf(facts: StateFacts): SyncState {
+  const synced = isLocalVersionSynced(facts)
+  if (facts.in_conflict) return 'conflict'
+  if (facts.active) return 'pending'
+  if (facts.newest === 'failed') return 'error'
+  if (facts.newest_of_estimate === 'failed' && !synced) return 'error'
+  return synced ? 'synced' : 'local'
+}

@@ -1,0 +1,56 @@
+// The plain list of saved estimates, for those who would rather choose from a list than from cards.
+
+import { compareEstimateOrders } from '../../data/data-source/decisions.ts'
+import { el } from '../../widgets/dom.ts'
+import { byId } from './elements.ts'
+import { operations } from './operations.ts'
+import { canSaveEstimates } from './saving.ts'
+import { openDraft, state } from './state.ts'
+
+const estimateSelect = () => byId<HTMLSelectElement>('estimate-select')
+const savedOptions = () => [...estimateSelect().options].filter((option) => option.value)
+
+/** A new estimate is listed as soon as it is stored, without loading the list again. */
+export function upsertCurrentEstimateOption() {
+  if (state.id === null) return
+  showCurrentEstimateOption()
+  if (canSaveEstimates()) showSavedCount(savedOptions().length)
+}
+
+/** Names and selects the open estimate; the first entry stands for one that was never stored. */
+export function showCurrentEstimateOption() {
+  const select = estimateSelect()
+  const { id, number } = state
+  if (id !== null) {
+    const { customer } = openDraft()
+    const name = customer.name.trim()
+    const option = savedOptions().find(({ value }) => value === id) ?? el('option', { value: id })
+    option.textContent = operations.orders.estimateOptionLabel(name, customer.date, number)
+    select.append(option)
+    sortOptions(select)
+  }
+  select.value = id ?? ''
+}
+
+export function removeEstimateOption(id: string) {
+  savedOptions()
+    .find(({ value }) => value === id)
+    ?.remove()
+}
+
+export function showSavedCount(count: number) {
+  byId('estimate-list-hint').textContent = count
+    ? `Сохранённых смет: ${count}. Выберите, чтобы открыть.`
+    : 'Сохранённых смет пока нет.'
+}
+
+/** The editor knows the open estimate better than the order list does. */
+function sortOptions(select: HTMLSelectElement) {
+  const { id, number } = state
+  const listed = new Map(operations.orders.ordersCache().map((order) => [order.id, order]))
+  const recordOf = ({ value }: HTMLOptionElement) =>
+    value === id
+      ? { id, number: number ?? undefined, customer: openDraft().customer }
+      : (listed.get(value) ?? { id: value })
+  select.append(...savedOptions().sort((a, b) => compareEstimateOrders(recordOf(a), recordOf(b))))
+}

@@ -1,0 +1,80 @@
+// What the editor takes over from the stored form of its document, so that the screen never calls
+// saved what differs from the store. Cards whose room came back as it was sent stay untouched.
+
+import type { EstimateItem, EstimateRoom } from '../../core/estimate-model/types.ts'
+import type { StoredEstimate } from '../../data/data-source/contract.ts'
+import { roomById } from './facts.ts'
+import { operations } from './operations.ts'
+import { renderRoomSchemeInto } from './rooms/scheme.ts'
+import { openDraft, state } from './state.ts'
+
+/** JSON text with sorted keys: equal for values that differ only in the order of their keys. */
+export const savedDocumentJson = (value: unknown): string => JSON.stringify(value, sortedKeys) ?? ''
+
+function sortedKeys(_key: string, value: unknown) {
+  if (typeof value !== 'object' || value === null || Array.isArray(value)) return value
+  return Object.fromEntries(Object.entries(value).sort(([a], [b]) => (a < b ? -1 : 1)))
+}
+
+export function takeStoredContent(stored: Pick<StoredEstimate, 'rooms' | 'commonItems'>) {
+  const draft = openDraft()
+  const commonItems = linesText(draft.commonItems) !== linesText(stored.commonItems)
+  if (commonItems) draft.commonItems = withBlankLines(stored.commonItems, draft.commonItems)
+
+  const changed = stored.rooms.filter((room) => roomText(roomById(room.id)) !== roomText(room))
+  const before = draft.rooms.map((room) => room.id)
+  if (changed.length)
+    draft.rooms = stored.rooms.map((room) => {
+      const open = roomById(room.id)
+      if (open && !changed.includes(room)) return open
+      return { ...room, items: withBlankLines(room.items, open?.items) }
+    })
+  const sameCards = before.join() === draft.rooms.map((room) => room.id).join()
+  if (!sameCards) operations.renderAll()
+  else if (changed.length || commonItems)
+    operations.renderParts({ roomIds: changed.map((room) => room.id), commonItems })
+}
+
+/** The service's word on ceiling levels, openings and obstacles; the phone trusts its own check. */
+export function takeFeatureChecks(rooms: EstimateRoom[]) {
+  for (const { id, featuresValidation = null } of rooms) {
+    const room = roomById(id)
+    if (!room) continue
+    if (savedDocumentJson(room.featuresValidation ?? null) === savedDocumentJson(featuresValidation))
+      continue
+    if (featuresValidation) room.featuresValidation = featuresValidation
+    else delete room.featuresValidation
+    const panel = state.roomDom.get(id)?.schemeContainer
+    if (panel) renderRoomSchemeInto(panel, room)
+  }
+}
+
+/** A line without a name is still being typed: it is never compared, and never lost. */
+const isBlank = (item: EstimateItem) => !item.label?.trim()
+
+const withBlankLines = (stored: EstimateItem[] = [], open: EstimateItem[] = []) => [
+  ...stored.filter((item) => !isBlank(item)),
+  ...open.filter(isBlank),
+]
+
+/** Blanks at the ends do not count: taking them away would join the words of who is typing. */
+const linesText = (items: EstimateItem[] = []) =>
+  savedDocumentJson(
+    items
+      .filter((item) => !isBlank(item))
+      .map((item) => ({
+        ...item,
+        label: item.label.trim(),
+        unit: item.unit?.trim(),
+        notes: item.notes?.trim(),
+      })),
+  )
+
+/** A room that was never measured gets its source only from the store. */
+const roomText = (room: EstimateRoom | undefined) =>
+  room &&
+  savedDocumentJson([
+    room.measurement,
+    room.dimensionsConfirmed,
+    room.activeMeasurementSource ?? 'sketch',
+  ]) + linesText(room.items)

@@ -1,0 +1,169 @@
+// Keeps what the employee is in the middle of while cards are built anew: open blocks, unfinished
+// forms, the field with its caret, and the place on the page.
+
+import { $ } from '../../widgets/dom.ts'
+import type { CornerOperationForm } from './rooms/corners.ts'
+import type { CutoutForm } from './rooms/cutouts.ts'
+import type { RoomDom } from './rooms/room-dom.ts'
+import { state } from './state.ts'
+
+export interface EditorView {
+  rooms: Map<string, RoomView>
+  x: number
+  y: number
+  focus: FocusedField | null
+}
+
+interface RoomView {
+  corner: Pick<CornerOperationForm, 'mode' | 'chamferBy'> | null
+  cutout: Pick<CutoutForm, 'shape' | 'editingId' | 'editSnapshot' | 'editWall1'> | null
+  details: BlockView[]
+}
+
+/** A block is found again by its whole class text and its place among those of the same text. */
+interface BlockView {
+  cls: string
+  index: number
+  open: boolean
+  /** Of an unfinished form only. */
+  values: string[] | null
+}
+
+type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement
+
+/** A field by its own id, or by its place in an item row or a room card. */
+interface FocusedField {
+  scope: string | null
+  index: number
+  fieldId: string
+  start: number | null
+  end: number | null
+}
+
+const FIELDS = 'input, select, textarea'
+const FORM_FIELDS = 'input, select'
+const UNFINISHED_FORMS = '.estimate-room-corners, .estimate-room-cutouts'
+
+/** `roomIds` limits the view to the cards that will be built anew. */
+export function captureEditorView({
+  preserveForms = true,
+  roomIds,
+}: { preserveForms?: boolean; roomIds?: string[] } = {}): EditorView {
+  const cards = roomCards().filter(([id]) => !roomIds || roomIds.includes(id))
+  return {
+    rooms: new Map(cards.map(([id, card]) => [id, captureRoom(id, card, preserveForms)])),
+    x: window.scrollX,
+    y: window.scrollY,
+    focus: captureFocus(),
+  }
+}
+
+export function restoreEditorView({ rooms, x, y, focus }: EditorView) {
+  for (const [id, card] of roomCards()) {
+    const view = rooms.get(id)
+    if (view) restoreRoom(card, state.roomDom.get(id), view)
+  }
+  if (focus) restoreFocus(focus)
+  window.scrollTo(x, y)
+}
+
+function roomCards(): [string, HTMLElement][] {
+  const cards = [...document.querySelectorAll<HTMLElement>('.estimate-room[data-room-id]')]
+  return cards.map((card) => [card.dataset.roomId ?? '', card])
+}
+
+function captureRoom(id: string, card: HTMLElement, preserveForms: boolean): RoomView {
+  const { cornerOperationUI: corner, cutoutUI: cutout } = state.roomDom.get(id) ?? {}
+  const details = blocksOf(card).map(([cls, index, block]) => ({
+    cls,
+    index,
+    open: block.open,
+    values:
+      preserveForms && block.matches(UNFINISHED_FORMS)
+        ? formFields(block).map((field) => field.value)
+        : null,
+  }))
+  return {
+    corner: corner ? { mode: corner.mode, chamferBy: corner.chamferBy } : null,
+    cutout:
+      cutout && preserveForms
+        ? {
+            shape: cutout.shape,
+            editingId: cutout.editingId,
+            editSnapshot: cutout.editSnapshot,
+            editWall1: cutout.editWall1,
+          }
+        : null,
+    details,
+  }
+}
+
+function restoreRoom(card: HTMLElement, dom: RoomDom | undefined, view: RoomView) {
+  if (dom) {
+    Object.assign(dom.cornerOperationUI, view.corner)
+    Object.assign(dom.cutoutUI, view.cutout)
+    dom.refreshCornerOperations()
+    dom.refreshCutouts()
+  }
+  const blocks = blocksOf(card)
+  for (const { cls, index, open, values } of view.details) {
+    const block = blocks.find(([text, place]) => text === cls && place === index)?.[2]
+    if (!block) continue
+    block.open = open
+    if (values) restoreForm(block, values)
+  }
+}
+
+function restoreForm(block: HTMLElement, values: string[]) {
+  for (const [index, field] of formFields(block).entries()) field.value = values[index] ?? field.value
+  block.dispatchEvent(new Event('input', { bubbles: true })) // Draws the form's preview again.
+}
+
+const formFields = (block: HTMLElement) => [
+  ...block.querySelectorAll<HTMLInputElement | HTMLSelectElement>(FORM_FIELDS),
+]
+
+/** The room menu is a passing thing and closes. */
+function blocksOf(card: HTMLElement): [cls: string, index: number, block: HTMLDetailsElement][] {
+  const seen = new Map<string, number>()
+  const blocks = card.querySelectorAll<HTMLDetailsElement>('details:not(.estimate-room-menu)')
+  return [...blocks].map((block) => {
+    const index = seen.get(block.className) ?? 0
+    seen.set(block.className, index + 1)
+    return [block.className, index, block]
+  })
+}
+
+function captureFocus(): FocusedField | null {
+  const field = document.activeElement as Field | null
+  if (!field?.matches(FIELDS)) return null
+  const scope = field.closest<HTMLElement>('.estimate-item-row, .estimate-room')
+  if (!scope && !field.id) return null
+  return {
+    scope: scope && selectorOf(scope),
+    index: scope ? fieldsOf(scope).indexOf(field) : -1,
+    fieldId: field.id,
+    start: 'selectionStart' in field ? field.selectionStart : null,
+    end: 'selectionEnd' in field ? field.selectionEnd : null,
+  }
+}
+
+function restoreFocus({ scope, index, fieldId, start, end }: FocusedField) {
+  const root = scope === null ? null : $(scope)
+  const field = root ? fieldsOf(root)[index] : (document.getElementById(fieldId) as Field | null)
+  if (!field || field === document.activeElement) return
+  field.focus({ preventScroll: true })
+  if (start === null || !('setSelectionRange' in field)) return
+  try {
+    field.setSelectionRange(start, end)
+  } catch {
+    // Some kinds of field have a caret that no script may place.
+  }
+}
+
+const selectorOf = ({ dataset }: HTMLElement) =>
+  dataset.itemId
+    ? `.estimate-item-row[data-item-id="${CSS.escape(dataset.itemId)}"]`
+    : `.estimate-room[data-room-id="${CSS.escape(dataset.roomId ?? '')}"]`
+
+const fieldsOf = (scope: HTMLElement) => [...scope.querySelectorAll<Field>(FIELDS)]
