@@ -75,7 +75,11 @@ export async function serve({ web, phone, service, port = 0 }: ServerOptions) {
       return void sendFile(phone, decodeURIComponent(path), response)
     }
     if (onPhoneOrigin && request.method === 'GET') return redirect(origins.web + pathname + search)
-    answerService(request, response, () => void sendFile(web, decodeURIComponent(pathname), response))
+    answerService(
+      request,
+      response,
+      () => void sendFile(web, decodeURIComponent(pathname), response),
+    )
   })
 
   return {

@@ -134,12 +134,8 @@ async function readLogo(dataUrl: string): Promise<string | null> {
   if (dataUrl === '') return ''
   const picture = await readPicture(dataUrl)
   if (!picture || picture.bytes.length > MAX_LOGO_BYTES) return null
-  try {
-    const png = await smaller(picture.bytes, LOGO_SIZE.width, LOGO_SIZE.height).png().toBuffer()
-    return `data:image/png;base64,${png.toString('base64')}`
-  } catch {
-    return null // a whole header with a damaged picture behind it
-  }
+  const png = await smaller(picture.bytes, 'png', LOGO_SIZE)
+  return png && `data:image/png;base64,${png.toString('base64')}`
 }
 
 async function newEmployee(

@@ -34,11 +34,24 @@ export function bytesOfDataUrl(dataUrl: string): Uint8Array<ArrayBuffer> {
   return new Uint8Array(Buffer.from(dataUrl.slice(dataUrl.indexOf(',') + 1), 'base64'))
 }
 
-/** Fits the picture into the given size; a smaller one stays as it is. */
-export function smaller(bytes: Uint8Array, width: number, height = width) {
-  return sharp(bytes)
-    .autoOrient()
-    .resize({ width, height, fit: 'inside', withoutEnlargement: true })
+/**
+ * The picture within the given size; a smaller one keeps its own. Null when there is nothing to
+ * draw. A camera's file that ends too early is drawn as far as it goes.
+ */
+export async function smaller(
+  bytes: Uint8Array,
+  format: 'png' | 'jpeg',
+  size: { width: number; height: number },
+): Promise<Buffer | null> {
+  try {
+    return await sharp(bytes, { failOn: 'none' })
+      .autoOrient()
+      .resize({ ...size, fit: 'inside', withoutEnlargement: true })
+      .toFormat(format)
+      .toBuffer()
+  } catch {
+    return null
+  }
 }
 
 /** A picture never changes under its address. */

@@ -11,21 +11,26 @@ const OWN_ADDRESSES =
 export type Middleware = (
   request: IncomingMessage,
   response: ServerResponse,
-  next: (error?: unknown) => void,
+  next: () => void,
 ) => void
 
-export function serviceMiddleware({ app }: Pick<Service, 'app'>): Middleware {
+export function serviceMiddleware(service: Service | Promise<Service>): Middleware {
   return (request, response, next) => {
     if (!OWN_ADDRESSES.test(request.url ?? '')) return next()
-    answer(app, request, response).catch((error: unknown) => {
-      // The caller went away in the middle; there is nobody left to answer.
-      if (request.destroyed && !response.writableEnded) response.destroy()
-      else next(error)
+    answer(service, request, response).catch((error: unknown) => {
+      // A caller who went away in the middle hears of nothing any more.
+      if (!response.destroyed) console.error(error)
+      response.destroy()
     })
   }
 }
 
-async function answer(app: Service['app'], request: IncomingMessage, response: ServerResponse) {
+async function answer(
+  service: Service | Promise<Service>,
+  request: IncomingMessage,
+  response: ServerResponse,
+) {
+  const { app } = await service
   const { method = 'GET', headers } = request
   const hasBody = method !== 'GET' && method !== 'HEAD'
   const answered = await app.request(`http://${headers.host ?? 'localhost'}${request.url}`, {

@@ -8,7 +8,7 @@ import type { EstimateRecord } from './state.ts'
 
 const MAX_PHOTO_BYTES = 12_582_912
 const MAX_PHOTOS = 8
-const THUMB_SIDE = 480
+const THUMB_SIZE = { width: 480, height: 480 }
 const ID_PATTERN = /^[\w-]{1,100}$/
 const ROOM = '/api/admin/estimates/:id/rooms/:roomId'
 
@@ -65,7 +65,7 @@ async function addPhoto(call: Call, service: Service): Promise<Response> {
   if (record instanceof Response) return record
   const room = record.document.rooms.find(({ id }) => id === call.req.param('roomId'))
   if (!room) return refuse(call, 404, TEXT.noRoom)
-  const picture = await readPicture(textIn(body, 'imageDataUrl'))
+  const picture = await readPhoto(textIn(body, 'imageDataUrl'))
   if (!picture) return refuse(call, 400, TEXT.notImage)
   if (picture.bytes.length > MAX_PHOTO_BYTES) return refuse(call, 400, TEXT.tooLarge)
   const sha256 = hashOf(picture.bytes)
@@ -80,7 +80,7 @@ async function addPhoto(call: Call, service: Service): Promise<Response> {
   const { capture } = body
   media.photos.push({
     id,
-    ...(await storePicture(service, picture)),
+    ...(await storePhoto(service, picture)),
     sha256,
     addedAt: service.now().toISOString(),
     ...(isFields(capture) && { capture }),
@@ -110,9 +110,18 @@ function knownPhoto(
     : refuse(call, 409, TEXT.idReused, 'photo_id_reused')
 }
 
-export async function storePicture({ files }: Pick<Service, 'files'>, picture: Picture) {
-  const { bytes, type, width, height } = picture
-  const thumb = await smaller(bytes, THUMB_SIDE).jpeg({ quality: 80 }).toBuffer()
+interface Photo extends Picture {
+  thumb: Uint8Array
+}
+
+export async function readPhoto(dataUrl: string): Promise<Photo | null> {
+  const picture = await readPicture(dataUrl)
+  const thumb = picture && (await smaller(picture.bytes, 'jpeg', THUMB_SIZE))
+  return thumb && { ...picture, thumb }
+}
+
+export async function storePhoto({ files }: Pick<Service, 'files'>, photo: Photo) {
+  const { bytes, type, width, height, thumb } = photo
   return {
     bytes: bytes.length,
     width,

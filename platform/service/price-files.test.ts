@@ -1,6 +1,6 @@
 import { readSheet } from 'read-excel-file/node'
 import { expect, test } from 'vitest'
-import writeXlsxFile from 'write-excel-file/node'
+import writeXlsxFile, { type SheetData } from 'write-excel-file/node'
 import { DEMO_CATALOG } from './demo/company.ts'
 import { type PriceFileFormat, readPriceFile, writePriceFile } from './price-files.ts'
 import type { StoredPrices } from './state.ts'
@@ -46,7 +46,8 @@ test('a price list comes back unchanged', async () => {
       }),
     )
   const workbook = await exported('xlsx')
-  const savedAgain = await writeXlsxFile(await readSheet(workbook, { trim: false })).toBuffer()
+  const cells = (await readSheet(workbook, { trim: false })) as SheetData
+  const savedAgain = await writeXlsxFile(cells).toBuffer()
   const files: [how: string, file: Buffer, format: PriceFileFormat][] = [
     ['CSV as exported', Buffer.from(csv), 'csv'],
     [

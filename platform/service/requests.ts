@@ -29,7 +29,7 @@ export function prepareRequests(app: App, service: Service, appOrigins: readonly
   })
   app.notFound((call) => refuse(call, 404, TEXT.unknownPath))
   app.onError((error, call) => {
-    console.error(`${call.req.method} ${call.req.path}:`, error)
+    console.error(error) // without the address, which may hold a client's token
     return refuse(call, 500, TEXT.fault)
   })
 }

@@ -3,7 +3,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { createService, openService, serviceMiddleware } from './index.ts'
 import { caller, draft, MODULE, signIn } from './test-client.ts'
 
@@ -32,6 +32,7 @@ test('the next start goes on with what was answered before', async () => {
 })
 
 test('what could not be stored is not called saved', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
   let isFull = false
   const service = await createService({
     onChange: () => {
@@ -49,6 +50,8 @@ test('what could not be stored is not called saved', async () => {
   isFull = true
   expect((await save()).status).toBe(500)
   expect((await save()).status).toBe(500)
+  expect(log).toHaveBeenCalledTimes(2)
+  log.mockRestore()
   isFull = false
   expect(await save()).toMatchObject({ status: 201, body: { estimate: { revision: 1 } } })
 })

@@ -12,7 +12,7 @@ export interface DemoEstimate {
   /** Rooms that get a drawn photo. */
   photographedRooms: string[]
   isReleased: boolean
-  payload: Record<string, unknown>
+  payload: { customer: object }
 }
 
 type Work = [label: string, quantity?: number]
@@ -69,7 +69,6 @@ const flat = {
     name: 'Квартира Соколовых',
     phone: '+7 921 000-45-67',
     address: 'Санкт-Петербург, ул. Северная, 12, кв. 48',
-    date: '2026-03-12',
     employee: 'Ольга Северова',
     sentToClient: true,
   },
@@ -154,7 +153,6 @@ const office = {
   customer: {
     name: 'Офис на Лиговском',
     address: 'Лиговский пр., 87, офис 310',
-    date: '2026-03-18',
   },
   rooms: [
     room('meeting-room', 'Переговорная', rectangle(6200, 4400, 3000), [

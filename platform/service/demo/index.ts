@@ -2,8 +2,7 @@
 
 import { newEstimate, normalise } from '../estimates.ts'
 import { DAY_S, secondsFrom } from '../http.ts'
-import { readPicture } from '../images.ts'
-import { storePicture } from '../photos.ts'
+import { readPhoto, storePhoto } from '../photos.ts'
 import { releaseOf } from '../releases.ts'
 import { hashOf, hashPassword } from '../secrets.ts'
 import { emptyState, type RoomMedia, type ServiceState } from '../state.ts'
@@ -55,9 +54,10 @@ async function addEstimate(
   now: Date,
 ) {
   const module = state.modules.find(({ key }) => key === DEMO_MODULE)
-  const document = normalise(payload)
-  if (!module || document.error !== undefined) throw new Error(`${id}: ${document.error}`)
   const createdAt = secondsFrom(now, -daysAgo * DAY_S)
+  const customer = { ...payload.customer, date: createdAt.slice(0, 10) }
+  const document = normalise({ ...payload, customer })
+  if (!module || document.error !== undefined) throw new Error(`${id}: ${document.error}`)
   const record = newEstimate(module, document.value, { id, createdBy, createdAt })
   for (const [index, roomId] of photographedRooms.entries())
     record.media.push(await mediaWithPhoto(files, roomId, photos[index], createdAt))
@@ -73,9 +73,9 @@ async function mediaWithPhoto(
   bytes: Uint8Array | undefined,
   addedAt: string,
 ): Promise<RoomMedia> {
-  const picture = bytes && (await readPicture(Buffer.from(bytes).toString('base64')))
+  const picture = bytes && (await readPhoto(Buffer.from(bytes).toString('base64')))
   if (!picture) throw new Error('A demo photo cannot be read')
-  const photo = { id: `photo-${roomId}`, ...(await storePicture({ files }, picture)) }
+  const photo = { id: `photo-${roomId}`, ...(await storePhoto({ files }, picture)) }
   return {
     roomId,
     photos: [{ ...photo, sha256: hashOf(picture.bytes), addedAt }],

@@ -92,7 +92,13 @@ export function polygonEdges(polygon: Polygon): [from: PlanPoint, to: PlanPoint]
 }
 
 export function signedArea(polygon: Polygon): number {
-  const doubled = polygonEdges(polygon).reduce((sum, [a, b]) => sum + (a.x * b.z - b.x * a.z), 0)
+  let doubled = 0
+  let previous = polygon.at(-1)
+  for (const b of polygon) {
+    const a = previous ?? b
+    doubled += a.x * b.z - b.x * a.z
+    previous = b
+  }
   return doubled / 2
 }
 
@@ -169,13 +175,17 @@ export function clipHalfPlane(
   sign: number,
 ): PlanPoint[] {
   const kept: PlanPoint[] = []
-  for (const [p, q] of polygonEdges(polygon)) {
-    const sideOfP = cross(a, b, p) * sign
+  const [first] = polygon
+  if (!first) return kept
+  let sideOfP = cross(a, b, first) * sign
+  polygon.forEach((p, index) => {
+    const q = polygon[index + 1] ?? first
     const sideOfQ = cross(a, b, q) * sign
     if (sideOfP >= -EPS) kept.push(p)
     if ((sideOfP > EPS && sideOfQ < -EPS) || (sideOfP < -EPS && sideOfQ > EPS))
       kept.push(lerp(p, q, sideOfP / (sideOfP - sideOfQ)))
-  }
+    sideOfP = sideOfQ
+  })
   return dedupe(kept)
 }
 

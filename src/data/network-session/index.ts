@@ -206,14 +206,15 @@ export function createNetworkSession(options: NetworkSessionOptions): EmployeeSe
     const answer = await openLogin(form)
     try {
       const { access: newAccess, applyTo } = readTokens(answer)
-      await keeper.begin(applyTo(await profileOf(apiBase, answer)))
+      const profile = applyTo(await profileOf(apiBase, answer))
+      await keeper.begin(profile)
       access = newAccess
+      marks.remove(profile.scopeKey)
     } catch (cause) {
       keeper.hold(null)
       access = null
       throw new SessionError(TEXT.notProtected, { cause })
     }
-    marks.remove(keeper.current?.scopeKey ?? '')
     recoveryNotice = ''
     await company.updateCompany().catch(() => {}) // the login answer brought a company record
     const profile = publicProfile()

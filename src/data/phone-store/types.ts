@@ -8,6 +8,7 @@ import type {
   PriceCatalog,
   SourceResult,
 } from '../data-source/contract.ts'
+import type { StoreChain } from './chain.ts'
 
 export type SqlValue = string | number | null
 export type SqlRow = Record<string, SqlValue>
@@ -110,7 +111,7 @@ export interface LocalPhoto {
   id: string
   mime: string
   capture?: Record<string, unknown>
-  bytes: number
+  bytes: number | null
   width: number | null
   height: number | null
   addedAt: string
@@ -121,6 +122,11 @@ export interface LocalPhoto {
   origin?: string
 }
 export type LocalVoiceNote = Omit<LocalPhoto, 'capture'>
+
+/** The answer of adding one; the next load gives the whole entry. */
+export type AddedVoiceNote = Pick<LocalPhoto, 'id' | 'mime' | 'bytes' | 'addedAt' | 'url'>
+export type AddedPhoto = AddedVoiceNote &
+  Pick<LocalPhoto, 'capture' | 'uploadState' | 'uploadLabel'>
 
 export interface AfterSaveEvent {
   estimateId?: string
@@ -260,29 +266,64 @@ export interface MountConflictPanelOptions {
   onResolved?: (result: Extract<ConflictResolution, { ok: true }>) => Promise<void> | void
 }
 
-export interface PhoneDataSource extends DataSource {
+/** An estimate that never left the phone, or holds photos that never did. */
+export interface LocalOnlyEntry {
+  id: string
+  name: string
+  updatedAt: string
+  /** Null when the service never numbered it. */
+  number: number | null
+}
+
+/** The store of one account on the phone. Its four kinds of answers never reject. */
+export interface LocalRepository extends DataSource {
   kind: 'local'
+  db: DatabaseAdapter
+  /** Runs the task after every earlier one of this store. Not re-entrant. */
+  exclusive: StoreChain['exclusive']
+  /** The same, inside an immediate transaction. */
+  transaction: StoreChain['transaction']
   syncEnabled: boolean
-  scopeKey: string
-  moduleKey?: string
-  deleteEstimate(id: string): Promise<SourceResult<{ queued: boolean }>>
+  idGen(prefix: string): string
+  readAttachment(photoId: string): Promise<{ mime: string | null; base64: string } | null>
+  writeAttachmentFile(file: {
+    estimateId: string
+    roomId: string
+    id: string
+    mime: string
+    base64: string
+  }): Promise<string>
+  removeAttachmentFile(path: string): Promise<void>
+  onAfterSave(listener: (event: AfterSaveEvent) => void): () => void
+  schemaVersion(): Promise<number>
+  /** Deletes the files that no row names, left behind by an app that was closed meanwhile. */
+  reconcileOrphanAttachments(): Promise<{ removed: number }>
   cacheCompany(moduleKey: string, company: ModuleRecord): Promise<void>
-  countLocalOnly(moduleKey: string): Promise<{ estimates: number; photos: number }>
+  deleteEstimate(id: string): Promise<SourceResult<{ queued: boolean }>>
+  countLocalOnly(moduleKey: string): Promise<number>
+  listLocalOnly(moduleKey: string): Promise<LocalOnlyEntry[]>
+  /** Without ids everything goes; answers how many estimates and photos were queued. */
+  enqueueLocalOnly(moduleKey: string, ids?: string[]): Promise<number>
   addPhoto(request: {
     estimateId: string
     roomId: string
     imageDataUrl: string
     mime?: string
     capture?: Record<string, unknown>
-  }): Promise<SourceResult<{ photo: LocalPhoto }>>
+  }): Promise<SourceResult<{ photo: AddedPhoto }>>
   removePhoto(request: { photoId: string }): Promise<SourceResult>
   addVoiceNote(request: {
     estimateId: string
     roomId: string
     blob: Blob
-    mime: string
-  }): Promise<SourceResult<{ note: LocalVoiceNote }>>
+    mime?: string
+  }): Promise<SourceResult<{ note: AddedVoiceNote }>>
   removeVoiceNote(request: { noteId: string }): Promise<SourceResult>
+}
+
+export interface PhoneDataSource extends LocalRepository {
+  scopeKey: string
+  moduleKey?: string
   /** Absent when no server address is configured. */
   networkSession?: NetworkSession
   sync?: SyncFacade

@@ -3,8 +3,8 @@
 import type { QuantitySource } from '../../core/estimate-calculation/types.ts'
 import type { PriceCatalogItem } from '../../data/data-source/contract.ts'
 
-/** Without a price or a place in a price list: the employee types the price. */
-export type BuiltInItem = Pick<PriceCatalogItem, 'label' | 'unit' | 'quantitySource'>
+/** A line that a menu offers. The built-in ones have no price: the employee types it. */
+export type QuickAddItem = Pick<PriceCatalogItem, 'label' | 'unit'> & Partial<PriceCatalogItem>
 
 const ROOM_ROWS: [label: string, unit: string, quantitySource: QuantitySource][] = [
   ['Полотно', 'м²', 'area'],
@@ -39,11 +39,11 @@ const ROOM_ROWS: [label: string, unit: string, quantitySource: QuantitySource][]
   ['Разводка провода', 'м', 'manual'],
 ]
 
-export const DEFAULT_QUICK_ADD_ROOM_ITEMS: BuiltInItem[] = ROOM_ROWS.map(
+export const DEFAULT_QUICK_ADD_ROOM_ITEMS: QuickAddItem[] = ROOM_ROWS.map(
   ([label, unit, quantitySource]) => ({ label, unit, quantitySource }),
 )
 
-export const DEFAULT_QUICK_ADD_COMMON_ITEMS: BuiltInItem[] = [
+export const DEFAULT_QUICK_ADD_COMMON_ITEMS: QuickAddItem[] = [
   { label: 'Допработа по объекту', unit: 'услуга' },
   { label: 'Демонтаж старого потолка', unit: 'м²' },
   { label: 'Выезд/замер', unit: 'услуга' },

@@ -3,7 +3,10 @@
 
 import type { EstimateDraft } from '../../core/estimate-model/types.ts'
 import type { StoredEstimate } from '../../data/data-source/contract.ts'
-import { cloneRoomWithoutAttachments, localDraftDecision } from '../../data/data-source/decisions.ts'
+import {
+  cloneRoomWithoutAttachments,
+  localDraftDecision,
+} from '../../data/data-source/decisions.ts'
 import { localId } from '../../data/ids.ts'
 import { setAddressParameter } from './address.ts'
 import { renderAll } from './editor.ts'
@@ -29,8 +32,8 @@ import { loadEstimateReleases } from './releases.ts'
 import { clearAddedRoomNotices } from './rooms/lifecycle.ts'
 import { refreshFeaturesValidation } from './rooms/rooms.ts'
 import {
-  canSaveEstimates,
   cancelAutosave,
+  canSaveEstimates,
   hasPendingInput,
   saveAndSettle,
   scheduleSave,
@@ -55,8 +58,7 @@ const TEXT = {
   copyShown: 'Показана локальная копия — сервер её ещё не подтвердил.',
   leaveOnWeb:
     'Текущая смета не сохранена на сервере (нет названия объекта, входа или связи). Всё равно перейти? Черновик останется только на этом устройстве.',
-  leave:
-    'Текущая смета ещё не сохранена — для этого нужно название объекта. Всё равно перейти?',
+  leave: 'Текущая смета ещё не сохранена — для этого нужно название объекта. Всё равно перейти?',
   copied: 'Копия сметы создана без фото, проходов и 3D-проектов.',
   unnamed: 'Без названия',
   askToDelete: (name: string) => `Удалить смету «${name}» с телефона?`,
@@ -125,7 +127,15 @@ export function applyLoadedEstimate(estimate: StoredEstimate) {
 /** Nothing of the record but the employee's own input enters the draft. */
 function draftOf(estimate: StoredEstimate): EstimateDraft {
   const { currency, customer, rooms, commonItems, discount, advanceKopecks, notes } = estimate
-  return { currency: currency || 'RUB', customer, rooms, commonItems, discount, advanceKopecks, notes }
+  return {
+    currency: currency || 'RUB',
+    customer,
+    rooms,
+    commonItems,
+    discount,
+    advanceKopecks,
+    notes,
+  }
 }
 
 /** The page around the editor names the estimate that was just stored or opened. */

@@ -1,6 +1,5 @@
 // Builds the editor from the open document: the customer's fields, the room cards, the common works.
 
-import { renderDiscount } from './totals.ts'
 import { byId } from './elements.ts'
 import { roomById } from './facts.ts'
 import { operations } from './operations.ts'
@@ -8,6 +7,7 @@ import { recomputeAndRender } from './recount.ts'
 import { renderAddItemControl, renderItemsList } from './rooms/items.ts'
 import { revalidateMeasurement } from './rooms/rooms.ts'
 import { openDraft, state } from './state.ts'
+import { renderDiscount } from './totals.ts'
 import { captureEditorView, restoreEditorView } from './view-keeper.ts'
 
 export function renderAll({ preserveView = true, preserveForms = true } = {}) {

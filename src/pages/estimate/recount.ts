@@ -1,6 +1,11 @@
 // The one step after every edit that can change a number.
 
-import { computeLocalSummary, updateCommonItemsPreview, updateRoomPreview, updateRoomTotals } from './rooms/rooms.ts'
+import {
+  computeLocalSummary,
+  updateCommonItemsPreview,
+  updateRoomPreview,
+  updateRoomTotals,
+} from './rooms/rooms.ts'
 import { openDraft, state } from './state.ts'
 import { renderSummary } from './totals.ts'
 

@@ -220,5 +220,4 @@ function endStaleSave({ ok, data }: SaveAnswer, save: RunningSave) {
 
 const place = () => (state.dataSource.kind === 'local' ? 'phone' : 'web')
 
-const messageOf = (error: unknown) =>
-  (error instanceof Error && error.message) || TEXT.unexpected
+const messageOf = (error: unknown) => (error instanceof Error && error.message) || TEXT.unexpected

@@ -9,6 +9,10 @@ export const authToken = () => $<HTMLInputElement>('#field-token')?.value.trim()
 
 export const isAuthenticated = () => authToken() !== '' || state.employeeSessionActive
 
+/** For the account screen; the shared password of a company names nobody. */
+export const accountUser = () =>
+  state.companyUser ?? (state.employeeSessionActive ? { role: 'legacy' } : null)
+
 /** Tells one person at this page from the next: an answer asked for by another is dropped. */
 export const signedInAs = () =>
   JSON.stringify([state.employeeSessionActive, state.companyUser?.id, authToken()])

@@ -3,13 +3,9 @@
 
 import type { EstimateDraft, EstimateSummary } from '../../core/estimate-model/types.ts'
 import type { ContourVertex } from '../../core/measurement-plan/types.ts'
-import type {
-  CompanyProfile,
-  DataSource,
-  ModuleRecord,
-  PriceCatalog,
-} from '../../data/data-source/contract.ts'
+import type { CompanyProfile, DataSource, ModuleRecord } from '../../data/data-source/contract.ts'
 import type { PhoneDataSource } from '../../data/phone-store/types.ts'
+import { DEFAULT_QUICK_ADD_COMMON_ITEMS, DEFAULT_QUICK_ADD_ROOM_ITEMS } from './catalogue.ts'
 import type { RoomDom } from './rooms/room-dom.ts'
 
 /** Any source; what only the phone offers may be missing. */
@@ -93,8 +89,11 @@ export const state = {
   companyStatusSnapshot: null as ModuleRecord | null,
   companyStatusReachable: false,
   companyCurrency: 'RUB',
-  /** Filled with the built-in tables until the company's prices arrive. */
-  itemCatalog: { roomItems: [], commonItems: [] } as PriceCatalog,
+  /** The lines that the menus offer. */
+  itemCatalog: {
+    roomItems: DEFAULT_QUICK_ADD_ROOM_ITEMS,
+    commonItems: DEFAULT_QUICK_ADD_COMMON_ITEMS,
+  },
   moduleCatalog: [] as { id: string; name: string; description: string }[],
   voiceEstimateEnabled: false,
 

@@ -40,7 +40,9 @@ export function takeFeatureChecks(rooms: EstimateRoom[]) {
   for (const { id, featuresValidation = null } of rooms) {
     const room = roomById(id)
     if (!room) continue
-    if (savedDocumentJson(room.featuresValidation ?? null) === savedDocumentJson(featuresValidation))
+    if (
+      savedDocumentJson(room.featuresValidation ?? null) === savedDocumentJson(featuresValidation)
+    )
       continue
     if (featuresValidation) room.featuresValidation = featuresValidation
     else delete room.featuresValidation

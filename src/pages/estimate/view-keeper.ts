@@ -48,7 +48,10 @@ const UNFINISHED_FORMS = '.estimate-room-corners, .estimate-room-cutouts'
 export function captureEditorView({
   preserveForms = true,
   roomIds,
-}: { preserveForms?: boolean; roomIds?: string[] } = {}): EditorView {
+}: {
+  preserveForms?: boolean
+  roomIds?: string[]
+} = {}): EditorView {
   const cards = roomCards().filter(([id]) => !roomIds || roomIds.includes(id))
   return {
     rooms: new Map(cards.map(([id, card]) => [id, captureRoom(id, card, preserveForms)])),
@@ -115,7 +118,8 @@ function restoreRoom(card: HTMLElement, dom: RoomDom | undefined, view: RoomView
 }
 
 function restoreForm(block: HTMLElement, values: string[]) {
-  for (const [index, field] of formFields(block).entries()) field.value = values[index] ?? field.value
+  for (const [index, field] of formFields(block).entries())
+    field.value = values[index] ?? field.value
   block.dispatchEvent(new Event('input', { bubbles: true })) // Draws the form's preview again.
 }
 

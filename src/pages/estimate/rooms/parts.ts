@@ -8,6 +8,15 @@ export function setText(element: HTMLElement, text: string) {
   if (element.textContent !== text) element.textContent = text
 }
 
+const shownHtml = new WeakMap<HTMLElement, string>()
+
+/** A preview is read aloud when it changes: the same content is not put in again. */
+export function setHtml(element: HTMLElement, html: string) {
+  if (shownHtml.get(element) === html) return
+  shownHtml.set(element, html)
+  element.innerHTML = html
+}
+
 /** An input under its caption; the caller gives it a keyboard, a placeholder and a value. */
 export function fieldWrap(
   label: string,
@@ -17,15 +26,27 @@ export function fieldWrap(
   return { wrap: wrapField(label, input), input }
 }
 
-/** A length is typed on the numeric keypad. */
-export function lengthField(label: string, placeholder = '') {
+/** A number is typed on the numeric keypad. */
+export function numberField(label: string, placeholder = '') {
   const field = fieldWrap(label, 'text')
   Object.assign(field.input, { inputMode: 'decimal', autocomplete: 'off', placeholder })
   return field
 }
 
-export const setCaption = (field: HTMLElement, caption: string) =>
-  setText(field.firstElementChild as HTMLElement, caption)
+/** The caption over a control that `wrapField` or `fieldWrap` has captioned. */
+export function setCaption(control: HTMLElement, caption: string) {
+  const span = control.parentElement?.querySelector<HTMLElement>(':scope > span')
+  if (span) setText(span, caption)
+}
+
+export const actionButton = (textContent: string, className = '') =>
+  el('button', { type: 'button', textContent, className })
+
+/** One of several buttons of which one is chosen. */
+export function markChosen(button: HTMLButtonElement, isChosen: boolean) {
+  button.classList.toggle('is-active', isChosen)
+  button.ariaPressed = String(isChosen)
+}
 
 export interface Choice {
   value: string
@@ -48,34 +69,48 @@ export function fillSelect(select: HTMLSelectElement, choices: Choice[]) {
 
 // --- Refusals
 
-/** What a form refused, and the field that is to be mended. */
+/** What a form refused. The note stands at `field`, which is marked, or at `near`, which is not. */
 export interface Refusal {
   error: string
   field?: HTMLElement
+  near?: HTMLElement
 }
 
 let forgetShown = () => {}
 
-/** Says what is wrong on the status line and, until it is mended, right under the field. */
-export function showRefusal({ error, field }: Refusal) {
+/** Says what is wrong on the status line and, until the form is edited, right where it was typed. */
+export function showRefusal({ error, field, near = field }: Refusal) {
   clearRefusal()
   setSaveStatus(error)
-  if (!field) return
+  const place = near?.closest('.estimate-dim-row') ?? near?.closest('.estimate-field')
+  const form = place?.parentElement
+  if (!place || !form) return
   const note = el('p', { className: 'estimate-error', textContent: error, role: 'alert' })
-  const place = field.closest('.estimate-dim-row') ?? field.closest('.estimate-field') ?? field
   place.after(note)
-  field.classList.add('is-invalid')
-  const mended = new AbortController()
+  if (field) markInvalid(field, true)
+  const shown = new AbortController()
   forgetShown = () => {
-    mended.abort()
+    shown.abort()
     note.remove()
-    field.classList.remove('is-invalid')
+    if (field) markInvalid(field, false)
   }
   for (const type of ['input', 'change'])
-    field.addEventListener(type, clearRefusal, { signal: mended.signal })
+    form.addEventListener(type, clearRefusal, { signal: shown.signal })
 }
 
 export function clearRefusal() {
   forgetShown()
   forgetShown = () => {}
+}
+
+/** What can still become a length while it is typed: digits, a separator, the start of a unit. */
+const UNFINISHED_LENGTH = /^[\d\s]*[.,]?[\d\s]*(м|мм|с|см|m|mm|c|cm)?\.?\s*$/i
+
+/** Marks a text that no further typing makes a length; fields that apply at once show no message. */
+export const markUnreadableLength = (input: HTMLInputElement) =>
+  markInvalid(input, !UNFINISHED_LENGTH.test(input.value))
+
+function markInvalid(field: HTMLElement, isInvalid: boolean) {
+  field.classList.toggle('is-invalid', isInvalid)
+  field.ariaInvalid = isInvalid ? 'true' : null
 }

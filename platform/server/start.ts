@@ -1,0 +1,44 @@
+// What `npm start` runs: builds the pages, opens the company's service with its data folder, and
+// says where everything is.
+
+import { resolve } from 'node:path'
+import {
+  DEMO_LOGINS,
+  DEMO_MODULE,
+  DEMO_SHARED_PASSWORD,
+  openService,
+  serviceMiddleware,
+} from '../service/index.ts'
+import { buildPages } from './build.ts'
+import { serve } from './index.ts'
+
+const root = resolve(import.meta.dirname, '../..')
+
+const demoLogins = DEMO_LOGINS.filter((entry) => entry.moduleKey === DEMO_MODULE && !entry.closed)
+  .map(({ login, password, displayName }) => `${login} / ${password} (${displayName})`)
+  .join('\n                      ')
+
+export async function start() {
+  const port = Number(process.env.PORT ?? 5173)
+  const data = process.env.KORVANT_DATA ?? resolve(root, '.data')
+  const pages = await buildPages(resolve(root, 'dist'), { watch: true })
+  try {
+    const { web, phone } = await serve({
+      ...pages,
+      port,
+      service: (origins) => serviceMiddleware(openService(data, { appOrigins: [origins.phone] })),
+    })
+    console.log(`
+Сметы в браузере      ${web}/estimate.html
+Телефон (имитация)    ${phone}/phone/estimate.html
+Вход и ссылки         ${web}/
+
+Демо-входы            ${demoLogins}
+Общий вход компании   без логина / ${DEMO_SHARED_PASSWORD}
+`)
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error
+    console.error(`Port ${port} is taken: choose another one with PORT=… npm start`)
+    process.exit(1)
+  }
+}

@@ -1,0 +1,112 @@
+// One text for everything that an employee typed into an estimate: two documents differ in their
+// input exactly when the texts differ. Documents from any version of the app come here, so no field
+// is taken for granted.
+
+type Fields = Record<string, unknown>
+
+/**
+ * Ids, revisions, totals and attachments stay out, because the store completes them. Rows without a
+ * name stay in: the store refuses them, so the unsaved copy is their only home.
+ */
+export function draftFingerprint(estimate: unknown): string {
+  const { customer, notes, discount, advanceKopecks, commonItems, rooms } = estimate as Fields
+  const { name, phone, address, date, employee } = fieldsOf(customer)
+  return JSON.stringify({
+    customer: [name, phone, address, date, employee].map(textOf),
+    notes: textOf(notes),
+    discount: discountInput(discount),
+    advance: numberOf(advanceKopecks) || 0,
+    commonItems: itemsInput(commonItems),
+    rooms: (rooms as Fields[]).map(roomInput),
+  })
+}
+
+/** A value in a form where equal content gives equal JSON; whatever is empty gives null. */
+export function canonical(value: unknown): unknown {
+  if (!isFilled(value)) return null
+  if (typeof value === 'string') return value.trim()
+  if (Array.isArray(value)) return value.length > 0 ? value.map(canonical) : null
+  if (typeof value !== 'object') return value
+  const entries = Object.entries(value as Fields)
+    .map(([key, inner]) => [key, canonical(inner)] as const)
+    .filter(([, inner]) => inner !== null)
+    .sort(([a], [b]) => (a < b ? -1 : 1))
+  return entries.length > 0 ? Object.fromEntries(entries) : null
+}
+
+function roomInput(room: Fields) {
+  const measurement = fieldsOf(room.measurement)
+  return {
+    name: textOf(room.name),
+    ceiling: textOf(room.ceilingSelection),
+    notes: textOf(room.notes),
+    included: room.includeInEstimate !== false,
+    confirmed: room.dimensionsConfirmed !== false,
+    discount: discountInput(room.discount),
+    mode: measurement.mode || null,
+    height: numberOf(measurement.heightMm),
+    vertices: (measurement.vertices as Fields[]).map(vertexInput),
+    cutouts: listOf(measurement.cutouts).map((cutout) =>
+      canonical({ ...fieldsOf(cutout), id: null }),
+    ),
+    items: itemsInput(room.items),
+    production: canonical(room.production),
+    sketch: canonical(room.contourSketch),
+    contourMeasurement: canonical(room.contourMeasurement),
+    source: room.activeMeasurementSource || null,
+    ceilingZones: canonical(room.ceilingZones),
+    openings: canonical(room.openings),
+    obstacles: canonical(room.obstacles),
+  }
+}
+
+function vertexInput({ xMm, yMm, arc }: Fields) {
+  const { sagittaMm, side } = fieldsOf(arc)
+  return [numberOf(xMm), numberOf(yMm), arc ? [numberOf(sagittaMm), side] : null]
+}
+
+function itemsInput(items: unknown) {
+  return listOf(items)
+    .map(fieldsOf)
+    .filter((item) => !isBlankItem(item))
+    .map(({ label, unit, quantity, quantitySource, unitPriceKopecks, notes }) => [
+      textOf(label),
+      textOf(unit),
+      numberOf(quantity) ?? (isFilled(quantity) ? String(quantity) : null),
+      quantitySource || 'manual',
+      numberOf(unitPriceKopecks),
+      textOf(notes),
+    ])
+}
+
+/** A price of 0 is input, a quantity of 0 is what an empty row shows. */
+function isBlankItem({ label, unitPriceKopecks, quantity, notes }: Fields): boolean {
+  const hasQuantity = isFilled(quantity) && Number(quantity) !== 0
+  return !textOf(label) && !isFilled(unitPriceKopecks) && !hasQuantity && !textOf(notes)
+}
+
+function discountInput(discount: unknown) {
+  const { type, kopecks, percent } = fieldsOf(discount)
+  return type ? [type, numberOf(kopecks), numberOf(percent)] : null
+}
+
+function isFilled(value: unknown): boolean {
+  return value !== undefined && value !== null && value !== ''
+}
+
+function textOf(value: unknown): string {
+  return typeof value === 'string' ? value.trim() : ''
+}
+
+function numberOf(value: unknown): number | null {
+  const number = isFilled(value) ? Number(value) : Number.NaN
+  return Number.isFinite(number) ? number : null
+}
+
+function fieldsOf(value: unknown): Fields {
+  return typeof value === 'object' && value !== null ? (value as Fields) : {}
+}
+
+function listOf(value: unknown): unknown[] {
+  return Array.isArray(value) ? value : []
+}

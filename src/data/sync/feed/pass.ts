@@ -1,0 +1,120 @@
+// What the steps of one pass share: the store, the service, and what the pass has changed so far.
+
+import type { JsonAnswer, SyncSession } from '../../network-session/types.ts'
+import type { StoreChain } from '../../phone-store/chain.ts'
+import { selectRows } from '../../phone-store/rows.ts'
+import type { DatabaseAdapter, SyncPassResult } from '../../phone-store/types.ts'
+import type { Clock } from '../../phone-store/values.ts'
+import { isPlainRecord } from '../../phone-store/values.ts'
+import { integerOrNull, type ServerEstimate } from '../server-document.ts'
+
+export interface PhotoFiles {
+  /** Answers the path of the written file. */
+  write(file: {
+    estimateId: string
+    roomId: string
+    id: string
+    mime: string
+    base64: string
+  }): Promise<string>
+  remove(path: string): Promise<void>
+}
+
+export interface InboundSyncOptions {
+  db: DatabaseAdapter
+  transaction: StoreChain['transaction']
+  session: SyncSession
+  moduleKey: string
+  photos?: PhotoFiles
+  now?: Clock
+}
+
+export interface Pass extends InboundSyncOptions {
+  now: Clock
+  changed: Set<string>
+  counts: { applied: number; conflict: number; own: number; photos: number }
+  /** The last list of this pass: what it brought needs no request of its own. */
+  list: EstimateList | null
+}
+
+export interface EstimateList {
+  estimates: Map<string, ServerEstimate>
+  latestSeq: number
+  accessPolicyVersion: unknown
+  /** Photos that the service had before it made the list. */
+  uploadedBefore: Set<string>
+}
+
+export type Read<Value> = { value: Value; stop?: undefined } | { stop: SyncPassResult }
+
+const TEXT = {
+  signIn: 'Нужен вход, чтобы получить изменения с сервера.',
+  forbidden: 'Нет доступа к изменениям этой компании.',
+  status: (status: number) => `Сервер не отдал изменения (HTTP ${status}). Повторим позже.`,
+  offline: 'Нет сети — изменения с сервера придут после подключения.',
+  unreachable: 'Сервер недоступен — изменения с сервера получим позже.',
+}
+
+export const UNREACHABLE: SyncPassResult = { kind: 'unreachable', message: TEXT.unreachable }
+
+export function feedFailure({ status }: Pick<JsonAnswer, 'status'>): SyncPassResult {
+  if (status === 401) return { kind: 'auth', message: TEXT.signIn }
+  if (status === 403) return { kind: 'forbidden', message: TEXT.forbidden }
+  return { kind: 'unreachable', message: TEXT.status(status) }
+}
+
+export function thrownFailure(error: unknown): SyncPassResult {
+  const { code } = error as { code?: unknown }
+  if (code === 'login_required') return { kind: 'auth', message: TEXT.signIn }
+  return code === 'offline' ? { kind: 'offline', message: TEXT.offline } : UNREACHABLE
+}
+
+export function estimatePath(estimateId: string): string {
+  return `/api/admin/estimates/${encodeURIComponent(estimateId)}`
+}
+
+/** Null: the service has no such estimate any more. */
+export async function readEstimate(
+  { session }: Pass,
+  estimateId: string,
+): Promise<Read<ServerEstimate | null>> {
+  const answer = await session.send(estimatePath(estimateId))
+  if (answer.status === 404) return { value: null }
+  if (answer.status !== 200) return { stop: feedFailure(answer) }
+  const { estimate } = answer.data
+  return isPlainRecord(estimate) ? { value: estimate } : { stop: UNREACHABLE }
+}
+
+/** An answer without a proper list must never pass for an empty one: the phone deletes what it lacks. */
+export async function readList(pass: Pass): Promise<Read<EstimateList>> {
+  const uploadedBefore = await uploadedPhotoIds(pass)
+  const path = `/api/admin/estimates?module=${encodeURIComponent(pass.moduleKey)}`
+  const answer = await pass.session.send(path)
+  if (answer.status !== 200) return { stop: feedFailure(answer) }
+  const { estimates, accessPolicyVersion } = answer.data
+  const latestSeq = integerOrNull(answer.data.latestSeq)
+  if (!Array.isArray(estimates) || !estimates.every(isIdentified) || latestSeq === null)
+    return { stop: UNREACHABLE }
+  pass.list = {
+    estimates: new Map(estimates.map((estimate) => [estimate.id, estimate])),
+    latestSeq,
+    accessPolicyVersion,
+    uploadedBefore,
+  }
+  return { value: pass.list }
+}
+
+export async function uploadedPhotoIds({ db }: Pass, estimateId?: string): Promise<Set<string>> {
+  const photos = await selectRows<{ id: string }>(
+    db,
+    `SELECT id FROM attachments WHERE kind = 'photo'
+       AND (origin = 'server' OR upload_state = 'uploaded')
+       ${estimateId === undefined ? '' : 'AND estimate_id = ?'}`,
+    estimateId === undefined ? [] : [estimateId],
+  )
+  return new Set(photos.map(({ id }) => id))
+}
+
+function isIdentified(estimate: unknown): estimate is ServerEstimate & { id: string } {
+  return isPlainRecord(estimate) && typeof estimate.id === 'string' && estimate.id !== ''
+}

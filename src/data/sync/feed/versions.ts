@@ -1,0 +1,200 @@
+// What a change on the service does to the phone's copy. The employee's unsent work is never
+// overwritten: it meets the service's version in a conflict.
+
+import { selectRow, selectRows } from '../../phone-store/rows.ts'
+import type { AttachmentRow, EstimateRow } from '../../phone-store/types.ts'
+import { readRecord, timeText } from '../../phone-store/values.ts'
+import { isLocalVersionSynced, recordConflict, refreshSyncState } from '../outbox.ts'
+import {
+  customerNameOf,
+  integerOrNull,
+  localDocFromServer,
+  roomsOf,
+  type ServerEstimate,
+} from '../server-document.ts'
+import type { Pass } from './pass.ts'
+
+export type Change = {
+  kind: 'upsert' | 'delete'
+  revision: number | null
+  version: ServerEstimate | null
+  /** The whole list says what exists now, also at a revision that the phone has seen before. */
+  isListed?: boolean
+}
+export type ChangeOutcome = 'stale' | 'applied' | 'conflict' | 'skip'
+
+const TEXT = {
+  deleted: 'Смета удалена на сервере, а на телефоне есть неотправленные правки. Ваша версия сохранена.',
+  changed:
+    'Смета изменена на сервере, а на телефоне есть свои правки. Обе версии сохранены; выберите, какую оставить.',
+}
+
+export function estimateRow({ db }: Pass, estimateId: string): Promise<EstimateRow | null> {
+  return selectRow(db, 'SELECT * FROM estimates WHERE id = ?', [estimateId])
+}
+
+/** Inside the caller's transaction, on a row read there. */
+export async function applyServerChange(
+  pass: Pass,
+  estimateId: string,
+  row: EstimateRow | null,
+  change: Change,
+): Promise<ChangeOutcome> {
+  const { kind, revision, version } = change
+  const isGone = row !== null && (await isGoneFromPhone(pass, row))
+  if (row && isSeen(row, revision) && !(isGone && isBack(row, change))) return 'stale'
+  if (kind === 'delete') return applyDeletion(pass, row, revision)
+  if (!version) return 'skip'
+  if (!row) return storeServerEstimate(pass, estimateId, null, version, revision)
+  const isInConflict = await hasConflict(pass, estimateId)
+  const isRevived = isGone && !isInConflict
+  const isSame = !isInConflict && row.doc_json === JSON.stringify(localDocFromServer(version))
+  if (!isRevived && !isSame && (await hasUnsentWork(pass, row, version))) {
+    await conflict(pass, row, { kind: 'revision', server: version, revision, message: TEXT.changed })
+    return 'conflict'
+  }
+  return storeServerEstimate(pass, estimateId, row, version, revision)
+}
+
+function isSeen({ server_revision }: EstimateRow, revision: number | null): boolean {
+  return server_revision !== null && revision !== null && revision <= server_revision
+}
+
+function isBack({ server_revision }: EstimateRow, { kind, revision, isListed }: Change): boolean {
+  return kind === 'upsert' && isListed === true && revision === server_revision
+}
+
+/**
+ * The phone took the estimate for deleted on the service. Should the service have it after all (the
+ * access came back, the deletion was undone), it belongs on the phone again.
+ */
+async function isGoneFromPhone({ db }: Pass, { id, deleted_at }: EstimateRow): Promise<boolean> {
+  const sql = deleted_at
+    ? `SELECT 1 AS found FROM outbox WHERE estimate_id = ? AND op = 'estimate.delete'
+         AND state IN ('queued', 'sending')`
+    : `SELECT 1 AS found FROM conflicts WHERE estimate_id = ? AND kind = 'deleted_on_server'`
+  const found = (await selectRow(db, sql, [id])) !== null
+  return deleted_at ? !found : found
+}
+
+async function applyDeletion(
+  pass: Pass,
+  row: EstimateRow | null,
+  revision: number | null,
+): Promise<ChangeOutcome> {
+  if (!row) return 'skip'
+  if (row.deleted_at) {
+    await pass.db.run(
+      `UPDATE outbox SET state = 'cancelled', updated_at = ?
+       WHERE estimate_id = ? AND state = 'queued'`,
+      [timeText(pass.now), row.id],
+    )
+  } else if (await hasUnsentWork(pass, row, null)) {
+    const kind = 'deleted_on_server'
+    await conflict(pass, row, { kind, server: null, revision, message: TEXT.deleted })
+    return 'conflict'
+  }
+  const time = timeText(pass.now)
+  await pass.db.run(
+    `UPDATE estimates SET deleted_at = ?, updated_at = ?,
+       server_revision = ifnull(?, server_revision) WHERE id = ?`,
+    [time, time, revision, row.id],
+  )
+  await refreshSyncState(pass.db, row.id)
+  pass.changed.add(row.id)
+  return 'applied'
+}
+
+async function conflict(
+  { db, now, changed }: Pass,
+  { id }: EstimateRow,
+  found: {
+    kind: 'revision' | 'deleted_on_server'
+    server: ServerEstimate | null
+    revision: number | null
+    message: string
+  },
+) {
+  const { revision: serverRevision, ...rest } = found
+  await recordConflict(db, { estimateId: id, opId: 'inbound', serverRevision, now, ...rest })
+  changed.add(id)
+}
+
+async function hasConflict({ db }: Pass, estimateId: string): Promise<boolean> {
+  const sql = 'SELECT 1 AS found FROM conflicts WHERE estimate_id = ?'
+  return (await selectRow(db, sql, [estimateId])) !== null
+}
+
+/** Whether taking the service's version (or its deletion) would lose something made on the phone. */
+export async function hasUnsentWork(
+  pass: Pass,
+  row: EstimateRow,
+  version: ServerEstimate | null,
+): Promise<boolean> {
+  if (await hasConflict(pass, row.id)) return true
+  const document = readRecord(row.doc_json)
+  if (!document) return true
+  const keptRooms = new Set(version ? roomsOf(version).map(({ id }) => id) : [])
+  const lostRooms = new Set(
+    roomsOf(document)
+      .map(({ id }) => id)
+      .filter((id) => !keptRooms.has(id)),
+  )
+  const phoneOnly = await selectRows<Pick<AttachmentRow, 'room_id'>>(
+    pass.db,
+    `SELECT room_id FROM attachments WHERE estimate_id = ? AND deleted_at IS NULL
+       AND (kind = 'audio' OR upload_state <> 'uploaded')`,
+    [row.id],
+  )
+  if (phoneOnly.some(({ room_id }) => lostRooms.has(room_id))) return true
+  const active = await selectRow(
+    pass.db,
+    `SELECT 1 AS found FROM outbox WHERE estimate_id = ? AND state IN ('queued', 'sending')
+       AND op IN ('estimate.upsert', 'estimate.delete')`,
+    [row.id],
+  )
+  return active !== null || !isLocalVersionSynced(row)
+}
+
+async function storeServerEstimate(
+  { db, moduleKey, now, changed }: Pass,
+  id: string,
+  row: EstimateRow | null,
+  version: ServerEstimate,
+  revision: number | null,
+): Promise<'applied'> {
+  const document = localDocFromServer(version)
+  const text = JSON.stringify(document)
+  const name = customerNameOf(document)
+  const newRevision = integerOrNull(version.revision) ?? revision
+  const number = integerOrNull(version.number)
+  const time = timeText(now)
+  if (!row) {
+    const createdAt = typeof version.createdAt === 'string' ? version.createdAt : time
+    await db.run(
+      `INSERT INTO estimates (id, module_key, local_revision, doc_json, customer_name, created_at,
+         updated_at, server_revision, synced_local_version, sync_state, server_number)
+       VALUES (?, ?, 1, ?, ?, ?, ?, ?, 1, 'synced', ?)`,
+      [id, moduleKey, text, name, createdAt, time, newRevision, number],
+    )
+    changed.add(id)
+    return 'applied'
+  }
+  if (row.doc_json === text) {
+    await db.run(
+      `UPDATE estimates SET server_revision = ?, server_number = ?,
+         synced_local_version = local_revision, deleted_at = NULL WHERE id = ?`,
+      [newRevision, number, id],
+    )
+  } else {
+    await db.run(
+      `UPDATE estimates SET doc_json = ?, customer_name = ?, local_revision = local_revision + 1,
+         synced_local_version = local_revision + 1, server_revision = ?, server_number = ?,
+         updated_at = ?, deleted_at = NULL WHERE id = ?`,
+      [text, name, newRevision, number, time, id],
+    )
+  }
+  if (row.doc_json !== text || row.deleted_at) changed.add(id)
+  await refreshSyncState(db, id)
+  return 'applied'
+}

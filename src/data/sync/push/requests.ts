@@ -1,0 +1,67 @@
+// The request of each outbox row. A photo's body is built only now, and a photo that the service
+// cannot take is refused on the phone, without sending megabytes first.
+
+import type { SyncSession } from '../../network-session/types.ts'
+import type { OutboxRow } from '../../phone-store/types.ts'
+import type { Answer } from './outcomes.ts'
+
+export const MAX_PHOTO_UPLOAD_BYTES = 12_582_912
+
+const BASE_TIMEOUT_MS = 20_000
+const MAX_TIMEOUT_MS = 300_000
+const CHARACTERS_PER_MS = 32
+
+const TEXT = {
+  noFile: 'Файл фото на телефоне не найден — отправить нечего.',
+  tooLarge:
+    'Фото больше 12 МБ — сервер его не примет. Удалите его и сделайте снимок заново.',
+}
+
+export type ReadAttachment = (
+  photoId: string,
+) => Promise<{ mime: string | null; base64: string } | null>
+
+/** A bad mobile network carries some 32 characters a millisecond. */
+export function photoUploadTimeoutMs(bodyLength: number): number {
+  const extraMs = Math.ceil(Math.max(0, bodyLength) / CHARACTERS_PER_MS)
+  return Math.min(MAX_TIMEOUT_MS, BASE_TIMEOUT_MS + extraMs)
+}
+
+/** Rejects when no answer came. */
+export async function sendRow(
+  row: OutboxRow,
+  session: SyncSession,
+  readAttachment?: ReadAttachment,
+): Promise<Answer> {
+  const path = `/api/admin/estimates/${encodeURIComponent(row.estimate_id)}`
+  const headers = { 'Idempotency-Key': row.op_id }
+  const jsonHeaders = { ...headers, 'Content-Type': 'application/json' }
+  if (row.op === 'estimate.upsert')
+    return session.send(path, { method: 'PUT', headers: jsonHeaders, body: row.payload_json ?? '' })
+  if (row.op === 'estimate.delete')
+    return session.send(`${path}?expectedRevision=${row.base_revision}`, {
+      method: 'DELETE',
+      headers,
+    })
+
+  const { photoId, roomId, sha256, capture } = JSON.parse(row.payload_json ?? '')
+  const photosPath = `${path}/rooms/${encodeURIComponent(roomId)}/photos`
+  if (row.op === 'photo.delete')
+    return session.send(`${photosPath}/${encodeURIComponent(photoId)}`, {
+      method: 'DELETE',
+      headers,
+    })
+
+  const file = await readAttachment?.(photoId)
+  if (!file) return refusal(TEXT.noFile)
+  if (Math.floor((file.base64.length * 3) / 4) > MAX_PHOTO_UPLOAD_BYTES)
+    return refusal(TEXT.tooLarge)
+  const imageDataUrl = `data:${file.mime || 'image/jpeg'};base64,${file.base64}`
+  const body = JSON.stringify({ photoId, sha256, imageDataUrl, capture })
+  const timeoutMs = photoUploadTimeoutMs(body.length)
+  return session.send(photosPath, { method: 'POST', headers: jsonHeaders, body, timeoutMs })
+}
+
+function refusal(error: string): Answer {
+  return { status: -1, data: { error } }
+}

@@ -1,0 +1,259 @@
+// Outbox rows on their way: claimed before the request, settled after the answer, each in one
+// transaction. A repeated delivery carries the same key and the same body, so it has one effect.
+
+import type { StoreChain } from '../../phone-store/chain.ts'
+import { selectRow, selectRows } from '../../phone-store/rows.ts'
+import type {
+  ConflictKind,
+  DatabaseAdapter,
+  EstimateRow,
+  OutboxRow,
+  SqlValue,
+} from '../../phone-store/types.ts'
+import { type Clock, readRecord, timeText } from '../../phone-store/values.ts'
+import { markOpApplied, markOpFailed, recordConflict, refreshSyncState } from '../outbox.ts'
+import { type Answer, integerIn, revisionIn } from './outcomes.ts'
+
+const RETRY_MS = 5000
+const REFUSED_ACCESS_MS = 30_000
+
+const TEXT = {
+  unreadable: 'Смета на телефоне повреждена, отправить её нельзя. Данные на телефоне не изменены.',
+}
+
+export interface RowWork {
+  db: DatabaseAdapter
+  transaction: StoreChain['transaction']
+  now: Clock
+  newOpId: () => string
+  maxBackoffMs: number
+}
+
+const UNDER_WAY = "state = 'sending'"
+/** Rows that wait for the employee's choice are no reason to ask the service. */
+export const DELIVERABLE = `(state = 'sending' OR (state = 'queued'
+  AND NOT EXISTS (SELECT 1 FROM conflicts WHERE estimate_id = outbox.estimate_id)))`
+
+/** Photos need their room on the service, and a deletion ends everything. */
+const RANK = { 'estimate.upsert': 1, 'photo.upload': 2, 'photo.delete': 2, 'estimate.delete': 3 }
+
+/**
+ * The row to deliver next. A photo whose delivery failed and is not due yet lets a save pass: what
+ * the employee typed must not wait for a picture that the service cannot take.
+ */
+export async function nextOpFor(
+  { db }: Pick<RowWork, 'db'>,
+  estimateId: string,
+  isDue: (row: OutboxRow) => boolean,
+): Promise<OutboxRow | null> {
+  const rows = await selectRows<OutboxRow>(
+    db,
+    `SELECT * FROM outbox WHERE estimate_id = ? AND state IN ('queued', 'sending') ORDER BY seq`,
+    [estimateId],
+  )
+  const rank = ({ state, op }: OutboxRow) => (state === 'sending' ? 0 : RANK[op])
+  const [first, ...others] = rows.sort((a, b) => rank(a) - rank(b) || a.seq - b.seq)
+  if (!first) return null
+  if (!first.op.startsWith('photo.') || first.state !== 'sending' || isDue(first)) return first
+  return others.find((row) => row.op === 'estimate.upsert' && isDue(row)) ?? first
+}
+
+/** Fixes what the row sends. Answers nothing when there is nothing to send any more. */
+export function claimOp(work: RowWork, { seq }: OutboxRow): Promise<OutboxRow | null> {
+  const { db, transaction, now } = work
+  return transaction(async () => {
+    const row = await rowAt(db, seq)
+    if (row?.state !== 'queued') return row?.state === 'sending' ? row : null
+    const estimate = await selectRow<EstimateRow>(db, 'SELECT * FROM estimates WHERE id = ?', [
+      row.estimate_id,
+    ])
+    if (!estimate) return settle(work, row, { state: 'cancelled' })
+    if (row.op === 'estimate.delete' && estimate.server_revision === null) {
+      await settle(work, row, { state: 'applied' })
+      await refreshSyncState(db, row.estimate_id)
+      return null
+    }
+    const time = timeText(now)
+    const base = estimate.server_revision ?? 0
+    const claim = { state: 'sending', base_revision: base, first_sent_at: time }
+    if (row.op.startsWith('photo.')) {
+      await settle(work, row, claim)
+      if (row.op === 'photo.upload') await setUpload(db, row, 'uploading')
+      return rowAt(db, seq)
+    }
+    const payload = payloadOf(row, estimate, base)
+    await settle(work, row, {
+      ...claim,
+      payload_json: payload && JSON.stringify(payload),
+      local_version: estimate.local_revision,
+    })
+    if (payload) return rowAt(db, seq)
+    await markOpFailed(db, row, { status: 0, message: TEXT.unreadable, now })
+    return null
+  })
+}
+
+function payloadOf({ op }: OutboxRow, { module_key, doc_json }: EstimateRow, base: number) {
+  if (op === 'estimate.delete') return { expectedRevision: base }
+  const estimate = readRecord(doc_json)
+  return estimate ? { moduleKey: module_key, expectedRevision: base, estimate } : null
+}
+
+export interface Failure {
+  status: number
+  message: string
+}
+
+/** The same delivery again later: the service may have carried it out without our hearing of it. */
+export function scheduleRetry(work: RowWork, row: OutboxRow, failure: Failure): Promise<void> {
+  return whileSending(work, row, async (current) => {
+    const { status, message } = failure
+    await settle(work, current, {
+      attempts: current.attempts + 1,
+      next_attempt_at: later(work, RETRY_MS * 2 ** Math.min(current.attempts, 10)),
+      last_error: message,
+      last_status: status,
+    })
+    if (row.op === 'photo.upload') await setUpload(work.db, row, 'queued', message)
+  })
+}
+
+/** The service refused access and did nothing: the next delivery is a new one, with newer content. */
+export function queueUnderNewKey(work: RowWork, row: OutboxRow, failure: Failure): Promise<void> {
+  return whileSending(work, row, (current) => {
+    const delayMs = REFUSED_ACCESS_MS * 2 ** Math.min(current.attempts, 4)
+    return queueAgain(work, current, failure, delayMs)
+  })
+}
+
+async function queueAgain(work: RowWork, row: OutboxRow, failure: Failure, delayMs: number) {
+  await settle(work, row, {
+    op_id: work.newOpId(),
+    state: 'queued',
+    first_sent_at: null,
+    base_revision: null,
+    payload_json: row.op.startsWith('photo.') ? row.payload_json : null,
+    attempts: row.attempts + 1,
+    next_attempt_at: delayMs > 0 ? later(work, delayMs) : null,
+    last_error: failure.message,
+    last_status: failure.status,
+  })
+  await refreshSyncState(work.db, row.estimate_id)
+}
+
+export function completeOp(work: RowWork, row: OutboxRow, { status, data }: Answer): Promise<void> {
+  const { db, transaction, now, newOpId } = work
+  return transaction(async () => {
+    if (row.op === 'photo.upload' && data.deleted) {
+      // Somebody removed the photo meanwhile: the changes feed has to match the photos again.
+      await markOpApplied(db, row, { status, now, newOpId })
+      await db.run('UPDATE estimates SET photos_checked_revision = NULL WHERE id = ?', [
+        row.estimate_id,
+      ])
+      return
+    }
+    const deletedAt = status === 404 ? null : (row.base_revision ?? 0) + 1
+    const revision = row.op === 'estimate.delete' ? deletedAt : revisionIn(data)
+    if (!(await markOpApplied(db, row, { status, revision, now, newOpId }))) return
+    const number = integerIn(data.estimate, 'number')
+    if (number === null) return
+    await db.run('UPDATE estimates SET server_number = ? WHERE id = ?', [number, row.estimate_id])
+  })
+}
+
+export async function failOp(work: RowWork, row: OutboxRow, failure: Failure): Promise<void> {
+  await work.transaction(() => markOpFailed(work.db, row, { ...failure, now: work.now }))
+}
+
+export interface FoundConflict {
+  kind: ConflictKind
+  message: string
+  server: object | null
+}
+
+/**
+ * Stops the estimate until the employee chooses. Not so when the service refused a save only because
+ * of the phone's own photo, whose answer never came: the save goes out again on the newer revision.
+ */
+export function blockOnConflict(
+  work: RowWork,
+  row: OutboxRow,
+  { kind, message, server }: FoundConflict,
+): Promise<'blocked' | 'again'> {
+  const { db, transaction, now } = work
+  return transaction(async () => {
+    const current = await rowAt(db, row.seq)
+    if (current?.state !== 'sending' || current.op_id !== row.op_id) return 'again'
+    const own = kind === 'revision' && (await ownDelay(work, current))
+    if (own) {
+      await queueAgain(work, current, { status: 409, message: '' }, own.delayMs)
+      return 'again'
+    }
+    await settle(work, current, { state: 'conflict', last_error: message })
+    const { estimate_id: estimateId, op_id: opId } = row
+    await recordConflict(db, { estimateId, opId, kind, server, message, now })
+    return 'blocked'
+  })
+}
+
+/** How long a save refused because of the phone's own work has to wait; null when it was not. */
+async function ownDelay({ db }: RowWork, row: OutboxRow): Promise<{ delayMs: number } | null> {
+  const facts = await selectRow<{ photo: number; moved: number; conflict: number }>(
+    db,
+    `SELECT EXISTS (SELECT 1 FROM outbox WHERE estimate_id = estimates.id
+         AND op LIKE 'photo.%' AND ${UNDER_WAY}) AS photo,
+       ifnull(server_revision, 0) > ? AS moved,
+       EXISTS (SELECT 1 FROM conflicts WHERE estimate_id = estimates.id) AS conflict
+     FROM estimates WHERE id = ?`,
+    [row.base_revision, row.estimate_id],
+  )
+  if (!facts || facts.conflict) return null
+  if (facts.moved) return { delayMs: 0 }
+  return facts.photo ? { delayMs: RETRY_MS * 2 ** Math.min(row.attempts, 10) } : null
+}
+
+function whileSending(
+  { db, transaction }: RowWork,
+  { seq, op_id }: OutboxRow,
+  change: (current: OutboxRow) => Promise<void>,
+): Promise<void> {
+  return transaction(async () => {
+    const current = await rowAt(db, seq)
+    if (current?.state === 'sending' && current.op_id === op_id) await change(current)
+  })
+}
+
+function rowAt(db: DatabaseAdapter, seq: number): Promise<OutboxRow | null> {
+  return selectRow(db, 'SELECT * FROM outbox WHERE seq = ?', [seq])
+}
+
+async function settle(
+  { db, now }: RowWork,
+  { seq }: OutboxRow,
+  fields: Partial<Record<keyof OutboxRow, SqlValue>>,
+): Promise<null> {
+  const names = Object.keys(fields).map((name) => `${name} = ?`)
+  await db.run(`UPDATE outbox SET ${names.join(', ')}, updated_at = ? WHERE seq = ?`, [
+    ...Object.values(fields),
+    timeText(now),
+    seq,
+  ])
+  return null
+}
+
+async function setUpload(
+  db: DatabaseAdapter,
+  { payload_json }: OutboxRow,
+  state: 'queued' | 'uploading',
+  error: string | null = null,
+) {
+  await db.run('UPDATE attachments SET upload_state = ?, upload_error = ? WHERE id = ?', [
+    state,
+    error,
+    JSON.parse(payload_json ?? '{}').photoId ?? null,
+  ])
+}
+
+function later({ now, maxBackoffMs }: RowWork, delayMs: number): string {
+  return timeText(() => now() + Math.min(maxBackoffMs, delayMs))
+}

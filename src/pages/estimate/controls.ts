@@ -1,0 +1,239 @@
+// Gives the page's fixed controls their work. Wired once; every handler acts on the estimate that is
+// open when it runs.
+
+import type { LengthUnit } from '../../core/measurement-plan/types.ts'
+import { $ } from '../../widgets/dom.ts'
+import { getLengthUnit, setLengthUnit } from '../../widgets/length-unit.ts'
+import { mountRussianDatePicker } from '../../widgets/russian-controls.ts'
+import { refreshCompanyStatus } from './company.ts'
+import {
+  deleteLocalEstimate,
+  flushBeforeSwitch,
+  loadEstimate,
+  startNewEstimate,
+} from './documents.ts'
+import { customerFields, renderAll, updateCustomerPreview } from './editor.ts'
+import { byId, setSaveStatus } from './elements.ts'
+import { forgetOrderVisit, loadEstimatesList, renderOrderCards } from './orders.ts'
+import { generateLocalPdf } from './pdf.ts'
+import { recomputeAndRender } from './recount.ts'
+import { createEstimateRelease } from './releases.ts'
+import { addRoom } from './rooms/lifecycle.ts'
+import { hasPendingInput, saveAndSettle, scheduleSave } from './saving.ts'
+import { openEstimateFromLink, updateAuthUi } from './sign-in.ts'
+import { openDraft, state } from './state.ts'
+import { isSyncConflictOpen } from './status.ts'
+import { renderSummary, updateAdvanceFromUI, updateDiscountFromUI } from './totals.ts'
+
+const TEXT = {
+  savingForPrint: 'Сохраняю перед печатью…',
+  savingForPdf: 'Сохраняю перед PDF…',
+  printConflict: 'Не удалось открыть печать: смета изменена в другой вкладке. Обновите страницу.',
+  printNotSaved: 'Не удалось открыть печать: сохранение завершилось ошибкой, см. статус выше.',
+  printBlocked: 'Смета сохранена. Браузер не открыл вкладку печати — нажмите кнопку ещё раз.',
+  pdfConflict: 'Не удалось сформировать PDF: смета изменена в другой вкладке.',
+  pdfNotSaved: 'Не удалось сформировать PDF: сохранение завершилось ошибкой, см. статус выше.',
+  pdfOfPhoneVersion:
+    'У сметы конфликт с сервером. PDF будет по версии телефона и с пометкой об этом. Продолжить?',
+}
+
+export function wireStaticEvents(pendingEstimateId: string | null) {
+  wirePage()
+  wireOrders()
+  wireCustomer()
+  wireUnits()
+  wireMoney()
+  on('add-room', 'click', addRoom)
+  on('create-estimate-release', 'click', createEstimateRelease)
+  on('print-link', 'click', saveBeforePrint)
+  on('local-pdf-button', 'click', saveBeforePdf)
+  on('local-delete-button', 'click', deleteLocalEstimate)
+  if (state.dataSource.kind === 'web')
+    on('field-token', 'change', () => takeOwnerPassword(pendingEstimateId))
+}
+
+/** A failure inside a handler that waits is our mistake and shows on the console. */
+function on<Kind extends keyof HTMLElementEventMap>(
+  id: string,
+  kind: Kind,
+  act: (event: HTMLElementEventMap[Kind]) => unknown,
+) {
+  byId(id).addEventListener(kind, (event) => void act(event))
+}
+
+// ---- The long form on a phone ----
+
+function wirePage() {
+  document.addEventListener('pointerdown', closeOtherRoomMenus)
+  document.addEventListener('focusin', openSectionAround)
+  on('estimate-workspace', 'keydown', goToNextField)
+  for (const link of document.querySelectorAll<HTMLAnchorElement>('.estimate-jump-nav a'))
+    link.addEventListener('click', () => {
+      const section = $(link.hash)
+      if (section instanceof HTMLDetailsElement) section.open = true
+    })
+}
+
+function closeOtherRoomMenus({ target }: PointerEvent) {
+  for (const menu of document.querySelectorAll<HTMLDetailsElement>('.estimate-room-menu[open]'))
+    if (!menu.contains(target as Node)) menu.open = false
+}
+
+/** Autofill and the Tab key would else type into a field that nobody sees. */
+function openSectionAround({ target }: FocusEvent) {
+  const element = target as Element
+  // A tap on a summary opens and closes its section by itself.
+  if (element.closest('summary')) return
+  const section = element.closest('details')
+  if (section && !section.open) section.open = true
+}
+
+const FIELD_GROUPS =
+  '.estimate-item-row, .estimate-dim-row, .estimate-room-feature, .estimate-room-section, #customer-block'
+const UNTYPED = ['checkbox', 'radio', 'file']
+
+function goToNextField(event: KeyboardEvent) {
+  const field = event.target
+  if (event.key !== 'Enter' || event.defaultPrevented || event.isComposing) return
+  if (!(field instanceof HTMLInputElement) || UNTYPED.includes(field.type)) return
+  event.preventDefault()
+  const next = fieldAfter(field)
+  if (next) next.focus()
+  else field.blur() // Closes the phone's keyboard.
+}
+
+function fieldAfter(field: HTMLInputElement): HTMLElement | undefined {
+  const group = field.closest(FIELD_GROUPS)
+  const fields = [...(group?.querySelectorAll<HTMLInputElement>('input, select, textarea') ?? [])]
+  const usable = fields.filter(
+    (candidate) =>
+      !candidate.disabled &&
+      candidate.getClientRects().length > 0 &&
+      !UNTYPED.includes(candidate.type),
+  )
+  return usable[usable.indexOf(field) + 1]
+}
+
+// ---- Orders ----
+
+function wireOrders() {
+  document.addEventListener('estimate-orders-enter', () => {
+    forgetOrderVisit()
+    renderOrderCards()
+  })
+  on('new-estimate', 'click', startNewEstimate)
+  on('orders-search', 'input', renderOrderCards)
+  on('orders-filter', 'change', renderOrderCards)
+  on('estimate-select', 'change', openChosenEstimate)
+}
+
+async function openChosenEstimate() {
+  const select = byId<HTMLSelectElement>('estimate-select')
+  const id = select.value
+  if (id === (state.id ?? '')) return
+  if (!id) await startNewEstimate()
+  else if (await flushBeforeSwitch()) await loadEstimate(id)
+  // The employee may have stayed, or the estimate could not be opened.
+  select.value = state.id ?? ''
+}
+
+/** The page may have waited for it: the list, the linked estimate and work typed before. */
+async function takeOwnerPassword(pendingEstimateId: string | null) {
+  state.companyStatusSnapshot = null
+  state.companyStatusReachable = false
+  updateAuthUi()
+  void refreshCompanyStatus()
+  void loadEstimatesList()
+  if (pendingEstimateId && state.id === null) state.estimateIdFromLink = pendingEstimateId
+  void openEstimateFromLink()
+  if (state.id === null && openDraft().customer.name.trim()) scheduleSave()
+}
+
+// ---- Customer, units, money ----
+
+function wireCustomer() {
+  state.customerDatePicker = mountRussianDatePicker({
+    input: byId<HTMLInputElement>('customer-date'),
+    trigger: byId<HTMLButtonElement>('customer-date-picker'),
+  })
+  for (const [name, field] of Object.entries(customerFields()))
+    field.addEventListener('input', () => {
+      openDraft().customer[name as keyof ReturnType<typeof customerFields>] = field.value
+      if (name === 'name') updateCustomerPreview()
+      recomputeAndRender()
+      scheduleSave()
+    })
+  const notes = byId<HTMLTextAreaElement>('estimate-notes')
+  notes.addEventListener('input', () => {
+    openDraft().notes = notes.value
+    scheduleSave()
+  })
+}
+
+const unitButtons = () =>
+  document.querySelectorAll<HTMLButtonElement>('#length-unit-switch [data-unit]')
+
+function wireUnits() {
+  for (const button of unitButtons())
+    button.addEventListener('click', () => setLengthUnit(button.dataset.unit as LengthUnit))
+  window.addEventListener('length-unit-change', () => {
+    markUnit()
+    // A half-typed 2 that meant metres must not be read as 2 centimetres.
+    renderAll({ preserveForms: false })
+  })
+  markUnit()
+}
+
+function markUnit() {
+  for (const button of unitButtons()) {
+    const isActive = button.dataset.unit === getLengthUnit()
+    button.classList.toggle('is-active', isActive)
+    button.ariaPressed = String(isActive)
+  }
+}
+
+function wireMoney() {
+  for (const radio of document.getElementsByName('discount-type'))
+    radio.addEventListener('change', updateDiscountFromUI)
+  on('discount-amount', 'input', updateDiscountFromUI)
+  on('discount-percent', 'input', updateDiscountFromUI)
+  on('advance-amount', 'input', updateAdvanceFromUI)
+  on('summary-bar', 'click', ({ target }) => {
+    if (!(target as Element).closest('.estimate-summary-more')) return
+    byId('summary-bar').classList.toggle('is-expanded')
+    renderSummary()
+  })
+}
+
+// ---- Papers of the stored estimate ----
+
+function saveBeforePrint(event: MouseEvent) {
+  // In a conflict the service prints the version that it holds.
+  if (state.id === null || state.conflict || !hasPendingInput()) return
+  event.preventDefault()
+  void printSaved(byId<HTMLAnchorElement>('print-link').href)
+}
+
+async function printSaved(address: string) {
+  setSaveStatus(TEXT.savingForPrint)
+  if (!(await saveAndSettle())) {
+    setSaveStatus(state.conflict ? TEXT.printConflict : TEXT.printNotSaved)
+    return
+  }
+  const tab = window.open(address, '_blank')
+  if (tab) tab.opener = null
+  else setSaveStatus(TEXT.printBlocked)
+}
+
+async function saveBeforePdf() {
+  if (state.id === null || state.conflict) return
+  if (isSyncConflictOpen() && !confirm(TEXT.pdfOfPhoneVersion)) return
+  if (hasPendingInput()) {
+    setSaveStatus(TEXT.savingForPdf)
+    if (!(await saveAndSettle())) {
+      setSaveStatus(state.conflict ? TEXT.pdfConflict : TEXT.pdfNotSaved)
+      return
+    }
+  }
+  await generateLocalPdf()
+}

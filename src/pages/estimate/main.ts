@@ -1,0 +1,140 @@
+// The map of the estimate page: what it starts, and in which order. The only file of the page that
+// runs code when it is loaded.
+
+import { selectDataSource } from '../../data/data-source/index.ts'
+import { attachEstimateMenu } from '../../widgets/estimate-navigation/index.ts'
+import { mountCompanyScreens, mountLocalAccount, mountWebAccount } from './account-screens.ts'
+import { addressParameter, setAddressParameter } from './address.ts'
+import { loadModule, refreshAiViews, refreshCompanyStatus, showAccessScreen } from './company.ts'
+import { wireStaticEvents } from './controls.ts'
+import * as documents from './documents.ts'
+import { renderParts } from './editor.ts'
+import { byId } from './elements.ts'
+import { menuOptions } from './menu.ts'
+import { operations } from './operations.ts'
+import * as orders from './orders.ts'
+import { recomputeAndRender } from './recount.ts'
+import { guardUnsavedInput, readLastEstimateId } from './recovery.ts'
+import { renderRoom } from './rooms/card.ts'
+import { scheduleSave } from './saving.ts'
+import { openEstimateFromLink, wireWebAuthentication } from './sign-in.ts'
+import { state } from './state.ts'
+import * as status from './status.ts'
+
+const DEFAULT_MODULE = 'demo-taliven-nord'
+
+const TEXT = {
+  storeClosed: 'Не удалось открыть постоянное хранилище на телефоне',
+  unknownStoreError: 'Неизвестная ошибка SQLite.',
+  nothingLost:
+    'Уже сохранённые сметы не тронуты — редактор не открывается с пустым тестовым режимом вместо них, чтобы случайно не создать смету, которая никуда не сохранится.',
+  notStarted: 'Не удалось открыть «Замер и смету»',
+  unexpected: 'Непредвиденная ошибка.',
+}
+
+Object.assign(operations, {
+  scheduleSave,
+  recomputeAndRender,
+  renderAll: documents.renderAll,
+  renderParts,
+  renderRoom,
+  followStoredEstimate: documents.followStoredEstimate,
+  renderSyncStatus: status.renderSyncStatus,
+  setSummaryWarning: status.setSummaryWarning,
+  upsertOrdersCacheEntry: orders.upsertOrdersCacheEntry,
+  upsertCurrentEstimateOption: documents.upsertCurrentEstimateOption,
+  loadEstimatesList: orders.loadEstimatesList,
+  orders,
+} satisfies typeof operations)
+
+// The first empty estimate takes the name of the asked one out of the address.
+const asked = { estimate: addressParameter('estimate'), room: addressParameter('room') }
+const moduleInAddress = addressParameter('module') ?? ''
+state.moduleKey = /^[a-z0-9-]+$/.test(moduleInAddress) ? moduleInAddress : DEFAULT_MODULE
+guardUnsavedInput()
+boot().catch((error: Error) => {
+  console.error(error)
+  showAccessScreen(TEXT.notStarted, [error.message || TEXT.unexpected])
+})
+
+async function boot() {
+  state.dataSource = await selectDataSource()
+  const { kind, storageError, persistent } = state.dataSource
+  if (kind === 'local-error') {
+    const reason = storageError || TEXT.unknownStoreError
+    showAccessScreen(TEXT.storeClosed, [reason, TEXT.nothingLost], 'local-storage-retry')
+    return
+  }
+  listenToCompanyAndNetwork()
+  const hasSessionAnswer = await mountAccount()
+  attachEstimateMenu(menuOptions)
+  state.dataSource.sync?.subscribe(followSync)
+
+  // Read before the first empty estimate forgets it.
+  const lastId = !asked.estimate && persistent ? readLastEstimateId() : null
+  documents.newEstimateDraft()
+  wireStaticEvents(asked.estimate)
+  if (!asked.estimate) {
+    byId<HTMLDetailsElement>('customer-block').open = true
+    if (kind !== 'web' || hasSessionAnswer) documents.offerUnsavedNewEstimate()
+  }
+  await loadModule()
+  await orders.loadEstimatesList()
+  window.KORVANT_ESTIMATE_MENU?.refresh()
+  if (kind === 'web') openLinkOnceSignedIn()
+  else await openAskedOrLast(lastId)
+}
+
+/** True when the service has told whether somebody is signed in. */
+async function mountAccount(): Promise<boolean> {
+  const source = state.dataSource
+  if (source.kind === 'web') mountCompanyScreens()
+  const hasSessionAnswer = await wireWebAuthentication()
+  if (source.kind === 'web') mountWebAccount()
+  // The employee's own module: requests, lists and copies are all kept under its key.
+  if (source.kind === 'local' && source.moduleKey) state.moduleKey = source.moduleKey
+  source.mountSessionPanel?.(documents.flushBeforeSwitch)
+  mountLocalAccount()
+  return hasSessionAnswer === true
+}
+
+function openLinkOnceSignedIn() {
+  state.estimateIdFromLink = asked.estimate
+  state.estimateLinkReady = true
+  void openEstimateFromLink()
+}
+
+async function openAskedOrLast(lastId: string | null) {
+  const id = asked.estimate ?? lastId
+  if (id) await documents.loadEstimate(id)
+  const buttons = [...document.querySelectorAll<HTMLElement>('.estimate-room [data-three-d-room]')]
+  const room = buttons.find(({ dataset }) => dataset.threeDRoom === asked.room)
+  if (room && asked.room) window.KORVANT_ESTIMATE_MENU?.openRoom(asked.room)
+  else if (!asked.estimate) window.KORVANT_ESTIMATE_MENU?.show('orders')
+}
+
+function listenToCompanyAndNetwork() {
+  window.addEventListener('company-prices-changed', () => void loadModule())
+  window.addEventListener('company-profile-changed', () => void loadModule())
+  window.addEventListener('offline', () => {
+    state.companyStatusReachable = false
+    refreshAiViews()
+    void status.renderSyncStatus()
+  })
+  window.addEventListener('online', () => {
+    void refreshCompanyStatus()
+    void status.renderSyncStatus()
+  })
+  // A step back may uncover an entry that names another estimate.
+  window.addEventListener('popstate', () => setAddressParameter('estimate', state.id))
+}
+
+/** The marks of the order cards follow each pass, not each step of one. */
+function followSync() {
+  void status.renderSyncStatus()
+  refreshAiViews()
+  if (state.dataSource.sync?.busy) return
+  void orders.loadEstimatesList()
+  status.refreshLocalSyncMetadata().catch(() => {}) // The next pass brings the marks again.
+  void status.reloadIfChangedFromServer()
+}

@@ -1,0 +1,74 @@
+// What the navigation shell reads of the open estimate, and what its menu entries do.
+
+import type { EstimateRoom } from '../../core/estimate-model/types.ts'
+import { duplicateCurrentEstimate } from './documents.ts'
+import { byId } from './elements.ts'
+import { isUnmeasuredRoom } from './facts.ts'
+import { fixed2 } from './lengths.ts'
+import { recomputeAndRender } from './recount.ts'
+import { miniContourSvg, roomThreeDPreviewSvg } from './rooms/scheme.ts'
+import { scheduleSave } from './saving.ts'
+import { openDraft, state } from './state.ts'
+
+const UNNAMED_ROOM = 'Помещение'
+const MIN_CAPTURE_VERTICES = 3
+
+const isOnPhone = () => state.dataSource.kind === 'local'
+
+export const menuOptions = {
+  read,
+  pdf: () => byId(isOnPhone() ? 'local-pdf-button' : 'print-link').click(),
+  share: () =>
+    isOnPhone() ? byId('local-pdf-button').click() : window.KORVANT_ESTIMATE_MENU?.show('client'),
+  duplicate: () => void duplicateCurrentEstimate(),
+  markSent: toggleSentMark,
+}
+
+function read() {
+  const { draft, localSummary, id, dataSource, voiceEstimateEnabled } = state
+  return {
+    draft,
+    summary: localSummary,
+    id,
+    kind: dataSource.kind,
+    voiceEnabled: voiceEstimateEnabled,
+    companyName:
+      state.companyBranding?.companyName ||
+      dataSource.networkSession?.profile?.company.companyName ||
+      state.companyStatusSnapshot?.companyName ||
+      '',
+    roomCards: (draft?.rooms ?? []).map(roomCardOf),
+  }
+}
+
+/** Read on every key press: the drawings are made only for who looks at them. */
+function roomCardOf(room: EstimateRoom) {
+  return {
+    id: room.id,
+    name: room.name || UNNAMED_ROOM,
+    canCapture: room.measurement.vertices.length >= MIN_CAPTURE_VERTICES,
+    caption: captionOf(room),
+    get preview() {
+      return roomThreeDPreviewSvg(room)
+    },
+    get scheme() {
+      return isUnmeasuredRoom(room) ? '' : miniContourSvg(room.measurement.vertices)
+    },
+  }
+}
+
+function captionOf(room: EstimateRoom) {
+  const line = state.roomDom.get(room.id)?.roomPreview.textContent
+  const { calculated } = room.measurement
+  const perimeter =
+    calculated && !isUnmeasuredRoom(room) ? `${fixed2(calculated.perimeterMm / 1000)} м` : ''
+  return [line, perimeter].filter(Boolean).join(' · ')
+}
+
+function toggleSentMark() {
+  const { customer } = openDraft()
+  if (customer.sentToClient) delete customer.sentToClient
+  else customer.sentToClient = true
+  recomputeAndRender()
+  scheduleSave()
+}

@@ -1,0 +1,132 @@
+// What the corner form asks for, and what the room would become. Nothing here changes the room.
+
+import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
+import {
+  applyContourOperation,
+  cutoutsTotals,
+  evaluateMeasurementGeometry,
+  metersToMm,
+} from '../../../core/measurement-plan/index.ts'
+import type {
+  ContourOperation,
+  ContourOperationAnswer,
+  ContourVertex,
+  MeasurementSummary,
+} from '../../../core/measurement-plan/types.ts'
+import { escapeXml } from '../../../widgets/dom.ts'
+import { formatSignedDelta, parseDecimal, parseLen } from '../lengths.ts'
+import type { CornerOperationForm } from './corners.ts'
+import { setHtml } from './parts.ts'
+import { contourPreviewSvg } from './plan-svg.ts'
+import { meters, squareMeters } from './scheme.ts'
+
+const TEXT = {
+  noWall: 'Выберите стену.',
+  noDistance: 'Введите расстояние от угла.',
+  noCorner: 'Выберите угол.',
+  noRadius: 'Введите радиус.',
+  noLegAndAngle: 'Введите катет и угол среза.',
+  noLegs: 'Введите оба катета.',
+  previewComes: 'Предпросмотр появится здесь.',
+  unchanged: 'Контур не изменён.',
+  dashes: 'Пунктир — как сейчас.',
+  mendCutout: 'Поправьте вырез в блоке «+ Вырезы».',
+}
+
+/** The operation, or what is still missing for it. */
+export type CornerRequest =
+  { operation: ContourOperation; pending?: undefined } | { pending: string; operation?: undefined }
+
+export function cornerOperationFromInputs(
+  { measurement }: EstimateRoom,
+  ui: CornerOperationForm,
+): CornerRequest {
+  if (ui.mode === 'point') return pointRequest(measurement.vertices, ui)
+  const cornerIndex = indexOf(ui.cornerSelect.value, measurement.vertices)
+  if (cornerIndex === null) return { pending: TEXT.noCorner }
+  if (ui.mode === 'remove') return { operation: { type: 'remove-corner', cornerIndex } }
+  if (ui.mode === 'fillet') {
+    const radiusMm = lengthMm(ui.radiusInput)
+    if (radiusMm === null) return { pending: TEXT.noRadius }
+    return { operation: { type: 'fillet', cornerIndex, radiusMm } }
+  }
+  return ui.chamferBy === 'angle'
+    ? chamferByAngleRequest(cornerIndex, ui)
+    : chamferByLegsRequest(cornerIndex, ui)
+}
+
+function pointRequest(vertices: ContourVertex[], ui: CornerOperationForm): CornerRequest {
+  const [index = '', sense] = ui.pointWallSelect.value.split(':')
+  const edgeIndex = indexOf(index, vertices)
+  if (edgeIndex === null) return { pending: TEXT.noWall }
+  const distanceMm = lengthMm(ui.pointDistanceInput)
+  if (distanceMm === null) return { pending: TEXT.noDistance }
+  return { operation: { type: 'add-point', edgeIndex, distanceMm, fromEnd: sense === 'b' } }
+}
+
+function chamferByAngleRequest(cornerIndex: number, ui: CornerOperationForm): CornerRequest {
+  const legMm = lengthMm(ui.legInput)
+  const angleDeg = parseDecimal(ui.angleInput.value)
+  if (legMm === null || angleDeg === null) return { pending: TEXT.noLegAndAngle }
+  const legSide = ui.legSideSelect.value === 'next' ? 'next' : 'prev'
+  return { operation: { type: 'chamfer-angle', cornerIndex, legMm, legSide, angleDeg } }
+}
+
+function chamferByLegsRequest(cornerIndex: number, ui: CornerOperationForm): CornerRequest {
+  const alongPrevMm = lengthMm(ui.alongPrevInput)
+  const alongNextMm = lengthMm(ui.alongNextInput)
+  if (alongPrevMm === null || alongNextMm === null) return { pending: TEXT.noLegs }
+  return { operation: { type: 'chamfer', cornerIndex, alongPrevMm, alongNextMm } }
+}
+
+/** Shows the room before and after; answers the new contour only when it may be applied. */
+export function renderCornerOperationPreview(
+  room: EstimateRoom,
+  ui: CornerOperationForm,
+): Extract<ContourOperationAnswer, { ok: true }> | null {
+  const { html, answer } = cornerPreview(room, cornerOperationFromInputs(room, ui))
+  ui.applyButton.disabled = answer === null
+  setHtml(ui.preview, html)
+  return answer
+}
+
+export function cornerPreview({ measurement }: EstimateRoom, request: CornerRequest) {
+  if (request.pending !== undefined)
+    return { html: `<p class="hint">${request.pending} ${TEXT.previewComes}</p>`, answer: null }
+  const answer = applyContourOperation(measurement.vertices, request.operation)
+  if (!answer.ok) {
+    const text = escapeXml(`${answer.error} ${TEXT.unchanged}`)
+    return { html: `<p class="estimate-error" role="alert">${text}</p>`, answer: null }
+  }
+  const drawing = contourPreviewSvg(measurement.vertices, answer.vertices, measurement.cutouts)
+  const html = `<div class="estimate-scheme-svg estimate-corner-preview-svg">${drawing}</div>${figuresHtml(measurement, answer)}`
+  return { html, answer }
+}
+
+function figuresHtml(
+  { calculated, cutouts = [] }: EstimateRoom['measurement'],
+  { vertices, summary }: { vertices: ContourVertex[]; summary: MeasurementSummary },
+): string {
+  const withHoles = cutouts.length > 0 ? evaluateMeasurementGeometry(vertices, cutouts) : null
+  const areaMm2 = withHoles?.calculated?.areaMm2 ?? summary.areaMm2 - cutoutsTotals(cutouts).areaMm2
+  const { perimeterMm, arcLengthMm } = summary
+  const change = (now: number, before: number | undefined, unit: number) =>
+    before === undefined ? '' : ` (${formatSignedDelta((now - before) / unit, 2)})`
+  const arcs = calculated && arcLengthMm > 0 ? `, из них дуги ${meters(arcLengthMm)} м` : ''
+  const text =
+    `Станет: площадь <b>${squareMeters(areaMm2)}</b> м²${change(areaMm2, calculated?.areaMm2, 1e6)}, ` +
+    `периметр <b>${meters(perimeterMm)}</b> м${change(perimeterMm, calculated?.perimeterMm, 1000)}${arcs}. ${TEXT.dashes}`
+  const fault = withHoles?.cutoutsStatus !== 'ok' && withHoles?.cutoutsError
+  const warning = fault
+    ? `<p class="estimate-scheme-error">⚠ После этого: ${escapeXml(fault)} ${TEXT.mendCutout}</p>`
+    : ''
+  return `<p class="estimate-scheme-totals">${text}</p>${warning}`
+}
+
+const lengthMm = ({ value }: HTMLInputElement) => metersToMm(parseLen(value) ?? 0) || null
+
+/** The position of an existing vertex, or null. */
+function indexOf(value: string, vertices: ContourVertex[]): number | null {
+  const index = value === '' ? Number.NaN : Number(value)
+  return vertices[index] ? index : null
+}

@@ -1,0 +1,232 @@
+// Brings a room's card, the totals and the autosave in line with a changed contour, cut-out or height.
+// Every action that changes a shape ends here, and knows nothing of what depends on it.
+
+import { createMeasurement, evaluateMeasurement } from '../../../core/contour-measurement/index.ts'
+import type { EstimateRoom, RoomMeasurement } from '../../../core/estimate-model/types.ts'
+import {
+  buildRectangle,
+  circleDiameterMm,
+  contourHasArcs,
+  metersToMm,
+  vertexLabel,
+} from '../../../core/measurement-plan/index.ts'
+import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
+import { isUnmeasuredRoom, rectangleDimsFromRoom } from '../facts.ts'
+import { lenInput, parseLen } from '../lengths.ts'
+import { operations } from '../operations.ts'
+import { state } from '../state.ts'
+import { pushUndo } from './contour-history.ts'
+import { applyLinkedQuantity } from './items.ts'
+import { type Choice, fillSelect, markUnreadableLength, setText } from './parts.ts'
+import type { RoomDom } from './room-dom.ts'
+import { refreshFeaturesValidation, revalidateMeasurement } from './rooms.ts'
+import { renderRoomSchemeInto } from './scheme.ts'
+
+const TEXT = {
+  confirmed: 'Размеры подтверждены',
+  unmeasured: 'Размеры не введены',
+  draft: 'Черновик — размеры не подтверждены',
+  notDrawn: 'Чертёж ещё не начат — нажмите «Нарисовать» выше.',
+  open: 'контур не замкнут',
+  closed: 'контур замкнут',
+  noLengths: 'размеры не введены',
+  conflict: 'размеры не сходятся — откройте чертёж',
+  tooFewLengths: 'размеров пока не хватает — откройте чертёж',
+}
+
+// --- A changed contour
+
+/** Gives the room a new contour, typed in numbers; the one before can be brought back. */
+export function replaceContour(
+  room: EstimateRoom,
+  vertices: ContourVertex[],
+  mode: RoomMeasurement['mode'] = 'contour',
+): void {
+  pushUndo(room)
+  Object.assign(room.measurement, { vertices, mode })
+  room.activeMeasurementSource = 'legacy'
+  revalidateMeasurement(room)
+  afterGeometryChange(room)
+}
+
+/** A deliberate change of the contour is the moment at which its sizes count as confirmed. */
+export function afterGeometryChange(room: EstimateRoom): void {
+  room.dimensionsConfirmed = true
+  refreshAfterContour(room)
+}
+
+/** The same for a contour that is put back: whether it is confirmed was settled before. */
+export function refreshAfterContour(room: EstimateRoom): void {
+  const dom = state.roomDom.get(room.id)
+  if (!dom) return
+  showSketchStatus(dom, room)
+  renderRoomSchemeInto(dom.schemeContainer, room)
+  refreshChoices(dom, room)
+  dom.refreshCornerOperations()
+  dom.refreshCutouts()
+  dom.renderSeamOptions()
+  refreshSizeFields(dom, room)
+  updateRoomLinkedQuantities(room, dom.itemsContainer)
+  renderConfirmBadge(dom, room)
+  operations.recomputeAndRender()
+  operations.scheduleSave()
+}
+
+function refreshChoices(dom: RoomDom, room: EstimateRoom) {
+  renderCornerOptions(dom.cornerSelect, room)
+  renderEdgeOptions(dom.edgeSelect, room)
+  renderWallAnchorOptions(dom.wallAnchorSelect, room)
+  renderWallAnchorOptions(dom.arcWallSelect, room)
+  dom.sketchArcWarning.hidden = !contourHasArcs(room.measurement.vertices)
+  renderCornerOptions(dom.featureCornerSelect, room)
+  dom.updateCornerFeatureLabels()
+}
+
+/** A field that is being typed into keeps its text: it is rewritten only when it was locked. */
+function refreshSizeFields(dom: RoomDom, room: EstimateRoom) {
+  const { lengthInput, widthInput, diameterInput } = dom
+  const size = rectangleDimsFromRoom(room)
+  if (size && lengthInput.disabled) writeRectangleFields(dom, room)
+  lengthInput.disabled = widthInput.disabled = !size
+  dom.rectDimsHint.hidden = Boolean(size)
+  if (diameterInput !== document.activeElement) {
+    const diameterMm = circleDiameterMm(room.measurement.vertices)
+    diameterInput.value = diameterMm === null ? '' : lenInput(diameterMm / 1000)
+  }
+}
+
+/** An unmeasured room shows no sizes, although it has a contour. */
+export function writeRectangleFields(dom: RoomDom, room: EstimateRoom): void {
+  const size = isUnmeasuredRoom(room) ? null : rectangleDimsFromRoom(room)
+  dom.lengthInput.value = lenInput(size?.lengthM)
+  dom.widthInput.value = lenInput(size?.widthM)
+}
+
+/** Quantities follow the geometry; with an invalid one the last quantities stay. */
+export function updateRoomLinkedQuantities(room: EstimateRoom, container: HTMLElement): void {
+  for (const item of room.items)
+    if (item.quantitySource !== 'manual') applyLinkedQuantity(item, room.measurement.calculated)
+  for (const row of container.children as Iterable<Element & { refreshDerived?(): void }>)
+    row.refreshDerived?.()
+}
+
+// --- Other changes
+
+/** Length and width while they are being typed: each complete pair builds the rectangle anew. */
+export function applyRectangleFromInputs(room: EstimateRoom, dom: RoomDom): void {
+  markUnreadableLength(dom.lengthInput)
+  markUnreadableLength(dom.widthInput)
+  const lengthMm = metersToMm(parseLen(dom.lengthInput.value) ?? 0)
+  const widthMm = metersToMm(parseLen(dom.widthInput.value) ?? 0)
+  if (lengthMm === 0 || widthMm === 0) markDimensionsUnconfirmed(room, dom)
+  else replaceContour(room, buildRectangle({ lengthMm, widthMm }), 'rectangle')
+}
+
+/** An unfinished entry: the last contour stays on the plan, but is no longer vouched for. */
+export function markDimensionsUnconfirmed(room: EstimateRoom, dom: RoomDom): void {
+  if (room.dimensionsConfirmed === false) return
+  room.dimensionsConfirmed = false
+  renderConfirmBadge(dom, room)
+  dom.refreshCornerOperations()
+  operations.recomputeAndRender()
+  operations.scheduleSave()
+}
+
+export function afterCutoutsChange(room: EstimateRoom): void {
+  revalidateMeasurement(room)
+  const dom = state.roomDom.get(room.id)
+  if (dom) {
+    renderRoomSchemeInto(dom.schemeContainer, room)
+    dom.refreshCutouts()
+    updateRoomLinkedQuantities(room, dom.itemsContainer)
+  }
+  operations.recomputeAndRender()
+  operations.scheduleSave()
+}
+
+/** The height decides whether doors and ceiling levels fit; the contour does not depend on it. */
+export function afterHeightChange(room: EstimateRoom): void {
+  const verdict = () => JSON.stringify(room.featuresValidation ?? null)
+  const before = verdict()
+  refreshFeaturesValidation(room)
+  const panel = state.roomDom.get(room.id)?.schemeContainer
+  if (panel && verdict() !== before) renderRoomSchemeInto(panel, room)
+}
+
+// --- Status lines
+
+export function renderConfirmBadge(dom: Pick<RoomDom, 'confirmBadge'>, room: EstimateRoom): void {
+  const isDraft = room.dimensionsConfirmed === false
+  const draftText = isUnmeasuredRoom(room) ? TEXT.unmeasured : TEXT.draft
+  setText(dom.confirmBadge, isDraft ? draftText : TEXT.confirmed)
+  dom.confirmBadge.className = `estimate-room-confirm-badge ${isDraft ? 'is-draft' : 'is-confirmed'}`
+}
+
+/** What the drawing draft is worth; the badge tells of the room's measurement itself. */
+export function renderSketchStatus(dom: RoomDom, room: EstimateRoom): void {
+  dom.refreshCornerOperations()
+  showSketchStatus(dom, room)
+}
+
+function showSketchStatus({ sketchStatus }: RoomDom, room: EstimateRoom) {
+  const text = sketchStatusText(room)
+  setText(sketchStatus, text)
+  sketchStatus.hidden = text === ''
+}
+
+export function sketchStatusText(room: EstimateRoom): string {
+  const { contourSketch: sketch, contourMeasurement } = room
+  if (!sketch?.points?.length) return isUnmeasuredRoom(room) ? TEXT.notDrawn : ''
+  const points = `Черновой чертёж: ${sketch.points.length} точек`
+  if (!sketch.closed) return `${points}, ${TEXT.open}.`
+  const measurement = contourMeasurement ?? createMeasurement()
+  const { status, solved } = evaluateMeasurement(sketch.points, sketch.closed, measurement)
+  if (status === 'solved' && solved) {
+    const { areaM2Display: area, perimeterMDisplay: perimeter } = solved
+    const isAdjusted = Boolean(solved.adjustments?.length)
+    return measurement.confirmed
+      ? `Черновой замер подтверждён${isAdjusted ? ' (с принятыми поправками)' : ''}: ${area} м², периметр ${perimeter} м.`
+      : `Черновой чертёж: ${TEXT.closed}, форма рассчитана${isAdjusted ? ' с поправками' : ''} (${area} м²) — не подтверждена, откройте чертёж.`
+  }
+  if (Object.keys(measurement.edges).length === 0)
+    return `${points}, ${TEXT.closed}, ${TEXT.noLengths}.`
+  return `${points}, ${TEXT.closed}, ${status === 'conflict' ? TEXT.conflict : TEXT.tooFewLengths}.`
+}
+
+// --- Choices of corners and walls
+
+export function renderCornerOptions(select: HTMLSelectElement, room: EstimateRoom): void {
+  const corners = room.measurement.vertices.map((_, index) => ({
+    value: String(index),
+    text: `Угол ${vertexLabel(index)}`,
+  }))
+  fillSelect(select, corners)
+}
+
+/** Begins with the first wall again after every change. */
+export function renderEdgeOptions(select: HTMLSelectElement, room: EstimateRoom): void {
+  const { vertices } = room.measurement
+  const walls = vertices.map((_, index) => ({
+    value: String(index),
+    text: `${vertexLabel(index)} → ${vertexLabel((index + 1) % vertices.length)}`,
+  }))
+  fillSelect(select, walls)
+  select.selectedIndex = 0
+}
+
+export function renderWallAnchorOptions(select: HTMLSelectElement, room: EstimateRoom): void {
+  fillSelect(select, wallAnchorChoices(room.measurement.vertices))
+}
+
+/** Each straight wall twice: measured from its start ("2:f") and back from its end ("2:b"). */
+export function wallAnchorChoices(vertices: readonly ContourVertex[]): Choice[] {
+  return vertices.flatMap(({ arc }, index) => {
+    if (arc) return []
+    const [from, to] = [vertexLabel(index), vertexLabel((index + 1) % vertices.length)]
+    const choice = (sense: string, corner: string, other: string) => ({
+      value: `${index}:${sense}`,
+      text: `От угла ${corner}, вдоль стены к ${other}`,
+    })
+    return [choice('f', from, to), choice('b', to, from)]
+  })
+}

@@ -1,0 +1,364 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import * as contourMeasurement from '../../core/contour-measurement/index.ts'
+import * as estimateCalculation from '../../core/estimate-calculation/index.ts'
+import { normaliseEstimate } from '../../core/estimate-model/index.ts'
+import type { EstimateDraft, EstimateItem, EstimateRoom } from '../../core/estimate-model/types.ts'
+import * as measurementPlan from '../../core/measurement-plan/index.ts'
+import * as roomSpec from '../../core/room-spec/index.ts'
+import type { SaveRequest, StoredEstimate } from '../../data/data-source/contract.ts'
+import { emptyDraft } from './facts.ts'
+import { operations } from './operations.ts'
+import { saveAndSettle, saveNow, scheduleSave } from './saving.ts'
+import { openDraft, type PageDataSource, state } from './state.ts'
+
+type Answer = Awaited<ReturnType<PageDataSource['saveEstimate']>>
+
+let requests: (SaveRequest & { answer(answer: Answer): Promise<void> })[]
+let copies: Map<string, string>
+let statusLine: { textContent: string }
+const startingState = { ...state }
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  requests = []
+  copies = new Map()
+  statusLine = { textContent: '' }
+  const otherElement = { value: '', isConnected: true, remove() {} }
+  vi.stubGlobal('document', {
+    hidden: false,
+    getElementById: () => statusLine,
+    querySelector: () => otherElement,
+  })
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => copies.get(key) ?? null,
+    setItem: (key: string, text: string) => copies.set(key, text),
+    removeItem: (key: string) => copies.delete(key),
+  })
+  vi.stubGlobal('requestAnimationFrame', (draw: () => void) => setTimeout(draw, 16))
+  Object.assign(operations, {
+    scheduleSave,
+    renderAll: vi.fn(),
+    renderParts: vi.fn(),
+    renderSyncStatus: async () => {},
+    followStoredEstimate: vi.fn(),
+    upsertOrdersCacheEntry: vi.fn(),
+  })
+  Object.assign(state, startingState, {
+    dataSource: { kind: 'web', persistent: true, saveEstimate: receive },
+    moduleKey: 'demo',
+    employeeSessionActive: true,
+    savedRoomIds: new Set(),
+    draft: { ...emptyDraft(), customer: { ...emptyDraft().customer, name: 'Анна' } },
+  })
+})
+
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+  Object.assign(state, startingState)
+})
+
+function receive(request: SaveRequest) {
+  return new Promise<Answer>((resolve) => {
+    const answer = async (given: Answer) => {
+      resolve(given)
+      await vi.advanceTimersByTimeAsync(0)
+    }
+    requests.push({ ...request, answer })
+  })
+}
+
+/** The last request is answered as the service does it: with the document in its clean form. */
+async function store(revision: number, change: (rooms: EstimateRoom[]) => void = () => {}) {
+  const request = requests.at(-1)
+  if (!request) throw new Error('Nothing was sent')
+  const { value, error } = normaliseEstimate(
+    request.draft,
+    measurementPlan,
+    estimateCalculation,
+    contourMeasurement,
+    roomSpec,
+  )
+  if (!value) throw new Error(error)
+  change(value.rooms)
+  const estimate: StoredEstimate = { ...value, id: 'e1', revision, number: 7 }
+  await request.answer({ ok: true, status: 200, data: { estimate } })
+}
+
+const refuse = (status: number, error?: string) =>
+  requests.at(-1)?.answer({ ok: false, status, data: error ? { error } : {} })
+
+function type(name: string) {
+  openDraft().customer.name = name
+  scheduleSave()
+}
+
+const pause = (ms = 800) => vi.advanceTimersByTimeAsync(ms)
+
+const cases: {
+  what: string
+  /** What happens while the first request runs, and its answer. */
+  meanwhile: () => unknown
+  expected: {
+    requests: number
+    status: string
+    unsaved: boolean
+    copies: string[]
+    revision: number | null
+  }
+}[] = [
+  {
+    what: 'nothing is typed during the save',
+    meanwhile: () => store(1),
+    expected: {
+      requests: 1,
+      status: 'Сохранено · версия 1',
+      unsaved: false,
+      copies: [],
+      revision: 1,
+    },
+  },
+  {
+    what: 'typing during the save is sent at once',
+    meanwhile: async () => {
+      type('Анна П.')
+      await store(1)
+    },
+    expected: {
+      requests: 2,
+      status: 'Сохраняю…',
+      unsaved: true,
+      copies: ['estimate-draft:demo:e1'],
+      revision: 1,
+    },
+  },
+  {
+    what: 'saves asked for during a save become one more',
+    meanwhile: async () => {
+      await Promise.all([saveNow(), saveNow(), saveNow()])
+      await store(1)
+    },
+    expected: {
+      requests: 2,
+      status: 'Сохраняю…',
+      unsaved: true,
+      copies: ['estimate-draft:demo:e1'],
+      revision: 1,
+    },
+  },
+  {
+    what: 'a conflict stops saving and keeps the copy',
+    meanwhile: async () => {
+      await refuse(409)
+      type('Анна П.')
+      await pause(5000)
+    },
+    expected: {
+      requests: 1,
+      status:
+        'Смета изменена в другой вкладке/устройстве. Обновите страницу, чтобы открыть свежую версию (несохранённые правки в этой вкладке будут потеряны).',
+      unsaved: true,
+      copies: ['estimate-draft:demo:new'],
+      revision: null,
+    },
+  },
+  {
+    what: 'a failure waits for the next edit',
+    meanwhile: async () => {
+      await refuse(400, 'Проверьте валюту сметы')
+      await pause(5000)
+    },
+    expected: {
+      requests: 1,
+      status: 'Не удалось сохранить: Проверьте валюту сметы.',
+      unsaved: true,
+      copies: ['estimate-draft:demo:new'],
+      revision: null,
+    },
+  },
+  {
+    what: 'a failure during which a save was asked for is retried once',
+    meanwhile: async () => {
+      await saveNow()
+      await refuse(500)
+      await pause()
+      await refuse(500)
+      await pause(5000)
+    },
+    expected: {
+      requests: 2,
+      status: 'Не удалось сохранить: ошибка.',
+      unsaved: true,
+      copies: ['estimate-draft:demo:new'],
+      revision: null,
+    },
+  },
+  {
+    what: 'an answer for another document leaves the open one alone',
+    meanwhile: async () => {
+      Object.assign(state, { documentCount: 1, id: 'e2', revision: 5, hasUnsaved: false })
+      statusLine.textContent = 'Открыто · версия 5'
+      await store(1)
+      await pause(5000)
+    },
+    expected: {
+      requests: 1,
+      status: 'Открыто · версия 5',
+      unsaved: false,
+      copies: ['estimate-draft:demo:new'],
+      revision: 5,
+    },
+  },
+  {
+    what: 'what was typed in another document meanwhile is saved afterwards',
+    meanwhile: async () => {
+      Object.assign(state, { documentCount: 1, id: 'e2', revision: 5 })
+      type('Борис')
+      await pause(5000)
+      await store(1)
+      await pause()
+    },
+    expected: {
+      requests: 2,
+      status: 'Сохраняю…',
+      unsaved: true,
+      copies: ['estimate-draft:demo:new', 'estimate-draft:demo:e2'],
+      revision: 5,
+    },
+  },
+]
+
+for (const { what, meanwhile, expected } of cases)
+  test(what, async () => {
+    type('Анна')
+    await pause()
+    await meanwhile()
+    await pause(20)
+    expect({
+      requests: requests.length,
+      status: statusLine.textContent,
+      unsaved: state.hasUnsaved,
+      copies: [...copies.keys()],
+      revision: state.revision,
+    }).toEqual(expected)
+  })
+
+test('letters typed one by one make one request, made of the text at its start', async () => {
+  for (const name of ['Б', 'Бо', 'Бор']) {
+    type(name)
+    await pause(300)
+  }
+  await pause()
+  openDraft().customer.name = 'Борис'
+  expect(requests.map(({ draft }) => draft.customer.name)).toEqual(['Бор'])
+})
+
+test('the further save carries the new revision, and who waits gets the last version', async () => {
+  type('Анна')
+  const isLevel = saveAndSettle()
+  await pause(0)
+  type('Анна П.')
+  await store(1)
+  expect(requests.at(-1)).toMatchObject({ id: 'e1', expectedRevision: 1 })
+  await store(2)
+  await pause(100)
+  expect(await isLevel).toBe(true)
+  expect(state.revision).toBe(2)
+})
+
+test.each<[text: string, change: () => unknown]>([
+  [
+    'Тестовый режим (без сети): изменения не сохраняются — постоянное хранение появится на этапе 2.',
+    () => Object.assign(state.dataSource, { persistent: false }),
+  ],
+  ['Войдите, чтобы сохранить смету.', () => Object.assign(state, { employeeSessionActive: false })],
+  [
+    'Укажите название объекта или имя клиента, чтобы сохранить.',
+    () => Object.assign(openDraft().customer, { name: '  ' }),
+  ],
+])('refuses with "%s"', async (text, change) => {
+  change()
+  expect(await saveNow()).toBe(false)
+  expect([statusLine.textContent, requests.length]).toEqual([text, 0])
+})
+
+// ---- What the editor takes over from the stored form ----
+
+const line = (id: string, label: string, more: Partial<EstimateItem> = {}): EstimateItem => ({
+  id,
+  priceItemId: null,
+  label,
+  unit: 'шт.',
+  quantity: label ? 1 : 0,
+  quantitySource: 'manual',
+  unitPriceKopecks: null,
+  notes: '',
+  ...more,
+})
+
+/** As a room is added, before anybody has measured it. */
+function newRoom(id: string, items: EstimateItem[] = []) {
+  const vertices = measurementPlan.buildRectangle({ lengthMm: 3000, widthMm: 3000 })
+  return {
+    id,
+    name: id,
+    ceilingSelection: '',
+    notes: '',
+    measurement: {
+      mode: 'rectangle',
+      vertices,
+      heightMm: null,
+      ...measurementPlan.evaluateMeasurementGeometry(vertices, []),
+    },
+    dimensionsConfirmed: false,
+    contourSketch: null,
+    contourMeasurement: null,
+    production: null,
+    includeInEstimate: true,
+    discount: null,
+    items,
+  } as unknown as EstimateRoom
+}
+
+async function saveRooms(rooms: EstimateRoom[], change?: (rooms: EstimateRoom[]) => void) {
+  const draft: EstimateDraft = openDraft()
+  draft.rooms = rooms
+  scheduleSave()
+  await pause()
+  await store(1, change)
+  return draft
+}
+
+test('a save that changes nothing leaves every card alone', async () => {
+  const typed = [line('a', 'Монтаж '), line('b', '')]
+  const draft = await saveRooms([newRoom('r1', typed), newRoom('r2')])
+  expect(operations.renderParts).not.toHaveBeenCalled()
+  expect(operations.renderAll).not.toHaveBeenCalled()
+  expect(draft.rooms[0]?.items).toEqual(typed)
+})
+
+test('only the room that the store has changed is built anew, its nameless lines last', async () => {
+  const untouched = newRoom('r1')
+  const draft = await saveRooms(
+    [untouched, newRoom('r2', [line('a', ''), line('b', 'Полотно')])],
+    ([, second]) => Object.assign(second?.items[0] ?? {}, { quantity: 9 }),
+  )
+  expect(operations.renderParts).toHaveBeenCalledExactlyOnceWith({
+    roomIds: ['r2'],
+    commonItems: false,
+  })
+  expect(draft.rooms[0]).toBe(untouched)
+  expect(draft.rooms[1]?.items.map(({ label, quantity }) => [label, quantity])).toEqual([
+    ['Полотно', 9],
+    ['', 0],
+  ])
+})
+
+test('a room that the store does not have leaves the document', async () => {
+  const draft = await saveRooms([newRoom('r1'), newRoom('r2')], (rooms) => {
+    rooms.pop()
+    Object.assign(rooms[0] ?? {}, { dimensionsConfirmed: true })
+  })
+  expect(draft.rooms.map(({ id }) => id)).toEqual(['r1'])
+  expect(operations.renderAll).toHaveBeenCalledOnce()
+})

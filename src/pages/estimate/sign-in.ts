@@ -1,0 +1,255 @@
+// Who is signed in on the web. The session is a cookie that no script can read, so the page knows of
+// it only what the service answers, and asks again while an employee works.
+
+import { configureWebAuthentication } from '../../data/data-source/index.ts'
+import { requestService } from '../../data/service-request.ts'
+import { updateAccountSummary } from '../../widgets/company-navigation/index.ts'
+import { el } from '../../widgets/dom.ts'
+import { addressParameter, setAddressParameter } from './address.ts'
+import { loadModule, refreshAiViews } from './company.ts'
+import { flushBeforeSwitch, loadEstimate, newEstimateDraft } from './documents.ts'
+import { byId, setAuthStatus } from './elements.ts'
+import { loadEstimatesList, ordersCache, removeOrder } from './orders.ts'
+import { writeLocalDraft } from './recovery.ts'
+import { accountUser, isAuthenticated } from './session.ts'
+import { type CompanyUser, state } from './state.ts'
+
+const CHECK_MS = 30_000
+/** Signing in never carries the owner's password along. */
+const JSON_HEADERS = { 'Content-Type': 'application/json' }
+
+const TEXT = {
+  revoked: 'Вход завершён сервером. Обратитесь к владельцу компании для восстановления доступа.',
+  asCompany: 'Вы вошли в этот модуль.',
+  asOwner: 'Вы вошли как владелец.',
+  asPerson: ({ displayName, role }: CompanyUser) =>
+    `${displayName} · ${role === 'owner' ? 'владелец компании' : 'корвант'}`,
+  noPassword: 'Введите пароль.',
+  refused: 'Не удалось войти.',
+  noConnection: 'Не удалось связаться с сервером. Проверьте соединение.',
+  askToLeave:
+    'Выйти из компании? Сохранённые на сервере сметы останутся и будут доступны после следующего входа.',
+  left: 'Вы вышли из модуля.',
+  newEstimate: 'Новая смета (ещё не сохранена)',
+  notInvited: 'Не удалось принять приглашение.',
+}
+
+const isWeb = () => state.dataSource.kind === 'web'
+const signInBlock = () => byId('estimate-auth-block')
+const input = (id: string) => byId<HTMLInputElement>(id)
+
+/** Answers whether the service has told who is signed in; undefined without a connection. */
+export async function wireWebAuthentication(): Promise<boolean | undefined> {
+  if (!configureWebAuthentication(state.dataSource.kind, signInBlock())) return undefined
+  byId('module-login-button').addEventListener('click', () => void moduleLogin())
+  byId('module-logout-button').addEventListener('click', () => void moduleLogout())
+  byId('module-password').addEventListener('keydown', signInOnEnter)
+  window.addEventListener('focus', checkAgain)
+  setInterval(checkAgain, CHECK_MS)
+  if (!addressParameter('invite')) return checkModuleSession()
+  wireInvitation()
+  return false
+}
+
+function signInOnEnter(event: KeyboardEvent) {
+  if (event.key !== 'Enter') return
+  event.preventDefault()
+  event.stopPropagation()
+  void moduleLogin()
+}
+
+function checkAgain() {
+  if (state.employeeSessionActive && !document.hidden) void checkModuleSession()
+}
+
+// ---- The session as the service sees it ----
+
+interface ModuleSession {
+  loggedIn: boolean
+  moduleKey: string
+  user: CompanyUser
+}
+
+export async function checkModuleSession(): Promise<boolean | undefined> {
+  if (!isWeb()) return undefined
+  state.sessionCount += 1
+  const asked = state.sessionCount
+  const { ok, status, data } = await requestService<ModuleSession>('/api/module-session')
+  if (status === 0) return undefined
+  if (!ok) return false
+  // A later check, sign-in or sign-out knows better.
+  if (asked === state.sessionCount) applySession(data)
+  return true
+}
+
+function applySession({ loggedIn, moduleKey, user }: Partial<ModuleSession>) {
+  const wasActive = state.employeeSessionActive
+  const isActive = loggedIn === true && moduleKey === state.moduleKey
+  const person = (isActive && user) || null
+  const isOther = (wasActive && !isActive) || person?.id !== state.companyUser?.id
+  if (isOther) clearForNextPerson()
+  state.employeeSessionActive = isActive
+  state.companyUser = person
+  if (wasActive && !isActive) {
+    state.companyAccessRevoked = true
+    setAuthStatus(TEXT.revoked)
+  }
+  updateAuthUi()
+  if (!isOther && wasActive === isActive) return
+  if (isActive) welcome()
+  else void loadEstimatesList()
+}
+
+/** The input stays with the person who typed it; the next one finds an empty editor. */
+function clearForNextPerson() {
+  if (!state.draft) return // The page is only starting.
+  if (state.hasUnsaved) writeLocalDraft()
+  for (const { id } of [...ordersCache()]) removeOrder(id)
+  newEstimateDraft()
+  closeCompanyScreens()
+}
+
+function closeCompanyScreens() {
+  window.KORVANT_COMPANY_NAV?.closeAll()
+  state.webThreeDHost?.close?.()
+  state.companyTeam?.close()
+  state.companyPricesView?.close()
+}
+
+function welcome() {
+  showWhoIsSignedIn()
+  if (!state.draft) return // Start-up loads the list and opens the link itself.
+  void loadEstimatesList()
+  void openEstimateFromLink()
+}
+
+const showWhoIsSignedIn = () =>
+  setAuthStatus(state.companyUser ? TEXT.asPerson(state.companyUser) : TEXT.asCompany)
+
+// ---- Signing in and out ----
+
+export async function moduleLogin() {
+  if (!isWeb()) return
+  const password = input('module-password').value
+  if (!password) {
+    setAuthStatus(TEXT.noPassword)
+    return
+  }
+  const button = byId<HTMLButtonElement>('module-login-button')
+  button.disabled = true
+  try {
+    await signIn(input('company-login').value, password)
+  } finally {
+    button.disabled = false
+  }
+}
+
+async function signIn(login: string, password: string) {
+  const { ok, status, data } = await requestService<{ user: CompanyUser }>('/api/module-login', {
+    method: 'POST',
+    headers: JSON_HEADERS,
+    body: { moduleKey: state.moduleKey, login, password },
+  })
+  if (!ok) {
+    setAuthStatus(status === 0 ? TEXT.noConnection : data.error || TEXT.refused)
+    return
+  }
+  const person = data.user ?? null
+  if (person?.id !== state.companyUser?.id) clearForNextPerson()
+  state.sessionCount += 1
+  state.employeeSessionActive = true
+  state.companyAccessRevoked = false
+  state.companyUser = person
+  input('module-password').value = ''
+  await loadModule()
+  updateAuthUi()
+  welcome()
+}
+
+export async function moduleLogout() {
+  if (!isWeb() || !confirm(TEXT.askToLeave) || !(await flushBeforeSwitch())) return
+  await requestService('/api/module-logout', { method: 'POST' }) // Its cookie ends by itself too.
+  state.sessionCount += 1
+  state.employeeSessionActive = false
+  clearForNextPerson()
+  state.companyUser = null
+  updateAuthUi()
+  setAuthStatus(TEXT.left)
+  if (isAuthenticated()) return
+  byId('estimate-select').replaceChildren(el('option', { value: '' }, TEXT.newEstimate))
+  void loadEstimatesList()
+}
+
+// ---- What depends on who is signed in ----
+
+export function updateAuthUi() {
+  if (!isWeb()) return
+  const signedIn = isAuthenticated()
+  const { employeeSessionActive, companyStatusSnapshot, companySyncView } = state
+  state.companyPricesView?.refresh()
+  state.companyTeam?.refresh()
+  if (companySyncView) {
+    companySyncView.button.hidden = !signedIn
+    if (!signedIn && !companySyncView.screen.hidden) companySyncView.screen.close()
+  }
+  updateAccountSummary(
+    signInBlock(),
+    employeeSessionActive ? companyStatusSnapshot : null,
+    accountUser(),
+  )
+  const toggle = (id: string, className: string, on: boolean) =>
+    byId(id).classList.toggle(className, on)
+  toggle('module-logout-button', 'is-hidden', !employeeSessionActive)
+  toggle('estimate-employee-login', 'is-hidden', signedIn)
+  toggle('estimate-auth-block', 'is-compact', signedIn)
+  const isLocked = state.companyAccessRevoked && !signedIn
+  toggle('estimate-workspace', 'estimate-company-locked', isLocked)
+  if (signedIn && !employeeSessionActive) setAuthStatus(TEXT.asOwner)
+  refreshAiViews()
+}
+
+/** Opens the estimate that the address named, as soon as somebody may see it. */
+export async function openEstimateFromLink() {
+  if (!state.estimateLinkReady || state.openingWebLink || !isWeb() || !isAuthenticated()) return
+  state.openingWebLink = true
+  try {
+    const id = state.estimateIdFromLink
+    state.estimateIdFromLink = null
+    if (id && state.id === null && !state.hasUnsaved) await loadEstimate(id)
+  } finally {
+    state.openingWebLink = false
+  }
+}
+
+// ---- An invitation into the company ----
+
+function wireInvitation() {
+  byId('company-invite-form').classList.remove('is-hidden')
+  byId('module-login-button').classList.add('is-hidden')
+  byId('company-invite-accept').addEventListener('click', () => void acceptCompanyInvitation())
+}
+
+async function acceptCompanyInvitation() {
+  const button = byId<HTMLButtonElement>('company-invite-accept')
+  button.disabled = true
+  const { ok, status, data } = await requestService('/api/company/invitations/accept', {
+    method: 'POST',
+    headers: JSON_HEADERS,
+    body: {
+      code: addressParameter('invite'),
+      login: input('company-login').value,
+      displayName: input('company-invite-name').value,
+      password: input('module-password').value,
+    },
+  })
+  if (ok) {
+    setAddressParameter('invite', null)
+    byId('company-invite-form').classList.add('is-hidden')
+    byId('module-login-button').classList.remove('is-hidden')
+    await moduleLogin()
+  } else {
+    const reason = status === 0 ? TEXT.noConnection : data.error || TEXT.notInvited
+    byId('company-invite-status').textContent = reason
+  }
+  button.disabled = false
+}
