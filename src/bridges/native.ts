@@ -6,6 +6,7 @@ import { Capacitor, registerPlugin } from '@capacitor/core'
 import { Directory, Filesystem } from '@capacitor/filesystem'
 import { Share, type ShareOptions } from '@capacitor/share'
 import type { SQLiteConnection } from '@capacitor-community/sqlite'
+import { blobToBase64 } from '../data/base64.ts'
 import { migrateSchema } from '../data/phone-store/schema.ts'
 import type { AttachmentFileStore, DatabaseAdapter } from '../data/phone-store/types.ts'
 
@@ -63,9 +64,9 @@ export async function openDatabase(name: string): Promise<DatabaseAdapter> {
 
 /** Attachment files in the app's data directory. */
 export function createAttachmentFileStore(): AttachmentFileStore {
-  const read = async (path: string) => {
+  const read = async (path: string): Promise<string> => {
     const { data } = await Filesystem.readFile({ path, directory: Directory.Data })
-    return typeof data === 'string' ? data : await base64Of(data)
+    return typeof data === 'string' ? data : blobToBase64(data)
   }
   const write = (path: string, base64: string) => writeAppFile('data', path, base64)
   return {
@@ -126,10 +127,4 @@ async function listDir(path: string): ReturnType<AttachmentFileStore['listDir']>
   } catch {
     return []
   }
-}
-
-/** Only the plugin's fallback for a plain browser answers a blob. */
-async function base64Of(blob: Blob): Promise<string> {
-  const bytes = new Uint8Array(await blob.arrayBuffer())
-  return btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join(''))
 }

@@ -25,9 +25,6 @@ const CONVERGED_STEP_MM = 1e-3
 /** A step this small that still does not help is rounding noise: damping it further gains nothing. */
 const NOISE_STEP_MM = 1e-7
 
-/** Steps from which the pace of a fit is judged. */
-const PACE_STEPS = 5
-
 export interface FitResult {
   /** Not rounded; point 0 at the origin and point 1 on the x axis. */
   points: XY[]
@@ -59,8 +56,11 @@ export function leastSquaresFit(
   return { points, residuals, cost, ...judgeStability(unknowns, variances) }
 }
 
-/** Told how far any residual may still move, in millimetres, answers whether to stop here. */
-export type GiveUp = (residuals: Float64Array, reachableMm: number) => boolean
+/** Asked after every step that helped: is going on a waste of time? */
+export type GiveUp = (
+  fit: Pick<Settled, 'points' | 'residuals' | 'cost'>,
+  stepsLeft: number,
+) => boolean
 
 export function settle(
   initial: readonly XY[],
@@ -74,7 +74,6 @@ export function settle(
   let cost = sumOfSquares(residuals)
   let matrix = buildMatrix(unknowns, derivatives)
   let damping = FIRST_DAMPING
-  const gains: number[] = []
   for (let iteration = 0; iteration < MAX_ITERATIONS; iteration++) {
     if (iteration > 0) {
       fitResiduals(coordinates, constraints, derivatives)
@@ -91,7 +90,6 @@ export function settle(
       const movedCost = sumOfSquares(movedResiduals)
       isBetter = movedCost < cost
       if (isBetter) {
-        gains.push(cost - movedCost)
         coordinates = moved
         residuals = movedResiduals
         cost = movedCost
@@ -99,16 +97,10 @@ export function settle(
       } else damping *= 4
     }
     if (!isBetter || largestStepMm < CONVERGED_STEP_MM) break
-    if (giveUp?.(residuals, estimateReach(gains))) break
+    const stepsLeft = MAX_ITERATIONS - iteration - 1
+    if (giveUp?.({ points: toPoints(coordinates), residuals, cost }, stepsLeft)) break
   }
   return { points: toPoints(coordinates), residuals, cost, matrix }
-}
-
-/** At its present pace, and with a wide margin: what all remaining steps together might still move. */
-function estimateReach(gains: readonly number[]): number {
-  if (gains.length < PACE_STEPS) return Number.POSITIVE_INFINITY
-  const pace = Math.max(...gains.slice(-PACE_STEPS))
-  return 10 * Math.sqrt(pace * (MAX_ITERATIONS - gains.length))
 }
 
 function toPoints(coordinates: Float64Array): XY[] {

@@ -14,16 +14,21 @@ export interface Factor {
 /** Unknowns that no measurement touches stay where they are. */
 const UNTOUCHED = 1e-28
 
-/** Adds up what every constraint says about every pair of unknowns. */
-export function buildMatrix(unknowns: Unknowns, derivatives: Float64Array): Float64Array {
+/** Adds up what every constraint says about every pair of unknowns, each with its weight or 1. */
+export function buildMatrix(
+  unknowns: Unknowns,
+  derivatives: Float64Array,
+  weights?: Float64Array,
+): Float64Array {
   const { ofDerivative, rowStart, packedSize } = unknowns
   const matrix = new Float64Array(packedSize)
   for (let slot = 0; slot < derivatives.length; slot += DERIVATIVES_PER_CONSTRAINT) {
+    const weight = weights ? (weights[slot / DERIVATIVES_PER_CONSTRAINT] as number) : 1
     for (let a = slot; a < slot + DERIVATIVES_PER_CONSTRAINT; a++) {
       const row = ofDerivative[a] as number
       if (row < 0) continue
       const start = rowStart[row] as number
-      const derivative = derivatives[a] as number
+      const derivative = weight * (derivatives[a] as number)
       for (let b = slot; b < slot + DERIVATIVES_PER_CONSTRAINT; b++) {
         const column = ofDerivative[b] as number
         if (column < 0 || column > row) continue

@@ -14,10 +14,20 @@ const FIT_REL_LIMIT = 0.01
 const FIT_MAX_LIMIT_MM = 100
 const ANGLE_FIT_LIMIT_DEG = 1.5
 
+/** Steps from which the pace of a fit is judged, and how much faster it may still become. */
+const PACE_STEPS = 5
+const PACE_MARGIN = 3
+
 export interface Suspect {
   constraint: FitConstraint
   /** Millimetres, or degrees for an angle, that the other measurements give. */
   expected: number
+  cost: number
+}
+
+interface Fitted {
+  points: readonly XY[]
+  residuals: ArrayLike<number>
   cost: number
 }
 
@@ -26,46 +36,71 @@ export function fitLimitMm(lengthMm: number): number {
   return Math.min(FIT_MAX_LIMIT_MM, Math.max(FIT_ABS_LIMIT_MM, FIT_REL_LIMIT * lengthMm))
 }
 
-export function fitWithinLimits(
-  fit: { points: readonly XY[]; residuals: ArrayLike<number> },
-  constraints: readonly FitConstraint[],
-): boolean {
-  return constraints.every((constraint, index) => {
-    if (constraint.kind !== 'angle')
-      return Math.abs(fit.residuals[index] as number) <= fitLimitMm(constraint.lengthMm)
-    const angleDeg = constraintAngleDeg(fit.points, constraint)
-    return angleDeg !== null && Math.abs(angleDeg - 90) <= ANGLE_FIT_LIMIT_DEG
-  })
+export function fitWithinLimits(fit: Fitted, constraints: readonly FitConstraint[]): boolean {
+  return constraints.every((constraint, index) => misfitShare(fit, constraint, index) <= 1)
 }
 
 export function findSuspectMeasurement(
   constraints: readonly FitConstraint[],
-  failedFit: { points: readonly XY[] },
+  failedFit: Fitted,
 ): Suspect | null {
   const unknowns = arrangeUnknowns(failedFit.points.length, constraints)
-  const candidates = constraints
-    .flatMap((constraint, index): Suspect[] => {
-      const others = constraints.filter((other) => other !== constraint)
-      const remaining = withoutConstraint(unknowns, index)
-      const fit = settle(failedFit.points, others, remaining, hopeless(others))
-      if (!fitWithinLimits(fit, others) || !findVariances(remaining, fit.matrix)) return []
-      return [{ constraint, expected: valueAt(fit.points, constraint), cost: fit.cost }]
-    })
-    .sort((a, b) => a.cost - b.cost)
-  const [best, second] = candidates
-  // Two that explain the misfit about equally well: naming either would send the measurer astray.
-  if (best && second && second.cost < 4 * best.cost + 100) return null
-  return best ?? null
+  const candidates: Suspect[] = []
+  for (const index of worstMisfitFirst(constraints, failedFit)) {
+    const constraint = constraints[index] as FitConstraint
+    const others = constraints.filter((other) => other !== constraint)
+    const remaining = withoutConstraint(unknowns, index)
+    const giveUp = watchPace(others, Math.min(...candidates.map(ambiguousBelow)), failedFit.cost * 0.5)
+    const fit = settle(failedFit.points, others, remaining, giveUp)
+    if (!fitWithinLimits(fit, others) || !findVariances(remaining, fit.matrix)) continue
+    candidates.push({ constraint, expected: valueAt(fit.points, constraint), cost: fit.cost })
+  }
+  const [best, second] = candidates.sort((a, b) => a.cost - b.cost)
+  return !best || (second && second.cost < ambiguousBelow(best)) ? null : best
 }
 
-/** A fit that creeps along with a length far out of its limit would only waste its remaining steps. */
-function hopeless(constraints: readonly FitConstraint[]): GiveUp | undefined {
+/** A second candidate cheaper than this explains the misfit about as well: neither may be named. */
+function ambiguousBelow(best: Suspect): number {
+  return 4 * best.cost + 100
+}
+
+/** The culprit is mostly among the first. Once it is found, the others can be dismissed early. */
+function worstMisfitFirst(constraints: readonly FitConstraint[], fit: Fitted): number[] {
+  const shares = constraints.map((constraint, index) => misfitShare(fit, constraint, index))
+  return [...shares.keys()].sort((a, b) => (shares[b] as number) - (shares[a] as number))
+}
+
+/** The misfit as a share of what is still the tape's error. */
+function misfitShare(fit: Fitted, constraint: FitConstraint, index: number): number {
+  if (constraint.kind !== 'angle')
+    return Math.abs(fit.residuals[index] as number) / fitLimitMm(constraint.lengthMm)
+  const angleDeg = constraintAngleDeg(fit.points, constraint)
+  return angleDeg === null ? Number.POSITIVE_INFINITY : Math.abs(angleDeg - 90) / ANGLE_FIT_LIMIT_DEG
+}
+
+/**
+ * Most fits without one right number creep along for hundreds of steps and still fail. This ends
+ * those that come neither within limits nor below the cost at which they would matter.
+ */
+function watchPace(constraints: readonly FitConstraint[], costToBeat: number, promising: number): GiveUp | undefined {
   if ((globalThis as any).__full) return undefined
-  const limits = constraints.map((constraint) =>
-    constraint.kind === 'angle' ? Number.POSITIVE_INFINITY : fitLimitMm(constraint.lengthMm),
-  )
-  return (residuals, reachableMm) =>
-    residuals.some((residual, index) => Math.abs(residual) - (limits[index] as number) > reachableMm)
+  const worstShares: number[] = []
+  const costs: number[] = []
+  return (fit, stepsLeft) => {
+    costs.push(fit.cost)
+    worstShares.push(
+      Math.max(...constraints.map((constraint, index) => misfitShare(fit, constraint, index))),
+    )
+    if (fit.cost < promising) return false
+    return isOutOfReach(worstShares, 1, stepsLeft) || isOutOfReach(costs, costToBeat, stepsLeft)
+  }
+}
+
+function isOutOfReach(history: readonly number[], goal: number, stepsLeft: number): boolean {
+  if (history.length <= PACE_STEPS) return false
+  const recent = history.slice(-PACE_STEPS - 1)
+  const pace = (Math.max(...recent) - Math.min(...recent)) / PACE_STEPS
+  return Math.min(...recent) - PACE_MARGIN * pace * stepsLeft > goal
 }
 
 function withoutConstraint(unknowns: Unknowns, index: number): Unknowns {

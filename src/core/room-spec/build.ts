@@ -1,5 +1,5 @@
 // Builds the one validated 3D description of an estimate room: metres, everything derived that the
-// 3D parts need, and nothing that was not measured. The first fault found is the answer.
+// 3D pages need, and nothing that was not measured. The first fault found is the answer.
 
 import {
   contourEdges,
@@ -71,45 +71,49 @@ export function buildRoomSpec(
   const plan = drawPlan(measured.value, defaultHeightMm)
   const ceiling = layCeiling(stored, plan)
   if (ceiling.error !== undefined) return ceiling
-  const { levels } = ceiling.value
+  const { levels, zones } = ceiling.value
   const walls = buildWalls(plan.edges, plan.winding, { levels, baseHeight: plan.height })
   if (walls.error !== undefined) return walls
   const openings = normaliseOpenings(stored.openings, walls.value)
   if (openings.error !== undefined) return openings
-  const obstacles = normaliseObstacles(stored.obstacles, {
-    ...{ outline: plan.outline, levels, baseHeight: plan.height },
-  })
+  const surroundings = { outline: plan.outline, levels, baseHeight: plan.height }
+  const obstacles = normaliseObstacles(stored.obstacles, surroundings)
   if (obstacles.error !== undefined) return obstacles
+  const features = { zones, openings: openings.value, obstacles: obstacles.value }
+  return { spec: assemble(stored, plan, levels, { walls: walls.value, ...features }) }
+}
 
-  const { summary } = plan
-  const highest = Math.max(plan.height, ...levels.map((level) => level.height))
+interface Contents extends Pick<RoomSpec, 'walls' | 'openings' | 'obstacles'> {
+  zones: RoomSpec['ceilingZones']
+}
+
+function assemble(stored: Stored, plan: Plan, levels: Level[], contents: Contents): RoomSpec {
+  const { summary, height, outline } = plan
   return {
-    spec: {
-      schemaVersion: ROOM_SPEC_VERSION,
-      units: 'm',
-      axes: { x: 'xMm / 1000', y: 'вверх', z: 'yMm / 1000', handedness: 'right' },
-      source: sourceOf(stored),
-      winding: plan.winding,
-      vertices: plan.vertices,
-      walls: walls.value,
-      height: plan.height,
-      ceilingZones: ceiling.value.zones,
-      steps: findSteps(levels, plan.height, plan.outline),
-      openings: openings.value,
-      obstacles: obstacles.value,
-      cutouts: measured.value.cutouts.map(describeCutout),
-      area: (summary.grossAreaMm2 ?? summary.areaMm2) / 1e6,
-      ceilingArea: summary.areaMm2 / 1e6,
-      cutoutArea: (summary.cutoutAreaMm2 ?? 0) / 1e6,
-      perimeter: summary.perimeterMm / 1000,
-      bounds: { ...boxOf(plan.outline), maxY: highest },
-      approximate: [
-        ...(plan.isHeightAssumed ? [{ what: 'height', reason: ASSUMED.height }] : []),
-        ...unconfirmed('zone', levels),
-        ...unconfirmed('opening', openings.value),
-        ...unconfirmed('obstacle', obstacles.value),
-      ],
-    },
+    schemaVersion: ROOM_SPEC_VERSION,
+    units: 'm',
+    axes: { x: 'xMm / 1000', y: 'вверх', z: 'yMm / 1000', handedness: 'right' },
+    source: sourceOf(stored),
+    winding: plan.winding,
+    vertices: plan.vertices,
+    walls: contents.walls,
+    height,
+    ceilingZones: contents.zones,
+    steps: findSteps(levels, height, outline),
+    openings: contents.openings,
+    obstacles: contents.obstacles,
+    cutouts: plan.cutouts.map(describeCutout),
+    area: (summary.grossAreaMm2 ?? summary.areaMm2) / 1e6,
+    ceilingArea: summary.areaMm2 / 1e6,
+    cutoutArea: (summary.cutoutAreaMm2 ?? 0) / 1e6,
+    perimeter: summary.perimeterMm / 1000,
+    bounds: { ...boxOf(outline), maxY: Math.max(height, ...levels.map((level) => level.height)) },
+    approximate: [
+      ...(plan.isHeightAssumed ? [{ what: 'height', reason: ASSUMED.height }] : []),
+      ...unconfirmed('zone', levels),
+      ...unconfirmed('opening', contents.openings),
+      ...unconfirmed('obstacle', contents.obstacles),
+    ],
   }
 }
 
@@ -142,6 +146,7 @@ function drawPlan({ vertices, cutouts, heightMm }: Measured, defaultHeightMm: nu
   const baseHeightMm = heightMm ?? defaultHeightMm
   return {
     vertices: corners,
+    cutouts,
     edges: contourEdges(vertices),
     summary: measurementSummary(vertices, cutouts),
     isHeightAssumed: heightMm === null,
@@ -160,7 +165,9 @@ function layCeiling(
   plan: Plan,
 ): Checked<{ levels: Level[]; zones: RoomSpec['ceilingZones'] }> {
   const checked = normaliseZones(stored.ceilingZones, {
-    ...{ vertices: plan.vertices, outline: plan.fineOutline, baseHeightMm: plan.baseHeightMm },
+    vertices: plan.vertices,
+    outline: plan.fineOutline,
+    baseHeightMm: plan.baseHeightMm,
   })
   if (checked.error !== undefined) return checked
   const levels = checked.value
@@ -188,7 +195,9 @@ function layCeiling(
 
 function describeVertex({ id, xMm, yMm, arc }: ContourVertex, index: number): SpecVertex {
   return {
-    ...{ id, label: vertexLabel(index), ...toPlan({ xMm, yMm }) },
+    id,
+    label: vertexLabel(index),
+    ...toPlan({ xMm, yMm }),
     ...(arc && { arc: { sagitta: arc.sagittaMm / 1000, side: arc.side } }),
   }
 }
@@ -196,8 +205,13 @@ function describeVertex({ id, xMm, yMm, arc }: ContourVertex, index: number): Sp
 function describeCutout(cutout: Cutout): SpecCutout {
   const { id, shape, label, widthMm, heightMm, rotationDeg } = cutout
   return {
-    ...{ id, shape, label: typeof label === 'string' ? label : '', ...toPlan(cutout) },
-    ...{ width: widthMm / 1000, depth: heightMm / 1000, rotation: rotationDeg ?? 0 },
+    id,
+    shape,
+    label: typeof label === 'string' ? label : '',
+    ...toPlan(cutout),
+    width: widthMm / 1000,
+    depth: heightMm / 1000,
+    rotation: rotationDeg ?? 0,
     polygon: cutoutOutline(cutout).map(toPlan),
   }
 }

@@ -141,8 +141,8 @@ export function readEach<Feature>(
   if (!Array.isArray(items)) return { error: FAULT.notAList(kind) }
   const takenIds = takenAtStart(kind)
   const features: Feature[] = []
-  for (const [index, stored] of items.entries()) {
-    const item = asStored(stored)
+  for (const [index, value] of items.entries()) {
+    const item = asStored(value)
     if (!isText(item.id)) return { error: `${numberedLabel(kind, index)}: ${TEXT.noId}` }
     const label = namedLabel(kind, item.id)
     if (takenIds.has(item.id)) return { error: FAULT.repeatedId(label) }

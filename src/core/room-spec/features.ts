@@ -189,7 +189,13 @@ function canonicalOpening(item: Stored, id: string, label: string): Checked<Room
   const kept = typeof note === 'string' ? cutNote(note.trim()).trim() : ''
   return {
     value: {
-      ...{ id, type, wallId, ...place.value, ...size.value, sillMm: sillMm.value, ...meta.value },
+      id,
+      type,
+      wallId,
+      ...place.value,
+      ...size.value,
+      sillMm: sillMm.value,
+      ...meta.value,
       ...(kept !== '' && { note: kept }),
     },
   }

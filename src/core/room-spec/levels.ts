@@ -63,7 +63,8 @@ function layCeilings(
     return [
       { zoneId: 'base', height: spec.height, polygons },
       ...zones.map(({ id, height }, index) => ({
-        ...{ zoneId: id, height },
+        zoneId: id,
+        height,
         polygons: cuts.map((cut) => cut.zonePolygons[index]).filter((polygon) => !!polygon),
       })),
     ]

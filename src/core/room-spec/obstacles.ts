@@ -55,8 +55,11 @@ export function normaliseObstacles(stored: unknown, room: Surroundings): Checked
 
 function inMetres({ xMm, yMm, widthMm, depthMm, heightMm }: ObstacleBox) {
   return {
-    ...{ x: xMm / 1000, z: yMm / 1000 },
-    ...{ width: widthMm / 1000, depth: depthMm / 1000, height: heightMm / 1000 },
+    x: xMm / 1000,
+    z: yMm / 1000,
+    width: widthMm / 1000,
+    depth: depthMm / 1000,
+    height: heightMm / 1000,
   }
 }
 

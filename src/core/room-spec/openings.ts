@@ -50,8 +50,13 @@ export function normaliseOpenings(
     if (fault !== null) return { error: fault }
     return {
       value: {
-        ...{ id, type, wallId: wall.id, wallLabel: wall.label, ...box.value },
-        ...{ origin: originOf(item), confirmed: isConfirmed(item) },
+        id,
+        type,
+        wallId: wall.id,
+        wallLabel: wall.label,
+        ...box.value,
+        origin: originOf(item),
+        confirmed: isConfirmed(item),
         ...(typeof note === 'string' && { note: cutNote(note) }),
       },
     }

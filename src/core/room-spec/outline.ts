@@ -26,8 +26,6 @@ export function wallPolyline(
   wallIndex: number,
   { stepRad = ARC_OUTLINE_STEP_RAD }: OutlineOptions = {},
 ): PlanPoint[] {
-  // Counted from the very numbers that the outline is made of: the wall's stored angle may differ in
-  // its last digit, and one point more or less would hand out a piece of the neighbouring wall.
   const counts = contourEdges(toContour(spec.vertices)).map(({ arc }) =>
     arc ? Math.max(2, Math.ceil(arc.thetaRad / stepRad)) : 1,
   )
@@ -63,7 +61,7 @@ function toContour(vertices: readonly Corner[]): ContourVertex[] {
   }))
 }
 
-/** 1.005 · 1000 is not 1005: without this an outline would miss the vertices by a hair. */
+/** 1.005 · 1000 is not 1005, and such a hair gives a half circle one point more than it has. */
 function toMm(metres: number): number {
   const mm = metres * 1000
   const whole = Math.round(mm)

@@ -67,7 +67,11 @@ function openingPoints(spec: RoomSpec, opening: SpecOpening): ReferencePoint[] {
   const right = pointOnWall(spec, wallId, offset + width)
   if (!left || !right) return []
   const point = (corner: string, { x, z }: PlanPoint, y: number, name: string) => ({
-    ...{ id: `opening:${id}:${corner}`, x, y, z, label: TEXT.opening(opening, name) },
+    id: `opening:${id}:${corner}`,
+    x,
+    y,
+    z,
+    label: TEXT.opening(opening, name),
   })
   return [
     point('tl', left, sill + height, 'верх-лево'),
@@ -89,7 +93,11 @@ function seamPoints(spec: RoomSpec, zone: SpecCeilingLevel, outline: Polygon): R
     const [low, high] = [Math.min(...heights), Math.max(...heights)]
     const { id, x, z } = point
     const at = (level: string, y: number, side: string) => ({
-      ...{ id: `zone:${zone.id}:${id}:${level}`, x, y, z, label: TEXT.seam(zone.id, id, side) },
+      id: `zone:${zone.id}:${id}:${level}`,
+      x,
+      y,
+      z,
+      label: TEXT.seam(zone.id, id, side),
     })
     return [at('low', low, 'низ'), ...(high - low > EPS ? [at('high', high, 'верх')] : [])]
   })

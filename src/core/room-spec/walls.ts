@@ -70,8 +70,10 @@ function buildWall(
     arc:
       arc && from.arc
         ? {
-            ...{ sagitta: from.arc.sagittaMm / 1000, side: from.arc.side },
-            ...{ radius: arc.radiusMm / 1000, theta: arc.thetaRad },
+            sagitta: from.arc.sagittaMm / 1000,
+            side: from.arc.side,
+            radius: arc.radiusMm / 1000,
+            theta: arc.thetaRad,
           }
         : null,
     inward,

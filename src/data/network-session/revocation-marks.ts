@@ -4,9 +4,7 @@
 import type { NetworkSessionOptions } from './types.ts'
 
 export function revocationMarks(given: NetworkSessionOptions['revocationStore']) {
-  function attempt<Result>(
-    task: (store: NonNullable<typeof given>) => Result,
-  ): Result | undefined {
+  function attempt<Result>(task: (store: NonNullable<typeof given>) => Result): Result | undefined {
     try {
       return task(given ?? localStorage)
     } catch {

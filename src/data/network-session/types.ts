@@ -1,7 +1,6 @@
 // The records of the employee's session: what it keeps, what it is given, and what it offers to the
 // synchronisation beyond what the pages see.
 
-import type { ModuleRecord } from '../data-source/contract.ts'
 import type { NetworkSession, SessionProfile } from '../phone-store/types.ts'
 
 /** What the secure store keeps of an employee. The access token is never among it. */

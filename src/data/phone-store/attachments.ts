@@ -85,12 +85,14 @@ export function addPhoto(
       // Read back from its text, so that a later load shows what this call answers.
       capture: readRecord(JSON.stringify(request.capture ?? null)),
     }
-    const { stored: queued, url } = await storeFile(store, photo, async (path) => {
+    let queued = false
+    const url = await storeFile(store, photo, async (path) => {
       const sha256 = store.sync ? await sha256OfBase64(base64) : null
-      return store.transaction(() => insertPhoto(store, photo, path, sha256))
+      queued = await store.transaction(() => insertPhoto(store, photo, path, sha256))
     })
     if (queued) store.notify({ estimateId })
-    return answered({ photo: addedPhoto(photo, url, store.sync && { queued }) })
+    const uploadState = queued ? 'queued' : 'local'
+    return answered({ photo: addedPhoto(photo, url, store.sync ? uploadState : null) })
   })
 }
 
@@ -125,7 +127,7 @@ export function addVoiceNote(
     const addedAt = timeText()
     const base64 = await blobToBase64(blob)
     const note: NewAttachment = { estimateId, roomId, id, mime, base64, bytes, addedAt }
-    const { url } = await storeFile(store, note, (path) =>
+    const url = await storeFile(store, note, (path) =>
       store.exclusive(() => insertAttachment(store, 'audio', note, path, null)),
     )
     return answered({ note: { id, mime, bytes, addedAt, url } })
@@ -151,20 +153,20 @@ export function removeVoiceNote(
   })
 }
 
-/** Writes the file and then its row; when the row fails, the file goes too. */
-async function storeFile<Stored>(
+/** Writes the file and then its row; when the row fails, the file goes too. Answers its address. */
+async function storeFile(
   store: StoreContext,
   file: AttachmentFile,
-  storeRow: (path: string) => Promise<Stored>,
-): Promise<{ stored: Stored; url: string }> {
+  storeRow: (path: string) => Promise<void>,
+): Promise<string> {
   const path = await writeAttachmentFile(store, file)
   try {
-    const stored = await storeRow(path)
-    return { stored, url: await addressOf(store.fileStore, path) }
+    await storeRow(path)
   } catch (error) {
     await removeAttachmentFile(store, path)
     throw error
   }
+  return addressOf(store.fileStore, path)
 }
 
 /** Answers whether the upload was queued. */
@@ -227,9 +229,8 @@ async function moduleKeyOf({ db }: StoreContext, estimateId: string): Promise<st
 function addedPhoto(
   { id, mime, bytes, capture, addedAt }: NewAttachment,
   url: string,
-  upload: false | { queued: boolean },
+  uploadState: 'queued' | 'local' | null,
 ): AddedPhoto {
-  const uploadState = upload && upload.queued ? 'queued' : 'local'
   return {
     id,
     mime,
@@ -237,6 +238,6 @@ function addedPhoto(
     ...(capture && { capture }),
     addedAt,
     url,
-    ...(upload && { uploadState, uploadLabel: UPLOAD_STATE_LABELS[uploadState] }),
+    ...(uploadState && { uploadState, uploadLabel: UPLOAD_STATE_LABELS[uploadState] }),
   }
 }

@@ -6,7 +6,7 @@ import { computeEstimateSummary } from '../../core/estimate-model/index.ts'
 import type { EstimateDraft, EstimateSummary } from '../../core/estimate-model/types.ts'
 import type { EstimateListRow, ListedRoom, StoredEstimate } from '../data-source/contract.ts'
 import { SYNC_STATE_LABELS } from '../sync/outbox.ts'
-import type { EstimateRow, LocalPhoto, LocalVoiceNote, StoredDocument } from './types.ts'
+import type { EstimateRow, LocalPhoto, LocalVoiceNote } from './types.ts'
 import { type Fields, isPlainRecord, messageOf } from './values.ts'
 
 const TEXT = {
@@ -70,9 +70,16 @@ export function storedEstimateSummary(document: Fields): EstimateSummary {
   return computeEstimateSummary(complete as unknown as EstimateDraft, estimateCalculation)
 }
 
-type EstimateFacts = Omit<
+type EstimateFacts = Pick<
   EstimateRow,
-  'customer_name' | 'deleted_at' | 'synced_local_version' | 'photos_checked_revision'
+  | 'id'
+  | 'module_key'
+  | 'local_revision'
+  | 'doc_json'
+  | 'created_at'
+  | 'updated_at'
+  | 'sync_state'
+  | 'server_number'
 >
 
 /** Throws only when the document's text does not parse. */
@@ -103,7 +110,7 @@ export function toStoredEstimate(
     notes: document.notes,
     createdAt: row.created_at,
     updatedAt: row.updated_at,
-  } as StoredEstimate
+  } as unknown as StoredEstimate
 }
 
 function summaryOrWarning(document: Fields): Pick<StoredEstimate, 'summary' | 'summaryWarning'> {

@@ -125,11 +125,7 @@ async function queueWholeEstimate(
   await refreshSyncState(db, estimateId)
 }
 
-async function queuePhoto(
-  store: StoreContext,
-  moduleKey: string,
-  photo: SentPhoto,
-): Promise<void> {
+async function queuePhoto(store: StoreContext, moduleKey: string, photo: SentPhoto): Promise<void> {
   const { id: photoId, estimate_id: estimateId, room_id: roomId } = photo
   const sha256 = photo.sha256 ?? (await storeDigest(store, photo))
   const opId = store.idGen('op')

@@ -1,5 +1,5 @@
 // Sending the phone's work to the service.
 
-export { classifyTransportFailure, PASS } from './push/messages.ts'
 export { createSyncEngine, type SyncEngine, type SyncEngineOptions } from './push/index.ts'
+export { classifyTransportFailure, PASS } from './push/messages.ts'
 export { MAX_PHOTO_UPLOAD_BYTES, photoUploadTimeoutMs } from './push/requests.ts'

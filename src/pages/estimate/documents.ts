@@ -16,7 +16,7 @@ import {
   showCurrentEstimateOption,
   showSavedCount,
 } from './estimate-select.ts'
-import { emptyDraft } from './facts.ts'
+import { emptyDraft, orderNumberOf } from './facts.ts'
 import { operations } from './operations.ts'
 import {
   clearLocalDraft,
@@ -87,7 +87,7 @@ function install(document: {
   state.documentCount += 1
   state.id = document.id
   state.revision = document.revision
-  state.number = Number.isInteger(document.number) ? (document.number ?? null) : null
+  state.number = orderNumberOf(document)
   state.draft = document.draft
   state.hasUnsaved = false
   state.conflict = false

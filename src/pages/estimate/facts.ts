@@ -19,6 +19,10 @@ export const emptyDraft = (): EstimateDraft => ({
   notes: '',
 })
 
+/** Null until a store has given the order its number. */
+export const orderNumberOf = ({ number }: { number?: number | null | undefined }) =>
+  typeof number === 'number' && Number.isInteger(number) ? number : null
+
 /** The room in the open document; after a wait its earlier record may no longer be in use. */
 export const roomById = (id: string): EstimateRoom | undefined =>
   state.draft?.rooms.find((room) => room.id === id)

@@ -65,7 +65,7 @@ async function boot() {
     showAccessScreen(TEXT.storeClosed, [reason, TEXT.nothingLost], 'local-storage-retry')
     return
   }
-  listenToCompanyAndNetwork()
+  listenToWindow()
   const hasSessionAnswer = await mountAccount()
   attachEstimateMenu(menuOptions)
   state.dataSource.sync?.subscribe(followSync)
@@ -113,7 +113,7 @@ async function openAskedOrLast(lastId: string | null) {
   else if (!asked.estimate) window.KORVANT_ESTIMATE_MENU?.show('orders')
 }
 
-function listenToCompanyAndNetwork() {
+function listenToWindow() {
   window.addEventListener('company-prices-changed', () => void loadModule())
   window.addEventListener('company-profile-changed', () => void loadModule())
   window.addEventListener('offline', () => {

@@ -40,8 +40,9 @@ beforeEach(() => {
     renderAll: vi.fn(),
     renderParts: vi.fn(),
     renderSyncStatus: async () => {},
-    followStoredEstimate: vi.fn(),
-    upsertOrdersCacheEntry: vi.fn(),
+    followStoredEstimate: () => {},
+    upsertCurrentEstimateOption: () => {},
+    upsertOrdersCacheEntry: () => {},
   })
   Object.assign(state, startingState, {
     dataSource: { kind: 'web', persistent: true, saveEstimate: receive },

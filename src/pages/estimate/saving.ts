@@ -5,6 +5,7 @@ import type { EstimateDraft } from '../../core/estimate-model/types.ts'
 import type { SourceResult, StoredEstimate } from '../../data/data-source/contract.ts'
 import { saveOutcome } from '../../data/data-source/decisions.ts'
 import { setSaveStatus } from './elements.ts'
+import { orderNumberOf } from './facts.ts'
 import { operations } from './operations.ts'
 import { clearLocalDraft, keepLocalDraft } from './recovery.ts'
 import { authHeaders, isAuthenticated, signedInAs } from './session.ts'
@@ -170,11 +171,12 @@ function takeStored(stored: StoredEstimate | undefined, save: RunningSave) {
   if (!stored) throw new Error(TEXT.unexpected)
   state.id = stored.id
   state.revision = stored.revision
-  state.number = Number.isInteger(stored.number) ? (stored.number as number) : null
+  state.number = orderNumberOf(stored)
   // Newer input goes before the stored form of older input.
   if (!state.saveAgain && JSON.stringify(state.draft) === save.text) takeStoredContent(stored)
   for (const room of (JSON.parse(save.text) as EstimateDraft).rooms) state.savedRoomIds.add(room.id)
   if (place() === 'web') takeFeatureChecks(stored.rooms)
+  operations.upsertCurrentEstimateOption()
   operations.followStoredEstimate(stored)
   setSaveStatus(TEXT.saved[place()](stored.revision))
 }

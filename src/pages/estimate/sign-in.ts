@@ -7,7 +7,12 @@ import { updateAccountSummary } from '../../widgets/company-navigation/index.ts'
 import { el } from '../../widgets/dom.ts'
 import { addressParameter, setAddressParameter } from './address.ts'
 import { loadModule, refreshAiViews } from './company.ts'
-import { flushBeforeSwitch, loadEstimate, newEstimateDraft } from './documents.ts'
+import {
+  flushBeforeSwitch,
+  loadEstimate,
+  newEstimateDraft,
+  offerUnsavedNewEstimate,
+} from './documents.ts'
 import { byId, setAuthStatus } from './elements.ts'
 import { loadEstimatesList, ordersCache, removeOrder } from './orders.ts'
 import { writeLocalDraft } from './recovery.ts'
@@ -119,6 +124,8 @@ function closeCompanyScreens() {
 function welcome() {
   showWhoIsSignedIn()
   if (!state.draft) return // Start-up loads the list and opens the link itself.
+  // Before the first edit writes over it.
+  if (state.id === null && !state.hasUnsaved) offerUnsavedNewEstimate()
   void loadEstimatesList()
   void openEstimateFromLink()
 }

@@ -24,7 +24,8 @@ export type Change = {
 export type ChangeOutcome = 'stale' | 'applied' | 'conflict' | 'skip'
 
 const TEXT = {
-  deleted: 'Смета удалена на сервере, а на телефоне есть неотправленные правки. Ваша версия сохранена.',
+  deleted:
+    'Смета удалена на сервере, а на телефоне есть неотправленные правки. Ваша версия сохранена.',
   changed:
     'Смета изменена на сервере, а на телефоне есть свои правки. Обе версии сохранены; выберите, какую оставить.',
 }
@@ -50,10 +51,19 @@ export async function applyServerChange(
   const isRevived = isGone && !isInConflict
   const isSame = !isInConflict && row.doc_json === JSON.stringify(localDocFromServer(version))
   if (!isRevived && !isSame && (await hasUnsentWork(pass, row, version))) {
-    await conflict(pass, row, { kind: 'revision', server: version, revision, message: TEXT.changed })
+    await conflict(pass, row, {
+      kind: 'revision',
+      server: version,
+      revision,
+      message: TEXT.changed,
+    })
     return 'conflict'
   }
-  return storeServerEstimate(pass, estimateId, row, version, revision)
+  // Deleted on the phone with the deletion still to be sent, it stays deleted.
+  const kept = { ...row, deleted_at: isGone ? null : row.deleted_at }
+  const isBroughtBack = row.deleted_at !== kept.deleted_at
+  if (isBroughtBack) pass.changed.add(estimateId)
+  return storeServerEstimate(pass, estimateId, kept, version, revision)
 }
 
 function isSeen({ server_revision }: EstimateRow, revision: number | null): boolean {
@@ -183,18 +193,18 @@ async function storeServerEstimate(
   if (row.doc_json === text) {
     await db.run(
       `UPDATE estimates SET server_revision = ?, server_number = ?,
-         synced_local_version = local_revision, deleted_at = NULL WHERE id = ?`,
-      [newRevision, number, id],
+         synced_local_version = local_revision, deleted_at = ? WHERE id = ?`,
+      [newRevision, number, row.deleted_at, id],
     )
   } else {
     await db.run(
       `UPDATE estimates SET doc_json = ?, customer_name = ?, local_revision = local_revision + 1,
          synced_local_version = local_revision + 1, server_revision = ?, server_number = ?,
-         updated_at = ?, deleted_at = NULL WHERE id = ?`,
-      [text, name, newRevision, number, time, id],
+         updated_at = ?, deleted_at = ? WHERE id = ?`,
+      [text, name, newRevision, number, time, row.deleted_at, id],
     )
+    changed.add(id)
   }
-  if (row.doc_json !== text || row.deleted_at) changed.add(id)
   await refreshSyncState(db, id)
   return 'applied'
 }

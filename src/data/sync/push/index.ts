@@ -88,7 +88,7 @@ export function createSyncEngine(options: SyncEngineOptions): SyncEngine {
   }
 
   function run(force = false): Promise<SyncPassResult> {
-    if (running) {
+    if (running !== null) {
       if (rerun !== 'forced') rerun = force ? 'forced' : 'plain'
       return running
     }
@@ -240,7 +240,9 @@ export function createSyncEngine(options: SyncEngineOptions): SyncEngine {
     notify,
     report,
     async hasPending() {
-      return (await selectRow(db, `SELECT 1 AS found FROM outbox WHERE ${DELIVERABLE} LIMIT 1`)) !== null
+      return (
+        (await selectRow(db, `SELECT 1 AS found FROM outbox WHERE ${DELIVERABLE} LIMIT 1`)) !== null
+      )
     },
     async nextAttemptAt() {
       const row = await selectRow<{ time: string | null }>(

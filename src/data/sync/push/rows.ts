@@ -8,6 +8,7 @@ import type {
   DatabaseAdapter,
   EstimateRow,
   OutboxRow,
+  SqlRow,
   SqlValue,
 } from '../../phone-store/types.ts'
 import { type Clock, readRecord, timeText } from '../../phone-store/values.ts'
@@ -29,7 +30,6 @@ export interface RowWork {
   maxBackoffMs: number
 }
 
-const UNDER_WAY = "state = 'sending'"
 /** Rows that wait for the employee's choice are no reason to ask the service. */
 export const DELIVERABLE = `(state = 'sending' OR (state = 'queued'
   AND NOT EXISTS (SELECT 1 FROM conflicts WHERE estimate_id = outbox.estimate_id)))`
@@ -172,8 +172,9 @@ export interface FoundConflict {
 }
 
 /**
- * Stops the estimate until the employee chooses. Not so when the service refused a save only because
- * of the phone's own photo, whose answer never came: the save goes out again on the newer revision.
+ * Stops the estimate until the employee chooses. Not so when there is nothing to choose: both sides
+ * deleted it, or the service refused a save only because of what the phone itself did meanwhile (a
+ * photo whose answer never came, a choice already made). The save then goes out again.
  */
 export function blockOnConflict(
   work: RowWork,
@@ -184,9 +185,13 @@ export function blockOnConflict(
   return transaction(async () => {
     const current = await rowAt(db, row.seq)
     if (current?.state !== 'sending' || current.op_id !== row.op_id) return 'again'
-    const own = kind === 'revision' && (await ownDelay(work, current))
-    if (own) {
-      await queueAgain(work, current, { status: 409, message: '' }, own.delayMs)
+    const facts = await readFacts(db, current)
+    if (kind === 'deleted_on_server' && facts?.deleted) {
+      await cancelAll(work, row.estimate_id)
+      return 'again'
+    }
+    if (kind === 'revision' && facts && !facts.conflict && (facts.moved || facts.photo)) {
+      await repeatSave(work, current, facts)
       return 'again'
     }
     await settle(work, current, { state: 'conflict', last_error: message })
@@ -196,20 +201,49 @@ export function blockOnConflict(
   })
 }
 
-/** How long a save refused because of the phone's own work has to wait; null when it was not. */
-async function ownDelay({ db }: RowWork, row: OutboxRow): Promise<{ delayMs: number } | null> {
-  const facts = await selectRow<{ photo: number; moved: number; conflict: number }>(
+interface Facts {
+  deleted: number
+  conflict: number
+  /** The phone knows a newer revision than the one that the row was sent on. */
+  moved: number
+  /** A photo is on its way, and may have raised the revision. */
+  photo: number
+  /** Nothing is left to save, or a newer save waits already. */
+  settled: number
+}
+
+function readFacts(db: DatabaseAdapter, row: OutboxRow): Promise<Facts | null> {
+  return selectRow<Facts & SqlRow>(
     db,
-    `SELECT EXISTS (SELECT 1 FROM outbox WHERE estimate_id = estimates.id
-         AND op LIKE 'photo.%' AND ${UNDER_WAY}) AS photo,
+    `SELECT deleted_at IS NOT NULL AS deleted,
+       EXISTS (SELECT 1 FROM conflicts WHERE estimate_id = estimates.id) AS conflict,
        ifnull(server_revision, 0) > ? AS moved,
-       EXISTS (SELECT 1 FROM conflicts WHERE estimate_id = estimates.id) AS conflict
+       EXISTS (SELECT 1 FROM outbox WHERE estimate_id = estimates.id
+         AND op LIKE 'photo.%' AND state = 'sending') AS photo,
+       (server_revision IS NOT NULL AND synced_local_version >= local_revision)
+         OR EXISTS (SELECT 1 FROM outbox WHERE estimate_id = estimates.id
+           AND op = 'estimate.upsert' AND state = 'queued') AS settled
      FROM estimates WHERE id = ?`,
     [row.base_revision, row.estimate_id],
   )
-  if (!facts || facts.conflict) return null
-  if (facts.moved) return { delayMs: 0 }
-  return facts.photo ? { delayMs: RETRY_MS * 2 ** Math.min(row.attempts, 10) } : null
+}
+
+async function repeatSave(work: RowWork, row: OutboxRow, { settled, moved }: Facts) {
+  if (!settled) {
+    const delayMs = moved ? 0 : RETRY_MS * 2 ** Math.min(row.attempts, 10)
+    return queueAgain(work, row, { status: 409, message: '' }, delayMs)
+  }
+  await settle(work, row, { state: 'cancelled' })
+  await refreshSyncState(work.db, row.estimate_id)
+}
+
+async function cancelAll({ db, now }: RowWork, estimateId: string) {
+  await db.run(
+    `UPDATE outbox SET state = 'cancelled', updated_at = ?
+     WHERE estimate_id = ? AND state IN ('queued', 'sending')`,
+    [timeText(now), estimateId],
+  )
+  await refreshSyncState(db, estimateId)
 }
 
 function whileSending(

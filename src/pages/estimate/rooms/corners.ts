@@ -206,7 +206,10 @@ function makeBlock() {
   const angleButton = actionButton(TEXT.legAndAngle)
   const applyButton = actionButton(TEXT.apply, 'secondary-button')
   const undoButton = actionButton(TEXT.undo, 'text-button')
-  const preview = el('div', { className: 'estimate-corner-preview', ariaLive: 'polite' })
+  const preview = el('div', {
+    className: 'estimate-corner-preview',
+    attrs: { 'aria-live': 'polite' },
+  })
   const rows = {
     blocked: el('p', { className: 'hint estimate-corner-blocked' }),
     modes: el(

@@ -225,6 +225,7 @@ function markSource(parts: RowParts) {
 function showSum({ item, sum }: RowParts) {
   const kopecks = computeLineTotalKopecks(item)
   setText(sum, kopecks === null ? TEXT.noPrice : `${formatMoney(kopecks)} ${currencyMark()}`)
+  sum.classList.toggle('is-missing', kopecks === null)
 }
 
 // --- The row's elements. A large estimate has a thousand rows: copies of one pattern cost least.
@@ -310,7 +311,9 @@ export function renderAddItemControl(
     addItemToList(itemsContainer, itemsArray, room, entry)
     details.open = false
     // The pressed button is out of sight now, and an own line begins with its name.
-    const ownName = entry ? null : $('[data-role="label"]', itemsContainer.lastElementChild ?? details)
+    const ownName = entry
+      ? null
+      : $('[data-role="label"]', itemsContainer.lastElementChild ?? details)
     ;(ownName ?? $('summary', details))?.focus()
   }
   const option = (textContent: string, entry: CatalogEntry | null) => {

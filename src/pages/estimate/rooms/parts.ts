@@ -33,9 +33,9 @@ export function numberField(label: string, placeholder = '') {
   return field
 }
 
-/** The caption over a control that `wrapField` or `fieldWrap` has captioned. */
-export function setCaption(control: HTMLElement, caption: string) {
-  const span = control.parentElement?.querySelector<HTMLElement>(':scope > span')
+/** Renames a captioned control; takes the control or the label around it. */
+export function setCaption(field: HTMLElement, caption: string) {
+  const span = field.closest('label')?.querySelector<HTMLElement>(':scope > span')
   if (span) setText(span, caption)
 }
 
@@ -45,7 +45,7 @@ export const actionButton = (textContent: string, className = '') =>
 /** One of several buttons of which one is chosen. */
 export function markChosen(button: HTMLButtonElement, isChosen: boolean) {
   button.classList.toggle('is-active', isChosen)
-  button.ariaPressed = String(isChosen)
+  button.setAttribute('aria-pressed', String(isChosen))
 }
 
 export interface Choice {
@@ -85,7 +85,7 @@ export function showRefusal({ error, field, near = field }: Refusal) {
   const place = near?.closest('.estimate-dim-row') ?? near?.closest('.estimate-field')
   const form = place?.parentElement
   if (!place || !form) return
-  const note = el('p', { className: 'estimate-error', textContent: error, role: 'alert' })
+  const note = el('p', { className: 'estimate-error', attrs: { role: 'alert' } }, error)
   place.after(note)
   if (field) markInvalid(field, true)
   const shown = new AbortController()
@@ -103,6 +103,13 @@ export function clearRefusal() {
   forgetShown = () => {}
 }
 
+/** The geometry throws the sentence for the employee; anything else that it throws is our fault. */
+export function sentenceOf(failure: unknown, fallback: string): string {
+  if (failure instanceof Error && failure.constructor === Error) return failure.message || fallback
+  console.error(failure)
+  return fallback
+}
+
 /** What can still become a length while it is typed: digits, a separator, the start of a unit. */
 const UNFINISHED_LENGTH = /^[\d\s]*[.,]?[\d\s]*(м|мм|с|см|m|mm|c|cm)?\.?\s*$/i
 
@@ -112,5 +119,5 @@ export const markUnreadableLength = (input: HTMLInputElement) =>
 
 function markInvalid(field: HTMLElement, isInvalid: boolean) {
   field.classList.toggle('is-invalid', isInvalid)
-  field.ariaInvalid = isInvalid ? 'true' : null
+  field.setAttribute('aria-invalid', String(isInvalid))
 }

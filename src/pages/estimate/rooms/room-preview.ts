@@ -43,6 +43,7 @@ export function roomThreeDPreviewSvg(
 }
 
 type Spot = [x: number, y: number]
+type Wall = [Spot, Spot, Spot, Spot]
 
 const project = ({ xMm, yMm }: Point, elevationMm: number): Spot => [
   xMm - yMm,
@@ -51,13 +52,17 @@ const project = ({ xMm, yMm }: Point, elevationMm: number): Spot => [
 
 const pair = ([x, y]: Spot) => `${x},${y}`
 
+/** The far walls first, so that the near ones cover them. */
 function wallsSvg(floor: Spot[], ceiling: Spot[]): string {
   const walls = floor.map((start, index) => {
     const next = (index + 1) % floor.length
-    const corners = [start, floor[next], ceiling[next], ceiling[index]] as Spot[]
-    return `<polygon points="${corners.map(pair).join(' ')}"/>`
+    return [start, floor[next], ceiling[next], ceiling[index]] as Wall
   })
-  return `<g class="estimate-preview-walls">${walls.join('')}</g>`
+  const nearness = ([from, to]: Wall) => from[1] + to[1]
+  const polygons = walls
+    .sort((one, other) => nearness(one) - nearness(other))
+    .map((corners) => `<polygon points="${corners.map(pair).join(' ')}"/>`)
+  return `<g class="estimate-preview-walls">${polygons.join('')}</g>`
 }
 
 function viewBoxAround(spots: Spot[]): string {

@@ -1,5 +1,5 @@
 // The room's settings: whether it counts in the estimate, its ceiling height, what the workshop needs
-// and the room's own discount. Each control writes its field and nothing else.
+// and the room's own discount. Each control writes its own field of the room.
 
 import { kopecksToRubles, rublesToKopecks } from '../../../core/estimate-calculation/index.ts'
 import type { EstimateDiscount } from '../../../core/estimate-calculation/types.ts'
@@ -9,7 +9,7 @@ import type {
   RoomMountType,
   RoomProduction,
 } from '../../../core/estimate-model/types.ts'
-import { edgeLabel, metersToMm, vertexIndexById } from '../../../core/measurement-plan/index.ts'
+import { edgeLabel, metersToMm } from '../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
 import { el } from '../../../widgets/dom.ts'
 import { getLengthUnit } from '../../../widgets/length-unit.ts'
@@ -18,12 +18,10 @@ import { currencyMark, isRoomIncluded } from '../facts.ts'
 import { lenInput, lenLabel, parseDecimal, parseLen } from '../lengths.ts'
 import { operations } from '../operations.ts'
 import { afterHeightChange } from './geometry.ts'
-import { type Choice, fillSelect, numberField, setCaption } from './parts.ts'
+import { fillSelect, numberField, setCaption } from './parts.ts'
 
-const MIN_HEIGHT_MM = 1500
-const MAX_HEIGHT_MM = 6000
-const MIN_CANVAS_CM = 50
-const MAX_CANVAS_CM = 1000
+const HEIGHT_LIMITS_MM = { min: 1500, max: 6000 }
+const CANVAS_LIMITS_CM = { min: 50, max: 1000 }
 
 const TEXT = {
   include: 'Включить в смету',
@@ -57,7 +55,7 @@ export function createIncludeRow(room: EstimateRoom) {
   const excludedNote = el('p', {
     className: 'estimate-room-excluded-note',
     textContent: TEXT.excluded,
-    hidden: checkbox.checked,
+    hidden: isRoomIncluded(room),
   })
   checkbox.addEventListener('change', () => {
     room.includeInEstimate = checkbox.checked
@@ -69,16 +67,192 @@ export function createIncludeRow(room: EstimateRoom) {
 
 // --- Ceiling height
 
-export function createHeightField({ measurement, ...rest }: EstimateRoom): HTMLElement {
-  void rest
-  void measurement
-  return el('div')
+export function createHeightField(room: EstimateRoom): HTMLElement {
+  const { measurement } = room
+  const caption = `${lenLabel('Высота потолка')} (необязательно)`
+  const { wrap, input } = numberField(caption, getLengthUnit() === 'cm' ? '275' : '2,75')
+  const storedText = () => lenInput(measurement.heightMm && measurement.heightMm / 1000)
+  input.value = storedText()
+  input.addEventListener('change', () => {
+    const answer = readHeightMm(input.value)
+    if (answer.error !== undefined) {
+      setSaveStatus(answer.error)
+      input.value = storedText()
+      return
+    }
+    measurement.heightMm = answer.value
+    afterHeightChange(room)
+    operations.scheduleSave()
+  })
+  return wrap
 }
 
 /** An emptied field means that the height is not known. */
 export function readHeightMm(typed: string): Answer<number | null> {
   if (!typed.trim()) return { value: null }
   const heightMm = metersToMm(parseLen(typed) ?? 0)
-  const isPossible = heightMm >= MIN_HEIGHT_MM && heightMm <= MAX_HEIGHT_MM
+  const isPossible = heightMm >= HEIGHT_LIMITS_MM.min && heightMm <= HEIGHT_LIMITS_MM.max
   return isPossible ? { value: heightMm } : { error: TEXT.badHeight[getLengthUnit()] }
+}
+
+// --- What the workshop needs for the ceiling sheet
+
+type ProductionKey = 'canvasWidthCm' | 'mount' | 'seamEdgeIndex'
+
+export function createProductionSection(room: EstimateRoom) {
+  const setProduction = <Key extends ProductionKey>(key: Key, value: RoomProduction[Key]) => {
+    room.production = changedProduction(room, key, value)
+    operations.scheduleSave()
+  }
+  const canvas = createCanvasField(room, (widthCm) => setProduction('canvasWidthCm', widthCm))
+
+  const mountSelect = el('select')
+  const mounts = ROOM_MOUNT_TYPES.map((value) => ({ value, text: MOUNT_LABELS[value] }))
+  fillSelect(mountSelect, [{ value: '', text: TEXT.notSet }, ...mounts])
+  mountSelect.value = room.production?.mount ?? ''
+  mountSelect.addEventListener('change', () =>
+    setProduction('mount', (mountSelect.value || null) as RoomMountType | null),
+  )
+
+  const seamSelect = el('select')
+  seamSelect.addEventListener('change', () =>
+    setProduction('seamEdgeIndex', seamSelect.value ? Number(seamSelect.value) : null),
+  )
+
+  const fields = [canvas, wrapField('Крепление', mountSelect), wrapField('Швы', seamSelect)]
+  const productionSection = el(
+    'details',
+    { className: 'estimate-room-production' },
+    el('summary', { textContent: 'Для цеха' }),
+    el('div', { className: 'estimate-dim-row' }, ...fields),
+  )
+  const renderSeamOptions = () => showSeam(seamSelect, room)
+  renderSeamOptions()
+  return { productionSection, renderSeamOptions }
+}
+
+function createCanvasField(room: EstimateRoom, store: (widthCm: number | null) => void) {
+  const { wrap, input } = numberField('Ширина полотна, см', 'например 320')
+  input.inputMode = 'numeric'
+  input.setAttribute('list', 'canvas-width-options')
+  const storedText = () => String(room.production?.canvasWidthCm || '')
+  input.value = storedText()
+  input.addEventListener('change', () => {
+    const answer = readCanvasWidthCm(input.value)
+    if (answer.error === undefined) {
+      store(answer.value)
+      return
+    }
+    setSaveStatus(answer.error)
+    input.value = storedText()
+  })
+  return wrap
+}
+
+export function readCanvasWidthCm(typed: string): Answer<number | null> {
+  const text = typed.trim()
+  if (!text) return { value: null }
+  const widthCm = Math.round(Number(text.replace(',', '.')))
+  const isPossible = widthCm >= CANVAS_LIMITS_CM.min && widthCm <= CANVAS_LIMITS_CM.max
+  return isPossible ? { value: widthCm } : { error: TEXT.badCanvas }
+}
+
+/** A seam is kept by the id of its side's first corner, so that it follows the side. */
+export function changedProduction<Key extends ProductionKey>(
+  { production, measurement }: Pick<EstimateRoom, 'production' | 'measurement'>,
+  key: Key,
+  value: RoomProduction[Key],
+): RoomProduction | null {
+  const empty = { canvasWidthCm: null, mount: null, seamEdgeIndex: null }
+  const changed: RoomProduction = { ...empty, ...production, [key]: value }
+  if (key === 'seamEdgeIndex') {
+    const corner = measurement.vertices[changed.seamEdgeIndex ?? -1]
+    if (corner) changed.seamEdgeId = corner.id
+    else delete changed.seamEdgeId
+  }
+  return unlessEmpty(changed)
+}
+
+/** The service looks the seam up in the same way: the screen, the store and the paper agree. */
+export function followedSeam(
+  production: RoomProduction | null,
+  vertices: readonly ContourVertex[],
+): RoomProduction | null {
+  if (!production?.seamEdgeId) return production
+  const { seamEdgeId, ...rest } = production
+  const index = vertices.findIndex(({ id }) => id === seamEdgeId)
+  if (index < 0) return unlessEmpty({ ...rest, seamEdgeIndex: null })
+  return index === production.seamEdgeIndex ? production : { ...production, seamEdgeIndex: index }
+}
+
+function unlessEmpty(production: RoomProduction): RoomProduction | null {
+  const { canvasWidthCm, mount, seamEdgeIndex } = production
+  return canvasWidthCm === null && mount === null && seamEdgeIndex === null ? null : production
+}
+
+function showSeam(select: HTMLSelectElement, room: EstimateRoom) {
+  const { vertices } = room.measurement
+  if (room.production) room.production = followedSeam(room.production, vertices)
+  const sides = vertices.flatMap(({ arc }, index) =>
+    arc ? [] : [{ value: String(index), text: `параллельно ${edgeLabel(index, vertices.length)}` }],
+  )
+  fillSelect(select, [{ value: '', text: TEXT.notSet }, ...sides])
+  const index = room.production?.seamEdgeIndex ?? vertices.length
+  // A side that has become an arc keeps its seam, but the list has no entry for it.
+  select.value = index < vertices.length ? String(index) : ''
+}
+
+// --- The room's own discount
+
+type DiscountType = 'none' | EstimateDiscount['type']
+
+const DISCOUNT_TYPES: { value: DiscountType; text: string }[] = [
+  { value: 'none', text: 'без скидки' },
+  { value: 'amount', text: 'в валюте сметы' },
+  { value: 'percent', text: 'в процентах' },
+]
+
+export function createRoomDiscount(room: EstimateRoom) {
+  const typeSelect = el('select')
+  fillSelect(typeSelect, DISCOUNT_TYPES)
+  const { wrap, input } = numberField('Скидка')
+
+  const renderRoomDiscountInputs = () => {
+    const type = room.discount?.type ?? 'none'
+    typeSelect.value = type
+    wrap.hidden = type === 'none'
+    setCaption(input, type === 'percent' ? 'Скидка, %' : `Скидка, ${currencyMark()}`)
+    input.placeholder = type === 'percent' ? 'например 10' : 'например 1500'
+    input.value = discountText(room.discount)
+  }
+  const updateRoomDiscountFromUI = () => {
+    room.discount = typedDiscount(typeSelect.value as DiscountType, input.value)
+    operations.recomputeAndRender()
+    operations.scheduleSave()
+  }
+  typeSelect.addEventListener('change', () => {
+    input.value = ''
+    updateRoomDiscountFromUI()
+    renderRoomDiscountInputs()
+  })
+  input.addEventListener('input', updateRoomDiscountFromUI)
+  renderRoomDiscountInputs()
+
+  const fields = [wrapField('Скидка на помещение', typeSelect), wrap]
+  const discountBlock = el('div', { className: 'estimate-room-discount' }, ...fields)
+  return { discountBlock, roomDiscountValueInput: input }
+}
+
+/** Never refused while it is typed; the calculation says what is wrong with it. */
+export function typedDiscount(type: DiscountType, text: string): EstimateDiscount | null {
+  if (type === 'none') return null
+  if (type === 'percent') return { type, percent: parseDecimal(text) ?? 0 }
+  return { type, kopecks: rublesToKopecks(text) ?? 0 }
+}
+
+/** A discount of 0 is one that was only chosen so far. */
+function discountText(discount: EstimateDiscount | null): string {
+  if (!discount) return ''
+  const value = discount.type === 'percent' ? discount.percent : kopecksToRubles(discount.kopecks)
+  return value ? String(value) : ''
 }

@@ -16,7 +16,13 @@ import {
 import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
 import { lenInput, parseLen, parseLenOrZero } from '../lengths.ts'
 import { markDimensionsUnconfirmed, replaceContour } from './geometry.ts'
-import { clearRefusal, markUnreadableLength, type Refusal, showRefusal } from './parts.ts'
+import {
+  clearRefusal,
+  markUnreadableLength,
+  type Refusal,
+  sentenceOf,
+  showRefusal,
+} from './parts.ts'
 import { drawableVertices } from './plan-svg.ts'
 import type { RoomDom } from './room-dom.ts'
 
@@ -62,14 +68,11 @@ function carryOut(room: EstimateRoom, plan: ContourPlan, inputs: HTMLInputElemen
   for (const input of inputs) input.value = ''
 }
 
-/** The geometry throws the sentence for the employee; anything else it throws is our own fault. */
 function tryEdit(edit: () => ContourVertex[], fallback: string, near: HTMLElement): ContourPlan {
   try {
     return { vertices: edit() }
   } catch (failure) {
-    const isSentence = failure instanceof Error && failure.constructor === Error
-    if (!isSentence) console.error(failure)
-    return { error: (isSentence && failure.message) || fallback, near }
+    return { error: sentenceOf(failure, fallback), near }
   }
 }
 

@@ -1,0 +1,101 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { draftWith } from '../../../tests/phone-store.ts'
+import { apiUrl, createWebDataSource, selectDataSource } from './index.ts'
+
+const page: Partial<Window> & { Capacitor?: object } = {}
+
+beforeEach(() => {
+  vi.stubGlobal('window', page)
+  for (const method of ['warn', 'error'] as const) {
+    vi.spyOn(console, method).mockImplementation(() => {})
+  }
+})
+afterEach(() => {
+  for (const name of Object.keys(page)) Reflect.deleteProperty(page, name)
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
+
+const failing = (code: string) => async () => {
+  throw Object.assign(new Error('Повторите запуск.'), { code })
+}
+
+const settings: [what: string, setting: object, kind: string][] = [
+  ['no mode', {}, 'web'],
+  ['an unknown mode', { KORVANT_DATA_SOURCE_MODE: 'later' }, 'web'],
+  ['the test mode', { KORVANT_DATA_SOURCE_MODE: 'local-test' }, 'local-test'],
+  ['a plain browser', { KORVANT_DATA_SOURCE_MODE: 'local' }, 'local-test'],
+  [
+    'a browser without the shell',
+    {
+      KORVANT_DATA_SOURCE_MODE: 'local',
+      KORVANT_CREATE_LOCAL_DATA_SOURCE: failing('NOT_NATIVE_PLATFORM'),
+    },
+    'local-test',
+  ],
+  [
+    'a phone whose store does not open',
+    {
+      KORVANT_DATA_SOURCE_MODE: 'local',
+      KORVANT_CREATE_LOCAL_DATA_SOURCE: failing('STORAGE_INIT_FAILED'),
+    },
+    'local-error',
+  ],
+]
+for (const [what, setting, kind] of settings)
+  test(`${what} gets the source "${kind}"`, async () => {
+    Object.assign(page, setting)
+    const source = await selectDataSource()
+    expect(source.kind).toBe(kind)
+    if (kind === 'local-error') expect(source.storageError).toBe('Повторите запуск.')
+  })
+
+test('a phone without the store script is told so, not given an editor that forgets', async () => {
+  page.KORVANT_DATA_SOURCE_MODE = 'local'
+  vi.stubGlobal('Capacitor', { isNativePlatform: () => true })
+  const source = await selectDataSource()
+  expect(source.storageError).toContain('не зарегистрирован')
+  await expect(source.getCompany('m')).rejects.toThrow('не зарегистрирован')
+})
+
+test('the address of a request follows the configured origin', () => {
+  expect(apiUrl('/api/mobile/ping')).toBe('/api/mobile/ping')
+  page.KORVANT_API_BASE = 'https://api.example'
+  expect(apiUrl('/api/mobile/ping')).toBe('https://api.example/api/mobile/ping')
+})
+
+test('the web source sends the draft and passes the answer on', async () => {
+  const fetched = vi.fn(async (_address: string, _options: RequestInit) =>
+    Response.json({ error: 'Смета изменена.' }, { status: 409 }),
+  )
+  vi.stubGlobal('fetch', fetched)
+  const draft = draftWith()
+  const authHeaders = () => ({ 'x-admin-token': 'секрет' })
+  const request = { moduleKey: 'm', id: 'a/b', draft, expectedRevision: 3, authHeaders }
+  expect(await createWebDataSource().saveEstimate(request)).toEqual({
+    ok: false,
+    status: 409,
+    data: { error: 'Смета изменена.' },
+  })
+  const [address, options] = fetched.mock.calls[0] ?? []
+  expect(address).toBe('/api/admin/estimates/a%2Fb')
+  expect(options).toMatchObject({ method: 'PUT', headers: authHeaders() })
+  expect(JSON.parse(String(options?.body))).toEqual({
+    moduleKey: 'm',
+    estimate: draft,
+    expectedRevision: 3,
+  })
+})
+
+test('no answer and an answer that is no JSON are ordinary results', async () => {
+  const source = createWebDataSource()
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
+  expect(await source.loadEstimate('e')).toEqual({
+    ok: false,
+    status: 0,
+    data: { error: 'Нет соединения с сервером.' },
+  })
+  vi.stubGlobal('fetch', async () => new Response('<h1>502</h1>', { status: 502 }))
+  expect(await source.listEstimates('m')).toEqual({ ok: false, status: 502, data: {} })
+  await expect(source.getCompany('m')).rejects.toThrow('Модуль не найден.')
+})

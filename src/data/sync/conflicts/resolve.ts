@@ -1,0 +1,241 @@
+// Carries out the employee's choice in one transaction: the estimate, its sending, the archive and a
+// copy with its files change together or not at all.
+
+import type { StoreChain } from '../../phone-store/chain.ts'
+import { selectRow, selectRows } from '../../phone-store/rows.ts'
+import type {
+  AttachmentRow,
+  ConflictAction,
+  ConflictDescription,
+  ConflictResolution,
+  ConflictRow,
+  DatabaseAdapter,
+  EstimateRow,
+} from '../../phone-store/types.ts'
+import { type Clock, type Fields, readRecord, timeText } from '../../phone-store/values.ts'
+import {
+  queueEstimateDelete,
+  queueEstimateUpsert,
+  queuePhotoUpload,
+  refreshSyncState,
+} from '../outbox.ts'
+import { customerNameOf, roomsOf } from '../server-document.ts'
+import { copyEstimate } from './copy.ts'
+import { CONFLICT_ACTIONS, readConflict, serverDocumentOf } from './describe.ts'
+
+export interface ConflictStoreOptions {
+  db: DatabaseAdapter
+  transaction: StoreChain['transaction']
+  idGen: (prefix: string) => string
+  files?: {
+    read(path: string): Promise<string>
+    write(file: {
+      estimateId: string
+      roomId: string
+      id: string
+      mime: string
+      base64: string
+    }): Promise<string>
+  }
+  sha256?: (base64: string) => Promise<string>
+  now?: Clock
+  afterChange?: (change: { estimateId: string; copyId: string | null }) => void
+}
+export type ConflictWork = ConflictStoreOptions & { now: Clock }
+
+const TEXT = {
+  solved: 'Конфликт уже решён.',
+  stale:
+    'Версия на сервере изменилась, пока был открыт выбор. Посмотрите обновлённое сравнение и выберите снова.',
+  unavailable: 'Это действие недоступно для такого конфликта.',
+  noServerVersion:
+    'Версия сервера ещё не получена. Нажмите «Синхронизировать сейчас» и откройте смету снова.',
+}
+
+interface Choice {
+  conflict: ConflictRow
+  estimate: EstimateRow
+  /** Null when the service deleted the estimate. */
+  server: Fields | null
+  time: string
+}
+
+export async function resolveConflict(
+  work: ConflictWork,
+  estimateId: string,
+  action: ConflictAction,
+  expected?: Pick<ConflictDescription, 'detectedAt' | 'serverRevision' | 'kind'>,
+): Promise<ConflictResolution> {
+  const { db } = work
+  const conflict = await readConflict(db, estimateId)
+  const estimate = await estimateAt(db, estimateId)
+  if (!conflict || !estimate) return { error: TEXT.solved }
+  const { kind, detected_at, server_revision } = conflict
+  const isShown =
+    expected?.detectedAt === detected_at &&
+    expected.serverRevision === server_revision &&
+    expected.kind === kind
+  if (!isShown) return { error: TEXT.stale, stale: true }
+  if (!CONFLICT_ACTIONS[kind].includes(action)) return { error: TEXT.unavailable }
+  const isDeletedThere = kind === 'deleted_on_server'
+  const server = isDeletedThere ? null : serverDocumentOf(conflict)
+  if (!isDeletedThere && (!server || !Number.isInteger(server_revision)))
+    return { error: TEXT.noServerVersion }
+
+  const choice: Choice = { conflict, estimate, server, time: timeText(work.now) }
+  await cancelRows(work, estimateId, {
+    ops: ['estimate.upsert', 'estimate.delete'],
+    states: ['queued', 'conflict'],
+  })
+  const copyId = await carryOut(work, action, choice)
+  await queuePhotosAgain(work, estimateId)
+  await refreshSyncState(db, estimateId)
+  const deleted = isDeletedThere || (action === 'mine' && kind === 'delete_rejected')
+  return { ok: true, copyId, deleted }
+}
+
+async function carryOut(
+  work: ConflictWork,
+  action: ConflictAction,
+  choice: Choice,
+): Promise<string | null> {
+  const { conflict, estimate } = choice
+  if (action === 'mine') {
+    await archive(work, choice, {
+      action,
+      discarded: conflict.server_doc_json,
+      kept: estimate.doc_json,
+    })
+    await keepMine(work, choice)
+    return null
+  }
+  const copyId = action === 'copy' ? await copyEstimate(work, estimate, choice.time) : null
+  await archive(work, choice, {
+    action,
+    discarded: estimate.doc_json,
+    kept: conflict.server_doc_json,
+    copyId,
+  })
+  await adoptServer(work, choice)
+  await removeConflict(work, conflict)
+  return copyId
+}
+
+/** The next delivery expects the revision that was shown, and so replaces exactly that version. */
+async function keepMine(work: ConflictWork, { conflict, estimate, time }: Choice) {
+  const { db, idGen, now } = work
+  const { id: estimateId, module_key: moduleKey } = estimate
+  const localVersion = estimate.local_revision + 1
+  await db.run('UPDATE estimates SET server_revision = ?, local_revision = ? WHERE id = ?', [
+    conflict.server_revision,
+    localVersion,
+    estimateId,
+  ])
+  await removeConflict(work, conflict)
+  const operation = { estimateId, moduleKey, opId: idGen('op'), now }
+  if (conflict.kind !== 'delete_rejected') {
+    await queueEstimateUpsert(db, { ...operation, localVersion })
+    return
+  }
+  await db.run('UPDATE estimates SET deleted_at = ?, updated_at = ? WHERE id = ?', [
+    time,
+    time,
+    estimateId,
+  ])
+  await queueEstimateDelete(db, operation)
+}
+
+async function adoptServer(work: ConflictWork, { conflict, estimate, server, time }: Choice) {
+  const { db } = work
+  if (!server) {
+    await db.run('UPDATE estimates SET deleted_at = ?, updated_at = ? WHERE id = ?', [
+      time,
+      time,
+      estimate.id,
+    ])
+    await cancelRows(work, estimate.id, {
+      ops: ['photo.upload', 'photo.delete'],
+      states: ['queued'],
+    })
+    return
+  }
+  await db.run(
+    `UPDATE estimates SET doc_json = ?, customer_name = ?, local_revision = local_revision + 1,
+       synced_local_version = local_revision + 1, server_revision = ?, deleted_at = NULL,
+       updated_at = ? WHERE id = ?`,
+    [JSON.stringify(server), customerNameOf(server), conflict.server_revision, time, estimate.id],
+  )
+}
+
+/** Uploads that ended or were cancelled while the estimate was in conflict. */
+async function queuePhotosAgain(work: ConflictWork, estimateId: string) {
+  const { db, idGen, now } = work
+  const estimate = await estimateAt(db, estimateId)
+  if (!estimate || estimate.deleted_at) return
+  const rooms = new Set(roomsOf(readRecord(estimate.doc_json) ?? {}).map(({ id }) => id))
+  const photos = await selectRows<Pick<AttachmentRow, 'id' | 'room_id' | 'sha256'>>(
+    db,
+    `SELECT id, room_id, sha256 FROM attachments
+     WHERE estimate_id = ? AND kind = 'photo' AND deleted_at IS NULL
+       AND upload_state <> 'uploaded' AND sha256 IS NOT NULL
+       AND id NOT IN (SELECT json_extract(payload_json, '$.photoId') FROM outbox
+         WHERE estimate_id = ? AND op = 'photo.upload' AND state IN ('queued', 'sending'))
+     ORDER BY created_at`,
+    [estimateId, estimateId],
+  )
+  for (const { id: photoId, room_id: roomId, sha256 } of photos) {
+    if (!rooms.has(roomId)) continue
+    await cancelRows(work, estimateId, { ops: ['photo.upload'], states: ['failed'], photoId })
+    const { module_key: moduleKey } = estimate
+    const opId = idGen('op')
+    await queuePhotoUpload(db, { estimateId, moduleKey, photoId, roomId, sha256, opId, now })
+  }
+}
+
+async function cancelRows(
+  { db, now }: ConflictWork,
+  estimateId: string,
+  { ops, states, photoId }: { ops: string[]; states: string[]; photoId?: string },
+) {
+  const marks = (list: string[]) => list.map(() => '?').join(', ')
+  const ofPhoto = photoId === undefined ? '' : "AND json_extract(payload_json, '$.photoId') = ?"
+  await db.run(
+    `UPDATE outbox SET state = 'cancelled', updated_at = ?
+     WHERE estimate_id = ? AND op IN (${marks(ops)}) AND state IN (${marks(states)}) ${ofPhoto}`,
+    [timeText(now), estimateId, ...ops, ...states, ...(photoId === undefined ? [] : [photoId])],
+  )
+}
+
+async function archive(
+  { db }: ConflictWork,
+  { conflict, time }: Choice,
+  versions: {
+    action: ConflictAction
+    discarded: string | null
+    kept: string | null
+    copyId?: string | null
+  },
+) {
+  await db.run(
+    `INSERT INTO conflict_archive (estimate_id, kind, choice, discarded_doc_json, kept_doc_json,
+       server_revision, copy_estimate_id, archived_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+    [
+      conflict.estimate_id,
+      conflict.kind,
+      versions.action,
+      versions.discarded,
+      versions.kept,
+      conflict.server_revision,
+      versions.copyId ?? null,
+      time,
+    ],
+  )
+}
+
+async function removeConflict({ db }: ConflictWork, { estimate_id }: ConflictRow) {
+  await db.run('DELETE FROM conflicts WHERE estimate_id = ?', [estimate_id])
+}
+
+function estimateAt(db: DatabaseAdapter, estimateId: string): Promise<EstimateRow | null> {
+  return selectRow(db, 'SELECT * FROM estimates WHERE id = ?', [estimateId])
+}

@@ -1,0 +1,78 @@
+// Fills in what earlier passes could not get: order numbers given later, and the service's side of
+// conflicts, without which the employee has no choice.
+
+import { selectRow, selectRows } from '../../phone-store/rows.ts'
+import type { ConflictRow, SyncPassResult } from '../../phone-store/types.ts'
+import { recordConflict } from '../outbox.ts'
+import { integerOrNull } from '../server-document.ts'
+import { type Pass, readEstimate, readList } from './pass.ts'
+
+const TEXT = {
+  deleted:
+    'Смета удалена на сервере, а на телефоне есть неотправленные правки. Ваша версия сохранена.',
+}
+
+const MISSING =
+  "kind <> 'deleted_on_server' AND (server_doc_json IS NULL OR server_revision IS NULL)"
+
+export async function fetchMissingVersions(pass: Pass): Promise<SyncPassResult | null> {
+  const { db, transaction, moduleKey, now, changed } = pass
+  const open = await selectRows<ConflictRow>(
+    db,
+    `SELECT * FROM conflicts WHERE ${MISSING}
+       AND estimate_id IN (SELECT id FROM estimates WHERE module_key = ?)`,
+    [moduleKey],
+  )
+  for (const { estimate_id: estimateId, op_id: opId } of open) {
+    const read = await readEstimate(pass, estimateId)
+    if (read.stop) return read.stop
+    const server = read.value
+    await transaction(async () => {
+      const current = await selectRow<ConflictRow>(
+        db,
+        `SELECT * FROM conflicts WHERE estimate_id = ? AND ${MISSING}`,
+        [estimateId],
+      )
+      if (!current) return
+      const { kind, message } = server
+        ? current
+        : { kind: 'deleted_on_server' as const, message: TEXT.deleted }
+      await recordConflict(db, { estimateId, opId, kind, message: message ?? '', server, now })
+      changed.add(estimateId)
+    })
+  }
+  return null
+}
+
+/** Estimates without a number are asked for once at each revision, as long as the page lives. */
+export type NumberLookups = Map<string, number>
+
+export async function backfillNumbers(
+  pass: Pass,
+  lookups: NumberLookups,
+): Promise<SyncPassResult | null> {
+  const { db, transaction, moduleKey } = pass
+  const unnumbered = await selectRows<{ id: string; server_revision: number }>(
+    db,
+    `SELECT id, server_revision FROM estimates WHERE module_key = ? AND deleted_at IS NULL
+       AND server_revision IS NOT NULL AND server_number IS NULL`,
+    [moduleKey],
+  )
+  const wanted = unnumbered.filter(({ id, server_revision }) => lookups.get(id) !== server_revision)
+  if (wanted.length === 0) return null
+  const list = pass.list ? { value: pass.list } : await readList(pass)
+  if (list.stop) return list.stop
+  await transaction(async () => {
+    for (const { id } of wanted) {
+      const number = integerOrNull(list.value.estimates.get(id)?.number)
+      if (number === null) continue
+      await db.run(
+        `UPDATE estimates SET server_number = ?
+         WHERE id = ? AND module_key = ? AND deleted_at IS NULL AND server_number IS NULL`,
+        [number, id, moduleKey],
+      )
+    }
+  })
+  for (const { id, server_revision } of wanted) lookups.set(id, server_revision)
+  return null
+}

@@ -1,0 +1,167 @@
+// The measurement block of a room card: how the room is measured, its sizes and height, and the forms
+// that make its shape less simple.
+
+import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
+import { circleDiameterMm, contourHasArcs } from '../../../core/measurement-plan/index.ts'
+import { el } from '../../../widgets/dom.ts'
+import { getLengthUnit } from '../../../widgets/length-unit.ts'
+import { isUnmeasuredRoom, rectangleDimsFromRoom } from '../facts.ts'
+import { lenInput, lenLabel } from '../lengths.ts'
+import {
+  type Act,
+  createArcForm,
+  createEdgeForm,
+  createFeatureForm,
+  createNotchForm,
+} from './card-shape-forms.ts'
+import { createCornerOperationsBlock } from './corners.ts'
+import { createCutoutsBlock } from './cutouts.ts'
+import { openRoomSketchEditor } from './drawing.ts'
+import { applyRectangleFromInputs } from './geometry.ts'
+import { actionButton, markChosen, numberField } from './parts.ts'
+import { createHeightField } from './settings.ts'
+import { applyCircleFromInput, unlockRectangleInputs } from './shape.ts'
+
+const TEXT = {
+  locked:
+    'Форма уже не простой прямоугольник (вырез, выступ, дуга или нарисованный контур) — поэтому длина и ширина заблокированы, чтобы случайно не стереть эти изменения.',
+  unlock: 'Задать длину и ширину заново (контур построится с нуля)',
+  arcsWillGo:
+    'В этом помещении есть дуги — «Нарисовать» их пока не поддерживает: если подтвердить нарисованный контур, дуги пропадут.',
+}
+
+export type MeasurementMethod = 'rectangle' | 'circle' | 'draw'
+
+/** The method is not stored: the room's contour tells how it was measured. */
+export function measurementMethodOf(room: EstimateRoom): MeasurementMethod {
+  if (isUnmeasuredRoom(room)) return 'rectangle'
+  if (room.activeMeasurementSource === 'sketch') return 'draw'
+  if (circleDiameterMm(room.measurement.vertices) !== null) return 'circle'
+  return room.contourSketch?.points?.length ? 'draw' : 'rectangle'
+}
+
+export function createMeasurementBlock(room: EstimateRoom, act: Act) {
+  const rectangle = createRectangleBlock(room, act)
+  const circle = createCircleBlock(room, act)
+  const sketch = createSketchRow(room)
+  const complex = createComplexShapeSection(room, act)
+  const methods = createMethodChoice(room, act, {
+    rectangle: rectangle.block,
+    circle: circle.block,
+    draw: sketch.sketchRow,
+  })
+  const measurementBlock = el(
+    'div',
+    { className: 'estimate-room-measurement' },
+    el('h3', { textContent: 'Способ замера' }),
+    ...[methods, rectangle.block, circle.block, sketch.sketchRow],
+    createHeightField(room),
+    complex.section,
+  )
+  const dom = { ...rectangle.dom, ...circle.dom, ...sketch.dom, ...complex.dom }
+  return { measurementBlock, dom }
+}
+
+function createMethodChoice(
+  room: EstimateRoom,
+  act: Act,
+  blocks: Record<MeasurementMethod, HTMLElement>,
+) {
+  const buttons = {
+    rectangle: actionButton('Прямоугольник'),
+    circle: actionButton('Круг'),
+    draw: actionButton('Нарисовать'),
+  }
+  const methods = Object.keys(buttons) as MeasurementMethod[]
+  let shown: MeasurementMethod = 'rectangle'
+  const selectMeasurementMethod = (chosen: MeasurementMethod) => {
+    shown = chosen
+    for (const method of methods) {
+      markChosen(buttons[method], method === chosen)
+      blocks[method].hidden = method !== chosen
+    }
+  }
+  buttons.rectangle.addEventListener('click', () => selectMeasurementMethod('rectangle'))
+  buttons.circle.addEventListener('click', () => selectMeasurementMethod('circle'))
+  buttons.draw.addEventListener(
+    'click',
+    act((_room, dom) => {
+      const before = shown
+      selectMeasurementMethod('draw')
+      openRoomSketchEditor(room, dom, () => selectMeasurementMethod(before))
+    }),
+  )
+  selectMeasurementMethod(measurementMethodOf(room))
+  return el('div', { className: 'estimate-method-choices' }, ...Object.values(buttons))
+}
+
+function createRectangleBlock(room: EstimateRoom, act: Act) {
+  const isInCm = getLengthUnit() === 'cm'
+  const length = numberField(lenLabel('Длина'), isInCm ? 'например 520' : 'например 5,2')
+  const width = numberField(lenLabel('Ширина'), isInCm ? 'например 380' : 'например 3,8')
+  const isLocked = rectangleDimsFromRoom(room) === null
+  for (const { input } of [length, width]) {
+    input.disabled = isLocked
+    input.addEventListener('input', act(applyRectangleFromInputs))
+  }
+  const unlockButton = actionButton(TEXT.unlock, 'text-button')
+  unlockButton.addEventListener('click', act(unlockRectangleInputs))
+  const rectDimsHint = el(
+    'div',
+    { className: 'estimate-rect-dims-hint', hidden: !isLocked },
+    el('p', { textContent: TEXT.locked }),
+    unlockButton,
+  )
+  const block = el(
+    'div',
+    {},
+    el('h4', { textContent: 'Прямоугольник' }),
+    el('div', { className: 'estimate-dim-row' }, length.wrap, width.wrap),
+    rectDimsHint,
+  )
+  return { block, dom: { lengthInput: length.input, widthInput: width.input, rectDimsHint } }
+}
+
+function createCircleBlock({ measurement }: EstimateRoom, act: Act) {
+  const { wrap, input } = numberField(lenLabel('Диаметр'))
+  const diameterMm = circleDiameterMm(measurement.vertices)
+  input.value = lenInput(diameterMm && diameterMm / 1000)
+  input.addEventListener('input', act(applyCircleFromInput))
+  const block = el('div', {}, el('h4', { textContent: 'Круг' }), wrap)
+  return { block, dom: { diameterInput: input } }
+}
+
+function createSketchRow({ measurement }: EstimateRoom) {
+  const sketchStatus = el('p', { className: 'estimate-room-sketch-status' })
+  const sketchArcWarning = el('p', {
+    className: 'estimate-room-sketch-warning',
+    textContent: TEXT.arcsWillGo,
+    hidden: !contourHasArcs(measurement.vertices),
+  })
+  const sketchRow = el(
+    'div',
+    { className: 'estimate-room-sketch-row' },
+    sketchStatus,
+    sketchArcWarning,
+  )
+  return { sketchRow, dom: { sketchStatus, sketchArcWarning } }
+}
+
+function createComplexShapeSection(room: EstimateRoom, act: Act) {
+  const [feature, arc] = [createFeatureForm(room, act), createArcForm(act)]
+  const [notch, edge] = [createNotchForm(act), createEdgeForm(act)]
+  const [corners, cutouts] = [createCornerOperationsBlock(room), createCutoutsBlock(room)]
+  const section = el(
+    'details',
+    { className: 'estimate-room-complex-shape' },
+    el('summary', { textContent: 'Усложнить форму' }),
+    ...[feature.form, arc.form, notch.form, edge.form, corners.block, cutouts.block],
+  )
+  const dom = {
+    ...{ ...feature.dom, ...arc.dom, ...notch.dom, ...edge.dom },
+    ...{ cornerOperationUI: corners.ui, cutoutUI: cutouts.ui },
+    refreshCornerOperations: () => corners.ui.refresh(),
+    refreshCutouts: () => cutouts.ui.refresh(),
+  }
+  return { section, dom }
+}

@@ -1,0 +1,228 @@
+// The forms under "Усложнить форму" that add a niche, a notch or an arc. They only hold what is typed:
+// shape.ts reads them through the card's handles and does the work.
+
+import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
+import { vertexLabel } from '../../../core/measurement-plan/index.ts'
+import { el } from '../../../widgets/dom.ts'
+import { getLengthUnit } from '../../../widgets/length-unit.ts'
+import { wrapField } from '../elements.ts'
+import { lenInput, lenLabel } from '../lengths.ts'
+import { actionButton, fillSelect, markChosen, numberField, setCaption } from './parts.ts'
+import type { RoomDom } from './room-dom.ts'
+import {
+  addArcAction,
+  addEdgeFeatureAction,
+  addNotchAction,
+  addRectangleFeatureAction,
+  fillSemicircleSagitta,
+} from './shape.ts'
+import { undoContourAction } from './undo.ts'
+
+const TEXT = {
+  feature: '+ Ниша/вырез',
+  arc: '+ Дуга (радиусная стена, эркер)',
+  notch: 'Вырез/ниша в углу (Г-образная комната)',
+  edge: 'Ниша/выступ на стене (не в углу)',
+  arcHint:
+    'Хорда — прямая между концами дуги, стрела — насколько дуга отходит от этой прямой посередине. Для всей стены отступ и хорду можно не заполнять. «Полукруг» ставит стрелу в половину хорды.',
+  undo: 'Отменить последнее изменение контура',
+}
+
+/** Makes a listener that hands an action the room and the handles of its card. */
+export type Act = (action: (room: EstimateRoom, dom: RoomDom) => void) => () => void
+
+const row = (...fields: Node[]) => el('div', { className: 'estimate-dim-row' }, ...fields)
+
+const lengthField = (caption: string, placeholder = '') =>
+  numberField(lenLabel(caption), placeholder)
+
+/** An example in the device's unit: metres in a field of centimetres would be typed as they stand. */
+const example = (meters: string) => (getLengthUnit() === 'm' ? meters : lenInput(Number(meters)))
+
+function actions(act: Act, addText: string, add: Parameters<Act>[0], hasUndo = true) {
+  const addButton = actionButton(addText, 'secondary-button')
+  addButton.addEventListener('click', act(add))
+  const bar = el('div', { className: 'estimate-action-row' }, addButton)
+  if (!hasUndo) return bar
+  const undoButton = actionButton(TEXT.undo, 'text-button')
+  undoButton.addEventListener('click', act(undoContourAction))
+  bar.append(undoButton)
+  return bar
+}
+
+/** Buttons of which one is chosen; the choice stands in a hidden list, where shape.ts reads it. */
+function createChoice(
+  choices: { value: string; label: string; text?: string }[],
+  choose: (value: string) => void,
+) {
+  const select = el('select', { hidden: true })
+  fillSelect(
+    select,
+    choices.map(({ value, label, text = label }) => ({ value, text })),
+  )
+  const buttons = choices.map(({ value, label }) => {
+    const button = actionButton(label)
+    button.addEventListener('click', () => choose(value))
+    return button
+  })
+  const show = (value: string) => {
+    select.value = value
+    for (const [index, button] of buttons.entries())
+      markChosen(button, choices[index]?.value === value)
+  }
+  const choiceRow = el('div', { className: 'estimate-method-choices' }, ...buttons, select)
+  return { choiceRow, select, buttons, show }
+}
+
+// --- "+ Ниша/вырез"
+
+export function createFeatureForm(room: EstimateRoom, act: Act) {
+  const kind = createChoice(
+    [
+      { value: 'bump', label: 'Ниша (наружу)' },
+      { value: 'notch', label: 'Вырез (внутрь)' },
+    ],
+    selectFeatureKind,
+  )
+  const anchor = createChoice(
+    [
+      { value: 'wall', label: 'На стене' },
+      { value: 'corner', label: 'В углу (обе стороны)', text: 'В углу' },
+    ],
+    selectFeatureAnchor,
+  )
+  const [wallAnchorSelect, featureCornerSelect] = [el('select'), el('select')]
+  const [length, width] = [lengthField('Длина'), lengthField('Ширина')]
+  const alongPrev = lengthField('Длина к пред. стороне')
+  const alongNext = lengthField('Длина к след. стороне')
+  const wallFields = [wrapField('Стена', wallAnchorSelect), row(length.wrap, width.wrap)]
+  const cornerFields = [wrapField('Угол', featureCornerSelect), row(alongPrev.wrap, alongNext.wrap)]
+
+  function selectFeatureKind(value: string) {
+    kind.show(value)
+    // No bump can stand out of both walls of a corner.
+    const cornerButton = anchor.buttons[1]
+    if (cornerButton) cornerButton.disabled = value === 'bump'
+    if (value === 'bump' && anchor.select.value === 'corner') selectFeatureAnchor('wall')
+  }
+  function selectFeatureAnchor(value: string) {
+    anchor.show(value)
+    for (const field of wallFields) field.hidden = value !== 'wall'
+    for (const field of cornerFields) field.hidden = value !== 'corner'
+  }
+  function updateCornerFeatureLabels() {
+    const { length: count } = room.measurement.vertices
+    const corner = Number(featureCornerSelect.value || Number.NaN)
+    if (!(corner < count)) return
+    const caption = (index: number) => lenLabel(`Длина к ${vertexLabel(index % count)}`)
+    setCaption(alongPrev.input, caption(corner - 1 + count))
+    setCaption(alongNext.input, caption(corner + 1))
+  }
+  featureCornerSelect.addEventListener('change', updateCornerFeatureLabels)
+  selectFeatureAnchor('wall')
+  selectFeatureKind('bump')
+
+  const form = el(
+    'details',
+    { className: 'estimate-room-feature' },
+    el('summary', { textContent: TEXT.feature }),
+    ...[kind.choiceRow, anchor.choiceRow, ...wallFields, ...cornerFields],
+    actions(act, 'Добавить', addRectangleFeatureAction),
+  )
+  const dom = {
+    featureKindSelect: kind.select,
+    featureAnchorSelect: anchor.select,
+    ...{ wallAnchorSelect, featureCornerSelect, updateCornerFeatureLabels },
+    featureLengthInput: length.input,
+    featureWidthInput: width.input,
+    featureAlongPrevInput: alongPrev.input,
+    featureAlongNextInput: alongNext.input,
+  }
+  return { form, dom }
+}
+
+// --- "+ Дуга"
+
+export function createArcForm(act: Act) {
+  const side = createChoice(
+    [
+      { value: 'out', label: 'Наружу (эркер)', text: 'Наружу' },
+      { value: 'in', label: 'Внутрь' },
+    ],
+    selectArcSide,
+  )
+  function selectArcSide(value: string) {
+    side.show(value)
+  }
+  selectArcSide('out')
+  const arcWallSelect = el('select')
+  const offset = lengthField('Отступ от угла', 'от самого угла')
+  const chord = lengthField('Хорда', 'вся стена')
+  const sagitta = lengthField('Стрела')
+  const semicircleButton = actionButton('Полукруг', 'secondary-button')
+  semicircleButton.addEventListener('click', act(fillSemicircleSagitta))
+
+  const form = el(
+    'details',
+    { className: 'estimate-room-feature estimate-room-arc' },
+    el('summary', { textContent: TEXT.arc }),
+    side.choiceRow,
+    wrapField('Стена', arcWallSelect),
+    row(offset.wrap, chord.wrap),
+    row(sagitta.wrap, semicircleButton),
+    el('p', { className: 'hint', textContent: TEXT.arcHint }),
+    actions(act, 'Добавить дугу', addArcAction),
+  )
+  const dom = {
+    ...{ arcWallSelect, arcSideSelect: side.select },
+    arcOffsetInput: offset.input,
+    arcChordInput: chord.input,
+    arcSagittaInput: sagitta.input,
+  }
+  return { form, dom }
+}
+
+// --- A notch in a corner, a niche on a wall
+
+const formBlock = (title: string, ...content: Node[]) =>
+  el('div', { className: 'estimate-room-shape-form' }, el('h4', { textContent: title }), ...content)
+
+export function createNotchForm(act: Act) {
+  const cornerSelect = el('select')
+  const alongPrev = lengthField('Вглубь к пред. стороне', example('1'))
+  const alongNext = lengthField('Вглубь к след. стороне', example('2'))
+  const form = formBlock(
+    TEXT.notch,
+    wrapField('Угол', cornerSelect),
+    row(alongPrev.wrap, alongNext.wrap),
+    actions(act, 'Добавить вырез', addNotchAction),
+  )
+  const inputs = { alongPrevInput: alongPrev.input, alongNextInput: alongNext.input }
+  return { form, dom: { cornerSelect, ...inputs } }
+}
+
+export function createEdgeForm(act: Act) {
+  const [edgeSelect, edgeKindSelect] = [el('select'), el('select')]
+  const offset = lengthField('Отступ от начала стороны', example('1.5'))
+  const width = lengthField('Ширина', example('1'))
+  const depth = lengthField('Глубина', example('0.2'))
+  fillSelect(edgeKindSelect, [
+    { value: 'notch', text: 'Ниша (внутрь)' },
+    { value: 'bump', text: 'Выступ (наружу)' },
+  ])
+  const form = formBlock(
+    TEXT.edge,
+    wrapField('Сторона', edgeSelect),
+    offset.wrap,
+    row(width.wrap, depth.wrap),
+    wrapField('Тип', edgeKindSelect),
+    actions(act, 'Добавить нишу/выступ', addEdgeFeatureAction, false),
+  )
+  const dom = {
+    ...{ edgeSelect, edgeKindSelect },
+    edgeOffsetInput: offset.input,
+    edgeWidthInput: width.input,
+    edgeDepthInput: depth.input,
+  }
+  return { form, dom }
+}

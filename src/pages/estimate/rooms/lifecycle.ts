@@ -1,0 +1,134 @@
+// A room comes into the estimate, is copied, and leaves it again. A new one can be taken back for some
+// seconds; only a deletion on purpose asks first.
+
+import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
+import { buildRectangle } from '../../../core/measurement-plan/index.ts'
+import { cloneRoomWithoutAttachments } from '../../../data/data-source/decisions.ts'
+import { localId } from '../../../data/ids.ts'
+import { el } from '../../../widgets/dom.ts'
+import { byId, setSaveStatus } from '../elements.ts'
+import { roomById } from '../facts.ts'
+import { operations } from '../operations.ts'
+import { openDraft, state } from '../state.ts'
+import { revalidateMeasurement } from './rooms.ts'
+
+const UNDO_MS = 5000
+const START_SIDE_MM = 3000
+
+const TEXT = {
+  added: (name: string) => `${name} добавлено`,
+  undone: (name: string) => `${name}: добавление отменено.`,
+  copied: (name: string) => `Добавлено: ${name}.`,
+  askToRemove: (name: string) => `Удалить помещение «${name}» со всеми его позициями сметы?`,
+}
+
+// --- Adding
+
+export function addRoom(): void {
+  const { rooms } = openDraft()
+  const room = newRoom(rooms.length + 1)
+  revalidateMeasurement(room)
+  for (const { id } of rooms) state.roomDom.get(id)?.setRoomCollapsed(true)
+  rooms.push(room)
+  const card = operations.renderRoom(room)
+  byId('rooms-list').append(card)
+  operations.recomputeAndRender()
+  operations.scheduleSave()
+  card.scrollIntoView({ behavior: 'smooth', block: 'start' })
+  offerAddedRoomUndo(room)
+}
+
+/** Until somebody measures it the room holds a square, since the service needs a valid contour. */
+function newRoom(place: number): EstimateRoom {
+  const vertices = buildRectangle({ lengthMm: START_SIDE_MM, widthMm: START_SIDE_MM })
+  const room = {
+    id: localId('room'),
+    name: `Помещение ${place}`,
+    ceilingSelection: '',
+    notes: '',
+    measurement: {
+      mode: 'rectangle',
+      vertices,
+      heightMm: null,
+      validationStatus: 'ok',
+      validationError: null,
+      calculated: null,
+    },
+    dimensionsConfirmed: false,
+    includeInEstimate: true,
+    discount: null,
+    items: [],
+  }
+  return room as unknown as EstimateRoom // The first save adds what is still unset.
+}
+
+export function offerAddedRoomUndo({ id, name }: EstimateRoom): void {
+  const draft = state.draft
+  const deadline = Date.now() + UNDO_MS
+  const undoButton = el('button', { type: 'button', className: 'text-button' }, 'Отменить')
+  const notice = el('div', { className: 'estimate-room-notice' }, TEXT.added(name), undoButton)
+  const close = () => {
+    clearTimeout(timer)
+    notice.remove()
+    state.addedRoomNotices.delete(id)
+  }
+  const timer = setTimeout(close, UNDO_MS)
+  undoButton.addEventListener('click', () => {
+    close()
+    // A busy page delivers a press late, even after another estimate was opened.
+    if (Date.now() < deadline && state.draft === draft) takeBack(id)
+  })
+  state.addedRoomNotices.set(id, close)
+  byId('room-added-notices').append(notice)
+}
+
+function takeBack(id: string) {
+  const room = roomById(id)
+  if (!room) return
+  discardRoom(room)
+  setSaveStatus(TEXT.undone(room.name))
+}
+
+/** Each notice takes itself out of the map. */
+export function clearAddedRoomNotices(): void {
+  for (const close of [...state.addedRoomNotices.values()]) close()
+}
+
+// --- Copying
+
+export function duplicateRoom(sourceRoom: EstimateRoom): void {
+  const { rooms } = openDraft()
+  const copy = cloneRoomWithoutAttachments(sourceRoom, localId)
+  const place = rooms.findIndex(({ id }) => id === sourceRoom.id)
+  rooms.splice(place < 0 ? rooms.length : place + 1, 0, copy)
+  revalidateMeasurement(copy)
+  const card = operations.renderRoom(copy)
+  const sourceCard = state.roomDom.get(sourceRoom.id)?.card
+  if (sourceCard) sourceCard.after(card)
+  else byId('rooms-list').append(card)
+  operations.recomputeAndRender()
+  operations.scheduleSave()
+  card.scrollIntoView({ behavior: 'smooth', block: 'nearest' })
+  // While the source room is open, the copy's card is out of sight.
+  setSaveStatus(TEXT.copied(copy.name))
+}
+
+// --- Removing
+
+export function removeRoom(room: EstimateRoom): void {
+  if (confirm(TEXT.askToRemove(room.name))) discardRoom(room)
+}
+
+/** Together with all that the page keeps for the room. */
+export function discardRoom({ id }: EstimateRoom): void {
+  const { rooms } = openDraft()
+  const place = rooms.findIndex((room) => room.id === id)
+  if (place >= 0) rooms.splice(place, 1)
+  state.roomDom.get(id)?.card.remove()
+  state.roomDom.delete(id)
+  state.roomUndo.delete(id)
+  state.savedRoomIds.delete(id)
+  state.addedRoomNotices.get(id)?.()
+  operations.recomputeAndRender()
+  operations.scheduleSave()
+}

@@ -1,0 +1,233 @@
+// A day of a company with bad luck: phones and a desk edit the same estimates, requests are lost,
+// apps are closed at any moment, access is taken away and given back. In the evening nothing that
+// somebody typed may be missing, nothing may be there twice, and all must see the same.
+//
+// SIMULATION_DAYS=500 plays more days than every run does, SIMULATION_SEED=7 begins with another.
+
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { act, actAtDesk, choose, type Employee, type } from './sync-simulation/people.ts'
+import { createPhone, signIn } from './sync-simulation/phone.ts'
+import { doubled, lostTexts, onPhone, onService, unrest } from './sync-simulation/verdict.ts'
+import {
+  createWorld,
+  digestInOrder,
+  forgetChanges,
+  passTime,
+  proceedOne,
+  settled,
+  startTimer,
+  type World,
+} from './sync-simulation/world.ts'
+
+const DAYS = Number(process.env.SIMULATION_DAYS ?? 6)
+const FIRST_SEED = Number(process.env.SIMULATION_SEED ?? 1)
+const STEPS = 6000
+const EVENING_ROUNDS = 40
+
+const totals: Record<string, number> = {}
+
+beforeEach(() => {
+  let ids = 0
+  vi.useFakeTimers({ toFake: ['Date'] })
+  vi.spyOn(crypto.subtle, 'digest').mockImplementation(digestInOrder)
+  vi.spyOn(crypto, 'randomUUID').mockImplementation(() => {
+    ids += 1
+    return `00000000-0000-4000-8000-${String(ids).padStart(12, '0')}`
+  })
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+afterAll(() => console.log('simulation:', JSON.stringify(totals)))
+
+for (let seed = FIRST_SEED; seed < FIRST_SEED + DAYS; seed += 1)
+  test(`day ${seed}: nothing is lost, doubled or stuck`, { timeout: 60_000 }, async () => {
+    const world = await createWorld(seed)
+    const employees: Employee[] = []
+    for (const [name, login] of [
+      ['a', 'owner'],
+      ['b', 'anna'],
+      ['c', 'owner'],
+    ] as const) {
+      const phone = createPhone(world, name, login)
+      employees.push({ phone, open: null, isOutdated: false, doing: null })
+    }
+    setRole(world, 'owner')
+    await day(world, employees)
+    await evening(world, employees)
+
+    const phones = employees.map(({ phone }) => phone)
+    for (const phone of phones) expect(await onPhone(phone), phone.name).toEqual(onService(world))
+    expect(doubled(world)).toEqual([])
+    const lost = await lostTexts(world, phones)
+    for (const [what, count] of Object.entries(world.figures))
+      totals[what] = (totals[what] ?? 0) + count
+    totals.typed = (totals.typed ?? 0) + world.kept.size
+    totals['texts lost'] = (totals['texts lost'] ?? 0) + lost.length
+    expect(lost).toEqual([])
+  })
+
+async function day(world: World, employees: Employee[]) {
+  for (const { phone } of employees) run(world, phone.start())
+  for (let step = 0; step < STEPS; step += 1) {
+    const roll = world.random()
+    const employee = world.pick(employees) as Employee
+    if (roll < 0.05) begin(world, employee)
+    else if (roll < 0.055)
+      run(
+        world,
+        actAtDesk(world, () => pause(world)),
+      )
+    else if (roll < 0.058) await closeApp(world, employee)
+    else if (roll < 0.075) passTime(world, world.random() * 60_000)
+    else if (roll < 0.0755) passTime(world, 20 * 60_000)
+    else if (roll < 0.077) employee.phone.isOnline = !employee.phone.isOnline
+    else if (roll < 0.0775) employee.phone.isRefused = !employee.phone.isRefused
+    else if (roll < 0.078) setAccess(world, world.chance(0.5))
+    else if (roll < 0.0785) setRole(world, world.chance(0.5) ? 'owner' : 'estimator')
+    else if (!(await proceedOne(world))) passTime(world, 5000)
+  }
+}
+
+/** An employee does one thing after the other; the phone works beside that. */
+function begin(world: World, employee: Employee) {
+  const { phone } = employee
+  if (employee.doing || !phone.core) return
+  const { page } = phone
+  employee.doing = 'something'
+  watch(employee)
+  const done = act(world, employee).finally(() => {
+    if (phone.page === page) employee.doing = null
+  })
+  run(world, done)
+}
+
+const watched = new WeakSet<object>()
+
+function watch(employee: Employee) {
+  const { core } = employee.phone
+  if (!core?.sync || watched.has(core)) return
+  watched.add(core)
+  core.sync.subscribe(() => {
+    if (employee.open && core.sync?.lastChanged.includes(employee.open.id))
+      employee.isOutdated = true
+  })
+}
+
+const failures: unknown[] = []
+
+/** What the phone refuses for want of a network is part of the day; all else is a fault. */
+function run(_: World, work: Promise<unknown>) {
+  work.catch((error) => {
+    if ((error as Error).name !== 'SessionError') failures.push(error)
+  })
+}
+
+const pause = (world: World) =>
+  new Promise<void>((task) => {
+    startTimer(world, world.random() * 30_000, { page: null, task })
+  })
+
+async function closeApp(world: World, employee: Employee) {
+  await settled()
+  await employee.phone.kill()
+  world.count('apps closed')
+  employee.doing = employee.open = null
+  run(world, employee.phone.start())
+}
+
+function setAccess(world: World, isOpen: boolean) {
+  const anna = world.service.state.accounts.find(({ login }) => login === 'anna')
+  if (anna) anna.disabledAt = isOpen ? null : new Date(world.clock.ms).toISOString()
+}
+
+function setRole(world: World, role: 'owner' | 'estimator') {
+  const anna = world.service.state.accounts.find(({ login }) => login === 'anna')
+  if (!anna || anna.role === role) return
+  anna.role = role
+  forgetChanges(world)
+}
+
+/** The network is back, everybody has access, and the employees finish what the phones ask of them. */
+async function evening(world: World, employees: Employee[]) {
+  const phones = employees.map(({ phone }) => phone)
+  world.faults = { before: 0, failing: 0, after: 0 }
+  setAccess(world, true)
+  setRole(world, 'owner')
+  if (world.chance(0.5)) forgetChanges(world)
+  let open: unknown = null
+  for (let round = 0; round < EVENING_ROUNDS; round += 1) {
+    for (const employee of employees) {
+      employee.phone.isOnline = true
+      employee.phone.isRefused = false
+      await finish(world, employee)
+    }
+    open = Object.fromEntries(
+      await Promise.all(phones.map(async (phone) => [phone.name, await unrest(phone)] as const)),
+    )
+    if (round > 2 && Object.values(open as object).every((rows) => rows.length === 0)) break
+    passTime(world, 300_000)
+  }
+  if (process.env.DBG)
+    console.log(
+      world.figures,
+      phones.map((p) => [
+        p.name,
+        p.core?.sync?.lastPass,
+        p.session?.status,
+        p.session?.recoveryNotice,
+        world.waits.length,
+      ]),
+    )
+  expect(failures.splice(0)).toEqual([])
+  expect(open).toEqual({ a: [], b: [], c: [] })
+}
+
+async function finish(world: World, employee: Employee) {
+  const { phone } = employee
+  await drain(world)
+  if (!phone.core?.sync || phone.session?.status.revoked) {
+    await waited(world, signIn(phone))
+    await phone.kill()
+    employee.open = null
+    await waited(world, phone.start())
+  }
+  await waited(world, choose(world, employee))
+  await waited(world, mend(world, employee))
+  await waited(world, phone.scheduler?.check(true) ?? Promise.resolve())
+}
+
+/** The phone says what the service refused; typing on sends the estimate again. */
+async function mend(world: World, employee: Employee) {
+  const { core } = employee.phone
+  const rows = await unrest(employee.phone)
+  const refused = rows.find(({ state }) => state === 'error' || state === 'photo failed')
+  if (!refused) return
+  const photo = String(refused.id).startsWith('photo')
+  const list = await core?.listEstimates('demo-taliven-nord')
+  for (const { id, syncState } of list?.data.estimates ?? []) {
+    if (photo || syncState === 'error') {
+      employee.open = (await core?.loadEstimate(id))?.data.estimate ?? null
+      if (employee.open) await type(world, employee)
+    }
+  }
+}
+
+async function drain(world: World) {
+  while (await proceedOne(world)) {
+    // until every page waits for a timer or for nothing
+  }
+}
+
+async function waited(world: World, work: Promise<unknown>) {
+  let isDone = false
+  const done = work.finally(() => {
+    isDone = true
+  })
+  done.catch(() => {})
+  while (!isDone) await proceedOne(world)
+  await done
+  await drain(world)
+}

@@ -1,0 +1,203 @@
+// What the people do: employees on their phones, and one at a desk. Each text that somebody types is
+// unique and stays in the estimate's notes, so that a lost version shows.
+
+import sharp from 'sharp'
+import { DEMO_ADMINISTRATOR_PASSWORD, DEMO_MODULE } from '../../../platform/service/index.ts'
+import { normalise, roomWith } from '../../../src/core/estimate-model/sample.ts'
+import type { EstimateDraft } from '../../../src/core/estimate-model/types.ts'
+import type { StoredEstimate } from '../../../src/data/data-source/contract.ts'
+import { type Phone, signIn } from './phone.ts'
+import { textsIn, type World } from './world.ts'
+
+const MAX_NOTES = 1900
+const ROOMS = ['kitchen', 'hall']
+
+const picture = sharp({
+  create: { width: 8, height: 8, channels: 3, background: '#c9d3cf' },
+})
+  .jpeg()
+  .toBuffer()
+
+export interface Employee {
+  phone: Phone
+  /** What the estimate page holds open. */
+  open: StoredEstimate | null
+  /** The phone shows that this estimate changed underneath. */
+  isOutdated: boolean
+  /** Set while the employee waits for the phone. */
+  doing: string | null
+}
+
+export async function act(world: World, employee: Employee): Promise<void> {
+  const { phone } = employee
+  const { core, session } = phone
+  if (!core || !session) return
+  if (!core.sync || session.status.revoked) {
+    await signIn(phone)
+    world.count('sign-ins')
+    await phone.kill()
+    employee.open = null
+    await phone.start()
+    return
+  }
+  if (employee.isOutdated && employee.open && world.chance(0.9)) await reopen(employee)
+  const roll = world.random()
+  if (roll < 0.45) await type(world, employee)
+  else if (roll < 0.6) await openAnother(world, employee)
+  else if (roll < 0.68) await create(world, employee)
+  else if (roll < 0.8) await addPhoto(world, employee)
+  else if (roll < 0.85) await removePhoto(world, employee)
+  else if (roll < 0.88) await remove(world, employee)
+  else if (roll < 0.96) await choose(world, employee)
+  else void phone.scheduler?.check(true)
+}
+
+async function reopen(employee: Employee) {
+  const { open, phone } = employee
+  employee.isOutdated = false
+  const answer = open && (await phone.core?.loadEstimate(open.id))
+  employee.open = answer?.data.estimate ?? null
+}
+
+async function openAnother(world: World, employee: Employee) {
+  const list = await employee.phone.core?.listEstimates(DEMO_MODULE)
+  const row = world.pick(list?.data.estimates ?? [])
+  const answer = row && (await employee.phone.core?.loadEstimate(row.id))
+  employee.open = answer?.data.estimate ?? null
+  employee.isOutdated = false
+}
+
+export async function type(world: World, employee: Employee) {
+  const { open, phone } = employee
+  if (!open || open.notes.length > MAX_NOTES) return openAnother(world, employee)
+  const text = world.newText(phone.name)
+  await save(world, employee, withText(world, open, text), text)
+}
+
+async function create(world: World, employee: Employee) {
+  const text = world.newText(employee.phone.name)
+  employee.open = null
+  await save(world, employee, newDraft(text), text)
+}
+
+async function save(world: World, employee: Employee, draft: EstimateDraft, text: string) {
+  const { open, phone } = employee
+  const answer = await phone.core?.saveEstimate({
+    moduleKey: DEMO_MODULE,
+    id: open?.id ?? null,
+    draft,
+    expectedRevision: open?.revision ?? null,
+  })
+  if (answer?.status === 0) throw new Error(answer.data.error)
+  world.count('saves')
+  if (answer?.ok) world.kept.set(text, `${phone.name} ${answer.data.estimate?.id}`)
+  employee.open = answer?.data.estimate ?? null
+}
+
+function newDraft(text: string): EstimateDraft {
+  const rooms = ROOMS.map((id) => roomWith({ id, name: id }))
+  const draft = normalise({ customer: { name: `new ${text}` }, rooms, notes: text })
+  if (draft.error !== undefined) throw new Error(draft.error)
+  return draft.value
+}
+
+/** Now and then a room goes or comes back, or gets a name that the service refuses. */
+function withText(world: World, draft: EstimateDraft, text: string): EstimateDraft {
+  const roll = world.random()
+  const [first, ...others] = draft.rooms
+  let rooms = draft.rooms.map((room) => ({ ...room, name: room.name || room.id }))
+  if (first && roll < 0.04) rooms = others
+  else if (first && roll < 0.08) rooms = [{ ...first, name: '' }, ...others]
+  else if (roll < 0.12)
+    rooms = [
+      ...new Map([...newDraft(text).rooms, ...rooms].map((room) => [room.id, room])).values(),
+    ]
+  return { ...draft, rooms, notes: `${draft.notes} ${text}` }
+}
+
+async function addPhoto(world: World, { open, phone }: Employee) {
+  const room = world.pick(open?.rooms ?? [])
+  if (!open || !room) return
+  // Readers of pictures stop at the end mark; the rest makes each file another one.
+  const bytes = Buffer.concat([await picture, Buffer.from(world.newText(phone.name))])
+  const imageDataUrl = `data:image/jpeg;base64,${bytes.toString('base64')}`
+  const answer = await phone.core?.addPhoto({ estimateId: open.id, roomId: room.id, imageDataUrl })
+  if (!answer?.ok) throw new Error(answer?.data.error)
+  world.count('photos')
+}
+
+async function removePhoto(world: World, { open, phone }: Employee) {
+  const photos = (open?.rooms ?? []).flatMap(
+    (room) => (room as { localPhotos?: { id: string }[] }).localPhotos ?? [],
+  )
+  const photo = world.pick(photos)
+  if (photo) await phone.core?.removePhoto({ photoId: photo.id })
+}
+
+async function remove(world: World, employee: Employee) {
+  const { open, phone } = employee
+  if (!open) return
+  const stored = await phone.core?.loadEstimate(open.id)
+  const answer = await phone.core?.deleteEstimate(open.id)
+  if (answer?.ok) {
+    for (const text of textsIn(stored?.data.estimate?.notes)) world.deleted.add(text)
+    world.count('deletions')
+  }
+  employee.open = null
+}
+
+/** Picks one of the offered ways out of a conflict. */
+export async function choose(world: World, employee: Employee) {
+  const { core } = employee.phone
+  const list = await core?.listEstimates(DEMO_MODULE)
+  const row = list?.data.estimates?.find(({ syncState }) => syncState === 'conflict')
+  const conflict = row && (await core?.getConflict?.(row.id))
+  const choice = world.pick(conflict?.actions ?? [])
+  if (!conflict || !choice) return
+  const resolution = await core?.resolveConflict?.(conflict.estimateId, choice.action, conflict)
+  if (!resolution?.ok) return
+  world.count(`chosen: ${choice.action}`)
+  employee.isOutdated = true
+  if (resolution.deleted) employee.open = null
+}
+
+/** Edits, adds and deletes at a desk, with the time it takes between reading and saving. */
+export async function actAtDesk(world: World, pause: () => Promise<void>) {
+  const call = async (method: string, path: string, body?: object) => {
+    const response = await world.service.app.request(`/api/admin/estimates${path}`, {
+      method,
+      headers: { 'x-admin-token': DEMO_ADMINISTRATOR_PASSWORD, 'Content-Type': 'application/json' },
+      ...(body && { body: JSON.stringify(body) }),
+    })
+    return {
+      status: response.status,
+      ...((await response.json()) as { estimate?: StoredEstimate }),
+    }
+  }
+  const text = world.newText('w')
+  const listed = world.pick(world.service.state.estimates)
+  if (!listed || world.chance(0.1)) {
+    const { status } = await call('POST', '', { moduleKey: DEMO_MODULE, estimate: newDraft(text) })
+    if (status === 201) world.kept.set(text, 'desk')
+    return
+  }
+  const { estimate } = await call('GET', `/${listed.id}`)
+  await pause()
+  if (!estimate || estimate.notes.length > MAX_NOTES) return
+  const { revision: expectedRevision } = estimate
+  if (world.chance(0.08)) {
+    const { status } = await call('DELETE', `/${listed.id}?expectedRevision=${expectedRevision}`)
+    if (status === 200) for (const old of textsIn(estimate.notes)) world.deleted.add(old)
+    return
+  }
+  const draft = withText(world, estimate, text)
+  const { status } = await call('PUT', `/${listed.id}`, {
+    moduleKey: DEMO_MODULE,
+    expectedRevision,
+    estimate: draft,
+  })
+  if (status === 200) {
+    world.kept.set(text, 'desk')
+    world.count('saves at the desk')
+  }
+}

@@ -1,0 +1,192 @@
+// A phone and the employee who holds it. Database, files and vault outlive the page; everything that
+// the page waits for can be the moment at which the app is closed.
+
+import { memoryFiles } from '../../../platform/phone-shell/memory-files.ts'
+import { memoryDatabase } from '../../../platform/phone-shell/sqlite.ts'
+import { DEMO_MODULE } from '../../../platform/service/index.ts'
+import {
+  createNetworkSession,
+  type EmployeeSession,
+  type ProfileStore,
+} from '../../../src/data/network-session/index.ts'
+import { createLocalCore, type LocalCore } from '../../../src/data/phone-store/core.ts'
+import { migrateSchema } from '../../../src/data/phone-store/schema.ts'
+import type { DatabaseAdapter } from '../../../src/data/phone-store/types.ts'
+import { createSyncScheduler, type SyncScheduler } from '../../../src/data/sync/scheduler.ts'
+import { type Page, passwordOf, startTimer, type World } from './world.ts'
+
+const API = 'http://service.test'
+/** Of the waits for the database; every one of them would only make the day longer. */
+const INTERLEAVED = 0.25
+
+export interface Phone {
+  name: string
+  login: string
+  databases: Map<string, DatabaseAdapter>
+  page: Page
+  session: EmployeeSession | null
+  core: LocalCore | null
+  scheduler: SyncScheduler | null
+  isOnline: boolean
+  /** A proxy on the way answers everything with a refusal. */
+  isRefused: boolean
+  /** Starts the app anew on the same data. */
+  start(): Promise<void>
+  /** At any wait: what was not stored is gone, and a request may have left the phone or not. */
+  kill(): Promise<void>
+}
+
+const never = new Promise<never>(() => {})
+
+export function createPhone(world: World, name: string, login: string): Phone {
+  const databases = new Map<string, DatabaseAdapter>()
+  const files = memoryFiles()
+  const marks = new Map<string, string>()
+  let vaultText = 'null'
+
+  function wait<Result>(page: Page, work: () => Promise<Result>, isRequest = false) {
+    if (page.isDead) return never
+    return new Promise<Result>((resolve, reject) => {
+      world.waits.push({
+        page,
+        isRequest,
+        proceed: () =>
+          work().then(
+            (result) => void (page.isDead || resolve(result)),
+            (error) => void (page.isDead || reject(error)),
+          ),
+      })
+    })
+  }
+
+  const store = <Result>(page: Page, work: () => Promise<Result>): Promise<Result> => {
+    if (page.isDead) return never
+    return world.chance(INTERLEAVED) ? wait(page, work) : work()
+  }
+
+  async function openDatabase(page: Page, database: string): Promise<DatabaseAdapter> {
+    let raw = databases.get(database)
+    if (!raw) {
+      raw = await memoryDatabase()
+      databases.set(database, raw)
+    }
+    const { execute, query, run } = raw
+    const adapter: DatabaseAdapter = {
+      execute: (script) => store(page, () => execute(script)),
+      query: (sql, parameters) => store(page, () => query(sql, parameters)),
+      run: (sql, parameters) => store(page, () => run(sql, parameters)),
+    }
+    await migrateSchema(adapter)
+    return adapter
+  }
+
+  const phone: Phone = {
+    name,
+    login,
+    databases,
+    page: { isDead: true },
+    session: null,
+    core: null,
+    scheduler: null,
+    isOnline: true,
+    isRefused: false,
+
+    async start() {
+      const page: Page = { isDead: false }
+      phone.page = page
+      phone.core = phone.scheduler = null
+      const vault: ProfileStore = {
+        get: () => wait(page, async () => JSON.parse(vaultText)),
+        set: (profile) =>
+          wait(page, async () => {
+            vaultText = JSON.stringify(profile)
+          }),
+      }
+      const online = () => phone.isOnline
+      const now = () => world.clock.ms
+      const session = createNetworkSession({
+        apiBase: API,
+        vault,
+        now,
+        online,
+        revocationStore: {
+          getItem: (key) => marks.get(key) ?? null,
+          setItem: (key, value) => void marks.set(key, value),
+          removeItem: (key) => void marks.delete(key),
+        },
+        fetchImpl: (input, init) => wait(page, () => exchange(String(input), init), true),
+      })
+      phone.session = session
+      const core = await createLocalCore({
+        session,
+        openDatabase: (database) => openDatabase(page, database),
+        fileStore: {
+          ...files,
+          write: (file) => store(page, () => files.write(file)),
+          remove: (path) => store(page, () => files.remove(path)),
+        },
+        now,
+        online,
+      })
+      await core.reconcileOrphanAttachments()
+      phone.core = core
+      if (!core.sync) return
+      const scheduler = createSyncScheduler({
+        sync: core.sync.engine,
+        inbound: core.sync.inbound,
+        session,
+        onAfterSave: core.onAfterSave,
+        target: new EventTarget(),
+        online,
+        now,
+        setTimer(task, delayMs) {
+          const timer = startTimer(world, delayMs, { page, task })
+          return timer as never
+        },
+        clearTimer: (timer) => void world.timers.delete(timer as never),
+      })
+      phone.scheduler = scheduler
+      void scheduler.check()
+    },
+
+    async kill() {
+      const { page } = phone
+      page.isDead = true
+      const own = world.waits.filter((entry) => entry.page === page)
+      world.waits = world.waits.filter((entry) => entry.page !== page)
+      for (const { isRequest, proceed } of own) if (isRequest && world.chance(0.5)) await proceed() // it had left the phone already
+      for (const database of databases.values()) await database.execute('ROLLBACK;').catch(() => {})
+    },
+  }
+
+  async function exchange(address: string, init?: RequestInit): Promise<Response> {
+    world.count('requests')
+    const lost = () => new TypeError('Failed to fetch')
+    if (!phone.isOnline) throw lost()
+    const { faults } = world
+    const fault = world.random()
+    if (fault < faults.before) {
+      world.count('lost before')
+      throw lost()
+    }
+    if (phone.isRefused) return Response.json({ error: 'Доступ закрыт.' }, { status: 403 })
+    if (fault < faults.before + faults.failing) {
+      world.count('failing')
+      return Response.json({ error: 'Сбой.' }, { status: 503 })
+    }
+    const response = await world.service.app.request(address, init)
+    if (fault < faults.before + faults.failing + faults.after) {
+      world.count('lost after')
+      throw lost()
+    }
+    return response
+  }
+  return phone
+}
+
+export async function signIn(phone: Phone): Promise<void> {
+  const { session, login } = phone
+  if (!session) return
+  if (session.profile) await session.logout()
+  await session.login({ moduleKey: DEMO_MODULE, login, password: passwordOf(login) })
+}

@@ -1,0 +1,113 @@
+// After the day: whether anything typed is lost, anything is doubled, or anybody sees something else
+// than the others.
+
+import { DEMO_MODULE } from '../../../platform/service/index.ts'
+import { normalise } from '../../../src/core/estimate-model/sample.ts'
+import { selectRows } from '../../../src/data/phone-store/rows.ts'
+import type { AttachmentRow, EstimateRow, SqlRow } from '../../../src/data/phone-store/types.ts'
+import type { Phone } from './phone.ts'
+import { textsIn, type World } from './world.ts'
+
+const canonical = (document: unknown): string => {
+  const { value, error } = normalise(document)
+  return error ?? JSON.stringify(value)
+}
+
+export const databaseOf = (phone: Phone) => {
+  const database = [...phone.databases].find(([name]) => name !== 'korvant')?.[1]
+  if (!database) throw new Error(`${phone.name} was never signed in`)
+  return database
+}
+
+/** What keeps this phone from being at rest. */
+export async function unrest(phone: Phone): Promise<SqlRow[]> {
+  const db = databaseOf(phone)
+  return selectRows<SqlRow>(
+    db,
+    `SELECT id, sync_state AS state, NULL AS error FROM estimates
+       WHERE deleted_at IS NULL AND sync_state <> 'synced'
+     UNION ALL
+     SELECT estimate_id, op || ' ' || state, last_error FROM outbox
+       WHERE state IN ('queued', 'sending')
+     UNION ALL
+     SELECT attachments.id, 'photo ' || upload_state, upload_error FROM attachments
+       JOIN estimates ON estimates.id = estimate_id AND estimates.deleted_at IS NULL
+       WHERE kind = 'photo' AND upload_state <> 'uploaded'
+         AND room_id IN (SELECT json_extract(value, '$.id') FROM json_each(doc_json, '$.rooms'))`,
+  )
+}
+
+export async function lostTexts(world: World, phones: Phone[]): Promise<string[]> {
+  const found = new Set(
+    world.service.state.estimates.flatMap(({ document }) => textsIn(document.notes)),
+  )
+  for (const phone of phones) {
+    const archive = await selectRows<{ discarded: string | null; kept: string | null }>(
+      databaseOf(phone),
+      'SELECT discarded_doc_json AS discarded, kept_doc_json AS kept FROM conflict_archive',
+    )
+    for (const { discarded, kept } of archive)
+      for (const text of [discarded, kept])
+        for (const word of textsIn(JSON.parse(text ?? '{}').notes)) found.add(word)
+  }
+  return [...world.kept]
+    .filter(([text]) => !found.has(text) && !world.deleted.has(text))
+    .map(([text, where]) => `${text} (${where})`)
+}
+
+/** Names of new estimates are unique; a copy made of a conflict carries its own mark. */
+export function doubled({ service }: World): string[] {
+  const names = service.state.estimates.map(({ document }) => document.customer.name)
+  const photos = service.state.estimates.flatMap(({ id, media }) =>
+    media.flatMap((room) => room.photos.map(({ sha256 }) => `${id} ${sha256}`)),
+  )
+  return [
+    ...names.filter((name) => name.startsWith('new ') && !name.includes('копия')),
+    ...photos,
+  ].filter((name, index, all) => all.indexOf(name) !== index)
+}
+
+export function onService({ service }: World): Record<string, unknown> {
+  return Object.fromEntries(
+    service.state.estimates
+      .filter(({ moduleKey }) => moduleKey === DEMO_MODULE)
+      .map(({ id, revision, number, document, media }) => {
+        const rooms = new Set(document.rooms.map((room) => room.id))
+        const photos = media
+          .filter(({ roomId }) => rooms.has(roomId))
+          .flatMap((room) => room.photos.map((photo) => photo.id))
+        return [id, { revision, number, document: canonical(document), photos: photos.sort() }]
+      })
+      .sort(),
+  )
+}
+
+export async function onPhone(phone: Phone): Promise<Record<string, unknown>> {
+  const db = databaseOf(phone)
+  const estimates = await selectRows<EstimateRow>(
+    db,
+    'SELECT * FROM estimates WHERE deleted_at IS NULL',
+  )
+  const photos = await selectRows<AttachmentRow>(
+    db,
+    "SELECT * FROM attachments WHERE kind = 'photo'",
+  )
+  return Object.fromEntries(
+    estimates
+      .map(({ id, server_revision, server_number, doc_json }) => {
+        const document = JSON.parse(doc_json)
+        const rooms = new Set(document.rooms.map((room: { id: string }) => room.id))
+        const own = photos.filter((photo) => photo.estimate_id === id && rooms.has(photo.room_id))
+        return [
+          id,
+          {
+            revision: server_revision,
+            number: server_number,
+            document: canonical(document),
+            photos: own.map((photo) => photo.id).sort(),
+          },
+        ]
+      })
+      .sort(),
+  )
+}

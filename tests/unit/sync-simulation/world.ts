@@ -1,0 +1,149 @@
+// The simulated company: its service, the clock, and every wait of every phone. Whatever a phone waits
+// for lies in one list, out of which chance takes the next, so that a seed always plays the same day.
+
+import { createHash, scryptSync } from 'node:crypto'
+import { vi } from 'vitest'
+import { createService, DEMO_MODULE, type Service } from '../../../platform/service/index.ts'
+
+export interface Wait {
+  page: Page
+  isRequest: boolean
+  proceed(): Promise<void>
+}
+
+/** One loaded page of the phone's app; killed, it never hears of anything again. */
+export interface Page {
+  isDead: boolean
+}
+
+interface Timer {
+  at: number
+  page: Page | null
+  task(): void
+}
+
+export interface World {
+  service: Service
+  clock: { ms: number }
+  waits: Wait[]
+  timers: Set<Timer>
+  /** Texts that somebody was told are saved. */
+  kept: Map<string, string>
+  /** Texts of estimates that somebody deleted on purpose. */
+  deleted: Set<string>
+  figures: Record<string, number>
+  /** Shares of the requests that are lost before or after taking effect, or fail inside. */
+  faults: { before: number; failing: number; after: number }
+  /** A text that nobody has typed before. */
+  newText(author: string): string
+  random(): number
+  chance(probability: number): boolean
+  pick<Item>(items: readonly Item[]): Item | undefined
+  count(what: string): void
+}
+
+export async function createWorld(seed: number): Promise<World> {
+  const random = seeded(seed)
+  const clock = { ms: Date.parse('2026-05-04T08:00:00Z') }
+  vi.setSystemTime(clock.ms)
+  const service = await createService({ now: () => new Date(clock.ms) })
+  for (const account of service.state.accounts) account.passwordHash = cheapHash(account.login)
+  const figures: Record<string, number> = {}
+  let texts = 0
+  return {
+    newText(author) {
+      texts += 1
+      return `${author}${texts}`
+    },
+    service,
+    clock,
+    waits: [],
+    timers: new Set(),
+    kept: new Map(),
+    deleted: new Set(),
+    figures,
+    faults: { before: 0.05, failing: 0.03, after: 0.08 },
+    random,
+    chance: (probability) => random() < probability,
+    pick: (items) => items[Math.floor(random() * items.length)],
+    count(what) {
+      figures[what] = (figures[what] ?? 0) + 1
+    },
+  }
+}
+
+/** Signing in takes a tenth of a second by design, which a day of faults cannot pay. */
+function cheapHash(login: string): string {
+  const salt = Buffer.from('salt')
+  const key = scryptSync(passwordOf(login), salt, 32, { N: 2 })
+  return `scrypt$2$${salt.toString('base64url')}$${key.toString('base64url')}`
+}
+
+export const passwordOf = (login: string) => `demo-${login}`
+
+/** mulberry32 */
+function seeded(seed: number): () => number {
+  let state = seed
+  return () => {
+    state = (state + 0x6d2b79f5) | 0
+    let mixed = Math.imul(state ^ (state >>> 15), 1 | state)
+    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32
+  }
+}
+
+/** Lets all pages run on until each of them waits for something. */
+export const settled = () => new Promise<void>((resolve) => setImmediate(resolve))
+
+export async function proceedOne(world: World, pages?: Page[]): Promise<boolean> {
+  await settled()
+  const ready = pages ? world.waits.filter(({ page }) => pages.includes(page)) : world.waits
+  const wait = world.pick(ready)
+  if (!wait) return false
+  world.waits.splice(world.waits.indexOf(wait), 1)
+  await wait.proceed()
+  return true
+}
+
+export function startTimer(
+  { timers, clock }: World,
+  delayMs: number,
+  timer: Omit<Timer, 'at'>,
+): Timer {
+  const started = { ...timer, at: clock.ms + delayMs }
+  timers.add(started)
+  return started
+}
+
+export function passTime({ timers, clock }: World, ms: number) {
+  clock.ms += ms
+  vi.setSystemTime(clock.ms)
+  for (const timer of [...timers]) {
+    if (timer.at > clock.ms) continue
+    timers.delete(timer)
+    if (!timer.page?.isDead) timer.task()
+  }
+}
+
+/** The web view's digests run on other threads, whose order no seed decides. */
+export const digestInOrder = async (_: AlgorithmIdentifier, data: BufferSource) => {
+  const bytes = ArrayBuffer.isView(data)
+    ? new Uint8Array(data.buffer, data.byteOffset, data.byteLength)
+    : new Uint8Array(data)
+  return new Uint8Array(createHash('sha256').update(bytes).digest()).buffer
+}
+
+export function moduleOf({ service }: World) {
+  const module = service.state.modules.find(({ key }) => key === DEMO_MODULE)
+  if (!module) throw new Error('The demo company is missing')
+  return module
+}
+
+/** Phones that were away for long find the feed's beginning gone. */
+export function forgetChanges(world: World) {
+  const module = moduleOf(world)
+  module.latestSeq += 1
+  module.changes = []
+}
+
+export const textsIn = (notes: unknown): string[] => String(notes ?? '').match(/\w+/g) ?? []
