@@ -3,9 +3,13 @@
 
 import { App } from '@capacitor/app'
 
-window.KORVANT_HANDLE_BACK ??= () =>
+const pageBack = () =>
   Boolean(window.KORVANT_COMPANY_NAV?.back() || window.KORVANT_ESTIMATE_MENU?.back())
 
+window.KORVANT_HANDLE_BACK ??= pageBack
+
 void App.addListener('backButton', () => {
-  if (!window.KORVANT_HANDLE_BACK?.()) void App.exitApp()
+  // A frame that closed may have taken its own handler away.
+  const goBack = window.KORVANT_HANDLE_BACK ?? pageBack
+  if (!goBack()) void App.exitApp()
 })

@@ -6,7 +6,7 @@
 
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { act, actAtDesk, choose, type Employee, type } from './sync-simulation/people.ts'
-import { createPhone, signIn } from './sync-simulation/phone.ts'
+import { createPhone, isSignedOut, signIn } from './sync-simulation/phone.ts'
 import { doubled, lostTexts, onPhone, onService, unrest } from './sync-simulation/verdict.ts'
 import {
   createWorld,
@@ -88,6 +88,8 @@ async function day(world: World, employees: Employee[]) {
     else if (roll < 0.078) setAccess(world, world.chance(0.5))
     else if (roll < 0.0785) setRole(world, world.chance(0.5) ? 'owner' : 'estimator')
     else if (!(await proceedOne(world))) passTime(world, 5000)
+    if (process.env.TRACE)
+      console.log(step, world.waits.length, world.clock.ms, world.figures.requests)
   }
 }
 
@@ -170,6 +172,7 @@ async function evening(world: World, employees: Employee[]) {
     if (round > 2 && Object.values(open as object).every((rows) => rows.length === 0)) break
     passTime(world, 300_000)
   }
+  for (const employee of employees) await finish(world, employee) // what the last of them sent
   if (process.env.DBG)
     console.log(
       world.figures,
@@ -188,7 +191,7 @@ async function evening(world: World, employees: Employee[]) {
 async function finish(world: World, employee: Employee) {
   const { phone } = employee
   await drain(world)
-  if (!phone.core?.sync || phone.session?.status.revoked) {
+  if (isSignedOut(phone)) {
     await waited(world, signIn(phone))
     await phone.kill()
     employee.open = null

@@ -1,7 +1,7 @@
 // The linear equations behind each step of the fit. Their matrix is symmetric and mostly zeros, so
 // it is kept packed (see unknowns.ts) and solved by Cholesky's method.
 import { DERIVATIVES_PER_CONSTRAINT } from './constraints.ts'
-import { solveLinear } from './linear.ts'
+import { hasFullRank } from './rank.ts'
 import type { Unknowns } from './unknowns.ts'
 
 /** A matrix taken apart into a triangle, with one over each entry of its diagonal. */
@@ -10,6 +10,9 @@ export interface Factor {
   inverseDiagonal: Float64Array
   smallestPivot: number
 }
+
+/** Share of the largest entry below which a pivot counts as none. */
+const RANK_TOLERANCE = 1e-10
 
 /** Unknowns that no measurement touches stay where they are. */
 const UNTOUCHED = 1e-28
@@ -114,16 +117,14 @@ export function findVariances(unknowns: Unknowns, matrix: Float64Array): Float64
   let scale = 1e-12
   for (let row = 0; row < count; row++)
     scale = Math.max(scale, matrix[(rowStart[row] as number) + row] as number)
-  const factor = factorise(unknowns, matrix, 0)
-  // Not written as <= so that a shape which has run off to no number at all counts as free.
-  if (!(factor.smallestPivot > scale * 1e-13)) return null
-
-  const variances = invertDiagonal(unknowns, factor)
-  const spread = variances.reduce((sum, variance) => sum + variance, 0)
+  const variances = invertDiagonal(unknowns, factorise(unknowns, matrix, 0))
   // Where every direction is held this firmly, elimination in any order finds all its pivots.
-  // Nearer to the limit the order decides, and only the plain elimination keeps to the rule.
-  const isClearlyHeld = 1 / spread > scale * 1e-10 * Math.sqrt(count)
-  return isClearlyHeld || hasFullRank(unknowns, matrix, scale * 1e-10) ? variances : null
+  // Nearer to the limit the order decides, and only elimination itself keeps to the rule.
+  const spread = variances.reduce((sum, variance) => sum + variance, 0)
+  const isClearlyHeld = 1 / spread > scale * RANK_TOLERANCE * Math.sqrt(count)
+  const isHeld =
+    isClearlyHeld || hasFullRank(unpackInWalkOrder(unknowns, matrix), scale * RANK_TOLERANCE)
+  return isHeld ? variances : null
 }
 
 function invertDiagonal(
@@ -148,15 +149,15 @@ function invertDiagonal(
   })
 }
 
-function hasFullRank(unknowns: Unknowns, matrix: Float64Array, tolerance: number): boolean {
-  const { count, ofCoordinate, firstColumn, rowStart } = unknowns
-  const inWalkOrder = ofCoordinate.filter((unknown) => unknown >= 0)
-  const entry = (a: number, b: number) => {
-    const [column, row] = a < b ? [a, b] : [b, a]
-    return column < (firstColumn[row] as number)
-      ? 0
-      : (matrix[(rowStart[row] as number) + column] as number)
-  }
-  const rows = Array.from(inWalkOrder, (a) => Float64Array.from(inWalkOrder, (b) => entry(a, b)))
-  return solveLinear(rows, new Float64Array(count), tolerance).rank === count
+function unpackInWalkOrder(unknowns: Unknowns, matrix: Float64Array): Float64Array[] {
+  const { ofCoordinate, firstColumn, rowStart } = unknowns
+  const inWalkOrder = Array.from(ofCoordinate.filter((unknown) => unknown >= 0))
+  return inWalkOrder.map((a) =>
+    Float64Array.from(inWalkOrder, (b) => {
+      const row = Math.max(a, b)
+      const column = Math.min(a, b)
+      const isPacked = column >= (firstColumn[row] as number)
+      return isPacked ? (matrix[(rowStart[row] as number) + column] as number) : 0
+    }),
+  )
 }

@@ -1,7 +1,7 @@
 // The fit written down as plainly as it can be said, with dense matrices and general elimination.
 // Far too slow for a phone: it only shows, in tests, that the fast fit gives the same answers.
 import type { FitConstraint, XY } from './constraints.ts'
-import { solveLinear } from './linear.ts'
+import { fitWithinLimits } from './suspects.ts'
 
 export interface PlainFit {
   points: XY[]
@@ -70,6 +70,62 @@ export function plainLeastSquaresFit(
     y: coordinates[2 * index + 1] as number,
   }))
   return { points, residuals, cost, ...judge(normal, free, initial.length) }
+}
+
+/**
+ * Gauss–Jordan elimination with partial pivoting. Unknowns whose column holds nothing above the
+ * tolerance stay 0 and do not count for the rank.
+ */
+function solveLinear(
+  matrix: readonly ArrayLike<number>[],
+  rightSide: ArrayLike<number>,
+  pivotTolerance: number,
+): { solution: number[]; rank: number } {
+  const size = matrix.length
+  const rows = matrix.map((row, index) =>
+    Float64Array.from([...Array.from(row), rightSide[index] ?? 0]),
+  )
+  const pivotColumns: number[] = []
+  for (let column = 0; column < size && pivotColumns.length < size; column++) {
+    const target = pivotColumns.length
+    const best = findPivotRow(rows, target, column)
+    if (!(Math.abs(entry(rows, best, column)) > pivotTolerance)) continue
+    swapRows(rows, target, best)
+    clearColumn(rows, target, column)
+    pivotColumns.push(column)
+  }
+  const solution = new Array<number>(size).fill(0)
+  pivotColumns.forEach((column, row) => {
+    solution[column] = entry(rows, row, size) / entry(rows, row, column)
+  })
+  return { solution, rank: pivotColumns.length }
+}
+
+function entry(rows: readonly Float64Array[], row: number, column: number): number {
+  return rows[row]?.[column] ?? 0
+}
+
+function findPivotRow(rows: readonly Float64Array[], from: number, column: number): number {
+  let best = from
+  for (let row = from + 1; row < rows.length; row++)
+    if (Math.abs(entry(rows, row, column)) > Math.abs(entry(rows, best, column))) best = row
+  return best
+}
+
+function swapRows(rows: Float64Array[], a: number, b: number): void {
+  const kept = rows[a] as Float64Array
+  rows[a] = rows[b] as Float64Array
+  rows[b] = kept
+}
+
+function clearColumn(rows: readonly Float64Array[], pivotRow: number, column: number): void {
+  const pivot = rows[pivotRow] as Float64Array
+  for (const row of rows) {
+    const factor = (row[column] as number) / (pivot[column] as number)
+    if (row === pivot || factor === 0) continue
+    for (let k = column; k < row.length; k++)
+      row[k] = (row[k] as number) - factor * (pivot[k] as number)
+  }
 }
 
 function judge(normal: number[][], free: number[], pointCount: number) {
@@ -152,4 +208,21 @@ function dot(rows: number[][], a: number, b: number): number {
 
 function sumOfSquares(values: readonly number[]): number {
   return values.reduce((sum, value) => sum + value * value, 0)
+}
+
+/** Leaves out each constraint in turn, to the very end. */
+export function plainSuspectSearch(
+  constraints: readonly FitConstraint[],
+  failedFit: { points: readonly XY[] },
+): { constraint: FitConstraint; cost: number } | null {
+  const candidates = constraints
+    .flatMap((constraint) => {
+      const others = constraints.filter((other) => other !== constraint)
+      const fit = plainLeastSquaresFit(failedFit.points, others)
+      return fit.rigid && fitWithinLimits(fit, others) ? [{ constraint, cost: fit.cost }] : []
+    })
+    .sort((a, b) => a.cost - b.cost)
+  const [best, second] = candidates
+  if (best && second && second.cost < 4 * best.cost + 100) return null
+  return best ?? null
 }

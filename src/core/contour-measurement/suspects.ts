@@ -5,7 +5,7 @@ import {
   type FitConstraint,
   type XY,
 } from './constraints.ts'
-import { type GiveUp, settle } from './least-squares.ts'
+import { type FitResult, type GiveUp, settle } from './least-squares.ts'
 import { findVariances } from './normal-equations.ts'
 import { arrangeUnknowns, type Unknowns } from './unknowns.ts'
 
@@ -25,11 +25,7 @@ export interface Suspect {
   cost: number
 }
 
-interface Fitted {
-  points: readonly XY[]
-  residuals: ArrayLike<number>
-  cost: number
-}
+type Fitted = Pick<FitResult, 'points' | 'residuals' | 'cost'>
 
 /** The largest correction that is still the tape's error and not a wrong number. */
 export function fitLimitMm(lengthMm: number): number {
@@ -50,7 +46,8 @@ export function findSuspectMeasurement(
     const constraint = constraints[index] as FitConstraint
     const others = constraints.filter((other) => other !== constraint)
     const remaining = withoutConstraint(unknowns, index)
-    const giveUp = watchPace(others, Math.min(...candidates.map(ambiguousBelow)), failedFit.cost * 0.5)
+    const costToBeat = Math.min(...candidates.map(ambiguousBelow))
+    const giveUp = watchPace(others, costToBeat, failedFit.cost)
     const fit = settle(failedFit.points, others, remaining, giveUp)
     if (!fitWithinLimits(fit, others) || !findVariances(remaining, fit.matrix)) continue
     candidates.push({ constraint, expected: valueAt(fit.points, constraint), cost: fit.cost })
@@ -75,23 +72,28 @@ function misfitShare(fit: Fitted, constraint: FitConstraint, index: number): num
   if (constraint.kind !== 'angle')
     return Math.abs(fit.residuals[index] as number) / fitLimitMm(constraint.lengthMm)
   const angleDeg = constraintAngleDeg(fit.points, constraint)
-  return angleDeg === null ? Number.POSITIVE_INFINITY : Math.abs(angleDeg - 90) / ANGLE_FIT_LIMIT_DEG
+  return angleDeg === null
+    ? Number.POSITIVE_INFINITY
+    : Math.abs(angleDeg - 90) / ANGLE_FIT_LIMIT_DEG
 }
 
 /**
  * Most fits without one right number creep along for hundreds of steps and still fail. This ends
- * those that come neither within limits nor below the cost at which they would matter.
+ * those that will come neither within limits nor below the cost at which they would matter. A fit
+ * that has shed half of the misfit may be without the culprit, and is left to run its course.
  */
-function watchPace(constraints: readonly FitConstraint[], costToBeat: number, promising: number): GiveUp | undefined {
-  if ((globalThis as any).__full) return undefined
+function watchPace(
+  constraints: readonly FitConstraint[],
+  costToBeat: number,
+  failedCost: number,
+): GiveUp {
   const worstShares: number[] = []
   const costs: number[] = []
   return (fit, stepsLeft) => {
+    const shares = constraints.map((constraint, index) => misfitShare(fit, constraint, index))
+    worstShares.push(Math.max(...shares))
     costs.push(fit.cost)
-    worstShares.push(
-      Math.max(...constraints.map((constraint, index) => misfitShare(fit, constraint, index))),
-    )
-    if (fit.cost < promising) return false
+    if (fit.cost < failedCost / 2) return false
     return isOutOfReach(worstShares, 1, stepsLeft) || isOutOfReach(costs, costToBeat, stepsLeft)
   }
 }
@@ -105,9 +107,10 @@ function isOutOfReach(history: readonly number[], goal: number, stepsLeft: numbe
 
 function withoutConstraint(unknowns: Unknowns, index: number): Unknowns {
   const slot = index * DERIVATIVES_PER_CONSTRAINT
-  const ofDerivative = unknowns.ofDerivative.filter(
-    (_, place) => place < slot || place >= slot + DERIVATIVES_PER_CONSTRAINT,
-  )
+  const all = unknowns.ofDerivative
+  const ofDerivative = new Int32Array(all.length - DERIVATIVES_PER_CONSTRAINT)
+  ofDerivative.set(all.subarray(0, slot))
+  ofDerivative.set(all.subarray(slot + DERIVATIVES_PER_CONSTRAINT), slot)
   return { ...unknowns, ofDerivative }
 }
 

@@ -3,6 +3,7 @@
 
 export { type RecordedConflict, recordConflict } from './outbox/conflict.ts'
 export { markOpApplied, markOpFailed } from './outbox/outcomes.ts'
+export { queuePhotosAgain } from './outbox/photos-again.ts'
 export {
   queueEstimateDelete,
   queueEstimateUpsert,

@@ -1,5 +1,6 @@
 // Lengths and numbers as they are typed and shown on the page, in the device's unit.
 
+import { roundQuantity } from '../../core/estimate-calculation/index.ts'
 import {
   formatLengthInput,
   formatLengthLabel,
@@ -32,8 +33,8 @@ export const round2 = (value: number) => Math.round(value * 100) / 100
 export const formatQtyForInput = (value: unknown) =>
   typeof value === 'number' && Number.isFinite(value) ? String(round2(value)) : ''
 
-/** Two decimals with a comma, as areas and perimeters are written. */
-export const fixed2 = (value: number) => value.toFixed(2).replace('.', ',')
+/** Two decimals with a comma, as areas and perimeters are written; rounded as they are billed. */
+export const fixed2 = (value: number) => roundQuantity(value).toFixed(2).replace('.', ',')
 
 /** Reads percentages, angles and quantities; anything but a plain decimal is no number. */
 export function parseDecimal(raw: unknown): number | null {

@@ -6,8 +6,8 @@ import { DEMO_ADMINISTRATOR_PASSWORD, DEMO_MODULE } from '../../../platform/serv
 import { normalise, roomWith } from '../../../src/core/estimate-model/sample.ts'
 import type { EstimateDraft } from '../../../src/core/estimate-model/types.ts'
 import type { StoredEstimate } from '../../../src/data/data-source/contract.ts'
-import { type Phone, signIn } from './phone.ts'
-import { textsIn, type World } from './world.ts'
+import { isSignedOut, type Phone, signIn } from './phone.ts'
+import { type Page, textsIn, type World, waitFor } from './world.ts'
 
 const MAX_NOTES = 1900
 const ROOMS = ['kitchen', 'hall']
@@ -17,6 +17,8 @@ const picture = sharp({
 })
   .jpeg()
   .toBuffer()
+
+const DESK: Page = { isDead: false }
 
 export interface Employee {
   phone: Phone
@@ -32,7 +34,7 @@ export async function act(world: World, employee: Employee): Promise<void> {
   const { phone } = employee
   const { core, session } = phone
   if (!core || !session) return
-  if (!core.sync || session.status.revoked) {
+  if (isSignedOut(phone)) {
     await signIn(phone)
     world.count('sign-ins')
     await phone.kill()
@@ -163,17 +165,20 @@ export async function choose(world: World, employee: Employee) {
 
 /** Edits, adds and deletes at a desk, with the time it takes between reading and saving. */
 export async function actAtDesk(world: World, pause: () => Promise<void>) {
-  const call = async (method: string, path: string, body?: object) => {
-    const response = await world.service.app.request(`/api/admin/estimates${path}`, {
-      method,
-      headers: { 'x-admin-token': DEMO_ADMINISTRATOR_PASSWORD, 'Content-Type': 'application/json' },
-      ...(body && { body: JSON.stringify(body) }),
+  const call = (method: string, path: string, body?: object) =>
+    waitFor(world, DESK, async () => {
+      const headers = {
+        'x-admin-token': DEMO_ADMINISTRATOR_PASSWORD,
+        'Content-Type': 'application/json',
+      }
+      const response = await world.service.app.request(`/api/admin/estimates${path}`, {
+        method,
+        headers,
+        ...(body && { body: JSON.stringify(body) }),
+      })
+      const { status } = response
+      return { status, ...((await response.json()) as { estimate?: StoredEstimate }) }
     })
-    return {
-      status: response.status,
-      ...((await response.json()) as { estimate?: StoredEstimate }),
-    }
-  }
   const text = world.newText('w')
   const listed = world.pick(world.service.state.estimates)
   if (!listed || world.chance(0.1)) {

@@ -13,7 +13,7 @@ import { createLocalCore, type LocalCore } from '../../../src/data/phone-store/c
 import { migrateSchema } from '../../../src/data/phone-store/schema.ts'
 import type { DatabaseAdapter } from '../../../src/data/phone-store/types.ts'
 import { createSyncScheduler, type SyncScheduler } from '../../../src/data/sync/scheduler.ts'
-import { type Page, passwordOf, startTimer, type World } from './world.ts'
+import { type Page, passwordOf, startTimer, type World, waitFor } from './world.ts'
 
 const API = 'http://service.test'
 /** Of the waits for the database; every one of them would only make the day longer. */
@@ -36,32 +36,15 @@ export interface Phone {
   kill(): Promise<void>
 }
 
-const never = new Promise<never>(() => {})
-
 export function createPhone(world: World, name: string, login: string): Phone {
   const databases = new Map<string, DatabaseAdapter>()
   const files = memoryFiles()
   const marks = new Map<string, string>()
   let vaultText = 'null'
 
-  function wait<Result>(page: Page, work: () => Promise<Result>, isRequest = false) {
-    if (page.isDead) return never
-    return new Promise<Result>((resolve, reject) => {
-      world.waits.push({
-        page,
-        isRequest,
-        proceed: () =>
-          work().then(
-            (result) => void (page.isDead || resolve(result)),
-            (error) => void (page.isDead || reject(error)),
-          ),
-      })
-    })
-  }
-
   const store = <Result>(page: Page, work: () => Promise<Result>): Promise<Result> => {
-    if (page.isDead) return never
-    return world.chance(INTERLEAVED) ? wait(page, work) : work()
+    const isInterleaved = page.isDead || world.chance(INTERLEAVED)
+    return isInterleaved ? waitFor(world, page, work) : work()
   }
 
   async function openDatabase(page: Page, database: string): Promise<DatabaseAdapter> {
@@ -96,9 +79,9 @@ export function createPhone(world: World, name: string, login: string): Phone {
       phone.page = page
       phone.core = phone.scheduler = null
       const vault: ProfileStore = {
-        get: () => wait(page, async () => JSON.parse(vaultText)),
+        get: () => waitFor(world, page, async () => JSON.parse(vaultText)),
         set: (profile) =>
-          wait(page, async () => {
+          waitFor(world, page, async () => {
             vaultText = JSON.stringify(profile)
           }),
       }
@@ -114,7 +97,7 @@ export function createPhone(world: World, name: string, login: string): Phone {
           setItem: (key, value) => void marks.set(key, value),
           removeItem: (key) => void marks.delete(key),
         },
-        fetchImpl: (input, init) => wait(page, () => exchange(String(input), init), true),
+        fetchImpl: (input, init) => waitFor(world, page, () => exchange(String(input), init), true),
       })
       phone.session = session
       const core = await createLocalCore({
@@ -174,7 +157,9 @@ export function createPhone(world: World, name: string, login: string): Phone {
       world.count('failing')
       return Response.json({ error: 'Сбой.' }, { status: 503 })
     }
-    const response = await world.service.app.request(address, init)
+    const answer = await world.service.app.request(address, init)
+    const { status, headers } = answer
+    const response = new Response(await answer.arrayBuffer(), { status, headers })
     if (fault < faults.before + faults.failing + faults.after) {
       world.count('lost after')
       throw lost()
@@ -182,6 +167,10 @@ export function createPhone(world: World, name: string, login: string): Phone {
     return response
   }
   return phone
+}
+
+export function isSignedOut({ core, session }: Phone): boolean {
+  return !core?.sync || !session?.profile || session.status.revoked
 }
 
 export async function signIn(phone: Phone): Promise<void> {

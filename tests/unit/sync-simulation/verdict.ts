@@ -1,8 +1,8 @@
 // After the day: whether anything typed is lost, anything is doubled, or anybody sees something else
 // than the others.
 
+import { normalise } from '../../../platform/service/estimates.ts'
 import { DEMO_MODULE } from '../../../platform/service/index.ts'
-import { normalise } from '../../../src/core/estimate-model/sample.ts'
 import { selectRows } from '../../../src/data/phone-store/rows.ts'
 import type { AttachmentRow, EstimateRow, SqlRow } from '../../../src/data/phone-store/types.ts'
 import type { Phone } from './phone.ts'

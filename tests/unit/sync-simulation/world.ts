@@ -3,6 +3,7 @@
 
 import { createHash, scryptSync } from 'node:crypto'
 import { vi } from 'vitest'
+import { memoryDatabase } from '../../../platform/phone-shell/sqlite.ts'
 import { createService, DEMO_MODULE, type Service } from '../../../platform/service/index.ts'
 
 export interface Wait {
@@ -46,6 +47,7 @@ export async function createWorld(seed: number): Promise<World> {
   const random = seeded(seed)
   const clock = { ms: Date.parse('2026-05-04T08:00:00Z') }
   vi.setSystemTime(clock.ms)
+  await memoryDatabase() // loads the engine, which takes its own time
   const service = await createService({ now: () => new Date(clock.ms) })
   for (const account of service.state.accounts) account.passwordHash = cheapHash(account.login)
   const figures: Record<string, number> = {}
@@ -90,6 +92,29 @@ function seeded(seed: number): () => number {
     mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed
     return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32
   }
+}
+
+const never = new Promise<never>(() => {})
+
+/** Settles when chance takes it out of the list, and never once the page is dead. */
+export function waitFor<Result>(
+  world: World,
+  page: Page,
+  work: () => Promise<Result>,
+  isRequest = false,
+): Promise<Result> {
+  if (page.isDead) return never
+  return new Promise<Result>((resolve, reject) => {
+    world.waits.push({
+      page,
+      isRequest,
+      proceed: () =>
+        work().then(
+          (result) => void (page.isDead || resolve(result)),
+          (error) => void (page.isDead || reject(error)),
+        ),
+    })
+  })
 }
 
 /** Lets all pages run on until each of them waits for something. */

@@ -2,9 +2,8 @@
 // copy with its files change together or not at all.
 
 import type { StoreChain } from '../../phone-store/chain.ts'
-import { selectRow, selectRows } from '../../phone-store/rows.ts'
+import { selectRow } from '../../phone-store/rows.ts'
 import type {
-  AttachmentRow,
   ConflictAction,
   ConflictDescription,
   ConflictResolution,
@@ -12,14 +11,14 @@ import type {
   DatabaseAdapter,
   EstimateRow,
 } from '../../phone-store/types.ts'
-import { type Clock, type Fields, readRecord, timeText } from '../../phone-store/values.ts'
+import { type Clock, type Fields, timeText } from '../../phone-store/values.ts'
 import {
   queueEstimateDelete,
   queueEstimateUpsert,
-  queuePhotoUpload,
+  queuePhotosAgain,
   refreshSyncState,
 } from '../outbox.ts'
-import { customerNameOf, roomsOf } from '../server-document.ts'
+import { customerNameOf } from '../server-document.ts'
 import { copyEstimate } from './copy.ts'
 import { CONFLICT_ACTIONS, readConflict, serverDocumentOf } from './describe.ts'
 
@@ -88,7 +87,8 @@ export async function resolveConflict(
     states: ['queued', 'conflict'],
   })
   const copyId = await carryOut(work, action, choice)
-  await queuePhotosAgain(work, estimateId)
+  const newOpId = () => work.idGen('op')
+  await queuePhotosAgain(db, estimateId, { now: work.now, newOpId, isEveryone: true })
   await refreshSyncState(db, estimateId)
   const deleted = isDeletedThere || (action === 'mine' && kind === 'delete_rejected')
   return { ok: true, copyId, deleted }
@@ -167,42 +167,16 @@ async function adoptServer(work: ConflictWork, { conflict, estimate, server, tim
   )
 }
 
-/** Uploads that ended or were cancelled while the estimate was in conflict. */
-async function queuePhotosAgain(work: ConflictWork, estimateId: string) {
-  const { db, idGen, now } = work
-  const estimate = await estimateAt(db, estimateId)
-  if (!estimate || estimate.deleted_at) return
-  const rooms = new Set(roomsOf(readRecord(estimate.doc_json) ?? {}).map(({ id }) => id))
-  const photos = await selectRows<Pick<AttachmentRow, 'id' | 'room_id' | 'sha256'>>(
-    db,
-    `SELECT id, room_id, sha256 FROM attachments
-     WHERE estimate_id = ? AND kind = 'photo' AND deleted_at IS NULL
-       AND upload_state <> 'uploaded' AND sha256 IS NOT NULL
-       AND id NOT IN (SELECT json_extract(payload_json, '$.photoId') FROM outbox
-         WHERE estimate_id = ? AND op = 'photo.upload' AND state IN ('queued', 'sending'))
-     ORDER BY created_at`,
-    [estimateId, estimateId],
-  )
-  for (const { id: photoId, room_id: roomId, sha256 } of photos) {
-    if (!rooms.has(roomId)) continue
-    await cancelRows(work, estimateId, { ops: ['photo.upload'], states: ['failed'], photoId })
-    const { module_key: moduleKey } = estimate
-    const opId = idGen('op')
-    await queuePhotoUpload(db, { estimateId, moduleKey, photoId, roomId, sha256, opId, now })
-  }
-}
-
 async function cancelRows(
   { db, now }: ConflictWork,
   estimateId: string,
-  { ops, states, photoId }: { ops: string[]; states: string[]; photoId?: string },
+  { ops, states }: { ops: string[]; states: string[] },
 ) {
   const marks = (list: string[]) => list.map(() => '?').join(', ')
-  const ofPhoto = photoId === undefined ? '' : "AND json_extract(payload_json, '$.photoId') = ?"
   await db.run(
     `UPDATE outbox SET state = 'cancelled', updated_at = ?
-     WHERE estimate_id = ? AND op IN (${marks(ops)}) AND state IN (${marks(states)}) ${ofPhoto}`,
-    [timeText(now), estimateId, ...ops, ...states, ...(photoId === undefined ? [] : [photoId])],
+     WHERE estimate_id = ? AND op IN (${marks(ops)}) AND state IN (${marks(states)})`,
+    [timeText(now), estimateId, ...ops, ...states],
   )
 }
 

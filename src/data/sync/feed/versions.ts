@@ -1,10 +1,16 @@
 // What a change on the service does to the phone's copy. The employee's unsent work is never
 // overwritten: it meets the service's version in a conflict.
 
+import { opId } from '../../ids.ts'
 import { selectRow, selectRows } from '../../phone-store/rows.ts'
 import type { AttachmentRow, EstimateRow } from '../../phone-store/types.ts'
 import { readRecord, timeText } from '../../phone-store/values.ts'
-import { isLocalVersionSynced, recordConflict, refreshSyncState } from '../outbox.ts'
+import {
+  isLocalVersionSynced,
+  queuePhotosAgain,
+  recordConflict,
+  refreshSyncState,
+} from '../outbox.ts'
 import {
   customerNameOf,
   integerOrNull,
@@ -62,8 +68,14 @@ export async function applyServerChange(
   // Deleted on the phone with the deletion still to be sent, it stays deleted.
   const kept = { ...row, deleted_at: isGone ? null : row.deleted_at }
   const isBroughtBack = row.deleted_at !== kept.deleted_at
-  if (isBroughtBack) pass.changed.add(estimateId)
-  return storeServerEstimate(pass, estimateId, kept, version, revision)
+  await storeServerEstimate(pass, estimateId, kept, version, revision)
+  if (isBroughtBack) {
+    const { db, now, changed } = pass
+    await queuePhotosAgain(db, estimateId, { now, newOpId: opId })
+    await refreshSyncState(db, estimateId)
+    changed.add(estimateId)
+  }
+  return 'applied'
 }
 
 function isSeen({ server_revision }: EstimateRow, revision: number | null): boolean {

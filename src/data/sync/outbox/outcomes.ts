@@ -1,15 +1,15 @@
 // What the service's answer to a delivery changes on the phone.
 
 import { opId } from '../../ids.ts'
-import { selectRow, selectRows } from '../../phone-store/rows.ts'
+import { selectRow } from '../../phone-store/rows.ts'
 import type {
   AttachmentRow,
   DatabaseAdapter,
   EstimateRow,
   OutboxRow,
 } from '../../phone-store/types.ts'
-import { type Clock, readRecord, timeText } from '../../phone-store/values.ts'
-import { queuePhotoUpload } from './queue.ts'
+import { type Clock, timeText } from '../../phone-store/values.ts'
+import { queuePhotosAgain } from './photos-again.ts'
 import { refreshSyncState } from './state.ts'
 
 interface Confirmation {
@@ -53,9 +53,7 @@ export async function markOpApplied(
       [revision as number, row.local_version ?? 0, row.estimate_id],
     )
   }
-  if (row.op === 'estimate.upsert' && estimate?.server_revision === null) {
-    await queueRefusedPhotosAgain(db, row, { now, newOpId })
-  }
+  if (row.op === 'estimate.upsert') await queuePhotosAgain(db, row.estimate_id, { now, newOpId })
   await refreshSyncState(db, row.estimate_id)
   return true
 }
@@ -84,7 +82,7 @@ export async function markOpFailed(
   return true
 }
 
-type SendingRow = Pick<OutboxRow, 'seq' | 'op' | 'estimate_id' | 'module_key' | 'local_version'> & {
+type SendingRow = Pick<OutboxRow, 'seq' | 'op' | 'estimate_id' | 'local_version'> & {
   photo_id: string | null
 }
 
@@ -95,55 +93,11 @@ function sendingRow(
 ): Promise<SendingRow | null> {
   return selectRow(
     db,
-    `SELECT seq, op, estimate_id, module_key, local_version,
+    `SELECT seq, op, estimate_id, local_version,
        CASE WHEN op LIKE 'photo.%' THEN json_extract(payload_json, '$.photoId') END AS photo_id
      FROM outbox WHERE op_id = ? AND state = 'sending'`,
     [op_id],
   )
-}
-
-/**
- * Photos of an estimate that the service had refused were refused too, as belonging to nothing. Now
- * that the service has the estimate, they go out again.
- */
-async function queueRefusedPhotosAgain(
-  db: DatabaseAdapter,
-  { estimate_id: estimateId, module_key: moduleKey }: SendingRow,
-  { now, newOpId }: { now: Clock; newOpId: () => string },
-): Promise<void> {
-  const photos = await selectRows<Pick<AttachmentRow, 'id' | 'room_id' | 'sha256'>>(
-    db,
-    `SELECT id, room_id, sha256 FROM attachments
-     WHERE estimate_id = ? AND kind = 'photo' AND deleted_at IS NULL AND upload_state = 'failed'
-       AND sha256 IS NOT NULL
-       AND id IN (SELECT json_extract(payload_json, '$.photoId') FROM outbox
-         WHERE estimate_id = ? AND op = 'photo.upload' AND state = 'failed' AND last_status = 404)
-     ORDER BY created_at`,
-    [estimateId, estimateId],
-  )
-  if (photos.length === 0) return
-  const roomIds = await storedRoomIds(db, estimateId)
-  for (const { id: photoId, room_id: roomId, sha256 } of photos) {
-    if (!roomIds.has(roomId)) continue
-    await db.run(
-      `UPDATE outbox SET state = 'cancelled', updated_at = ?
-       WHERE estimate_id = ? AND op = 'photo.upload' AND state = 'failed'
-         AND json_extract(payload_json, '$.photoId') = ?`,
-      [timeText(now), estimateId, photoId],
-    )
-    const photo = { photoId, roomId, sha256, opId: newOpId() }
-    await queuePhotoUpload(db, { estimateId, moduleKey, now, ...photo })
-  }
-}
-
-async function storedRoomIds(db: DatabaseAdapter, estimateId: string): Promise<Set<unknown>> {
-  const estimate = await selectRow<Pick<EstimateRow, 'doc_json'>>(
-    db,
-    'SELECT doc_json FROM estimates WHERE id = ?',
-    [estimateId],
-  )
-  const rooms = readRecord(estimate?.doc_json)?.rooms
-  return new Set(Array.isArray(rooms) ? rooms.map((room) => room?.id) : [])
 }
 
 async function setUploadState(

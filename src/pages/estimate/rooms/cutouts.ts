@@ -9,7 +9,7 @@ import {
   vertexIndexById,
 } from '../../../core/measurement-plan/index.ts'
 import type { Cutout, CutoutShape } from '../../../core/measurement-plan/types.ts'
-import { el } from '../../../widgets/dom.ts'
+import { $, el } from '../../../widgets/dom.ts'
 import { setSaveStatus, wrapField } from '../elements.ts'
 import { isUnmeasuredRoom } from '../facts.ts'
 import { lenInput, lenLabel } from '../lengths.ts'
@@ -101,8 +101,9 @@ function wire(room: EstimateRoom, ui: CutoutForm, parts: Parts) {
   parts.list.addEventListener('click', ({ target }) => {
     const { edit, remove } = (target as HTMLElement).dataset
     const cutout = room.measurement.cutouts?.find(({ id }) => id === (edit ?? remove))
-    if (cutout && edit) startEdit(room, ui, parts, cutout)
-    else if (cutout) removeCutout(room, ui, cutout)
+    if (!cutout) return
+    if (edit) startEdit(room, ui, parts, cutout)
+    else removeCutout(room, ui, parts, cutout)
   })
 }
 
@@ -117,10 +118,11 @@ function storeCutout(room: EstimateRoom, ui: CutoutForm) {
   afterCutoutsChange(room)
 }
 
-function removeCutout(room: EstimateRoom, ui: CutoutForm, cutout: Cutout) {
+function removeCutout(room: EstimateRoom, ui: CutoutForm, parts: Parts, cutout: Cutout) {
   room.measurement.cutouts = room.measurement.cutouts?.filter((other) => other !== cutout)
   if (ui.editingId === cutout.id) clearForm(ui)
   afterCutoutsChange(room)
+  $('summary', parts.block)?.focus() // The pressed button is gone.
 }
 
 function startEdit(room: EstimateRoom, ui: CutoutForm, parts: Parts, cutout: Cutout) {

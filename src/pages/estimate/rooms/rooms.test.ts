@@ -11,7 +11,7 @@ import {
   roomsPreviewText,
 } from './rooms.ts'
 import { newRoom, pipe, rectangle, roomOf } from './sample-room.ts'
-import { schemePanelHtml } from './scheme.ts'
+import { schemeHeader, schemePanelHtml } from './scheme.ts'
 
 afterAll(() => void Object.assign(state, { draft: null, localSummary: null }))
 
@@ -38,6 +38,15 @@ test('the page counts as the service does, and takes the advance from the docume
   expect(roomPreviewText({ ...newRoom(), includeInEstimate: false })).toBe(
     'размеры не введены · 0 позиций · 0 ₽ · черновик · не в смете',
   )
+})
+
+test('an area reads the same on the card, on the plan and in the line that is billed by it', () => {
+  const room = roomOf(rectangle(2010, 1500)) // 3.015 m²; the machine's number lies just below
+  const { calculated } = room.measurement
+  const billed = estimateCalculation.deriveLinkedQuantity({ quantitySource: 'area', calculated })
+  expect(billed).toBe(3.02)
+  expect(roomPreviewText(room)).toContain('3,02 м²')
+  expect(schemeHeader(room)).toContain('3.02 м²')
 })
 
 test('the heading counts every room, but the sizes of measured ones only', () => {

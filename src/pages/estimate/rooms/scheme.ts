@@ -230,6 +230,5 @@ const warningHtml = (text: string, attribute = '') =>
 
 // --- Numbers, rounded as the quantities that are billed by them
 
-export const squareMeters = (mm2: number, digits = 2) =>
-  digits === 2 ? roundQuantity(mm2 / 1e6).toFixed(2) : (mm2 / 1e6).toFixed(digits)
+export const squareMeters = (mm2: number) => roundQuantity(mm2 / 1e6).toFixed(2)
 export const meters = (mm: number) => roundQuantity(mm / 1000).toFixed(2)

@@ -1,0 +1,58 @@
+// Photos whose uploads were given up (with a deletion that never happened, or because the service did
+// not have their estimate or room yet) go out again once there is something to add them to.
+
+import { selectRow, selectRows } from '../../phone-store/rows.ts'
+import type { AttachmentRow, DatabaseAdapter, EstimateRow } from '../../phone-store/types.ts'
+import { type Clock, readRecord, timeText } from '../../phone-store/values.ts'
+import { queuePhotoUpload } from './queue.ts'
+
+/** What the service refused for the photo's own sake would only be refused again. */
+const GIVEN_UP = `upload_state <> 'local'
+  AND id NOT IN (SELECT json_extract(payload_json, '$.photoId') FROM outbox
+    WHERE estimate_id = attachments.estimate_id AND op = 'photo.upload'
+      AND state = 'failed' AND last_status <> 404)`
+
+/** With `isEveryone`, all photos that are not on the service: the employee has decided so. */
+export async function queuePhotosAgain(
+  db: DatabaseAdapter,
+  estimateId: string,
+  options: { now: Clock; newOpId: () => string; isEveryone?: boolean },
+): Promise<void> {
+  const { now, newOpId, isEveryone = false } = options
+  const photos = await selectRows<Pick<AttachmentRow, 'id' | 'room_id' | 'sha256'>>(
+    db,
+    `SELECT id, room_id, sha256 FROM attachments
+     WHERE estimate_id = ? AND kind = 'photo' AND deleted_at IS NULL
+       AND upload_state <> 'uploaded' AND sha256 IS NOT NULL
+       AND id NOT IN (SELECT json_extract(payload_json, '$.photoId') FROM outbox
+         WHERE estimate_id = attachments.estimate_id AND op = 'photo.upload'
+           AND state IN ('queued', 'sending'))
+       ${isEveryone ? '' : `AND ${GIVEN_UP}`}
+     ORDER BY created_at`,
+    [estimateId],
+  )
+  if (photos.length === 0) return
+  const estimate = await selectRow<Pick<EstimateRow, 'module_key' | 'doc_json' | 'deleted_at'>>(
+    db,
+    'SELECT module_key, doc_json, deleted_at FROM estimates WHERE id = ?',
+    [estimateId],
+  )
+  if (!estimate || estimate.deleted_at) return
+  const roomIds = roomIdsIn(estimate.doc_json)
+  for (const { id: photoId, room_id: roomId, sha256 } of photos) {
+    if (!roomIds.has(roomId)) continue
+    await db.run(
+      `UPDATE outbox SET state = 'cancelled', updated_at = ?
+       WHERE estimate_id = ? AND op = 'photo.upload' AND state = 'failed'
+         AND json_extract(payload_json, '$.photoId') = ?`,
+      [timeText(now), estimateId, photoId],
+    )
+    const photo = { photoId, roomId, sha256, opId: newOpId() }
+    await queuePhotoUpload(db, { estimateId, moduleKey: estimate.module_key, now, ...photo })
+  }
+}
+
+function roomIdsIn(docJson: string): Set<unknown> {
+  const rooms = readRecord(docJson)?.rooms
+  return new Set(Array.isArray(rooms) ? rooms.map((room) => room?.id) : [])
+}
