@@ -1,6 +1,7 @@
 // The window globals that scripts and frames share, each with the one file that sets it.
 
 import type { PhoneDataSource } from './data/phone-store/types.ts'
+import type { CompanyRouter } from './widgets/company-navigation/router.ts'
 
 declare global {
   interface Window {
@@ -33,7 +34,8 @@ declare global {
     /** widgets/russian-controls.ts, only while one of its dialogs is open */
     KORVANT_RUSSIAN_CONTROL?: { close(): true }
 
-    /** widgets/company-navigation.ts */
+    /** widgets/company-navigation */
+    KORVANT_COMPANY_ROUTER?: CompanyRouter
     KORVANT_COMPANY_NAV?: { open(): void; back(): boolean; closeAll(): void }
 
     // The phone's native side (platform/host and platform/phone-shell stand in for it).
@@ -42,5 +44,10 @@ declare global {
     KORVANT_TAKE_PHOTO?: () => Promise<Blob>
     KORVANT_CAPTURE_ROOM?: (request: Record<string, unknown>) => Promise<unknown>
     KORVANT_3D_HOST?: { notifyAiState?(): void; close?(): void }
+  }
+
+  interface PopStateEvent {
+    /** widgets/company-navigation: this step of the history was one of its screens'. */
+    korvantCompanyNavigation?: boolean
   }
 }

@@ -202,19 +202,15 @@ async function finish(world: World, employee: Employee) {
   await waited(world, phone.scheduler?.check(true) ?? Promise.resolve())
 }
 
-/** The phone says what the service refused; typing on sends the estimate again. */
+/** The phone says what the service refused: a photo too many goes, all else is sent by typing on. */
 async function mend(world: World, employee: Employee) {
   const { core } = employee.phone
-  const rows = await unrest(employee.phone)
-  const refused = rows.find(({ state }) => state === 'error' || state === 'photo failed')
-  if (!refused) return
-  const photo = String(refused.id).startsWith('photo')
-  const list = await core?.listEstimates('demo-taliven-nord')
-  for (const { id, syncState } of list?.data.estimates ?? []) {
-    if (photo || syncState === 'error') {
-      employee.open = (await core?.loadEstimate(id))?.data.estimate ?? null
-      if (employee.open) await type(world, employee)
-    }
+  const refused = (await unrest(employee.phone)).filter(({ state }) => /error|failed/.test(state))
+  for (const { photoId, error } of refused)
+    if (photoId && error?.includes('не больше 8 фото')) await core?.removePhoto({ photoId })
+  for (const id of new Set(refused.map(({ estimateId }) => estimateId))) {
+    employee.open = (await core?.loadEstimate(id))?.data.estimate ?? null
+    if (employee.open) await type(world, employee)
   }
 }
 

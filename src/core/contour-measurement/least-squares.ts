@@ -10,7 +10,7 @@ import {
 import {
   buildMatrix,
   buildSlope,
-  factorise,
+  factoriseDamped,
   findVariances,
   solveFactorised,
 } from './normal-equations.ts'
@@ -69,38 +69,58 @@ export function settle(
   giveUp?: GiveUp,
 ): Settled {
   const derivatives = new Float64Array(constraints.length * DERIVATIVES_PER_CONSTRAINT)
-  let coordinates = calibrate(initial)
-  let residuals = fitResiduals(coordinates, constraints, derivatives)
-  let cost = sumOfSquares(residuals)
-  let matrix = buildMatrix(unknowns, derivatives)
+  let shape = measureShape(calibrate(initial), constraints)
+  let matrix: Float64Array = new Float64Array(unknowns.packedSize)
   let damping = FIRST_DAMPING
-  for (let iteration = 0; iteration < MAX_ITERATIONS; iteration++) {
-    if (iteration > 0) {
-      fitResiduals(coordinates, constraints, derivatives)
-      matrix = buildMatrix(unknowns, derivatives)
-    }
-    const descent = buildSlope(unknowns, derivatives, residuals).map((value) => -value)
-    let largestStepMm = Number.POSITIVE_INFINITY
-    let isBetter = false
-    while (!isBetter && damping < HOPELESS_DAMPING && !(largestStepMm < NOISE_STEP_MM)) {
-      const step = solveFactorised(unknowns, factorise(unknowns, matrix, damping), descent)
-      largestStepMm = largestOf(step)
-      const moved = moveBy(coordinates, unknowns, step)
-      const movedResiduals = fitResiduals(moved, constraints)
-      const movedCost = sumOfSquares(movedResiduals)
-      isBetter = movedCost < cost
-      if (isBetter) {
-        coordinates = moved
-        residuals = movedResiduals
-        cost = movedCost
-        damping = Math.max(damping / 3, LEAST_DAMPING)
-      } else damping *= 4
-    }
-    if (!isBetter || largestStepMm < CONVERGED_STEP_MM) break
-    const stepsLeft = MAX_ITERATIONS - iteration - 1
-    if (giveUp?.({ points: toPoints(coordinates), residuals, cost }, stepsLeft)) break
+  for (let stepsLeft = MAX_ITERATIONS - 1; stepsLeft >= 0; stepsLeft--) {
+    fitResiduals(shape.coordinates, constraints, derivatives)
+    matrix = buildMatrix(unknowns, derivatives)
+    const descent = buildSlope(unknowns, derivatives, shape.residuals).map((value) => -value)
+    const step = stepDown(shape, constraints, unknowns, { matrix, descent, damping })
+    if (!step) break
+    shape = step.shape
+    damping = Math.max(step.damping / 3, LEAST_DAMPING)
+    if (step.largestMoveMm < CONVERGED_STEP_MM) break
+    if (giveUp?.({ ...shape, points: toPoints(shape.coordinates) }, stepsLeft)) break
   }
+  const { coordinates, residuals, cost } = shape
   return { points: toPoints(coordinates), residuals, cost, matrix }
+}
+
+interface Shape {
+  coordinates: Float64Array
+  residuals: Float64Array
+  cost: number
+}
+
+interface Slope {
+  matrix: Float64Array
+  /** Which way is down. */
+  descent: Float64Array
+  damping: number
+}
+
+/** Damps the step until it helps. No answer when none does: the shape is as good as it gets. */
+function stepDown(
+  shape: Shape,
+  constraints: readonly FitConstraint[],
+  unknowns: Unknowns,
+  slope: Slope,
+): { shape: Shape; damping: number; largestMoveMm: number } | null {
+  for (let damping = slope.damping; damping < HOPELESS_DAMPING; damping *= 4) {
+    const factor = factoriseDamped(unknowns, slope.matrix, damping)
+    const step = solveFactorised(unknowns, factor, slope.descent)
+    const moved = measureShape(moveBy(shape.coordinates, unknowns, step), constraints)
+    const largestMoveMm = largestOf(step)
+    if (moved.cost < shape.cost) return { shape: moved, damping, largestMoveMm }
+    if (largestMoveMm < NOISE_STEP_MM) return null
+  }
+  return null
+}
+
+function measureShape(coordinates: Float64Array, constraints: readonly FitConstraint[]): Shape {
+  const residuals = fitResiduals(coordinates, constraints)
+  return { coordinates, residuals, cost: sumOfSquares(residuals) }
 }
 
 function toPoints(coordinates: Float64Array): XY[] {

@@ -8,7 +8,6 @@ import type { Unknowns } from './unknowns.ts'
 export interface Factor {
   triangle: Float64Array
   inverseDiagonal: Float64Array
-  smallestPivot: number
 }
 
 /** Share of the largest entry below which a pivot counts as none. */
@@ -17,21 +16,16 @@ const RANK_TOLERANCE = 1e-10
 /** Unknowns that no measurement touches stay where they are. */
 const UNTOUCHED = 1e-28
 
-/** Adds up what every constraint says about every pair of unknowns, each with its weight or 1. */
-export function buildMatrix(
-  unknowns: Unknowns,
-  derivatives: Float64Array,
-  weights?: Float64Array,
-): Float64Array {
+/** Adds up what every constraint says about every pair of unknowns. */
+export function buildMatrix(unknowns: Unknowns, derivatives: Float64Array): Float64Array {
   const { ofDerivative, rowStart, packedSize } = unknowns
   const matrix = new Float64Array(packedSize)
   for (let slot = 0; slot < derivatives.length; slot += DERIVATIVES_PER_CONSTRAINT) {
-    const weight = weights ? (weights[slot / DERIVATIVES_PER_CONSTRAINT] as number) : 1
     for (let a = slot; a < slot + DERIVATIVES_PER_CONSTRAINT; a++) {
       const row = ofDerivative[a] as number
       if (row < 0) continue
       const start = rowStart[row] as number
-      const derivative = weight * (derivatives[a] as number)
+      const derivative = derivatives[a] as number
       for (let b = slot; b < slot + DERIVATIVES_PER_CONSTRAINT; b++) {
         const column = ofDerivative[b] as number
         if (column < 0 || column > row) continue
@@ -59,17 +53,26 @@ export function buildSlope(
   return slope
 }
 
-/** Damping holds the step back: 0 solves the equations as they are. */
-export function factorise(unknowns: Unknowns, matrix: Float64Array, damping: number): Factor {
+/** For a step: damping holds it back, and unknowns that no measurement touches stay where they are. */
+export function factoriseDamped(unknowns: Unknowns, matrix: Float64Array, damping: number): Factor {
+  return factorise(unknowns, matrix, (diagonal, taken) => {
+    const pivot = diagonal + damping * (diagonal + 1e-6) - taken
+    return pivot > 0 && diagonal > UNTOUCHED ? 1 / Math.sqrt(pivot) : 0
+  })
+}
+
+function factorise(
+  unknowns: Unknowns,
+  matrix: Float64Array,
+  invertPivot: (diagonal: number, taken: number) => number,
+): Factor {
   const { count, firstColumn, rowStart, packedSize } = unknowns
   const triangle = new Float64Array(packedSize)
   const inverseDiagonal = new Float64Array(count)
-  let smallestPivot = Number.POSITIVE_INFINITY
   for (let row = 0; row < count; row++) {
     const start = rowStart[row] as number
     const first = firstColumn[row] as number
-    const diagonal = matrix[start + row] as number
-    let pivot = diagonal + (damping === 0 ? 0 : damping * (diagonal + 1e-6))
+    let taken = 0
     for (let column = first; column < row; column++) {
       const otherStart = rowStart[column] as number
       let sum = matrix[start + column] as number
@@ -77,12 +80,11 @@ export function factorise(unknowns: Unknowns, matrix: Float64Array, damping: num
         sum -= (triangle[start + k] as number) * (triangle[otherStart + k] as number)
       sum *= inverseDiagonal[column] as number
       triangle[start + column] = sum
-      pivot -= sum * sum
+      taken += sum * sum
     }
-    smallestPivot = Math.min(smallestPivot, pivot)
-    if (pivot > 0 && diagonal > UNTOUCHED) inverseDiagonal[row] = 1 / Math.sqrt(pivot)
+    inverseDiagonal[row] = invertPivot(matrix[start + row] as number, taken)
   }
-  return { triangle, inverseDiagonal, smallestPivot }
+  return { triangle, inverseDiagonal }
 }
 
 export function solveFactorised(
@@ -117,7 +119,11 @@ export function findVariances(unknowns: Unknowns, matrix: Float64Array): Float64
   let scale = 1e-12
   for (let row = 0; row < count; row++)
     scale = Math.max(scale, matrix[(rowStart[row] as number) + row] as number)
-  const variances = invertDiagonal(unknowns, factorise(unknowns, matrix, 0))
+  // Rounding can leave less than nothing of a pivot; it then counts as barely held.
+  const factor = factorise(unknowns, matrix, (diagonal, taken) => {
+    return 1 / Math.sqrt(Math.max(diagonal - taken, scale * Number.EPSILON))
+  })
+  const variances = invertDiagonal(unknowns, factor)
   // Where every direction is held this firmly, elimination in any order finds all its pivots.
   // Nearer to the limit the order decides, and only elimination itself keeps to the rule.
   const spread = variances.reduce((sum, variance) => sum + variance, 0)

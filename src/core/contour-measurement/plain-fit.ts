@@ -1,23 +1,15 @@
 // The fit written down as plainly as it can be said, with dense matrices and general elimination.
 // Far too slow for a phone: it only shows, in tests, that the fast fit gives the same answers.
 import type { FitConstraint, XY } from './constraints.ts'
+import type { FitResult } from './least-squares.ts'
 import { fitWithinLimits } from './suspects.ts'
-
-export interface PlainFit {
-  points: XY[]
-  residuals: number[]
-  rigid: boolean
-  cost: number
-  sensitivity: number
-  sensitivityIndex: number
-}
 
 type Row = [coordinate: number, derivative: number][]
 
 export function plainLeastSquaresFit(
   initial: readonly XY[],
   constraints: readonly FitConstraint[],
-): PlainFit {
+): FitResult {
   let coordinates = calibrate(initial)
   const free = coordinates.map((_, index) => index).filter((index) => index === 2 || index > 3)
   let { residuals, rows } = measure(coordinates, constraints)
@@ -69,7 +61,12 @@ export function plainLeastSquaresFit(
     x: coordinates[2 * index] as number,
     y: coordinates[2 * index + 1] as number,
   }))
-  return { points, residuals, cost, ...judge(normal, free, initial.length) }
+  return {
+    points,
+    residuals: Float64Array.from(residuals),
+    cost,
+    ...judge(normal, free, initial.length),
+  }
 }
 
 /**

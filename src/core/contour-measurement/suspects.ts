@@ -18,6 +18,9 @@ const ANGLE_FIT_LIMIT_DEG = 1.5
 const PACE_STEPS = 5
 const PACE_MARGIN = 3
 
+/** More than a room with all its sides, angles and diagonals; damaged records may hold thousands. */
+const MAX_TRIALS = 300
+
 export interface Suspect {
   constraint: FitConstraint
   /** Millimetres, or degrees for an angle, that the other measurements give. */
@@ -64,7 +67,8 @@ function ambiguousBelow(best: Suspect): number {
 /** The culprit is mostly among the first. Once it is found, the others can be dismissed early. */
 function worstMisfitFirst(constraints: readonly FitConstraint[], fit: Fitted): number[] {
   const shares = constraints.map((constraint, index) => misfitShare(fit, constraint, index))
-  return [...shares.keys()].sort((a, b) => (shares[b] as number) - (shares[a] as number))
+  const order = [...shares.keys()].sort((a, b) => (shares[b] as number) - (shares[a] as number))
+  return order.slice(0, MAX_TRIALS)
 }
 
 /** The misfit as a share of what is still the tape's error. */

@@ -5,6 +5,7 @@ import type { EstimateDraft, EstimateSummary } from '../../core/estimate-model/t
 import type { ContourVertex } from '../../core/measurement-plan/types.ts'
 import type { CompanyProfile, DataSource, ModuleRecord } from '../../data/data-source/contract.ts'
 import type { PhoneDataSource } from '../../data/phone-store/types.ts'
+import type { mountAccountSync } from '../../widgets/company-navigation/index.ts'
 import { DEFAULT_QUICK_ADD_COMMON_ITEMS, DEFAULT_QUICK_ADD_ROOM_ITEMS } from './catalogue.ts'
 import type { RoomDom } from './rooms/room-dom.ts'
 
@@ -70,11 +71,7 @@ export const state = {
   sessionCount: 0,
   companyTeam: null as CompanyScreenHandle | null,
   companyPricesView: null as CompanyScreenHandle | null,
-  companySyncView: null as {
-    screen: HTMLElement
-    status: HTMLElement
-    button: HTMLButtonElement
-  } | null,
+  companySyncView: null as ReturnType<typeof mountAccountSync> | null,
 
   // ---- What the page's address asked for ----
   estimateIdFromLink: null as string | null,

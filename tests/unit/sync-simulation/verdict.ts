@@ -4,7 +4,7 @@
 import { normalise } from '../../../platform/service/estimates.ts'
 import { DEMO_MODULE } from '../../../platform/service/index.ts'
 import { selectRows } from '../../../src/data/phone-store/rows.ts'
-import type { AttachmentRow, EstimateRow, SqlRow } from '../../../src/data/phone-store/types.ts'
+import type { AttachmentRow, EstimateRow } from '../../../src/data/phone-store/types.ts'
 import type { Phone } from './phone.ts'
 import { textsIn, type World } from './world.ts'
 
@@ -19,18 +19,24 @@ export const databaseOf = (phone: Phone) => {
   return database
 }
 
+export interface Unrest {
+  estimateId: string
+  photoId: string | null
+  state: string
+  error: string | null
+}
+
 /** What keeps this phone from being at rest. */
-export async function unrest(phone: Phone): Promise<SqlRow[]> {
-  const db = databaseOf(phone)
-  return selectRows<SqlRow>(
-    db,
-    `SELECT id, sync_state AS state, NULL AS error FROM estimates
+export function unrest(phone: Phone): Promise<Unrest[]> {
+  return selectRows(
+    databaseOf(phone),
+    `SELECT id AS estimateId, NULL AS photoId, sync_state AS state, NULL AS error FROM estimates
        WHERE deleted_at IS NULL AND sync_state <> 'synced'
      UNION ALL
-     SELECT estimate_id, op || ' ' || state, last_error FROM outbox
+     SELECT estimate_id, NULL, op || ' ' || state, last_error FROM outbox
        WHERE state IN ('queued', 'sending')
      UNION ALL
-     SELECT attachments.id, 'photo ' || upload_state, upload_error FROM attachments
+     SELECT estimates.id, attachments.id, upload_state, upload_error FROM attachments
        JOIN estimates ON estimates.id = estimate_id AND estimates.deleted_at IS NULL
        WHERE kind = 'photo' AND upload_state <> 'uploaded'
          AND room_id IN (SELECT json_extract(value, '$.id') FROM json_each(doc_json, '$.rooms'))`,

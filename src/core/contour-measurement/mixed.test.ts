@@ -1,0 +1,135 @@
+import { expect, test } from 'vitest'
+import { evaluateMeasurement } from './evaluate.ts'
+import { clearDiagonalLength, clearEdgeLength, setEdgeLength } from './record.ts'
+import { measuredRoom, type SampleRoom } from './sample-rooms.ts'
+import type { ContourMeasurement } from './types.ts'
+
+const STEP_BY_STEP = 'Форма с косыми углами рассчитана по сторонам и подтверждённым прямым углам.'
+
+type Place = [x: number, y: number]
+
+const TRAPEZIUM: Place[] = [
+  [0, 0],
+  [4000, 0],
+  [4000, 3000],
+  [0, 2000],
+]
+const BAY: Place[] = [
+  [0, 0],
+  [4000, 0],
+  [4000, 3000],
+  [2100, 4100],
+  [0, 3000],
+]
+/** Two triangles joined by three lengths: the far one can only be placed as a whole. */
+const GROUP: Place[] = [
+  [0, 0],
+  [4000, 0],
+  [5000, 2500],
+  [4600, 5200],
+  [2300, 6100],
+  [-700, 4100],
+]
+const group = measuredRoom(GROUP, [
+  [1, 3],
+  [4, 6],
+  [2, 5],
+])
+
+function evaluate({ points }: SampleRoom, record: ContourMeasurement) {
+  return evaluateMeasurement(points, true, record)
+}
+
+const solvable: [what: string, room: SampleRoom, places: Place[]][] = [
+  ['a slanted wall between two right angles', measuredRoom(TRAPEZIUM, [], [1, 2]), TRAPEZIUM],
+  ['one right angle, the last corner from two sides', measuredRoom(TRAPEZIUM, [], [2]), TRAPEZIUM],
+  ['a bay whose tip is placed as it is drawn', measuredRoom(BAY, [], [1, 2]), BAY],
+]
+for (const [what, room, places] of solvable)
+  test(what, () => {
+    const { message, solved } = evaluate(room, room.record)
+    expect(message).toBe(STEP_BY_STEP)
+    solved?.points.forEach(({ xMm, yMm }, index) => {
+      const [x, y] = places[index] as Place
+      expect(Math.hypot(xMm - x, yMm - y)).toBeLessThan(2)
+    })
+    expect(solved?.sensitivity).toBeLessThan(8)
+    expect(solved).toMatchObject({ unstable: false, unstablePointId: null })
+  })
+
+test('sides come before diagonals', () => {
+  const room = measuredRoom(TRAPEZIUM, [[1, 3]], [1])
+  expect(evaluate(room, clearEdgeLength(room.record, 'p3', 'p4'))).toEqual({
+    status: 'needs-diagonals',
+    missingEdgeKeys: ['p3|p4'],
+    message:
+      'Сначала измерьте все стороны контура (осталось 1), потом при необходимости — диагонали.',
+  })
+})
+
+test('corners that only hold each other are placed together', () => {
+  const { message, solved } = evaluate(group, group.record)
+  expect(message).toBe('Форма рассчитана.')
+  expect(solved).toMatchObject({ fitted: true, adjustments: [] })
+  const { xMm = 0, yMm = 0 } = solved?.points[4] ?? {}
+  expect(Math.hypot(xMm - 2300, yMm - 6100)).toBeLessThan(20)
+  expect(evaluate(group, clearDiagonalLength(group.record, 'p2', 'p5'))).toEqual({
+    status: 'needs-diagonals',
+    missingPointIds: ['p4', 'p5', 'p6'],
+    message:
+      'Размеров не хватает, чтобы рассчитать 3 точки контура. Измерьте диагональ между любыми двумя точками рядом с ней — не обязательно от первой точки.',
+  })
+})
+
+test('two lengths that do not meet are reported with the points they start from', () => {
+  const room = measuredRoom(TRAPEZIUM, [[1, 3]])
+  expect(evaluate(room, setEdgeLength(room.record, 'p2', 'p3', 500))).toEqual({
+    status: 'conflict',
+    conflictPointId: 'p3',
+    conflictReferenceIds: ['p1', 'p2'],
+    message:
+      'Размеры вокруг одной из точек не сходятся в треугольник. Проверьте стороны и диагонали рядом с ней.',
+  })
+})
+
+test('a side 1 cm off is corrected where the shape is held, and named where it is 30 cm off', () => {
+  const room = measuredRoom(
+    BAY,
+    [
+      [1, 3],
+      [2, 5],
+      [1, 4],
+      [2, 4],
+    ],
+    [1, 2],
+  )
+  const slightly = evaluate(room, setEdgeLength(room.record, 'p4', 'p5', 2371 + 12))
+  expect(slightly.solved?.adjustments?.[0]).toMatchObject({ kind: 'edge', key: 'p4|p5' })
+  expect(evaluate(room, setEdgeLength(room.record, 'p4', 'p5', 2371 + 300))).toMatchObject({
+    conflictKind: 'suspect',
+    suspect: { key: 'p4|p5', expectedMm: 2371 },
+  })
+})
+
+test('a marked corner drawn almost straight stops the walk only where it is needed', () => {
+  const flat: Place[] = [
+    [0, 0],
+    [4000, 0],
+    [4000, 3000],
+    [2000, 3100],
+    [0, 3000],
+  ]
+  const onTheWay = measuredRoom(flat, [], [2, 3, 4])
+  const elsewhere = measuredRoom(flat, [[1, 4]], [2, 4])
+  expect(evaluate(onTheWay, onTheWay.record).status).toBe('unsupported-skew')
+  expect(evaluate(elsewhere, elsewhere.record).status).not.toBe('unsupported-skew')
+})
+
+test('two first points in one spot', () => {
+  const room = measuredRoom(TRAPEZIUM, [[1, 3]])
+  const points = room.points.map((point, i) => (i === 1 ? { ...point, x: 0, y: 0 } : point))
+  expect(evaluateMeasurement(points, true, room.record)).toEqual({
+    status: 'invalid',
+    message: 'Первая сторона черновика имеет нулевую длину.',
+  })
+})

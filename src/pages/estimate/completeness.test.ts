@@ -1,0 +1,121 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { EstimateDraft, EstimateItem } from '../../core/estimate-model/types.ts'
+import { findFirstIncompleteTarget } from './completeness.ts'
+import { emptyDraft } from './facts.ts'
+import type { RoomDom } from './rooms/room-dom.ts'
+import { newRoom, rectangle, roomOf } from './rooms/sample-room.ts'
+import { openDraft, state } from './state.ts'
+
+const startingState = { ...state }
+
+beforeEach(() => {
+  const query = (selector: string) => ({ id: selector, querySelector: query })
+  vi.stubGlobal('document', {
+    getElementById: (id: string) => ({ id: `#${id}`, querySelector: query }),
+    querySelector: () => ({ value: 'percent' }),
+  })
+  vi.stubGlobal('CSS', { escape: (text: string) => text })
+  const part = (id: string) => ({ id, querySelector: query })
+  const dom = {
+    card: part('card'),
+    lengthInput: part('length'),
+    schemeContainer: part('plan'),
+    itemsContainer: part('lines'),
+    roomDiscountValueInput: part('room discount'),
+  } as unknown as RoomDom
+  const room = roomOf(rectangle(4000, 3000), { items: [line('canvas')] })
+  Object.assign(state, {
+    draft: {
+      ...emptyDraft(),
+      customer: { ...emptyDraft().customer, name: 'Анна' },
+      rooms: [room],
+    },
+    roomDom: new Map([['room', dom]]),
+  })
+})
+
+afterEach(() => {
+  vi.unstubAllGlobals()
+  Object.assign(state, startingState)
+})
+
+const line = (id: string, changes: Partial<EstimateItem> = {}): EstimateItem => ({
+  ...{ id, priceItemId: null, label: 'Полотно', unit: 'м²', quantity: 12, notes: '' },
+  ...{ quantitySource: 'manual', unitPriceKopecks: 50_000 },
+  ...changes,
+})
+
+const [canvas, priceless] = [line('canvas'), line('lamp', { unitPriceKopecks: null })]
+const room = (changes: Parameters<typeof roomOf>[1]) => ({
+  rooms: [roomOf(rectangle(4000, 3000), { items: [canvas], ...changes })],
+})
+const PRICE = 'input[data-role="price"]'
+
+const cases: [
+  what: string,
+  draft: Partial<EstimateDraft>,
+  message: RegExp,
+  place: string,
+  field: string | null,
+][] = [
+  [
+    'no name',
+    { customer: { ...emptyDraft().customer, name: ' ' } },
+    /имя клиента/,
+    '#customer-name',
+    '#customer-name',
+  ],
+  ['no rooms', { rooms: [] }, /хотя бы одно помещение/, '#add-room', null],
+  [
+    'every room switched off',
+    room({ includeInEstimate: false }),
+    /выключены/,
+    '.estimate-room-include',
+    'input[type="checkbox"]',
+  ],
+  ['a room nobody measured', { rooms: [newRoom()] }, /^«Кухня»: подтвердите/, 'card', 'length'],
+  ['a room without lines', room({ items: [] }), /^«Кухня»: добавьте/, 'lines', null],
+  [
+    'a line without a price',
+    room({ items: [canvas, priceless] }),
+    /^«Кухня» · укажите цену для «Полотно»/,
+    PRICE,
+    PRICE,
+  ],
+  ['a common work without a price', { commonItems: [priceless] }, /^укажите цену/, PRICE, PRICE],
+  ['too large an advance', { advanceKopecks: 1e9 }, /Аванс/, '#advance-amount', '#advance-amount'],
+  [
+    'a wrong room discount',
+    room({ discount: { type: 'percent', percent: 200 } }),
+    /^«Кухня»: Скидка/,
+    'room discount',
+    'room discount',
+  ],
+  [
+    'a wrong order discount',
+    { discount: { type: 'percent', percent: 101 } },
+    /Скидка/,
+    '#discount-percent',
+    '#discount-percent',
+  ],
+  [
+    'a total of zero',
+    { discount: { type: 'percent', percent: 100 } },
+    /Итог равен нулю/,
+    '#summary-bar',
+    null,
+  ],
+]
+for (const [what, draft, message, place, field] of cases)
+  test(`what keeps an estimate from the client: ${what}`, () => {
+    Object.assign(openDraft(), draft)
+    const target = findFirstIncompleteTarget()
+    expect(target?.message).toMatch(message)
+    expect([target?.scrollTarget?.id, target?.input?.id ?? null]).toEqual([place, field])
+  })
+
+test('a complete estimate may go to the client, whatever its excluded rooms lack', () => {
+  const excluded = { ...newRoom(), id: 'other', includeInEstimate: false, items: [priceless] }
+  openDraft().rooms.push(excluded)
+  expect(findFirstIncompleteTarget()).toBeNull()
+})

@@ -1,0 +1,154 @@
+// What still keeps the open estimate from being handed to a client, and where it is mended.
+
+import type { EstimateDraft, EstimateRoom } from '../../core/estimate-model/types.ts'
+import { $ } from '../../widgets/dom.ts'
+import { byId } from './elements.ts'
+import { isRoomIncluded, roomById } from './facts.ts'
+import type { RoomDom } from './rooms/room-dom.ts'
+import { computeLocalSummary, type LocalSummary } from './rooms/rooms.ts'
+import { openDraft, state } from './state.ts'
+import { currentDiscountMode } from './totals.ts'
+
+export interface IncompleteTarget {
+  /** The field to mark. */
+  input: HTMLElement | null
+  /** What to scroll to; the note stands after it. */
+  scrollTarget: HTMLElement | null
+  message: string
+}
+
+const TEXT = {
+  noName: 'Укажите название объекта или имя клиента.',
+  noRooms: 'Добавьте хотя бы одно помещение.',
+  allExcluded: 'Все помещения выключены из сметы — включите в смету хотя бы одно.',
+  unnamedRoom: 'Помещение без названия',
+  unconfirmed: 'подтвердите размеры — задайте прямоугольник или нарисуйте и подтвердите контур.',
+  badContour: 'некорректная форма помещения — поправьте контур.',
+  noItems: 'добавьте позиции сметы — без них итог по помещению не посчитать.',
+  unnamedItem: 'позиции без названия',
+  noPrice: (label: string) => `укажите цену для «${label}» (или уберите строку).`,
+  zeroTotal:
+    'Итог равен нулю. Проверьте нулевые цены и скидки: для выпуска клиентской версии сумма должна быть больше нуля.',
+}
+
+type Check = (draft: EstimateDraft, summary: LocalSummary) => IncompleteTarget | null
+
+/** In the order in which an estimate is filled in. */
+const CHECKS: Check[] = [
+  checkCustomer,
+  checkRooms,
+  checkSizes,
+  checkContours,
+  checkItems,
+  checkPrices,
+  checkAdvance,
+  checkRoomDiscounts,
+  checkDiscount,
+  checkTotal,
+]
+
+/** Null: the estimate may be released. */
+export function findFirstIncompleteTarget(): IncompleteTarget | null {
+  const draft = openDraft()
+  const summary = computeLocalSummary(draft)
+  for (const check of CHECKS) {
+    const target = check(draft, summary)
+    if (target) return target
+  }
+  return null
+}
+
+function checkCustomer({ customer }: EstimateDraft) {
+  return customer.name.trim() ? null : atField('customer-name', TEXT.noName)
+}
+
+function checkRooms({ rooms }: EstimateDraft): IncompleteTarget | null {
+  const [first] = rooms
+  if (!first) return { input: null, scrollTarget: byId('add-room'), message: TEXT.noRooms }
+  if (rooms.some(isRoomIncluded)) return null
+  const card = state.roomDom.get(first.id)?.card ?? null
+  const row = card && $('.estimate-room-include', card)
+  const input = row && $('input[type="checkbox"]', row)
+  return { input, scrollTarget: row ?? card, message: TEXT.allExcluded }
+}
+
+function checkSizes(_draft: EstimateDraft, { unconfirmedMeasurementRooms: [id] }: LocalSummary) {
+  return inRoom(id, (room, dom) => ({
+    input: dom?.lengthInput,
+    message: `${quoted(room)}: ${TEXT.unconfirmed}`,
+  }))
+}
+
+function checkContours(_draft: EstimateDraft, { invalidMeasurementRooms: [id] }: LocalSummary) {
+  return inRoom(id, (room, dom) => ({
+    scrollTarget: dom?.schemeContainer,
+    message: `${quoted(room)}: ${room.measurement.validationError || TEXT.badContour}`,
+  }))
+}
+
+function checkItems(_draft: EstimateDraft, { roomsWithoutItems: [id] }: LocalSummary) {
+  return inRoom(id, (room, dom) => ({
+    scrollTarget: dom?.itemsContainer,
+    message: `${quoted(room)}: ${TEXT.noItems}`,
+  }))
+}
+
+function checkPrices(draft: EstimateDraft, { lineResults }: LocalSummary): IncompleteTarget | null {
+  const line = lineResults.find(({ priceMissing, excluded }) => priceMissing && !excluded)
+  if (!line) return null
+  const room = draft.rooms.find(({ items }) => items.some(({ id }) => id === line.id))
+  const item = (room?.items ?? draft.commonItems).find(({ id }) => id === line.id)
+  const list = room ? state.roomDom.get(room.id)?.itemsContainer : byId('common-items-list')
+  const row = list && $(`[data-item-id="${CSS.escape(line.id)}"]`, list)
+  const input = row ? $('input[data-role="price"]', row) : null
+  const message = TEXT.noPrice(item?.label.trim() || TEXT.unnamedItem)
+  return {
+    input,
+    scrollTarget: input ?? row ?? list ?? null,
+    message: room ? `${quoted(room)} · ${message}` : message,
+  }
+}
+
+function checkAdvance(_draft: EstimateDraft, { remainderError }: LocalSummary) {
+  return remainderError ? atField('advance-amount', remainderError) : null
+}
+
+function checkRoomDiscounts(_draft: EstimateDraft, { roomDiscountErrors: [wrong] }: LocalSummary) {
+  return inRoom(wrong?.id, (room, dom) => ({
+    input: dom?.roomDiscountValueInput,
+    scrollTarget: dom?.roomDiscountValueInput,
+    message: `${quoted(room)}: ${wrong?.error}`,
+  }))
+}
+
+function checkDiscount(_draft: EstimateDraft, { discountError }: LocalSummary) {
+  const field = currentDiscountMode() === 'percent' ? 'discount-percent' : 'discount-amount'
+  return discountError ? atField(field, discountError) : null
+}
+
+function checkTotal(_draft: EstimateDraft, { totalKopecks }: LocalSummary) {
+  if (totalKopecks !== 0) return null
+  return { input: null, scrollTarget: byId('summary-bar'), message: TEXT.zeroTotal }
+}
+
+function atField(id: string, message: string): IncompleteTarget {
+  const field = byId(id)
+  return { input: field, scrollTarget: field, message }
+}
+
+/** Without a better place the note stands after the room's card. */
+function inRoom(
+  id: string | undefined,
+  describe: (
+    room: EstimateRoom,
+    dom: RoomDom | undefined,
+  ) => { input?: HTMLElement; scrollTarget?: HTMLElement; message: string },
+): IncompleteTarget | null {
+  const room = id === undefined ? undefined : roomById(id)
+  if (!room) return null
+  const dom = state.roomDom.get(room.id)
+  const { input = null, scrollTarget = dom?.card ?? null, message } = describe(room, dom)
+  return { input, scrollTarget, message }
+}
+
+const quoted = ({ name }: EstimateRoom) => `«${name.trim() || TEXT.unnamedRoom}»`

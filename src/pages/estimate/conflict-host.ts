@@ -1,0 +1,64 @@
+// Gives the phone store's conflict panel its place on the page, and stores the last input before the
+// employee's choice is carried out.
+
+import type { ConflictResolution } from '../../data/phone-store/types.ts'
+import { loadEstimate, newEstimateDraft } from './documents.ts'
+import { byId, setSaveStatus } from './elements.ts'
+import { loadEstimatesList } from './orders.ts'
+import { hasPendingInput, saveAndSettle } from './saving.ts'
+import { state } from './state.ts'
+
+const TEXT = {
+  deleted: 'Конфликт решён: смета удалена с телефона.',
+  copied: 'Конфликт решён: ваша версия сохранена отдельной сметой.',
+  resolved: 'Конфликт решён.',
+}
+
+let isOpen = false
+let lastTicket = 0
+
+/** The phone's version of the open estimate differs from the service's; a PDF must say so. */
+export const isSyncConflictOpen = () => isOpen
+
+export async function refreshConflictPanel(): Promise<void> {
+  const { dataSource, id } = state
+  if (!dataSource.mountConflictPanel) return
+  lastTicket += 1
+  const ticket = lastTicket
+  if (id === null) {
+    for (const panel of document.querySelectorAll('.estimate-conflict-panel')) panel.remove()
+    isOpen = false
+    return
+  }
+  const panel = await dataSource.mountConflictPanel({
+    estimateId: id,
+    host: byId('estimate-workspace'),
+    beforeResolve: () => storeLastInput(id),
+    onResolved: (result) => showResolved(id, result),
+  })
+  if (id !== state.id) panel?.remove()
+  else if (ticket === lastTicket) isOpen = panel !== null
+}
+
+/** False keeps both versions as they are. */
+async function storeLastInput(id: string): Promise<boolean> {
+  if (state.id !== id) return false
+  if (!hasPendingInput()) return true
+  await saveAndSettle()
+  return state.id === id && !state.hasUnsaved
+}
+
+async function showResolved(
+  id: string,
+  { deleted, copyId }: Extract<ConflictResolution, { ok: true }>,
+) {
+  isOpen = false
+  // Whoever went on to another estimate meanwhile keeps it.
+  if (state.id !== id) return loadEstimatesList()
+  if (deleted) {
+    newEstimateDraft()
+    window.KORVANT_ESTIMATE_MENU?.show('orders')
+  } else await loadEstimate(id)
+  setSaveStatus(deleted ? TEXT.deleted : copyId ? TEXT.copied : TEXT.resolved)
+  await loadEstimatesList()
+}

@@ -1,0 +1,121 @@
+// One saved order as a card: the client, what was measured, the total, a call and a route.
+
+import { estimateCurrencyLabel, formatMoney } from '../../core/estimate-calculation/index.ts'
+import { isNativeApp, routeHrefForAddress } from '../../data/app-links.ts'
+import type { EstimateListRow, ListedRoom } from '../../data/data-source/contract.ts'
+import { estimateOrderDateLabel } from '../../data/data-source/decisions.ts'
+import { escapeXml } from '../../widgets/dom.ts'
+import { isUnmeasuredRoom, orderNumberOf, pluralRooms } from './facts.ts'
+import { fixed2 } from './lengths.ts'
+import { roomsGeometryTotals } from './rooms/rooms.ts'
+import { miniContourSvg } from './rooms/scheme.ts'
+
+const SHOWN_ROOMS = 4
+
+const TEXT = {
+  unnamed: 'Без названия',
+  sent: 'Отправлена клиенту',
+  draft: 'Черновик',
+  noAddress: 'Адрес не указан',
+  damaged: 'Смета повреждена, открыть не получится',
+  call: 'Позвонить',
+  route: 'Маршрут',
+  noRoute: 'Маршрут недоступен',
+  needsAddress: 'Уточните адрес: улица и дом',
+}
+
+export function orderCardMarkup(order: EstimateListRow): string {
+  const isDamaged = order.damaged === true
+  return `<div class="estimate-order-card" data-id="${escapeXml(order.id)}" data-damaged="${isDamaged}">
+<div class="estimate-order-open" role="button" tabindex="${isDamaged ? -1 : 0}"${isDamaged ? ' aria-disabled="true"' : ''}>
+${isDamaged ? '' : thumbsHtml(order.rooms ?? [])}
+<div class="estimate-order-body">${titleHtml(order)}${metaHtml(order)}${isDamaged ? damageHtml(order) : totalsHtml(order)}</div>
+</div>
+<div class="estimate-order-actions" data-stop>${callHtml(order)}${routeHtml(order)}</div>
+</div>`
+}
+
+export function estimateOptionLabel(
+  name: string,
+  measurementDate: string | undefined,
+  number: number | null | undefined,
+): string {
+  const date = estimateOrderDateLabel({ customer: { date: measurementDate } })
+  return `${numberText({ number })}${name || TEXT.unnamed} · ${date}`
+}
+
+/** Empty when the text holds nothing to dial. */
+export function telHrefForPhone(phone: string | undefined): string {
+  const digits = (phone ?? '').replace(/[^\d+]/g, '')
+  return digits && `tel:${digits}`
+}
+
+function numberText(order: { number?: number | null | undefined }) {
+  const number = orderNumberOf(order)
+  return number === null ? '' : `№ ${number} · `
+}
+
+function titleHtml(order: EstimateListRow) {
+  const { name = '', sentToClient } = order.customer
+  const title = escapeXml(numberText(order) + (name.trim() || TEXT.unnamed))
+  const badge = sentToClient
+    ? `<span class="ui-badge ui-badge--ok">${TEXT.sent}</span>`
+    : `<span class="ui-badge">${TEXT.draft}</span>`
+  return `<strong class="estimate-order-title">${title}</strong>${badge}`
+}
+
+function metaHtml(order: EstimateListRow) {
+  const address = order.customer.address?.trim() || TEXT.noAddress
+  const facts = [address, estimateOrderDateLabel(order), order.syncLabel].filter(Boolean)
+  return `<span class="estimate-order-meta">${escapeXml(facts.join(' · '))}</span>`
+}
+
+function damageHtml({ readError }: EstimateListRow) {
+  const reason = readError ? `: ${readError}` : ''
+  return `<span class="estimate-order-meta" role="status">${escapeXml(TEXT.damaged + reason)}</span>`
+}
+
+function totalsHtml({ rooms, summary, currency }: EstimateListRow) {
+  if (!rooms) return ''
+  const { areaMm2, perimeterMm } = roomsGeometryTotals(rooms)
+  const facts = [
+    `${rooms.length} ${pluralRooms(rooms.length)}`,
+    `${fixed2(areaMm2 / 1e6)} м²`,
+    `${fixed2(perimeterMm / 1000)} м`,
+  ]
+  if (summary) {
+    const total = formatMoney(summary.totalKopecks ?? 0)
+    facts.push(`<b>${total} ${estimateCurrencyLabel(currency)}</b>`)
+  }
+  return `<span class="estimate-order-totals">${facts.join(' · ')}</span>`
+}
+
+function thumbsHtml(rooms: ListedRoom[]) {
+  const thumbs = rooms.slice(0, SHOWN_ROOMS).map((room) => {
+    const outline = isUnmeasuredRoom(room) ? '' : miniContourSvg(room.measurement.vertices)
+    return `<span class="estimate-order-thumb">${outline}</span>`
+  })
+  const others = rooms.length - SHOWN_ROOMS
+  if (others > 0)
+    thumbs.push(`<span class="estimate-order-thumb estimate-order-thumb-more">+${others}</span>`)
+  return `<div class="estimate-order-thumbs">${thumbs.join('')}</div>`
+}
+
+const iconHtml = (id: string) =>
+  `<svg aria-hidden="true"><use href="icons/icons.svg#${id}"></use></svg>`
+
+function callHtml({ customer }: EstimateListRow) {
+  const href = telHrefForPhone(customer.phone)
+  if (!href) return ''
+  return `<a class="estimate-order-action" href="${href}" data-stop aria-label="${TEXT.call}" title="${TEXT.call}">${iconHtml('phone')}</a>`
+}
+
+function routeHtml({ customer }: EstimateListRow) {
+  if (!customer.address?.trim()) return ''
+  const native = isNativeApp()
+  const href = routeHrefForAddress(customer.address, { native })
+  if (!href)
+    return `<span class="estimate-order-action is-disabled" role="img" aria-disabled="true" data-stop aria-label="${TEXT.noRoute}" title="${TEXT.needsAddress}">${iconHtml('route')}</span>`
+  const tab = native ? '' : ' target="_blank" rel="noopener"'
+  return `<a class="estimate-order-action" href="${escapeXml(href)}"${tab} data-stop aria-label="${TEXT.route}" title="${TEXT.route}">${iconHtml('route')}</a>`
+}

@@ -1,0 +1,225 @@
+// The list of saved orders: what is in it, in which order it stands, and how it is searched. Cards keep
+// their elements, so that a long list follows every key press.
+
+import type { EstimateListRow, StoredEstimate } from '../../data/data-source/contract.ts'
+import { compareEstimateOrders } from '../../data/data-source/decisions.ts'
+import { $, el } from '../../widgets/dom.ts'
+import { matchesOrderFilter } from '../../widgets/estimate-navigation/index.ts'
+import { flushBeforeSwitch, loadEstimate } from './documents.ts'
+import { byId } from './elements.ts'
+import { showCurrentEstimateOption, showSavedCount } from './estimate-select.ts'
+import { orderNumberOf } from './facts.ts'
+import { estimateOptionLabel, orderCardMarkup } from './order-card.ts'
+import { fillSelect, setText } from './rooms/parts.ts'
+import { authHeaders, isAuthenticated, signedInAs } from './session.ts'
+import { state } from './state.ts'
+
+export { estimateOptionLabel, telHrefForPhone } from './order-card.ts'
+
+/** The rest is folded away: today's work is nearly always among the newest. */
+const CARDS_IN_SIGHT = 2
+
+/** The browser skips whole blocks that are out of sight, and with them most of a long list. */
+const CARDS_IN_BLOCK = 20
+
+const TEXT = {
+  afterSignIn: 'Список смет появится после входа.',
+  notLoaded: 'Не удалось загрузить список смет.',
+  newEstimate: 'Новая смета (ещё не сохранена)',
+  emptyTitle: 'Здесь будут ваши объекты',
+  empty: 'Начните с нового замера. Клиент, помещения и итог соберутся в одну смету.',
+  nothingFound: 'Ничего не найдено.',
+  others: (count: number) => `Остальные заказы (${count})`,
+}
+
+// ---- What is in the list ----
+
+let orders: EstimateListRow[] = []
+/** Stored since the list was last asked for: its answer may not know them yet. */
+let storedMeanwhile: EstimateListRow[] = []
+let lastRequest = 0
+
+export const ordersCache = (): readonly EstimateListRow[] => orders
+
+/** After a save or an opening, so that a card never lags behind the editor. */
+export function upsertOrdersCacheEntry(estimate: StoredEstimate | EstimateListRow) {
+  // The editor goes on changing the customer that it was given.
+  const order = { ...estimate, customer: { ...estimate.customer } }
+  storedMeanwhile = withOrder(storedMeanwhile, order)
+  orders = withOrder(orders, order)
+  renderOrderCards()
+}
+
+/** The caller redraws the cards. */
+export function removeOrder(id: string) {
+  storedMeanwhile = storedMeanwhile.filter((order) => order.id !== id)
+  orders = orders.filter((order) => order.id !== id)
+}
+
+const withOrder = (list: EstimateListRow[], order: EstimateListRow) =>
+  list.some(({ id }) => id === order.id)
+    ? list.map((listed) => (listed.id === order.id ? order : listed))
+    : [order, ...list]
+
+export async function loadEstimatesList(): Promise<void> {
+  lastRequest += 1
+  const request = lastRequest
+  storedMeanwhile = []
+  const { dataSource, moduleKey } = state
+  if (dataSource.kind === 'web' && !isAuthenticated()) {
+    takeList([])
+    byId('estimate-list-hint').textContent = TEXT.afterSignIn
+    return
+  }
+  const asker = signedInAs()
+  const { ok, data } = await dataSource.listEstimates(moduleKey, { authHeaders })
+  // A later request knows more, and the next person must not see the clients of the last one.
+  if (request !== lastRequest || asker !== signedInAs()) return
+  if (ok) takeList(storedMeanwhile.reduce(withOrder, data.estimates ?? []))
+  else byId('estimate-list-hint').textContent = data.error || TEXT.notLoaded
+}
+
+function takeList(list: EstimateListRow[]) {
+  orders = list.toSorted(compareEstimateOrders)
+  const choices = orders.map(({ id, customer, number }) => ({
+    value: id,
+    text: estimateOptionLabel(customer.name?.trim() ?? '', customer.date, number),
+  }))
+  const select = byId<HTMLSelectElement>('estimate-select')
+  fillSelect(select, [{ value: '', text: TEXT.newEstimate }, ...choices])
+  showCurrentEstimateOption()
+  showSavedCount(orders.length)
+  renderOrderCards()
+}
+
+// ---- In which order it stands ----
+
+/** The ids as they stood since the orders screen was entered. */
+let visitIds: string[] = []
+
+/** The next redraw sorts the list afresh. */
+export function forgetOrderVisit() {
+  visitIds = []
+}
+
+/** While somebody works with the list no card jumps: newcomers stand at its end. */
+function stableOrderList(): EstimateListRow[] {
+  const listed = new Map(orders.map((order) => [order.id, order]))
+  const known = new Set(visitIds)
+  const newcomers = orders.filter(({ id }) => !known.has(id)).sort(compareEstimateOrders)
+  visitIds = [...visitIds.filter((id) => listed.has(id)), ...newcomers.map(({ id }) => id)]
+  return visitIds.flatMap((id) => listed.get(id) ?? [])
+}
+
+// ---- The cards ----
+
+interface Card {
+  order: EstimateListRow
+  markup: string
+  element: HTMLElement
+}
+const cards = new Map<string, Card>()
+
+export function renderOrderCards() {
+  const list = byId('orders-list')
+  const all = stableOrderList()
+  dropCardsExcept(all)
+  if (all.length === 0) {
+    list.replaceChildren(emptyBlock())
+    return
+  }
+  const query = byId<HTMLInputElement>('orders-search').value.trim().toLowerCase()
+  const filter = byId<HTMLSelectElement>('orders-filter').value || 'all'
+  const found = all.filter(
+    (order) => searchText(order).includes(query) && matchesOrderFilter(order, filter),
+  )
+  const elements = found.map(cardOf)
+  const others = elements.splice(CARDS_IN_SIGHT)
+  if (others.length > 0) elements.push(groupOfOthers(list, others, query !== ''))
+  if (elements.length === 0) elements.push(el('p', { className: 'hint' }, TEXT.nothingFound))
+  placeChildren(list, elements)
+}
+
+function searchText(order: EstimateListRow) {
+  const { name, address, phone } = order.customer
+  return [name, address, phone, orderNumberOf(order)].join(' ').toLowerCase()
+}
+
+const emptyBlock = () =>
+  el('div', { className: 'estimate-empty' }, el('h3', {}, TEXT.emptyTitle), el('p', {}, TEXT.empty))
+
+function groupOfOthers(list: HTMLElement, others: HTMLElement[], isSearching: boolean) {
+  const group =
+    $<HTMLDetailsElement>('.estimate-orders-older', list) ??
+    el('details', { className: 'estimate-orders-older' }, el('summary'), el('div'))
+  const [title, body] = group.children as unknown as [HTMLElement, HTMLElement]
+  setText(title, TEXT.others(others.length))
+  const blocks: HTMLElement[] = []
+  for (let start = 0; start < others.length; start += CARDS_IN_BLOCK) {
+    const block = (body.children[blocks.length] as HTMLElement | undefined) ?? el('div')
+    placeChildren(block, others.slice(start, start + CARDS_IN_BLOCK))
+    blocks.push(block)
+  }
+  placeChildren(body, blocks)
+  if (isSearching) group.open = true
+  return group
+}
+
+/** Gives the parent just these children and leaves alone those that are in their place already. */
+function placeChildren(parent: HTMLElement, children: HTMLElement[]) {
+  const wanted = new Set<Element>(children)
+  for (const child of [...parent.children]) if (!wanted.has(child)) child.remove()
+  let next = parent.firstElementChild
+  for (const child of children) {
+    if (child === next) next = next.nextElementSibling
+    else parent.insertBefore(child, next)
+  }
+}
+
+function dropCardsExcept(listed: EstimateListRow[]) {
+  const ids = new Set(listed.map(({ id }) => id))
+  for (const id of cards.keys()) if (!ids.has(id)) cards.delete(id)
+}
+
+function cardOf(order: EstimateListRow): HTMLElement {
+  const card = cards.get(order.id)
+  const element = card?.order === order ? card.element : refreshedCard(order, card)
+  element.classList.toggle('is-active', order.id === state.id)
+  return element
+}
+
+/** A list that is loaded again mostly brings the same orders. */
+function refreshedCard(order: EstimateListRow, card: Card | undefined): HTMLElement {
+  const markup = orderCardMarkup(order)
+  const element = card?.markup === markup ? card.element : newCard(order, markup)
+  cards.set(order.id, { order, markup, element })
+  return element
+}
+
+function newCard({ id, damaged }: EstimateListRow, markup: string): HTMLElement {
+  const template = el('template', { innerHTML: markup })
+  const card = template.content.firstElementChild as HTMLElement
+  if (damaged) return card
+  card.addEventListener('keydown', pressOpenArea)
+  card.addEventListener('click', ({ target }) => {
+    if (!(target as Element).closest('[data-stop]')) void openOrder(id, card)
+  })
+  return card
+}
+
+function pressOpenArea(event: KeyboardEvent) {
+  const area = event.target as HTMLElement
+  if (!area.matches('.estimate-order-open') || !['Enter', ' '].includes(event.key)) return
+  event.preventDefault()
+  area.click()
+}
+
+async function openOrder(id: string, card: HTMLElement) {
+  if (id === state.id) {
+    window.KORVANT_ESTIMATE_MENU?.show('home')
+    return
+  }
+  card.ariaBusy = 'true'
+  if (await flushBeforeSwitch()) await loadEstimate(id)
+  card.ariaBusy = null
+}

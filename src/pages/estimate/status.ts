@@ -1,0 +1,173 @@
+// Tells at every moment whether the open estimate is stored and whether the service has it: the sync
+// indicator in the navigation bar, the warning at the totals, and the banner of a test build.
+
+import { syncIndicatorState } from '../../core/company-status.ts'
+import type { SyncStatus } from '../../data/phone-store/types.ts'
+import { $, el, icon } from '../../widgets/dom.ts'
+import { isSyncConflictOpen, refreshConflictPanel } from './conflict-host.ts'
+import { byId, saveStatusText } from './elements.ts'
+import { setText } from './rooms/parts.ts'
+import { state } from './state.ts'
+
+export { isSyncConflictOpen, refreshConflictPanel } from './conflict-host.ts'
+export { refreshLocalSyncMetadata, reloadIfChangedFromServer } from './server-changes.ts'
+
+const TEXT = {
+  testMode:
+    '🧪 Тестовый режим (без сети): данные компании — заглушка, изменения не сохраняются. Для работы откройте приложение на телефоне.',
+  signedIn: (company: string) =>
+    `🔒 ${company}: сметы и фото сохраняются на телефоне и синхронизируются при наличии связи.`,
+  signedOut:
+    '🔒 Без входа: сметы сохраняются только на этом телефоне. Для синхронизации войдите сотрудником в блоке «Подключение сотрудника».',
+  queueUnknown: 'Не удалось проверить очередь синхронизации.',
+  revision: (revision: number) => `Версия ${revision}.`,
+  connected: 'Подключение проверено.',
+  notConnected: 'Подключение ещё не проверено.',
+  build: (build: string) => `Сборка ${build}.`,
+}
+
+// ---- The banner of a test build ----
+
+/** The phone shows it only to those who test; the test mode shows it to everybody. */
+export function showOfflineTestBanner(kind: 'local' | 'local-test') {
+  const existing = $('#offline-test-banner')
+  if (kind === 'local' && window.KORVANT_DEBUG_UI !== true) {
+    existing?.remove()
+    return
+  }
+  const banner = existing ?? el('div', { id: 'offline-test-banner', role: 'status' })
+  banner.dataset.kind = kind
+  banner.textContent = kind === 'local' ? phoneBannerText() : TEXT.testMode
+  if (!existing) byId('estimate-shell').prepend(banner)
+}
+
+function phoneBannerText() {
+  const profile = state.dataSource.networkSession?.profile
+  const company = profile?.company.companyName || state.moduleKey
+  const build = window.KORVANT_BUILD ? ` · сборка ${window.KORVANT_BUILD}` : ''
+  return (profile ? TEXT.signedIn(company) : TEXT.signedOut) + build
+}
+
+// ---- The warning at the totals ----
+
+/** What the phone store says about totals that it could not compute; the web has no such case. */
+export function setSummaryWarning(warning?: string) {
+  const text = (state.dataSource.kind === 'local' && warning) || ''
+  const line = $('#summary-warning') ?? (text ? addSummaryWarning() : null)
+  if (!line) return
+  line.textContent = text
+  line.hidden = text === ''
+}
+
+function addSummaryWarning() {
+  const line = el('p', { id: 'summary-warning', className: 'estimate-save-status', role: 'status' })
+  const footer = $('.estimate-summary-footer')
+  if (footer) footer.append(line)
+  else byId('save-status').after(line)
+  return line
+}
+
+// ---- The sync indicator ----
+
+/** What the phone's queue last said, and about which estimate. */
+let queue: { id: string | null; status: SyncStatus | null; text: string } | null = null
+let lastTicket = 0
+
+export async function renderSyncStatus(): Promise<void> {
+  lastTicket += 1
+  const ticket = lastTicket
+  const { id } = state
+  // One step of saving asks several times in a row; the last one sees where it ended.
+  await Promise.resolve()
+  if (ticket !== lastTicket) return
+  const answer = await askQueue(id)
+  if (ticket !== lastTicket || id !== state.id) return
+  queue = { id, ...answer }
+  drawSyncStatus()
+  void refreshConflictPanel()
+}
+
+async function askQueue(id: string | null) {
+  const { sync } = state.dataSource
+  if (!sync || id === null) return { status: null, text: '' }
+  try {
+    const [status, text] = await Promise.all([sync.statusFor(id), sync.statusText(id)])
+    return { status, text }
+  } catch {
+    return { status: null, text: TEXT.queueUnknown }
+  }
+}
+
+function drawSyncStatus() {
+  const menu = syncMenu()
+  const status = queue?.id === state.id ? queue.status : null
+  const indicator = syncIndicatorState({
+    state: status?.state ?? (isLocal() || state.id === null ? 'local' : 'synced'),
+    busy: state.saving || isBeingSent(),
+    hasUnsaved: state.hasUnsaved,
+    conflict: state.conflict || isSyncConflictOpen(),
+    reachable: isReachable(),
+    attachments: status?.attachments ?? null,
+    failed: /не удалось|ошибк/i.test(saveStatusText()),
+  })
+  const toggle = $('.ui-sync', menu) as HTMLElement
+  if (toggle.dataset.state !== indicator.state) {
+    toggle.dataset.state = indicator.state
+    toggle.ariaLabel = indicator.text
+    toggle.title = indicator.text
+    toggle.replaceChildren(icon(indicator.icon))
+  }
+  setText(byId('sync-status'), [indicator.text, ...syncDetails()].filter(Boolean).join(' '))
+}
+
+const isLocal = () => state.dataSource.kind !== 'web'
+
+const isReachable = () =>
+  isLocal() ? state.dataSource.networkSession?.status.reachable === true : navigator.onLine
+
+function isBeingSent() {
+  const { sync } = state.dataSource
+  return sync?.busy === true && state.id !== null && sync.activeEstimateId === state.id
+}
+
+function syncDetails(): string[] {
+  const isChecked = isReachable() && state.dataSource.networkSession?.status.authenticated === true
+  const connection = isChecked ? TEXT.connected : TEXT.notConnected
+  const { KORVANT_DEBUG_UI: isDebug, KORVANT_BUILD: build } = window
+  return [
+    queue?.id === state.id ? queue.text : '',
+    state.revision ? TEXT.revision(state.revision) : '',
+    isLocal() ? connection : '',
+    isDebug === true && build ? TEXT.build(build) : '',
+  ]
+}
+
+/** The save-status line lives in this menu from its first drawing on. */
+function syncMenu(): HTMLElement {
+  const menu = $('#estimate-sync-menu') ?? createSyncMenu()
+  // A page that went offline while it started had no navigation bar yet.
+  const bar = $('.mobile-estimate-navigation') ?? $('.estimate-header')
+  if (bar && !bar.contains(menu)) bar.append(menu)
+  return menu
+}
+
+function createSyncMenu() {
+  const line = byId('save-status')
+  const menu = el(
+    'details',
+    { id: 'estimate-sync-menu', className: 'estimate-sync-menu' },
+    el('summary', { className: 'ui-btn ui-btn--icon ui-sync' }),
+    el(
+      'div',
+      { className: 'estimate-sync-details' },
+      line,
+      el('p', { id: 'sync-status', role: 'status' }),
+    ),
+  )
+  document.addEventListener('pointerdown', ({ target }) => {
+    if (!menu.contains(target as Node)) menu.open = false
+  })
+  // Typing and refused saves change this line and nothing else; "sent" must not stand above them.
+  new MutationObserver(drawSyncStatus).observe(line, { childList: true })
+  return menu
+}

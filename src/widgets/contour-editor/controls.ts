@@ -1,0 +1,195 @@
+// Brings every control, the summary bar and the status line in line with the editor's record.
+
+import type { MeasurementEvaluation } from '../../core/contour-measurement/types.ts'
+import {
+  canRedo,
+  canUndo,
+  lastSegmentAngleDeg,
+  pointLabel,
+} from '../../core/contour-sketch/index.ts'
+import { measurementSummary } from '../../core/measurement-plan/index.ts'
+import { el } from '../dom.ts'
+import { getLengthUnit, lengthUnitHint } from '../length-unit.ts'
+import { RETRY_WITHOUT_SNAP } from './edits.ts'
+import type { Layout } from './layout.ts'
+import {
+  activeSide,
+  diagonalLabel,
+  diagonalPointPairs,
+  diagonalValue,
+  measureEdgeCount,
+  syncDiagonalInput,
+} from './sides.ts'
+import { type EditorState, presentSketch, type Shape, shownMeasurement } from './state.ts'
+import { decimalComma, describeStatus, formatErrorPercent, largestErrorPercent } from './status.ts'
+
+const TEXT = {
+  closeFirst: 'Сначала замкните контур',
+  snap: { on: 'Прямые углы: вкл', off: 'Прямые углы: выкл' },
+  nextCorner: (letter: string) =>
+    `Следующий тап зафиксирует угол в точке ${letter} под 90°. Если тут угол НЕ 90° (например, ` +
+    'обход ниши) — сначала выключите «Прямые углы».',
+  anyCorner:
+    'Если в этом углу НЕ 90° (например, обход ниши) — сначала выключите «Прямые углы», иначе тап ' +
+    'всё равно снаппится к прямому углу.',
+  side: (letters: string, number: number, count: number) =>
+    `Сторона ${letters} · ${number} из ${count}`,
+  confirm: { plain: 'Подтвердить замер', adjusted: 'Принять поправки и подтвердить' },
+  diagonals: (count: number) =>
+    count > 0 ? `Диагонали · введено ${count}` : 'Диагонали (нужны, только если формы не хватает)',
+  unit: {
+    cm: { toggle: 'Единицы: см', other: 'Переключить на метры', name: 'см' },
+    m: { toggle: 'Единицы: м', other: 'Переключить на сантиметры', name: 'м' },
+  },
+}
+
+export function refreshControls(layout: Layout, state: EditorState, shape: Shape) {
+  refreshModes(layout, state)
+  refreshDrawing(layout, state)
+  refreshSelection(layout, state)
+  layout.measureRow.hidden = state.mode !== 'measure'
+  if (state.mode === 'measure') {
+    refreshSidePanel(layout, state)
+    refreshDiagonals(layout, state)
+    refreshConfirmation(layout, state, shape)
+    refreshUnit(layout)
+  }
+  layout.undo.disabled = !canUndo(state.history)
+  layout.redo.disabled = !canRedo(state.history)
+  updateSummaryBar(layout, shape.evaluation)
+  say(layout.status, describeStatus(state, shape))
+  refreshRefusals(layout, state)
+}
+
+/** Writing a text anew makes the browser lay the page out again, even when it is the same text. */
+function say(element: HTMLElement, text: string) {
+  if (element.textContent !== text) element.textContent = text
+}
+
+function refreshModes({ drawMode, editMode, measureMode }: Layout, { mode, history }: EditorState) {
+  const { sketch, measurement } = history.present
+  for (const [chip, itsMode] of [
+    [drawMode, 'draw'],
+    [editMode, 'edit'],
+    [measureMode, 'measure'],
+  ] as const) {
+    chip.classList.toggle('is-active', mode === itsMode)
+    chip.ariaPressed = String(mode === itsMode)
+  }
+  measureMode.disabled = !sketch.closed
+  measureMode.title = sketch.closed ? '' : TEXT.closeFirst
+  // After the last corner the way leads on to the lengths.
+  const isNext = mode !== 'measure' && sketch.closed && Object.keys(measurement.edges).length === 0
+  measureMode.classList.toggle('is-next', isNext)
+}
+
+function refreshDrawing(layout: Layout, state: EditorState) {
+  const { points, closed } = presentSketch(state)
+  const { snapEnabled } = state
+  const isDrawing = state.mode === 'draw'
+  layout.actionRow.hidden = state.mode === 'measure'
+  layout.firstSteps.hidden = !isDrawing || points.length > 0
+  layout.snap.hidden = !isDrawing
+  layout.snap.classList.toggle('is-active', snapEnabled)
+  layout.snap.ariaPressed = String(snapEnabled)
+  say(layout.snap, snapEnabled ? TEXT.snap.on : TEXT.snap.off)
+  layout.snapHint.hidden = !isDrawing || !snapEnabled
+  const settlesCorner = points.length >= 2 && !closed
+  say(
+    layout.snapHint,
+    settlesCorner ? TEXT.nextCorner(pointLabel(points.length - 1)) : TEXT.anyCorner,
+  )
+  layout.close.hidden = !isDrawing || closed
+  layout.close.disabled = points.length < (snapEnabled ? 4 : 3)
+  layout.reopen.hidden = !isDrawing || !closed
+  const canRetry = state.lastCloseFailureCode === RETRY_WITHOUT_SNAP
+  layout.statusAction.hidden = !isDrawing || closed || !snapEnabled || !canRetry
+  layout.angleRow.hidden = !isDrawing || closed || snapEnabled || points.length < 3
+  refreshAngle(layout, state)
+}
+
+function refreshAngle({ angleRow, angleInput }: Layout, state: EditorState) {
+  if (angleRow.hidden || state.previewSketch || document.activeElement === angleInput) return
+  const degrees = lastSegmentAngleDeg(presentSketch(state))
+  if (degrees !== null) state.typed.angle = decimalComma(Math.round(degrees * 10) / 10)
+}
+
+function refreshSelection({ deletePoint, insertPoint, editHint }: Layout, state: EditorState) {
+  const isEditing = state.mode === 'edit'
+  deletePoint.hidden = !isEditing || state.selectedPointId === null
+  insertPoint.hidden = !isEditing || state.selectedEdgeSelection === null
+  editHint.hidden = !isEditing || !deletePoint.hidden || !insertPoint.hidden
+}
+
+function refreshSidePanel({ sidePanel, sideLabel }: Layout, state: EditorState) {
+  const side = activeSide(state)
+  const count = measureEdgeCount(presentSketch(state))
+  sidePanel.hidden = !side
+  say(sideLabel, side ? TEXT.side(side.label, state.measureActiveEdgeIndex + 1, count) : '')
+}
+
+function refreshDiagonals(layout: Layout, state: EditorState) {
+  const { diagonalPanel, diagonalSelect, diagonalSummary, diagonalInput } = layout
+  const pairs = diagonalPointPairs(presentSketch(state))
+  // The number of corners settles the pairs, and no two numbers give equally many.
+  const isListed = pairs.length === diagonalSelect.options.length
+  if (!isListed) {
+    diagonalSelect.replaceChildren(
+      ...pairs.map((pair) =>
+        el('option', { value: diagonalValue(pair), textContent: diagonalLabel(pair) }),
+      ),
+    )
+    state.diagonalChoice = diagonalSelect.value
+  }
+  const isTyping = document.activeElement === diagonalInput || state.previewDiagonalKey !== null
+  if (!isListed || !isTyping) syncDiagonalInput(state)
+  diagonalPanel.hidden = pairs.length === 0
+  const typed = Object.keys(shownMeasurement(state).diagonals ?? {})
+  say(diagonalSummary, TEXT.diagonals(typed.length))
+}
+
+function refreshConfirmation({ confirm }: Layout, state: EditorState, { evaluation }: Shape) {
+  const { confirmed } = shownMeasurement(state)
+  const solved = evaluation?.solved
+  confirm.hidden = !solved || confirmed || state.previewMeasurement !== null
+  say(confirm, solved?.adjustments?.length ? TEXT.confirm.adjusted : TEXT.confirm.plain)
+}
+
+function refreshUnit({ unitToggle, unitHint, sideInput, diagonalInput }: Layout) {
+  const unit = getLengthUnit()
+  const { toggle, other, name } = TEXT.unit[unit]
+  say(unitToggle, toggle)
+  unitToggle.title = other
+  say(unitHint, lengthUnitHint(unit))
+  sideInput.placeholder = `длина, ${name}`
+  diagonalInput.placeholder = `диагональ, ${name}`
+}
+
+/** Hidden until the room is solved: a guess must not look like a figure. */
+function updateSummaryBar(layout: Layout, evaluation: MeasurementEvaluation | null) {
+  const solved = evaluation?.solved
+  layout.summary.hidden = !solved
+  if (!solved) return
+  const { areaM2Display, perimeterMDisplay, cornerCount } = measurementSummary(solved.points)
+  const errorPercent = largestErrorPercent(solved.adjustments)
+  const { area, perimeter, corners, error } = layout.summaryValues
+  say(area, `${decimalComma(areaM2Display)} м²`)
+  say(perimeter, `${decimalComma(perimeterMDisplay)} м`)
+  say(corners, String(cornerCount))
+  say(error, formatErrorPercent(errorPercent))
+  layout.errorItem.classList.toggle('is-warning', errorPercent > 1)
+}
+
+/** A refused value says what is wrong beside its own field, where the eye is. */
+function refreshRefusals(layout: Layout, { refusedField, statusMessage }: EditorState) {
+  for (const [field, input, error] of [
+    ['side', layout.sideInput, layout.sideError],
+    ['diagonal', layout.diagonalInput, layout.diagonalError],
+    ['angle', layout.angleInput, layout.angleError],
+  ] as const) {
+    const isRefused = refusedField === field
+    input.classList.toggle('is-invalid', isRefused)
+    input.ariaInvalid = String(isRefused)
+    say(error, isRefused ? statusMessage : '')
+  }
+}

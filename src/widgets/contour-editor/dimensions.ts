@@ -1,0 +1,264 @@
+// Typing the room's real sizes: side lengths one after another, diagonals, and the angle of the side
+// drawn last. A number is kept as typed or refused with a reason; nothing is corrected in silence.
+
+import {
+  clearDiagonalLength,
+  clearEdgeLength,
+  presumeRightAnglesFromSketch,
+  setDiagonalLength,
+  setEdgeLength,
+  setRightAngleConfirmed,
+} from '../../core/contour-measurement/index.ts'
+import type { ContourMeasurement } from '../../core/contour-measurement/types.ts'
+import { setLastSegmentAngle } from '../../core/contour-sketch/index.ts'
+import type { SketchPoint } from '../../core/contour-sketch/types.ts'
+import { metersToMm, parseLengthInput } from '../../core/measurement-plan/index.ts'
+import { getLengthUnit, lengthUnitHint, setLengthUnit } from '../length-unit.ts'
+import {
+  attempt,
+  commitMeasurement,
+  commitMove,
+  forgetPreviews,
+  forgetTypedLength,
+  markAllAnglesRight,
+} from './edits.ts'
+import {
+  activeDiagonalParts,
+  activeSide,
+  firstUnmeasuredEdgeIndex,
+  measureEdgeCount,
+  type Span,
+  syncDiagonalInput,
+  syncMeasureInput,
+} from './sides.ts'
+import { type EditorState, type Field, presentMeasurement, presentSketch } from './state.ts'
+
+const TEXT = {
+  noNumber: (hint: string) => `Не понял число. ${hint}`,
+  noDiagonalNumber: (hint: string) => `Не понял число диагонали. ${hint}`,
+  noAngle: 'Введите угол числом в градусах, например 90 или -15.',
+  angleSet: (degrees: number) => `Угол стороны установлен: ${degrees}°.`,
+  anglesPresumed:
+    'Углы, нарисованные под 90°, отмечены прямыми (зелёные точки). ' +
+    'Если какой-то угол не прямой — коснитесь его.',
+}
+
+const readMm = (text: string): number | null => {
+  const meters = parseLengthInput(text, getLengthUnit())
+  return meters === null ? null : metersToMm(meters)
+}
+
+function refuse(state: EditorState, field: Field, reason: string): false {
+  state.statusMessage = reason
+  state.refusedField = field
+  return false
+}
+
+// --- Entering the mode
+
+export function enterMeasureMode(state: EditorState) {
+  const { points, closed } = presentSketch(state)
+  if (!closed) return
+  // Pressed again in the middle of a number, the button must not lose it.
+  if (state.previewMeasurement) applyCurrentMeasureInput(state)
+  state.mode = 'measure'
+  const measurement = presentMeasurement(state)
+  const presumed = presumeRightAnglesFromSketch(measurement, points, closed)
+  if (presumed !== measurement) commitMeasurement(state, presumed, TEXT.anglesPresumed)
+  state.measureActiveEdgeIndex = firstUnmeasuredEdgeIndex(state)
+  syncMeasureInput(state)
+  state.wantsFit = true
+}
+
+// --- Sides
+
+/** Shows the room with the half-typed length. While somebody types, nothing is reported. */
+export function typeSide(state: EditorState) {
+  const side = activeSide(state)
+  state.previewDiagonalKey = null
+  state.previewMeasurement = side && previewLength(state, side, state.typed.side, setEdgeLength)
+  state.wantsFit = true
+}
+
+/** Answers whether the caller may go on; otherwise the field says what is wrong. */
+export function applyCurrentMeasureInput(state: EditorState): boolean {
+  if (state.previewDiagonalKey && !applyDiagonalInput(state)) return false
+  const side = activeSide(state)
+  if (!side) return true
+  if (state.typed.side.trim() === '') {
+    clearSide(state, side)
+    return true
+  }
+  const lengthMm = readMm(state.typed.side)
+  if (lengthMm === null) return refuse(state, 'side', TEXT.noNumber(lengthUnitHint()))
+  const { a, b, key } = side
+  const answer = attempt(() => setEdgeLength(presentMeasurement(state), a.id, b.id, lengthMm))
+  if ('error' in answer) return refuse(state, 'side', answer.error)
+  state.skippedEdgeKeys.delete(key)
+  commitMeasurement(state, answer.value)
+  state.wantsFit = true
+  return true
+}
+
+function clearSide(state: EditorState, { a, b }: Span) {
+  const measurement = presentMeasurement(state)
+  const cleared = clearEdgeLength(measurement, a.id, b.id)
+  if (cleared !== measurement) commitMeasurement(state, cleared)
+  forgetTypedLength(state)
+  state.wantsFit = true
+}
+
+export function goToNextSide(state: EditorState) {
+  if (applyCurrentMeasureInput(state)) advanceActiveEdge(state)
+}
+
+/** A length that the side already has stays; the drawing only shows that it was passed over. */
+export function skipSide(state: EditorState) {
+  const side = activeSide(state)
+  if (side) state.skippedEdgeKeys.add(side.key)
+  forgetTypedLength(state)
+  advanceActiveEdge(state)
+}
+
+function advanceActiveEdge(state: EditorState) {
+  state.measureActiveEdgeIndex += 1
+  syncMeasureInput(state)
+  state.focusWish = 'next-length'
+}
+
+/** A tap on another side keeps what was typed for the one before, or says why it cannot. */
+export function chooseSide(state: EditorState, edgeIndex: number) {
+  applyCurrentMeasureInput(state)
+  state.measureActiveEdgeIndex = edgeIndex
+  syncMeasureInput(state)
+  state.focusWish = 'side'
+}
+
+export function switchLengthUnit(state: EditorState) {
+  applyCurrentMeasureInput(state)
+  setLengthUnit(getLengthUnit() === 'cm' ? 'm' : 'cm')
+}
+
+/** An unfinished 2 meant as metres must never be read again as 2 centimetres. */
+export function refillInNewUnit(state: EditorState) {
+  forgetTypedLength(state)
+  syncMeasureInput(state)
+  syncDiagonalInput(state)
+}
+
+// --- Right angles
+
+export function toggleRightAngle(state: EditorState, pointId: string) {
+  const measurement = presentMeasurement(state)
+  const isRight = measurement.angles[pointId]?.confirmed === true
+  const marked = setRightAngleConfirmed(measurement, pointId, !isRight)
+  keepingTypedLength(state, () => commitMeasurement(state, marked))
+}
+
+export function markAllRight(state: EditorState) {
+  keepingTypedLength(state, () => markAllAnglesRight(state))
+}
+
+/** A step forgets what is half-typed; here the number still stands in its field and still counts. */
+function keepingTypedLength(state: EditorState, step: () => void) {
+  const typeAgain = state.previewDiagonalKey ? typeDiagonal : typeSide
+  const isTyping = state.previewMeasurement !== null
+  step()
+  if (!isTyping) return
+  const { wantsFit } = state
+  typeAgain(state)
+  state.wantsFit = wantsFit
+}
+
+// --- Diagonals
+
+export function typeDiagonal(state: EditorState) {
+  const diagonal = activeDiagonalParts(state)
+  const preview =
+    diagonal && previewLength(state, diagonal, state.typed.diagonal, setDiagonalLength)
+  state.previewMeasurement = preview
+  state.previewDiagonalKey = preview && diagonal ? diagonal.key : null
+  state.wantsFit = true
+}
+
+export function applyDiagonalInput(state: EditorState): boolean {
+  const diagonal = activeDiagonalParts(state)
+  if (!diagonal) return true
+  const { a, b, key } = diagonal
+  const measurement = presentMeasurement(state)
+  const keptMm = measurement.diagonals?.[key]?.lengthMm
+  state.wantsFit = true
+  if (state.typed.diagonal.trim() === '') {
+    if (keptMm !== undefined) commitMeasurement(state, clearDiagonalLength(measurement, a.id, b.id))
+    forgetPreviews(state)
+    return true
+  }
+  const lengthMm = readMm(state.typed.diagonal)
+  if (lengthMm === null) return refuse(state, 'diagonal', TEXT.noDiagonalNumber(lengthUnitHint()))
+  if (lengthMm === keptMm) {
+    forgetPreviews(state)
+    return true
+  }
+  const answer = attempt(() => setDiagonalLength(measurement, a.id, b.id, lengthMm))
+  if ('error' in answer) return refuse(state, 'diagonal', answer.error)
+  commitMeasurement(state, answer.value)
+  return true
+}
+
+/** The number typed so far goes to the pair for which it was typed. */
+export function chooseDiagonal(state: EditorState, choice: string) {
+  if (state.previewDiagonalKey && state.previewMeasurement)
+    commitMeasurement(state, state.previewMeasurement)
+  state.diagonalChoice = choice
+  syncDiagonalInput(state)
+}
+
+// --- The angle of the last drawn side
+
+/** Degrees, or null when the text is no number. */
+const readDegrees = (text: string): number | null => {
+  const degrees = Number(text.replace(',', '.'))
+  return text.trim() !== '' && Number.isFinite(degrees) ? degrees : null
+}
+
+export function typeAngle(state: EditorState) {
+  const sketch = presentSketch(state)
+  const degrees = readDegrees(state.typed.angle)
+  const answer = degrees === null ? null : attempt(() => setLastSegmentAngle(sketch, degrees))
+  state.previewSketch = answer && 'value' in answer ? answer.value : null
+  state.wantsFit = true
+}
+
+export function applyDrawAngle(state: EditorState): boolean {
+  if (state.typed.angle.trim() === '') return true
+  const degrees = readDegrees(state.typed.angle)
+  if (degrees === null) return refuse(state, 'angle', TEXT.noAngle)
+  const answer = attempt(() => setLastSegmentAngle(presentSketch(state), degrees))
+  if ('error' in answer) return refuse(state, 'angle', answer.error)
+  const turnedPoint = answer.value.points.at(-1) as SketchPoint
+  commitMove(state, answer.value, turnedPoint.id, TEXT.angleSet(degrees))
+  state.wantsFit = true
+  return true
+}
+
+/** Half-typed values count when the drawing is handed over. Answers whether none was refused. */
+export function applyPending(state: EditorState): boolean {
+  return (
+    (!state.previewSketch || applyDrawAngle(state)) &&
+    (!state.previewDiagonalKey || applyDiagonalInput(state)) &&
+    (!state.previewMeasurement || applyCurrentMeasureInput(state))
+  )
+}
+
+/** The measurement with the typed length, or null when that is no length yet. */
+function previewLength(
+  state: EditorState,
+  { a, b }: Span,
+  text: string,
+  setLength: typeof setEdgeLength,
+): ContourMeasurement | null {
+  const lengthMm = readMm(text)
+  if (lengthMm === null) return null
+  const answer = attempt(() => setLength(presentMeasurement(state), a.id, b.id, lengthMm))
+  return 'value' in answer ? answer.value : null
+}

@@ -1,0 +1,214 @@
+// Every change of the drawing or of its numbers, as one step that can be undone. The functions only
+// change the editor's record; the redraw after the action shows what came of it.
+
+import {
+  confirmAllRightAngles,
+  confirmMeasurement,
+  invalidateEdgesAtPoint,
+  syncMeasurementToSketch,
+} from '../../core/contour-measurement/index.ts'
+import type { ContourMeasurement } from '../../core/contour-measurement/types.ts'
+import {
+  addPoint,
+  closeOrthogonalSketch,
+  closeSketch,
+  deletePoint,
+  insertPointOnEdge,
+  movePoint,
+  type Position,
+  pushHistory,
+  redoHistory,
+  reopenSketch,
+  undoHistory,
+} from '../../core/contour-sketch/index.ts'
+import type { ContourSketch } from '../../core/contour-sketch/types.ts'
+import { syncMeasureInput } from './sides.ts'
+import { type Drawing, type EditorState, presentMeasurement, presentSketch } from './state.ts'
+
+const TEXT = {
+  closed: 'Контур замкнут.',
+  closedWithoutSnap: 'Прямые углы отключены. Контур замкнут.',
+  snapped: 'Угол выровнен под 90° относительно предыдущей стороны.',
+  reopened: 'Контур открыт для дорисовки.',
+  deleted: 'Точка удалена.',
+  inserted: 'Точка добавлена на сторону.',
+  confirmed: 'Замер подтверждён.',
+}
+
+export const RETRY_WITHOUT_SNAP = 'retry-without-snap'
+
+function commit(state: EditorState, next: Drawing, statusMessage = '') {
+  state.lastCloseFailureCode = null
+  state.history = pushHistory(state.history, next)
+  forgetPreviews(state)
+  clearSelection(state)
+  if (statusMessage) state.statusMessage = statusMessage
+}
+
+/** Numbers stay only with the sides, corners and diagonals that the new sketch still has. */
+export function commitSketch(state: EditorState, sketch: ContourSketch, statusMessage = '') {
+  const { points, closed } = sketch
+  const measurement = syncMeasurementToSketch(presentMeasurement(state), points, closed)
+  commit(state, { sketch, measurement }, statusMessage)
+}
+
+/** Lengths measured from the moved point belong to the old drawing. */
+export function commitMove(
+  state: EditorState,
+  sketch: ContourSketch,
+  pointId: string,
+  statusMessage = '',
+) {
+  const { points, closed } = sketch
+  const measurement = invalidateEdgesAtPoint(presentMeasurement(state), points, closed, pointId)
+  commit(state, { sketch, measurement }, statusMessage)
+}
+
+export function commitMeasurement(
+  state: EditorState,
+  measurement: ContourMeasurement,
+  statusMessage = '',
+) {
+  commit(state, { sketch: presentSketch(state), measurement }, statusMessage)
+}
+
+export function undo(state: EditorState) {
+  travel(state, undoHistory(state.history))
+}
+
+export function redo(state: EditorState) {
+  travel(state, redoHistory(state.history))
+}
+
+function travel(state: EditorState, history: EditorState['history']) {
+  state.history = history
+  forgetPreviews(state)
+  clearSelection(state)
+  // A number that is no longer kept must not linger in the field: the next tap would keep it again.
+  syncMeasureInput(state)
+  state.wantsFit = true
+}
+
+export function forgetPreviews(state: EditorState) {
+  forgetTypedLength(state)
+  state.previewSketch = null
+}
+
+export function forgetTypedLength(state: EditorState) {
+  state.previewMeasurement = null
+  state.previewDiagonalKey = null
+}
+
+export function clearSelection(state: EditorState) {
+  state.selectedPointId = null
+  state.selectedEdgeSelection = null
+}
+
+// --- Modes
+
+export function startDrawing(state: EditorState) {
+  state.mode = 'draw'
+  forgetTypedLength(state)
+  clearSelection(state)
+  state.wantsFit = true
+}
+
+export function startEditing(state: EditorState) {
+  state.mode = 'edit'
+  forgetPreviews(state)
+  state.wantsFit = true
+}
+
+export function toggleSnap(state: EditorState) {
+  state.snapEnabled = !state.snapEnabled
+  state.previewSketch = null
+}
+
+// --- The drawing
+
+export function addPointAt(state: EditorState, at: Position) {
+  const options = { snap: state.snapEnabled, perpendicularOnly: true }
+  const answer = attempt(() => addPoint(presentSketch(state), at, options))
+  if ('error' in answer) {
+    state.statusMessage = answer.error
+    return
+  }
+  const { sketch, snapped } = answer.value
+  const newest = sketch.points.at(-1)
+  if (snapped && newest) state.snappedPointIds.add(newest.id)
+  commitSketch(state, sketch, snapped ? TEXT.snapped : '')
+  // The next corner must land under the finger: the view stays as it is from here on.
+  state.isFitted = false
+}
+
+export function closeContour(state: EditorState) {
+  const close = state.snapEnabled ? closeOrthogonalSketch : closeSketch
+  finishClosing(state, close(presentSketch(state)), TEXT.closed)
+}
+
+export function closeWithoutSnap(state: EditorState) {
+  if (state.lastCloseFailureCode !== RETRY_WITHOUT_SNAP) return
+  state.snapEnabled = false
+  finishClosing(state, closeSketch(presentSketch(state)), TEXT.closedWithoutSnap)
+}
+
+function finishClosing(
+  state: EditorState,
+  answer: ReturnType<typeof closeSketch>,
+  statusMessage: string,
+) {
+  if (!answer.ok) {
+    state.lastCloseFailureCode = answer.code ?? null
+    state.statusMessage = answer.error
+    return
+  }
+  commitSketch(state, answer.sketch, statusMessage)
+  state.wantsFit = true
+}
+
+export function reopenContour(state: EditorState) {
+  commitSketch(state, reopenSketch(presentSketch(state)), TEXT.reopened)
+}
+
+export function deleteSelectedPoint(state: EditorState) {
+  if (state.selectedPointId === null) return
+  commitSketch(state, deletePoint(presentSketch(state), state.selectedPointId), TEXT.deleted)
+}
+
+export function insertAtSelection(state: EditorState) {
+  const selection = state.selectedEdgeSelection
+  if (!selection) return
+  const { edgeIndex, point } = selection
+  const answer = attempt(() => insertPointOnEdge(presentSketch(state), edgeIndex, point))
+  if ('error' in answer) state.statusMessage = answer.error
+  else commitSketch(state, answer.value, TEXT.inserted)
+}
+
+/** A point dropped elsewhere no longer stands where the right angle had put it. */
+export function dropPoint(state: EditorState, pointId: string, at: Position) {
+  state.snappedPointIds.delete(pointId)
+  commitMove(state, movePoint(presentSketch(state), pointId, at), pointId)
+}
+
+// --- The measurement
+
+export function markAllAnglesRight(state: EditorState) {
+  const { points } = presentSketch(state)
+  commitMeasurement(state, confirmAllRightAngles(presentMeasurement(state), points))
+  state.wantsFit = true
+}
+
+export function confirmResult(state: EditorState) {
+  commitMeasurement(state, confirmMeasurement(presentMeasurement(state)), TEXT.confirmed)
+}
+
+export type Answer<Value> = { value: Value } | { error: string }
+
+/** The drawing's rules refuse by throwing a sentence for the measurer. */
+export function attempt<Value>(change: () => Value): Answer<Value> {
+  try {
+    return { value: change() }
+  } catch (refusal) {
+    return { error: (refusal as Error).message }
+  }
+}

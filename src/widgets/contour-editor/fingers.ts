@@ -1,0 +1,65 @@
+// Hands the surface's pointer and wheel events to the gestures, in places on the canvas.
+
+import type { Position } from '../../core/contour-sketch/index.ts'
+import type { Editor } from './editor.ts'
+import {
+  type Finger,
+  onPointerCancel,
+  onPointerDown,
+  onPointerMove,
+  onPointerUp,
+} from './gestures.ts'
+import { zoomAround } from './view.ts'
+
+const WHEEL_ZOOM = 0.0015
+/** Some browsers count the wheel in lines or pages. */
+const WHEEL_UNITS_PX = [1, 16, 400]
+
+export function listenToFingers({ state, layout, screen, act }: Editor) {
+  const { surface } = layout
+
+  surface.addEventListener('pointerdown', (event) => {
+    if (event.button > 0) return // A mouse's other buttons draw nothing.
+    event.preventDefault()
+    capture(surface, event.pointerId)
+    if (onPointerDown(state, fingerOf(event))) act(() => {})
+  })
+  surface.addEventListener('pointermove', (event) => {
+    if (onPointerMove(state, fingerOf(event))) act(() => {}, screen.renderNextFrame)
+  })
+  surface.addEventListener('pointerup', (event) => {
+    if (state.activePointers.has(event.pointerId)) act(() => onPointerUp(state, fingerOf(event)))
+  })
+  surface.addEventListener('pointercancel', (event) => {
+    act(() => onPointerCancel(state, fingerOf(event)))
+  })
+  surface.addEventListener(
+    'wheel',
+    (event) => {
+      event.preventDefault()
+      const deltaPx = event.deltaY * (WHEEL_UNITS_PX[event.deltaMode] ?? 1)
+      const factor = Math.exp(-WHEEL_ZOOM * deltaPx)
+      act(() => zoomAround(state, placeOf(event), factor), screen.renderNextFrame)
+    },
+    { passive: false },
+  )
+
+  const fingerOf = (event: PointerEvent): Finger => ({
+    id: event.pointerId,
+    at: placeOf(event),
+    timeMs: event.timeStamp,
+  })
+  function placeOf(event: MouseEvent): Position {
+    const { left, top } = surface.getBoundingClientRect()
+    return { x: event.clientX - left, y: event.clientY - top }
+  }
+}
+
+/** Moves keep coming when the finger leaves the canvas. */
+function capture(surface: SVGSVGElement, pointerId: number) {
+  try {
+    surface.setPointerCapture(pointerId)
+  } catch {
+    // The finger was lifted before its press got here; there is nothing left to follow.
+  }
+}

@@ -1,0 +1,182 @@
+// Fingers on the canvas. A gesture is always in one named state; only a press that neither moved nor
+// lasted counts as a tap, so that moving the view never leaves a stray corner behind.
+
+import {
+  clampScale,
+  findNearestEdge,
+  findNearestPointIndex,
+  type Position,
+} from '../../core/contour-sketch/index.ts'
+import { chooseSide, toggleRightAngle } from './dimensions.ts'
+import { addPointAt, clearSelection, closeContour, dropPoint } from './edits.ts'
+import { displayPoints, type EditorState, presentSketch } from './state.ts'
+import { screenToSketch, sketchToScreen } from './view.ts'
+
+const POINT_HIT_RADIUS_PX = 22
+const EDGE_HIT_RADIUS_PX = 16
+const TAP_MOVE_THRESHOLD_PX = 8
+const TAP_MAX_DURATION_MS = 600
+const CLOSE_FIRST_POINT_RADIUS_PX = 26
+
+interface View {
+  scale: number
+  offsetX: number
+  offsetY: number
+}
+
+export type Gesture =
+  /** No finger, or only fingers left over from a gesture that has ended. */
+  | { kind: 'idle' }
+  | { kind: 'pointing'; start: Position; startedAt: number; pointId: string | null }
+  | { kind: 'dragging'; pointId: string; at: Position }
+  | { kind: 'panning'; start: Position; startView: View }
+  | { kind: 'pinching'; startDistance: number; startMid: Position; startView: View }
+
+export interface Finger {
+  id: number
+  at: Position
+  timeMs: number
+}
+
+// Each of the four answers whether there is something new to draw.
+
+export function onPointerDown(state: EditorState, { id, at, timeMs }: Finger): boolean {
+  state.activePointers.set(id, at)
+  const { size } = state.activePointers
+  if (size > 2) return false
+  state.gesture = size === 2 ? startPinch(state) : startPointing(state, at, timeMs)
+  return size === 2
+}
+
+export function onPointerMove(state: EditorState, { id, at }: Finger): boolean {
+  if (!state.activePointers.has(id)) return false
+  state.activePointers.set(id, at)
+  if (state.gesture.kind === 'pointing') state.gesture = leavePointing(state, state.gesture, at)
+  const { gesture } = state
+  if (gesture.kind === 'dragging') state.gesture = { ...gesture, at: screenToSketch(state, at) }
+  else if (gesture.kind === 'panning') pan(state, gesture, at)
+  else if (gesture.kind === 'pinching') pinch(state, gesture)
+  else return false
+  return true
+}
+
+export function onPointerUp(state: EditorState, { id, timeMs }: Finger): boolean {
+  if (!state.activePointers.delete(id)) return false
+  const { gesture } = state
+  // Two of three fingers go on pinching; the last one left over does nothing.
+  if (gesture.kind === 'pinching' && state.activePointers.size >= 2) return false
+  state.gesture = { kind: 'idle' }
+  if (gesture.kind === 'idle' || gesture.kind === 'pinching') return false
+  if (gesture.kind === 'dragging') dropPoint(state, gesture.pointId, gesture.at)
+  if (gesture.kind === 'pointing' && timeMs - gesture.startedAt <= TAP_MAX_DURATION_MS)
+    handleTap(state, gesture.start)
+  return true
+}
+
+/** The system took the finger away: nothing of the gesture counts but the view that it reached. */
+export function onPointerCancel(state: EditorState, { id }: Finger): boolean {
+  state.activePointers.delete(id)
+  state.gesture = { kind: 'idle' }
+  return true
+}
+
+// --- From one state to the next
+
+function startPointing(state: EditorState, start: Position, startedAt: number): Gesture {
+  const hit = state.mode === 'edit' ? hitTestAt(state, start) : null
+  const pointId = hit?.type === 'point' ? (displayPoints(state)[hit.index]?.id ?? null) : null
+  return { kind: 'pointing', start, startedAt, pointId }
+}
+
+function leavePointing(
+  state: EditorState,
+  pointing: Extract<Gesture, { kind: 'pointing' }>,
+  at: Position,
+): Gesture {
+  const { start, pointId } = pointing
+  if (distance(start, at) <= TAP_MOVE_THRESHOLD_PX) return pointing
+  if (pointId !== null) return { kind: 'dragging', pointId, at: screenToSketch(state, at) }
+  return { kind: 'panning', start, startView: viewOf(state) }
+}
+
+function pan(
+  state: EditorState,
+  { start, startView }: Extract<Gesture, { kind: 'panning' }>,
+  at: Position,
+) {
+  state.offsetX = startView.offsetX + at.x - start.x
+  state.offsetY = startView.offsetY + at.y - start.y
+  state.isFitted = false
+}
+
+function startPinch(state: EditorState): Gesture {
+  const { distance: startDistance, mid: startMid } = spread(state)
+  return { kind: 'pinching', startDistance, startMid, startView: viewOf(state) }
+}
+
+/** What lay between the fingers stays between them, however they spread and wander. */
+function pinch(state: EditorState, gesture: Extract<Gesture, { kind: 'pinching' }>) {
+  const { startDistance, startMid, startView } = gesture
+  const { distance, mid } = spread(state)
+  const anchorX = (startMid.x - startView.offsetX) / startView.scale
+  const anchorY = (startMid.y - startView.offsetY) / startView.scale
+  state.scale = clampScale((startView.scale * distance) / startDistance)
+  state.offsetX = mid.x - anchorX * state.scale
+  state.offsetY = mid.y - anchorY * state.scale
+  state.isFitted = false
+}
+
+/** Of the two fingers that have been down the longest. */
+function spread({ activePointers }: EditorState) {
+  const [a, b] = [...activePointers.values()] as [Position, Position]
+  return { distance: distance(a, b) || 1, mid: { x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 } }
+}
+
+const viewOf = ({ scale, offsetX, offsetY }: EditorState): View => ({ scale, offsetX, offsetY })
+
+const distance = (a: Position, b: Position) => Math.hypot(b.x - a.x, b.y - a.y)
+
+// --- A tap
+
+export type Hit =
+  | { type: 'point'; index: number }
+  | { type: 'edge'; index: number; point: Position }
+  | { type: 'empty' }
+
+/** A corner wins over a side that passes closer: it is the smaller target. */
+export function hitTestAt(state: EditorState, at: Position): Hit {
+  const drawn = { ...presentSketch(state), points: [...displayPoints(state)] }
+  const place = screenToSketch(state, at)
+  const index = findNearestPointIndex(drawn, place, POINT_HIT_RADIUS_PX / state.scale)
+  if (index !== null) return { type: 'point', index }
+  const edge = findNearestEdge(drawn, place, EDGE_HIT_RADIUS_PX / state.scale)
+  return edge ? { type: 'edge', index: edge.edgeIndex, point: edge.point } : { type: 'empty' }
+}
+
+export function handleTap(state: EditorState, at: Position) {
+  if (state.mode === 'draw') tapToDraw(state, at)
+  else if (state.mode === 'edit') tapToSelect(state, hitTestAt(state, at))
+  else tapToMeasure(state, hitTestAt(state, at))
+}
+
+function tapToDraw(state: EditorState, at: Position) {
+  const { points, closed } = presentSketch(state)
+  if (closed) return
+  const [first] = points
+  const isOnFirst =
+    first && distance(sketchToScreen(state, first), at) <= CLOSE_FIRST_POINT_RADIUS_PX
+  if (isOnFirst && points.length >= 3) closeContour(state)
+  else addPointAt(state, screenToSketch(state, at))
+}
+
+function tapToSelect(state: EditorState, hit: Hit) {
+  clearSelection(state)
+  if (hit.type === 'point') state.selectedPointId = displayPoints(state)[hit.index]?.id ?? null
+  if (hit.type === 'edge') state.selectedEdgeSelection = { edgeIndex: hit.index, point: hit.point }
+}
+
+function tapToMeasure(state: EditorState, hit: Hit) {
+  if (hit.type === 'edge') chooseSide(state, hit.index)
+  const point = hit.type === 'point' ? displayPoints(state)[hit.index] : undefined
+  if (point) toggleRightAngle(state, point.id)
+}

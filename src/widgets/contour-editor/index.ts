@@ -1,0 +1,2 @@
+// The full-screen editor in which a room's contour is drawn with a finger and then measured.
+export { type ContourEditorOptions, openContourEditor } from './editor.ts'

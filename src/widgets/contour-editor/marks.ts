@@ -1,0 +1,330 @@
+// The drawing as a list of marks in paint order: worked out from the editor's record alone, so that
+// it can be told what is new on the canvas and what only moved.
+
+import { edgeKey } from '../../core/contour-measurement/index.ts'
+import type { SolvedEdgeLength } from '../../core/contour-measurement/types.ts'
+import { type Position, pointLabel } from '../../core/contour-sketch/index.ts'
+import { formatLengthLabel } from '../../core/measurement-plan/index.ts'
+import { getLengthUnit } from '../length-unit.ts'
+import { conflictEdgeKeySet } from './messages.ts'
+import { parseDiagonalSelectValue } from './sides.ts'
+import {
+  type EditorState,
+  presentSketch,
+  type Shape,
+  shownMeasurement,
+  shownShape,
+} from './state.ts'
+import { sketchToScreen } from './view.ts'
+
+export interface Mark {
+  /** Names the same thing on the drawing from one redraw to the next. */
+  key: string
+  tag: 'line' | 'circle' | 'rect' | 'polygon' | 'text' | 'g'
+  attributes: Record<string, string | number>
+  text?: string
+  children?: Mark[]
+}
+
+const BLUE = '#126ee8'
+const ORANGE = '#e0952e'
+const RED = '#d64545'
+const GREEN = '#1f9d55'
+const GREY = '#98a6bd'
+const BROWN = '#c7752b'
+const PURPLE = '#7c49b5'
+const INK = '#172033'
+const WHITE = '#fff'
+
+const PILL = {
+  diagonal: { fill: '#f3ebfb', stroke: '#a877d6', textColor: '#66339f' },
+  adjusted: { fill: '#fff4e6', stroke: ORANGE, textColor: '#b85f00' },
+  derived: { fill: '#eef1f6', stroke: '#c7d0de', textColor: '#6b7a93' },
+  conflict: { fill: '#fdecec', stroke: RED, textColor: '#a92f2f' },
+  typed: { fill: '#eaf3ff', stroke: '#b9d4f5', textColor: INK },
+}
+const PLAIN_PILL = { fill: 'rgba(255,255,255,0.94)', stroke: '#c7d4e6', textColor: INK }
+
+const SIDE_PILL_AWAY_PX = 15
+const DIAGONAL_PILL_AWAY_PX = 12
+
+/** What every part of the drawing is told: the record, the shape, and where its corners stand. */
+interface Scene {
+  state: EditorState
+  shape: Shape
+  corners: (Position & { id: string })[]
+  closed: boolean
+  isMeasuring: boolean
+  conflicts: Set<string>
+  unit: ReturnType<typeof getLengthUnit>
+}
+
+export function describeDrawing(state: EditorState): Mark[] {
+  const shape = shownShape(state)
+  const scene: Scene = {
+    state,
+    shape,
+    corners: shape.points.map((point) => ({ id: point.id, ...sketchToScreen(state, point) })),
+    closed: presentSketch(state).closed,
+    isMeasuring: state.mode === 'measure',
+    conflicts: conflictEdgeKeySet(shape.evaluation),
+    unit: getLengthUnit(),
+  }
+  return [
+    ...drawFloor(scene),
+    ...drawDiagonal(scene),
+    ...drawSides(scene),
+    ...drawSideSelection(scene),
+    ...scene.corners.flatMap((_, index) => drawCorner(scene, index)),
+  ]
+}
+
+function drawFloor({ corners, closed }: Scene): Mark[] {
+  if (!closed || corners.length < 2) return []
+  const points = corners.map(({ x, y }) => `${round(x)},${round(y)}`).join(' ')
+  return [{ key: 'floor', tag: 'polygon', attributes: { points, fill: 'rgba(18,110,232,0.10)' } }]
+}
+
+// --- Diagonal
+
+function drawDiagonal({ state, shape, corners, closed, isMeasuring, unit }: Scene): Mark[] {
+  const pair = parseDiagonalSelectValue(presentSketch(state), state.diagonalChoice)
+  if (!isMeasuring || !closed || corners.length <= 3 || !pair) return []
+  const [i, j] = pair
+  const [from, to] = [corners[i] as Scene['corners'][0], corners[j] as Scene['corners'][0]]
+  const line = lineMark('diagonal', from, to, {
+    stroke: PURPLE,
+    'stroke-width': 2,
+    'stroke-dasharray': '5 5',
+  })
+  const typedMm = shownMeasurement(state).diagonals?.[edgeKey(from.id, to.id)]?.lengthMm
+  const lengthMm = typedMm ?? solvedDistanceMm(shape, i, j)
+  if (!lengthMm) return [line]
+  const { mid, normal, angleDeg } = describeLine(from, to)
+  const away = to.x - from.x >= 0 ? -DIAGONAL_PILL_AWAY_PX : DIAGONAL_PILL_AWAY_PX
+  const text = formatLengthLabel(lengthMm, unit) + (typedMm === undefined ? ' (расчёт)' : '')
+  const at = { x: mid.x + normal.x * away, y: mid.y + normal.y * away }
+  return [line, pillLabel({ key: 'diagonal-length', ...at, angleDeg, text, ...PILL.diagonal })]
+}
+
+function solvedDistanceMm({ evaluation }: Shape, i: number, j: number): number | undefined {
+  const { [i]: from, [j]: to } = evaluation?.solved?.points ?? []
+  return from && to && Math.hypot(to.xMm - from.xMm, to.yMm - from.yMm)
+}
+
+// --- Sides
+
+function drawSides(scene: Scene): Mark[] {
+  const { corners, closed } = scene
+  if (corners.length < 2) return []
+  const centre = findCentre(scene)
+  return corners.flatMap((from, index) => {
+    const to = corners[index + 1] ?? (closed ? corners[0] : undefined)
+    if (!to) return []
+    const key = edgeKey(from.id, to.id)
+    const line = lineMark(`side-${key}`, from, to, sideLook(scene, index, key))
+    return [line, ...drawSideLength(scene, key, from, to, centre)]
+  })
+}
+
+function sideLook({ state, shape, isMeasuring, conflicts }: Scene, index: number, key: string) {
+  const isActive = isMeasuring
+    ? state.measureActiveEdgeIndex === index
+    : state.mode === 'edit' && state.selectedEdgeSelection?.edgeIndex === index
+  const isDashed = shape.isRough || (isMeasuring && state.skippedEdgeKeys.has(key))
+  return {
+    stroke: isActive ? ORANGE : conflicts.has(key) ? RED : BLUE,
+    'stroke-width': isActive ? 4 : 2.5,
+    'stroke-linecap': 'round',
+    ...(isDashed && { 'stroke-dasharray': '6 5' }),
+  }
+}
+
+function drawSideLength(
+  { state, shape, isMeasuring, conflicts, unit }: Scene,
+  key: string,
+  from: Position,
+  to: Position,
+  centre: Position,
+): Mark[] {
+  if (!isMeasuring) return []
+  const solved = shape.evaluation?.solved?.edgeLengthsMm[key]
+  const typedMm = shownMeasurement(state).edges[key]?.lengthMm
+  const lengthMm = solved?.source === 'adjusted' ? solved.lengthMm : (typedMm ?? solved?.lengthMm)
+  if (lengthMm === undefined) return []
+  const { mid, normal, angleDeg } = describeLine(from, to)
+  const pointsInward = normal.x * (centre.x - mid.x) + normal.y * (centre.y - mid.y) > 0
+  const away = pointsInward ? -SIDE_PILL_AWAY_PX : SIDE_PILL_AWAY_PX
+  const at = { x: mid.x + normal.x * away, y: mid.y + normal.y * away }
+  const [before, after] = [
+    solved?.source === 'adjusted' ? '≈' : '',
+    solved?.source === 'derived' ? ' (вычислено)' : '',
+  ]
+  const text = before + formatLengthLabel(lengthMm, unit) + after
+  const look = PILL[lengthTone(solved, conflicts.has(key))]
+  return [pillLabel({ key: `length-${key}`, ...at, angleDeg, text, ...look })]
+}
+
+function lengthTone(solved: SolvedEdgeLength | undefined, isInConflict: boolean) {
+  if (solved?.source === 'adjusted' || solved?.source === 'derived') return solved.source
+  return isInConflict ? 'conflict' : 'typed'
+}
+
+/** Length labels keep away from here, so that they stand outside the room. */
+function findCentre({ corners, closed, isMeasuring }: Scene): Position {
+  if (!isMeasuring || !closed || corners.length < 3) return { x: 0, y: 0 }
+  const sum = (axis: 'x' | 'y') => corners.reduce((total, corner) => total + corner[axis], 0)
+  return { x: sum('x') / corners.length, y: sum('y') / corners.length }
+}
+
+function drawSideSelection({ state }: Scene): Mark[] {
+  if (state.mode !== 'edit' || !state.selectedEdgeSelection) return []
+  const at = sketchToScreen(state, state.selectedEdgeSelection.point)
+  return [circleMark('selected-place', at, 7, { fill: WHITE, stroke: ORANGE, 'stroke-width': 3 })]
+}
+
+// --- Corners
+
+function drawCorner(scene: Scene, index: number): Mark[] {
+  const { state, isMeasuring } = scene
+  const corner = scene.corners[index] as Scene['corners'][0]
+  const { id } = corner
+  const { gesture } = state
+  // A dragged corner follows the finger; its sides wait until it is dropped.
+  const at =
+    gesture.kind === 'dragging' && gesture.pointId === id
+      ? sketchToScreen(state, gesture.at)
+      : corner
+  const isSelected = state.mode === 'edit' && state.selectedPointId === id
+  return [
+    ...drawHints(scene, index, at),
+    circleMark(`corner-${id}`, at, isSelected ? 11 : 8, {
+      fill: isSelected ? ORANGE : cornerColour(scene, id),
+      stroke: WHITE,
+      'stroke-width': 2,
+    }),
+    ...(isMeasuring || !state.snappedPointIds.has(id) ? [] : [snapBadge(id, at)]),
+    {
+      key: `letter-${id}`,
+      tag: 'text',
+      attributes: {
+        x: round(at.x),
+        y: round(at.y - 14),
+        'text-anchor': 'middle',
+        'font-size': 15,
+        'font-weight': 700,
+        fill: INK,
+      },
+      text: pointLabel(index),
+    },
+  ]
+}
+
+function cornerColour({ state, isMeasuring }: Scene, id: string): string {
+  if (!isMeasuring) return BLUE
+  return shownMeasurement(state).angles[id]?.confirmed ? GREEN : GREY
+}
+
+/** Where a tap would close the outline, and the corner whose angle the next tap settles. */
+function drawHints({ state, corners, closed }: Scene, index: number, at: Position): Mark[] {
+  if (state.mode !== 'draw' || closed) return []
+  const count = corners.length
+  const canClose = count >= (state.snapEnabled ? 4 : 3)
+  const hints: Mark[] = []
+  if (index === 0 && canClose)
+    hints.push(
+      circleMark('close-hint', at, 16, {
+        fill: 'none',
+        stroke: GREEN,
+        'stroke-width': 2,
+        'stroke-dasharray': '4 3',
+        class: 'contour-editor-close-hint',
+      }),
+    )
+  if (index === count - 1 && count >= 2)
+    hints.push(
+      circleMark('snap-target', at, 14, {
+        fill: 'none',
+        stroke: state.snapEnabled ? GREEN : BROWN,
+        'stroke-width': 2,
+        ...(!state.snapEnabled && { 'stroke-dasharray': '3 3' }),
+        class: 'contour-editor-snap-target-hint',
+      }),
+    )
+  return hints
+}
+
+const snapBadge = (id: string, { x, y }: Position): Mark => ({
+  key: `square-${id}`,
+  tag: 'rect',
+  attributes: { x: round(x + 7), y: round(y - 17), width: 9, height: 9, rx: 2, fill: GREEN },
+})
+
+// --- Pieces
+
+interface Pill {
+  key: string
+  x: number
+  y: number
+  angleDeg: number
+  text: string
+  fill?: string
+  stroke?: string
+  textColor?: string
+}
+
+export function pillLabel({ key, x, y, angleDeg, text, ...look }: Pill): Mark {
+  const { fill, stroke, textColor } = { ...PLAIN_PILL, ...look }
+  const width = Math.max(24, text.length * 6.4 + 12)
+  const box = { x: -width / 2, y: -8.5, width, height: 17, rx: 8.5 }
+  const letters = {
+    x: 0,
+    y: 1,
+    'text-anchor': 'middle',
+    'dominant-baseline': 'middle',
+    'font-size': 11.5,
+    'font-weight': 700,
+  }
+  const transform = `translate(${round(x)} ${round(y)}) rotate(${round(angleDeg)})`
+  return {
+    key,
+    tag: 'g',
+    attributes: { transform },
+    children: [
+      { key: 'box', tag: 'rect', attributes: { ...box, fill, stroke, 'stroke-width': 1 } },
+      { key: 'text', tag: 'text', attributes: { ...letters, fill: textColor }, text },
+    ],
+  }
+}
+
+/** Never upside down. */
+export function labelAngleDeg(dx: number, dy: number): number {
+  const angleDeg = (Math.atan2(dy, dx) * 180) / Math.PI
+  if (angleDeg > 90) return angleDeg - 180
+  return angleDeg < -90 ? angleDeg + 180 : angleDeg
+}
+
+function describeLine(from: Position, to: Position) {
+  const [dx, dy] = [to.x - from.x, to.y - from.y]
+  const length = Math.hypot(dx, dy) || 1
+  return {
+    mid: { x: (from.x + to.x) / 2, y: (from.y + to.y) / 2 },
+    normal: { x: -dy / length, y: dx / length },
+    angleDeg: labelAngleDeg(dx, dy),
+  }
+}
+
+const lineMark = (key: string, from: Position, to: Position, look: Mark['attributes']): Mark => ({
+  key,
+  tag: 'line',
+  attributes: { x1: round(from.x), y1: round(from.y), x2: round(to.x), y2: round(to.y), ...look },
+})
+
+const circleMark = (key: string, at: Position, r: number, look: Mark['attributes']): Mark => ({
+  key,
+  tag: 'circle',
+  attributes: { cx: round(at.x), cy: round(at.y), r, ...look },
+})
+
+/** A hundredth of a pixel is finer than any screen. */
+const round = (value: number) => Math.round(value * 100) / 100

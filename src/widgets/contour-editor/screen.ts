@@ -1,0 +1,162 @@
+// The editor's one redraw, and what the screen itself asks of it: the size of the canvas, the
+// on-screen keyboard, and the field in which the next number is typed.
+
+import { createCanvas } from './canvas.ts'
+import { refreshControls } from './controls.ts'
+import type { Layout } from './layout.ts'
+import { describeDrawing } from './marks.ts'
+import { unmeasuredSides } from './sides.ts'
+import {
+  type EditorState,
+  presentMeasurement,
+  presentSketch,
+  reckon,
+  type Shape,
+  shownShape,
+} from './state.ts'
+import { type CanvasArea, fitToView } from './view.ts'
+
+/** Up to here even lengths that contradict each other are reckoned within the frame of the key. */
+const QUICK_CORNERS = 12
+
+export type Screen = ReturnType<typeof createScreen>
+
+export function createScreen(layout: Layout, state: EditorState) {
+  const showMarks = createCanvas(layout.surface)
+  const later = createAppointment()
+  let fitted: CanvasArea | null = null
+  let lastShape: Shape | null = null
+  let wasConfirmHidden = true
+
+  function render() {
+    later.cancel()
+    const shape = shownShape(state)
+    refreshControls(layout, state, shape)
+    writeFields(layout, state)
+    // The solved room stands elsewhere than the sketch: without a new fit it could be out of sight.
+    if (lastShape && lastShape.isToScale !== shape.isToScale) state.wantsFit = true
+    lastShape = shape
+    if (state.wantsFit) {
+      fitted = measureCanvas(layout)
+      fitToView(state, fitted)
+    }
+    showMarks(describeDrawing(state))
+    placeFocus(layout, state)
+    const isFieldInUse = document.activeElement === layout.sideInput
+    if (wasConfirmHidden && !layout.confirm.hidden && !isFieldInUse) reveal(layout.confirm)
+    wasConfirmHidden = layout.confirm.hidden || isFieldInUse
+  }
+
+  /** An opened keyboard or a turned phone leaves a room in sight that was in sight before. */
+  function followSize() {
+    const { width, height } = measureCanvas(layout)
+    if (fitted?.width === width && fitted.height === height) return
+    state.wantsFit ||= state.isFitted
+    render()
+    if (layout.toolbar.contains(document.activeElement)) reveal(document.activeElement)
+  }
+
+  const sizes = new ResizeObserver(followSize)
+  sizes.observe(layout.canvasWrap)
+  const stopKeepingClear = keepClearOfKeyboard(layout.overlay)
+
+  return {
+    render,
+    /** However many moves a finger makes, one redraw a frame shows them all. */
+    renderNextFrame: () => later.atNextFrame(render),
+    /** The key must show at once: a large room is reckoned when it stands on the screen. */
+    renderAfterKey: () => {
+      const isQuick = presentSketch(state).points.length <= QUICK_CORNERS
+      if (isQuick || state.mode !== 'measure') render()
+      else later.afterNextFrame(render)
+    },
+    stop: () => {
+      later.cancel()
+      sizes.disconnect()
+      stopKeepingClear()
+    },
+  }
+}
+
+export function readFields({ sideInput, diagonalInput, angleInput }: Layout, state: EditorState) {
+  state.typed = {
+    side: sideInput.value,
+    diagonal: diagonalInput.value,
+    angle: angleInput.value,
+  }
+}
+
+function writeFields({ sideInput, diagonalInput, angleInput }: Layout, { typed }: EditorState) {
+  for (const [input, text] of [
+    [sideInput, typed.side],
+    [diagonalInput, typed.diagonal],
+    [angleInput, typed.angle],
+  ] as const)
+    if (input.value !== text) input.value = text
+}
+
+function measureCanvas({ canvasWrap, status }: Layout): CanvasArea {
+  const { clientWidth: width, clientHeight: height } = canvasWrap
+  return { width, height, covered: Math.max(0, height - status.offsetTop) }
+}
+
+/** The next number simply replaces the old one. After the last, the keyboard gives way to the plan. */
+function placeFocus({ sideInput, sidePanel }: Layout, state: EditorState) {
+  const wish = state.focusWish
+  state.focusWish = null
+  if (!wish || state.mode !== 'measure' || sidePanel.hidden) return
+  if (wish === 'next-length' && isAllMeasured(state)) {
+    sideInput.blur()
+    return
+  }
+  sideInput.focus({ preventScroll: true })
+  sideInput.select()
+  reveal(sidePanel)
+}
+
+const isAllMeasured = (state: EditorState) =>
+  unmeasuredSides(state).length === 0 &&
+  reckon(presentSketch(state), presentMeasurement(state)).evaluation.status === 'solved'
+
+/** Scrolls the toolbar, and only as far as it must. */
+const reveal = (element: Element | null) => element?.scrollIntoView({ block: 'nearest' })
+
+/** Some browsers lay the keyboard over the page instead of making the page shorter. */
+function keepClearOfKeyboard(overlay: HTMLElement): () => void {
+  const view = window.visualViewport
+  const follow = () => {
+    if (!view || view.scale !== 1) return
+    const isCovered = window.innerHeight - view.height > 1
+    overlay.style.height = isCovered ? `${view.height}px` : ''
+    overlay.style.top = isCovered ? `${view.offsetTop}px` : ''
+  }
+  view?.addEventListener('resize', follow)
+  view?.addEventListener('scroll', follow)
+  return () => {
+    view?.removeEventListener('resize', follow)
+    view?.removeEventListener('scroll', follow)
+  }
+}
+
+/** At most one task is waiting; a new one takes the place of the old. */
+function createAppointment() {
+  let frame = 0
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const cancel = () => {
+    cancelAnimationFrame(frame)
+    clearTimeout(timer)
+    frame = 0
+  }
+  return {
+    cancel,
+    atNextFrame: (task: () => void) => {
+      if (frame === 0) frame = requestAnimationFrame(task)
+    },
+    afterNextFrame: (task: () => void) => {
+      cancel()
+      frame = requestAnimationFrame(() => {
+        timer = setTimeout(task)
+      })
+    },
+  }
+}

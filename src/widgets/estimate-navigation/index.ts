@@ -1,0 +1,81 @@
+// Turns the estimate page, one long form, into an app of screens: it only moves, hides and renames
+// what the page has, so every field works on every screen just as before.
+
+import { $ } from '../dom.ts'
+import { buildActions, buildBar, buildNextButton, buildRoomTabs, moveUnitSwitch } from './bar.ts'
+import { createMoves, followHistory, openAddedRoom } from './moves.ts'
+import { buildFilterChips } from './order-filter.ts'
+import { buildOverview } from './overview.ts'
+import { fitSchemeLabels } from './room-card.ts'
+import {
+  type EstimateMenu,
+  type EstimateMenuOptions,
+  estimateShell,
+  ROOT_PAGES,
+  type Shell,
+} from './shell.ts'
+
+export { matchesOrderFilter } from './order-filter.ts'
+export type { EstimateMenu, EstimateMenuOptions, EstimateMenuSnapshot, MenuRoom } from './shell.ts'
+
+const nothing = () => {}
+
+export function attachEstimateMenu(options: EstimateMenuOptions = {}): EstimateMenu {
+  if (window.KORVANT_ESTIMATE_MENU) return window.KORVANT_ESTIMATE_MENU
+  const shell = createShell(options)
+  estimateShell(shell).classList.add('estimate-app')
+  const bar = buildBar(shell)
+  buildPages(shell)
+  buildFilterChips(shell)
+  buildNextButton(shell)
+  buildActions(shell)
+  moveUnitSwitch(shell)
+  buildRoomTabs(bar, shell)
+  listen(shell, bar)
+  const { back, refresh, show, openRoom, next, reveal } = shell.moves
+  window.KORVANT_ESTIMATE_MENU = { back, refresh, show, openRoom, next, reveal }
+  refresh()
+  return window.KORVANT_ESTIMATE_MENU
+}
+
+function createShell({ doc = document, ...options }: EstimateMenuOptions): Shell {
+  const shell = {
+    doc,
+    options: {
+      ...{ doc, read: () => ({ id: null, roomCards: [] }) },
+      ...{ pdf: nothing, share: nothing, duplicate: nothing, markSent: nothing },
+      ...options,
+    },
+    ...{ current: 'orders', activeRoom: null, roomPart: null },
+    ...{ trapActive: false, isLeavingTrap: false },
+    ...{ activeRoomMenu: null, activeRoomMenuOwner: null },
+  } as unknown as Shell
+  shell.moves = createMoves(shell)
+  return shell
+}
+
+function buildPages(shell: Shell) {
+  for (const { selector } of ROOT_PAGES) {
+    const page = $(selector, shell.doc)
+    page?.classList.add('mobile-estimate-page')
+    if (page instanceof HTMLDetailsElement) page.open = true
+  }
+  buildOverview(shell)
+}
+
+function listen(shell: Shell, bar: HTMLElement) {
+  const { doc } = shell
+  const element = estimateShell(shell)
+  window.addEventListener('popstate', (event) => followHistory(shell, event))
+  doc.addEventListener('click', ({ target }) => {
+    if ((target as Element).closest?.('#add-room')) openAddedRoom(shell)
+  })
+  const fitLabels = () => fitSchemeLabels(shell)
+  const sizes = new ResizeObserver(() => {
+    element.style.setProperty('--estimate-header-height', `${bar.offsetHeight}px`)
+    fitLabels()
+  })
+  sizes.observe(bar)
+  sizes.observe(element)
+  window.addEventListener('resize', fitLabels)
+}

@@ -1,0 +1,155 @@
+// How the employee gets from screen to screen, and how the browser's "back" walks the same way instead
+// of leaving the page: away from the order list one entry of the history lies ready to catch it.
+
+import { leaveTopLayer } from '../back-step.ts'
+import { $ } from '../dom.ts'
+import { nextStep } from './next-step.ts'
+import { apply } from './redraw.ts'
+import { divideCard } from './room-card.ts'
+import {
+  estimateShell,
+  type Moves,
+  openCard,
+  ROOM_PARTS,
+  ROOT_PAGES,
+  type RoomPart,
+  roomCards,
+  type ScreenId,
+  type Shell,
+} from './shell.ts'
+
+export function createMoves(shell: Shell): Moves {
+  return {
+    back: () => back(shell),
+    refresh: () => refresh(shell),
+    show: (screen) => show(shell, screen),
+    openRoom: (id) => openRoom(shell, id),
+    next: () => nextStep(shell).act(),
+    reveal: (element) => reveal(shell, element),
+    selectRoomPart: (part) => selectRoomPart(shell, part),
+  }
+}
+
+function refresh(shell: Shell) {
+  for (const card of roomCards(shell)) divideCard(card, shell)
+  if (!openCard(shell)) setPlace(shell, shell.current)
+  apply(shell)
+}
+
+function setPlace(shell: Shell, screen: ScreenId, room: string | null = null, part?: RoomPart) {
+  shell.current = screen
+  shell.activeRoom = room
+  shell.roomPart = room === null ? null : (part ?? ROOM_PARTS[0])
+}
+
+const isScreen = (id: string): id is ScreenId =>
+  id === 'home' || ROOT_PAGES.some((page) => page.id === id)
+
+function show(shell: Shell, screen: string) {
+  if (!isScreen(screen)) return
+  if (screen === 'orders') announceOrders(shell)
+  setPlace(shell, screen)
+  finishMove(shell)
+}
+
+/** The order list forgets how it was sorted on the last visit. */
+const announceOrders = ({ doc }: Shell) => doc.dispatchEvent(new Event('estimate-orders-enter'))
+
+function finishMove(shell: Shell) {
+  trapBack(shell)
+  apply(shell)
+  window.scrollTo(0, 0)
+}
+
+function openRoom(shell: Shell, id: string) {
+  setPlace(shell, 'rooms', id)
+  finishMove(shell)
+}
+
+function selectRoomPart(shell: Shell, part: RoomPart) {
+  if (shell.activeRoom === null) return
+  shell.roomPart = part
+  apply(shell)
+  window.scrollTo(0, 0)
+}
+
+/** The button's own handler has run by now, so the new room is the last one. */
+export function openAddedRoom(shell: Shell) {
+  setPlace(shell, 'rooms', roomCards(shell).at(-1)?.dataset.roomId)
+  trapBack(shell)
+  refresh(shell)
+}
+
+/** The caller scrolls to the element. */
+function reveal(shell: Shell, element: Element) {
+  const card = element.closest<HTMLElement>('.estimate-room[data-room-id]')
+  if (!card) {
+    const page = ROOT_PAGES.find(({ selector }) => $(selector, shell.doc)?.contains(element))
+    if (page) show(shell, page.id)
+    return
+  }
+  const panel = element.closest<HTMLElement>('[data-mobile-room-section]')
+  const part = ROOM_PARTS.find(({ key }) => key === panel?.dataset.mobileRoomSection)
+  setPlace(shell, 'rooms', card.dataset.roomId, part)
+  for (let block = element.parentElement; block && block !== card; block = block.parentElement)
+    if (block instanceof HTMLDetailsElement) block.open = true
+  trapBack(shell)
+  apply(shell)
+}
+
+// ---- Back ----
+
+/** Answers whether there was anything to go back from. */
+function back(shell: Shell): boolean {
+  if (window.KORVANT_RUSSIAN_CONTROL?.close() || leaveTopLayer() || closeMenu(shell)) return true
+  if (shell.current === 'orders') return false
+  const isAtHome = shell.current === 'home'
+  if (shell.activeRoom !== null) setPlace(shell, 'rooms')
+  else setPlace(shell, isAtHome ? 'orders' : 'home')
+  if (isAtHome) {
+    announceOrders(shell)
+    leaveTrap(shell)
+  }
+  apply(shell)
+  return true
+}
+
+function closeMenu({ doc, activeRoomMenu }: Shell): boolean {
+  const menus = [
+    doc.getElementById('estimate-sync-menu'),
+    doc.getElementById('estimate-actions-menu'),
+    activeRoomMenu,
+  ] as (HTMLDetailsElement | null)[]
+  const openMenu = menus.find((menu) => menu?.open)
+  if (openMenu) openMenu.open = false
+  return openMenu !== undefined
+}
+
+function trapBack(shell: Shell) {
+  if (shell.current === 'orders' || shell.trapActive) return
+  const { companyScreen, estimateTrap } = history.state ?? {}
+  // Above a company screen the entry would name that screen too, and show it again later.
+  if (companyScreen) return
+  // A reload keeps the entry of the page before; another one would cost an empty step back.
+  if (!estimateTrap || shell.isLeavingTrap)
+    history.pushState({ ...history.state, estimateTrap: true }, '')
+  shell.trapActive = true
+}
+
+function leaveTrap(shell: Shell) {
+  if (!shell.trapActive) return
+  shell.trapActive = false
+  shell.isLeavingTrap = true
+  history.back()
+}
+
+export function followHistory(shell: Shell, event: PopStateEvent) {
+  const { companyScreen, estimateTrap } = event.state ?? {}
+  shell.isLeavingTrap = false
+  // What lies over the page, a company screen or a 3D frame, took the step.
+  if (event.korvantCompanyNavigation) return trapBack(shell)
+  if (estimateShell(shell).inert || estimateTrap || companyScreen || !shell.trapActive) return
+  shell.trapActive = false
+  back(shell)
+  trapBack(shell)
+}

@@ -1,0 +1,84 @@
+// Turns a room's card, one long form, into four tabs. Its elements keep their handlers and move as
+// they are; everything else finds them by class wherever they stand.
+
+import { $, el } from '../dom.ts'
+import { ROOM_PARTS, type RoomPart, type Shell } from './shell.ts'
+
+const TEXT = {
+  open: 'Открыть помещение',
+  open3D: 'Открыть 3D',
+  toWorks: 'Далее: общие работы',
+}
+const LABEL_PX = 14
+
+/** What each tab takes out of the card, in page order. */
+const CONTENT: Record<RoomPart['key'], string> = {
+  measure: '.mobile-room-measure-layout',
+  estimate: [
+    '.estimate-room-more > .estimate-field:not(.estimate-room-notes)',
+    '.estimate-room-production',
+    '.estimate-room-include',
+    '.estimate-room-excluded-note',
+    '.estimate-room-more > .estimate-room-section:not(.estimate-room-photos, .estimate-room-visualization, .estimate-room-local-attachments)',
+  ].join(),
+  photos: '.estimate-room-photos, .estimate-room-local-attachments, .estimate-room-notes',
+  visualization: '.estimate-room-visualization, .estimate-three-d-note',
+}
+
+export function divideCard(card: HTMLElement, { moves }: Shell) {
+  const more = $<HTMLDetailsElement>('.estimate-room-more', card)
+  if (!more || $('[data-mobile-room-section]', card)) return
+  const id = card.dataset.roomId as string
+  const openButton = el('button', { type: 'button', className: 'mobile-room-open' }, TEXT.open)
+  openButton.addEventListener('click', () => moves.openRoom(id))
+  more.open = true
+  card.append(openButton, buildMeasureLayout(card))
+  more.append(...ROOM_PARTS.map(({ key }) => buildPanel(card, key)))
+  moveThreeDButton(card)
+  const worksButton = el('button', {
+    ...{ type: 'button', className: 'ui-btn ui-btn--secondary', textContent: TEXT.toWorks },
+    dataset: { addNextRoom: '' },
+  })
+  worksButton.addEventListener('click', () => moves.show('work'))
+  card.append(worksButton)
+}
+
+function buildMeasureLayout(card: HTMLElement) {
+  const plan = $('.estimate-room-scheme', card)
+  const fields = el('div', { className: 'mobile-room-measure-fields' })
+  fields.append(...card.querySelectorAll('.estimate-room-measurement'))
+  const layout = el('div', { className: 'mobile-room-measure-layout' })
+  if (plan) layout.append(plan)
+  layout.append(fields)
+  return layout
+}
+
+function buildPanel(card: HTMLElement, key: RoomPart['key']) {
+  const panel = el('section', {
+    id: `room-panel-${card.dataset.roomId}-${key}`,
+    ...{ role: 'tabpanel', dataset: { mobileRoomSection: key } },
+    attrs: { 'aria-labelledby': `room-tab-${key}` },
+  })
+  panel.append(...card.querySelectorAll(CONTENT[key]))
+  return panel
+}
+
+function moveThreeDButton(card: HTMLElement) {
+  const button = $('[data-three-d-room]', card)
+  if (!button) return
+  button.textContent = TEXT.open3D
+  $('[data-mobile-room-section="visualization"]', card)?.prepend(button)
+}
+
+/** Plans are drawn in millimetres and fill their box; their labels stay readable at any size. */
+export function fitSchemeLabels({ doc }: Shell) {
+  const plans = '.mobile-room-selected .estimate-room-scheme svg'
+  for (const plan of doc.querySelectorAll<SVGSVGElement>(plans)) {
+    const matrix = plan.getScreenCTM()
+    const scale = matrix ? Math.hypot(matrix.a, matrix.b) : 0
+    if (!scale || !plan.getBoundingClientRect().width) continue
+    const size = `${LABEL_PX / scale}px`
+    for (const label of plan.querySelectorAll('text'))
+      if (label.style.fontSize !== size) label.style.fontSize = size
+  }
+}

@@ -1,0 +1,248 @@
+// Dialogs whose texts are Russian whatever the system's language: the calendar of a date field, and the
+// reason why the camera is needed. One is open in a window at a time.
+
+import {
+  addDays,
+  calendarCaption,
+  calendarMonth,
+  calendarValue,
+  localDate,
+  parseCalendarDate,
+} from './calendar-dates.ts'
+import { $, el } from './dom.ts'
+
+export {
+  calendarCaption,
+  calendarMonth,
+  calendarValue,
+  parseCalendarDate,
+} from './calendar-dates.ts'
+
+const HEADING_ID = 'russian-control-heading'
+const WEEKDAYS = ['Пн', 'Вт', 'Ср', 'Чт', 'Пт', 'Сб', 'Вс']
+const FIRST_MONTH = '0001-01'
+const LAST_MONTH = '9999-12'
+const DAYS_BY_KEY: Record<string, number> = {
+  ArrowLeft: -1,
+  ArrowRight: 1,
+  ArrowUp: -7,
+  ArrowDown: 7,
+}
+
+const monthAndYear = new Intl.DateTimeFormat('ru-RU', { month: 'long', year: 'numeric' })
+
+// ---- The dialog ----
+
+/** `promise` gives the chosen value, or null when the dialog ended without a choice. */
+function controlDialog<Value>(doc: Document, title: string) {
+  const view = doc.defaultView ?? window
+  view.KORVANT_RUSSIAN_CONTROL?.close()
+  const opener = doc.activeElement as HTMLElement | null
+  const dialog = el(
+    'dialog',
+    {
+      className: 'russian-control-dialog',
+      lang: 'ru',
+      attrs: { 'aria-labelledby': HEADING_ID },
+    },
+    el('h2', { id: HEADING_ID }, title),
+  )
+  let settle: (value: Value | null) => void
+  const promise = new Promise<Value | null>((resolve) => {
+    settle = resolve
+  })
+  const finish = (value: Value | null) => {
+    if (!dialog.isConnected) return
+    if (view.KORVANT_RUSSIAN_CONTROL === control) delete view.KORVANT_RUSSIAN_CONTROL
+    dialog.close()
+    dialog.remove()
+    if (opener?.isConnected) opener.focus({ preventScroll: true })
+    settle(value)
+  }
+  const control = {
+    close(): true {
+      finish(null)
+      return true
+    },
+  }
+  dialog.addEventListener('cancel', (event) => {
+    event.preventDefault()
+    finish(null)
+  })
+  dialog.addEventListener('click', (event) => {
+    if (isOnBackdrop(dialog, event)) finish(null)
+  })
+  view.KORVANT_RUSSIAN_CONTROL = control
+  doc.body.append(dialog)
+  return { dialog, finish, promise }
+}
+
+function isOnBackdrop(dialog: HTMLElement, { target, clientX, clientY }: MouseEvent) {
+  const { left, right, top, bottom } = dialog.getBoundingClientRect()
+  const isInside = clientX >= left && clientX <= right && clientY >= top && clientY <= bottom
+  return target === dialog && !isInside
+}
+
+function actionButton(textContent: string, act: () => void, isPrimary = false) {
+  const className = `ui-btn ui-btn--${isPrimary ? 'primary' : 'secondary'}`
+  const button = el('button', { type: 'button', className, textContent })
+  button.addEventListener('click', act)
+  return button
+}
+
+const row = (...children: Node[]) => el('div', { className: 'russian-control-row' }, ...children)
+
+export async function explainCamera(doc: Document = document): Promise<boolean> {
+  const { dialog, finish, promise } = controlDialog<boolean>(doc, 'Зачем нужна камера')
+  dialog.append(
+    el(
+      'p',
+      {},
+      'Камера нужна, чтобы снять помещение и добавить фото к замеру. Снимки попадут в фото выбранного помещения. Разрешение можно изменить в настройках приложения.',
+    ),
+    row(
+      actionButton('Не сейчас', () => finish(false)),
+      actionButton('Продолжить', () => finish(true), true),
+    ),
+  )
+  dialog.showModal()
+  return (await promise) === true
+}
+
+// ---- The date field ----
+
+export interface DatePickerOptions {
+  /** Holds the date's text; it is hidden. */
+  input: HTMLInputElement
+  /** Shows the date and opens the calendar. */
+  trigger: HTMLButtonElement
+  now?: () => Date
+}
+
+/** Call `refresh` after the field's value was set by a script, which raises no event. */
+export function mountRussianDatePicker({
+  input,
+  trigger,
+  now = () => new Date(),
+}: DatePickerOptions): { refresh(): void } {
+  const refresh = () => {
+    const caption = calendarCaption(input.value)
+    trigger.textContent = caption
+    trigger.ariaLabel = `Дата замера: ${input.value ? caption : 'не указана'}`
+  }
+  const choose = async () => {
+    const date = await chooseDate(trigger.ownerDocument, input.value, calendarValue(now()))
+    if (date !== null && date !== input.value) {
+      input.value = date
+      for (const type of ['input', 'change'])
+        input.dispatchEvent(new Event(type, { bubbles: true }))
+    }
+    refresh()
+  }
+  input.hidden = true
+  trigger.ariaHasPopup = 'dialog'
+  trigger.onclick = () => void choose()
+  for (const type of ['input', 'change']) input.addEventListener(type, refresh)
+  refresh()
+  return { refresh }
+}
+
+/** Answers the chosen date, an empty text for none, or null when nothing was chosen. */
+function chooseDate(doc: Document, value: string, today: string): Promise<string | null> {
+  const { dialog, finish, promise } = controlDialog<string>(doc, 'Дата замера')
+  const tomorrow = calendarValue(addDays(parseCalendarDate(today) as Date, 1))
+  const calendar = createCalendar({ value, today, choose: finish })
+  dialog.append(
+    row(
+      actionButton('Сегодня', () => finish(today)),
+      actionButton('Завтра', () => finish(tomorrow)),
+    ),
+    ...calendar.elements,
+    row(
+      actionButton('Убрать дату', () => finish('')),
+      actionButton('Отмена', () => finish(null)),
+    ),
+  )
+  dialog.showModal()
+  calendar.focusDay()
+  return promise
+}
+
+// ---- The calendar ----
+
+interface CalendarOptions {
+  value: string
+  today: string
+  choose(date: string): void
+}
+
+function createCalendar(options: CalendarOptions) {
+  let focused = parseCalendarDate(options.value) ? options.value : options.today
+  const title = el('strong', { ariaLive: 'polite' })
+  const previous = actionButton('‹', () => turn(-1))
+  const next = actionButton('›', () => turn(1))
+  previous.ariaLabel = 'Предыдущий месяц'
+  next.ariaLabel = 'Следующий месяц'
+  const weekdays = el(
+    'div',
+    { className: 'russian-calendar-weekdays', ariaHidden: 'true' },
+    ...WEEKDAYS.map((day) => el('span', {}, day)),
+  )
+  const grid = el('div', {
+    className: 'russian-calendar-grid',
+    role: 'group',
+    ariaLabel: 'Дни месяца',
+  })
+
+  function draw() {
+    const text = monthAndYear.format(parseCalendarDate(focused) as Date)
+    title.textContent = text.charAt(0).toLocaleUpperCase('ru-RU') + text.slice(1)
+    previous.disabled = focused.startsWith(FIRST_MONTH)
+    next.disabled = focused.startsWith(LAST_MONTH)
+    grid.replaceChildren(...calendarMonth(focused).map((date) => dayCell(date, focused, options)))
+  }
+
+  /** The day that the arrow keys start from lies in the shown month. */
+  function show(date: Date): boolean {
+    if (!parseCalendarDate(calendarValue(date))) return false
+    focused = calendarValue(date)
+    draw()
+    return true
+  }
+
+  function turn(months: number) {
+    const date = parseCalendarDate(focused) as Date
+    show(localDate(date.getFullYear(), date.getMonth() + months, 1))
+  }
+
+  const focusDay = () => $(`[data-date="${focused}"]`, grid)?.focus()
+
+  grid.addEventListener('keydown', (event) => {
+    const days = DAYS_BY_KEY[event.key]
+    const { date } = (event.target as HTMLElement).dataset
+    if (!days || !date) return
+    event.preventDefault()
+    if (show(addDays(parseCalendarDate(date) as Date, days))) focusDay()
+  })
+  draw()
+  const months = el('div', { className: 'russian-calendar-months' }, previous, title, next)
+  return { elements: [months, weekdays, grid], focusDay }
+}
+
+function dayCell(date: string, focused: string, { value, today, choose }: CalendarOptions) {
+  const day = parseCalendarDate(date)
+  if (!day) return el('span')
+  const isOutside = date.slice(0, 7) !== focused.slice(0, 7)
+  const cell = el('button', {
+    type: 'button',
+    className: `russian-calendar-day${isOutside ? ' is-outside' : ''}`,
+    textContent: String(day.getDate()),
+    ariaLabel: calendarCaption(date),
+    ariaPressed: String(date === value),
+    tabIndex: date === focused ? 0 : -1,
+    dataset: { date },
+  })
+  if (date === today) cell.ariaCurrent = 'date'
+  cell.addEventListener('click', () => choose(date))
+  return cell
+}
