@@ -72,13 +72,16 @@ export function mountLocalAccount() {
 
 /** The company screens show the message of a failure as it is. */
 function companyRequest(fallback: string) {
-  return async (path: string, { headers, ...options }: ServiceRequest = {}) => {
-    const { ok, data } = await requestService(path, {
+  return async <Answer extends object>(
+    path: string,
+    { headers, ...options }: ServiceRequest = {},
+  ): Promise<Answer> => {
+    const { ok, data } = await requestService<Answer>(path, {
       ...options,
       headers: { ...authHeaders(), ...headers },
     })
     if (!ok) throw new Error(data.error || fallback)
-    return data
+    return data as Answer
   }
 }
 

@@ -114,6 +114,8 @@ export function newEstimateDraft() {
 export function applyLoadedEstimate(estimate: StoredEstimate) {
   const { id, revision, number } = estimate
   install({ id, revision, number, draft: draftOf(estimate) })
+  // Before the cards: a new address makes the browser lay out the page at once.
+  setAddressParameter('estimate', id)
   for (const room of openDraft().rooms) refreshFeaturesValidation(room)
   renderAll({ preserveView: false })
   showCurrentEstimateOption()

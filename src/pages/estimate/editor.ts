@@ -58,14 +58,12 @@ export function updateCustomerPreview() {
 }
 
 function renderRoomCards() {
-  const list = byId('rooms-list')
   state.roomDom.clear()
-  list.replaceChildren()
-  // One by one: a card may look for its place on the page.
-  for (const room of openDraft().rooms) {
+  const cards = openDraft().rooms.map((room) => {
     revalidateMeasurement(room)
-    list.append(operations.renderRoom(room))
-  }
+    return operations.renderRoom(room)
+  })
+  byId('rooms-list').replaceChildren(...cards)
 }
 
 function renderCommonItems() {

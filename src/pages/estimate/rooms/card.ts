@@ -16,7 +16,8 @@ import {
   renderWallAnchorOptions,
   writeRectangleFields,
 } from './geometry.ts'
-import { renderAddItemControl, renderItemsList } from './items.ts'
+import { renderAddItemControl } from './items.ts'
+import { renderRoomItems } from './late-rows.ts'
 import { duplicateRoom, removeRoom } from './lifecycle.ts'
 import { actionButton } from './parts.ts'
 import type { RoomDom } from './room-dom.ts'
@@ -68,7 +69,7 @@ function fillCard(room: EstimateRoom, dom: RoomDom) {
   renderConfirmBadge(dom, room)
   renderSketchStatus(dom, room)
   const { itemsContainer, addItemControl } = dom
-  renderItemsList(itemsContainer, room.items, room)
+  renderRoomItems(itemsContainer, room)
   renderAddItemControl(
     addItemControl,
     state.itemCatalog.roomItems,

@@ -1,0 +1,59 @@
+// The price record as the service answers it. The screen changes it in place, so fields that it does
+// not show travel back unchanged.
+
+import type {
+  CeilingSolution,
+  PriceCatalog,
+  PriceCatalogItem,
+} from '../../data/data-source/contract.ts'
+
+export interface CompanyPrices {
+  revision: number
+  personalRevision: number
+  /** An employee's own prices; otherwise the owner edits the company's. */
+  personal: boolean
+  currency?: string
+  catalog: PriceCatalog
+  solutions?: CeilingSolution[]
+}
+
+export type Section = keyof PriceCatalog
+export const SECTIONS: Section[] = ['roomItems', 'commonItems']
+
+export const MAX_WORKS = 60
+export const MAX_SOLUTIONS = 12
+
+export const newWork = (section: Section): PriceCatalogItem => ({
+  id: crypto.randomUUID(),
+  label: 'Новая работа',
+  unit: 'шт.',
+  ...(section === 'roomItems' && { quantitySource: 'manual' }),
+  unitPriceKopecks: null,
+})
+
+export const newSolution = (): CeilingSolution => ({
+  id: `s-${crypto.randomUUID().slice(0, 24)}`,
+  name: 'Новое решение',
+  description: '',
+  aiInstruction: '',
+})
+
+export function dropAllPrices({ catalog }: CompanyPrices) {
+  for (const section of SECTIONS) for (const work of catalog[section]) work.unitPriceKopecks = null
+}
+
+/** What a save sends: the revisions go back just as they came. */
+export const bodyOf = ({
+  revision,
+  personalRevision,
+  catalog,
+  currency,
+  personal,
+  solutions,
+}: CompanyPrices) => ({
+  revision,
+  personalRevision,
+  catalog,
+  currency,
+  ...(!personal && { solutions }),
+})

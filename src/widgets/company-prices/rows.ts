@@ -1,0 +1,145 @@
+// The rows of the price screen: one work with its price, and one ceiling solution.
+
+import { estimateCurrencyLabel } from '../../core/estimate-calculation/index.ts'
+import type { QuantitySource } from '../../core/estimate-calculation/types.ts'
+import type { CeilingSolution, PriceCatalogItem } from '../../data/data-source/contract.ts'
+import { el } from '../dom.ts'
+
+const SOURCES: [value: QuantitySource, name: string][] = [
+  ['manual', 'Вручную'],
+  ['area', 'Площадь'],
+  ['perimeter', 'Периметр'],
+  ['perimeter-ceil', 'Периметр вверх до метра'],
+  ['arcs', 'Длина дуг'],
+  ['corners', 'Углы'],
+  ['cutouts', 'Обход вырезов'],
+  ['cutouts-count', 'Число вырезов'],
+]
+
+export const searchText = (text: string) => text.toLocaleLowerCase('ru')
+
+interface WorkRow {
+  work: PriceCatalogItem
+  currency: string
+  hasSource: boolean
+  /** The owner may change everything, an employee the price alone. */
+  editable: boolean
+  onEdit(): void
+  onDelete(): void
+}
+
+export function workRow({ work, currency, hasSource, editable, onEdit, onDelete }: WorkRow) {
+  const name = el('span', { className: 'company-price-name' })
+  const suffix = el('span', { className: 'company-price-unit' })
+  const price = el('input', {
+    ...{ type: 'number', inputMode: 'decimal', min: '0', max: '10000000', step: '0.01' },
+    value: work.unitPriceKopecks === null ? '' : (work.unitPriceKopecks / 100).toFixed(2),
+  })
+  const row = el('div', { className: 'company-price-row' }, name, price, suffix)
+
+  function showNames() {
+    const perUnit = `${estimateCurrencyLabel(currency)}/${work.unit}`
+    row.dataset.priceRow = searchText(work.label)
+    name.textContent = work.label
+    suffix.textContent = perUnit
+    price.ariaLabel = `${work.label}, ${perUnit}`
+  }
+  showNames()
+  price.addEventListener('input', () => {
+    work.unitPriceKopecks = price.value === '' ? null : Math.round(Number(price.value) * 100)
+    onEdit()
+  })
+  if (editable) {
+    const onRename = () => {
+      showNames()
+      onEdit()
+    }
+    row.append(workDetails(work, hasSource, { onRename, onEdit, onDelete }))
+  }
+  return row
+}
+
+function workDetails(
+  work: PriceCatalogItem,
+  hasSource: boolean,
+  { onRename, onEdit, onDelete }: Record<'onRename' | 'onEdit' | 'onDelete', () => void>,
+) {
+  const label = textField('Название', work.label, 60, (text) => {
+    work.label = text
+    onRename()
+  })
+  const unit = textField('Единица', work.unit, 20, (text) => {
+    work.unit = text
+    onRename()
+  })
+  const fields = [label, unit]
+  if (hasSource) {
+    const select = el(
+      'select',
+      { required: true },
+      ...SOURCES.map(([value, name]) => el('option', { value }, name)),
+    )
+    select.value = work.quantitySource ?? 'manual'
+    select.addEventListener('change', () => {
+      work.quantitySource = select.value as QuantitySource
+      onEdit()
+    })
+    fields.push(captioned('Количество', select))
+  }
+  return el(
+    'details',
+    { className: 'company-price-details' },
+    el('summary', {}, 'Изменить работу'),
+    ...fields,
+    deleteButton('Удалить работу', onDelete),
+  )
+}
+
+export function solutionBlock(
+  solution: CeilingSolution,
+  { onEdit, onDelete }: { onEdit(): void; onDelete(): void },
+) {
+  const field = (caption: string, key: 'name' | 'description' | 'aiInstruction', max: number) =>
+    textField(
+      caption,
+      solution[key] ?? '',
+      max,
+      (text) => {
+        solution[key] = text
+        onEdit()
+      },
+      key !== 'name',
+    )
+  return el(
+    'div',
+    { className: 'company-solution' },
+    field('Название решения', 'name', 80),
+    field('Описание для клиента', 'description', 2000),
+    field('Как должен выглядеть потолок на визуализации', 'aiInstruction', 2000),
+    deleteButton('Удалить решение', onDelete),
+  )
+}
+
+const captioned = (caption: string, control: HTMLElement) =>
+  el('label', { className: 'estimate-field' }, el('span', {}, caption), control)
+
+function textField(
+  caption: string,
+  value: string,
+  maxLength: number,
+  onInput: (text: string) => void,
+  severalLines = false,
+) {
+  const properties = { value, maxLength, required: true }
+  const control = severalLines
+    ? el('textarea', { ...properties, rows: 3 })
+    : el('input', properties)
+  control.addEventListener('input', () => onInput(control.value))
+  return captioned(caption, control)
+}
+
+function deleteButton(caption: string, onClick: () => void) {
+  const button = el('button', { type: 'button', className: 'text-button is-danger' }, caption)
+  button.addEventListener('click', onClick)
+  return button
+}

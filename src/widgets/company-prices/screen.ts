@@ -1,0 +1,247 @@
+// One opening of the price screen. It starts from the service's record, and edits never outlive it.
+
+import type { CeilingSolution } from '../../data/data-source/contract.ts'
+import { type CompanyScreen, createCompanyScreen } from '../company-navigation/index.ts'
+import { type CompanyScreenOptions, jsonHeaders, messageOf } from '../company-options.ts'
+import { el } from '../dom.ts'
+import { type CatalogFile, fileBase64, fileFormat } from './files.ts'
+import { drawPriceForm, type PriceForm } from './form.ts'
+import {
+  bodyOf,
+  type CompanyPrices,
+  dropAllPrices,
+  MAX_SOLUTIONS,
+  MAX_WORKS,
+  newSolution,
+  newWork,
+  type Section,
+} from './record.ts'
+import { searchText } from './rows.ts'
+
+const PATH = '/api/company/prices'
+const MAX_FILE_BYTES = 512 * 1024
+
+const TEXT = {
+  hint: 'Цены подставляются в новые строки сметы. Уже сохранённые строки остаются без изменений.',
+  personalHint:
+    'Можно изменить свои цены. «Обновить цены» заменит их ценами компании. Сохранённые сметы не изменятся.',
+  nothingFound: 'По этому запросу ничего не найдено.',
+  saved: 'Цены сохранены.',
+  taken: 'Цены обновлены из прайса компании.',
+  savedButStale:
+    'Цены сохранены на сервере. Обновите данные компании, чтобы обновить прайс на устройстве.',
+  leave: 'Цены не сохранены. Выйти без сохранения?',
+  takeCompanyPrices: 'Заменить все мои цены актуальными ценами компании?',
+  changeCurrency:
+    'Сменить валюту? Цены компании и личные цены сотрудников будут очищены. Введите новые цены вручную; пересчёта по курсу нет. Старые сметы сохранят свою валюту и цены.',
+  tooManyWorks: `В разделе допускается до ${MAX_WORKS} работ.`,
+  tooManySolutions: `Допускается до ${MAX_SOLUTIONS} решений.`,
+  lastSolution: 'В каталоге должно остаться хотя бы одно решение.',
+  deleteWork: (name: string) => `Удалить «${name}» из каталога? Старые сметы не изменятся.`,
+  deleteSolution: (name: string) =>
+    `Удалить «${name}»? Выпущенные документы сохранят прежнее решение.`,
+  exportUnsaved: 'Сначала сохраните изменения: выгружается сохранённый каталог.',
+  exported: 'Каталог выгружен.',
+  bigFile: 'Файл должен быть не больше 512 КБ.',
+  replaceCatalog: ({ catalog, solutions = [], currency }: CompanyPrices) =>
+    `Заменить каталог содержимым файла: ${catalog.roomItems.length + catalog.commonItems.length} работ, ${solutions.length} решений, ${currency}? Данные попадут компании только после «Сохранить цены».`,
+  imported: 'Файл проверен. Проверьте каталог ниже и сохраните изменения.',
+}
+
+interface PriceScreenOptions {
+  title: string
+  request: CompanyScreenOptions['request']
+  onSaved(saved: CompanyPrices): Promise<unknown>
+  saveFile(file: CatalogFile): Promise<unknown>
+  isSameAccount(): boolean
+  isLatest(): boolean
+}
+
+export function createPriceScreen(options: PriceScreenOptions): CompanyScreen {
+  const { request, onSaved, saveFile, isSameAccount, isLatest } = options
+  const screen = createCompanyScreen(options.title)
+  const hint = el('p', { className: 'hint' }, TEXT.hint)
+  const search = el('input', { type: 'search', placeholder: 'Название работы' })
+  const notFound = el('p', { className: 'hint', hidden: true }, TEXT.nothingFound)
+  const form = el('form', { className: 'company-prices' })
+  const status = el('p', { className: 'hint', role: 'status' })
+  let record: CompanyPrices | null = null
+  let unsaved = false
+  let saving = false
+
+  const isVisible = () => isLatest() && screen.isConnected && !screen.hidden && isSameAccount()
+  const say = (text: string) => {
+    if (isVisible()) status.textContent = text
+  }
+
+  function setUnsaved(value: boolean) {
+    unsaved = value
+    const saveBar = form.querySelector<HTMLElement>('.company-save-bar')
+    if (saveBar) saveBar.hidden = !value
+  }
+
+  function filter() {
+    const query = searchText(search.value.trim())
+    let found = false
+    for (const group of form.querySelectorAll<HTMLElement>('[data-price-group]')) {
+      let shown = false
+      for (const row of group.querySelectorAll<HTMLElement>('[data-price-row]')) {
+        row.hidden = !row.dataset.priceRow?.includes(query)
+        shown ||= !row.hidden
+      }
+      group.hidden = !shown
+      found ||= shown
+    }
+    notFound.hidden = !query || found
+  }
+
+  function draw() {
+    if (!record) return
+    hint.textContent = record.personal ? TEXT.personalHint : TEXT.hint
+    drawPriceForm(form, record, actions)
+    setUnsaved(unsaved)
+    filter()
+  }
+
+  /** After a change of what the form consists of. */
+  function restructure() {
+    unsaved = true
+    draw()
+  }
+
+  async function send(method: 'PUT' | 'DELETE', message: string) {
+    if (!record || saving) return
+    saving = true
+    enableForm(false)
+    try {
+      const saved = await request<CompanyPrices>(PATH, {
+        ...{ method, headers: jsonHeaders, body: bodyOf(record) },
+      })
+      setUnsaved(false)
+      if (isVisible()) {
+        record = saved
+        draw()
+        say(message)
+      }
+      if (isSameAccount()) await onSaved(saved).catch(() => say(TEXT.savedButStale))
+    } catch (error) {
+      say(messageOf(error))
+    } finally {
+      saving = false
+      if (isVisible()) enableForm(true)
+    }
+  }
+
+  function enableForm(enabled: boolean) {
+    for (const control of form.elements) (control as HTMLInputElement).disabled = !enabled
+  }
+
+  async function exportFile(format: string) {
+    if (unsaved) return say(TEXT.exportUnsaved)
+    try {
+      const file = await request<CatalogFile>(`${PATH}/export?format=${format}`)
+      if (!isVisible()) return
+      await saveFile(file)
+      say(TEXT.exported)
+    } catch (error) {
+      say(messageOf(error))
+    }
+  }
+
+  async function importFile(file: File) {
+    if (file.size > MAX_FILE_BYTES) return say(TEXT.bigFile)
+    try {
+      const body = { base64: await fileBase64(file), format: fileFormat(file.name) }
+      const preview = await request<CompanyPrices>(`${PATH}/import`, {
+        ...{ method: 'POST', headers: jsonHeaders, body },
+      })
+      if (!isVisible() || !record || !confirm(TEXT.replaceCatalog(preview))) return
+      Object.assign(record, preview)
+      restructure()
+      say(TEXT.imported)
+    } catch (error) {
+      say(messageOf(error))
+    }
+  }
+
+  const actions: PriceForm = {
+    onEdit: () => setUnsaved(true),
+    addWork(section: Section) {
+      const works = record?.catalog[section]
+      if (!works) return
+      if (works.length >= MAX_WORKS) return say(TEXT.tooManyWorks)
+      works.push(newWork(section))
+      search.value = ''
+      restructure()
+    },
+    deleteWork(section, work) {
+      const works = record?.catalog[section]
+      if (!works || !confirm(TEXT.deleteWork(work.label))) return
+      works.splice(works.indexOf(work), 1)
+      restructure()
+    },
+    addSolution() {
+      if (!record) return
+      record.solutions ??= []
+      if (record.solutions.length >= MAX_SOLUTIONS) return say(TEXT.tooManySolutions)
+      record.solutions.push(newSolution())
+      restructure()
+    },
+    deleteSolution(solution: CeilingSolution) {
+      const solutions = record?.solutions ?? []
+      if (solutions.length <= 1) return say(TEXT.lastSolution)
+      if (!confirm(TEXT.deleteSolution(solution.name))) return
+      solutions.splice(solutions.indexOf(solution), 1)
+      restructure()
+    },
+    changeCurrency(currency) {
+      if (!record || currency === (record.currency ?? 'RUB')) return true
+      if (!confirm(TEXT.changeCurrency)) return false
+      record.currency = currency
+      dropAllPrices(record)
+      restructure()
+      return true
+    },
+    takeCompanyPrices() {
+      if (confirm(TEXT.takeCompanyPrices)) void send('DELETE', TEXT.taken)
+    },
+    exportFile: (format) => void exportFile(format),
+    importFile: (file) => void importFile(file),
+  }
+
+  search.addEventListener('input', filter)
+  form.addEventListener('submit', (event) => {
+    event.preventDefault()
+    void send('PUT', TEXT.saved)
+  })
+  form.addEventListener('invalid', (event) => uncover(event.target as HTMLElement), true)
+  screen.addEventListener('cancel', (event) => {
+    if (unsaved && !confirm(TEXT.leave)) event.preventDefault()
+  })
+
+  /** The browser points at a faulty field only where it can be seen. */
+  function uncover(field: HTMLElement) {
+    if (search.value) {
+      search.value = ''
+      filter()
+    }
+    const details = field.closest('details')
+    if (details) details.open = true
+  }
+
+  screen.append(
+    el('h2', {}, options.title),
+    hint,
+    el('label', { className: 'estimate-field' }, el('span', {}, 'Поиск по прайсу'), search),
+    ...[notFound, form, status],
+  )
+  request<CompanyPrices>(PATH).then(
+    (loaded) => {
+      if (!isVisible()) return
+      record = loaded
+      draw()
+    },
+    (error) => say(messageOf(error)),
+  )
+  return screen
+}

@@ -1,0 +1,48 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { openPage, PHONE, useSite } from './site.ts'
+
+const site = useSite()
+
+async function openNewEstimate() {
+  const { page, context, errors } = await openPage(site, `${site.web}/index.html`, PHONE)
+  const login = { moduleKey: 'demo-taliven-nord', login: 'anna', password: 'demo-anna' }
+  await context.request.post(`${site.web}/api/module-login`, { data: login })
+  await page.goto(`${site.web}/estimate.html`)
+  await page.getByRole('button', { name: '+ Новый замер' }).click()
+  await page.getByLabel('Название объекта или имя клиента').fill('Иванова')
+  return { page, errors }
+}
+
+const addRoom = (page: Page) => page.getByRole('button', { name: '+ Добавить помещение' }).last()
+const saved = (page: Page) => page.getByText(/^Сохранено/).waitFor({ state: 'attached' })
+
+test('a line follows the measured area, and all of it is there after a reload', async () => {
+  const { page, errors } = await openNewEstimate()
+  await addRoom(page).click()
+  await page.getByLabel('Длина, см', { exact: true }).first().fill('520')
+  await page.getByLabel('Ширина, см', { exact: true }).first().fill('380')
+  await page.getByRole('tab', { name: 'Смета' }).click()
+  await page.getByText('+ Добавить', { exact: true }).click()
+  await page.locator('.estimate-add-item-option').first().click()
+  const line = page.locator('.estimate-item-row')
+  const [quantity, price] = [line.getByLabel('Кол-во'), line.getByLabel('Цена, ₽')]
+  await price.fill('')
+  expect(await line.innerText()).toContain('цена не задана')
+  await price.fill('450,50')
+  expect(await quantity.inputValue()).toBe('19.76')
+
+  await page.getByRole('tab', { name: 'Замер' }).click()
+  await page.getByLabel('Ширина, см', { exact: true }).first().fill('400')
+  await saved(page)
+  await page.reload()
+  await page
+    .getByRole('button', { name: /Помещение 1/ })
+    .first()
+    .click()
+  await page.getByRole('tab', { name: 'Смета' }).click()
+  expect(await quantity.inputValue()).toBe('20.8')
+  expect(await price.inputValue()).toBe('450.5')
+  expect(await line.innerText()).toContain('9\u00A0370,40 ₽')
+  expect(errors).toEqual([])
+})
