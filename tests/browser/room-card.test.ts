@@ -15,7 +15,8 @@ async function openNewEstimate() {
 }
 
 const addRoom = (page: Page) => page.getByRole('button', { name: '+ Добавить помещение' }).last()
-const saved = (page: Page) => page.getByText(/^Сохранено/).waitFor({ state: 'attached' })
+const saved = (page: Page) =>
+  page.locator('#save-status', { hasText: /^Сохранено/ }).waitFor({ state: 'attached' })
 
 test('a line follows the measured area, and all of it is there after a reload', async () => {
   const { page, errors } = await openNewEstimate()
@@ -44,5 +45,37 @@ test('a line follows the measured area, and all of it is there after a reload', 
   expect(await quantity.inputValue()).toBe('20.8')
   expect(await price.inputValue()).toBe('450.5')
   expect(await line.innerText()).toContain('9\u00A0370,40 ₽')
+  expect(errors).toEqual([])
+})
+
+test('rooms are taken back, copied and deleted, each without its neighbours', async () => {
+  const { page, errors } = await openNewEstimate()
+  const names = () =>
+    page
+      .locator('.estimate-room-name')
+      .evaluateAll((fields) => fields.map((field) => (field as HTMLInputElement).value))
+  const back = page.getByRole('button', { name: '‹ Помещения' })
+  for (const _ of [1, 2]) {
+    await addRoom(page).click()
+    await back.click()
+  }
+  await page.locator('.estimate-room-notice').first().getByText('Отменить').click()
+  expect(await names()).toEqual(['Помещение 2'])
+
+  const choose = async (entry: string) => {
+    await page.getByLabel('Действия с помещением').first().click()
+    await page.getByRole('button', { name: entry }).click()
+  }
+  await choose('Копировать помещение')
+  expect(await names()).toEqual(['Помещение 2', 'Помещение 2 (копия)'])
+  page.once('dialog', (question) => void question.dismiss())
+  await choose('Удалить помещение')
+  expect(await names()).toHaveLength(2)
+  page.once('dialog', (question) => void question.accept())
+  await choose('Удалить помещение')
+  expect(await names()).toEqual(['Помещение 2 (копия)'])
+  await saved(page)
+  const stored = site.service.state.estimates.at(-1)
+  expect(stored?.document.rooms.map(({ name }) => name)).toEqual(['Помещение 2 (копия)'])
   expect(errors).toEqual([])
 })

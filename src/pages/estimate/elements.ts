@@ -10,7 +10,8 @@ export function byId<Found extends HTMLElement = HTMLElement>(id: string): Found
 }
 
 /** Texts that come and go with every autosave; no notice repeats them. */
-const ROUTINE = /^(Изменения не сохранены…|Сохраняю|Сохранено|Открыто|Новая смета — не сохранено)/
+const ROUTINE =
+  /^(Изменения не сохранены…|Сохраняю|Сохранено|Открыто|Новая смета — не сохранено|Готово к работе)/
 const NOTICE_MS = 6000
 let noticeTimer: ReturnType<typeof setTimeout> | undefined
 

@@ -33,8 +33,9 @@ export function showFieldError(
     input?.classList.remove('is-invalid')
   }
   activeFieldErrorCleanup = cleanup
-  if (!input) return
-  input.focus({ preventScroll: true })
-  input.classList.add('is-invalid')
-  input.addEventListener('input', cleanup, { once: true })
+  // A note without a field of its own may be mended anywhere: the next input makes it doubtful.
+  const mended = input ?? document
+  mended.addEventListener('input', cleanup, { once: true })
+  input?.focus({ preventScroll: true })
+  input?.classList.add('is-invalid')
 }

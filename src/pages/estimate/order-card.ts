@@ -65,9 +65,10 @@ function titleHtml(order: EstimateListRow) {
 }
 
 function metaHtml(order: EstimateListRow) {
-  const address = order.customer.address?.trim() || TEXT.noAddress
-  const facts = [address, estimateOrderDateLabel(order), order.syncLabel].filter(Boolean)
-  return `<span class="estimate-order-meta">${escapeXml(facts.join(' · '))}</span>`
+  const address = escapeXml(order.customer.address?.trim() || TEXT.noAddress)
+  const date = `<time>${estimateOrderDateLabel(order)}</time>`
+  const mark = order.syncLabel ? ` · ${escapeXml(order.syncLabel)}` : ''
+  return `<span class="estimate-order-meta">${address} · ${date}${mark}</span>`
 }
 
 function damageHtml({ readError }: EstimateListRow) {
@@ -78,16 +79,12 @@ function damageHtml({ readError }: EstimateListRow) {
 function totalsHtml({ rooms, summary, currency }: EstimateListRow) {
   if (!rooms) return ''
   const { areaMm2, perimeterMm } = roomsGeometryTotals(rooms)
-  const facts = [
-    `${rooms.length} ${pluralRooms(rooms.length)}`,
-    `${fixed2(areaMm2 / 1e6)} м²`,
-    `${fixed2(perimeterMm / 1000)} м`,
-  ]
-  if (summary) {
-    const total = formatMoney(summary.totalKopecks ?? 0)
-    facts.push(`<b>${total} ${estimateCurrencyLabel(currency)}</b>`)
-  }
-  return `<span class="estimate-order-totals">${facts.join(' · ')}</span>`
+  const count = `${rooms.length} ${pluralRooms(rooms.length)}`
+  const sizes = `${count} · ${fixed2(areaMm2 / 1e6)} м² · ${fixed2(perimeterMm / 1000)} м`
+  const money = summary && formatMoney(summary.totalKopecks ?? 0)
+  // The total stands on a line of its own; the dot before it is only read.
+  const total = money ? `<i> · </i><b>${money} ${estimateCurrencyLabel(currency)}</b>` : ''
+  return `<span class="estimate-order-totals">${sizes}${total}</span>`
 }
 
 function thumbsHtml(rooms: ListedRoom[]) {

@@ -19,8 +19,9 @@ export { estimateOptionLabel, telHrefForPhone } from './order-card.ts'
 /** The rest is folded away: today's work is nearly always among the newest. */
 const CARDS_IN_SIGHT = 2
 
-/** The browser skips whole blocks that are out of sight, and with them most of a long list. */
-const CARDS_IN_BLOCK = 20
+/** A key press places what a screen shows; the rest of a long list follows frame by frame. */
+const CARDS_AT_ONCE = 5
+const CARDS_PER_FRAME = 15
 
 const TEXT = {
   afterSignIn: 'Список смет появится после входа.',
@@ -154,26 +155,40 @@ function groupOfOthers(list: HTMLElement, others: HTMLElement[], isSearching: bo
     el('details', { className: 'estimate-orders-older' }, el('summary'), el('div'))
   const [title, body] = group.children as unknown as [HTMLElement, HTMLElement]
   setText(title, TEXT.others(others.length))
-  const blocks: HTMLElement[] = []
-  for (let start = 0; start < others.length; start += CARDS_IN_BLOCK) {
-    const block = (body.children[blocks.length] as HTMLElement | undefined) ?? el('div')
-    placeChildren(block, others.slice(start, start + CARDS_IN_BLOCK))
-    blocks.push(block)
+  if (isSearching && !group.open) {
+    body.replaceChildren() // Opening it full would draw all of it at once.
+    group.open = true
   }
-  placeChildren(body, blocks)
-  if (isSearching) group.open = true
+  placeInSteps(body, others)
   return group
 }
 
-/** Gives the parent just these children and leaves alone those that are in their place already. */
-function placeChildren(parent: HTMLElement, children: HTMLElement[]) {
+let nextStep = 0
+
+function placeInSteps(parent: HTMLElement, children: HTMLElement[], limit = CARDS_AT_ONCE) {
+  cancelAnimationFrame(nextStep)
+  if (!placeChildren(parent, children, limit))
+    nextStep = requestAnimationFrame(() => placeInSteps(parent, children, CARDS_PER_FRAME))
+}
+
+/**
+ * Gives the parent just these children and leaves alone those that are in their place already. False:
+ * `limit` of them were put in, and more are missing.
+ */
+function placeChildren(parent: HTMLElement, children: HTMLElement[], limit = Infinity): boolean {
   const wanted = new Set<Element>(children)
   for (const child of [...parent.children]) if (!wanted.has(child)) child.remove()
   let next = parent.firstElementChild
+  let placed = 0
   for (const child of children) {
     if (child === next) next = next.nextElementSibling
-    else parent.insertBefore(child, next)
+    else if (placed === limit) return false
+    else {
+      parent.insertBefore(child, next)
+      placed += 1
+    }
   }
+  return true
 }
 
 function dropCardsExcept(listed: EstimateListRow[]) {

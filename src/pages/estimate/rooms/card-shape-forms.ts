@@ -53,7 +53,7 @@ function actions(act: Act, addText: string, add: Parameters<Act>[0], hasUndo = t
 /** Buttons of which one is chosen; the choice stands in a hidden list, where shape.ts reads it. */
 function createChoice(
   choices: { value: string; label: string; text?: string }[],
-  choose: (value: string) => void,
+  choose?: (value: string) => void,
 ) {
   const select = el('select', { hidden: true })
   fillSelect(
@@ -62,7 +62,7 @@ function createChoice(
   )
   const buttons = choices.map(({ value, label }) => {
     const button = actionButton(label)
-    button.addEventListener('click', () => choose(value))
+    button.addEventListener('click', () => (choose ?? show)(value))
     return button
   })
   const show = (value: string) => {
@@ -76,33 +76,25 @@ function createChoice(
 
 // --- "+ Ниша/вырез"
 
+const FEATURE_KINDS = [
+  { value: 'bump', label: 'Ниша (наружу)' },
+  { value: 'notch', label: 'Вырез (внутрь)' },
+]
+const FEATURE_ANCHORS = [
+  { value: 'wall', label: 'На стене' },
+  { value: 'corner', label: 'В углу (обе стороны)', text: 'В углу' },
+]
+
 export function createFeatureForm(room: EstimateRoom, act: Act) {
-  const kind = createChoice(
-    [
-      { value: 'bump', label: 'Ниша (наружу)' },
-      { value: 'notch', label: 'Вырез (внутрь)' },
-    ],
-    selectFeatureKind,
-  )
-  const anchor = createChoice(
-    [
-      { value: 'wall', label: 'На стене' },
-      { value: 'corner', label: 'В углу (обе стороны)', text: 'В углу' },
-    ],
-    selectFeatureAnchor,
-  )
-  const [wallAnchorSelect, featureCornerSelect] = [el('select'), el('select')]
-  const [length, width] = [lengthField('Длина'), lengthField('Ширина')]
-  const alongPrev = lengthField('Длина к пред. стороне')
-  const alongNext = lengthField('Длина к след. стороне')
-  const wallFields = [wrapField('Стена', wallAnchorSelect), row(length.wrap, width.wrap)]
-  const cornerFields = [wrapField('Угол', featureCornerSelect), row(alongPrev.wrap, alongNext.wrap)]
+  const { wallFields, cornerFields, fields } = createFeatureFields()
+  const kind = createChoice(FEATURE_KINDS, selectFeatureKind)
+  const anchor = createChoice(FEATURE_ANCHORS, selectFeatureAnchor)
+  const cornerButton = anchor.buttons[1] as HTMLButtonElement
 
   function selectFeatureKind(value: string) {
     kind.show(value)
-    // No bump can stand out of both walls of a corner.
-    const cornerButton = anchor.buttons[1]
-    if (cornerButton) cornerButton.disabled = value === 'bump'
+    // No niche can stand out of both walls of a corner.
+    cornerButton.disabled = value === 'bump'
     if (value === 'bump' && anchor.select.value === 'corner') selectFeatureAnchor('wall')
   }
   function selectFeatureAnchor(value: string) {
@@ -110,18 +102,11 @@ export function createFeatureForm(room: EstimateRoom, act: Act) {
     for (const field of wallFields) field.hidden = value !== 'wall'
     for (const field of cornerFields) field.hidden = value !== 'corner'
   }
-  function updateCornerFeatureLabels() {
-    const { length: count } = room.measurement.vertices
-    const corner = Number(featureCornerSelect.value || Number.NaN)
-    if (!(corner < count)) return
-    const caption = (index: number) => lenLabel(`Длина к ${vertexLabel(index % count)}`)
-    setCaption(alongPrev.input, caption(corner - 1 + count))
-    setCaption(alongNext.input, caption(corner + 1))
-  }
-  featureCornerSelect.addEventListener('change', updateCornerFeatureLabels)
   selectFeatureAnchor('wall')
   selectFeatureKind('bump')
 
+  const updateCornerFeatureLabels = () => nameCornerFields(room, fields)
+  fields.featureCornerSelect.addEventListener('change', updateCornerFeatureLabels)
   const form = el(
     'details',
     { className: 'estimate-room-feature' },
@@ -129,32 +114,49 @@ export function createFeatureForm(room: EstimateRoom, act: Act) {
     ...[kind.choiceRow, anchor.choiceRow, ...wallFields, ...cornerFields],
     actions(act, 'Добавить', addRectangleFeatureAction),
   )
-  const dom = {
-    featureKindSelect: kind.select,
-    featureAnchorSelect: anchor.select,
-    ...{ wallAnchorSelect, featureCornerSelect, updateCornerFeatureLabels },
-    featureLengthInput: length.input,
-    featureWidthInput: width.input,
-    featureAlongPrevInput: alongPrev.input,
-    featureAlongNextInput: alongNext.input,
+  const choices = { featureKindSelect: kind.select, featureAnchorSelect: anchor.select }
+  return { form, dom: { ...choices, ...fields, updateCornerFeatureLabels } }
+}
+
+function createFeatureFields() {
+  const [wallAnchorSelect, featureCornerSelect] = [el('select'), el('select')]
+  const [length, width] = [lengthField('Длина'), lengthField('Ширина')]
+  const alongPrev = lengthField('Длина к пред. стороне')
+  const alongNext = lengthField('Длина к след. стороне')
+  return {
+    wallFields: [wrapField('Стена', wallAnchorSelect), row(length.wrap, width.wrap)],
+    cornerFields: [wrapField('Угол', featureCornerSelect), row(alongPrev.wrap, alongNext.wrap)],
+    fields: {
+      ...{ wallAnchorSelect, featureCornerSelect },
+      featureLengthInput: length.input,
+      featureWidthInput: width.input,
+      featureAlongPrevInput: alongPrev.input,
+      featureAlongNextInput: alongNext.input,
+    },
   }
-  return { form, dom }
+}
+
+/** Names the corners towards which the two lengths of a corner notch are measured. */
+function nameCornerFields(
+  { measurement }: EstimateRoom,
+  fields: ReturnType<typeof createFeatureFields>['fields'],
+) {
+  const { length: count } = measurement.vertices
+  const corner = fields.featureCornerSelect.selectedIndex
+  if (corner < 0 || corner >= count) return
+  const caption = (index: number) => lenLabel(`Длина к ${vertexLabel(index % count)}`)
+  setCaption(fields.featureAlongPrevInput, caption(corner + count - 1))
+  setCaption(fields.featureAlongNextInput, caption(corner + 1))
 }
 
 // --- "+ Дуга"
 
 export function createArcForm(act: Act) {
-  const side = createChoice(
-    [
-      { value: 'out', label: 'Наружу (эркер)', text: 'Наружу' },
-      { value: 'in', label: 'Внутрь' },
-    ],
-    selectArcSide,
-  )
-  function selectArcSide(value: string) {
-    side.show(value)
-  }
-  selectArcSide('out')
+  const side = createChoice([
+    { value: 'out', label: 'Наружу (эркер)', text: 'Наружу' },
+    { value: 'in', label: 'Внутрь' },
+  ])
+  side.show('out')
   const arcWallSelect = el('select')
   const offset = lengthField('Отступ от угла', 'от самого угла')
   const chord = lengthField('Хорда', 'вся стена')

@@ -3,7 +3,8 @@ import type { QuantitySource } from '../../../core/estimate-calculation/types.ts
 import type { EstimateItem } from '../../../core/estimate-model/types.ts'
 import { emptyDraft } from '../facts.ts'
 import { state } from '../state.ts'
-import { applyLinkedQuantity, newItem, typedPriceKopecks, typedQuantity } from './items.ts'
+import { applyLinkedQuantity, typedPriceKopecks, typedQuantity } from './item-row.ts'
+import { newItem } from './items.ts'
 import { revalidateMeasurement } from './rooms.ts'
 import { rectangle, roomOf } from './sample-room.ts'
 

@@ -1,0 +1,2 @@
+// Placeholder until the PDF is written; the lead's, replace it whole.
+export {}

@@ -1,0 +1,162 @@
+// The choice between the phone's and the service's version of an estimate: both in short, one button
+// for each way out. Mounting it again for the same conflict leaves the shown panel alone.
+
+import { estimateCurrencyLabel } from '../core/estimate-calculation/index.ts'
+import type {
+  ConflictAction,
+  ConflictDescription,
+  ConflictVersionSummary,
+  MountConflictPanelOptions,
+  PhoneDataSource,
+} from '../data/phone-store/types.ts'
+import { $, el } from './dom.ts'
+
+type Core = Pick<PhoneDataSource, 'getConflict' | 'resolveConflict' | 'sync'>
+
+const TEXT = {
+  title: 'Конфликт с сервером — отправка этой сметы остановлена',
+  pdf: 'PDF без сети печатает версию телефона — она не совпадает с сервером.',
+  onPhone: 'На телефоне',
+  deletedOnServer: 'На сервере (удалена)',
+  onServer: (revision: number | null) => `На сервере (версия ${revision ?? '?'})`,
+  noVersion: 'Нет (удалена на сервере или ещё не получена).',
+  inputNotStored:
+    'Не удалось сохранить последний ввод — выбор не выполнен. Данные на телефоне не изменены.',
+  failed: 'Не удалось выполнить выбор. Данные на телефоне не изменены.',
+}
+
+const COPY_QUESTION =
+  'Сохранить вашу версию отдельной новой сметой вместе с фото и заметками? Исходная смета станет как на сервере.'
+
+function questionFor({ kind }: ConflictDescription, action: ConflictAction): string {
+  if (action === 'copy') return COPY_QUESTION
+  if (kind === 'deleted_on_server' && action === 'server')
+    return 'Согласиться с удалением? Смета пропадёт с телефона, ваша версия сохранится в архиве на телефоне.'
+  if (kind === 'delete_rejected' && action === 'mine')
+    return 'Удалить смету и на сервере, несмотря на изменения там?'
+  return action === 'mine'
+    ? 'Отправить вашу версию поверх показанной версии сервера? Версия сервера сохранится в архиве на телефоне. Если сервер успел измениться ещё раз — снова появится выбор.'
+    : 'Заменить смету на телефоне версией сервера? Ваша версия сохранится в архиве на телефоне.'
+}
+
+export async function mountConflictPanel(
+  core: Core,
+  options: MountConflictPanelOptions,
+): Promise<HTMLElement | null> {
+  const { host, estimateId } = options
+  const conflict = (await core.getConflict?.(estimateId).catch(reportUnread)) ?? null
+  // Looked up after the wait: another mounting may have put one there meanwhile.
+  const shown = $('.estimate-conflict-panel', host)
+  const key = conflict && [estimateId, conflict.detectedAt, conflict.kind].join(':')
+  if (key && shown?.dataset.key === key) return shown
+  shown?.remove()
+  if (!conflict || !key) return null
+  const panel = createPanel(core, options, conflict)
+  panel.dataset.key = key
+  host.prepend(panel)
+  return panel
+}
+
+function reportUnread(error: unknown) {
+  console.warn('[conflict-panel] Конфликт не прочитан', error)
+  return null
+}
+
+function createPanel(
+  core: Core,
+  options: MountConflictPanelOptions,
+  conflict: ConflictDescription,
+): HTMLElement {
+  const { kind, serverRevision, local, server, message } = conflict
+  const isDeleted = kind === 'deleted_on_server'
+  const status = el('p', { role: 'status' })
+  const buttons = conflict.actions.map(({ action, label }) => {
+    const button = el('button', { type: 'button', className: 'secondary-button' }, label)
+    button.addEventListener('click', () => void choose(action))
+    return button
+  })
+  const panel = el(
+    'section',
+    { className: 'estimate-recovery-banner estimate-conflict-panel', role: 'alert' },
+    el('p', {}, el('strong', {}, TEXT.title)),
+    el('p', {}, `${message} ${TEXT.pdf}`),
+    el(
+      'div',
+      { className: 'estimate-conflict-versions' },
+      versionCard(TEXT.onPhone, local),
+      isDeleted
+        ? versionCard(TEXT.deletedOnServer, null)
+        : versionCard(TEXT.onServer(serverRevision), server),
+    ),
+    el('div', { className: 'estimate-recovery-actions' }, ...buttons),
+    status,
+  )
+  const enable = (enabled: boolean) => {
+    for (const button of buttons) button.disabled = !enabled
+  }
+
+  async function choose(action: ConflictAction) {
+    if (!confirm(questionFor(conflict, action))) return
+    enable(false)
+    try {
+      const refusal = await resolve(action)
+      status.textContent = refusal
+    } catch (error) {
+      status.textContent = (error as Error).message || TEXT.failed
+    }
+    enable(true)
+  }
+
+  /** Answers what to say when nothing was changed. */
+  async function resolve(action: ConflictAction): Promise<string> {
+    if (options.beforeResolve && !(await options.beforeResolve())) return TEXT.inputNotStored
+    const { detectedAt } = conflict
+    const result = await core.resolveConflict?.(options.estimateId, action, {
+      ...{ detectedAt, serverRevision, kind },
+    })
+    if (!result) return TEXT.failed
+    if (result.ok) {
+      panel.remove()
+      await options.onResolved?.(result)
+      await core.sync?.check(true)
+      return ''
+    }
+    if (!result.stale) return result.error
+    panel.remove()
+    const fresh = await mountConflictPanel(core, options)
+    const freshStatus = fresh && $('[role="status"]', fresh)
+    if (freshStatus) freshStatus.textContent = result.error
+    return result.error
+  }
+  return panel
+}
+
+function versionCard(title: string, version: ConflictVersionSummary | null): HTMLElement {
+  const lines = version ? versionLines(version) : [TEXT.noVersion]
+  return el(
+    'div',
+    { className: 'estimate-conflict-version' },
+    el('h3', {}, title),
+    ...lines.map((line) => el('p', {}, line)),
+  )
+}
+
+export function versionLines(version: ConflictVersionSummary): string[] {
+  const { customerName, totalKopecks, currency, rooms, commonItems } = version
+  const total =
+    totalKopecks === null
+      ? '—'
+      : `${(totalKopecks / 100).toLocaleString('ru-RU', { maximumFractionDigits: 2 })} ${estimateCurrencyLabel(currency)}`
+  return [
+    `Объект: ${customerName || 'Без названия'}`,
+    `Итог: ${total}`,
+    ...rooms.map(
+      ({ name, areaM2, perimeterM, items }) =>
+        `${name}: ${sizeText(areaM2, 'м²')}, периметр ${sizeText(perimeterM, 'м')}, строк работ ${items}`,
+    ),
+    `Общих работ: ${commonItems}`,
+  ]
+}
+
+const sizeText = (value: number | null, unit: string) =>
+  value === null ? '—' : `${value.toFixed(2).replace('.', ',')} ${unit}`

@@ -1,0 +1,199 @@
+// What the buttons of the phone's account do. One action runs at a time, and the workspace takes no
+// input meanwhile, so that no edit comes between the last save and a change of the account.
+
+import type { SessionProfile, SyncPassResult } from '../../data/phone-store/types.ts'
+import { el } from '../dom.ts'
+import type { PanelElements } from './elements.ts'
+import type { PhoneAccountOptions } from './index.ts'
+import { companyOf, localOnlyLabel, logoutQuestion } from './texts.ts'
+
+const TEXT = {
+  wait: 'Подождите…',
+  failed: 'Действие не выполнено. Данные сохранены.',
+  synced: 'Синхронизация выполнена: отправлено и получено.',
+  notSynced: 'Синхронизация не завершена. Сметы сохранены на телефоне.',
+  tick: 'Отметьте сметы, которые нужно отправить.',
+  nothingToSend: 'Нет смет для отправки.',
+  tickOne: 'Выберите хотя бы одну смету.',
+  sendCancelled: 'Отправка отменена. Сметы остались на телефоне.',
+  alreadyCopied: 'Эта работа уже скопирована, повторных копий нет.',
+  copied: (count: number) =>
+    `Скопировано смет: ${count}. Перезапустите приложение, чтобы открыть их.`,
+  copyFailed: (reason: string) => `${reason} Повторите копирование из экрана аккаунта.`,
+}
+
+interface ActionOptions extends PhoneAccountOptions {
+  elements: PanelElements
+  syncScreen: HTMLElement
+  /** Repeats the panel's status line on the sync screen. */
+  actionStatus: HTMLElement
+  refresh(): void
+}
+
+export function createPanelActions(options: ActionOptions) {
+  const { session, core, beforeSwitch, transfer, environment, elements, refresh } = options
+  const { reload = () => location.reload() } = options
+  const { panel, status, options: list, selection } = elements
+  const run = createRunner(options)
+  const say = (text: string) => {
+    status.textContent = text
+  }
+
+  const accountOf = (profile: SessionProfile) =>
+    `«${companyOf(profile)}» (${profile.user.login ?? ''}) на ${environment}`
+
+  /** The guard may refuse; then the panel only shows the present state again. */
+  const guarded = (action: (profile: SessionProfile | null) => Promise<void>) => () =>
+    run(async () => {
+      if (await beforeSwitch()) await action(session.profile)
+      else refresh()
+    })
+  const withProfile = (action: (profile: SessionProfile) => Promise<void>) =>
+    guarded(async (profile) => {
+      if (profile) await action(profile)
+      else refresh()
+    })
+
+  const forcePass = async (): Promise<SyncPassResult | undefined> => core.sync?.check(true)
+
+  const syncNow = guarded(async () => {
+    const pass = await forcePass()
+    refresh()
+    say(pass?.message || (pass?.kind === 'ok' ? TEXT.synced : TEXT.notSynced))
+  })
+
+  const listLocalOnly = withProfile(async ({ moduleKey }) => {
+    const entries = await core.listLocalOnly(moduleKey)
+    list.replaceChildren(
+      ...entries.map((entry) =>
+        el('label', {}, el('input', { type: 'checkbox', value: entry.id }), localOnlyLabel(entry)),
+      ),
+    )
+    selection.hidden = entries.length === 0
+    say(entries.length ? TEXT.tick : TEXT.nothingToSend)
+  })
+
+  const sendSelected = () =>
+    run(async () => {
+      const ids = [...list.querySelectorAll<HTMLInputElement>('input:checked')].map(
+        ({ value }) => value,
+      )
+      if (!ids.length) return say(TEXT.tickOne)
+      const profile = (await beforeSwitch()) ? session.profile : null
+      if (!profile) return refresh()
+      const question = `Отправить выбранные сметы (${ids.length}) и их фото в ${accountOf(profile)}? Остальные сметы останутся только на телефоне.`
+      if (!confirm(question)) return say(TEXT.sendCancelled)
+      const queued = await core.enqueueLocalOnly(profile.moduleKey, ids)
+      selection.hidden = true
+      const pass = await forcePass()
+      refresh()
+      say(
+        pass?.kind === 'ok'
+          ? `Поставлено в очередь и отправлено: ${queued}.`
+          : `Поставлено в очередь: ${queued}. ${pass?.message ?? ''}`,
+      )
+    })
+
+  const refreshCompany = withProfile(async ({ moduleKey }) => {
+    await session.updateCompany()
+    if (session.profile) await core.cacheCompany(moduleKey, session.profile.company)
+    reload()
+  })
+
+  const copyOldWork = withProfile(async (profile) => {
+    const question = `Копировать старую локальную работу в ${accountOf(profile)}? Оригиналы останутся. На сервер копии уйдут только по кнопке «Отправить сметы и фото, сохранённые только на телефоне».`
+    if (!confirm(question)) return refresh()
+    const { alreadyCopied, count } = await transfer(profile)
+    refresh()
+    say(alreadyCopied ? TEXT.alreadyCopied : TEXT.copied(count))
+  })
+
+  const logout = withProfile(async ({ moduleKey }) => {
+    const { data } = await core.listEstimates(moduleKey)
+    const summary = await core.sync?.summary().catch(() => undefined)
+    const work = { estimates: data.estimates ?? [], pending: summary?.counts.pending ?? 0 }
+    if (!confirm(logoutQuestion(work))) return refresh()
+    const workspace = document.getElementById('estimate-workspace')
+    workspace?.classList.add('is-hidden')
+    try {
+      await session.logout()
+    } catch (error) {
+      workspace?.classList.remove('is-hidden')
+      throw error
+    }
+    reload()
+  })
+
+  async function copyAtLogin() {
+    const { profile } = session
+    if (!profile) return
+    const question = `Копировать старую локальную работу в ${accountOf(profile)}? Оригиналы останутся. На сервер копии сами не отправляются.`
+    if (!confirm(question)) return
+    try {
+      await transfer(profile)
+    } catch (error) {
+      alert(TEXT.copyFailed((error as Error).message))
+    }
+  }
+
+  elements.form.addEventListener('submit', (event) => {
+    event.preventDefault()
+    const { fields } = elements
+    const choice = fields.transferChoice.value
+    const form = {
+      moduleKey: fields.moduleKey.value,
+      login: fields.login.value,
+      password: fields.password.value,
+    }
+    fields.password.value = ''
+    void guarded(async () => {
+      await session.login(form)
+      refresh()
+      if (choice === 'copy') await copyAtLogin()
+      reload()
+    })()
+  })
+  const clicks: [HTMLElement, () => unknown][] = [
+    [elements.syncNow, syncNow],
+    [elements.sendLocal, listLocalOnly],
+    [elements.sendSelected, sendSelected],
+    [elements.refresh, refreshCompany],
+    [elements.copy, copyOldWork],
+    [elements.logout, logout],
+  ]
+  for (const [button, action] of clicks) button.addEventListener('click', () => void action())
+  elements.cancelSelection.addEventListener('click', () => {
+    selection.hidden = true
+    refresh()
+  })
+  return panel
+}
+
+function createRunner({ session, elements, syncScreen, actionStatus }: ActionOptions) {
+  const { panel, status } = elements
+  let running = false
+  const buttons = () => [panel, syncScreen].flatMap((root) => [...root.querySelectorAll('button')])
+
+  return async (action: () => Promise<void> | void) => {
+    if (running) return
+    running = true
+    const workspace = document.getElementById('estimate-workspace')
+    const wasInert = workspace?.inert ?? false
+    if (workspace) workspace.inert = true
+    const disabled = buttons().filter((button) => !button.disabled)
+    for (const button of disabled) button.disabled = true
+    status.textContent = TEXT.wait
+    actionStatus.textContent = TEXT.wait
+    try {
+      await action()
+    } catch (error) {
+      const { message } = error as Error
+      status.textContent = session.recoveryNotice || message || TEXT.failed
+    } finally {
+      actionStatus.textContent = status.textContent
+      running = false
+      if (workspace) workspace.inert = wasInert
+      for (const button of disabled) button.disabled = false
+    }
+  }
+}
