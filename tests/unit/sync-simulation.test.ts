@@ -88,8 +88,6 @@ async function day(world: World, employees: Employee[]) {
     else if (roll < 0.078) setAccess(world, world.chance(0.5))
     else if (roll < 0.0785) setRole(world, world.chance(0.5) ? 'owner' : 'estimator')
     else if (!(await proceedOne(world))) passTime(world, 5000)
-    if (process.env.TRACE)
-      console.log(step, world.waits.length, world.clock.ms, world.figures.requests)
   }
 }
 
@@ -173,17 +171,6 @@ async function evening(world: World, employees: Employee[]) {
     passTime(world, 300_000)
   }
   for (const employee of employees) await finish(world, employee) // what the last of them sent
-  if (process.env.DBG)
-    console.log(
-      world.figures,
-      phones.map((p) => [
-        p.name,
-        p.core?.sync?.lastPass,
-        p.session?.status,
-        p.session?.recoveryNotice,
-        world.waits.length,
-      ]),
-    )
   expect(failures.splice(0)).toEqual([])
   expect(open).toEqual({ a: [], b: [], c: [] })
 }

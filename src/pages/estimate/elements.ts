@@ -11,7 +11,7 @@ export function byId<Found extends HTMLElement = HTMLElement>(id: string): Found
 
 /** Texts that come and go with every autosave; no notice repeats them. */
 const ROUTINE =
-  /^(Изменения не сохранены…|Сохраняю|Сохранено|Открыто|Новая смета — не сохранено|Готово к работе)/
+  /^(Изменения не сохранены…|Сохраняю|Сохранено|Открыто|Новая смета — |Готово к работе)/
 const NOTICE_MS = 6000
 let noticeTimer: ReturnType<typeof setTimeout> | undefined
 
@@ -24,7 +24,8 @@ export function setSaveStatus(text: string) {
   if (!text || ROUTINE.test(text)) return
   const notice = $('#estimate-notice') ?? el('div', { id: 'estimate-notice', role: 'status' })
   notice.textContent = text
-  if (!notice.isConnected) document.body.append(notice)
+  // One stack with the other notices, so that none covers another.
+  if (!notice.isConnected) byId('room-added-notices').prepend(notice)
   clearTimeout(noticeTimer)
   noticeTimer = setTimeout(() => notice.remove(), NOTICE_MS)
 }

@@ -19,9 +19,11 @@ export { estimateOptionLabel, telHrefForPhone } from './order-card.ts'
 /** The rest is folded away: today's work is nearly always among the newest. */
 const CARDS_IN_SIGHT = 2
 
-/** A key press places what a screen shows; the rest of a long list follows frame by frame. */
+/** A key press places what a screen shows; the rest of a long list follows step by step. */
 const CARDS_AT_ONCE = 5
-const CARDS_PER_FRAME = 15
+const CARDS_IN_STEP = 20
+/** Each step comes after the frame that shows the one before. */
+const STEP_MS = 30
 
 const TEXT = {
   afterSignIn: 'Список смет появится после входа.',
@@ -163,12 +165,12 @@ function groupOfOthers(list: HTMLElement, others: HTMLElement[], isSearching: bo
   return group
 }
 
-let nextStep = 0
+let nextStep: ReturnType<typeof setTimeout> | undefined
 
 function placeInSteps(parent: HTMLElement, children: HTMLElement[], limit = CARDS_AT_ONCE) {
-  cancelAnimationFrame(nextStep)
+  clearTimeout(nextStep)
   if (!placeChildren(parent, children, limit))
-    nextStep = requestAnimationFrame(() => placeInSteps(parent, children, CARDS_PER_FRAME))
+    nextStep = setTimeout(() => placeInSteps(parent, children, CARDS_IN_STEP), STEP_MS)
 }
 
 /**

@@ -26,7 +26,6 @@ import {
   activeDiagonalParts,
   activeSide,
   firstUnmeasuredEdgeIndex,
-  measureEdgeCount,
   type Span,
   syncDiagonalInput,
   syncMeasureInput,

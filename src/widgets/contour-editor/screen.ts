@@ -26,7 +26,7 @@ export function createScreen(layout: Layout, state: EditorState) {
   const later = createAppointment()
   let fitted: CanvasArea | null = null
   let lastShape: Shape | null = null
-  let wasConfirmHidden = true
+  let wasConfirmHidden: boolean = true
 
   function render() {
     later.cancel()
@@ -44,7 +44,7 @@ export function createScreen(layout: Layout, state: EditorState) {
     placeFocus(layout, state)
     const isFieldInUse = document.activeElement === layout.sideInput
     if (wasConfirmHidden && !layout.confirm.hidden && !isFieldInUse) reveal(layout.confirm)
-    wasConfirmHidden = layout.confirm.hidden || isFieldInUse
+    wasConfirmHidden = Boolean(layout.confirm.hidden) || isFieldInUse
   }
 
   /** An opened keyboard or a turned phone leaves a room in sight that was in sight before. */
@@ -125,7 +125,7 @@ const reveal = (element: Element | null) => element?.scrollIntoView({ block: 'ne
 function keepClearOfKeyboard(overlay: HTMLElement): () => void {
   const view = window.visualViewport
   const follow = () => {
-    if (!view || view.scale !== 1) return
+    if (view?.scale !== 1) return
     const isCovered = window.innerHeight - view.height > 1
     overlay.style.height = isCovered ? `${view.height}px` : ''
     overlay.style.top = isCovered ? `${view.offsetTop}px` : ''

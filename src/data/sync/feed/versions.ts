@@ -67,15 +67,8 @@ export async function applyServerChange(
   }
   // Deleted on the phone with the deletion still to be sent, it stays deleted.
   const kept = { ...row, deleted_at: isGone ? null : row.deleted_at }
-  const isBroughtBack = row.deleted_at !== kept.deleted_at
-  await storeServerEstimate(pass, estimateId, kept, version, revision)
-  if (isBroughtBack) {
-    const { db, now, changed } = pass
-    await queuePhotosAgain(db, estimateId, { now, newOpId: opId })
-    await refreshSyncState(db, estimateId)
-    changed.add(estimateId)
-  }
-  return 'applied'
+  if (row.deleted_at !== kept.deleted_at) pass.changed.add(estimateId)
+  return storeServerEstimate(pass, estimateId, kept, version, revision)
 }
 
 function isSeen({ server_revision }: EstimateRow, revision: number | null): boolean {
@@ -217,6 +210,8 @@ async function storeServerEstimate(
     )
     changed.add(id)
   }
+  // With the estimate or a room, photos may have come back whose uploads were given up.
+  await queuePhotosAgain(db, id, { now, newOpId: opId })
   await refreshSyncState(db, id)
   return 'applied'
 }
