@@ -1,0 +1,220 @@
+// The estimate as a document for the client, laid out off-screen. Only what stands in an element
+// marked data-pdf-atomic is printed, and no page break cuts through one.
+
+import { formatMoney } from '../../core/estimate-calculation/index.ts'
+import type { LineResult } from '../../core/estimate-calculation/types.ts'
+import type { EstimateItem, EstimateRoom } from '../../core/estimate-model/types.ts'
+import {
+  cutoutName,
+  cutoutPerimeterMm,
+  cutoutSizeLabel,
+  isMeasurementValid,
+} from '../../core/measurement-plan/index.ts'
+import { roomSchemeDiagonals } from '../../core/room-diagonals.ts'
+import { applyCompanyBranding } from '../../widgets/company-branding.ts'
+import { $, el, escapeXml } from '../../widgets/dom.ts'
+import { isSyncConflictOpen } from './conflict-host.ts'
+import { currencyMark, isRoomIncluded } from './facts.ts'
+import { formatQtyForInput } from './lengths.ts'
+import { computeLocalSummary } from './rooms/rooms.ts'
+import { cutoutAnchorTextCm, schemeSvg } from './rooms/scheme.ts'
+import { openDraft, state } from './state.ts'
+
+const TEXT = {
+  conflict: '⚠ Версия с телефона, не совпадает с сервером (конфликт не решён).',
+  unconfirmed: '⚠ Размеры помещения ещё не подтверждены Корвантом. Итог предварительный.',
+  cutoutOutside: 'Площадь не посчитана — вырез не помещается в контур.',
+  badContour: 'Площадь и периметр не посчитаны — контур некорректен.',
+  footer:
+    'Сформировано на телефоне без сети — черновой расчёт, не коммерческое предложение. Итоговая стоимость подтверждается компанией.',
+}
+
+const money = (kopecks: number) => `${formatMoney(kopecks)} ${escapeXml(currencyMark())}`
+const fixed = (value: number) => value.toFixed(2)
+
+/** Answers the document, already attached to the page; removing it is the caller's task. */
+export function buildLocalPdfContainer(): HTMLElement {
+  const draft = openDraft()
+  const summary = state.localSummary ?? computeLocalSummary(draft)
+  const lineById = new Map(summary.lineResults.map((line) => [line.id, line]))
+  const rooms = draft.rooms.filter(isRoomIncluded)
+  const container = el('div', { className: 'estimate-print-page' })
+  container.innerHTML = `
+    ${isSyncConflictOpen() ? warning(TEXT.conflict, 'data-pdf-atomic') : ''}
+    <div class="estimate-print-shell">
+      ${headerHtml()}
+      ${rooms.map((room) => roomHtml(room, lineById)).join('')}
+      ${draft.commonItems.length ? commonWorksHtml(draft.commonItems, lineById) : ''}
+      ${summaryHtml(summary)}
+      <p class="estimate-print-footer" data-pdf-atomic>${TEXT.footer}</p>
+    </div>`
+  applyCompanyBranding($('.estimate-print-eyebrow', container), state.companyBranding)
+  document.body.append(container)
+  for (const plan of container.querySelectorAll<SVGSVGElement>('.estimate-print-plan > svg'))
+    makeLabelsReadable(plan)
+  return container
+}
+
+const LABEL_PX = 13
+
+/** A plan is drawn as a picture of its own, so what its texts need stands on them. */
+function makeLabelsReadable(plan: SVGSVGElement) {
+  const { width, height } = plan.viewBox.baseVal
+  const box = plan.getBoundingClientRect()
+  const unitsPerPixel = Math.max(width / box.width, height / box.height)
+  for (const label of plan.querySelectorAll('text')) {
+    label.setAttribute('font-size', String(LABEL_PX * unitsPerPixel))
+    label.setAttribute('font-family', 'sans-serif')
+    // Lengths stand on their walls, the letters of corners (bold) above them.
+    if (!label.hasAttribute('font-weight')) label.setAttribute('dominant-baseline', 'central')
+    label.setAttribute('paint-order', 'stroke')
+    label.setAttribute('stroke', '#fff')
+    label.setAttribute('stroke-width', String(4 * unitsPerPixel))
+  }
+}
+
+const warning = (text: string, attribute = '') =>
+  `<p class="estimate-print-warning" ${attribute}>${escapeXml(text)}</p>`
+
+function headerHtml(): string {
+  const { name, address, phone } = openDraft().customer
+  const company = state.companyBranding?.companyName || 'ЗАМЕР И СМЕТА'
+  const meta = [address || '—', phone, `сформировано ${new Date().toLocaleString('ru-RU')}`]
+  return `<header class="estimate-print-header" data-pdf-atomic>
+    <p class="estimate-print-eyebrow">${escapeXml(company)} · PDF БЕЗ СЕТИ</p>
+    <h1>${escapeXml(name.trim() || 'без названия')}</h1>
+    <p class="estimate-print-meta">${escapeXml(meta.filter(Boolean).join(' · '))}</p>
+  </header>`
+}
+
+type Lines = Map<string, LineResult>
+
+function roomHtml(room: EstimateRoom, lineById: Lines): string {
+  const { vertices, cutouts = [] } = room.measurement
+  return `<section class="estimate-print-room">
+    <div class="estimate-print-room-top" data-pdf-atomic>
+      <h2>${escapeXml(room.name || 'Помещение')}</h2>
+      <div class="estimate-print-room-body">
+        <div class="estimate-print-plan">
+          ${schemeSvg(vertices, roomSchemeDiagonals(room), cutouts)}${legendHtml(room)}
+        </div>
+        <div class="estimate-print-facts">
+          <p class="estimate-print-totals-line">${dimensionsHtml(room)}</p>${warningsHtml(room)}
+        </div>
+      </div>
+      ${localPhotosBlockHtml(room)}
+    </div>
+    ${itemsTableHtml(room.items, lineById)}
+    ${roomDiscountHtml(room.id)}
+  </section>`
+}
+
+function dimensionsHtml({ measurement, ceilingSelection }: EstimateRoom): string {
+  const { calculated, validationStatus } = measurement
+  const ceiling = ceilingSelection ? ` · ${escapeXml(ceilingSelection)}` : ''
+  if (!calculated)
+    return (validationStatus === 'ok' ? TEXT.cutoutOutside : TEXT.badContour) + ceiling
+  const {
+    areaMm2,
+    perimeterMm,
+    cutoutCount,
+    cutoutAreaMm2 = 0,
+    cutoutPerimeterMm: around = 0,
+  } = calculated
+  const cutouts = cutoutCount
+    ? ` · вырезы: −${fixed(cutoutAreaMm2 / 1e6)} м², обход ${fixed(around / 1000)} м`
+    : ''
+  return `Площадь: <strong>${fixed(areaMm2 / 1e6)} м²</strong> · Периметр: <strong>${fixed(perimeterMm / 1000)} м</strong>${cutouts}${ceiling}`
+}
+
+function warningsHtml({ dimensionsConfirmed, measurement }: EstimateRoom): string {
+  const { validationStatus, validationError, cutoutsError } = measurement
+  const stillCounted = (reason: string) =>
+    warning(`⚠ ${reason} Позиции ниже по-прежнему учтены в итоге.`)
+  const unconfirmed = dimensionsConfirmed === false ? warning(TEXT.unconfirmed) : ''
+  if (validationStatus !== 'ok')
+    return unconfirmed + stillCounted(validationError || 'Контур некорректен.')
+  if (!isMeasurementValid(measurement))
+    return unconfirmed + stillCounted(cutoutsError || 'Вырезы не сходятся с контуром.')
+  return unconfirmed
+}
+
+function legendHtml({ measurement: { vertices, cutouts = [] } }: EstimateRoom): string {
+  if (!cutouts.length) return ''
+  const lines = cutouts.map((cutout, index) => {
+    const size = `${cutoutName(cutout, index)}: ${cutoutSizeLabel(cutout, 'cm')}`
+    const around = `обход ${fixed(cutoutPerimeterMm(cutout) / 1000)} м`
+    const parts = [size, cutoutAnchorTextCm(vertices, cutout), around].filter(Boolean)
+    return `<p>${escapeXml(`Вырез ${index + 1}. ${parts.join(', ')}`)}</p>`
+  })
+  return `<div class="estimate-print-edge-legend">${lines.join('')}</div>`
+}
+
+/** Photos that lie on the phone; the store attaches them to the room. */
+type PhotographedRoom = EstimateRoom & { localPhotos?: { url: string }[] }
+
+export function localPhotosBlockHtml(room: PhotographedRoom): string {
+  const photos = room.localPhotos ?? []
+  if (!photos.length) return ''
+  const alt = escapeXml(`Фото помещения «${room.name}»`)
+  const pictures = photos.map(({ url }) => `<img src="${escapeXml(url)}" alt="${alt}">`)
+  return `<div class="estimate-print-photos" data-pdf-atomic>
+    <p>Фото на телефоне (${photos.length}):</p>
+    <div class="estimate-print-photo-grid">${pictures.join('')}</div>
+  </div>`
+}
+
+export function itemsTableHtml(items: EstimateItem[], lineById: Lines): string {
+  if (!items.length) return '<p class="estimate-print-empty" data-pdf-atomic>Позиций нет.</p>'
+  const mark = escapeXml(currencyMark())
+  const rows = items.map((item) => {
+    const total = lineById.get(item.id)?.totalKopecks ?? null
+    const notes = item.notes
+      ? `<div class="estimate-print-item-note">${escapeXml(item.notes)}</div>`
+      : ''
+    const price =
+      item.unitPriceKopecks === null
+        ? '<span class="estimate-print-missing">не задана</span>'
+        : money(item.unitPriceKopecks)
+    return `<tr data-pdf-atomic>
+      <td>${escapeXml(item.label)}${notes}</td><td>${escapeXml(item.unit)}</td>
+      <td>${formatQtyForInput(item.quantity)}</td><td>${price}</td>
+      <td>${total === null ? '—' : money(total)}</td></tr>`
+  })
+  return `<table class="estimate-print-table">
+    <thead data-pdf-atomic><tr><th>Позиция</th><th>Ед.</th><th>Кол-во</th><th>Цена, ${mark}</th><th>Сумма, ${mark}</th></tr></thead>
+    <tbody>${rows.join('')}</tbody></table>`
+}
+
+function roomDiscountHtml(roomId: string): string {
+  const summary = state.localSummary ?? computeLocalSummary(openDraft())
+  const result = summary.roomResults.find(({ id }) => id === roomId)
+  if (result?.discountError) return warning(`⚠ ${result.discountError}`, 'data-pdf-atomic')
+  if (!result?.discountKopecks) return ''
+  const { subtotalKopecks, discountKopecks, totalKopecks } = result
+  return `<p class="estimate-print-totals-line" data-pdf-atomic>Сумма: ${money(subtotalKopecks)} · скидка на помещение: −${money(discountKopecks)} · итого по помещению: <strong>${money(totalKopecks)}</strong></p>`
+}
+
+const commonWorksHtml = (items: EstimateItem[], lineById: Lines) =>
+  `<section class="estimate-print-room"><h2 data-pdf-atomic>Общие работы по объекту</h2>${itemsTableHtml(items, lineById)}</section>`
+
+function summaryHtml(summary: ReturnType<typeof computeLocalSummary>): string {
+  const { isComplete, remainderKopecks, remainderError, roomsDiscountKopecks } = summary
+  const badge = isComplete
+    ? '<span class="estimate-print-badge is-complete">Итог полный</span>'
+    : '<span class="estimate-print-badge is-draft">Черновик — итог неполный</span>'
+  const rows: [term: string, value: string][] = [['Подытог', money(summary.subtotalKopecks)]]
+  if (roomsDiscountKopecks) rows.push(['Скидки на помещения', `−${money(roomsDiscountKopecks)}`])
+  rows.push(
+    ['Скидка', summary.discountKopecks ? money(summary.discountKopecks) : '—'],
+    ['Итого', `<strong>${money(summary.totalKopecks)}</strong>`],
+    ['Аванс', money(openDraft().advanceKopecks || 0)],
+    ['Остаток', `<strong>${remainderKopecks === null ? '—' : money(remainderKopecks)}</strong>`],
+  )
+  const list = rows.map(([term, value]) => `<dt>${term}</dt><dd>${value}</dd>`)
+  return `<div class="estimate-print-card estimate-print-summary" data-pdf-atomic>
+    <h2>Итог ${badge}</h2>
+    <dl class="estimate-print-summary-rows">${list.join('')}</dl>
+    ${remainderError ? warning(`⚠ ${remainderError}`) : ''}
+  </div>`
+}
