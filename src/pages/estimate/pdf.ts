@@ -3,6 +3,7 @@
 import { el } from '../../widgets/dom.ts'
 import { byId, setSaveStatus } from './elements.ts'
 import { buildLocalPdfContainer } from './pdf-document.ts'
+import { shrinkPhotos } from './pdf-photos.ts'
 import { openDraft, state } from './state.ts'
 
 /** File systems count bytes, and a Cyrillic letter takes two; 255 is the limit of most. */
@@ -30,9 +31,11 @@ export async function generateLocalPdf(): Promise<void> {
   button.disabled = true
   button.textContent = TEXT.button.busy
   let container: HTMLElement | undefined
+  let releasePhotos = () => {}
   try {
     report(TEXT.preparing)
     container = buildLocalPdfContainer()
+    releasePhotos = await shrinkPhotos(container)
     const filename = pdfFileName(openDraft().customer.name, state.id ?? '')
     const { shared, downloaded } = await share({ container, filename, onProgress: report })
     report(shared ? TEXT.shared : downloaded ? TEXT.downloaded : TEXT.ready)
@@ -40,6 +43,7 @@ export async function generateLocalPdf(): Promise<void> {
     report(TEXT.failed(error instanceof Error ? error.message : String(error)))
   } finally {
     container?.remove()
+    releasePhotos()
     button.disabled = false
     button.textContent = TEXT.button.idle
   }
