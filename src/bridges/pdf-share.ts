@@ -1,7 +1,9 @@
 // Makes a PDF of a marked-up document on the device, then stores and shares it: the phone's share
 // sheet in the app, a download in a browser.
 
+import { blobToBase64 } from '../data/base64.ts'
 import { isNativeAndroidRuntime } from '../data/data-source/index.ts'
+import { downloadFile } from '../widgets/download.ts'
 import { UNPREPARED } from './pdf/pages.ts'
 
 type Request = Parameters<NonNullable<Window['KORVANT_GENERATE_AND_SHARE_PDF']>>[0]
@@ -14,7 +16,6 @@ const TEXT = {
   unreadable: 'Не удалось прочитать PDF.',
   dialog: 'Поделиться сметой',
 }
-const RELEASE_MS = 1000
 
 async function generateAndSharePdf({
   container,
@@ -32,18 +33,8 @@ async function generateAndSharePdf({
   const pdf = new jsPDF({ unit: 'pt', format: 'a4' })
   await renderPages(container, pdf, html2canvas, onProgress)
   const file = pdf.output('blob')
-  return isNativeAndroidRuntime()
-    ? shareOnPhone(file, filename, onProgress)
-    : download(file, filename)
-}
-
-function download(file: Blob, filename: string): Result {
-  const address = URL.createObjectURL(file)
-  const link = Object.assign(document.createElement('a'), { href: address, download: filename })
-  document.body.append(link)
-  link.click()
-  link.remove()
-  setTimeout(() => URL.revokeObjectURL(address), RELEASE_MS)
+  if (isNativeAndroidRuntime()) return shareOnPhone(file, filename, onProgress)
+  downloadFile(file, filename)
   return { path: null, shared: false, downloaded: true }
 }
 
@@ -52,10 +43,7 @@ async function shareOnPhone(
   filename: string,
   onProgress: (message: string) => void,
 ): Promise<Result> {
-  const [{ openShareSheet, writeAppFile }, { blobToBase64 }] = await Promise.all([
-    import('./native.ts'),
-    import('../data/base64.ts'),
-  ])
+  const { openShareSheet, writeAppFile } = await import('./native.ts')
   const base64 = await blobToBase64(file).catch((cause) => {
     throw new Error(TEXT.unreadable, { cause })
   })

@@ -15,6 +15,8 @@ export function takeBackSteps(leave: () => void): () => void {
   }
 }
 
+export const hasLayers = () => layers.length > 0
+
 /** Answers whether a layer took the step. */
 export function leaveTopLayer(): boolean {
   const leave = layers.at(-1)

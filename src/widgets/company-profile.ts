@@ -1,5 +1,6 @@
 // The company's own details: name, contacts and logo, which clients see on estimates and versions.
 
+import { blobToBase64 } from '../data/base64.ts'
 import type { CompanyProfile } from '../data/data-source/contract.ts'
 import { accountRow, type CompanyScreen, createCompanyScreen } from './company-navigation/index.ts'
 import { type CompanyScreenOptions, jsonHeaders, messageOf } from './company-options.ts'
@@ -54,7 +55,7 @@ export function mountCompanyCabinet(options: CompanyCabinetOptions) {
   }
 
   row.addEventListener('click', async () => {
-    if (!isOwner() || !(await beforeOpen())) return
+    if (!isOwner() || !(await beforeOpen()) || !isOwner()) return
     screen?.remove()
     screen = createProfileScreen(options)
     screen.show()
@@ -124,7 +125,7 @@ function createProfileScreen({ request, onSaved = async () => {} }: CompanyCabin
     readingLogo = true
     for (const button of [fields.upload, fields.removeLogo, fields.save]) button.disabled = true
     try {
-      changeLogo(await readDataUrl(file))
+      changeLogo(`data:${file.type};base64,${await blobToBase64(file)}`)
     } catch {
       say(TEXT.unreadableLogo)
     }
@@ -234,11 +235,3 @@ function createForm() {
   showLogo('')
   return { form, fields, showLogo }
 }
-
-const readDataUrl = (file: File) =>
-  new Promise<string>((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(String(reader.result))
-    reader.onerror = () => reject(reader.error)
-    reader.readAsDataURL(file)
-  })

@@ -64,8 +64,9 @@ export function mountCompanyTeam(options: CompanyScreenOptions) {
   }
 
   async function open() {
+    if (profile()?.role !== 'owner' || !(await beforeOpen())) return
     const owner = profile()
-    if (owner?.role !== 'owner' || !(await beforeOpen())) return
+    if (owner?.role !== 'owner') return
     screen?.remove()
     const opened = createCompanyScreen(TEXT.title)
     screen = opened
@@ -156,8 +157,7 @@ function fillTeamScreen(
     ...[list, status, invite, linkArea],
   )
   invite.addEventListener('click', () => void inviteEstimator())
-  // The screen is shown first: only then does an answer count.
-  queueMicrotask(() => void loadTeam().catch((error) => say(messageOf(error))))
+  loadTeam().catch((error) => say(messageOf(error)))
 }
 
 function memberRow(

@@ -99,9 +99,9 @@ function createPanel(
     if (!confirm(questionFor(conflict, action))) return
     enable(false)
     try {
-      const refusal = await resolve(action)
-      status.textContent = refusal
+      status.textContent = await resolve(action)
     } catch (error) {
+      console.warn('[conflict-panel]', error)
       status.textContent = (error as Error).message || TEXT.failed
     }
     enable(true)
@@ -117,8 +117,12 @@ function createPanel(
     if (!result) return TEXT.failed
     if (result.ok) {
       panel.remove()
-      await options.onResolved?.(result)
-      await core.sync?.check(true)
+      try {
+        await options.onResolved?.(result)
+      } finally {
+        // The choice is stored, whatever the page makes of it; the service must hear of it.
+        await core.sync?.check(true)
+      }
       return ''
     }
     if (!result.stale) return result.error

@@ -29,7 +29,7 @@ export function buildSlice(container: HTMLElement, layout: DocumentLayout, span:
 }
 
 function placedCopy({ el, top, left, width }: Entry, pageTop: number): HTMLElement {
-  const copy = el.closest('table') && el.tagName !== 'TABLE' ? tableAround(el) : cloneOf(el)
+  const copy = el.matches('tr, thead') ? tableAround(el) : cloneOf(el)
   Object.assign(copy.style, {
     position: 'absolute',
     top: `${top - pageTop}px`,

@@ -73,6 +73,7 @@ async function boot() {
   // Read before the first empty estimate forgets it.
   const lastId = !asked.estimate && persistent ? readLastEstimateId() : null
   documents.newEstimateDraft()
+  const { documentCount } = state
   wireStaticEvents(asked.estimate)
   if (!asked.estimate) {
     byId<HTMLDetailsElement>('customer-block').open = true
@@ -82,7 +83,8 @@ async function boot() {
   await orders.loadEstimatesList()
   window.KORVANT_ESTIMATE_MENU?.refresh()
   if (kind === 'web') openLinkOnceSignedIn()
-  else await openAskedOrLast(lastId)
+  // Whoever has begun to work meanwhile stays there.
+  else if (state.documentCount === documentCount) await openAskedOrLast(lastId)
 }
 
 /** True when the service has told whether somebody is signed in. */
@@ -110,7 +112,7 @@ async function openAskedOrLast(lastId: string | null) {
   const buttons = [...document.querySelectorAll<HTMLElement>('.estimate-room [data-three-d-room]')]
   const room = buttons.find(({ dataset }) => dataset.threeDRoom === asked.room)
   if (room && asked.room) window.KORVANT_ESTIMATE_MENU?.openRoom(asked.room)
-  else if (!asked.estimate) window.KORVANT_ESTIMATE_MENU?.show('orders')
+  else if (lastId && state.id === lastId) window.KORVANT_ESTIMATE_MENU?.show('orders')
 }
 
 function listenToWindow() {

@@ -2,7 +2,7 @@
 // marked data-pdf-atomic is printed, and no page break cuts through one.
 
 import { formatMoney } from '../../core/estimate-calculation/index.ts'
-import type { LineResult } from '../../core/estimate-calculation/types.ts'
+import type { LineResult, RoomResult } from '../../core/estimate-calculation/types.ts'
 import type { EstimateItem, EstimateRoom } from '../../core/estimate-model/types.ts'
 import {
   cutoutName,
@@ -10,19 +10,20 @@ import {
   cutoutSizeLabel,
   isMeasurementValid,
 } from '../../core/measurement-plan/index.ts'
-import { roomSchemeDiagonals } from '../../core/room-diagonals.ts'
 import { applyCompanyBranding } from '../../widgets/company-branding.ts'
 import { $, el, escapeXml } from '../../widgets/dom.ts'
 import { isSyncConflictOpen } from './conflict-host.ts'
-import { currencyMark, isRoomIncluded } from './facts.ts'
+import { currencyMark, isRoomIncluded, isUnmeasuredRoom } from './facts.ts'
 import { formatQtyForInput } from './lengths.ts'
+import { fitPlan, isDetailedPlan, planSvg } from './pdf-plan.ts'
 import { computeLocalSummary } from './rooms/rooms.ts'
-import { cutoutAnchorTextCm, schemeSvg } from './rooms/scheme.ts'
+import { cutoutAnchorTextCm, meters, squareMeters } from './rooms/scheme.ts'
 import { openDraft, state } from './state.ts'
 
 const TEXT = {
   conflict: '⚠ Версия с телефона, не совпадает с сервером (конфликт не решён).',
   unconfirmed: '⚠ Размеры помещения ещё не подтверждены Корвантом. Итог предварительный.',
+  unmeasured: 'Размеры ещё не введены.',
   cutoutOutside: 'Площадь не посчитана — вырез не помещается в контур.',
   badContour: 'Площадь и периметр не посчитаны — контур некорректен.',
   footer:
@@ -30,20 +31,20 @@ const TEXT = {
 }
 
 const money = (kopecks: number) => `${formatMoney(kopecks)} ${escapeXml(currencyMark())}`
-const fixed = (value: number) => value.toFixed(2)
 
 /** Answers the document, already attached to the page; removing it is the caller's task. */
 export function buildLocalPdfContainer(): HTMLElement {
   const draft = openDraft()
   const summary = state.localSummary ?? computeLocalSummary(draft)
   const lineById = new Map(summary.lineResults.map((line) => [line.id, line]))
+  const resultById = new Map(summary.roomResults.map((result) => [result.id, result]))
   const rooms = draft.rooms.filter(isRoomIncluded)
   const container = el('div', { className: 'estimate-print-page' })
   container.innerHTML = `
     ${isSyncConflictOpen() ? warning(TEXT.conflict, 'data-pdf-atomic') : ''}
     <div class="estimate-print-shell">
       ${headerHtml()}
-      ${rooms.map((room) => roomHtml(room, lineById)).join('')}
+      ${rooms.map((room) => roomHtml(room, lineById, resultById.get(room.id))).join('')}
       ${draft.commonItems.length ? commonWorksHtml(draft.commonItems, lineById) : ''}
       ${summaryHtml(summary)}
       <p class="estimate-print-footer" data-pdf-atomic>${TEXT.footer}</p>
@@ -51,26 +52,8 @@ export function buildLocalPdfContainer(): HTMLElement {
   applyCompanyBranding($('.estimate-print-eyebrow', container), state.companyBranding)
   document.body.append(container)
   for (const plan of container.querySelectorAll<SVGSVGElement>('.estimate-print-plan > svg'))
-    makeLabelsReadable(plan)
+    fitPlan(plan)
   return container
-}
-
-const LABEL_PX = 13
-
-/** A plan is drawn as a picture of its own, so what its texts need stands on them. */
-function makeLabelsReadable(plan: SVGSVGElement) {
-  const { width, height } = plan.viewBox.baseVal
-  const box = plan.getBoundingClientRect()
-  const unitsPerPixel = Math.max(width / box.width, height / box.height)
-  for (const label of plan.querySelectorAll('text')) {
-    label.setAttribute('font-size', String(LABEL_PX * unitsPerPixel))
-    label.setAttribute('font-family', 'sans-serif')
-    // Lengths stand on their walls, the letters of corners (bold) above them.
-    if (!label.hasAttribute('font-weight')) label.setAttribute('dominant-baseline', 'central')
-    label.setAttribute('paint-order', 'stroke')
-    label.setAttribute('stroke', '#fff')
-    label.setAttribute('stroke-width', String(4 * unitsPerPixel))
-  }
 }
 
 const warning = (text: string, attribute = '') =>
@@ -89,14 +72,14 @@ function headerHtml(): string {
 
 type Lines = Map<string, LineResult>
 
-function roomHtml(room: EstimateRoom, lineById: Lines): string {
-  const { vertices, cutouts = [] } = room.measurement
+function roomHtml(room: EstimateRoom, lineById: Lines, result: RoomResult | undefined): string {
+  const isWide = isUnmeasuredRoom(room) || isDetailedPlan(room)
   return `<section class="estimate-print-room">
-    <div class="estimate-print-room-top" data-pdf-atomic>
+    <div class="estimate-print-room-top ${isWide ? 'is-wide' : ''}" data-pdf-atomic>
       <h2>${escapeXml(room.name || 'Помещение')}</h2>
       <div class="estimate-print-room-body">
         <div class="estimate-print-plan">
-          ${schemeSvg(vertices, roomSchemeDiagonals(room), cutouts)}${legendHtml(room)}
+          ${isUnmeasuredRoom(room) ? '' : planSvg(room)}${legendHtml(room)}
         </div>
         <div class="estimate-print-facts">
           <p class="estimate-print-totals-line">${dimensionsHtml(room)}</p>${warningsHtml(room)}
@@ -105,13 +88,15 @@ function roomHtml(room: EstimateRoom, lineById: Lines): string {
       ${localPhotosBlockHtml(room)}
     </div>
     ${itemsTableHtml(room.items, lineById)}
-    ${roomDiscountHtml(room.id)}
+    ${roomDiscountHtml(result)}
   </section>`
 }
 
-function dimensionsHtml({ measurement, ceilingSelection }: EstimateRoom): string {
-  const { calculated, validationStatus } = measurement
-  const ceiling = ceilingSelection ? ` · ${escapeXml(ceilingSelection)}` : ''
+function dimensionsHtml(room: EstimateRoom): string {
+  const { calculated, validationStatus } = room.measurement
+  const ceiling = room.ceilingSelection ? ` · ${escapeXml(room.ceilingSelection)}` : ''
+  // The contour that a new room starts with is nobody's measurement.
+  if (isUnmeasuredRoom(room)) return TEXT.unmeasured + ceiling
   if (!calculated)
     return (validationStatus === 'ok' ? TEXT.cutoutOutside : TEXT.badContour) + ceiling
   const {
@@ -122,9 +107,9 @@ function dimensionsHtml({ measurement, ceilingSelection }: EstimateRoom): string
     cutoutPerimeterMm: around = 0,
   } = calculated
   const cutouts = cutoutCount
-    ? ` · вырезы: −${fixed(cutoutAreaMm2 / 1e6)} м², обход ${fixed(around / 1000)} м`
+    ? ` · вырезы: −${squareMeters(cutoutAreaMm2)} м², обход ${meters(around)} м`
     : ''
-  return `Площадь: <strong>${fixed(areaMm2 / 1e6)} м²</strong> · Периметр: <strong>${fixed(perimeterMm / 1000)} м</strong>${cutouts}${ceiling}`
+  return `Площадь: <strong>${squareMeters(areaMm2)} м²</strong> · Периметр: <strong>${meters(perimeterMm)} м</strong>${cutouts}${ceiling}`
 }
 
 function warningsHtml({ dimensionsConfirmed, measurement }: EstimateRoom): string {
@@ -143,7 +128,7 @@ function legendHtml({ measurement: { vertices, cutouts = [] } }: EstimateRoom): 
   if (!cutouts.length) return ''
   const lines = cutouts.map((cutout, index) => {
     const size = `${cutoutName(cutout, index)}: ${cutoutSizeLabel(cutout, 'cm')}`
-    const around = `обход ${fixed(cutoutPerimeterMm(cutout) / 1000)} м`
+    const around = `обход ${meters(cutoutPerimeterMm(cutout))} м`
     const parts = [size, cutoutAnchorTextCm(vertices, cutout), around].filter(Boolean)
     return `<p>${escapeXml(`Вырез ${index + 1}. ${parts.join(', ')}`)}</p>`
   })
@@ -157,7 +142,9 @@ export function localPhotosBlockHtml(room: PhotographedRoom): string {
   const photos = room.localPhotos ?? []
   if (!photos.length) return ''
   const alt = escapeXml(`Фото помещения «${room.name}»`)
-  const pictures = photos.map(({ url }) => `<img src="${escapeXml(url)}" alt="${alt}">`)
+  const pictures = photos.map(
+    ({ url }) => `<img src="${escapeXml(url)}" alt="${alt}" loading="lazy">`,
+  )
   return `<div class="estimate-print-photos" data-pdf-atomic>
     <p>Фото на телефоне (${photos.length}):</p>
     <div class="estimate-print-photo-grid">${pictures.join('')}</div>
@@ -186,9 +173,7 @@ export function itemsTableHtml(items: EstimateItem[], lineById: Lines): string {
     <tbody>${rows.join('')}</tbody></table>`
 }
 
-function roomDiscountHtml(roomId: string): string {
-  const summary = state.localSummary ?? computeLocalSummary(openDraft())
-  const result = summary.roomResults.find(({ id }) => id === roomId)
+function roomDiscountHtml(result: RoomResult | undefined): string {
   if (result?.discountError) return warning(`⚠ ${result.discountError}`, 'data-pdf-atomic')
   if (!result?.discountKopecks) return ''
   const { subtotalKopecks, discountKopecks, totalKopecks } = result

@@ -4,45 +4,42 @@
 /** Canvas pixels for a layout pixel, as the pages are drawn. */
 const SHARPNESS = 2
 
-/** Answers a function that gives the pictures' memory back. */
-export async function shrinkPhotos(container: HTMLElement): Promise<() => void> {
-  const addresses: string[] = []
-  for (const image of container.querySelectorAll<HTMLImageElement>('.estimate-print-photos img')) {
-    const { width, height } = image.getBoundingClientRect()
+export async function shrinkPhotos(container: HTMLElement): Promise<void> {
+  for (const place of container.querySelectorAll<HTMLImageElement>('.estimate-print-photos img')) {
     try {
-      const photo = await (await fetch(image.src)).blob()
-      const address = URL.createObjectURL(
-        await fitted(photo, width * SHARPNESS, height * SHARPNESS),
-      )
-      addresses.push(address)
-      image.src = address
+      place.src = fitted(await loaded(place.src), place.clientHeight * SHARPNESS)
     } catch (error) {
-      console.warn('[pdf] Фото печатается в полном размере', error)
+      console.warn('[pdf] Фото печатается как есть', error)
     }
+    place.loading = 'eager'
   }
-  return () => addresses.forEach(URL.revokeObjectURL)
 }
 
-/** The middle of the photo that fills the place. */
-async function fitted(photo: Blob, width: number, height: number): Promise<Blob> {
-  const picture = await createImageBitmap(photo)
+/** Through a blob: the browser would keep a picture from an address in its memory for minutes. */
+async function loaded(address: string): Promise<HTMLImageElement> {
+  const file = URL.createObjectURL(await (await fetch(address)).blob())
+  try {
+    return await new Promise((resolve, reject) => {
+      const photo = new Image()
+      photo.onload = () => resolve(photo)
+      photo.onerror = () => reject(new Error(`No picture at ${address}`))
+      photo.src = file
+    })
+  } finally {
+    URL.revokeObjectURL(file)
+  }
+}
+
+/** An element, unlike a bitmap, is unpacked no larger than it is drawn: that takes a third of the time. */
+function fitted(photo: HTMLImageElement, height: number): string {
+  const width = Math.round((height * photo.naturalWidth) / photo.naturalHeight)
   const canvas = Object.assign(document.createElement('canvas'), { width, height })
-  const scale = Math.max(width / picture.width, height / picture.height)
-  const [drawnWidth, drawnHeight] = [picture.width * scale, picture.height * scale]
   const context = canvas.getContext('2d')
-  if (context) context.imageSmoothingQuality = 'high'
-  context?.drawImage(
-    picture,
-    (width - drawnWidth) / 2,
-    (height - drawnHeight) / 2,
-    drawnWidth,
-    drawnHeight,
-  )
-  picture.close()
-  const small = await new Promise<Blob | null>((resolve) =>
-    canvas.toBlob(resolve, 'image/jpeg', 0.9),
-  )
+  if (!context) throw new Error('The browser gives no canvas')
+  context.imageSmoothingQuality = 'high'
+  context.drawImage(photo, 0, 0, width, height)
+  // Not toBlob: a busy page makes it wait a second for each picture.
+  const small = canvas.toDataURL('image/jpeg', 0.9)
   Object.assign(canvas, { width: 0, height: 0 })
-  if (!small) throw new Error('The picture could not be packed')
   return small
 }

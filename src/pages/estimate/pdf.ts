@@ -28,22 +28,22 @@ export async function generateLocalPdf(): Promise<void> {
   }
   const share = window.KORVANT_GENERATE_AND_SHARE_PDF
   if (!share) return report(TEXT.unavailable)
+  if (button.disabled) return // a second tap came while the first one was still saving
   button.disabled = true
   button.textContent = TEXT.button.busy
   let container: HTMLElement | undefined
-  let releasePhotos = () => {}
   try {
     report(TEXT.preparing)
+    // Both before the first wait: another estimate may be opened meanwhile.
     container = buildLocalPdfContainer()
-    releasePhotos = await shrinkPhotos(container)
     const filename = pdfFileName(openDraft().customer.name, state.id ?? '')
+    await shrinkPhotos(container)
     const { shared, downloaded } = await share({ container, filename, onProgress: report })
     report(shared ? TEXT.shared : downloaded ? TEXT.downloaded : TEXT.ready)
   } catch (error) {
     report(TEXT.failed(error instanceof Error ? error.message : String(error)))
   } finally {
     container?.remove()
-    releasePhotos()
     button.disabled = false
     button.textContent = TEXT.button.idle
   }

@@ -100,6 +100,8 @@ function applySession({ loggedIn, moduleKey, user }: Partial<ModuleSession>) {
     setAuthStatus(TEXT.revoked)
   }
   updateAuthUi()
+  // An empty editor alone would look as if the work were lost.
+  if (wasActive && !isActive) window.KORVANT_COMPANY_NAV?.open()
   if (!isOther && wasActive === isActive) return
   if (isActive) welcome()
   else void loadEstimatesList()
@@ -112,6 +114,7 @@ function clearForNextPerson() {
   for (const { id } of [...ordersCache()]) removeOrder(id)
   newEstimateDraft()
   closeCompanyScreens()
+  window.KORVANT_ESTIMATE_MENU?.show('orders')
 }
 
 function closeCompanyScreens() {

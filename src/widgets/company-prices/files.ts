@@ -1,34 +1,22 @@
 // Moves the price catalogue to and from spreadsheet files. The service builds and reads the files;
 // the page only carries them.
 
+import { base64ToBytes, blobToBase64 } from '../../data/base64.ts'
+import { downloadFile } from '../download.ts'
+
 export interface CatalogFile {
   filename: string
   base64: string
   mime: string
 }
 
-const RELEASE_MS = 1000
-
-/** Offers the file to the browser as a download. */
 export async function downloadCatalog({ filename, base64, mime }: CatalogFile) {
-  const bytes = Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0))
-  const address = URL.createObjectURL(new Blob([bytes], { type: mime }))
-  const link = Object.assign(document.createElement('a'), { href: address, download: filename })
-  document.body.append(link)
-  link.click()
-  link.remove()
-  setTimeout(() => URL.revokeObjectURL(address), RELEASE_MS)
+  downloadFile(new Blob([base64ToBytes(base64)], { type: mime }), filename)
 }
 
 export const fileBase64 = (file: File) =>
-  new Promise<string>((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => {
-      const dataUrl = String(reader.result)
-      resolve(dataUrl.slice(dataUrl.indexOf(',') + 1))
-    }
-    reader.onerror = () => reject(new Error('Не удалось прочитать файл.'))
-    reader.readAsDataURL(file)
+  blobToBase64(file).catch((cause) => {
+    throw new Error('Не удалось прочитать файл.', { cause })
   })
 
 /** The part of the name after its last point. */

@@ -35,7 +35,11 @@ export function workRow({ work, currency, hasSource, editable, onEdit, onDelete 
     ...{ type: 'number', inputMode: 'decimal', min: '0', max: '10000000', step: '0.01' },
     value: work.unitPriceKopecks === null ? '' : (work.unitPriceKopecks / 100).toFixed(2),
   })
-  const row = el('div', { className: 'company-price-row' }, name, price, suffix)
+  const row = el(
+    'div',
+    { className: 'company-price-row', dataset: { entry: work.id } },
+    ...[name, price, suffix],
+  )
 
   function showNames() {
     const perUnit = `${estimateCurrencyLabel(currency)}/${work.unit}`
@@ -112,7 +116,7 @@ export function solutionBlock(
     )
   return el(
     'div',
-    { className: 'company-solution' },
+    { className: 'company-solution', dataset: { entry: solution.id } },
     field('Название решения', 'name', 80),
     field('Описание для клиента', 'description', 2000),
     field('Как должен выглядеть потолок на визуализации', 'aiInstruction', 2000),

@@ -67,7 +67,7 @@ export function createPriceScreen(options: PriceScreenOptions): CompanyScreen {
   const status = el('p', { className: 'hint', role: 'status' })
   let record: CompanyPrices | null = null
   let unsaved = false
-  let saving = false
+  let busy = false
 
   const isVisible = () => isLatest() && screen.isConnected && !screen.hidden && isSameAccount()
   const say = (text: string) => {
@@ -100,6 +100,7 @@ export function createPriceScreen(options: PriceScreenOptions): CompanyScreen {
     hint.textContent = record.personal ? TEXT.personalHint : TEXT.hint
     drawPriceForm(form, record, actions)
     setUnsaved(unsaved)
+    enableForm(!busy)
     filter()
   }
 
@@ -109,13 +110,25 @@ export function createPriceScreen(options: PriceScreenOptions): CompanyScreen {
     draw()
   }
 
-  async function send(method: 'PUT' | 'DELETE', message: string) {
-    if (!record || saving) return
-    saving = true
+  /** One at a time: a save's answer would take away what an import has just brought. */
+  async function exchange(task: (sent: CompanyPrices) => Promise<void>) {
+    if (!record || busy) return
+    busy = true
     enableForm(false)
     try {
+      await task(record)
+    } catch (error) {
+      say(messageOf(error))
+    } finally {
+      busy = false
+      enableForm(true)
+    }
+  }
+
+  const send = (method: 'PUT' | 'DELETE', message: string) =>
+    exchange(async (sent) => {
       const saved = await request<CompanyPrices>(PATH, {
-        ...{ method, headers: jsonHeaders, body: bodyOf(record) },
+        ...{ method, headers: jsonHeaders, body: bodyOf(sent) },
       })
       setUnsaved(false)
       if (isVisible()) {
@@ -124,13 +137,7 @@ export function createPriceScreen(options: PriceScreenOptions): CompanyScreen {
         say(message)
       }
       if (isSameAccount()) await onSaved(saved).catch(() => say(TEXT.savedButStale))
-    } catch (error) {
-      say(messageOf(error))
-    } finally {
-      saving = false
-      if (isVisible()) enableForm(true)
-    }
-  }
+    })
 
   function enableForm(enabled: boolean) {
     for (const control of form.elements) (control as HTMLInputElement).disabled = !enabled
@@ -150,18 +157,16 @@ export function createPriceScreen(options: PriceScreenOptions): CompanyScreen {
 
   async function importFile(file: File) {
     if (file.size > MAX_FILE_BYTES) return say(TEXT.bigFile)
-    try {
+    await exchange(async (known) => {
       const body = { base64: await fileBase64(file), format: fileFormat(file.name) }
       const preview = await request<CompanyPrices>(`${PATH}/import`, {
         ...{ method: 'POST', headers: jsonHeaders, body },
       })
-      if (!isVisible() || !record || !confirm(TEXT.replaceCatalog(preview))) return
-      Object.assign(record, preview)
+      if (!isVisible() || !confirm(TEXT.replaceCatalog(preview))) return
+      Object.assign(known, preview)
       restructure()
       say(TEXT.imported)
-    } catch (error) {
-      say(messageOf(error))
-    }
+    })
   }
 
   const actions: PriceForm = {
@@ -170,9 +175,11 @@ export function createPriceScreen(options: PriceScreenOptions): CompanyScreen {
       const works = record?.catalog[section]
       if (!works) return
       if (works.length >= MAX_WORKS) return say(TEXT.tooManyWorks)
-      works.push(newWork(section))
+      const work = newWork(section)
+      works.push(work)
       search.value = ''
       restructure()
+      askForName(work)
     },
     deleteWork(section, work) {
       const works = record?.catalog[section]
@@ -184,8 +191,10 @@ export function createPriceScreen(options: PriceScreenOptions): CompanyScreen {
       if (!record) return
       record.solutions ??= []
       if (record.solutions.length >= MAX_SOLUTIONS) return say(TEXT.tooManySolutions)
-      record.solutions.push(newSolution())
+      const solution = newSolution()
+      record.solutions.push(solution)
       restructure()
+      askForName(solution)
     },
     deleteSolution(solution: CeilingSolution) {
       const solutions = record?.solutions ?? []
@@ -227,6 +236,15 @@ export function createPriceScreen(options: PriceScreenOptions): CompanyScreen {
     }
     const details = field.closest('details')
     if (details) details.open = true
+  }
+
+  /** A new entry stands far down the list, where nobody would look for it. */
+  function askForName({ id }: { id: string }) {
+    const name = form.querySelector<HTMLInputElement>(`[data-entry="${id}"] input[required]`)
+    if (!name) return
+    uncover(name)
+    name.focus()
+    name.select()
   }
 
   screen.append(

@@ -42,9 +42,9 @@ export function createScreen(layout: Layout, state: EditorState) {
     }
     showMarks(describeDrawing(state))
     placeFocus(layout, state)
-    const isFieldInUse = document.activeElement === layout.sideInput
-    if (wasConfirmHidden && !layout.confirm.hidden && !isFieldInUse) reveal(layout.confirm)
-    wasConfirmHidden = Boolean(layout.confirm.hidden) || isFieldInUse
+    const isConfirmHidden = Boolean(layout.confirm.hidden)
+    if (wasConfirmHidden && !isConfirmHidden) reveal(layout.confirm)
+    wasConfirmHidden = isConfirmHidden
   }
 
   /** An opened keyboard or a turned phone leaves a room in sight that was in sight before. */
@@ -53,7 +53,7 @@ export function createScreen(layout: Layout, state: EditorState) {
     if (fitted?.width === width && fitted.height === height) return
     state.wantsFit ||= state.isFitted
     render()
-    if (layout.toolbar.contains(document.activeElement)) reveal(document.activeElement)
+    showEntry(layout)
   }
 
   const sizes = new ResizeObserver(followSize)
@@ -101,7 +101,8 @@ function measureCanvas({ canvasWrap, status }: Layout): CanvasArea {
 }
 
 /** The next number simply replaces the old one. After the last, the keyboard gives way to the plan. */
-function placeFocus({ sideInput, sidePanel }: Layout, state: EditorState) {
+function placeFocus(layout: Layout, state: EditorState) {
+  const { sideInput, sidePanel } = layout
   const wish = state.focusWish
   state.focusWish = null
   if (!wish || state.mode !== 'measure' || sidePanel.hidden) return
@@ -111,7 +112,15 @@ function placeFocus({ sideInput, sidePanel }: Layout, state: EditorState) {
   }
   sideInput.focus({ preventScroll: true })
   sideInput.select()
-  reveal(sidePanel)
+  showEntry(layout)
+}
+
+/** Keeps in sight what is being typed and, once the room is solved, the button that ends it. */
+function showEntry({ toolbar, sidePanel, confirm }: Layout) {
+  const field = document.activeElement
+  if (!toolbar.contains(field)) return
+  reveal(sidePanel.contains(field) ? sidePanel : field)
+  if (!confirm.hidden) reveal(confirm)
 }
 
 const isAllMeasured = (state: EditorState) =>

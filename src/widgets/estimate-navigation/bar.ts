@@ -30,10 +30,11 @@ export function buildBar(shell: Shell) {
   dictateButton.addEventListener('click', () => dictate(shell))
   const accountButton = iconButton('user', TEXT.account, 'account')
   accountButton.addEventListener('click', () => window.KORVANT_COMPANY_NAV?.open())
+  const title = el('strong', { role: 'heading', ariaLevel: '1' })
   const bar = el(
     'nav',
     { className: 'mobile-estimate-navigation', ariaLabel: TEXT.bar },
-    ...[backButton, el('div', { className: 'estimate-app-heading' }, el('strong'), el('small'))],
+    ...[backButton, el('div', { className: 'estimate-app-heading' }, title, el('small'))],
     ...[dictateButton, accountButton],
   )
   for (const id of ['estimate-sync-menu', 'estimate-actions-menu', 'back-to-visualizer']) {
@@ -106,8 +107,12 @@ export function buildActions({ doc, options }: Shell) {
     ...[entry('duplicate', TEXT.duplicate), entry('markSent')],
   )
   const actionsMenu = $<HTMLDetailsElement>('#estimate-actions-menu', doc)
-  actionsMenu?.addEventListener('click', ({ target }) => {
+  if (!actionsMenu) return
+  actionsMenu.addEventListener('click', ({ target }) => {
     if ((target as Element).closest('button, a')) actionsMenu.open = false
+  })
+  doc.addEventListener('pointerdown', ({ target }) => {
+    if (!actionsMenu.contains(target as Node)) actionsMenu.open = false
   })
 }
 

@@ -70,6 +70,10 @@ function listen(shell: Shell, bar: HTMLElement) {
   doc.addEventListener('click', ({ target }) => {
     if ((target as Element).closest?.('#add-room')) openAddedRoom(shell)
   })
+  doc.addEventListener('input', ({ target }) => {
+    // The bar and the links repeat the name while it is typed.
+    if ((target as Element).matches?.('.estimate-room-name')) shell.moves.refresh()
+  })
   const fitLabels = () => fitSchemeLabels(shell)
   const sizes = new ResizeObserver(() => {
     element.style.setProperty('--estimate-header-height', `${bar.offsetHeight}px`)

@@ -1,7 +1,7 @@
 // How the employee gets from screen to screen, and how the browser's "back" walks the same way instead
 // of leaving the page: away from the order list one entry of the history lies ready to catch it.
 
-import { leaveTopLayer } from '../back-step.ts'
+import { hasLayers, leaveTopLayer } from '../back-step.ts'
 import { $ } from '../dom.ts'
 import { nextStep } from './next-step.ts'
 import { apply } from './redraw.ts'
@@ -146,9 +146,10 @@ function leaveTrap(shell: Shell) {
 export function followHistory(shell: Shell, event: PopStateEvent) {
   const { companyScreen, estimateTrap } = event.state ?? {}
   shell.isLeavingTrap = false
-  // What lies over the page, a company screen or a 3D frame, took the step.
   if (event.korvantCompanyNavigation) return trapBack(shell)
-  if (estimateShell(shell).inert || estimateTrap || companyScreen || !shell.trapActive) return
+  // Frames keep their own history; a layer of this page leaves the step to `back`.
+  const isBelowFrame = estimateShell(shell).inert && !hasLayers()
+  if (isBelowFrame || estimateTrap || companyScreen || !shell.trapActive) return
   shell.trapActive = false
   back(shell)
   trapBack(shell)

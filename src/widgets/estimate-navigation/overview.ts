@@ -127,7 +127,7 @@ function refreshMinis(shell: Shell, rooms: MenuRoom[]) {
     if (shownRooms.get(openButton) === shown) continue
     shownRooms.set(openButton, shown)
     const mini = el('span', { className: 'estimate-room-mini', innerHTML: scheme })
-    mini.append(el('span', {}, `${caption} · `, el('b', {}, TEXT.openRoom)))
+    mini.append(el('span', {}, caption, el('i', {}, ' · '), el('b', {}, TEXT.openRoom)))
     openButton.replaceChildren(mini)
   }
 }

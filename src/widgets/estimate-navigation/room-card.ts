@@ -2,6 +2,7 @@
 // they are; everything else finds them by class wherever they stand.
 
 import { $, el } from '../dom.ts'
+import { fitPlanLabels } from '../plan-labels.ts'
 import { ROOM_PARTS, type RoomPart, type Shell } from './shell.ts'
 
 const TEXT = {
@@ -9,7 +10,6 @@ const TEXT = {
   open3D: 'Открыть 3D',
   toWorks: 'Далее: общие работы',
 }
-const LABEL_PX = 14
 
 /** What each tab takes out of the card, in page order. */
 const CONTENT: Record<RoomPart['key'], string> = {
@@ -70,15 +70,7 @@ function moveThreeDButton(card: HTMLElement) {
   $('[data-mobile-room-section="visualization"]', card)?.prepend(button)
 }
 
-/** Plans are drawn in millimetres and fill their box; their labels stay readable at any size. */
 export function fitSchemeLabels({ doc }: Shell) {
   const plans = '.mobile-room-selected .estimate-room-scheme svg'
-  for (const plan of doc.querySelectorAll<SVGSVGElement>(plans)) {
-    const matrix = plan.getScreenCTM()
-    const scale = matrix ? Math.hypot(matrix.a, matrix.b) : 0
-    if (!scale || !plan.getBoundingClientRect().width) continue
-    const size = `${LABEL_PX / scale}px`
-    for (const label of plan.querySelectorAll('text'))
-      if (label.style.fontSize !== size) label.style.fontSize = size
-  }
+  for (const plan of doc.querySelectorAll<SVGSVGElement>(plans)) fitPlanLabels(plan)
 }

@@ -118,7 +118,8 @@ export function createPanelActions(options: ActionOptions) {
     try {
       await session.logout()
     } catch (error) {
-      workspace?.classList.remove('is-hidden')
+      // It stays closed to whom the service has shut out.
+      workspace?.classList.toggle('is-hidden', session.status.revoked)
       throw error
     }
     reload()
@@ -194,6 +195,8 @@ function createRunner({ session, elements, syncScreen, actionStatus }: ActionOpt
       running = false
       if (workspace) workspace.inert = wasInert
       for (const button of disabled) button.disabled = false
+      // The button may stand a screen below the line that tells what came of it.
+      for (const line of [status, actionStatus]) line.scrollIntoView({ block: 'nearest' })
     }
   }
 }

@@ -149,9 +149,17 @@ export function mountPhoneAccount(options: PhoneAccountOptions) {
     elements.sendLocal.textContent = TEXT.sendLocal(localOnly)
   }
 
+  function followPass() {
+    if (session.status.revoked) return refresh()
+    // A pass has checked the connection; what an action has told stays.
+    const { status } = elements
+    if (status.textContent === TEXT.unchecked) status.textContent = statusLine(session)
+    void refreshSummary()
+  }
+
   createPanelActions({ ...options, elements, syncScreen: sync.screen, actionStatus, refresh })
   session.subscribe(refresh)
-  core.sync?.subscribe(() => (session.status.revoked ? refresh() : void refreshSummary()))
+  core.sync?.subscribe(followPass)
   refresh()
   // The first refresh has put the list of screens at the end; these come after it.
   panel.append(elements.support, elements.logout, ...panel.querySelectorAll('.company-build'))

@@ -61,11 +61,11 @@ interface CatalogLine {
 
 /** The price list as it is kept on the phone, one line a work. */
 export function catalogLines({ company }: SessionProfile): string[] {
-  const { estimateItemCatalog: prices, threeDCatalog = [], estimateCurrency } = company
+  const { estimateItemCatalog: prices, threeDCatalog, estimateCurrency } = company
   const lines = [
     ...(prices?.roomItems ?? []),
     ...(prices?.commonItems ?? []),
-    ...(threeDCatalog as CatalogLine[]),
+    ...(threeDCatalog ?? []),
   ] as CatalogLine[]
   return lines.map((line) => {
     const { unitPriceKopecks } = line

@@ -6,7 +6,8 @@ import { DEMO_ADMINISTRATOR_PASSWORD, DEMO_MODULE } from '../../../platform/serv
 import { normalise, roomWith } from '../../../src/core/estimate-model/sample.ts'
 import type { EstimateDraft } from '../../../src/core/estimate-model/types.ts'
 import type { StoredEstimate } from '../../../src/data/data-source/contract.ts'
-import { isSignedOut, type Phone, signIn } from './phone.ts'
+import { selectRows } from '../../../src/data/phone-store/rows.ts'
+import { databaseOf, isSignedOut, type Phone, signIn } from './phone.ts'
 import { type Page, textsIn, type World, waitFor } from './world.ts'
 
 const MAX_NOTES = 1900
@@ -139,13 +140,17 @@ async function removePhoto(world: World, { open, phone }: Employee) {
 async function remove(world: World, employee: Employee) {
   const { open, phone } = employee
   if (!open) return
-  const stored = await phone.core?.loadEstimate(open.id)
   const answer = await phone.core?.deleteEstimate(open.id)
-  if (answer?.ok) {
-    for (const text of textsIn(stored?.data.estimate?.notes)) world.deleted.add(text)
-    world.count('deletions')
-  }
   employee.open = null
+  if (!answer?.ok) return
+  // What the phone held at that moment, which may be newer than what the page showed.
+  const [row] = await selectRows<{ doc_json: string }>(
+    databaseOf(phone),
+    'SELECT doc_json FROM estimates WHERE id = ?',
+    [open.id],
+  )
+  for (const text of textsIn(JSON.parse(row?.doc_json ?? '{}').notes)) world.deleted.add(text)
+  world.count('deletions')
 }
 
 /** Picks one of the offered ways out of a conflict. */

@@ -179,3 +179,10 @@ export async function signIn(phone: Phone): Promise<void> {
   if (session.profile) await session.logout()
   await session.login({ moduleKey: DEMO_MODULE, login, password: passwordOf(login) })
 }
+
+/** The signed-in employee's, as it lies on the phone. */
+export const databaseOf = (phone: Phone) => {
+  const database = [...phone.databases].find(([name]) => name !== 'korvant')?.[1]
+  if (!database) throw new Error(`${phone.name} was never signed in`)
+  return database
+}

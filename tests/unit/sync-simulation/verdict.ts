@@ -5,18 +5,12 @@ import { normalise } from '../../../platform/service/estimates.ts'
 import { DEMO_MODULE } from '../../../platform/service/index.ts'
 import { selectRows } from '../../../src/data/phone-store/rows.ts'
 import type { AttachmentRow, EstimateRow } from '../../../src/data/phone-store/types.ts'
-import type { Phone } from './phone.ts'
+import { databaseOf, type Phone } from './phone.ts'
 import { textsIn, type World } from './world.ts'
 
 const canonical = (document: unknown): string => {
   const { value, error } = normalise(document)
   return error ?? JSON.stringify(value)
-}
-
-export const databaseOf = (phone: Phone) => {
-  const database = [...phone.databases].find(([name]) => name !== 'korvant')?.[1]
-  if (!database) throw new Error(`${phone.name} was never signed in`)
-  return database
 }
 
 export interface Unrest {

@@ -15,8 +15,9 @@ import {
 } from '../../../core/measurement-plan/index.ts'
 import type { CalculatedFigures, Cutout } from '../../../core/measurement-plan/types.ts'
 import { localId } from '../../../data/ids.ts'
-import { escapeXml } from '../../../widgets/dom.ts'
+import { $, escapeXml } from '../../../widgets/dom.ts'
 import { getLengthUnit } from '../../../widgets/length-unit.ts'
+import { fitPlanLabels } from '../../../widgets/plan-labels.ts'
 import { formatSignedDelta, parseLen, parseLenOrZero } from '../lengths.ts'
 import type { CutoutForm } from './cutouts.ts'
 import { sentenceOf, setHtml } from './parts.ts'
@@ -137,6 +138,8 @@ export function renderCutoutPreview(room: EstimateRoom, ui: CutoutForm): { list:
   const { html, list } = cutoutPreview(room, cutoutFromInputs(room, ui), ui.editingId !== null)
   ui.applyButton.disabled = list === null
   setHtml(ui.preview, html)
+  const plan = $<SVGSVGElement>('svg', ui.preview)
+  if (plan) fitPlanLabels(plan)
   return list && { list }
 }
 

@@ -1,0 +1,92 @@
+import { expect, test } from 'vitest'
+import { openPage, PHONE, useSite } from './site.ts'
+
+const site = useSite()
+
+async function openEstimatePage(login: string) {
+  const { page, context, errors } = await openPage(site, `${site.web}/selftest.html`, PHONE)
+  const data = { moduleKey: 'demo-taliven-nord', login, password: `demo-${login}` }
+  await context.request.post(`${site.web}/api/module-login`, { data })
+  await page.goto(`${site.web}/estimate.html`)
+  const title = page.locator('.estimate-app-heading > strong')
+  return { page, errors, title }
+}
+
+test('"back" closes what lies on top, walks the screens, and only then leaves the page', async () => {
+  const { page, errors, title } = await openEstimatePage('anna')
+  await page.getByRole('button', { name: '+ Новый замер' }).click()
+  await page.getByLabel('Название объекта или имя клиента').fill('Дача')
+  await page.waitForURL(/estimate=/)
+  await page.locator('#estimate-next').click() // There is no room yet, so it adds the first one.
+  expect(await title.innerText()).toBe('Помещение 1')
+
+  const editor = page.locator('.contour-editor-overlay')
+  await page.getByRole('button', { name: 'Нарисовать' }).click()
+  await page.goBack()
+  await editor.waitFor({ state: 'detached' })
+  const menu = page.locator('.estimate-room-menu')
+  await menu.locator('summary').click()
+  await page.goBack()
+  expect(await menu.evaluate((details: HTMLDetailsElement) => details.open)).toBe(false)
+  expect(await title.innerText()).toBe('Помещение 1')
+
+  for (const screen of ['Помещения', 'Дача', 'Объекты']) {
+    await page.goBack()
+    await title.getByText(screen, { exact: true }).waitFor()
+  }
+  // The entry below was made before the estimate had its number.
+  expect(page.url()).toMatch(/estimate=/)
+  await page.goBack()
+  await page.waitForURL(/selftest/)
+  expect(errors).toEqual([])
+})
+
+test('one button leads from the client through every room to the PDF', async () => {
+  const { page, errors } = await openEstimatePage('anna')
+  const next = page.locator('#estimate-next')
+  await page.getByRole('button', { name: '+ Новый замер' }).click()
+  const roomSteps = ['Далее: Смета', 'Далее: Фото', 'Далее: 3D', '+ Добавить помещение']
+  for (const label of ['+ Добавить помещение', ...roomSteps, ...roomSteps.slice(0, 3)]) {
+    expect(await next.innerText()).toBe(label)
+    await next.click()
+  }
+  // Typing recounts the estimate and redraws the shell; nothing of a card may double by it.
+  await page.getByRole('tab', { name: 'Замер' }).click()
+  await page.getByLabel('Длина, см', { exact: true }).locator('visible=true').fill('520')
+  expect(await page.locator('[role="tabpanel"]').count()).toBe(2 * 4)
+  await page.getByRole('tab', { name: 'Замер' }).press('ArrowLeft')
+  await page.getByRole('button', { name: 'Далее: общие работы' }).click()
+  await next.click()
+  expect(await next.innerText()).toBe('PDF для клиента')
+  expect(await next.isDisabled()).toBe(true) // Nothing is stored yet.
+  expect(errors).toEqual([])
+})
+
+test('a company screen with unsaved input stays until its owner agrees', async () => {
+  const { page, errors, title } = await openEstimatePage('owner')
+  const heading = page.locator('.company-screen:visible').getByRole('heading').first()
+  let answer = false
+  const questions: string[] = []
+  page.on('dialog', (dialog) => {
+    questions.push(dialog.message())
+    void (answer ? dialog.accept() : dialog.dismiss())
+  })
+  await page.getByRole('button', { name: 'Аккаунт' }).click()
+  await page.getByRole('button', { name: /^Компания/ }).click()
+  const contacts = page.getByRole('textbox', { name: /Контакты/ })
+  await contacts.fill('Новый телефон')
+  for (const _ of [1, 2]) {
+    await page.goBack()
+    expect(await heading.innerText()).toBe('Компания')
+  }
+  expect(await contacts.inputValue()).toBe('Новый телефон')
+  answer = true
+  await page.getByRole('button', { name: 'Назад' }).click()
+  await heading.getByText('Аккаунт').waitFor()
+  expect(questions).toHaveLength(3)
+
+  await page.reload()
+  expect(await title.innerText()).toBe('Объекты')
+  expect(await heading.count()).toBe(0)
+  expect(errors).toEqual([])
+})
