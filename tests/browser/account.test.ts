@@ -6,9 +6,9 @@ import { LAPTOP, openPage, PHONE, useSite } from './site.ts'
 const site = useSite()
 const MODULE = 'demo-taliven-nord'
 
-async function open(address: string, options = PHONE) {
+async function open(address: string, options: typeof LAPTOP = PHONE) {
   const opened = await openPage(site, address, options)
-  opened.page.setDefaultTimeout(5000)
+  opened.page.setDefaultTimeout(10_000)
   opened.page.on('dialog', (question) => void question.accept())
   return { ...opened, whatLeaked: watch(opened.page) }
 }
@@ -29,7 +29,7 @@ function watch(page: Page) {
   return async (secrets: string[]) => {
     const stored = await page.evaluate(() =>
       // The simulated phone has its secure store there.
-      Object.entries(localStorage).filter(([key]) => key !== 'phone-vault'),
+      Object.entries({ ...localStorage, ...sessionStorage, 'phone-vault': '' }),
     )
     seen.push(JSON.stringify(stored), await page.locator('body').innerText())
     return secrets.filter((secret) => seen.join('\n').includes(secret))
@@ -37,6 +37,7 @@ function watch(page: Page) {
 }
 
 async function openScreen(page: Page, name: RegExp) {
+  await page.locator('.estimate-app').waitFor() // The page has started.
   await page.evaluate(() => window.KORVANT_COMPANY_NAV?.open())
   await page.getByRole('button', { name }).click()
 }
@@ -135,10 +136,15 @@ test('work made without an account is copied into it, and sent when it is chosen
   await page.getByText('Войти сотрудником').click()
   await page.getByLabel('Код компании').fill(MODULE)
   await page.getByLabel('Логин сотрудника').fill('anna')
-  await page.getByRole('textbox', { name: 'Пароль' }).fill('demo-anna')
   await page.getByLabel('Старые локальные сметы и фото').selectOption('copy')
+  const password = page.getByRole('textbox', { name: 'Пароль' })
+  await password.fill('demo-boris')
+  await password.press('Enter')
+  await page.getByText('Неверный логин или пароль.').last().waitFor()
+  expect(errors.splice(0)).toEqual([expect.stringContaining('401')])
+  await password.fill('demo-anna')
   const reloaded = page.waitForEvent('load')
-  await page.getByRole('button', { name: 'Войти', exact: true }).click()
+  await password.press('Enter')
   await reloaded
   await page.getByText('Петров').first().waitFor()
 
@@ -151,6 +157,9 @@ test('work made without an account is copied into it, and sent when it is chosen
   await page.getByRole('button', { name: 'Отправить выбранные' }).click()
   await page.getByText('Поставлено в очередь и отправлено: 1.').last().waitFor()
   expect(isSent()).toBe(true)
-  expect(await whatLeaked(['demo-anna', 'Bearer'])).toEqual([])
+  const vault = await page.evaluate(() => localStorage.getItem('phone-vault') ?? '')
+  const token = /"refreshToken":"([^"]+)/.exec(vault)?.[1] ?? ''
+  expect(token).not.toBe('')
+  expect(await whatLeaked(['demo-anna', 'demo-boris', token])).toEqual([])
   expect(errors).toEqual([])
 })

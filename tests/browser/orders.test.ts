@@ -20,6 +20,7 @@ async function openOrders(listArrives = Promise.resolve()) {
 test('a client gets a link only to a complete estimate, and loses it when it is revoked', async () => {
   const { page, errors, cards } = await openOrders()
   const search = page.getByPlaceholder('Поиск по имени, адресу, телефону, номеру')
+  await cards.first().waitFor()
   await search.fill('СОКОЛОВ')
   expect(await cards.count()).toBe(1)
   await cards.getByRole('button').click()

@@ -1,40 +1,55 @@
 // The PDF that a client gets: every line once and whole, under its table's head on each page.
 
 import { expect, test } from 'vitest'
+import { lineWith, roomWith } from '../../src/core/estimate-model/sample.ts'
 import { openPage, useSite } from './site.ts'
 
 const site = useSite()
 
-test('a long table is cut between rows, and its head is drawn again for the next page', async () => {
-  const { page, errors } = await openPage(site, `${site.web}/estimate.html`)
-  const rows = Array.from({ length: 60 }, (_, row) => `Строка ${row + 1}.`)
+test('a long table is cut between rows, each page repeats its head, and no page is empty', async () => {
+  const { page, context, errors } = await openPage(site, `${site.web}/index.html`)
+  const moduleKey = 'demo-taliven-nord'
+  const login = { moduleKey, login: 'anna', password: 'demo-anna' }
+  await context.request.post(`${site.web}/api/module-login`, { data: login })
+  const labels = Array.from({ length: 60 }, (_, row) => `Строка ${row + 1}.`)
+  const items = labels.map((label) => lineWith({ label }))
+  const estimate = { customer: { name: 'Иванова' }, rooms: [roomWith({ items })], commonItems: [] }
+  const data = { moduleKey, estimate }
+  const answer = await context.request.post(`${site.web}/api/admin/estimates`, { data })
+  const { id } = (await answer.json()).estimate
+  await page.goto(`${site.web}/estimate.html?estimate=${id}`)
+  await page.locator('#save-status', { hasText: /^Открыто/ }).waitFor({ state: 'attached' })
+
   const download = page.waitForEvent('download')
-  const drawn = await page.evaluate(async (labels) => {
-    const container = document.createElement('div')
-    container.className = 'estimate-print-page'
-    const lines = labels.map((label) => `<tr data-pdf-atomic><td>${label}</td><td>1</td></tr>`)
-    container.innerHTML = `<table class="estimate-print-table">
-      <thead data-pdf-atomic><tr><th>Позиция</th><th>Кол-во</th></tr></thead>
-      <tbody>${lines.join('')}</tbody></table>`
-    document.body.append(container)
-    const slices: string[] = []
-    const watch = new MutationObserver((records) => {
-      for (const node of records.flatMap(({ addedNodes }) => [...addedNodes]))
-        if ((node as Element).className === 'estimate-print-page')
-          slices.push(node.textContent?.trim() ?? '')
-    })
-    watch.observe(document.body, { childList: true })
-    await window.KORVANT_GENERATE_AND_SHARE_PDF?.({ container, filename: 'смета.pdf' })
-    watch.disconnect()
-    container.remove()
-    return {
-      slices,
-      left: document.querySelectorAll('canvas, iframe, .estimate-print-page').length,
+  const pages = page.evaluate(async () => {
+    const drawn: { text: string; hasInk: boolean }[] = []
+    const pack = HTMLCanvasElement.prototype.toDataURL
+    HTMLCanvasElement.prototype.toDataURL = function (...options) {
+      if (options[0] !== 'image/jpeg') return pack.apply(this, options) // the painter tries the browser
+      const { data } = this.getContext('2d')?.getImageData(0, 0, this.width, this.height) ?? {}
+      const slice = [...document.querySelectorAll('.estimate-print-page')].at(-1)
+      drawn.push({
+        text: slice?.textContent?.replace(/\s+/g, ' ') ?? '',
+        hasInk: data?.some((value) => value < 90) ?? false,
+      })
+      return pack.apply(this, options)
     }
-  }, rows)
-  expect((await download).suggestedFilename()).toBe('смета.pdf')
-  expect(drawn.slices.join(' ').match(/Строка \d+\./g)).toEqual(rows)
-  expect(drawn.slices.filter((text) => text === 'ПозицияКол-во')).toHaveLength(1)
-  expect(drawn.left).toBe(0)
+    const button = document.getElementById('local-pdf-button') as HTMLButtonElement
+    button.click()
+    await new Promise((resolve) => {
+      new MutationObserver(() => button.disabled || resolve(null)).observe(button, {
+        attributes: true,
+      })
+    })
+    return drawn
+  })
+  expect((await download).suggestedFilename()).toBe(`smeta-Иванова-${id}.pdf`)
+  const drawn = await pages
+  expect(drawn.map(({ hasInk }) => hasInk)).not.toContain(false)
+  const texts = drawn.map(({ text }) => text)
+  expect(texts.join('').match(/Строка \d+\./g)).toEqual(labels)
+  expect(texts.filter((text) => /^\s*Позиция/.test(text))).toHaveLength(1)
+  expect(texts.at(-1)).toContain('Итого')
+  expect(await page.locator('canvas, iframe, .estimate-print-page').count()).toBe(0)
   expect(errors).toEqual([])
 })

@@ -202,9 +202,13 @@ export function ensureVertexIds<Vertex extends object>(
 ): (Vertex & { id: string })[] {
   const ids = vertices.map(storedId)
   const used = new Set(ids)
+  const owned = new Set<string>()
   return vertices.map((vertex, index) => {
     const id = ids[index]
-    if (id && ids.indexOf(id) === index) return { ...vertex, id }
+    if (id && !owned.has(id)) {
+      owned.add(id)
+      return { ...vertex, id }
+    }
     const label = vertexLabel(index)
     const freshId = used.has(label) ? unusedId(used, 'v') : label
     used.add(freshId)

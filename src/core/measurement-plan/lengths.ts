@@ -25,7 +25,7 @@ export function parseLengthInput(raw: unknown, unit: LengthUnit = 'm'): number |
   const [, digits, writtenUnit] =
     raw
       .trim()
-      .replace(/\s+(?=\d)/g, '')
+      .replace(/(?<!\s)\s+(?=\d)/g, '')
       .match(TYPED_LENGTH) ?? []
   const typed = Number(digits?.replace(',', '.'))
   if (!isPositive(typed)) return null

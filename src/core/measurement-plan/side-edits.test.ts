@@ -103,6 +103,22 @@ test('a niche beside a slanted wall leaves that wall as it was measured', () => 
   expect(contourPerimeterMm(notched)).toBeCloseTo(contourPerimeterMm(nearlySquare), -1)
 })
 
+test('a niche under a leaning wall ends where its back meets that wall', () => {
+  const attic = contour([0, 0], [4000, 0], [3000, 3000], [1000, 3000])
+  const atStart = applyEdgeFeature(attic, 0, niche(0))
+  const atEnd = applyEdgeFeature(attic, 0, niche(3000))
+  expect(outline(atStart).slice(0, 3)).toEqual(['e2 167 500', 'e3 1000 500', 'e4 1000 0'])
+  expect(outline(atEnd).slice(2, 5)).toEqual(['e2 3000 500', 'e3 3833 500', 'C 3000 3000'])
+  const takenMm2 = 500 * 1000 - (500 * 500) / 3 / 2
+  for (const room of [atStart, atEnd, applyEdgeFeature(attic.toReversed(), 2, niche(0))]) {
+    expect(validateContour(room)).toEqual({ ok: true })
+    expect(Math.abs(9e6 - takenMm2 - contourAreaMm2(room))).toBeLessThan(500)
+  }
+  // No niche of that depth stands there: the wall is in the way before its side begins.
+  const tooDeep = applyEdgeFeature(attic, 0, niche(0, 400, 1500))
+  expect(validateContour(tooDeep)).toMatchObject({ code: 'self_intersecting' })
+})
+
 test('a niche as long as a slanted wall fits although the ends were rounded', () => {
   const slanted = contour([0, 0], [1414, 1414], [0, 2828]) // 1999.7 mm, measured as 2000
   expect(applyEdgeFeature(slanted, 0, niche(1000)).map(({ id }) => id)).not.toContain('e4')

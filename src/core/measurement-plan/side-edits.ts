@@ -104,17 +104,17 @@ export function applyEdgeFeature(
   const atStart = offsetFromStartMm === 0
   const atEnd = reachesEnd(offsetFromStartMm + widthMm, from, to)
   const [p1, p2, p3, p4] = featurePoints(vertices, edgeIndex, feature)
-  const added = [...(atStart ? [] : [p1]), p2, p3, ...(atEnd ? [] : [p4])]
-
   const isNotch = kind === 'notch'
-  const along = direction(from, to)
   const beforeStart = vertexAt(vertices, edgeIndex - 1)
-  const dropsStart = isNotch && atStart && isSquareCorner(from, beforeStart, along)
-  const dropsEnd = isNotch && atEnd && isSquareCorner(to, vertexAt(vertices, edgeIndex + 2), along)
+  const afterEnd = vertexAt(vertices, edgeIndex + 2)
+  const backStart = isNotch && atStart ? backAtCorner(p2, [beforeStart, from, to], feature) : null
+  const backEnd = isNotch && atEnd ? backAtCorner(p3, [afterEnd, to, from], feature) : null
+  const back = [backStart ?? p2, backEnd ?? p3]
+  const added = [...(atStart ? [] : [p1]), ...back, ...(atEnd ? [] : [p4])]
   const endIndex = (edgeIndex + 1) % vertices.length
   return vertices.flatMap((vertex, index) => {
-    if (index === edgeIndex) return dropsStart ? added : [vertex, ...added]
-    return dropsEnd && index === endIndex ? [] : [vertex]
+    if (index === edgeIndex) return backStart ? added : [vertex, ...added]
+    return backEnd && index === endIndex ? [] : [vertex]
   })
 }
 
@@ -246,12 +246,28 @@ function reachesEnd(endMm: number, from: Point, to: Point): boolean {
 }
 
 /**
- * A flush notch runs along the neighbouring wall of a square corner: kept, the corner would double
- * that wall back and bill it twice. Beside a slanted wall it must stay, or that wall would bend.
+ * Where the back of a flush notch begins when it takes the corner away; null when the corner stays.
+ * In a square corner the notch runs along the neighbouring wall: kept, the corner would double that
+ * wall back and bill it twice. A wall that leans over the notch cuts its back short. A wall that
+ * leans away keeps its corner, or it would bend.
  */
-function isSquareCorner(corner: Point, neighbour: Point, along: Direction): boolean {
+function backAtCorner(
+  near: ContourVertex,
+  [neighbour, corner, opposite]: [neighbour: Point, corner: Point, opposite: Point],
+  { widthMm, depthMm }: EdgeFeature,
+): ContourVertex | null {
   const wall = direction(corner, neighbour)
-  return Math.abs(wall.x * along.x + wall.y * along.y) <= MAX_SQUARE_COSINE
+  const lean = cosineBetween(wall, direction(corner, opposite))
+  if (Math.abs(lean) <= MAX_SQUARE_COSINE) return near
+  const isBesideNotch = cosineBetween(wall, direction(corner, near)) > 0
+  const reachMm = depthMm / Math.sqrt(1 - lean ** 2)
+  const meetsBack = reachMm < distanceMm(corner, neighbour) && reachMm * lean < widthMm
+  if (lean < 0 || !isBesideNotch || !meetsBack) return null
+  return { id: near.id, ...pointFrom(corner, [wall, reachMm]) }
+}
+
+function cosineBetween(one: Direction, other: Direction): number {
+  return one.x * other.x + one.y * other.y
 }
 
 function acrossSide(vertices: Contour, { x, y }: Direction, kind: EdgeFeature['kind']): Direction {

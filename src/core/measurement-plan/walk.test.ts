@@ -108,6 +108,12 @@ test('a niche at the end of the walk leaves the others on the walls they name', 
   ).toThrow(refusal)
 })
 
+test('a niche under a leaning last wall does not move those on the first wall', () => {
+  const attic = walls([4000, 108.43], [3162, 71.57], [2000, 71.57], [3162])
+  const room = buildWalkedContour({ walls: attic, cutouts: [niche(3, 2162), niche(0, 1500)] })
+  expect(outline(room).slice(5, 7)).toEqual(['wc4_03 527 0', 'wc1_11 1500 0'])
+})
+
 test('the first fault of a walk is named with its wall', () => {
   const cutouts = Array.from({ length: 11 }, () => niche(0, 0, 50))
   const cases: [input: Parameters<typeof buildWalkedContour>[0], sentence: string][] = [

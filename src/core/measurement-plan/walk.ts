@@ -1,6 +1,6 @@
 // A room's contour from a dictated walk: wall after wall, the turn after each, niches and bumps.
 
-import { isFiniteInt, MIN_EDGE_MM, MIN_VERTICES, vertexIndexById } from './contour.ts'
+import { isFiniteInt, MIN_EDGE_MM, MIN_VERTICES, vertexAt, vertexIndexById } from './contour.ts'
 import { applyEdgeFeature, ensure, NO_ROOM_ON_SIDE, pointFrom } from './side-edits.ts'
 import type { ContourVertex, WalkedContourInput, WalkedCutout, WalkedWall } from './types.ts'
 import { validateContour } from './validation.ts'
@@ -115,8 +115,11 @@ function applyCutouts(corners: ContourVertex[], plan: readonly PlannedCutout[]):
       kind: cutout.kind === 'bump' ? 'bump' : 'notch',
       idPrefix,
     })
-    if (planned.isLastWall && vertexIndexById(vertices, firstWall.startId) < 0)
-      firstWall = { startId: `${idPrefix}3`, takenMm: cutout.depthMm }
+    if (planned.isLastWall && vertexIndexById(vertices, firstWall.startId) < 0) {
+      const newStart = vertexAt(vertices, vertexIndexById(vertices, `${idPrefix}3`))
+      const takenMm = Math.round(Math.hypot(newStart.xMm, newStart.yMm))
+      firstWall = { startId: newStart.id, takenMm }
+    }
   }
   return vertices
 }

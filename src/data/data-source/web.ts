@@ -36,7 +36,9 @@ async function getCompany(
   { authHeaders }: { authHeaders?: AuthHeaders } = {},
 ): Promise<ModuleRecord> {
   const path = `/api/modules/${encodeURIComponent(moduleKey)}`
-  const response = await send(path, authHeaders)
+  const response = await send(path, authHeaders).catch((cause) => {
+    throw new Error(TEXT.noConnection, { cause }) // The browser's own sentence is English.
+  })
   const record = await bodyOf(response)
   if (!response.ok) throw new Error(String(record.error || TEXT.noModule))
   return record as unknown as ModuleRecord

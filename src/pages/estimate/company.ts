@@ -100,6 +100,7 @@ function applyCompany(company: ModuleRecord) {
   applyPriceList(company)
   updateReleasesBlockVisibility()
   showStorageState()
+  window.KORVANT_ESTIMATE_MENU?.refresh()
 }
 
 function rememberCompany(company: ModuleRecord) {

@@ -7,7 +7,7 @@ const SHARPNESS = 2
 export async function shrinkPhotos(container: HTMLElement): Promise<void> {
   for (const place of container.querySelectorAll<HTMLImageElement>('.estimate-print-photos img')) {
     try {
-      place.src = fitted(await loaded(place.src), place.clientHeight * SHARPNESS)
+      place.src = await fitted(place.src, place.clientHeight * SHARPNESS)
     } catch (error) {
       console.warn('[pdf] Фото печатается как есть', error)
     }
@@ -15,29 +15,14 @@ export async function shrinkPhotos(container: HTMLElement): Promise<void> {
   }
 }
 
-/** Through a blob: the browser would keep a picture from an address in its memory for minutes. */
-async function loaded(address: string): Promise<HTMLImageElement> {
-  const file = URL.createObjectURL(await (await fetch(address)).blob())
-  try {
-    return await new Promise((resolve, reject) => {
-      const photo = new Image()
-      photo.onload = () => resolve(photo)
-      photo.onerror = () => reject(new Error(`No picture at ${address}`))
-      photo.src = file
-    })
-  } finally {
-    URL.revokeObjectURL(file)
-  }
-}
-
-/** An element, unlike a bitmap, is unpacked no larger than it is drawn: that takes a third of the time. */
-function fitted(photo: HTMLImageElement, height: number): string {
-  const width = Math.round((height * photo.naturalWidth) / photo.naturalHeight)
+/** By way of a bitmap, which can be given back; the browser keeps what an image element has loaded. */
+async function fitted(address: string, height: number): Promise<string> {
+  const photo = await (await fetch(address)).blob()
+  const picture = await createImageBitmap(photo, { resizeHeight: height, resizeQuality: 'high' })
+  const { width } = picture
   const canvas = Object.assign(document.createElement('canvas'), { width, height })
-  const context = canvas.getContext('2d')
-  if (!context) throw new Error('The browser gives no canvas')
-  context.imageSmoothingQuality = 'high'
-  context.drawImage(photo, 0, 0, width, height)
+  canvas.getContext('2d')?.drawImage(picture, 0, 0)
+  picture.close()
   // Not toBlob: a busy page makes it wait a second for each picture.
   const small = canvas.toDataURL('image/jpeg', 0.9)
   Object.assign(canvas, { width: 0, height: 0 })

@@ -34,7 +34,8 @@ export async function reloadIfChangedFromServer(): Promise<void> {
   if (ok && data.estimate) {
     shownChanges = changes
     applyLoadedEstimate(data.estimate)
-    setSaveStatus(TEXT.updated(data.estimate.revision))
+    // In a conflict the phone keeps its own version until the employee has chosen.
+    if (data.estimate.syncState !== 'conflict') setSaveStatus(TEXT.updated(data.estimate.revision))
   } else if (status === 404) {
     newEstimateDraft()
     window.KORVANT_ESTIMATE_MENU?.show('orders')

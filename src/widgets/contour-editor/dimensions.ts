@@ -59,7 +59,7 @@ export function enterMeasureMode(state: EditorState) {
   const { points, closed } = presentSketch(state)
   if (!closed) return
   // Pressed again in the middle of a number, the button must not lose it.
-  if (state.previewMeasurement) applyCurrentMeasureInput(state)
+  if (state.previewMeasurement) keepNewlyTyped(state)
   state.mode = 'measure'
   const measurement = presentMeasurement(state)
   const presumed = presumeRightAnglesFromSketch(measurement, points, closed)
@@ -99,6 +99,18 @@ export function applyCurrentMeasureInput(state: EditorState): boolean {
   return true
 }
 
+/**
+ * For steps that only lead away from the field. They leave an unchanged length alone: keeping it once
+ * more would take back the measurement's confirmation, and the room would be a draft again.
+ */
+function keepNewlyTyped(state: EditorState) {
+  if (state.previewDiagonalKey && !applyDiagonalInput(state)) return
+  const side = activeSide(state)
+  const keptMm = side && presentMeasurement(state).edges[side.key]?.lengthMm
+  if (keptMm && readMm(state.typed.side) === keptMm) forgetTypedLength(state)
+  else applyCurrentMeasureInput(state)
+}
+
 function clearSide(state: EditorState, { a, b }: Span) {
   const measurement = presentMeasurement(state)
   const cleared = clearEdgeLength(measurement, a.id, b.id)
@@ -127,14 +139,14 @@ function advanceActiveEdge(state: EditorState) {
 
 /** A tap on another side keeps what was typed for the one before, or says why it cannot. */
 export function chooseSide(state: EditorState, edgeIndex: number) {
-  applyCurrentMeasureInput(state)
+  keepNewlyTyped(state)
   state.measureActiveEdgeIndex = edgeIndex
   syncMeasureInput(state)
   state.focusWish = 'side'
 }
 
 export function switchLengthUnit(state: EditorState) {
-  applyCurrentMeasureInput(state)
+  keepNewlyTyped(state)
   setLengthUnit(getLengthUnit() === 'cm' ? 'm' : 'cm')
 }
 

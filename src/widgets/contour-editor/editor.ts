@@ -180,6 +180,10 @@ function wireControls(editor: Editor) {
   layout.diagonalInput.addEventListener('blur', () => {
     if (editor.state.previewDiagonalKey) act(applyDiagonalInput)
   })
+  // It opens at the end of a toolbar that is mostly full.
+  layout.diagonalPanel.addEventListener('toggle', () => {
+    if (layout.diagonalPanel.open) layout.diagonalPanel.scrollIntoView()
+  })
   keepKeyboardOpen(layout)
 }
 

@@ -5,8 +5,7 @@ import { el } from '../dom.ts'
 const TEXT = {
   close: 'Закрыть без сохранения',
   canvas: 'Чертёж помещения',
-  firstSteps:
-    'Коснитесь по очереди всех углов помещения. Чтобы замкнуть контур, снова коснитесь первой точки.',
+  firstSteps: 'Коснитесь по очереди всех углов помещения, а в конце — снова первой точки.',
   editHint: 'Коснитесь точки или стороны. Точку можно перетащить.',
   diagonalHint:
     'Диагональ — прямая между двумя точками контура (не вдоль стены). Нужна, только если после ' +
@@ -98,15 +97,15 @@ function createCanvasArea() {
     textContent: 'Отключить и замкнуть',
     hidden: true,
   })
+  const statusArea = el('div', { className: 'contour-editor-status-area' }, statusAction, status)
   const canvasWrap = el(
     'div',
     { className: 'contour-editor-canvas-wrap' },
     surface as unknown as HTMLElement,
     firstSteps,
-    statusAction,
-    status,
+    statusArea,
   )
-  return { surface, firstSteps, status, statusAction, canvasWrap }
+  return { surface, firstSteps, status, statusAction, statusArea, canvasWrap }
 }
 
 function createActionRow() {

@@ -95,9 +95,9 @@ function writeFields({ sideInput, diagonalInput, angleInput }: Layout, { typed }
     if (input.value !== text) input.value = text
 }
 
-function measureCanvas({ canvasWrap, status }: Layout): CanvasArea {
+function measureCanvas({ canvasWrap, statusArea }: Layout): CanvasArea {
   const { clientWidth: width, clientHeight: height } = canvasWrap
-  return { width, height, covered: Math.max(0, height - status.offsetTop) }
+  return { width, height, covered: Math.max(0, height - statusArea.offsetTop) }
 }
 
 /** The next number simply replaces the old one. After the last, the keyboard gives way to the plan. */

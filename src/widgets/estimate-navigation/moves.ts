@@ -152,5 +152,14 @@ export function followHistory(shell: Shell, event: PopStateEvent) {
   if (isBelowFrame || estimateTrap || companyScreen || !shell.trapActive) return
   shell.trapActive = false
   back(shell)
-  trapBack(shell)
+  if (shell.current !== 'orders') returnToTrap(shell)
+}
+
+/**
+ * To the entry that the step has left, not to a new one: browsers pass over entries that a page adds
+ * without being touched, so the next "back" would leave the page.
+ */
+function returnToTrap(shell: Shell) {
+  shell.trapActive = true
+  history.forward()
 }

@@ -32,7 +32,6 @@ interface ActionOptions extends PhoneAccountOptions {
 
 export function createPanelActions(options: ActionOptions) {
   const { session, core, beforeSwitch, transfer, environment, elements, refresh } = options
-  const { reload = () => location.reload() } = options
   const { panel, status, options: list, selection } = elements
   const run = createRunner(options)
   const say = (text: string) => {
@@ -59,6 +58,7 @@ export function createPanelActions(options: ActionOptions) {
   const syncNow = guarded(async () => {
     const pass = await forcePass()
     refresh()
+    if (session.status.revoked) return // The panel tells more than the pass.
     say(pass?.message || (pass?.kind === 'ok' ? TEXT.synced : TEXT.notSynced))
   })
 
@@ -97,7 +97,7 @@ export function createPanelActions(options: ActionOptions) {
   const refreshCompany = withProfile(async ({ moduleKey }) => {
     await session.updateCompany()
     if (session.profile) await core.cacheCompany(moduleKey, session.profile.company)
-    reload()
+    startAgain()
   })
 
   const copyOldWork = withProfile(async (profile) => {
@@ -122,7 +122,7 @@ export function createPanelActions(options: ActionOptions) {
       workspace?.classList.toggle('is-hidden', session.status.revoked)
       throw error
     }
-    reload()
+    startAgain()
   })
 
   async function copyAtLogin() {
@@ -151,7 +151,7 @@ export function createPanelActions(options: ActionOptions) {
       await session.login(form)
       refresh()
       if (choice === 'copy') await copyAtLogin()
-      reload()
+      startAgain()
     })()
   })
   const clicks: [HTMLElement, () => unknown][] = [
@@ -168,6 +168,14 @@ export function createPanelActions(options: ActionOptions) {
     refresh()
   })
   return panel
+}
+
+/** The address may name an estimate that only the former store holds. */
+function startAgain() {
+  const address = new URL(location.href)
+  address.searchParams.delete('estimate')
+  address.hash = ''
+  location.replace(address)
 }
 
 function createRunner({ session, elements, syncScreen, actionStatus }: ActionOptions) {

@@ -35,7 +35,6 @@ export interface PhoneAccountOptions {
   saveFile(file: CatalogFile): Promise<unknown>
   /** Which service the phone talks to, in one word. */
   environment: string
-  reload?(): void
 }
 
 const TEXT = {
@@ -55,7 +54,7 @@ export function mountPhoneAccount(options: PhoneAccountOptions) {
   const { session, core, beforeSwitch, saveFile, environment } = options
   const elements = createPanelElements()
   const { panel } = elements
-  mountAccountEntry(panel, beforeSwitch)
+  const account = mountAccountEntry(panel, beforeSwitch)
 
   // ---- The company's own screens, over the employee's session ----
 
@@ -115,12 +114,18 @@ export function mountPhoneAccount(options: PhoneAccountOptions) {
     void refreshSummary()
   }
 
+  let isClosed = false
+  /** The account alone stays open: it tells what has happened, and holds the way out. */
   function closeWorkspace() {
+    if (isClosed) return
+    isClosed = true
     window.KORVANT_COMPANY_NAV?.closeAll()
     document.getElementById('estimate-workspace')?.classList.add('is-hidden')
     cabinet.close()
     prices.close()
     window.KORVANT_3D_HOST?.close?.()
+    window.KORVANT_ESTIMATE_MENU?.show('orders')
+    account.screen.show()
   }
 
   let newestSummary = 0
@@ -162,7 +167,9 @@ export function mountPhoneAccount(options: PhoneAccountOptions) {
   core.sync?.subscribe(followPass)
   refresh()
   // The first refresh has put the list of screens at the end; these come after it.
-  panel.append(elements.support, elements.logout, ...panel.querySelectorAll('.company-build'))
+  const settings = panel.querySelectorAll(':scope > h2:not([hidden]), [data-account-settings]')
+  const build = panel.querySelectorAll('.company-build')
+  panel.append(...settings, elements.support, elements.logout, ...build)
 }
 
 function statusLine({ recoveryNotice, profile, status }: NetworkSession): string {

@@ -40,10 +40,8 @@ export async function fullReconcile(pass: Pass): Promise<SyncPassResult | null> 
     ([id, version]) => !((integerOrNull(version.revision) ?? Infinity) <= (settled.get(id) ?? -1)),
   )
   const lacking = known.filter(({ id }) => !estimates.has(id))
-  const isListedDone = await inTransactions(pass, listed, ([id, version]) =>
-    applyListed(pass, id, version),
-  )
-  const isLackingDone = await inTransactions(pass, lacking, (row) => applyLacking(pass, row))
+  const isListedDone = await inTransactions(pass, listed, applyListed)
+  const isLackingDone = await inTransactions(pass, lacking, applyLacking)
   const names = new Set([...estimates.keys(), ...known.map(({ id }) => id)])
   if (!isListedDone || !isLackingDone || (await isFirstSendOut(pass, names)))
     return { kind: 'waiting', message: TEXT.waiting }
@@ -53,16 +51,14 @@ export async function fullReconcile(pass: Pass): Promise<SyncPassResult | null> 
 
 /** Answers false when some estimate has to wait for its own sending. */
 async function inTransactions<Item>(
-  { transaction }: Pass,
+  pass: Pass,
   items: Item[],
-  apply: (item: Item) => Promise<boolean>,
+  apply: (pass: Pass, some: Item[]) => Promise<boolean>,
 ): Promise<boolean> {
   let isDone = true
   for (let start = 0; start < items.length; start += ESTIMATES_PER_TRANSACTION) {
-    await transaction(async () => {
-      for (const item of items.slice(start, start + ESTIMATES_PER_TRANSACTION))
-        isDone = (await apply(item)) && isDone
-    })
+    const some = items.slice(start, start + ESTIMATES_PER_TRANSACTION)
+    isDone = (await pass.transaction(() => apply(pass, some))) && isDone
   }
   return isDone
 }
@@ -80,25 +76,58 @@ async function settledRevisions({ db, moduleKey }: Pass): Promise<Map<string, nu
   return new Map(rows.map(({ id, server_revision }) => [id, server_revision]))
 }
 
-async function applyListed(pass: Pass, id: string, version: ServerEstimate): Promise<boolean> {
+async function applyListed(pass: Pass, some: [string, ServerEstimate][]): Promise<boolean> {
+  const onPhone = await idsOnPhone(
+    pass,
+    some.map(([id]) => id),
+  )
+  let isDone = true
+  for (const [id, version] of some) {
+    const row = onPhone.has(id) ? await rowToCompare(pass, id, version) : null
+    if (row === 'waiting') isDone = false
+    else {
+      const revision = integerOrNull(version.revision)
+      await count(pass, id, row, { kind: 'upsert', revision, version, isListed: true })
+    }
+  }
+  return isDone
+}
+
+/** At the first synchronisation there are none, and each estimate costs one statement. */
+async function idsOnPhone({ db }: Pass, ids: string[]): Promise<Set<string>> {
+  const rows = await selectRows<{ id: string }>(
+    db,
+    `SELECT value AS id FROM json_each(?) WHERE value IN (SELECT id FROM estimates
+       UNION ALL SELECT id FROM access_review_estimates UNION ALL SELECT estimate_id FROM outbox)`,
+    [JSON.stringify(ids)],
+  )
+  return new Set(rows.map(({ id }) => id))
+}
+
+async function rowToCompare(
+  pass: Pass,
+  id: string,
+  version: ServerEstimate,
+): Promise<EstimateRow | null | 'waiting'> {
   await bringBack(pass, id)
   const row = await estimateRow(pass, id)
   const sending = await sendingOperation(pass, id)
-  if (sending?.startsWith('estimate.')) return false
+  if (sending?.startsWith('estimate.')) return 'waiting'
   // A photo on its way may be all that changed, which only its answer will tell.
-  if (sending && row && (await hasUnsentWork(pass, row, version))) return false
-  const revision = integerOrNull(version.revision)
-  await count(pass, id, row, { kind: 'upsert', revision, version, isListed: true })
-  return true
+  return sending && row && (await hasUnsentWork(pass, row, version)) ? 'waiting' : row
 }
 
-async function applyLacking(pass: Pass, { id, server_revision }: Known): Promise<boolean> {
-  const row = await estimateRow(pass, id)
-  if (!row || row.deleted_at) return true
-  if ((await sendingOperation(pass, id))?.startsWith('estimate.')) return false
-  if (row.server_revision !== server_revision) return true // the feed brings that change
-  await count(pass, id, row, { kind: 'delete', revision: null, version: null })
-  return true
+async function applyLacking(pass: Pass, some: Known[]): Promise<boolean> {
+  let isDone = true
+  for (const { id, server_revision } of some) {
+    const row = await estimateRow(pass, id)
+    if (!row || row.deleted_at) continue
+    if ((await sendingOperation(pass, id))?.startsWith('estimate.')) isDone = false
+    // Another revision than before the list was asked for: the feed brings that change.
+    else if (row.server_revision === server_revision)
+      await count(pass, id, row, { kind: 'delete', revision: null, version: null })
+  }
+  return isDone
 }
 
 async function count(pass: Pass, id: string, row: EstimateRow | null, change: Change) {

@@ -1,0 +1,120 @@
+import { expect, test, vi } from 'vitest'
+import { draftWith, type SignedInPhone, signedInPhone } from '../../../tests/signed-in-phone.ts'
+import type { ConflictAction, ConflictKind } from '../phone-store/types.ts'
+
+/** An estimate with two photos and a note that went two ways. */
+async function clash(kind: ConflictKind) {
+  const phone = await signedInPhone()
+  const made = await phone.desk('POST', '', { estimate: draftWith('Дом') })
+  await phone.core.sync.inbound.run()
+  const { data } = await phone.core.loadEstimate(made.id)
+  if (!data.estimate) throw new Error(data.error)
+  const { id } = made
+  await phone.addPhoto(data.estimate, 'one')
+  await phone.addPhoto(data.estimate, 'two')
+  const blob = new Blob(['voice'], { type: 'audio/webm' })
+  await phone.core.addVoiceNote({ estimateId: id, roomId: 'kitchen', blob })
+  await phone.save(draftWith('Мой дом'), data.estimate)
+  if (kind === 'delete_rejected') await phone.core.deleteEstimate(id)
+  if (kind === 'deleted_on_server') await phone.desk('DELETE', `/${id}?expectedRevision=1`)
+  else {
+    const estimate = draftWith('Дом с сервера')
+    await phone.desk('PUT', `/${id}`, { expectedRevision: 1, estimate })
+  }
+  if (kind === 'delete_rejected')
+    await phone.core.db.run("UPDATE outbox SET state = 'cancelled' WHERE op = 'estimate.upsert'")
+  await phone.core.sync.run()
+  const conflict = await phone.core.getConflict?.(id)
+  if (!conflict) throw new Error('No conflict')
+  const choose = (action: ConflictAction, expected = conflict) =>
+    phone.core.resolveConflict?.(id, action, expected)
+  return { ...phone, id, conflict, choose }
+}
+
+/** Name and number of photos of each estimate on the service, after all is sent. */
+async function onService({ core, service, clock }: SignedInPhone) {
+  for (let pass = 0; pass < 3; pass += 1) {
+    await core.sync.run(true)
+    await core.sync.inbound.run()
+    clock.ms += 60_000
+  }
+  return service.state.estimates
+    .map(({ document, media }) => [document.customer.name, media[0]?.photos.length ?? 0])
+    .sort()
+}
+
+const COPY = 'Мой дом (копия с телефона)'
+const choices: [
+  kind: ConflictKind,
+  action: ConflictAction,
+  deleted: boolean,
+  expected: [name: string, photos: number][],
+][] = [
+  ['revision', 'mine', false, [['Мой дом', 2]]],
+  ['revision', 'server', false, [['Дом с сервера', 2]]],
+  [
+    'revision',
+    'copy',
+    false,
+    [
+      ['Дом с сервера', 2],
+      [COPY, 2],
+    ],
+  ],
+  ['delete_rejected', 'mine', true, []],
+  ['delete_rejected', 'server', false, [['Дом с сервера', 2]]],
+  ['deleted_on_server', 'server', true, []],
+  ['deleted_on_server', 'copy', true, [[COPY, 2]]],
+]
+for (const [kind, action, deleted, expected] of choices)
+  test(`${kind}, ${action}: both sides agree on ${JSON.stringify(expected)}`, async () => {
+    const phone = await clash(kind)
+    expect(phone.conflict.kind).toBe(kind)
+    const resolution = await phone.choose(action)
+    expect(resolution).toMatchObject({ ok: true, deleted })
+    expect(await phone.choose(action)).toEqual({ error: 'Конфликт уже решён.' })
+    expect(await onService(phone)).toEqual(expected)
+    const states = await phone.rows('SELECT sync_state FROM estimates WHERE deleted_at IS NULL')
+    expect(states).toEqual(expected.map(() => ({ sync_state: 'synced' })))
+    const [archived] = await phone.rows('SELECT choice, discarded_doc_json FROM conflict_archive')
+    expect(archived?.choice).toBe(action)
+    const given = action === 'mine' ? 'Дом с сервера' : 'Мой дом'
+    expect(archived?.discarded_doc_json).toContain(given)
+    if (action !== 'copy') return
+    const notes = await phone.rows(
+      "SELECT kind FROM attachments WHERE estimate_id = ? AND kind = 'audio'",
+      [resolution?.ok ? resolution.copyId : null],
+    )
+    expect(notes).toHaveLength(1)
+  })
+
+test('a choice on an outdated comparison changes nothing', async () => {
+  const phone = await clash('revision')
+  const older = { ...phone.conflict, serverRevision: 1 }
+  expect(await phone.choose('mine', older)).toMatchObject({ stale: true })
+  expect(await phone.core.getConflict?.(phone.id)).toEqual(phone.conflict)
+})
+
+test('a copy that cannot be written changes nothing', async () => {
+  const phone = await clash('revision')
+  vi.spyOn(phone.files, 'write').mockRejectedValue(new Error('Нет места'))
+  await expect(phone.choose('copy')).rejects.toThrow('Нет места')
+  expect(await phone.core.getConflict?.(phone.id)).toEqual(phone.conflict)
+  expect(await phone.rows('SELECT count(*) AS estimates FROM estimates')).toEqual([
+    { estimates: 1 },
+  ])
+})
+
+test('the comparison names attachments whose room the service no longer has', async () => {
+  const phone = await clash('revision')
+  const estimate = draftWith('Без кухни', { rooms: [] })
+  await phone.desk('PUT', `/${phone.id}`, { expectedRevision: 2, estimate })
+  await phone.core.sync.inbound.run()
+  const conflict = await phone.core.getConflict?.(phone.id)
+  expect(conflict?.message).toContain('вложения удалённых помещений (3)')
+  expect(conflict?.actions[1]?.label).toBe('Взять с сервера без этих вложений')
+  expect(conflict).toMatchObject({
+    local: { customerName: 'Мой дом', currency: 'RUB', rooms: [{ name: 'Кухня', areaM2: 12 }] },
+    server: { customerName: 'Без кухни', totalKopecks: 0, rooms: [] },
+  })
+})

@@ -1,0 +1,200 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import {
+  DEMO_MODULE,
+  draftWith,
+  type SignedInPhone,
+  signedInPhone,
+} from '../../../tests/signed-in-phone.ts'
+
+beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
+afterEach(() => vi.restoreAllMocks())
+
+const LIST = `GET /api/admin/estimates?module=${DEMO_MODULE}`
+
+const names = async ({ core }: SignedInPhone) => {
+  const { data } = await core.listEstimates(DEMO_MODULE)
+  return data.estimates?.map(({ customer }) => customer.name).sort()
+}
+const conflicts = ({ rows }: SignedInPhone) =>
+  rows('SELECT kind, server_revision AS revision FROM conflicts')
+
+/** A phone that has followed the service, with one estimate on both. */
+async function followingPhone() {
+  const phone = await signedInPhone()
+  const made = await phone.desk('POST', '', { estimate: draftWith('Дом') })
+  expect((await phone.core.sync.inbound.run()).kind).toBe('ok')
+  const { data } = await phone.core.loadEstimate(made.id)
+  if (!data.estimate) throw new Error(data.error)
+  const edit = (name: string, expectedRevision = 1) =>
+    phone.desk('PUT', `/${made.id}`, { expectedRevision, estimate: draftWith(name) })
+  phone.requests.length = 0
+  return { ...phone, id: made.id, open: data.estimate, edit }
+}
+
+const asList = (body: object) => Response.json(body)
+const brokenLists: [what: string, answer: () => Response][] = [
+  ['without estimates', () => asList({ latestSeq: 9, accessPolicyVersion: 1 })],
+  ['without a position', () => asList({ estimates: [] })],
+  ['with nameless estimates', () => asList({ estimates: [{}], latestSeq: 9 })],
+  ['that is cut short', () => new Response('{"estimates":[')],
+]
+for (const [what, answer] of brokenLists)
+  test(`a list ${what} deletes nothing`, async () => {
+    const phone = await followingPhone()
+    await phone.core.db.run('DELETE FROM sync_cursor')
+    phone.line.pass = async (request) =>
+      request.path.startsWith('/api/admin/estimates?') ? answer() : request.answer()
+    expect((await phone.core.sync.inbound.run()).kind).toBe('unreachable')
+    expect(await names(phone)).toEqual(['Дом'])
+  })
+
+test("others' changes arrive, and what the phone has not sent is never overwritten", async () => {
+  const phone = await followingPhone()
+  await phone.edit('Дом 2')
+  const second = await phone.desk('POST', '', { estimate: draftWith('Дача') })
+  const pass = await phone.core.sync.inbound.run()
+  expect(pass).toMatchObject({ kind: 'ok', counts: { applied: 2, conflict: 0 } })
+  expect(pass.changed?.sort()).toEqual([phone.id, second.id].sort())
+  expect(await names(phone)).toEqual(['Дача', 'Дом 2'])
+
+  const { data } = await phone.core.loadEstimate(phone.id)
+  await phone.save(draftWith('Мой дом'), data.estimate)
+  await phone.edit('Дом 3', 2)
+  expect((await phone.core.sync.inbound.run()).counts).toMatchObject({ applied: 0, conflict: 1 })
+  expect(await names(phone)).toEqual(['Дача', 'Мой дом'])
+  expect(await conflicts(phone)).toEqual([{ kind: 'revision', revision: 3 }])
+})
+
+test('the feed confirms a sending whose answer was lost, without asking for the estimate', async () => {
+  const phone = await followingPhone()
+  await phone.save(draftWith('Мой дом'), phone.open)
+  phone.line.pass = async (request) => {
+    const response = await request.answer()
+    if (request.method === 'PUT') throw new TypeError('Failed to fetch')
+    return response
+  }
+  await phone.core.sync.run()
+  phone.requests.length = 0
+  expect((await phone.core.sync.inbound.run()).counts?.own).toBe(1)
+  expect(phone.requests.filter((request) => request.includes(`${phone.id}`))).toHaveLength(1) // photos
+  expect(await phone.state(phone.id)).toBe('synced')
+})
+
+test('a deletion elsewhere takes the estimate along, unless something on the phone would go with it', async () => {
+  const phone = await followingPhone()
+  const blob = new Blob(['voice'], { type: 'audio/webm' })
+  await phone.core.addVoiceNote({ estimateId: phone.id, roomId: 'kitchen', blob })
+  const other = await phone.desk('POST', '', { estimate: draftWith('Дача') })
+  await phone.core.sync.inbound.run()
+  await phone.desk('DELETE', `/${phone.id}?expectedRevision=1`)
+  await phone.desk('DELETE', `/${other.id}?expectedRevision=1`)
+  await phone.core.sync.inbound.run()
+  expect(await names(phone)).toEqual(['Дом'])
+  expect(await conflicts(phone)).toEqual([{ kind: 'deleted_on_server', revision: 2 }])
+})
+
+test('an estimate comes back with the access to it', async () => {
+  const phone = await followingPhone()
+  const owner = phone.service.state.accounts.find(({ login }) => login === 'owner')
+  const module = phone.service.state.modules.find(({ key }) => key === DEMO_MODULE)
+  if (!owner || !module) throw new Error('The demo company is missing')
+  const change = (role: 'owner' | 'estimator') => {
+    owner.role = role
+    module.latestSeq += 1
+    module.changes = [] // the phone has to compare everything
+  }
+  change('estimator')
+  await phone.core.sync.inbound.run()
+  expect(await names(phone)).toEqual([])
+  change('owner')
+  expect((await phone.core.sync.inbound.run()).changed).toEqual([phone.id])
+  expect(await names(phone)).toEqual(['Дом'])
+})
+
+test('the first synchronisation asks once for all estimates', async () => {
+  const phone = await signedInPhone()
+  for (let count = 0; count < 5; count += 1)
+    await phone.desk('POST', '', { estimate: draftWith(`Дом ${count}`) })
+  const pass = await phone.core.sync.inbound.run()
+  expect(pass).toMatchObject({ kind: 'ok', counts: { applied: 5 } })
+  expect(phone.requests.filter((request) => request.startsWith('GET /api/admin'))).toEqual([LIST])
+  const [cursor] = await phone.rows('SELECT server_cursor FROM sync_cursor')
+  expect(Number(cursor?.server_cursor)).toBeGreaterThanOrEqual(5)
+})
+
+test("the service's photos come and go; a full phone says so and tries again", async () => {
+  const phone = await followingPhone()
+  const other = await signedInPhone({ service: phone.service })
+  await other.core.sync.inbound.run()
+  const photo = await other.addPhoto({ ...phone.open, id: phone.id })
+  await other.core.sync.run()
+
+  const write = vi.spyOn(phone.files, 'write').mockRejectedValueOnce(new Error('Нет места'))
+  expect(await phone.core.sync.inbound.run()).toMatchObject({
+    kind: 'storage',
+    message: expect.stringContaining('Нет места. Освободите место'),
+  })
+  expect(await phone.core.sync.inbound.run()).toMatchObject({ kind: 'ok', counts: { photos: 1 } })
+  expect(write).toHaveBeenCalledTimes(3)
+  expect([...phone.files.files.keys()].map((path) => path.split('/').at(-1))).toEqual([
+    `${photo}.jpg`,
+    `${photo}-thumb.jpg`,
+  ])
+
+  await phone.desk('DELETE', `/${phone.id}/rooms/kitchen/photos/${photo}`)
+  await phone.core.sync.inbound.run()
+  expect(phone.files.files.size).toBe(0)
+  expect(await phone.rows('SELECT id FROM attachments')).toEqual([])
+})
+
+test('a photo uploaded while the service is being asked stays', async () => {
+  const phone = await followingPhone()
+  await phone.addPhoto(phone.open)
+  await phone.core.db.run('UPDATE estimates SET photos_checked_revision = NULL')
+  phone.line.pass = async (request) => {
+    const response = await request.answer()
+    if (request.path === `/api/admin/estimates/${phone.id}`) await phone.core.sync.run()
+    return response
+  }
+  await phone.core.sync.inbound.run()
+  expect(await phone.rows('SELECT upload_state FROM attachments')).toEqual([
+    { upload_state: 'uploaded' },
+  ])
+})
+
+test('a conflict whose other side could not be had gets it at the next pass', async () => {
+  const phone = await followingPhone()
+  await phone.save(draftWith('Мой дом'), phone.open)
+  await phone.edit('Дом 2')
+  phone.line.pass = async (request) =>
+    request.method === 'GET' ? Response.json({}, { status: 503 }) : request.answer()
+  await phone.core.sync.run()
+  const actions = async () =>
+    (await phone.core.getConflict?.(phone.id))?.actions.map(({ action }) => action)
+  expect(await actions()).toEqual(['copy'])
+  phone.line.pass = ({ answer }) => answer()
+  await phone.core.sync.inbound.run()
+  expect(await actions()).toEqual(['mine', 'server', 'copy'])
+})
+
+test('work set aside by an update comes back once the service lists it', async () => {
+  const phone = await followingPhone()
+  await phone.addPhoto(phone.open)
+  const tables = ['estimates', 'attachments', 'outbox']
+  for (const table of tables) {
+    await phone.core.db.run(`INSERT INTO access_review_${table} SELECT * FROM ${table}`)
+    await phone.core.db.run(`DELETE FROM ${table}`)
+  }
+  await phone.core.db.run('DELETE FROM sync_cursor')
+  phone.line.pass = async (request) => {
+    const response = await request.answer()
+    if (!request.path.startsWith('/api/admin/estimates?')) return response
+    return Response.json({ ...(await response.json()), accessPolicyVersion: 0 })
+  }
+  expect((await phone.core.sync.inbound.run()).kind).toBe('waiting')
+  expect((await phone.core.sync.summary()).accessReview).toBe(1)
+  phone.line.pass = ({ answer }) => answer()
+  expect((await phone.core.sync.inbound.run()).changed).toEqual([phone.id])
+  expect((await phone.core.sync.run()).kind).toBe('ok')
+  expect(phone.service.state.estimates[0]?.media[0]?.photos).toHaveLength(1)
+})

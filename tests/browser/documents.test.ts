@@ -1,0 +1,118 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { openPage, PHONE, useSite } from './site.ts'
+
+const site = useSite()
+
+async function openAs(login: 'owner' | 'anna') {
+  const opened = await openPage(site, `${site.web}/index.html`, PHONE)
+  const data = { moduleKey: 'demo-taliven-nord', login, password: `demo-${login}` }
+  await opened.context.request.post(`${site.web}/api/module-login`, { data })
+  await opened.page.goto(`${site.web}/estimate.html`)
+  await opened.page.locator('.estimate-order-card').first().waitFor()
+  return opened
+}
+
+const customerName = (page: Page) => page.getByLabel('Название объекта или имя клиента')
+const status = (page: Page, text: string | RegExp) =>
+  page.locator('#save-status', { hasText: text }).waitFor({ state: 'attached' })
+
+test('what was typed right before the page closed is offered, and then stored', async () => {
+  const { page, context, errors } = await openAs('anna')
+  await page.getByRole('button', { name: '+ Новый замер' }).click()
+  await customerName(page).fill('Дом на Лесной')
+  await page.close()
+
+  const next = await context.newPage()
+  await next.goto(`${site.web}/estimate.html`)
+  await next.getByRole('button', { name: 'Восстановить' }).click()
+  expect(await customerName(next).inputValue()).toBe('Дом на Лесной')
+  await status(next, 'Сохранено · версия 1')
+  expect(await next.evaluate(() => Object.keys(localStorage).join())).not.toContain('draft')
+  const names = site.service.state.estimates.map(({ document }) => document.customer.name)
+  expect(names.filter((name) => name === 'Дом на Лесной')).toHaveLength(1)
+  expect(errors).toEqual([])
+})
+
+test('a room that comes back changed keeps the half-typed form and the caret', async () => {
+  const { page, errors } = await openAs('anna')
+  await page.locator('.estimate-order-open').first().click()
+  await page.route(/\/estimates\/[^/]+$/, async (route) => {
+    const response = await route.fetch()
+    const answer = await response.json()
+    answer.estimate.rooms[0].measurement.heightMm = 2611
+    await route.fulfill({ response, json: answer })
+  })
+  const cards = page.locator('.estimate-room')
+  await page.evaluate(() => {
+    const [first, second] = document.querySelectorAll<HTMLElement>('.estimate-room')
+    for (const card of [first, second]) if (card) card.dataset.former = 'yes'
+    window.KORVANT_ESTIMATE_MENU?.openRoom(first?.dataset.roomId ?? '')
+  })
+  const card = cards.first()
+  await card.getByText('Усложнить форму').click()
+  await card.locator('.estimate-room-cutouts > summary').click()
+  const field = card.locator('.estimate-room-cutouts input:visible').nth(1)
+  await field.fill('123')
+  await field.evaluate((input: HTMLInputElement) => input.setSelectionRange(1, 1))
+  await page.evaluate(() => {
+    const notes = document.querySelector<HTMLTextAreaElement>('#estimate-notes')
+    notes?.dispatchEvent(new Event('input')) // Any edit elsewhere starts the save.
+  })
+  await status(page, 'Сохранено')
+
+  expect(await cards.evaluateAll((all) => all.map((each) => each.dataset.former))).toEqual([
+    undefined,
+    ...Array((await cards.count()) - 1).fill('yes'),
+  ])
+  expect(await card.getByLabel(/^Высота потолка/).inputValue()).toBe('261,1')
+  expect(await field.inputValue()).toBe('123')
+  await page.keyboard.type('0')
+  expect(await field.inputValue()).toBe('1023')
+  expect(errors).toEqual([])
+})
+
+test('the order that was tapped last opens, whatever arrives first', async () => {
+  const { page, errors } = await openAs('owner')
+  const ids = await page
+    .locator('.estimate-order-card')
+    .evaluateAll((cards) => cards.map(({ dataset }) => dataset.id ?? ''))
+  const [slow, quick] = ids as [string, string]
+  await page.route(new RegExp(`/estimates/${slow}$`), async (route) => {
+    const response = await route.fetch()
+    await page.waitForURL(/estimate=/)
+    await route.fulfill({ response })
+  })
+  const late = page.waitForResponse(new RegExp(`/estimates/${slow}$`))
+  for (const id of [slow, quick])
+    await page.locator(`[data-id="${id}"] .estimate-order-open`).dispatchEvent('click')
+  await (await late).finished()
+  await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 50)))
+  expect(page.url()).toContain(`estimate=${quick}`)
+  expect(errors).toEqual([])
+})
+
+test('the next person finds an empty editor, and the input waits for who typed it', async () => {
+  const { page, context } = await openAs('anna')
+  await page.locator('.estimate-order-open').first().click()
+  await status(page, 'Открыто')
+  const address = page.url()
+  await page.route(/\/estimates\/[^/]+$/, (route) =>
+    route.request().method() === 'PUT' ? route.abort() : route.continue(),
+  )
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('customer'))
+  await customerName(page).fill('Только для Анны')
+  const signInAs = async (login: string) => {
+    const data = { moduleKey: 'demo-taliven-nord', login, password: `demo-${login}` }
+    await context.request.post(`${site.web}/api/module-login`, { data })
+  }
+  await signInAs('owner')
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+  await page.getByText('владелец компании').waitFor({ state: 'attached' })
+  expect(await customerName(page).inputValue()).toBe('')
+
+  await signInAs('anna')
+  await page.goto(address)
+  await page.getByRole('button', { name: 'Восстановить' }).click()
+  expect(await customerName(page).inputValue()).toBe('Только для Анны')
+})
