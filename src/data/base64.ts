@@ -1,4 +1,4 @@
-// Files travel between the page, the phone's store and the service as base64 texts.
+// Bytes as text: files travel between the page, the phone's store and the service as base64.
 
 const NOT_A_DATA_URL = 'Ожидался data URL.'
 const CHUNK_BYTES = 32_768
@@ -33,5 +33,9 @@ export function base64ToBytes(text: string): Uint8Array<ArrayBuffer> {
 /** 64 lower-case hexadecimal digits. */
 export async function sha256OfBase64(text: string): Promise<string> {
   const digest = await crypto.subtle.digest('SHA-256', base64ToBytes(text))
-  return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('')
+  return hexOf(new Uint8Array(digest))
+}
+
+export function hexOf(bytes: Uint8Array): string {
+  return Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('')
 }

@@ -1,5 +1,7 @@
 // Ids made on this device, unique without asking anybody.
 
+import { hexOf } from './base64.ts'
+
 export function localId(prefix: string): string {
   const source: Partial<Crypto> | undefined = globalThis.crypto
   return `${prefix}-${source?.randomUUID?.() ?? timedRandomText()}`
@@ -12,8 +14,7 @@ export function opId(): string {
 
 /** Old web views and pages on a plain HTTP address have no random UUIDs. */
 function timedRandomText(): string {
-  const hex = Array.from(randomBytes(10), (byte) => byte.toString(16).padStart(2, '0')).join('')
-  return `${Date.now().toString(36)}-${hex}`
+  return `${Date.now().toString(36)}-${hexOf(randomBytes(10))}`
 }
 
 function randomBytes(count: number): Uint8Array {

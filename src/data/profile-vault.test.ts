@@ -48,10 +48,11 @@ test('writes follow each other, and a read sees those asked for before it', asyn
 })
 
 test('a profile of another server is refused, a damaged text gives way to the next login', async () => {
-  const { vault, nord } = phone('{"version":2')
+  const damaged = '?{"refreshToken":"token"}'
+  const { vault, nord } = phone(damaged)
   await expect(nord.set(profile(SOUTH))).rejects.toThrow('Профиль другого сервера')
-  expect(vault.value).toBe('{"version":2')
-  await expect(nord.get()).rejects.toThrow()
+  expect(vault.value).toBe(damaged)
+  await expect(nord.get()).rejects.toThrow(/^[^"]+$/) // It goes to the console, and quotes nothing.
   await nord.set(profile(NORD))
   expect(await nord.get()).toEqual(profile(NORD))
 })

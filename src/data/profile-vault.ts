@@ -22,7 +22,10 @@ export interface TextVault {
   set(options: { value: string | null }): Promise<void>
 }
 
-const TEXT = { otherServer: 'Профиль другого сервера нельзя сохранить в текущем окружении.' }
+const TEXT = {
+  otherServer: 'Профиль другого сервера нельзя сохранить в текущем окружении.',
+  damaged: 'Запись входа повреждена.',
+}
 
 /** Shared by every vault of the page, since they all write the same text. */
 let tail: Promise<unknown> = Promise.resolve()
@@ -64,7 +67,12 @@ export function textVaultStore(vault: TextVault): VaultStore {
   return {
     async get() {
       const { value } = await vault.get()
-      return value ? JSON.parse(value) : null
+      try {
+        return value ? JSON.parse(value) : null
+      } catch {
+        // The parser's own message quotes the text, and the token with it.
+        throw new SyntaxError(TEXT.damaged)
+      }
     },
     set: (record) => vault.set({ value: record && JSON.stringify(record) }),
   }

@@ -1,5 +1,6 @@
 // One JSON request from a web page to the company's service, with the page's own session cookie.
 
+import { answerBody } from './answer-body.ts'
 import { apiUrl } from './data-source/index.ts'
 
 export interface ServiceAnswer<Data extends object = Record<string, unknown>> {
@@ -32,8 +33,9 @@ export async function requestService<Data extends object = Record<string, unknow
       credentials: 'same-origin',
       ...(body && { body: JSON.stringify(body) }),
     })
-    const data = await response.json().catch(() => null)
-    return { ok: response.ok, status: response.status, data: data ?? {} }
+    const data = (await answerBody(response)) as ServiceAnswer<Data>['data'] | null
+    // A guest network answers everything with its own sign-in page, and calls that a success.
+    return { ok: response.ok && data !== null, status: response.status, data: data ?? {} }
   } catch {
     return { ok: false, status: 0, data: {} }
   }

@@ -111,6 +111,29 @@ test('a side 1 cm off is corrected where the shape is held, and named where it i
   })
 })
 
+test('no length is accused where another one explains the misfit as well', () => {
+  const room = measuredRoom(
+    [
+      [0, 0],
+      [2400, 0],
+      [2400, 460],
+      [5600, 60],
+      [5240, -440],
+      [7300, -440],
+      [7300, -3200],
+      [1420, -3200],
+      [1420, -1100],
+      [0, -1100],
+    ],
+    [[2, 9]],
+    [1, 2, 6, 7, 8, 9, 10],
+  )
+  // A longer wall between p9 and p10 would do too, but the fit without it is slow to get there.
+  const answer = evaluate(room, setEdgeLength(room.record, 'p1', 'p2', 1350))
+  expect(answer).toMatchObject({ status: 'conflict', conflictPointId: 'p4' })
+  expect(answer).not.toHaveProperty('suspect')
+})
+
 test('a marked corner drawn almost straight stops the walk only where it is needed', () => {
   const flat: Place[] = [
     [0, 0],

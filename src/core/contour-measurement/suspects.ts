@@ -18,6 +18,9 @@ const ANGLE_FIT_LIMIT_DEG = 1.5
 const PACE_STEPS = 5
 const PACE_MARGIN = 3
 
+/** With no more measurements than this the search is short enough to let every fit run its course. */
+const SHORT_SEARCH = 30
+
 /** More than a room with all its sides, angles and diagonals; damaged records may hold thousands. */
 const MAX_TRIALS = 300
 
@@ -50,7 +53,8 @@ export function findSuspectMeasurement(
     const others = constraints.filter((other) => other !== constraint)
     const remaining = withoutConstraint(unknowns, index)
     const costToBeat = Math.min(...candidates.map(ambiguousBelow))
-    const giveUp = watchPace(others, costToBeat, failedFit.cost)
+    const giveUp =
+      constraints.length > SHORT_SEARCH ? watchPace(others, costToBeat, failedFit.cost) : undefined
     const fit = settle(failedFit.points, others, remaining, giveUp)
     if (!fitWithinLimits(fit, others) || !findVariances(remaining, fit.matrix)) continue
     candidates.push({ constraint, expected: valueAt(fit.points, constraint), cost: fit.cost })

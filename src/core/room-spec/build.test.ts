@@ -204,6 +204,10 @@ describe('the first fault is the answer', () => {
       room({ obstacles: [obstacle({ xMm: 1e300, widthMm: 1e300 })] }),
     ],
     [
+      'Препятствие «b» выходит за пределы помещения.',
+      room({ obstacles: [obstacle({ yMm: -1e300, rotationDeg: 45 })] }),
+    ],
+    [
       'Препятствие «b» выше потолка (над ним потолок 2.50 м).',
       room({ ceilingZones: [LOW_CORNER], obstacles: [obstacle({ yMm: 1100, heightMm: 2600 })] }),
     ],

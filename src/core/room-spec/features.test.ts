@@ -148,4 +148,8 @@ test('a list far beyond the limits is answered at once', () => {
   expect(validateRoomFeatures({ measurement, ceilingZones: many(100_000, ZONE) }).error).toBe(
     'Уровни потолка: не больше 12 в одном помещении.',
   )
+  const rounds = Array.from({ length: 50_000 }, (_, index) => ({ vertexId: 'ABCD'[index % 4] }))
+  expect(validateRoomFeatures({ measurement, ...zone({ boundary: rounds }) }).error).toBe(
+    'Уровень потолка «z»: в границе не больше 16 точек.',
+  )
 })

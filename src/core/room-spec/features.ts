@@ -12,6 +12,7 @@ import {
   isInteger,
   isNotNegativeInteger,
   isOneOf,
+  isText,
   namedLabel,
   numberedLabel,
   OBSTACLE_TYPES,
@@ -107,7 +108,12 @@ function crowdedList(lists: Stored): string | null {
     const list = lists[kind]
     return Array.isArray(list) && list.length > ROOM_FEATURE_LIMITS[kind]
   })
-  return crowded ? TEXT.tooMany(crowded) : null
+  if (crowded) return TEXT.tooMany(crowded)
+  const levels = Array.isArray(lists.ceilingZones) ? lists.ceilingZones.map(asStored) : []
+  for (const { id, boundary } of levels)
+    if (isText(id) && Array.isArray(boundary) && boundary.length > ROOM_FEATURE_LIMITS.zonePoints)
+      return `${namedLabel('ceilingZones', id)}: ${TEXT.longBoundary}`
+  return null
 }
 
 function readRecords(lists: Stored, kind: FeatureKind): Checked<Stored[]> {

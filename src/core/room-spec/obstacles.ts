@@ -10,7 +10,16 @@ import {
   readEach,
   readObstacleBox,
 } from './feature-rules.ts'
-import { asZone, EPS, type Polygon, partInside, signedArea, splitByConvex } from './polygons.ts'
+import {
+  asZone,
+  boxesOverlap,
+  boxOf,
+  EPS,
+  type Polygon,
+  partInside,
+  signedArea,
+  splitByConvex,
+} from './polygons.ts'
 import type { Checked, PlanPoint, SpecObstacle } from './types.ts'
 import type { Level } from './zones.ts'
 
@@ -78,6 +87,8 @@ function obstacleCorners({ x, z, width, depth, rotation }: Footprint): PlanPoint
 
 /** By area: all four corners may stand in the room while a wall runs through the middle. */
 function isInsideRoom(corners: Polygon, outline: Polygon): boolean {
+  // Absurdly far away the corners fall together, and a footprint without area would fit anywhere.
+  if (!boxesOverlap(boxOf(corners), boxOf(outline))) return false
   const inside = partInside(outline, asZone(corners)) ?? []
   const outsideM2 = Math.abs(signedArea(corners)) - Math.abs(signedArea(inside))
   return outsideM2 <= MAX_OUTSIDE_M2

@@ -17,6 +17,8 @@ test('needless points go: repeats, straight runs and spikes', () => {
   expect(dedupe([a, a, at(0.5, 0), b, at(3, 0), b, c, at(0.7, 1), at(0.2, 1), d, a])).toEqual(
     SQUARE,
   )
+  // Clipping leaves the two sides of a spike a rounding error apart.
+  expect(dedupe([a, b, at(3, -1), at(1, 5e-10), c, d])).toEqual(SQUARE)
 })
 
 test('a wall is cut where a level touches it, but not at its own ends', () => {

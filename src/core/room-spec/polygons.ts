@@ -199,11 +199,12 @@ export function dedupe(polygon: Polygon): PlanPoint[] {
     const after = ahead.at(-1) ?? passed[0]
     if (!point || !before || !after) break
     const width = dist(before, after)
-    if (Math.abs(cross(before, after, point)) > STRAIGHT * Math.max(1, width)) {
+    const isSpike = width <= SAME_POINT
+    if (!isSpike && Math.abs(cross(before, after, point)) > STRAIGHT * Math.max(1, width)) {
       passed.push(point)
       continue
     }
-    if (width <= SAME_POINT && ahead.pop() === undefined) passed.shift()
+    if (isSpike && ahead.pop() === undefined) passed.shift()
     // The neighbours now meet each other, so they are asked again: the one before at once, and
     // after the last point of the ring everything from the first.
     for (let again = ahead.length === 0 ? passed.length : 1; again > 0; again--) {

@@ -1,6 +1,7 @@
 // Room points that a person can also find on a photo: corners, ends of openings, seams between
 // ceilings. Their ids rest on lasting ids, so they stay when the contour gains or loses a corner.
 
+import { isText } from './feature-rules.ts'
 import { pointOnWall, roomOutline } from './outline.ts'
 import { dist, distanceToBoundary, EPS, type Polygon, pointInPolygon } from './polygons.ts'
 import type {
@@ -41,7 +42,7 @@ export function referencePoints(spec: RoomSpec): ReferencePoint[] {
 export function resolveReferencePoint(spec: RoomSpec, targetId: unknown): ReferencePoint | null {
   const points = referencePoints(spec)
   const find = (id: unknown) => points.find((point) => point.id === id) ?? null
-  const [, kind, place] = CORNER_BY_PLACE.exec(String(targetId ?? '')) ?? []
+  const [, kind, place] = CORNER_BY_PLACE.exec(isText(targetId) ? targetId : '') ?? []
   const vertex = place === undefined ? undefined : spec.vertices[Number(place)]
   return find(targetId) ?? (vertex ? find(`${kind}:${vertex.id}`) : null)
 }

@@ -99,3 +99,9 @@ test('no answer and an answer that is no JSON are ordinary results', async () =>
   expect(await source.listEstimates('m')).toEqual({ ok: false, status: 502, data: {} })
   await expect(source.getCompany('m')).rejects.toThrow('Модуль не найден.')
 })
+
+test('an answer that breaks off is no connection, not an empty order list', async () => {
+  const broken = () => new ReadableStream({ start: (body) => body.error(new TypeError('cut')) })
+  vi.stubGlobal('fetch', async () => new Response(broken()))
+  expect(await createWebDataSource().listEstimates('m')).toMatchObject({ ok: false, status: 0 })
+})

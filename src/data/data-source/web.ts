@@ -1,5 +1,6 @@
 // The data source of a browser on the company's service: every operation is one request.
 
+import { answerBody } from '../answer-body.ts'
 import { apiUrl } from './api-url.ts'
 import type { AuthHeaders, DataSource, ModuleRecord, SourceResult } from './contract.ts'
 
@@ -36,12 +37,9 @@ async function getCompany(
   { authHeaders }: { authHeaders?: AuthHeaders } = {},
 ): Promise<ModuleRecord> {
   const path = `/api/modules/${encodeURIComponent(moduleKey)}`
-  const response = await send(path, authHeaders).catch((cause) => {
-    throw new Error(TEXT.noConnection, { cause }) // The browser's own sentence is English.
-  })
-  const record = await bodyOf(response)
-  if (!response.ok) throw new Error(String(record.error || TEXT.noModule))
-  return record as unknown as ModuleRecord
+  const { ok, data } = await request<ModuleRecord>(path, authHeaders)
+  if (!ok) throw new Error(String(data.error || TEXT.noModule))
+  return data as ModuleRecord
 }
 
 function estimatePath(id: string): string {
@@ -53,9 +51,10 @@ async function request<Data extends object>(
   authHeaders?: AuthHeaders,
   options?: RequestInit,
 ): Promise<SourceResult<Data>> {
-  let response: Response
   try {
-    response = await send(path, authHeaders, options)
+    const response = await send(path, authHeaders, options)
+    const data = ((await answerBody(response)) ?? {}) as SourceResult<Data>['data']
+    return { ok: response.ok, status: response.status, data }
   } catch {
     return {
       ok: false,
@@ -63,8 +62,6 @@ async function request<Data extends object>(
       data: { error: TEXT.noConnection } as SourceResult<Data>['data'],
     }
   }
-  const data = (await bodyOf(response)) as SourceResult<Data>['data']
-  return { ok: response.ok, status: response.status, data }
 }
 
 function send(path: string, authHeaders?: AuthHeaders, options?: RequestInit): Promise<Response> {
@@ -73,13 +70,4 @@ function send(path: string, authHeaders?: AuthHeaders, options?: RequestInit): P
     ...(authHeaders && { headers: authHeaders() }),
     ...options,
   })
-}
-
-/** An answer that is no JSON, such as a proxy's error page, counts as an empty record. */
-async function bodyOf(response: Response): Promise<Record<string, unknown>> {
-  try {
-    return (await response.json()) ?? {}
-  } catch {
-    return {}
-  }
 }

@@ -1,6 +1,7 @@
 // The employee's profile in memory and in the vault. Changes follow each other: a price list saved
 // during a renewal would otherwise write the spent token back and sign the employee out.
 
+import { hexOf } from '../base64.ts'
 import { type ProfileStore, SessionError, type StoredProfile } from './types.ts'
 
 const TEXT = { signedOut: 'Нужен вход.' }
@@ -89,8 +90,4 @@ export async function scopeKeyOf(
   const account = JSON.stringify([new URL(apiBase).origin, userId, moduleKey])
   const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(account))
   return `account_${hexOf(new Uint8Array(digest))}`
-}
-
-export function hexOf(bytes: Uint8Array): string {
-  return Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('')
 }

@@ -1,8 +1,9 @@
 // Renewing the login. Plain: the refresh token is spent once it is sent, so a lost answer ends the
 // login. Repeatable: the phone's secret lets the service give the same answer again.
 
+import { hexOf } from '../base64.ts'
 import { type Line, signInCall } from './exchange.ts'
-import { hexOf, type ProfileKeeper } from './profile-keeper.ts'
+import type { ProfileKeeper } from './profile-keeper.ts'
 import { SessionError, type StoredProfile } from './types.ts'
 
 /** The service refused the request itself, without using the token. */

@@ -54,9 +54,14 @@ export function parseStoredDocument(docJson: string): Fields {
 export function storedDocumentProblem({ currency, commonItems, rooms }: Fields): string | null {
   if (!estimateCalculation.validEstimateCurrency(currency ?? 'RUB')) return TEXT.badCurrency
   if (commonItems !== undefined && !isRecordList(commonItems)) return TEXT.badCommonItems
-  if (!isRecordList(rooms)) return TEXT.badRooms
-  const damaged = rooms.find(({ items }) => items !== undefined && !isRecordList(items))
-  return damaged ? TEXT.badRoomItems(String(damaged.name || damaged.id || '?')) : null
+  if (!Array.isArray(rooms)) return TEXT.badRooms
+  for (const room of rooms) {
+    if (!isPlainRecord(room)) return TEXT.badRooms
+    const { id, name, items } = room
+    if (items !== undefined && !isRecordList(items))
+      return TEXT.badRoomItems(String(name || id || '?'))
+  }
+  return null
 }
 
 /** Documents of earlier versions may lack a list that is empty. */

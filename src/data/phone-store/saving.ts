@@ -5,7 +5,12 @@ import * as estimateCalculation from '../../core/estimate-calculation/index.ts'
 import { unnamedItemError } from '../../core/estimate-model/index.ts'
 import type { EstimateDraft } from '../../core/estimate-model/types.ts'
 import type { SaveRequest } from '../data-source/contract.ts'
-import { queueEstimateUpsert, recordConflict, refreshSyncState } from '../sync/outbox.ts'
+import {
+  isLocalVersionSynced,
+  queueEstimateUpsert,
+  recordConflict,
+  refreshSyncState,
+} from '../sync/outbox.ts'
 import { answered, guarded, refused, type StoreContext } from './context.ts'
 import { storedDocumentText, toStoredEstimate } from './documents.ts'
 import { IS_PHONE_ONLY } from './local-only.ts'
@@ -100,7 +105,8 @@ async function storeDraft(store: StoreContext, draft: DraftToStore): Promise<Sto
       estimateId: row.id,
       opId: STALE_EDITOR,
       kind: 'revision',
-      server: replaced,
+      // Chosen later, it still has to be sent.
+      server: replaced && !isLocalVersionSynced(row) ? { ...replaced, unsent: true } : replaced,
       serverRevision: row.server_revision,
       message: TEXT.changedMeanwhile,
       now: store.now,
@@ -111,12 +117,9 @@ async function storeDraft(store: StoreContext, draft: DraftToStore): Promise<Sto
 
 /** All but the document: it is large, and a save brings a new one. */
 const ROW_COLUMNS = `id, module_key, local_revision, created_at, updated_at, deleted_at,
-  server_revision, sync_state, server_number`
+  server_revision, synced_local_version, sync_state, server_number`
 
-type KnownRow = Omit<
-  EstimateRow,
-  'doc_json' | 'customer_name' | 'synced_local_version' | 'photos_checked_revision'
->
+type KnownRow = Omit<EstimateRow, 'doc_json' | 'customer_name' | 'photos_checked_revision'>
 type FoundRow = KnownRow & { phone_only: number }
 type SavedRow = KnownRow & Pick<EstimateRow, 'doc_json'>
 
@@ -146,6 +149,7 @@ async function insertNew(store: StoreContext, draft: DraftToStore): Promise<Stor
     updated_at: time,
     deleted_at: null,
     server_revision: null,
+    synced_local_version: 0,
     sync_state: 'local',
     server_number: null,
   }

@@ -88,6 +88,27 @@ for (const [kind, action, deleted, expected] of choices)
     expect(notes).toHaveLength(1)
   })
 
+for (const when of ['waits', 'is on its way'])
+  test(`taking back a version whose sending ${when} leaves both sides with it`, async () => {
+    const phone = await clash('revision')
+    const { data } = await phone.core.loadEstimate(phone.id)
+    await phone.choose('mine')
+    // Typed before the choice reached the page.
+    const saveFromOlder = () => phone.save(draftWith('Мой дом 2'), data.estimate)
+    if (when === 'waits') await saveFromOlder()
+    phone.line.pass = async (request) => {
+      if (request.method === 'PUT' && when !== 'waits') await saveFromOlder()
+      return request.answer()
+    }
+    await phone.core.sync.run()
+    phone.line.pass = ({ answer }) => answer()
+    const conflict = await phone.core.getConflict?.(phone.id)
+    expect(conflict?.server?.customerName).toBe('Мой дом')
+    expect(await phone.choose('server', conflict ?? undefined)).toMatchObject({ ok: true })
+    expect(await onService(phone)).toEqual([['Мой дом', 2]])
+    expect(await phone.state(phone.id)).toBe('synced')
+  })
+
 test('a choice on an outdated comparison changes nothing', async () => {
   const phone = await clash('revision')
   const older = { ...phone.conflict, serverRevision: 1 }

@@ -104,6 +104,25 @@ test('a confirmation counts once, and only for the delivery that it answers', as
   expect(await confirm('op-1')).toBe(false)
 })
 
+test('of all documents sent, the queue keeps the last one only', async () => {
+  const { db, save, photo, rows } = await openOutbox()
+  await queuePhotoUpload(db, photo())
+  for (const version of [1, 2, 3]) {
+    await save(version)
+    const opId = `op-${version + 1}`
+    await db.run('UPDATE outbox SET payload_json = ? WHERE op_id = ?', [`{"v":${version}}`, opId])
+    await startSending(db, opId)
+    await markOpApplied(db, { op_id: opId }, { revision: version, now })
+  }
+  const payloads = await rows('SELECT payload_json FROM outbox ORDER BY seq')
+  expect(payloads.map(({ payload_json }) => payload_json)).toEqual([
+    expect.stringContaining('"photoId":"p"'),
+    null,
+    null,
+    '{"v":3}',
+  ])
+})
+
 const photoConfirmations: [confirmed: number, stored: number][] = [
   [6, 6], // one ahead: the photo itself
   [7, 5], // two ahead: somebody else's edit is still to come

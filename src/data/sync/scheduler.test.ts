@@ -106,6 +106,19 @@ test('without a login nothing is sent, and no timer asks again', async () => {
   expect(delays()).toEqual([])
 })
 
+test('a save made while the phone finds that nothing waits is not forgotten', async () => {
+  const { state, check, delays, sync, save } = scheduler()
+  Object.assign(state, { isPending: true, isReachable: false })
+  await check()
+  sync.hasPending = async () => {
+    sync.hasPending = async () => true
+    save()
+    return false
+  }
+  await check()
+  await vi.waitFor(() => expect(delays()).toEqual([15_000]))
+})
+
 test('several saves in a row lead to one sending, soon after the last', async () => {
   const { save, timers, sync, inbound } = scheduler()
   for (let count = 0; count < 10; count += 1) save()

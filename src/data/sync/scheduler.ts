@@ -50,6 +50,7 @@ export function createSyncScheduler(options: SyncSchedulerOptions): SyncSchedule
 
   let retryTimer: Timer | null = null
   let saveTimer: Timer | null = null
+  let scheduleTicket = 0
   let failedPings = 0
   let running: Promise<SyncPassResult> | null = null
   let rerun: 'none' | 'plain' | 'forced' = 'none'
@@ -66,8 +67,11 @@ export function createSyncScheduler(options: SyncSchedulerOptions): SyncSchedule
   }
 
   async function scheduleNextCheck() {
-    const dueAt = await nextCheckAt()
     stopRetryTimer()
+    scheduleTicket += 1
+    const ticket = scheduleTicket
+    const dueAt = await nextCheckAt()
+    if (ticket !== scheduleTicket) return // a save came in meanwhile, and asked anew
     if (dueAt === null || isDetached) return
     const delayMs = Math.min(LONGEST_WAIT_MS, Math.max(SHORTEST_WAIT_MS, dueAt - now()))
     retryTimer = setTimer(() => {
@@ -117,20 +121,22 @@ export function createSyncScheduler(options: SyncSchedulerOptions): SyncSchedule
       if (rerun !== 'forced') rerun = force ? 'forced' : 'plain'
       return running
     }
-    running = runPasses(force).finally(() => {
-      running = null
-    })
+    running = runPasses(force)
     return running
   }
 
   async function runPasses(force: boolean): Promise<SyncPassResult> {
-    let result = await runPass(force)
-    while (rerun !== 'none') {
-      const isForced = rerun === 'forced'
-      rerun = 'none'
-      result = await runPass(isForced)
+    try {
+      let result = await runPass(force)
+      while (rerun !== 'none') {
+        const isForced = rerun === 'forced'
+        rerun = 'none'
+        result = await runPass(isForced)
+      }
+      return result
+    } finally {
+      running = null // at once: a request between the last pass and this would be lost
     }
-    return result
   }
 
   /** For callers that wait for nothing; the result reaches everybody through the engine. */

@@ -50,11 +50,12 @@ export function readConflict(db: DatabaseAdapter, estimateId: string): Promise<C
   return selectRow(db, 'SELECT * FROM conflicts WHERE estimate_id = ?', [estimateId])
 }
 
-/** An earlier stored document stands there as it is; a record of the service is brought to its form. */
+/** A document that the phone had stored stands there as it is; the service's is brought to its form. */
 export function serverDocumentOf({ server_doc_json }: ConflictRow): Fields | null {
   const stored = readRecord(server_doc_json)
   if (!stored) return null
-  return 'revision' in stored || 'id' in stored ? localDocFromServer(stored) : stored
+  const isRecord = ['revision', 'id', 'unsent'].some((field) => field in stored)
+  return isRecord ? localDocFromServer(stored) : stored
 }
 
 export async function describeConflict(

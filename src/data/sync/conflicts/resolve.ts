@@ -11,7 +11,7 @@ import type {
   DatabaseAdapter,
   EstimateRow,
 } from '../../phone-store/types.ts'
-import { type Clock, type Fields, timeText } from '../../phone-store/values.ts'
+import { type Clock, type Fields, readRecord, timeText } from '../../phone-store/values.ts'
 import {
   queueEstimateDelete,
   queueEstimateUpsert,
@@ -56,6 +56,8 @@ interface Choice {
   estimate: EstimateRow
   /** Null when the service deleted the estimate. */
   server: Fields | null
+  /** The conflict's, unless the phone's own deliveries have gone beyond it since. */
+  revision: number
   time: string
 }
 
@@ -81,7 +83,8 @@ export async function resolveConflict(
   if (!isDeletedThere && (!server || !Number.isInteger(server_revision)))
     return { error: TEXT.noServerVersion }
 
-  const choice: Choice = { conflict, estimate, server, time: timeText(work.now) }
+  const revision = Math.max(server_revision ?? 0, estimate.server_revision ?? 0)
+  const choice: Choice = { conflict, estimate, server, revision, time: timeText(work.now) }
   await cancelRows(work, estimateId, {
     ops: ['estimate.upsert', 'estimate.delete'],
     states: ['queued', 'conflict'],
@@ -122,12 +125,12 @@ async function carryOut(
 }
 
 /** The next delivery expects the revision that was shown, and so replaces exactly that version. */
-async function keepMine(work: ConflictWork, { conflict, estimate, time }: Choice) {
+async function keepMine(work: ConflictWork, { conflict, estimate, revision, time }: Choice) {
   const { db, idGen, now } = work
   const { id: estimateId, module_key: moduleKey } = estimate
   const localVersion = estimate.local_revision + 1
   await db.run('UPDATE estimates SET server_revision = ?, local_revision = ? WHERE id = ?', [
-    conflict.server_revision,
+    revision,
     localVersion,
     estimateId,
   ])
@@ -145,8 +148,9 @@ async function keepMine(work: ConflictWork, { conflict, estimate, time }: Choice
   await queueEstimateDelete(db, operation)
 }
 
-async function adoptServer(work: ConflictWork, { conflict, estimate, server, time }: Choice) {
-  const { db } = work
+async function adoptServer(work: ConflictWork, choice: Choice) {
+  const { db, idGen, now } = work
+  const { conflict, estimate, server, revision, time } = choice
   if (!server) {
     await db.run('UPDATE estimates SET deleted_at = ?, updated_at = ? WHERE id = ?', [
       time,
@@ -159,12 +163,18 @@ async function adoptServer(work: ConflictWork, { conflict, estimate, server, tim
     })
     return
   }
+  // An editor with an older version may have replaced what the service has never seen.
+  const isUnsent = readRecord(conflict.server_doc_json)?.unsent === true
   await db.run(
     `UPDATE estimates SET doc_json = ?, customer_name = ?, local_revision = local_revision + 1,
-       synced_local_version = local_revision + 1, server_revision = ?, deleted_at = NULL,
-       updated_at = ? WHERE id = ?`,
-    [JSON.stringify(server), customerNameOf(server), conflict.server_revision, time, estimate.id],
+       synced_local_version = ${isUnsent ? 'synced_local_version' : 'local_revision + 1'},
+       server_revision = ?, deleted_at = NULL, updated_at = ? WHERE id = ?`,
+    [JSON.stringify(server), customerNameOf(server), revision, time, estimate.id],
   )
+  if (!isUnsent) return
+  const { id: estimateId, module_key: moduleKey } = estimate
+  const localVersion = estimate.local_revision + 1
+  await queueEstimateUpsert(db, { estimateId, moduleKey, localVersion, opId: idGen('op'), now })
 }
 
 async function cancelRows(

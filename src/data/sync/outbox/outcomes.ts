@@ -53,9 +53,25 @@ export async function markOpApplied(
       [revision as number, row.local_version ?? 0, row.estimate_id],
     )
   }
-  if (row.op === 'estimate.upsert') await queuePhotosAgain(db, row.estimate_id, { now, newOpId })
+  if (row.op === 'estimate.upsert') {
+    await dropOlderDocuments(db, row)
+    await queuePhotosAgain(db, row.estimate_id, { now, newOpId })
+  }
   await refreshSyncState(db, row.estimate_id)
   return true
+}
+
+/**
+ * Every save carries the whole document, a hundred times while one flat is measured. The rows stay as
+ * history; with their documents they would take a gigabyte a year.
+ */
+async function dropOlderDocuments(db: DatabaseAdapter, row: SendingRow): Promise<void> {
+  await db.run(
+    `UPDATE outbox SET payload_json = NULL
+     WHERE estimate_id = ? AND state NOT IN ('queued', 'sending') AND seq < ?
+       AND op = 'estimate.upsert' AND payload_json IS NOT NULL`,
+    [row.estimate_id, row.seq],
+  )
 }
 
 /**
