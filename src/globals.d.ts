@@ -39,8 +39,8 @@ declare global {
     KORVANT_COMPANY_NAV?: { open(): void; back(): boolean; closeAll(): void }
 
     // The phone's native side (platform/host and platform/phone-shell stand in for it).
-    /** Answers whether a step back was used. */
-    KORVANT_HANDLE_BACK?: () => boolean
+    /** Only while a 3D frame covers the page: it takes every step back and answers nothing. */
+    KORVANT_HANDLE_BACK?: () => unknown
     KORVANT_TAKE_PHOTO?: () => Promise<Blob>
     KORVANT_CAPTURE_ROOM?: (request: Record<string, unknown>) => Promise<unknown>
     KORVANT_3D_HOST?: { notifyAiState?(): void; close?(): void }

@@ -18,6 +18,20 @@ export interface CompanyScreenOptions {
   beforeOpen?(): Promise<boolean>
 }
 
+/** The page may have to save an estimate first; a second tap meanwhile opens no second screen. */
+export function openOnTap(row: HTMLElement, open: () => Promise<void>) {
+  let isOpening = false
+  row.addEventListener('click', async () => {
+    if (isOpening) return
+    isOpening = true
+    try {
+      await open()
+    } finally {
+      isOpening = false
+    }
+  })
+}
+
 export const jsonHeaders = { 'Content-Type': 'application/json' }
 
 export const messageOf = (error: unknown) =>

@@ -3,7 +3,7 @@
 import { blobToBase64 } from '../data/base64.ts'
 import type { CompanyProfile } from '../data/data-source/contract.ts'
 import { accountRow, type CompanyScreen, createCompanyScreen } from './company-navigation/index.ts'
-import { type CompanyScreenOptions, jsonHeaders, messageOf } from './company-options.ts'
+import { type CompanyScreenOptions, jsonHeaders, messageOf, openOnTap } from './company-options.ts'
 import { mountCompanyTeam } from './company-team.ts'
 import { el } from './dom.ts'
 
@@ -54,7 +54,7 @@ export function mountCompanyCabinet(options: CompanyCabinetOptions) {
     if (row.hidden) screen?.close()
   }
 
-  row.addEventListener('click', async () => {
+  openOnTap(row, async () => {
     if (!isOwner() || !(await beforeOpen()) || !isOwner()) return
     screen?.remove()
     screen = createProfileScreen(options)

@@ -1,7 +1,7 @@
 // The staff screen: who works for the company, closing an access, and links that invite.
 
 import { accountRow, type CompanyScreen, createCompanyScreen } from './company-navigation/index.ts'
-import { type CompanyScreenOptions, messageOf } from './company-options.ts'
+import { type CompanyScreenOptions, messageOf, openOnTap } from './company-options.ts'
 import { el } from './dom.ts'
 
 export interface TeamMember {
@@ -82,7 +82,7 @@ export function mountCompanyTeam(options: CompanyScreenOptions) {
     opened.show()
   }
 
-  row.addEventListener('click', () => void open())
+  openOnTap(row, open)
   refresh()
   return {
     refresh,

@@ -232,17 +232,13 @@ function createCalendar(options: CalendarOptions) {
 function dayCell(date: string, focused: string, { value, today, choose }: CalendarOptions) {
   const day = parseCalendarDate(date)
   if (!day) return el('span')
-  const isOutside = date.slice(0, 7) !== focused.slice(0, 7)
-  const cell = el('button', {
-    type: 'button',
-    className: `russian-calendar-day${isOutside ? ' is-outside' : ''}`,
-    textContent: String(day.getDate()),
-    ariaLabel: calendarCaption(date),
-    ariaPressed: String(date === value),
-    tabIndex: date === focused ? 0 : -1,
-    dataset: { date },
-  })
+  const cell = actionButton(String(day.getDate()), () => choose(date))
+  cell.classList.add('russian-calendar-day')
+  cell.classList.toggle('is-outside', date.slice(0, 7) !== focused.slice(0, 7))
+  cell.dataset.date = date
+  cell.ariaLabel = calendarCaption(date)
+  cell.ariaPressed = String(date === value)
   if (date === today) cell.ariaCurrent = 'date'
-  cell.addEventListener('click', () => choose(date))
+  cell.tabIndex = date === focused ? 0 : -1
   return cell
 }

@@ -3,6 +3,7 @@
 import type { CompanyTheme, ModuleRecord } from '../../data/data-source/contract.ts'
 import { updateAccountSummary } from '../../widgets/company-navigation/index.ts'
 import { el } from '../../widgets/dom.ts'
+import { setAddressParameter } from './address.ts'
 import { renderCommonMenu } from './editor.ts'
 import { byId, setSaveStatus } from './elements.ts'
 import { recomputeAndRender } from './recount.ts'
@@ -12,6 +13,7 @@ import { OFFLINE_TEST_SAVE_STATUS } from './saving.ts'
 import { accountUser, authHeaders, signedInAs } from './session.ts'
 import { state } from './state.ts'
 import { showOfflineTestBanner } from './status.ts'
+import { updateDiscountPreview } from './totals.ts'
 
 const TEXT = {
   closed: 'Не удалось открыть «Замер и смету»',
@@ -78,13 +80,19 @@ export function showAccessScreen(heading: string, paragraphs: string[], buttonId
     id: buttonId,
     className: 'text-button',
     textContent: TEXT.again,
-    onclick: () => location.reload(),
+    onclick: startAgain,
   })
   const texts = paragraphs.map((text) => el('p', {}, text))
   const access = byId('estimate-access')
   access.replaceChildren(el('h2', {}, heading), ...texts, retry)
   access.classList.remove('is-hidden')
   byId('estimate-workspace').classList.add('is-hidden')
+}
+
+function startAgain() {
+  // The first empty estimate has taken the linked one out of the address.
+  if (state.estimateIdFromLink) setAddressParameter('estimate', state.estimateIdFromLink)
+  location.reload()
 }
 
 function applyCompany(company: ModuleRecord) {
@@ -143,6 +151,7 @@ function takeCurrencyIfUntouched() {
   if (!draft || id !== null || hasUnsaved || draft.rooms.length || draft.commonItems.length) return
   if (draft.currency === companyCurrency) return
   draft.currency = companyCurrency
+  updateDiscountPreview() // Its captions name the currency.
   recomputeAndRender()
 }
 

@@ -14,11 +14,12 @@ const TEXT = {
   resolved: 'Конфликт решён.',
 }
 
-let isOpen = false
+/** The estimate whose panel was found last. */
+let inConflict: string | null = null
 let lastTicket = 0
 
 /** The phone's version of the open estimate differs from the service's; a PDF must say so. */
-export const isSyncConflictOpen = () => isOpen
+export const isSyncConflictOpen = () => state.id !== null && state.id === inConflict
 
 export async function refreshConflictPanel(): Promise<void> {
   const { dataSource, id } = state
@@ -27,7 +28,6 @@ export async function refreshConflictPanel(): Promise<void> {
   const ticket = lastTicket
   if (id === null) {
     for (const panel of document.querySelectorAll('.estimate-conflict-panel')) panel.remove()
-    isOpen = false
     return
   }
   const panel = await dataSource.mountConflictPanel({
@@ -37,7 +37,7 @@ export async function refreshConflictPanel(): Promise<void> {
     onResolved: (result) => showResolved(id, result),
   })
   if (id !== state.id) panel?.remove()
-  else if (ticket === lastTicket) isOpen = panel !== null
+  else if (ticket === lastTicket) inConflict = panel && id
 }
 
 /** False keeps both versions as they are. */
@@ -52,7 +52,7 @@ async function showResolved(
   id: string,
   { deleted, copyId }: Extract<ConflictResolution, { ok: true }>,
 ) {
-  isOpen = false
+  inConflict = null
   // Whoever went on to another estimate meanwhile keeps it.
   if (state.id !== id) return loadEstimatesList()
   if (deleted) {

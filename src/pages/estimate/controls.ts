@@ -13,7 +13,7 @@ import {
   startNewEstimate,
 } from './documents.ts'
 import { customerFields, renderAll, updateCustomerPreview } from './editor.ts'
-import { byId, setSaveStatus } from './elements.ts'
+import { byId, setSaveStatus, showNotice } from './elements.ts'
 import { forgetOrderVisit, loadEstimatesList, renderOrderCards } from './orders.ts'
 import { generateLocalPdf } from './pdf.ts'
 import { recomputeAndRender } from './recount.ts'
@@ -217,7 +217,7 @@ function saveBeforePrint(event: MouseEvent) {
 async function printSaved(address: string) {
   setSaveStatus(TEXT.savingForPrint)
   if (!(await saveAndSettle())) {
-    setSaveStatus(state.conflict ? TEXT.printConflict : TEXT.printNotSaved)
+    showNotice(state.conflict ? TEXT.printConflict : TEXT.printNotSaved)
     return
   }
   const tab = window.open(address, '_blank')
@@ -231,7 +231,7 @@ async function saveBeforePdf() {
   if (hasPendingInput()) {
     setSaveStatus(TEXT.savingForPdf)
     if (!(await saveAndSettle())) {
-      setSaveStatus(state.conflict ? TEXT.pdfConflict : TEXT.pdfNotSaved)
+      showNotice(state.conflict ? TEXT.pdfConflict : TEXT.pdfNotSaved)
       return
     }
   }

@@ -255,7 +255,9 @@ export function offerUnsavedNewEstimate() {
 }
 
 export async function duplicateCurrentEstimate() {
-  if (!(await flushBeforeSwitch())) return
+  const { documentCount } = state
+  // A second tap during a slow save would else copy the copy.
+  if (!(await flushBeforeSwitch()) || state.documentCount !== documentCount) return
   const copy = duplicateOf(openDraft())
   newEstimateDraft()
   state.draft = copy

@@ -20,14 +20,34 @@ let noticeTimer: ReturnType<typeof setTimeout> | undefined
  * the routine of saving is also shown for some seconds where the eye is.
  */
 export function setSaveStatus(text: string) {
-  byId('save-status').textContent = text
-  if (!text || ROUTINE.test(text)) return
-  const notice = $('#estimate-notice') ?? el('div', { id: 'estimate-notice', role: 'status' })
+  setQuietStatus(text)
+  if (text && !ROUTINE.test(text)) showNotice(text)
+  const notice = $('#estimate-notice')
+  // A failed save that has been made up for must not alarm anybody any longer.
+  if (text.startsWith('Сохранено') && notice?.textContent?.startsWith('Не удалось сохранить'))
+    notice.remove()
+}
+
+/** Alone, it leaves the save-status line its own text, such as why a save has failed. */
+export function showNotice(text: string) {
+  const notice = $('#estimate-notice') ?? createNotice()
   notice.textContent = text
   // One stack with the other notices, so that none covers another.
   if (!notice.isConnected) byId('room-added-notices').prepend(notice)
   clearTimeout(noticeTimer)
   noticeTimer = setTimeout(() => notice.remove(), NOTICE_MS)
+}
+
+/** It may cover what the employee wants to press next. */
+function createNotice() {
+  const notice = el('div', { id: 'estimate-notice', role: 'status' })
+  notice.addEventListener('click', () => notice.remove())
+  return notice
+}
+
+/** Writes the line alone: the text already stands at the field that it is about. */
+export function setQuietStatus(text: string) {
+  byId('save-status').textContent = text
 }
 
 export const saveStatusText = () => byId('save-status').textContent ?? ''

@@ -84,7 +84,7 @@ async function boot() {
   window.KORVANT_ESTIMATE_MENU?.refresh()
   if (kind === 'web') openLinkOnceSignedIn()
   // Whoever has begun to work meanwhile stays there.
-  else if (state.documentCount === documentCount) await openAskedOrLast(lastId)
+  else if (state.documentCount === documentCount && !state.hasUnsaved) await openAskedOrLast(lastId)
 }
 
 /** True when the service has told whether somebody is signed in. */

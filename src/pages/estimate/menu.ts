@@ -25,13 +25,13 @@ export const menuOptions = {
 }
 
 function read() {
-  const { draft, localSummary, id, dataSource, voiceEstimateEnabled } = state
+  const { draft, localSummary, id, dataSource } = state
   return {
     draft,
     summary: localSummary,
     id,
     kind: dataSource.kind,
-    voiceEnabled: voiceEstimateEnabled,
+    voiceEnabled: false, // Nothing on the page can take a dictation yet.
     companyName:
       state.companyBranding?.companyName ||
       dataSource.networkSession?.profile?.company.companyName ||

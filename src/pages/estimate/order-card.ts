@@ -56,8 +56,8 @@ function numberText(order: { number?: number | null | undefined }) {
 }
 
 function titleHtml(order: EstimateListRow) {
-  const { name = '', sentToClient } = order.customer
-  const title = escapeXml(numberText(order) + (name.trim() || TEXT.unnamed))
+  const { name, sentToClient } = order.customer
+  const title = escapeXml(numberText(order) + (name?.trim() || TEXT.unnamed))
   const badge = sentToClient
     ? `<span class="ui-badge ui-badge--ok">${TEXT.sent}</span>`
     : `<span class="ui-badge">${TEXT.draft}</span>`

@@ -78,7 +78,7 @@ export async function loadEstimatesList(): Promise<void> {
   const { ok, data } = await dataSource.listEstimates(moduleKey, { authHeaders })
   // A later request knows more, and the next person must not see the clients of the last one.
   if (request !== lastRequest || asker !== signedInAs()) return
-  if (ok) takeList(storedMeanwhile.reduce(withOrder, data.estimates ?? []))
+  if (ok && data.estimates) takeList(storedMeanwhile.reduce(withOrder, data.estimates))
   else byId('estimate-list-hint').textContent = data.error || TEXT.notLoaded
 }
 
@@ -124,6 +124,7 @@ interface Card {
 const cards = new Map<string, Card>()
 
 export function renderOrderCards() {
+  clearTimeout(nextStep) // What it would still place may by now belong elsewhere.
   const list = byId('orders-list')
   const all = stableOrderList()
   dropCardsExcept(all)
@@ -168,7 +169,6 @@ function groupOfOthers(list: HTMLElement, others: HTMLElement[], isSearching: bo
 let nextStep: ReturnType<typeof setTimeout> | undefined
 
 function placeInSteps(parent: HTMLElement, children: HTMLElement[], limit = CARDS_AT_ONCE) {
-  clearTimeout(nextStep)
   if (!placeChildren(parent, children, limit))
     nextStep = setTimeout(() => placeInSteps(parent, children, CARDS_IN_STEP), STEP_MS)
 }

@@ -1,6 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { emptyDraft } from './facts.ts'
-import { readLocalDraft, writeLastEstimateId, writeLocalDraft } from './recovery.ts'
+import {
+  guardUnsavedInput,
+  readLocalDraft,
+  writeLastEstimateId,
+  writeLocalDraft,
+} from './recovery.ts'
 import { state } from './state.ts'
 
 const copies = new Map<string, string>()
@@ -63,4 +68,33 @@ test('closed storage disturbs nobody', () => {
   writeLocalDraft()
   writeLastEstimateId('e1')
   expect(readLocalDraft('e1')).toBeNull()
+})
+
+test('unsaved input has its copy when the page goes, though another tab has removed it', () => {
+  Object.assign(state, { dataSource: { kind: 'web' } })
+  vi.stubGlobal('document', Object.assign(new EventTarget(), { hidden: true }))
+  vi.stubGlobal('window', new EventTarget())
+  guardUnsavedInput()
+  const leavings: [EventTarget, string][] = [
+    [document, 'visibilitychange'],
+    [window, 'pagehide'],
+    [window, 'beforeunload'],
+  ]
+  for (const [target, type] of leavings)
+    for (const hasUnsaved of [true, false]) {
+      state.hasUnsaved = hasUnsaved
+      copies.clear()
+      target.dispatchEvent(new Event(type))
+      expect(copies.size, `${type}, unsaved: ${hasUnsaved}`).toBe(hasUnsaved ? 1 : 0)
+    }
+})
+
+test('what only counts once its field is left is in the copy too', () => {
+  Object.assign(state, { dataSource: { kind: 'web' }, hasUnsaved: false })
+  const heightField = { blur: () => void Object.assign(state, { hasUnsaved: true }), focus() {} }
+  vi.stubGlobal('document', Object.assign(new EventTarget(), { activeElement: heightField }))
+  vi.stubGlobal('window', new EventTarget())
+  guardUnsavedInput()
+  window.dispatchEvent(new Event('pagehide'))
+  expect(copies.size).toBe(1)
 })

@@ -41,9 +41,17 @@ export function keepLocalDraft() {
   requestAnimationFrame(() => setTimeout(writeWaitingDraft))
 }
 
-/** For the moments after which there may be no next frame, or another document in the editor. */
+/** Before another document takes the editor. */
 export function writeWaitingDraft() {
   if (copyWaits) writeLocalDraft()
+}
+
+/**
+ * Before the page or its employee goes. The copy may be gone although nothing here is stored: another
+ * tab with the same estimate removes it after its own save.
+ */
+export function keepUnsavedInput() {
+  if (state.hasUnsaved) writeLocalDraft()
 }
 
 export function writeLocalDraft() {
@@ -73,14 +81,22 @@ export function clearLocalDraft(id: string | null) {
 export const isDraftMeaningful = (draft: EstimateDraft | null | undefined) =>
   Boolean(draft && (draft.customer.name.trim() || draft.rooms.length || draft.commonItems.length))
 
-/** Writes a waiting copy when the page goes out of sight, and asks before unsaved input is left. */
+/** Keeps the copy whenever the page goes out of sight, and asks before unsaved input is left. */
 export function guardUnsavedInput() {
-  document.addEventListener('visibilitychange', () => document.hidden && writeWaitingDraft())
-  window.addEventListener('pagehide', writeWaitingDraft)
+  document.addEventListener('visibilitychange', () => document.hidden && keepAllInput())
+  window.addEventListener('pagehide', keepAllInput)
   window.addEventListener('beforeunload', (event) => {
-    writeWaitingDraft()
+    keepAllInput()
     if (state.hasUnsaved) event.preventDefault()
   })
+}
+
+/** A ceiling height counts when its field is left, and a closed page never leaves it. */
+function keepAllInput() {
+  const field = document.activeElement as HTMLElement | null
+  field?.blur()
+  field?.focus({ preventScroll: true })
+  keepUnsavedInput()
 }
 
 // ---- The estimate that was open last ----
@@ -163,8 +179,7 @@ function withOpenAttachments(room: EstimateDraft['rooms'][number]) {
 
 function declineCopy(owner: string | null) {
   clearLocalDraft(owner)
-  // Input typed beside the offer shares the key of the declined copy.
-  if (state.hasUnsaved) writeLocalDraft()
+  keepUnsavedInput() // What was typed beside the offer shares the key of the declined copy.
 }
 
 // ---- Keys ----

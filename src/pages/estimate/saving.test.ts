@@ -166,7 +166,7 @@ const cases: {
   {
     what: 'a failure waits for the next edit',
     meanwhile: async () => {
-      await refuse(400, 'Проверьте валюту сметы')
+      await refuse(400, 'Проверьте валюту сметы.')
       await pause(5000)
     },
     expected: {

@@ -15,7 +15,7 @@ import {
 } from './documents.ts'
 import { byId, setAuthStatus } from './elements.ts'
 import { loadEstimatesList, ordersCache, removeOrder } from './orders.ts'
-import { writeLocalDraft } from './recovery.ts'
+import { keepUnsavedInput } from './recovery.ts'
 import { accountUser, isAuthenticated } from './session.ts'
 import { type CompanyUser, state } from './state.ts'
 
@@ -110,7 +110,7 @@ function applySession({ loggedIn, moduleKey, user }: Partial<ModuleSession>) {
 /** The input stays with the person who typed it; the next one finds an empty editor. */
 function clearForNextPerson() {
   if (!state.draft) return // The page is only starting.
-  if (state.hasUnsaved) writeLocalDraft()
+  keepUnsavedInput()
   for (const { id } of [...ordersCache()]) removeOrder(id)
   newEstimateDraft()
   closeCompanyScreens()

@@ -19,11 +19,13 @@ export interface CompanyUser {
   role: string
 }
 
-/** A room's vertices before a change of its shape. */
+/** A room before a change of its shape. */
 export interface ContourSnapshot {
   vertices: ContourVertex[]
-  /** Set when nobody had measured the room yet; undo brings that back too. */
-  unmeasured?: { activeMeasurementSource?: 'sketch' | 'legacy' }
+  /** Nobody had measured the room yet; undo brings that back too. */
+  isUnmeasured: boolean
+  /** The wall along which the seam ran: a change that takes the wall away takes the seam too. */
+  seamEdgeId: string | undefined
 }
 
 export interface CompanyScreenHandle {
@@ -92,7 +94,6 @@ export const state = {
     commonItems: DEFAULT_QUICK_ADD_COMMON_ITEMS,
   },
   moduleCatalog: [] as { id: string; name: string; description: string }[],
-  voiceEstimateEnabled: false,
 
   // ---- Kept per room for the screen, never stored ----
   roomDom: new Map<string, RoomDom>(),

@@ -35,10 +35,20 @@ export function showOfflineTestBanner(kind: 'local' | 'local-test') {
     existing?.remove()
     return
   }
-  const banner = existing ?? el('div', { id: 'offline-test-banner', role: 'status' })
+  const banner = existing ?? createTestBanner()
   banner.dataset.kind = kind
   banner.textContent = kind === 'local' ? phoneBannerText() : TEXT.testMode
-  if (!existing) byId('estimate-shell').prepend(banner)
+}
+
+function createTestBanner() {
+  const banner = el('div', { id: 'offline-test-banner', role: 'status' })
+  const shell = byId('estimate-shell')
+  shell.prepend(banner)
+  // The bars below it stay in sight too.
+  new ResizeObserver(() => {
+    shell.style.setProperty('--test-banner-height', `${banner.offsetHeight}px`)
+  }).observe(banner)
+  return banner
 }
 
 function phoneBannerText() {
@@ -84,7 +94,7 @@ export async function renderSyncStatus(): Promise<void> {
   if (ticket !== lastTicket || id !== state.id) return
   queue = { id, ...answer }
   drawSyncStatus()
-  void refreshConflictPanel()
+  void refreshConflictPanel().then(drawSyncStatus)
 }
 
 async function askQueue(id: string | null) {

@@ -2,7 +2,7 @@
 // only new lines of estimates.
 
 import { accountRow, type CompanyScreen } from '../company-navigation/index.ts'
-import type { CompanyScreenOptions } from '../company-options.ts'
+import { type CompanyScreenOptions, openOnTap } from '../company-options.ts'
 import { el } from '../dom.ts'
 import { type CatalogFile, downloadCatalog } from './files.ts'
 import type { CompanyPrices } from './record.ts'
@@ -38,7 +38,7 @@ export function mountCompanyPrices(options: CompanyPricesOptions) {
     if (row.hidden) screen?.close()
   }
 
-  row.addEventListener('click', async () => {
+  openOnTap(row, async () => {
     if (row.hidden || !(await beforeOpen())) return
     const user = profile()
     if (!user) return

@@ -1,6 +1,7 @@
 // The price record as the service answers it. The screen changes it in place, so fields that it does
 // not show travel back unchanged.
 
+import { rublesToKopecks } from '../../core/estimate-calculation/index.ts'
 import type {
   CeilingSolution,
   PriceCatalog,
@@ -22,6 +23,7 @@ export const SECTIONS: Section[] = ['roomItems', 'commonItems']
 
 export const MAX_WORKS = 60
 export const MAX_SOLUTIONS = 12
+const MAX_PRICE_KOPECKS = 1_000_000_000
 
 export const newWork = (section: Section): PriceCatalogItem => ({
   id: crypto.randomUUID(),
@@ -37,6 +39,14 @@ export const newSolution = (): CeilingSolution => ({
   description: '',
   aiInstruction: '',
 })
+
+/** An empty field means no price; undefined, that the text is none. */
+export function readPriceKopecks(typed: string): number | null | undefined {
+  const text = typed.replace(/\s/g, '')
+  if (text === '') return null
+  const kopecks = /^\d+([.,]\d{0,2})?$/.test(text) ? rublesToKopecks(text) : null
+  return kopecks !== null && kopecks <= MAX_PRICE_KOPECKS ? kopecks : undefined
+}
 
 export function dropAllPrices({ catalog }: CompanyPrices) {
   for (const section of SECTIONS) for (const work of catalog[section]) work.unitPriceKopecks = null

@@ -1,9 +1,10 @@
 // The rows of the price screen: one work with its price, and one ceiling solution.
 
-import { estimateCurrencyLabel } from '../../core/estimate-calculation/index.ts'
+import { estimateCurrencyLabel, formatRubles } from '../../core/estimate-calculation/index.ts'
 import type { QuantitySource } from '../../core/estimate-calculation/types.ts'
 import type { CeilingSolution, PriceCatalogItem } from '../../data/data-source/contract.ts'
 import { el } from '../dom.ts'
+import { readPriceKopecks } from './record.ts'
 
 const SOURCES: [value: QuantitySource, name: string][] = [
   ['manual', 'Вручную'],
@@ -15,6 +16,8 @@ const SOURCES: [value: QuantitySource, name: string][] = [
   ['cutouts', 'Обход вырезов'],
   ['cutouts-count', 'Число вырезов'],
 ]
+
+const BAD_PRICE = 'Введите цену от 0 до 10 000 000, не больше двух знаков после запятой.'
 
 export const searchText = (text: string) => text.toLocaleLowerCase('ru')
 
@@ -31,9 +34,10 @@ interface WorkRow {
 export function workRow({ work, currency, hasSource, editable, onEdit, onDelete }: WorkRow) {
   const name = el('span', { className: 'company-price-name' })
   const suffix = el('span', { className: 'company-price-unit' })
+  // A number field would drop the comma where the browser speaks English: 711,55 becomes 71155.
   const price = el('input', {
-    ...{ type: 'number', inputMode: 'decimal', min: '0', max: '10000000', step: '0.01' },
-    value: work.unitPriceKopecks === null ? '' : (work.unitPriceKopecks / 100).toFixed(2),
+    inputMode: 'decimal',
+    value: work.unitPriceKopecks === null ? '' : formatRubles(work.unitPriceKopecks),
   })
   const row = el(
     'div',
@@ -50,7 +54,9 @@ export function workRow({ work, currency, hasSource, editable, onEdit, onDelete 
   }
   showNames()
   price.addEventListener('input', () => {
-    work.unitPriceKopecks = price.value === '' ? null : Math.round(Number(price.value) * 100)
+    const kopecks = readPriceKopecks(price.value)
+    price.setCustomValidity(kopecks === undefined ? BAD_PRICE : '')
+    work.unitPriceKopecks = kopecks ?? null
     onEdit()
   })
   if (editable) {

@@ -15,12 +15,11 @@ import {
   shownMeasurement,
   shownShape,
 } from './state.ts'
-import { sketchToScreen } from './view.ts'
 
 export interface Mark {
   /** Names the same thing on the drawing from one redraw to the next. */
   key: string
-  tag: 'line' | 'circle' | 'rect' | 'polygon' | 'text' | 'g'
+  tag: 'polyline' | 'circle' | 'rect' | 'polygon' | 'text' | 'g'
   attributes: Record<string, string | number>
   text?: string
   children?: Mark[]
@@ -52,6 +51,7 @@ const DIAGONAL_PILL_AWAY_PX = 12
 interface Scene {
   state: EditorState
   shape: Shape
+  /** In screen pixels from the sketch's origin: a pan moves the whole drawing and nothing in it. */
   corners: (Position & { id: string })[]
   closed: boolean
   isMeasuring: boolean
@@ -64,24 +64,28 @@ export function describeDrawing(state: EditorState): Mark[] {
   const scene: Scene = {
     state,
     shape,
-    corners: shape.points.map((point) => ({ id: point.id, ...sketchToScreen(state, point) })),
+    corners: shape.points.map((point) => ({ id: point.id, ...enlarge(state, point) })),
     closed: presentSketch(state).closed,
     isMeasuring: state.mode === 'measure',
     conflicts: conflictEdgeKeySet(shape.evaluation),
     unit: getLengthUnit(),
   }
-  return [
+  const children = [
     ...drawFloor(scene),
     ...drawDiagonal(scene),
     ...drawSides(scene),
     ...drawSideSelection(scene),
-    ...scene.corners.flatMap((_, index) => drawCorner(scene, index)),
+    ...scene.corners.map((_, index) => drawCorner(scene, index)),
   ]
+  const at = { x: state.offsetX, y: state.offsetY }
+  return [{ key: 'drawing', tag: 'g', attributes: { transform: moveTo(at) }, children }]
 }
+
+const enlarge = ({ scale }: EditorState, { x, y }: Position) => ({ x: x * scale, y: y * scale })
 
 function drawFloor({ corners, closed }: Scene): Mark[] {
   if (!closed || corners.length < 2) return []
-  const points = corners.map(({ x, y }) => `${round(x)},${round(y)}`).join(' ')
+  const points = listPlaces(corners)
   return [{ key: 'floor', tag: 'polygon', attributes: { points, fill: 'rgba(18,110,232,0.10)' } }]
 }
 
@@ -171,53 +175,41 @@ function lengthTone(solved: SolvedEdgeLength | undefined, isInConflict: boolean)
 }
 
 /** Length labels keep away from here, so that they stand outside the room. */
-function findCentre({ corners, closed, isMeasuring }: Scene): Position {
-  if (!isMeasuring || !closed || corners.length < 3) return { x: 0, y: 0 }
+function findCentre({ state, corners, closed, isMeasuring }: Scene): Position {
+  if (!isMeasuring || !closed || corners.length < 3)
+    return { x: -state.offsetX, y: -state.offsetY } // The canvas's own corner.
   const sum = (axis: 'x' | 'y') => corners.reduce((total, corner) => total + corner[axis], 0)
   return { x: sum('x') / corners.length, y: sum('y') / corners.length }
 }
 
 function drawSideSelection({ state }: Scene): Mark[] {
   if (state.mode !== 'edit' || !state.selectedEdgeSelection) return []
-  const at = sketchToScreen(state, state.selectedEdgeSelection.point)
+  const at = enlarge(state, state.selectedEdgeSelection.point)
   return [circleMark('selected-place', at, 7, { fill: WHITE, stroke: ORANGE, 'stroke-width': 3 })]
 }
 
 // --- Corners
 
-function drawCorner(scene: Scene, index: number): Mark[] {
+function drawCorner(scene: Scene, index: number): Mark {
   const { state, isMeasuring } = scene
   const corner = scene.corners[index] as Scene['corners'][0]
   const { id } = corner
   const { gesture } = state
   // A dragged corner follows the finger; its sides wait until it is dropped.
-  const at =
-    gesture.kind === 'dragging' && gesture.pointId === id
-      ? sketchToScreen(state, gesture.at)
-      : corner
+  const isDragged = gesture.kind === 'dragging' && gesture.pointId === id
+  const at = isDragged ? enlarge(state, gesture.at) : corner
   const isSelected = state.mode === 'edit' && state.selectedPointId === id
-  return [
-    ...drawHints(scene, index, at),
-    circleMark(`corner-${id}`, at, isSelected ? 11 : 8, {
+  const children = [
+    ...drawHints(scene, index),
+    circleMark('dot', HERE, isSelected ? 11 : 8, {
       fill: isSelected ? ORANGE : cornerColour(scene, id),
       stroke: WHITE,
       'stroke-width': 2,
     }),
-    ...(isMeasuring || !state.snappedPointIds.has(id) ? [] : [snapBadge(id, at)]),
-    {
-      key: `letter-${id}`,
-      tag: 'text',
-      attributes: {
-        x: round(at.x),
-        y: round(at.y - 14),
-        'text-anchor': 'middle',
-        'font-size': 15,
-        'font-weight': 700,
-        fill: INK,
-      },
-      text: pointLabel(index),
-    },
+    ...(isMeasuring || !state.snappedPointIds.has(id) ? [] : [SNAP_BADGE]),
+    { ...LETTER, text: pointLabel(index) },
   ]
+  return { key: `corner-${id}`, tag: 'g', attributes: { transform: moveTo(at) }, children }
 }
 
 function cornerColour({ state, isMeasuring }: Scene, id: string): string {
@@ -226,14 +218,14 @@ function cornerColour({ state, isMeasuring }: Scene, id: string): string {
 }
 
 /** Where a tap would close the outline, and the corner whose angle the next tap settles. */
-function drawHints({ state, corners, closed }: Scene, index: number, at: Position): Mark[] {
+function drawHints({ state, corners, closed }: Scene, index: number): Mark[] {
   if (state.mode !== 'draw' || closed) return []
   const count = corners.length
   const canClose = count >= (state.snapEnabled ? 4 : 3)
   const hints: Mark[] = []
   if (index === 0 && canClose)
     hints.push(
-      circleMark('close-hint', at, 16, {
+      circleMark('close-hint', HERE, 16, {
         fill: 'none',
         stroke: GREEN,
         'stroke-width': 2,
@@ -243,7 +235,7 @@ function drawHints({ state, corners, closed }: Scene, index: number, at: Positio
     )
   if (index === count - 1 && count >= 2)
     hints.push(
-      circleMark('snap-target', at, 14, {
+      circleMark('snap-target', HERE, 14, {
         fill: 'none',
         stroke: state.snapEnabled ? GREEN : BROWN,
         'stroke-width': 2,
@@ -254,11 +246,27 @@ function drawHints({ state, corners, closed }: Scene, index: number, at: Positio
   return hints
 }
 
-const snapBadge = (id: string, { x, y }: Position): Mark => ({
-  key: `square-${id}`,
+/** The corner's own place, from which its marks are drawn. */
+const HERE = { x: 0, y: 0 }
+
+const SNAP_BADGE: Mark = {
+  key: 'square',
   tag: 'rect',
-  attributes: { x: round(x + 7), y: round(y - 17), width: 9, height: 9, rx: 2, fill: GREEN },
-})
+  attributes: { x: 7, y: -17, width: 9, height: 9, rx: 2, fill: GREEN },
+}
+
+const LETTER: Mark = {
+  key: 'letter',
+  tag: 'text',
+  attributes: {
+    x: 0,
+    y: -14,
+    'text-anchor': 'middle',
+    'font-size': 15,
+    'font-weight': 700,
+    fill: INK,
+  },
+}
 
 // --- Pieces
 
@@ -285,7 +293,7 @@ export function pillLabel({ key, x, y, angleDeg, text, ...look }: Pill): Mark {
     'font-size': 11.5,
     'font-weight': 700,
   }
-  const transform = `translate(${round(x)} ${round(y)}) rotate(${round(angleDeg)})`
+  const transform = `${moveTo({ x, y })} rotate(${round(angleDeg)})`
   return {
     key,
     tag: 'g',
@@ -316,15 +324,20 @@ function describeLine(from: Position, to: Position) {
 
 const lineMark = (key: string, from: Position, to: Position, look: Mark['attributes']): Mark => ({
   key,
-  tag: 'line',
-  attributes: { x1: round(from.x), y1: round(from.y), x2: round(to.x), y2: round(to.y), ...look },
+  tag: 'polyline',
+  attributes: { points: listPlaces([from, to]), ...look },
 })
+
+const listPlaces = (places: Position[]) =>
+  places.map(({ x, y }) => `${round(x)},${round(y)}`).join(' ')
 
 const circleMark = (key: string, at: Position, r: number, look: Mark['attributes']): Mark => ({
   key,
   tag: 'circle',
   attributes: { cx: round(at.x), cy: round(at.y), r, ...look },
 })
+
+const moveTo = ({ x, y }: Position) => `translate(${round(x)} ${round(y)})`
 
 /** A hundredth of a pixel is finer than any screen. */
 const round = (value: number) => Math.round(value * 100) / 100

@@ -121,8 +121,15 @@ export function describeSolved(solved: SolvedContour, room: MeasuredSketch): str
     adjustments.length > 0 ? TEXT.adjusted(listAdjustments(adjustments, room)) : TEXT.solved
   if (!solved.unstable) return message
   const [point] = labelsForIds(room.sketch, [solved.unstablePointId ?? ''])
-  const shiftCm = Math.round(((solved.sensitivity ?? 0) * TAPE_SLIP_MM) / 10)
-  return `${message} ${TEXT.unstable(point, shiftCm)}`
+  return `${message} ${TEXT.unstable(point, Math.round(slipShiftMm(solved) / 10))}`
+}
+
+/**
+ * The sensitivity holds for small shifts only. By it a point in the middle of a straight wall would
+ * fly for kilometres, while the slip can only bow the wall: by √(slip × length / 2).
+ */
+function slipShiftMm({ sensitivity = 0, perimeterMm }: SolvedContour): number {
+  return Math.min(sensitivity * TAPE_SLIP_MM, Math.sqrt((TAPE_SLIP_MM * perimeterMm) / 2))
 }
 
 function listAdjustments(adjustments: FitAdjustment[], room: MeasuredSketch): string {

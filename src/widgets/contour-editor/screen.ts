@@ -26,6 +26,7 @@ export function createScreen(layout: Layout, state: EditorState) {
   const later = createAppointment()
   let fitted: CanvasArea | null = null
   let lastShape: Shape | null = null
+  let lastMessage = ''
   let wasConfirmHidden: boolean = true
 
   function render() {
@@ -36,6 +37,7 @@ export function createScreen(layout: Layout, state: EditorState) {
     // The solved room stands elsewhere than the sketch: without a new fit it could be out of sight.
     if (lastShape && lastShape.isToScale !== shape.isToScale) state.wantsFit = true
     lastShape = shape
+    lastMessage = state.statusMessage
     if (state.wantsFit) {
       fitted = measureCanvas(layout)
       fitToView(state, fitted)
@@ -45,6 +47,12 @@ export function createScreen(layout: Layout, state: EditorState) {
     const isConfirmHidden = Boolean(layout.confirm.hidden)
     if (wasConfirmHidden && !isConfirmHidden) reveal(layout.confirm)
     wasConfirmHidden = isConfirmHidden
+  }
+
+  /** A finger on the canvas moves the drawing, and at most ends the last action's message. */
+  function renderMove() {
+    if (state.statusMessage === lastMessage) showMarks(describeDrawing(state))
+    else render()
   }
 
   /** An opened keyboard or a turned phone leaves a room in sight that was in sight before. */
@@ -63,7 +71,7 @@ export function createScreen(layout: Layout, state: EditorState) {
   return {
     render,
     /** However many moves a finger makes, one redraw a frame shows them all. */
-    renderNextFrame: () => later.atNextFrame(render),
+    renderNextFrame: () => later.atNextFrame(renderMove),
     /** The key must show at once: a large room is reckoned when it stands on the screen. */
     renderAfterKey: () => {
       const isQuick = presentSketch(state).points.length <= QUICK_CORNERS
@@ -159,7 +167,11 @@ function createAppointment() {
   return {
     cancel,
     atNextFrame: (task: () => void) => {
-      if (frame === 0) frame = requestAnimationFrame(task)
+      if (frame === 0)
+        frame = requestAnimationFrame(() => {
+          frame = 0
+          task()
+        })
     },
     afterNextFrame: (task: () => void) => {
       cancel()

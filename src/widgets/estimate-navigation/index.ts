@@ -3,6 +3,7 @@
 
 import { $ } from '../dom.ts'
 import { buildActions, buildBar, buildNextButton, buildRoomTabs, moveUnitSwitch } from './bar.ts'
+import { ignoreHastyTaps } from './hasty-tap.ts'
 import { createMoves, followHistory, openAddedRoom } from './moves.ts'
 import { buildFilterChips } from './order-filter.ts'
 import { buildOverview } from './overview.ts'
@@ -66,6 +67,7 @@ function buildPages(shell: Shell) {
 function listen(shell: Shell, bar: HTMLElement) {
   const { doc } = shell
   const element = estimateShell(shell)
+  ignoreHastyTaps(shell)
   window.addEventListener('popstate', (event) => followHistory(shell, event))
   doc.addEventListener('click', ({ target }) => {
     if ((target as Element).closest?.('#add-room')) openAddedRoom(shell)
@@ -76,7 +78,8 @@ function listen(shell: Shell, bar: HTMLElement) {
   })
   const fitLabels = () => fitSchemeLabels(shell)
   const sizes = new ResizeObserver(() => {
-    element.style.setProperty('--estimate-header-height', `${bar.offsetHeight}px`)
+    const height = `calc(${bar.offsetHeight}px + var(--test-banner-height, 0px))`
+    element.style.setProperty('--estimate-header-height', height)
     fitLabels()
   })
   sizes.observe(bar)

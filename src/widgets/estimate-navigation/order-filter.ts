@@ -1,14 +1,9 @@
 // Which orders the list shows: the test, and the chips that stand for the page's own select.
 
 import type { EstimateListRow } from '../../data/data-source/contract.ts'
+import { calendarValue } from '../calendar-dates.ts'
 import { $, el } from '../dom.ts'
 import { type Shell, update } from './shell.ts'
-
-const twoDigits = (value: number) => String(value).padStart(2, '0')
-
-/** The measurement date is a day of the device's own calendar. */
-const localDay = (moment: Date) =>
-  `${moment.getFullYear()}-${twoDigits(moment.getMonth() + 1)}-${twoDigits(moment.getDate())}`
 
 export function matchesOrderFilter(
   estimate: { customer?: EstimateListRow['customer']; damaged?: boolean },
@@ -18,7 +13,7 @@ export function matchesOrderFilter(
   const isSent = estimate.customer?.sentToClient === true
   if (filter === 'sent') return isSent
   if (filter === 'draft') return !estimate.damaged && !isSent
-  if (filter === 'today') return estimate.customer?.date === localDay(now)
+  if (filter === 'today') return estimate.customer?.date === calendarValue(now)
   return true
 }
 

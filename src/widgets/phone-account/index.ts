@@ -65,6 +65,7 @@ export function mountPhoneAccount(options: PhoneAccountOptions) {
   /** The saved record also goes into the phone's own table, for work without a connection. */
   const keepCompany = async (eventName: string) => {
     if (session.profile) await core.cacheCompany(session.profile.moduleKey, session.profile.company)
+    refresh()
     window.dispatchEvent(new CustomEvent(eventName))
   }
   const shared = { parent: panel, profile, beforeOpen: beforeSwitch }
@@ -100,10 +101,10 @@ export function mountPhoneAccount(options: PhoneAccountOptions) {
     prices.refresh()
     if (session.status.revoked) closeWorkspace()
     const current = session.profile
-    updateAccountSummary(panel, current?.company ?? null, profile())
     elements.loginBlock.hidden = current !== null
     for (const element of [sync.button, elements.support, elements.logout, elements.catalog])
       element.hidden = current === null
+    updateAccountSummary(panel, current?.company ?? null, profile())
     elements.syncNow.hidden = !current || !core.syncEnabled
     elements.profile.hidden = window.KORVANT_DEBUG_UI !== true
     elements.profile.textContent = diagnosticLine(environment, current)

@@ -2,11 +2,16 @@
 // that make its shape less simple.
 
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
-import { circleDiameterMm, contourHasArcs } from '../../../core/measurement-plan/index.ts'
+import {
+  circleDiameterMm,
+  contourHasArcs,
+  MIN_EDGE_MM,
+  metersToMm,
+} from '../../../core/measurement-plan/index.ts'
 import { el } from '../../../widgets/dom.ts'
 import { getLengthUnit } from '../../../widgets/length-unit.ts'
 import { isUnmeasuredRoom, rectangleDimsFromRoom } from '../facts.ts'
-import { lenInput, lenLabel } from '../lengths.ts'
+import { lenLabel, parseLen } from '../lengths.ts'
 import {
   type Act,
   createArcForm,
@@ -18,7 +23,7 @@ import { createCornerOperationsBlock } from './corners.ts'
 import { createCutoutsBlock } from './cutouts.ts'
 import { openRoomSketchEditor } from './drawing.ts'
 import { applyRectangleFromInputs } from './geometry.ts'
-import { actionButton, markChosen, numberField } from './parts.ts'
+import { actionButton, markChosen, numberField, showRefusal } from './parts.ts'
 import { createHeightField } from './settings.ts'
 import { applyCircleFromInput, unlockRectangleInputs } from './shape.ts'
 
@@ -26,9 +31,17 @@ const TEXT = {
   locked:
     'Форма уже не простой прямоугольник (вырез, выступ, дуга или нарисованный контур) — поэтому длина и ширина заблокированы, чтобы случайно не стереть эти изменения.',
   unlock: 'Задать длину и ширину заново (контур построится с нуля)',
+  badSide: 'Введите длину и ширину числом больше нуля.',
+  badDiameter: {
+    cm: 'Введите диаметр в сантиметрах, не меньше 5: 4,2 м — это 420.',
+    m: 'Введите диаметр в метрах, не меньше 0,05.',
+  },
   arcsWillGo:
     'В этом помещении есть дуги — «Нарисовать» их пока не поддерживает: если подтвердить нарисованный контур, дуги пропадут.',
 }
+
+/** By then the tap that left the field is over: the note moves what stands below it. */
+const NOTE_DELAY_MS = 300
 
 export type MeasurementMethod = 'rectangle' | 'circle' | 'draw'
 
@@ -42,7 +55,7 @@ export function measurementMethodOf(room: EstimateRoom): MeasurementMethod {
 
 export function createMeasurementBlock(room: EstimateRoom, act: Act) {
   const rectangle = createRectangleBlock(room, act)
-  const circle = createCircleBlock(room, act)
+  const circle = createCircleBlock(act)
   const sketch = createSketchRow(room)
   const complex = createComplexShapeSection(room, act)
   const methods = createMethodChoice(room, act, {
@@ -103,6 +116,7 @@ function createRectangleBlock(room: EstimateRoom, act: Act) {
   for (const { input } of [length, width]) {
     input.disabled = isLocked
     input.addEventListener('input', act(applyRectangleFromInputs))
+    explainOnceLeft(input, 1, TEXT.badSide)
   }
   const unlockButton = actionButton(TEXT.unlock, 'text-button')
   unlockButton.addEventListener('click', act(unlockRectangleInputs))
@@ -122,13 +136,21 @@ function createRectangleBlock(room: EstimateRoom, act: Act) {
   return { block, dom: { lengthInput: length.input, widthInput: width.input, rectDimsHint } }
 }
 
-function createCircleBlock({ measurement }: EstimateRoom, act: Act) {
+function createCircleBlock(act: Act) {
   const { wrap, input } = numberField(lenLabel('Диаметр'))
-  const diameterMm = circleDiameterMm(measurement.vertices)
-  input.value = lenInput(diameterMm && diameterMm / 1000)
   input.addEventListener('input', act(applyCircleFromInput))
+  explainOnceLeft(input, MIN_EDGE_MM, TEXT.badDiameter[getLengthUnit()])
   const block = el('div', {}, el('h4', { textContent: 'Круг' }), wrap)
   return { block, dom: { diameterInput: input } }
+}
+
+/** While it is typed, every length passes through shorter ones that are no mistake. */
+function explainOnceLeft(input: HTMLInputElement, leastMm: number, error: string) {
+  const explain = () => {
+    const isRefused = metersToMm(parseLen(input.value) ?? 0) < leastMm
+    if (isRefused && input.value.trim()) showRefusal({ error, field: input })
+  }
+  input.addEventListener('change', () => setTimeout(explain, NOTE_DELAY_MS))
 }
 
 function createSketchRow({ measurement }: EstimateRoom) {

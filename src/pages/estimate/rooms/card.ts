@@ -14,7 +14,7 @@ import {
   renderEdgeOptions,
   renderSketchStatus,
   renderWallAnchorOptions,
-  writeRectangleFields,
+  writeSizeFields,
 } from './geometry.ts'
 import { renderAddItemControl } from './items.ts'
 import { renderRoomItems } from './late-rows.ts'
@@ -65,7 +65,7 @@ function fillCard(room: EstimateRoom, dom: RoomDom) {
   dom.setRoomCollapsed(state.collapsedRoomIds.has(room.id))
   updateRoomPreview(room)
   updateRoomTotals(room)
-  writeRectangleFields(dom, room)
+  writeSizeFields(dom, room)
   renderConfirmBadge(dom, room)
   renderSketchStatus(dom, room)
   const { itemsContainer, addItemControl } = dom

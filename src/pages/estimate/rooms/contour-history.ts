@@ -8,12 +8,11 @@ const MAX_SNAPSHOTS = 10
 
 /** Keeps the room's contour as it is now; taken just before every change of its shape. */
 export function pushUndo(room: EstimateRoom): void {
-  const { activeMeasurementSource } = room
-  // A drawing that was begun measures nothing yet: its room still holds the 3 × 3 m it started with.
-  const isUnmeasured = isUnmeasuredRoom({ ...room, contourSketch: null })
   const snapshot: ContourSnapshot = {
     vertices: structuredClone(room.measurement.vertices),
-    ...(isUnmeasured && { unmeasured: { activeMeasurementSource } }),
+    // A drawing that was begun measures nothing yet: its room still holds the 3 × 3 m it started with.
+    isUnmeasured: isUnmeasuredRoom({ ...room, contourSketch: null }),
+    seamEdgeId: room.production?.seamEdgeId,
   }
   const history = state.roomUndo.get(room.id) ?? []
   state.roomUndo.set(room.id, [...history, snapshot].slice(-MAX_SNAPSHOTS))

@@ -4,8 +4,8 @@ import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import {
   applyContourOperation,
   cutoutsTotals,
-  evaluateMeasurementGeometry,
   metersToMm,
+  validateCutouts,
 } from '../../../core/measurement-plan/index.ts'
 import type {
   ContourOperation,
@@ -107,8 +107,7 @@ function figuresHtml(
   { calculated, cutouts = [] }: EstimateRoom['measurement'],
   { vertices, summary }: { vertices: ContourVertex[]; summary: MeasurementSummary },
 ): string {
-  const withHoles = cutouts.length > 0 ? evaluateMeasurementGeometry(vertices, cutouts) : null
-  const areaMm2 = withHoles?.calculated?.areaMm2 ?? summary.areaMm2 - cutoutsTotals(cutouts).areaMm2
+  const areaMm2 = summary.areaMm2 - cutoutsTotals(cutouts).areaMm2
   const { perimeterMm, arcLengthMm } = summary
   const change = (now: number, before: number | undefined, unit: number) =>
     before === undefined ? '' : ` (${formatSignedDelta((now - before) / unit, 2)})`
@@ -116,10 +115,10 @@ function figuresHtml(
   const text =
     `Станет: площадь <b>${squareMeters(areaMm2)}</b> м²${change(areaMm2, calculated?.areaMm2, 1e6)}, ` +
     `периметр <b>${meters(perimeterMm)}</b> м${change(perimeterMm, calculated?.perimeterMm, 1000)}${arcs}. ${TEXT.dashes}`
-  const fault = withHoles?.cutoutsStatus !== 'ok' && withHoles?.cutoutsError
-  const warning = fault
-    ? `<p class="estimate-scheme-error">⚠ После этого: ${escapeXml(fault)} ${TEXT.mendCutout}</p>`
-    : ''
+  const holes = validateCutouts(vertices, cutouts)
+  const warning = holes.ok
+    ? ''
+    : `<p class="estimate-scheme-error">⚠ После этого: ${escapeXml(holes.error)} ${TEXT.mendCutout}</p>`
   return `<p class="estimate-scheme-totals">${text}</p>${warning}`
 }
 

@@ -10,7 +10,6 @@ import {
   evaluateMeasurementGeometry,
   MAX_CUTOUTS,
   metersToMm,
-  validateCutouts,
   wallDirectionDeg,
 } from '../../../core/measurement-plan/index.ts'
 import type { CalculatedFigures, Cutout } from '../../../core/measurement-plan/types.ts'
@@ -157,11 +156,9 @@ export function cutoutPreview(
   const { cutout, list, index } = proposal
   const drawing = schemeSvg(vertices, [], list, index)
   const html = `<div class="estimate-scheme-svg">${drawing}</div>`
-  const check = validateCutouts(vertices, list)
-  if (!check.ok)
-    return { html: html + alertHtml(`${check.error} ${notStored}${TEXT.mendSizes}`), list: null }
-  const { calculated } = evaluateMeasurementGeometry(vertices, list)
-  if (!calculated) return { html, list: null }
+  const { cutoutsError, calculated } = evaluateMeasurementGeometry(vertices, list)
+  if (!calculated)
+    return { html: html + alertHtml(`${cutoutsError} ${notStored}${TEXT.mendSizes}`), list: null }
   return { html: html + figuresHtml(cutout, calculated, measurement.calculated), list }
 }
 

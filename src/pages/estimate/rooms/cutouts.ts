@@ -5,7 +5,6 @@ import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import {
   cutoutAnchorDistances,
   cutoutAnchorWalls,
-  validateContour,
   vertexIndexById,
 } from '../../../core/measurement-plan/index.ts'
 import type { Cutout, CutoutShape } from '../../../core/measurement-plan/types.ts'
@@ -184,9 +183,9 @@ function refresh(room: EstimateRoom, ui: CutoutForm, parts: Parts) {
 }
 
 function blockReason({ measurement }: EstimateRoom): string | null {
-  const contour = validateContour(measurement.vertices)
-  if (!contour.ok) return TEXT.badContour(contour.error)
-  return cutoutAnchorWalls(measurement.vertices).length < 2 ? TEXT.noStraightWalls : null
+  const { vertices, validationError } = measurement
+  if (validationError !== null) return TEXT.badContour(validationError)
+  return cutoutAnchorWalls(vertices).length < 2 ? TEXT.noStraightWalls : null
 }
 
 function update(room: EstimateRoom, ui: CutoutForm, parts: Parts) {

@@ -1,7 +1,16 @@
-import { expect, test } from 'vitest'
-import type { RoomProduction } from '../../../core/estimate-model/types.ts'
+import { afterEach, describe, expect, test } from 'vitest'
+import { normaliseOneRoom } from '../../../core/estimate-model/sample.ts'
+import type { EstimateRoom, RoomProduction } from '../../../core/estimate-model/types.ts'
+import { roomSchemeDiagonals } from '../../../core/room-diagonals.ts'
+import { operations } from '../operations.ts'
+import { state } from '../state.ts'
 import { carriedSeam, type Drawing, solvedContour } from './drawing.ts'
-import { rectangle } from './sample-room.ts'
+import { markDimensionsUnconfirmed, replaceContour } from './geometry.ts'
+import type { RoomDom } from './room-dom.ts'
+import { newRoom, rectangle, roomOf } from './sample-room.ts'
+import { undoContourAction } from './undo.ts'
+
+afterEach(() => state.roomUndo.clear())
 
 const typed = (lengthMm: number) => ({ lengthMm, source: 'measured' as const })
 const square = { rightAngle: true, confirmed: true } as const
@@ -40,4 +49,47 @@ test('a room redrawn point for point keeps its seam on the same side', () => {
   expect(carriedSeam(production, before, drawn)).toEqual({ ...production, seamEdgeId: 'p2' })
   const wider = drawn.map((corner) => ({ ...corner, xMm: corner.xMm * 2 }))
   expect(carriedSeam(production, before, wider)).toBe(production)
+})
+
+describe('a drawn room', () => {
+  const { sketch: contourSketch, measurement } = drawing
+  const diagonals = { 'p1|p3': typed(6403) }
+  const drawn5x4: Partial<EstimateRoom> = {
+    ...{ activeMeasurementSource: 'sketch', dimensionsConfirmed: true },
+    ...{ contourSketch, contourMeasurement: { ...measurement, diagonals } },
+  }
+  /** What the service bills: it solves a confirmed drawing anew. */
+  const billed = (room: EstimateRoom) => {
+    const { value } = normaliseOneRoom(room)
+    return { isConfirmed: value?.dimensionsConfirmed, vertices: value?.measurement.vertices }
+  }
+
+  test('stays unconfirmed while a new size is typed, though it is saved meanwhile', () => {
+    const room = roomOf(drawn, drawn5x4)
+    const dom = { confirmBadge: {}, refreshCornerOperations() {} } as RoomDom
+    Object.assign(operations, { recomputeAndRender() {}, scheduleSave() {} })
+    markDimensionsUnconfirmed(room, dom)
+    expect(billed(room)).toEqual({ isConfirmed: false, vertices: drawn })
+  })
+
+  test('gets its measured diagonals back by an undo', () => {
+    const room = roomOf(drawn, drawn5x4)
+    const shown = roomSchemeDiagonals(room)
+    expect(shown).toMatchObject([{ source: 'measured' }])
+    replaceContour(room, rectangle(4000, 4000))
+    undoContourAction(room)
+    expect(roomSchemeDiagonals(room)).toEqual(shown)
+  })
+
+  test('is not brought back by the service once it was undone', () => {
+    const room = newRoom()
+    replaceContour(room, rectangle(5000, 3000))
+    replaceContour(room, rectangle(5200, 3000))
+    Object.assign(room, drawn5x4)
+    room.measurement.vertices = drawn
+    undoContourAction(room)
+    expect(billed(room)).toEqual({ isConfirmed: true, vertices: rectangle(5000, 3000) })
+    undoContourAction(room)
+    expect(billed(room)).toEqual({ isConfirmed: false, vertices: rectangle(3000, 3000) })
+  })
 })

@@ -62,6 +62,21 @@ export function solvedContour({ sketch, measurement }: Drawing): ContourVertex[]
   return solved.points.map(({ id, xMm, yMm }) => ({ id, xMm, yMm }))
 }
 
+/** Whether the room's confirmed drawing gives just the contour that the room has. */
+export function isContourOfDrawing(room: EstimateRoom): boolean {
+  const { contourSketch: sketch, contourMeasurement, measurement } = room
+  const drawn =
+    sketch && contourMeasurement && solvedContour({ sketch, measurement: contourMeasurement })
+  const { vertices } = measurement
+  return (
+    drawn?.length === vertices.length &&
+    drawn.every(({ id, xMm, yMm }, index) => {
+      const corner = vertices[index]
+      return corner?.id === id && corner.xMm === xMm && corner.yMm === yMm && !corner.arc
+    })
+  )
+}
+
 /** A room redrawn point for point gets new corner ids; its seam stays on the same side. */
 export function carriedSeam(
   production: RoomProduction | null,

@@ -82,21 +82,32 @@ function refreshChoices(dom: RoomDom, room: EstimateRoom) {
   dom.updateCornerFeatureLabels()
 }
 
-/** A field that is being typed into keeps its text: it is rewritten only when it was locked. */
-function refreshSizeFields(dom: RoomDom, room: EstimateRoom) {
+/**
+ * Length and width keep the text that made this contour: it is still being typed. Left standing after
+ * any other change, the next key press would bring the former size back.
+ */
+export function refreshSizeFields(dom: RoomDom, room: EstimateRoom): void {
   const { lengthInput, widthInput, diameterInput } = dom
   const size = rectangleDimsFromRoom(room)
-  if (size && lengthInput.disabled) writeRectangleFields(dom, room)
+  const isTyped = room.measurement.mode === 'rectangle' && !lengthInput.disabled
+  if (size && !isTyped) writeRectangleFields(dom, room)
   lengthInput.disabled = widthInput.disabled = !size
   dom.rectDimsHint.hidden = Boolean(size)
-  if (diameterInput !== document.activeElement) {
-    const diameterMm = circleDiameterMm(room.measurement.vertices)
-    diameterInput.value = diameterMm === null ? '' : lenInput(diameterMm / 1000)
-  }
+  if (diameterInput !== document.activeElement) writeDiameterField(dom, room)
+}
+
+export function writeSizeFields(dom: RoomDom, room: EstimateRoom): void {
+  writeRectangleFields(dom, room)
+  writeDiameterField(dom, room)
+}
+
+function writeDiameterField({ diameterInput }: RoomDom, { measurement }: EstimateRoom) {
+  const diameterMm = circleDiameterMm(measurement.vertices)
+  diameterInput.value = lenInput(diameterMm && diameterMm / 1000)
 }
 
 /** An unmeasured room shows no sizes, although it has a contour. */
-export function writeRectangleFields(dom: RoomDom, room: EstimateRoom): void {
+function writeRectangleFields(dom: RoomDom, room: EstimateRoom) {
   const size = isUnmeasuredRoom(room) ? null : rectangleDimsFromRoom(room)
   dom.lengthInput.value = lenInput(size?.lengthM)
   dom.widthInput.value = lenInput(size?.widthM)
@@ -126,6 +137,8 @@ export function applyRectangleFromInputs(room: EstimateRoom, dom: RoomDom): void
 export function markDimensionsUnconfirmed(room: EstimateRoom, dom: RoomDom): void {
   if (room.dimensionsConfirmed === false) return
   room.dimensionsConfirmed = false
+  // The service vouches for a room by its confirmed drawing, and its answer would end the typing.
+  room.activeMeasurementSource = 'legacy'
   renderConfirmBadge(dom, room)
   dom.refreshCornerOperations()
   operations.recomputeAndRender()
@@ -137,6 +150,7 @@ export function afterCutoutsChange(room: EstimateRoom): void {
   const dom = state.roomDom.get(room.id)
   if (dom) {
     renderRoomSchemeInto(dom.schemeContainer, room)
+    dom.refreshCornerOperations()
     dom.refreshCutouts()
     updateRoomLinkedQuantities(room, dom.itemsContainer)
   }

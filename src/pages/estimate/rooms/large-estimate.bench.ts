@@ -2,7 +2,8 @@ import { expect, test } from 'vitest'
 import { openPage, PHONE, useSite } from '../../../../tests/browser/site.ts'
 import { rectangle } from './sample-room.ts'
 
-const AIM_MS = 1500
+const OPENING_AIM_MS = 1500
+const KEY_AIM_MS = 50
 const MODULE_KEY = 'demo-taliven-nord'
 const sources = ['area', 'perimeter', 'manual', 'corners', 'manual']
 
@@ -18,7 +19,7 @@ const rooms = Array.from({ length: 30 }, (_, room) => ({
 
 const site = useSite()
 
-test('opening an estimate of 30 rooms with 30 lines each', async () => {
+test('opening an estimate of 30 rooms with 30 lines each, and typing in it', async () => {
   const { page, context } = await openPage(site, `${site.web}/index.html`, PHONE)
   const post = (path: string, data: object) => context.request.post(site.web + path, { data })
   await post('/api/module-login', { moduleKey: MODULE_KEY, login: 'anna', password: 'demo-anna' })
@@ -37,10 +38,29 @@ test('opening an estimate of 30 rooms with 30 lines each', async () => {
     await new Promise((go) => requestAnimationFrame(() => setTimeout(go)))
     return performance.now() - start
   })
-  await browser.send('Emulation.setCPUThrottlingRate', { rate: 1 })
   await page.waitForFunction(() => document.querySelectorAll('.estimate-item-row').length === 900)
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.openRoom('room-3'))
+  const price = page.locator('[data-room-id="room-3"] [data-role="price"]').first()
+  const keysMs = await price.evaluate(async (field) => {
+    const keysMs: number[] = []
+    for (let kopecks = 10; kopecks < 40; kopecks += 1) {
+      await new Promise((go) => setTimeout(go, 50))
+      const start = performance.now()
+      ;(field as HTMLInputElement).value = `123,${kopecks}`
+      field.dispatchEvent(new Event('input', { bubbles: true }))
+      await new Promise((go) => requestAnimationFrame(() => setTimeout(go)))
+      keysMs.push(performance.now() - start)
+    }
+    return keysMs.sort((a, b) => a - b)
+  })
+  await browser.send('Emulation.setCPUThrottlingRate', { rate: 1 })
 
-  const figure = `${Math.round(openingMs)} ms (aim: ${AIM_MS} ms)`
-  console.log(`bench: opening 30 rooms with 30 lines, processor slowed 4 times: ${figure}`)
-  expect(openingMs).toBeLessThan(10 * AIM_MS)
+  report('opening 30 rooms with 30 lines', openingMs, OPENING_AIM_MS)
+  report('a key typed there, to the next frame', keysMs[15] ?? 0, KEY_AIM_MS)
 })
+
+function report(what: string, ms: number, aimMs: number) {
+  const figure = `${Math.round(ms)} ms (aim: ${aimMs} ms)`
+  console.log(`bench: ${what}, processor slowed 4 times: ${figure}`)
+  expect(ms).toBeLessThan(10 * aimMs)
+}

@@ -1,7 +1,7 @@
 // Small pieces that the lines and forms of a room card are made of.
 
 import { el } from '../../../widgets/dom.ts'
-import { setSaveStatus, wrapField } from '../elements.ts'
+import { setQuietStatus, wrapField } from '../elements.ts'
 
 /** A keystroke recounts every room; what reads the same as before is left alone. */
 export function setText(element: HTMLElement, text: string) {
@@ -81,12 +81,13 @@ let forgetShown = () => {}
 /** Says what is wrong on the status line and, until the form is edited, right where it was typed. */
 export function showRefusal({ error, field, near = field }: Refusal) {
   clearRefusal()
-  setSaveStatus(error)
+  setQuietStatus(error)
   const place = near?.closest('.estimate-dim-row') ?? near?.closest('.estimate-field')
   const form = place?.parentElement
   if (!place || !form) return
   const note = el('p', { className: 'estimate-error', attrs: { role: 'alert' } }, error)
   place.after(note)
+  note.scrollIntoView({ block: 'nearest' }) // The pressed button may stand a screen below.
   if (field) markInvalid(field, true)
   const shown = new AbortController()
   forgetShown = () => {

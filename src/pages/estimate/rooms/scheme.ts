@@ -59,9 +59,20 @@ export function renderRoomSchemeInto(panel: HTMLElement, room: EstimateRoom): vo
   const header = panel.parentElement && $('summary', panel.parentElement)
   if (header) header.textContent = schemeHeader(room)
   const arePointsOpen = $<HTMLDetailsElement>('details', panel)?.open ?? false
-  panel.innerHTML = schemePanelHtml(room)
+  holdFocusedField(() => {
+    panel.innerHTML = schemePanelHtml(room)
+  })
   const points = $<HTMLDetailsElement>('details', panel)
   if (points) points.open = arePointsOpen
+}
+
+/** The plan above a field grows with what is typed into it; the field stays where the finger is. */
+function holdFocusedField(change: () => void) {
+  const top = () => document.activeElement?.getBoundingClientRect().top ?? 0
+  const before = top()
+  change()
+  const moved = top() - before
+  if (moved) window.scrollBy(0, moved)
 }
 
 export function schemeHeader(room: EstimateRoom): string {

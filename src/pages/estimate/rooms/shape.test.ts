@@ -1,11 +1,12 @@
-import { afterEach, describe, expect, test } from 'vitest'
+import { afterEach, describe, expect, test, vi } from 'vitest'
 import { buildCircle } from '../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
 import { isUnmeasuredRoom } from '../facts.ts'
 import { state } from '../state.ts'
-import { replaceContour, wallAnchorChoices } from './geometry.ts'
+import { refreshSizeFields, replaceContour, wallAnchorChoices } from './geometry.ts'
 import type { RoomDom } from './room-dom.ts'
 import { filled, newRoom, rectangle, roomOf } from './sample-room.ts'
+import { followedSeam } from './settings.ts'
 import {
   type ContourPlan,
   planArc,
@@ -15,7 +16,10 @@ import {
 } from './shape.ts'
 import { undoContourAction } from './undo.ts'
 
-afterEach(() => state.roomUndo.clear())
+afterEach(() => {
+  state.roomUndo.clear()
+  vi.unstubAllGlobals()
+})
 
 const room = roomOf(rectangle(4000, 3000))
 const roundRoom = roomOf(buildCircle({ diameterMm: 3000 }))
@@ -138,6 +142,22 @@ test('a round room says why it takes no niche', () => {
   expect(wallAnchorChoices(roundRoom.measurement.vertices)).toEqual([])
 })
 
+test('length and width follow every change of the contour but their own typing', () => {
+  vi.stubGlobal('document', {})
+  const dom = {
+    ...{ lengthInput: { value: '5 м' }, widthInput: { value: '400' } },
+    ...{ rectDimsHint: {}, diameterInput: {} },
+  } as RoomDom
+  const shown = () => [dom.lengthInput.value, dom.widthInput.value]
+  const typed = roomOf(rectangle(5000, 4000))
+  typed.measurement.mode = 'rectangle'
+  refreshSizeFields(dom, typed)
+  expect(shown()).toEqual(['5 м', '400'])
+  // A niche along a whole wall leaves a smaller rectangle.
+  refreshSizeFields(dom, roomOf(rectangle(5000, 3700)))
+  expect(shown()).toEqual(['500', '370'])
+})
+
 describe('undo', () => {
   test('steps back through the last ten contours', () => {
     const typed = roomOf(rectangle(1000, 3000))
@@ -162,6 +182,22 @@ describe('undo', () => {
     undoContourAction(typed)
     expect(isUnmeasuredRoom(typed)).toBe(true)
     expect(typed).toEqual({ ...before, measurement: { ...before.measurement, mode: 'rectangle' } })
+  })
+
+  test('brings a seam back with its wall, unless it was taken off on purpose', () => {
+    const production = { canvasWidthCm: null, mount: null, seamEdgeIndex: 1, seamEdgeId: 'B' }
+    const seamed = roomOf(rectangle(5000, 4000), { production })
+    const withoutB = rectangle(5000, 4000).toSpliced(1, 1)
+    replaceContour(seamed, withoutB)
+    seamed.production = followedSeam(production, withoutB) // as the card does
+    expect(seamed.production).toBeNull()
+    undoContourAction(seamed)
+    expect(seamed.production).toEqual(production)
+
+    replaceContour(seamed, rectangle(6000, 4000))
+    seamed.production = null
+    undoContourAction(seamed)
+    expect(seamed.production).toBeNull()
   })
 
   test('nor that of a room whose drawing was begun and never measured', () => {

@@ -66,6 +66,9 @@ function carryOut(room: EstimateRoom, plan: ContourPlan, inputs: HTMLInputElemen
   clearRefusal()
   replaceContour(room, plan.vertices)
   for (const input of inputs) input.value = ''
+  // Such a contour is kept, but the plan that says what is wrong with it may stand a screen above.
+  const { validationError: error } = room.measurement
+  if (error) showRefusal({ error, near: inputs[0] })
 }
 
 function tryEdit(edit: () => ContourVertex[], fallback: string, near: HTMLElement): ContourPlan {
@@ -286,7 +289,8 @@ export function planArc(room: EstimateRoom, dom: RoomDom): ContourPlan {
     idPrefix: uniqueIdPrefix(vertices, 'r'),
   }
   const edit = () => applyEdgeArc(vertices, wall.edgeIndex, bend)
-  const plan = tryEdit(edit, TEXT.arcFailed, dom.arcSagittaInput)
+  const near = chordMm < MIN_EDGE_MM ? dom.arcChordInput : dom.arcSagittaInput
+  const plan = tryEdit(edit, TEXT.arcFailed, near)
   if (plan.error !== undefined) return plan
   // An arc through another wall is a slip of the input, and no draft worth keeping.
   const check = validateContour(plan.vertices)

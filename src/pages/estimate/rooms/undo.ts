@@ -1,12 +1,15 @@
 // Takes back the last change of a room's shape, whichever form of the card made it.
 
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
+import { vertexIndexById } from '../../../core/measurement-plan/index.ts'
 import { setSaveStatus } from '../elements.ts'
-import { state } from '../state.ts'
+import { type ContourSnapshot, state } from '../state.ts'
 import { takeUndo } from './contour-history.ts'
-import { refreshAfterContour, writeRectangleFields } from './geometry.ts'
+import { isContourOfDrawing } from './drawing.ts'
+import { refreshAfterContour, writeSizeFields } from './geometry.ts'
 import { clearRefusal } from './parts.ts'
 import { revalidateMeasurement } from './rooms.ts'
+import { changedProduction } from './settings.ts'
 
 const NOTHING_TO_UNDO = 'Нет изменений контура для отмены.'
 
@@ -16,17 +19,27 @@ export function undoContourAction(room: EstimateRoom): void {
     setSaveStatus(NOTHING_TO_UNDO)
     return
   }
-  const { vertices, unmeasured } = snapshot
-  Object.assign(room.measurement, { vertices, mode: unmeasured ? 'rectangle' : 'contour' })
-  // The 3 × 3 m of a new room would be billed, had the undo confirmed them.
-  room.dimensionsConfirmed = !unmeasured
-  room.activeMeasurementSource = unmeasured
-    ? (unmeasured.activeMeasurementSource ?? 'sketch')
-    : 'legacy'
+  bringBack(room, snapshot)
   revalidateMeasurement(room)
   clearRefusal()
-  // Length and width would else keep what was typed for the contour that is gone.
+  // The size fields would else keep what was typed for the contour that is gone.
   const dom = state.roomDom.get(room.id)
-  if (dom) writeRectangleFields(dom, room)
+  if (dom) writeSizeFields(dom, room)
   refreshAfterContour(room)
+}
+
+function bringBack(room: EstimateRoom, { vertices, isUnmeasured, seamEdgeId }: ContourSnapshot) {
+  const { measurement, contourMeasurement, production } = room
+  const isWallBack = vertexIndexById(measurement.vertices, seamEdgeId) < 0
+  Object.assign(measurement, { vertices, mode: isUnmeasured ? 'rectangle' : 'contour' })
+  const seamEdgeIndex = vertexIndexById(vertices, seamEdgeId)
+  if (isWallBack && seamEdgeIndex >= 0 && !production?.seamEdgeId)
+    room.production = changedProduction(room, 'seamEdgeIndex', seamEdgeIndex)
+
+  // The 3 × 3 m of a new room would be billed, had the undo confirmed them.
+  room.dimensionsConfirmed = !isUnmeasured
+  // The service bills a confirmed drawing, whatever contour it is sent along with.
+  if (isUnmeasured && contourMeasurement?.confirmed)
+    room.contourMeasurement = { ...contourMeasurement, confirmed: false }
+  room.activeMeasurementSource = isUnmeasured || isContourOfDrawing(room) ? 'sketch' : 'legacy'
 }

@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest'
+import { readPriceKopecks } from './record.ts'
+
+const cases: [typed: string, kopecks: number | null | undefined][] = [
+  ['711,55', 71_155],
+  ['711.5', 71_150],
+  ['1 500', 150_000],
+  ['0', 0],
+  ['', null],
+  ['10000000', 1_000_000_000],
+  ['10000000,01', undefined],
+  ['711,555', undefined],
+  ['1,500.50', undefined],
+  ['-5', undefined],
+]
+for (const [typed, kopecks] of cases)
+  test(`"${typed}" typed as a price`, () => expect(readPriceKopecks(typed)).toBe(kopecks))

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { evaluateMeasurement } from '../../core/contour-measurement/index.ts'
+import { measuredRoom } from '../../core/contour-measurement/sample-rooms.ts'
+import { describeEvalMessage } from './messages.ts'
+
+const shakyPoints: [what: string, place: [x: number, y: number], shift: string][] = [
+  ['a little off the line between its neighbours', [2500, 2780], 'точку D примерно на 5 см'],
+  ['in the middle of a straight wall', [2500, 3000], 'точку D примерно на 20 см'],
+]
+for (const [what, place, shift] of shakyPoints)
+  test(`how far a slip of the tape moves a point ${what}`, () => {
+    const { points, record } = measuredRoom(
+      [[0, 0], [5000, 0], [5000, 3000], place, [0, 3000]],
+      [
+        [1, 3],
+        [3, 5],
+      ],
+    )
+    const sketch = { points, closed: true, nextSeq: 6 }
+    const room = { sketch, measurement: record, unit: 'cm' as const }
+    expect(describeEvalMessage(evaluateMeasurement(points, true, record), room)).toContain(
+      `ошибка рулетки в 5 мм может сдвинуть ${shift}.`,
+    )
+  })

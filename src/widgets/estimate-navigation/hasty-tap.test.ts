@@ -1,0 +1,30 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { ignoreHastyTaps } from './hasty-tap.ts'
+import type { Shell } from './shell.ts'
+
+afterEach(() => vi.unstubAllGlobals())
+
+const again = { target: 'add-room', timeStamp: 120, clientX: 290, clientY: 796 }
+
+test.each([
+  { what: 'what the first tap has brought under the finger', second: again, isIgnored: true },
+  { what: 'the same button', second: { ...again, target: 'new-estimate' }, isIgnored: false },
+  { what: 'the new screen after a look at it', second: { ...again, timeStamp: 500 } },
+  { what: 'another place of the new screen', second: { ...again, clientX: 100 } },
+  { what: 'a button by mouse', second: { ...again, pointerType: 'mouse' } },
+])('a second tap on $what', ({ second, isIgnored = false }) => {
+  vi.stubGlobal('window', new EventTarget())
+  const shell = { current: 'orders', activeRoom: null } as Shell
+  ignoreHastyTaps(shell)
+  expect(isTapIgnored({ ...again, target: 'new-estimate', timeStamp: 0 })).toBe(false)
+  shell.current = 'customer'
+  expect(isTapIgnored(second)).toBe(isIgnored)
+})
+
+function isTapIgnored(tap: object) {
+  const event = new Event('click', { cancelable: true })
+  for (const [name, value] of Object.entries({ pointerType: 'touch', ...tap }))
+    Object.defineProperty(event, name, { value })
+  window.dispatchEvent(event)
+  return event.defaultPrevented
+}

@@ -1,0 +1,25 @@
+// People tap twice where once would do. The second tap must not press what the first has just brought
+// under the finger, such as "add a room" where "new estimate" was.
+
+import type { Shell } from './shell.ts'
+
+const HASTY_MS = 350
+const SAME_PLACE_PX = 30
+
+export function ignoreHastyTaps(shell: Shell) {
+  let last: { event: MouseEvent; target: EventTarget | null; screen: string } | undefined
+  const swallowHastyTap = (event: PointerEvent) => {
+    if (event.pointerType !== 'touch') return
+    const tap = { event, target: event.target, screen: `${shell.current} ${shell.activeRoom}` }
+    const isElsewhere = last && last.screen !== tap.screen && last.target !== tap.target
+    if (last && isElsewhere && isSecondTap(last.event, event)) {
+      event.preventDefault()
+      event.stopImmediatePropagation()
+    } else last = tap
+  }
+  window.addEventListener('click', swallowHastyTap, { capture: true })
+}
+
+const isSecondTap = (first: MouseEvent, second: MouseEvent) =>
+  second.timeStamp - first.timeStamp < HASTY_MS &&
+  Math.hypot(second.clientX - first.clientX, second.clientY - first.clientY) < SAME_PLACE_PX
