@@ -3,13 +3,9 @@
 
 import { App } from '@capacitor/app'
 
-const pageBack = () =>
-  Boolean(window.KORVANT_COMPANY_NAV?.back() || window.KORVANT_ESTIMATE_MENU?.back())
-
-window.KORVANT_HANDLE_BACK ??= pageBack
+const pageBack = () => window.KORVANT_COMPANY_NAV?.back() || window.KORVANT_ESTIMATE_MENU?.back()
 
 void App.addListener('backButton', () => {
-  // A frame that closed may have taken its own handler away.
-  const goBack = window.KORVANT_HANDLE_BACK ?? pageBack
-  if (!goBack()) void App.exitApp()
+  if (window.KORVANT_HANDLE_BACK) window.KORVANT_HANDLE_BACK()
+  else if (!pageBack()) void App.exitApp()
 })

@@ -114,11 +114,10 @@ async function saveProfile(call: Call, state: ServiceState): Promise<Response> {
   const companyName = textIn(body, 'companyName').trim()
   if (companyName.length < 2 || companyName.length > 80) return refuse(call, 400, TEXT.badName)
   const contacts = textIn(body, 'contacts').replace(/\r\n?/g, '\n').trim()
-  if (contacts.length > 500) return refuse(call, 400, TEXT.badContacts)
+  if (typeof body.contacts !== 'string' || contacts.length > 500)
+    return refuse(call, 400, TEXT.badContacts)
   const logoDataUrl =
-    body.logoDataUrl === undefined
-      ? module.profile.logoDataUrl
-      : await readLogo(textIn(body, 'logoDataUrl'))
+    body.logoDataUrl === undefined ? module.profile.logoDataUrl : await readLogo(body.logoDataUrl)
   if (logoDataUrl === null) return refuse(call, 400, TEXT.badLogo)
   module.profile = {
     revision: module.profile.revision + 1,
@@ -130,8 +129,9 @@ async function saveProfile(call: Call, state: ServiceState): Promise<Response> {
 }
 
 /** Documents show nothing but PNG, whatever the owner uploads. Null: not a usable picture. */
-async function readLogo(dataUrl: string): Promise<string | null> {
+async function readLogo(dataUrl: unknown): Promise<string | null> {
   if (dataUrl === '') return ''
+  if (typeof dataUrl !== 'string') return null
   const picture = await readPicture(dataUrl)
   if (!picture || picture.bytes.length > MAX_LOGO_BYTES) return null
   const png = await smaller(picture.bytes, 'png', LOGO_SIZE)

@@ -29,7 +29,7 @@ const TEXT = {
   noModule: 'Модуль не найден.',
   notFound: 'Смета не найдена.',
   badId: 'Неверный идентификатор сметы.',
-  badRevision: 'Не указана версия сметы, которую заменяет это сохранение.',
+  badRevision: 'Не указано, какую версию сметы меняет этот запрос.',
   outdated: 'Смета изменена в другом месте. Откройте её заново, чтобы увидеть новую версию.',
   deleted: 'Смета удалена.',
 }
@@ -91,8 +91,9 @@ export function addEstimates(service: Service) {
   app.delete('/api/admin/estimates/:id', (call) => {
     const record = visibleEstimate(call, state)
     if (record instanceof Response) return record
-    if (record.revision !== Number(call.req.query('expectedRevision') || Number.NaN))
-      return refuse(call, 409, TEXT.outdated)
+    const expectedRevision = Number(call.req.query('expectedRevision') || Number.NaN)
+    if (!Number.isInteger(expectedRevision)) return refuse(call, 400, TEXT.badRevision)
+    if (record.revision !== expectedRevision) return refuse(call, 409, TEXT.outdated)
     const { id, moduleKey, createdBy } = record
     state.estimates = state.estimates.filter((entry) => entry !== record)
     state.deletedEstimates.push({ id, moduleKey, createdBy })

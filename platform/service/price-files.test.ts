@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import writeXlsxFile, { type SheetData } from 'write-excel-file/node'
 import { DEMO_CATALOG } from './demo/company.ts'
 import { type PriceFileFormat, readPriceFile, writePriceFile } from './price-files.ts'
+import { readTextTable } from './spreadsheet-text.ts'
 import type { StoredPrices } from './state.ts'
 
 const [canvas, profile] = DEMO_CATALOG.roomItems
@@ -17,7 +18,10 @@ const prices: StoredPrices = {
       { ...profile, label: '+ Профиль; "тёмный", 2 м', unitPriceKopecks: 123_456_789 },
       { id: 'no-source', label: "'-Без способа", unit: 'м²', unitPriceKopecks: 0 },
     ],
-    commonItems: [{ id: 'visit', label: 'Выезд — замер', unit: 'услуга', unitPriceKopecks: null }],
+    commonItems: [
+      { id: 'visit', label: 'Выезд — замер', unit: 'услуга', unitPriceKopecks: null },
+      { id: 'digits', label: '007', unit: 'шт.', unitPriceKopecks: 5 },
+    ],
   },
   solutions: [
     { id: 's-1', name: 'Сатин', description: 'Первая строка\n=вторая', aiInstruction: '' },
@@ -48,6 +52,11 @@ test('a price list comes back unchanged', async () => {
   const workbook = await exported('xlsx')
   const cells = (await readSheet(workbook, { trim: false })) as SheetData
   const savedAgain = await writeXlsxFile(cells).toBuffer()
+  const numbersOf = (row: string[]) =>
+    row.map((cell) => (/^[\d,]+$/.test(cell) ? Number(cell.replace(',', '.')) : cell))
+  const ofText = await writeXlsxFile(
+    readTextTable(Buffer.from(csv)).cells.map(numbersOf),
+  ).toBuffer()
   const files: [how: string, file: Buffer, format: PriceFileFormat][] = [
     ['CSV as exported', Buffer.from(csv), 'csv'],
     [
@@ -63,6 +72,7 @@ test('a price list comes back unchanged', async () => {
     ],
     ['workbook as exported', workbook, 'xlsx'],
     ['workbook saved by another program', savedAgain, 'xlsx'],
+    ['text table saved as a workbook', ofText, 'xlsx'],
   ]
   for (const [how, file, format] of files)
     expect([how, await read(file, format)]).toEqual([how, { value: content }])
@@ -92,7 +102,7 @@ test('a file with a fault is refused with the line to mend', async () => {
 test('a row without an id is a new work', async () => {
   const csv = (await exported('csv')).toString()
   const answer = await read(`${csv}\r\nОбщая работа;;Уборка;услуга;;1500;RUB;;`)
-  expect(answer.value?.catalog.commonItems[1]).toEqual({
+  expect(answer.value?.catalog.commonItems.at(-1)).toEqual({
     id: expect.stringMatching(/^[\da-f-]{36}$/),
     label: 'Уборка',
     unit: 'услуга',

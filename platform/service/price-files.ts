@@ -17,7 +17,7 @@ import {
   solutionError,
   workError,
 } from './price-lists.ts'
-import { readTextTable, withLostLetters, writeTextTable } from './spreadsheet-text.ts'
+import { changedText, readTextTable, unshielded, writeTextTable } from './spreadsheet-text.ts'
 import type { StoredPrices } from './state.ts'
 
 export type PriceFileFormat = 'csv' | 'xlsx'
@@ -82,7 +82,8 @@ export async function readPriceFile(
   if (missing) return { error: TEXT.noColumn(COLUMNS[missing].title) }
 
   const content = { roomItems: [], commonItems: [], solutions: [] } as Record<Section, object[]>
-  const usedIds = { roomItems: new Set(), commonItems: new Set(), solutions: new Set() }
+  const worksIds = new Set()
+  const usedIds = { roomItems: worksIds, commonItems: worksIds, solutions: new Set() }
   let currency: string | null = null
   for (const [index, line] of lines.entries()) {
     const cells = places.map((place) => line[place] ?? '')
@@ -137,19 +138,16 @@ interface ReadRow {
 function readRow(cells: unknown[], known: StoredPrices, isLossy: boolean): Normalised<ReadRow> {
   if (cells.some((cell) => cell instanceof Date)) return { error: TEXT.dateCell }
   const texts = cells.map((cell) => String(cell).replace(/\r\n?/g, '\n'))
-  const cellOf = (column: Column) => texts[COLUMN_NAMES.indexOf(column)] ?? ''
+  const rawCellOf = (column: Column) => texts[COLUMN_NAMES.indexOf(column)] ?? ''
+  const cellOf = (column: Column) => unshielded(rawCellOf(column))
   const section = keyOf(TYPES, cellOf('type'))
   if (!section) return { error: TEXT.badType }
   const entries: { id: string }[] =
     section === 'solutions' ? known.solutions : known.catalog[section]
   const id = cellOf('id').trim()
   const before: Record<string, unknown> = { ...entries.find((entry) => entry.id === id) }
-  const textOf = (column: Column, field: string = column) => {
-    const was = before[field]
-    return isLossy && typeof was === 'string'
-      ? withLostLetters(cellOf(column), was)
-      : cellOf(column)
-  }
+  const textOf = (column: Column, field: string = column) =>
+    changedText(rawCellOf(column), before[field], isLossy)
   if (section === 'solutions') {
     const entry = {
       ...before,

@@ -26,8 +26,9 @@ export const QUANTITY_SOURCES: Record<string, string> = {
   'cutouts-count': 'Число вырезов',
 }
 
+export const BAD_CATALOG = 'Неверный формат каталога.'
+
 const TEXT = {
-  badCatalog: 'Неверный формат каталога.',
   badCurrency: 'Неизвестная валюта каталога.',
   tooManyWorks: `В разделе допускается до ${MAX_WORKS} работ.`,
   solutionsCount: `В каталоге должно быть от 1 до ${MAX_SOLUTIONS} потолочных решений.`,
@@ -73,13 +74,12 @@ export function personalPrices(module: CompanyModule, { id }: Account): Personal
 export function readPrices(payload: Fields, known: StoredPrices): Normalised<PriceContent> {
   const { currency, solutions = known.solutions } = payload
   if (!validEstimateCurrency(currency)) return { error: TEXT.badCurrency }
-  const catalog = isFields(payload.catalog) ? payload.catalog : {}
-  const { roomItems, commonItems } = catalog
-  if (!isListOfFields(roomItems) || !isListOfFields(commonItems) || !isListOfFields(solutions))
-    return { error: TEXT.badCatalog }
+  const works = sentWorks(payload)
+  if (!works || !isListOfFields(solutions)) return { error: BAD_CATALOG }
+  const { roomItems, commonItems } = works
   const error =
-    firstError(roomItems, workError) ??
-    firstError(commonItems, workError) ??
+    // Together: an employee's own price knows its work by the id alone.
+    firstError([...roomItems, ...commonItems], workError) ??
     firstError(solutions, solutionError) ??
     listsError(roomItems, commonItems, solutions)
   if (error) return { error }
@@ -90,6 +90,14 @@ export function readPrices(payload: Fields, known: StoredPrices): Normalised<Pri
       solutions: solutions as unknown as CeilingSolution[],
     },
   }
+}
+
+/** Null: not a catalogue. */
+export function sentWorks({ catalog }: Fields) {
+  const { roomItems, commonItems } = isFields(catalog) ? catalog : {}
+  return isListOfFields(roomItems) && isListOfFields(commonItems)
+    ? { roomItems, commonItems }
+    : null
 }
 
 function listsError(
@@ -105,17 +113,19 @@ export function workError(work: Fields, usedIds: Set<unknown>): string | null {
   const { quantitySource, unitPriceKopecks } = work
   if (!isTextWithin(work.label, 60)) return TEXT.badLabel
   if (!isTextWithin(work.unit, 20)) return TEXT.badUnit
-  if (quantitySource !== undefined && !Object.hasOwn(QUANTITY_SOURCES, String(quantitySource)))
-    return TEXT.badSource
+  const sources: unknown[] = [undefined, ...Object.keys(QUANTITY_SOURCES)]
+  if (!sources.includes(quantitySource)) return TEXT.badSource
   return isPrice(unitPriceKopecks) ? idError(work, usedIds) : TEXT.badPrice
 }
 
 export function solutionError(solution: Fields, usedIds: Set<unknown>): string | null {
   if (!isTextWithin(solution.name, 80)) return TEXT.badSolutionName
-  const texts = [textIn(solution, 'description'), textIn(solution, 'aiInstruction')]
-  return texts.some((text) => text.length > 2000)
-    ? TEXT.badSolutionText
-    : idError(solution, usedIds)
+  const { description, aiInstruction = '' } = solution
+  return [description, aiInstruction].every(
+    (text) => typeof text === 'string' && text.length <= 2000,
+  )
+    ? idError(solution, usedIds)
+    : TEXT.badSolutionText
 }
 
 export function isPrice(value: unknown): value is number | null {

@@ -25,6 +25,8 @@ test('an estimator’s prices are their own, until the company’s currency chan
   expect(saved.body.personalRevision).toBe(1)
   expect(priceOf(saved.body)).toBe(75_000)
   expect((await anna('PUT', PRICES, withPrice(before, 76_000))).status).toBe(409)
+  // Not a catalogue, and not a wish to lose one's own prices either.
+  expect((await anna('PUT', PRICES, { ...saved.body, catalog: null })).status).toBe(400)
   const companyPrices = (await owner('GET', PRICES)).body
   expect(priceOf(companyPrices)).toBe(69_000)
   const recordOf = async (call: Caller) => {
@@ -57,7 +59,9 @@ test('a price list beyond its limits is refused whole', async () => {
     withWorks(work, work),
     withWorks({ ...work, label: ' ' }),
     withWorks(...Array.from({ length: 61 }, (_, id) => ({ ...work, id: `work-${id}` }))),
+    withWorks({ ...work, id: prices.catalog.commonItems[0].id }),
     { ...prices, solutions: [] },
+    { ...prices, solutions: [{ ...prices.solutions[0], description: null }] },
     { ...prices, currency: 'rub' },
   ]
   for (const body of broken) expect((await owner('PUT', PRICES, body)).status).toBe(400)
@@ -74,6 +78,7 @@ test('the profile takes any usual picture as its logo and shows it as PNG', asyn
     400,
   )
   expect((await save({ companyName: 'Т' })).status).toBe(400)
+  expect((await save({ logoDataUrl: null })).status).toBe(400)
   const saved = await save({ logoDataUrl: `data:image/webp;base64,${webp}` })
   expect(saved.body.profile).toMatchObject({ revision: 2, companyName: 'Тавелон Север' })
   expect(saved.body.profile.logoDataUrl).toMatch(/^data:image\/png;base64,[A-Za-z\d+/]+={0,2}$/)

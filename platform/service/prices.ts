@@ -2,9 +2,16 @@
 
 import { moduleOf } from './company.ts'
 import { companyAccount } from './credentials.ts'
-import { type Call, isFields, refuse, type Service, textIn } from './http.ts'
+import { type Call, type Fields, refuse, type Service, textIn } from './http.ts'
 import { readPriceFile, writePriceFile } from './price-files.ts'
-import { catalogFor, isPrice, personalPrices, readPrices } from './price-lists.ts'
+import {
+  BAD_CATALOG,
+  catalogFor,
+  isPrice,
+  personalPrices,
+  readPrices,
+  sentWorks,
+} from './price-lists.ts'
 import type { Account, CompanyModule, PersonalPrices, ServiceState } from './state.ts'
 
 const MAX_FILE_BYTES = 524_288
@@ -103,14 +110,18 @@ function saveCompanyPrices(call: Call, module: CompanyModule): Response | null {
 
 /** Kept is only what differs, so that the company's later prices reach the other works. */
 function savePersonalPrices(call: Call, module: CompanyModule, account: Account): Response | null {
-  const { catalog } = call.get('body')
-  const sent = isFields(catalog) ? [catalog.roomItems, catalog.commonItems].flat() : []
-  const sentPrices = new Map<unknown, unknown>(
-    sent.filter(isFields).map(({ id, unitPriceKopecks = null }) => [id, unitPriceKopecks]),
+  const sent = sentWorks(call.get('body'))
+  if (!sent) return refuse(call, 400, BAD_CATALOG)
+  const known: Fields[] = personalPrices(module, account).prices
+  const prices = new Map(
+    [...known, ...sent.roomItems, ...sent.commonItems].map(({ id, unitPriceKopecks = null }) => [
+      id,
+      unitPriceKopecks,
+    ]),
   )
   const own: PersonalPrices['prices'] = []
   for (const item of [module.prices.catalog.roomItems, module.prices.catalog.commonItems].flat()) {
-    const price = sentPrices.has(item.id) ? sentPrices.get(item.id) : item.unitPriceKopecks
+    const price = prices.has(item.id) ? prices.get(item.id) : item.unitPriceKopecks
     if (!isPrice(price)) return refuse(call, 400, `«${item.label}»: ${TEXT.badPrice}`)
     if (price !== item.unitPriceKopecks) own.push({ id: item.id, unitPriceKopecks: price })
   }

@@ -16,6 +16,7 @@ const OLD_LETTERS = new Set(
 )
 
 export interface TextTable {
+  /** Formulas are still shielded. */
   cells: string[][]
   /** The file could not hold every letter. */
   isLossy: boolean
@@ -45,18 +46,31 @@ export function readTextTable(bytes: Uint8Array): TextTable {
   const [delimiter = ';'] = SEPARATORS.toSorted(
     (one, other) => firstLine.split(other).length - firstLine.split(one).length,
   )
-  const { data } = Papa.parse<string[]>(text, { delimiter })
-  const cells = data.map((row) =>
-    row.map((cell) => (SHIELDED_FORMULA.test(cell) ? cell.slice(1) : cell)),
-  )
-  return { cells, isLossy }
+  return { cells: Papa.parse<string[]>(text, { delimiter }).data, isLossy }
 }
 
-/** "м²" comes back from the old encoding as "м2" or "м?": the letters it lacks are taken from before. */
-export function withLostLetters(read: string, before: string): string {
-  const [letters, lettersBefore] = [[...read], [...before]]
+/** A workbook has shielded cells too, once a program has made it of a text table. */
+export const unshielded = (cell: string) => (SHIELDED_FORMULA.test(cell) ? cell.slice(1) : cell)
+
+/** The text before, where a program has only written it in its own way; otherwise the new one. */
+export function changedText(cell: string, before: unknown, isLossy: boolean): string {
+  const text = unshielded(cell)
+  if (typeof before !== 'string') return text
   const isSame =
+    cell === before ||
+    numberIn(text) === numberIn(before) ||
+    (isLossy && differsInLostLetters(text, before))
+  return isSame ? before : text
+}
+
+/** A name of digits loses its zeros: "007" comes back as 7. Other texts equal nothing. */
+const numberIn = (text: string) => (text.trim() ? Number(text.replace(',', '.')) : Number.NaN)
+
+/** "м²" comes back from the old encoding as "м2" or "м?". */
+function differsInLostLetters(text: string, before: string): boolean {
+  const [letters, lettersBefore] = [[...text], [...before]]
+  return (
     letters.length === lettersBefore.length &&
     lettersBefore.every((letter, index) => letter === letters[index] || !OLD_LETTERS.has(letter))
-  return isSame ? before : read
+  )
 }

@@ -67,12 +67,12 @@ test('an invited employee prices new lines alone, and loses nothing typed when s
     page
       .locator('[data-role="price"]')
       .evaluateAll((fields) => fields.map((field) => (field as HTMLInputElement).value))
-  await page.getByLabel('Название объекта или имя клиента').fill('Иванова')
+  await page.getByLabel('Название объекта / клиент').fill('Иванова')
   await page.getByRole('button', { name: '+ Добавить помещение' }).last().click()
   await page.getByRole('tab', { name: 'Смета' }).click()
   await addLine()
   await openScreen(page, /^Мои цены/)
-  await page.getByLabel('Полотно, ₽/м²').fill('700.55')
+  await page.getByLabel('Полотно, ₽/м²').fill('700,55')
   await page.getByRole('button', { name: 'Сохранить цены' }).click()
   await page.getByText('Цены сохранены.').waitFor()
   await page.getByRole('button', { name: 'Назад' }).click()
@@ -129,7 +129,7 @@ test('a price file that nobody changed changes nothing', async () => {
 test('work made without an account is copied into it, and sent when it is chosen', async () => {
   const { page, errors, whatLeaked } = await open(`${site.phone}/estimate.html`)
   await page.getByRole('button', { name: '+ Новый замер' }).click()
-  await page.getByLabel('Название объекта или имя клиента').fill('Петров')
+  await page.getByLabel('Название объекта / клиент').fill('Петров')
   await page.getByRole('button', { name: '+ Добавить помещение' }).last().click()
   await saved(page)
   await page.evaluate(() => window.KORVANT_COMPANY_NAV?.open())

@@ -13,7 +13,7 @@ async function openAs(login: 'owner' | 'anna') {
   return opened
 }
 
-const customerName = (page: Page) => page.getByLabel('Название объекта или имя клиента')
+const customerName = (page: Page) => page.getByLabel('Название объекта / клиент')
 const status = (page: Page, text: string | RegExp) =>
   page.locator('#save-status', { hasText: text }).waitFor({ state: 'attached' })
 

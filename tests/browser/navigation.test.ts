@@ -15,7 +15,7 @@ async function openEstimatePage(login: string) {
 test('"back" closes what lies on top, walks the screens, and only then leaves the page', async () => {
   const { page, errors, title } = await openEstimatePage('anna')
   await page.getByRole('button', { name: '+ Новый замер' }).click()
-  await page.getByLabel('Название объекта или имя клиента').fill('Дача')
+  await page.getByLabel('Название объекта / клиент').fill('Дача')
   await page.waitForURL(/estimate=/)
   await page.locator('#estimate-next').click() // There is no room yet, so it adds the first one.
   expect(await title.innerText()).toBe('Помещение 1')

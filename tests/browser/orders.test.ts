@@ -18,10 +18,21 @@ async function openOrders(listArrives = Promise.resolve()) {
 }
 
 test('a client gets a link only to a complete estimate, and loses it when it is revoked', async () => {
+  const { estimates } = site.service.state
+  const copiesOf = (estimate: (typeof estimates)[number]) =>
+    Array.from({ length: 9 }, (_, copy) => ({ ...estimate, id: `copy-${copy}` }))
+  estimates.push(...estimates.slice(-1).flatMap(copiesOf))
   const { page, errors, cards } = await openOrders()
   const search = page.getByPlaceholder('Поиск по имени, адресу, телефону, номеру')
   await cards.first().waitFor()
-  await search.fill('СОКОЛОВ')
+  // The long list that the first letter finds is still being placed when the next ones come.
+  await search.evaluate(async (field: HTMLInputElement) => {
+    for (const text of ['с', 'СОКОЛОВ']) {
+      field.value = text
+      field.dispatchEvent(new Event('input'))
+    }
+    await new Promise((resolve) => setTimeout(resolve, 50))
+  })
   expect(await cards.count()).toBe(1)
   await cards.getByRole('button').click()
 

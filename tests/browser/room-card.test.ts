@@ -10,7 +10,7 @@ async function openNewEstimate() {
   await context.request.post(`${site.web}/api/module-login`, { data: login })
   await page.goto(`${site.web}/estimate.html`)
   await page.getByRole('button', { name: '+ Новый замер' }).click()
-  await page.getByLabel('Название объекта или имя клиента').fill('Иванова')
+  await page.getByLabel('Название объекта / клиент').fill('Иванова')
   return { page, errors }
 }
 

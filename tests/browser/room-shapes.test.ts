@@ -9,7 +9,7 @@ test('a shape typed in numbers is stored as it was shown, and undone to where no
   await context.request.post(`${site.web}/api/module-login`, { data: login })
   await page.goto(`${site.web}/estimate.html`)
   await page.getByRole('button', { name: '+ Новый замер' }).click()
-  await page.getByLabel('Название объекта или имя клиента').fill('Иванова')
+  await page.getByLabel('Название объекта / клиент').fill('Иванова')
   await page.getByRole('button', { name: '+ Добавить помещение' }).last().click()
   const length = page.getByLabel('Длина, см', { exact: true }).first()
   await length.fill('500')
