@@ -4,9 +4,10 @@
 import * as contourMeasurement from '../../src/core/contour-measurement/index.ts'
 import * as estimateCalculation from '../../src/core/estimate-calculation/index.ts'
 import { computeEstimateSummary, normaliseEstimate } from '../../src/core/estimate-model/index.ts'
-import type { EstimateDraft, Normalised } from '../../src/core/estimate-model/types.ts'
+import type { EstimateDraft } from '../../src/core/estimate-model/types.ts'
 import * as measurementPlan from '../../src/core/measurement-plan/index.ts'
 import * as roomSpec from '../../src/core/room-spec/index.ts'
+import type { Checked } from '../../src/core/unknown-values.ts'
 import { operationId } from './changes.ts'
 import { closedTo, maySee, notSignedIn, personalAccount } from './credentials.ts'
 import { type Call, refuse, type Service } from './http.ts'
@@ -105,7 +106,7 @@ export function addEstimates(service: Service) {
   })
 }
 
-export function normalise(payload: unknown): Normalised<EstimateDraft> {
+export function normalise(payload: unknown): Checked<EstimateDraft> {
   return normaliseEstimate(
     payload,
     measurementPlan,

@@ -8,7 +8,7 @@ import {
   rublesToKopecks,
   validEstimateCurrency,
 } from '../../src/core/estimate-calculation/index.ts'
-import type { Normalised } from '../../src/core/estimate-model/types.ts'
+import type { Checked } from '../../src/core/unknown-values.ts'
 import type { CeilingSolution, PriceCatalogItem } from '../../src/data/data-source/contract.ts'
 import {
   type PriceContent,
@@ -72,7 +72,7 @@ export async function readPriceFile(
   bytes: Buffer,
   format: PriceFileFormat,
   known: StoredPrices,
-): Promise<Normalised<PriceContent>> {
+): Promise<Checked<PriceContent>> {
   const table = format === 'csv' ? readTextTable(bytes) : await readWorkbook(bytes)
   if (!table || table.cells.length < 2) return { error: TEXT.notATable }
   const [head = [], ...lines] = table.cells
@@ -135,7 +135,7 @@ interface ReadRow {
 }
 
 /** An id that the catalogue knows keeps whatever the table has no column for. */
-function readRow(cells: unknown[], known: StoredPrices, isLossy: boolean): Normalised<ReadRow> {
+function readRow(cells: unknown[], known: StoredPrices, isLossy: boolean): Checked<ReadRow> {
   if (cells.some((cell) => cell instanceof Date)) return { error: TEXT.dateCell }
   const texts = cells.map((cell) => String(cell).replace(/\r\n?/g, '\n'))
   const rawCellOf = (column: Column) => texts[COLUMN_NAMES.indexOf(column)] ?? ''

@@ -1,7 +1,7 @@
 // The price list of a company, what an employee changed in it for themselves, and the limits of both.
 
 import { validEstimateCurrency } from '../../src/core/estimate-calculation/index.ts'
-import type { Normalised } from '../../src/core/estimate-model/types.ts'
+import type { Checked } from '../../src/core/unknown-values.ts'
 import type {
   CeilingSolution,
   PriceCatalog,
@@ -71,7 +71,7 @@ export function personalPrices(module: CompanyModule, { id }: Account): Personal
 }
 
 /** Fields that this service does not know stay with their work. */
-export function readPrices(payload: Fields, known: StoredPrices): Normalised<PriceContent> {
+export function readPrices(payload: Fields, known: StoredPrices): Checked<PriceContent> {
   const { currency, solutions = known.solutions } = payload
   if (!validEstimateCurrency(currency)) return { error: TEXT.badCurrency }
   const works = sentWorks(payload)

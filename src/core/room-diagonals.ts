@@ -1,5 +1,6 @@
 // Which diagonals the plan of a room shows: those that were measured, or one for reference.
 
+import { edgeKeyIds } from './contour-measurement/index.ts'
 import type { EstimateRoom } from './estimate-model/types.ts'
 import type { ContourVertex } from './measurement-plan/types.ts'
 
@@ -35,7 +36,7 @@ function measuredDiagonals(room: SchemeRoom): SchemeDiagonal[] {
   return Object.entries(contourMeasurement?.diagonals ?? {})
     .flatMap(([key, entry]): SchemeDiagonal[] => {
       const lengthMm = entry?.lengthMm
-      const [a = -1, b = -1] = key.split('|').map((id) => points.findIndex((p) => p.id === id))
+      const [a = -1, b = -1] = edgeKeyIds(key).map((id) => points.findIndex((p) => p.id === id))
       if (!(Number.isFinite(lengthMm) && lengthMm > 0) || a < 0 || b < 0 || isSide(a, b)) return []
       return [{ a, b, lengthMm, source: 'measured' }]
     })

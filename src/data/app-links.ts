@@ -40,6 +40,7 @@ interface ShellWindow {
   Capacitor?: { isNativePlatform?: () => unknown }
 }
 
+/** Looked up when asked, so that a page without the native shell loads nothing of it. */
 export function isNativeApp(view: unknown = globalThis): boolean {
   try {
     return (view as ShellWindow).Capacitor?.isNativePlatform?.() === true

@@ -1,7 +1,9 @@
 // One login record per server in the phone's secure store, which keeps a single text for the whole
 // app: an app pointed at another server must not destroy the login made on the first.
 
+import { isPlainRecord } from '../core/unknown-values.ts'
 import type { ProfileStore, StoredProfile } from './network-session/types.ts'
+import { createTurns } from './turns.ts'
 
 export interface ProfileVaultRecord {
   version: 2
@@ -28,7 +30,7 @@ const TEXT = {
 }
 
 /** Shared by every vault of the page, since they all write the same text. */
-let tail: Promise<unknown> = Promise.resolve()
+const inTurn = createTurns()
 
 export function createProfileVault({
   store,
@@ -48,18 +50,14 @@ export function createProfileVault({
 
   return {
     async get() {
-      await tail
+      await inTurn(() => {}) // until every write asked for before is done
       const content = await store.get()
       if (!content || !isRecord(content)) return content
       const profiles = profilesOf(content)
       // Another server's profile tells the session to explain why this one is signed out.
       return profiles[origin] ?? Object.values(profiles)[0] ?? null
     },
-    set(profile) {
-      const step = tail.then(() => write(profile))
-      tail = step.catch(() => {}) // its own caller hears of the failure
-      return step
-    },
+    set: (profile) => inTurn(() => write(profile)),
   }
 }
 
@@ -97,7 +95,5 @@ function profilesOf(content: VaultContent): Record<string, StoredProfile> {
   if (!isRecord(content))
     return content.apiBase ? { [new URL(content.apiBase).origin]: content } : {}
   const { profiles } = content
-  return typeof profiles === 'object' && profiles !== null && !Array.isArray(profiles)
-    ? profiles
-    : {}
+  return isPlainRecord(profiles) ? profiles : {}
 }

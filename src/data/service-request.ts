@@ -1,7 +1,7 @@
 // One JSON request from a web page to the company's service, with the page's own session cookie.
 
 import { answerBody } from './answer-body.ts'
-import { apiUrl } from './data-source/index.ts'
+import { apiUrl } from './data-source/api-url.ts'
 
 export interface ServiceAnswer<Data extends object = Record<string, unknown>> {
   ok: boolean

@@ -83,10 +83,10 @@ function createPanel(
     el(
       'div',
       { className: 'estimate-conflict-versions' },
-      versionCard(TEXT.onPhone, local),
+      versionCard(TEXT.onPhone, local, server),
       isDeleted
         ? versionCard(TEXT.deletedOnServer, null)
-        : versionCard(TEXT.onServer(serverRevision), server),
+        : versionCard(TEXT.onServer(serverRevision), server, local),
     ),
     el('div', { className: 'estimate-recovery-actions' }, ...buttons),
     status,
@@ -135,13 +135,21 @@ function createPanel(
   return panel
 }
 
-function versionCard(title: string, version: ConflictVersionSummary | null): HTMLElement {
+/** Marks the lines in which the version differs from the other one. */
+function versionCard(
+  title: string,
+  version: ConflictVersionSummary | null,
+  other: ConflictVersionSummary | null = null,
+): HTMLElement {
   const lines = version ? versionLines(version) : [TEXT.noVersion]
+  const otherLines = other ? versionLines(other) : lines
   return el(
     'div',
     { className: 'estimate-conflict-version' },
     el('h3', {}, title),
-    ...lines.map((line) => el('p', {}, line)),
+    ...lines.map((line) =>
+      el('p', { className: otherLines.includes(line) ? '' : 'is-different' }, line),
+    ),
   )
 }
 

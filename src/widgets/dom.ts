@@ -20,6 +20,10 @@ export function el<Tag extends keyof HTMLElementTagNameMap>(
   return element
 }
 
+/** One line of parts, each in an element of its own, so that styles can keep a part whole. */
+export const joinedParts = (parts: string[], separator: string): (Node | string)[] =>
+  parts.flatMap((part, index) => [...(index ? [separator] : []), el('span', {}, part)])
+
 /** The first element that matches, or null. */
 export function $<Found extends Element = HTMLElement>(
   selector: string,

@@ -6,8 +6,15 @@
 
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { act, actAtDesk, choose, type Employee, type } from './sync-simulation/people.ts'
-import { createPhone, isSignedOut, signIn } from './sync-simulation/phone.ts'
-import { doubled, lostTexts, onPhone, onService, unrest } from './sync-simulation/verdict.ts'
+import { createPhone, isSignedOut, type Phone, signIn } from './sync-simulation/phone.ts'
+import {
+  doubled,
+  lostTexts,
+  onPhone,
+  onService,
+  unrest,
+  unsent,
+} from './sync-simulation/verdict.ts'
 import {
   createWorld,
   digestInOrder,
@@ -23,6 +30,7 @@ const DAYS = Number(process.env.SIMULATION_DAYS ?? 6)
 const FIRST_SEED = Number(process.env.SIMULATION_SEED ?? 1)
 const STEPS = 6000
 const EVENING_ROUNDS = 40
+const UNTOUCHED_MINUTES = 60
 
 const totals: Record<string, number> = {}
 
@@ -52,7 +60,7 @@ for (let seed = FIRST_SEED; seed < FIRST_SEED + DAYS; seed += 1)
       ['c', 'owner'],
     ] as const) {
       const phone = createPhone(world, name, login)
-      employees.push({ phone, open: null, isOutdated: false, doing: null })
+      employees.push({ phone, open: null, isOutdated: false, isBusy: false })
     }
     setRole(world, 'owner')
     await day(world, employees)
@@ -70,20 +78,16 @@ for (let seed = FIRST_SEED; seed < FIRST_SEED + DAYS; seed += 1)
   })
 
 async function day(world: World, employees: Employee[]) {
-  for (const { phone } of employees) run(world, phone.start())
+  for (const { phone } of employees) run(phone.start())
   for (let step = 0; step < STEPS; step += 1) {
     const roll = world.random()
     const employee = world.pick(employees) as Employee
     if (roll < 0.05) begin(world, employee)
-    else if (roll < 0.055)
-      run(
-        world,
-        actAtDesk(world, () => pause(world)),
-      )
+    else if (roll < 0.055) run(actAtDesk(world, () => pause(world)))
     else if (roll < 0.058) await closeApp(world, employee)
     else if (roll < 0.075) passTime(world, world.random() * 60_000)
     else if (roll < 0.0755) passTime(world, 20 * 60_000)
-    else if (roll < 0.077) employee.phone.isOnline = !employee.phone.isOnline
+    else if (roll < 0.077) employee.phone.setOnline(!employee.phone.isOnline)
     else if (roll < 0.0775) employee.phone.isRefused = !employee.phone.isRefused
     else if (roll < 0.078) setAccess(world, world.chance(0.5))
     else if (roll < 0.0785) setRole(world, world.chance(0.5) ? 'owner' : 'estimator')
@@ -94,14 +98,14 @@ async function day(world: World, employees: Employee[]) {
 /** An employee does one thing after the other; the phone works beside that. */
 function begin(world: World, employee: Employee) {
   const { phone } = employee
-  if (employee.doing || !phone.core) return
+  if (employee.isBusy || !phone.core) return
   const { page } = phone
-  employee.doing = 'something'
+  employee.isBusy = true
   watch(employee)
   const done = act(world, employee).finally(() => {
-    if (phone.page === page) employee.doing = null
+    if (phone.page === page) employee.isBusy = false
   })
-  run(world, done)
+  run(done)
 }
 
 const watched = new WeakSet<object>()
@@ -119,7 +123,7 @@ function watch(employee: Employee) {
 const failures: unknown[] = []
 
 /** What the phone refuses for want of a network is part of the day; all else is a fault. */
-function run(_: World, work: Promise<unknown>) {
+function run(work: Promise<unknown>) {
   work.catch((error) => {
     if ((error as Error).name !== 'SessionError') failures.push(error)
   })
@@ -134,8 +138,9 @@ async function closeApp(world: World, employee: Employee) {
   await settled()
   await employee.phone.kill()
   world.count('apps closed')
-  employee.doing = employee.open = null
-  run(world, employee.phone.start())
+  employee.isBusy = false
+  employee.open = null
+  run(employee.phone.start())
 }
 
 function setAccess(world: World, isOpen: boolean) {
@@ -157,11 +162,14 @@ async function evening(world: World, employees: Employee[]) {
   setAccess(world, true)
   setRole(world, 'owner')
   if (world.chance(0.5)) forgetChanges(world)
+  for (const phone of phones) {
+    phone.isRefused = false
+    phone.setOnline(true)
+  }
+  await leftAlone(world, phones)
   let open: unknown = null
   for (let round = 0; round < EVENING_ROUNDS; round += 1) {
     for (const employee of employees) {
-      employee.phone.isOnline = true
-      employee.phone.isRefused = false
       await finish(world, employee)
     }
     open = Object.fromEntries(
@@ -173,6 +181,16 @@ async function evening(world: World, employees: Employee[]) {
   for (const employee of employees) await finish(world, employee) // what the last of them sent
   expect(failures.splice(0)).toEqual([])
   expect(open).toEqual({ a: [], b: [], c: [] })
+}
+
+/** Whatever needs no decision goes out by itself, though nobody touches the phones. */
+async function leftAlone(world: World, phones: Phone[]) {
+  for (let minutes = 0; minutes < UNTOUCHED_MINUTES; minutes += 5) {
+    await drain(world)
+    passTime(world, 300_000)
+  }
+  await drain(world)
+  for (const phone of phones) if (!isSignedOut(phone)) expect(await unsent(phone)).toEqual([])
 }
 
 async function finish(world: World, employee: Employee) {

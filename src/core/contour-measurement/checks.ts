@@ -1,10 +1,11 @@
 // What both solvers share: turns read off the sketch, figures of a solved shape, and the checks
 // that compare a solved shape with every typed number.
 import type { SketchPoint } from '../contour-sketch/types.ts'
-import { polygonAreaMm2, polygonPerimeterMm, validateContour } from '../measurement-plan/index.ts'
+import { measurementSummary, validateContour } from '../measurement-plan/index.ts'
 import {
   angleAtVertexDeg,
   edgeKey,
+  edgeKeyIds,
   isRightAngleConfirmed,
   sketchEdgePairs,
   withNeighbours,
@@ -38,11 +39,7 @@ const TEXT = {
 
 export type Turn = 1 | -1
 
-export function turnSign(
-  previous: SketchPoint,
-  vertex: SketchPoint,
-  next: SketchPoint,
-): Turn | null {
+function turnSign(previous: SketchPoint, vertex: SketchPoint, next: SketchPoint): Turn | null {
   const ux = vertex.x - previous.x
   const uy = vertex.y - previous.y
   const wx = next.x - vertex.x
@@ -71,14 +68,8 @@ export function roundWhole(value: number): number {
 export function solvedFigures(
   points: SolvedPoint[],
 ): Pick<SolvedContour, 'areaMm2' | 'perimeterMm' | 'areaM2Display' | 'perimeterMDisplay'> {
-  const areaMm2 = polygonAreaMm2(points)
-  const perimeterMm = polygonPerimeterMm(points)
-  return {
-    areaMm2,
-    perimeterMm,
-    areaM2Display: Math.round((areaMm2 / 1e6) * 100) / 100,
-    perimeterMDisplay: Math.round((perimeterMm / 1000) * 100) / 100,
-  }
+  const { areaMm2, perimeterMm, areaM2Display, perimeterMDisplay } = measurementSummary(points)
+  return { areaMm2, perimeterMm, areaM2Display, perimeterMDisplay }
 }
 
 /** Numbers that agree may still give a shape that is no room, such as one that crosses itself. */
@@ -94,11 +85,11 @@ export function checkMeasuredEdges(
   toleranceMm = LENGTH_TOLERANCE_MM,
 ): MeasurementEvaluation | null {
   const distanceMm = distanceBetween(solved)
-  for (const [from, to] of sketchEdgePairs(points, true)) {
-    const key = edgeKey(from, to)
+  for (const ids of sketchEdgePairs(points, true)) {
+    const key = edgeKey(...ids)
     const typed = record.edges[key]
-    if (!typed || Math.abs(distanceMm(from, to) - typed.lengthMm) <= toleranceMm) continue
-    return lengthConflict('edge', key, [from, to])
+    if (!typed || Math.abs(distanceMm(...ids) - typed.lengthMm) <= toleranceMm) continue
+    return lengthConflict('edge', key, ids)
   }
   return null
 }
@@ -110,9 +101,9 @@ export function checkMeasuredDiagonals(
 ): MeasurementEvaluation | null {
   const distanceMm = distanceBetween(solved)
   for (const [key, typed] of Object.entries(record.diagonals ?? {})) {
-    const [from = '', to = ''] = key.split('|')
-    if (Math.abs(distanceMm(from, to) - typed.lengthMm) <= toleranceMm) continue
-    return lengthConflict('diagonal', key, [from, to])
+    const ids = edgeKeyIds(key)
+    if (Math.abs(distanceMm(...ids) - typed.lengthMm) <= toleranceMm) continue
+    return lengthConflict('diagonal', key, ids)
   }
   return null
 }

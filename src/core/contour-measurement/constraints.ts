@@ -4,11 +4,12 @@ import type { SketchPoint } from '../contour-sketch/types.ts'
 import {
   angleAtVertexDeg,
   edgeKey,
+  edgeKeyIds,
   isRightAngleConfirmed,
   sketchEdgePairs,
   withNeighbours,
 } from './record.ts'
-import type { ContourMeasurement } from './types.ts'
+import type { ContourMeasurement, SolvedPoint } from './types.ts'
 
 /** Corrections of a length from here on are shown to the measurer; less is the tape's own error. */
 export const FIT_REPORT_MM = 5
@@ -67,10 +68,9 @@ export function collectFitConstraints(
     const key = edgeKey(...ids)
     return lengths('edge', ids, key, record.edges[key]?.lengthMm)
   })
-  const diagonals = Object.entries(record.diagonals ?? {}).flatMap(([key, { lengthMm }]) => {
-    const [from = '', to = ''] = key.split('|')
-    return lengths('diagonal', [from, to], key, lengthMm)
-  })
+  const diagonals = Object.entries(record.diagonals ?? {}).flatMap(([key, { lengthMm }]) =>
+    lengths('diagonal', edgeKeyIds(key), key, lengthMm),
+  )
   const places = points.map((_, index) => index)
   const angles = points.flatMap(({ id }, index): FitConstraint[] => {
     if (!isRightAngleConfirmed(record, id)) return []
@@ -109,6 +109,10 @@ export function fitResiduals(
         : lengthResidual(coordinates, constraint, derivatives, slot)
   }
   return residuals
+}
+
+export function toXY({ xMm, yMm }: SolvedPoint): XY {
+  return { x: xMm, y: yMm }
 }
 
 export function flatCoordinates(points: readonly XY[]): Float64Array {

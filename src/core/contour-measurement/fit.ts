@@ -58,7 +58,7 @@ export function fitMeasurement(
   return { status: 'conflict', conflictKind: 'fit', message: TEXT.misfit }
 }
 
-export function resultFromFit(
+function resultFromFit(
   points: readonly SketchPoint[],
   record: ContourMeasurement,
   constraints: readonly FitConstraint[],

@@ -9,6 +9,7 @@ export {
   confirmMeasurement,
   createMeasurement,
   edgeKey,
+  edgeKeyIds,
   invalidateEdgesAtPoint,
   MAX_EDGE_INPUT_MM,
   MIN_EDGE_INPUT_MM,

@@ -16,6 +16,7 @@ import {
   type FitConstraint,
   fitResiduals,
   flatCoordinates,
+  toXY,
   type XY,
 } from './constraints.ts'
 import { describeStability, fitMeasurement } from './fit.ts'
@@ -148,10 +149,7 @@ function stepByStepResult(
   constraints: readonly FitConstraint[],
   solved: SolvedPoint[],
 ): MeasurementEvaluation {
-  const fit = leastSquaresFit(
-    solved.map(({ xMm, yMm }) => ({ x: xMm, y: yMm })),
-    constraints,
-  )
+  const fit = leastSquaresFit(solved.map(toXY), constraints)
   const sides = sketchEdgePairs(points, true).map(([from, to]) => {
     const key = edgeKey(from, to)
     return [key, { lengthMm: record.edges[key]?.lengthMm ?? 0, source: 'measured' }] as const

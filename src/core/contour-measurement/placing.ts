@@ -159,7 +159,7 @@ function pickReferences(
 }
 
 /** The two points at the given distances from two centres, or null when the circles miss each other. */
-export function intersectCircles(
+function intersectCircles(
   centreA: XY,
   radiusA: number,
   centreB: XY,

@@ -26,6 +26,11 @@ export function edgeKey(idA: string, idB: string): string {
   return idA < idB ? `${idA}|${idB}` : `${idB}|${idA}`
 }
 
+export function edgeKeyIds(key: string): [idA: string, idB: string] {
+  const [idA = '', idB = ''] = key.split('|')
+  return [idA, idB]
+}
+
 export function setEdgeLength(
   record: ContourMeasurement,
   idA: string,
@@ -148,7 +153,7 @@ export function invalidateEdgesAtPoint(
   return withEntriesDropped(record, {
     edges: keepEntries(record.edges, (key) => !staleKeys.has(key)),
     angles: record.angles,
-    diagonals: keepEntries(record.diagonals, (key) => !key.split('|').includes(pointId)),
+    diagonals: keepEntries(record.diagonals, (key) => !edgeKeyIds(key).includes(pointId)),
   })
 }
 

@@ -14,6 +14,7 @@ import {
   FIT_REPORT_MM,
   fitResiduals,
   flatCoordinates,
+  toXY,
 } from './constraints.ts'
 import { fitMeasurement } from './fit.ts'
 import { edgeKey, MIN_EDGE_INPUT_MM, sketchEdgePairs } from './record.ts'
@@ -29,7 +30,7 @@ import type {
 const CLOSURE_TOLERANCE_MM = 15
 
 /** How far the drawn turns may add up from a full round. */
-export const TURN_SUM_TOLERANCE_DEG = 20
+const TURN_SUM_TOLERANCE_DEG = 20
 
 /** Stands in for a side of unknown length where the fit only needs a place to start from. */
 const GUESSED_SIDE_MM = 1000
@@ -234,8 +235,4 @@ function walk(
     if (arriving?.axis === 'y') yMm += arriving.sign * lengthMm(arriving)
     return { id, xMm, yMm }
   })
-}
-
-function toXY({ xMm, yMm }: SolvedPoint): { x: number; y: number } {
-  return { x: xMm, y: yMm }
 }

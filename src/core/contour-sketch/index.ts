@@ -2,7 +2,7 @@
 // It knows no millimetres; typed lengths are kept elsewhere under the ids of its points.
 
 // Points carry the same letters as the corners of the measured contour.
-export { vertexLabel as pointLabel } from '../measurement-plan/contour.ts'
+export { vertexLabel as pointLabel } from '../measurement-plan/vertex-names.ts'
 export { type CloseAnswer, closeOrthogonalSketch, closeSketch, reopenSketch } from './closing.ts'
 export {
   canRedo,

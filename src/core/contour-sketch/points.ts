@@ -16,11 +16,11 @@ import type { ContourSketch, SketchPoint } from './types.ts'
 
 export const MIN_POINTS_TO_CLOSE = 3
 /** The company's service refuses an estimate with a longer sketch. */
-export const MAX_POINTS = 64
+export const MAX_SKETCH_POINTS = 64
 
 const TEXT = {
   closed: 'Контур уже замкнут — новые точки добавляются вставкой на сторону, а не рисованием.',
-  tooManyPoints: `В чертеже не может быть больше ${MAX_POINTS} точек.`,
+  tooManyPoints: `В чертеже не может быть больше ${MAX_SKETCH_POINTS} точек.`,
   noPoint: (id: string) => `Точка ${id} не найдена в наброске.`,
   noSide: 'Такой стороны контура не существует.',
   noAngleYet: 'Угол последней стороны можно задать только начиная с третьей точки контура.',
@@ -114,7 +114,7 @@ export function copyPoints(sketch: ContourSketch): SketchPoint[] {
 
 function withNewPoint(sketch: ContourSketch, position: number, xy: Position): ContourSketch {
   const points = copyPoints(sketch)
-  if (points.length >= MAX_POINTS) throw new Error(TEXT.tooManyPoints)
+  if (points.length >= MAX_SKETCH_POINTS) throw new Error(TEXT.tooManyPoints)
   const seq = freeSeq(points, sketch.nextSeq)
   points.splice(position, 0, { id: `p${seq}`, x: xy.x, y: xy.y })
   return { points, closed: sketch.closed, nextSeq: seq + 1 }

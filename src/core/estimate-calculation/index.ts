@@ -23,5 +23,6 @@ export {
   computeEstimateTotals,
   computeRemainder,
   estimateAmountLimitError,
+  isRoomCounted,
   MAX_ESTIMATE_KOPECKS,
 } from './totals.ts'

@@ -67,7 +67,7 @@ export function computeEstimateTotals(order: {
   rooms?: readonly CountedRoom[]
 }): EstimateTotals {
   const { items, discount, rooms = [] } = order
-  const excludedIds = new Set(rooms.filter((room) => !isCounted(room)).map((room) => room.id))
+  const excludedIds = new Set(rooms.filter((room) => !isRoomCounted(room)).map((room) => room.id))
   const lineResults = items.map((item) => lineResult(item, excludedIds))
   const roomResults = roomTotals(rooms, items, lineResults)
 
@@ -92,6 +92,11 @@ export function computeEstimateTotals(order: {
       countedRooms.every((room) => room.discountError === null),
     missingPriceCount,
   }
+}
+
+/** A room left out stays in the order, but costs nothing. */
+export function isRoomCounted(room: Pick<CountedRoom, 'includeInEstimate'>): boolean {
+  return room.includeInEstimate !== false
 }
 
 export function computeRemainder(order: { totalKopecks: number; advanceKopecks: number }): {
@@ -129,16 +134,12 @@ function roomTotals(
     const discount = computeDiscountKopecks(subtotalKopecks, room.discount, TEXT.overRoom)
     return {
       id: room.id,
-      includeInEstimate: isCounted(room),
+      includeInEstimate: isRoomCounted(room),
       subtotalKopecks,
       ...discount,
       totalKopecks: subtotalKopecks - discount.discountKopecks,
     }
   })
-}
-
-function isCounted(room: CountedRoom): boolean {
-  return room.includeInEstimate !== false
 }
 
 function isWholeAmount(kopecks: number): boolean {

@@ -1,23 +1,11 @@
 // How every normaliser reads a value of a payload. The payload is JSON from anywhere: nothing here
 // may throw, and reading a clean value again must give the same value.
 
+import { cutText, isObject } from '../unknown-values.ts'
+
 declare const crypto: { randomUUID(): string }
 
 const ENTITY_ID_PATTERN = /^[A-Za-z0-9_-]{1,60}$/
-
-export type Fields = Record<string, unknown>
-
-export function isObject(value: unknown): value is Fields {
-  return typeof value === 'object' && value !== null
-}
-
-export function isRecord(value: unknown): value is Fields {
-  return isObject(value) && !Array.isArray(value)
-}
-
-export function listOf(value: unknown): unknown[] {
-  return Array.isArray(value) ? value : []
-}
 
 export function isMissing(value: unknown): value is null | undefined {
   return value === null || value === undefined
@@ -44,11 +32,6 @@ export function hasText(value: unknown): value is string {
 
 export function textOf(value: unknown, limit: number): string {
   return typeof value === 'string' ? cutText(value.trim(), limit).trimEnd() : ''
-}
-
-/** Leaves no half of an emoji at the cut: databases refuse or replace it. */
-export function cutText(text: string, limit: number): string {
-  return text.length <= limit ? text : text.slice(0, limit).replace(/[\uD800-\uDBFF]$/, '')
 }
 
 export function entityIdOf(value: unknown): string {

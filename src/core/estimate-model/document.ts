@@ -1,7 +1,8 @@
 // The gate of every saved estimate: the whole document built anew from a payload, or the one
 // Russian sentence that says what to mend first. The order of the checks decides which fault wins.
 
-import { type Fields, isMissing, isRecord, listOf, numberOf, textOf } from './conversions.ts'
+import { type Checked, type Fields, fieldsOf, isPlainRecord, listOf } from '../unknown-values.ts'
+import { isMissing, numberOf, textOf } from './conversions.ts'
 import { COMMON_ITEMS_OWNER, normaliseDiscount, normaliseItems } from './items.ts'
 import { normaliseRoom } from './room.ts'
 import type {
@@ -12,7 +13,6 @@ import type {
   EstimateItem,
   EstimateRoom,
   MeasurementPlan,
-  Normalised,
   RoomSpec,
 } from './types.ts'
 
@@ -37,8 +37,8 @@ export function normaliseEstimate(
   estimateCalculation: EstimateCalculation,
   contourMeasurementModule: ContourSolver,
   roomSpecModule?: RoomSpec | null,
-): Normalised<EstimateDraft> {
-  if (!isRecord(payload)) return { error: TEXT.notAnEstimate }
+): Checked<EstimateDraft> {
+  if (!isPlainRecord(payload)) return { error: TEXT.notAnEstimate }
   const currency = payload.currency ?? 'RUB'
   if (!estimateCalculation.validEstimateCurrency(currency)) return { error: TEXT.badCurrency }
   const customer = readCustomer(payload.customer)
@@ -80,7 +80,7 @@ export function normaliseEstimate(
 }
 
 function readCustomer(payload: unknown): EstimateCustomer {
-  const fields: Fields = isRecord(payload) ? payload : {}
+  const fields = fieldsOf(payload)
   return {
     name: textOf(fields.name, 150),
     phone: textOf(fields.phone, 40),
@@ -95,7 +95,7 @@ function readOrderMoney(
   payload: Fields,
   items: EstimateItem[],
   { estimateAmountLimitError }: EstimateCalculation,
-): Normalised<Pick<EstimateDraft, 'discount' | 'advanceKopecks'>> {
+): Checked<Pick<EstimateDraft, 'discount' | 'advanceKopecks'>> {
   const limitError = estimateAmountLimitError(items)
   if (limitError !== null) return { error: limitError }
   const discount = normaliseDiscount(payload.discount)

@@ -1,5 +1,6 @@
 // The estimate document: its normalisation, its summary and the client's view of it.
 
+export { isMeasurementValid as measurementIsValid } from '../measurement-plan/index.ts'
 export { normaliseEstimate } from './document.ts'
 export { normaliseDiscount, normaliseEstimateItem, unnamedItemError } from './items.ts'
 export { normaliseCutouts, normaliseMeasurement } from './measurement.ts'
@@ -10,5 +11,4 @@ export {
   allEstimateItems,
   clientEstimateView,
   computeEstimateSummary,
-  measurementIsValid,
 } from './summary.ts'

@@ -1,22 +1,20 @@
 // The priced lines and discounts of an estimate. A line that holds data is never dropped silently:
 // without a name the whole save is refused, with the address of the line.
 
+import { LINKED_QUANTITY_SOURCES } from '../estimate-calculation/index.ts'
 import type { EstimateDiscount, QuantitySource } from '../estimate-calculation/types.ts'
 import type { CalculatedFigures } from '../measurement-plan/types.ts'
 import {
+  type Checked,
   cutText,
-  entityIdOf,
   type Fields,
-  hasText,
-  isIntegerWithin,
-  isMissing,
+  fieldsOf,
   isObject,
-  isRecord,
+  isPlainRecord,
   listOf,
-  numberOf,
-  textOf,
-} from './conversions.ts'
-import type { EstimateCalculation, EstimateItem, Normalised } from './types.ts'
+} from '../unknown-values.ts'
+import { entityIdOf, hasText, isIntegerWithin, isMissing, numberOf, textOf } from './conversions.ts'
+import type { EstimateCalculation, EstimateItem } from './types.ts'
 
 const MAX_ITEMS = 200
 const MAX_QUANTITY = 1_000_000
@@ -37,16 +35,7 @@ const TEXT = {
   badDiscountType: 'Скидка задаётся либо в рублях, либо в процентах.',
 }
 
-const QUANTITY_SOURCES: readonly QuantitySource[] = [
-  'area',
-  'perimeter',
-  'perimeter-ceil',
-  'arcs',
-  'corners',
-  'cutouts',
-  'cutouts-count',
-  'manual',
-]
+const QUANTITY_SOURCES: readonly QuantitySource[] = [...LINKED_QUANTITY_SOURCES, 'manual']
 
 export interface ItemOwner {
   /** The room's name, or that of the common works; for messages only. */
@@ -57,7 +46,7 @@ export interface ItemOwner {
 }
 
 type NormalisedItem =
-  | (Normalised<EstimateItem> & { skip?: undefined })
+  | (Checked<EstimateItem> & { skip?: undefined })
   | { skip: true; value?: undefined; error?: undefined }
 
 export function normaliseEstimateItem(
@@ -66,7 +55,7 @@ export function normaliseEstimateItem(
 ): NormalisedItem {
   const { calculated, estimateCalculation } = context
   const address = itemAddress(context.ownerLabel, context.index)
-  if (!isRecord(payload)) return { error: `${address}: ${TEXT.notAnItem}` }
+  if (!isPlainRecord(payload)) return { error: `${address}: ${TEXT.notAnItem}` }
   const label = textOf(payload.label, 200)
   if (label === '')
     return unnamedItemHasData(payload)
@@ -105,7 +94,7 @@ export function normaliseItems(
   payload: unknown,
   owner: ItemOwner,
   tooManyError: string,
-): Normalised<EstimateItem[]> {
+): Checked<EstimateItem[]> {
   const entries = listOf(payload)
   if (entries.length > MAX_ITEMS) return { error: tooManyError }
   const items: EstimateItem[] = []
@@ -117,8 +106,8 @@ export function normaliseItems(
   return { value: items }
 }
 
-export function normaliseDiscount(payload: unknown): Normalised<EstimateDiscount | null> {
-  const { type, kopecks, percent } = isObject(payload) ? payload : ({} as Fields)
+export function normaliseDiscount(payload: unknown): Checked<EstimateDiscount | null> {
+  const { type, kopecks, percent } = fieldsOf(payload)
   if (isMissing(type)) return { value: null }
   if (type === 'amount') {
     const amount = numberOf(kopecks)
@@ -135,7 +124,7 @@ export function normaliseDiscount(payload: unknown): Normalised<EstimateDiscount
 
 /** The same rule over a draft of any shape, for those who store it without normalising. */
 export function unnamedItemError(draft: unknown): string | null {
-  const { rooms, commonItems } = isObject(draft) ? draft : ({} as Fields)
+  const { rooms, commonItems } = fieldsOf(draft)
   const owners = listOf(rooms)
     .filter(isObject)
     .map((room): [string, unknown] => [

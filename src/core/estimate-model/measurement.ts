@@ -1,20 +1,26 @@
 // The billable contour of a room with its height and cut-outs. A fault of form refuses the save; a
 // fault of geometry is stored beside the contour, or a measurer would lose a room that needs a fix.
 
+import { HEIGHT_LIMITS_MM, MAX_CUTOUTS, VERTEX_ID_PATTERN } from '../measurement-plan/index.ts'
 import type { Arc, ContourVertex, Cutout, CutoutShape } from '../measurement-plan/types.ts'
 import {
+  type Checked,
   cutText,
+  type Fields,
+  fieldsOf,
+  isObject,
+  isPlainRecord,
+  listOf,
+} from '../unknown-values.ts'
+import {
   isIntegerWithin,
   isMissing,
-  isObject,
-  isRecord,
-  listOf,
   newUuid,
   numberOf,
   roundedNumberOf,
   textOf,
 } from './conversions.ts'
-import type { MeasurementPlan, Normalised, RoomMeasurement } from './types.ts'
+import type { MeasurementPlan, RoomMeasurement } from './types.ts'
 
 const TEXT = {
   notAMeasurement: 'Нужны данные замера помещения.',
@@ -22,14 +28,12 @@ const TEXT = {
   badCoordinates: 'Координаты точек контура должны быть числами.',
   badHeight: 'Высота потолка должна быть от 1.5 до 6 м.',
   cutoutsNotAList: 'Вырезы потолка должны быть списком.',
-  tooManyCutouts: (limit: number) => `В помещении не может быть больше ${limit} вырезов.`,
+  tooManyCutouts: `В помещении не может быть больше ${MAX_CUTOUTS} вырезов.`,
   badCutout: (number: number) => `Вырез ${number}: неверный формат.`,
 }
 
 /** A round room has two vertices; any other contour of two is stored and flagged. */
 const MIN_STORED_VERTICES = 2
-const MIN_HEIGHT_MM = 1500
-const MAX_HEIGHT_MM = 6000
 const CUTOUT_ID_PATTERN = /^[A-Za-z0-9_-]{1,40}$/
 const MAX_ANCHORS = 2
 const ARC_SIDE_LENGTH = 10
@@ -41,7 +45,7 @@ export type MeasurementForm = Pick<RoomMeasurement, 'mode' | 'vertices' | 'heigh
 export function normaliseMeasurement(
   payload: unknown,
   measurementPlan: MeasurementPlan,
-): Normalised<RoomMeasurement> {
+): Checked<RoomMeasurement> {
   const form = readMeasurementForm(payload, measurementPlan)
   return form.error === undefined ? { value: withGeometry(form.value, measurementPlan) } : form
 }
@@ -49,8 +53,8 @@ export function normaliseMeasurement(
 export function readMeasurementForm(
   payload: unknown,
   measurementPlan: MeasurementPlan,
-): Normalised<MeasurementForm> {
-  if (!isRecord(payload)) return { error: TEXT.notAMeasurement }
+): Checked<MeasurementForm> {
+  if (!isPlainRecord(payload)) return { error: TEXT.notAMeasurement }
   const entries = listOf(payload.vertices)
   if (entries.length < MIN_STORED_VERTICES) return { error: TEXT.tooFewPoints }
   const vertices = measurementPlan.ensureVertexIds(entries.map(readVertex))
@@ -60,7 +64,7 @@ export function readMeasurementForm(
     isMissing(payload.heightMm) || payload.heightMm === ''
       ? null
       : roundedNumberOf(payload.heightMm)
-  if (heightMm !== null && !isIntegerWithin(heightMm, MIN_HEIGHT_MM, MAX_HEIGHT_MM))
+  if (heightMm !== null && !isIntegerWithin(heightMm, HEIGHT_LIMITS_MM.min, HEIGHT_LIMITS_MM.max))
     return { error: TEXT.badHeight }
   const cutouts = normaliseCutouts(payload.cutouts, measurementPlan)
   if (cutouts.error !== undefined) return cutouts
@@ -86,16 +90,16 @@ export function withGeometry(
 export function normaliseCutouts(
   payload: unknown,
   measurementPlan: MeasurementPlan,
-): Normalised<Cutout[]> {
+): Checked<Cutout[]> {
   if (isMissing(payload)) return { value: [] }
   if (!Array.isArray(payload)) return { error: TEXT.cutoutsNotAList }
-  const { MAX_CUTOUTS, cutoutName, validateCutoutShape } = measurementPlan
-  if (payload.length > MAX_CUTOUTS) return { error: TEXT.tooManyCutouts(MAX_CUTOUTS) }
+  const { cutoutName, validateCutoutShape } = measurementPlan
+  if (payload.length > MAX_CUTOUTS) return { error: TEXT.tooManyCutouts }
   const cutouts: Cutout[] = []
   const usedIds = new Set<string>()
   for (const [index, entry] of payload.entries()) {
-    if (!isRecord(entry)) return { error: TEXT.badCutout(index + 1) }
-    const cutout = readCutout(entry, usedIds, measurementPlan.VERTEX_ID_PATTERN)
+    if (!isPlainRecord(entry)) return { error: TEXT.badCutout(index + 1) }
+    const cutout = readCutout(entry, usedIds)
     const check = validateCutoutShape(cutout)
     if (!check.ok) return { error: `${cutoutName(cutout, index)}: ${check.error}` }
     cutouts.push(cutout)
@@ -104,7 +108,7 @@ export function normaliseCutouts(
 }
 
 function readVertex(payload: unknown): ContourVertex {
-  const { id, xMm, yMm, arc } = isObject(payload) ? payload : {}
+  const { id, xMm, yMm, arc } = fieldsOf(payload)
   return {
     id: typeof id === 'string' ? id : '',
     xMm: roundedNumberOf(xMm),
@@ -122,15 +126,11 @@ function readArc(payload: unknown): Arc {
   return { sagittaMm, side: cutText(sideText, ARC_SIDE_LENGTH) as Arc['side'] }
 }
 
-function readCutout(
-  payload: Record<string, unknown>,
-  usedIds: Set<string>,
-  anchorPattern: RegExp,
-): Cutout {
+function readCutout(payload: Fields, usedIds: Set<string>): Cutout {
   const shape = payload.shape as CutoutShape // judged by the shape check that follows
   const widthMm = roundedNumberOf(payload.widthMm)
   const anchorEdgeIds = listOf(payload.anchorEdgeIds)
-    .filter((id) => typeof id === 'string' && anchorPattern.test(id))
+    .filter((id) => typeof id === 'string' && VERTEX_ID_PATTERN.test(id))
     .slice(0, MAX_ANCHORS) as string[]
   return {
     id: cutoutIdOf(payload.id, usedIds),

@@ -2,7 +2,8 @@
 // its start vertex: an old index after an edit would silently turn the sheet.
 
 import type { ContourVertex } from '../measurement-plan/types.ts'
-import { hasText, isIntegerWithin, isRecord, numberOf } from './conversions.ts'
+import { type Fields, isPlainRecord } from '../unknown-values.ts'
+import { hasText, isIntegerWithin, numberOf } from './conversions.ts'
 import type { MeasurementPlan, RoomMountType, RoomProduction } from './types.ts'
 
 const MIN_CANVAS_CM = 50
@@ -24,7 +25,7 @@ export function normaliseRoomProduction(
   payload: unknown,
   vertices: readonly ContourVertex[] | number,
 ): RoomProduction | null {
-  if (!isRecord(payload)) return null
+  if (!isPlainRecord(payload)) return null
   const widthCm = numberOf(payload.canvasWidthCm)
   const canvasWidthCm =
     widthCm >= MIN_CANVAS_CM && widthCm <= MAX_CANVAS_CM ? Math.round(widthCm) : null
@@ -44,7 +45,7 @@ export function carrySeamOver(
   after: readonly ContourVertex[],
   { isLegacyLetterRename }: MeasurementPlan,
 ): unknown {
-  if (!isRecord(production)) return production
+  if (!isPlainRecord(production)) return production
   const { seamEdgeId } = production
   if (after.some(({ id }) => id === seamEdgeId) || !isLegacyLetterRename(before, after))
     return production
@@ -52,10 +53,7 @@ export function carrySeamOver(
   return renamed ? { ...production, seamEdgeId: renamed.id } : production
 }
 
-function readSeam(
-  payload: Record<string, unknown>,
-  vertices: readonly ContourVertex[] | number,
-): Seam {
+function readSeam(payload: Fields, vertices: readonly ContourVertex[] | number): Seam {
   const { seamEdgeId, seamEdgeIndex } = payload
   if (typeof vertices !== 'number' && typeof seamEdgeId === 'string' && seamEdgeId !== '')
     return seamAt(

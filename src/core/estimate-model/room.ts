@@ -3,7 +3,8 @@
 
 import type { ContourMeasurement } from '../contour-measurement/types.ts'
 import type { ContourSketch } from '../contour-sketch/types.ts'
-import { entityIdOf, type Fields, isMissing, isRecord, textOf } from './conversions.ts'
+import { type Checked, type Fields, isPlainRecord } from '../unknown-values.ts'
+import { entityIdOf, isMissing, textOf } from './conversions.ts'
 import { normaliseDiscount, normaliseItems } from './items.ts'
 import { type MeasurementForm, readMeasurementForm, withGeometry } from './measurement.ts'
 import { carrySeamOver, normaliseRoomProduction } from './production.ts'
@@ -13,7 +14,6 @@ import type {
   EstimateCalculation,
   EstimateRoom,
   MeasurementPlan,
-  Normalised,
   RoomMeasurement,
   RoomSpec,
 } from './types.ts'
@@ -49,8 +49,8 @@ export function normaliseRoom(
   estimateCalculation: EstimateCalculation,
   contourMeasurementModule: ContourSolver,
   roomSpecModule?: RoomSpec | null,
-): Normalised<EstimateRoom> {
-  if (!isRecord(payload)) return { error: TEXT.notARoom }
+): Checked<EstimateRoom> {
+  if (!isPlainRecord(payload)) return { error: TEXT.notARoom }
   const name = textOf(payload.name, 100)
   if (name === '') return { error: TEXT.noName }
   const ofThisRoom = (error: string) => ({ error: `${name}: ${error}` })
@@ -85,7 +85,7 @@ function readShape(
   payload: Fields,
   measurementPlan: MeasurementPlan,
   solver: ContourSolver,
-): Normalised<RoomShape> {
+): Checked<RoomShape> {
   const sent = readMeasurementForm(payload.measurement, measurementPlan)
   if (sent.error !== undefined) return sent
   const sketch = normaliseContourSketch(payload.contourSketch)
@@ -124,7 +124,7 @@ function solveAgain(
   { heightMm, cutouts }: MeasurementForm,
   measurementPlan: MeasurementPlan,
   { evaluateMeasurement }: ContourSolver,
-): Normalised<MeasurementForm> {
+): Checked<MeasurementForm> {
   if (!sketch?.closed) return { error: TEXT.sketchOpen }
   const { status, message, solved } = evaluateMeasurement(sketch.points, sketch.closed, typed)
   if (status !== 'solved' || !solved) return { error: TEXT.notSolved(message) }
@@ -139,18 +139,17 @@ function normaliseRoomFeatures(
   payload: Fields,
   measurement: RoomMeasurement,
   roomSpecModule: RoomSpec | null | undefined,
-): Normalised<RoomFeatureFields> {
+): Checked<RoomFeatureFields> {
   if (!FEATURE_LISTS.some((list) => isFilled(payload[list]))) return { value: {} }
   if (!roomSpecModule) return { error: TEXT.featuresUnchecked }
   const canonical = roomSpecModule.canonicalRoomFeatures(payload)
   if (canonical.error !== undefined) return { error: canonical.error }
   const lists = canonical.value
-  const { status, error } = roomSpecModule.validateRoomFeatures({ measurement, ...lists })
   const filled = FEATURE_LISTS.filter((list) => lists[list].length > 0)
   return {
     value: {
       ...Object.fromEntries(filled.map((list) => [list, lists[list]])),
-      featuresValidation: { status, error: error ?? null },
+      featuresValidation: roomSpecModule.validateRoomFeatures({ measurement, ...lists }),
     },
   }
 }

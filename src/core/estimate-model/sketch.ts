@@ -1,15 +1,18 @@
 // The two drafts of the contour editor: the drawn points, and the lengths and right angles typed on
 // them. Neither feeds an area or a price; only what was really measured is kept.
 
+import {
+  edgeKeyIds,
+  MAX_EDGE_INPUT_MM as MAX_MEASURED_EDGE_MM,
+  MIN_EDGE_INPUT_MM as MIN_MEASURED_EDGE_MM,
+} from '../contour-measurement/index.ts'
 import type { ContourMeasurement, MeasuredLength } from '../contour-measurement/types.ts'
+import { MAX_SKETCH_POINTS } from '../contour-sketch/points.ts'
 import type { ContourSketch, SketchPoint } from '../contour-sketch/types.ts'
-import { isIntegerWithin, isMissing, isObject, isRecord, numberOf } from './conversions.ts'
-import type { Normalised } from './types.ts'
+import { VERTEX_ID_PATTERN as POINT_ID_PATTERN } from '../measurement-plan/index.ts'
+import { type Checked, isObject, isPlainRecord } from '../unknown-values.ts'
+import { isIntegerWithin, isMissing, numberOf } from './conversions.ts'
 
-const MAX_SKETCH_POINTS = 64
-const MIN_MEASURED_EDGE_MM = 50
-const MAX_MEASURED_EDGE_MM = 500_000
-const POINT_ID_PATTERN = /^[A-Za-z0-9_-]{1,20}$/
 const EDGE_KEY_PATTERN = /^[A-Za-z0-9_-]{1,20}\|[A-Za-z0-9_-]{1,20}$/
 /** A well-formed key is shorter; a message need not repeat a malformed one at any length. */
 const QUOTED_KEY_LENGTH = 60
@@ -50,9 +53,9 @@ const TEXT = {
     `${MEASUREMENT}: подтверждение угла в точке «${id}» указано некорректно.`,
 }
 
-export function normaliseContourSketch(payload: unknown): Normalised<ContourSketch | null> {
+export function normaliseContourSketch(payload: unknown): Checked<ContourSketch | null> {
   if (isMissing(payload)) return { value: null }
-  if (!isRecord(payload)) return { error: TEXT.notASketch }
+  if (!isPlainRecord(payload)) return { error: TEXT.notASketch }
   if (!Array.isArray(payload.points)) return { error: TEXT.noPoints }
   if (payload.points.length > MAX_SKETCH_POINTS) return { error: TEXT.tooManyPoints }
   const points = new Map<string, SketchPoint>()
@@ -77,11 +80,11 @@ export function normaliseContourSketch(payload: unknown): Normalised<ContourSket
 export function normaliseContourMeasurement(
   payload: unknown,
   sketch: ContourSketch | null,
-): Normalised<ContourMeasurement | null> {
+): Checked<ContourMeasurement | null> {
   if (isMissing(payload)) return { value: null }
-  if (!isRecord(payload)) return { error: TEXT.notAMeasurement }
-  if (!isRecord(payload.edges)) return { error: TEXT.noEdges }
-  if (!isRecord(payload.angles)) return { error: TEXT.noAngles }
+  if (!isPlainRecord(payload)) return { error: TEXT.notAMeasurement }
+  if (!isPlainRecord(payload.edges)) return { error: TEXT.noEdges }
+  if (!isPlainRecord(payload.angles)) return { error: TEXT.noAngles }
   const places = sketch && new Map(sketch.points.map(({ id }, index) => [id, index]))
 
   const edges = checkedMap(payload.edges, measuredLength, (key, entry) =>
@@ -89,7 +92,7 @@ export function normaliseContourMeasurement(
   )
   if (edges.error !== undefined) return edges
   const hasDiagonals = payload.diagonals !== undefined
-  if (hasDiagonals && !isRecord(payload.diagonals)) return { error: TEXT.notDiagonals }
+  if (hasDiagonals && !isPlainRecord(payload.diagonals)) return { error: TEXT.notDiagonals }
   const diagonals = checkedMap(payload.diagonals ?? {}, measuredLength, (key, entry) =>
     diagonalFault(key, entry, places, sketch?.closed ?? false),
   )
@@ -121,7 +124,7 @@ function checkedMap<Entry>(
   payload: object,
   stored: (entry: unknown) => Entry,
   faultOf: (key: string, entry: unknown) => Fault,
-): Normalised<Record<string, Entry>> {
+): Checked<Record<string, Entry>> {
   const entries: [string, Entry][] = []
   for (const [key, entry] of Object.entries(payload)) {
     const fault = faultOf(key, entry)
@@ -133,7 +136,7 @@ function checkedMap<Entry>(
 
 function edgeFault(key: string, entry: unknown, places: Places): Fault {
   if (!EDGE_KEY_PATTERN.test(key)) return TEXT.badEdgeKey
-  if (places && !key.split('|').every((id) => places.has(id))) return TEXT.unknownEdge
+  if (places && !edgeKeyIds(key).every((id) => places.has(id))) return TEXT.unknownEdge
   if (!isObject(entry)) return TEXT.edgeNotAnObject
   if (!isMeasurableLength(entry.lengthMm)) return TEXT.badEdgeLength
   return entry.source === 'measured' ? null : TEXT.edgeNotMeasured
@@ -142,7 +145,7 @@ function edgeFault(key: string, entry: unknown, places: Places): Fault {
 function diagonalFault(key: string, entry: unknown, places: Places, closed: boolean): Fault {
   if (!EDGE_KEY_PATTERN.test(key)) return TEXT.badDiagonalKey
   if (places) {
-    const [from, to] = key.split('|').map((id) => places.get(id))
+    const [from, to] = edgeKeyIds(key).map((id) => places.get(id))
     if (from === undefined || to === undefined) return TEXT.unknownDiagonal
     const steps = Math.abs(from - to)
     if (steps <= 1 || (closed && steps === places.size - 1)) return TEXT.diagonalIsASide

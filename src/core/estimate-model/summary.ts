@@ -1,8 +1,9 @@
 // The totals of a whole order and whether they may be handed over as final. Rooms that are left out
 // stay in the order, but neither cost anything nor keep it incomplete.
 
+import { isRoomCounted } from '../estimate-calculation/index.ts'
 import type { PricedLine } from '../estimate-calculation/types.ts'
-import type { MeasurementGeometry } from '../measurement-plan/types.ts'
+import { isMeasurementValid } from '../measurement-plan/index.ts'
 import type {
   EstimateDraft,
   EstimateItem,
@@ -19,18 +20,14 @@ export function computeEstimateSummary(
   const totals = estimateCalculation.computeEstimateTotals({
     items: pricedLines(estimate),
     discount,
-    rooms: rooms.map((room) => ({
-      id: room.id,
-      includeInEstimate: isCounted(room),
-      discount: room.discount ?? null,
-    })),
+    rooms,
   })
   const { totalKopecks, roomResults } = totals
   const remainder = estimateCalculation.computeRemainder({ totalKopecks, advanceKopecks })
-  const counted = rooms.filter(isCounted)
+  const counted = rooms.filter(isRoomCounted)
   const obstacles = {
     roomsWithoutItems: idsOf(counted.filter((room) => room.items.length === 0)),
-    invalidMeasurementRooms: idsOf(counted.filter((room) => !measurementIsValid(room.measurement))),
+    invalidMeasurementRooms: idsOf(counted.filter((room) => !isMeasurementValid(room.measurement))),
     unconfirmedMeasurementRooms: idsOf(
       counted.filter((room) => room.dimensionsConfirmed === false),
     ),
@@ -54,7 +51,7 @@ export function computeEstimateSummary(
     missingPriceCount: totals.missingPriceCount,
     invalidMeasurementRooms: obstacles.invalidMeasurementRooms,
     unconfirmedMeasurementRooms: obstacles.unconfirmedMeasurementRooms,
-    excludedRooms: idsOf(rooms.filter((room) => !isCounted(room))),
+    excludedRooms: idsOf(rooms.filter((room) => !isRoomCounted(room))),
     roomDiscountErrors: roomResults.flatMap(({ id, includeInEstimate, discountError }) =>
       includeInEstimate && discountError !== null ? [{ id, error: discountError }] : [],
     ),
@@ -73,25 +70,16 @@ export function allEstimateItems(
   ]
 }
 
-export function measurementIsValid(
-  measurement:
-    | Partial<Pick<MeasurementGeometry, 'validationStatus' | 'cutoutsStatus'>>
-    | null
-    | undefined,
-): boolean {
-  return measurement?.validationStatus === 'ok' && (measurement.cutoutsStatus || 'ok') === 'ok'
-}
-
 /** What a client sees through a fixed link: no trace of the rooms that are left out. */
 export function clientEstimateView<
   Estimate extends Pick<EstimateDraft, 'rooms'> & { summary?: EstimateSummary },
 >(estimate: Estimate): Estimate {
-  const hiddenRooms = estimate.rooms.filter((room) => !isCounted(room))
+  const hiddenRooms = estimate.rooms.filter((room) => !isRoomCounted(room))
   if (hiddenRooms.length === 0) return estimate
   const { summary } = estimate
   return {
     ...estimate,
-    rooms: estimate.rooms.filter(isCounted),
+    rooms: estimate.rooms.filter(isRoomCounted),
     ...(summary && { summary: withoutRooms(summary, hiddenRooms) }),
   }
 }
@@ -115,10 +103,6 @@ function pricedLines({
   const linesOf = (items: EstimateItem[], roomId: string | null) =>
     items.map(({ id, quantity, unitPriceKopecks }) => ({ id, roomId, quantity, unitPriceKopecks }))
   return [...rooms.flatMap((room) => linesOf(room.items, room.id)), ...linesOf(commonItems, null)]
-}
-
-function isCounted(room: Pick<EstimateRoom, 'includeInEstimate'>): boolean {
-  return room.includeInEstimate !== false
 }
 
 function idsOf(records: readonly { id: string }[]): string[] {

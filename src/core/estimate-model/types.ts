@@ -9,18 +9,16 @@ import type {
   RoomResult,
 } from '../estimate-calculation/types.ts'
 import type { ContourVertex, Cutout, MeasurementGeometry } from '../measurement-plan/types.ts'
-import type { CeilingZone, RoomObstacle, RoomOpening } from '../room-spec/types.ts'
+import type { CeilingZone, FeaturesVerdict, RoomObstacle, RoomOpening } from '../room-spec/types.ts'
 
-/** The units below are handed in, so that one copy of them serves a page, a phone or the service. */
+/** The calculations below are handed in, so that one copy of them serves a page, a phone or the service. */
 export type MeasurementPlan = Pick<
   typeof import('../measurement-plan/index.ts'),
   | 'cutoutName'
   | 'ensureVertexIds'
   | 'evaluateMeasurementGeometry'
   | 'isLegacyLetterRename'
-  | 'MAX_CUTOUTS'
   | 'validateCutoutShape'
-  | 'VERTEX_ID_PATTERN'
 >
 export type EstimateCalculation = Pick<
   typeof import('../estimate-calculation/index.ts'),
@@ -38,10 +36,6 @@ export type RoomSpec = Pick<
   typeof import('../room-spec/index.ts'),
   'canonicalRoomFeatures' | 'validateRoomFeatures'
 >
-
-/** What a normaliser answers: the clean record or one Russian sentence for the employee. */
-export type Normalised<Value> =
-  { value: Value; error?: undefined } | { error: string; value?: undefined }
 
 export interface EstimateCustomer {
   name: string
@@ -84,11 +78,6 @@ export interface RoomProduction {
   seamEdgeId?: string
 }
 
-export interface FeaturesValidation {
-  status: 'ok' | 'invalid' | 'unchecked'
-  error: string | null
-}
-
 export interface EstimateRoom {
   id: string
   name: string
@@ -106,7 +95,7 @@ export interface EstimateRoom {
   ceilingZones?: CeilingZone[]
   openings?: RoomOpening[]
   obstacles?: RoomObstacle[]
-  featuresValidation?: FeaturesValidation
+  featuresValidation?: FeaturesVerdict
 }
 
 export interface EstimateDraft {

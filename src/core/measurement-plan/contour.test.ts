@@ -5,15 +5,17 @@ import {
   circleDiameterMm,
   contourEdges,
   contourSvgPath,
+  vertexAt,
+} from './contour.ts'
+import type { Arc, ContourVertex } from './types.ts'
+import {
   edgeLabel,
   ensureVertexIds,
   isLegacyLetterRename,
   newVertexId,
   uniqueIdPrefix,
-  vertexAt,
   vertexLabel,
-} from './contour.ts'
-import type { Arc, ContourVertex } from './types.ts'
+} from './vertex-names.ts'
 
 const square = buildRectangle({ lengthMm: 3000, widthMm: 3000 })
 

@@ -1,6 +1,7 @@
-// The room's contour: a closed list of vertices whose sides may be arcs, with its exact geometry,
-// its drawing and the names of its vertices. Whether a contour is correct is asked elsewhere.
+// The room's contour: a closed list of vertices whose sides may be arcs, with its exact geometry and
+// its drawing. Whether a contour is correct is asked elsewhere.
 
+import { fieldsOf } from '../unknown-values.ts'
 import type { Arc, ArcGeometry, ContourEdge, ContourVertex, Point } from './types.ts'
 
 export const MIN_VERTICES = 3
@@ -13,17 +14,10 @@ export const MAX_COORD_MM = 500_000
 export const MIN_ARC_SAGITTA_MM = 10
 export const ARC_OUTLINE_STEP_RAD = Math.PI / 36
 
-/** The form of new ids; stored estimates may hold any other short text. */
-export const VERTEX_ID_PATTERN = /^[A-Za-z0-9_-]{1,20}$/
-const MAX_ID_LENGTH = 20
-const ID_ALPHABET = '0123456789abcdefghijklmnopqrstuvwxyz'
-
 const TEXT = {
   badSide: (name: string) => `${name} должен быть положительным целым числом миллиметров.`,
   badDiameter: `Диаметр должен быть целым числом миллиметров, не меньше ${MIN_EDGE_MM} мм.`,
 }
-
-declare const crypto: { getRandomValues(bytes: Uint8Array): Uint8Array }
 
 // --- Geometry
 
@@ -32,8 +26,7 @@ export function contourHasArcs(vertices: unknown): boolean {
 }
 
 export function isValidArc(arc: unknown): arc is Arc {
-  if (typeof arc !== 'object' || arc === null) return false
-  const { sagittaMm, side } = arc as Partial<Arc>
+  const { sagittaMm, side } = fieldsOf(arc)
   return (
     isFiniteInt(sagittaMm) &&
     sagittaMm >= MIN_ARC_SAGITTA_MM &&
@@ -170,71 +163,7 @@ export function circleDiameterMm(
   return isRound ? Math.round(diameterMm) : null
 }
 
-// --- Names of vertices. An id stays with its vertex for ever, since seams and cut-outs refer to it;
-// --- the letters on screen follow the present order and are never stored.
-
-/** A … Z, AA, AB and so on. */
-export function vertexLabel(index: number): string {
-  let label = ''
-  for (let rest = index; rest >= 0; rest = Math.floor(rest / 26) - 1)
-    label = String.fromCharCode(65 + (rest % 26)) + label
-  return label
-}
-
-export function edgeLabel(index: number, vertexCount: number): string {
-  return vertexLabel(index) + vertexLabel((index + 1) % vertexCount)
-}
-
-/** Random, not counted: a counter would hand a deleted vertex's id and references to a new one. */
-export function newVertexId(vertices: readonly { id?: string }[], prefix = 'v'): string {
-  return unusedId(new Set(vertices.map((vertex) => vertex.id)), prefix)
-}
-
-export function uniqueIdPrefix(vertices: readonly { id?: string }[], base = 'v'): string {
-  let prefix: string
-  do prefix = `${base}${randomToken(6)}_`
-  while (vertices.some((vertex) => (vertex.id ?? '').startsWith(prefix)))
-  return prefix
-}
-
-export function ensureVertexIds<Vertex extends object>(
-  vertices: readonly Vertex[],
-): (Vertex & { id: string })[] {
-  const ids = vertices.map(storedId)
-  const used = new Set(ids)
-  const owned = new Set<string>()
-  return vertices.map((vertex, index) => {
-    const id = ids[index]
-    if (id && !owned.has(id)) {
-      owned.add(id)
-      return { ...vertex, id }
-    }
-    const label = vertexLabel(index)
-    const freshId = used.has(label) ? unusedId(used, 'v') : label
-    used.add(freshId)
-    return { ...vertex, id: freshId }
-  })
-}
-
-export function vertexIndexById(vertices: readonly ContourVertex[], id: unknown): number {
-  return vertices.findIndex((vertex) => vertex.id === id)
-}
-
-/** True when only the old letter names of the same contour were replaced by lasting ids. */
-export function isLegacyLetterRename(
-  before: readonly ContourVertex[] | null | undefined,
-  after: readonly ContourVertex[] | null | undefined,
-): boolean {
-  if (!Array.isArray(before) || !Array.isArray(after) || before.length !== after.length)
-    return false
-  return before.every((vertex, index) => {
-    const renamed = vertexAt(after, index)
-    const samePlace = vertex.xMm === renamed.xMm && vertex.yMm === renamed.yMm
-    return samePlace && vertex.id === vertexLabel(index)
-  })
-}
-
-// --- Shared inside this module's folder only
+// --- Shared inside core only
 
 export function isFiniteInt(value: unknown): value is number {
   return Number.isInteger(value)
@@ -263,6 +192,17 @@ export function distanceMm(a: Point, b: Point): number {
   return Math.sqrt((b.xMm - a.xMm) ** 2 + (b.yMm - a.yMm) ** 2)
 }
 
+export interface Direction {
+  x: number
+  y: number
+}
+
+/** A unit vector. */
+export function direction(from: Point, to: Point): Direction {
+  const lengthMm = distanceMm(from, to)
+  return { x: (to.xMm - from.xMm) / lengthMm, y: (to.yMm - from.yMm) / lengthMm }
+}
+
 /** (a − origin) × (b − origin); positive when b lies clockwise of a on the screen. */
 export function crossProduct(origin: Point, a: Point, b: Point): number {
   return (a.xMm - origin.xMm) * (b.yMm - origin.yMm) - (a.yMm - origin.yMm) * (b.xMm - origin.xMm)
@@ -277,21 +217,4 @@ export function pointOnCircle(center: Point, radiusMm: number, angleRad: number)
 
 export function svgNumber(value: number): string {
   return String(Number(value.toFixed(2)))
-}
-
-export function randomToken(length = 8): string {
-  const bytes = crypto.getRandomValues(new Uint8Array(length))
-  return Array.from(bytes, (byte) => ID_ALPHABET.charAt(byte % ID_ALPHABET.length)).join('')
-}
-
-function unusedId(used: ReadonlySet<string | undefined>, prefix: string): string {
-  let id: string
-  do id = prefix + randomToken()
-  while (used.has(id))
-  return id
-}
-
-function storedId(vertex: { id?: unknown } | null): string | undefined {
-  const id = vertex?.id
-  return typeof id === 'string' && id !== '' ? id.slice(0, MAX_ID_LENGTH) : undefined
 }

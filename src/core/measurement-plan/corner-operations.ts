@@ -8,9 +8,10 @@ import {
   MIN_ARC_SAGITTA_MM,
   MIN_EDGE_MM,
   MIN_VERTICES,
-  newVertexId,
   vertexAt,
 } from './contour.ts'
+import { type CornerWedge, cornerWedge } from './corner-wedge.ts'
+import { measurementSummary } from './figures.ts'
 import {
   ensure,
   insertVertexAfter,
@@ -19,9 +20,9 @@ import {
   pointFrom,
   removeVertex,
 } from './side-edits.ts'
-import { measurementSummary } from './summary.ts'
 import type { Arc, ContourOperation, ContourOperationAnswer, ContourVertex } from './types.ts'
-import { type CornerWedge, cornerWedge, validateContour } from './validation.ts'
+import { validateContour } from './validation.ts'
+import { newVertexId } from './vertex-names.ts'
 
 /** A cut this close to the neighbouring corner ends in it: a second point there would be noise. */
 const LENGTH_SNAP_MM = 1

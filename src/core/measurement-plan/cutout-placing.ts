@@ -1,7 +1,14 @@
 // Placing a hole the way it is measured on site: by the distance from two straight walls to its
 // nearest edge. The hole keeps only its centre, so it stays put when a wall changes later.
 
-import { contourOrientation, distanceMm, hasArc, vertexAt } from './contour.ts'
+import {
+  contourOrientation,
+  type Direction,
+  direction,
+  distanceMm,
+  hasArc,
+  vertexAt,
+} from './contour.ts'
 import { type CutoutForm, cutoutAxes } from './cutouts.ts'
 import type { ContourVertex, Cutout, CutoutAnchor, Point } from './types.ts'
 
@@ -16,16 +23,11 @@ const TEXT = {
   parallel: 'Эти стены параллельны — выберите две стены под углом друг к другу.',
 }
 
-interface Vector {
-  x: number
-  y: number
-}
-
 interface StraightWall {
   start: ContourVertex
-  direction: Vector
+  along: Direction
   /** Points into the room. */
-  normal: Vector
+  normal: Direction
 }
 
 export function cutoutAnchorWalls(vertices: unknown): number[] {
@@ -36,7 +38,7 @@ export function cutoutAnchorWalls(vertices: unknown): number[] {
 export function wallDirectionDeg(vertices: readonly ContourVertex[], edgeIndex: number): number {
   const wall = straightWall(vertices, edgeIndex)
   if (!wall) return 0
-  const degrees = (Math.atan2(wall.direction.y, wall.direction.x) * 180) / Math.PI
+  const degrees = (Math.atan2(wall.along.y, wall.along.x) * 180) / Math.PI
   return Math.round(degrees * 100) / 100
 }
 
@@ -102,12 +104,10 @@ function straightWall(vertices: readonly ContourVertex[], edgeIndex: number): St
   const start = vertices[edgeIndex]
   if (!start || hasArc(start)) return null
   const end = vertexAt(vertices, edgeIndex + 1)
-  const lengthMm = distanceMm(start, end)
-  if (!(lengthMm > 0)) return null
-  const x = (end.xMm - start.xMm) / lengthMm
-  const y = (end.yMm - start.yMm) / lengthMm
+  if (!(distanceMm(start, end) > 0)) return null
+  const along = direction(start, end)
   const orientation = contourOrientation(vertices)
-  return { start, direction: { x, y }, normal: { x: -y * orientation, y: x * orientation } }
+  return { start, along, normal: { x: -along.y * orientation, y: along.x * orientation } }
 }
 
 function offsetFromWallMm({ start, normal }: StraightWall, cutout: Cutout): number {
@@ -123,10 +123,10 @@ function centreReachMm(wall: StraightWall, cutout: CutoutForm, offsetMm: number)
 }
 
 /** How far the hole reaches from its centre in that direction. */
-function cutoutSupportMm(cutout: CutoutForm, direction: Vector): number {
+function cutoutSupportMm(cutout: CutoutForm, toward: Direction): number {
   const { width, height } = cutoutAxes(cutout)
-  const alongWidth = (cutout.widthMm / 2) * (direction.x * width.x + direction.y * width.y)
-  const alongHeight = (cutout.heightMm / 2) * (direction.x * height.x + direction.y * height.y)
+  const alongWidth = (cutout.widthMm / 2) * (toward.x * width.x + toward.y * width.y)
+  const alongHeight = (cutout.heightMm / 2) * (toward.x * height.x + toward.y * height.y)
   return cutout.shape === 'rect'
     ? Math.abs(alongWidth) + Math.abs(alongHeight)
     : Math.hypot(alongWidth, alongHeight)
@@ -136,6 +136,6 @@ function isOffset(value: unknown): boolean {
   return typeof value === 'number' && Number.isFinite(value) && value >= 0
 }
 
-function cross(one: Vector, other: Vector): number {
+function cross(one: Direction, other: Direction): number {
   return one.x * other.y - one.y * other.x
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { buildRectangle } from './contour.ts'
 import { evaluateMeasurementGeometry, isMeasurementValid } from './evaluation.ts'
-import { measurementSummary } from './summary.ts'
+import { measurementSummary } from './figures.ts'
 import type { ContourVertex, Cutout } from './types.ts'
 
 const rectangle = buildRectangle({ lengthMm: 4000, widthMm: 3000 })

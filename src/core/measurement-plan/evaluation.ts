@@ -2,7 +2,7 @@
 // without figures, so that nothing is ever priced by an area that cannot be.
 
 import { validateCutouts } from './cutout-checks.ts'
-import { measurementSummary } from './summary.ts'
+import { measurementSummary } from './figures.ts'
 import type {
   CalculatedFigures,
   ContourVertex,

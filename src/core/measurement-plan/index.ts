@@ -12,9 +12,6 @@ export {
   contourOrientation,
   contourOutline,
   contourSvgPath,
-  edgeLabel,
-  ensureVertexIds,
-  isLegacyLetterRename,
   isValidArc,
   MAX_COORD_MM,
   MAX_VERTICES,
@@ -22,11 +19,6 @@ export {
   MIN_COORD_MM,
   MIN_EDGE_MM,
   MIN_VERTICES,
-  newVertexId,
-  uniqueIdPrefix,
-  VERTEX_ID_PATTERN,
-  vertexIndexById,
-  vertexLabel,
 } from './contour.ts'
 export {
   addPointOnEdge,
@@ -38,6 +30,7 @@ export {
   removeCorner,
   removeCornerFeature,
 } from './corner-operations.ts'
+export { cornerAngleDeg } from './corner-wedge.ts'
 export { validateCutoutShape, validateCutouts } from './cutout-checks.ts'
 export {
   cutoutAnchorDistances,
@@ -61,8 +54,18 @@ export {
 export { triangulationDiagonals } from './diagonals.ts'
 export { evaluateMeasurementGeometry, isMeasurementValid } from './evaluation.ts'
 export {
+  contourArcLengthMm,
+  contourAreaMm2,
+  contourCornerCount,
+  contourPerimeterMm,
+  measurementSummary,
+  polygonAreaMm2,
+  polygonPerimeterMm,
+} from './figures.ts'
+export {
   formatLengthInput,
   formatLengthLabel,
+  HEIGHT_LIMITS_MM,
   LENGTH_UNITS,
   metersToMm,
   mmToMeters,
@@ -76,16 +79,17 @@ export {
   insertVertexAfter,
   removeVertex,
 } from './side-edits.ts'
-export { measurementSummary } from './summary.ts'
 export type * from './types.ts'
+export { validateContour } from './validation.ts'
 export {
-  contourArcLengthMm,
-  contourAreaMm2,
-  contourCornerCount,
-  contourPerimeterMm,
-  cornerAngleDeg,
-  polygonAreaMm2,
-  polygonPerimeterMm,
-  validateContour,
-} from './validation.ts'
+  edgeLabel,
+  ensureVertexIds,
+  isLegacyLetterRename,
+  MAX_VERTEX_ID_LENGTH,
+  newVertexId,
+  uniqueIdPrefix,
+  VERTEX_ID_PATTERN,
+  vertexIndexById,
+  vertexLabel,
+} from './vertex-names.ts'
 export { buildWalkedContour } from './walk.ts'

@@ -5,6 +5,9 @@ import type { LengthUnit } from './types.ts'
 
 export const LENGTH_UNITS: readonly LengthUnit[] = ['cm', 'm']
 
+/** Of a whole ceiling and of each of its levels. */
+export const HEIGHT_LIMITS_MM = { min: 1500, max: 6000 }
+
 const UNIT_FACTORS_M: Readonly<Record<string, number>> = {
   мм: 0.001,
   mm: 0.001,

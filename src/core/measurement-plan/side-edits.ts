@@ -2,6 +2,8 @@
 // They throw a Russian sentence on bad input and do not judge the new shape: `validateContour` does.
 
 import {
+  type Direction,
+  direction,
   distanceMm,
   hasArc,
   isFiniteInt,
@@ -9,11 +11,11 @@ import {
   MIN_ARC_SAGITTA_MM,
   MIN_EDGE_MM,
   MIN_VERTICES,
-  newVertexId,
   signedAreaMm2,
   vertexAt,
 } from './contour.ts'
 import type { Arc, ContourVertex, Point } from './types.ts'
+import { newVertexId } from './vertex-names.ts'
 
 /** A measured corner is never exactly square; corners are counted with the same 5°. */
 const MAX_SQUARE_COSINE = Math.sin((5 * Math.PI) / 180)
@@ -45,11 +47,6 @@ const TEXT = {
   badVertex: 'index должен быть целым индексом вершины контура.',
   tooFewLeft: `В контуре должно остаться минимум ${MIN_VERTICES} точки.`,
   vertexAtArc: 'К этой точке примыкает дуга — удалить её так нельзя.',
-}
-
-export interface Direction {
-  x: number
-  y: number
 }
 
 type Contour = readonly ContourVertex[]
@@ -173,7 +170,7 @@ export function removeVertex(vertices: Contour, index: number): ContourVertex[] 
   return vertices.toSpliced(index, 1)
 }
 
-// --- Shared with the corner operations
+// --- Shared inside this module's folder only
 
 /** Throws the sentence for the employee unless the condition holds. */
 export function ensure(condition: boolean, sentence: string): asserts condition {
@@ -273,9 +270,4 @@ function cosineBetween(one: Direction, other: Direction): number {
 function acrossSide(vertices: Contour, { x, y }: Direction, kind: EdgeFeature['kind']): Direction {
   const isClockwise = signedAreaMm2(vertices) > 0
   return isClockwise === (kind === 'notch') ? { x: -y, y: x } : { x: y, y: -x }
-}
-
-function direction(from: Point, to: Point): Direction {
-  const lengthMm = distanceMm(from, to)
-  return { x: (to.xMm - from.xMm) / lengthMm, y: (to.yMm - from.yMm) / lengthMm }
 }

@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest'
 import { buildCircle, buildRectangle } from './contour.ts'
-import type { Arc, ContourVertex } from './types.ts'
+import { cornerAngleDeg } from './corner-wedge.ts'
 import {
   contourArcLengthMm,
   contourAreaMm2,
   contourCornerCount,
   contourPerimeterMm,
-  cornerAngleDeg,
-  validateContour,
-} from './validation.ts'
+} from './figures.ts'
+import type { Arc, ContourVertex } from './types.ts'
+import { validateContour } from './validation.ts'
 
 type Place = [xMm: number, yMm: number, arc?: Arc]
 

@@ -1,9 +1,10 @@
 // A room's contour from a dictated walk: wall after wall, the turn after each, niches and bumps.
 
-import { isFiniteInt, MIN_EDGE_MM, MIN_VERTICES, vertexAt, vertexIndexById } from './contour.ts'
+import { isFiniteInt, MIN_EDGE_MM, MIN_VERTICES, vertexAt } from './contour.ts'
 import { applyEdgeFeature, ensure, NO_ROOM_ON_SIDE, pointFrom } from './side-edits.ts'
 import type { ContourVertex, WalkedContourInput, WalkedCutout, WalkedWall } from './types.ts'
 import { validateContour } from './validation.ts'
+import { vertexIndexById } from './vertex-names.ts'
 
 export const WALK_CLOSE_TOLERANCE_MM = 50
 export const MAX_WALK_WALLS = 24

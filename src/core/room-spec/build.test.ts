@@ -10,7 +10,7 @@ import {
   roomOutline,
   wallPolyline,
 } from './index.ts'
-import { built, cutout, level, vertices } from './test-rooms.ts'
+import { built, cutout, level, vertices } from './sample-rooms.ts'
 
 const RECTANGLE = buildRectangle({ lengthMm: 4000, widthMm: 3000 })
 const room = (features: object = {}, measurement: object = {}) => ({

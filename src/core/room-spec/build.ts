@@ -10,7 +10,8 @@ import {
   vertexLabel,
 } from '../measurement-plan/index.ts'
 import type { ContourVertex, Cutout } from '../measurement-plan/types.ts'
-import { asStored, isPositiveInteger, isText, type Stored } from './feature-rules.ts'
+import { type Checked, type Fields, fieldsOf } from '../unknown-values.ts'
+import { isPositiveInteger, isText } from './feature-rules.ts'
 import { roomFingerprint } from './fingerprint.ts'
 import { normaliseObstacles } from './obstacles.ts'
 import { normaliseOpenings } from './openings.ts'
@@ -24,14 +25,7 @@ import {
   signedArea,
 } from './polygons.ts'
 import { findSteps } from './steps.ts'
-import type {
-  Assumption,
-  Checked,
-  RoomSpec,
-  SpecCeilingLevel,
-  SpecCutout,
-  SpecVertex,
-} from './types.ts'
+import type { Assumption, RoomSpec, SpecCeilingLevel, SpecCutout, SpecVertex } from './types.ts'
 import { buildWalls } from './walls.ts'
 import { type Level, normaliseZones } from './zones.ts'
 
@@ -65,7 +59,7 @@ export function buildRoomSpec(
   room: unknown,
   { defaultHeightMm = DEFAULT_HEIGHT_MM }: { defaultHeightMm?: number } = {},
 ): RoomSpecAnswer {
-  const stored = asStored(room)
+  const stored = fieldsOf(room)
   const measured = readMeasurement(stored)
   if (measured.error !== undefined) return measured
   const plan = drawPlan(measured.value, defaultHeightMm)
@@ -87,7 +81,7 @@ interface Contents extends Pick<RoomSpec, 'walls' | 'openings' | 'obstacles'> {
   zones: RoomSpec['ceilingZones']
 }
 
-function assemble(stored: Stored, plan: Plan, levels: Level[], contents: Contents): RoomSpec {
+function assemble(stored: Fields, plan: Plan, levels: Level[], contents: Contents): RoomSpec {
   const { summary, height, outline } = plan
   return {
     schemaVersion: ROOM_SPEC_VERSION,
@@ -123,12 +117,12 @@ interface Measured {
   heightMm: number | null
 }
 
-function readMeasurement({ measurement }: Stored): Checked<Measured> {
-  const { vertices, cutouts: storedCutouts, heightMm } = asStored(measurement)
+function readMeasurement({ measurement }: Fields): Checked<Measured> {
+  const { vertices, cutouts: storedCutouts, heightMm } = fieldsOf(measurement)
   if (!Array.isArray(vertices)) return { error: TEXT.noMeasurement }
   const contour = validateContour(vertices)
   if (!contour.ok) return { error: TEXT.badContour(contour.error) }
-  const ids = vertices.map(({ id }: Stored) => id)
+  const ids = vertices.map(({ id }: Fields) => id)
   if (!ids.every(isText)) return { error: TEXT.noVertexId }
   if (new Set(ids).size < ids.length) return { error: TEXT.repeatedVertexId }
   const cutouts = storedCutouts ?? []
@@ -161,7 +155,7 @@ function drawPlan({ vertices, cutouts, heightMm }: Measured, defaultHeightMm: nu
 type Plan = ReturnType<typeof drawPlan>
 
 function layCeiling(
-  stored: Stored,
+  stored: Fields,
   plan: Plan,
 ): Checked<{ levels: Level[]; zones: RoomSpec['ceilingZones'] }> {
   const checked = normaliseZones(stored.ceilingZones, {
@@ -216,7 +210,7 @@ function describeCutout(cutout: Cutout): SpecCutout {
   }
 }
 
-function sourceOf(stored: Stored): RoomSpec['source'] {
+function sourceOf(stored: Fields): RoomSpec['source'] {
   const { id, name } = stored
   return {
     roomId: typeof id === 'string' ? id : null,

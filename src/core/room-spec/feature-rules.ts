@@ -1,7 +1,9 @@
 // What a stored ceiling level, opening or obstacle may hold, and how its faults are worded. The form
 // check before saving and the check against the room's geometry share these rules.
 
-import type { Checked, ObstacleType, OpeningType } from './types.ts'
+import { HEIGHT_LIMITS_MM } from '../measurement-plan/index.ts'
+import { type Checked, cutText, type Fields, fieldsOf } from '../unknown-values.ts'
+import type { ObstacleType, OpeningType } from './types.ts'
 
 export const OPENING_TYPES: readonly OpeningType[] = [
   'door',
@@ -10,8 +12,6 @@ export const OPENING_TYPES: readonly OpeningType[] = [
   'glass_door_balcony',
 ]
 export const OBSTACLE_TYPES: readonly ObstacleType[] = ['box', 'column', 'wardrobe']
-const MIN_ZONE_HEIGHT_MM = 1500
-const MAX_ZONE_HEIGHT_MM = 6000
 const MIN_BOUNDARY_POINTS = 3
 const MAX_NOTE_LENGTH = 200
 
@@ -46,14 +46,6 @@ const TEXT = {
   size: 'положительное целое число миллиметров.',
 }
 
-/** A stored record before anything about its members is known. */
-export type Stored = Record<string, unknown>
-
-/** Whatever storage holds in the place of a record; anything but an object reads as an empty one. */
-export function asStored(value: unknown): Stored {
-  return typeof value === 'object' && value !== null ? (value as Stored) : {}
-}
-
 export function numberedLabel(kind: FeatureKind, index: number): string {
   return `${FEATURE_KINDS[kind].one} №${index + 1}`
 }
@@ -85,19 +77,19 @@ export function isOneOf<Known extends string>(
   return known.some((one) => one === value)
 }
 
-export function readLevelHeightMm({ heightMm }: Stored, label: string): Checked<number> {
-  const fits =
-    isInteger(heightMm) && heightMm >= MIN_ZONE_HEIGHT_MM && heightMm <= MAX_ZONE_HEIGHT_MM
+export function readLevelHeightMm({ heightMm }: Fields, label: string): Checked<number> {
+  const { min, max } = HEIGHT_LIMITS_MM
+  const fits = isInteger(heightMm) && heightMm >= min && heightMm <= max
   return fits ? { value: heightMm } : { error: `${label}: ${TEXT.levelHeight}` }
 }
 
-export function readBoundary({ boundary }: Stored, label: string): Checked<unknown[]> {
+export function readBoundary({ boundary }: Fields, label: string): Checked<unknown[]> {
   if (Array.isArray(boundary) && boundary.length >= MIN_BOUNDARY_POINTS) return { value: boundary }
   return { error: `${label}: ${TEXT.shortBoundary}` }
 }
 
 export function readOpeningSize(
-  { widthMm, heightMm }: Stored,
+  { widthMm, heightMm }: Fields,
   label: string,
 ): Checked<{ widthMm: number; heightMm: number }> {
   if (!isPositiveInteger(widthMm)) return { error: `${label}: ${TEXT.width}` }
@@ -106,7 +98,7 @@ export function readOpeningSize(
 }
 
 /** Only a window has to name its sill: everything else stands on the floor. */
-export function readSillMm({ type, sillMm }: Stored, label: string): Checked<number> {
+export function readSillMm({ type, sillMm }: Fields, label: string): Checked<number> {
   if (sillMm === undefined || sillMm === null)
     return type === 'window' ? { error: `${label}: ${TEXT.noSill}` } : { value: 0 }
   return isNotNegativeInteger(sillMm) ? { value: sillMm } : { error: `${label}: ${TEXT.sill}` }
@@ -120,7 +112,7 @@ export interface ObstacleBox {
   heightMm: number
 }
 
-export function readObstacleBox(item: Stored, label: string): Checked<ObstacleBox> {
+export function readObstacleBox(item: Fields, label: string): Checked<ObstacleBox> {
   const { xMm, yMm, widthMm, depthMm, heightMm } = item
   const bad = (key: keyof ObstacleBox, text: string) => ({ error: `${label}: ${key} — ${text}` })
   if (!isInteger(xMm)) return bad('xMm', TEXT.centre)
@@ -135,14 +127,14 @@ export function readObstacleBox(item: Stored, label: string): Checked<ObstacleBo
 export function readEach<Feature>(
   stored: unknown,
   kind: FeatureKind,
-  read: (item: Stored, id: string, label: string, accepted: readonly Feature[]) => Checked<Feature>,
+  read: (item: Fields, id: string, label: string, accepted: readonly Feature[]) => Checked<Feature>,
 ): Checked<Feature[]> {
   const items = stored ?? []
   if (!Array.isArray(items)) return { error: FAULT.notAList(kind) }
   const takenIds = takenAtStart(kind)
   const features: Feature[] = []
   for (const [index, value] of items.entries()) {
-    const item = asStored(value)
+    const item = fieldsOf(value)
     if (!isText(item.id)) return { error: `${numberedLabel(kind, index)}: ${TEXT.noId}` }
     const label = namedLabel(kind, item.id)
     if (takenIds.has(item.id)) return { error: FAULT.repeatedId(label) }
@@ -159,16 +151,14 @@ export function takenAtStart(kind: FeatureKind): Set<string> {
   return new Set(kind === 'ceilingZones' ? ['base'] : [])
 }
 
-export function originOf({ origin }: Stored): string {
+export function originOf({ origin }: Fields): string {
   return typeof origin === 'string' ? origin : 'manual'
 }
 
-export function isConfirmed({ confirmed }: Stored): boolean {
+export function isConfirmed({ confirmed }: Fields): boolean {
   return confirmed !== false
 }
 
 export function cutNote(note: string): string {
-  if (note.length <= MAX_NOTE_LENGTH) return note
-  // Half of a surrogate pair at the end would not survive the way to the service.
-  return note.slice(0, MAX_NOTE_LENGTH).replace(/[\uD800-\uDBFF]$/, '')
+  return cutText(note, MAX_NOTE_LENGTH)
 }

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { buildRectangle } from '../measurement-plan/index.ts'
 import { canonicalRoomFeatures, validateRoomFeatures } from './index.ts'
-import { level } from './test-rooms.ts'
+import { level } from './sample-rooms.ts'
 
 const ZONE = { ...level('z', 2500, '0 0, 1000 0, 1000 1000'), origin: 'manual', confirmed: true }
 const DOOR = { id: 'o', type: 'door', wallId: 'A', offsetMm: 0, widthMm: 900, heightMm: 2000 }

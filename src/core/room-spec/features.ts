@@ -1,10 +1,10 @@
 // The ceiling levels, openings and obstacles stored with an estimate room. Their form is checked
 // before saving and refuses it; their geometry is only judged, and nothing is moved to make it fit.
 
-import { validateContour } from '../measurement-plan/index.ts'
+import { MAX_VERTEX_ID_LENGTH, validateContour } from '../measurement-plan/index.ts'
+import { type Checked, type Fields, fieldsOf, isRecordList } from '../unknown-values.ts'
 import { buildRoomSpec } from './build.ts'
 import {
-  asStored,
   cutNote,
   FAULT,
   FEATURE_KINDS,
@@ -22,12 +22,10 @@ import {
   readObstacleBox,
   readOpeningSize,
   readSillMm,
-  type Stored,
   takenAtStart,
 } from './feature-rules.ts'
 import type {
   CeilingZone,
-  Checked,
   FeatureOrigin,
   FeaturesVerdict,
   RoomFeatures,
@@ -46,7 +44,6 @@ export const ROOM_FEATURE_LIMITS = {
 
 const FEATURE_ID_PATTERN = /^[A-Za-z0-9_-]{1,40}$/
 const FEATURE_ORIGINS: readonly FeatureOrigin[] = ['manual', 'device', 'scan']
-const MAX_VERTEX_ID_LENGTH = 20
 const MAX_TURN_DEG = 360
 
 const TEXT = {
@@ -69,7 +66,7 @@ const TEXT = {
 
 /** The stored form: known fields only, in a fixed order, since the room's fingerprint covers them. */
 export function canonicalRoomFeatures(room: unknown): Checked<RoomFeatures> {
-  const lists = asStored(room)
+  const lists = fieldsOf(room)
   const zones = readRecords(lists, 'ceilingZones')
   if (zones.error !== undefined) return zones
   const openings = readRecords(lists, 'openings')
@@ -94,42 +91,39 @@ export function canonicalRoomFeatures(room: unknown): Checked<RoomFeatures> {
 
 /** Whether the features still fit the room as it is measured now. */
 export function validateRoomFeatures(room: unknown): FeaturesVerdict {
-  const { vertices } = asStored(asStored(room).measurement)
+  const { vertices } = fieldsOf(fieldsOf(room).measurement)
   if (!validateContour(vertices ?? []).ok)
     return { status: 'unchecked', error: TEXT.contourInvalid }
-  const error = crowdedList(asStored(room)) ?? buildRoomSpec(room).error ?? null
+  const error = crowdedList(fieldsOf(room)) ?? buildRoomSpec(room).error ?? null
   return error === null ? { status: 'ok', error } : { status: 'invalid', error }
 }
 
 /** Lists beyond the limits were never saved by us, and building a room of them may take minutes. */
-function crowdedList(lists: Stored): string | null {
+function crowdedList(lists: Fields): string | null {
   const kinds = ['ceilingZones', 'openings', 'obstacles'] as const
   const crowded = kinds.find((kind) => {
     const list = lists[kind]
     return Array.isArray(list) && list.length > ROOM_FEATURE_LIMITS[kind]
   })
   if (crowded) return TEXT.tooMany(crowded)
-  const levels = Array.isArray(lists.ceilingZones) ? lists.ceilingZones.map(asStored) : []
+  const levels = Array.isArray(lists.ceilingZones) ? lists.ceilingZones.map(fieldsOf) : []
   for (const { id, boundary } of levels)
     if (isText(id) && Array.isArray(boundary) && boundary.length > ROOM_FEATURE_LIMITS.zonePoints)
       return `${namedLabel('ceilingZones', id)}: ${TEXT.longBoundary}`
   return null
 }
 
-function readRecords(lists: Stored, kind: FeatureKind): Checked<Stored[]> {
+function readRecords(lists: Fields, kind: FeatureKind): Checked<Fields[]> {
   const list = lists[kind] ?? []
   if (!Array.isArray(list)) return { error: FAULT.notAList(kind) }
   if (list.length > ROOM_FEATURE_LIMITS[kind]) return { error: TEXT.tooMany(kind) }
-  const areRecords = list.every(
-    (item) => typeof item === 'object' && item !== null && !Array.isArray(item),
-  )
-  return areRecords ? { value: list } : { error: TEXT.notRecords(kind) }
+  return isRecordList(list) ? { value: list } : { error: TEXT.notRecords(kind) }
 }
 
 function canonicalEach<Feature>(
   kind: FeatureKind,
-  items: readonly Stored[],
-  read: (item: Stored, id: string, label: string) => Checked<Feature>,
+  items: readonly Fields[],
+  read: (item: Fields, id: string, label: string) => Checked<Feature>,
 ): Checked<Feature[]> {
   const takenIds = takenAtStart(kind)
   const features: Feature[] = []
@@ -146,7 +140,7 @@ function canonicalEach<Feature>(
   return { value: features }
 }
 
-function canonicalZone(item: Stored, id: string, label: string): Checked<CeilingZone> {
+function canonicalZone(item: Fields, id: string, label: string): Checked<CeilingZone> {
   const heightMm = readLevelHeightMm(item, label)
   if (heightMm.error !== undefined) return heightMm
   const boundary = canonicalBoundary(item, label)
@@ -156,7 +150,7 @@ function canonicalZone(item: Stored, id: string, label: string): Checked<Ceiling
   return { value: { id, heightMm: heightMm.value, boundary: boundary.value, ...meta.value } }
 }
 
-function canonicalBoundary(item: Stored, label: string): Checked<ZonePoint[]> {
+function canonicalBoundary(item: Fields, label: string): Checked<ZonePoint[]> {
   const stored = readBoundary(item, label)
   if (stored.error !== undefined) return stored
   if (stored.value.length > ROOM_FEATURE_LIMITS.zonePoints)
@@ -164,7 +158,7 @@ function canonicalBoundary(item: Stored, label: string): Checked<ZonePoint[]> {
   const takenIds = new Set<string>()
   const boundary: ZonePoint[] = []
   for (const point of stored.value) {
-    const { vertexId, id, xMm, yMm } = asStored(point)
+    const { vertexId, id, xMm, yMm } = fieldsOf(point)
     if (vertexId !== undefined && vertexId !== null) {
       if (!isVertexRef(vertexId)) return { error: `${label}: ${TEXT.badVertexId}` }
       boundary.push({ vertexId })
@@ -179,7 +173,7 @@ function canonicalBoundary(item: Stored, label: string): Checked<ZonePoint[]> {
   return { value: boundary }
 }
 
-function canonicalOpening(item: Stored, id: string, label: string): Checked<RoomOpening> {
+function canonicalOpening(item: Fields, id: string, label: string): Checked<RoomOpening> {
   const { type, wallId, note } = item
   if (!isOneOf(OPENING_TYPES, type)) return { error: FAULT.badType(label, OPENING_TYPES) }
   if (!isVertexRef(wallId)) return { error: `${label}: ${TEXT.noWall}` }
@@ -208,7 +202,7 @@ function canonicalOpening(item: Stored, id: string, label: string): Checked<Room
 }
 
 function openingPlace(
-  { centered, offsetMm, fromVertexId }: Stored,
+  { centered, offsetMm, fromVertexId }: Fields,
   label: string,
 ): Checked<Pick<RoomOpening, 'centered' | 'fromVertexId' | 'offsetMm'>> {
   if (centered === true) return { value: { centered } }
@@ -218,7 +212,7 @@ function openingPlace(
   return { value: { fromVertexId, offsetMm } }
 }
 
-function canonicalObstacle(item: Stored, id: string, label: string): Checked<RoomObstacle> {
+function canonicalObstacle(item: Fields, id: string, label: string): Checked<RoomObstacle> {
   const { type } = item
   if (!isOneOf(OBSTACLE_TYPES, type)) return { error: FAULT.badType(label, OBSTACLE_TYPES) }
   const box = readObstacleBox(item, label)
@@ -235,7 +229,7 @@ function canonicalObstacle(item: Stored, id: string, label: string): Checked<Roo
 
 /** What a scan found counts only after a person has looked at it. */
 function featureMeta(
-  item: Stored,
+  item: Fields,
   label: string,
 ): Checked<{ origin: FeatureOrigin; confirmed: boolean }> {
   const origin = item.origin ?? 'manual'

@@ -1,17 +1,17 @@
 // A short text that changes with the room's geometry, and with nothing else. The service keeps it
 // beside each 3D project to see that the estimate was measured anew.
 
-import { asStored } from './feature-rules.ts'
+import { fieldsOf, listOf } from '../unknown-values.ts'
 
 /** 16 hexadecimal digits. */
 export function roomFingerprint(room: unknown): string {
-  const { measurement, ceilingZones, openings, obstacles } = asStored(room)
-  const { vertices, heightMm, cutouts } = asStored(measurement)
-  const holes = asList(cutouts)
+  const { measurement, ceilingZones, openings, obstacles } = fieldsOf(room)
+  const { vertices, heightMm, cutouts } = fieldsOf(measurement)
+  const holes = listOf(cutouts)
   return hashText(
     canonicalJson({
-      vertices: asList(vertices).map((vertex) => {
-        const { id, xMm, yMm, arc } = asStored(vertex)
+      vertices: listOf(vertices).map((vertex) => {
+        const { id, xMm, yMm, arc } = fieldsOf(vertex)
         return { id, xMm, yMm, arc: arc ?? null }
       }),
       heightMm: heightMm ?? null,
@@ -24,12 +24,8 @@ export function roomFingerprint(room: unknown): string {
 }
 
 function cutoutShape(cutout: unknown) {
-  const { id, shape, xMm, yMm, widthMm, heightMm, rotationDeg } = asStored(cutout)
+  const { id, shape, xMm, yMm, widthMm, heightMm, rotationDeg } = fieldsOf(cutout)
   return { id, shape, xMm, yMm, widthMm, heightMm, rotationDeg: rotationDeg ?? 0 }
-}
-
-function asList(value: unknown): unknown[] {
-  return Array.isArray(value) ? value : []
 }
 
 /** JSON with sorted keys. Written out here, since an object would put keys like "2" first again. */
@@ -43,7 +39,7 @@ function canonicalJson(value: unknown): string {
 }
 
 /** The cyrb53 hash: fast, the same in every language, and not meant to keep anything secret. */
-export function hashText(text: string): string {
+function hashText(text: string): string {
   let h1 = 0xdeadbeef
   let h2 = 0x41c6ce57
   for (let index = 0; index < text.length; index++) {

@@ -8,7 +8,7 @@ import {
   roomOutline,
   signedArea,
 } from './index.ts'
-import { built, cutout, level, vertices } from './test-rooms.ts'
+import { built, cutout, level, vertices } from './sample-rooms.ts'
 
 const ROOMS: Record<string, unknown> = {
   'slanted walls, two levels side by side, holes across their borders': {

@@ -1,5 +1,6 @@
 // Columns, boxes and built-in wardrobes, checked against the room's outline and its ceilings.
 
+import type { Checked } from '../unknown-values.ts'
 import {
   FAULT,
   isConfirmed,
@@ -20,7 +21,7 @@ import {
   signedArea,
   splitByConvex,
 } from './polygons.ts'
-import type { Checked, PlanPoint, SpecObstacle } from './types.ts'
+import type { PlanPoint, SpecObstacle } from './types.ts'
 import type { Level } from './zones.ts'
 
 const MAX_OUTSIDE_M2 = 1e-7

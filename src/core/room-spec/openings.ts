@@ -1,5 +1,6 @@
 // Doors and windows, checked against the walls that they stand in.
 
+import type { Checked, Fields } from '../unknown-values.ts'
 import {
   cutNote,
   FAULT,
@@ -11,10 +12,9 @@ import {
   readEach,
   readOpeningSize,
   readSillMm,
-  type Stored,
 } from './feature-rules.ts'
 import { EPS } from './polygons.ts'
-import type { Checked, SpecOpening, SpecWall } from './types.ts'
+import type { SpecOpening, SpecWall } from './types.ts'
 
 /** A thousandth of a millimetre: what rounding may add, and no tape measures. */
 const SLACK = 1e-6
@@ -65,7 +65,7 @@ export function normaliseOpenings(
 
 type Box = Pick<SpecOpening, 'offset' | 'width' | 'sill' | 'height'>
 
-function readBox(item: Stored, label: string, wall: SpecWall): Checked<Box> {
+function readBox(item: Fields, label: string, wall: SpecWall): Checked<Box> {
   const size = readOpeningSize(item, label)
   if (size.error !== undefined) return size
   const sillMm = readSillMm(item, label)
@@ -80,7 +80,7 @@ function readBox(item: Stored, label: string, wall: SpecWall): Checked<Box> {
 }
 
 function startAlongWall(
-  { centered, offsetMm, fromVertexId }: Stored,
+  { centered, offsetMm, fromVertexId }: Fields,
   label: string,
   wall: SpecWall,
   width: number,

@@ -1,6 +1,7 @@
 // The room's outline and its walls as lines on the plan. Arcs are kept as sagitta and side; their
 // polylines are made here, as fine as the caller asks.
 
+import { arcInteriorPoints } from '../measurement-plan/contour.ts'
 import { ARC_OUTLINE_STEP_RAD, contourEdges, contourOutline } from '../measurement-plan/index.ts'
 import type { ContourVertex } from '../measurement-plan/types.ts'
 import { lerp } from './polygons.ts'
@@ -26,13 +27,10 @@ export function wallPolyline(
   wallIndex: number,
   { stepRad = ARC_OUTLINE_STEP_RAD }: OutlineOptions = {},
 ): PlanPoint[] {
-  const counts = contourEdges(toContour(spec.vertices)).map(({ arc }) =>
-    arc ? Math.max(2, Math.ceil(arc.thetaRad / stepRad)) : 1,
-  )
-  const start = counts.slice(0, wallIndex).reduce((sum, count) => sum + count, 0)
-  const end = start + (counts[wallIndex] ?? 0)
-  const outline = roomOutline(spec, { stepRad })
-  return [...outline.slice(start, end), ...outline.slice(end % outline.length).slice(0, 1)]
+  const edge = contourEdges(toContour(spec.vertices))[wallIndex]
+  if (!edge) return []
+  const { from, to, arc } = edge
+  return [from, ...(arc ? arcInteriorPoints(arc, stepRad) : []), to].map(toPlan)
 }
 
 /** Null on an arc, and for a wall that the room does not have. */

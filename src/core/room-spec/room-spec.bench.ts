@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { buildRoomSpec, ceilingPolygons } from './index.ts'
-import { built, cutout, level, places } from './test-rooms.ts'
+import { built, cutout, level, places } from './sample-rooms.ts'
 
 const AIM_MS = 50
 

@@ -60,10 +60,6 @@ export interface PlanPoint {
   z: number
 }
 
-/** A readable value, or the Russian sentence for the employee. */
-export type Checked<Value> =
-  { value: Value; error?: undefined } | { error: string; value?: undefined }
-
 export interface FeaturesVerdict {
   status: 'ok' | 'invalid' | 'unchecked'
   error: string | null

@@ -1,7 +1,9 @@
 // The room's walls with the ceiling height along each of them.
 
+import { pointOnCircle } from '../measurement-plan/contour.ts'
 import { edgeLabel } from '../measurement-plan/index.ts'
 import type { ArcGeometry, ContourEdge } from '../measurement-plan/types.ts'
+import type { Checked } from '../unknown-values.ts'
 import { toPlan } from './outline.ts'
 import {
   boxesOverlap,
@@ -16,7 +18,7 @@ import {
   segmentsCross,
   uniqueSorted,
 } from './polygons.ts'
-import type { Checked, PlanPoint, SpecWall, WallSegment } from './types.ts'
+import type { PlanPoint, SpecWall, WallSegment } from './types.ts'
 import { beside, heightAt, type Level } from './zones.ts'
 
 const ARC_STEP_RAD = Math.PI / 180
@@ -107,10 +109,7 @@ function arcLine(arc: ArcGeometry): PlanPoint[] {
   const count = Math.max(MIN_ARC_PARTS, Math.ceil(arc.thetaRad / ARC_STEP_RAD))
   return Array.from({ length: count + 1 }, (_, k) => {
     const angle = arc.startAngle + (arc.direction * arc.thetaRad * k) / count
-    return toPlan({
-      xMm: arc.center.xMm + arc.radiusMm * Math.cos(angle),
-      yMm: arc.center.yMm + arc.radiusMm * Math.sin(angle),
-    })
+    return toPlan(pointOnCircle(arc.center, arc.radiusMm, angle))
   })
 }
 

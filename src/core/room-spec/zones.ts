@@ -1,7 +1,7 @@
 // Ceiling levels of another height: whether they fit the room, and which ceiling hangs over a point.
 
+import { type Checked, type Fields, fieldsOf } from '../unknown-values.ts'
 import {
-  asStored,
   FAULT,
   isConfirmed,
   isInteger,
@@ -10,7 +10,6 @@ import {
   readBoundary,
   readEach,
   readLevelHeightMm,
-  type Stored,
 } from './feature-rules.ts'
 import {
   type ConvexZone,
@@ -21,7 +20,7 @@ import {
   type Polygon,
   signedArea,
 } from './polygons.ts'
-import type { Checked, PlanPoint, RoomSpec, SpecVertex, SpecZonePoint } from './types.ts'
+import type { PlanPoint, RoomSpec, SpecVertex, SpecZonePoint } from './types.ts'
 
 const PROBE = 1e-4
 const MIN_AREA_M2 = 1e-4
@@ -99,7 +98,7 @@ export function levelsOf({ ceilingZones }: Pick<RoomSpec, 'ceilingZones'>) {
 }
 
 function placeBoundary(
-  item: Stored,
+  item: Fields,
   label: string,
   vertices: readonly SpecVertex[],
 ): Checked<SpecZonePoint[]> {
@@ -107,7 +106,7 @@ function placeBoundary(
   if (stored.error !== undefined) return stored
   const boundary: SpecZonePoint[] = []
   for (const point of stored.value) {
-    const { vertexId, id, xMm, yMm } = asStored(point)
+    const { vertexId, id, xMm, yMm } = fieldsOf(point)
     if (typeof vertexId === 'string') {
       const vertex = vertices.find((one) => one.id === vertexId)
       if (!vertex) return { error: `${label}: ${TEXT.lostVertex(vertexId)}` }

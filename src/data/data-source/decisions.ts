@@ -2,13 +2,12 @@
 // and on the phone. Nothing here touches storage, the network or the page.
 
 import type { EstimateItem } from '../../core/estimate-model/types.ts'
+import { type Fields, isPlainRecord, isRecordList } from '../../core/unknown-values.ts'
 import type { SessionStatus } from '../phone-store/types.ts'
 import type { DataSource } from './contract.ts'
 import { draftFingerprint } from './fingerprint.ts'
 
 export { canonical, draftFingerprint } from './fingerprint.ts'
-
-type Fields = Record<string, unknown>
 
 const TEXT = {
   copy: (name: string) => `${name} (копия)`,
@@ -71,7 +70,7 @@ function sameInput(draft: object, estimate: object): boolean {
 
 /** Whether an unsaved copy can be compared and restored at all. */
 export function draftShapeUsable(draft: unknown): boolean {
-  if (!isRecord(draft) || !isRecord(draft.customer)) return false
+  if (!isPlainRecord(draft) || !isPlainRecord(draft.customer)) return false
   return (
     typeof draft.customer.name === 'string' &&
     isRecordList(draft.commonItems) &&
@@ -84,7 +83,7 @@ function roomShapeUsable({ name, items, measurement }: Fields): boolean {
   return (
     typeof name === 'string' &&
     isRecordList(items) &&
-    isRecord(measurement) &&
+    isPlainRecord(measurement) &&
     isRecordList(measurement.vertices) &&
     (measurement.cutouts === undefined || isRecordList(measurement.cutouts))
   )
@@ -152,12 +151,4 @@ export function operationAvailable(
   return (
     session?.authenticated === true && session.reachable === true && offered[operation] === true
   )
-}
-
-function isRecord(value: unknown): value is Fields {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
-}
-
-function isRecordList(value: unknown): value is Fields[] {
-  return Array.isArray(value) && value.every(isRecord)
 }

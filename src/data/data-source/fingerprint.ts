@@ -2,7 +2,7 @@
 // input exactly when the texts differ. Documents from any version of the app come here, so no field
 // is taken for granted.
 
-type Fields = Record<string, unknown>
+import { type Fields, fieldsOf, listOf } from '../../core/unknown-values.ts'
 
 /**
  * Ids, revisions, totals and attachments stay out, because the store completes them. Rows without a
@@ -101,12 +101,4 @@ function textOf(value: unknown): string {
 function numberOf(value: unknown): number | null {
   const number = isFilled(value) ? Number(value) : Number.NaN
   return Number.isFinite(number) ? number : null
-}
-
-function fieldsOf(value: unknown): Fields {
-  return typeof value === 'object' && value !== null ? (value as Fields) : {}
-}
-
-function listOf(value: unknown): unknown[] {
-  return Array.isArray(value) ? value : []
 }

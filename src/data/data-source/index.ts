@@ -1,8 +1,9 @@
 // Where the pages get their data from: chosen once when a page starts, by the build's configuration.
 
+import { isNativeApp } from '../app-links.ts'
 import type { DataSource } from './contract.ts'
-import { createLocalStorageErrorDataSource, createLocalTestDataSource } from './test.ts'
 import { createWebDataSource } from './web.ts'
+import { createLocalStorageErrorDataSource, createLocalTestDataSource } from './without-storage.ts'
 
 export { apiUrl } from './api-url.ts'
 export * from './decisions.ts'
@@ -54,10 +55,8 @@ function withoutStore(error: unknown): DataSource {
   return createLocalStorageErrorDataSource(error)
 }
 
-/** Looked up when asked, so that a page without the native shell loads nothing of it. */
 export function isNativeAndroidRuntime(): boolean {
-  const shell = (globalThis as { Capacitor?: { isNativePlatform?: () => boolean } }).Capacitor
-  return shell?.isNativePlatform?.() === true
+  return isNativeApp()
 }
 
 /**

@@ -1,6 +1,7 @@
 // One exchange with the service: a request, a time limit, and the answer as its caller reads it.
 // Knows nothing of tokens beyond the one it is given.
 
+import { isObject } from '../../core/unknown-values.ts'
 import { bytesToBase64 } from '../base64.ts'
 import {
   type BinaryAnswer,
@@ -145,7 +146,7 @@ async function withinTime<Result>(
 function parsed(text: string): Record<string, unknown> | null {
   try {
     const value: unknown = JSON.parse(text)
-    return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : null
+    return isObject(value) ? value : null
   } catch {
     return null
   }

@@ -1,6 +1,7 @@
 // The session of one employee on the phone: every request to the service is made in their name.
 // Losing it closes the account on screen and deletes nothing.
 
+import { isObject } from '../../core/unknown-values.ts'
 import type { SessionProfile } from '../phone-store/types.ts'
 import { createCompanySnapshot } from './company.ts'
 import { type AnyAnswer, type Line, type Sending, sendOnce, signInCall } from './exchange.ts'
@@ -162,7 +163,7 @@ export function createNetworkSession(options: NetworkSessionOptions): EmployeeSe
   async function answerOrRefusal(path: string, token: string | null) {
     try {
       const answer = await signInCall(line, path, { token })
-      if (path === '/api/mobile/ping') features = recordOf(answer.features)
+      if (path === '/api/mobile/ping') features = isObject(answer.features) ? answer.features : null
       return answer
     } catch (error) {
       const status = statusOf(error)
@@ -282,10 +283,6 @@ export function createNetworkSession(options: NetworkSessionOptions): EmployeeSe
 
 function isOnline(): boolean {
   return globalThis.navigator?.onLine !== false
-}
-
-function recordOf(value: unknown): Record<string, unknown> | null {
-  return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : null
 }
 
 /** One screen that fails to close must not keep the others open. */

@@ -2,6 +2,7 @@
 // during a renewal would otherwise write the spent token back and sign the employee out.
 
 import { hexOf } from '../base64.ts'
+import { createTurns } from '../turns.ts'
 import { type ProfileStore, SessionError, type StoredProfile } from './types.ts'
 
 const TEXT = { signedOut: 'Нужен вход.' }
@@ -22,13 +23,7 @@ export interface ProfileKeeper {
 export function createProfileKeeper(vault: ProfileStore): ProfileKeeper {
   let profile: StoredProfile | null = null
   let isLeaving = false
-  let tail: Promise<unknown> = Promise.resolve()
-
-  function inTurn<Result>(task: () => Promise<Result>): Promise<Result> {
-    const step = tail.then(task)
-    tail = step.catch(() => {}) // its own caller hears of the failure
-    return step
-  }
+  const inTurn = createTurns()
 
   return {
     get current() {
@@ -56,7 +51,7 @@ export function createProfileKeeper(vault: ProfileStore): ProfileKeeper {
       if (!profile) return
       profile = revoked(profile)
       // The mark in the local storage holds even when this write fails.
-      await inTurn(() => (profile ? vault.set(profile) : Promise.resolve())).catch(() => {})
+      await inTurn(() => profile && vault.set(profile)).catch(() => {})
     },
     async leave() {
       isLeaving = true

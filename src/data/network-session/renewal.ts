@@ -98,7 +98,7 @@ async function renewOnce(renewal: Renewal, refreshToken: string): Promise<Access
   } catch (error) {
     const status = statusOf(error)
     if (status !== undefined && TOKEN_UNUSED.includes(status))
-      await keeper.change((profile) => ({ ...profile, refreshToken }))
+      await keeper.change((profile) => ({ ...profile, refreshToken })).catch(revoke)
     else await revoke()
     throw error
   }

@@ -2,6 +2,7 @@
 // row that names it. The file is written before its row and a photo's row goes before its file, so
 // that no photo is ever shown without its picture.
 
+import type { Fields } from '../../core/unknown-values.ts'
 import { blobToBase64, dataUrlBase64, sha256OfBase64 } from '../base64.ts'
 import {
   isEstimateTracked,
@@ -14,7 +15,7 @@ import { answered, guarded, type StoreContext } from './context.ts'
 import { UPLOAD_STATE_LABELS } from './room-attachments.ts'
 import { selectRow } from './rows.ts'
 import type { AddedPhoto, AttachmentRow, LocalRepository } from './types.ts'
-import { type Fields, readRecord, timeText } from './values.ts'
+import { readRecord, timeText } from './values.ts'
 
 const TEXT = {
   photoNotSaved: (reason: string) => `Не удалось сохранить фото: ${reason}`,

@@ -2,24 +2,18 @@
 // on its single connection. It is not re-entrant: a task that waits for another task of the same
 // queue would wait for ever.
 
+import { createTurns, type InTurn } from '../turns.ts'
 import type { DatabaseAdapter } from './types.ts'
 
 export interface StoreChain {
   /** Runs the task once every earlier one has settled; a failed task never blocks the next. */
-  exclusive<Result>(task: () => Promise<Result> | Result): Promise<Result>
+  exclusive: InTurn
   /** The same, inside an immediate transaction: all of the task's changes are stored, or none. */
-  transaction<Result>(task: () => Promise<Result> | Result): Promise<Result>
+  transaction: InTurn
 }
 
 export function createStoreChain(db: DatabaseAdapter, onRollback?: () => void): StoreChain {
-  let tail: Promise<unknown> = Promise.resolve()
-
-  const exclusive: StoreChain['exclusive'] = (task) => {
-    const step = tail.then(() => task())
-    tail = step.catch(() => {})
-    return step
-  }
-
+  const exclusive = createTurns()
   return {
     exclusive,
     transaction: (task) =>

@@ -4,10 +4,11 @@
 import * as estimateCalculation from '../../core/estimate-calculation/index.ts'
 import { computeEstimateSummary } from '../../core/estimate-model/index.ts'
 import type { EstimateDraft, EstimateSummary } from '../../core/estimate-model/types.ts'
+import { type Fields, isPlainRecord, isRecordList, listOf } from '../../core/unknown-values.ts'
 import type { EstimateListRow, ListedRoom, StoredEstimate } from '../data-source/contract.ts'
 import { SYNC_STATE_LABELS } from '../sync/outbox.ts'
 import type { EstimateRow, LocalPhoto, LocalVoiceNote } from './types.ts'
-import { type Fields, isPlainRecord, messageOf } from './values.ts'
+import { messageOf } from './values.ts'
 
 const TEXT = {
   badCurrency: 'Неверная валюта сметы.',
@@ -44,7 +45,7 @@ export function storedDocumentText(draft: EstimateDraft): string {
   })
 }
 
-export function parseStoredDocument(docJson: string): Fields {
+function parseStoredDocument(docJson: string): Fields {
   const document: unknown = JSON.parse(docJson)
   if (!isPlainRecord(document)) throw new Error(TEXT.noDocument)
   return document
@@ -183,9 +184,5 @@ export function syncFields(
 }
 
 function recordsOf(value: unknown): Fields[] {
-  return Array.isArray(value) ? value.filter(isPlainRecord) : []
-}
-
-function isRecordList(value: unknown): value is Fields[] {
-  return Array.isArray(value) && value.every(isPlainRecord)
+  return listOf(value).filter(isPlainRecord)
 }

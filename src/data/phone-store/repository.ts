@@ -2,6 +2,7 @@
 // one queue of writes that all engines of the store share. It never talks to the network.
 
 import type { ModuleRecord } from '../data-source/contract.ts'
+import { emptyCompany } from '../data-source/without-storage.ts'
 import { localId } from '../ids.ts'
 import { queueEstimateDelete, refreshSyncState } from '../sync/outbox.ts'
 import { removeOrphanFiles } from './attachment-files.ts'
@@ -180,13 +181,7 @@ async function getCompany(store: StoreContext, moduleKey: string): Promise<Modul
     if (!company) throw new Error(TEXT.damagedCompany)
     return company as unknown as ModuleRecord
   }
-  const company: ModuleRecord = {
-    companyName: TEXT.offlineCompany,
-    theme: {},
-    catalog: [],
-    estimateItemCatalog: null,
-    voiceEstimateEnabled: false,
-  }
+  const company = emptyCompany(TEXT.offlineCompany)
   // Never over a record that came in meanwhile.
   await storeCompany(store, moduleKey, company, 'NOTHING')
   return company

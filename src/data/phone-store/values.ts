@@ -1,15 +1,13 @@
 // Small readings that the whole phone store shares.
 
-export type Fields = Record<string, unknown>
+import { type Fields, isPlainRecord } from '../../core/unknown-values.ts'
+
+export { type Fields, isPlainRecord }
 
 /** Milliseconds since 1970. */
 export type Clock = () => number
 
 export const timeText = (now: Clock = Date.now): string => new Date(now()).toISOString()
-
-export function isPlainRecord(value: unknown): value is Fields {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
-}
 
 /** A record or its JSON text as a record; nothing for whatever does not read as one. */
 export function readRecord(value: unknown): Fields | undefined {

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import {
   DEMO_MODULE,
   draftWith,
+  type Passing,
   type SignedInPhone,
   signedInPhone,
 } from '../../../tests/signed-in-phone.ts'
@@ -9,6 +10,12 @@ import {
 beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
 afterEach(() => vi.restoreAllMocks())
 
+/** Saves reach the service, but their answers do not reach the phone. */
+const lostSaves = async ({ method, answer }: Passing) => {
+  const response = await answer()
+  if (method === 'PUT') throw new TypeError('Failed to fetch')
+  return response
+}
 const LIST = `GET /api/admin/estimates?module=${DEMO_MODULE}`
 
 const names = async ({ core }: SignedInPhone) => {
@@ -68,11 +75,7 @@ test("others' changes arrive, and what the phone has not sent is never overwritt
 test('the feed confirms a sending whose answer was lost, without asking for the estimate', async () => {
   const phone = await followingPhone()
   await phone.save(draftWith('Мой дом'), phone.open)
-  phone.line.pass = async (request) => {
-    const response = await request.answer()
-    if (request.method === 'PUT') throw new TypeError('Failed to fetch')
-    return response
-  }
+  phone.line.pass = lostSaves
   await phone.core.sync.run()
   phone.requests.length = 0
   expect((await phone.core.sync.inbound.run()).counts?.own).toBe(1)
@@ -120,6 +123,21 @@ test('the first synchronisation asks once for all estimates', async () => {
   expect(phone.requests.filter((request) => request.startsWith('GET /api/admin'))).toEqual([LIST])
   const [cursor] = await phone.rows('SELECT server_cursor FROM sync_cursor')
   expect(Number(cursor?.server_cursor)).toBeGreaterThanOrEqual(5)
+})
+
+test('an estimate that is younger than the list of its pass gets its number too', async () => {
+  const phone = await signedInPhone()
+  phone.line.pass = async (request) => {
+    if (!request.path.startsWith('/api/mobile/changes')) return request.answer()
+    phone.line.pass = lostSaves
+    await phone.save(draftWith('Дом'))
+    await phone.core.sync.run()
+    return request.answer()
+  }
+  await phone.core.sync.inbound.run()
+  expect(await phone.rows('SELECT server_number AS number FROM estimates')).toEqual([
+    { number: expect.any(Number) },
+  ])
 })
 
 test("the service's photos come and go; a full phone says so and tries again", async () => {

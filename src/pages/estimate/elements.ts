@@ -12,6 +12,8 @@ export function byId<Found extends HTMLElement = HTMLElement>(id: string): Found
 /** Texts that come and go with every autosave; no notice repeats them. */
 const ROUTINE =
   /^(Изменения не сохранены…|Сохраняю|Сохранено|Открыто|Новая смета — |Готово к работе)/
+const OTHER_ESTIMATE = /^(Открыто|Новая смета — )/
+const NOT_SAVED = /^(Не удалось сохранить|Укажите название)/
 const NOTICE_MS = 6000
 let noticeTimer: ReturnType<typeof setTimeout> | undefined
 
@@ -23,9 +25,9 @@ export function setSaveStatus(text: string) {
   setQuietStatus(text)
   if (text && !ROUTINE.test(text)) showNotice(text)
   const notice = $('#estimate-notice')
-  // A failed save that has been made up for must not alarm anybody any longer.
-  if (text.startsWith('Сохранено') && notice?.textContent?.startsWith('Не удалось сохранить'))
-    notice.remove()
+  // A save that has been made up for must not alarm anybody any longer, nor one of another estimate.
+  const isSaved = text.startsWith('Сохранено') && NOT_SAVED.test(notice?.textContent ?? '')
+  if (isSaved || OTHER_ESTIMATE.test(text)) notice?.remove()
 }
 
 /** Alone, it leaves the save-status line its own text, such as why a save has failed. */
@@ -52,9 +54,11 @@ export function setQuietStatus(text: string) {
 
 export const saveStatusText = () => byId('save-status').textContent ?? ''
 
-export function setAuthStatus(text: string) {
+export function setAuthStatus(text: string, isRefusal = false) {
   const line = $('#estimate-auth-status')
-  if (line) line.textContent = text
+  if (!line) return
+  line.textContent = text
+  line.classList.toggle('estimate-error', isRefusal)
 }
 
 /** A control under its caption. */

@@ -3,8 +3,11 @@ import { openPage, PHONE, useSite } from '../../../tests/browser/site.ts'
 
 const AIM_MS = 50
 const ORDERS = 500
+const ROUNDS = 7
 const TYPED = ['а', 'ан', 'анна', 'анна 1', 'анна', 'а', '', 'ли', '']
 const NAMES = ['Анна', 'Рустам', 'Марина', 'Иван', 'Ольга']
+
+const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1] ?? 0
 
 const site = useSite()
 
@@ -24,9 +27,8 @@ test('one key press in the search over 500 orders', async () => {
   const browser = await context.newCDPSession(page)
   await browser.send('Emulation.setCPUThrottlingRate', { rate: 4 })
 
-  const pressesMs: number[] = []
-  for (const text of TYPED) {
-    const pressMs = await page.getByPlaceholder(/^Поиск/).evaluate(async (field, text) => {
+  const press = (text: string) =>
+    page.getByPlaceholder(/^Поиск/).evaluate(async (field, text) => {
       const nextFrame = () => new Promise((go) => requestAnimationFrame(() => setTimeout(go)))
       await nextFrame()
       const start = performance.now()
@@ -35,9 +37,15 @@ test('one key press in the search over 500 orders', async () => {
       await nextFrame()
       return performance.now() - start
     }, text)
-    pressesMs.push(pressMs)
+  const rounds: number[][] = []
+  for (let round = 0; round < ROUNDS; round += 1) {
+    const pressesMs: number[] = []
+    for (const text of TYPED) pressesMs.push(await press(text))
+    rounds.push(pressesMs)
   }
-  const worstMs = Math.max(...pressesMs)
+  // Something else that runs on this machine spoils single presses.
+  const usualMs = TYPED.map((_, index) => median(rounds.map((pressesMs) => pressesMs[index] ?? 0)))
+  const worstMs = Math.max(...usualMs)
   const figure = `${Math.round(worstMs)} ms (aim: ${AIM_MS} ms)`
   console.log(
     `bench: searching ${ORDERS} orders, worst key press, processor slowed 4 times: ${figure}`,

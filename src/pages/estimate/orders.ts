@@ -23,7 +23,7 @@ const CARDS_IN_SIGHT = 2
 const CARDS_AT_ONCE = 5
 const CARDS_IN_STEP = 20
 /** Each step comes after the frame that shows the one before. */
-const STEP_MS = 30
+const STEP_MS = 60
 
 const TEXT = {
   afterSignIn: 'Список смет появится после входа.',
@@ -128,6 +128,7 @@ export function renderOrderCards() {
   const list = byId('orders-list')
   const all = stableOrderList()
   dropCardsExcept(all)
+  list.classList.toggle('is-empty', all.length === 0)
   if (all.length === 0) {
     list.replaceChildren(emptyBlock())
     return

@@ -3,6 +3,7 @@
 import type { EstimateRoom } from '../../core/estimate-model/types.ts'
 import { contourEdges } from '../../core/measurement-plan/index.ts'
 import { roomSchemeDiagonals } from '../../core/room-diagonals.ts'
+import { partPlanLabels } from '../../widgets/plan-labels.ts'
 import { drawableVertices, schemeSvg } from './rooms/scheme.ts'
 
 const LABEL_PX = 13
@@ -43,6 +44,7 @@ export function fitPlan(plan: SVGSVGElement): void {
     label.setAttribute('stroke-width', String(4 * pixel))
   }
   placeLetters(plan, pixel)
+  partPlanLabels(plan, LABEL_PX * pixel)
 }
 
 /** Each corner's letter goes where its two walls leave the most room, so it covers no length. */

@@ -12,6 +12,7 @@ import { loadEstimatesList } from './orders.ts'
 import { hasPendingInput } from './saving.ts'
 import { authHeaders } from './session.ts'
 import { openDraft, state } from './state.ts'
+import { captureEditorView, restoreEditorView } from './view-keeper.ts'
 
 const TEXT = {
   deleted: 'Смета удалена на сервере.',
@@ -28,12 +29,14 @@ export async function reloadIfChangedFromServer(): Promise<void> {
   const { dataSource, id, documentCount } = state
   const changes = dataSource.sync?.lastChanged
   if (id === null || changes === shownChanges || !changes?.includes(id)) return
-  if (hasPendingInput()) return
+  if (hasPendingInput() || isHalfTyped()) return
   const { ok, status, data } = await dataSource.loadEstimate(id, { authHeaders })
-  if (state.documentCount !== documentCount || hasPendingInput()) return
+  if (state.documentCount !== documentCount || hasPendingInput() || isHalfTyped()) return
   if (ok && data.estimate) {
     shownChanges = changes
+    const view = captureEditorView()
     applyLoadedEstimate(data.estimate)
+    restoreEditorView(view) // Somebody may be filling in a form, tape in hand.
     // In a conflict the phone keeps its own version until the employee has chosen.
     if (data.estimate.syncState !== 'conflict') setSaveStatus(TEXT.updated(data.estimate.revision))
   } else if (status === 404) {
@@ -43,6 +46,9 @@ export async function reloadIfChangedFromServer(): Promise<void> {
     await loadEstimatesList()
   }
 }
+
+/** A drawing and some fields reach the estimate only when they are left, and would go with the card. */
+const isHalfTyped = () => $('[data-half-typed], .contour-editor-overlay') !== null
 
 /** Refreshes the upload marks of photos and the order's number; the editor stays as it is. */
 export async function refreshLocalSyncMetadata(): Promise<void> {

@@ -48,7 +48,9 @@ export async function wireWebAuthentication(): Promise<boolean | undefined> {
   if (!configureWebAuthentication(state.dataSource.kind, signInBlock())) return undefined
   byId('module-login-button').addEventListener('click', () => void moduleLogin())
   byId('module-logout-button').addEventListener('click', () => void moduleLogout())
-  byId('module-password').addEventListener('keydown', signInOnEnter)
+  byId('orders-sign-in').addEventListener('click', () => window.KORVANT_COMPANY_NAV?.open())
+  for (const id of ['company-login', 'module-password', 'company-invite-name'])
+    byId(id).addEventListener('keydown', signInOnEnter)
   window.addEventListener('focus', checkAgain)
   setInterval(checkAgain, CHECK_MS)
   if (!addressParameter('invite')) return checkModuleSession()
@@ -60,7 +62,8 @@ function signInOnEnter(event: KeyboardEvent) {
   if (event.key !== 'Enter') return
   event.preventDefault()
   event.stopPropagation()
-  void moduleLogin()
+  const isInvited = !byId('company-invite-form').classList.contains('is-hidden')
+  void (isInvited ? acceptCompanyInvitation() : moduleLogin())
 }
 
 function checkAgain() {
@@ -142,7 +145,7 @@ export async function moduleLogin() {
   if (!isWeb()) return
   const password = input('module-password').value
   if (!password) {
-    setAuthStatus(TEXT.noPassword)
+    refuse(TEXT.noPassword)
     return
   }
   const button = byId<HTMLButtonElement>('module-login-button')
@@ -154,6 +157,13 @@ export async function moduleLogin() {
   }
 }
 
+/** What is nearly always wrong is the password: the next key press types it anew. */
+function refuse(reason: string) {
+  setAuthStatus(reason, true)
+  input('module-password').focus()
+  input('module-password').select()
+}
+
 async function signIn(login: string, password: string) {
   const { ok, status, data } = await requestService<{ user: CompanyUser }>('/api/module-login', {
     method: 'POST',
@@ -161,7 +171,7 @@ async function signIn(login: string, password: string) {
     body: { moduleKey: state.moduleKey, login, password },
   })
   if (!ok) {
-    setAuthStatus(status === 0 ? TEXT.noConnection : data.error || TEXT.refused)
+    refuse(status === 0 ? TEXT.noConnection : data.error || TEXT.refused)
     return
   }
   const person = data.user ?? null
@@ -211,6 +221,7 @@ export function updateAuthUi() {
     byId(id).classList.toggle(className, on)
   toggle('module-logout-button', 'is-hidden', !employeeSessionActive)
   toggle('estimate-employee-login', 'is-hidden', signedIn)
+  toggle('orders-sign-in', 'is-hidden', signedIn)
   toggle('estimate-auth-block', 'is-compact', signedIn)
   const isLocked = state.companyAccessRevoked && !signedIn
   toggle('estimate-workspace', 'estimate-company-locked', isLocked)

@@ -3,10 +3,9 @@
 
 import { syncIndicatorState } from '../../core/company-status.ts'
 import type { SyncStatus } from '../../data/phone-store/types.ts'
-import { $, el, icon } from '../../widgets/dom.ts'
+import { $, el, icon, joinedParts } from '../../widgets/dom.ts'
 import { isSyncConflictOpen, refreshConflictPanel } from './conflict-host.ts'
 import { byId, saveStatusText } from './elements.ts'
-import { setText } from './rooms/parts.ts'
 import { state } from './state.ts'
 
 export { isSyncConflictOpen, refreshConflictPanel } from './conflict-host.ts'
@@ -127,7 +126,9 @@ function drawSyncStatus() {
     toggle.title = indicator.text
     toggle.replaceChildren(icon(indicator.icon))
   }
-  setText(byId('sync-status'), [indicator.text, ...syncDetails()].filter(Boolean).join(' '))
+  const line = byId('sync-status')
+  const sentences = [indicator.text, ...syncDetails()].filter(Boolean)
+  if (line.textContent !== sentences.join(' ')) line.replaceChildren(...joinedParts(sentences, ' '))
 }
 
 const isLocal = () => state.dataSource.kind !== 'web'
@@ -157,7 +158,7 @@ function syncMenu(): HTMLElement {
   const menu = $('#estimate-sync-menu') ?? createSyncMenu()
   // A page that went offline while it started had no navigation bar yet.
   const bar = $('.mobile-estimate-navigation') ?? $('.estimate-header')
-  if (bar && !bar.contains(menu)) bar.append(menu)
+  if (bar && !bar.contains(menu)) bar.insertBefore(menu, $('#estimate-actions-menu', bar))
   return menu
 }
 

@@ -42,7 +42,7 @@ interface FocusedField {
 
 const FIELDS = 'input, select, textarea'
 const FORM_FIELDS = 'input, select'
-const UNFINISHED_FORMS = '.estimate-room-corners, .estimate-room-cutouts'
+const UNFINISHED_FORMS = '.estimate-room-feature'
 
 /** `roomIds` limits the view to the cards that will be built anew. */
 export function captureEditorView({
@@ -118,8 +118,15 @@ function restoreRoom(card: HTMLElement, dom: RoomDom | undefined, view: RoomView
 }
 
 function restoreForm(block: HTMLElement, values: string[]) {
-  for (const [index, field] of formFields(block).entries())
-    field.value = values[index] ?? field.value
+  for (const [index, field] of formFields(block).entries()) {
+    const [value, shown] = [values[index], field.value]
+    if (value === undefined || value === shown) continue
+    field.value = value
+    if (field.value !== value)
+      field.value = shown // The wall or corner that was chosen is gone.
+    else if (field instanceof HTMLSelectElement)
+      field.dispatchEvent(new Event('change', { bubbles: true }))
+  }
   block.dispatchEvent(new Event('input', { bubbles: true })) // Draws the form's preview again.
 }
 

@@ -66,10 +66,14 @@ function followHistory(event: PopStateEvent) {
   display((reachedId && router.screens.get(reachedId)) || null)
 }
 
+/** What led from the page to the first screen has the focus again when the last one closes. */
+let opener: HTMLElement | null = null
+
 function display(screen: CompanyScreen | null) {
   const router = routerOfWindow()
   // A step back reports a change that its button has already shown.
   if (router.current === screen) return
+  if (!router.current) opener = document.activeElement as HTMLElement | null
   for (const other of router.screens.values()) other.hidden = other !== screen
   const shell = $('#estimate-shell')
   if (shell) shell.hidden = screen !== null
@@ -80,6 +84,7 @@ function display(screen: CompanyScreen | null) {
     title.tabIndex = -1
     title.focus({ preventScroll: true })
   }
+  if (!screen) opener?.focus({ preventScroll: true })
   screen?.scrollTo(0, 0)
   window.scrollTo(0, 0)
 }

@@ -1,13 +1,12 @@
-import type { CDPSession, Page } from 'playwright-core'
+import type { CDPSession } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { openPage, PHONE, useSite } from '../../../tests/browser/site.ts'
 import { type RoomWishes, randomRoom } from '../../core/contour-measurement/sample-rooms.ts'
 import { buildRectangle } from '../../core/measurement-plan/index.ts'
 
-const FRAME_AIM_MS = 16
 const site = useSite()
 
-/** Opens the editor on a drawn and measured room, on a phone four times as slow as this machine. */
+/** Opens the editor on a drawn and measured room, with the processor slowed four times. */
 async function openEditor(wishes: RoomWishes) {
   const { page, context } = await openPage(site, `${site.web}/index.html`, PHONE)
   const post = (path: string, data: object) => context.request.post(site.web + path, { data })
@@ -28,61 +27,81 @@ async function openEditor(wishes: RoomWishes) {
   await page.getByRole('button', { name: 'Нарисовать' }).click()
   const phone = await context.newCDPSession(page)
   await phone.send('Emulation.setCPUThrottlingRate', { rate: 4 })
-  return { page, phone }
+  await phone.send('Performance.enable')
+  const enterMode = (name: string) => page.getByRole('button', { name, exact: true }).tap()
+  return { page, phone, record, enterMode }
 }
 
-/** How long each answer to an event takes, from its arrival until the frame is painted. */
-async function clock(page: Page, kind: string) {
-  const times = await page.evaluateHandle((kind) => {
-    const times: number[] = []
-    let isWaiting = false
-    const begin = () => {
-      if (isWaiting) return
-      isWaiting = true
-      const start = performance.now()
-      requestAnimationFrame(() => {
-        const { port1, port2 } = new MessageChannel()
-        port1.onmessage = () => {
-          isWaiting = false
-          times.push(performance.now() - start)
-        }
-        port2.postMessage('painted')
-      })
-    }
-    addEventListener(kind, begin, true)
-    return times
-  }, kind)
-  return async () => {
-    const sorted = (await times.evaluate((times) => times.splice(0))).sort((a, b) => a - b)
-    console.log(sorted.length, sorted.at(0), sorted[sorted.length >> 1], sorted.at(-1))
-    return sorted[sorted.length >> 1] ?? Number.POSITIVE_INFINITY
+/** For how long the page was at work on an action, up to the painting. */
+async function busyMs(phone: CDPSession, action: () => Promise<unknown>): Promise<number> {
+  const read = async () => {
+    const { metrics } = await phone.send('Performance.getMetrics')
+    return 1000 * (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? Number.NaN)
   }
+  const before = await read()
+  await action()
+  return (await read()) - before
+}
+
+function report(name: string, times: number[], aimMs: number) {
+  const ms = times.sort((a, b) => a - b)[times.length >> 1] as number
+  console.log(`bench: ${name}, processor slowed 4 times: ${ms.toFixed(0)} ms (aim: ${aimMs} ms)`)
+  expect(ms).toBeLessThan(10 * aimMs)
 }
 
 type Place = [x: number, y: number]
 
-async function slide(phone: CDPSession, fingers: Place[], step: (moved: number) => Place[]) {
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', places: Place[]) =>
-    phone.send('Input.dispatchTouchEvent', { type, touchPoints: places.map(([x, y], id) => ({ x, y, id })) })
-  fingers.forEach(async (_, index) => touch('touchStart', fingers.slice(0, index + 1)))
-  for (let moved = 1; moved <= 60; moved++) await touch('touchMove', step(moved))
-  await touch('touchEnd', [])
-}
+test('60 corners follow the fingers', async () => {
+  const { page, phone, enterMode } = await openEditor({ corners: 60, isSquare: false })
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', fingers: Place[]) =>
+    phone.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: fingers.map(([x, y], id) => ({ x, y, id })),
+    })
+  async function time(gesture: string, fingersAt: (moved: number) => Place[]) {
+    const times: number[] = []
+    await touch('touchStart', fingersAt(0))
+    for (let moved = 1; moved <= 60; moved++)
+      times.push(await busyMs(phone, () => touch('touchMove', fingersAt(moved))))
+    await touch('touchEnd', [])
+    report(`a frame of ${gesture} with 60 corners`, times, 16)
+  }
+  const pan = (moved: number): Place[] => [[8 + moved, 200 + moved]]
+  const zoom = (moved: number): Place[] => [
+    [150 - moved, 200],
+    [200 + moved, 250],
+  ]
 
-test('60 corners under a finger', async () => {
-  const { page, phone } = await openEditor({ corners: 60, isSquare: false })
-  const read = await clock(page, 'pointermove')
-  for (const mode of ['Редактировать', 'Размеры']) {
-  await page.getByRole('button', { name: mode, exact: true }).tap()
-  await page.waitForTimeout(1000)
-  if (mode === 'Редактировать') {
+  await enterMode('Редактировать')
   const corner = await page.locator('.contour-editor-svg circle').nth(20).boundingBox()
   const [x, y] = [(corner?.x ?? 0) + 8, (corner?.y ?? 0) + 8]
-  await slide(phone, [[x, y]], (moved) => [[x + moved, y + moved]])
-  console.log('drag', await read()) }
-  await slide(phone, [[8, 200]], (moved) => [[8 + moved, 200 + moved]])
-  console.log('pan', await read())
-  await slide(phone, [[150, 200], [200, 250]], (moved) => [[150 - moved, 200], [200 + moved, 250]])
-  console.log('zoom', await read())
-  }
+  await time('moving a corner', (moved) => [[x + moved, y + moved]])
+  await time('panning', pan)
+  await time('zooming', zoom)
+  await enterMode('Размеры')
+  await time('panning among the lengths', pan)
+  await time('zooming among the lengths', zoom)
 })
+
+const lengths: [name: string, wrongMm: number, aimMs: number][] = [
+  ['a typed length that fits', 0, 50],
+  ['a typed length that contradicts the others', 500, 200],
+]
+for (const [name, wrongMm, aimMs] of lengths)
+  test(`${name} in a room of 24 corners`, async () => {
+    const wishes = { corners: 24, isSquare: true, spareDiagonals: 6 }
+    const { page, phone, record, enterMode } = await openEditor(wishes)
+    await enterMode('Размеры')
+    const sideCm = Math.floor(((record.edges['p1|p2']?.lengthMm ?? 0) + wrongMm) / 10)
+    const times: number[] = []
+    for (let digit = 1; digit <= 9; digit++) {
+      await page.getByLabel('Длина стороны').fill(`${sideCm},`)
+      await page.waitForTimeout(200)
+      const typeDigit = async () => {
+        await page.keyboard.press(String(digit))
+        await page.waitForTimeout(200)
+      }
+      times.push(await busyMs(phone, typeDigit))
+    }
+    report(`${name}, 24 corners`, times, aimMs)
+  })

@@ -136,6 +136,8 @@ function coverPage(overlay: HTMLElement): () => void {
   document.body.append(overlay)
   document.body.classList.add('contour-editor-open')
   overlay.focus()
+  // The focus leaves a caret in the title, and the browser would look for its place at every frame.
+  document.getSelection()?.removeAllRanges()
   return () => {
     document.body.classList.remove('contour-editor-open')
     overlay.remove()

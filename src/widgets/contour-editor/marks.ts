@@ -51,7 +51,7 @@ const DIAGONAL_PILL_AWAY_PX = 12
 interface Scene {
   state: EditorState
   shape: Shape
-  /** In screen pixels from the sketch's origin: a pan moves the whole drawing and nothing in it. */
+  /** In screen pixels from the sketch's origin, wherever a pan has brought that. */
   corners: (Position & { id: string })[]
   closed: boolean
   isMeasuring: boolean
@@ -59,7 +59,7 @@ interface Scene {
   unit: ReturnType<typeof getLengthUnit>
 }
 
-export function describeDrawing(state: EditorState): Mark[] {
+export function describeDrawing(state: EditorState): Mark {
   const shape = shownShape(state)
   const scene: Scene = {
     state,
@@ -77,8 +77,12 @@ export function describeDrawing(state: EditorState): Mark[] {
     ...drawSideSelection(scene),
     ...scene.corners.map((_, index) => drawCorner(scene, index)),
   ]
-  const at = { x: state.offsetX, y: state.offsetY }
-  return [{ key: 'drawing', tag: 'g', attributes: { transform: moveTo(at) }, children }]
+  return panDrawing({ key: 'drawing', tag: 'g', attributes: {}, children }, state)
+}
+
+/** A pan moves the whole drawing, and nothing in it. */
+export function panDrawing(drawing: Mark, { offsetX, offsetY }: EditorState): Mark {
+  return { ...drawing, attributes: { transform: moveTo({ x: offsetX, y: offsetY }) } }
 }
 
 const enlarge = ({ scale }: EditorState, { x, y }: Position) => ({ x: x * scale, y: y * scale })
@@ -176,8 +180,7 @@ function lengthTone(solved: SolvedEdgeLength | undefined, isInConflict: boolean)
 
 /** Length labels keep away from here, so that they stand outside the room. */
 function findCentre({ state, corners, closed, isMeasuring }: Scene): Position {
-  if (!isMeasuring || !closed || corners.length < 3)
-    return { x: -state.offsetX, y: -state.offsetY } // The canvas's own corner.
+  if (!isMeasuring || !closed || corners.length < 3) return { x: -state.offsetX, y: -state.offsetY } // The canvas's own corner.
   const sum = (axis: 'x' | 'y') => corners.reduce((total, corner) => total + corner[axis], 0)
   return { x: sum('x') / corners.length, y: sum('y') / corners.length }
 }

@@ -4,7 +4,7 @@
 import { createCanvas } from './canvas.ts'
 import { refreshControls } from './controls.ts'
 import type { Layout } from './layout.ts'
-import { describeDrawing } from './marks.ts'
+import { describeDrawing, type Mark, panDrawing } from './marks.ts'
 import { unmeasuredSides } from './sides.ts'
 import {
   type EditorState,
@@ -22,10 +22,12 @@ const QUICK_CORNERS = 12
 export type Screen = ReturnType<typeof createScreen>
 
 export function createScreen(layout: Layout, state: EditorState) {
-  const showMarks = createCanvas(layout.surface)
+  const paint = createCanvas(layout.surface)
   const later = createAppointment()
   let fitted: CanvasArea | null = null
   let lastShape: Shape | null = null
+  let lastDrawing = describeDrawing(state)
+  let lastScale = state.scale
   let lastMessage = ''
   let wasConfirmHidden: boolean = true
 
@@ -42,7 +44,7 @@ export function createScreen(layout: Layout, state: EditorState) {
       fitted = measureCanvas(layout)
       fitToView(state, fitted)
     }
-    showMarks(describeDrawing(state))
+    showDrawing(describeDrawing(state))
     placeFocus(layout, state)
     const isConfirmHidden = Boolean(layout.confirm.hidden)
     if (wasConfirmHidden && !isConfirmHidden) reveal(layout.confirm)
@@ -51,8 +53,16 @@ export function createScreen(layout: Layout, state: EditorState) {
 
   /** A finger on the canvas moves the drawing, and at most ends the last action's message. */
   function renderMove() {
-    if (state.statusMessage === lastMessage) showMarks(describeDrawing(state))
-    else render()
+    if (state.statusMessage !== lastMessage) return render()
+    // A mouse can turn its wheel in the middle of a pan.
+    const isPan = state.gesture.kind === 'panning' && state.scale === lastScale
+    showDrawing(isPan ? panDrawing(lastDrawing, state) : describeDrawing(state))
+  }
+
+  function showDrawing(drawing: Mark) {
+    lastDrawing = drawing
+    lastScale = state.scale
+    paint(drawing)
   }
 
   /** An opened keyboard or a turned phone leaves a room in sight that was in sight before. */

@@ -30,11 +30,14 @@ export function buildBar(shell: Shell) {
   dictateButton.addEventListener('click', () => dictate(shell))
   const accountButton = iconButton('user', TEXT.account, 'account')
   accountButton.addEventListener('click', () => window.KORVANT_COMPANY_NAV?.open())
-  const title = el('strong', { role: 'heading', ariaLevel: '1' })
+  // The page's own title is heard above that of each screen.
+  const pageTitle = $('.estimate-header h1', doc) ?? ''
+  const title = el('strong', { role: 'heading', ariaLevel: '2', tabIndex: -1 })
   const bar = el(
     'nav',
     { className: 'mobile-estimate-navigation', ariaLabel: TEXT.bar },
-    ...[backButton, el('div', { className: 'estimate-app-heading' }, title, el('small'))],
+    backButton,
+    el('div', { className: 'estimate-app-heading' }, pageTitle, title, el('small')),
     ...[dictateButton, accountButton],
   )
   for (const id of ['estimate-sync-menu', 'estimate-actions-menu', 'back-to-visualizer']) {

@@ -21,6 +21,15 @@ test.each([
   expect(isTapIgnored(second)).toBe(isIgnored)
 })
 
+test('a second tap leaves the line that has moved up to where the removed one was', () => {
+  vi.stubGlobal('window', new EventTarget())
+  ignoreHastyTaps({ current: 'work', activeRoom: null } as Shell)
+  const removed = { isConnected: true }
+  expect(isTapIgnored({ ...again, target: removed, timeStamp: 0 })).toBe(false)
+  removed.isConnected = false
+  expect(isTapIgnored({ ...again, target: { isConnected: true } })).toBe(true)
+})
+
 function isTapIgnored(tap: object) {
   const event = new Event('click', { cancelable: true })
   for (const [name, value] of Object.entries({ pointerType: 'touch', ...tap }))

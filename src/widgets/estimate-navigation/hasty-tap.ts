@@ -1,5 +1,5 @@
 // People tap twice where once would do. The second tap must not press what the first has just brought
-// under the finger, such as "add a room" where "new estimate" was.
+// under the finger, such as "add a room" where "new estimate" was, or the next line to remove.
 
 import type { Shell } from './shell.ts'
 
@@ -11,14 +11,16 @@ export function ignoreHastyTaps(shell: Shell) {
   const swallowHastyTap = (event: PointerEvent) => {
     if (event.pointerType !== 'touch') return
     const tap = { event, target: event.target, screen: `${shell.current} ${shell.activeRoom}` }
-    const isElsewhere = last && last.screen !== tap.screen && last.target !== tap.target
-    if (last && isElsewhere && isSecondTap(last.event, event)) {
+    const isReplaced = last && (last.screen !== tap.screen || isGone(last.target))
+    if (last && isReplaced && last.target !== tap.target && isSecondTap(last.event, event)) {
       event.preventDefault()
       event.stopImmediatePropagation()
     } else last = tap
   }
   window.addEventListener('click', swallowHastyTap, { capture: true })
 }
+
+const isGone = (target: EventTarget | null) => (target as Node | null)?.isConnected === false
 
 const isSecondTap = (first: MouseEvent, second: MouseEvent) =>
   second.timeStamp - first.timeStamp < HASTY_MS &&

@@ -4,7 +4,7 @@
 import { $ } from '../dom.ts'
 import { buildActions, buildBar, buildNextButton, buildRoomTabs, moveUnitSwitch } from './bar.ts'
 import { ignoreHastyTaps } from './hasty-tap.ts'
-import { createMoves, followHistory, openAddedRoom } from './moves.ts'
+import { closeMenuByKey, createMoves, followHistory, openAddedRoom } from './moves.ts'
 import { buildFilterChips } from './order-filter.ts'
 import { buildOverview } from './overview.ts'
 import { fitSchemeLabels } from './room-card.ts'
@@ -72,6 +72,7 @@ function listen(shell: Shell, bar: HTMLElement) {
   doc.addEventListener('click', ({ target }) => {
     if ((target as Element).closest?.('#add-room')) openAddedRoom(shell)
   })
+  doc.addEventListener('keydown', closeMenuByKey)
   doc.addEventListener('input', ({ target }) => {
     // The bar and the links repeat the name while it is typed.
     if ((target as Element).matches?.('.estimate-room-name')) shell.moves.refresh()

@@ -58,7 +58,14 @@ const announceOrders = ({ doc }: Shell) => doc.dispatchEvent(new Event('estimate
 function finishMove(shell: Shell) {
   trapBack(shell)
   apply(shell)
+  keepFocus(shell)
   window.scrollTo(0, 0)
+}
+
+/** The button that led here may be gone with its screen: a keyboard goes on from the new title. */
+function keepFocus({ doc }: Shell) {
+  if (!doc.activeElement?.checkVisibility())
+    $('.estimate-app-heading > strong', doc)?.focus({ preventScroll: true })
 }
 
 function openRoom(shell: Shell, id: string) {
@@ -111,18 +118,26 @@ function back(shell: Shell): boolean {
     leaveTrap(shell)
   }
   apply(shell)
+  keepFocus(shell)
   return true
 }
 
-function closeMenu({ doc, activeRoomMenu }: Shell): boolean {
-  const menus = [
-    doc.getElementById('estimate-sync-menu'),
-    doc.getElementById('estimate-actions-menu'),
-    activeRoomMenu,
-  ] as (HTMLDetailsElement | null)[]
-  const openMenu = menus.find((menu) => menu?.open)
-  if (openMenu) openMenu.open = false
-  return openMenu !== undefined
+const MENUS = ['#estimate-sync-menu', '#estimate-actions-menu', '.estimate-room-menu']
+
+function closeMenu({ doc }: Shell): boolean {
+  const menu = $<HTMLDetailsElement>(MENUS.map((each) => `${each}[open]`).join(), doc)
+  if (menu) menu.open = false
+  return menu !== null
+}
+
+/** Escape closes the menu around the focus and goes back to its button. */
+export function closeMenuByKey({ key, target }: KeyboardEvent) {
+  const menu = (target as Element).closest<HTMLDetailsElement>(
+    [...MENUS, '.company-team-menu'].map((each) => `${each}[open]`).join(),
+  )
+  if (key !== 'Escape' || !menu) return
+  menu.open = false
+  $('summary', menu)?.focus()
 }
 
 function trapBack(shell: Shell) {

@@ -1,6 +1,6 @@
 // The home screen: a card with its state for each section of the estimate, and a link to each room.
 
-import { $, el } from '../dom.ts'
+import { $, el, joinedParts } from '../dom.ts'
 import {
   type EstimateMenuSnapshot,
   type MenuRoom,
@@ -127,7 +127,8 @@ function refreshMinis(shell: Shell, rooms: MenuRoom[]) {
     if (shownRooms.get(openButton) === shown) continue
     shownRooms.set(openButton, shown)
     const mini = el('span', { className: 'estimate-room-mini', innerHTML: scheme })
-    mini.append(el('span', {}, caption, el('i', {}, ' · '), el('b', {}, TEXT.openRoom)))
+    const facts = joinedParts(caption.split(' · '), ' · ')
+    mini.append(el('span', {}, ...facts, el('i', {}, ' · '), el('b', {}, TEXT.openRoom)))
     openButton.replaceChildren(mini)
   }
 }

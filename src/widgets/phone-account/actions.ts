@@ -182,6 +182,13 @@ function createRunner({ session, elements, syncScreen, actionStatus }: ActionOpt
   const { panel, status } = elements
   let running = false
   const buttons = () => [panel, syncScreen].flatMap((root) => [...root.querySelectorAll('button')])
+  /** The pressed button may stand a screen below the line that tells what comes of it. */
+  const tell = (text: string) => {
+    for (const line of [status, actionStatus]) {
+      line.textContent = text
+      line.scrollIntoView({ block: 'nearest' })
+    }
+  }
 
   return async (action: () => Promise<void> | void) => {
     if (running) return
@@ -191,20 +198,17 @@ function createRunner({ session, elements, syncScreen, actionStatus }: ActionOpt
     if (workspace) workspace.inert = true
     const disabled = buttons().filter((button) => !button.disabled)
     for (const button of disabled) button.disabled = true
-    status.textContent = TEXT.wait
-    actionStatus.textContent = TEXT.wait
+    tell(TEXT.wait)
     try {
       await action()
     } catch (error) {
       const { message } = error as Error
       status.textContent = session.recoveryNotice || message || TEXT.failed
     } finally {
-      actionStatus.textContent = status.textContent
       running = false
       if (workspace) workspace.inert = wasInert
       for (const button of disabled) button.disabled = false
-      // The button may stand a screen below the line that tells what came of it.
-      for (const line of [status, actionStatus]) line.scrollIntoView({ block: 'nearest' })
+      tell(status.textContent ?? '')
     }
   }
 }

@@ -27,8 +27,8 @@ export interface Employee {
   open: StoredEstimate | null
   /** The phone shows that this estimate changed underneath. */
   isOutdated: boolean
-  /** Set while the employee waits for the phone. */
-  doing: string | null
+  /** The employee waits for the phone. */
+  isBusy: boolean
 }
 
 export async function act(world: World, employee: Employee): Promise<void> {
@@ -164,6 +164,7 @@ export async function choose(world: World, employee: Employee) {
   const resolution = await core?.resolveConflict?.(conflict.estimateId, choice.action, conflict)
   if (!resolution?.ok) return
   world.count(`chosen: ${choice.action}`)
+  void employee.phone.scheduler?.check(true) // as the conflict panel does
   employee.isOutdated = true
   if (resolution.deleted) employee.open = null
 }

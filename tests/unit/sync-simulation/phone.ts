@@ -30,6 +30,7 @@ export interface Phone {
   isOnline: boolean
   /** A proxy on the way answers everything with a refusal. */
   isRefused: boolean
+  setOnline(isOnline: boolean): void
   /** Starts the app anew on the same data. */
   start(): Promise<void>
   /** At any wait: what was not stored is gone, and a request may have left the phone or not. */
@@ -40,6 +41,7 @@ export function createPhone(world: World, name: string, login: string): Phone {
   const databases = new Map<string, DatabaseAdapter>()
   const files = memoryFiles()
   const marks = new Map<string, string>()
+  let network = new EventTarget()
   let vaultText = 'null'
 
   const store = <Result>(page: Page, work: () => Promise<Result>): Promise<Result> => {
@@ -74,10 +76,17 @@ export function createPhone(world: World, name: string, login: string): Phone {
     isOnline: true,
     isRefused: false,
 
+    setOnline(isOnline) {
+      const isBack = isOnline && !phone.isOnline
+      phone.isOnline = isOnline
+      if (isBack) network.dispatchEvent(new Event('online'))
+    },
+
     async start() {
       const page: Page = { isDead: false }
       phone.page = page
       phone.core = phone.scheduler = null
+      network = new EventTarget()
       const vault: ProfileStore = {
         get: () => waitFor(world, page, async () => JSON.parse(vaultText)),
         set: (profile) =>
@@ -119,7 +128,7 @@ export function createPhone(world: World, name: string, login: string): Phone {
         inbound: core.sync.inbound,
         session,
         onAfterSave: core.onAfterSave,
-        target: new EventTarget(),
+        target: network,
         online,
         now,
         setTimer(task, delayMs) {
@@ -137,7 +146,8 @@ export function createPhone(world: World, name: string, login: string): Phone {
       page.isDead = true
       const own = world.waits.filter((entry) => entry.page === page)
       world.waits = world.waits.filter((entry) => entry.page !== page)
-      for (const { isRequest, proceed } of own) if (isRequest && world.chance(0.5)) await proceed() // it had left the phone already
+      const requests = own.filter(({ isRequest }) => isRequest)
+      for (const { proceed } of requests) if (world.chance(0.5)) await proceed() // it had left already
       for (const database of databases.values()) await database.execute('ROLLBACK;').catch(() => {})
     },
   }

@@ -5,6 +5,7 @@ import { normalise } from '../../../platform/service/estimates.ts'
 import { DEMO_MODULE } from '../../../platform/service/index.ts'
 import { selectRows } from '../../../src/data/phone-store/rows.ts'
 import type { AttachmentRow, EstimateRow } from '../../../src/data/phone-store/types.ts'
+import { DELIVERABLE } from '../../../src/data/sync/push/rows.ts'
 import { databaseOf, type Phone } from './phone.ts'
 import { textsIn, type World } from './world.ts'
 
@@ -35,6 +36,12 @@ export function unrest(phone: Phone): Promise<Unrest[]> {
        WHERE kind = 'photo' AND upload_state <> 'uploaded'
          AND room_id IN (SELECT json_extract(value, '$.id') FROM json_each(doc_json, '$.rooms'))`,
   )
+}
+
+/** What the phone could have sent without asking anybody. */
+export function unsent(phone: Phone): Promise<object[]> {
+  const sql = `SELECT estimate_id, op, state, last_error FROM outbox WHERE ${DELIVERABLE}`
+  return selectRows(databaseOf(phone), sql)
 }
 
 export async function lostTexts(world: World, phones: Phone[]): Promise<string[]> {

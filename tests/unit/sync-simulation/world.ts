@@ -120,10 +120,9 @@ export function waitFor<Result>(
 /** Lets all pages run on until each of them waits for something. */
 export const settled = () => new Promise<void>((resolve) => setImmediate(resolve))
 
-export async function proceedOne(world: World, pages?: Page[]): Promise<boolean> {
+export async function proceedOne(world: World): Promise<boolean> {
   await settled()
-  const ready = pages ? world.waits.filter(({ page }) => pages.includes(page)) : world.waits
-  const wait = world.pick(ready)
+  const wait = world.pick(world.waits)
   if (!wait) return false
   world.waits.splice(world.waits.indexOf(wait), 1)
   await wait.proceed()
@@ -158,15 +157,10 @@ export const digestInOrder = async (_: AlgorithmIdentifier, data: BufferSource) 
   return new Uint8Array(createHash('sha256').update(bytes).digest()).buffer
 }
 
-export function moduleOf({ service }: World) {
+/** Phones that were away for long find the feed's beginning gone. */
+export function forgetChanges({ service }: World) {
   const module = service.state.modules.find(({ key }) => key === DEMO_MODULE)
   if (!module) throw new Error('The demo company is missing')
-  return module
-}
-
-/** Phones that were away for long find the feed's beginning gone. */
-export function forgetChanges(world: World) {
-  const module = moduleOf(world)
   module.latestSeq += 1
   module.changes = []
 }

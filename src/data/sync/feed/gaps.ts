@@ -60,7 +60,9 @@ export async function backfillNumbers(
   )
   const wanted = unnumbered.filter(({ id, server_revision }) => lookups.get(id) !== server_revision)
   if (wanted.length === 0) return null
-  const list = pass.list ? { value: pass.list } : await readList(pass)
+  const { list: earlier } = pass
+  const isEnough = earlier && wanted.every(({ id }) => earlier.estimates.has(id))
+  const list = isEnough ? { value: earlier } : await readList(pass)
   if (list.stop) return list.stop
   await transaction(async () => {
     for (const { id } of wanted) {

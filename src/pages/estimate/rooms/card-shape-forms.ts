@@ -70,6 +70,7 @@ function createChoice(
     for (const [index, button] of buttons.entries())
       markChosen(button, choices[index]?.value === value)
   }
+  select.addEventListener('change', () => (choose ?? show)(select.value))
   const choiceRow = el('div', { className: 'estimate-method-choices' }, ...buttons, select)
   return { choiceRow, select, buttons, show }
 }

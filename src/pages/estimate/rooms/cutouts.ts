@@ -15,7 +15,7 @@ import { lenInput, lenLabel } from '../lengths.ts'
 import { cutoutGeometryInputs, renderCutoutPreview } from './cutout-preview.ts'
 import { afterCutoutsChange } from './geometry.ts'
 import { actionButton, fieldWrap, fillSelect, markChosen, numberField, setText } from './parts.ts'
-import { cutoutLine, wallName } from './scheme.ts'
+import { announceShape, cutoutLine, wallName } from './scheme.ts'
 
 /** The soft hyphen lets the three buttons stand in one row on a phone. */
 export const CUTOUT_SHAPE_CHOICES: { value: CutoutShape; label: string }[] = [
@@ -115,6 +115,7 @@ function storeCutout(room: EstimateRoom, ui: CutoutForm) {
   room.measurement.cutouts = proposal.list
   clearForm(ui)
   afterCutoutsChange(room)
+  announceShape(room)
 }
 
 function removeCutout(room: EstimateRoom, ui: CutoutForm, parts: Parts, cutout: Cutout) {

@@ -17,6 +17,7 @@ import type { ContourVertex, Cutout } from '../../../core/measurement-plan/types
 import { roomSchemeDiagonals, type SchemeDiagonal } from '../../../core/room-diagonals.ts'
 import { $, escapeXml } from '../../../widgets/dom.ts'
 import { getLengthUnit } from '../../../widgets/length-unit.ts'
+import { showNotice } from '../elements.ts'
 import { hasRoomFeatures, isUnmeasuredRoom } from '../facts.ts'
 import { lenText } from '../lengths.ts'
 import { drawableVertices, schemeSvg } from './plan-svg.ts'
@@ -59,21 +60,25 @@ export function renderRoomSchemeInto(panel: HTMLElement, room: EstimateRoom): vo
   const header = panel.parentElement && $('summary', panel.parentElement)
   if (header) header.textContent = schemeHeader(room)
   const arePointsOpen = $<HTMLDetailsElement>('details', panel)?.open ?? false
-  holdFocusedField(() => {
+  holdTypedField(() => {
     panel.innerHTML = schemePanelHtml(room)
   })
   const points = $<HTMLDetailsElement>('details', panel)
   if (points) points.open = arePointsOpen
 }
 
-/** The plan above a field grows with what is typed into it; the field stays where the finger is. */
-function holdFocusedField(change: () => void) {
-  const top = () => document.activeElement?.getBoundingClientRect().top ?? 0
+/** The plan grows above the field in which a length is being typed; the field stays where it is. */
+function holdTypedField(change: () => void) {
+  const field = $('input:focus')
+  const top = () => field?.getBoundingClientRect().top ?? 0
   const before = top()
   change()
   const moved = top() - before
   if (moved) window.scrollBy(0, moved)
 }
+
+/** A form's button may stand two screens below the plan: its new figures say that it has worked. */
+export const announceShape = (room: EstimateRoom) => showNotice(schemeHeader(room))
 
 export function schemeHeader(room: EstimateRoom): string {
   const { calculated, validationStatus } = room.measurement

@@ -73,7 +73,7 @@ export function createHeightField(room: EstimateRoom): HTMLElement {
   const { wrap, input } = numberField(caption, getLengthUnit() === 'cm' ? '275' : '2,75')
   const storedText = () => lenInput(measurement.heightMm && measurement.heightMm / 1000)
   input.value = storedText()
-  input.addEventListener('change', () => {
+  onceTyped(input, () => {
     const answer = readHeightMm(input.value)
     if (answer.error !== undefined) {
       setSaveStatus(answer.error)
@@ -85,6 +85,17 @@ export function createHeightField(room: EstimateRoom): HTMLElement {
     operations.scheduleSave()
   })
   return wrap
+}
+
+/** Until the field is left, the page can tell that its text has not been taken yet. */
+function onceTyped(input: HTMLInputElement, take: () => void) {
+  input.addEventListener('input', () => {
+    input.dataset.halfTyped = ''
+  })
+  input.addEventListener('change', take)
+  input.addEventListener('blur', () => {
+    delete input.dataset.halfTyped
+  })
 }
 
 /** An emptied field means that the height is not known. */
@@ -137,7 +148,7 @@ function createCanvasField(room: EstimateRoom, store: (widthCm: number | null) =
   input.setAttribute('list', 'canvas-width-options')
   const storedText = () => String(room.production?.canvasWidthCm || '')
   input.value = storedText()
-  input.addEventListener('change', () => {
+  onceTyped(input, () => {
     const answer = readCanvasWidthCm(input.value)
     if (answer.error === undefined) {
       store(answer.value)

@@ -25,6 +25,7 @@ import {
 } from './parts.ts'
 import { drawableVertices } from './plan-svg.ts'
 import type { RoomDom } from './room-dom.ts'
+import { announceShape } from './scheme.ts'
 
 export { fieldWrap } from './parts.ts'
 
@@ -69,6 +70,7 @@ function carryOut(room: EstimateRoom, plan: ContourPlan, inputs: HTMLInputElemen
   // Such a contour is kept, but the plan that says what is wrong with it may stand a screen above.
   const { validationError: error } = room.measurement
   if (error) showRefusal({ error, near: inputs[0] })
+  else announceShape(room)
 }
 
 function tryEdit(edit: () => ContourVertex[], fallback: string, near: HTMLElement): ContourPlan {

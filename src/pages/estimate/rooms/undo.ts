@@ -9,6 +9,7 @@ import { isContourOfDrawing } from './drawing.ts'
 import { refreshAfterContour, writeSizeFields } from './geometry.ts'
 import { clearRefusal } from './parts.ts'
 import { revalidateMeasurement } from './rooms.ts'
+import { announceShape } from './scheme.ts'
 import { changedProduction } from './settings.ts'
 
 const NOTHING_TO_UNDO = 'Нет изменений контура для отмены.'
@@ -26,6 +27,7 @@ export function undoContourAction(room: EstimateRoom): void {
   const dom = state.roomDom.get(room.id)
   if (dom) writeSizeFields(dom, room)
   refreshAfterContour(room)
+  if (dom) announceShape(room)
 }
 
 function bringBack(room: EstimateRoom, { vertices, isUnmeasured, seamEdgeId }: ContourSnapshot) {

@@ -10,17 +10,10 @@ const TEXT = {
 }
 
 export function createLocalTestDataSource(): DataSource {
-  const company: ModuleRecord = {
-    companyName: TEXT.company,
-    theme: {},
-    catalog: [],
-    estimateItemCatalog: null,
-    voiceEstimateEnabled: false,
-  }
   return {
     kind: 'local-test',
     persistent: false,
-    getCompany: async () => company,
+    getCompany: async () => emptyCompany(TEXT.company),
     ...keepsNothing(TEXT.testKeepsNothing),
   }
 }
@@ -35,6 +28,17 @@ export function createLocalStorageErrorDataSource(error: unknown): DataSource {
       throw new Error(storageError)
     },
     ...keepsNothing(TEXT.storageClosed),
+  }
+}
+
+/** A company of which nothing is known: the page then works with its built-in lists. */
+export function emptyCompany(companyName: string): ModuleRecord {
+  return {
+    companyName,
+    theme: {},
+    catalog: [],
+    estimateItemCatalog: null,
+    voiceEstimateEnabled: false,
   }
 }
 

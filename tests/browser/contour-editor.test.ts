@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest'
+import { openPage, PHONE, useSite } from './site.ts'
+
+const site = useSite()
+
+test('an L-shaped room is drawn with a finger, measured, and becomes the contour that is billed', async () => {
+  const smallPhone = { ...PHONE, viewport: { width: 360, height: 740 } }
+  const { page, context, errors } = await openPage(site, `${site.web}/index.html`, smallPhone)
+  const login = { moduleKey: 'demo-taliven-nord', login: 'anna', password: 'demo-anna' }
+  await context.request.post(`${site.web}/api/module-login`, { data: login })
+  await page.goto(`${site.web}/estimate.html`)
+  await page.getByRole('button', { name: '+ Новый замер' }).tap()
+  await page.locator('#customer-name').fill('Иванова')
+  await page.getByRole('button', { name: '+ Добавить помещение' }).last().tap()
+  await page.getByRole('button', { name: 'Нарисовать' }).tap()
+
+  const editor = page.getByRole('dialog', { name: 'Черновой чертёж' })
+  const press = (name: string) => editor.getByRole('button', { name, exact: true }).tap()
+  const says = (text: string) => editor.getByRole('status').getByText(text).waitFor()
+  const canvas = await editor.locator('.contour-editor-svg').boundingBox()
+  const tap = (x: number, y: number) =>
+    page.touchscreen.tap((canvas?.x ?? 0) + x, (canvas?.y ?? 0) + y)
+  await tap(60, 60)
+  await tap(280, 64)
+  await tap(276, 180)
+  await tap(170, 184)
+  await tap(174, 300)
+  await tap(64, 296)
+  await tap(200, 330)
+  await press('Отменить')
+  await press('Замкнуть контур')
+  await says('Контур замкнут.')
+
+  await press('Размеры')
+  const type = async (...lengthsCm: number[]) => {
+    await editor.getByLabel('Длина стороны').tap()
+    for (const lengthCm of lengthsCm) {
+      await page.keyboard.type(String(lengthCm))
+      await page.keyboard.press('Enter')
+    }
+  }
+  await type(500, 300, 250, 280, 150)
+  await says('AB = 500 см, а CD + EF = 400 см (разница 100 см)')
+  await press('Отменить')
+  await says('Форма рассчитана')
+  await type(580)
+  await press('Подтвердить замер')
+  await says('Площадь 22 м², периметр 21.6 м')
+  await press('Готово')
+
+  await page.locator('#save-status', { hasText: /^Сохранено/ }).waitFor({ state: 'attached' })
+  const room = site.service.state.estimates.at(-1)?.document.rooms[0]
+  expect(room?.measurement.vertices.map(({ xMm, yMm }) => [xMm, yMm])).toEqual([
+    [0, 0],
+    [5000, 0],
+    [5000, 3000],
+    [2500, 3000],
+    [2500, 5800],
+    [0, 5800],
+  ])
+  expect(errors).toEqual([])
+})
