@@ -58,7 +58,10 @@ async function assemble(apiBase: string): Promise<PhoneDataSource> {
   if (session && core.sync) {
     const { engine, inbound } = core.sync
     const scheduler = createSyncScheduler({
-      ...{ sync: engine, inbound, session, onAfterSave: core.onAfterSave },
+      sync: engine,
+      inbound,
+      session,
+      onAfterSave: core.onAfterSave,
     })
     Object.assign(core.sync, { check: scheduler.check } satisfies Pick<SyncFacade, 'check'>)
     source.mountConflictPanel = (options) => mountConflictPanel(source, options)

@@ -1,7 +1,6 @@
-// The one door to the phone's native side: the database, files, the secure vault, sharing and the
-// app's life. What lies behind it is chosen by the shell; nothing here knows an estimate.
+// The one door to the phone's native side: the database, files, the secure vault and sharing. What lies
+// behind it is chosen by the shell; nothing here knows an estimate.
 
-import { App } from '@capacitor/app'
 import { Capacitor, registerPlugin } from '@capacitor/core'
 import { Directory, Filesystem } from '@capacitor/filesystem'
 import { Share, type ShareOptions } from '@capacitor/share'
@@ -106,17 +105,6 @@ export async function writeAppFile(
 /** Opens the system's share sheet; settles when the employee is done with it. */
 export async function openShareSheet(options: ShareOptions): Promise<void> {
   await Share.share(options)
-}
-
-/** Tells whether the app is in front; answers a function that stops telling. */
-export function watchAppActivity(tell: (active: boolean) => void): () => void {
-  const listeners = [
-    App.addListener('appStateChange', ({ isActive }) => tell(isActive)),
-    App.addListener('pause', () => tell(false)),
-  ]
-  return () => {
-    for (const listener of listeners) void listener.then(({ remove }) => remove())
-  }
 }
 
 /** A folder that was never written is an empty one. */

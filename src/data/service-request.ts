@@ -11,6 +11,8 @@ export interface ServiceAnswer<Data extends object = Record<string, unknown>> {
   data: Partial<Data> & { error?: string }
 }
 
+export const JSON_HEADERS = { 'Content-Type': 'application/json' }
+
 export interface ServiceRequest {
   method?: string
   headers?: Record<string, string>
@@ -29,7 +31,7 @@ export async function requestService<Data extends object = Record<string, unknow
   try {
     const response = await fetch(apiUrl(path), {
       method,
-      headers,
+      headers: { ...(body && JSON_HEADERS), ...headers },
       credentials: 'same-origin',
       ...(body && { body: JSON.stringify(body) }),
     })

@@ -2,10 +2,10 @@
 
 import { blobToBase64 } from '../data/base64.ts'
 import type { CompanyProfile } from '../data/data-source/contract.ts'
+import { type CompanyScreenOptions, enableForm, messageOf, openOnTap } from './company-common.ts'
 import { accountRow, type CompanyScreen, createCompanyScreen } from './company-navigation/index.ts'
-import { type CompanyScreenOptions, jsonHeaders, messageOf, openOnTap } from './company-options.ts'
 import { mountCompanyTeam } from './company-team.ts'
-import { el } from './dom.ts'
+import { el, wrapField } from './dom.ts'
 
 export interface CompanyCabinetOptions extends CompanyScreenOptions {
   /** Awaited with the stored profile after each save. */
@@ -85,9 +85,6 @@ function createProfileScreen({ request, onSaved = async () => {} }: CompanyCabin
   const say = (text: string) => {
     status.textContent = text
   }
-  const enableForm = (enabled: boolean) => {
-    for (const control of form.elements) (control as HTMLInputElement).disabled = !enabled
-  }
 
   function take(profile: CompanyProfile) {
     revision = profile.revision ?? null
@@ -99,10 +96,10 @@ function createProfileScreen({ request, onSaved = async () => {} }: CompanyCabin
   }
 
   async function load() {
-    enableForm(false)
+    enableForm(form, false)
     try {
       take((await request<{ profile: CompanyProfile }>('/api/company/profile')).profile)
-      enableForm(true)
+      enableForm(form, true)
     } catch (error) {
       say(messageOf(error))
     }
@@ -137,11 +134,10 @@ function createProfileScreen({ request, onSaved = async () => {} }: CompanyCabin
 
   async function save() {
     if (readingLogo || revision === null) return
-    enableForm(false)
+    enableForm(form, false)
     try {
       const { profile } = await request<{ profile: CompanyProfile }>('/api/company/profile', {
         method: 'PUT',
-        headers: jsonHeaders,
         body: {
           revision,
           companyName: fields.name.value,
@@ -160,7 +156,7 @@ function createProfileScreen({ request, onSaved = async () => {} }: CompanyCabin
     } catch (error) {
       say(messageOf(error))
     } finally {
-      enableForm(true)
+      enableForm(form, true)
     }
   }
 
@@ -189,7 +185,8 @@ function createProfileScreen({ request, onSaved = async () => {} }: CompanyCabin
     el('h2', {}, TEXT.row),
     el('h3', {}, TEXT.details),
     el('p', { className: 'hint' }, TEXT.intro),
-    ...[form, status],
+    form,
+    status,
   )
   void load()
   return screen
@@ -200,13 +197,17 @@ function createForm() {
     name: el('input', { name: 'companyName', required: true, minLength: 2, maxLength: 80 }),
     contacts: el('textarea', { name: 'contacts', maxLength: 500, rows: 3 }),
     file: el('input', {
-      ...{ type: 'file', name: 'logo', accept: LOGO_TYPES.join(), hidden: true },
+      type: 'file',
+      name: 'logo',
+      accept: LOGO_TYPES.join(),
+      hidden: true,
       ariaLabel: TEXT.logo,
     }),
     upload: el(
       'button',
       {
-        ...{ type: 'button', className: 'secondary-button' },
+        type: 'button',
+        className: 'secondary-button',
         attrs: { 'aria-describedby': 'company-logo-rule' },
       },
       TEXT.upload,
@@ -219,10 +220,15 @@ function createForm() {
   const form = el(
     'form',
     { className: 'company-form' },
-    el('label', { className: 'estimate-field' }, el('span', {}, TEXT.name), fields.name),
-    el('label', { className: 'estimate-field' }, el('span', {}, TEXT.contacts), fields.contacts),
+    wrapField(TEXT.name, fields.name),
+    wrapField(TEXT.contacts, fields.contacts),
     el('p', { id: 'company-logo-rule', className: 'hint' }, TEXT.logoRule),
-    ...[fields.file, fields.upload, caption, preview, fields.removeLogo, fields.save],
+    fields.file,
+    fields.upload,
+    caption,
+    preview,
+    fields.removeLogo,
+    fields.save,
   )
   function showLogo(dataUrl: string) {
     // A picture from an address would tell its server who looks at the screen.

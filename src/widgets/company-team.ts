@@ -1,7 +1,7 @@
 // The staff screen: who works for the company, closing an access, and links that invite.
 
+import { type CompanyScreenOptions, messageOf, openOnTap } from './company-common.ts'
 import { accountRow, type CompanyScreen, createCompanyScreen } from './company-navigation/index.ts'
-import { type CompanyScreenOptions, messageOf, openOnTap } from './company-options.ts'
 import { el } from './dom.ts'
 
 export interface TeamMember {
@@ -154,7 +154,10 @@ function fillTeamScreen(
   screen.append(
     el('h2', {}, TEXT.title),
     el('p', { className: 'hint' }, TEXT.note),
-    ...[list, status, invite, linkArea],
+    list,
+    status,
+    invite,
+    linkArea,
   )
   invite.addEventListener('click', () => void inviteEstimator())
   loadTeam().catch((error) => say(messageOf(error)))

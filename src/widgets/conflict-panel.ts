@@ -112,7 +112,9 @@ function createPanel(
     if (options.beforeResolve && !(await options.beforeResolve())) return TEXT.inputNotStored
     const { detectedAt } = conflict
     const result = await core.resolveConflict?.(options.estimateId, action, {
-      ...{ detectedAt, serverRevision, kind },
+      detectedAt,
+      serverRevision,
+      kind,
     })
     if (!result) return TEXT.failed
     if (result.ok) {

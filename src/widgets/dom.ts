@@ -20,6 +20,10 @@ export function el<Tag extends keyof HTMLElementTagNameMap>(
   return element
 }
 
+/** A control under its caption. */
+export const wrapField = (caption: string, control: Node) =>
+  el('label', { className: 'estimate-field' }, el('span', {}, caption), control)
+
 /** One line of parts, each in an element of its own, so that styles can keep a part whole. */
 export const joinedParts = (parts: string[], separator: string): (Node | string)[] =>
   parts.flatMap((part, index) => [...(index ? [separator] : []), el('span', {}, part)])
@@ -45,11 +49,8 @@ export const escapeXml = (value: unknown) =>
   String(value ?? '').replace(/[&<>"']/g, (letter) => entities[letter] ?? letter)
 
 /** An icon of the page's sheet, drawn in the colour of the text around it. */
-export function icon(id: string): SVGSVGElement {
-  const svg = document.createElementNS('http://www.w3.org/2000/svg', 'svg')
-  const use = document.createElementNS('http://www.w3.org/2000/svg', 'use')
-  use.setAttribute('href', `icons/icons.svg#${id}`)
-  svg.setAttribute('aria-hidden', 'true')
-  svg.append(use)
-  return svg
-}
+export const iconHtml = (id: string) =>
+  `<svg aria-hidden="true"><use href="icons/icons.svg#${id}"></use></svg>`
+
+export const icon = (id: string) =>
+  el('template', { innerHTML: iconHtml(id) }).content.firstElementChild as SVGSVGElement

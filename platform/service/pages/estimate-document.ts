@@ -150,9 +150,11 @@ function totals(estimate: PrintedEstimate['estimate']): Markup {
   const { summary } = estimate
   const money = moneyOf(estimate)
   const rows: [title: string, amount: string, style?: string][] = []
-  const discountKopecks = summary.roomsDiscountKopecks + summary.discountKopecks
-  if (discountKopecks > 0)
-    rows.push(['Подытог', money(summary.subtotalKopecks)], ['Скидка', `−${money(discountKopecks)}`])
+  const { subtotalKopecks, roomsDiscountKopecks, discountKopecks } = summary
+  if (roomsDiscountKopecks + discountKopecks > 0) rows.push(['Подытог', money(subtotalKopecks)])
+  if (roomsDiscountKopecks > 0)
+    rows.push(['Скидки на помещения', `−${money(roomsDiscountKopecks)}`])
+  if (discountKopecks > 0) rows.push(['Скидка', `−${money(discountKopecks)}`])
   rows.push(['Итого', money(summary.totalKopecks), 'total'])
   if (summary.advanceKopecks > 0)
     rows.push(

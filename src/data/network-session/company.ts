@@ -1,51 +1,56 @@
 // The company's record as the phone keeps it in the profile, so that names, prices and catalogues
 // are there without a network.
 
-import type { CeilingSolution } from '../data-source/contract.ts'
-import type { ProfileKeeper } from './profile-keeper.ts'
-import { type CompanySnapshot, type EmployeeSession, SessionError } from './types.ts'
+import type { CeilingSolution, CompanyProfile, PriceCatalog } from '../data-source/contract.ts'
+import { request } from './requests.ts'
+import type { SessionState } from './state.ts'
+import { type CompanySnapshot, SessionError } from './types.ts'
 
 const TEXT = {
   signIn: 'Нужен вход.',
   accountChanged: 'Account changed while refreshing company.',
 }
 
-export function createCompanySnapshot(
-  keeper: ProfileKeeper,
-  request: EmployeeSession['request'],
-): Pick<EmployeeSession, 'updateCompany' | 'cacheCompanyPrices' | 'cacheCompanyProfile'> {
-  async function merge(fields: Partial<CompanySnapshot>): Promise<CompanySnapshot> {
-    if (!keeper.current) throw new SessionError(TEXT.signIn)
-    const { company } = await keeper.change((profile) => ({
-      ...profile,
-      company: { ...profile.company, ...fields },
-    }))
-    return company
-  }
+export async function updateCompany(state: SessionState): Promise<CompanySnapshot | null> {
+  const { keeper } = state
+  const { scopeKey, moduleKey } = keeper.current ?? {}
+  await request(state, '/api/mobile/ping')
+  const record = await request(state, `/api/modules/${encodeURIComponent(moduleKey ?? '')}`)
+  if (!scopeKey || !moduleKey || keeper.current?.scopeKey !== scopeKey)
+    throw new SessionError(TEXT.accountChanged)
+  const company = await merge(state, { ...record, moduleKey })
+  return keeper.current?.scopeKey === scopeKey ? company : null
+}
 
-  return {
-    async updateCompany() {
-      const { scopeKey, moduleKey } = keeper.current ?? {}
-      await request('/api/mobile/ping')
-      const record = await request(`/api/modules/${encodeURIComponent(moduleKey ?? '')}`)
-      if (!scopeKey || !moduleKey || keeper.current?.scopeKey !== scopeKey)
-        throw new SessionError(TEXT.accountChanged)
-      const company = await merge({ ...record, moduleKey })
-      return keeper.current?.scopeKey === scopeKey ? company : null
-    },
+export function cacheCompanyPrices(
+  state: SessionState,
+  catalog: PriceCatalog,
+  { currency, solutions }: { currency?: string; solutions?: unknown[] } = {},
+): Promise<CompanySnapshot> {
+  return merge(state, {
+    estimateItemCatalog: catalog,
+    ...(currency && { estimateCurrency: currency }),
+    ...(solutions && { catalog: (solutions as CeilingSolution[]).map(shownSolution) }),
+  })
+}
 
-    cacheCompanyPrices(catalog, { currency, solutions } = {}) {
-      return merge({
-        estimateItemCatalog: catalog,
-        ...(currency && { estimateCurrency: currency }),
-        ...(solutions && { catalog: (solutions as CeilingSolution[]).map(shownSolution) }),
-      })
-    },
+export function cacheCompanyProfile(
+  state: SessionState,
+  companyProfile: CompanyProfile,
+): Promise<CompanySnapshot> {
+  return merge(state, { companyName: companyProfile.companyName, companyProfile })
+}
 
-    cacheCompanyProfile(companyProfile) {
-      return merge({ companyName: companyProfile.companyName, companyProfile })
-    },
-  }
+async function merge(
+  { keeper }: SessionState,
+  fields: Partial<CompanySnapshot>,
+): Promise<CompanySnapshot> {
+  if (!keeper.current) throw new SessionError(TEXT.signIn)
+  const { company } = await keeper.change((profile) => ({
+    ...profile,
+    company: { ...profile.company, ...fields },
+  }))
+  return company
 }
 
 /** The instructions for the AI stay on the service. */

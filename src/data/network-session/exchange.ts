@@ -27,8 +27,8 @@ export interface Line {
   apiBase: string
   fetchImpl: typeof fetch
   online: () => boolean
-  /** Told after every exchange whether the service answered. */
-  reached(isReachable: boolean): void
+  /** Whether the last exchange got an answer. */
+  isReachable: boolean
 }
 
 export type AnyAnswer = JsonAnswer | BinaryAnswer | RawAnswer
@@ -77,7 +77,7 @@ export async function signInCall(
       credentials: 'omit',
       signal,
     })
-    line.reached(true)
+    line.isReachable = true
     return { status: response.status, ok: response.ok, text: await response.text() }
   })
   const answer = parsed(text)
@@ -86,13 +86,22 @@ export async function signInCall(
   throw new SessionError(textOf(answer.error) || TEXT.status(status), { status })
 }
 
+/** None when no answer came. */
+export function statusOf(error: unknown): number | undefined {
+  return error instanceof SessionError ? error.status : undefined
+}
+
+export function messageOf(error: unknown): string {
+  return error instanceof Error ? error.message : ''
+}
+
 async function fetched(line: Line, path: string, request: RequestInit): Promise<Response> {
   try {
     const response = await line.fetchImpl(line.apiBase + path, { ...request, credentials: 'omit' })
-    line.reached(true)
+    line.isReachable = true
     return response
   } catch (cause) {
-    line.reached(false)
+    line.isReachable = false
     const code = line.online() ? 'unreachable' : 'offline'
     throw new SessionError(TEXT.unreachable, { code, cause })
   }

@@ -2,22 +2,19 @@
 // login. Repeatable: the phone's secret lets the service give the same answer again.
 
 import { hexOf } from '../base64.ts'
-import { type Line, signInCall } from './exchange.ts'
-import type { ProfileKeeper } from './profile-keeper.ts'
+import { messageOf, signInCall, statusOf } from './exchange.ts'
+import { revoke } from './sign-out.ts'
+import type { AccessToken, SessionState } from './state.ts'
 import { SessionError, type StoredProfile } from './types.ts'
 
 /** The service refused the request itself, without using the token. */
 const TOKEN_UNUSED = [400, 404, 405, 413, 415, 422, 429]
 
 const TEXT = {
+  offline: 'Нет сети. Вход сохранён; повторите проверку после подключения.',
+  signInAgain: 'Нужен повторный вход. Локальная работа доступна.',
   incomplete: 'Неполный ответ обновления входа.',
   failed: 'Вход не обновлён.',
-}
-
-export interface AccessToken {
-  token: string
-  /** Milliseconds. */
-  expiresAt: number
 }
 
 export interface Tokens {
@@ -26,10 +23,12 @@ export interface Tokens {
   applyTo(profile: StoredProfile): StoredProfile
 }
 
-export interface Renewal {
-  line: Line
-  keeper: ProfileKeeper
-  revoke(): Promise<void>
+/** All who ask during a renewal wait for the same one. */
+export function refresh(state: SessionState): Promise<void> {
+  state.renewing ??= startRenewal(state).finally(() => {
+    state.renewing = null
+  })
+  return state.renewing
 }
 
 export function readTokens(answer: Record<string, unknown>): Tokens {
@@ -48,32 +47,45 @@ export function readTokens(answer: Record<string, unknown>): Tokens {
   }
 }
 
-export async function renew(renewal: Renewal, refreshToken: string): Promise<AccessToken> {
-  const { refreshRetry, deviceId } = renewal.keeper.current ?? {}
+export function loginRequired(): SessionError {
+  return new SessionError(TEXT.signInAgain, { code: 'login_required' })
+}
+
+async function startRenewal(state: SessionState) {
+  if (!state.online()) {
+    state.isReachable = false
+    throw new SessionError(TEXT.offline, { code: 'offline' })
+  }
+  const refreshToken = state.keeper.current?.refreshToken
+  if (!refreshToken) throw loginRequired()
+  state.access = await renew(state, refreshToken)
+}
+
+async function renew(state: SessionState, refreshToken: string): Promise<AccessToken> {
+  const { refreshRetry, deviceId } = state.keeper.current ?? {}
+  const isRepeatable = refreshRetry === true && Boolean(deviceId)
   try {
-    return refreshRetry === true && deviceId
-      ? await renewRepeatably(renewal, refreshToken)
-      : await renewOnce(renewal, refreshToken)
+    return await (isRepeatable ? renewRepeatably : renewOnce)(state, refreshToken)
   } catch (error) {
-    if (statusOf(error) === undefined) renewal.line.reached(false)
+    if (statusOf(error) === undefined) state.isReachable = false
     throw error
   }
 }
 
-async function renewRepeatably(renewal: Renewal, refreshToken: string): Promise<AccessToken> {
-  const { line, keeper, revoke } = renewal
+async function renewRepeatably(state: SessionState, refreshToken: string): Promise<AccessToken> {
+  const { keeper } = state
   try {
     const { pendingRefresh, user, moduleKey, deviceId } = keeper.current?.pendingRefresh
       ? keeper.current
       : await keeper.change((profile) => ({ ...profile, pendingRefresh: newOperation() }))
-    const answer = await signInCall(line, '/api/mobile/refresh/retry-v1', {
+    const answer = await signInCall(state, '/api/mobile/refresh/retry-v1', {
       body: { refreshToken, ...pendingRefresh, userId: user.id, moduleKey, deviceId },
     })
-    return await take(keeper, answer)
+    return await take(state, answer)
   } catch (error) {
     const status = statusOf(error)
     if (status === 401 || status === 403) {
-      await revoke()
+      await revoke(state)
       throw error
     }
     if (error instanceof SessionError && error.code !== undefined) throw error
@@ -86,36 +98,31 @@ async function renewRepeatably(renewal: Renewal, refreshToken: string): Promise<
   }
 }
 
-async function renewOnce(renewal: Renewal, refreshToken: string): Promise<AccessToken> {
-  const { line, keeper, revoke } = renewal
+async function renewOnce(state: SessionState, refreshToken: string): Promise<AccessToken> {
+  const { keeper } = state
   try {
     // Out of the vault before it leaves the phone: found there again, it would be sent twice.
     await keeper.change(({ refreshToken: _, ...profile }) => profile)
     return await take(
-      keeper,
-      await signInCall(line, '/api/mobile/refresh', { body: { refreshToken } }),
+      state,
+      await signInCall(state, '/api/mobile/refresh', { body: { refreshToken } }),
     )
   } catch (error) {
     const status = statusOf(error)
     if (status !== undefined && TOKEN_UNUSED.includes(status))
-      await keeper.change((profile) => ({ ...profile, refreshToken })).catch(revoke)
-    else await revoke()
+      await keeper.change((profile) => ({ ...profile, refreshToken })).catch(() => revoke(state))
+    else await revoke(state)
     throw error
   }
 }
 
-async function take(keeper: ProfileKeeper, answer: Record<string, unknown>): Promise<AccessToken> {
+async function take(
+  { keeper }: SessionState,
+  answer: Record<string, unknown>,
+): Promise<AccessToken> {
   const { access, applyTo } = readTokens(answer)
   await keeper.change(applyTo)
   return access
-}
-
-export function statusOf(error: unknown): number | undefined {
-  return error instanceof SessionError ? error.status : undefined
-}
-
-export function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : ''
 }
 
 function newOperation() {

@@ -3,7 +3,7 @@
 import type { QuantitySource } from '../../core/estimate-calculation/types.ts'
 import type { PriceCatalogItem } from '../../data/data-source/contract.ts'
 
-/** A line that a menu offers. The built-in ones have no price: the employee types it. */
+/** A line that a menu offers. The built-in ones have neither an id nor a price. */
 export type QuickAddItem = Pick<PriceCatalogItem, 'label' | 'unit'> & Partial<PriceCatalogItem>
 
 const ROOM_ROWS: [label: string, unit: string, quantitySource: QuantitySource][] = [

@@ -5,14 +5,14 @@ import { updateAccountSummary } from '../../widgets/company-navigation/index.ts'
 import { el } from '../../widgets/dom.ts'
 import { setAddressParameter } from './address.ts'
 import { renderCommonMenu } from './editor.ts'
-import { byId, setSaveStatus } from './elements.ts'
+import { byId, setQuietStatus, setSaveStatus } from './elements.ts'
 import { recomputeAndRender } from './recount.ts'
 import { updateReleasesBlockVisibility } from './releases.ts'
-import { renderAddItemControl } from './rooms/items.ts'
+import { renderRoomMenu } from './rooms/items.ts'
 import { OFFLINE_TEST_SAVE_STATUS } from './saving.ts'
 import { accountUser, authHeaders, signedInAs } from './session.ts'
 import { state } from './state.ts'
-import { showOfflineTestBanner } from './status.ts'
+import { showOfflineTestBanner } from './test-banner.ts'
 import { updateDiscountPreview } from './totals.ts'
 
 const TEXT = {
@@ -132,15 +132,7 @@ function applyPriceList({ estimateItemCatalog: catalog, estimateCurrency }: Modu
   }
   for (const room of state.draft?.rooms ?? []) {
     const dom = state.roomDom.get(room.id)
-    if (!dom) continue
-    const { addItemControl, itemsContainer } = dom
-    renderAddItemControl(
-      addItemControl,
-      state.itemCatalog.roomItems,
-      itemsContainer,
-      room.items,
-      room,
-    )
+    if (dom) renderRoomMenu(dom, room)
   }
   if (state.draft) renderCommonMenu()
 }
@@ -163,6 +155,6 @@ function showStorageState() {
   } else if (kind === 'local') {
     showOfflineTestBanner('local')
     // A save that failed keeps its own text.
-    if (!state.hasUnsaved) setSaveStatus(TEXT.phoneReady)
+    if (!state.hasUnsaved) setQuietStatus(TEXT.phoneReady)
   }
 }

@@ -40,8 +40,14 @@ afterEach(() => {
 })
 
 const line = (id: string, changes: Partial<EstimateItem> = {}): EstimateItem => ({
-  ...{ id, priceItemId: null, label: 'Полотно', unit: 'м²', quantity: 12, notes: '' },
-  ...{ quantitySource: 'manual', unitPriceKopecks: 50_000 },
+  id,
+  priceItemId: null,
+  label: 'Полотно',
+  unit: 'м²',
+  quantity: 12,
+  notes: '',
+  quantitySource: 'manual',
+  unitPriceKopecks: 50_000,
   ...changes,
 })
 

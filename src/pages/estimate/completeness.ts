@@ -7,7 +7,7 @@ import { isRoomIncluded, roomById } from './facts.ts'
 import type { RoomDom } from './rooms/room-dom.ts'
 import { computeLocalSummary, type LocalSummary } from './rooms/rooms.ts'
 import { openDraft, state } from './state.ts'
-import { currentDiscountMode } from './totals.ts'
+import { discountField } from './totals.ts'
 
 export interface IncompleteTarget {
   /** The field to mark. */
@@ -59,7 +59,7 @@ export function findFirstIncompleteTarget(): IncompleteTarget | null {
 }
 
 function checkCustomer({ customer }: EstimateDraft) {
-  return customer.name.trim() ? null : atField('customer-name', TEXT.noName)
+  return customer.name.trim() ? null : atField(byId('customer-name'), TEXT.noName)
 }
 
 function checkRooms({ rooms }: EstimateDraft): IncompleteTarget | null {
@@ -110,7 +110,7 @@ function checkPrices(draft: EstimateDraft, { lineResults }: LocalSummary): Incom
 }
 
 function checkAdvance(_draft: EstimateDraft, { remainderError }: LocalSummary) {
-  return remainderError ? atField('advance-amount', remainderError) : null
+  return remainderError ? atField(byId('advance-amount'), remainderError) : null
 }
 
 function checkRoomDiscounts(_draft: EstimateDraft, { roomDiscountErrors: [wrong] }: LocalSummary) {
@@ -122,8 +122,7 @@ function checkRoomDiscounts(_draft: EstimateDraft, { roomDiscountErrors: [wrong]
 }
 
 function checkDiscount(_draft: EstimateDraft, { discountError }: LocalSummary) {
-  const field = currentDiscountMode() === 'percent' ? 'discount-percent' : 'discount-amount'
-  return discountError ? atField(field, discountError) : null
+  return discountError ? atField(discountField(), discountError) : null
 }
 
 function checkTotal(_draft: EstimateDraft, { totalKopecks }: LocalSummary) {
@@ -131,8 +130,7 @@ function checkTotal(_draft: EstimateDraft, { totalKopecks }: LocalSummary) {
   return { input: null, scrollTarget: byId('summary-bar'), message: TEXT.zeroTotal }
 }
 
-function atField(id: string, message: string): IncompleteTarget {
-  const field = byId(id)
+function atField(field: HTMLElement, message: string): IncompleteTarget {
   return { input: field, scrollTarget: field, message }
 }
 

@@ -2,7 +2,8 @@
 // employee's choice is carried out.
 
 import type { ConflictResolution } from '../../data/phone-store/types.ts'
-import { loadEstimate, newEstimateDraft } from './documents.ts'
+import { leaveDeletedEstimate } from './deletion.ts'
+import { loadEstimate } from './documents.ts'
 import { byId, setSaveStatus } from './elements.ts'
 import { loadEstimatesList } from './orders.ts'
 import { hasPendingInput, saveAndSettle } from './saving.ts'
@@ -55,10 +56,8 @@ async function showResolved(
   inConflict = null
   // Whoever went on to another estimate meanwhile keeps it.
   if (state.id !== id) return loadEstimatesList()
-  if (deleted) {
-    newEstimateDraft()
-    window.KORVANT_ESTIMATE_MENU?.show('orders')
-  } else await loadEstimate(id)
-  setSaveStatus(deleted ? TEXT.deleted : copyId ? TEXT.copied : TEXT.resolved)
+  if (deleted) return leaveDeletedEstimate(TEXT.deleted)
+  await loadEstimate(id)
+  setSaveStatus(copyId ? TEXT.copied : TEXT.resolved)
   await loadEstimatesList()
 }

@@ -6,36 +6,20 @@ import { $ } from '../../widgets/dom.ts'
 import { getLengthUnit, setLengthUnit } from '../../widgets/length-unit.ts'
 import { mountRussianDatePicker } from '../../widgets/russian-controls.ts'
 import { refreshCompanyStatus } from './company.ts'
-import {
-  deleteLocalEstimate,
-  flushBeforeSwitch,
-  loadEstimate,
-  startNewEstimate,
-} from './documents.ts'
+import { deleteLocalEstimate } from './deletion.ts'
+import { flushBeforeSwitch, loadEstimate, startNewEstimate } from './documents.ts'
 import { customerFields, renderAll, updateCustomerPreview } from './editor.ts'
-import { byId, setSaveStatus, showNotice } from './elements.ts'
+import { byId } from './elements.ts'
 import { forgetOrderVisit, loadEstimatesList, renderOrderCards } from './orders.ts'
-import { generateLocalPdf } from './pdf.ts'
+import { saveBeforePdf, saveBeforePrint } from './papers.ts'
 import { recomputeAndRender } from './recount.ts'
 import { createEstimateRelease } from './releases.ts'
 import { addRoom } from './rooms/lifecycle.ts'
-import { hasPendingInput, saveAndSettle, scheduleSave } from './saving.ts'
+import { markChosen } from './rooms/parts.ts'
+import { scheduleSave } from './saving.ts'
 import { openEstimateFromLink, updateAuthUi } from './sign-in.ts'
 import { openDraft, state } from './state.ts'
-import { isSyncConflictOpen } from './status.ts'
 import { renderSummary, updateAdvanceFromUI, updateDiscountFromUI } from './totals.ts'
-
-const TEXT = {
-  savingForPrint: 'Сохраняю перед печатью…',
-  savingForPdf: 'Сохраняю перед PDF…',
-  printConflict: 'Не удалось открыть печать: смета изменена в другой вкладке. Обновите страницу.',
-  printNotSaved: 'Не удалось открыть печать: сохранение завершилось ошибкой, см. статус выше.',
-  printBlocked: 'Смета сохранена. Браузер не открыл вкладку печати — нажмите кнопку ещё раз.',
-  pdfConflict: 'Не удалось сформировать PDF: смета изменена в другой вкладке.',
-  pdfNotSaved: 'Не удалось сформировать PDF: сохранение завершилось ошибкой, см. статус выше.',
-  pdfOfPhoneVersion:
-    'У сметы конфликт с сервером. PDF будет по версии телефона и с пометкой об этом. Продолжить?',
-}
 
 export function wireStaticEvents(pendingEstimateId: string | null) {
   wirePage()
@@ -64,7 +48,6 @@ function on<Kind extends keyof HTMLElementEventMap>(
 // ---- The long form on a phone ----
 
 function wirePage() {
-  document.addEventListener('pointerdown', closeOtherRoomMenus)
   document.addEventListener('focusin', openSectionAround)
   on('estimate-workspace', 'keydown', goToNextField)
   for (const link of document.querySelectorAll<HTMLAnchorElement>('.estimate-jump-nav a'))
@@ -72,11 +55,6 @@ function wirePage() {
       const section = $(link.hash)
       if (section instanceof HTMLDetailsElement) section.open = true
     })
-}
-
-function closeOtherRoomMenus({ target }: PointerEvent) {
-  for (const menu of document.querySelectorAll<HTMLDetailsElement>('.estimate-room-menu[open]'))
-    if (!menu.contains(target as Node)) menu.open = false
 }
 
 /** Autofill and the Tab key would else type into a field that nobody sees. */
@@ -185,11 +163,7 @@ function wireUnits() {
 }
 
 function markUnit() {
-  for (const button of unitButtons()) {
-    const isActive = button.dataset.unit === getLengthUnit()
-    button.classList.toggle('is-active', isActive)
-    button.ariaPressed = String(isActive)
-  }
+  for (const button of unitButtons()) markChosen(button, button.dataset.unit === getLengthUnit())
 }
 
 function wireMoney() {
@@ -203,37 +177,4 @@ function wireMoney() {
     byId('summary-bar').classList.toggle('is-expanded')
     renderSummary()
   })
-}
-
-// ---- Papers of the stored estimate ----
-
-function saveBeforePrint(event: MouseEvent) {
-  // In a conflict the service prints the version that it holds.
-  if (state.id === null || state.conflict || !hasPendingInput()) return
-  event.preventDefault()
-  void printSaved(byId<HTMLAnchorElement>('print-link').href)
-}
-
-async function printSaved(address: string) {
-  setSaveStatus(TEXT.savingForPrint)
-  if (!(await saveAndSettle())) {
-    showNotice(state.conflict ? TEXT.printConflict : TEXT.printNotSaved)
-    return
-  }
-  const tab = window.open(address, '_blank')
-  if (tab) tab.opener = null
-  else setSaveStatus(TEXT.printBlocked)
-}
-
-async function saveBeforePdf() {
-  if (state.id === null || state.conflict) return
-  if (isSyncConflictOpen() && !confirm(TEXT.pdfOfPhoneVersion)) return
-  if (hasPendingInput()) {
-    setSaveStatus(TEXT.savingForPdf)
-    if (!(await saveAndSettle())) {
-      showNotice(state.conflict ? TEXT.pdfConflict : TEXT.pdfNotSaved)
-      return
-    }
-  }
-  await generateLocalPdf()
 }

@@ -10,13 +10,10 @@ import {
 import { localId } from '../../data/ids.ts'
 import { setAddressParameter } from './address.ts'
 import { renderAll } from './editor.ts'
-import { byId, setSaveStatus } from './elements.ts'
-import {
-  removeEstimateOption,
-  showCurrentEstimateOption,
-  showSavedCount,
-} from './estimate-select.ts'
+import { byId, hideNotice, setQuietStatus, setSaveStatus } from './elements.ts'
+import { showCurrentEstimateOption } from './estimate-select.ts'
 import { emptyDraft, orderNumberOf } from './facts.ts'
+import { updatePrintLink } from './offered-actions.ts'
 import { operations } from './operations.ts'
 import {
   clearLocalDraft,
@@ -37,14 +34,9 @@ import {
   hasPendingInput,
   saveAndSettle,
   scheduleSave,
-  waitForSaveSettled,
 } from './saving.ts'
 import { authHeaders, isAuthenticated, signedInAs } from './session.ts'
 import { openDraft, state } from './state.ts'
-import { updatePrintLink } from './totals.ts'
-
-export { renderAll, renderCustomerFields, updateCustomerPreview } from './editor.ts'
-export { upsertCurrentEstimateOption } from './estimate-select.ts'
 
 const TEXT = {
   newEstimate: 'Новая смета — не сохранено.',
@@ -60,13 +52,6 @@ const TEXT = {
     'Текущая смета не сохранена на сервере (нет названия объекта, входа или связи). Всё равно перейти? Черновик останется только на этом устройстве.',
   leave: 'Текущая смета ещё не сохранена — для этого нужно название объекта. Всё равно перейти?',
   copied: 'Копия сметы создана без фото, проходов и 3D-проектов.',
-  unnamed: 'Без названия',
-  askToDelete: (name: string) => `Удалить смету «${name}» с телефона?`,
-  askToDeleteEverywhere: (name: string) =>
-    `Удалить смету «${name}» с телефона? Если она уже отправлена, её удаление тоже уйдёт на сервер. Если на сервере её успели изменить, удаление не выполнится и смета вернётся с отметкой о конфликте.`,
-  deleted: 'Смета удалена с телефона.',
-  deletionQueued: 'Смета удалена с телефона. Удаление ожидает отправки на сервер.',
-  notDeleted: 'Не удалось удалить смету на телефоне.',
 }
 
 const showScreen = (screen: string) => window.KORVANT_ESTIMATE_MENU?.show(screen)
@@ -80,6 +65,7 @@ function install(document: {
   number?: number | null | undefined
   draft: EstimateDraft
 }) {
+  hideNotice()
   clearAddedRoomNotices()
   removeRecoveryBanner()
   writeWaitingDraft()
@@ -105,9 +91,8 @@ export function newEstimateDraft() {
   updatePrintLink()
   byId('estimate-releases-list').replaceChildren()
   showCurrentEstimateOption()
-  operations.orders.renderOrderCards()
-  setSaveStatus(TEXT.newEstimate)
-  void operations.renderSyncStatus()
+  operations.renderOrderCards()
+  setQuietStatus(TEXT.newEstimate)
   if (state.dataSource.persistent) writeLastEstimateId(null)
 }
 
@@ -121,8 +106,7 @@ export function applyLoadedEstimate(estimate: StoredEstimate) {
   showCurrentEstimateOption()
   followStoredEstimate(estimate)
   const onPhone = state.dataSource.kind === 'local'
-  setSaveStatus(onPhone ? TEXT.openedOnPhone(revision) : TEXT.opened(revision))
-  void operations.renderSyncStatus()
+  setQuietStatus(onPhone ? TEXT.openedOnPhone(revision) : TEXT.opened(revision))
   void loadEstimateReleases()
 }
 
@@ -213,7 +197,7 @@ function explainFailedOpening(id: string, answer: { status: number; data: { erro
  */
 async function openCopy(id: string, { revision, draft }: LocalDraftCopy) {
   if (!(await flushBeforeSwitch())) return
-  const number = operations.orders.ordersCache().find((order) => order.id === id)?.number
+  const number = operations.ordersCache().find((order) => order.id === id)?.number
   install({ id, revision, number, draft })
   setAddressParameter('estimate', id)
   renderAll({ preserveView: false })
@@ -245,7 +229,7 @@ export async function startNewEstimate() {
   offerUnsavedNewEstimate()
   byId<HTMLDetailsElement>('customer-block').open = true
   byId('customer-name').focus()
-  setSaveStatus(TEXT.nameNewEstimate)
+  setQuietStatus(TEXT.nameNewEstimate)
 }
 
 /** Every new estimate keeps its copy under one name, so the first edit writes over the last one. */
@@ -279,53 +263,4 @@ function duplicateOf(source: EstimateDraft): EstimateDraft {
     })),
     commonItems: copy.commonItems.map((item) => ({ ...item, id: localId('item') })),
   }
-}
-
-// ---- Deleting from the phone ----
-
-export async function deleteLocalEstimate() {
-  const { id } = state
-  const button = byId<HTMLButtonElement>('local-delete-button')
-  if (id === null || button.disabled || !state.dataSource.deleteEstimate) return
-  const name = openDraft().customer.name.trim() || TEXT.unnamed
-  const question = state.dataSource.sync ? TEXT.askToDeleteEverywhere : TEXT.askToDelete
-  if (!confirm(question(name))) return
-  byId<HTMLDetailsElement>('estimate-actions-menu').open = false
-  button.disabled = true
-  try {
-    await deleteEstimate(id)
-  } catch (error) {
-    keepAfterFailedDeletion(id, error instanceof Error ? error.message : '')
-  } finally {
-    button.disabled = false
-  }
-}
-
-async function deleteEstimate(id: string) {
-  cancelAutosave() // Unsaved edits go with the estimate.
-  await waitForSaveSettled()
-  if (state.id !== id) return
-  const answer = await state.dataSource.deleteEstimate?.(id)
-  if (!answer?.ok) {
-    keepAfterFailedDeletion(id, answer?.data.error)
-    return
-  }
-  clearLocalDraft(id)
-  operations.orders.removeOrder(id)
-  removeEstimateOption(id)
-  if (state.id !== id) {
-    operations.orders.renderOrderCards()
-    showSavedCount(operations.orders.ordersCache().length)
-    return
-  }
-  newEstimateDraft()
-  showScreen('orders')
-  setSaveStatus(answer.data.queued ? TEXT.deletionQueued : TEXT.deleted)
-  void operations.loadEstimatesList()
-}
-
-function keepAfterFailedDeletion(id: string, reason?: string) {
-  if (state.id !== id) return
-  if (state.hasUnsaved) scheduleSave() // Its timer was taken away for the deletion.
-  setSaveStatus(reason || TEXT.notDeleted)
 }

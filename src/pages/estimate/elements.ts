@@ -9,26 +9,24 @@ export function byId<Found extends HTMLElement = HTMLElement>(id: string): Found
   return element as Found
 }
 
-/** Texts that come and go with every autosave; no notice repeats them. */
-const ROUTINE =
-  /^(Изменения не сохранены…|Сохраняю|Сохранено|Открыто|Новая смета — |Готово к работе)/
-const OTHER_ESTIMATE = /^(Открыто|Новая смета — )/
-const NOT_SAVED = /^(Не удалось сохранить|Укажите название)/
 const NOTICE_MS = 6000
 let noticeTimer: ReturnType<typeof setTimeout> | undefined
 
 /**
- * Writes the save-status line. The line stands in a menu that is usually closed, so everything but
- * the routine of saving is also shown for some seconds where the eye is.
+ * Writes the save-status line. The line stands in a menu that is usually closed, so the text is also
+ * shown for some seconds where the eye is.
  */
 export function setSaveStatus(text: string) {
   setQuietStatus(text)
-  if (text && !ROUTINE.test(text)) showNotice(text)
-  const notice = $('#estimate-notice')
-  // A save that has been made up for must not alarm anybody any longer, nor one of another estimate.
-  const isSaved = text.startsWith('Сохранено') && NOT_SAVED.test(notice?.textContent ?? '')
-  if (isSaved || OTHER_ESTIMATE.test(text)) notice?.remove()
+  showNotice(text)
 }
+
+/** Writes the line alone: the routine of saving, and what already stands at the field it is about. */
+export function setQuietStatus(text: string) {
+  byId('save-status').textContent = text
+}
+
+export const saveStatusText = () => byId('save-status').textContent ?? ''
 
 /** Alone, it leaves the save-status line its own text, such as why a save has failed. */
 export function showNotice(text: string) {
@@ -47,12 +45,17 @@ function createNotice() {
   return notice
 }
 
-/** Writes the line alone: the text already stands at the field that it is about. */
-export function setQuietStatus(text: string) {
-  byId('save-status').textContent = text
+/** With a text, only the notice that still says it. */
+export function hideNotice(text?: string) {
+  const notice = $('#estimate-notice')
+  if (text === undefined || notice?.textContent === text) notice?.remove()
 }
 
-export const saveStatusText = () => byId('save-status').textContent ?? ''
+/** Without motion for whoever has asked the device for that. */
+export function scrollToElement(element: Element, block: ScrollLogicalPosition) {
+  const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches
+  element.scrollIntoView({ behavior: isCalm ? 'auto' : 'smooth', block })
+}
 
 export function setAuthStatus(text: string, isRefusal = false) {
   const line = $('#estimate-auth-status')
@@ -60,7 +63,3 @@ export function setAuthStatus(text: string, isRefusal = false) {
   line.textContent = text
   line.classList.toggle('estimate-error', isRefusal)
 }
-
-/** A control under its caption. */
-export const wrapField = (caption: string, control: Node) =>
-  el('label', { className: 'estimate-field' }, el('span', {}, caption), control)

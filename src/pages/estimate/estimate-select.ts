@@ -4,6 +4,7 @@ import { compareEstimateOrders } from '../../data/data-source/decisions.ts'
 import { el } from '../../widgets/dom.ts'
 import { byId } from './elements.ts'
 import { operations } from './operations.ts'
+import { estimateOptionLabel } from './order-card.ts'
 import { canSaveEstimates } from './saving.ts'
 import { openDraft, state } from './state.ts'
 
@@ -25,7 +26,7 @@ export function showCurrentEstimateOption() {
     const { customer } = openDraft()
     const name = customer.name.trim()
     const option = savedOptions().find(({ value }) => value === id) ?? el('option', { value: id })
-    option.textContent = operations.orders.estimateOptionLabel(name, customer.date, number)
+    option.textContent = estimateOptionLabel(name, customer.date, number)
     select.append(option)
     sortOptions(select)
   }
@@ -47,7 +48,7 @@ export function showSavedCount(count: number) {
 /** The editor knows the open estimate better than the order list does. */
 function sortOptions(select: HTMLSelectElement) {
   const { id, number } = state
-  const listed = new Map(operations.orders.ordersCache().map((order) => [order.id, order]))
+  const listed = new Map(operations.ordersCache().map((order) => [order.id, order]))
   const recordOf = ({ value }: HTMLOptionElement) =>
     value === id
       ? { id, number: number ?? undefined, customer: openDraft().customer }

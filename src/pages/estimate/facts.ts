@@ -3,6 +3,7 @@
 import {
   computeLineTotalKopecks,
   estimateCurrencyLabel,
+  formatMoney,
 } from '../../core/estimate-calculation/index.ts'
 import type { EstimateDraft, EstimateItem, EstimateRoom } from '../../core/estimate-model/types.ts'
 import type { ContourVertex } from '../../core/measurement-plan/types.ts'
@@ -46,6 +47,7 @@ export const pluralItems = (count: number) => plural(count, 'позиция', '�
 export const pluralRooms = (count: number) => plural(count, 'помещение', 'помещения', 'помещений')
 
 export const currencyMark = () => estimateCurrencyLabel(state.draft?.currency || 'RUB')
+export const money = (kopecks: number) => `${formatMoney(kopecks)} ${currencyMark()}`
 
 export const hasRoomFeatures = (room: EstimateRoom) =>
   [room.ceilingZones, room.openings, room.obstacles].some((list) => Boolean(list?.length))

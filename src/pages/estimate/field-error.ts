@@ -1,6 +1,7 @@
-// Leads the employee to the one field that is in the way, and says there what is wrong with it.
+// Says right at a field what is wrong with it, and leads there from anywhere on the page.
 
 import { el } from '../../widgets/dom.ts'
+import { scrollToElement } from './elements.ts'
 
 let activeFieldErrorCleanup: (() => void) | null = null
 
@@ -20,22 +21,29 @@ export function showFieldError(
   window.KORVANT_ESTIMATE_MENU?.reveal(input ?? scrollTarget)
   const section = scrollTarget.closest('details')
   if (section) section.open = true
-  const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches
-  scrollTarget.scrollIntoView({ behavior: isCalm ? 'auto' : 'smooth', block: 'center' })
-  const note = el(
-    'p',
-    { className: 'estimate-error estimate-field-jump-error', attrs: { role: 'alert' } },
-    message,
-  )
-  scrollTarget.after(note)
-  const cleanup = () => {
-    note.remove()
-    input?.classList.remove('is-invalid')
-  }
+  scrollToElement(scrollTarget, 'center')
+  const { note, cleanup } = addErrorNote(scrollTarget, message, input)
+  note.classList.add('estimate-field-jump-error')
   activeFieldErrorCleanup = cleanup
   // A note without a field of its own may be mended anywhere: the next input makes it doubtful.
   const mended = input ?? document
   mended.addEventListener('input', cleanup, { once: true })
   input?.focus({ preventScroll: true })
-  input?.classList.add('is-invalid')
+}
+
+/** Puts the message after `place` and marks the field; `cleanup` takes back both. */
+export function addErrorNote(place: Element, message: string, field?: HTMLElement | null) {
+  const note = el('p', { className: 'estimate-error', role: 'alert' }, message)
+  place.after(note)
+  if (field) markInvalid(field, true)
+  const cleanup = () => {
+    note.remove()
+    if (field) markInvalid(field, false)
+  }
+  return { note, cleanup }
+}
+
+export function markInvalid(field: HTMLElement, isInvalid: boolean) {
+  field.classList.toggle('is-invalid', isInvalid)
+  field.ariaInvalid = String(isInvalid)
 }

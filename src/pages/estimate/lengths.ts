@@ -12,6 +12,9 @@ import { getLengthUnit } from '../../widgets/length-unit.ts'
 /** Metres, or null for an empty, zero, negative or malformed text. */
 export const parseLen = (text: string) => parseLengthInput(text, getLengthUnit())
 
+/** Whole millimetres; null also for what is shorter than half a millimetre. */
+export const parseLenMm = (text: string) => metersToMm(parseLen(text) ?? 0) || null
+
 /** As parseLen, but an empty field and a written zero mean "right at the corner". */
 export const parseLenOrZero = (text: string) =>
   /^\s*(0*[.,]?0*)\s*$/.test(text) ? 0 : parseLen(text)
@@ -27,13 +30,13 @@ export const lenLabel = (caption: string) => `${caption}, ${getLengthUnit() === 
 /** A length as drawings show it. */
 export const lenText = (mm: number) => formatLengthLabel(mm, getLengthUnit())
 
-/** To hundredths; a half goes up. */
-export const round2 = (value: number) => Math.round(value * 100) / 100
-
 export const formatQtyForInput = (value: unknown) =>
-  typeof value === 'number' && Number.isFinite(value) ? String(round2(value)) : ''
+  typeof value === 'number' && Number.isFinite(value) ? String(roundQuantity(value)) : ''
 
-/** Two decimals with a comma, as areas and perimeters are written; rounded as they are billed. */
+// Areas and perimeters are rounded as the quantities that are billed by them. Plans and their forms
+// write them with a point, lists and totals with a comma.
+export const squareMeters = (mm2: number) => roundQuantity(mm2 / 1e6).toFixed(2)
+export const meters = (mm: number) => roundQuantity(mm / 1000).toFixed(2)
 export const fixed2 = (value: number) => roundQuantity(value).toFixed(2).replace('.', ',')
 
 /** Reads percentages, angles and quantities; anything but a plain decimal is no number. */

@@ -8,8 +8,9 @@ import { addressParameter, setAddressParameter } from './address.ts'
 import { loadModule, refreshAiViews, refreshCompanyStatus, showAccessScreen } from './company.ts'
 import { wireStaticEvents } from './controls.ts'
 import * as documents from './documents.ts'
-import { renderParts } from './editor.ts'
+import { renderAll, renderParts } from './editor.ts'
 import { byId } from './elements.ts'
+import { upsertCurrentEstimateOption } from './estimate-select.ts'
 import { menuOptions } from './menu.ts'
 import { operations } from './operations.ts'
 import * as orders from './orders.ts'
@@ -17,6 +18,7 @@ import { recomputeAndRender } from './recount.ts'
 import { guardUnsavedInput, readLastEstimateId } from './recovery.ts'
 import { renderRoom } from './rooms/card.ts'
 import { scheduleSave } from './saving.ts'
+import { refreshLocalSyncMetadata, reloadIfChangedFromServer } from './server-changes.ts'
 import { openEstimateFromLink, wireWebAuthentication } from './sign-in.ts'
 import { state } from './state.ts'
 import * as status from './status.ts'
@@ -35,16 +37,16 @@ const TEXT = {
 Object.assign(operations, {
   scheduleSave,
   recomputeAndRender,
-  renderAll: documents.renderAll,
+  renderAll,
   renderParts,
   renderRoom,
   followStoredEstimate: documents.followStoredEstimate,
+  upsertCurrentEstimateOption,
   renderSyncStatus: status.renderSyncStatus,
   setSummaryWarning: status.setSummaryWarning,
+  ordersCache: orders.ordersCache,
   upsertOrdersCacheEntry: orders.upsertOrdersCacheEntry,
-  upsertCurrentEstimateOption: documents.upsertCurrentEstimateOption,
-  loadEstimatesList: orders.loadEstimatesList,
-  orders,
+  renderOrderCards: orders.renderOrderCards,
 } satisfies typeof operations)
 
 // The first empty estimate takes the name of the asked one out of the address.
@@ -137,6 +139,6 @@ function followSync() {
   refreshAiViews()
   if (state.dataSource.sync?.busy) return
   void orders.loadEstimatesList()
-  status.refreshLocalSyncMetadata().catch(() => {}) // The next pass brings the marks again.
-  void status.reloadIfChangedFromServer()
+  refreshLocalSyncMetadata().catch(() => {}) // The next pass brings the marks again.
+  void reloadIfChangedFromServer()
 }

@@ -17,16 +17,12 @@ export interface PageOperations {
   renderRoom(room: EstimateRoom): HTMLElement
   /** What stands around the editor follows the estimate that was just stored or opened. */
   followStoredEstimate(estimate: StoredEstimate): void
+  upsertCurrentEstimateOption(): void
   renderSyncStatus(): Promise<void>
   setSummaryWarning(warning?: string): void
+  ordersCache(): readonly EstimateListRow[]
   upsertOrdersCacheEntry(estimate: StoredEstimate | EstimateListRow): void
-  upsertCurrentEstimateOption(): void
-  loadEstimatesList(): Promise<void>
-  /** The order list stands above the documents, since its cards open them. */
-  orders: Pick<
-    typeof import('./orders.ts'),
-    'estimateOptionLabel' | 'ordersCache' | 'removeOrder' | 'renderOrderCards'
-  >
+  renderOrderCards(): void
 }
 
 export const operations = {} as PageOperations

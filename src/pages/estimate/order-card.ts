@@ -4,11 +4,10 @@ import { estimateCurrencyLabel, formatMoney } from '../../core/estimate-calculat
 import { isNativeApp, routeHrefForAddress } from '../../data/app-links.ts'
 import type { EstimateListRow, ListedRoom } from '../../data/data-source/contract.ts'
 import { estimateOrderDateLabel } from '../../data/data-source/decisions.ts'
-import { escapeXml } from '../../widgets/dom.ts'
-import { isUnmeasuredRoom, orderNumberOf, pluralRooms } from './facts.ts'
-import { fixed2 } from './lengths.ts'
-import { roomsGeometryTotals } from './rooms/rooms.ts'
-import { miniContourSvg } from './rooms/scheme.ts'
+import { escapeXml, iconHtml } from '../../widgets/dom.ts'
+import { isUnmeasuredRoom, orderNumberOf } from './facts.ts'
+import { miniContourSvg } from './rooms/plan-svg.ts'
+import { roomsSizeText } from './rooms/rooms.ts'
 
 const SHOWN_ROOMS = 4
 
@@ -78,13 +77,10 @@ function damageHtml({ readError }: EstimateListRow) {
 
 function totalsHtml({ rooms, summary, currency }: EstimateListRow) {
   if (!rooms) return ''
-  const { areaMm2, perimeterMm } = roomsGeometryTotals(rooms)
-  const count = `${rooms.length} ${pluralRooms(rooms.length)}`
-  const sizes = `${count} · ${fixed2(areaMm2 / 1e6)} м² · ${fixed2(perimeterMm / 1000)} м`
   const money = summary && formatMoney(summary.totalKopecks ?? 0)
   // The total stands on a line of its own; the dot before it is only read.
   const total = money ? `<i> · </i><b>${money} ${estimateCurrencyLabel(currency)}</b>` : ''
-  return `<span class="estimate-order-totals">${sizes}${total}</span>`
+  return `<span class="estimate-order-totals">${roomsSizeText(rooms)}${total}</span>`
 }
 
 function thumbsHtml(rooms: ListedRoom[]) {
@@ -97,9 +93,6 @@ function thumbsHtml(rooms: ListedRoom[]) {
     thumbs.push(`<span class="estimate-order-thumb estimate-order-thumb-more">+${others}</span>`)
   return `<div class="estimate-order-thumbs">${thumbs.join('')}</div>`
 }
-
-const iconHtml = (id: string) =>
-  `<svg aria-hidden="true"><use href="icons/icons.svg#${id}"></use></svg>`
 
 function callHtml({ customer }: EstimateListRow) {
   const href = telHrefForPhone(customer.phone)

@@ -14,8 +14,6 @@ import { fillSelect, setText } from './rooms/parts.ts'
 import { authHeaders, isAuthenticated, signedInAs } from './session.ts'
 import { state } from './state.ts'
 
-export { estimateOptionLabel, telHrefForPhone } from './order-card.ts'
-
 /** The rest is folded away: today's work is nearly always among the newest. */
 const CARDS_IN_SIGHT = 2
 

@@ -1,7 +1,6 @@
 // The estimate as a document for the client, laid out off-screen. Only what stands in an element
 // marked data-pdf-atomic is printed, and no page break cuts through one.
 
-import { formatMoney } from '../../core/estimate-calculation/index.ts'
 import type { LineResult, RoomResult } from '../../core/estimate-calculation/types.ts'
 import type { EstimateItem, EstimateRoom } from '../../core/estimate-model/types.ts'
 import {
@@ -13,24 +12,20 @@ import {
 import { applyCompanyBranding } from '../../widgets/company-branding.ts'
 import { $, el, escapeXml } from '../../widgets/dom.ts'
 import { isSyncConflictOpen } from './conflict-host.ts'
-import { currencyMark, isRoomIncluded, isUnmeasuredRoom } from './facts.ts'
-import { formatQtyForInput } from './lengths.ts'
+import { currencyMark, isRoomIncluded, isUnmeasuredRoom, money } from './facts.ts'
+import { formatQtyForInput, meters, squareMeters } from './lengths.ts'
 import { fitPlan, isDetailedPlan, planSvg } from './pdf-plan.ts'
 import { computeLocalSummary } from './rooms/rooms.ts'
-import { cutoutAnchorTextCm, meters, squareMeters } from './rooms/scheme.ts'
+import { contourFault, cutoutAnchorTextCm, cutoutsFault, noAreaText } from './rooms/scheme.ts'
 import { openDraft, state } from './state.ts'
 
 const TEXT = {
   conflict: '⚠ Версия с телефона, не совпадает с сервером (конфликт не решён).',
   unconfirmed: '⚠ Размеры помещения ещё не подтверждены Корвантом. Итог предварительный.',
   unmeasured: 'Размеры ещё не введены.',
-  cutoutOutside: 'Площадь не посчитана — вырез не помещается в контур.',
-  badContour: 'Площадь и периметр не посчитаны — контур некорректен.',
   footer:
     'Сформировано на телефоне без сети — черновой расчёт, не коммерческое предложение. Итоговая стоимость подтверждается компанией.',
 }
-
-const money = (kopecks: number) => `${formatMoney(kopecks)} ${escapeXml(currencyMark())}`
 
 /** Answers the document, already attached to the page; removing it is the caller's task. */
 export function buildLocalPdfContainer(): HTMLElement {
@@ -93,12 +88,11 @@ function roomHtml(room: EstimateRoom, lineById: Lines, result: RoomResult | unde
 }
 
 function dimensionsHtml(room: EstimateRoom): string {
-  const { calculated, validationStatus } = room.measurement
+  const { calculated } = room.measurement
   const ceiling = room.ceilingSelection ? ` · ${escapeXml(room.ceilingSelection)}` : ''
   // The contour that a new room starts with is nobody's measurement.
   if (isUnmeasuredRoom(room)) return TEXT.unmeasured + ceiling
-  if (!calculated)
-    return (validationStatus === 'ok' ? TEXT.cutoutOutside : TEXT.badContour) + ceiling
+  if (!calculated) return noAreaText(room.measurement) + ceiling
   const {
     areaMm2,
     perimeterMm,
@@ -113,14 +107,12 @@ function dimensionsHtml(room: EstimateRoom): string {
 }
 
 function warningsHtml({ dimensionsConfirmed, measurement }: EstimateRoom): string {
-  const { validationStatus, validationError, cutoutsError } = measurement
   const stillCounted = (reason: string) =>
     warning(`⚠ ${reason} Позиции ниже по-прежнему учтены в итоге.`)
   const unconfirmed = dimensionsConfirmed === false ? warning(TEXT.unconfirmed) : ''
-  if (validationStatus !== 'ok')
-    return unconfirmed + stillCounted(validationError || 'Контур некорректен.')
-  if (!isMeasurementValid(measurement))
-    return unconfirmed + stillCounted(cutoutsError || 'Вырезы не сходятся с контуром.')
+  if (measurement.validationStatus !== 'ok')
+    return unconfirmed + stillCounted(contourFault(measurement))
+  if (!isMeasurementValid(measurement)) return unconfirmed + stillCounted(cutoutsFault(measurement))
   return unconfirmed
 }
 
@@ -153,7 +145,7 @@ export function localPhotosBlockHtml(room: PhotographedRoom): string {
 
 export function itemsTableHtml(items: EstimateItem[], lineById: Lines): string {
   if (!items.length) return '<p class="estimate-print-empty" data-pdf-atomic>Позиций нет.</p>'
-  const mark = escapeXml(currencyMark())
+  const mark = currencyMark()
   const rows = items.map((item) => {
     const total = lineById.get(item.id)?.totalKopecks ?? null
     const notes = item.notes

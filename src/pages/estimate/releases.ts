@@ -10,9 +10,6 @@ import { saveAndSettle } from './saving.ts'
 import { authHeaders, isAuthenticated, networkFeaturesAvailable, signedInAs } from './session.ts'
 import { state } from './state.ts'
 
-export { findFirstIncompleteTarget } from './completeness.ts'
-export { clearFieldError, showFieldError } from './field-error.ts'
-
 const TEXT = {
   onlyOnWeb:
     'Публичная ссылка для клиента требует подключения к серверу — доступно только в веб-версии.',

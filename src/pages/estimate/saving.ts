@@ -4,7 +4,7 @@
 import type { EstimateDraft } from '../../core/estimate-model/types.ts'
 import type { SourceResult, StoredEstimate } from '../../data/data-source/contract.ts'
 import { saveOutcome } from '../../data/data-source/decisions.ts'
-import { setSaveStatus } from './elements.ts'
+import { hideNotice, setQuietStatus, setSaveStatus } from './elements.ts'
 import { orderNumberOf } from './facts.ts'
 import { operations } from './operations.ts'
 import { clearLocalDraft, keepLocalDraft } from './recovery.ts'
@@ -53,7 +53,7 @@ export function scheduleSave() {
   keepLocalDraft()
   if (state.conflict) return // Nothing can be stored; the status line keeps saying why.
   cancelAutosave()
-  setSaveStatus(TEXT.unsaved)
+  setQuietStatus(TEXT.unsaved)
   state.saveTimer = setTimeout(() => void saveNow(), AUTOSAVE_MS)
 }
 
@@ -69,7 +69,7 @@ export const canSaveEstimates = () =>
 export async function saveNow(): Promise<boolean> {
   const refusal = reasonNotToSave()
   if (refusal) {
-    setSaveStatus(refusal)
+    reportNotSaved(refusal)
     return false
   }
   if (state.saving) {
@@ -120,7 +120,7 @@ function reasonNotToSave(): string | null {
 function startSave(): RunningSave {
   cancelAutosave()
   state.saving = true
-  setSaveStatus(TEXT.saving[place()])
+  setQuietStatus(TEXT.saving[place()])
   void operations.renderSyncStatus()
   return {
     documentCount: state.documentCount,
@@ -151,18 +151,18 @@ async function send({ text }: RunningSave): Promise<SaveAnswer> {
 function takeAnswer(answer: SaveAnswer, save: RunningSave): boolean {
   if (answer.status === 409) {
     state.conflict = true
-    setSaveStatus(TEXT.conflict)
+    reportNotSaved(TEXT.conflict)
     return false
   }
   if (!answer.ok) {
-    setSaveStatus(TEXT.failed(answer.data.error || TEXT.refused))
+    reportNotSaved(TEXT.failed(answer.data.error || TEXT.refused))
     return false
   }
   try {
     takeStored(answer.data.estimate, save)
     return true
   } catch (error) {
-    setSaveStatus(TEXT.failed(messageOf(error)))
+    reportNotSaved(TEXT.failed(messageOf(error)))
     return false
   }
 }
@@ -178,7 +178,8 @@ function takeStored(stored: StoredEstimate | undefined, save: RunningSave) {
   if (place() === 'web') takeFeatureChecks(stored.rooms)
   operations.upsertCurrentEstimateOption()
   operations.followStoredEstimate(stored)
-  setSaveStatus(TEXT.saved[place()](stored.revision))
+  setQuietStatus(TEXT.saved[place()](stored.revision))
+  hideNotice(notSavedReason)
 }
 
 function endSave(stored: boolean, save: RunningSave) {
@@ -218,6 +219,14 @@ function endStaleSave({ ok, data }: SaveAnswer, save: RunningSave) {
   if (ok && data.estimate && save.signedInAs === signedInAs())
     operations.upsertOrdersCacheEntry(data.estimate)
   if (state.hasUnsaved) scheduleSave()
+}
+
+/** A save that has been made up for must not alarm anybody any longer. */
+let notSavedReason = ''
+
+function reportNotSaved(reason: string) {
+  notSavedReason = reason
+  setSaveStatus(reason)
 }
 
 const place = () => (state.dataSource.kind === 'local' ? 'phone' : 'web')

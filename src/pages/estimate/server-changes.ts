@@ -4,11 +4,11 @@
 import type { EstimateRoom } from '../../core/estimate-model/types.ts'
 import type { LocalPhoto } from '../../data/phone-store/types.ts'
 import { $, el } from '../../widgets/dom.ts'
-import { applyLoadedEstimate, newEstimateDraft } from './documents.ts'
+import { leaveDeletedEstimate } from './deletion.ts'
+import { applyLoadedEstimate } from './documents.ts'
 import { setSaveStatus } from './elements.ts'
 import { showCurrentEstimateOption } from './estimate-select.ts'
 import { orderNumberOf } from './facts.ts'
-import { loadEstimatesList } from './orders.ts'
 import { hasPendingInput } from './saving.ts'
 import { authHeaders } from './session.ts'
 import { openDraft, state } from './state.ts'
@@ -39,12 +39,7 @@ export async function reloadIfChangedFromServer(): Promise<void> {
     restoreEditorView(view) // Somebody may be filling in a form, tape in hand.
     // In a conflict the phone keeps its own version until the employee has chosen.
     if (data.estimate.syncState !== 'conflict') setSaveStatus(TEXT.updated(data.estimate.revision))
-  } else if (status === 404) {
-    newEstimateDraft()
-    window.KORVANT_ESTIMATE_MENU?.show('orders')
-    setSaveStatus(TEXT.deleted)
-    await loadEstimatesList()
-  }
+  } else if (status === 404) await leaveDeletedEstimate(TEXT.deleted)
 }
 
 /** A drawing and some fields reach the estimate only when they are left, and would go with the card. */

@@ -4,7 +4,6 @@
 import { configureWebAuthentication } from '../../data/data-source/index.ts'
 import { requestService } from '../../data/service-request.ts'
 import { updateAccountSummary } from '../../widgets/company-navigation/index.ts'
-import { el } from '../../widgets/dom.ts'
 import { addressParameter, setAddressParameter } from './address.ts'
 import { loadModule, refreshAiViews } from './company.ts'
 import {
@@ -20,8 +19,6 @@ import { accountUser, isAuthenticated } from './session.ts'
 import { type CompanyUser, state } from './state.ts'
 
 const CHECK_MS = 30_000
-/** Signing in never carries the owner's password along. */
-const JSON_HEADERS = { 'Content-Type': 'application/json' }
 
 const TEXT = {
   revoked: 'Вход завершён сервером. Обратитесь к владельцу компании для восстановления доступа.',
@@ -35,7 +32,6 @@ const TEXT = {
   askToLeave:
     'Выйти из компании? Сохранённые на сервере сметы останутся и будут доступны после следующего входа.',
   left: 'Вы вышли из модуля.',
-  newEstimate: 'Новая смета (ещё не сохранена)',
   notInvited: 'Не удалось принять приглашение.',
 }
 
@@ -164,10 +160,10 @@ function refuse(reason: string) {
   input('module-password').select()
 }
 
+/** It never carries the owner's password along, so it goes without authHeaders. */
 async function signIn(login: string, password: string) {
   const { ok, status, data } = await requestService<{ user: CompanyUser }>('/api/module-login', {
     method: 'POST',
-    headers: JSON_HEADERS,
     body: { moduleKey: state.moduleKey, login, password },
   })
   if (!ok) {
@@ -195,9 +191,7 @@ export async function moduleLogout() {
   state.companyUser = null
   updateAuthUi()
   setAuthStatus(TEXT.left)
-  if (isAuthenticated()) return
-  byId('estimate-select').replaceChildren(el('option', { value: '' }, TEXT.newEstimate))
-  void loadEstimatesList()
+  if (!isAuthenticated()) void loadEstimatesList()
 }
 
 // ---- What depends on who is signed in ----
@@ -255,7 +249,6 @@ async function acceptCompanyInvitation() {
   button.disabled = true
   const { ok, status, data } = await requestService('/api/company/invitations/accept', {
     method: 'POST',
-    headers: JSON_HEADERS,
     body: {
       code: addressParameter('invite'),
       login: input('company-login').value,

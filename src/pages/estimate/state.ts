@@ -1,13 +1,14 @@
 // The estimate page's one record: the open document, how far it is stored, who is signed in, and
 // what the page keeps per room for the screen only. Nothing here runs.
 
-import type { EstimateDraft, EstimateSummary } from '../../core/estimate-model/types.ts'
+import type { EstimateDraft } from '../../core/estimate-model/types.ts'
 import type { ContourVertex } from '../../core/measurement-plan/types.ts'
 import type { CompanyProfile, DataSource, ModuleRecord } from '../../data/data-source/contract.ts'
 import type { PhoneDataSource } from '../../data/phone-store/types.ts'
 import type { mountAccountSync } from '../../widgets/company-navigation/index.ts'
 import { DEFAULT_QUICK_ADD_COMMON_ITEMS, DEFAULT_QUICK_ADD_ROOM_ITEMS } from './catalogue.ts'
 import type { RoomDom } from './rooms/room-dom.ts'
+import type { LocalSummary } from './rooms/rooms.ts'
 
 /** Any source; what only the phone offers may be missing. */
 export type PageDataSource = DataSource & Partial<Omit<PhoneDataSource, keyof DataSource>>
@@ -47,7 +48,7 @@ export const state = {
   number: null as number | null,
   /** Null only until start-up makes the first empty estimate. */
   draft: null as EstimateDraft | null,
-  localSummary: null as Omit<EstimateSummary, 'advanceKopecks'> | null,
+  localSummary: null as LocalSummary | null,
   /** Counts installed documents: an answer for an earlier one leaves the editor alone. */
   documentCount: 0,
 
@@ -79,8 +80,6 @@ export const state = {
   estimateIdFromLink: null as string | null,
   estimateLinkReady: false,
   openingWebLink: false,
-  webProjectFromLink: null as string | null,
-  webThreeDFromLink: false,
   webThreeDHost: null as WebThreeDHost | null,
 
   // ---- What the company's module says ----

@@ -1,5 +1,5 @@
 // Tells at every moment whether the open estimate is stored and whether the service has it: the sync
-// indicator in the navigation bar, the warning at the totals, and the banner of a test build.
+// indicator in the navigation bar, and the warning at the totals.
 
 import { syncIndicatorState } from '../../core/company-status.ts'
 import type { SyncStatus } from '../../data/phone-store/types.ts'
@@ -8,53 +8,12 @@ import { isSyncConflictOpen, refreshConflictPanel } from './conflict-host.ts'
 import { byId, saveStatusText } from './elements.ts'
 import { state } from './state.ts'
 
-export { isSyncConflictOpen, refreshConflictPanel } from './conflict-host.ts'
-export { refreshLocalSyncMetadata, reloadIfChangedFromServer } from './server-changes.ts'
-
 const TEXT = {
-  testMode:
-    '🧪 Тестовый режим (без сети): данные компании — заглушка, изменения не сохраняются. Для работы откройте приложение на телефоне.',
-  signedIn: (company: string) =>
-    `🔒 ${company}: сметы и фото сохраняются на телефоне и синхронизируются при наличии связи.`,
-  signedOut:
-    '🔒 Без входа: сметы сохраняются только на этом телефоне. Для синхронизации войдите сотрудником в блоке «Подключение сотрудника».',
   queueUnknown: 'Не удалось проверить очередь синхронизации.',
   revision: (revision: number) => `Версия ${revision}.`,
   connected: 'Подключение проверено.',
   notConnected: 'Подключение ещё не проверено.',
   build: (build: string) => `Сборка ${build}.`,
-}
-
-// ---- The banner of a test build ----
-
-/** The phone shows it only to those who test; the test mode shows it to everybody. */
-export function showOfflineTestBanner(kind: 'local' | 'local-test') {
-  const existing = $('#offline-test-banner')
-  if (kind === 'local' && window.KORVANT_DEBUG_UI !== true) {
-    existing?.remove()
-    return
-  }
-  const banner = existing ?? createTestBanner()
-  banner.dataset.kind = kind
-  banner.textContent = kind === 'local' ? phoneBannerText() : TEXT.testMode
-}
-
-function createTestBanner() {
-  const banner = el('div', { id: 'offline-test-banner', role: 'status' })
-  const shell = byId('estimate-shell')
-  shell.prepend(banner)
-  // The bars below it stay in sight too.
-  new ResizeObserver(() => {
-    shell.style.setProperty('--test-banner-height', `${banner.offsetHeight}px`)
-  }).observe(banner)
-  return banner
-}
-
-function phoneBannerText() {
-  const profile = state.dataSource.networkSession?.profile
-  const company = profile?.company.companyName || state.moduleKey
-  const build = window.KORVANT_BUILD ? ` · сборка ${window.KORVANT_BUILD}` : ''
-  return (profile ? TEXT.signedIn(company) : TEXT.signedOut) + build
 }
 
 // ---- The warning at the totals ----
@@ -111,7 +70,7 @@ function drawSyncStatus() {
   const menu = syncMenu()
   const status = queue?.id === state.id ? queue.status : null
   const indicator = syncIndicatorState({
-    state: status?.state ?? (isLocal() || state.id === null ? 'local' : 'synced'),
+    state: status?.state ?? (isOnDevice() || state.id === null ? 'local' : 'synced'),
     busy: state.saving || isBeingSent(),
     hasUnsaved: state.hasUnsaved,
     conflict: state.conflict || isSyncConflictOpen(),
@@ -131,10 +90,11 @@ function drawSyncStatus() {
   if (line.textContent !== sentences.join(' ')) line.replaceChildren(...joinedParts(sentences, ' '))
 }
 
-const isLocal = () => state.dataSource.kind !== 'web'
+/** On the phone, and in the test mode, which stores nothing at all. */
+const isOnDevice = () => state.dataSource.kind !== 'web'
 
 const isReachable = () =>
-  isLocal() ? state.dataSource.networkSession?.status.reachable === true : navigator.onLine
+  isOnDevice() ? state.dataSource.networkSession?.status.reachable === true : navigator.onLine
 
 function isBeingSent() {
   const { sync } = state.dataSource
@@ -148,7 +108,7 @@ function syncDetails(): string[] {
   return [
     queue?.id === state.id ? queue.text : '',
     state.revision ? TEXT.revision(state.revision) : '',
-    isLocal() ? connection : '',
+    isOnDevice() ? connection : '',
     isDebug === true && build ? TEXT.build(build) : '',
   ]
 }
@@ -175,9 +135,6 @@ function createSyncMenu() {
       el('p', { id: 'sync-status', role: 'status' }),
     ),
   )
-  document.addEventListener('pointerdown', ({ target }) => {
-    if (!menu.contains(target as Node)) menu.open = false
-  })
   // Typing and refused saves change this line and nothing else; "sent" must not stand above them.
   new MutationObserver(drawSyncStatus).observe(line, { childList: true })
   return menu

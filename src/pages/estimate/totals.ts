@@ -1,28 +1,25 @@
-// The totals bar, the order's discount and advance, and which papers the open estimate offers. Nothing
-// here counts: every figure comes from the local summary.
+// The totals bar, and the order's discount and advance. Nothing here counts: every figure comes from
+// the local summary.
 
-import {
-  formatMoney,
-  kopecksToRubles,
-  rublesToKopecks,
-} from '../../core/estimate-calculation/index.ts'
-import type { EstimateDiscount } from '../../core/estimate-calculation/types.ts'
 import { $ } from '../../widgets/dom.ts'
+import {
+  type DiscountMode,
+  discountText,
+  rublesText,
+  typedDiscount,
+  typedKopecks,
+} from './discount.ts'
 import { byId } from './elements.ts'
-import { currencyMark, isRoomIncluded, pluralRooms } from './facts.ts'
-import { fixed2, parseDecimal } from './lengths.ts'
+import { currencyMark, isRoomIncluded, money } from './facts.ts'
 import { operations } from './operations.ts'
 import { setCaption, setHtml, setText } from './rooms/parts.ts'
-import { computeLocalSummary, type LocalSummary, roomsGeometryTotals } from './rooms/rooms.ts'
+import { computeLocalSummary, type LocalSummary, roomsSizeText } from './rooms/rooms.ts'
 import { openDraft, state } from './state.ts'
-
-type DiscountMode = 'none' | EstimateDiscount['type']
 
 const MINUS = '−'
 const NO_DISCOUNT = 'Без скидки'
 
 const input = (id: string) => byId<HTMLInputElement>(id)
-const money = (kopecks: number) => `${formatMoney(kopecks)} ${currencyMark()}`
 
 // ---- Discount and advance ----
 
@@ -31,15 +28,19 @@ export function currentDiscountMode(): DiscountMode {
   return (chosen?.value as DiscountMode | undefined) ?? 'none'
 }
 
+/** The field that belongs to the chosen mode. */
+export const discountField = () =>
+  input(currentDiscountMode() === 'percent' ? 'discount-percent' : 'discount-amount')
+
 export function updateDiscountFromUI() {
   const mode = currentDiscountMode()
   showDiscountField(mode)
-  openDraft().discount = typedDiscount(mode)
+  openDraft().discount = typedDiscount(mode, discountField().value)
   afterMoneyChange()
 }
 
 export function updateAdvanceFromUI() {
-  openDraft().advanceKopecks = typedKopecks('advance-amount')
+  openDraft().advanceKopecks = typedKopecks(input('advance-amount').value)
   afterMoneyChange()
 }
 
@@ -49,17 +50,6 @@ function afterMoneyChange() {
   operations.scheduleSave()
 }
 
-function typedDiscount(mode: DiscountMode): EstimateDiscount | null {
-  if (mode === 'amount') return { type: mode, kopecks: typedKopecks('discount-amount') }
-  if (mode === 'percent')
-    return { type: mode, percent: parseDecimal(input('discount-percent').value) ?? 0 }
-  return null
-}
-
-/** People group digits: "10 000" is ten thousand. What is no number at all counts as nothing. */
-const typedKopecks = (id: string) =>
-  rublesToKopecks(input(id).value.replace(/(?<=\d)\s+(?=\d)/g, '')) ?? 0
-
 /** Fills the section from the draft. */
 export function renderDiscount() {
   const { discount, advanceKopecks } = openDraft()
@@ -67,15 +57,11 @@ export function renderDiscount() {
   for (const radio of document.querySelectorAll<HTMLInputElement>('input[name="discount-type"]'))
     radio.checked = radio.value === mode
   showDiscountField(mode)
-  const kopecks = discount?.type === 'amount' ? discount.kopecks : 0
-  const percent = discount?.type === 'percent' ? discount.percent : 0
-  input('discount-amount').value = plainNumber(kopecksToRubles(kopecks))
-  input('discount-percent').value = plainNumber(percent)
-  input('advance-amount').value = plainNumber(kopecksToRubles(advanceKopecks))
+  input('discount-amount').value = mode === 'amount' ? discountText(discount) : ''
+  input('discount-percent').value = mode === 'percent' ? discountText(discount) : ''
+  input('advance-amount').value = rublesText(advanceKopecks)
   updateDiscountPreview()
 }
-
-const plainNumber = (value: number) => (value ? String(value) : '')
 
 function showDiscountField(mode: DiscountMode) {
   byId('discount-amount-label').classList.toggle('is-hidden', mode !== 'amount')
@@ -137,39 +123,6 @@ function geometryText(): string {
   const { rooms } = openDraft()
   if (rooms.length === 0) return ''
   const included = rooms.filter(isRoomIncluded)
-  const { areaMm2, perimeterMm } = roomsGeometryTotals(included)
   const excluded = rooms.length - included.length
-  return [
-    `${included.length} ${pluralRooms(included.length)}`,
-    `${fixed2(areaMm2 / 1e6)} м²`,
-    `${fixed2(perimeterMm / 1000)} м`,
-    ...(excluded ? [`ещё ${excluded} не в смете`] : []),
-  ].join(' · ')
-}
-
-// ---- Papers and deletion ----
-
-/** Offers what the open estimate's source can do with it. */
-export function updatePrintLink() {
-  const { id, moduleKey, dataSource } = state
-  const isOnWeb = id !== null && dataSource.kind === 'web'
-  const isOnPhone = id !== null && dataSource.kind === 'local'
-  const link = byId<HTMLAnchorElement>('print-link')
-  if (isOnWeb)
-    link.href = `./estimate-print.html?${new URLSearchParams({ module: moduleKey, estimate: id })}`
-  else link.removeAttribute('href')
-  const canDelete = isOnPhone && dataSource.deleteEstimate !== undefined
-  link.classList.toggle('is-hidden', !isOnWeb)
-  byId('local-pdf-button').classList.toggle('is-hidden', !isOnPhone)
-  byId('local-delete-button').classList.toggle('is-hidden', !canDelete)
-  const shell = window.KORVANT_ESTIMATE_MENU
-  if (shell) shell.refresh()
-  else showActionsMenu(canDelete)
-  void operations.renderSyncStatus()
-}
-
-function showActionsMenu(hasActions: boolean) {
-  const menu = byId<HTMLDetailsElement>('estimate-actions-menu')
-  menu.classList.toggle('is-hidden', !hasActions)
-  if (!hasActions) menu.open = false
+  return roomsSizeText(included) + (excluded ? ` · ещё ${excluded} не в смете` : '')
 }

@@ -61,7 +61,8 @@ export function mountAccountEntry(panel: HTMLElement, beforeOpen = always) {
   document.body.append(screen)
 
   const entry = el('button', {
-    ...{ type: 'button', className: 'secondary-button company-account-entry' },
+    type: 'button',
+    className: 'secondary-button company-account-entry',
     textContent: TEXT.account,
   })
   entry.addEventListener('click', () => void showAfter(beforeOpen, screen))

@@ -26,8 +26,12 @@ export interface CompanyRouter {
 
 function routerOfWindow(): CompanyRouter {
   window.KORVANT_COMPANY_ROUTER ??= {
-    ...{ screens: new Map(), current: null, sequence: 0 },
-    ...{ pageId: '', listening: false, allowNextPop: false },
+    screens: new Map(),
+    current: null,
+    sequence: 0,
+    pageId: '',
+    listening: false,
+    allowNextPop: false,
   }
   const router = window.KORVANT_COMPANY_ROUTER
   router.pageId ||= Math.random().toString(36).slice(2)
@@ -95,7 +99,9 @@ export function createCompanyScreen(title: string): CompanyScreen {
   router.sequence += 1
   const section = el('section', {
     id: `company-${router.pageId}-${router.sequence}`,
-    ...{ className: 'company-screen', ariaLabel: title, hidden: true },
+    className: 'company-screen',
+    ariaLabel: title,
+    hidden: true,
   })
   let previous: CompanyScreen | null = null
   const displayPrevious = () => display(previous?.isConnected ? previous : null)
@@ -132,7 +138,10 @@ export function createCompanyScreen(title: string): CompanyScreen {
 
 function headerOf(screen: CompanyScreen, title: string): HTMLElement {
   const backButton = el('button', {
-    ...{ type: 'button', className: 'ui-btn ui-btn--icon', textContent: '‹', ariaLabel: 'Назад' },
+    type: 'button',
+    className: 'ui-btn ui-btn--icon',
+    textContent: '‹',
+    ariaLabel: 'Назад',
   })
   backButton.addEventListener('click', () => screen.close())
   const heading = $(':scope > h2', screen) ?? el('h1')

@@ -2,7 +2,7 @@
 
 import { ESTIMATE_CURRENCIES } from '../../core/estimate-calculation/index.ts'
 import type { CeilingSolution, PriceCatalogItem } from '../../data/data-source/contract.ts'
-import { el } from '../dom.ts'
+import { el, wrapField } from '../dom.ts'
 import { priceGroup, priceGroupTitles } from './groups.ts'
 import { type CompanyPrices, SECTIONS, type Section } from './record.ts'
 import { solutionBlock, workRow } from './rows.ts'
@@ -64,7 +64,7 @@ function currencyChoice(record: CompanyPrices, actions: PriceForm) {
   select.addEventListener('change', () => {
     if (!actions.changeCurrency(select.value)) select.value = record.currency ?? 'RUB'
   })
-  return el('label', { className: 'estimate-field' }, el('span', {}, 'Валюта новых смет'), select)
+  return wrapField('Валюта новых смет', select)
 }
 
 function fileBlock(actions: PriceForm) {
@@ -80,12 +80,7 @@ function fileBlock(actions: PriceForm) {
     ...['csv', 'xlsx'].map((format) =>
       button(`Выгрузить ${format.toUpperCase()}`, () => actions.exportFile(format)),
     ),
-    el(
-      'label',
-      { className: 'estimate-field' },
-      el('span', {}, 'Загрузить CSV / XLSX (до 512 КБ)'),
-      picker,
-    ),
+    wrapField('Загрузить CSV / XLSX (до 512 КБ)', picker),
     el(
       'p',
       { className: 'hint' },

@@ -1,8 +1,8 @@
 // The price screen: the owner keeps the company's price list, an employee personal prices. They reach
 // only new lines of estimates.
 
+import { type CompanyScreenOptions, openOnTap } from '../company-common.ts'
 import { accountRow, type CompanyScreen } from '../company-navigation/index.ts'
-import { type CompanyScreenOptions, openOnTap } from '../company-options.ts'
 import { el } from '../dom.ts'
 import { type CatalogFile, downloadCatalog } from './files.ts'
 import type { CompanyPrices } from './record.ts'

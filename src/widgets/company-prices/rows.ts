@@ -3,7 +3,7 @@
 import { estimateCurrencyLabel, formatRubles } from '../../core/estimate-calculation/index.ts'
 import type { QuantitySource } from '../../core/estimate-calculation/types.ts'
 import type { CeilingSolution, PriceCatalogItem } from '../../data/data-source/contract.ts'
-import { el } from '../dom.ts'
+import { el, wrapField } from '../dom.ts'
 import { readPriceKopecks } from './record.ts'
 
 const SOURCES: [value: QuantitySource, name: string][] = [
@@ -42,7 +42,9 @@ export function workRow({ work, currency, hasSource, editable, onEdit, onDelete 
   const row = el(
     'div',
     { className: 'company-price-row', dataset: { entry: work.id } },
-    ...[name, price, suffix],
+    name,
+    price,
+    suffix,
   )
 
   function showNames() {
@@ -94,7 +96,7 @@ function workDetails(
       work.quantitySource = select.value as QuantitySource
       onEdit()
     })
-    fields.push(captioned('Количество', select))
+    fields.push(wrapField('Количество', select))
   }
   return el(
     'details',
@@ -130,9 +132,6 @@ export function solutionBlock(
   )
 }
 
-const captioned = (caption: string, control: HTMLElement) =>
-  el('label', { className: 'estimate-field' }, el('span', {}, caption), control)
-
 function textField(
   caption: string,
   value: string,
@@ -145,7 +144,7 @@ function textField(
     ? el('textarea', { ...properties, rows: 3 })
     : el('input', properties)
   control.addEventListener('input', () => onInput(control.value))
-  return captioned(caption, control)
+  return wrapField(caption, control)
 }
 
 function deleteButton(caption: string, onClick: () => void) {

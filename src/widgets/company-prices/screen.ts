@@ -1,9 +1,9 @@
 // One opening of the price screen. It starts from the service's record, and edits never outlive it.
 
 import type { CeilingSolution } from '../../data/data-source/contract.ts'
+import { type CompanyScreenOptions, enableForm, messageOf } from '../company-common.ts'
 import { type CompanyScreen, createCompanyScreen } from '../company-navigation/index.ts'
-import { type CompanyScreenOptions, jsonHeaders, messageOf } from '../company-options.ts'
-import { el } from '../dom.ts'
+import { el, wrapField } from '../dom.ts'
 import { type CatalogFile, fileBase64, fileFormat } from './files.ts'
 import { drawPriceForm, type PriceForm } from './form.ts'
 import {
@@ -100,7 +100,7 @@ export function createPriceScreen(options: PriceScreenOptions): CompanyScreen {
     hint.textContent = record.personal ? TEXT.personalHint : TEXT.hint
     drawPriceForm(form, record, actions)
     setUnsaved(unsaved)
-    enableForm(!busy)
+    enableForm(form, !busy)
     filter()
   }
 
@@ -114,21 +114,22 @@ export function createPriceScreen(options: PriceScreenOptions): CompanyScreen {
   async function exchange(task: (sent: CompanyPrices) => Promise<void>) {
     if (!record || busy) return
     busy = true
-    enableForm(false)
+    enableForm(form, false)
     try {
       await task(record)
     } catch (error) {
       say(messageOf(error))
     } finally {
       busy = false
-      enableForm(true)
+      enableForm(form, true)
     }
   }
 
   const send = (method: 'PUT' | 'DELETE', message: string) =>
     exchange(async (sent) => {
       const saved = await request<CompanyPrices>(PATH, {
-        ...{ method, headers: jsonHeaders, body: bodyOf(sent) },
+        method,
+        body: bodyOf(sent),
       })
       setUnsaved(false)
       if (isVisible()) {
@@ -138,10 +139,6 @@ export function createPriceScreen(options: PriceScreenOptions): CompanyScreen {
       }
       if (isSameAccount()) await onSaved(saved).catch(() => say(TEXT.savedButStale))
     })
-
-  function enableForm(enabled: boolean) {
-    for (const control of form.elements) (control as HTMLInputElement).disabled = !enabled
-  }
 
   async function exportFile(format: string) {
     if (unsaved) return say(TEXT.exportUnsaved)
@@ -160,7 +157,8 @@ export function createPriceScreen(options: PriceScreenOptions): CompanyScreen {
     await exchange(async (known) => {
       const body = { base64: await fileBase64(file), format: fileFormat(file.name) }
       const preview = await request<CompanyPrices>(`${PATH}/import`, {
-        ...{ method: 'POST', headers: jsonHeaders, body },
+        method: 'POST',
+        body,
       })
       if (!isVisible() || !confirm(TEXT.replaceCatalog(preview))) return
       Object.assign(known, preview)
@@ -250,8 +248,10 @@ export function createPriceScreen(options: PriceScreenOptions): CompanyScreen {
   screen.append(
     el('h2', {}, options.title),
     hint,
-    el('label', { className: 'estimate-field' }, el('span', {}, 'Поиск по прайсу'), search),
-    ...[notFound, form, status],
+    wrapField('Поиск по прайсу', search),
+    notFound,
+    form,
+    status,
   )
   request<CompanyPrices>(PATH).then(
     (loaded) => {

@@ -37,6 +37,7 @@ export function createLayout(title: string) {
     save: el('button', { type: 'button', className: 'primary-button', textContent: 'Готово' }),
   }
   const heading = el('h2', { className: 'contour-editor-title', textContent: title })
+  const zoom = el('div', { className: 'contour-editor-zoom' }, parts.zoomOut, parts.zoomIn)
   const toolbar = el(
     'div',
     { className: 'contour-editor-toolbar' },
@@ -45,7 +46,7 @@ export function createLayout(title: string) {
     parts.snapHint,
     parts.angleRow,
     parts.measureRow,
-    row('history', [parts.undo, parts.redo, parts.centre, parts.zoomOut, parts.zoomIn]),
+    row('history', [parts.undo, parts.redo, parts.centre, zoom]),
   )
   const overlay = el(
     'div',

@@ -18,6 +18,10 @@ import { type CanvasArea, fitToView } from './view.ts'
 
 /** Up to here even lengths that contradict each other are reckoned within the frame of the key. */
 const QUICK_CORNERS = 12
+/** No phone held upright is lower, unless its keyboard is open. */
+const UPRIGHT_PHONE_PX = 540
+/** No keyboard is lower, and no browser's address bar is as high. */
+const KEYBOARD_PX = 120
 
 export type Screen = ReturnType<typeof createScreen>
 
@@ -151,12 +155,19 @@ const reveal = (element: Element | null) => element?.scrollIntoView({ block: 'ne
 /** Some browsers lay the keyboard over the page instead of making the page shorter. */
 function keepClearOfKeyboard(overlay: HTMLElement): () => void {
   const view = window.visualViewport
+  let width = 0
+  let tallest = 0
   const follow = () => {
     if (view?.scale !== 1) return
     const isCovered = window.innerHeight - view.height > 1
     overlay.style.height = isCovered ? `${view.height}px` : ''
     overlay.style.top = isCovered ? `${view.offsetTop}px` : ''
+    if (width !== view.width) tallest = UPRIGHT_PHONE_PX
+    width = view.width
+    tallest = Math.max(tallest, view.height)
+    overlay.classList.toggle('is-low', view.height < tallest - KEYBOARD_PX)
   }
+  follow()
   view?.addEventListener('resize', follow)
   view?.addEventListener('scroll', follow)
   return () => {

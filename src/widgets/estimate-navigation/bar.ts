@@ -38,7 +38,8 @@ export function buildBar(shell: Shell) {
     { className: 'mobile-estimate-navigation', ariaLabel: TEXT.bar },
     backButton,
     el('div', { className: 'estimate-app-heading' }, pageTitle, title, el('small')),
-    ...[dictateButton, accountButton],
+    dictateButton,
+    accountButton,
   )
   for (const id of ['estimate-sync-menu', 'estimate-actions-menu', 'back-to-visualizer']) {
     const element = doc.getElementById(id)
@@ -106,22 +107,22 @@ export function buildActions({ doc, options }: Shell) {
     return button
   }
   $('.estimate-actions-popover', doc)?.prepend(
-    ...[entry('pdf', TEXT.pdf), entry('share', TEXT.share)],
-    ...[entry('duplicate', TEXT.duplicate), entry('markSent')],
+    entry('pdf', TEXT.pdf),
+    entry('share', TEXT.share),
+    entry('duplicate', TEXT.duplicate),
+    entry('markSent'),
   )
   const actionsMenu = $<HTMLDetailsElement>('#estimate-actions-menu', doc)
-  if (!actionsMenu) return
-  actionsMenu.addEventListener('click', ({ target }) => {
+  actionsMenu?.addEventListener('click', ({ target }) => {
     if ((target as Element).closest('button, a')) actionsMenu.open = false
-  })
-  doc.addEventListener('pointerdown', ({ target }) => {
-    if (!actionsMenu.contains(target as Node)) actionsMenu.open = false
   })
 }
 
 export function buildNextButton({ doc, moves }: Shell) {
   const button = el('button', {
-    ...{ type: 'button', id: 'estimate-next', className: 'ui-btn ui-btn--primary' },
+    type: 'button',
+    id: 'estimate-next',
+    className: 'ui-btn ui-btn--primary',
   })
   button.addEventListener('click', () => moves.next())
   $('#summary-bar', doc)?.append(button)

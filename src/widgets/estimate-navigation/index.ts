@@ -4,7 +4,13 @@
 import { $ } from '../dom.ts'
 import { buildActions, buildBar, buildNextButton, buildRoomTabs, moveUnitSwitch } from './bar.ts'
 import { ignoreHastyTaps } from './hasty-tap.ts'
-import { closeMenuByKey, createMoves, followHistory, openAddedRoom } from './moves.ts'
+import {
+  closeMenuByKey,
+  closeOtherMenus,
+  createMoves,
+  followHistory,
+  openAddedRoom,
+} from './moves.ts'
 import { buildFilterChips } from './order-filter.ts'
 import { buildOverview } from './overview.ts'
 import { fitSchemeLabels } from './room-card.ts'
@@ -43,13 +49,21 @@ function createShell({ doc = document, ...options }: EstimateMenuOptions): Shell
   const shell = {
     doc,
     options: {
-      ...{ doc, read: () => ({ id: null, roomCards: [] }) },
-      ...{ pdf: nothing, share: nothing, duplicate: nothing, markSent: nothing },
+      doc,
+      read: () => ({ id: null, roomCards: [] }),
+      pdf: nothing,
+      share: nothing,
+      duplicate: nothing,
+      markSent: nothing,
       ...options,
     },
-    ...{ current: 'orders', activeRoom: null, roomPart: null },
-    ...{ trapActive: false, isLeavingTrap: false },
-    ...{ activeRoomMenu: null, activeRoomMenuOwner: null },
+    current: 'orders',
+    activeRoom: null,
+    roomPart: null,
+    trapActive: false,
+    isLeavingTrap: false,
+    activeRoomMenu: null,
+    activeRoomMenuOwner: null,
   } as unknown as Shell
   shell.moves = createMoves(shell)
   return shell
@@ -72,6 +86,7 @@ function listen(shell: Shell, bar: HTMLElement) {
   doc.addEventListener('click', ({ target }) => {
     if ((target as Element).closest?.('#add-room')) openAddedRoom(shell)
   })
+  doc.addEventListener('pointerdown', (event) => closeOtherMenus(shell, event))
   doc.addEventListener('keydown', closeMenuByKey)
   doc.addEventListener('input', ({ target }) => {
     // The bar and the links repeat the name while it is typed.

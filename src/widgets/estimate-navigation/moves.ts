@@ -122,18 +122,25 @@ function back(shell: Shell): boolean {
   return true
 }
 
-const MENUS = ['#estimate-sync-menu', '#estimate-actions-menu', '.estimate-room-menu']
+const OPEN_MENUS =
+  '#estimate-sync-menu[open], #estimate-actions-menu[open], .estimate-room-menu[open]'
 
 function closeMenu({ doc }: Shell): boolean {
-  const menu = $<HTMLDetailsElement>(MENUS.map((each) => `${each}[open]`).join(), doc)
+  const menu = $<HTMLDetailsElement>(OPEN_MENUS, doc)
   if (menu) menu.open = false
   return menu !== null
+}
+
+/** A press beside an open menu closes it. */
+export function closeOtherMenus({ doc }: Shell, { target }: Event) {
+  for (const menu of doc.querySelectorAll<HTMLDetailsElement>(OPEN_MENUS))
+    if (!menu.contains(target as Node)) menu.open = false
 }
 
 /** Escape closes the menu around the focus and goes back to its button. */
 export function closeMenuByKey({ key, target }: KeyboardEvent) {
   const menu = (target as Element).closest<HTMLDetailsElement>(
-    [...MENUS, '.company-team-menu'].map((each) => `${each}[open]`).join(),
+    `${OPEN_MENUS}, .company-team-menu[open]`,
   )
   if (key !== 'Escape' || !menu) return
   menu.open = false

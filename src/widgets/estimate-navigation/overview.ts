@@ -40,7 +40,8 @@ export function buildOverview({ doc, moves }: Shell) {
     const button = el(
       'button',
       { type: 'button', className: 'estimate-section-card', dataset: { section: id } },
-      ...[el('strong', {}, card), el('span')],
+      el('strong', {}, card),
+      el('span'),
     )
     button.addEventListener('click', () => moves.show(id))
     overview.append(button)

@@ -36,7 +36,9 @@ export function divideCard(card: HTMLElement, { moves }: Shell) {
   more.append(...ROOM_PARTS.map(({ key }) => buildPanel(card, key)))
   moveThreeDButton(card)
   const worksButton = el('button', {
-    ...{ type: 'button', className: 'ui-btn ui-btn--secondary', textContent: TEXT.toWorks },
+    type: 'button',
+    className: 'ui-btn ui-btn--secondary',
+    textContent: TEXT.toWorks,
     dataset: { addNextRoom: '' },
   })
   worksButton.addEventListener('click', () => moves.show('work'))
@@ -56,7 +58,8 @@ function buildMeasureLayout(card: HTMLElement) {
 function buildPanel(card: HTMLElement, key: RoomPart['key']) {
   const panel = el('section', {
     id: `room-panel-${card.dataset.roomId}-${key}`,
-    ...{ role: 'tabpanel', dataset: { mobileRoomSection: key } },
+    role: 'tabpanel',
+    dataset: { mobileRoomSection: key },
     attrs: { 'aria-labelledby': `room-tab-${key}` },
   })
   panel.append(...card.querySelectorAll(CONTENT[key]))

@@ -10,15 +10,19 @@ export type ScreenId = 'orders' | 'home' | 'customer' | 'rooms' | 'work' | 'disc
 export const ROOT_PAGES: { id: ScreenId; selector: string; title: string; card?: string }[] = [
   { id: 'orders', selector: '.estimate-document-block', title: 'Объекты' },
   {
-    ...{ id: 'customer', selector: '#customer-block' },
-    ...{ title: 'Объект и клиент', card: 'Клиент и адрес' },
+    id: 'customer',
+    selector: '#customer-block',
+    title: 'Объект и клиент',
+    card: 'Клиент и адрес',
   },
   { id: 'rooms', selector: '#rooms-block', title: 'Помещения', card: 'Помещения' },
   { id: 'work', selector: '#common-items-block', title: 'Общие работы', card: 'Общие работы' },
   { id: 'discount', selector: '#discount-block', title: 'Скидка и аванс', card: 'Скидка и аванс' },
   {
-    ...{ id: 'client', selector: '#estimate-releases-block' },
-    ...{ title: 'Версии для клиента', card: 'Версии для клиента' },
+    id: 'client',
+    selector: '#estimate-releases-block',
+    title: 'Версии для клиента',
+    card: 'Версии для клиента',
   },
 ]
 

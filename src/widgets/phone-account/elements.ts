@@ -1,6 +1,6 @@
 // The elements of the phone's account panel and of its sync screen, without what they do.
 
-import { el } from '../dom.ts'
+import { el, wrapField } from '../dom.ts'
 
 const TEXT = {
   bound:
@@ -38,19 +38,24 @@ export function createPanelElements() {
     'div',
     { className: 'company-local-selection', hidden: true, dataset: { localSelection: '' } },
     el('p', {}, TEXT.choose),
-    ...[elements.options, elements.sendSelected, elements.cancelSelection],
+    elements.options,
+    elements.sendSelected,
+    elements.cancelSelection,
   )
   const support = el(
     'details',
     { className: 'company-support' },
     el('summary', {}, 'Для поддержки'),
-    ...[elements.refresh, elements.copy],
+    elements.refresh,
+    elements.copy,
   )
   const panel = el(
     'section',
     { ariaLabel: 'Аккаунт компании' },
     el('h2', {}, 'Аккаунт компании'),
-    ...[elements.profile, elements.status, elements.loginBlock],
+    elements.profile,
+    elements.status,
+    elements.loginBlock,
   )
   return { ...elements, catalog, selection, support, panel }
 }
@@ -60,15 +65,26 @@ export type PanelElements = ReturnType<typeof createPanelElements>
 function createLogin() {
   const fields = {
     moduleKey: el('input', {
-      ...{ name: 'moduleKey', required: true, minLength: 3, maxLength: 60 },
-      ...{ pattern: '[a-z0-9\\-]+', autocapitalize: 'none', spellcheck: false },
+      name: 'moduleKey',
+      required: true,
+      minLength: 3,
+      maxLength: 60,
+      pattern: '[a-z0-9\\-]+',
+      autocapitalize: 'none',
+      spellcheck: false,
     }),
     login: el('input', {
-      ...{ name: 'login', required: true, autocomplete: 'username', autocapitalize: 'none' },
+      name: 'login',
+      required: true,
+      autocomplete: 'username',
+      autocapitalize: 'none',
       spellcheck: false,
     }),
     password: el('input', {
-      ...{ name: 'password', type: 'password', required: true, autocomplete: 'current-password' },
+      name: 'password',
+      type: 'password',
+      required: true,
+      autocomplete: 'current-password',
     }),
     transferChoice: el(
       'select',
@@ -78,17 +94,15 @@ function createLogin() {
       el('option', { value: 'copy' }, 'Копировать в выбранную компанию, сохранив оригиналы'),
     ),
   }
-  const field = (caption: string, control: HTMLElement) =>
-    el('label', { className: 'estimate-field' }, el('span', {}, caption), control)
   const form = el(
     'form',
     { className: 'company-form' },
-    field('Код компании', fields.moduleKey),
-    field('Логин сотрудника', fields.login),
-    field('Пароль', fields.password),
-    field('Старые локальные сметы и фото', fields.transferChoice),
+    wrapField('Код компании', fields.moduleKey),
+    wrapField('Логин сотрудника', fields.login),
+    wrapField('Пароль', fields.password),
+    wrapField('Старые локальные сметы и фото', fields.transferChoice),
     el('p', { className: 'hint' }, TEXT.bound),
-    el('button', { type: 'submit', className: 'secondary-button' }, 'Войти'),
+    el('button', { type: 'submit', className: 'ui-btn ui-btn--primary' }, 'Войти'),
   )
   const loginBlock = el(
     'details',

@@ -8,12 +8,13 @@ import type {
   PhoneDataSource,
   SessionProfile,
 } from '../../data/phone-store/types.ts'
+import { JSON_HEADERS, type ServiceRequest } from '../../data/service-request.ts'
+import type { CompanyScreenOptions } from '../company-common.ts'
 import {
   mountAccountEntry,
   mountAccountSync,
   updateAccountSummary,
 } from '../company-navigation/index.ts'
-import type { CompanyScreenOptions } from '../company-options.ts'
 import {
   type CatalogFile,
   type CompanyPrices,
@@ -90,8 +91,13 @@ export function mountPhoneAccount(options: PhoneAccountOptions) {
   const sync = mountAccountSync(panel, beforeSwitch)
   const actionStatus = el('p', { role: 'status' })
   sync.screen.append(
-    ...[elements.syncSummary, elements.syncNow, elements.selection, elements.sendLocal],
-    ...[elements.catalog, el('p', { className: 'hint' }, TEXT.about), actionStatus],
+    elements.syncSummary,
+    elements.syncNow,
+    elements.selection,
+    elements.sendLocal,
+    elements.catalog,
+    el('p', { className: 'hint' }, TEXT.about),
+    actionStatus,
   )
 
   // ---- What the panel shows ----
@@ -190,14 +196,11 @@ function diagnosticLine(environment: string, profile: SessionProfile | null): st
 function panelRequest(session: NetworkSession, fallback: string): CompanyScreenOptions['request'] {
   return async <Answer extends object>(
     path: string,
-    {
-      method,
-      headers,
-      body,
-    }: { method?: string; headers?: Record<string, string>; body?: object } = {},
+    { method, headers, body }: ServiceRequest = {},
   ) => {
     const { ok, data } = await session.send(path, {
-      ...{ method, headers },
+      method,
+      headers: { ...(body && JSON_HEADERS), ...headers },
       ...(body && { body: JSON.stringify(body) }),
     })
     if (!ok) throw new Error(data.error || fallback)

@@ -2,8 +2,7 @@
 // places of the room's pictures.
 
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
-import { el } from '../../../widgets/dom.ts'
-import { wrapField } from '../elements.ts'
+import { el, wrapField } from '../../../widgets/dom.ts'
 import { operations } from '../operations.ts'
 import { state } from '../state.ts'
 import { createAddItemControl } from './items.ts'
@@ -19,15 +18,20 @@ export function createMaterialsSection(room: EstimateRoom) {
     'details',
     { className: 'estimate-room-more' },
     el('summary', { textContent: 'Материалы, позиции сметы, фото' }),
-    ...[createCeilingField(room), createNotesField(room)],
-    ...[items.itemsBlock, productionSection, ...pictures.blocks],
+    createCeilingField(room),
+    createNotesField(room),
+    items.itemsBlock,
+    productionSection,
+    ...pictures.blocks,
   )
   return { materialsSection, dom: { ...items.dom, renderSeamOptions, ...pictures.dom } }
 }
 
 function createCeilingField(room: EstimateRoom) {
   const input = el('input', {
-    ...{ type: 'text', autocomplete: 'off', maxLength: 200 },
+    type: 'text',
+    autocomplete: 'off',
+    maxLength: 200,
     placeholder: 'Например: белый матовый',
     value: room.ceilingSelection ?? '',
   })
@@ -59,7 +63,11 @@ function createItemsBlock(room: EstimateRoom) {
     'section',
     { className: 'estimate-room-section' },
     heading('Позиции сметы'),
-    ...[itemsContainer, addItemControl, discountBlock, roomDiscountError, roomTotals],
+    itemsContainer,
+    addItemControl,
+    discountBlock,
+    roomDiscountError,
+    roomTotals,
   )
   const lines = { itemsContainer, addItemControl, roomTotals }
   return { itemsBlock, dom: { ...lines, roomDiscountValueInput, roomDiscountError } }

@@ -2,16 +2,11 @@
 // that make its shape less simple.
 
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
-import {
-  circleDiameterMm,
-  contourHasArcs,
-  MIN_EDGE_MM,
-  metersToMm,
-} from '../../../core/measurement-plan/index.ts'
+import { circleDiameterMm, MIN_EDGE_MM } from '../../../core/measurement-plan/index.ts'
 import { el } from '../../../widgets/dom.ts'
 import { getLengthUnit } from '../../../widgets/length-unit.ts'
 import { isUnmeasuredRoom, rectangleDimsFromRoom } from '../facts.ts'
-import { lenLabel, parseLen } from '../lengths.ts'
+import { lenLabel, parseLenMm } from '../lengths.ts'
 import {
   type Act,
   createArcForm,
@@ -23,7 +18,8 @@ import { createCornerOperationsBlock } from './corners.ts'
 import { createCutoutsBlock } from './cutouts.ts'
 import { openRoomSketchEditor } from './drawing.ts'
 import { applyRectangleFromInputs } from './geometry.ts'
-import { actionButton, markChosen, numberField, showRefusal } from './parts.ts'
+import { actionButton, fieldRow, markChosen, numberField } from './parts.ts'
+import { showRefusal } from './refusals.ts'
 import { createHeightField } from './settings.ts'
 import { applyCircleFromInput, unlockRectangleInputs } from './shape.ts'
 
@@ -56,7 +52,7 @@ export function measurementMethodOf(room: EstimateRoom): MeasurementMethod {
 export function createMeasurementBlock(room: EstimateRoom, act: Act) {
   const rectangle = createRectangleBlock(room, act)
   const circle = createCircleBlock(act)
-  const sketch = createSketchRow(room)
+  const sketch = createSketchRow()
   const complex = createComplexShapeSection(room, act)
   const methods = createMethodChoice(room, act, {
     rectangle: rectangle.block,
@@ -67,7 +63,10 @@ export function createMeasurementBlock(room: EstimateRoom, act: Act) {
     'div',
     { className: 'estimate-room-measurement' },
     el('h3', { textContent: 'Способ замера' }),
-    ...[methods, rectangle.block, circle.block, sketch.sketchRow],
+    methods,
+    rectangle.block,
+    circle.block,
+    sketch.sketchRow,
     createHeightField(room),
     complex.section,
   )
@@ -130,7 +129,7 @@ function createRectangleBlock(room: EstimateRoom, act: Act) {
     'div',
     {},
     el('h4', { textContent: 'Прямоугольник' }),
-    el('div', { className: 'estimate-dim-row' }, length.wrap, width.wrap),
+    fieldRow(length.wrap, width.wrap),
     rectDimsHint,
   )
   return { block, dom: { lengthInput: length.input, widthInput: width.input, rectDimsHint } }
@@ -147,18 +146,17 @@ function createCircleBlock(act: Act) {
 /** While it is typed, every length passes through shorter ones that are no mistake. */
 function explainOnceLeft(input: HTMLInputElement, leastMm: number, error: string) {
   const explain = () => {
-    const isRefused = metersToMm(parseLen(input.value) ?? 0) < leastMm
+    const isRefused = (parseLenMm(input.value) ?? 0) < leastMm
     if (isRefused && input.value.trim()) showRefusal({ error, field: input })
   }
   input.addEventListener('change', () => setTimeout(explain, NOTE_DELAY_MS))
 }
 
-function createSketchRow({ measurement }: EstimateRoom) {
+function createSketchRow() {
   const sketchStatus = el('p', { className: 'estimate-room-sketch-status' })
   const sketchArcWarning = el('p', {
     className: 'estimate-room-sketch-warning',
     textContent: TEXT.arcsWillGo,
-    hidden: !contourHasArcs(measurement.vertices),
   })
   const sketchRow = el(
     'div',
@@ -177,11 +175,20 @@ function createComplexShapeSection(room: EstimateRoom, act: Act) {
     'details',
     { className: 'estimate-room-complex-shape' },
     el('summary', { textContent: 'Усложнить форму' }),
-    ...[feature.form, arc.form, notch.form, edge.form, corners.block, cutouts.block],
+    feature.form,
+    arc.form,
+    notch.form,
+    edge.form,
+    corners.block,
+    cutouts.block,
   )
   const dom = {
-    ...{ ...feature.dom, ...arc.dom, ...notch.dom, ...edge.dom },
-    ...{ cornerOperationUI: corners.ui, cutoutUI: cutouts.ui },
+    ...feature.dom,
+    ...arc.dom,
+    ...notch.dom,
+    ...edge.dom,
+    cornerOperationUI: corners.ui,
+    cutoutUI: cutouts.ui,
     refreshCornerOperations: () => corners.ui.refresh(),
     refreshCutouts: () => cutouts.ui.refresh(),
   }

@@ -3,11 +3,10 @@
 
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import { vertexLabel } from '../../../core/measurement-plan/index.ts'
-import { el } from '../../../widgets/dom.ts'
+import { el, wrapField } from '../../../widgets/dom.ts'
 import { getLengthUnit } from '../../../widgets/length-unit.ts'
-import { wrapField } from '../elements.ts'
 import { lenInput, lenLabel } from '../lengths.ts'
-import { actionButton, fillSelect, markChosen, numberField, setCaption } from './parts.ts'
+import { actionButton, fieldRow, fillSelect, markChosen, numberField, setCaption } from './parts.ts'
 import type { RoomDom } from './room-dom.ts'
 import {
   addArcAction,
@@ -16,7 +15,7 @@ import {
   addRectangleFeatureAction,
   fillSemicircleSagitta,
 } from './shape.ts'
-import { undoContourAction } from './undo.ts'
+import { createUndoButton, undoContourAction } from './undo.ts'
 
 const TEXT = {
   feature: '+ Ниша/вырез',
@@ -25,13 +24,10 @@ const TEXT = {
   edge: 'Ниша/выступ на стене (не в углу)',
   arcHint:
     'Хорда — прямая между концами дуги, стрела — насколько дуга отходит от этой прямой посередине. Для всей стены отступ и хорду можно не заполнять. «Полукруг» ставит стрелу в половину хорды.',
-  undo: 'Отменить последнее изменение контура',
 }
 
 /** Makes a listener that hands an action the room and the handles of its card. */
 export type Act = (action: (room: EstimateRoom, dom: RoomDom) => void) => () => void
-
-const row = (...fields: Node[]) => el('div', { className: 'estimate-dim-row' }, ...fields)
 
 const lengthField = (caption: string, placeholder = '') =>
   numberField(lenLabel(caption), placeholder)
@@ -43,10 +39,7 @@ function actions(act: Act, addText: string, add: Parameters<Act>[0], hasUndo = t
   const addButton = actionButton(addText, 'secondary-button')
   addButton.addEventListener('click', act(add))
   const bar = el('div', { className: 'estimate-action-row' }, addButton)
-  if (!hasUndo) return bar
-  const undoButton = actionButton(TEXT.undo, 'text-button')
-  undoButton.addEventListener('click', act(undoContourAction))
-  bar.append(undoButton)
+  if (hasUndo) bar.append(createUndoButton(act(undoContourAction)))
   return bar
 }
 
@@ -112,7 +105,10 @@ export function createFeatureForm(room: EstimateRoom, act: Act) {
     'details',
     { className: 'estimate-room-feature' },
     el('summary', { textContent: TEXT.feature }),
-    ...[kind.choiceRow, anchor.choiceRow, ...wallFields, ...cornerFields],
+    kind.choiceRow,
+    anchor.choiceRow,
+    ...wallFields,
+    ...cornerFields,
     actions(act, 'Добавить', addRectangleFeatureAction),
   )
   const choices = { featureKindSelect: kind.select, featureAnchorSelect: anchor.select }
@@ -125,10 +121,14 @@ function createFeatureFields() {
   const alongPrev = lengthField('Длина к пред. стороне')
   const alongNext = lengthField('Длина к след. стороне')
   return {
-    wallFields: [wrapField('Стена', wallAnchorSelect), row(length.wrap, width.wrap)],
-    cornerFields: [wrapField('Угол', featureCornerSelect), row(alongPrev.wrap, alongNext.wrap)],
+    wallFields: [wrapField('Стена', wallAnchorSelect), fieldRow(length.wrap, width.wrap)],
+    cornerFields: [
+      wrapField('Угол', featureCornerSelect),
+      fieldRow(alongPrev.wrap, alongNext.wrap),
+    ],
     fields: {
-      ...{ wallAnchorSelect, featureCornerSelect },
+      wallAnchorSelect,
+      featureCornerSelect,
       featureLengthInput: length.input,
       featureWidthInput: width.input,
       featureAlongPrevInput: alongPrev.input,
@@ -171,13 +171,14 @@ export function createArcForm(act: Act) {
     el('summary', { textContent: TEXT.arc }),
     side.choiceRow,
     wrapField('Стена', arcWallSelect),
-    row(offset.wrap, chord.wrap),
-    row(sagitta.wrap, semicircleButton),
+    fieldRow(offset.wrap, chord.wrap),
+    fieldRow(sagitta.wrap, semicircleButton),
     el('p', { className: 'hint', textContent: TEXT.arcHint }),
     actions(act, 'Добавить дугу', addArcAction),
   )
   const dom = {
-    ...{ arcWallSelect, arcSideSelect: side.select },
+    arcWallSelect,
+    arcSideSelect: side.select,
     arcOffsetInput: offset.input,
     arcChordInput: chord.input,
     arcSagittaInput: sagitta.input,
@@ -197,7 +198,7 @@ export function createNotchForm(act: Act) {
   const form = formBlock(
     TEXT.notch,
     wrapField('Угол', cornerSelect),
-    row(alongPrev.wrap, alongNext.wrap),
+    fieldRow(alongPrev.wrap, alongNext.wrap),
     actions(act, 'Добавить вырез', addNotchAction),
   )
   const inputs = { alongPrevInput: alongPrev.input, alongNextInput: alongNext.input }
@@ -217,12 +218,13 @@ export function createEdgeForm(act: Act) {
     TEXT.edge,
     wrapField('Сторона', edgeSelect),
     offset.wrap,
-    row(width.wrap, depth.wrap),
+    fieldRow(width.wrap, depth.wrap),
     wrapField('Тип', edgeKindSelect),
     actions(act, 'Добавить нишу/выступ', addEdgeFeatureAction, false),
   )
   const dom = {
-    ...{ edgeSelect, edgeKindSelect },
+    edgeSelect,
+    edgeKindSelect,
     edgeOffsetInput: offset.input,
     edgeWidthInput: width.input,
     edgeDepthInput: depth.input,

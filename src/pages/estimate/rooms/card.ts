@@ -3,20 +3,15 @@
 
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import { el } from '../../../widgets/dom.ts'
+import { scrollToElement } from '../elements.ts'
 import { operations } from '../operations.ts'
 import { state } from '../state.ts'
 import { createMaterialsSection } from './card-materials.ts'
 import { createMeasurementBlock } from './card-measurement.ts'
 import type { Act } from './card-shape-forms.ts'
-import {
-  renderConfirmBadge,
-  renderCornerOptions,
-  renderEdgeOptions,
-  renderSketchStatus,
-  renderWallAnchorOptions,
-  writeSizeFields,
-} from './geometry.ts'
-import { renderAddItemControl } from './items.ts'
+import { renderShapeChoices } from './choices.ts'
+import { renderConfirmBadge, renderSketchStatus, writeSizeFields } from './geometry.ts'
+import { renderRoomMenu } from './items.ts'
 import { renderRoomItems } from './late-rows.ts'
 import { duplicateRoom, removeRoom } from './lifecycle.ts'
 import { actionButton } from './parts.ts'
@@ -44,15 +39,25 @@ export function renderRoom(room: EstimateRoom): HTMLElement {
   const card = el(
     'article',
     { className: 'estimate-room', dataset: { roomId: room.id } },
-    ...[heading.headingRow, includeRow, excludedNote, confirmBadge],
-    ...[measurement.measurementBlock, scheme.schemeSection, materials.materialsSection],
+    heading.headingRow,
+    includeRow,
+    excludedNote,
+    confirmBadge,
+    measurement.measurementBlock,
+    scheme.schemeSection,
+    materials.materialsSection,
     ...footer.elements,
   )
   const setRoomCollapsed = (isCollapsed: boolean) => showCollapsed(card, heading, isCollapsed)
   const dom: RoomDom = {
-    ...{ card, confirmBadge, excludedNote, setRoomCollapsed },
-    ...{ roomPreview: heading.roomPreview, schemeContainer: scheme.schemeContainer },
-    ...{ ...measurement.dom, ...materials.dom },
+    card,
+    confirmBadge,
+    excludedNote,
+    setRoomCollapsed,
+    roomPreview: heading.roomPreview,
+    schemeContainer: scheme.schemeContainer,
+    ...measurement.dom,
+    ...materials.dom,
   }
   state.roomDom.set(room.id, dom)
   wireCollapsing(heading, footer.doneButton, dom)
@@ -68,22 +73,10 @@ function fillCard(room: EstimateRoom, dom: RoomDom) {
   writeSizeFields(dom, room)
   renderConfirmBadge(dom, room)
   renderSketchStatus(dom, room)
-  const { itemsContainer, addItemControl } = dom
-  renderRoomItems(itemsContainer, room)
-  renderAddItemControl(
-    addItemControl,
-    state.itemCatalog.roomItems,
-    itemsContainer,
-    room.items,
-    room,
-  )
+  renderRoomItems(dom.itemsContainer, room)
+  renderRoomMenu(dom, room)
   renderRoomSchemeInto(dom.schemeContainer, room)
-  renderCornerOptions(dom.cornerSelect, room)
-  renderEdgeOptions(dom.edgeSelect, room)
-  renderWallAnchorOptions(dom.wallAnchorSelect, room)
-  renderWallAnchorOptions(dom.arcWallSelect, room)
-  renderCornerOptions(dom.featureCornerSelect, room)
-  dom.updateCornerFeatureLabels()
+  renderShapeChoices(dom, room)
 }
 
 // --- Heading row
@@ -93,8 +86,13 @@ type Heading = ReturnType<typeof createHeading>
 function createHeading(room: EstimateRoom) {
   const collapseButton = actionButton('', 'estimate-room-collapse')
   const nameInput = el('input', {
-    ...{ type: 'text', className: 'estimate-room-name', autocomplete: 'off', maxLength: 100 },
-    ...{ value: room.name, placeholder: TEXT.name, ariaLabel: TEXT.name },
+    type: 'text',
+    className: 'estimate-room-name',
+    autocomplete: 'off',
+    maxLength: 100,
+    value: room.name,
+    placeholder: TEXT.name,
+    ariaLabel: TEXT.name,
     attrs: { list: 'room-name-options' },
   })
   nameInput.addEventListener('input', () => {
@@ -108,7 +106,11 @@ function createHeading(room: EstimateRoom) {
   const headingRow = el(
     'div',
     { className: 'estimate-room-heading' },
-    ...[collapseButton, nameInput, createRoomMenu(room), dictateButton, roomPreview],
+    collapseButton,
+    nameInput,
+    createRoomMenu(room),
+    dictateButton,
+    roomPreview,
   )
   return { headingRow, collapseButton, roomPreview }
 }
@@ -143,7 +145,7 @@ function wireCollapsing(heading: Heading, doneButton: HTMLButtonElement, dom: Ro
   doneButton.addEventListener('click', () => {
     setRoomCollapsed(true)
     collapseButton.focus({ preventScroll: true })
-    headingRow.scrollIntoView({ behavior: 'smooth', block: 'nearest' })
+    scrollToElement(headingRow, 'nearest')
   })
 }
 
@@ -175,15 +177,19 @@ function createSchemeSection() {
 
 function createFooter(room: EstimateRoom) {
   const threeDButton = el('button', {
-    ...{ type: 'button', className: 'text-button', textContent: '3D-проект помещения' },
-    ...{ title: TEXT.threeD, dataset: { threeDRoom: room.id } },
+    type: 'button',
+    className: 'text-button',
+    textContent: '3D-проект помещения',
+    title: TEXT.threeD,
+    dataset: { threeDRoom: room.id },
     disabled: true, // Until the page can open 3D projects.
   })
   const doneButton = actionButton('Готово', 'secondary-button')
   const footer = el('div', { className: 'estimate-room-footer' }, threeDButton, doneButton)
   const threeDNote = el('p', {
     className: 'estimate-scheme-error estimate-three-d-note',
-    ...{ role: 'alert', hidden: true },
+    role: 'alert',
+    hidden: true,
   })
   return { elements: [footer, threeDNote], doneButton }
 }

@@ -4,7 +4,6 @@ import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import {
   applyContourOperation,
   cutoutsTotals,
-  metersToMm,
   validateCutouts,
 } from '../../../core/measurement-plan/index.ts'
 import type {
@@ -14,11 +13,10 @@ import type {
   MeasurementSummary,
 } from '../../../core/measurement-plan/types.ts'
 import { escapeXml } from '../../../widgets/dom.ts'
-import { formatSignedDelta, parseDecimal, parseLen } from '../lengths.ts'
+import { formatSignedDelta, meters, parseDecimal, parseLenMm, squareMeters } from '../lengths.ts'
 import type { CornerOperationForm } from './corners.ts'
 import { setHtml } from './parts.ts'
 import { contourPreviewSvg } from './plan-svg.ts'
-import { meters, squareMeters } from './scheme.ts'
 
 const TEXT = {
   noWall: 'Выберите стену.',
@@ -46,7 +44,7 @@ export function cornerOperationFromInputs(
   if (cornerIndex === null) return { pending: TEXT.noCorner }
   if (ui.mode === 'remove') return { operation: { type: 'remove-corner', cornerIndex } }
   if (ui.mode === 'fillet') {
-    const radiusMm = lengthMm(ui.radiusInput)
+    const radiusMm = parseLenMm(ui.radiusInput.value)
     if (radiusMm === null) return { pending: TEXT.noRadius }
     return { operation: { type: 'fillet', cornerIndex, radiusMm } }
   }
@@ -59,13 +57,13 @@ function pointRequest(vertices: ContourVertex[], ui: CornerOperationForm): Corne
   const [index = '', sense] = ui.pointWallSelect.value.split(':')
   const edgeIndex = indexOf(index, vertices)
   if (edgeIndex === null) return { pending: TEXT.noWall }
-  const distanceMm = lengthMm(ui.pointDistanceInput)
+  const distanceMm = parseLenMm(ui.pointDistanceInput.value)
   if (distanceMm === null) return { pending: TEXT.noDistance }
   return { operation: { type: 'add-point', edgeIndex, distanceMm, fromEnd: sense === 'b' } }
 }
 
 function chamferByAngleRequest(cornerIndex: number, ui: CornerOperationForm): CornerRequest {
-  const legMm = lengthMm(ui.legInput)
+  const legMm = parseLenMm(ui.legInput.value)
   const angleDeg = parseDecimal(ui.angleInput.value)
   if (legMm === null || angleDeg === null) return { pending: TEXT.noLegAndAngle }
   const legSide = ui.legSideSelect.value === 'next' ? 'next' : 'prev'
@@ -73,8 +71,8 @@ function chamferByAngleRequest(cornerIndex: number, ui: CornerOperationForm): Co
 }
 
 function chamferByLegsRequest(cornerIndex: number, ui: CornerOperationForm): CornerRequest {
-  const alongPrevMm = lengthMm(ui.alongPrevInput)
-  const alongNextMm = lengthMm(ui.alongNextInput)
+  const alongPrevMm = parseLenMm(ui.alongPrevInput.value)
+  const alongNextMm = parseLenMm(ui.alongNextInput.value)
   if (alongPrevMm === null || alongNextMm === null) return { pending: TEXT.noLegs }
   return { operation: { type: 'chamfer', cornerIndex, alongPrevMm, alongNextMm } }
 }
@@ -121,8 +119,6 @@ function figuresHtml(
     : `<p class="estimate-scheme-error">⚠ После этого: ${escapeXml(holes.error)} ${TEXT.mendCutout}</p>`
   return `<p class="estimate-scheme-totals">${text}</p>${warning}`
 }
-
-const lengthMm = ({ value }: HTMLInputElement) => metersToMm(parseLen(value) ?? 0) || null
 
 /** The position of an existing vertex, or null. */
 function indexOf(value: string, vertices: ContourVertex[]): number | null {

@@ -9,14 +9,23 @@ import {
   vertexLabel,
 } from '../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
-import { el } from '../../../widgets/dom.ts'
-import { setSaveStatus, wrapField } from '../elements.ts'
+import { el, wrapField } from '../../../widgets/dom.ts'
+import { setSaveStatus } from '../elements.ts'
 import { isUnmeasuredRoom } from '../facts.ts'
 import { lenLabel } from '../lengths.ts'
+import { renderCornerOptions, renderWallAnchorOptions } from './choices.ts'
 import { renderCornerOperationPreview } from './corner-preview.ts'
-import { renderCornerOptions, renderWallAnchorOptions, replaceContour } from './geometry.ts'
-import { actionButton, fillSelect, markChosen, numberField, setCaption, setText } from './parts.ts'
-import { undoContourAction } from './undo.ts'
+import { replaceContour } from './geometry.ts'
+import {
+  actionButton,
+  fieldRow,
+  fillSelect,
+  markChosen,
+  numberField,
+  setCaption,
+  setText,
+} from './parts.ts'
+import { createUndoButton, undoContourAction } from './undo.ts'
 
 export type CornerMode = 'chamfer' | 'fillet' | 'remove' | 'point'
 
@@ -41,7 +50,6 @@ const TEXT = {
   twoLegs: 'Два катета',
   legAndAngle: 'Катет и угол',
   apply: 'Применить',
-  undo: 'Отменить последнее изменение контура',
   applied: 'Изменение угла применено. Чтобы продолжить, снова откройте «Углы».',
   refused: 'Операция с углом не применена — проверьте значения в предпросмотре.',
 }
@@ -68,7 +76,7 @@ export function createCornerOperationsBlock(room: EstimateRoom): {
   block: HTMLDetailsElement
   ui: CornerOperationForm
 } {
-  const parts = makeBlock()
+  const parts = makeBlock(room)
   const ui: CornerOperationForm = {
     mode: 'chamfer',
     chamferBy: 'legs',
@@ -111,7 +119,7 @@ const numberInputs = (ui: CornerOperationForm) => [
 // --- Events and refreshing
 
 function wire(room: EstimateRoom, ui: CornerOperationForm, parts: Parts) {
-  const { block, modeButtons, legsButton, angleButton, undoButton } = parts
+  const { block, modeButtons, legsButton, angleButton } = parts
   const choose = (choice: Partial<Pick<CornerOperationForm, 'mode' | 'chamferBy'>>) => () => {
     Object.assign(ui, choice)
     update(room, ui, parts)
@@ -130,7 +138,6 @@ function wire(room: EstimateRoom, ui: CornerOperationForm, parts: Parts) {
     block.open = false
     setSaveStatus(TEXT.applied)
   })
-  undoButton.addEventListener('click', () => undoContourAction(room))
 }
 
 /** Brings the block in line with the room; while the room allows no operation, it says why. */
@@ -197,7 +204,7 @@ export function cornerNote(vertices: readonly ContourVertex[], index: number): s
 
 type Parts = ReturnType<typeof makeBlock>
 
-function makeBlock() {
+function makeBlock(room: EstimateRoom) {
   const { fields, rows: fieldRows } = makeFields()
   const modeButtons = CORNER_OPERATION_MODES.map(({ value, label }) =>
     el('button', { type: 'button', textContent: label, dataset: { mode: value } }),
@@ -205,7 +212,6 @@ function makeBlock() {
   const legsButton = actionButton(TEXT.twoLegs)
   const angleButton = actionButton(TEXT.legAndAngle)
   const applyButton = actionButton(TEXT.apply, 'secondary-button')
-  const undoButton = actionButton(TEXT.undo, 'text-button')
   const preview = el('div', {
     className: 'estimate-corner-preview',
     attrs: { 'aria-live': 'polite' },
@@ -221,7 +227,12 @@ function makeBlock() {
     ...fieldRows,
     hint: el('p', { className: 'hint' }),
     preview,
-    actions: el('div', { className: 'estimate-action-row' }, applyButton, undoButton),
+    actions: el(
+      'div',
+      { className: 'estimate-action-row' },
+      applyButton,
+      createUndoButton(() => undoContourAction(room)),
+    ),
   }
   const block = el(
     'details',
@@ -230,7 +241,7 @@ function makeBlock() {
     ...Object.values(rows),
   )
   const controls = { ...fields, preview, applyButton }
-  return { block, rows, controls, modeButtons, legsButton, angleButton, undoButton }
+  return { block, rows, controls, modeButtons, legsButton, angleButton }
 }
 
 function makeFields() {
@@ -241,10 +252,11 @@ function makeFields() {
   const angle = numberField('Угол среза к этой стене, °')
   const radius = numberField(lenLabel('Радиус'))
   const distance = numberField(lenLabel('Расстояние от угла'))
-  const row = (...fields: Node[]) => el('div', { className: 'estimate-dim-row' }, ...fields)
   return {
     fields: {
-      ...{ cornerSelect, legSideSelect, pointWallSelect },
+      cornerSelect,
+      legSideSelect,
+      pointWallSelect,
       alongPrevInput: alongPrev.input,
       alongNextInput: alongNext.input,
       legInput: leg.input,
@@ -255,12 +267,12 @@ function makeFields() {
     rows: {
       corner: wrapField('Угол', cornerSelect),
       note: el('p', { className: 'hint' }),
-      legs: row(alongPrev.wrap, alongNext.wrap),
+      legs: fieldRow(alongPrev.wrap, alongNext.wrap),
       legSide: wrapField('Катет по стене', legSideSelect),
-      legAndAngle: row(leg.wrap, angle.wrap),
-      radius: row(radius.wrap),
+      legAndAngle: fieldRow(leg.wrap, angle.wrap),
+      radius: fieldRow(radius.wrap),
       wall: wrapField('Стена', pointWallSelect),
-      distance: row(distance.wrap),
+      distance: fieldRow(distance.wrap),
     },
   }
 }

@@ -11,8 +11,12 @@ const room = roomOf(rectangle(3000, 4000))
 const formWith = (values: Record<string, string> = {}, state: Partial<CutoutForm> = {}) =>
   filled<CutoutForm>(
     {
-      ...{ diameterInput: '10', wall1Select: '0', wall2Select: '3' },
-      ...{ distance1Input: '20', distance2Input: '30', ...values },
+      diameterInput: '10',
+      wall1Select: '0',
+      wall2Select: '3',
+      distance1Input: '20',
+      distance2Input: '30',
+      ...values,
     },
     { shape: 'circle', editingId: null, editSnapshot: null, editWall1: null, ...state },
   )
@@ -55,8 +59,14 @@ test('a box lies along its first wall and says what it takes from the room', () 
   )
   expect(list).toEqual([
     {
-      ...{ id: expect.stringMatching(/^cut-.{8,36}$/), shape: 'rect', label: 'Короб' },
-      ...{ xMm: 700, yMm: 400, widthMm: 400, heightMm: 200, rotationDeg: 0 },
+      id: expect.stringMatching(/^cut-.{8,36}$/),
+      shape: 'rect',
+      label: 'Короб',
+      xMm: 700,
+      yMm: 400,
+      widthMm: 400,
+      heightMm: 200,
+      rotationDeg: 0,
       anchorEdgeIds: ['A', 'D'],
     },
   ])
@@ -80,8 +90,15 @@ test('the twentieth cut-out is the last, but can still be changed', () => {
 
 describe('while a box is being changed', () => {
   const box: Cutout = {
-    ...{ id: 'box', shape: 'rect', label: 'Короб', xMm: 1234, yMm: 987, widthMm: 401 },
-    ...{ heightMm: 199, rotationDeg: 12.34, anchorEdgeIds: ['A', 'D'] },
+    id: 'box',
+    shape: 'rect',
+    label: 'Короб',
+    xMm: 1234,
+    yMm: 987,
+    widthMm: 401,
+    heightMm: 199,
+    rotationDeg: 12.34,
+    anchorEdgeIds: ['A', 'D'],
   }
   // The walls moved since the box was placed.
   const changed = roomOf(rectangle(3500, 4500), { cutouts: [pipe({ yMm: 3000 }), box] })

@@ -17,11 +17,11 @@ import { localId } from '../../../data/ids.ts'
 import { $, escapeXml } from '../../../widgets/dom.ts'
 import { getLengthUnit } from '../../../widgets/length-unit.ts'
 import { fitPlanLabels } from '../../../widgets/plan-labels.ts'
-import { formatSignedDelta, parseLen, parseLenOrZero } from '../lengths.ts'
+import { formatSignedDelta, meters, parseLenMm, parseLenOrZero, squareMeters } from '../lengths.ts'
 import type { CutoutForm } from './cutouts.ts'
-import { sentenceOf, setHtml } from './parts.ts'
+import { setHtml } from './parts.ts'
 import { schemeSvg } from './plan-svg.ts'
-import { meters, squareMeters } from './scheme.ts'
+import { sentenceOf } from './refusals.ts'
 
 const MAX_LABEL_LENGTH = 60
 const MAX_ID_LENGTH = 40
@@ -97,14 +97,12 @@ function placeCutout(
 
 function readSize(ui: CutoutForm): Pick<Cutout, 'widthMm' | 'heightMm'> | { pending: string } {
   const isCircle = ui.shape === 'circle'
-  const widthMm = readLengthMm(isCircle ? ui.diameterInput : ui.widthInput)
-  const heightMm = isCircle ? widthMm : readLengthMm(ui.depthInput)
+  const widthMm = parseLenMm((isCircle ? ui.diameterInput : ui.widthInput).value)
+  const heightMm = isCircle ? widthMm : parseLenMm(ui.depthInput.value)
   if (widthMm === null || heightMm === null)
     return { pending: isCircle ? TEXT.noDiameter : TEXT.noSize }
   return { widthMm, heightMm }
 }
-
-const readLengthMm = ({ value }: HTMLInputElement) => metersToMm(parseLen(value) ?? 0) || null
 
 /** A written 0 is a distance, an empty field is none. */
 function readDistanceMm({ value }: HTMLInputElement): number | null {

@@ -8,13 +8,21 @@ import {
   vertexIndexById,
 } from '../../../core/measurement-plan/index.ts'
 import type { Cutout, CutoutShape } from '../../../core/measurement-plan/types.ts'
-import { $, el } from '../../../widgets/dom.ts'
-import { setSaveStatus, wrapField } from '../elements.ts'
+import { $, el, wrapField } from '../../../widgets/dom.ts'
+import { setSaveStatus } from '../elements.ts'
 import { isUnmeasuredRoom } from '../facts.ts'
 import { lenInput, lenLabel } from '../lengths.ts'
 import { cutoutGeometryInputs, renderCutoutPreview } from './cutout-preview.ts'
 import { afterCutoutsChange } from './geometry.ts'
-import { actionButton, fieldWrap, fillSelect, markChosen, numberField, setText } from './parts.ts'
+import {
+  actionButton,
+  fieldRow,
+  fieldWrap,
+  fillSelect,
+  markChosen,
+  numberField,
+  setText,
+} from './parts.ts'
 import { announceShape, cutoutLine, wallName } from './scheme.ts'
 
 /** The soft hyphen lets the three buttons stand in one row on a phone. */
@@ -159,8 +167,12 @@ function clearForm(ui: CutoutForm) {
   Object.assign(ui, NOT_EDITING)
   const { labelInput, diameterInput, widthInput, depthInput, distance1Input, distance2Input } = ui
   for (const input of [
-    ...[labelInput, diameterInput, widthInput, depthInput],
-    ...[distance1Input, distance2Input],
+    labelInput,
+    diameterInput,
+    widthInput,
+    depthInput,
+    distance1Input,
+    distance2Input,
   ])
     input.value = ''
 }
@@ -273,13 +285,12 @@ function makeBlock() {
   const distance1 = numberField(lenLabel('Отступ от неё'))
   const distance2 = numberField(lenLabel('Отступ от неё'))
   const [wall1Select, wall2Select] = [el('select'), el('select')]
-  const row = (...fields: Node[]) => el('div', { className: 'estimate-dim-row' }, ...fields)
   const shapeButtons = CUTOUT_SHAPE_CHOICES.map(({ value, label: textContent }) =>
     el('button', { type: 'button', textContent, dataset: { shape: value } }),
   )
   const formTitle = el('h4')
-  const diameterRow = row(diameter.wrap)
-  const sizeRow = row(width.wrap, depth.wrap)
+  const diameterRow = fieldRow(diameter.wrap)
+  const sizeRow = fieldRow(width.wrap, depth.wrap)
   const preview = el('div', {
     className: 'estimate-cutout-preview',
     attrs: { 'aria-live': 'polite' },
@@ -294,8 +305,8 @@ function makeBlock() {
     label.wrap,
     diameterRow,
     sizeRow,
-    row(wrapField('Первая стена', wall1Select), distance1.wrap),
-    row(wrapField('Вторая стена', wall2Select), distance2.wrap),
+    fieldRow(wrapField('Первая стена', wall1Select), distance1.wrap),
+    fieldRow(wrapField('Вторая стена', wall2Select), distance2.wrap),
     el('p', { className: 'hint', textContent: TEXT.hint }),
     preview,
     el('div', { className: 'estimate-action-row' }, applyButton, cancelButton),
@@ -306,10 +317,15 @@ function makeBlock() {
     'details',
     { className: 'estimate-room-feature estimate-room-cutouts' },
     el('summary', { textContent: TEXT.title }),
-    ...[list, blocked, form],
+    list,
+    blocked,
+    form,
   )
   const controls = {
-    ...{ wall1Select, wall2Select, preview, applyButton },
+    wall1Select,
+    wall2Select,
+    preview,
+    applyButton,
     labelInput: label.input,
     diameterInput: diameter.input,
     widthInput: width.input,
@@ -318,7 +334,15 @@ function makeBlock() {
     distance2Input: distance2.input,
   }
   return {
-    ...{ block, list, blocked, form, formTitle, shapeButtons, diameterRow, sizeRow, cancelButton },
+    block,
+    list,
+    blocked,
+    form,
+    formTitle,
+    shapeButtons,
+    diameterRow,
+    sizeRow,
+    cancelButton,
     controls,
     /** Of the contour that the wall choices were made for. */
     vertexIds: [] as string[],

@@ -43,7 +43,10 @@ test('only a confirmed, closed and solved drawing is billed', () => {
 
 test('a room redrawn point for point keeps its seam on the same side', () => {
   const production: RoomProduction = {
-    ...{ canvasWidthCm: 320, mount: null, seamEdgeIndex: 1, seamEdgeId: 'B' },
+    canvasWidthCm: 320,
+    mount: null,
+    seamEdgeIndex: 1,
+    seamEdgeId: 'B',
   }
   const before = rectangle(5000, 4000)
   expect(carriedSeam(production, before, drawn)).toEqual({ ...production, seamEdgeId: 'p2' })
@@ -55,8 +58,10 @@ describe('a drawn room', () => {
   const { sketch: contourSketch, measurement } = drawing
   const diagonals = { 'p1|p3': typed(6403) }
   const drawn5x4: Partial<EstimateRoom> = {
-    ...{ activeMeasurementSource: 'sketch', dimensionsConfirmed: true },
-    ...{ contourSketch, contourMeasurement: { ...measurement, diagonals } },
+    activeMeasurementSource: 'sketch',
+    dimensionsConfirmed: true,
+    contourSketch,
+    contourMeasurement: { ...measurement, diagonals },
   }
   /** What the service bills: it solves a confirmed drawing anew. */
   const billed = (room: EstimateRoom) => {

@@ -7,17 +7,17 @@ import {
   buildRectangle,
   circleDiameterMm,
   contourHasArcs,
-  metersToMm,
-  vertexLabel,
 } from '../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
 import { isUnmeasuredRoom, rectangleDimsFromRoom } from '../facts.ts'
-import { lenInput, parseLen } from '../lengths.ts'
+import { lenInput, parseLenMm } from '../lengths.ts'
 import { operations } from '../operations.ts'
 import { state } from '../state.ts'
+import { renderShapeChoices } from './choices.ts'
 import { pushUndo } from './contour-history.ts'
-import { applyLinkedQuantity } from './items.ts'
-import { type Choice, fillSelect, markUnreadableLength, setText } from './parts.ts'
+import { applyLinkedQuantity } from './item-row.ts'
+import { setText } from './parts.ts'
+import { markUnreadableLength } from './refusals.ts'
 import type { RoomDom } from './room-dom.ts'
 import { refreshFeaturesValidation, revalidateMeasurement } from './rooms.ts'
 import { renderRoomSchemeInto } from './scheme.ts'
@@ -61,7 +61,7 @@ export function refreshAfterContour(room: EstimateRoom): void {
   if (!dom) return
   showSketchStatus(dom, room)
   renderRoomSchemeInto(dom.schemeContainer, room)
-  refreshChoices(dom, room)
+  renderShapeChoices(dom, room)
   dom.refreshCornerOperations()
   dom.refreshCutouts()
   dom.renderSeamOptions()
@@ -70,16 +70,6 @@ export function refreshAfterContour(room: EstimateRoom): void {
   renderConfirmBadge(dom, room)
   operations.recomputeAndRender()
   operations.scheduleSave()
-}
-
-function refreshChoices(dom: RoomDom, room: EstimateRoom) {
-  renderCornerOptions(dom.cornerSelect, room)
-  renderEdgeOptions(dom.edgeSelect, room)
-  renderWallAnchorOptions(dom.wallAnchorSelect, room)
-  renderWallAnchorOptions(dom.arcWallSelect, room)
-  dom.sketchArcWarning.hidden = !contourHasArcs(room.measurement.vertices)
-  renderCornerOptions(dom.featureCornerSelect, room)
-  dom.updateCornerFeatureLabels()
 }
 
 /**
@@ -127,9 +117,9 @@ export function updateRoomLinkedQuantities(room: EstimateRoom, container: HTMLEl
 export function applyRectangleFromInputs(room: EstimateRoom, dom: RoomDom): void {
   markUnreadableLength(dom.lengthInput)
   markUnreadableLength(dom.widthInput)
-  const lengthMm = metersToMm(parseLen(dom.lengthInput.value) ?? 0)
-  const widthMm = metersToMm(parseLen(dom.widthInput.value) ?? 0)
-  if (lengthMm === 0 || widthMm === 0) markDimensionsUnconfirmed(room, dom)
+  const lengthMm = parseLenMm(dom.lengthInput.value)
+  const widthMm = parseLenMm(dom.widthInput.value)
+  if (lengthMm === null || widthMm === null) markDimensionsUnconfirmed(room, dom)
   else replaceContour(room, buildRectangle({ lengthMm, widthMm }), 'rectangle')
 }
 
@@ -182,7 +172,8 @@ export function renderSketchStatus(dom: RoomDom, room: EstimateRoom): void {
   showSketchStatus(dom, room)
 }
 
-function showSketchStatus({ sketchStatus }: RoomDom, room: EstimateRoom) {
+function showSketchStatus({ sketchStatus, sketchArcWarning }: RoomDom, room: EstimateRoom) {
+  sketchArcWarning.hidden = !contourHasArcs(room.measurement.vertices)
   const text = sketchStatusText(room)
   setText(sketchStatus, text)
   sketchStatus.hidden = text === ''
@@ -205,42 +196,4 @@ export function sketchStatusText(room: EstimateRoom): string {
   if (Object.keys(measurement.edges).length === 0)
     return `${points}, ${TEXT.closed}, ${TEXT.noLengths}.`
   return `${points}, ${TEXT.closed}, ${status === 'conflict' ? TEXT.conflict : TEXT.tooFewLengths}.`
-}
-
-// --- Choices of corners and walls
-
-export function renderCornerOptions(select: HTMLSelectElement, room: EstimateRoom): void {
-  const corners = room.measurement.vertices.map((_, index) => ({
-    value: String(index),
-    text: `Угол ${vertexLabel(index)}`,
-  }))
-  fillSelect(select, corners)
-}
-
-/** Begins with the first wall again after every change. */
-export function renderEdgeOptions(select: HTMLSelectElement, room: EstimateRoom): void {
-  const { vertices } = room.measurement
-  const walls = vertices.map((_, index) => ({
-    value: String(index),
-    text: `${vertexLabel(index)} → ${vertexLabel((index + 1) % vertices.length)}`,
-  }))
-  fillSelect(select, walls)
-  select.selectedIndex = 0
-}
-
-export function renderWallAnchorOptions(select: HTMLSelectElement, room: EstimateRoom): void {
-  fillSelect(select, wallAnchorChoices(room.measurement.vertices))
-}
-
-/** Each straight wall twice: measured from its start ("2:f") and back from its end ("2:b"). */
-export function wallAnchorChoices(vertices: readonly ContourVertex[]): Choice[] {
-  return vertices.flatMap(({ arc }, index) => {
-    if (arc) return []
-    const [from, to] = [vertexLabel(index), vertexLabel((index + 1) % vertices.length)]
-    const choice = (sense: string, corner: string, other: string) => ({
-      value: `${index}:${sense}`,
-      text: `От угла ${corner}, вдоль стены к ${other}`,
-    })
-    return [choice('f', from, to), choice('b', to, from)]
-  })
 }

@@ -4,7 +4,6 @@
 import {
   computeLineTotalKopecks,
   deriveLinkedQuantity,
-  formatMoney,
   kopecksToRubles,
   LINKED_QUANTITY_SOURCES,
   rublesToKopecks,
@@ -12,9 +11,8 @@ import {
 import type { QuantitySource } from '../../../core/estimate-calculation/types.ts'
 import type { EstimateItem, EstimateRoom } from '../../../core/estimate-model/types.ts'
 import type { CalculatedFigures } from '../../../core/measurement-plan/types.ts'
-import { $, el } from '../../../widgets/dom.ts'
-import { wrapField } from '../elements.ts'
-import { currencyMark } from '../facts.ts'
+import { $, el, wrapField } from '../../../widgets/dom.ts'
+import { currencyMark, money } from '../facts.ts'
 import { formatQtyForInput, parseDecimal } from '../lengths.ts'
 import { operations } from '../operations.ts'
 import { openDraft } from '../state.ts'
@@ -155,7 +153,7 @@ function markSource(parts: RowParts) {
 
 function showSum({ item, sum }: RowParts) {
   const kopecks = computeLineTotalKopecks(item)
-  setText(sum, kopecks === null ? TEXT.noPrice : `${formatMoney(kopecks)} ${currencyMark()}`)
+  setText(sum, kopecks === null ? TEXT.noPrice : money(kopecks))
   sum.classList.toggle('is-missing', kopecks === null)
 }
 

@@ -51,7 +51,11 @@ test('a line from the price list starts with the quantity that its source gives'
   expect(quantityOf(kitchen, sheet)).toBe(1)
   expect(newItem(null, bySheetArea)).toMatchObject({ quantity: 1, quantitySource: 'manual' })
   expect(newItem(kitchen, null)).toMatchObject({
-    ...{ label: '', unit: 'шт.', quantity: 0, unitPriceKopecks: null, priceItemId: null },
+    label: '',
+    unit: 'шт.',
+    quantity: 0,
+    unitPriceKopecks: null,
+    priceItemId: null,
   })
 })
 

@@ -2,13 +2,12 @@
 
 import { catalogPriceForCurrency } from '../../../core/estimate-calculation/index.ts'
 import type { EstimateItem, EstimateRoom } from '../../../core/estimate-model/types.ts'
-import type { PriceCatalogItem } from '../../../data/data-source/contract.ts'
 import { localId } from '../../../data/ids.ts'
 import { $, el } from '../../../widgets/dom.ts'
+import type { QuickAddItem } from '../catalogue.ts'
 import { openDraft, state } from '../state.ts'
 import { afterEdit, applyLinkedQuantity, createItemRow, DEFAULT_UNIT } from './item-row.ts'
-
-export { applyLinkedQuantity, createItemRow } from './item-row.ts'
+import type { RoomDom } from './room-dom.ts'
 
 const TEXT = {
   addToRoom: '+ Добавить',
@@ -17,9 +16,6 @@ const TEXT = {
   otherCurrency: (company: string, estimate: string) =>
     `Прайс в ${company}, смета в ${estimate}. Цены новых строк укажите вручную.`,
 }
-
-/** An entry of a price list; the built-in ones have neither an id nor a price. */
-export type CatalogEntry = Pick<PriceCatalogItem, 'label' | 'unit'> & Partial<PriceCatalogItem>
 
 /** `room` is null for the works of the whole object, here and below. */
 export function renderItemsList(
@@ -34,7 +30,7 @@ export function addItemToList(
   container: HTMLElement,
   items: EstimateItem[],
   room: EstimateRoom | null,
-  prefill: CatalogEntry | null,
+  prefill: QuickAddItem | null,
 ): void {
   const item = newItem(room, prefill)
   items.push(item)
@@ -43,7 +39,7 @@ export function addItemToList(
 }
 
 /** A line from the price list, or an empty one. */
-export function newItem(room: EstimateRoom | null, entry: CatalogEntry | null): EstimateItem {
+export function newItem(room: EstimateRoom | null, entry: QuickAddItem | null): EstimateItem {
   const item: EstimateItem = {
     id: localId('item'),
     priceItemId: entry?.id ?? null,
@@ -74,16 +70,22 @@ function furnishAddItemControl(control: HTMLDetailsElement, title: string): HTML
   return control
 }
 
+/** Drawn again when the company's price list arrives. */
+export function renderRoomMenu({ addItemControl, itemsContainer }: RoomDom, room: EstimateRoom) {
+  const { roomItems } = state.itemCatalog
+  renderAddItemControl(addItemControl, roomItems, itemsContainer, room.items, room)
+}
+
 /** Fills the menu anew; the page's own control for common works comes without one. */
 export function renderAddItemControl(
   details: HTMLDetailsElement,
-  catalog: readonly CatalogEntry[],
+  catalog: readonly QuickAddItem[],
   itemsContainer: HTMLElement,
   itemsArray: EstimateItem[],
   room: EstimateRoom | null,
 ): void {
   if (!details.firstElementChild) furnishAddItemControl(details, TEXT.addToObject)
-  const add = (entry: CatalogEntry | null) => {
+  const add = (entry: QuickAddItem | null) => {
     addItemToList(itemsContainer, itemsArray, room, entry)
     details.open = false
     // The pressed button is out of sight now, and an own line begins with its name.
@@ -92,7 +94,7 @@ export function renderAddItemControl(
       : $('[data-role="label"]', itemsContainer.lastElementChild ?? details)
     ;(ownName ?? $('summary', details))?.focus()
   }
-  const option = (textContent: string, entry: CatalogEntry | null) => {
+  const option = (textContent: string, entry: QuickAddItem | null) => {
     const className = `estimate-add-item-option${entry ? '' : ' estimate-add-item-custom'}`
     const button = el('button', { type: 'button', className, textContent })
     button.addEventListener('click', () => add(entry))

@@ -8,11 +8,17 @@ const MODULE_KEY = 'demo-taliven-nord'
 const sources = ['area', 'perimeter', 'manual', 'corners', 'manual']
 
 const lineOf = (room: number, line: number) => ({
-  ...{ id: `item-${room}-${line}`, label: `Работа ${line}`, unit: 'м', quantity: 2 },
-  ...{ quantitySource: sources[line % sources.length], unitPriceKopecks: 12_345 },
+  id: `item-${room}-${line}`,
+  label: `Работа ${line}`,
+  unit: 'м',
+  quantity: 2,
+  quantitySource: sources[line % sources.length],
+  unitPriceKopecks: 12_345,
 })
 const rooms = Array.from({ length: 30 }, (_, room) => ({
-  ...{ id: `room-${room}`, name: `Помещение ${room + 1}`, activeMeasurementSource: 'legacy' },
+  id: `room-${room}`,
+  name: `Помещение ${room + 1}`,
+  activeMeasurementSource: 'legacy',
   measurement: { mode: 'rectangle', vertices: rectangle(5200, 3800), heightMm: 2700 },
   items: Array.from({ length: 30 }, (_, line) => lineOf(room, line)),
 }))

@@ -6,7 +6,7 @@ import { buildRectangle } from '../../../core/measurement-plan/index.ts'
 import { cloneRoomWithoutAttachments } from '../../../data/data-source/decisions.ts'
 import { localId } from '../../../data/ids.ts'
 import { el } from '../../../widgets/dom.ts'
-import { byId, setSaveStatus } from '../elements.ts'
+import { byId, scrollToElement, setSaveStatus } from '../elements.ts'
 import { roomById } from '../facts.ts'
 import { operations } from '../operations.ts'
 import { openDraft, state } from '../state.ts'
@@ -34,7 +34,7 @@ export function addRoom(): void {
   byId('rooms-list').append(card)
   operations.recomputeAndRender()
   operations.scheduleSave()
-  card.scrollIntoView({ behavior: 'smooth', block: 'start' })
+  scrollToElement(card, 'start')
   offerAddedRoomUndo(room)
 }
 
@@ -108,7 +108,7 @@ export function duplicateRoom(sourceRoom: EstimateRoom): void {
   else byId('rooms-list').append(card)
   operations.recomputeAndRender()
   operations.scheduleSave()
-  card.scrollIntoView({ behavior: 'smooth', block: 'nearest' })
+  scrollToElement(card, 'nearest')
   // While the source room is open, the copy's card is out of sight.
   setSaveStatus(TEXT.copied(copy.name))
 }

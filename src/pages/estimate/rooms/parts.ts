@@ -1,7 +1,6 @@
 // Small pieces that the lines and forms of a room card are made of.
 
-import { el } from '../../../widgets/dom.ts'
-import { setQuietStatus, wrapField } from '../elements.ts'
+import { el, wrapField } from '../../../widgets/dom.ts'
 
 /** A keystroke recounts every room; what reads the same as before is left alone. */
 export function setText(element: HTMLElement, text: string) {
@@ -32,6 +31,10 @@ export function numberField(label: string, placeholder = '') {
   Object.assign(field.input, { inputMode: 'decimal', autocomplete: 'off', placeholder })
   return field
 }
+
+/** The fields of a form that stand side by side where there is room. */
+export const fieldRow = (...fields: Node[]) =>
+  el('div', { className: 'estimate-dim-row' }, ...fields)
 
 /** Renames a captioned control; takes the control or the label around it. */
 export function setCaption(field: HTMLElement, caption: string) {
@@ -65,60 +68,4 @@ export function fillSelect(select: HTMLSelectElement, choices: Choice[]) {
   const chosen = select.value
   select.replaceChildren(...choices.map(({ value, text }) => new Option(text, value)))
   if (choices.some(({ value }) => value === chosen)) select.value = chosen
-}
-
-// --- Refusals
-
-/** What a form refused. The note stands at `field`, which is marked, or at `near`, which is not. */
-export interface Refusal {
-  error: string
-  field?: HTMLElement
-  near?: HTMLElement
-}
-
-let forgetShown = () => {}
-
-/** Says what is wrong on the status line and, until the form is edited, right where it was typed. */
-export function showRefusal({ error, field, near = field }: Refusal) {
-  clearRefusal()
-  setQuietStatus(error)
-  const place = near?.closest('.estimate-dim-row') ?? near?.closest('.estimate-field')
-  const form = place?.parentElement
-  if (!place || !form) return
-  const note = el('p', { className: 'estimate-error', attrs: { role: 'alert' } }, error)
-  place.after(note)
-  note.scrollIntoView({ block: 'nearest' }) // The pressed button may stand a screen below.
-  if (field) markInvalid(field, true)
-  const shown = new AbortController()
-  forgetShown = () => {
-    shown.abort()
-    note.remove()
-    if (field) markInvalid(field, false)
-  }
-  for (const type of ['input', 'change'])
-    form.addEventListener(type, clearRefusal, { signal: shown.signal })
-}
-
-export function clearRefusal() {
-  forgetShown()
-  forgetShown = () => {}
-}
-
-/** The geometry throws the sentence for the employee; anything else that it throws is our fault. */
-export function sentenceOf(failure: unknown, fallback: string): string {
-  if (failure instanceof Error && failure.constructor === Error) return failure.message || fallback
-  console.error(failure)
-  return fallback
-}
-
-/** What can still become a length while it is typed: digits, a separator, the start of a unit. */
-const UNFINISHED_LENGTH = /^[\d\s]*[.,]?[\d\s]*(м|мм|с|см|m|mm|c|cm)?\.?\s*$/i
-
-/** Marks a text that no further typing makes a length; fields that apply at once show no message. */
-export const markUnreadableLength = (input: HTMLInputElement) =>
-  markInvalid(input, !UNFINISHED_LENGTH.test(input.value))
-
-function markInvalid(field: HTMLElement, isInvalid: boolean) {
-  field.classList.toggle('is-invalid', isInvalid)
-  field.setAttribute('aria-invalid', String(isInvalid))
 }

@@ -16,8 +16,14 @@ import { schemeHeader, schemePanelHtml } from './scheme.ts'
 afterAll(() => void Object.assign(state, { draft: null, localSummary: null }))
 
 const sheet = (quantity: number): EstimateItem => ({
-  ...{ id: `sheet-${quantity}`, priceItemId: null, label: 'Полотно', unit: 'м²', notes: '' },
-  ...{ quantity, quantitySource: 'manual', unitPriceKopecks: 100_000 },
+  id: `sheet-${quantity}`,
+  priceItemId: null,
+  label: 'Полотно',
+  unit: 'м²',
+  notes: '',
+  quantity,
+  quantitySource: 'manual',
+  unitPriceKopecks: 100_000,
 })
 
 test('the page counts as the service does, and takes the advance from the document', () => {
@@ -67,8 +73,15 @@ test('with its last cut-out a room loses the verdict on it', () => {
 
 test('features that no longer fit are kept, and the scheme says so', () => {
   const door = {
-    ...{ id: 'door', type: 'door' as const, wallId: 'A', offsetMm: 100, widthMm: 900 },
-    ...{ heightMm: 2000, sillMm: 0, origin: 'manual' as const, confirmed: true },
+    id: 'door',
+    type: 'door' as const,
+    wallId: 'A',
+    offsetMm: 100,
+    widthMm: 900,
+    heightMm: 2000,
+    sillMm: 0,
+    origin: 'manual' as const,
+    confirmed: true,
   }
   const room = roomOf(rectangle(3000, 3000), { openings: [door] })
   expect(room.featuresValidation).toEqual({ status: 'ok', error: null })

@@ -4,7 +4,6 @@
 import {
   computeEstimateTotals,
   computeRemainder,
-  formatMoney,
 } from '../../../core/estimate-calculation/index.ts'
 import { computeEstimateSummary } from '../../../core/estimate-model/index.ts'
 import type {
@@ -16,13 +15,14 @@ import { evaluateMeasurementGeometry } from '../../../core/measurement-plan/inde
 import { validateRoomFeatures } from '../../../core/room-spec/index.ts'
 import { $ } from '../../../widgets/dom.ts'
 import {
-  currencyMark,
   hasRoomFeatures,
   isRoomIncluded,
   isUnmeasuredRoom,
   itemsSumKopecks,
   type MeasuredRoom,
+  money,
   pluralItems,
+  pluralRooms,
   roomResultFor,
 } from '../facts.ts'
 import { fixed2 } from '../lengths.ts'
@@ -90,6 +90,13 @@ export function roomsGeometryTotals(rooms: readonly CountedRoom[]): {
   }
 }
 
+/** In one line, for a listed order and for the totals. */
+export function roomsSizeText(rooms: readonly CountedRoom[]): string {
+  const { areaMm2, perimeterMm } = roomsGeometryTotals(rooms)
+  const count = `${rooms.length} ${pluralRooms(rooms.length)}`
+  return `${count} · ${fixed2(areaMm2 / 1e6)} м² · ${fixed2(perimeterMm / 1000)} м`
+}
+
 type CountedRoom = MeasuredRoom & {
   measurement: { calculated?: { areaMm2?: number; perimeterMm?: number } | null }
 }
@@ -138,8 +145,6 @@ function roomSizeText(room: EstimateRoom): string {
   const { calculated } = room.measurement
   return calculated ? `${fixed2(calculated.areaMm2 / 1e6)} м²` : TEXT.notCalculated
 }
-
-const money = (kopecks: number) => `${formatMoney(kopecks)} ${currencyMark()}`
 
 // --- The headings of two sections
 

@@ -15,10 +15,19 @@ export function roomOf(
 ): EstimateRoom {
   const measurement = { mode: 'contour' as const, vertices, heightMm: 2700, cutouts }
   const room: EstimateRoom = {
-    ...{ id: 'room', name: 'Кухня', ceilingSelection: '', notes: '', items: [] },
+    id: 'room',
+    name: 'Кухня',
+    ceilingSelection: '',
+    notes: '',
+    items: [],
     measurement: { ...measurement, validationStatus: '', validationError: null, calculated: null },
-    ...{ activeMeasurementSource: 'legacy', dimensionsConfirmed: true, includeInEstimate: true },
-    ...{ contourSketch: null, contourMeasurement: null, production: null, discount: null },
+    activeMeasurementSource: 'legacy',
+    dimensionsConfirmed: true,
+    includeInEstimate: true,
+    contourSketch: null,
+    contourMeasurement: null,
+    production: null,
+    discount: null,
     ...changes,
   }
   revalidateMeasurement(room)
@@ -30,8 +39,14 @@ export const newRoom = () =>
   roomOf(rectangle(3000, 3000), { dimensionsConfirmed: false, activeMeasurementSource: 'sketch' })
 
 export const pipe = (changes: Partial<Cutout> = {}): Cutout => ({
-  ...{ id: 'pipe', shape: 'circle', label: '', xMm: 1000, yMm: 500 },
-  ...{ widthMm: 100, heightMm: 100, rotationDeg: 0 },
+  id: 'pipe',
+  shape: 'circle',
+  label: '',
+  xMm: 1000,
+  yMm: 500,
+  widthMm: 100,
+  heightMm: 100,
+  rotationDeg: 0,
   ...changes,
 })
 

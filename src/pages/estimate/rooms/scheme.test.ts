@@ -1,16 +1,10 @@
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { buildCircle } from '../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
+import { miniContourSvg, schemeSvg } from './plan-svg.ts'
+import { roomThreeDPreviewSvg } from './room-preview.ts'
 import { newRoom, pipe, rectangle, roomOf, wordsOf } from './sample-room.ts'
-import {
-  cutoutAnchorText,
-  cutoutAnchorTextCm,
-  miniContourSvg,
-  roomThreeDPreviewSvg,
-  schemeHeader,
-  schemePanelHtml,
-  schemeSvg,
-} from './scheme.ts'
+import { cutoutAnchorText, cutoutAnchorTextCm, schemeHeader, schemePanelHtml } from './scheme.ts'
 
 const useMeters = () => vi.stubGlobal('localStorage', { getItem: () => 'm' })
 afterEach(() => void vi.unstubAllGlobals())

@@ -1,7 +1,6 @@
 // The scheme panel of a room card: the plan, what it measures, and every warning that keeps the
 // estimate incomplete. All of it is markup text, so the PDF and the forms show the same.
 
-import { roundQuantity } from '../../../core/estimate-calculation/index.ts'
 import type { EstimateRoom, RoomMeasurement } from '../../../core/estimate-model/types.ts'
 import {
   circleDiameterMm,
@@ -19,11 +18,8 @@ import { $, escapeXml } from '../../../widgets/dom.ts'
 import { getLengthUnit } from '../../../widgets/length-unit.ts'
 import { showNotice } from '../elements.ts'
 import { hasRoomFeatures, isUnmeasuredRoom } from '../facts.ts'
-import { lenText } from '../lengths.ts'
+import { lenText, meters, squareMeters } from '../lengths.ts'
 import { drawableVertices, schemeSvg } from './plan-svg.ts'
-
-export { cutoutsSvg, drawableVertices, miniContourSvg, schemeSvg } from './plan-svg.ts'
-export { roomThreeDPreviewSvg } from './room-preview.ts'
 
 /** A longer room almost always means that sizes were typed in the wrong unit. */
 export const OVERSIZE_SIDE_MM = 40_000
@@ -154,9 +150,10 @@ function anchorTexts(
 export const wallName = (vertices: readonly ContourVertex[], edgeIndex: number) =>
   `${vertexLabel(edgeIndex)}–${vertexLabel((edgeIndex + 1) % vertices.length)}`
 
-function totalsHtml({ calculated, validationStatus }: RoomMeasurement): string {
+function totalsHtml(measurement: RoomMeasurement): string {
   const paragraph = (content: string) => `<p class="estimate-scheme-totals">${content}</p>`
-  if (!calculated) return paragraph(validationStatus === 'ok' ? TEXT.noAreaForCutouts : TEXT.noArea)
+  const { calculated } = measurement
+  if (!calculated) return paragraph(noAreaText(measurement))
   const { areaMm2, perimeterMm, arcLengthMm, cutoutCount = 0 } = calculated
   const { cutoutAreaMm2 = 0, cutoutPerimeterMm: cutoutsMm = 0 } = calculated
   const parts = [
@@ -169,6 +166,9 @@ function totalsHtml({ calculated, validationStatus }: RoomMeasurement): string {
   ]
   return paragraph(parts.join(' · '))
 }
+
+export const noAreaText = ({ validationStatus }: RoomMeasurement) =>
+  validationStatus === 'ok' ? TEXT.noAreaForCutouts : TEXT.noArea
 
 function diagonalsLegendHtml(diagonals: SchemeDiagonal[]): string {
   if (diagonals.length === 0) return ''
@@ -221,17 +221,20 @@ export function oversizeWarningHtml(
   )
 }
 
-function contourWarningHtml({ validationStatus, validationError }: RoomMeasurement): string {
-  if (validationStatus === 'ok') return ''
-  return warningHtml(`${validationError || TEXT.badContour} ${TEXT.contourKept}`)
+export const contourFault = ({ validationError }: RoomMeasurement) =>
+  validationError || TEXT.badContour
+
+export const cutoutsFault = ({ cutoutsError }: RoomMeasurement) => cutoutsError || TEXT.badCutouts
+
+function contourWarningHtml(measurement: RoomMeasurement): string {
+  if (measurement.validationStatus === 'ok') return ''
+  return warningHtml(`${contourFault(measurement)} ${TEXT.contourKept}`)
 }
 
-export function cutoutsWarningHtml({ cutoutsStatus, cutoutsError }: RoomMeasurement): string {
+export function cutoutsWarningHtml(measurement: RoomMeasurement): string {
+  const { cutoutsStatus } = measurement
   if (!cutoutsStatus || cutoutsStatus === 'ok') return ''
-  return warningHtml(
-    `${cutoutsError || TEXT.badCutouts} ${TEXT.mendCutouts}`,
-    'data-cutouts-warning',
-  )
+  return warningHtml(`${cutoutsFault(measurement)} ${TEXT.mendCutouts}`, 'data-cutouts-warning')
 }
 
 export function featuresWarningHtml(room: EstimateRoom): string {
@@ -243,8 +246,3 @@ export function featuresWarningHtml(room: EstimateRoom): string {
 
 const warningHtml = (text: string, attribute = '') =>
   `<p class="estimate-scheme-error"${attribute && ` ${attribute}`}>⚠ ${escapeXml(text)}</p>`
-
-// --- Numbers, rounded as the quantities that are billed by them
-
-export const squareMeters = (mm2: number) => roundQuantity(mm2 / 1e6).toFixed(2)
-export const meters = (mm: number) => roundQuantity(mm / 1000).toFixed(2)

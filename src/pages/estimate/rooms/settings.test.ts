@@ -1,13 +1,6 @@
 import { expect, test } from 'vitest'
-import type { EstimateDiscount } from '../../../core/estimate-calculation/types.ts'
 import { rectangle, roomOf } from './sample-room.ts'
-import {
-  changedProduction,
-  followedSeam,
-  readCanvasWidthCm,
-  readHeightMm,
-  typedDiscount,
-} from './settings.ts'
+import { changedProduction, followedSeam, readCanvasWidthCm, readHeightMm } from './settings.ts'
 
 const BAD_HEIGHT = 'Высота потолка должна быть от 150 до 600 см.'
 const BAD_CANVAS = 'Ширина полотна — число сантиметров, например 320.'
@@ -40,24 +33,15 @@ test.each(widths)('"%s" typed as a canvas width', (typed, outcome) => {
   expect(error ?? value).toBe(outcome)
 })
 
-const discounts: [...Parameters<typeof typedDiscount>, EstimateDiscount | null][] = [
-  ['amount', '1500,50', { type: 'amount', kopecks: 150_050 }],
-  ['amount', '', { type: 'amount', kopecks: 0 }],
-  ['amount', 'много', { type: 'amount', kopecks: 0 }],
-  ['percent', '150', { type: 'percent', percent: 150 }], // the calculation refuses it
-  ['percent', '7,5%', { type: 'percent', percent: 0 }],
-  ['none', '10', null],
-]
-test.each(discounts)('a discount of the type %s typed as "%s"', (type, text, discount) => {
-  expect(typedDiscount(type, text)).toEqual(discount)
-})
-
 test('a seam follows its side, and goes with its corner', () => {
   const room = roomOf(rectangle(5000, 4000))
   const { vertices } = room.measurement
   const production = changedProduction(room, 'seamEdgeIndex', 1)
   expect(production).toEqual({
-    ...{ canvasWidthCm: null, mount: null, seamEdgeIndex: 1, seamEdgeId: 'B' },
+    canvasWidthCm: null,
+    mount: null,
+    seamEdgeIndex: 1,
+    seamEdgeId: 'B',
   })
 
   const [corner, ...others] = vertices
@@ -68,7 +52,9 @@ test('a seam follows its side, and goes with its corner', () => {
   expect(followedSeam(production, withoutB)).toBeNull()
   const withCanvas = changedProduction({ ...room, production }, 'canvasWidthCm', 320)
   expect(followedSeam(withCanvas, withoutB)).toEqual({
-    ...{ canvasWidthCm: 320, mount: null, seamEdgeIndex: null },
+    canvasWidthCm: 320,
+    mount: null,
+    seamEdgeIndex: null,
   })
 
   // Older estimates know the seam by its place alone.

@@ -1,24 +1,23 @@
 // The room's settings: whether it counts in the estimate, its ceiling height, what the workshop needs
 // and the room's own discount. Each control writes its own field of the room.
 
-import { kopecksToRubles, rublesToKopecks } from '../../../core/estimate-calculation/index.ts'
-import type { EstimateDiscount } from '../../../core/estimate-calculation/types.ts'
 import { ROOM_MOUNT_TYPES } from '../../../core/estimate-model/index.ts'
 import type {
   EstimateRoom,
   RoomMountType,
   RoomProduction,
 } from '../../../core/estimate-model/types.ts'
-import { edgeLabel, metersToMm } from '../../../core/measurement-plan/index.ts'
+import { edgeLabel } from '../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
-import { el } from '../../../widgets/dom.ts'
+import { el, wrapField } from '../../../widgets/dom.ts'
 import { getLengthUnit } from '../../../widgets/length-unit.ts'
-import { setSaveStatus, wrapField } from '../elements.ts'
+import { type DiscountMode, discountText, typedDiscount } from '../discount.ts'
+import { setSaveStatus } from '../elements.ts'
 import { currencyMark, isRoomIncluded } from '../facts.ts'
-import { lenInput, lenLabel, parseDecimal, parseLen } from '../lengths.ts'
+import { lenInput, lenLabel, parseLenMm } from '../lengths.ts'
 import { operations } from '../operations.ts'
 import { afterHeightChange } from './geometry.ts'
-import { fillSelect, numberField, setCaption } from './parts.ts'
+import { fieldRow, fillSelect, numberField, setCaption } from './parts.ts'
 
 const HEIGHT_LIMITS_MM = { min: 1500, max: 6000 }
 const CANVAS_LIMITS_CM = { min: 50, max: 1000 }
@@ -101,7 +100,7 @@ function onceTyped(input: HTMLInputElement, take: () => void) {
 /** An emptied field means that the height is not known. */
 export function readHeightMm(typed: string): Answer<number | null> {
   if (!typed.trim()) return { value: null }
-  const heightMm = metersToMm(parseLen(typed) ?? 0)
+  const heightMm = parseLenMm(typed) ?? 0
   const isPossible = heightMm >= HEIGHT_LIMITS_MM.min && heightMm <= HEIGHT_LIMITS_MM.max
   return isPossible ? { value: heightMm } : { error: TEXT.badHeight[getLengthUnit()] }
 }
@@ -135,7 +134,7 @@ export function createProductionSection(room: EstimateRoom) {
     'details',
     { className: 'estimate-room-production' },
     el('summary', { textContent: 'Для цеха' }),
-    el('div', { className: 'estimate-dim-row' }, ...fields),
+    fieldRow(...fields),
   )
   const renderSeamOptions = () => showSeam(seamSelect, room)
   renderSeamOptions()
@@ -215,9 +214,7 @@ function showSeam(select: HTMLSelectElement, room: EstimateRoom) {
 
 // --- The room's own discount
 
-type DiscountType = 'none' | EstimateDiscount['type']
-
-const DISCOUNT_TYPES: { value: DiscountType; text: string }[] = [
+const DISCOUNT_TYPES: { value: DiscountMode; text: string }[] = [
   { value: 'none', text: 'без скидки' },
   { value: 'amount', text: 'в валюте сметы' },
   { value: 'percent', text: 'в процентах' },
@@ -237,7 +234,7 @@ export function createRoomDiscount(room: EstimateRoom) {
     input.value = discountText(room.discount)
   }
   const updateRoomDiscountFromUI = () => {
-    room.discount = typedDiscount(typeSelect.value as DiscountType, input.value)
+    room.discount = typedDiscount(typeSelect.value as DiscountMode, input.value)
     operations.recomputeAndRender()
     operations.scheduleSave()
   }
@@ -252,18 +249,4 @@ export function createRoomDiscount(room: EstimateRoom) {
   const fields = [wrapField('Скидка на помещение', typeSelect), wrap]
   const discountBlock = el('div', { className: 'estimate-room-discount' }, ...fields)
   return { discountBlock, roomDiscountValueInput: input }
-}
-
-/** Never refused while it is typed; the calculation says what is wrong with it. */
-export function typedDiscount(type: DiscountType, text: string): EstimateDiscount | null {
-  if (type === 'none') return null
-  if (type === 'percent') return { type, percent: parseDecimal(text) ?? 0 }
-  return { type, kopecks: rublesToKopecks(text) ?? 0 }
-}
-
-/** A discount of 0 is one that was only chosen so far. */
-function discountText(discount: EstimateDiscount | null): string {
-  if (!discount) return ''
-  const value = discount.type === 'percent' ? discount.percent : kopecksToRubles(discount.kopecks)
-  return value ? String(value) : ''
 }

@@ -3,7 +3,8 @@ import { buildCircle } from '../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
 import { isUnmeasuredRoom } from '../facts.ts'
 import { state } from '../state.ts'
-import { refreshSizeFields, replaceContour, wallAnchorChoices } from './geometry.ts'
+import { wallAnchorChoices } from './choices.ts'
+import { refreshSizeFields, replaceContour } from './geometry.ts'
 import type { RoomDom } from './room-dom.ts'
 import { filled, newRoom, rectangle, roomOf } from './sample-room.ts'
 import { followedSeam } from './settings.ts'
@@ -89,8 +90,10 @@ test.each<[string, typeof planArc, Record<string, string>, string]>([
     'a bump flush with the far corner',
     planWallFeature,
     {
-      ...{ wallAnchorSelect: '0:b', featureKindSelect: 'bump' },
-      ...{ featureLengthInput: '1 м', featureWidthInput: '50' },
+      wallAnchorSelect: '0:b',
+      featureKindSelect: 'bump',
+      featureLengthInput: '1 м',
+      featureWidthInput: '50',
     },
     '0,0 3000,0 3000,-500 4000,-500 4000,0 4000,3000 0,3000',
   ],
@@ -145,8 +148,10 @@ test('a round room says why it takes no niche', () => {
 test('length and width follow every change of the contour but their own typing', () => {
   vi.stubGlobal('document', {})
   const dom = {
-    ...{ lengthInput: { value: '5 м' }, widthInput: { value: '400' } },
-    ...{ rectDimsHint: {}, diameterInput: {} },
+    lengthInput: { value: '5 м' },
+    widthInput: { value: '400' },
+    rectDimsHint: {},
+    diameterInput: {},
   } as RoomDom
   const shown = () => [dom.lengthInput.value, dom.widthInput.value]
   const typed = roomOf(rectangle(5000, 4000))

@@ -14,20 +14,18 @@ import {
   validateContour,
 } from '../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
-import { lenInput, parseLen, parseLenOrZero } from '../lengths.ts'
+import { lenInput, parseLenMm, parseLenOrZero } from '../lengths.ts'
 import { markDimensionsUnconfirmed, replaceContour } from './geometry.ts'
+import { drawableVertices } from './plan-svg.ts'
 import {
   clearRefusal,
   markUnreadableLength,
   type Refusal,
   sentenceOf,
   showRefusal,
-} from './parts.ts'
-import { drawableVertices } from './plan-svg.ts'
+} from './refusals.ts'
 import type { RoomDom } from './room-dom.ts'
 import { announceShape } from './scheme.ts'
-
-export { fieldWrap } from './parts.ts'
 
 const TEXT = {
   chooseArcWall: 'Выберите прямую стену для дуги.',
@@ -86,7 +84,7 @@ function tryEdit(edit: () => ContourVertex[], fallback: string, near: HTMLElemen
 /** While the diameter is being typed; an unfinished one only withdraws the confirmation. */
 export function applyCircleFromInput(room: EstimateRoom, dom: RoomDom): void {
   markUnreadableLength(dom.diameterInput)
-  const diameterMm = metersToMm(parseLen(dom.diameterInput.value) ?? 0)
+  const diameterMm = parseLenMm(dom.diameterInput.value) ?? 0
   if (diameterMm < MIN_EDGE_MM) markDimensionsUnconfirmed(room, dom)
   else replaceContour(room, buildCircle({ diameterMm }))
 }
@@ -121,8 +119,8 @@ export function planWallFeature({ measurement }: EstimateRoom, dom: RoomDom): Co
   const { vertices } = measurement
   const kind = featureKind(dom.featureKindSelect)
   const { edgeIndex, isFromEnd } = readWallChoice(dom.wallAnchorSelect)
-  const lengthMm = readLengthMm(dom.featureLengthInput)
-  const widthMm = readLengthMm(dom.featureWidthInput)
+  const lengthMm = parseLenMm(dom.featureLengthInput.value)
+  const widthMm = parseLenMm(dom.featureWidthInput.value)
   if (!Number.isInteger(edgeIndex)) return { error: TEXT.chooseWall, field: dom.wallAnchorSelect }
   if (lengthMm === null || widthMm === null) {
     const field = lengthMm === null ? dom.featureLengthInput : dom.featureWidthInput
@@ -173,8 +171,8 @@ interface NotchForm {
 function planNotch({ measurement }: EstimateRoom, form: NotchForm): ContourPlan {
   const { vertices } = measurement
   const cornerIndex = readIndex(form.corner)
-  const alongPrevMm = readLengthMm(form.alongPrev)
-  const alongNextMm = readLengthMm(form.alongNext)
+  const alongPrevMm = parseLenMm(form.alongPrev.value)
+  const alongNextMm = parseLenMm(form.alongNext.value)
   if (!Number.isInteger(cornerIndex)) return { error: form.chooseCorner, field: form.corner }
   if (alongPrevMm === null || alongNextMm === null) {
     const field = alongPrevMm === null ? form.alongPrev : form.alongNext
@@ -194,8 +192,8 @@ export function planEdgeFeature({ measurement }: EstimateRoom, dom: RoomDom): Co
   const { vertices } = measurement
   const edgeIndex = readIndex(dom.edgeSelect)
   const offset = parseLenOrZero(dom.edgeOffsetInput.value)
-  const widthMm = readLengthMm(dom.edgeWidthInput)
-  const depthMm = readLengthMm(dom.edgeDepthInput)
+  const widthMm = parseLenMm(dom.edgeWidthInput.value)
+  const depthMm = parseLenMm(dom.edgeDepthInput.value)
   if (!Number.isInteger(edgeIndex)) return { error: TEXT.chooseSide, field: dom.edgeSelect }
   if (offset === null) return { error: TEXT.badSideOffset, field: dom.edgeOffsetInput }
   if (widthMm === null || depthMm === null) {
@@ -203,7 +201,9 @@ export function planEdgeFeature({ measurement }: EstimateRoom, dom: RoomDom): Co
     return { error: TEXT.badSideSize, field }
   }
   const feature = {
-    ...{ offsetFromStartMm: metersToMm(offset), widthMm, depthMm },
+    offsetFromStartMm: metersToMm(offset),
+    widthMm,
+    depthMm,
     kind: featureKind(dom.edgeKindSelect),
     idPrefix: uniqueIdPrefix(vertices, 'e'),
   }
@@ -248,7 +248,7 @@ function readArcPlacement(dom: RoomDom, edgeLenMm: number): ArcPlacement | Refus
   if (offset === null) return { error: TEXT.badArcOffset, field: arcOffsetInput }
   const offsetMm = metersToMm(offset)
   const isWholeWall = arcChordInput.value.trim() === ''
-  const typedMm = readLengthMm(arcChordInput)
+  const typedMm = parseLenMm(arcChordInput.value)
   if (!isWholeWall && typedMm === null) return { error: TEXT.badChord, field: arcChordInput }
   const chordMm = typedMm ?? edgeLenMm - offsetMm
   if (chordMm <= 0 || offsetMm + chordMm > edgeLenMm)
@@ -280,13 +280,14 @@ export function planArc(room: EstimateRoom, dom: RoomDom): ContourPlan {
   if (!wall) return { error: TEXT.chooseArcWall, field: dom.arcWallSelect }
   const placement = readArcPlacement(dom, wall.edgeLenMm)
   if ('error' in placement) return placement
-  const sagittaMm = readLengthMm(dom.arcSagittaInput)
+  const sagittaMm = parseLenMm(dom.arcSagittaInput.value)
   if (sagittaMm === null) return { error: TEXT.badSagitta, field: dom.arcSagittaInput }
 
   const { offsetMm, chordMm } = placement
   const bend = {
     offsetFromStartMm: wall.direction === 'b' ? wall.edgeLenMm - offsetMm - chordMm : offsetMm,
-    ...{ chordMm, sagittaMm },
+    chordMm,
+    sagittaMm,
     side: dom.arcSideSelect.value === 'in' ? ('in' as const) : ('out' as const),
     idPrefix: uniqueIdPrefix(vertices, 'r'),
   }
@@ -300,9 +301,6 @@ export function planArc(room: EstimateRoom, dom: RoomDom): ContourPlan {
 }
 
 // --- Reading the fields
-
-/** Null also for what is shorter than half a millimetre. */
-const readLengthMm = ({ value }: HTMLInputElement) => metersToMm(parseLen(value) ?? 0) || null
 
 const readIndex = (select: HTMLSelectElement) => Number(select.value)
 

@@ -7,17 +7,28 @@ import { type ContourSnapshot, state } from '../state.ts'
 import { takeUndo } from './contour-history.ts'
 import { isContourOfDrawing } from './drawing.ts'
 import { refreshAfterContour, writeSizeFields } from './geometry.ts'
-import { clearRefusal } from './parts.ts'
+import { actionButton } from './parts.ts'
+import { clearRefusal } from './refusals.ts'
 import { revalidateMeasurement } from './rooms.ts'
 import { announceShape } from './scheme.ts'
 import { changedProduction } from './settings.ts'
 
-const NOTHING_TO_UNDO = 'Нет изменений контура для отмены.'
+const TEXT = {
+  undo: 'Отменить последнее изменение контура',
+  nothingToUndo: 'Нет изменений контура для отмены.',
+}
+
+/** For the forms that change the shape; `undo` is undoContourAction with the form's room. */
+export function createUndoButton(undo: () => void) {
+  const button = actionButton(TEXT.undo, 'text-button')
+  button.addEventListener('click', undo)
+  return button
+}
 
 export function undoContourAction(room: EstimateRoom): void {
   const snapshot = takeUndo(room)
   if (!snapshot) {
-    setSaveStatus(NOTHING_TO_UNDO)
+    setSaveStatus(TEXT.nothingToUndo)
     return
   }
   bringBack(room, snapshot)

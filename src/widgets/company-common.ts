@@ -1,11 +1,6 @@
-// What the page hands to each of the company's screens: who is signed in, and the way to the service.
+// What the company's screens have in common, and what the page hands to each of them.
 
 import type { ServiceRequest } from '../data/service-request.ts'
-
-export interface CompanyUser {
-  id: string | number
-  role: string
-}
 
 export interface CompanyScreenOptions {
   /** The account panel that receives the row. */
@@ -13,7 +8,7 @@ export interface CompanyScreenOptions {
   /** Rejects with a Russian sentence, which the screen shows as it is. */
   request<Answer extends object>(path: string, options?: ServiceRequest): Promise<Answer>
   /** The person signed in at this moment. */
-  profile(): CompanyUser | null
+  profile(): { id: string | number; role: string } | null
   /** False: the screen may not open now. */
   beforeOpen?(): Promise<boolean>
 }
@@ -32,7 +27,10 @@ export function openOnTap(row: HTMLElement, open: () => Promise<void>) {
   })
 }
 
-export const jsonHeaders = { 'Content-Type': 'application/json' }
+/** While the service is at work nothing may be typed that its answer would take away. */
+export function enableForm(form: HTMLFormElement, isEnabled: boolean) {
+  for (const control of form.elements) (control as HTMLInputElement).disabled = !isEnabled
+}
 
 export const messageOf = (error: unknown) =>
   error instanceof Error ? error.message : String(error)

@@ -1,0 +1,148 @@
+// One pass over the outbox, estimate by estimate and row by row. One estimate's trouble never keeps
+// the others on the phone.
+
+import type { SyncSession } from '../../network-session/types.ts'
+import { selectRow, selectRows } from '../../phone-store/rows.ts'
+import type { OutboxRow, SyncPassResult } from '../../phone-store/types.ts'
+import { messageOf } from '../../phone-store/values.ts'
+import { classifyTransportFailure, PASS } from './messages.ts'
+import { type Answer, outcomeOf } from './outcomes.ts'
+import { type ReadAttachment, sendRow } from './requests.ts'
+import {
+  blockOnConflict,
+  claimOp,
+  completeOp,
+  failOp,
+  nextOpFor,
+  queueUnderNewKey,
+  type RowWork,
+  scheduleRetry,
+} from './rows.ts'
+
+export interface PushWork extends RowWork {
+  session: SyncSession
+  readAttachment: ReadAttachment | undefined
+  online: () => boolean
+  /** Told whose row is being delivered, and null when it is settled. */
+  showActive(estimateId: string | null): void
+}
+
+type EstimateEnd = 'done' | 'blocked' | 'waiting' | SyncPassResult
+type RowEnd = 'next' | 'blocked' | SyncPassResult
+
+export async function pushPass(work: PushWork, force: boolean): Promise<SyncPassResult> {
+  const { db, session, online } = work
+  const estimates = await selectRows<{ id: string }>(
+    db,
+    `SELECT estimate_id AS id FROM outbox WHERE state IN ('queued', 'sending')
+     GROUP BY estimate_id ORDER BY min(seq)`,
+  )
+  if (estimates.length === 0) return PASS.ok
+  if (!online()) return PASS.offline
+  try {
+    await session.ensureAccess()
+  } catch (error) {
+    return classifyTransportFailure(error, online)
+  }
+  let result: SyncPassResult = PASS.ok
+  for (const { id } of estimates) {
+    const end = await pushEstimate(work, id, force).catch(interrupted)
+    if (end === 'waiting' && result.kind === 'ok') result = PASS.waiting
+    if (typeof end === 'string') continue
+    if (end.kind !== 'unreachable' && end.kind !== 'error') return end
+    result = end
+    if (end.kind === 'unreachable' && !(await answersPing(session))) return end
+  }
+  return result
+}
+
+export function interrupted(error: unknown): SyncPassResult {
+  console.error('[sync]', error)
+  const message = `Отправка прервана: ${messageOf(error)}. Данные на телефоне сохранены.`
+  return { kind: 'error', message }
+}
+
+async function answersPing(session: SyncSession): Promise<boolean> {
+  return session.request('/api/mobile/ping').then(
+    () => true,
+    () => false,
+  )
+}
+
+async function pushEstimate(
+  work: PushWork,
+  estimateId: string,
+  force: boolean,
+): Promise<EstimateEnd> {
+  const failed = new Set<number>()
+  const isDue = ({ seq, next_attempt_at }: OutboxRow) =>
+    !failed.has(seq) && (force || !next_attempt_at || Date.parse(next_attempt_at) <= work.now())
+  let stop: SyncPassResult | null = null
+  for (;;) {
+    const next = await nextOpFor(work, estimateId, isDue)
+    if (!next) return stop ?? 'done'
+    if (next.state === 'queued' && (await isInConflict(work, estimateId))) return stop ?? 'blocked'
+    if (!isDue(next)) return stop ?? 'waiting'
+    if (!work.online()) return PASS.offline
+    const row = next.state === 'queued' ? await claimOp(work, next) : next
+    if (!row) continue
+    const end = await deliver(work, row)
+    if (end === 'blocked') return end
+    if (end === 'next') continue
+    // Only a photo may leave something behind it that can go all the same.
+    if (end.kind !== 'unreachable' || !row.op.startsWith('photo.')) return end
+    stop = end
+    failed.add(row.seq)
+  }
+}
+
+async function isInConflict({ db }: PushWork, estimateId: string): Promise<boolean> {
+  const sql = 'SELECT 1 AS found FROM conflicts WHERE estimate_id = ?'
+  return (await selectRow(db, sql, [estimateId])) !== null
+}
+
+async function deliver(work: PushWork, row: OutboxRow): Promise<RowEnd> {
+  work.showActive(row.estimate_id)
+  try {
+    let answer: Answer
+    try {
+      answer = await sendRow(row, work.session, work.readAttachment)
+    } catch (error) {
+      const stop = classifyTransportFailure(error, work.online)
+      const { status } = error as { status?: unknown }
+      const failure = { status: Number(status ?? 0), message: stop.message }
+      await scheduleRetry(work, row, failure)
+      return stop
+    }
+    return await handleAnswer(work, row, answer)
+  } finally {
+    work.showActive(null)
+  }
+}
+
+async function handleAnswer(work: PushWork, row: OutboxRow, answer: Answer): Promise<RowEnd> {
+  const outcome = outcomeOf(row.op, answer)
+  if (outcome.action === 'complete') await completeOp(work, row, answer)
+  else if (outcome.action === 'fail') await failOp(work, row, outcome)
+  else if (outcome.action === 'conflict') {
+    const server = outcome.kind === 'deleted_on_server' ? null : await serverVersion(work, row)
+    const end = await blockOnConflict(work, row, { ...outcome, server })
+    return end === 'blocked' ? end : 'next'
+  } else {
+    const settle = outcome.action === 'retry' ? scheduleRetry : queueUnderNewKey
+    await settle(work, row, outcome)
+    return outcome.stop
+  }
+  return 'next'
+}
+
+/** None when it cannot be had now: the changes feed fetches it later. */
+async function serverVersion(
+  { session }: PushWork,
+  { estimate_id }: OutboxRow,
+): Promise<object | null> {
+  const path = `/api/admin/estimates/${encodeURIComponent(estimate_id)}`
+  const { status, data } = await session.send(path).catch(() => ({ status: 0, data: {} }))
+  const { estimate } = data as { estimate?: unknown }
+  return status === 200 && typeof estimate === 'object' ? estimate : null
+}

@@ -1,0 +1,71 @@
+// An estimate goes for good: it is deleted here, or was found deleted on the service.
+
+import { newEstimateDraft } from './documents.ts'
+import { byId, setSaveStatus } from './elements.ts'
+import { removeEstimateOption, showSavedCount } from './estimate-select.ts'
+import { loadEstimatesList, ordersCache, removeOrder, renderOrderCards } from './orders.ts'
+import { clearLocalDraft } from './recovery.ts'
+import { cancelAutosave, scheduleSave, waitForSaveSettled } from './saving.ts'
+import { openDraft, state } from './state.ts'
+
+const TEXT = {
+  unnamed: 'Без названия',
+  askToDelete: (name: string) => `Удалить смету «${name}» с телефона?`,
+  askToDeleteEverywhere: (name: string) =>
+    `Удалить смету «${name}» с телефона? Если она уже отправлена, её удаление тоже уйдёт на сервер. Если на сервере её успели изменить, удаление не выполнится и смета вернётся с отметкой о конфликте.`,
+  deleted: 'Смета удалена с телефона.',
+  deletionQueued: 'Смета удалена с телефона. Удаление ожидает отправки на сервер.',
+  notDeleted: 'Не удалось удалить смету на телефоне.',
+}
+
+export async function deleteLocalEstimate() {
+  const { id } = state
+  const button = byId<HTMLButtonElement>('local-delete-button')
+  if (id === null || button.disabled || !state.dataSource.deleteEstimate) return
+  const name = openDraft().customer.name.trim() || TEXT.unnamed
+  const question = state.dataSource.sync ? TEXT.askToDeleteEverywhere : TEXT.askToDelete
+  if (!confirm(question(name))) return
+  byId<HTMLDetailsElement>('estimate-actions-menu').open = false
+  button.disabled = true
+  try {
+    await deleteEstimate(id)
+  } catch (error) {
+    keepAfterFailedDeletion(id, error instanceof Error ? error.message : '')
+  } finally {
+    button.disabled = false
+  }
+}
+
+async function deleteEstimate(id: string) {
+  cancelAutosave() // Unsaved edits go with the estimate.
+  await waitForSaveSettled()
+  if (state.id !== id) return
+  const answer = await state.dataSource.deleteEstimate?.(id)
+  if (!answer?.ok) {
+    keepAfterFailedDeletion(id, answer?.data.error)
+    return
+  }
+  clearLocalDraft(id)
+  removeOrder(id)
+  removeEstimateOption(id)
+  if (state.id !== id) {
+    renderOrderCards()
+    showSavedCount(ordersCache().length)
+    return
+  }
+  void leaveDeletedEstimate(answer.data.queued ? TEXT.deletionQueued : TEXT.deleted)
+}
+
+function keepAfterFailedDeletion(id: string, reason?: string) {
+  if (state.id !== id) return
+  if (state.hasUnsaved) scheduleSave() // Its timer was taken away for the deletion.
+  setSaveStatus(reason || TEXT.notDeleted)
+}
+
+/** The employee goes on from the order list, which says what has become of the open estimate. */
+export async function leaveDeletedEstimate(text: string) {
+  newEstimateDraft()
+  window.KORVANT_ESTIMATE_MENU?.show('orders')
+  setSaveStatus(text)
+  await loadEstimatesList()
+}

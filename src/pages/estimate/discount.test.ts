@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest'
+import type { EstimateDiscount } from '../../core/estimate-calculation/types.ts'
+import { typedDiscount } from './discount.ts'
+
+const discounts: [...Parameters<typeof typedDiscount>, EstimateDiscount | null][] = [
+  ['amount', '1500,50', { type: 'amount', kopecks: 150_050 }],
+  ['amount', '10 000', { type: 'amount', kopecks: 1_000_000 }],
+  ['amount', '', { type: 'amount', kopecks: 0 }],
+  ['amount', 'много', { type: 'amount', kopecks: 0 }],
+  ['percent', '150', { type: 'percent', percent: 150 }], // the calculation refuses it
+  ['percent', '7,5%', { type: 'percent', percent: 0 }],
+  ['none', '10', null],
+]
+test.each(discounts)('a discount of the type %s typed as "%s"', (type, text, discount) => {
+  expect(typedDiscount(type, text)).toEqual(discount)
+})

@@ -1,0 +1,29 @@
+// Which actions the open estimate offers: print on the web, PDF and deletion on the phone.
+
+import { byId } from './elements.ts'
+import { operations } from './operations.ts'
+import { state } from './state.ts'
+
+export function updatePrintLink() {
+  const { id, moduleKey, dataSource } = state
+  const isOnWeb = id !== null && dataSource.kind === 'web'
+  const isOnPhone = id !== null && dataSource.kind === 'local'
+  const link = byId<HTMLAnchorElement>('print-link')
+  if (isOnWeb)
+    link.href = `./estimate-print.html?${new URLSearchParams({ module: moduleKey, estimate: id })}`
+  else link.removeAttribute('href')
+  const canDelete = isOnPhone && dataSource.deleteEstimate !== undefined
+  link.classList.toggle('is-hidden', !isOnWeb)
+  byId('local-pdf-button').classList.toggle('is-hidden', !isOnPhone)
+  byId('local-delete-button').classList.toggle('is-hidden', !canDelete)
+  const shell = window.KORVANT_ESTIMATE_MENU
+  if (shell) shell.refresh()
+  else showActionsMenu(canDelete)
+  void operations.renderSyncStatus()
+}
+
+function showActionsMenu(hasActions: boolean) {
+  const menu = byId<HTMLDetailsElement>('estimate-actions-menu')
+  menu.classList.toggle('is-hidden', !hasActions)
+  if (!hasActions) menu.open = false
+}

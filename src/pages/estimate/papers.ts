@@ -1,0 +1,50 @@
+// The estimate on paper: what was typed last is stored first, since print and PDF show what is stored.
+
+import { isSyncConflictOpen } from './conflict-host.ts'
+import { byId, setQuietStatus, setSaveStatus, showNotice } from './elements.ts'
+import { generateLocalPdf } from './pdf.ts'
+import { hasPendingInput, saveAndSettle } from './saving.ts'
+import { state } from './state.ts'
+
+const TEXT = {
+  savingForPrint: 'Сохраняю перед печатью…',
+  savingForPdf: 'Сохраняю перед PDF…',
+  printConflict: 'Не удалось открыть печать: смета изменена в другой вкладке. Обновите страницу.',
+  printNotSaved: 'Не удалось открыть печать: сохранение завершилось ошибкой, см. статус выше.',
+  printBlocked: 'Смета сохранена. Браузер не открыл вкладку печати — нажмите кнопку ещё раз.',
+  pdfConflict: 'Не удалось сформировать PDF: смета изменена в другой вкладке.',
+  pdfNotSaved: 'Не удалось сформировать PDF: сохранение завершилось ошибкой, см. статус выше.',
+  pdfOfPhoneVersion:
+    'У сметы конфликт с сервером. PDF будет по версии телефона и с пометкой об этом. Продолжить?',
+}
+
+export function saveBeforePrint(event: MouseEvent) {
+  // In a conflict the service prints the version that it holds.
+  if (state.id === null || state.conflict || !hasPendingInput()) return
+  event.preventDefault()
+  void printSaved(byId<HTMLAnchorElement>('print-link').href)
+}
+
+async function printSaved(address: string) {
+  setQuietStatus(TEXT.savingForPrint)
+  if (!(await saveAndSettle())) {
+    showNotice(state.conflict ? TEXT.printConflict : TEXT.printNotSaved)
+    return
+  }
+  const tab = window.open(address, '_blank')
+  if (tab) tab.opener = null
+  else setSaveStatus(TEXT.printBlocked)
+}
+
+export async function saveBeforePdf() {
+  if (state.id === null || state.conflict) return
+  if (isSyncConflictOpen() && !confirm(TEXT.pdfOfPhoneVersion)) return
+  if (hasPendingInput()) {
+    setQuietStatus(TEXT.savingForPdf)
+    if (!(await saveAndSettle())) {
+      showNotice(state.conflict ? TEXT.pdfConflict : TEXT.pdfNotSaved)
+      return
+    }
+  }
+  await generateLocalPdf()
+}

@@ -1,0 +1,53 @@
+// The corners and walls of a room, as its forms offer them.
+
+import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
+import { vertexLabel } from '../../../core/measurement-plan/index.ts'
+import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
+import { type Choice, fillSelect } from './parts.ts'
+import type { RoomDom } from './room-dom.ts'
+
+/** Of the forms that add a niche, a notch or an arc. */
+export function renderShapeChoices(dom: RoomDom, room: EstimateRoom): void {
+  renderCornerOptions(dom.cornerSelect, room)
+  renderEdgeOptions(dom.edgeSelect, room)
+  renderWallAnchorOptions(dom.wallAnchorSelect, room)
+  renderWallAnchorOptions(dom.arcWallSelect, room)
+  renderCornerOptions(dom.featureCornerSelect, room)
+  dom.updateCornerFeatureLabels()
+}
+
+export function renderCornerOptions(select: HTMLSelectElement, room: EstimateRoom): void {
+  const corners = room.measurement.vertices.map((_, index) => ({
+    value: String(index),
+    text: `Угол ${vertexLabel(index)}`,
+  }))
+  fillSelect(select, corners)
+}
+
+/** Begins with the first wall again after every change. */
+export function renderEdgeOptions(select: HTMLSelectElement, room: EstimateRoom): void {
+  const { vertices } = room.measurement
+  const walls = vertices.map((_, index) => ({
+    value: String(index),
+    text: `${vertexLabel(index)} → ${vertexLabel((index + 1) % vertices.length)}`,
+  }))
+  fillSelect(select, walls)
+  select.selectedIndex = 0
+}
+
+export function renderWallAnchorOptions(select: HTMLSelectElement, room: EstimateRoom): void {
+  fillSelect(select, wallAnchorChoices(room.measurement.vertices))
+}
+
+/** Each straight wall twice: measured from its start ("2:f") and back from its end ("2:b"). */
+export function wallAnchorChoices(vertices: readonly ContourVertex[]): Choice[] {
+  return vertices.flatMap(({ arc }, index) => {
+    if (arc) return []
+    const [from, to] = [vertexLabel(index), vertexLabel((index + 1) % vertices.length)]
+    const choice = (sense: string, corner: string, other: string) => ({
+      value: `${index}:${sense}`,
+      text: `От угла ${corner}, вдоль стены к ${other}`,
+    })
+    return [choice('f', from, to), choice('b', to, from)]
+  })
+}
