@@ -63,12 +63,13 @@ function hostAround(mode: string): Plugin {
   }
 }
 
+/** The sheet stands in the page: a file would be asked for at every drawn icon, and fail offline. */
 function icons(): Plugin {
   return {
     name: 'icon-sheet',
-    generateBundle() {
-      this.emitFile({ type: 'asset', fileName: 'icons/icons.svg', source: iconSheet() })
-    },
+    transformIndexHtml: () => [
+      { tag: 'div', attrs: { hidden: true }, children: iconSheet(), injectTo: 'body-prepend' },
+    ],
   }
 }
 

@@ -49,8 +49,7 @@ export const escapeXml = (value: unknown) =>
   String(value ?? '').replace(/[&<>"']/g, (letter) => entities[letter] ?? letter)
 
 /** An icon of the page's sheet, drawn in the colour of the text around it. */
-export const iconHtml = (id: string) =>
-  `<svg aria-hidden="true"><use href="icons/icons.svg#${id}"></use></svg>`
+export const iconHtml = (id: string) => `<svg aria-hidden="true"><use href="#${id}"></use></svg>`
 
 export const icon = (id: string) =>
   el('template', { innerHTML: iconHtml(id) }).content.firstElementChild as SVGSVGElement

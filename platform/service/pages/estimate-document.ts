@@ -3,7 +3,7 @@
 
 import { html } from 'hono/html'
 import { estimateCurrencyLabel, formatMoney } from '../../../src/core/estimate-calculation/index.ts'
-import { measurementIsValid } from '../../../src/core/estimate-model/index.ts'
+import { isUnmeasuredRoom, measurementIsValid } from '../../../src/core/estimate-model/index.ts'
 import type {
   EstimateDraft,
   EstimateItem,
@@ -70,12 +70,14 @@ function roomSection(
   const photos = photosOf?.(room.id) ?? []
   const result = estimate.summary.roomResults.find(({ id }) => id === room.id)
   const money = moneyOf(estimate)
+  const isMeasured = !isUnmeasuredRoom(room)
   return html`<section class="room">
     <h2>${room.name}</h2>
     <div class="plan">
-      ${roomPlan(measurement)}
+      ${isMeasured && roomPlan(measurement)}
       <dl>
         ${
+          isMeasured &&
           calculated &&
           html`<dt>Площадь</dt>
           <dd>${decimals.format(calculated.areaMm2 / 1e6)} м²</dd>
@@ -109,7 +111,9 @@ function roomSection(
   </section>`
 }
 
-function roomWarnings({ measurement, dimensionsConfirmed }: EstimateRoom): string[] {
+function roomWarnings(room: EstimateRoom): string[] {
+  if (isUnmeasuredRoom(room)) return ['Размеры ещё не введены.']
+  const { measurement, dimensionsConfirmed } = room
   const warnings: string[] = []
   if (!dimensionsConfirmed) warnings.push('Размеры помещения ещё не подтверждены.')
   if (!measurementIsValid(measurement))

@@ -12,3 +12,4 @@ export {
   clientEstimateView,
   computeEstimateSummary,
 } from './summary.ts'
+export { isUnmeasuredRoom, type MeasuredRoom, rectangleDimsFromRoom } from './unmeasured-room.ts'

@@ -47,13 +47,22 @@ export async function readSummary(
   }
 }
 
+/** Not the document: every save asks several times, and a large one is slow to leave the database. */
+type DeliveredRow = Pick<
+  EstimateRow,
+  'id' | 'sync_state' | 'server_revision' | 'local_revision' | 'synced_local_version'
+>
+
 export async function readStatus(
   db: DatabaseAdapter,
   estimateId: string,
 ): Promise<SyncStatus | null> {
-  const estimate = await selectRow<EstimateRow>(db, 'SELECT * FROM estimates WHERE id = ?', [
-    estimateId,
-  ])
+  const estimate = await selectRow<DeliveredRow>(
+    db,
+    `SELECT id, sync_state, server_revision, local_revision, synced_local_version
+     FROM estimates WHERE id = ?`,
+    [estimateId],
+  )
   if (!estimate) return null
   const attachments = await selectRow<SyncStatus['attachments']>(
     db,
@@ -73,7 +82,7 @@ export async function readStatus(
   }
 }
 
-async function detailOf(db: DatabaseAdapter, estimate: EstimateRow): Promise<string | null> {
+async function detailOf(db: DatabaseAdapter, estimate: DeliveredRow): Promise<string | null> {
   const one = async (sql: string) =>
     (await selectRow<{ text: string | null }>(db, sql, [estimate.id]))?.text ?? null
   if (estimate.sync_state === 'conflict')

@@ -24,11 +24,14 @@ export function showCurrentEstimateOption() {
   const { id, number } = state
   if (id !== null) {
     const { customer } = openDraft()
-    const name = customer.name.trim()
+    const label = estimateOptionLabel(customer.name.trim(), customer.date, number)
     const option = savedOptions().find(({ value }) => value === id) ?? el('option', { value: id })
-    option.textContent = estimateOptionLabel(name, customer.date, number)
-    select.append(option)
-    sortOptions(select)
+    // It names all that the list is sorted by.
+    if (option.textContent !== label) {
+      option.textContent = label
+      select.append(option)
+      sortOptions(select)
+    }
   }
   select.value = id ?? ''
 }

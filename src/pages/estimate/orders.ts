@@ -199,9 +199,15 @@ function dropCardsExcept(listed: EstimateListRow[]) {
 
 function cardOf(order: EstimateListRow): HTMLElement {
   const card = cards.get(order.id)
-  const element = card?.order === order ? card.element : refreshedCard(order, card)
+  const element = card && isSameOrder(card.order, order) ? card.element : refreshedCard(order, card)
   element.classList.toggle('is-active', order.id === state.id)
   return element
+}
+
+/** The phone's store gives the same parts again while an order has not changed. */
+function isSameOrder(shown: EstimateListRow, order: EstimateListRow) {
+  const names = Object.keys({ ...shown, ...order }) as (keyof EstimateListRow)[]
+  return names.every((name) => shown[name] === order[name])
 }
 
 /** A list that is loaded again mostly brings the same orders. */

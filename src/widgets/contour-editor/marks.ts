@@ -1,5 +1,5 @@
-// The drawing as a list of marks in paint order: worked out from the editor's record alone, so that
-// it can be told what is new on the canvas and what only moved.
+// The drawing as marks in paint order: worked out from the editor's record alone, so that it can be
+// told what is new on the canvas and what only moved.
 
 import { edgeKey } from '../../core/contour-measurement/index.ts'
 import type { SolvedEdgeLength } from '../../core/contour-measurement/types.ts'
@@ -15,6 +15,7 @@ import {
   shownMeasurement,
   shownShape,
 } from './state.ts'
+import { screenToSketch } from './view.ts'
 
 export interface Mark {
   /** Names the same thing on the drawing from one redraw to the next. */
@@ -23,6 +24,15 @@ export interface Mark {
   attributes: Record<string, string | number>
   text?: string
   children?: Mark[]
+  /** The place in the sketch on which it stands in its own size. */
+  at?: Position
+}
+
+/** Everything but the view: a finger that only moves that asks for no new drawing. */
+export interface Drawing {
+  /** In sketch units. */
+  lines: Mark[]
+  standing: Mark[]
 }
 
 const BLUE = '#126ee8'
@@ -51,7 +61,6 @@ const DIAGONAL_PILL_AWAY_PX = 12
 interface Scene {
   state: EditorState
   shape: Shape
-  /** In screen pixels from the sketch's origin, wherever a pan has brought that. */
   corners: (Position & { id: string })[]
   closed: boolean
   isMeasuring: boolean
@@ -59,33 +68,47 @@ interface Scene {
   unit: ReturnType<typeof getLengthUnit>
 }
 
-export function describeDrawing(state: EditorState): Mark {
+export function describeDrawing(state: EditorState): Drawing {
   const shape = shownShape(state)
   const scene: Scene = {
     state,
     shape,
-    corners: shape.points.map((point) => ({ id: point.id, ...enlarge(state, point) })),
+    corners: shape.points.map(({ id, x, y }) => ({ id, x, y })),
     closed: presentSketch(state).closed,
     isMeasuring: state.mode === 'measure',
     conflicts: conflictEdgeKeySet(shape.evaluation),
     unit: getLengthUnit(),
   }
-  const children = [
+  const marks = [
     ...drawFloor(scene),
     ...drawDiagonal(scene),
     ...drawSides(scene),
     ...drawSideSelection(scene),
     ...scene.corners.map((_, index) => drawCorner(scene, index)),
   ]
-  return panDrawing({ key: 'drawing', tag: 'g', attributes: {}, children }, state)
+  return { lines: marks.filter(({ at }) => !at), standing: marks.filter(({ at }) => at) }
 }
 
-/** A pan moves the whole drawing, and nothing in it. */
-export function panDrawing(drawing: Mark, { offsetX, offsetY }: EditorState): Mark {
-  return { ...drawing, attributes: { transform: moveTo({ x: offsetX, y: offsetY }) } }
+/** The lines grow with the room; what stands on them is only moved apart. */
+export function enlargeDrawing({ lines, standing }: Drawing, scale: number): Mark[] {
+  const transform = `scale(${scale})`
+  return [
+    { key: 'lines', tag: 'g', attributes: { transform }, children: lines },
+    ...standing.map((mark) => {
+      const { at = HERE, attributes } = mark
+      const place = moveTo({ x: at.x * scale, y: at.y * scale })
+      return {
+        ...mark,
+        attributes: { ...attributes, transform: `${place} ${attributes.transform ?? ''}` },
+      }
+    }),
+  ]
 }
 
-const enlarge = ({ scale }: EditorState, { x, y }: Position) => ({ x: x * scale, y: y * scale })
+export function moveDrawing(children: Mark[], { offsetX, offsetY }: EditorState): Mark {
+  const transform = moveTo({ x: offsetX, y: offsetY })
+  return { key: 'drawing', tag: 'g', attributes: { transform }, children }
+}
 
 function drawFloor({ corners, closed }: Scene): Mark[] {
   if (!closed || corners.length < 2) return []
@@ -111,8 +134,9 @@ function drawDiagonal({ state, shape, corners, closed, isMeasuring, unit }: Scen
   const { mid, normal, angleDeg } = describeLine(from, to)
   const away = to.x - from.x >= 0 ? -DIAGONAL_PILL_AWAY_PX : DIAGONAL_PILL_AWAY_PX
   const text = formatLengthLabel(lengthMm, unit) + (typedMm === undefined ? ' (расчёт)' : '')
-  const at = { x: mid.x + normal.x * away, y: mid.y + normal.y * away }
-  return [line, pillLabel({ key: 'diagonal-length', ...at, angleDeg, text, ...PILL.diagonal })]
+  const beside = { x: normal.x * away, y: normal.y * away }
+  const pill = pillLabel({ key: 'diagonal-length', ...beside, angleDeg, text, ...PILL.diagonal })
+  return [line, { ...pill, at: mid }]
 }
 
 function solvedDistanceMm({ evaluation }: Shape, i: number, j: number): number | undefined {
@@ -163,14 +187,14 @@ function drawSideLength(
   const { mid, normal, angleDeg } = describeLine(from, to)
   const pointsInward = normal.x * (centre.x - mid.x) + normal.y * (centre.y - mid.y) > 0
   const away = pointsInward ? -SIDE_PILL_AWAY_PX : SIDE_PILL_AWAY_PX
-  const at = { x: mid.x + normal.x * away, y: mid.y + normal.y * away }
+  const beside = { x: normal.x * away, y: normal.y * away }
   const [before, after] = [
     solved?.source === 'adjusted' ? '≈' : '',
     solved?.source === 'derived' ? ' (вычислено)' : '',
   ]
   const text = before + formatLengthLabel(lengthMm, unit) + after
   const look = PILL[lengthTone(solved, conflicts.has(key))]
-  return [pillLabel({ key: `length-${key}`, ...at, angleDeg, text, ...look })]
+  return [{ ...pillLabel({ key: `length-${key}`, ...beside, angleDeg, text, ...look }), at: mid }]
 }
 
 function lengthTone(solved: SolvedEdgeLength | undefined, isInConflict: boolean) {
@@ -180,15 +204,15 @@ function lengthTone(solved: SolvedEdgeLength | undefined, isInConflict: boolean)
 
 /** Length labels keep away from here, so that they stand outside the room. */
 function findCentre({ state, corners, closed, isMeasuring }: Scene): Position {
-  if (!isMeasuring || !closed || corners.length < 3) return { x: -state.offsetX, y: -state.offsetY } // The canvas's own corner.
+  if (!isMeasuring || !closed || corners.length < 3) return screenToSketch(state, HERE) // The canvas's own corner.
   const sum = (axis: 'x' | 'y') => corners.reduce((total, corner) => total + corner[axis], 0)
   return { x: sum('x') / corners.length, y: sum('y') / corners.length }
 }
 
 function drawSideSelection({ state }: Scene): Mark[] {
   if (state.mode !== 'edit' || !state.selectedEdgeSelection) return []
-  const at = enlarge(state, state.selectedEdgeSelection.point)
-  return [circleMark('selected-place', at, 7, { fill: WHITE, stroke: ORANGE, 'stroke-width': 3 })]
+  const look = { fill: WHITE, stroke: ORANGE, 'stroke-width': 3 }
+  return [{ ...circleMark('selected-place', 7, look), at: state.selectedEdgeSelection.point }]
 }
 
 // --- Corners
@@ -200,11 +224,11 @@ function drawCorner(scene: Scene, index: number): Mark {
   const { gesture } = state
   // A dragged corner follows the finger; its sides wait until it is dropped.
   const isDragged = gesture.kind === 'dragging' && gesture.pointId === id
-  const at = isDragged ? enlarge(state, gesture.at) : corner
+  const at = isDragged ? gesture.at : corner
   const isSelected = state.mode === 'edit' && state.selectedPointId === id
   const children = [
     ...drawHints(scene, index),
-    circleMark('dot', HERE, isSelected ? 11 : 8, {
+    circleMark('dot', isSelected ? 11 : 8, {
       fill: isSelected ? ORANGE : cornerColour(scene, id),
       stroke: WHITE,
       'stroke-width': 2,
@@ -212,7 +236,7 @@ function drawCorner(scene: Scene, index: number): Mark {
     ...(isMeasuring || !state.snappedPointIds.has(id) ? [] : [SNAP_BADGE]),
     { ...LETTER, text: pointLabel(index) },
   ]
-  return { key: `corner-${id}`, tag: 'g', attributes: { transform: moveTo(at) }, children }
+  return { key: `corner-${id}`, tag: 'g', attributes: {}, children, at }
 }
 
 function cornerColour({ state, isMeasuring }: Scene, id: string): string {
@@ -228,7 +252,7 @@ function drawHints({ state, corners, closed }: Scene, index: number): Mark[] {
   const hints: Mark[] = []
   if (index === 0 && canClose)
     hints.push(
-      circleMark('close-hint', HERE, 16, {
+      circleMark('close-hint', 16, {
         fill: 'none',
         stroke: GREEN,
         'stroke-width': 2,
@@ -238,7 +262,7 @@ function drawHints({ state, corners, closed }: Scene, index: number): Mark[] {
     )
   if (index === count - 1 && count >= 2)
     hints.push(
-      circleMark('snap-target', HERE, 14, {
+      circleMark('snap-target', 14, {
         fill: 'none',
         stroke: state.snapEnabled ? GREEN : BROWN,
         'stroke-width': 2,
@@ -249,7 +273,6 @@ function drawHints({ state, corners, closed }: Scene, index: number): Mark[] {
   return hints
 }
 
-/** The corner's own place, from which its marks are drawn. */
 const HERE = { x: 0, y: 0 }
 
 const SNAP_BADGE: Mark = {
@@ -328,19 +351,19 @@ function describeLine(from: Position, to: Position) {
 const lineMark = (key: string, from: Position, to: Position, look: Mark['attributes']): Mark => ({
   key,
   tag: 'polyline',
-  attributes: { points: listPlaces([from, to]), ...look },
+  attributes: { points: listPlaces([from, to]), 'vector-effect': 'non-scaling-stroke', ...look },
 })
 
 const listPlaces = (places: Position[]) =>
   places.map(({ x, y }) => `${round(x)},${round(y)}`).join(' ')
 
-const circleMark = (key: string, at: Position, r: number, look: Mark['attributes']): Mark => ({
+const circleMark = (key: string, r: number, look: Mark['attributes']): Mark => ({
   key,
   tag: 'circle',
-  attributes: { cx: round(at.x), cy: round(at.y), r, ...look },
+  attributes: { r, ...look },
 })
 
 const moveTo = ({ x, y }: Position) => `translate(${round(x)} ${round(y)})`
 
-/** A hundredth of a pixel is finer than any screen. */
-const round = (value: number) => Math.round(value * 100) / 100
+/** Finer than any screen, also at the greatest scale. */
+const round = (value: number) => Math.round(value * 1000) / 1000

@@ -4,7 +4,7 @@
 import { createCanvas } from './canvas.ts'
 import { refreshControls } from './controls.ts'
 import type { Layout } from './layout.ts'
-import { describeDrawing, type Mark, panDrawing } from './marks.ts'
+import { type Drawing, describeDrawing, enlargeDrawing, type Mark, moveDrawing } from './marks.ts'
 import { unmeasuredSides } from './sides.ts'
 import {
   type EditorState,
@@ -30,8 +30,11 @@ export function createScreen(layout: Layout, state: EditorState) {
   const later = createAppointment()
   let fitted: CanvasArea | null = null
   let lastShape: Shape | null = null
-  let lastDrawing = describeDrawing(state)
-  let lastScale = state.scale
+  let lastDrawing: Drawing | null = null
+  let lastScale = 0
+  /** A second finger, or the system, can end that without dropping the corner. */
+  let wasDragging = false
+  let enlarged: Mark[] = []
   let lastMessage = ''
   let wasConfirmHidden: boolean = true
 
@@ -58,15 +61,17 @@ export function createScreen(layout: Layout, state: EditorState) {
   /** A finger on the canvas moves the drawing, and at most ends the last action's message. */
   function renderMove() {
     if (state.statusMessage !== lastMessage) return render()
-    // A mouse can turn its wheel in the middle of a pan.
-    const isPan = state.gesture.kind === 'panning' && state.scale === lastScale
-    showDrawing(isPan ? panDrawing(lastDrawing, state) : describeDrawing(state))
+    const isViewMove = !isDragging(state) && !wasDragging
+    showDrawing((isViewMove && lastDrawing) || describeDrawing(state))
   }
 
-  function showDrawing(drawing: Mark) {
+  function showDrawing(drawing: Drawing) {
+    if (drawing !== lastDrawing || state.scale !== lastScale)
+      enlarged = enlargeDrawing(drawing, state.scale)
     lastDrawing = drawing
     lastScale = state.scale
-    paint(drawing)
+    wasDragging = isDragging(state)
+    paint(moveDrawing(enlarged, state))
   }
 
   /** An opened keyboard or a turned phone leaves a room in sight that was in sight before. */
@@ -99,6 +104,8 @@ export function createScreen(layout: Layout, state: EditorState) {
     },
   }
 }
+
+const isDragging = ({ gesture }: EditorState) => gesture.kind === 'dragging'
 
 export function readFields({ sideInput, diagonalInput, angleInput }: Layout, state: EditorState) {
   state.typed = {
@@ -162,10 +169,10 @@ function keepClearOfKeyboard(overlay: HTMLElement): () => void {
     const isCovered = window.innerHeight - view.height > 1
     overlay.style.height = isCovered ? `${view.height}px` : ''
     overlay.style.top = isCovered ? `${view.offsetTop}px` : ''
-    if (width !== view.width) tallest = UPRIGHT_PHONE_PX
+    if (width !== view.width) tallest = view.width < 600 ? UPRIGHT_PHONE_PX : 0
     width = view.width
     tallest = Math.max(tallest, view.height)
-    overlay.classList.toggle('is-low', view.height < tallest - KEYBOARD_PX)
+    overlay.classList.toggle('has-keyboard', view.height < tallest - KEYBOARD_PX)
   }
   follow()
   view?.addEventListener('resize', follow)

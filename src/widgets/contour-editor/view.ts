@@ -30,7 +30,8 @@ export function fitToView(state: EditorState, { width, height, covered }: Canvas
   const middle = fitIn(height)
   const lowest = Math.max(...points.map(({ y }) => y * middle.scale + middle.offsetY))
   const isHidden = lowest + LABEL_REACH_PX > height - covered
-  Object.assign(state, isHidden ? fitIn(height - covered) : middle)
+  const above = height - covered + FIT_MARGIN_PX - LABEL_REACH_PX
+  Object.assign(state, isHidden ? fitIn(above) : middle)
   state.isFitted = true
   state.wantsFit = false
 }

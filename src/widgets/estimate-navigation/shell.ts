@@ -89,8 +89,9 @@ export interface Shell {
   activeRoomMenuOwner: HTMLElement | null
 }
 
+/** Sought in their list alone, at every key press: a thousand orders stand on the page as well. */
 export const roomCards = ({ doc }: Shell) => [
-  ...doc.querySelectorAll<HTMLElement>('.estimate-room[data-room-id]'),
+  ...doc.querySelectorAll<HTMLElement>('#rooms-list > .estimate-room[data-room-id]'),
 ]
 
 export const openCard = (shell: Shell): HTMLElement | null =>

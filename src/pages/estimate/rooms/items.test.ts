@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { QuantitySource } from '../../../core/estimate-calculation/types.ts'
 import type { EstimateItem } from '../../../core/estimate-model/types.ts'
 import { emptyDraft } from '../facts.ts'
+import { formatQtyForInput } from '../lengths.ts'
 import { state } from '../state.ts'
 import { applyLinkedQuantity, typedPriceKopecks, typedQuantity } from './item-row.ts'
 import { newItem } from './items.ts'
@@ -36,6 +37,16 @@ const quantities: [typed: string, quantity: number][] = [
 ]
 test.each(quantities)('"%s" as a quantity is %s', (typed, quantity) => {
   expect(typedQuantity(typed)).toBe(quantity)
+})
+
+test('a quantity is shown rounded as it is written, as on the printed estimate', () => {
+  expect([0.145, 1.005, 8.325, 2.5, 3].map(formatQtyForInput)).toEqual([
+    '0.15',
+    '1.01',
+    '8.33',
+    '2.5',
+    '3',
+  ])
 })
 
 const kitchen = roomOf(rectangle(5000, 4100))

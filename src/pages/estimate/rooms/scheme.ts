@@ -65,8 +65,8 @@ export function renderRoomSchemeInto(panel: HTMLElement, room: EstimateRoom): vo
 
 /** The plan grows above the field in which a length is being typed; the field stays where it is. */
 function holdTypedField(change: () => void) {
-  const field = $('input:focus')
-  const top = () => field?.getBoundingClientRect().top ?? 0
+  const { activeElement: field } = document
+  const top = () => (field?.matches('input') ? field.getBoundingClientRect().top : 0)
   const before = top()
   change()
   const moved = top() - before
