@@ -22,7 +22,7 @@ export default defineConfig({
       {
         test: {
           name: 'bench',
-          include: ['src/**/*.bench.ts', 'platform/**/*.bench.ts', 'tests/bench/**/*.bench.ts'],
+          include: ['src/**/*.bench.ts'],
           globalSetup: './tests/browser/setup.ts',
           testTimeout: 300_000,
           fileParallelism: false,

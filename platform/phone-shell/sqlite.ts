@@ -13,14 +13,13 @@ let engine: ReturnType<typeof sqlite3InitModule> | undefined
 export async function memoryDatabase(): Promise<DatabaseAdapter> {
   engine ??= sqlite3InitModule()
   const { oo1 } = await engine
-  return adapterOf(new oo1.DB(':memory:'))
+  const db = new oo1.DB(':memory:')
+  return {
+    execute: async (script) => executeScript(db, script),
+    query: async (sql, parameters) => ({ values: queryRows(db, sql, parameters) }),
+    run: async (sql, parameters) => void queryRows(db, sql, parameters),
+  }
 }
-
-export const adapterOf = (db: Database): DatabaseAdapter => ({
-  execute: async (script) => executeScript(db, script),
-  query: async (sql, parameters) => ({ values: queryRows(db, sql, parameters) }),
-  run: async (sql, parameters) => void queryRows(db, sql, parameters),
-})
 
 /** The plugin parts a script at ";" + line end, runs one statement a piece and cuts comments. */
 export function executeScript(db: Database, script: string) {

@@ -2,20 +2,14 @@
 // service at http://127.0.0.1:<port>/, and the phone's pages in the simulated shell at
 // http://localhost:<port>/phone/. Two names are two origins, as on a real phone.
 
-import { createReadStream } from 'node:fs'
-import { stat } from 'node:fs/promises'
-import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import { readFile } from 'node:fs/promises'
+import { createServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { extname, join, normalize, sep } from 'node:path'
 import { configurationSource } from '../host/mobile-config.ts'
+import type { Middleware } from '../service/middleware.ts'
 
-export type Middleware = (
-  request: IncomingMessage,
-  response: ServerResponse,
-  next: () => void,
-) => void
-
-export interface ServerOptions {
+interface ServerOptions {
   /** Folders of built pages. */
   web: string
   phone: string
@@ -36,8 +30,9 @@ const types: Record<string, string> = {
 
 async function sendFile(folder: string, path: string, response: ServerResponse) {
   const file = normalize(join(folder, path))
-  const found = file.startsWith(folder + sep) && (await stat(file).catch(() => null))?.isFile()
-  if (!found) {
+  // Read whole: a rebuild may take the file away at any moment.
+  const content = file.startsWith(folder + sep) ? await readFile(file).catch(() => null) : null
+  if (!content) {
     response.writeHead(404, { 'content-type': 'text/plain; charset=utf-8' })
     response.end('Такой страницы нет.')
     return
@@ -47,7 +42,7 @@ async function sendFile(folder: string, path: string, response: ServerResponse) 
     'content-type': types[extname(file)] ?? 'application/octet-stream',
     'cache-control': lasting ? 'public, max-age=31536000, immutable' : 'no-cache',
   })
-  createReadStream(file).pipe(response)
+  response.end(content)
 }
 
 export async function serve({ web, phone, service, port = 0 }: ServerOptions) {

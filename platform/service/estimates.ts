@@ -36,7 +36,7 @@ const TEXT = {
 }
 
 /** An estimate as every answer gives it. */
-export type EstimateAnswer = Omit<EstimateDraft, 'rooms'> &
+type EstimateAnswer = Omit<EstimateDraft, 'rooms'> &
   Pick<EstimateRecord, 'id' | 'revision' | 'number' | 'createdAt' | 'updatedAt' | 'summary'> & {
     rooms: (EstimateDraft['rooms'][number] & {
       photos: RoomPhoto[]

@@ -30,7 +30,7 @@ export async function readPicture(dataUrl: string): Promise<Picture | null> {
   }
 }
 
-export function bytesOfDataUrl(dataUrl: string): Uint8Array<ArrayBuffer> {
+function bytesOfDataUrl(dataUrl: string): Uint8Array<ArrayBuffer> {
   return new Uint8Array(Buffer.from(dataUrl.slice(dataUrl.indexOf(',') + 1), 'base64'))
 }
 

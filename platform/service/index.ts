@@ -20,10 +20,8 @@ import { type FileStore, memoryFiles, openStorage } from './storage.ts'
 import { addWebSessions } from './web-sessions.ts'
 
 export * from './demo/index.ts'
-export type { EstimateAnswer } from './estimates.ts'
 export type { Service } from './http.ts'
 export { serviceMiddleware } from './middleware.ts'
-export { emptyState, type ServiceState } from './state.ts'
 
 export interface ServiceOptions {
   /** The demo companies when absent. */

@@ -1,5 +1,4 @@
-// Puts the service into a server that speaks connect, such as Vite's: it answers its own addresses
-// and passes all others on.
+// Puts the service into a Node server: it answers its own addresses and passes all others on.
 
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { Service } from './http.ts'

@@ -8,14 +8,10 @@ import type { SQLiteConnection } from '@capacitor-community/sqlite'
 import { blobToBase64 } from '../data/base64.ts'
 import { migrateSchema } from '../data/phone-store/schema.ts'
 import type { AttachmentFileStore, DatabaseAdapter } from '../data/phone-store/types.ts'
+import type { TextVault } from '../data/profile-vault.ts'
 
-/** The phone's secure key-value store: one text for the whole app. */
-export interface SessionVault {
-  get(): Promise<{ value: string | null }>
-  set(options: { value: string | null }): Promise<void>
-}
-
-export const sessionVault = registerPlugin<SessionVault>('SessionVault')
+/** The phone's secure store, which keeps one text for the whole app. */
+export const sessionVault = registerPlugin<TextVault>('SessionVault')
 
 export const isNativePlatform = (): boolean => Capacitor.isNativePlatform()
 

@@ -179,7 +179,8 @@ function memberRow(
   const button = el('button', { type: 'button', className: 'text-button is-danger' }, 'Отключить')
   button.addEventListener('click', () => void disable(user, button))
   const opener = el('summary', { ariaLabel: `Действия: ${nameOf(user)}` }, '⋮')
-  row.append(el('details', { className: 'company-team-menu' }, opener, button))
+  const popover = el('div', { className: 'company-team-popover' }, button)
+  row.append(el('details', { className: 'company-team-menu' }, opener, popover))
   return row
 }
 

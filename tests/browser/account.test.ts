@@ -1,7 +1,7 @@
 import { buffer } from 'node:stream/consumers'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { LAPTOP, openPage, PHONE, useSite } from './site.ts'
+import { LAPTOP, openPage, PHONE, signIn, useSite } from './site.ts'
 
 const site = useSite()
 const MODULE = 'demo-taliven-nord'
@@ -15,8 +15,7 @@ async function open(address: string, options: typeof LAPTOP = PHONE) {
 
 async function openAsOwner() {
   const opened = await open(`${site.web}/index.html`, LAPTOP)
-  const login = { moduleKey: MODULE, login: 'owner', password: 'demo-owner' }
-  await opened.context.request.post(`${site.web}/api/module-login`, { data: login })
+  await signIn(site, opened.context, 'owner')
   await opened.page.goto(`${site.web}/estimate.html`)
   return opened
 }

@@ -1,14 +1,11 @@
 import { expect, test } from 'vitest'
-import { openPage, PHONE, useSite } from './site.ts'
+import { openEstimates, PHONE, useSite } from './site.ts'
 
 const site = useSite()
 
 test('an L-shaped room is drawn with a finger, measured, and becomes the contour that is billed', async () => {
   const smallPhone = { ...PHONE, viewport: { width: 360, height: 740 } }
-  const { page, context, errors } = await openPage(site, `${site.web}/index.html`, smallPhone)
-  const login = { moduleKey: 'demo-taliven-nord', login: 'anna', password: 'demo-anna' }
-  await context.request.post(`${site.web}/api/module-login`, { data: login })
-  await page.goto(`${site.web}/estimate.html`)
+  const { page, errors } = await openEstimates(site, 'anna', smallPhone)
   await page.getByRole('button', { name: '+ Новый замер' }).tap()
   await page.locator('#customer-name').fill('Иванова')
   await page.getByRole('button', { name: '+ Добавить помещение' }).last().tap()

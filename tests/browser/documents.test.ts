@@ -1,14 +1,12 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { openPage, PHONE, useSite } from './site.ts'
+import { openEstimates, openPage, PHONE, signIn, useSite } from './site.ts'
 
 const site = useSite()
+const MODULE = 'demo-taliven-nord'
 
 async function openAs(login: 'owner' | 'anna') {
-  const opened = await openPage(site, `${site.web}/index.html`, PHONE)
-  const data = { moduleKey: 'demo-taliven-nord', login, password: `demo-${login}` }
-  await opened.context.request.post(`${site.web}/api/module-login`, { data })
-  await opened.page.goto(`${site.web}/estimate.html`)
+  const opened = await openEstimates(site, login)
   await opened.page.locator('.estimate-order-card').first().waitFor()
   return opened
 }
@@ -17,7 +15,7 @@ const customerName = (page: Page) => page.getByLabel('Название объе�
 const status = (page: Page, text: string | RegExp) =>
   page.locator('#save-status', { hasText: text }).waitFor({ state: 'attached' })
 
-test('what was typed right before the page closed is offered, and then stored', async () => {
+test('what was typed right before the page closed is offered until somebody answers, and then stored', async () => {
   const { page, context, errors } = await openAs('anna')
   await page.getByRole('button', { name: '+ Новый замер' }).click()
   await customerName(page).fill('Дом на Лесной')
@@ -25,6 +23,13 @@ test('what was typed right before the page closed is offered, and then stored', 
 
   const next = await context.newPage()
   await next.goto(`${site.web}/estimate.html`)
+  await next.getByRole('button', { name: 'Восстановить' }).waitFor()
+  await next.getByRole('button', { name: '+ Новый замер' }).click()
+  await customerName(next).fill('Срочный заказ')
+  await status(next, 'Сохранено · версия 1')
+
+  await next.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('orders'))
+  await next.getByRole('button', { name: '+ Новый замер' }).click()
   await next.getByRole('button', { name: 'Восстановить' }).click()
   expect(await customerName(next).inputValue()).toBe('Дом на Лесной')
   await status(next, 'Сохранено · версия 1')
@@ -102,17 +107,45 @@ test('the next person finds an empty editor, and the input waits for who typed i
   )
   await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('customer'))
   await customerName(page).fill('Только для Анны')
-  const signInAs = async (login: string) => {
-    const data = { moduleKey: 'demo-taliven-nord', login, password: `demo-${login}` }
-    await context.request.post(`${site.web}/api/module-login`, { data })
-  }
-  await signInAs('owner')
+  await signIn(site, context, 'owner')
   await page.evaluate(() => window.dispatchEvent(new Event('focus')))
   await page.getByText('владелец компании').waitFor({ state: 'attached' })
   expect(await customerName(page).inputValue()).toBe('')
 
-  await signInAs('anna')
+  await signIn(site, context, 'anna')
   await page.goto(address)
   await page.getByRole('button', { name: 'Восстановить' }).click()
   expect(await customerName(page).inputValue()).toBe('Только для Анны')
+})
+
+test('an offer on the phone outlives what a colleague changes, and then warns of it', async () => {
+  const { page, context } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
+  await page.locator('.estimate-app').waitFor()
+  await page.evaluate(() => window.KORVANT_COMPANY_NAV?.open())
+  await page.getByText('Войти сотрудником').click()
+  await page.getByLabel('Код компании').fill(MODULE)
+  await page.getByLabel('Логин сотрудника').fill('anna')
+  await page.getByLabel('Старые локальные сметы и фото').selectOption('keep')
+  await page.getByRole('textbox', { name: 'Пароль' }).fill('demo-anna')
+  await page.keyboard.press('Enter')
+  await page.locator('.estimate-order-open').first().click()
+  await status(page, 'Открыто')
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('customer'))
+  await customerName(page).fill('Ключ у соседки')
+  await page.close()
+
+  const next = await context.newPage()
+  await next.goto(`${site.phone}/estimate.html`)
+  await next.getByText(/восстановить его\?/).waitFor({ state: 'attached' })
+  const id = new URL(next.url()).searchParams.get('estimate')
+  await signIn(site, context, 'owner')
+  const address = `${site.web}/api/admin/estimates/${id}`
+  const { estimate } = await (await context.request.get(address)).json()
+  const data = { moduleKey: MODULE, expectedRevision: estimate.revision, estimate }
+  await context.request.put(address, {
+    data: { ...data, estimate: { ...estimate, notes: 'Позже' } },
+  })
+  await next.evaluate(() => window.dispatchEvent(new Event('online')))
+  await status(next, 'Обновлено с сервера')
+  await next.getByText(/поверх текущей версии\?/).waitFor({ state: 'attached', timeout: 3000 })
 })

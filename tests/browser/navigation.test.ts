@@ -1,13 +1,10 @@
 import { expect, test } from 'vitest'
-import { openPage, PHONE, useSite } from './site.ts'
+import { openEstimates, useSite } from './site.ts'
 
 const site = useSite()
 
 async function openEstimatePage(login: string) {
-  const { page, context, errors } = await openPage(site, `${site.web}/selftest.html`, PHONE)
-  const data = { moduleKey: 'demo-taliven-nord', login, password: `demo-${login}` }
-  await context.request.post(`${site.web}/api/module-login`, { data })
-  await page.goto(`${site.web}/estimate.html`)
+  const { page, errors } = await openEstimates(site, login)
   const title = page.locator('.estimate-app-heading > strong')
   return { page, errors, title }
 }

@@ -1,12 +1,11 @@
 import { expect, test } from 'vitest'
-import { openPage, PHONE, useSite } from './site.ts'
+import { openPage, PHONE, signIn, useSite } from './site.ts'
 
 const site = useSite()
 
 async function openOrders(listArrives = Promise.resolve()) {
   const { page, context, errors } = await openPage(site, `${site.web}/index.html`, PHONE)
-  const login = { moduleKey: 'demo-taliven-nord', login: 'owner', password: 'demo-owner' }
-  await context.request.post(`${site.web}/api/module-login`, { data: login })
+  await signIn(site, context, 'owner')
   await page.route(/estimates\?module=/, async (route) => {
     const response = await route.fetch()
     await listArrives
@@ -73,13 +72,15 @@ test('a list that arrives after the sign-out shows nobody’s clients', async ()
     arrive = resolve
   })
   const { page, cards } = await openOrders(listArrives)
+  const search = page.locator('#orders-search')
+  await search.fill('Соколовы')
   await page.locator('#module-logout-button').dispatchEvent('click')
   await page.getByText('Вы вышли из модуля.').waitFor({ state: 'attached' })
   const answered = page.waitForResponse(/estimates\?module=/)
   arrive()
   await (await answered).finished()
   await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 50)))
-  expect(await cards.count()).toBe(0)
+  expect([await cards.count(), await search.inputValue()]).toEqual([0, ''])
 })
 
 test('the measurement date is chosen with the keyboard alone', async () => {
@@ -99,4 +100,19 @@ test('the measurement date is chosen with the keyboard alone', async () => {
   expect(await field.inputValue()).toBe('2027-01-01')
   const shown = page.getByRole('button', { name: 'Дата замера: 1 января 2027 г.' })
   expect(await shown.evaluate((element) => element.matches(':focus'))).toBe(true)
+})
+
+test('a page left open overnight does not take yesterday’s orders for today’s', async () => {
+  const { page, cards } = await openOrders()
+  const date = site.service.state.estimates[0]?.document.customer.date
+  const lookAtNoon = async (daysLater: number) => {
+    await page.clock.setFixedTime(Date.parse(`${date}T12:00+03:00`) + daysLater * 86_400_000)
+    await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+  }
+  await cards.first().waitFor()
+  await lookAtNoon(0)
+  await page.getByRole('button', { name: 'Сегодня' }).click()
+  expect(await cards.count()).toBeGreaterThan(0)
+  await lookAtNoon(100)
+  expect(await cards.count()).toBe(0)
 })

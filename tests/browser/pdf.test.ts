@@ -2,23 +2,24 @@
 
 import { expect, test } from 'vitest'
 import { lineWith, roomWith } from '../../src/core/estimate-model/sample.ts'
-import { openPage, useSite } from './site.ts'
+import { openPage, signIn, useSite } from './site.ts'
 
 const site = useSite()
 
 test('a long table is cut between rows, each page repeats its head, and no page is empty', async () => {
   const { page, context, errors } = await openPage(site, `${site.web}/index.html`)
-  const moduleKey = 'demo-taliven-nord'
-  const login = { moduleKey, login: 'anna', password: 'demo-anna' }
-  await context.request.post(`${site.web}/api/module-login`, { data: login })
+  await signIn(site, context, 'anna')
   const labels = Array.from({ length: 60 }, (_, row) => `Строка ${row + 1}.`)
   const items = labels.map((label) => lineWith({ label }))
   const estimate = { customer: { name: 'Иванова' }, rooms: [roomWith({ items })], commonItems: [] }
-  const data = { moduleKey, estimate }
+  const data = { moduleKey: 'demo-taliven-nord', estimate }
   const answer = await context.request.post(`${site.web}/api/admin/estimates`, { data })
   const { id } = (await answer.json()).estimate
   await page.goto(`${site.web}/estimate.html?estimate=${id}`)
   await page.locator('#save-status', { hasText: /^Открыто/ }).waitFor({ state: 'attached' })
+
+  await page.locator('.estimate-add-item-custom').first().dispatchEvent('click')
+  expect(await page.locator('.estimate-item-row').count()).toBe(61)
 
   const download = page.waitForEvent('download')
   const pages = page.evaluate(async () => {
@@ -50,6 +51,7 @@ test('a long table is cut between rows, each page repeats its head, and no page 
   expect(texts.join('').match(/Строка \d+\./g)).toEqual(labels)
   expect(texts.filter((text) => /^\s*Позиция/.test(text))).toHaveLength(1)
   expect(texts.at(-1)).toContain('Итого')
+  expect(texts.join('')).not.toContain('не задана') // the line that was left empty
   expect(await page.locator('canvas, iframe, .estimate-print-page').count()).toBe(0)
   expect(errors).toEqual([])
 })

@@ -1,14 +1,11 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { openPage, PHONE, useSite } from './site.ts'
+import { openEstimates, useSite } from './site.ts'
 
 const site = useSite()
 
 async function openNewEstimate() {
-  const { page, context, errors } = await openPage(site, `${site.web}/index.html`, PHONE)
-  const login = { moduleKey: 'demo-taliven-nord', login: 'anna', password: 'demo-anna' }
-  await context.request.post(`${site.web}/api/module-login`, { data: login })
-  await page.goto(`${site.web}/estimate.html`)
+  const { page, errors } = await openEstimates(site, 'anna')
   await page.getByRole('button', { name: '+ Новый замер' }).click()
   await page.getByLabel('Название объекта / клиент').fill('Иванова')
   return { page, errors }
@@ -59,6 +56,9 @@ test('rooms are taken back, copied and deleted, each without its neighbours', as
     await addRoom(page).click()
     await back.click()
   }
+  const notices = await page.locator('#room-added-notices').boundingBox()
+  const totals = await page.locator('#summary-bar').boundingBox()
+  expect((notices?.y ?? 0) + (notices?.height ?? 0)).toBeLessThan(totals?.y ?? 0)
   await page.locator('.estimate-room-notice').first().getByText('Отменить').click()
   expect(await names()).toEqual(['Помещение 2'])
 

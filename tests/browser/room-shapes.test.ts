@@ -1,13 +1,10 @@
 import { expect, test } from 'vitest'
-import { openPage, PHONE, useSite } from './site.ts'
+import { openEstimates, useSite } from './site.ts'
 
 const site = useSite()
 
 test('a shape typed in numbers is stored as it was shown, and undone to where nobody had measured', async () => {
-  const { page, context, errors } = await openPage(site, `${site.web}/index.html`, PHONE)
-  const login = { moduleKey: 'demo-taliven-nord', login: 'anna', password: 'demo-anna' }
-  await context.request.post(`${site.web}/api/module-login`, { data: login })
-  await page.goto(`${site.web}/estimate.html`)
+  const { page, errors } = await openEstimates(site, 'anna')
   await page.getByRole('button', { name: '+ Новый замер' }).click()
   await page.getByLabel('Название объекта / клиент').fill('Иванова')
   await page.getByRole('button', { name: '+ Добавить помещение' }).last().click()

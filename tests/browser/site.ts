@@ -8,6 +8,8 @@ import { createService, type Service, serviceMiddleware } from '../../platform/s
 export const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true }
 export const LAPTOP = { viewport: { width: 1280, height: 800 } }
 
+type ContextOptions = Parameters<Browser['newContext']>[0]
+
 export interface Site {
   web: string
   phone: string
@@ -44,11 +46,24 @@ export function useSite(): Site {
   return site
 }
 
+export async function signIn({ web }: Site, { request }: BrowserContext, login: string) {
+  const data = { moduleKey: 'demo-taliven-nord', login, password: `demo-${login}` }
+  await request.post(`${web}/api/module-login`, { data })
+}
+
+/** Opens the estimate page as one of the demo company's people; "back" has a page to lead to. */
+export async function openEstimates(site: Site, login: string, options: ContextOptions = PHONE) {
+  const opened = await openPage(site, `${site.web}/selftest.html`, options)
+  await signIn(site, opened.context, login)
+  await opened.page.goto(`${site.web}/estimate.html`)
+  return opened
+}
+
 /** Opens a page in a fresh profile; `errors` collects what the page reports as failed. */
 export async function openPage(
   site: Site,
   address: string,
-  options: Parameters<Browser['newContext']>[0] = LAPTOP,
+  options: ContextOptions = LAPTOP,
 ): Promise<{ page: Page; context: BrowserContext; errors: string[] }> {
   const context = await site.browser.newContext({
     locale: 'ru-RU',

@@ -6,10 +6,9 @@ import { expect, test } from 'vitest'
 const root = resolve(import.meta.dirname, '../..')
 
 const mayImport: Record<string, string[]> = {
-  'src/pages': ['src/widgets', 'src/scene', 'src/data', 'src/core'],
+  'src/pages': ['src/widgets', 'src/data', 'src/core'],
   'src/bridges': ['src/widgets', 'src/data', 'src/core'],
   'src/widgets': ['src/data', 'src/core'],
-  'src/scene': ['src/core'],
   'src/data': ['src/core'],
   'src/core': [],
   platform: ['src/core'],

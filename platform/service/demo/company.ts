@@ -10,7 +10,7 @@ import { hashPassword } from '../secrets.ts'
 import type { Account, CompanyModule } from '../state.ts'
 
 export const DEMO_MODULE = 'demo-taliven-nord'
-export const SECOND_MODULE = 'demo-3d'
+const SECOND_MODULE = 'demo-3d'
 
 interface DemoLogin {
   moduleKey: string

@@ -16,7 +16,6 @@ export {
   DEMO_LOGINS,
   DEMO_MODULE,
   DEMO_SHARED_PASSWORD,
-  SECOND_MODULE,
 } from './company.ts'
 
 const WALL_COLORS = ['#c9d3cf', '#d9cdbb']

@@ -12,6 +12,7 @@ h2 { font-size: 20px; line-height: 1.3; overflow-wrap: anywhere; }
 a { color: var(--accent); }
 .sheet { max-width: 860px; margin: 0 auto; padding: 32px; background: #fff; border-radius: 16px; }
 .sheet > * + * { margin-top: 24px; }
+.sheet > header > * + * { margin-top: 6px; }
 .message { max-width: 480px; margin-top: 10vh; }
 .muted { color: var(--muted); }
 .warning { color: #8f5a06; }
@@ -58,7 +59,7 @@ code { font-size: 15px; }
     border-bottom: 1px solid var(--line); }
   .works td { padding: 0 12px 0 0; border: 0; }
   .works td:first-child { grid-column: 1 / -1; }
-  .works td:last-child { font-weight: 600; }
+  .works td:last-child { padding: 0; font-weight: 600; }
 }
 @media print {
   @page { size: A4; margin: 14mm; }

@@ -4,7 +4,7 @@ export { isMeasurementValid as measurementIsValid } from '../measurement-plan/in
 export { normaliseEstimate } from './document.ts'
 export { normaliseDiscount, normaliseEstimateItem, unnamedItemError } from './items.ts'
 export { normaliseCutouts, normaliseMeasurement } from './measurement.ts'
-export { normaliseRoomProduction, ROOM_MOUNT_TYPES } from './production.ts'
+export { carrySeamOver, normaliseRoomProduction, ROOM_MOUNT_TYPES } from './production.ts'
 export { normaliseRoom } from './room.ts'
 export { normaliseContourMeasurement, normaliseContourSketch } from './sketch.ts'
 export {

@@ -36,15 +36,15 @@ export function normaliseRoomProduction(
 }
 
 /**
- * The production payload for a contour that was solved anew. The solver names the corners after the
+ * The production data for a contour that was solved anew. The solver names the corners after the
  * sketch's points; a seam on an old letter moves along when nothing but the names has changed.
  */
-export function carrySeamOver(
-  production: unknown,
+export function carrySeamOver<Production>(
+  production: Production,
   before: readonly ContourVertex[],
   after: readonly ContourVertex[],
-  { isLegacyLetterRename }: MeasurementPlan,
-): unknown {
+  { isLegacyLetterRename }: Pick<MeasurementPlan, 'isLegacyLetterRename'>,
+): Production {
   if (!isPlainRecord(production)) return production
   const { seamEdgeId } = production
   if (after.some(({ id }) => id === seamEdgeId) || !isLegacyLetterRename(before, after))

@@ -4,10 +4,10 @@ import { createStoreChain } from './chain.ts'
 import { selectRows } from './rows.ts'
 import type { DatabaseAdapter } from './types.ts'
 
-async function openChain(wrap = (db: DatabaseAdapter) => db) {
+async function openChain(wrap = (db: DatabaseAdapter) => db, onRollback?: () => void) {
   const db = await memoryDatabase()
   await db.execute('CREATE TABLE notes (text TEXT) STRICT;')
-  const chain = createStoreChain(wrap(db))
+  const chain = createStoreChain(wrap(db), onRollback)
   const write = (text: string) => db.run('INSERT INTO notes VALUES (?)', [text])
   const notes = async () =>
     (await selectRows<{ text: string }>(db, 'SELECT text FROM notes')).map(({ text }) => text)
@@ -32,20 +32,28 @@ test('transactions asked for at once run one after another, and a failed one lea
   expect(await notes()).toEqual(['first', 'last'])
 })
 
-test('a rollback that failed does not keep every later save from being stored', async () => {
+test('after a rollback that failed, later saves are stored and nobody goes on with what was undone', async () => {
   let failures = 1
-  const { transaction, write, notes } = await openChain((db) => ({
-    ...db,
-    execute: async (script) => {
-      if (script === 'ROLLBACK;' && failures-- > 0) throw new Error('соединение занято')
-      return db.execute(script)
+  let seen: string[] = []
+  const { transaction, write, notes } = await openChain(
+    (db) => ({
+      ...db,
+      execute: async (script) => {
+        if (script === 'ROLLBACK;' && failures-- > 0) throw new Error('соединение занято')
+        return db.execute(script)
+      },
+    }),
+    () => {
+      seen = []
     },
-  }))
+  )
   const failed = transaction(async () => {
     await write('lost')
     throw new Error('сбой')
   })
   await expect(failed).rejects.toThrow('сбой')
+  seen = await notes()
   await transaction(() => write('kept'))
+  expect(seen).toEqual([])
   expect(await notes()).toEqual(['kept'])
 })

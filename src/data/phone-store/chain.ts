@@ -18,34 +18,38 @@ export function createStoreChain(db: DatabaseAdapter, onRollback?: () => void): 
     exclusive,
     transaction: (task) =>
       exclusive(async () => {
-        await begin(db)
+        await begin()
         try {
           const result = await task()
           await db.execute('COMMIT;')
           return result
         } catch (error) {
           // SQLite may have rolled back by itself (a full disk); the first failure is the news.
-          await db.execute('ROLLBACK;').catch(() => {})
-          onRollback?.()
+          await rollBack()
           throw error
         }
       }),
   }
-}
 
-/**
- * Nobody else can be in a transaction here. One that is still open was left by a rollback that
- * failed, and without a second attempt it would make every later save fail as well.
- */
-async function begin(db: DatabaseAdapter): Promise<void> {
-  try {
-    await db.execute('BEGIN IMMEDIATE;')
-  } catch (error) {
-    const leftover = await db.execute('ROLLBACK;').then(
+  /**
+   * Nobody else can be in a transaction here. One that is still open was left by a rollback that
+   * failed, and without a second attempt it would make every later save fail as well.
+   */
+  async function begin(): Promise<void> {
+    try {
+      await db.execute('BEGIN IMMEDIATE;')
+    } catch (error) {
+      if (!(await rollBack())) throw error
+      await db.execute('BEGIN IMMEDIATE;')
+    }
+  }
+
+  async function rollBack(): Promise<boolean> {
+    const isDone = await db.execute('ROLLBACK;').then(
       () => true,
       () => false,
     )
-    if (!leftover) throw error
-    await db.execute('BEGIN IMMEDIATE;')
+    onRollback?.()
+    return isDone
   }
 }

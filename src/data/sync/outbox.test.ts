@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { draftWith, openTestStore } from '../../../tests/phone-store.ts'
+import { openTestStore } from '../../../tests/phone-store.ts'
 import type { DatabaseAdapter } from '../phone-store/types.ts'
 import {
   markOpApplied,
@@ -161,21 +161,6 @@ test('photos refused together with their estimate go out once the service has it
     'photo.upload queued',
   ])
   expect((await estimate())?.sync_state).toBe('pending')
-})
-
-test('a deletion that the service refuses brings the estimate back with the reason', async () => {
-  const { store, db, rows, save } = await openTestStore()
-  const { data } = await save(draftWith())
-  const id = data.estimate?.id ?? ''
-  await db.run('UPDATE estimates SET server_revision = 1')
-  await db.run("UPDATE outbox SET state = 'applied'")
-  await store.deleteEstimate(id)
-  const [deletion] = await rows("SELECT op_id FROM outbox WHERE op = 'estimate.delete'")
-  const opId = String(deletion?.op_id)
-  await startSending(db, opId)
-  await markOpFailed(db, { op_id: opId }, { status: 400, message: 'Отказ', now })
-  const { data: list } = await store.listEstimates('m')
-  expect(list.estimates).toMatchObject([{ id, syncLabel: 'Ошибка отправки' }])
 })
 
 test('a conflict brings a deleted estimate back and keeps the refused deletion in mind', async () => {

@@ -11,6 +11,7 @@ export {
   queuePhotoUpload,
 } from './outbox/queue.ts'
 export {
+  hasConflict,
   isEstimateTracked,
   isLocalVersionSynced,
   refreshSyncState,

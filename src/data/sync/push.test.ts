@@ -75,6 +75,18 @@ test('a lost answer leads to the same delivery again, and to one estimate on the
   expect(await phone.state(id)).toBe('synced')
 })
 
+test('a clock that is put back by days holds nothing back', async () => {
+  const phone = await signedInPhone()
+  const { core, line, clock } = phone
+  const { id } = await phone.save(draftWith('Дом'))
+  line.pass = (request) => (isSave(request) ? lost() : request.answer())
+  await core.sync.run()
+  line.pass = ({ answer }) => answer()
+  clock.ms -= 3 * 86_400_000
+  await core.sync.run()
+  expect(await phone.state(id)).toBe('synced')
+})
+
 test('a save is sent as it stands when it goes, and one made meanwhile follows it', async () => {
   const phone = await signedInPhone()
   const first = await phone.save(draftWith('Дом'))
@@ -144,6 +156,27 @@ for (const [what, isStored, failures] of uploads)
     expect(await phone.rows('SELECT kind FROM conflicts')).toEqual([])
     expect(phone.service.state.estimates[0]?.document.customer.name).toBe('Новее')
   })
+
+test('a photo that the service has already hides no edit made meanwhile', async () => {
+  const phone = await signedInPhone()
+  const { core, line, clock } = phone
+  const open = await phone.save(draftWith('Дом'))
+  await core.sync.run()
+  await phone.addPhoto(open)
+  line.pass = async (request) => {
+    const response = await request.answer()
+    return isUpload(request) ? Response.json({ error: 'Нет.' }, { status: 403 }) : response
+  }
+  await core.sync.run()
+  line.pass = ({ answer }) => answer()
+  await core.sync.inbound.run()
+  await phone.desk('PUT', `/${open.id}`, { estimate: draftWith('Новее'), expectedRevision: 2 })
+  clock.ms += 30_000
+  await core.sync.run()
+  await core.sync.inbound.run()
+  const { data } = await core.loadEstimate(open.id)
+  expect(data.estimate?.customer.name).toBe('Новее')
+})
 
 test('photos refused with their estimate go out once it is mended', async () => {
   const phone = await signedInPhone()

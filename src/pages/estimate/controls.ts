@@ -55,6 +55,11 @@ function wirePage() {
       const section = $(link.hash)
       if (section instanceof HTMLDetailsElement) section.open = true
     })
+  // A style rule that looks for notices would slow down every key press.
+  const notices = byId('room-added-notices')
+  const markNotices = () =>
+    document.documentElement.classList.toggle('has-notices', notices.childElementCount > 0)
+  new MutationObserver(markNotices).observe(notices, { childList: true })
 }
 
 /** Autofill and the Tab key would else type into a field that nobody sees. */
@@ -99,6 +104,8 @@ function wireOrders() {
     forgetOrderVisit()
     renderOrderCards()
   })
+  // A page left open overnight would else show yesterday's orders as today's.
+  window.addEventListener('focus', renderOrderCards)
   on('new-estimate', 'click', startNewEstimate)
   on('orders-search', 'input', renderOrderCards)
   on('orders-filter', 'change', renderOrderCards)

@@ -143,12 +143,13 @@ export async function loadEstimate(id: string): Promise<void> {
     return
   }
   openings += 1
-  const asked = { opening: openings, documentCount: state.documentCount, who: signedInAs() }
+  const { documentCount, editSeq, id: openId } = state
+  const asked = { opening: openings, who: signedInAs() }
+  // Synchronisation may refresh the open estimate meanwhile; only another document ends the wish.
+  const isSameDocument = () =>
+    documentCount === state.documentCount || (openId !== null && openId === state.id)
   const isWanted = () =>
-    asked.opening === openings &&
-    asked.documentCount === state.documentCount &&
-    asked.who === signedInAs()
-  const { editSeq } = state
+    asked.opening === openings && isSameDocument() && asked.who === signedInAs()
   const answer = await state.dataSource.loadEstimate(id, { authHeaders })
   if (!isWanted()) return
   const { estimate } = answer.data

@@ -8,6 +8,7 @@ import {
 import type { EstimateDraft, EstimateItem, EstimateRoom } from '../../core/estimate-model/types.ts'
 import { state } from './state.ts'
 
+export { isRoomCounted as isRoomIncluded } from '../../core/estimate-calculation/index.ts'
 export {
   isUnmeasuredRoom,
   type MeasuredRoom,
@@ -33,11 +34,11 @@ export const orderNumberOf = ({ number }: { number?: number | null | undefined }
 export const roomById = (id: string): EstimateRoom | undefined =>
   state.draft?.rooms.find((room) => room.id === id)
 
-export const isRoomIncluded = (room: Pick<EstimateRoom, 'includeInEstimate'>) =>
-  room.includeInEstimate !== false
-
 export const roomResultFor = (roomId: string) =>
   state.localSummary?.roomResults.find((result) => result.id === roomId) ?? null
+
+/** A line without a name is still being typed; the service leaves it out. */
+export const isBlankLine = (item: EstimateItem) => !item.label?.trim()
 
 /** A line without a price adds nothing. */
 export const itemsSumKopecks = (items: EstimateItem[]) =>

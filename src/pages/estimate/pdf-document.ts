@@ -2,7 +2,7 @@
 // marked data-pdf-atomic is printed, and no page break cuts through one.
 
 import type { LineResult, RoomResult } from '../../core/estimate-calculation/types.ts'
-import type { EstimateItem, EstimateRoom } from '../../core/estimate-model/types.ts'
+import type { EstimateDraft, EstimateItem, EstimateRoom } from '../../core/estimate-model/types.ts'
 import {
   cutoutName,
   cutoutPerimeterMm,
@@ -12,7 +12,7 @@ import {
 import { applyCompanyBranding } from '../../widgets/company-branding.ts'
 import { $, el, escapeXml } from '../../widgets/dom.ts'
 import { isSyncConflictOpen } from './conflict-host.ts'
-import { currencyMark, isRoomIncluded, isUnmeasuredRoom, money } from './facts.ts'
+import { currencyMark, isBlankLine, isRoomIncluded, isUnmeasuredRoom, money } from './facts.ts'
 import { formatQtyForInput, meters, squareMeters } from './lengths.ts'
 import { fitPlan, isDetailedPlan, planSvg } from './pdf-plan.ts'
 import { computeLocalSummary } from './rooms/rooms.ts'
@@ -29,8 +29,8 @@ const TEXT = {
 
 /** Answers the document, already attached to the page; removing it is the caller's task. */
 export function buildLocalPdfContainer(): HTMLElement {
-  const draft = openDraft()
-  const summary = state.localSummary ?? computeLocalSummary(draft)
+  const draft = withoutBlankLines(openDraft())
+  const summary = computeLocalSummary(draft)
   const lineById = new Map(summary.lineResults.map((line) => [line.id, line]))
   const resultById = new Map(summary.roomResults.map((result) => [result.id, result]))
   const rooms = draft.rooms.filter(isRoomIncluded)
@@ -49,6 +49,14 @@ export function buildLocalPdfContainer(): HTMLElement {
   for (const plan of container.querySelectorAll<SVGSVGElement>('.estimate-print-plan > svg'))
     fitPlan(plan)
   return container
+}
+
+/** Left in, a line that nobody filled would also make the total a draft's. A priced one counts. */
+function withoutBlankLines(draft: EstimateDraft): EstimateDraft {
+  const filled = (items: EstimateItem[]) =>
+    items.filter((item) => !isBlankLine(item) || item.unitPriceKopecks)
+  const rooms = draft.rooms.map((room) => ({ ...room, items: filled(room.items) }))
+  return { ...draft, rooms, commonItems: filled(draft.commonItems) }
 }
 
 const warning = (text: string, attribute = '') =>

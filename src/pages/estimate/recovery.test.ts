@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { emptyDraft } from './facts.ts'
 import {
   guardUnsavedInput,
+  isDraftMeaningful,
   readLocalDraft,
   writeLastEstimateId,
   writeLocalDraft,
@@ -51,6 +52,13 @@ test.each([
     `estimate-draft:${scope}demo:e1`,
     `estimate-draft:${scope}demo:new`,
   ])
+})
+
+test('whatever a client dictated is worth keeping, an untouched estimate is not', () => {
+  const { customer } = emptyDraft()
+  expect(isDraftMeaningful({ ...emptyDraft(), notes: ' ' })).toBe(false)
+  expect(isDraftMeaningful({ ...emptyDraft(), customer: { ...customer, phone: '+7' } })).toBe(true)
+  expect(isDraftMeaningful({ ...emptyDraft(), notes: 'Домофон 12' })).toBe(true)
 })
 
 test('a damaged copy counts as absent and stays where it is', () => {

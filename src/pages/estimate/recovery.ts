@@ -58,9 +58,11 @@ export function writeLocalDraft() {
   copyWaits = false
   if (!state.draft) return
   const { revision, draft } = state
-  const copy: LocalDraftCopy = { savedAt: new Date().toISOString(), revision, draft }
-  inStorage((storage) => storage.setItem(localDraftStorageKey(state.id), JSON.stringify(copy)))
+  storeCopy(state.id, { savedAt: new Date().toISOString(), revision, draft })
 }
+
+const storeCopy = (id: string | null, copy: LocalDraftCopy) =>
+  inStorage((storage) => storage.setItem(localDraftStorageKey(id), JSON.stringify(copy)))
 
 export function readLocalDraft(id: string | null): LocalDraftCopy | null {
   const text = inStorage((storage) => storage.getItem(localDraftStorageKey(id)))
@@ -78,8 +80,20 @@ export function clearLocalDraft(id: string | null) {
   inStorage((storage) => storage.removeItem(localDraftStorageKey(id)))
 }
 
-export const isDraftMeaningful = (draft: EstimateDraft | null | undefined) =>
-  Boolean(draft && (draft.customer.name.trim() || draft.rooms.length || draft.commonItems.length))
+/** Once the input is stored. What was typed beside an unanswered offer took the place of its copy. */
+export function clearStoredDraft(id: string | null) {
+  clearLocalDraft(id)
+  if (unanswered?.owner === id && !unanswered.offer.offline) storeCopy(id, unanswered.copy)
+}
+
+export function isDraftMeaningful(draft: EstimateDraft | null | undefined) {
+  if (!draft) return false
+  const { customer, rooms, commonItems, notes } = draft
+  const texts = [customer.name, customer.phone, customer.address, notes]
+  return (
+    rooms.length > 0 || commonItems.length > 0 || texts.some((text) => String(text ?? '').trim())
+  )
+}
 
 /** Keeps the copy whenever the page goes out of sight, and asks before unsaved input is left. */
 export function guardUnsavedInput() {
@@ -121,16 +135,19 @@ export interface RecoveryOffer {
   offline?: { show(): void; decline(): void }
 }
 
+let unanswered: { copy: LocalDraftCopy; offer: RecoveryOffer; owner: string | null } | null = null
+
 export function showRecoveryBanner(copy: LocalDraftCopy, offer: RecoveryOffer = {}) {
   removeRecoveryBanner()
   const owner = state.id
+  unanswered = { copy, offer, owner }
   const answer = (act: () => void) => () => {
     removeRecoveryBanner()
-    // The new estimate has got an id meanwhile, or another document is open: the offer is void.
-    if (state.id === owner) act()
+    act()
   }
   const { show, decline } = offer.offline ?? {
-    show: () => restoreCopy(copy),
+    // Once the new estimate has an id, the copy waits for the next new one.
+    show: () => state.id === owner && restoreCopy(copy),
     decline: () => declineCopy(owner),
   }
   const button = (className: string, textContent: string, act: () => void) =>
@@ -149,9 +166,18 @@ export function showRecoveryBanner(copy: LocalDraftCopy, offer: RecoveryOffer = 
   )
 }
 
-/** The conflict panel wears the same class and stays. */
-export const removeRecoveryBanner = () =>
+export function removeRecoveryBanner() {
+  unanswered = null
+  // The conflict panel wears the same class and stays.
   $('.estimate-recovery-banner:not(.estimate-conflict-panel)')?.remove()
+}
+
+/** A newer version of the open estimate takes the editor: nobody has answered the offer by that. */
+export function keepOfferOver(newerRevision: number, install: () => void) {
+  const waiting = unanswered
+  install()
+  if (waiting) showRecoveryBanner(waiting.copy, { ...waiting.offer, newerRevision })
+}
 
 function offerText(copy: LocalDraftCopy, { offline, newerRevision }: RecoveryOffer) {
   const when = new Date(copy.savedAt).toLocaleString('ru-RU')

@@ -16,6 +16,8 @@ type Answer = Awaited<ReturnType<PageDataSource['saveEstimate']>>
 let requests: (SaveRequest & { answer(answer: Answer): Promise<void> })[]
 let copies: Map<string, string>
 let statusLine: { textContent: string }
+/** What the indicator last said. */
+let isShownSaving: boolean
 const startingState = { ...state }
 
 beforeEach(() => {
@@ -39,7 +41,9 @@ beforeEach(() => {
     scheduleSave,
     renderAll: vi.fn(),
     renderParts: vi.fn(),
-    renderSyncStatus: async () => {},
+    renderSyncStatus: async () => {
+      isShownSaving = state.saving
+    },
     followStoredEstimate: () => {},
     upsertCurrentEstimateOption: () => {},
     upsertOrdersCacheEntry: () => {},
@@ -242,6 +246,7 @@ for (const { what, meanwhile, expected } of cases)
       copies: [...copies.keys()],
       revision: state.revision,
     }).toEqual(expected)
+    expect(isShownSaving).toBe(state.saving)
   })
 
 test('letters typed one by one make one request, made of the text at its start', async () => {

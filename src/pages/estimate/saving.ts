@@ -7,7 +7,7 @@ import { saveOutcome } from '../../data/data-source/decisions.ts'
 import { hideNotice, setQuietStatus, setSaveStatus } from './elements.ts'
 import { orderNumberOf } from './facts.ts'
 import { operations } from './operations.ts'
-import { clearLocalDraft, keepLocalDraft } from './recovery.ts'
+import { clearStoredDraft, keepLocalDraft } from './recovery.ts'
 import { authHeaders, isAuthenticated, signedInAs } from './session.ts'
 import { openDraft, state } from './state.ts'
 import { takeFeatureChecks, takeStoredContent } from './stored-content.ts'
@@ -190,10 +190,10 @@ function endSave(stored: boolean, save: RunningSave) {
   })
   state.saving = false
   state.saveAgain = false
-  if (stored && save.isNew) clearLocalDraft(null)
+  if (stored && save.isNew) clearStoredDraft(null)
   if (outcome === 'saved') {
     state.hasUnsaved = false
-    clearLocalDraft(state.id)
+    clearStoredDraft(state.id)
   } else if (outcome !== 'failed') {
     scheduleSave()
     if (stored && !state.conflict) saveAtOnce()
@@ -219,6 +219,7 @@ function endStaleSave({ ok, data }: SaveAnswer, save: RunningSave) {
   if (ok && data.estimate && save.signedInAs === signedInAs())
     operations.upsertOrdersCacheEntry(data.estimate)
   if (state.hasUnsaved) scheduleSave()
+  void operations.renderSyncStatus()
 }
 
 /** A save that has been made up for must not alarm anybody any longer. */

@@ -9,6 +9,7 @@ import { applyLoadedEstimate } from './documents.ts'
 import { setSaveStatus } from './elements.ts'
 import { showCurrentEstimateOption } from './estimate-select.ts'
 import { orderNumberOf } from './facts.ts'
+import { keepOfferOver } from './recovery.ts'
 import { hasPendingInput } from './saving.ts'
 import { authHeaders } from './session.ts'
 import { openDraft, state } from './state.ts'
@@ -32,13 +33,14 @@ export async function reloadIfChangedFromServer(): Promise<void> {
   if (hasPendingInput() || isHalfTyped()) return
   const { ok, status, data } = await dataSource.loadEstimate(id, { authHeaders })
   if (state.documentCount !== documentCount || hasPendingInput() || isHalfTyped()) return
-  if (ok && data.estimate) {
+  const { estimate } = data
+  if (ok && estimate) {
     shownChanges = changes
     const view = captureEditorView()
-    applyLoadedEstimate(data.estimate)
+    keepOfferOver(estimate.revision, () => applyLoadedEstimate(estimate))
     restoreEditorView(view) // Somebody may be filling in a form, tape in hand.
     // In a conflict the phone keeps its own version until the employee has chosen.
-    if (data.estimate.syncState !== 'conflict') setSaveStatus(TEXT.updated(data.estimate.revision))
+    if (estimate.syncState !== 'conflict') setSaveStatus(TEXT.updated(estimate.revision))
   } else if (status === 404) await leaveDeletedEstimate(TEXT.deleted)
 }
 

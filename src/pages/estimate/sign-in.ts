@@ -110,6 +110,7 @@ function applySession({ loggedIn, moduleKey, user }: Partial<ModuleSession>) {
 function clearForNextPerson() {
   if (!state.draft) return // The page is only starting.
   keepUnsavedInput()
+  input('orders-search').value = '' // often a client's name
   for (const { id } of [...ordersCache()]) removeOrder(id)
   newEstimateDraft()
   closeCompanyScreens()

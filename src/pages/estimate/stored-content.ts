@@ -3,7 +3,7 @@
 
 import type { EstimateItem, EstimateRoom } from '../../core/estimate-model/types.ts'
 import type { StoredEstimate } from '../../data/data-source/contract.ts'
-import { roomById } from './facts.ts'
+import { isBlankLine, roomById } from './facts.ts'
 import { operations } from './operations.ts'
 import { renderRoomSchemeInto } from './rooms/scheme.ts'
 import { openDraft, state } from './state.ts'
@@ -51,19 +51,17 @@ export function takeFeatureChecks(rooms: EstimateRoom[]) {
   }
 }
 
-/** A line without a name is still being typed: it is never compared, and never lost. */
-const isBlank = (item: EstimateItem) => !item.label?.trim()
-
+/** A line that is still being typed is never compared, and never lost. */
 const withBlankLines = (stored: EstimateItem[] = [], open: EstimateItem[] = []) => [
-  ...stored.filter((item) => !isBlank(item)),
-  ...open.filter(isBlank),
+  ...stored.filter((item) => !isBlankLine(item)),
+  ...open.filter(isBlankLine),
 ]
 
 /** Blanks at the ends do not count: taking them away would join the words of who is typing. */
 const linesText = (items: EstimateItem[] = []) =>
   savedDocumentJson(
     items
-      .filter((item) => !isBlank(item))
+      .filter((item) => !isBlankLine(item))
       .map((item) => ({
         ...item,
         label: item.label.trim(),

@@ -144,7 +144,7 @@ function writeIdentity(
   )
 }
 
-export function identityDetail(user: AccountUser | null): string {
+function identityDetail(user: AccountUser | null): string {
   if (!user) return TEXT.signedOut
   if (user.role === 'legacy') return TEXT.shared
   return `${user.displayName || user.login || ''} · ${ROLES[user.role] ?? 'сотрудник'}`

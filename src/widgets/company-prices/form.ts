@@ -80,7 +80,7 @@ function fileBlock(actions: PriceForm) {
     ...['csv', 'xlsx'].map((format) =>
       button(`Выгрузить ${format.toUpperCase()}`, () => actions.exportFile(format)),
     ),
-    wrapField('Загрузить CSV / XLSX (до 512 КБ)', picker),
+    el('label', { className: 'secondary-button' }, 'Загрузить CSV / XLSX (до 512 КБ)', picker),
     el(
       'p',
       { className: 'hint' },

@@ -19,7 +19,7 @@ export interface CompanyPricesOptions extends CompanyScreenOptions {
   saveFile?(file: CatalogFile): Promise<unknown>
 }
 
-export const priceTitle = (role: string) => (role === 'owner' ? 'Цены компании' : 'Мои цены')
+const priceTitle = (role: string) => (role === 'owner' ? 'Цены компании' : 'Мои цены')
 
 export function mountCompanyPrices(options: CompanyPricesOptions) {
   const { parent, profile, beforeOpen = async () => true } = options

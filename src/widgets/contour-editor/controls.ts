@@ -20,7 +20,13 @@ import {
   measureEdgeCount,
   syncDiagonalInput,
 } from './sides.ts'
-import { type EditorState, presentSketch, type Shape, shownMeasurement } from './state.ts'
+import {
+  type EditorState,
+  presentMeasurement,
+  presentSketch,
+  type Shape,
+  shownMeasurement,
+} from './state.ts'
 import { decimalComma, describeStatus, formatErrorPercent, largestErrorPercent } from './status.ts'
 
 const TEXT = {
@@ -59,6 +65,7 @@ export function refreshControls(layout: Layout, state: EditorState, shape: Shape
   updateSummaryBar(layout, shape.evaluation)
   say(layout.status, describeStatus(state, shape))
   refreshRefusals(layout, state)
+  layout.save.classList.toggle('is-early', !presentMeasurement(state).confirmed)
 }
 
 /** Writing a text anew makes the browser lay the page out again, even when it is the same text. */

@@ -171,7 +171,12 @@ function wireControls(editor: Editor) {
     [layout.zoomIn, () => zoomCanvas(editor, ZOOM_BUTTON_FACTOR)],
     [layout.zoomOut, () => zoomCanvas(editor, 1 / ZOOM_BUTTON_FACTOR)],
   ]
-  for (const [control, action] of clicks) control.addEventListener('click', () => act(action))
+  for (const [control, action] of clicks)
+    control.addEventListener('click', () => {
+      // A key can press it in mid-drag, and take away the very corner that is being dragged.
+      editor.state.gesture = { kind: 'idle' }
+      act(action)
+    })
 
   wireField(editor, layout.sideInput, typeSide, goToNextSide)
   wireField(editor, layout.diagonalInput, typeDiagonal, applyDiagonalInput)

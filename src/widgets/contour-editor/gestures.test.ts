@@ -1,14 +1,22 @@
 import { expect, test } from 'vitest'
 import { setEdgeLength } from '../../core/contour-measurement/index.ts'
 import { closeContour, commitMeasurement, startEditing, toggleSnap } from './edits.ts'
-import { onPointerCancel, onPointerDown, onPointerMove, onPointerUp } from './gestures.ts'
+import {
+  type Finger,
+  onPointerCancel,
+  onPointerDown,
+  onPointerMove,
+  onPointerUp,
+} from './gestures.ts'
 import { type EditorState, openState, presentMeasurement, presentSketch } from './state.ts'
+import { zoomAround } from './view.ts'
 
 const HANDLERS = {
   down: onPointerDown,
   move: onPointerMove,
   up: onPointerUp,
   cancel: onPointerCancel,
+  wheel: (state: EditorState, { at }: Finger) => zoomAround(state, at, 2),
 }
 type Step = [kind: keyof typeof HANDLERS, finger: number, x: number, y: number, timeMs?: number]
 
@@ -72,6 +80,18 @@ const cases: [name: string, begin: () => EditorState, steps: Step[], end: string
       ['up', 1, 59, 300],
     ],
     `${START} | 1 9,0`,
+  ],
+  [
+    'what a pan holds stays under the finger, also when the wheel turns meanwhile',
+    drawing,
+    [
+      ['down', 1, 50, 300],
+      ['move', 1, 60, 300],
+      ['wheel', 1, 60, 300],
+      ['move', 1, 70, 300],
+      ['up', 1, 70, 300],
+    ],
+    `${START} | 2 -30,-300`,
   ],
   [
     'a press held too long does nothing',

@@ -10,7 +10,7 @@ import {
 import { chooseSide, toggleRightAngle } from './dimensions.ts'
 import { addPointAt, clearSelection, closeContour, dropPoint } from './edits.ts'
 import { displayPoints, type EditorState, presentSketch } from './state.ts'
-import { screenToSketch, sketchToScreen } from './view.ts'
+import { bringUnder, screenToSketch, sketchToScreen } from './view.ts'
 
 const POINT_HIT_RADIUS_PX = 22
 const EDGE_HIT_RADIUS_PX = 16
@@ -18,19 +18,14 @@ const TAP_MOVE_THRESHOLD_PX = 8
 const TAP_MAX_DURATION_MS = 600
 const CLOSE_FIRST_POINT_RADIUS_PX = 26
 
-interface View {
-  scale: number
-  offsetX: number
-  offsetY: number
-}
-
 export type Gesture =
   /** No finger, or only fingers left over from a gesture that has ended. */
   | { kind: 'idle' }
   | { kind: 'pointing'; start: Position; startedAt: number; pointId: string | null }
   | { kind: 'dragging'; pointId: string; at: Position }
-  | { kind: 'panning'; start: Position; startView: View }
-  | { kind: 'pinching'; startDistance: number; startMid: Position; startView: View }
+  /** `held` is the place in the sketch that stays under the finger, or between two. */
+  | { kind: 'panning'; held: Position }
+  | { kind: 'pinching'; held: Position; startDistance: number; startScale: number }
 
 export interface Finger {
   id: number
@@ -54,7 +49,7 @@ export function onPointerMove(state: EditorState, { id, at }: Finger): boolean {
   if (state.gesture.kind === 'pointing') state.gesture = leavePointing(state, state.gesture, at)
   const { gesture } = state
   if (gesture.kind === 'dragging') state.gesture = { ...gesture, at: screenToSketch(state, at) }
-  else if (gesture.kind === 'panning') pan(state, gesture, at)
+  else if (gesture.kind === 'panning') bringUnder(state, gesture.held, at)
   else if (gesture.kind === 'pinching') pinch(state, gesture)
   else return false
   return true
@@ -96,34 +91,20 @@ function leavePointing(
   const { start, pointId } = pointing
   if (distance(start, at) <= TAP_MOVE_THRESHOLD_PX) return pointing
   if (pointId !== null) return { kind: 'dragging', pointId, at: screenToSketch(state, at) }
-  return { kind: 'panning', start, startView: viewOf(state) }
-}
-
-function pan(
-  state: EditorState,
-  { start, startView }: Extract<Gesture, { kind: 'panning' }>,
-  at: Position,
-) {
-  state.offsetX = startView.offsetX + at.x - start.x
-  state.offsetY = startView.offsetY + at.y - start.y
-  state.isFitted = false
+  return { kind: 'panning', held: screenToSketch(state, start) }
 }
 
 function startPinch(state: EditorState): Gesture {
-  const { distance: startDistance, mid: startMid } = spread(state)
-  return { kind: 'pinching', startDistance, startMid, startView: viewOf(state) }
+  const { distance: startDistance, mid } = spread(state)
+  const held = screenToSketch(state, mid)
+  return { kind: 'pinching', held, startDistance, startScale: state.scale }
 }
 
-/** What lay between the fingers stays between them, however they spread and wander. */
 function pinch(state: EditorState, gesture: Extract<Gesture, { kind: 'pinching' }>) {
-  const { startDistance, startMid, startView } = gesture
+  const { held, startDistance, startScale } = gesture
   const { distance, mid } = spread(state)
-  const anchorX = (startMid.x - startView.offsetX) / startView.scale
-  const anchorY = (startMid.y - startView.offsetY) / startView.scale
-  state.scale = clampScale((startView.scale * distance) / startDistance)
-  state.offsetX = mid.x - anchorX * state.scale
-  state.offsetY = mid.y - anchorY * state.scale
-  state.isFitted = false
+  state.scale = clampScale((startScale * distance) / startDistance)
+  bringUnder(state, held, mid)
 }
 
 /** Of the two fingers that have been down the longest. */
@@ -131,8 +112,6 @@ function spread({ activePointers }: EditorState) {
   const [a, b] = [...activePointers.values()] as [Position, Position]
   return { distance: distance(a, b) || 1, mid: { x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 } }
 }
-
-const viewOf = ({ scale, offsetX, offsetY }: EditorState): View => ({ scale, offsetX, offsetY })
 
 const distance = (a: Position, b: Position) => Math.hypot(b.x - a.x, b.y - a.y)
 

@@ -24,15 +24,8 @@ export interface Mark {
   attributes: Record<string, string | number>
   text?: string
   children?: Mark[]
-  /** The place in the sketch on which it stands in its own size. */
+  /** The place in the sketch on which it stands in its own size; lines, without one, are enlarged. */
   at?: Position
-}
-
-/** Everything but the view: a finger that only moves that asks for no new drawing. */
-export interface Drawing {
-  /** In sketch units. */
-  lines: Mark[]
-  standing: Mark[]
 }
 
 const BLUE = '#126ee8'
@@ -68,7 +61,8 @@ interface Scene {
   unit: ReturnType<typeof getLengthUnit>
 }
 
-export function describeDrawing(state: EditorState): Drawing {
+/** In sketch units, so that moving and zooming the view asks for no new drawing. */
+export function describeDrawing(state: EditorState): Mark[] {
   const shape = shownShape(state)
   const scene: Scene = {
     state,
@@ -79,30 +73,27 @@ export function describeDrawing(state: EditorState): Drawing {
     conflicts: conflictEdgeKeySet(shape.evaluation),
     unit: getLengthUnit(),
   }
-  const marks = [
+  return [
     ...drawFloor(scene),
     ...drawDiagonal(scene),
     ...drawSides(scene),
     ...drawSideSelection(scene),
     ...scene.corners.map((_, index) => drawCorner(scene, index)),
   ]
-  return { lines: marks.filter(({ at }) => !at), standing: marks.filter(({ at }) => at) }
 }
 
-/** The lines grow with the room; what stands on them is only moved apart. */
-export function enlargeDrawing({ lines, standing }: Drawing, scale: number): Mark[] {
-  const transform = `scale(${scale})`
-  return [
-    { key: 'lines', tag: 'g', attributes: { transform }, children: lines },
-    ...standing.map((mark) => {
-      const { at = HERE, attributes } = mark
-      const place = moveTo({ x: at.x * scale, y: at.y * scale })
-      return {
-        ...mark,
-        attributes: { ...attributes, transform: `${place} ${attributes.transform ?? ''}` },
-      }
-    }),
-  ]
+/** One step enlarges all lines; what stands on them lies above and is only moved apart. */
+export function enlargeDrawing(marks: Mark[], scale: number): Mark[] {
+  const lines = marks.filter(({ at }) => !at)
+  const standing = marks.flatMap((mark) => {
+    const { at, attributes } = mark
+    if (!at) return []
+    const place = moveTo({ x: at.x * scale, y: at.y * scale })
+    const transform = `${place} ${attributes.transform ?? ''}`
+    return [{ ...mark, attributes: { ...attributes, transform } }]
+  })
+  const attributes = { transform: `scale(${scale})` }
+  return [{ key: 'lines', tag: 'g', attributes, children: lines }, ...standing]
 }
 
 export function moveDrawing(children: Mark[], { offsetX, offsetY }: EditorState): Mark {

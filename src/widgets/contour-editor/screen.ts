@@ -4,7 +4,7 @@
 import { createCanvas } from './canvas.ts'
 import { refreshControls } from './controls.ts'
 import type { Layout } from './layout.ts'
-import { type Drawing, describeDrawing, enlargeDrawing, type Mark, moveDrawing } from './marks.ts'
+import { describeDrawing, enlargeDrawing, type Mark, moveDrawing } from './marks.ts'
 import { unmeasuredSides } from './sides.ts'
 import {
   type EditorState,
@@ -30,10 +30,8 @@ export function createScreen(layout: Layout, state: EditorState) {
   const later = createAppointment()
   let fitted: CanvasArea | null = null
   let lastShape: Shape | null = null
-  let lastDrawing: Drawing | null = null
+  let lastDrawing: Mark[] = []
   let lastScale = 0
-  /** A second finger, or the system, can end that without dropping the corner. */
-  let wasDragging = false
   let enlarged: Mark[] = []
   let lastMessage = ''
   let wasConfirmHidden: boolean = true
@@ -61,16 +59,17 @@ export function createScreen(layout: Layout, state: EditorState) {
   /** A finger on the canvas moves the drawing, and at most ends the last action's message. */
   function renderMove() {
     if (state.statusMessage !== lastMessage) return render()
-    const isViewMove = !isDragging(state) && !wasDragging
-    showDrawing((isViewMove && lastDrawing) || describeDrawing(state))
+    // Not only the view moves with a dragged corner; and the lengths of an open outline keep away
+    // from the canvas's own corner.
+    const isNew = state.gesture.kind === 'dragging' || !presentSketch(state).closed
+    showDrawing(isNew ? describeDrawing(state) : lastDrawing)
   }
 
-  function showDrawing(drawing: Drawing) {
+  function showDrawing(drawing: Mark[]) {
     if (drawing !== lastDrawing || state.scale !== lastScale)
       enlarged = enlargeDrawing(drawing, state.scale)
     lastDrawing = drawing
     lastScale = state.scale
-    wasDragging = isDragging(state)
     paint(moveDrawing(enlarged, state))
   }
 
@@ -104,8 +103,6 @@ export function createScreen(layout: Layout, state: EditorState) {
     },
   }
 }
-
-const isDragging = ({ gesture }: EditorState) => gesture.kind === 'dragging'
 
 export function readFields({ sideInput, diagonalInput, angleInput }: Layout, state: EditorState) {
   state.typed = {

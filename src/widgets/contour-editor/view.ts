@@ -38,9 +38,14 @@ export function fitToView(state: EditorState, { width, height, covered }: Canvas
 
 /** What lies under the given place stays there, also when the scale has reached its limit. */
 export function zoomAround(state: EditorState, at: Position, factor: number) {
-  const anchor = screenToSketch(state, at)
+  const place = screenToSketch(state, at)
   state.scale = clampScale(state.scale * factor)
-  state.offsetX = at.x - anchor.x * state.scale
-  state.offsetY = at.y - anchor.y * state.scale
+  bringUnder(state, place, at)
+}
+
+/** Moves the view until a place in the sketch lies at the given one on the canvas. */
+export function bringUnder(state: EditorState, place: Position, at: Position) {
+  state.offsetX = at.x - place.x * state.scale
+  state.offsetY = at.y - place.y * state.scale
   state.isFitted = false
 }

@@ -11,7 +11,12 @@ test.each([
   { what: 'the same button', second: { ...again, target: 'new-estimate' }, isIgnored: false },
   { what: 'the new screen after a look at it', second: { ...again, timeStamp: 500 } },
   { what: 'another place of the new screen', second: { ...again, clientX: 100 } },
-  { what: 'a button by mouse', second: { ...again, pointerType: 'mouse' } },
+  { what: 'a button by mouse', second: { ...again, pointerType: 'mouse', detail: 1 } },
+  {
+    what: 'a button by a double click',
+    second: { ...again, pointerType: 'mouse', detail: 2 },
+    isIgnored: true,
+  },
 ])('a second tap on $what', ({ second, isIgnored = false }) => {
   vi.stubGlobal('window', new EventTarget())
   const shell = { current: 'orders', activeRoom: null } as Shell

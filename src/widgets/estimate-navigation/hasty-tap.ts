@@ -7,9 +7,9 @@ const HASTY_MS = 350
 const SAME_PLACE_PX = 30
 
 export function ignoreHastyTaps(shell: Shell) {
-  let last: { event: MouseEvent; target: EventTarget | null; screen: string } | undefined
+  let last: { event: PointerEvent; target: EventTarget | null; screen: string } | undefined
   const swallowHastyTap = (event: PointerEvent) => {
-    if (event.pointerType !== 'touch') return
+    if (!event.pointerType) return // pressed by a key or by the page itself
     const tap = { event, target: event.target, screen: `${shell.current} ${shell.activeRoom}` }
     const isReplaced = last && (last.screen !== tap.screen || isGone(last.target))
     if (last && isReplaced && last.target !== tap.target && isSecondTap(last.event, event)) {
@@ -22,6 +22,8 @@ export function ignoreHastyTaps(shell: Shell) {
 
 const isGone = (target: EventTarget | null) => (target as Node | null)?.isConnected === false
 
-const isSecondTap = (first: MouseEvent, second: MouseEvent) =>
+/** A mouse counts its own double clicks; not every phone counts its taps. */
+const isSecondTap = (first: PointerEvent, second: PointerEvent) =>
+  (second.pointerType === 'touch' || second.detail > 1) &&
   second.timeStamp - first.timeStamp < HASTY_MS &&
   Math.hypot(second.clientX - first.clientX, second.clientY - first.clientY) < SAME_PLACE_PX

@@ -124,6 +124,7 @@ function back(shell: Shell): boolean {
 
 const OPEN_MENUS =
   '#estimate-sync-menu[open], #estimate-actions-menu[open], .estimate-room-menu[open]'
+const ALL_OPEN_MENUS = `${OPEN_MENUS}, .company-team-menu[open]`
 
 function closeMenu({ doc }: Shell): boolean {
   const menu = $<HTMLDetailsElement>(OPEN_MENUS, doc)
@@ -133,15 +134,13 @@ function closeMenu({ doc }: Shell): boolean {
 
 /** A press beside an open menu closes it. */
 export function closeOtherMenus({ doc }: Shell, { target }: Event) {
-  for (const menu of doc.querySelectorAll<HTMLDetailsElement>(OPEN_MENUS))
+  for (const menu of doc.querySelectorAll<HTMLDetailsElement>(ALL_OPEN_MENUS))
     if (!menu.contains(target as Node)) menu.open = false
 }
 
 /** Escape closes the menu around the focus and goes back to its button. */
 export function closeMenuByKey({ key, target }: KeyboardEvent) {
-  const menu = (target as Element).closest<HTMLDetailsElement>(
-    `${OPEN_MENUS}, .company-team-menu[open]`,
-  )
+  const menu = (target as Element).closest<HTMLDetailsElement>(ALL_OPEN_MENUS)
   if (key !== 'Escape' || !menu) return
   menu.open = false
   $('summary', menu)?.focus()

@@ -5,6 +5,7 @@ import { createHash, scryptSync } from 'node:crypto'
 import { vi } from 'vitest'
 import { memoryDatabase } from '../../../platform/phone-shell/sqlite.ts'
 import { createService, DEMO_MODULE, type Service } from '../../../platform/service/index.ts'
+import { seededRandom } from '../../../src/core/contour-measurement/sample-rooms.ts'
 
 export interface Wait {
   page: Page
@@ -44,7 +45,7 @@ export interface World {
 }
 
 export async function createWorld(seed: number): Promise<World> {
-  const random = seeded(seed)
+  const random = seededRandom(seed)
   const clock = { ms: Date.parse('2026-05-04T08:00:00Z') }
   vi.setSystemTime(clock.ms)
   await memoryDatabase() // loads the engine, which takes its own time
@@ -82,17 +83,6 @@ function cheapHash(login: string): string {
 }
 
 export const passwordOf = (login: string) => `demo-${login}`
-
-/** mulberry32 */
-function seeded(seed: number): () => number {
-  let state = seed
-  return () => {
-    state = (state + 0x6d2b79f5) | 0
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state)
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32
-  }
-}
 
 const never = new Promise<never>(() => {})
 

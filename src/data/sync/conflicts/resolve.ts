@@ -10,6 +10,7 @@ import type {
   ConflictRow,
   DatabaseAdapter,
   EstimateRow,
+  LocalRepository,
 } from '../../phone-store/types.ts'
 import { type Clock, type Fields, readRecord, timeText } from '../../phone-store/values.ts'
 import {
@@ -28,13 +29,7 @@ export interface ConflictStoreOptions {
   idGen: (prefix: string) => string
   files?: {
     read(path: string): Promise<string>
-    write(file: {
-      estimateId: string
-      roomId: string
-      id: string
-      mime: string
-      base64: string
-    }): Promise<string>
+    write: LocalRepository['writeAttachmentFile']
   }
   sha256?: (base64: string) => Promise<string>
   now?: Clock

@@ -6,11 +6,7 @@ import type { ConflictRow, SyncPassResult } from '../../phone-store/types.ts'
 import { recordConflict } from '../outbox.ts'
 import { integerOrNull } from '../server-document.ts'
 import { type Pass, readEstimate, readList } from './pass.ts'
-
-const TEXT = {
-  deleted:
-    'Смета удалена на сервере, а на телефоне есть неотправленные правки. Ваша версия сохранена.',
-}
+import { DELETED_WITH_UNSENT_WORK } from './versions.ts'
 
 const MISSING =
   "kind <> 'deleted_on_server' AND (server_doc_json IS NULL OR server_revision IS NULL)"
@@ -36,7 +32,7 @@ export async function fetchMissingVersions(pass: Pass): Promise<SyncPassResult |
       if (!current) return
       const { kind, message } = server
         ? current
-        : { kind: 'deleted_on_server' as const, message: TEXT.deleted }
+        : { kind: 'deleted_on_server' as const, message: DELETED_WITH_UNSENT_WORK }
       await recordConflict(db, { estimateId, opId, kind, message: message ?? '', server, now })
       changed.add(estimateId)
     })

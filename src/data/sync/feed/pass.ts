@@ -3,20 +3,14 @@
 import type { JsonAnswer, SyncSession } from '../../network-session/types.ts'
 import type { StoreChain } from '../../phone-store/chain.ts'
 import { selectRows } from '../../phone-store/rows.ts'
-import type { DatabaseAdapter, SyncPassResult } from '../../phone-store/types.ts'
+import type { DatabaseAdapter, LocalRepository, SyncPassResult } from '../../phone-store/types.ts'
 import type { Clock } from '../../phone-store/values.ts'
 import { isPlainRecord } from '../../phone-store/values.ts'
 import { integerOrNull, type ServerEstimate } from '../server-document.ts'
 
 export interface PhotoFiles {
   /** Answers the path of the written file. */
-  write(file: {
-    estimateId: string
-    roomId: string
-    id: string
-    mime: string
-    base64: string
-  }): Promise<string>
+  write: LocalRepository['writeAttachmentFile']
   remove(path: string): Promise<void>
 }
 

@@ -125,14 +125,17 @@ function photoRows({ db }: Pass, estimateId: string): Promise<PhotoRow[]> {
   return selectRows(db, sql, [estimateId])
 }
 
-async function isBeingDeleted({ db }: Pass, photoId: string): Promise<boolean> {
-  const deletion = await selectRow(
+const isBeingDeleted = (pass: Pass, photoId: string) => isUnderWay(pass, photoId, 'photo.delete')
+
+/** `op` may be a pattern; without it, whatever is done to the photo. */
+async function isUnderWay({ db }: Pass, photoId: string, op = 'photo.%'): Promise<boolean> {
+  const operation = await selectRow(
     db,
-    `SELECT 1 AS found FROM outbox WHERE op = 'photo.delete' AND state IN ('queued', 'sending')
+    `SELECT 1 AS found FROM outbox WHERE op LIKE ? AND state IN ('queued', 'sending')
        AND json_extract(payload_json, '$.photoId') = ?`,
-    [photoId],
+    [op, photoId],
   )
-  return deletion !== null
+  return operation !== null
 }
 
 async function fetchPhoto(
@@ -244,16 +247,6 @@ async function finish(
     photos,
     removed.flatMap(({ rel_path, thumb_rel_path }) => [rel_path, thumb_rel_path ?? []].flat()),
   )
-}
-
-async function isUnderWay({ db }: Pass, photoId: string): Promise<boolean> {
-  const operation = await selectRow(
-    db,
-    `SELECT 1 AS found FROM outbox WHERE op LIKE 'photo.%' AND state IN ('queued', 'sending')
-       AND json_extract(payload_json, '$.photoId') = ?`,
-    [photoId],
-  )
-  return operation !== null
 }
 
 async function removeFiles(photos: PhotoFiles, paths: string[]) {

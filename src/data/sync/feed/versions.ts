@@ -6,6 +6,7 @@ import { selectRow, selectRows } from '../../phone-store/rows.ts'
 import type { AttachmentRow, EstimateRow } from '../../phone-store/types.ts'
 import { readRecord, timeText } from '../../phone-store/values.ts'
 import {
+  hasConflict,
   isLocalVersionSynced,
   queuePhotosAgain,
   recordConflict,
@@ -29,12 +30,10 @@ export type Change = {
 }
 export type ChangeOutcome = 'stale' | 'applied' | 'conflict' | 'skip'
 
-const TEXT = {
-  deleted:
-    'Смета удалена на сервере, а на телефоне есть неотправленные правки. Ваша версия сохранена.',
-  changed:
-    'Смета изменена на сервере, а на телефоне есть свои правки. Обе версии сохранены; выберите, какую оставить.',
-}
+export const DELETED_WITH_UNSENT_WORK =
+  'Смета удалена на сервере, а на телефоне есть неотправленные правки. Ваша версия сохранена.'
+const CHANGED_ON_BOTH_SIDES =
+  'Смета изменена на сервере, а на телефоне есть свои правки. Обе версии сохранены; выберите, какую оставить.'
 
 export function estimateRow({ db }: Pass, estimateId: string): Promise<EstimateRow | null> {
   return selectRow(db, 'SELECT * FROM estimates WHERE id = ?', [estimateId])
@@ -53,7 +52,7 @@ export async function applyServerChange(
   if (kind === 'delete') return applyDeletion(pass, row, revision)
   if (!version) return 'skip'
   if (!row) return storeServerEstimate(pass, estimateId, null, version, revision)
-  const isInConflict = await hasConflict(pass, estimateId)
+  const isInConflict = await hasConflict(pass.db, estimateId)
   const isRevived = isGone && !isInConflict
   const isSame = !isInConflict && row.doc_json === JSON.stringify(localDocFromServer(version))
   if (!isRevived && !isSame && (await hasUnsentWork(pass, row, version))) {
@@ -61,7 +60,7 @@ export async function applyServerChange(
       kind: 'revision',
       server: version,
       revision,
-      message: TEXT.changed,
+      message: CHANGED_ON_BOTH_SIDES,
     })
     return 'conflict'
   }
@@ -106,7 +105,7 @@ async function applyDeletion(
     )
   } else if (await hasUnsentWork(pass, row, null)) {
     const kind = 'deleted_on_server'
-    await conflict(pass, row, { kind, server: null, revision, message: TEXT.deleted })
+    await conflict(pass, row, { kind, server: null, revision, message: DELETED_WITH_UNSENT_WORK })
     return 'conflict'
   }
   const time = timeText(pass.now)
@@ -135,18 +134,13 @@ async function conflict(
   changed.add(id)
 }
 
-async function hasConflict({ db }: Pass, estimateId: string): Promise<boolean> {
-  const sql = 'SELECT 1 AS found FROM conflicts WHERE estimate_id = ?'
-  return (await selectRow(db, sql, [estimateId])) !== null
-}
-
 /** Whether taking the service's version (or its deletion) would lose something made on the phone. */
 export async function hasUnsentWork(
   pass: Pass,
   row: EstimateRow,
   version: ServerEstimate | null,
 ): Promise<boolean> {
-  if (await hasConflict(pass, row.id)) return true
+  if (await hasConflict(pass.db, row.id)) return true
   const document = readRecord(row.doc_json)
   if (!document) return true
   const keptRooms = new Set(version ? roomsOf(version).map(({ id }) => id) : [])

@@ -31,6 +31,11 @@ export async function isEstimateTracked(db: DatabaseAdapter, estimateId: string)
   return tracked !== null
 }
 
+export async function hasConflict(db: DatabaseAdapter, estimateId: string): Promise<boolean> {
+  const sql = 'SELECT 1 AS found FROM conflicts WHERE estimate_id = ?'
+  return (await selectRow(db, sql, [estimateId])) !== null
+}
+
 type StateFacts = Pick<
   EstimateRow,
   'server_revision' | 'synced_local_version' | 'local_revision'

@@ -1,7 +1,7 @@
 // Delivers the outbox to the service: one pass at a time, whoever asks, and a report of each to all
 // who listen.
 
-import { localId } from '../../ids.ts'
+import { opId } from '../../ids.ts'
 import type { SyncSession } from '../../network-session/types.ts'
 import type { StoreChain } from '../../phone-store/chain.ts'
 import { selectRow } from '../../phone-store/rows.ts'
@@ -49,7 +49,7 @@ export interface SyncEngine {
 export function createSyncEngine(options: SyncEngineOptions): SyncEngine {
   const { db, transaction, session, readAttachment, now = Date.now } = options
   const { online = () => globalThis.navigator?.onLine !== false } = options
-  const { newOpId = () => localId('op'), maxBackoffMs = MAX_BACKOFF_MS } = options
+  const { newOpId = opId, maxBackoffMs = MAX_BACKOFF_MS } = options
   const listeners = new Set<() => void>()
 
   let running: Promise<SyncPassResult> | null = null

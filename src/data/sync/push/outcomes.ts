@@ -2,6 +2,7 @@
 // fits decides.
 
 import type { ConflictKind, OutboxOperation, SyncPassResult } from '../../phone-store/types.ts'
+import { integerOrNull, type ServerEstimate } from '../server-document.ts'
 import { PASS } from './messages.ts'
 
 export interface Answer {
@@ -67,10 +68,5 @@ export function outcomeOf(op: OutboxOperation, { status, data }: Answer): Outcom
 }
 
 export function revisionIn({ estimate }: Answer['data']): number | null {
-  return integerIn(estimate, 'revision')
-}
-
-export function integerIn(record: unknown, name: string): number | null {
-  const value = (record as Record<string, unknown> | null | undefined)?.[name]
-  return Number.isInteger(value) ? (value as number) : null
+  return integerOrNull((estimate as ServerEstimate | null | undefined)?.revision)
 }

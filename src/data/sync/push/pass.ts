@@ -2,9 +2,10 @@
 // the others on the phone.
 
 import type { SyncSession } from '../../network-session/types.ts'
-import { selectRow, selectRows } from '../../phone-store/rows.ts'
+import { selectRows } from '../../phone-store/rows.ts'
 import type { OutboxRow, SyncPassResult } from '../../phone-store/types.ts'
 import { messageOf } from '../../phone-store/values.ts'
+import { hasConflict } from '../outbox.ts'
 import { classifyTransportFailure, PASS } from './messages.ts'
 import { type Answer, outcomeOf } from './outcomes.ts'
 import { type ReadAttachment, sendRow } from './requests.ts'
@@ -75,13 +76,13 @@ async function pushEstimate(
   force: boolean,
 ): Promise<EstimateEnd> {
   const failed = new Set<number>()
-  const isDue = ({ seq, next_attempt_at }: OutboxRow) =>
-    !failed.has(seq) && (force || !next_attempt_at || Date.parse(next_attempt_at) <= work.now())
+  const isDue = (row: OutboxRow) => !failed.has(row.seq) && (force || !isTooEarly(work, row))
   let stop: SyncPassResult | null = null
   for (;;) {
     const next = await nextOpFor(work, estimateId, isDue)
     if (!next) return stop ?? 'done'
-    if (next.state === 'queued' && (await isInConflict(work, estimateId))) return stop ?? 'blocked'
+    if (next.state === 'queued' && (await hasConflict(work.db, estimateId)))
+      return stop ?? 'blocked'
     if (!isDue(next)) return stop ?? 'waiting'
     if (!work.online()) return PASS.offline
     const row = next.state === 'queued' ? await claimOp(work, next) : next
@@ -96,9 +97,10 @@ async function pushEstimate(
   }
 }
 
-async function isInConflict({ db }: PushWork, estimateId: string): Promise<boolean> {
-  const sql = 'SELECT 1 AS found FROM conflicts WHERE estimate_id = ?'
-  return (await selectRow(db, sql, [estimateId])) !== null
+/** A longer wait than any that is ever set was set by a clock that has been put back since. */
+function isTooEarly({ now, maxBackoffMs }: PushWork, { next_attempt_at }: OutboxRow): boolean {
+  const waitMs = next_attempt_at ? Date.parse(next_attempt_at) - now() : 0
+  return waitMs > 0 && waitMs <= maxBackoffMs
 }
 
 async function deliver(work: PushWork, row: OutboxRow): Promise<RowEnd> {

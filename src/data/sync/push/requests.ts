@@ -2,7 +2,7 @@
 // cannot take is refused on the phone, without sending megabytes first.
 
 import type { SyncSession } from '../../network-session/types.ts'
-import type { OutboxRow } from '../../phone-store/types.ts'
+import type { LocalRepository, OutboxRow } from '../../phone-store/types.ts'
 import type { Answer } from './outcomes.ts'
 
 export const MAX_PHOTO_UPLOAD_BYTES = 12_582_912
@@ -16,9 +16,7 @@ const TEXT = {
   tooLarge: 'Фото больше 12 МБ — сервер его не примет. Удалите его и сделайте снимок заново.',
 }
 
-export type ReadAttachment = (
-  photoId: string,
-) => Promise<{ mime: string | null; base64: string } | null>
+export type ReadAttachment = LocalRepository['readAttachment']
 
 /** A bad mobile network carries some 32 characters a millisecond. */
 export function photoUploadTimeoutMs(bodyLength: number): number {

@@ -13,7 +13,8 @@ import type {
 } from '../../phone-store/types.ts'
 import { type Clock, readRecord, timeText } from '../../phone-store/values.ts'
 import { markOpApplied, markOpFailed, recordConflict, refreshSyncState } from '../outbox.ts'
-import { type Answer, integerIn, revisionIn } from './outcomes.ts'
+import { integerOrNull, type ServerEstimate } from '../server-document.ts'
+import { type Answer, revisionIn } from './outcomes.ts'
 
 const RETRY_MS = 5000
 const REFUSED_ACCESS_MS = 30_000
@@ -153,9 +154,12 @@ export function completeOp(work: RowWork, row: OutboxRow, { status, data }: Answ
       return
     }
     const deletedAt = status === 404 ? null : (row.base_revision ?? 0) + 1
-    const revision = row.op === 'estimate.delete' ? deletedAt : revisionIn(data)
+    // A photo that the service has already raises nothing: a newer revision is somebody's edit.
+    const isKnownPhoto = row.op === 'photo.upload' && status === 200
+    const confirmed = isKnownPhoto ? null : revisionIn(data)
+    const revision = row.op === 'estimate.delete' ? deletedAt : confirmed
     if (!(await markOpApplied(db, row, { status, revision, now, newOpId }))) return
-    const number = integerIn(data.estimate, 'number')
+    const number = integerOrNull((data.estimate as ServerEstimate | undefined)?.number)
     if (number === null) return
     await db.run('UPDATE estimates SET server_number = ? WHERE id = ?', [number, row.estimate_id])
   })

@@ -180,7 +180,7 @@ function showForm(room: EstimateRoom, ui: CornerOperationForm, { rows }: Parts) 
 function refreshLabels({ measurement }: EstimateRoom, ui: CornerOperationForm, note: HTMLElement) {
   const { vertices } = measurement
   const count = vertices.length
-  const index = ui.cornerSelect.value === '' ? Number.NaN : Number(ui.cornerSelect.value)
+  const index = ui.cornerSelect.selectedIndex
   if (!vertices[index]) return
   const previous = vertexLabel((index - 1 + count) % count)
   const next = vertexLabel((index + 1) % count)

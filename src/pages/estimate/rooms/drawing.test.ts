@@ -1,10 +1,10 @@
 import { afterEach, describe, expect, test } from 'vitest'
 import { normaliseOneRoom } from '../../../core/estimate-model/sample.ts'
-import type { EstimateRoom, RoomProduction } from '../../../core/estimate-model/types.ts'
+import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import { roomSchemeDiagonals } from '../../../core/room-diagonals.ts'
 import { operations } from '../operations.ts'
 import { state } from '../state.ts'
-import { carriedSeam, type Drawing, solvedContour } from './drawing.ts'
+import { type Drawing, solvedContour } from './drawing.ts'
 import { markDimensionsUnconfirmed, replaceContour } from './geometry.ts'
 import type { RoomDom } from './room-dom.ts'
 import { newRoom, rectangle, roomOf } from './sample-room.ts'
@@ -39,19 +39,6 @@ test('only a confirmed, closed and solved drawing is billed', () => {
     { sketch, measurement: { ...measurement, edges: { 'p1|p2': typed(5000) } } },
   ]
   for (const draft of drafts) expect(solvedContour(draft)).toBeNull()
-})
-
-test('a room redrawn point for point keeps its seam on the same side', () => {
-  const production: RoomProduction = {
-    canvasWidthCm: 320,
-    mount: null,
-    seamEdgeIndex: 1,
-    seamEdgeId: 'B',
-  }
-  const before = rectangle(5000, 4000)
-  expect(carriedSeam(production, before, drawn)).toEqual({ ...production, seamEdgeId: 'p2' })
-  const wider = drawn.map((corner) => ({ ...corner, xMm: corner.xMm * 2 }))
-  expect(carriedSeam(production, before, wider)).toBe(production)
 })
 
 describe('a drawn room', () => {

@@ -5,7 +5,8 @@ import { createMeasurement, evaluateMeasurement } from '../../../core/contour-me
 import type { ContourMeasurement } from '../../../core/contour-measurement/types.ts'
 import { createSketch } from '../../../core/contour-sketch/index.ts'
 import type { ContourSketch } from '../../../core/contour-sketch/types.ts'
-import type { EstimateRoom, RoomProduction } from '../../../core/estimate-model/types.ts'
+import { carrySeamOver } from '../../../core/estimate-model/index.ts'
+import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import { isLegacyLetterRename } from '../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
 import { openContourEditor } from '../../../widgets/contour-editor/index.ts'
@@ -44,7 +45,10 @@ function takeDrawing(openedRoom: EstimateRoom, openedRecord: RoomDom, drawing: D
   room.contourMeasurement = drawing.measurement
   const vertices = solvedContour(drawing)
   if (vertices) {
-    room.production = carriedSeam(room.production, room.measurement.vertices, vertices)
+    const { production, measurement } = room
+    room.production = carrySeamOver(production, measurement.vertices, vertices, {
+      isLegacyLetterRename,
+    })
     Object.assign(room.measurement, { vertices, mode: 'contour' })
     room.activeMeasurementSource = 'sketch'
     revalidateMeasurement(room)
@@ -75,18 +79,4 @@ export function isContourOfDrawing(room: EstimateRoom): boolean {
       return corner?.id === id && corner.xMm === xMm && corner.yMm === yMm && !corner.arc
     })
   )
-}
-
-/** A room redrawn point for point gets new corner ids; its seam stays on the same side. */
-export function carriedSeam(
-  production: RoomProduction | null,
-  before: readonly ContourVertex[],
-  after: readonly ContourVertex[],
-): RoomProduction | null {
-  const seamId = production?.seamEdgeId
-  if (!seamId || after.some(({ id }) => id === seamId)) return production
-  if (!isLegacyLetterRename(before, after)) return production
-  const seamEdgeIndex = before.findIndex(({ id }) => id === seamId)
-  const corner = after[seamEdgeIndex]
-  return corner ? { ...production, seamEdgeId: corner.id, seamEdgeIndex } : production
 }

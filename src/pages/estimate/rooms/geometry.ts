@@ -179,7 +179,7 @@ function showSketchStatus({ sketchStatus, sketchArcWarning }: RoomDom, room: Est
   sketchStatus.hidden = text === ''
 }
 
-export function sketchStatusText(room: EstimateRoom): string {
+function sketchStatusText(room: EstimateRoom): string {
   const { contourSketch: sketch, contourMeasurement } = room
   if (!sketch?.points?.length) return isUnmeasuredRoom(room) ? TEXT.notDrawn : ''
   const points = `Черновой чертёж: ${sketch.points.length} точек`

@@ -43,14 +43,14 @@ export const drawableVertices = (vertices: readonly ContourVertex[]): ContourVer
   })
 
 /** Where the drawing stands: `unit`, its larger side, is the measure of every stroke and letter. */
-export interface Frame {
+interface Frame {
   toX(xMm: number): number
   toY(yMm: number): number
   viewBox: string
   unit: number
 }
 
-export function frameAround(points: readonly Point[], marginShare: number): Frame {
+function frameAround(points: readonly Point[], marginShare: number): Frame {
   const known = points.filter(({ xMm, yMm }) => Number.isFinite(xMm) && Number.isFinite(yMm))
   const xs = known.length > 0 ? known.map(({ xMm }) => xMm) : [0]
   const ys = known.length > 0 ? known.map(({ yMm }) => yMm) : [0]

@@ -7,7 +7,7 @@ import type {
   RoomMountType,
   RoomProduction,
 } from '../../../core/estimate-model/types.ts'
-import { edgeLabel } from '../../../core/measurement-plan/index.ts'
+import { edgeLabel, HEIGHT_LIMITS_MM } from '../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
 import { el, wrapField } from '../../../widgets/dom.ts'
 import { getLengthUnit } from '../../../widgets/length-unit.ts'
@@ -19,7 +19,6 @@ import { operations } from '../operations.ts'
 import { afterHeightChange } from './geometry.ts'
 import { fieldRow, fillSelect, numberField, setCaption } from './parts.ts'
 
-const HEIGHT_LIMITS_MM = { min: 1500, max: 6000 }
 const CANVAS_LIMITS_CM = { min: 50, max: 1000 }
 
 const TEXT = {

@@ -213,7 +213,7 @@ export function planEdgeFeature({ measurement }: EstimateRoom, dom: RoomDom): Co
 
 // --- An arc on a wall, measured on site as a chord and how far the arc stands off it
 
-export interface ArcWall {
+interface ArcWall {
   edgeIndex: number
   /** From the wall's start corner towards its end, or back. */
   direction: 'f' | 'b'
@@ -228,7 +228,7 @@ export function arcWallChoice({ measurement }: EstimateRoom, dom: RoomDom): ArcW
   return { edgeIndex, direction: isFromEnd ? 'b' : 'f', edgeLenMm }
 }
 
-export interface ArcPlacement {
+interface ArcPlacement {
   /** From the chosen corner to the arc's near end. */
   offsetMm: number
   chordMm: number
