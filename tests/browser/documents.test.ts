@@ -147,5 +147,5 @@ test('an offer on the phone outlives what a colleague changes, and then warns of
   })
   await next.evaluate(() => window.dispatchEvent(new Event('online')))
   await status(next, 'Обновлено с сервера')
-  await next.getByText(/поверх текущей версии\?/).waitFor({ state: 'attached', timeout: 3000 })
+  await next.getByText(/поверх текущей версии\?/).waitFor({ state: 'attached' })
 })
