@@ -2,8 +2,6 @@
 
 import { type Fields, isPlainRecord } from '../../core/unknown-values.ts'
 
-export { type Fields, isPlainRecord }
-
 /** Milliseconds since 1970. */
 export type Clock = () => number
 

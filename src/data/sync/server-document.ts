@@ -1,7 +1,7 @@
 // The service's estimate in the form in which the phone stores documents: the same fields in the same
 // order as after a save on the phone, without what the service owns.
 
-import { isPlainRecord } from '../phone-store/values.ts'
+import { isPlainRecord } from '../../core/unknown-values.ts'
 
 /** As the service answers it; only what the phone relies on. */
 export interface ServerEstimate {

@@ -37,7 +37,7 @@ export const roomById = (id: string): EstimateRoom | undefined =>
 export const roomResultFor = (roomId: string) =>
   state.localSummary?.roomResults.find((result) => result.id === roomId) ?? null
 
-/** A line without a name is still being typed; the service leaves it out. */
+/** A line without a name is still being typed; the service takes none. */
 export const isBlankLine = (item: EstimateItem) => !item.label?.trim()
 
 /** A line without a price adds nothing. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { openPage, PHONE, useSite } from '../../../tests/browser/site.ts'
+import { openEstimates, useSite } from '../../../tests/browser/site.ts'
 
 const AIM_MS = 50
 const ORDERS = 500
@@ -19,10 +19,7 @@ test('one key press in the search over 500 orders', async () => {
     record.document.customer.name = `${NAMES[index % NAMES.length]} ${index}`
     estimates.push({ ...record, id: `order-${index}`, number: index })
   }
-  const { page, context } = await openPage(site, `${site.web}/index.html`, PHONE)
-  const login = { moduleKey: 'demo-taliven-nord', login: 'owner', password: 'demo-owner' }
-  await context.request.post(`${site.web}/api/module-login`, { data: login })
-  await page.goto(`${site.web}/estimate.html`)
+  const { page, context } = await openEstimates(site, 'owner')
   await page.getByText(`Сохранённых смет: ${ORDERS}`).waitFor()
   const browser = await context.newCDPSession(page)
   await browser.send('Emulation.setCPUThrottlingRate', { rate: 4 })

@@ -199,8 +199,16 @@ function dropCardsExcept(listed: EstimateListRow[]) {
 
 function cardOf(order: EstimateListRow): HTMLElement {
   const card = cards.get(order.id)
-  const element = card && isSameOrder(card.order, order) ? card.element : refreshedCard(order, card)
+  const element = card?.order === order ? card.element : refreshedCard(order, card)
   element.classList.toggle('is-active', order.id === state.id)
+  return element
+}
+
+/** A list that is loaded again mostly brings the same orders. */
+function refreshedCard(order: EstimateListRow, card: Card | undefined): HTMLElement {
+  const markup = card && isSameOrder(card.order, order) ? card.markup : orderCardMarkup(order)
+  const element = card?.markup === markup ? card.element : newCard(order, markup)
+  cards.set(order.id, { order, markup, element })
   return element
 }
 
@@ -208,14 +216,6 @@ function cardOf(order: EstimateListRow): HTMLElement {
 function isSameOrder(shown: EstimateListRow, order: EstimateListRow) {
   const names = Object.keys({ ...shown, ...order }) as (keyof EstimateListRow)[]
   return names.every((name) => shown[name] === order[name])
-}
-
-/** A list that is loaded again mostly brings the same orders. */
-function refreshedCard(order: EstimateListRow, card: Card | undefined): HTMLElement {
-  const markup = orderCardMarkup(order)
-  const element = card?.markup === markup ? card.element : newCard(order, markup)
-  cards.set(order.id, { order, markup, element })
-  return element
 }
 
 function newCard({ id, damaged }: EstimateListRow, markup: string): HTMLElement {

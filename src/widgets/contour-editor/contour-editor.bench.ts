@@ -1,6 +1,6 @@
 import type { CDPSession } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { openPage, PHONE, useSite } from '../../../tests/browser/site.ts'
+import { openPage, PHONE, signIn, useSite } from '../../../tests/browser/site.ts'
 import { type RoomWishes, randomRoom } from '../../core/contour-measurement/sample-rooms.ts'
 import { buildRectangle } from '../../core/measurement-plan/index.ts'
 
@@ -9,18 +9,19 @@ const site = useSite()
 /** Opens the editor on a drawn and measured room, with the processor slowed four times. */
 async function openEditor(wishes: RoomWishes) {
   const { page, context } = await openPage(site, `${site.web}/index.html`, PHONE)
-  const post = (path: string, data: object) => context.request.post(site.web + path, { data })
-  const moduleKey = 'demo-taliven-nord'
-  await post('/api/module-login', { moduleKey, login: 'anna', password: 'demo-anna' })
+  await signIn(site, context, 'anna')
   const { points, record } = randomRoom(1, wishes)
   const room = {
-    ...{ id: 'room', name: 'Зал', items: [] },
+    id: 'room',
+    name: 'Зал',
+    items: [],
     measurement: { mode: 'contour', vertices: buildRectangle({ lengthMm: 5000, widthMm: 4000 }) },
     contourSketch: { points, closed: true, nextSeq: points.length + 1 },
     contourMeasurement: record,
   }
   const customer = { name: `Дом на ${points.length} углов` }
-  await post('/api/admin/estimates', { moduleKey, estimate: { customer, rooms: [room] } })
+  const data = { moduleKey: 'demo-taliven-nord', estimate: { customer, rooms: [room] } }
+  await context.request.post(`${site.web}/api/admin/estimates`, { data })
   await page.goto(`${site.web}/estimate.html`)
   await page.getByText(customer.name).first().click()
   await page.getByRole('button', { name: /Зал/ }).first().click()

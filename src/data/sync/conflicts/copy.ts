@@ -1,8 +1,8 @@
 // The phone's version as an estimate of its own, with its photos and voice notes.
 
+import { isPlainRecord } from '../../../core/unknown-values.ts'
 import { selectRows } from '../../phone-store/rows.ts'
 import type { AttachmentRow, EstimateRow } from '../../phone-store/types.ts'
-import { isPlainRecord } from '../../phone-store/values.ts'
 import { queueEstimateUpsert, queuePhotoUpload, refreshSyncState } from '../outbox.ts'
 import { customerNameOf } from '../server-document.ts'
 import type { ConflictWork } from './resolve.ts'

@@ -1,5 +1,6 @@
 // A conflict as the employee sees it: both versions in short, and the choices.
 
+import { type Fields, isPlainRecord } from '../../../core/unknown-values.ts'
 import { storedEstimateSummary } from '../../phone-store/documents.ts'
 import { selectRow, selectRows } from '../../phone-store/rows.ts'
 import type {
@@ -11,7 +12,7 @@ import type {
   DatabaseAdapter,
   EstimateRow,
 } from '../../phone-store/types.ts'
-import { type Fields, isPlainRecord, readRecord } from '../../phone-store/values.ts'
+import { readRecord } from '../../phone-store/values.ts'
 import { customerNameOf, localDocFromServer, roomsOf } from '../server-document.ts'
 
 /** In the order in which they are shown. */

@@ -1,6 +1,7 @@
 // Carries out the employee's choice in one transaction: the estimate, its sending, the archive and a
 // copy with its files change together or not at all.
 
+import type { Fields } from '../../../core/unknown-values.ts'
 import type { StoreChain } from '../../phone-store/chain.ts'
 import { selectRow } from '../../phone-store/rows.ts'
 import type {
@@ -12,7 +13,7 @@ import type {
   EstimateRow,
   LocalRepository,
 } from '../../phone-store/types.ts'
-import { type Clock, type Fields, readRecord, timeText } from '../../phone-store/values.ts'
+import { type Clock, readRecord, timeText } from '../../phone-store/values.ts'
 import {
   queueEstimateDelete,
   queueEstimateUpsert,

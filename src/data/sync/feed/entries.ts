@@ -1,9 +1,9 @@
 // Follows the service's feed of changes, entry by entry. The phone's own operations come back there
 // under their keys, which confirms a sending whose answer was lost.
 
+import { isPlainRecord } from '../../../core/unknown-values.ts'
 import { selectRow } from '../../phone-store/rows.ts'
 import type { EstimateRow, OutboxRow, SyncPassResult } from '../../phone-store/types.ts'
-import { isPlainRecord } from '../../phone-store/values.ts'
 import { markOpApplied, refreshSyncState } from '../outbox.ts'
 import { integerOrNull, type ServerEstimate } from '../server-document.ts'
 import { bringBack } from './access-review.ts'

@@ -1,11 +1,11 @@
 // What the steps of one pass share: the store, the service, and what the pass has changed so far.
 
+import { isPlainRecord } from '../../../core/unknown-values.ts'
 import type { JsonAnswer, SyncSession } from '../../network-session/types.ts'
 import type { StoreChain } from '../../phone-store/chain.ts'
 import { selectRows } from '../../phone-store/rows.ts'
 import type { DatabaseAdapter, LocalRepository, SyncPassResult } from '../../phone-store/types.ts'
 import type { Clock } from '../../phone-store/values.ts'
-import { isPlainRecord } from '../../phone-store/values.ts'
 import { integerOrNull, type ServerEstimate } from '../server-document.ts'
 
 export interface PhotoFiles {

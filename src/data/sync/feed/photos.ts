@@ -1,9 +1,10 @@
 // Brings the service's photos to the phone and removes those that the service no longer has. A photo
 // that only the phone has is never touched.
 
+import { isPlainRecord } from '../../../core/unknown-values.ts'
 import { selectRow, selectRows } from '../../phone-store/rows.ts'
 import type { AttachmentRow, EstimateRow, SyncPassResult } from '../../phone-store/types.ts'
-import { isPlainRecord, messageOf, timeText } from '../../phone-store/values.ts'
+import { messageOf, timeText } from '../../phone-store/values.ts'
 import { integerOrNull, roomsOf, type ServerEstimate } from '../server-document.ts'
 import { estimatePath, type Pass, type PhotoFiles, readEstimate, uploadedPhotoIds } from './pass.ts'
 import { estimateRow } from './versions.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { openPage, PHONE, useSite } from '../../../../tests/browser/site.ts'
+import { openPage, PHONE, signIn, useSite } from '../../../../tests/browser/site.ts'
 import { rectangle } from './sample-room.ts'
 
 const OPENING_AIM_MS = 1500
@@ -27,10 +27,9 @@ const site = useSite()
 
 test('opening an estimate of 30 rooms with 30 lines each, and typing in it', async () => {
   const { page, context } = await openPage(site, `${site.web}/index.html`, PHONE)
-  const post = (path: string, data: object) => context.request.post(site.web + path, { data })
-  await post('/api/module-login', { moduleKey: MODULE_KEY, login: 'anna', password: 'demo-anna' })
-  const estimate = { customer: { name: 'Большой дом' }, rooms }
-  await post('/api/admin/estimates', { moduleKey: MODULE_KEY, estimate })
+  await signIn(site, context, 'anna')
+  const data = { moduleKey: MODULE_KEY, estimate: { customer: { name: 'Большой дом' }, rooms } }
+  await context.request.post(`${site.web}/api/admin/estimates`, { data })
 
   await page.goto(`${site.web}/estimate.html`)
   const order = page.getByText('Большой дом').first()
