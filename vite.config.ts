@@ -92,6 +92,10 @@ export default defineConfig(({ mode }) => ({
     outDir: resolve(import.meta.dirname, 'dist', mode),
     emptyOutDir: true,
     chunkSizeWarningLimit: 1200,
-    rolldownOptions: { input: pages.map((page) => resolve(root, `${page}.html`)) },
+    rolldownOptions: {
+      input: pages.map((page) => resolve(root, `${page}.html`)),
+      // The PDF library names them for features that no page uses: 390 KB that nothing loads.
+      external: ['canvg', 'dompurify', 'html2canvas'],
+    },
   },
 }))

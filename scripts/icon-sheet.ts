@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 
-/** The icons that the pages use by id, and the drawing that each one takes. */
+/** The icons that the pages use by id, and the drawing in `icons/` that each one takes. */
 const icons: Record<string, string> = {
   phone: 'phone',
   route: 'route',
@@ -15,10 +15,7 @@ const icons: Record<string, string> = {
 /** One sheet of symbols, drawn with the same stroke in the colour of the text around them. */
 export function iconSheet(): string {
   const symbols = Object.entries(icons).map(([id, name]) => {
-    const drawing = readFileSync(
-      new URL(`../node_modules/lucide-static/icons/${name}.svg`, import.meta.url),
-      'utf8',
-    )
+    const drawing = readFileSync(new URL(`../icons/${name}.svg`, import.meta.url), 'utf8')
     const shapes = drawing.replace(/^[\s\S]*?<svg[^>]*>/, '').replace(/<\/svg>\s*$/, '')
     return `<symbol id="${id}" viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width="2" stroke-linecap="round" stroke-linejoin="round">${shapes.trim()}</symbol>`
   })

@@ -6,12 +6,13 @@ import { expect, test } from 'vitest'
 const root = resolve(import.meta.dirname, '../..')
 
 const mayImport: Record<string, string[]> = {
-  'src/pages': ['src/widgets', 'src/data', 'src/core'],
+  'src/pages': ['src/widgets', 'src/scene', 'src/data', 'src/core'],
   'src/bridges': ['src/widgets', 'src/data', 'src/core'],
   'src/widgets': ['src/data', 'src/core'],
   'src/data': ['src/core'],
+  'src/scene': ['src/core'],
   'src/core': [],
-  platform: ['src/core'],
+  platform: ['src/scene', 'src/core'],
 }
 /** The stand-ins play what these describe, so they may know the descriptions, not the code. */
 const mayImportTypes: Record<string, string[]> = { platform: ['src/data', 'src/bridges'] }
@@ -25,8 +26,13 @@ const sources = ['src', 'platform'].flatMap((folder) =>
     .map((file) => join(folder, file)),
 )
 
+/** The 3D library weighs more than all the rest: a page asks for it in one chunk, when it draws. */
+const mayNameTheLibrary = /^src\/(scene|pages\/[^/]+\/scene)\//
+
+const textOf = (file: string) => readFileSync(join(root, file), 'utf8')
+
 function importsOf(file: string) {
-  const text = readFileSync(join(root, file), 'utf8')
+  const text = textOf(file)
   const pattern =
     /(?:^|\n)\s*(?:import|export)\s+(type\s)?[^'"]*?from\s+'(\.[^']+)'|import\(\s*'(\.[^']+)'\s*\)|(?:^|\n)import\s+'(\.[^']+)'/g
   return Array.from(text.matchAll(pattern), ([, type, from, lazy, effect]) => ({
@@ -57,4 +63,9 @@ test('each folder imports only what stands below it on the map', () => {
   }
   expect(wrong).toEqual([])
   expect(crossings).toBeGreaterThan(20)
+})
+
+test('only the files that draw in 3D name its library', () => {
+  const named = sources.filter((file) => /(?:from|import)\s*\(?\s*'three[/']/.test(textOf(file)))
+  expect(named.filter((file) => !mayNameTheLibrary.test(file.split(sep).join('/')))).toEqual([])
 })

@@ -1,0 +1,403 @@
+import { describe, expect, test } from 'vitest'
+import { snapWallPlacement } from '../room-geometry.ts'
+import { built, vertices } from '../room-spec/sample-rooms.ts'
+import {
+  aiCeilingSolutions,
+  applyCommand,
+  CEILING_PRESETS,
+  type CeilingDesign,
+  ceilingSheets,
+  createDesignSession,
+  createSaveTracker,
+  defaultDesign,
+  designRoom,
+  designWarnings,
+  itemFits,
+  layoutItems,
+  presetAvailable,
+  type Scheme,
+  validateDesign,
+  variantsForProject,
+} from './index.ts'
+import { furnished, placement, rectangleRoom } from './sample-rooms.ts'
+
+const hall = furnished(6, 3)
+const places = (items: { x: number; z: number }[]) => items.map(({ x, z }) => [x, z])
+
+describe('lamps stand where the service lays them out too', () => {
+  test('six spots in 6 × 3 m', () => {
+    expect(places(layoutItems('spots', hall))).toEqual([
+      [0.875, 0.688],
+      [4.125, 0.688],
+      [5.375, 0.688],
+      [2.875, 1.438],
+      [4.875, 1.938],
+      [1.125, 2.063],
+    ])
+  })
+  const cases: [scheme: Scheme, width: number, depth: number, lamps: string[]][] = [
+    ['spots', 0.5, 0.5, []],
+    ['lines', 6, 3, ['line-1 0 4', 'line-2 0 4']],
+    ['single-line', 6, 3, ['line-1 0 4']],
+    ['cross', 6, 3, ['line-1 0 4', 'line-2 90 2.4']],
+    ['track', 4, 4, ['line-1 0 3.4', 'line-2 90 3.4']],
+    ['track', 3, 1.1, ['track-1 0 2.4']],
+    ['lines', 3, 1.1, ['line-1 0 2.4']],
+    ['luminous', 6, 3, []],
+  ]
+  test.each(cases)('%s in %d × %d m', (scheme, width, depth, lamps) => {
+    const items = layoutItems(scheme, furnished(width, depth))
+    const texts = items.map((item) =>
+      item.type === 'spot' ? item.id : `${item.id} ${item.angle} ${item.length}`,
+    )
+    expect(texts).toEqual(lamps)
+  })
+  test('as many spots as the distance between them allows', () => {
+    expect(layoutItems('spots', furnished(2, 2), { spotCount: 12 })).toHaveLength(7)
+  })
+  test('whoever changes an answer changes nothing for the next one', () => {
+    for (const item of layoutItems('spots', hall)) item.x = 0
+    expect(layoutItems('spots', hall)[0]?.x).toBe(0.875)
+  })
+})
+
+test.each([
+  '0 623, 3871 0, 4723 3771, 871 2677',
+  '0 147, 3519 0, 4247 3419, 519 3153',
+  '0 853, 3981 0, 4953 3881, 981 2447',
+])('the system accepts its own lamp, rounded a hair too near a slanted wall: %s', (plan) => {
+  const measurement = { mode: 'contour', vertices: vertices(plan), heightMm: 2700 }
+  const room = designRoom(built({ measurement }))
+  const items = layoutItems('single-line', room)
+  expect(items.map((item) => itemFits(item, room))).toEqual([false])
+  const design = { ...defaultDesign(room), scheme: 'single-line', items }
+  expect(validateDesign(design, room).error).toBeUndefined()
+})
+
+describe('a design from outside', () => {
+  const good = { ...defaultDesign(hall), color: '#F6F4EE', drop: 0.2500000001, extra: 1 }
+
+  test('comes back in one form, members in their order', () => {
+    const { design } = validateDesign({ ...good, edge: 'shadow', placements: [] }, hall)
+    expect(JSON.stringify(design)).toBe(
+      JSON.stringify({
+        ...defaultDesign(hall),
+        drop: 0.25,
+        edge: 'shadow',
+        placements: [],
+      }),
+    )
+  })
+  const items = good.items
+  const cases: [what: string, change: unknown, error: string][] = [
+    ['an edge of null', { edge: null }, 'неизвестное примыкание'],
+    ['another finish', { finish: 'constructor' }, 'неизвестная поверхность'],
+    ['curtains', { windowCovering: 'silk' }, 'рулонные полосатые'],
+    ['a short colour', { color: '#fff' }, 'как #rrggbb'],
+    ['a low canvas', { drop: 0.2501 }, 'опуск — от 4 до 25 см'],
+    ['no number', { drop: Number.NaN }, 'опуск — от 4 до 25 см'],
+    ['seven spots', { spotCount: 7 }, 'одно из 2, 4, 6, 8, 10, 12'],
+    ['a hot lamp', { temperature: 9000 }, 'от 2700 до 5000 К'],
+    ['"yes"', { day: 'yes' }, 'да или нет'],
+    ['no lamps', { items: null }, 'должны быть списком'],
+    ['a lamp too few', { items: items.slice(1) }, 'состав светильников'],
+    ['a lamp twice', { items: [...items.slice(1), items[1]] }, 'нет светильника «Светильник 1»'],
+    ['lamps of null', { items: items.map(() => null) }, 'нет светильника'],
+    [
+      'a lamp nowhere',
+      { items: [{ ...items[0], x: '1' }, ...items.slice(1)] },
+      'неверные координаты',
+    ],
+    [
+      'a lamp at the wall',
+      { items: [{ ...items[0], x: 0.29 }, ...items.slice(1)] },
+      '«Светильник 1» не помещается: он должен быть внутри комнаты, не ближе 30 см к стене, 20 см к переходу уровней и 10 см к коробу или шкафу до потолка.',
+    ],
+    ['models of null', { placements: null }, 'до 30 размещений'],
+    ['a model of null', { placements: [null] }, 'уникальный постоянный id'],
+    [
+      'a model named like a lamp',
+      { placements: [placement('chest', [1, 0, 1], { id: 'spot-1' })] },
+      'уникальный постоянный id',
+    ],
+    [
+      'an unknown model',
+      { placements: [placement('piano', [1, 0, 1])] },
+      'версия модели отсутствует',
+    ],
+    [
+      'a mirrored model',
+      { placements: [placement('chest', [1, 0, 1], { scale: { x: -1, y: 1, z: 1 } })] },
+      'без зеркальности',
+    ],
+  ]
+  test.each(cases)('%s: refused', (_what, change, error) =>
+    expect(validateDesign({ ...good, ...(change as object) }, hall).error).toContain(error),
+  )
+  test.each([null, undefined, 5, 'matte', []])('%j: refused', (value) =>
+    expect(validateDesign(value, hall).error).toBe('Дизайн потолка: неверный формат.'),
+  )
+})
+
+describe('a model of the catalogue', () => {
+  const door = {
+    id: 'door',
+    type: 'door',
+    wallId: 'v0',
+    offsetMm: 2000,
+    widthMm: 900,
+    heightMm: 2000,
+    sillMm: 0,
+  }
+  const sofa = { type: 'sofa', x: 4.5, z: 2.4, width: 2, depth: 0.9, height: 0.85, rotationY: 0 }
+  const room = furnished(6, 3, { openings: [door] }, [sofa, { type: 'sofa', x: 1 }])
+  const canvas = 2.7 - 0.08
+  const toWall = { rotationY: 180 }
+  const cases: [what: string, model: ReturnType<typeof placement>, fits: boolean][] = [
+    ['a chest on the floor', placement('chest', [1, 0, 1.5]), true],
+    ['a chest 3 mm above it', placement('chest', [1, 0.003, 1.5]), false],
+    ['a chest through the wall', placement('chest', [0.3, 0, 1.5]), false],
+    ['a chest before the door', placement('chest', [2.4, 0, 0.25]), false],
+    ['a chest a step before the door', placement('chest', [2.4, 0, 0.31]), true],
+    ['a chest in the sofa', placement('chest', [4.5, 0, 2]), false],
+    ['a lamp at the canvas', placement('lamp', [4.5, canvas, 2]), true],
+    ['a lamp at the old ceiling', placement('lamp', [4.5, 2.7, 2]), false],
+    ['a mirror on its wall', placement('mirror', [5, 1, 0], toWall), true],
+    ['a mirror that looks at it', placement('mirror', [5, 1, 0]), false],
+    ['a mirror over the door', placement('mirror', [2.4, 1, 0], toWall), false],
+    [
+      'a mirror above the door',
+      placement('mirror', [2.4, 2, 0], { ...toWall, scale: { x: 1, y: 0.5, z: 1 } }),
+      true,
+    ],
+  ]
+  test.each(cases)('%s', (_what, model, fits) => {
+    const { error } = validateDesign({ ...defaultDesign(room), placements: [model] }, room)
+    if (fits) expect(error).toBeUndefined()
+    else expect(error).toMatch(/не помещается: проверьте/)
+  })
+  test('two models may touch, not meet', () => {
+    const beside = (x: number) => ({
+      ...defaultDesign(room),
+      placements: [placement('chest', [1, 0, 1.5]), placement('chest', [x, 0, 1.5], { id: 'b' })],
+    })
+    expect(validateDesign(beside(1.8), room).error).toBeUndefined()
+    expect(validateDesign(beside(1.79), room).error).toBe('Предметы пересекаются.')
+  })
+  test('a mirror snaps to the nearest wall, its back to it', () => {
+    const [, , mirror] = room.catalog
+    if (!mirror) throw new Error('no mirror')
+    const snapped = snapWallPlacement(placement('mirror', [5.7, 1, 1.2]), mirror, room)
+    expect(snapped.position).toEqual({ x: 6, y: 1, z: 1.2 })
+    const design = { ...defaultDesign(room), placements: [snapped] }
+    expect(validateDesign(design, room).error).toBeUndefined()
+  })
+})
+
+describe('warnings and holes', () => {
+  const cabinet = (heightMm: number) => ({
+    id: 'c',
+    type: 'wardrobe',
+    attach: 'floor',
+    xMm: 3000,
+    yMm: 300,
+    widthMm: 1000,
+    depthMm: 600,
+    heightMm,
+    rotationDeg: 0,
+  })
+  const cases: [heightMm: number, drop: number, isBlocker: boolean, holes: number][] = [
+    [2500, 0.25, true, 1],
+    [2500, 0.15, true, 0],
+    [2400, 0.25, false, 0],
+  ]
+  test.each(cases)(
+    'a cabinet of %d mm under a canvas at −%d m',
+    (heightMm, drop, isBlocker, holes) => {
+      const room = furnished(6, 3, { obstacles: [cabinet(heightMm)] })
+      expect(room.blockers).toHaveLength(Number(isBlocker))
+      const design = { ...defaultDesign(room), drop }
+      expect(ceilingSheets(design, room).flatMap((sheet) => sheet.holes)).toHaveLength(holes)
+      expect(designWarnings(design, room)).toHaveLength(holes)
+    },
+  )
+  test('a door higher than the canvas, a lamp in a lamp', () => {
+    const high = {
+      id: 'd',
+      type: 'door',
+      wallId: 'v0',
+      offsetMm: 2000,
+      widthMm: 900,
+      heightMm: 2640,
+      sillMm: 0,
+    }
+    const room = furnished(6, 3, { openings: [high] })
+    const [spot] = layoutItems('spots', room)
+    const design = {
+      ...defaultDesign(room),
+      placements: [placement('lamp', [spot?.x ?? 0, 2.62, spot?.z ?? 0])],
+    }
+    expect(designWarnings(design as CeilingDesign, room).map(({ reason }) => reason)).toEqual([
+      expect.stringMatching(
+        /^Проём на стене .+: верх 2\.64 м выше полотна \(2\.62 м при опуске 8 см\)\.$/,
+      ),
+      '«lamp» пересекается со светом схемы: Светильник 1. Переместите предмет или измените схему света.',
+    ])
+  })
+})
+
+describe('commands', () => {
+  const design = defaultDesign(hall)
+  const refusals: [name: string, params: unknown, error: string][] = [
+    ['constructor', {}, 'Неизвестная команда «constructor».'],
+    ['setDrop', null, 'Параметры команды должны быть объектом.'],
+    ['setDrop', {}, '«drop»: число от 0.04 до 0.25 м.'],
+    ['setDrop', { drop: 0.3 }, '«drop»: число от 0.04 до 0.25 м.'],
+    ['setDrop', { extra: 1 }, 'Неизвестный параметр «extra».'],
+    ['setBrightness', { brightness: '1' }, '«brightness»: число от 0 до 1.5.'],
+    ['setSpotCount', { count: 7 }, '«count»: допустимо одно из 2, 4, 6, 8, 10, 12.'],
+    ['removeItem', { id: 'spot-1' }, 'Предмета «spot-1» в этом дизайне нет.'],
+    [
+      'moveItem',
+      { id: { toString: 1 }, x: 1, z: 1 },
+      'Светильника «[object Object]» в этом дизайне нет.',
+    ],
+    ['addCatalogItem', { placement: [] }, '«placement»: нужен объект.'],
+  ]
+  test.each(refusals)('%s %j: refused', (name, params, error) =>
+    expect(applyCommand(design, name, params, hall)).toEqual({ error }),
+  )
+  test('a preset that does not fit says so', () => {
+    const corridor = furnished(3, 1.1)
+    const answer = applyCommand(
+      defaultDesign(corridor),
+      'setCeilingPreset',
+      { preset: 'cross' },
+      corridor,
+    )
+    expect(answer.error).toMatch(/^Это решение не помещается/)
+  })
+  test('the canvas takes hanging models along, and stops at standing ones', () => {
+    const hung = { ...design, placements: [placement('lamp', [3, 2.62, 1.5])] }
+    const lowered = applyCommand(hung as CeilingDesign, 'setDrop', { drop: 0.2 }, hall)
+    expect(lowered.design?.placements?.[0]?.position.y).toBeCloseTo(2.5, 9)
+    const tall = { scale: { x: 1, y: 2.9, z: 1 } }
+    const standing = { ...design, placements: [placement('chest', [3, 0, 1.5], tall)] }
+    expect(applyCommand(standing as CeilingDesign, 'setDrop', { drop: 0.2 }, hall).error).toMatch(
+      /«chest» не помещается/,
+    )
+  })
+  test('standard choices leave no member behind', () => {
+    const decorated = { ...design, edge: 'shadow', windowCovering: 'roller' } as CeilingDesign
+    const plain = applyCommand(decorated, 'setCeilingEdge', { edge: 'standard' }, hall).design
+    expect(plain).not.toHaveProperty('edge')
+    const bare = applyCommand(decorated, 'setWindowCovering', { covering: 'project' }, hall).design
+    expect(bare).not.toHaveProperty('windowCovering')
+  })
+  test('a preset keeps drop, spot count and blinds', () => {
+    const own = { ...design, drop: 0.15, spotCount: 8, windowCovering: 'roller', edge: 'shadow' }
+    const items = layoutItems('spots', hall, { spotCount: 8 })
+    const warm = applyCommand(
+      { ...own, items } as CeilingDesign,
+      'setCeilingPreset',
+      { preset: 'warm' },
+      hall,
+    )
+    expect(warm.design).toMatchObject({
+      drop: 0.15,
+      spotCount: 8,
+      windowCovering: 'roller',
+      finish: 'satin',
+      temperature: 2700,
+      items: [],
+    })
+    expect(warm.design).not.toHaveProperty('edge')
+  })
+})
+
+describe('the way back', () => {
+  const start = () => {
+    const session = createDesignSession(defaultDesign(hall), hall, 'variant-1')
+    if ('error' in session) throw new Error(session.error)
+    return session
+  }
+  test('the same colour in capitals is no step; a refusal neither', () => {
+    const session = start()
+    expect(session.execute('setColor', { color: '#F6F4EE' })).toMatchObject({ changed: false })
+    expect(session.execute('moveItem', { id: 'spot-1', x: 0.1, z: 1 })).toHaveProperty('error')
+    expect(session.canUndo).toBe(false)
+    expect(session.undo().error).toBe('Отменять нечего.')
+  })
+  test('undo brings back the very same record, with its variant', () => {
+    const session = start()
+    const before = session.design
+    session.replace({ ...before, finish: 'satin' }, 'variant-2')
+    session.execute('setDrop', { drop: 0.1 })
+    session.undo()
+    expect(session.tag).toBe('variant-2')
+    session.undo()
+    expect(session.tag).toBe('variant-1')
+    expect(session.design).toBe(before)
+  })
+  test('a hundred steps are kept', () => {
+    const session = start()
+    for (let step = 1; step <= 101; step += 1)
+      session.execute('setTemperature', { temperature: 2700 + step })
+    let steps = 0
+    while (session.canUndo) {
+      session.undo()
+      steps += 1
+    }
+    expect([steps, session.design.temperature]).toEqual([100, 2701])
+  })
+  test('what was sent counts as saved, not what came after', () => {
+    const tracker = createSaveTracker()
+    const ticket = tracker.begin('A')
+    expect(tracker.hasSaved).toBe(false)
+    tracker.finish(ticket)
+    expect([tracker.isDirty('A'), tracker.isDirty('B')]).toEqual([false, true])
+  })
+})
+
+describe('the two variants of a published room', () => {
+  const spots = layoutItems('spots', hall, { spotCount: 4 }).map(({ x, z }) => ({ x: x + 0.1, z }))
+  const cases: [project: object, first: object, second: object][] = [
+    [
+      { material: 'glossy', spots: 4, fixturePositions: spots },
+      { finish: 'glossy', scheme: 'spots', spotCount: 4 },
+      { finish: 'matte', scheme: 'floating', drop: 0.12, color: '#efe6d6' },
+    ],
+    [{ led: true, spots: 0 }, { scheme: 'floating' }, { finish: 'satin', scheme: 'spots' }],
+    [{ led: true, spots: 6 }, { scheme: 'spots' }, { scheme: 'floating' }],
+    [{ lightLines: [{}] }, { scheme: 'lines' }, { scheme: 'spots', temperature: 2700 }],
+    [{ spots: 0 }, { scheme: 'spots', spotCount: 6 }, { scheme: 'floating' }],
+  ]
+  test.each(cases)('%j', (project, first, second) => {
+    const variants = variantsForProject(project, hall)
+    expect(variants.map(({ design }) => design)).toMatchObject([first, second])
+  })
+  test('saved places are taken all or not at all', () => {
+    const first = (fixturePositions: object[]) =>
+      places(variantsForProject({ spots: 4, fixturePositions }, hall)[0]?.design.items ?? [])
+    expect(first(spots)).toEqual(places(spots.map(({ x, z }) => ({ x: Number(x.toFixed(3)), z }))))
+    expect(first([{ x: 0.1, z: 0.1 }, ...spots.slice(1)])).toEqual(
+      places(layoutItems('spots', hall, { spotCount: 4 })),
+    )
+  })
+})
+
+test('presets are offered where they fit', () => {
+  const offered = (width: number, depth: number) => {
+    const room = designRoom(rectangleRoom(width, depth))
+    return CEILING_PRESETS.filter((preset) => !presetAvailable(preset, room)).map(({ id }) => id)
+  }
+  expect(offered(3, 1.1)).toEqual(['parallel', 'cross'])
+  expect(offered(1.3, 1.3)).toEqual(['parallel'])
+})
+
+test('the image service reads what the client chose', () => {
+  const track = aiCeilingSolutions().find(({ id }) => id === 'ceiling-track')
+  expect(track?.aiInstruction).toMatch(
+    /^Install a smooth matte stretch ceiling, colour #f6f4ee\. Use a narrow black unlit shadow gap around the perimeter\. Use exactly one black surface track .* Lighting colour temperature: 3000 K\. Modify only/,
+  )
+})

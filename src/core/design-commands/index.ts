@@ -1,0 +1,35 @@
+// The ceiling that a client chooses: what it may be, how it changes, where its lamps go.
+
+export {
+  type CeilingSheet,
+  catalogWalkVolumes,
+  ceilingSheets,
+  type DesignWarning,
+  designWarnings,
+  placementsAtDrop,
+} from './canvas.ts'
+export { applyCommand, COMMANDS, type Command, checkParams, type ParamSchema } from './commands.ts'
+export { designRoom, snapshotCatalog } from './context.ts'
+export { type DesignAnswer, defaultDesign, validateDesign } from './design.ts'
+export { itemFits, layoutItems, lineFits } from './layout.ts'
+export {
+  type AiCeilingSolution,
+  aiCeilingSolutions,
+  CEILING_PRESETS,
+  type CeilingPreset,
+  type ClientVariant,
+  presetAvailable,
+  presetDesign,
+  variantsForProject,
+} from './presets.ts'
+export { createDesignSession, createSaveTracker, type DesignSession } from './session.ts'
+export {
+  DESIGN_VERSION,
+  FINISH_NAMES,
+  FINISHES,
+  LIMITS,
+  SCHEME_NAMES,
+  SCHEMES,
+  SPOT_COUNTS,
+} from './tables.ts'
+export type * from './types.ts'

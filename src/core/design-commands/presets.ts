@@ -1,0 +1,255 @@
+// Ready ceilings: what a client tries on with one tap, the two variants of a published room, and the
+// words that an image service gets for each of them.
+
+import { fieldsOf, listOf } from '../unknown-values.ts'
+import { defaultDesign, validateDesign } from './design.ts'
+import { layoutItems } from './layout.ts'
+import { FINISH_NAMES, FINISHES, SCHEME_NAMES, SPOT_COUNTS, toMillimetre } from './tables.ts'
+import type { CeilingDesign, Finish, Fixture, RoomPlacementContext, Scheme } from './types.ts'
+
+export interface CeilingPreset {
+  id: string
+  name: string
+  description: string
+  scheme: Scheme
+  edge?: 'shadow'
+  finish: Finish
+  color: string
+  temperature?: number
+}
+
+const IVORY = '#f6f4ee'
+const CREAM = '#efe6d6'
+const USUAL_TEMPERATURE = 3000
+
+export const CEILING_PRESETS: readonly CeilingPreset[] = [
+  {
+    id: 'classic',
+    name: 'Спокойная классика',
+    description: 'Матовое полотно и точечный свет',
+    scheme: 'spots',
+    finish: 'matte',
+    color: IVORY,
+  },
+  {
+    id: 'shadow',
+    name: 'Теневой контур',
+    description: 'Чёрное примыкание без подсветки',
+    scheme: 'spots',
+    edge: 'shadow',
+    finish: 'matte',
+    color: IVORY,
+  },
+  {
+    id: 'floating',
+    name: 'Парящий потолок',
+    description: 'Мягкий свет по периметру',
+    scheme: 'floating',
+    finish: 'matte',
+    color: IVORY,
+  },
+  {
+    id: 'warm',
+    name: 'Тёплый сатин',
+    description: 'Парящая подсветка и тёплое полотно',
+    scheme: 'floating',
+    finish: 'satin',
+    color: CREAM,
+    temperature: 2700,
+  },
+  {
+    id: 'parallel',
+    name: 'Параллельные линии',
+    description: 'Две встроенные световые полосы',
+    scheme: 'lines',
+    finish: 'matte',
+    color: IVORY,
+  },
+  {
+    id: 'axis',
+    name: 'Одна световая ось',
+    description: 'Лаконичная линия вдоль комнаты',
+    scheme: 'single-line',
+    edge: 'shadow',
+    finish: 'matte',
+    color: IVORY,
+  },
+  {
+    id: 'cross',
+    name: 'Перекрестие света',
+    description: 'Две линии под прямым углом',
+    scheme: 'cross',
+    finish: 'matte',
+    color: IVORY,
+  },
+  {
+    id: 'track',
+    name: 'Чёрный трек',
+    description: 'Шина с тремя направленными светильниками',
+    scheme: 'track',
+    edge: 'shadow',
+    finish: 'matte',
+    color: IVORY,
+  },
+  {
+    id: 'luminous',
+    name: 'Световой потолок',
+    description: 'Равномерно светящаяся поверхность',
+    scheme: 'luminous',
+    finish: 'matte',
+    color: '#ffffff',
+  },
+  {
+    id: 'glossy',
+    name: 'Глянец и свет',
+    description: 'Отражения комнаты и точечный свет',
+    scheme: 'spots',
+    finish: 'glossy',
+    color: IVORY,
+  },
+]
+
+/** Not checked yet. */
+export function presetDesign(
+  { edge: _edge, ...design }: CeilingDesign,
+  preset: CeilingPreset,
+  room: RoomPlacementContext,
+): CeilingDesign {
+  return {
+    ...design,
+    scheme: preset.scheme,
+    finish: preset.finish,
+    color: preset.color,
+    temperature: preset.temperature ?? USUAL_TEMPERATURE,
+    brightness: 1,
+    items: layoutItems(preset.scheme, room, { spotCount: design.spotCount }),
+    ...(preset.edge && { edge: preset.edge }),
+  }
+}
+
+const FEWEST_ITEMS: Record<Scheme, number> = {
+  spots: 1,
+  floating: 0,
+  lines: 2,
+  'single-line': 1,
+  cross: 2,
+  track: 1,
+  luminous: 0,
+}
+
+export const presetAvailable = ({ scheme }: CeilingPreset, room: RoomPlacementContext): boolean =>
+  layoutItems(scheme, room).length >= FEWEST_ITEMS[scheme]
+
+export interface ClientVariant {
+  id: string
+  name: string
+  description: string
+  design: CeilingDesign
+}
+
+/** The first variant is the project as the employee left it, the second one differs in all it can. */
+export function variantsForProject(scene: unknown, room: RoomPlacementContext): ClientVariant[] {
+  const ours = projectDesign(fieldsOf(scene), room)
+  const scheme: Scheme = ours.scheme === 'spots' ? 'floating' : 'spots'
+  const contrast: CeilingDesign = {
+    ...defaultDesign(room),
+    finish: ours.finish === 'matte' ? 'satin' : 'matte',
+    color: CREAM,
+    drop: 0.12,
+    temperature: 2700,
+    scheme,
+    items: layoutItems(scheme, room),
+  }
+  return [ours, contrast].map((design, index) => ({
+    id: `variant-${index + 1}`,
+    name: `Вариант ${index + 1}`,
+    description: `Полотно ${FINISH_NAMES[design.finish]}, ${SCHEME_NAMES[design.scheme]}`,
+    design: validateDesign(design, room).design ?? defaultDesign(room),
+  }))
+}
+
+function projectDesign(
+  { material, spots, led, lightLines, fixturePositions }: Record<string, unknown>,
+  room: RoomPlacementContext,
+): CeilingDesign {
+  const scheme: Scheme = listOf(lightLines).length
+    ? 'lines'
+    : led && !Number(spots)
+      ? 'floating'
+      : 'spots'
+  const count = Number(spots)
+  const spotCount = SPOT_COUNTS.includes(count) ? count : 6
+  const items = layoutItems(scheme, room, { spotCount })
+  return {
+    ...defaultDesign(room),
+    finish: FINISHES.find((finish) => finish === material) ?? 'matte',
+    scheme,
+    spotCount,
+    items: scheme === 'spots' ? atPositions(items, listOf(fixturePositions), room) : items,
+  }
+}
+
+/** All saved places or none: a mixture would look like nobody's plan. */
+function atPositions(
+  items: Fixture[],
+  positions: unknown[],
+  room: RoomPlacementContext,
+): Fixture[] {
+  if (positions.length !== items.length) return items
+  const moved = items.map((item, index) => {
+    const { x, z } = fieldsOf(positions[index])
+    return { ...item, x: toMillimetre(Number(x)), z: toMillimetre(Number(z)) }
+  })
+  const areUsable = positions.every((position) => {
+    const { x, z } = fieldsOf(position)
+    return Number.isFinite(Number(x)) && Number.isFinite(Number(z))
+  })
+  return areUsable && moved.every(room.fits) ? moved : items
+}
+
+export interface AiCeilingSolution {
+  id: string
+  name: string
+  description: string
+  ceilingPreset: CeilingPreset
+  /** For the image service, which reads English. */
+  aiInstruction: string
+}
+
+const AI_LIGHT: Record<Scheme, string> = {
+  spots: 'Use recessed round spotlights, evenly distributed over the exposed ceiling.',
+  floating: 'Use continuous warm-white perimeter LED illumination; no extra spotlights or tracks.',
+  lines: 'Use exactly two parallel recessed luminous strips; no extra spotlights or tracks.',
+  'single-line':
+    'Use exactly one straight recessed luminous strip along the room; no extra spotlights or tracks.',
+  cross:
+    'Use exactly two perpendicular recessed luminous strips crossing at one point; no extra spotlights or tracks.',
+  track:
+    'Use exactly one black surface track with three compact directional spotlight heads; no extra luminous strips.',
+  luminous:
+    'Use one uniformly luminous stretch ceiling surface; no separate spotlights, strips or tracks.',
+}
+
+const AI_KEEP =
+  'Modify only the visible exposed ceiling and its new lighting. Preserve the exact room geometry, walls, floor, openings, furniture, curtains, occlusions, camera perspective and framing. Never paint over protected objects. Fit the solution to the existing ceiling; do not invent new levels, alter beams or move furniture.'
+
+function aiEdge({ edge, scheme }: CeilingPreset): string {
+  if (edge) return 'Use a narrow black unlit shadow gap around the perimeter.'
+  if (scheme === 'floating') return 'Use a floating perimeter detail.'
+  return 'Use a neat standard perimeter connection.'
+}
+
+export const aiCeilingSolutions = (): AiCeilingSolution[] =>
+  CEILING_PRESETS.map((preset) => ({
+    id: `ceiling-${preset.id}`,
+    name: preset.name,
+    description: preset.description,
+    ceilingPreset: { ...preset },
+    aiInstruction: [
+      `Install a smooth ${preset.finish} stretch ceiling, colour ${preset.color}.`,
+      aiEdge(preset),
+      AI_LIGHT[preset.scheme],
+      `Lighting colour temperature: ${preset.temperature ?? USUAL_TEMPERATURE} K.`,
+      AI_KEEP,
+    ].join(' '),
+  }))

@@ -1,0 +1,135 @@
+// Where an item stands on the plan: its rectangle, what it touches, whether it fits the room. Every
+// screen and the service's server ask here, so that what is drawn is also what is checked.
+
+import { distanceToSegment } from './room-spec/polygons.ts'
+import type { PlanPoint } from './room-spec/types.ts'
+
+/** The footprint of furniture, ceiling boxes, light lines and placed models, in metres. */
+export interface PlanItem extends PlanPoint {
+  /** Along the item's own x axis. */
+  width: number
+  /** Along its own z axis. */
+  depth: number
+  /** Degrees about the vertical axis, as the scene turns objects; missing counts as 0. */
+  rotationY?: number
+}
+
+export interface LightLine extends PlanPoint {
+  length: number
+  /** Degrees, as `rotationY`. */
+  angle?: number
+}
+
+const EPSILON = 0.000001
+const LIGHT_LINE_WIDTH = 0.08
+
+/** Stored items may carry their numbers as texts. */
+const numberOf = (value: unknown) => Number(value) || 0
+const radians = (degrees: unknown) => (numberOf(degrees) * Math.PI) / 180
+
+/** A point of the item's own axes, turned as the scene turns it. */
+function turned({ x, z }: PlanPoint, angle: number): PlanPoint {
+  const cos = Math.cos(angle)
+  const sin = Math.sin(angle)
+  return { x: x * cos + z * sin, z: -x * sin + z * cos }
+}
+
+export function itemCorners(item: PlanItem): PlanPoint[] {
+  const angle = radians(item.rotationY)
+  const halfWidth = numberOf(item.width) / 2
+  const halfDepth = numberOf(item.depth) / 2
+  const corners: [number, number][] = [
+    [-halfWidth, -halfDepth],
+    [halfWidth, -halfDepth],
+    [halfWidth, halfDepth],
+    [-halfWidth, halfDepth],
+  ]
+  return corners.map(([x, z]) => {
+    const offset = turned({ x, z }, angle)
+    return { x: numberOf(item.x) + offset.x, z: numberOf(item.z) + offset.z }
+  })
+}
+
+/** Each point with its successor; the last one leads back to the first. */
+const sidesOf = (polygon: PlanPoint[]) =>
+  polygon.map((a, index) => [a, polygon[(index + 1) % polygon.length] ?? a] as const)
+
+const orientation = (a: PlanPoint, b: PlanPoint, c: PlanPoint) =>
+  (b.x - a.x) * (c.z - a.z) - (b.z - a.z) * (c.x - a.x)
+
+const isWithin = (value: number, from: number, to: number) =>
+  value >= Math.min(from, to) - EPSILON && value <= Math.max(from, to) + EPSILON
+
+const pointOnSegment = (p: PlanPoint, a: PlanPoint, b: PlanPoint) =>
+  Math.abs(orientation(a, b, p)) <= EPSILON && isWithin(p.x, a.x, b.x) && isWithin(p.z, a.z, b.z)
+
+/** The boundary counts as inside: a cupboard along a wall stands in the room. */
+export function pointInPolygon(point: PlanPoint, polygon: PlanPoint[]): boolean {
+  let isInside = false
+  for (const [a, b] of sidesOf(polygon)) {
+    if (pointOnSegment(point, a, b)) return true
+    if (a.z > point.z === b.z > point.z) continue
+    if (point.x < ((b.x - a.x) * (point.z - a.z)) / (b.z - a.z) + a.x) isInside = !isInside
+  }
+  return isInside
+}
+
+const areOpposite = (first: number, second: number) =>
+  (first > EPSILON && second < -EPSILON) || (first < -EPSILON && second > EPSILON)
+
+/** Touching, a shared end and lying on one line are no crossings. */
+const properIntersection = (a: PlanPoint, b: PlanPoint, c: PlanPoint, d: PlanPoint) =>
+  areOpposite(orientation(a, b, c), orientation(a, b, d)) &&
+  areOpposite(orientation(c, d, a), orientation(c, d, b))
+
+export function itemFitsPolygon(item: PlanItem, polygon: PlanPoint[]): boolean {
+  const corners = itemCorners(item)
+  if (!corners.every((corner) => pointInPolygon(corner, polygon))) return false
+  const walls = sidesOf(polygon)
+  return !sidesOf(corners).some(([a, b]) => walls.some(([c, d]) => properIntersection(a, b, c, d)))
+}
+
+/** Items that only touch do not overlap. */
+export function rotatedRectanglesOverlap(first: PlanItem, second: PlanItem): boolean {
+  const rectangles = [itemCorners(first), itemCorners(second)] as const
+  return rectangles.flatMap(sidesOf).every(([from, to]) => {
+    const length = Math.hypot(to.x - from.x, to.z - from.z)
+    const normal = { x: -(to.z - from.z) / length, z: (to.x - from.x) / length }
+    const [a, b] = rectangles.map((corners) => {
+      const along = corners.map((corner) => corner.x * normal.x + corner.z * normal.z)
+      return { min: Math.min(...along), max: Math.max(...along) }
+    }) as [{ min: number; max: number }, { min: number; max: number }]
+    return a.max > b.min + EPSILON && b.max > a.min + EPSILON
+  })
+}
+
+export function lightLineEndpoints(line: LightLine): [PlanPoint, PlanPoint] {
+  const half = turned({ x: numberOf(line.length) / 2, z: 0 }, radians(line.angle))
+  const x = numberOf(line.x)
+  const z = numberOf(line.z)
+  return [
+    { x: x - half.x, z: z - half.z },
+    { x: x + half.x, z: z + half.z },
+  ]
+}
+
+export function lightLineFootprint(
+  { x, z, length, angle }: LightLine,
+  width = LIGHT_LINE_WIDTH,
+): Required<PlanItem> {
+  return {
+    x: numberOf(x),
+    z: numberOf(z),
+    width: numberOf(length),
+    depth: width,
+    rotationY: numberOf(angle),
+  }
+}
+
+export function pointInOrNearItem(point: PlanPoint, item: PlanItem, clearance = 0): boolean {
+  const corners = itemCorners(item)
+  return (
+    pointInPolygon(point, corners) ||
+    sidesOf(corners).some(([a, b]) => distanceToSegment(point, a, b) <= clearance)
+  )
+}

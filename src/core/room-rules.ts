@@ -1,0 +1,30 @@
+// Which furniture the new ceiling has to go round.
+
+export const CEILING_CLEARANCE_METRES = 0.03
+
+/** Decimal metres are not exact: 2.67 + 0.03 must count as 2.7. */
+const DECIMAL_ERROR = 0.000001
+
+const CUTS_WHEN_IT_REACHES = ['wardrobe', 'kitchen_wall', 'air_conditioner', 'curtain_rail']
+
+export interface StandingItem {
+  type?: unknown
+  height: number
+  elevation?: number
+}
+
+export const itemReachesCeiling = (item: StandingItem, roomHeight: number): boolean =>
+  Number(item.height) + (Number(item.elevation) || 0) >=
+  roomHeight - CEILING_CLEARANCE_METRES - DECIMAL_ERROR
+
+export function affectsCeilingPlan(item: StandingItem | null | undefined, roomHeight: number) {
+  if (!item) return false
+  if (item.type === 'box') return true
+  return CUTS_WHEN_IT_REACHES.includes(String(item.type)) && itemReachesCeiling(item, roomHeight)
+}
+
+export const ceilingPlanItems = <Item extends StandingItem>(
+  items: readonly Item[] | null | undefined,
+  roomHeight: number,
+): Item[] =>
+  Array.isArray(items) ? items.filter((item) => affectsCeilingPlan(item, roomHeight)) : []

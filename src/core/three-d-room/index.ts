@@ -1,0 +1,24 @@
+// The room of a 3D project, for the editor, the client's viewer and the service alike.
+
+export {
+  LINKED_CONTOUR_MAX_POINTS,
+  legacyProjectRoom,
+  linkedProjectGeometry,
+} from './conversion.ts'
+export { canBeCovered, normaliseOpeningCoverings } from './coverings.ts'
+export {
+  ceilingCutouts,
+  ceilingEdges,
+  intersectWithConvex,
+  specObstacleItems,
+} from './cutouts.ts'
+export * from './dragging.ts'
+export {
+  type Interior,
+  type InteriorAppearance,
+  interiorAppearance,
+  interiorFloorTexture,
+  normaliseInterior,
+} from './finishes.ts'
+export { type FreePlace, findFreePlace } from './free-place.ts'
+export type * from './types.ts'
