@@ -1,0 +1,114 @@
+// The whole design of a project, read at once: a record that can't be used leaves the open project as
+// it was, instead of half of another one.
+
+import { FINISHES } from '../design-commands/tables.ts'
+import type { PlanPoint } from '../room-spec/types.ts'
+import { normaliseInterior } from '../three-d-room/finishes.ts'
+import type { OpeningCovering } from '../three-d-room/types.ts'
+import { type Checked, cutText, fieldsOf, listOf } from '../unknown-values.ts'
+import type { PhotoAlignment, ProjectDesign, ProtectionMask } from './types.ts'
+import {
+  clamp,
+  type NewId,
+  normaliseClientObstacle,
+  normaliseCurtainNiche,
+  normaliseFixturePositions,
+  normaliseLightLine,
+  normaliseOpening,
+  toHundredth,
+} from './values.ts'
+
+export const PROJECT_LIMITS = {
+  nameLength: 100,
+  obstacles: 20,
+  openings: 12,
+  lightLines: 12,
+  photos: 8,
+}
+
+export const SPOT_CHOICES: readonly number[] = [0, 4, 6, 8, 10]
+
+const MIN_CORNERS = 3
+
+const TEXT = {
+  newName: 'Новый замер',
+  noContour: 'Проект повреждён: в нём нет контура комнаты.',
+}
+
+export const rectangleContour = (width: number, length: number): PlanPoint[] => {
+  const [x, z] = [width / 2, length / 2]
+  return [
+    { x: -x, z: -z },
+    { x, z: -z },
+    { x, z },
+    { x: -x, z },
+  ]
+}
+
+export const newProjectDesign = (): ProjectDesign => ({
+  name: TEXT.newName,
+  fixtureId: null,
+  contour: rectangleContour(5, 4),
+  height: 2.7,
+  material: 'matte',
+  interior: { wall: 'white', floor: 'oak' },
+  spots: 6,
+  fixturePositions: [],
+  led: false,
+  lightLines: [],
+  profileStyle: 'shadow',
+  curtainNiche: null,
+  openingCoverings: [],
+  openings: [],
+  obstacles: [],
+  photoAlignments: [],
+  protectionMasks: [],
+})
+
+/** Openings that came from a measured room keep the name of the measured one. */
+const sourceOf = (value: unknown) => {
+  const { sourceId } = fieldsOf(value)
+  return typeof sourceId === 'string' ? { sourceId } : {}
+}
+
+export function readProjectDesign(value: unknown, newId: NewId): Checked<ProjectDesign> {
+  const project = fieldsOf(value)
+  const contour = listOf(project.contour).map((point) => {
+    const { x, z } = fieldsOf(point)
+    return { x: Number(x), z: Number(z) }
+  })
+  if (
+    contour.length < MIN_CORNERS ||
+    !contour.every(({ x, z }) => Number.isFinite(x) && Number.isFinite(z))
+  )
+    return { error: TEXT.noContour }
+  const name = typeof project.name === 'string' ? project.name.trim() : ''
+  return {
+    value: {
+      name: cutText(name, PROJECT_LIMITS.nameLength) || TEXT.newName,
+      fixtureId: typeof project.fixtureId === 'string' ? project.fixtureId || null : null,
+      contour,
+      height: clamp(project.height, 1.5, 6, 2.7),
+      material: FINISHES.find((finish) => finish === project.material) ?? 'matte',
+      interior: normaliseInterior(project.interior),
+      spots: SPOT_CHOICES.find((count) => count === Number(project.spots)) ?? 0,
+      fixturePositions: normaliseFixturePositions(project.fixturePositions),
+      led: Boolean(project.led),
+      lightLines: listOf(project.lightLines).map((line) => normaliseLightLine(line, newId)),
+      profileStyle: project.profileStyle === 'standard' ? 'standard' : 'shadow',
+      curtainNiche: normaliseCurtainNiche(project.curtainNiche, contour),
+      openingCoverings: listOf(project.openingCoverings) as OpeningCovering[],
+      openings: listOf(project.openings).map((opening) => ({
+        ...normaliseOpening(opening, contour, newId),
+        ...sourceOf(opening),
+      })),
+      obstacles: listOf(project.obstacles).map((item) => normaliseClientObstacle(item, newId)),
+      photoAlignments: listOf(project.photoAlignments) as PhotoAlignment[],
+      protectionMasks: listOf(project.protectionMasks) as ProtectionMask[],
+    },
+  }
+}
+
+/** Centimetres are enough for a contour drawn by hand; a measured one is the service's anyway. */
+export const sentContour = (contour: readonly PlanPoint[]): PlanPoint[] =>
+  contour.map(({ x, z }) => ({ x: toHundredth(x), z: toHundredth(z) }))
