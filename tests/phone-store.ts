@@ -2,7 +2,7 @@
 
 import { memoryFiles } from '../platform/phone-shell/memory-files.ts'
 import { memoryDatabase } from '../platform/phone-shell/sqlite.ts'
-import { normalise, roomWith } from '../src/core/estimate-model/sample.ts'
+import { draftOf, roomWith } from '../src/core/estimate-model/sample.ts'
 import type { EstimateDraft } from '../src/core/estimate-model/types.ts'
 import {
   createLocalRepository,
@@ -38,12 +38,8 @@ export async function openTestStore(options: Partial<LocalRepositoryOptions> = {
 /** One room of 12 m² with one line, 6 000 ₽ in all. */
 export function draftWith(changes: Partial<EstimateDraft> = {}): EstimateDraft {
   const items = [{ label: 'Полотно', quantity: 12, unitPriceKopecks: 50_000 }]
-  const { value, error } = normalise({
-    customer: { name: 'Иванов' },
-    rooms: [roomWith({ id: 'room-1', items })],
-  })
-  if (!value) throw new Error(error)
-  return { ...value, ...changes }
+  const rooms = [roomWith({ id: 'room-1', items })]
+  return { ...draftOf({ customer: { name: 'Иванов' }, rooms }), ...changes }
 }
 
 export const named = (name: string) =>

@@ -9,7 +9,7 @@ import {
   DEMO_MODULE,
   type Service,
 } from '../platform/service/index.ts'
-import { normalise, roomWith } from '../src/core/estimate-model/sample.ts'
+import { draftOf, roomWith } from '../src/core/estimate-model/sample.ts'
 import type { EstimateDraft } from '../src/core/estimate-model/types.ts'
 import type { StoredEstimate } from '../src/data/data-source/contract.ts'
 import { createNetworkSession, type EmployeeSession } from '../src/data/network-session/index.ts'
@@ -138,15 +138,13 @@ function stored({ data }: { data: { estimate?: StoredEstimate; error?: string } 
 
 export function draftWith(name: string, changes: Partial<EstimateDraft> = {}): EstimateDraft {
   const rooms = [roomWith({ id: 'kitchen', name: 'Кухня' })]
-  const draft = normalise({ customer: { name }, rooms })
-  if (draft.error !== undefined) throw new Error(draft.error)
-  return { ...draft.value, ...changes }
+  return { ...draftOf({ customer: { name }, rooms }), ...changes }
 }
 
 /** The smallest JPEG, one grey point; whatever follows its end mark makes it another file. */
 const POINT =
   '/9j/4AAQSkZJRgABAQEASABIAAD/2wBDAP//////////////////////////////////////////////////////////////////////////////////////wAALCAABAAEBAREA/8QAFAABAAAAAAAAAAAAAAAAAAAAA//EABQQAQAAAAAAAAAAAAAAAAAAAAD/2gAIAQEAAD8AN//Z'
 
-function photoWith(text: string): string {
+export function photoWith(text: string): string {
   return Buffer.concat([Buffer.from(POINT, 'base64'), Buffer.from(text)]).toString('base64')
 }

@@ -2,11 +2,13 @@
 // estimate page asks for its store.
 
 import { createNetworkSession } from '../data/network-session/index.ts'
+import type { SessionProfile } from '../data/network-session/types.ts'
 import { attachmentRootOf, createLocalCore } from '../data/phone-store/core.ts'
 import { transferLegacyWork } from '../data/phone-store/transfer.ts'
-import type { PhoneDataSource, SessionProfile, SyncFacade } from '../data/phone-store/types.ts'
+import type { PhoneDataSource } from '../data/phone-store/types.ts'
 import { createProfileVault, textVaultStore } from '../data/profile-vault.ts'
 import { createSyncScheduler } from '../data/sync/scheduler.ts'
+import type { SyncFacade } from '../data/sync/types.ts'
 import type { CatalogFile } from '../widgets/company-prices/index.ts'
 import { mountConflictPanel } from '../widgets/conflict-panel.ts'
 import { attachEstimateMenu } from '../widgets/estimate-navigation/index.ts'
@@ -25,6 +27,7 @@ const TEXT = {
   notNative:
     'Плагин SQLite (@capacitor-community/sqlite) недоступен вне нативной платформы Android — нужен реальный телефон/эмулятор.',
   notOpened: 'Не удалось открыть постоянное хранилище. Данные смет сохранены. Повторите запуск.',
+  notShared: 'Каталог не выгружен: меню «Поделиться» закрыто.',
   signInFor3D: 'Войдите сотрудником перед открытием 3D.',
 }
 
@@ -137,11 +140,12 @@ async function shareCatalogFile({ filename, base64 }: CatalogFile) {
   // The name comes from the service and must not lead out of the folder.
   const name = filename.split(/[/\\]/).at(-1) || 'catalog'
   const uri = await writeAppFile('cache', `company-catalog/${name}`, base64)
-  await openShareSheet({
+  const isShared = await openShareSheet({
     title: 'Каталог компании',
     url: uri,
     dialogTitle: 'Сохранить или отправить каталог',
   })
+  if (!isShared) throw new Error(TEXT.notShared)
 }
 
 /** A short word for the server's address; both known origins are settings of the build. */

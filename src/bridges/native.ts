@@ -98,9 +98,15 @@ export async function writeAppFile(
   return uri
 }
 
-/** Opens the system's share sheet; settles when the employee is done with it. */
-export async function openShareSheet(options: ShareOptions): Promise<void> {
-  await Share.share(options)
+/** Opens the system's share sheet. False: the employee closed it, which phones report as a failure. */
+export async function openShareSheet(options: ShareOptions): Promise<boolean> {
+  try {
+    await Share.share(options)
+    return true
+  } catch (error) {
+    if (/cancel/i.test((error as Error).message)) return false
+    throw error
+  }
 }
 
 /** A folder that was never written is an empty one. */

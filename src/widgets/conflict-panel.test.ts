@@ -1,13 +1,37 @@
 import { expect, test } from 'vitest'
-import { versionLines } from './conflict-panel.ts'
+import type { ConflictVersionSummary } from '../data/sync/types.ts'
+import { differingDetails, versionLines } from './conflict-panel.ts'
+
+const version: ConflictVersionSummary = {
+  customerName: '',
+  customer: { phone: '+7 900', address: '', date: '2026-05-04', employee: 'Анна' },
+  totalKopecks: 1_234_567,
+  advanceKopecks: 0,
+  currency: 'USD',
+  rooms: [{ name: 'Зал', areaM2: 12, perimeterM: null, items: 3, notes: '' }],
+  commonItems: 1,
+  notes: 'Ключ у соседа',
+}
 
 test('a version is told in its own currency, with dashes for what is unknown', () => {
-  const room = { name: 'Зал', areaM2: 12, perimeterM: null, items: 3 }
-  const version = { customerName: '', totalKopecks: 1_234_567, currency: 'USD', rooms: [room] }
-  expect(versionLines({ ...version, commonItems: 1 })).toEqual([
+  expect(versionLines(version)).toEqual([
     'Объект: Без названия',
     'Итог: 12\u00a0345,67 $',
     'Зал: 12,00 м², периметр —, строк работ 3',
     'Общих работ: 1',
   ])
+})
+
+test('details that differ are named on both sides, also where one of them has none', () => {
+  const rooms = version.rooms.map((room) => ({ ...room, notes: 'Труба слева' }))
+  const customer = { ...version.customer, date: '2026-05-05' }
+  const other = { ...version, customer, rooms, notes: '', advanceKopecks: 500_000 }
+  expect(differingDetails(version, other)).toEqual([
+    'Дата замера: 04.05.2026',
+    'Аванс: —',
+    'Примечания: Ключ у соседа',
+    'Зал, примечания: —',
+  ])
+  expect(differingDetails(other, version)).toContain('Зал, примечания: Труба слева')
+  expect(differingDetails(version, version)).toEqual([])
 })

@@ -2,14 +2,14 @@
 // for each way out. Mounting it again for the same conflict leaves the shown panel alone.
 
 import { estimateCurrencyLabel } from '../core/estimate-calculation/index.ts'
+import type { MountConflictPanelOptions, PhoneDataSource } from '../data/phone-store/types.ts'
 import type {
   ConflictAction,
   ConflictDescription,
   ConflictVersionSummary,
-  MountConflictPanelOptions,
-  PhoneDataSource,
-} from '../data/phone-store/types.ts'
-import { $, el } from './dom.ts'
+} from '../data/sync/types.ts'
+import { $, el, scrollToElement } from './dom.ts'
+import { showNotice } from './notices.ts'
 
 type Core = Pick<PhoneDataSource, 'getConflict' | 'resolveConflict' | 'sync'>
 
@@ -23,6 +23,14 @@ const TEXT = {
   inputNotStored:
     'Не удалось сохранить последний ввод — выбор не выполнен. Данные на телефоне не изменены.',
   failed: 'Не удалось выполнить выбор. Данные на телефоне не изменены.',
+  notice: 'Конфликт с сервером: нажмите, чтобы сравнить версии и выбрать одну.',
+  phone: 'Телефон',
+  address: 'Адрес',
+  date: 'Дата замера',
+  employee: 'Замерщик',
+  advance: 'Аванс',
+  notes: 'Примечания',
+  roomNotes: (room: string) => `${room}, примечания`,
 }
 
 const COPY_QUESTION =
@@ -54,7 +62,13 @@ export async function mountConflictPanel(
   const panel = createPanel(core, options, conflict)
   panel.dataset.key = key
   host.prepend(panel)
+  if (!isInSight(panel)) showNotice(TEXT.notice, () => scrollToElement(panel, 'start'))
   return panel
+}
+
+function isInSight(panel: HTMLElement): boolean {
+  const { top, bottom } = panel.getBoundingClientRect()
+  return bottom > 0 && top < innerHeight
 }
 
 function reportUnread(error: unknown) {
@@ -145,6 +159,7 @@ function versionCard(
 ): HTMLElement {
   const lines = version ? versionLines(version) : [TEXT.noVersion]
   const otherLines = other ? versionLines(other) : lines
+  const differences = version && other ? differingDetails(version, other) : []
   return el(
     'div',
     { className: 'estimate-conflict-version' },
@@ -152,18 +167,15 @@ function versionCard(
     ...lines.map((line) =>
       el('p', { className: otherLines.includes(line) ? '' : 'is-different' }, line),
     ),
+    ...differences.map((line) => el('p', { className: 'is-different' }, line)),
   )
 }
 
 export function versionLines(version: ConflictVersionSummary): string[] {
   const { customerName, totalKopecks, currency, rooms, commonItems } = version
-  const total =
-    totalKopecks === null
-      ? '—'
-      : `${(totalKopecks / 100).toLocaleString('ru-RU', { maximumFractionDigits: 2 })} ${estimateCurrencyLabel(currency)}`
   return [
     `Объект: ${customerName || 'Без названия'}`,
-    `Итог: ${total}`,
+    `Итог: ${totalKopecks === null ? '—' : moneyText(totalKopecks, currency)}`,
     ...rooms.map(
       ({ name, areaM2, perimeterM, items }) =>
         `${name}: ${sizeText(areaM2, 'м²')}, периметр ${sizeText(perimeterM, 'м')}, строк работ ${items}`,
@@ -171,6 +183,38 @@ export function versionLines(version: ConflictVersionSummary): string[] {
     `Общих работ: ${commonItems}`,
   ]
 }
+
+/** Whatever else would be lost with this version; equal details would only hide it. */
+export function differingDetails(
+  version: ConflictVersionSummary,
+  other: ConflictVersionSummary,
+): string[] {
+  const [own, others] = [detailsOf(version), detailsOf(other)]
+  return [...new Set([...own.keys(), ...others.keys()])]
+    .filter((name) => (own.get(name) ?? '') !== (others.get(name) ?? ''))
+    .map((name) => `${name}: ${own.get(name) || '—'}`)
+}
+
+function detailsOf(version: ConflictVersionSummary): Map<string, string> {
+  const { customer, advanceKopecks, currency, notes, rooms } = version
+  const details = new Map([
+    [TEXT.phone, customer.phone],
+    [TEXT.address, customer.address],
+    [TEXT.date, customer.date.split('-').reverse().join('.')],
+    [TEXT.employee, customer.employee],
+    [TEXT.advance, advanceKopecks ? moneyText(advanceKopecks, currency) : ''],
+    [TEXT.notes, notes],
+  ])
+  for (const room of rooms) {
+    const name = TEXT.roomNotes(room.name)
+    const texts = [details.get(name), room.notes] // Two rooms may have one name.
+    details.set(name, texts.filter(Boolean).join('; '))
+  }
+  return details
+}
+
+const moneyText = (kopecks: number, currency: string) =>
+  `${(kopecks / 100).toLocaleString('ru-RU', { maximumFractionDigits: 2 })} ${estimateCurrencyLabel(currency)}`
 
 const sizeText = (value: number | null, unit: string) =>
   value === null ? '—' : `${value.toFixed(2).replace('.', ',')} ${unit}`

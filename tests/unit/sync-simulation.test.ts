@@ -19,6 +19,7 @@ import {
   createWorld,
   digestInOrder,
   forgetChanges,
+  lastChange,
   passTime,
   proceedOne,
   settled,
@@ -169,16 +170,16 @@ async function evening(world: World, employees: Employee[]) {
   await leftAlone(world, phones)
   let open: unknown = null
   for (let round = 0; round < EVENING_ROUNDS; round += 1) {
-    for (const employee of employees) {
-      await finish(world, employee)
-    }
+    const sentBefore = lastChange(world)
+    for (const employee of employees) await finish(world, employee)
     open = Object.fromEntries(
       await Promise.all(phones.map(async (phone) => [phone.name, await unrest(phone)] as const)),
     )
-    if (round > 2 && Object.values(open as object).every((rows) => rows.length === 0)) break
+    const isAtRest = Object.values(open as object).every((rows) => rows.length === 0)
+    // What the last of them sent may give the first something to do again.
+    if (isAtRest && lastChange(world) === sentBefore) break
     passTime(world, 300_000)
   }
-  for (const employee of employees) await finish(world, employee) // what the last of them sent
   expect(failures.splice(0)).toEqual([])
   expect(open).toEqual({ a: [], b: [], c: [] })
 }

@@ -22,11 +22,6 @@ export async function shareOnPhone(
   onProgress(TEXT.saving)
   const path = await writeAppFile('data', `korvant-pdf/${filename}`, base64)
   onProgress(TEXT.sharing)
-  try {
-    await openShareSheet({ title: filename, url: path, dialogTitle: TEXT.dialog })
-  } catch (error) {
-    // Some phones report a closed share sheet as a failure; the file is stored all the same.
-    if (!/cancel/i.test((error as Error).message)) throw error
-  }
+  await openShareSheet({ title: filename, url: path, dialogTitle: TEXT.dialog })
   return path
 }

@@ -23,7 +23,7 @@ export function createNetworkSession(options: NetworkSessionOptions): EmployeeSe
     refresh: () => refresh(state),
     ensureAccess: () => ensureAccess(state),
     send: sendAsEmployee,
-    fetchBinary: (path) => sendAsEmployee(path, { binary: true }),
+    fetchBinary: (path, options) => sendAsEmployee(path, { ...options, binary: true }),
     request: (path) => request(state, path),
 
     updateCompany: () => updateCompany(state),

@@ -1,12 +1,12 @@
 // How a login begins: by hand, or with the profile that the phone kept since the last start.
 
-import type { SessionProfile } from '../phone-store/types.ts'
 import { updateCompany } from './company.ts'
 import { signInCall, statusOf } from './exchange.ts'
 import { revoked, scopeKeyOf } from './profile-keeper.ts'
 import { loginRequired, readTokens } from './renewal.ts'
 import { REVOKED_NOTICE } from './sign-out.ts'
 import { publicProfile, type SessionState } from './state.ts'
+import type { SessionProfile } from './types.ts'
 import { type EmployeeSession, SessionError, type StoredProfile } from './types.ts'
 
 const DEVICE_NAME = 'Корвант Android'

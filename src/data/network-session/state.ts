@@ -1,11 +1,10 @@
 // What the session knows at this moment, and the means it was given. The other files here are the
 // stories that change it.
 
-import type { SessionProfile, SessionStatus } from '../phone-store/types.ts'
 import type { Line } from './exchange.ts'
 import { createProfileKeeper, type ProfileKeeper } from './profile-keeper.ts'
 import { revocationMarks } from './revocation-marks.ts'
-import type { NetworkSessionOptions, ProfileStore } from './types.ts'
+import type { NetworkSessionOptions, ProfileStore, SessionProfile, SessionStatus } from './types.ts'
 
 const REQUEST_TIMEOUT_MS = 20_000
 

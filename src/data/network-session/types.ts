@@ -1,7 +1,48 @@
-// The records of the employee's session: what it keeps, what it is given, and what it offers to the
-// synchronisation beyond what the pages see.
+// The records of the employee's session: what the pages see of it, what it keeps, what it is given, and
+// what it offers to the synchronisation.
 
-import type { NetworkSession, SessionProfile } from '../phone-store/types.ts'
+import type { CompanyProfile, ModuleRecord, PriceCatalog } from '../data-source/contract.ts'
+
+export interface SessionProfile {
+  scopeKey: string
+  user: { id: string | number; login?: string; displayName: string; role?: string }
+  company: ModuleRecord & Record<string, unknown>
+  moduleKey: string
+}
+
+export interface SessionStatus {
+  authenticated: boolean
+  reachable: boolean
+  operations: { company: true; threeD: true }
+  revoked: boolean
+}
+
+/** The employee's session as the pages use it. */
+export interface NetworkSession {
+  readonly profile: SessionProfile | null
+  readonly status: SessionStatus
+  readonly features: Record<string, unknown> | null
+  readonly recoveryNotice: string
+  send(
+    path: string,
+    options?: {
+      method?: string
+      body?: string
+      headers?: Record<string, string>
+      timeoutMs?: number
+    },
+  ): Promise<{ ok: boolean; status: number; data: Record<string, unknown> & { error?: string } }>
+  request(path: string): Promise<unknown>
+  login(form: { moduleKey: string; login: string; password: string }): Promise<SessionProfile>
+  logout(): Promise<void>
+  updateCompany(): Promise<unknown>
+  cacheCompanyPrices(
+    catalog: PriceCatalog,
+    options?: { currency?: string; solutions?: unknown[] },
+  ): Promise<unknown>
+  cacheCompanyProfile(profile: CompanyProfile): Promise<unknown>
+  subscribe(listener: () => void): () => void
+}
 
 /** What the secure store keeps of an employee. The access token is never among it. */
 export interface StoredProfile extends SessionProfile {
@@ -66,7 +107,7 @@ export interface EmployeeSession extends NetworkSession {
   send(path: string, options?: SendOptions): Promise<JsonAnswer>
   send(path: string, options: SendOptions & { binary: true }): Promise<BinaryAnswer>
   send(path: string, options: SendOptions & { response: true }): Promise<RawAnswer>
-  fetchBinary(path: string): Promise<BinaryAnswer>
+  fetchBinary(path: string, options?: Pick<SendOptions, 'timeoutMs'>): Promise<BinaryAnswer>
   request(path: string): Promise<Record<string, unknown>>
   updateCompany(): Promise<CompanySnapshot | null>
   cacheCompanyPrices(

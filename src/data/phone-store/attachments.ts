@@ -9,7 +9,7 @@ import {
   queuePhotoDelete,
   queuePhotoUpload,
   refreshSyncState,
-} from '../sync/outbox.ts'
+} from '../sync/outbox/index.ts'
 import { addressOf, attachmentPlace } from './attachment-files.ts'
 import { answered, guarded, type StoreContext } from './context.ts'
 import { UPLOAD_STATE_LABELS } from './room-attachments.ts'

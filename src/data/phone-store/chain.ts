@@ -3,7 +3,7 @@
 // queue would wait for ever.
 
 import { createTurns, type InTurn } from '../turns.ts'
-import type { DatabaseAdapter } from './types.ts'
+import type { DatabaseAdapter } from './rows.ts'
 
 export interface StoreChain {
   /** Runs the task once every earlier one has settled; a failed task never blocks the next. */

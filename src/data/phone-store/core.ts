@@ -2,19 +2,18 @@
 // engines that keep it in step with the service.
 
 import { sha256OfBase64 } from '../base64.ts'
-import type { EmployeeSession } from '../network-session/types.ts'
-import { createConflictStore } from '../sync/conflicts.ts'
-import { createInboundSync } from '../sync/feed.ts'
-import { createSyncEngine, type SyncEngine } from '../sync/push.ts'
+import type { EmployeeSession, SessionProfile } from '../network-session/types.ts'
+import { createConflictStore } from '../sync/conflicts/index.ts'
+import { createInboundSync } from '../sync/feed/index.ts'
+import { createSyncEngine, type SyncEngine } from '../sync/push/index.ts'
 import { syncStatusText } from '../sync/status.ts'
+import type { SyncFacade } from '../sync/types.ts'
 import { createLocalRepository } from './repository.ts'
 import type {
   AttachmentFileStore,
   DatabaseAdapter,
   LocalRepository,
   PhoneDataSource,
-  SessionProfile,
-  SyncFacade,
 } from './types.ts'
 import type { Clock } from './values.ts'
 
@@ -81,7 +80,8 @@ function syncMembers(
   const { db, transaction, idGen, readAttachment, writeAttachmentFile: write } = store
   const engine = createSyncEngine({ db, transaction, session, readAttachment, now, online })
   const photos = { write, remove: store.removeAttachmentFile }
-  const inbound = createInboundSync({ db, transaction, session, moduleKey, photos, now })
+  const damaged = store.damagedEstimates
+  const inbound = createInboundSync({ db, transaction, session, moduleKey, photos, damaged, now })
   const conflicts = createConflictStore({
     db,
     transaction,

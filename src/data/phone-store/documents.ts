@@ -4,27 +4,28 @@
 import * as estimateCalculation from '../../core/estimate-calculation/index.ts'
 import { computeEstimateSummary } from '../../core/estimate-model/index.ts'
 import type { EstimateDraft, EstimateSummary } from '../../core/estimate-model/types.ts'
-import { type Fields, isPlainRecord, isRecordList, listOf } from '../../core/unknown-values.ts'
-import type { EstimateListRow, ListedRoom, StoredEstimate } from '../data-source/contract.ts'
-import { SYNC_STATE_LABELS } from '../sync/outbox.ts'
-import type { EstimateRow, LocalPhoto, LocalVoiceNote } from './types.ts'
+import { type Fields, fieldsOf, isPlainRecord } from '../../core/unknown-values.ts'
+import type {
+  EstimateListRow,
+  ListedRoom,
+  RoomAttachments,
+  StoredEstimate,
+} from '../data-source/contract.ts'
+import { unknownFieldsOf } from '../document-fields.ts'
+import { SYNC_STATE_LABELS } from '../sync/outbox/index.ts'
+import { storedDocumentProblem } from './document-problem.ts'
+import { completeDocument } from './earlier-documents.ts'
+import type { EstimateRow } from './types.ts'
 import { messageOf } from './values.ts'
 
 const TEXT = {
-  badCurrency: 'Неверная валюта сметы.',
-  badCommonItems: 'Список общих работ повреждён.',
-  badRooms: 'Список помещений повреждён.',
-  badRoomItems: (room: string) => `Список работ помещения «${room}» повреждён.`,
   noDocument: 'данные сметы повреждены.',
   noTotal: (reason: string) => `Не удалось посчитать итог сметы: ${reason}`,
   unreadable: (reason: string) => `Не удалось прочитать смету: ${reason}`,
 }
 
 /** A room's files, which the store keeps beside the document. */
-export interface RoomAttachments {
-  localPhotos: LocalPhoto[]
-  localVoiceNotes: LocalVoiceNote[]
-}
+export type RoomFiles = Pick<RoomAttachments, 'localPhotos' | 'localVoiceNotes'>
 
 /** The draft as typed, without what lies in the columns and files beside it. */
 export function storedDocumentText(draft: EstimateDraft): string {
@@ -42,6 +43,7 @@ export function storedDocumentText(draft: EstimateDraft): string {
     discount,
     advanceKopecks,
     notes,
+    ...unknownFieldsOf(draft),
   })
 }
 
@@ -51,29 +53,9 @@ function parseStoredDocument(docJson: string): Fields {
   return document
 }
 
-/** What makes a document unfit to be opened, or null. */
-export function storedDocumentProblem({ currency, commonItems, rooms }: Fields): string | null {
-  if (!estimateCalculation.validEstimateCurrency(currency ?? 'RUB')) return TEXT.badCurrency
-  if (commonItems !== undefined && !isRecordList(commonItems)) return TEXT.badCommonItems
-  if (!Array.isArray(rooms)) return TEXT.badRooms
-  for (const room of rooms) {
-    if (!isPlainRecord(room)) return TEXT.badRooms
-    const { id, name, items } = room
-    if (items !== undefined && !isRecordList(items))
-      return TEXT.badRoomItems(String(name || id || '?'))
-  }
-  return null
-}
-
-/** Documents of earlier versions may lack a list that is empty. */
 export function storedEstimateSummary(document: Fields): EstimateSummary {
-  const rooms = (document.rooms as Fields[]).map((room) => ({
-    ...room,
-    items: room.items ?? [],
-    measurement: room.measurement ?? {},
-  }))
-  const complete = { ...document, rooms, commonItems: document.commonItems ?? [] }
-  return computeEstimateSummary(complete as unknown as EstimateDraft, estimateCalculation)
+  const complete = completeDocument(document) as unknown as EstimateDraft
+  return computeEstimateSummary(complete, estimateCalculation)
 }
 
 type EstimateFacts = Pick<
@@ -91,29 +73,31 @@ type EstimateFacts = Pick<
 /** Throws only when the document's text does not parse. */
 export function toStoredEstimate(
   row: EstimateFacts,
-  attachments: ReadonlyMap<string, RoomAttachments>,
+  attachments: ReadonlyMap<string, RoomFiles>,
   sync: boolean,
 ): StoredEstimate {
   const document = parseStoredDocument(row.doc_json)
+  const { currency, customer, rooms, commonItems, discount, advanceKopecks, notes } =
+    completeDocument(document)
   const number = document.number ?? row.server_number
   return {
+    ...unknownFieldsOf(document),
     id: row.id,
     moduleKey: row.module_key,
     revision: row.local_revision,
     ...syncFields(row, sync),
-    currency: document.currency ?? 'RUB',
-    customer: document.customer,
+    currency,
+    customer,
     ...(number !== null && { number }),
     ...summaryOrWarning(document),
-    rooms: recordsOf(document.rooms).map((room) => ({
+    rooms: (rooms as Fields[]).map((room) => ({
       ...room,
-      items: room.items ?? [],
       ...(attachments.get(String(room.id)) ?? { localPhotos: [], localVoiceNotes: [] }),
     })),
-    commonItems: document.commonItems ?? [],
-    discount: document.discount,
-    advanceKopecks: document.advanceKopecks,
-    notes: document.notes,
+    commonItems,
+    discount,
+    advanceKopecks,
+    notes,
     createdAt: row.created_at,
     updatedAt: row.updated_at,
   } as unknown as StoredEstimate
@@ -135,28 +119,40 @@ export type ListedDocument = Pick<
   'currency' | 'customer' | 'number' | 'rooms' | 'damaged' | 'readError' | 'summary'
 >
 
+/** Of a damaged document only what every page can show: whose it is, and what ails it. */
 export function toListedDocument(
   row: Pick<EstimateRow, 'doc_json' | 'customer_name'>,
 ): ListedDocument {
-  const customer = { name: row.customer_name }
+  const name = row.customer_name
   try {
     const document = parseStoredDocument(row.doc_json)
+    const number = Number.isInteger(document.number) && { number: document.number as number }
     const problem = storedDocumentProblem(document)
+    if (problem) {
+      const customer = { ...textsIn(document.customer), name }
+      return { customer, ...number, damaged: true, readError: problem }
+    }
+    const { currency, customer, rooms } = completeDocument(document)
     return {
-      currency: String(document.currency ?? 'RUB'),
-      customer: isPlainRecord(document.customer) ? document.customer : customer,
-      ...(Number.isInteger(document.number) && { number: document.number as number }),
-      rooms: recordsOf(document.rooms).map(listedRoom),
-      ...(problem ? { damaged: true, readError: problem } : listedTotal(document)),
+      currency: String(currency),
+      customer: isPlainRecord(document.customer) ? (customer as Fields) : { name },
+      ...number,
+      rooms: (rooms as Fields[]).map(listedRoom),
+      ...listedTotal(document),
     }
   } catch (error) {
-    return { customer, damaged: true, readError: TEXT.unreadable(messageOf(error)) }
+    return { customer: { name }, damaged: true, readError: TEXT.unreadable(messageOf(error)) }
   }
+}
+
+function textsIn(customer: unknown): Fields {
+  const fields = Object.entries(fieldsOf(customer))
+  return Object.fromEntries(fields.filter(([, value]) => typeof value === 'string'))
 }
 
 function listedRoom(room: Fields): ListedRoom {
   const sketch = isPlainRecord(room.contourSketch) && { points: room.contourSketch.points }
-  const { vertices = [], calculated } = (room.measurement ?? {}) as Fields
+  const { vertices, calculated } = room.measurement as Fields
   return {
     id: room.id,
     name: room.name,
@@ -181,8 +177,4 @@ export function syncFields(
   sync: boolean,
 ): Pick<StoredEstimate, 'syncState' | 'syncLabel'> {
   return sync ? { syncState: sync_state, syncLabel: SYNC_STATE_LABELS[sync_state] } : {}
-}
-
-function recordsOf(value: unknown): Fields[] {
-  return listOf(value).filter(isPlainRecord)
 }

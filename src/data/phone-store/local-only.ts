@@ -2,7 +2,7 @@
 // account. It goes out only when the employee sends it.
 
 import { sha256OfBase64 } from '../base64.ts'
-import { queueEstimateUpsert, queuePhotoUpload, refreshSyncState } from '../sync/outbox.ts'
+import { queueEstimateUpsert, queuePhotoUpload, refreshSyncState } from '../sync/outbox/index.ts'
 import type { StoreContext } from './context.ts'
 import { selectRow, selectRows } from './rows.ts'
 import type { AttachmentRow, EstimateRow, LocalOnlyEntry } from './types.ts'

@@ -16,6 +16,8 @@ type ListedRow = Pick<
 
 export interface OrderList {
   read(moduleKey: string): Promise<EstimateListRow[]>
+  /** Ids of the estimates whose documents could not be read. */
+  damaged(): string[]
   /** After a rollback: a list may have seen revisions that now never were. */
   forget(): void
 }
@@ -55,6 +57,7 @@ export function createOrderList(db: DatabaseAdapter, sync: boolean): OrderList {
         return document ? [listRow(row, document, sync)] : []
       })
     },
+    damaged: () => [...known].flatMap(([id, { document }]) => (document.damaged ? [id] : [])),
     forget() {
       known = new Map()
     },
@@ -63,11 +66,10 @@ export function createOrderList(db: DatabaseAdapter, sync: boolean): OrderList {
 
 function listRow(row: ListedRow, document: ListedDocument, sync: boolean): EstimateListRow {
   const number = document.number ?? row.server_number
-  const isReadable = document.rooms !== undefined
   return {
     id: row.id,
     ...document,
-    ...(isReadable && number !== null && { number }),
+    ...(number !== null && { number }),
     updatedAt: row.updated_at,
     ...syncFields(row, sync),
   }

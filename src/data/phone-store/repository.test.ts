@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { draftWith, named, openTestStore } from '../../../tests/phone-store.ts'
-import type { EstimateRoom } from '../../core/estimate-model/types.ts'
+import { isUnmeasuredRoom } from '../../core/estimate-model/index.ts'
+import type { EstimateDraft, EstimateRoom } from '../../core/estimate-model/types.ts'
 
 /** An estimate that the service has at revision 5, saved once on this phone. */
 async function openKnownEstimate() {
@@ -155,9 +156,18 @@ const NO_ITEMS = JSON.stringify({
   ...named('Битая'),
   rooms: [{ id: 'r', name: 'Зал', items: 'x' }],
 })
+const NUMBER_AS_PHONE = JSON.stringify(
+  draftWith({ customer: { name: 'Битая', phone: 7 } as never }),
+)
+const NULL_CORNER = JSON.stringify({
+  ...named('Битая'),
+  rooms: [{ id: 'r', name: 'Зал', measurement: { vertices: [null] } }],
+})
 const damages: [what: string, docJson: string, status: number, listed: string][] = [
   ['a damaged room list', NO_ROOMS, 422, 'Список помещений повреждён.'],
   ['a damaged list of works', NO_ITEMS, 422, 'Список работ помещения «Зал» повреждён.'],
+  ['a number for a phone', NUMBER_AS_PHONE, 422, 'Данные клиента повреждены.'],
+  ['a missing corner', NULL_CORNER, 422, 'Замер помещения «Зал» повреждён.'],
   ['half a text', '{"currency":"RU', 0, 'Не удалось прочитать смету: '],
   ['no document at all', 'null', 0, 'Не удалось прочитать смету: данные сметы повреждены.'],
 ]
@@ -234,4 +244,36 @@ test('rooms of an earlier version without works or measurement open with empty o
     rooms: [{ items: [] }],
     summary: { totalKopecks: 0 },
   })
+  const { data } = await store.listEstimates('m')
+  expect(data.estimates?.[0]?.rooms?.map((room) => isUnmeasuredRoom(room))).toEqual([true])
+})
+
+test('what a newer version wrote survives a save', async () => {
+  const { store, save } = await openTestStore()
+  const id =
+    (await save({ ...draftWith(), warranty: { years: 5 } } as EstimateDraft)).data.estimate?.id ??
+    ''
+  const { data } = await store.loadEstimate(id)
+  expect(data.estimate).toMatchObject({ warranty: { years: 5 } })
+  if (data.estimate) await save(data.estimate, id)
+  expect((await store.loadEstimate(id)).data.estimate).toMatchObject({ warranty: { years: 5 } })
+})
+
+test('the store knows how far each document is stored, and forgets long gone ones', async () => {
+  const { store, save, rows } = await openTestStore()
+  const request = { moduleKey: 'm', id: null, draft: draftWith(), expectedRevision: null }
+  const type = (document: string, seq: number, draft = request.draft) =>
+    store.saveEstimate({ ...request, draft, input: { document, seq } })
+  await type('first', 3)
+  await type('first', 4)
+  await type('first', 5, draftWith({ currency: '' })) // refused
+  await save(draftWith())
+  expect([await store.storedInput?.('first'), await store.storedInput?.('other')]).toEqual([
+    4,
+    null,
+  ])
+  for (let count = 0; count < 100; count += 1) await type(`later ${count}`, 1)
+  expect(await store.storedInput?.('first')).toBeNull()
+  expect(await store.storedInput?.('later 0')).toBe(1)
+  expect(await rows('SELECT count(*) AS count FROM meta')).toEqual([{ count: 101 }]) // and the schema
 })

@@ -4,7 +4,7 @@
 import type { ModuleRecord } from '../data-source/contract.ts'
 import { emptyCompany } from '../data-source/without-storage.ts'
 import { localId } from '../ids.ts'
-import { queueEstimateDelete, refreshSyncState } from '../sync/outbox.ts'
+import { queueEstimateDelete, refreshSyncState } from '../sync/outbox/index.ts'
 import { removeOrphanFiles } from './attachment-files.ts'
 import {
   addPhoto,
@@ -24,6 +24,7 @@ import { attachmentsByRoom, selectAttachments } from './room-attachments.ts'
 import { selectRow } from './rows.ts'
 import { saveEstimate } from './saving.ts'
 import { readSchemaVersion } from './schema.ts'
+import { storedInput } from './stored-input.ts'
 import type {
   AfterSaveEvent,
   AttachmentFileStore,
@@ -43,7 +44,6 @@ const TEXT = {
   inConflict:
     'У сметы конфликт с сервером — сначала выберите версию, потом удаляйте. Смета не удалена.',
   offlineCompany: 'Локальные данные (офлайн)',
-  damagedCompany: 'Сохранённые данные компании повреждены.',
 }
 
 export interface LocalRepositoryOptions {
@@ -89,7 +89,9 @@ export function createLocalRepository(options: LocalRepositoryOptions): LocalRep
     getCompany: (moduleKey) => getCompany(store, moduleKey),
     saveEstimate: (request) => saveEstimate(store, request),
     loadEstimate: (id) => loadEstimate(store, id),
+    storedInput: (document) => storedInput(db, document),
     listEstimates: (moduleKey) => listEstimates(orders, moduleKey),
+    damagedEstimates: orders.damaged,
     deleteEstimate: (id) => deleteEstimate(store, id),
     countLocalOnly: (moduleKey) => countLocalOnly(store, moduleKey),
     listLocalOnly: (moduleKey) => listLocalOnly(store, moduleKey),
@@ -176,13 +178,10 @@ async function getCompany(store: StoreContext, moduleKey: string): Promise<Modul
     'SELECT data_json FROM company WHERE module_key = ?',
     [moduleKey],
   )
-  if (row) {
-    const company = readRecord(row.data_json)
-    if (!company) throw new Error(TEXT.damagedCompany)
-    return company as unknown as ModuleRecord
-  }
+  const stored = readRecord(row?.data_json)
+  if (stored) return stored as unknown as ModuleRecord
   const company = emptyCompany(TEXT.offlineCompany)
-  // Never over a record that came in meanwhile.
+  // Never over a record that came in meanwhile. A damaged one stays until the session brings the next.
   await storeCompany(store, moduleKey, company, 'NOTHING')
   return company
 }

@@ -1,10 +1,11 @@
 // The photos and voice notes of an estimate as the pages show them, by room.
 
+import type { LocalPhoto } from '../data-source/contract.ts'
 import { addressOf } from './attachment-files.ts'
 import type { StoreContext } from './context.ts'
-import type { RoomAttachments } from './documents.ts'
+import type { RoomFiles } from './documents.ts'
 import { selectRows } from './rows.ts'
-import type { AttachmentRow, LocalPhoto, UploadState } from './types.ts'
+import type { AttachmentRow, UploadState } from './types.ts'
 import { readRecord } from './values.ts'
 
 export const UPLOAD_STATE_LABELS: Record<UploadState, string> = {
@@ -30,9 +31,9 @@ export function selectAttachments(
 export async function attachmentsByRoom(
   store: Pick<StoreContext, 'fileStore' | 'sync'>,
   rows: readonly AttachmentRow[],
-): Promise<Map<string, RoomAttachments>> {
+): Promise<Map<string, RoomFiles>> {
   const entries = await Promise.all(rows.map((row) => entryOf(store, row)))
-  const rooms = new Map<string, RoomAttachments>()
+  const rooms = new Map<string, RoomFiles>()
   for (const [index, { room_id, kind }] of rows.entries()) {
     const room = rooms.get(room_id) ?? { localPhotos: [], localVoiceNotes: [] }
     const list = kind === 'audio' ? room.localVoiceNotes : room.localPhotos

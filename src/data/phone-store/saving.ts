@@ -6,16 +6,18 @@ import { unnamedItemError } from '../../core/estimate-model/index.ts'
 import type { EstimateDraft } from '../../core/estimate-model/types.ts'
 import type { SaveRequest } from '../data-source/contract.ts'
 import {
+  isDeletedHere,
   isLocalVersionSynced,
   queueEstimateUpsert,
   recordConflict,
   refreshSyncState,
-} from '../sync/outbox.ts'
+} from '../sync/outbox/index.ts'
 import { answered, guarded, refused, type StoreContext } from './context.ts'
 import { storedDocumentText, toStoredEstimate } from './documents.ts'
 import { IS_PHONE_ONLY } from './local-only.ts'
 import { attachmentsByRoom, selectAttachments } from './room-attachments.ts'
 import { selectRow } from './rows.ts'
+import { rememberInput } from './stored-input.ts'
 import type { AttachmentRow, EstimateRow, LocalRepository } from './types.ts'
 import { readRecord, timeText } from './values.ts'
 
@@ -50,7 +52,7 @@ interface StoredSave {
 
 export function saveEstimate(
   store: StoreContext,
-  { moduleKey, id, draft, expectedRevision }: SaveRequest,
+  { moduleKey, id, draft, expectedRevision, input }: SaveRequest,
 ): ReturnType<LocalRepository['saveEstimate']> {
   return guarded(TEXT.failed, async () => {
     const problem = draftProblem(draft)
@@ -63,7 +65,11 @@ export function saveEstimate(
       customerName: draft.customer?.name || '',
       time: timeText(),
     }
-    const saved = await store.transaction(() => storeDraft(store, toStore))
+    const saved = await store.transaction(async () => {
+      const stored = await storeDraft(store, toStore)
+      if (stored && input) await rememberInput(store.db, input)
+      return stored
+    })
     if (!saved) return refused(404, TEXT.missing)
     const attachments = await attachmentsByRoom(store, saved.attachments)
     if (saved.queued) store.notify({ estimateId: saved.row.id })
@@ -168,13 +174,7 @@ async function reviveDeleted(
   const { db, now } = store
   if (!store.sync || !Number.isInteger(draft.expectedRevision)) return null
   if (row.server_revision === null) return null
-  const deletedHere = await selectRow(
-    db,
-    `SELECT 1 AS deleted FROM outbox WHERE estimate_id = ? AND op = 'estimate.delete'
-       AND state IN ('queued', 'sending', 'applied') LIMIT 1`,
-    [row.id],
-  )
-  if (deletedHere) return null
+  if (await isDeletedHere(db, row.id)) return null
   const written = await writeDraft(store, draft, row)
   await recordConflict(db, {
     estimateId: row.id,

@@ -1,14 +1,15 @@
 // What the phone's data source offers beyond the common contract.
 
+import type { DataSource, LocalPhoto, ModuleRecord, SourceResult } from '../data-source/contract.ts'
+import type { NetworkSession } from '../network-session/types.ts'
 import type {
-  CompanyProfile,
-  DataSource,
-  ModuleRecord,
-  PriceCatalog,
-  SourceResult,
-} from '../data-source/contract.ts'
+  ConflictAction,
+  ConflictDescription,
+  ConflictResolution,
+  SyncFacade,
+} from '../sync/types.ts'
 import type { StoreChain } from './chain.ts'
-import type { ConflictKind, DatabaseAdapter, SqlRow } from './rows.ts'
+import type { DatabaseAdapter } from './rows.ts'
 
 export type * from './rows.ts'
 
@@ -21,22 +22,6 @@ export interface AttachmentFileStore {
   listDir(path: string): Promise<{ name: string; type: 'directory' | 'file' }[]>
 }
 
-export interface LocalPhoto {
-  id: string
-  mime: string
-  capture?: Record<string, unknown>
-  bytes: number | null
-  width: number | null
-  height: number | null
-  addedAt: string
-  url: string
-  uploadState?: string
-  uploadLabel?: string
-  uploadError?: string
-  origin?: string
-}
-export type LocalVoiceNote = Omit<LocalPhoto, 'capture'>
-
 /** The answer of adding one; the next load gives the whole entry. */
 export type AddedVoiceNote = Pick<LocalPhoto, 'id' | 'mime' | 'bytes' | 'addedAt' | 'url'>
 export type AddedPhoto = AddedVoiceNote &
@@ -46,128 +31,6 @@ export interface AfterSaveEvent {
   estimateId?: string
   deleted?: true
   bulk?: true
-}
-
-export interface SessionProfile {
-  scopeKey: string
-  user: { id: string | number; login?: string; displayName: string; role?: string }
-  company: ModuleRecord & Record<string, unknown>
-  moduleKey: string
-}
-
-export interface SessionStatus {
-  authenticated: boolean
-  reachable: boolean
-  operations: { company: true; threeD: true }
-  revoked: boolean
-}
-
-/** The employee's session as the pages use it. */
-export interface NetworkSession {
-  readonly profile: SessionProfile | null
-  readonly status: SessionStatus
-  readonly features: Record<string, unknown> | null
-  readonly recoveryNotice: string
-  send(
-    path: string,
-    options?: {
-      method?: string
-      body?: string
-      headers?: Record<string, string>
-      timeoutMs?: number
-    },
-  ): Promise<{ ok: boolean; status: number; data: Record<string, unknown> & { error?: string } }>
-  request(path: string): Promise<unknown>
-  login(form: { moduleKey: string; login: string; password: string }): Promise<SessionProfile>
-  logout(): Promise<void>
-  updateCompany(): Promise<unknown>
-  cacheCompanyPrices(
-    catalog: PriceCatalog,
-    options?: { currency?: string; solutions?: unknown[] },
-  ): Promise<unknown>
-  cacheCompanyProfile(profile: CompanyProfile): Promise<unknown>
-  subscribe(listener: () => void): () => void
-}
-
-export type SyncPassKind =
-  | 'idle'
-  | 'ok'
-  | 'waiting'
-  | 'offline'
-  | 'unreachable'
-  | 'auth'
-  | 'forbidden'
-  | 'error'
-  | 'partial'
-  | 'storage'
-
-export interface SyncPassResult {
-  kind: SyncPassKind
-  message: string
-  changed?: string[]
-  counts?: { applied: number; conflict: number; own: number; photos: number }
-}
-
-export interface SyncSummary {
-  counts: Record<string, number>
-  deletionsPending: number
-  accessReview: number
-  lastPass: SyncPassResult
-}
-
-export interface SyncStatus {
-  state: string
-  serverRevision: number | null
-  detail: string
-  attachments: {
-    photos: number
-    uploaded: number
-    failed: number
-    localOnly: number
-    audio: number
-  }
-}
-
-export type ConflictAction = 'mine' | 'server' | 'copy'
-
-export interface ConflictVersionSummary {
-  customerName: string
-  totalKopecks: number | null
-  currency: string
-  rooms: { name: string; areaM2: number | null; perimeterM: number | null; items: number }[]
-  commonItems: number
-}
-
-export interface ConflictDescription {
-  estimateId: string
-  kind: ConflictKind
-  message: string
-  detectedAt: string
-  serverRevision: number | null
-  local: ConflictVersionSummary
-  server: ConflictVersionSummary | null
-  actions: { action: ConflictAction; label: string }[]
-}
-
-export type ConflictResolution =
-  | { ok: true; copyId: string | null; deleted: boolean; error?: undefined }
-  | { ok?: undefined; error: string; stale?: true }
-
-/** The one sync object that the page and the account panel talk to. */
-export interface SyncFacade {
-  inbound: { run(): Promise<SyncPassResult>; readCursor(): Promise<SqlRow | null> }
-  readonly lastChanged: string[]
-  run(force?: boolean): Promise<SyncPassResult>
-  subscribe(listener: () => void): () => void
-  summary(): Promise<SyncSummary>
-  statusFor(estimateId: string): Promise<SyncStatus | null>
-  readonly lastPass: SyncPassResult
-  readonly busy: boolean
-  readonly activeEstimateId: string | null
-  statusText(estimateId: string): Promise<string>
-  engine: unknown
-  /** Ping, send and read the changes feed. */
-  check(force?: boolean): Promise<SyncPassResult>
 }
 
 export interface MountConflictPanelOptions {
@@ -212,6 +75,8 @@ export interface LocalRepository extends DataSource {
   /** Deletes the files that no row names, left behind by an app that was closed meanwhile. */
   reconcileOrphanAttachments(): Promise<{ removed: number }>
   cacheCompany(moduleKey: string, company: ModuleRecord): Promise<void>
+  /** Ids that the order list marks as damaged; it knows them once it has been read. */
+  damagedEstimates(): string[]
   deleteEstimate(id: string): Promise<SourceResult<{ queued: boolean }>>
   countLocalOnly(moduleKey: string): Promise<number>
   listLocalOnly(moduleKey: string): Promise<LocalOnlyEntry[]>

@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { SessionError } from '../network-session/types.ts'
-import type { AfterSaveEvent, SyncPassResult } from '../phone-store/types.ts'
+import type { AfterSaveEvent } from '../phone-store/types.ts'
 import { createSyncScheduler, mergePassResults, type SyncSchedulerOptions } from './scheduler.ts'
+import type { SyncPassResult } from './types.ts'
 
 const OK: SyncPassResult = { kind: 'ok', message: '' }
 

@@ -2,9 +2,10 @@
 // at the start, when the network or the page comes back, soon after a save, and on the next try.
 
 import type { EmployeeSession } from '../network-session/types.ts'
-import type { LocalRepository, SyncPassResult } from '../phone-store/types.ts'
-import type { InboundSync } from './feed.ts'
-import { PASS, type SyncEngine } from './push.ts'
+import type { LocalRepository } from '../phone-store/types.ts'
+import type { InboundSync } from './feed/index.ts'
+import { PASS, type SyncEngine } from './push/index.ts'
+import type { SyncPassResult } from './types.ts'
 
 const SAVE_DELAY_MS = 1500
 const SHORTEST_WAIT_MS = 5000

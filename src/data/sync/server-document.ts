@@ -2,6 +2,7 @@
 // order as after a save on the phone, without what the service owns.
 
 import { isPlainRecord } from '../../core/unknown-values.ts'
+import { unknownFieldsOf } from '../document-fields.ts'
 
 /** As the service answers it; only what the phone relies on. */
 export interface ServerEstimate {
@@ -30,6 +31,7 @@ export function localDocFromServer(estimate: ServerEstimate) {
     discount,
     advanceKopecks,
     notes,
+    ...unknownFieldsOf(estimate),
   }
 }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { SyncPassResult, SyncStatus } from '../phone-store/types.ts'
 import { syncStatusText } from './status.ts'
+import type { SyncPassResult, SyncStatus } from './types.ts'
 
 const NONE = { photos: 0, uploaded: 0, failed: 0, localOnly: 0, audio: 0 }
 const OFFLINE: SyncPassResult = { kind: 'offline', message: 'Нет сети.' }

@@ -1,15 +1,9 @@
 // Where the phone's work stands with the service, in numbers and in words. Only reads.
 
 import { selectRow, selectRows } from '../phone-store/rows.ts'
-import type {
-  DatabaseAdapter,
-  EstimateRow,
-  SyncPassResult,
-  SyncState,
-  SyncStatus,
-  SyncSummary,
-} from '../phone-store/types.ts'
-import { isLocalVersionSynced, SYNC_STATE_LABELS } from './outbox.ts'
+import type { DatabaseAdapter, EstimateRow, SyncState } from '../phone-store/types.ts'
+import { isLocalVersionSynced, SYNC_STATE_LABELS } from './outbox/index.ts'
+import type { SyncPassResult, SyncStatus, SyncSummary } from './types.ts'
 
 const TEXT = {
   local: 'не отправляется, пока вы не выберете отправку старых смет',

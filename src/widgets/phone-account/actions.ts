@@ -1,15 +1,18 @@
 // What the buttons of the phone's account do. One action runs at a time, and the workspace takes no
 // input meanwhile, so that no edit comes between the last save and a change of the account.
 
-import type { SessionProfile, SyncPassResult } from '../../data/phone-store/types.ts'
+import { createLatest, type Latest } from '../../data/latest.ts'
+import type { SessionProfile } from '../../data/network-session/types.ts'
+import type { SyncPassResult } from '../../data/sync/types.ts'
 import { el } from '../dom.ts'
 import type { PanelElements } from './elements.ts'
-import type { PhoneAccountOptions } from './index.ts'
+import type { PhoneAccountOptions } from './options.ts'
 import { companyOf, localOnlyLabel, logoutQuestion } from './texts.ts'
 
 const TEXT = {
   wait: 'Подождите…',
   failed: 'Действие не выполнено. Данные сохранены.',
+  syncing: 'Синхронизация идёт. Можно продолжать работу.',
   synced: 'Синхронизация выполнена: отправлено и получено.',
   notSynced: 'Синхронизация не завершена. Сметы сохранены на телефоне.',
   tick: 'Отметьте сметы, которые нужно отправить.',
@@ -31,9 +34,11 @@ interface ActionOptions extends PhoneAccountOptions {
 }
 
 export function createPanelActions(options: ActionOptions) {
-  const { session, core, beforeSwitch, transfer, environment, elements, refresh } = options
+  const { session, core, beforeSwitch, transfer, environment, elements } = options
+  const { actionStatus, refresh } = options
   const { panel, status, options: list, selection } = elements
-  const run = createRunner(options)
+  const latestAction = createLatest()
+  const run = createRunner(options, latestAction)
   const say = (text: string) => {
     status.textContent = text
   }
@@ -53,13 +58,22 @@ export function createPanelActions(options: ActionOptions) {
       else refresh()
     })
 
-  const forcePass = async (): Promise<SyncPassResult | undefined> => core.sync?.check(true)
+  /** On a weak network a pass takes minutes, in which everybody goes on working. */
+  async function startPass(outcome: (pass: SyncPassResult | undefined) => string) {
+    say(TEXT.syncing)
+    const isWanted = latestAction()
+    const pass = await core.sync?.check(true).catch((error): SyncPassResult => {
+      console.warn('[phone-account]', error)
+      return { kind: 'error', message: (error as Error).message }
+    })
+    if (!isWanted()) return
+    refresh()
+    if (!session.status.revoked) say(outcome(pass)) // Else the panel tells more than the pass.
+    actionStatus.textContent = status.textContent
+  }
 
   const syncNow = guarded(async () => {
-    const pass = await forcePass()
-    refresh()
-    if (session.status.revoked) return // The panel tells more than the pass.
-    say(pass?.message || (pass?.kind === 'ok' ? TEXT.synced : TEXT.notSynced))
+    void startPass((pass) => pass?.message || (pass?.kind === 'ok' ? TEXT.synced : TEXT.notSynced))
   })
 
   const listLocalOnly = withProfile(async ({ moduleKey }) => {
@@ -85,9 +99,7 @@ export function createPanelActions(options: ActionOptions) {
       if (!confirm(question)) return say(TEXT.sendCancelled)
       const queued = await core.enqueueLocalOnly(profile.moduleKey, ids)
       selection.hidden = true
-      const pass = await forcePass()
-      refresh()
-      say(
+      void startPass((pass) =>
         pass?.kind === 'ok'
           ? `Поставлено в очередь и отправлено: ${queued}.`
           : `Поставлено в очередь: ${queued}. ${pass?.message ?? ''}`,
@@ -178,7 +190,10 @@ function startAgain() {
   location.replace(address)
 }
 
-function createRunner({ session, elements, syncScreen, actionStatus }: ActionOptions) {
+function createRunner(
+  { session, elements, syncScreen, actionStatus }: ActionOptions,
+  latestAction: Latest,
+) {
   const { panel, status } = elements
   let running = false
   const buttons = () => [panel, syncScreen].flatMap((root) => [...root.querySelectorAll('button')])
@@ -193,6 +208,7 @@ function createRunner({ session, elements, syncScreen, actionStatus }: ActionOpt
   return async (action: () => Promise<void> | void) => {
     if (running) return
     running = true
+    latestAction()
     const workspace = document.getElementById('estimate-workspace')
     const wasInert = workspace?.inert ?? false
     if (workspace) workspace.inert = true

@@ -2,12 +2,7 @@
 // sign-in or a sign-out the page reloads, so that the store opens the right database.
 
 import type { CompanyProfile, PriceCatalog } from '../../data/data-source/contract.ts'
-import type { LegacyTransferResult } from '../../data/phone-store/transfer.ts'
-import type {
-  NetworkSession,
-  PhoneDataSource,
-  SessionProfile,
-} from '../../data/phone-store/types.ts'
+import type { NetworkSession, SessionProfile } from '../../data/network-session/types.ts'
 import { JSON_HEADERS, type ServiceRequest } from '../../data/service-request.ts'
 import type { CompanyScreenOptions } from '../company-common.ts'
 import {
@@ -15,28 +10,13 @@ import {
   mountAccountSync,
   updateAccountSummary,
 } from '../company-navigation/index.ts'
-import {
-  type CatalogFile,
-  type CompanyPrices,
-  mountCompanyPrices,
-} from '../company-prices/index.ts'
+import { type CompanyPrices, mountCompanyPrices } from '../company-prices/index.ts'
 import { mountCompanyCabinet } from '../company-profile.ts'
 import { el } from '../dom.ts'
 import { createPanelActions } from './actions.ts'
 import { createPanelElements } from './elements.ts'
+import type { PhoneAccountOptions } from './options.ts'
 import { catalogLines, companyOf, rowSubtitle, summaryLine } from './texts.ts'
-
-export interface PhoneAccountOptions {
-  session: NetworkSession
-  core: PhoneDataSource
-  /** False: the account may not change now. */
-  beforeSwitch(): Promise<boolean>
-  /** Copies the work made without an account into the given one. */
-  transfer(profile: SessionProfile): Promise<LegacyTransferResult>
-  saveFile(file: CatalogFile): Promise<unknown>
-  /** Which service the phone talks to, in one word. */
-  environment: string
-}
 
 const TEXT = {
   checked: 'Подключение проверено.',

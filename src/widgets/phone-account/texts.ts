@@ -1,7 +1,9 @@
 // What the phone's account says about its work and its saved price list.
 
 import { estimateCurrencyLabel } from '../../core/estimate-calculation/index.ts'
-import type { LocalOnlyEntry, SessionProfile, SyncSummary } from '../../data/phone-store/types.ts'
+import type { SessionProfile } from '../../data/network-session/types.ts'
+import type { LocalOnlyEntry } from '../../data/phone-store/types.ts'
+import type { SyncSummary } from '../../data/sync/types.ts'
 
 export const companyOf = ({ company, moduleKey }: SessionProfile) =>
   company.companyName || moduleKey

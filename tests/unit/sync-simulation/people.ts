@@ -3,7 +3,7 @@
 
 import sharp from 'sharp'
 import { DEMO_ADMINISTRATOR_PASSWORD, DEMO_MODULE } from '../../../platform/service/index.ts'
-import { normalise, roomWith } from '../../../src/core/estimate-model/sample.ts'
+import { draftOf, roomWith } from '../../../src/core/estimate-model/sample.ts'
 import type { EstimateDraft } from '../../../src/core/estimate-model/types.ts'
 import type { StoredEstimate } from '../../../src/data/data-source/contract.ts'
 import { selectRows } from '../../../src/data/phone-store/rows.ts'
@@ -99,9 +99,7 @@ async function save(world: World, employee: Employee, draft: EstimateDraft, text
 
 function newDraft(text: string): EstimateDraft {
   const rooms = ROOMS.map((id) => roomWith({ id, name: id }))
-  const draft = normalise({ customer: { name: `new ${text}` }, rooms, notes: text })
-  if (draft.error !== undefined) throw new Error(draft.error)
-  return draft.value
+  return draftOf({ customer: { name: `new ${text}` }, rooms, notes: text })
 }
 
 /** Now and then a room goes or comes back, or gets a name that the service refuses. */

@@ -1,7 +1,7 @@
 // After the day: whether anything typed is lost, anything is doubled, or anybody sees something else
 // than the others.
 
-import { normalise } from '../../../platform/service/estimates.ts'
+import { normalise } from '../../../platform/service/endpoints/estimates.ts'
 import { DEMO_MODULE } from '../../../platform/service/index.ts'
 import { selectRows } from '../../../src/data/phone-store/rows.ts'
 import type { AttachmentRow, EstimateRow } from '../../../src/data/phone-store/types.ts'

@@ -148,11 +148,19 @@ export const digestInOrder = async (_: AlgorithmIdentifier, data: BufferSource) 
 }
 
 /** Phones that were away for long find the feed's beginning gone. */
-export function forgetChanges({ service }: World) {
-  const module = service.state.modules.find(({ key }) => key === DEMO_MODULE)
-  if (!module) throw new Error('The demo company is missing')
+export function forgetChanges(world: World) {
+  const module = companyOf(world)
   module.latestSeq += 1
   module.changes = []
+}
+
+/** The position of the service's feed: it moves with every change of an estimate. */
+export const lastChange = (world: World) => companyOf(world).latestSeq
+
+function companyOf({ service }: World) {
+  const module = service.state.modules.find(({ key }) => key === DEMO_MODULE)
+  if (!module) throw new Error('The demo company is missing')
+  return module
 }
 
 export const textsIn = (notes: unknown): string[] => String(notes ?? '').match(/\w+/g) ?? []

@@ -3,9 +3,9 @@
 import { isPlainRecord } from '../../../core/unknown-values.ts'
 import { selectRows } from '../../phone-store/rows.ts'
 import type { AttachmentRow, EstimateRow } from '../../phone-store/types.ts'
-import { queueEstimateUpsert, queuePhotoUpload, refreshSyncState } from '../outbox.ts'
+import { queueEstimateUpsert, queuePhotoUpload, refreshSyncState } from '../outbox/index.ts'
 import { customerNameOf } from '../server-document.ts'
-import type { ConflictWork } from './resolve.ts'
+import type { ConflictWork } from './work.ts'
 
 const TEXT = { unnamed: 'Без названия', copy: ' (копия с телефона)' }
 

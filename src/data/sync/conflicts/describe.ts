@@ -1,19 +1,18 @@
 // A conflict as the employee sees it: both versions in short, and the choices.
 
-import { type Fields, isPlainRecord } from '../../../core/unknown-values.ts'
+import { type Fields, fieldsOf, listOf } from '../../../core/unknown-values.ts'
+import { storedDocumentProblem } from '../../phone-store/document-problem.ts'
 import { storedEstimateSummary } from '../../phone-store/documents.ts'
 import { selectRow, selectRows } from '../../phone-store/rows.ts'
 import type {
-  ConflictAction,
-  ConflictDescription,
   ConflictKind,
   ConflictRow,
-  ConflictVersionSummary,
   DatabaseAdapter,
   EstimateRow,
 } from '../../phone-store/types.ts'
 import { readRecord } from '../../phone-store/values.ts'
-import { customerNameOf, localDocFromServer, roomsOf } from '../server-document.ts'
+import { customerNameOf, integerOrNull, localDocFromServer, roomsOf } from '../server-document.ts'
+import type { ConflictAction, ConflictDescription, ConflictVersionSummary } from '../types.ts'
 
 /** In the order in which they are shown. */
 export const CONFLICT_ACTIONS: Record<ConflictKind, ConflictAction[]> = {
@@ -41,10 +40,15 @@ export const CONFLICT_ACTION_LABELS: Record<ConflictKind, Record<ConflictAction,
 }
 
 const TEXT = {
+  unavailable: 'Это действие недоступно для такого конфликта.',
+  noServerVersion:
+    'Версия сервера ещё не получена. Нажмите «Синхронизировать сейчас» и откройте смету снова.',
+  damagedHere: 'Версия на телефоне повреждена, оставить или скопировать её нельзя.',
+  damagedThere: 'Версия сервера повреждена, взять её нельзя.',
   room: 'Помещение',
   withoutAttachments: 'Взять с сервера без этих вложений',
   attachments: (count: number) =>
-    ` На телефоне есть вложения удалённых помещений (${count}). Чтобы сохранить их, оставьте свою версию или сохраните её как копию. При выборе сервера эти вложения исчезнут из сметы.`,
+    `На телефоне есть вложения удалённых помещений (${count}). Чтобы сохранить их, оставьте свою версию или сохраните её как копию. При выборе сервера эти вложения исчезнут из сметы.`,
 }
 
 export function readConflict(db: DatabaseAdapter, estimateId: string): Promise<ConflictRow | null> {
@@ -55,9 +59,27 @@ export function readConflict(db: DatabaseAdapter, estimateId: string): Promise<C
 export function serverDocumentOf({ server_doc_json }: ConflictRow): Fields | null {
   const stored = readRecord(server_doc_json)
   if (!stored) return null
-  const isRecord = ['revision', 'id', 'unsent'].some((field) => field in stored)
-  return isRecord ? localDocFromServer(stored) : stored
+  const { unsent, ...record } = stored
+  const isRecord = unsent === true || 'revision' in stored || 'id' in stored
+  return isRecord ? localDocFromServer(record) : stored
 }
+
+/** Why the action is impossible, or null. A version that nobody can open never wins. */
+export function refusalOf(
+  action: ConflictAction,
+  { kind, server_revision }: ConflictRow,
+  { local, server }: { local: Fields | null; server: Fields | null },
+): string | null {
+  if (!CONFLICT_ACTIONS[kind].includes(action)) return TEXT.unavailable
+  const keepsLocal = action === 'copy' || (action === 'mine' && kind !== 'delete_rejected')
+  if (keepsLocal && !isSound(local)) return TEXT.damagedHere
+  if (kind === 'deleted_on_server') return null
+  if (!server || !Number.isInteger(server_revision)) return TEXT.noServerVersion
+  return action === 'mine' || isSound(server) ? null : TEXT.damagedThere
+}
+
+const isSound = (document: Fields | null) =>
+  document !== null && storedDocumentProblem(document) === null
 
 export async function describeConflict(
   db: DatabaseAdapter,
@@ -65,17 +87,21 @@ export async function describeConflict(
 ): Promise<ConflictDescription | null> {
   const conflict = await readConflict(db, estimateId)
   if (!conflict) return null
-  const estimate = await selectRow<Pick<EstimateRow, 'doc_json'>>(
+  const estimate = await selectRow<Pick<EstimateRow, 'doc_json' | 'customer_name'>>(
     db,
-    'SELECT doc_json FROM estimates WHERE id = ?',
+    'SELECT doc_json, customer_name FROM estimates WHERE id = ?',
     [estimateId],
   )
   const { kind, message, detected_at, server_revision } = conflict
+  const local = readRecord(estimate?.doc_json) ?? null
   const server = serverDocumentOf(conflict)
   const orphans = await countOrphans(db, estimateId, server)
-  const isChoosable = server !== null && Number.isInteger(server_revision)
   const actions = CONFLICT_ACTIONS[kind]
-    .filter((action) => kind === 'deleted_on_server' || action === 'copy' || isChoosable)
+    .filter((action) => {
+      const refusal = refusalOf(action, conflict, { local, server })
+      // A copy is offered all the same: it says what is still missing.
+      return refusal === null || (action === 'copy' && refusal === TEXT.noServerVersion)
+    })
     .map((action) => ({
       action,
       label:
@@ -86,10 +112,14 @@ export async function describeConflict(
   return {
     estimateId,
     kind,
-    message: (message ?? '') + (orphans > 0 ? TEXT.attachments(orphans) : ''),
+    message: [
+      message ?? '',
+      ...(isSound(local) ? [] : [TEXT.damagedHere]),
+      ...(orphans > 0 ? [TEXT.attachments(orphans)] : []),
+    ].join(' '),
     detectedAt: detected_at,
     serverRevision: server_revision,
-    local: summariseVersion(readRecord(estimate?.doc_json) ?? {}),
+    local: summariseVersion(local ?? { customer: { name: estimate?.customer_name } }),
     server: server && summariseVersion(server),
     actions,
   }
@@ -111,23 +141,40 @@ async function countOrphans(
 }
 
 function summariseVersion(document: Fields): ConflictVersionSummary {
+  const { customer, advanceKopecks, currency, commonItems } = document
+  const { phone, address, date, employee } = fieldsOf(customer)
   return {
     customerName: customerNameOf(document),
+    customer: {
+      phone: textOf(phone),
+      address: textOf(address),
+      date: textOf(date),
+      employee: textOf(employee),
+    },
     totalKopecks: totalOf(document),
-    currency: typeof document.currency === 'string' ? document.currency : 'RUB',
+    advanceKopecks: integerOrNull(advanceKopecks) ?? 0,
+    currency: typeof currency === 'string' ? currency : 'RUB',
     rooms: roomsOf(document).map((room) => {
-      const measurement = isPlainRecord(room.measurement) ? room.measurement : {}
-      const { areaMm2, perimeterMm } = (measurement.calculated ?? {}) as Record<string, number>
+      const { areaMm2, perimeterMm } = fieldsOf(fieldsOf(room.measurement).calculated)
       return {
-        name: typeof room.name === 'string' && room.name !== '' ? room.name : TEXT.room,
-        areaM2: areaMm2 ? areaMm2 / 1_000_000 : null,
-        perimeterM: perimeterMm ? perimeterMm / 1000 : null,
-        items: lengthOf(room.items),
+        name: textOf(room.name) || TEXT.room,
+        areaM2: areaMm2 ? Number(areaMm2) / 1_000_000 : null,
+        perimeterM: perimeterMm ? Number(perimeterMm) / 1000 : null,
+        items: listOf(room.items).length,
+        notes: notesOf(room, room.items),
       }
     }),
-    commonItems: lengthOf(document.commonItems),
+    commonItems: listOf(commonItems).length,
+    notes: notesOf(document, commonItems),
   }
 }
+
+function notesOf({ notes }: Fields, items: unknown): string {
+  const ofItems = listOf(items).map((item) => textOf(fieldsOf(item).notes))
+  return [textOf(notes), ...ofItems].filter((text) => text !== '').join('; ')
+}
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
 
 /** The versions can be told apart without a total, so a damaged one is shown all the same. */
 function totalOf(document: Fields): number | null {
@@ -136,8 +183,4 @@ function totalOf(document: Fields): number | null {
   } catch {
     return null
   }
-}
-
-function lengthOf(value: unknown): number {
-  return Array.isArray(value) ? value.length : 0
 }

@@ -2,49 +2,25 @@
 // copy with its files change together or not at all.
 
 import type { Fields } from '../../../core/unknown-values.ts'
-import type { StoreChain } from '../../phone-store/chain.ts'
 import { selectRow } from '../../phone-store/rows.ts'
-import type {
-  ConflictAction,
-  ConflictDescription,
-  ConflictResolution,
-  ConflictRow,
-  DatabaseAdapter,
-  EstimateRow,
-  LocalRepository,
-} from '../../phone-store/types.ts'
-import { type Clock, readRecord, timeText } from '../../phone-store/values.ts'
+import type { ConflictRow, DatabaseAdapter, EstimateRow } from '../../phone-store/types.ts'
+import { readRecord, timeText } from '../../phone-store/values.ts'
 import {
   queueEstimateDelete,
   queueEstimateUpsert,
   queuePhotosAgain,
   refreshSyncState,
-} from '../outbox.ts'
+} from '../outbox/index.ts'
 import { customerNameOf } from '../server-document.ts'
+import type { ConflictAction, ConflictDescription, ConflictResolution } from '../types.ts'
 import { copyEstimate } from './copy.ts'
-import { CONFLICT_ACTIONS, readConflict, serverDocumentOf } from './describe.ts'
-
-export interface ConflictStoreOptions {
-  db: DatabaseAdapter
-  transaction: StoreChain['transaction']
-  idGen: (prefix: string) => string
-  files?: {
-    read(path: string): Promise<string>
-    write: LocalRepository['writeAttachmentFile']
-  }
-  sha256?: (base64: string) => Promise<string>
-  now?: Clock
-  afterChange?: (change: { estimateId: string; copyId: string | null }) => void
-}
-export type ConflictWork = ConflictStoreOptions & { now: Clock }
+import { readConflict, refusalOf, serverDocumentOf } from './describe.ts'
+import type { ConflictWork } from './work.ts'
 
 const TEXT = {
   solved: 'Конфликт уже решён.',
   stale:
     'Версия на сервере изменилась, пока был открыт выбор. Посмотрите обновлённое сравнение и выберите снова.',
-  unavailable: 'Это действие недоступно для такого конфликта.',
-  noServerVersion:
-    'Версия сервера ещё не получена. Нажмите «Синхронизировать сейчас» и откройте смету снова.',
 }
 
 interface Choice {
@@ -52,7 +28,7 @@ interface Choice {
   estimate: EstimateRow
   /** Null when the service deleted the estimate. */
   server: Fields | null
-  /** The conflict's, unless the phone's own deliveries have gone beyond it since. */
+  /** What the next delivery expects the service to have. */
   revision: number
   time: string
 }
@@ -73,13 +49,13 @@ export async function resolveConflict(
     expected.serverRevision === server_revision &&
     expected.kind === kind
   if (!isShown) return { error: TEXT.stale, stale: true }
-  if (!CONFLICT_ACTIONS[kind].includes(action)) return { error: TEXT.unavailable }
   const isDeletedThere = kind === 'deleted_on_server'
   const server = isDeletedThere ? null : serverDocumentOf(conflict)
-  if (!isDeletedThere && (!server || !Number.isInteger(server_revision)))
-    return { error: TEXT.noServerVersion }
+  const local = readRecord(estimate.doc_json) ?? null
+  const refusal = refusalOf(action, conflict, { local, server })
+  if (refusal) return { error: refusal }
 
-  const revision = Math.max(server_revision ?? 0, estimate.server_revision ?? 0)
+  const revision = await revisionToFollow(db, conflict, estimate)
   const choice: Choice = { conflict, estimate, server, revision, time: timeText(work.now) }
   await cancelRows(work, estimateId, {
     ops: ['estimate.upsert', 'estimate.delete'],
@@ -91,6 +67,25 @@ export async function resolveConflict(
   await refreshSyncState(db, estimateId)
   const deleted = isDeletedThere || (action === 'mine' && kind === 'delete_rejected')
   return { ok: true, copyId, deleted }
+}
+
+/**
+ * The phone's own deliveries may have gone beyond the conflict since. Otherwise a larger revision of the
+ * phone is one that the service has lost, and would be refused for ever.
+ */
+async function revisionToFollow(
+  db: DatabaseAdapter,
+  { server_revision, detected_at }: ConflictRow,
+  estimate: EstimateRow,
+): Promise<number> {
+  const [found, known] = [server_revision ?? 0, estimate.server_revision ?? 0]
+  if (known <= found) return found
+  const delivered = await selectRow(
+    db,
+    `SELECT 1 AS found FROM outbox WHERE estimate_id = ? AND state = 'applied' AND updated_at >= ?`,
+    [estimate.id, detected_at],
+  )
+  return delivered ? known : found
 }
 
 async function carryOut(

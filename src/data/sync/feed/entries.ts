@@ -3,9 +3,10 @@
 
 import { isPlainRecord } from '../../../core/unknown-values.ts'
 import { selectRow } from '../../phone-store/rows.ts'
-import type { EstimateRow, OutboxRow, SyncPassResult } from '../../phone-store/types.ts'
-import { markOpApplied, refreshSyncState } from '../outbox.ts'
+import type { EstimateRow, OutboxRow } from '../../phone-store/types.ts'
+import { markOpApplied, refreshSyncState } from '../outbox/index.ts'
 import { integerOrNull, type ServerEstimate } from '../server-document.ts'
+import type { SyncPassResult } from '../types.ts'
 import { bringBack } from './access-review.ts'
 import { readCursor, storeCursor } from './cursor.ts'
 import { feedFailure, type Pass, readEstimate } from './pass.ts'

@@ -1,12 +1,18 @@
-// Fills in what earlier passes could not get: order numbers given later, and the service's side of
-// conflicts, without which the employee has no choice.
+// Fills in what earlier passes could not get: order numbers given later, the service's side of conflicts,
+// without which the employee has no choice, and documents that were damaged on the phone.
 
 import { selectRow, selectRows } from '../../phone-store/rows.ts'
-import type { ConflictRow, SyncPassResult } from '../../phone-store/types.ts'
-import { recordConflict } from '../outbox.ts'
+import type { ConflictRow } from '../../phone-store/types.ts'
+import { recordConflict } from '../outbox/index.ts'
 import { integerOrNull } from '../server-document.ts'
+import type { SyncPassResult } from '../types.ts'
 import { type Pass, readEstimate, readList } from './pass.ts'
-import { DELETED_WITH_UNSENT_WORK } from './versions.ts'
+import {
+  DELETED_WITH_UNSENT_WORK,
+  estimateRow,
+  hasUnsentWork,
+  storeServerEstimate,
+} from './versions.ts'
 
 const MISSING =
   "kind <> 'deleted_on_server' AND (server_doc_json IS NULL OR server_revision IS NULL)"
@@ -40,12 +46,33 @@ export async function fetchMissingVersions(pass: Pass): Promise<SyncPassResult |
   return null
 }
 
-/** Estimates without a number are asked for once at each revision, as long as the page lives. */
-export type NumberLookups = Map<string, number>
+/** What was asked for in vain is asked for once at each revision, as long as the page lives. */
+export type Lookups = Map<string, number>
+
+/** The service's version takes the place of a document that nobody can open, unless that has unsent work. */
+export async function replaceDamaged(pass: Pass, lookups: Lookups): Promise<SyncPassResult | null> {
+  for (const id of pass.damaged?.() ?? []) {
+    const damaged = await estimateRow(pass, id)
+    if (!damaged || damaged.deleted_at || damaged.module_key !== pass.moduleKey) continue
+    const { server_revision, local_revision, doc_json } = damaged
+    if (server_revision === null || lookups.get(id) === local_revision) continue
+    const read = await readEstimate(pass, id)
+    if (read.stop) return read.stop
+    lookups.set(id, local_revision)
+    const version = read.value
+    if (!version) continue // Deleted there, as the feed will tell.
+    await pass.transaction(async () => {
+      const row = await estimateRow(pass, id)
+      if (row?.doc_json !== doc_json || (await hasUnsentWork(pass, row, version))) return
+      await storeServerEstimate(pass, id, row, version, server_revision)
+    })
+  }
+  return null
+}
 
 export async function backfillNumbers(
   pass: Pass,
-  lookups: NumberLookups,
+  lookups: Lookups,
 ): Promise<SyncPassResult | null> {
   const { db, transaction, moduleKey } = pass
   const unnumbered = await selectRows<{ id: string; server_revision: number }>(

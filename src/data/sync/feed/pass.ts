@@ -4,9 +4,10 @@ import { isPlainRecord } from '../../../core/unknown-values.ts'
 import type { JsonAnswer, SyncSession } from '../../network-session/types.ts'
 import type { StoreChain } from '../../phone-store/chain.ts'
 import { selectRows } from '../../phone-store/rows.ts'
-import type { DatabaseAdapter, LocalRepository, SyncPassResult } from '../../phone-store/types.ts'
+import type { DatabaseAdapter, LocalRepository } from '../../phone-store/types.ts'
 import type { Clock } from '../../phone-store/values.ts'
 import { integerOrNull, type ServerEstimate } from '../server-document.ts'
+import type { SyncPassResult } from '../types.ts'
 
 export interface PhotoFiles {
   /** Answers the path of the written file. */
@@ -20,6 +21,8 @@ export interface InboundSyncOptions {
   session: SyncSession
   moduleKey: string
   photos?: PhotoFiles
+  /** Estimates whose documents the phone could not read. */
+  damaged?: () => string[]
   now?: Clock
 }
 

@@ -2,10 +2,13 @@
 // that only the phone has is never touched.
 
 import { isPlainRecord } from '../../../core/unknown-values.ts'
+import type { BinaryAnswer } from '../../network-session/types.ts'
 import { selectRow, selectRows } from '../../phone-store/rows.ts'
-import type { AttachmentRow, EstimateRow, SyncPassResult } from '../../phone-store/types.ts'
+import type { AttachmentRow, EstimateRow } from '../../phone-store/types.ts'
 import { messageOf, timeText } from '../../phone-store/values.ts'
+import { transferTimeoutMs } from '../../transfer-time.ts'
 import { integerOrNull, roomsOf, type ServerEstimate } from '../server-document.ts'
+import type { SyncPassResult } from '../types.ts'
 import { estimatePath, type Pass, type PhotoFiles, readEstimate, uploadedPhotoIds } from './pass.ts'
 import { estimateRow } from './versions.ts'
 
@@ -144,12 +147,12 @@ async function fetchPhoto(
   estimateId: string,
   photo: ServerPhoto,
 ): Promise<'done' | 'missing' | SyncPassResult> {
-  const { photos, fetchBinary } = download
+  const { photos } = download
   const { id, roomId } = photo
   const path = `${estimatePath(estimateId)}/rooms/${encodeURIComponent(roomId)}/photos/${encodeURIComponent(id)}`
-  const full = await fetchBinary(`${path}/full`)
-  if (!full.ok) return 'missing'
-  const thumb = await fetchBinary(`${path}/thumb`)
+  const full = await fetchFile(download, `${path}/full`, integerOrNull(photo.bytes) ?? 0)
+  const thumb = full?.ok ? await fetchFile(download, `${path}/thumb`) : null
+  if (!full?.ok || !thumb) return 'missing'
   const written: string[] = []
   const write = async (fileId: string, base64: string) => {
     const file = { estimateId, roomId, id: fileId, mime: MIME, base64 }
@@ -165,6 +168,28 @@ async function fetchPhoto(
   const unused = await insertPhoto(download, estimateId, photo, written)
   await removeFiles(photos, unused)
   return 'done'
+}
+
+/**
+ * Null: the picture did not get through and is left for a later pass. When the service does not answer
+ * at all, the others would only take as long to fail.
+ */
+async function fetchFile(
+  { fetchBinary, session }: Download,
+  path: string,
+  bytes = 0,
+): Promise<BinaryAnswer | null> {
+  try {
+    return await fetchBinary(path, { timeoutMs: transferTimeoutMs(bytes) })
+  } catch (error) {
+    const isAnswering = await session.request('/api/mobile/ping').then(
+      () => true,
+      () => false,
+    )
+    if (!isAnswering) throw error
+    console.warn('[sync] Фото с сервера не загружено', path, error)
+    return null
+  }
 }
 
 /** Answers the written files that no row uses. */

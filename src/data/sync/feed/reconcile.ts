@@ -2,8 +2,9 @@
 // feed cannot tell what the phone missed.
 
 import { selectRow, selectRows } from '../../phone-store/rows.ts'
-import type { EstimateRow, OutboxRow, SyncPassResult } from '../../phone-store/types.ts'
+import type { EstimateRow, OutboxRow } from '../../phone-store/types.ts'
 import { integerOrNull, type ServerEstimate } from '../server-document.ts'
+import type { SyncPassResult } from '../types.ts'
 import { bringBack, hasSetAside } from './access-review.ts'
 import { storeCursor } from './cursor.ts'
 import { type Pass, readList } from './pass.ts'

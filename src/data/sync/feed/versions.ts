@@ -2,6 +2,7 @@
 // overwritten: it meets the service's version in a conflict.
 
 import { opId } from '../../ids.ts'
+import { storedDocumentProblem } from '../../phone-store/document-problem.ts'
 import { selectRow, selectRows } from '../../phone-store/rows.ts'
 import type { AttachmentRow, EstimateRow } from '../../phone-store/types.ts'
 import { readRecord, timeText } from '../../phone-store/values.ts'
@@ -11,7 +12,7 @@ import {
   queuePhotosAgain,
   recordConflict,
   refreshSyncState,
-} from '../outbox.ts'
+} from '../outbox/index.ts'
 import {
   customerNameOf,
   integerOrNull,
@@ -142,20 +143,18 @@ export async function hasUnsentWork(
 ): Promise<boolean> {
   if (await hasConflict(pass.db, row.id)) return true
   const document = readRecord(row.doc_json)
-  if (!document) return true
   const keptRooms = new Set(version ? roomsOf(version).map(({ id }) => id) : [])
-  const lostRooms = new Set(
-    roomsOf(document)
-      .map(({ id }) => id)
-      .filter((id) => !keptRooms.has(id)),
-  )
+  const rooms = new Set(document && roomsOf(document).map(({ id }) => id))
+  // A damaged document no longer tells which rooms it had.
+  const mayHaveHad = (roomId: string) =>
+    rooms.has(roomId) || !document || storedDocumentProblem(document) !== null
   const phoneOnly = await selectRows<Pick<AttachmentRow, 'room_id'>>(
     pass.db,
     `SELECT room_id FROM attachments WHERE estimate_id = ? AND deleted_at IS NULL
        AND (kind = 'audio' OR upload_state <> 'uploaded')`,
     [row.id],
   )
-  if (phoneOnly.some(({ room_id }) => lostRooms.has(room_id))) return true
+  if (phoneOnly.some(({ room_id }) => !keptRooms.has(room_id) && mayHaveHad(room_id))) return true
   const active = await selectRow(
     pass.db,
     `SELECT 1 AS found FROM outbox WHERE estimate_id = ? AND state IN ('queued', 'sending')
@@ -165,7 +164,7 @@ export async function hasUnsentWork(
   return active !== null || !isLocalVersionSynced(row)
 }
 
-async function storeServerEstimate(
+export async function storeServerEstimate(
   { db, moduleKey, now, changed }: Pass,
   id: string,
   row: EstimateRow | null,

@@ -36,6 +36,17 @@ export async function hasConflict(db: DatabaseAdapter, estimateId: string): Prom
   return (await selectRow(db, sql, [estimateId])) !== null
 }
 
+/** Also while the deletion waits; one that the service made leaves no row. */
+export async function isDeletedHere(db: DatabaseAdapter, estimateId: string): Promise<boolean> {
+  const deletion = await selectRow(
+    db,
+    `SELECT 1 AS found FROM outbox WHERE estimate_id = ? AND op = 'estimate.delete'
+       AND state IN ('queued', 'sending', 'applied') LIMIT 1`,
+    [estimateId],
+  )
+  return deletion !== null
+}
+
 type StateFacts = Pick<
   EstimateRow,
   'server_revision' | 'synced_local_version' | 'local_revision'

@@ -5,17 +5,17 @@ import { opId } from '../../ids.ts'
 import type { SyncSession } from '../../network-session/types.ts'
 import type { StoreChain } from '../../phone-store/chain.ts'
 import { selectRow } from '../../phone-store/rows.ts'
-import type {
-  DatabaseAdapter,
-  SyncPassResult,
-  SyncStatus,
-  SyncSummary,
-} from '../../phone-store/types.ts'
+import type { DatabaseAdapter } from '../../phone-store/types.ts'
 import type { Clock } from '../../phone-store/values.ts'
 import { readStatus, readSummary } from '../status.ts'
+import type { SyncPassResult, SyncStatus, SyncSummary } from '../types.ts'
 import { interrupted, type PushWork, pushPass } from './pass.ts'
 import type { ReadAttachment } from './requests.ts'
 import { DELIVERABLE } from './rows.ts'
+
+export { transferTimeoutMs as photoUploadTimeoutMs } from '../../transfer-time.ts'
+export { classifyTransportFailure, PASS } from './messages.ts'
+export { MAX_PHOTO_UPLOAD_BYTES } from './requests.ts'
 
 const MAX_BACKOFF_MS = 300_000
 

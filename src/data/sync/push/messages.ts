@@ -1,7 +1,7 @@
 // The results of a pass that several steps of the synchronisation can end with.
 
 import { SessionError } from '../../network-session/types.ts'
-import type { SyncPassResult } from '../../phone-store/types.ts'
+import type { SyncPassResult } from '../types.ts'
 
 export const PASS = {
   offline: {

@@ -1,8 +1,9 @@
 // What an answer of the service means for the delivery it answers. A pure table: the first rule that
 // fits decides.
 
-import type { ConflictKind, OutboxOperation, SyncPassResult } from '../../phone-store/types.ts'
+import type { ConflictKind, OutboxOperation } from '../../phone-store/types.ts'
 import { integerOrNull, type ServerEstimate } from '../server-document.ts'
+import type { SyncPassResult } from '../types.ts'
 import { PASS } from './messages.ts'
 
 export interface Answer {

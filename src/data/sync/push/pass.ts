@@ -3,9 +3,10 @@
 
 import type { SyncSession } from '../../network-session/types.ts'
 import { selectRows } from '../../phone-store/rows.ts'
-import type { OutboxRow, SyncPassResult } from '../../phone-store/types.ts'
+import type { OutboxRow } from '../../phone-store/types.ts'
 import { messageOf } from '../../phone-store/values.ts'
-import { hasConflict } from '../outbox.ts'
+import { hasConflict } from '../outbox/index.ts'
+import type { SyncPassResult } from '../types.ts'
 import { classifyTransportFailure, PASS } from './messages.ts'
 import { type Answer, outcomeOf } from './outcomes.ts'
 import { type ReadAttachment, sendRow } from './requests.ts'
@@ -29,7 +30,8 @@ export interface PushWork extends RowWork {
 }
 
 type EstimateEnd = 'done' | 'blocked' | 'waiting' | SyncPassResult
-type RowEnd = 'next' | 'blocked' | SyncPassResult
+/** Later: the row was put back to wait, and not even a forced pass tries it a second time. */
+type RowEnd = 'next' | 'later' | 'blocked' | SyncPassResult
 
 export async function pushPass(work: PushWork, force: boolean): Promise<SyncPassResult> {
   const { db, session, online } = work
@@ -75,8 +77,8 @@ async function pushEstimate(
   estimateId: string,
   force: boolean,
 ): Promise<EstimateEnd> {
-  const failed = new Set<number>()
-  const isDue = (row: OutboxRow) => !failed.has(row.seq) && (force || !isTooEarly(work, row))
+  const tried = new Set<number>()
+  const isDue = (row: OutboxRow) => !tried.has(row.seq) && (force || !isTooEarly(work, row))
   let stop: SyncPassResult | null = null
   for (;;) {
     const next = await nextOpFor(work, estimateId, isDue)
@@ -90,10 +92,11 @@ async function pushEstimate(
     const end = await deliver(work, row)
     if (end === 'blocked') return end
     if (end === 'next') continue
+    tried.add(row.seq)
+    if (end === 'later') continue
     // Only a photo may leave something behind it that can go all the same.
     if (end.kind !== 'unreachable' || !row.op.startsWith('photo.')) return end
     stop = end
-    failed.add(row.seq)
   }
 }
 
@@ -128,8 +131,7 @@ async function handleAnswer(work: PushWork, row: OutboxRow, answer: Answer): Pro
   else if (outcome.action === 'fail') await failOp(work, row, outcome)
   else if (outcome.action === 'conflict') {
     const server = outcome.kind === 'deleted_on_server' ? null : await serverVersion(work, row)
-    const end = await blockOnConflict(work, row, { ...outcome, server })
-    return end === 'blocked' ? end : 'next'
+    return blockOnConflict(work, row, { ...outcome, server })
   } else {
     const settle = outcome.action === 'retry' ? scheduleRetry : queueUnderNewKey
     await settle(work, row, outcome)

@@ -3,13 +3,12 @@
 
 import type { SyncSession } from '../../network-session/types.ts'
 import type { LocalRepository, OutboxRow } from '../../phone-store/types.ts'
+import { transferTimeoutMs } from '../../transfer-time.ts'
 import type { Answer } from './outcomes.ts'
 
-export const MAX_PHOTO_UPLOAD_BYTES = 12_582_912
+export { transferTimeoutMs as photoUploadTimeoutMs } from '../../transfer-time.ts'
 
-const BASE_TIMEOUT_MS = 20_000
-const MAX_TIMEOUT_MS = 300_000
-const CHARACTERS_PER_MS = 32
+export const MAX_PHOTO_UPLOAD_BYTES = 12_582_912
 
 const TEXT = {
   noFile: 'Файл фото на телефоне не найден — отправить нечего.',
@@ -17,12 +16,6 @@ const TEXT = {
 }
 
 export type ReadAttachment = LocalRepository['readAttachment']
-
-/** A bad mobile network carries some 32 characters a millisecond. */
-export function photoUploadTimeoutMs(bodyLength: number): number {
-  const extraMs = Math.ceil(Math.max(0, bodyLength) / CHARACTERS_PER_MS)
-  return Math.min(MAX_TIMEOUT_MS, BASE_TIMEOUT_MS + extraMs)
-}
 
 /** Rejects when no answer came. */
 export async function sendRow(
@@ -55,7 +48,7 @@ export async function sendRow(
     return refusal(TEXT.tooLarge)
   const imageDataUrl = `data:${file.mime || 'image/jpeg'};base64,${file.base64}`
   const body = JSON.stringify({ photoId, sha256, imageDataUrl, capture })
-  const timeoutMs = photoUploadTimeoutMs(body.length)
+  const timeoutMs = transferTimeoutMs(body.length)
   return session.send(photosPath, { method: 'POST', headers: jsonHeaders, body, timeoutMs })
 }
 

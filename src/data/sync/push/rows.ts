@@ -2,6 +2,7 @@
 // transaction. A repeated delivery carries the same key and the same body, so it has one effect.
 
 import type { StoreChain } from '../../phone-store/chain.ts'
+import { storedDocumentProblem } from '../../phone-store/document-problem.ts'
 import { selectRow, selectRows } from '../../phone-store/rows.ts'
 import type {
   ConflictKind,
@@ -12,7 +13,13 @@ import type {
   SqlValue,
 } from '../../phone-store/types.ts'
 import { type Clock, readRecord, timeText } from '../../phone-store/values.ts'
-import { markOpApplied, markOpFailed, recordConflict, refreshSyncState } from '../outbox.ts'
+import {
+  isDeletedHere,
+  markOpApplied,
+  markOpFailed,
+  recordConflict,
+  refreshSyncState,
+} from '../outbox/index.ts'
 import { integerOrNull, type ServerEstimate } from '../server-document.ts'
 import { type Answer, revisionIn } from './outcomes.ts'
 
@@ -97,7 +104,8 @@ export function claimOp(work: RowWork, { seq }: OutboxRow): Promise<OutboxRow | 
 function payloadOf({ op }: OutboxRow, { module_key, doc_json }: EstimateRow, base: number) {
   if (op === 'estimate.delete') return { expectedRevision: base }
   const estimate = readRecord(doc_json)
-  return estimate ? { moduleKey: module_key, expectedRevision: base, estimate } : null
+  const isSound = estimate && storedDocumentProblem(estimate) === null
+  return isSound ? { moduleKey: module_key, expectedRevision: base, estimate } : null
 }
 
 export interface Failure {
@@ -178,28 +186,28 @@ export interface FoundConflict {
 /**
  * Stops the estimate until the employee chooses. Not so when there is nothing to choose: both sides
  * deleted it, or the service refused a save only because of what the phone itself did meanwhile (a
- * photo whose answer never came, a choice already made). The save then goes out again.
+ * photo whose answer never came, a choice already made). The save then goes out again, at once or later.
  */
 export function blockOnConflict(
   work: RowWork,
   row: OutboxRow,
   { kind, message, server }: FoundConflict,
-): Promise<'blocked' | 'again'> {
+): Promise<'blocked' | 'next' | 'later'> {
   const { db, transaction, now } = work
+  const { estimate_id: estimateId, op_id: opId } = row
   return transaction(async () => {
     const current = await rowAt(db, row.seq)
-    if (current?.state !== 'sending' || current.op_id !== row.op_id) return 'again'
+    if (current?.state !== 'sending' || current.op_id !== opId) return 'next'
     const facts = await readFacts(db, current)
-    if (kind === 'deleted_on_server' && facts?.deleted) {
-      await cancelAll(work, row.estimate_id)
-      return 'again'
+    if (kind === 'deleted_on_server' && facts?.deleted && (await isDeletedHere(db, estimateId))) {
+      await cancelAll(work, estimateId)
+      return 'next'
     }
     if (kind === 'revision' && facts && !facts.conflict && (facts.moved || facts.photo)) {
       await repeatSave(work, current, facts)
-      return 'again'
+      return facts.moved ? 'next' : 'later'
     }
     await settle(work, current, { state: 'conflict', last_error: message })
-    const { estimate_id: estimateId, op_id: opId } = row
     await recordConflict(db, { estimateId, opId, kind, server, message, now })
     return 'blocked'
   })

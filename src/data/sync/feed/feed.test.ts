@@ -5,7 +5,7 @@ import {
   type Passing,
   type SignedInPhone,
   signedInPhone,
-} from '../../../tests/signed-in-phone.ts'
+} from '../../../../tests/signed-in-phone.ts'
 
 beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
 afterEach(() => vi.restoreAllMocks())
@@ -164,6 +164,56 @@ test("the service's photos come and go; a full phone says so and tries again", a
   expect(phone.files.files.size).toBe(0)
   expect(await phone.rows('SELECT id FROM attachments')).toEqual([])
 })
+
+test('a photo that does not get through keeps neither the others nor the numbers away', async () => {
+  const phone = await followingPhone()
+  const other = await signedInPhone({ service: phone.service })
+  await other.core.sync.inbound.run()
+  const estimate = { ...phone.open, id: phone.id }
+  const lost = await other.addPhoto(estimate, 'one')
+  const second = await other.addPhoto(estimate, 'two')
+  await other.core.sync.run()
+  await phone.core.db.run('UPDATE estimates SET server_number = NULL')
+
+  phone.line.pass = async (request) => {
+    if (request.path.includes(`${lost}/full`)) throw new TypeError('Failed to fetch')
+    return request.answer()
+  }
+  expect((await phone.core.sync.inbound.run()).kind).toBe('ok')
+  expect(await phone.rows('SELECT id FROM attachments')).toEqual([{ id: second }])
+  expect(await phone.rows('SELECT server_number IS NULL AS missing FROM estimates')).toEqual([
+    { missing: 0 },
+  ])
+  phone.line.pass = ({ answer }) => answer()
+  expect((await phone.core.sync.inbound.run()).counts?.photos).toBe(1)
+})
+
+const NULL_CORNER = JSON.stringify({
+  ...draftWith('Дом'),
+  rooms: [{ id: 'kitchen', measurement: { vertices: [null] } }],
+})
+for (const docJson of ['{', NULL_CORNER])
+  test(`the service's version replaces the damaged document ${docJson.slice(0, 9)}`, async () => {
+    const phone = await followingPhone()
+    const damage = () =>
+      phone.core.db.run(
+        'UPDATE estimates SET doc_json = ?, local_revision = local_revision + 1,synced_local_version = synced_local_version + 1',
+        [docJson],
+      )
+    await damage()
+    await phone.core.listEstimates(DEMO_MODULE)
+    expect((await phone.core.sync.inbound.run()).changed).toEqual([phone.id])
+    expect((await phone.core.loadEstimate(phone.id)).ok).toBe(true)
+
+    // With something unsent beside it nothing is decided for the employee.
+    const { data } = await phone.core.loadEstimate(phone.id)
+    await phone.save(draftWith('Мой дом'), data.estimate)
+    await damage()
+    await phone.core.listEstimates(DEMO_MODULE)
+    expect((await phone.core.sync.inbound.run()).changed).toEqual([])
+    await phone.edit('Дом 2')
+    expect((await phone.core.sync.inbound.run()).counts?.conflict).toBe(1)
+  })
 
 test('a photo uploaded while the service is being asked stays', async () => {
   const phone = await followingPhone()

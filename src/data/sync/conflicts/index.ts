@@ -1,22 +1,15 @@
 // Estimates that went two ways, on the phone and on the service: what they look like, and the
 // employee's choice between them. Every choice keeps the other version in an archive.
 
-import { selectRows } from '../phone-store/rows.ts'
-import type {
-  ConflictAction,
-  ConflictDescription,
-  ConflictResolution,
-  SqlRow,
-} from '../phone-store/types.ts'
-import * as describing from './conflicts/describe.ts'
-import {
-  type ConflictStoreOptions,
-  type ConflictWork,
-  resolveConflict,
-} from './conflicts/resolve.ts'
+import { selectRows } from '../../phone-store/rows.ts'
+import type { SqlRow } from '../../phone-store/types.ts'
+import type { ConflictAction, ConflictDescription, ConflictResolution } from '../types.ts'
+import * as describing from './describe.ts'
+import { resolveConflict } from './resolve.ts'
+import type { ConflictStoreOptions, ConflictWork } from './work.ts'
 
-export { CONFLICT_ACTION_LABELS, CONFLICT_ACTIONS } from './conflicts/describe.ts'
-export type { ConflictStoreOptions } from './conflicts/resolve.ts'
+export { CONFLICT_ACTION_LABELS, CONFLICT_ACTIONS } from './describe.ts'
+export type { ConflictStoreOptions } from './work.ts'
 
 export interface ConflictStore {
   getConflict(estimateId: string): Promise<ConflictDescription | null>

@@ -1,19 +1,20 @@
 // What waits to be sent to the service: one row for every change, written in the transaction that
 // stores the change itself. Nothing here opens a transaction or talks to the network.
 
-export { type RecordedConflict, recordConflict } from './outbox/conflict.ts'
-export { markOpApplied, markOpFailed } from './outbox/outcomes.ts'
-export { queuePhotosAgain } from './outbox/photos-again.ts'
+export { type RecordedConflict, recordConflict } from './conflict.ts'
+export { markOpApplied, markOpFailed } from './outcomes.ts'
+export { queuePhotosAgain } from './photos-again.ts'
 export {
   queueEstimateDelete,
   queueEstimateUpsert,
   queuePhotoDelete,
   queuePhotoUpload,
-} from './outbox/queue.ts'
+} from './queue.ts'
 export {
   hasConflict,
+  isDeletedHere,
   isEstimateTracked,
   isLocalVersionSynced,
   refreshSyncState,
   SYNC_STATE_LABELS,
-} from './outbox/state.ts'
+} from './state.ts'

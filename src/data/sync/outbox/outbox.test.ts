@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { openTestStore } from '../../../tests/phone-store.ts'
-import type { DatabaseAdapter } from '../phone-store/types.ts'
+import { openTestStore } from '../../../../tests/phone-store.ts'
+import type { DatabaseAdapter } from '../../phone-store/types.ts'
 import {
   markOpApplied,
   markOpFailed,
@@ -10,7 +10,7 @@ import {
   queuePhotoUpload,
   recordConflict,
   refreshSyncState,
-} from './outbox.ts'
+} from './index.ts'
 
 const now = () => Date.UTC(2026, 4, 1)
 

@@ -4,10 +4,10 @@ import {
   draftWith,
   type Passing,
   signedInPhone,
-} from '../../../tests/signed-in-phone.ts'
-import type { OutboxOperation } from '../phone-store/types.ts'
-import { outcomeOf } from './push/outcomes.ts'
-import { photoUploadTimeoutMs } from './push.ts'
+} from '../../../../tests/signed-in-phone.ts'
+import type { OutboxOperation } from '../../phone-store/types.ts'
+import { photoUploadTimeoutMs } from './index.ts'
+import { outcomeOf } from './outcomes.ts'
 
 afterEach(() => vi.restoreAllMocks())
 
@@ -156,6 +156,34 @@ for (const [what, isStored, failures] of uploads)
     expect(await phone.rows('SELECT kind FROM conflicts')).toEqual([])
     expect(phone.service.state.estimates[0]?.document.customer.name).toBe('Новее')
   })
+
+test('a forced pass ends, also when a photo on its way keeps a save from being taken', async () => {
+  const phone = await signedInPhone()
+  const open = await phone.save(draftWith('Дом'))
+  await phone.core.sync.run()
+  await phone.addPhoto(open)
+  phone.line.pass = async (request) => {
+    const response = await request.answer()
+    return isUpload(request) ? Response.json({}, { status: 500 }) : response
+  }
+  await phone.core.sync.run()
+  await phone.save(draftWith('Новее'), open)
+  phone.requests.length = 0
+  expect((await phone.core.sync.run(true)).kind).toBe('unreachable')
+  expect(phone.requests.filter((request) => request.startsWith('PUT'))).toHaveLength(1)
+})
+
+test('a photo taken while the estimate was deleted elsewhere brings it back with a choice', async () => {
+  const phone = await signedInPhone()
+  const open = await phone.save(draftWith('Дом'))
+  await phone.core.sync.run()
+  await phone.core.sync.inbound.run()
+  await phone.desk('DELETE', `/${open.id}?expectedRevision=1`)
+  await phone.core.sync.inbound.run()
+  await phone.addPhoto(open)
+  await phone.core.sync.run()
+  expect(await phone.core.getConflict?.(open.id)).toMatchObject({ kind: 'deleted_on_server' })
+})
 
 test('a photo that the service has already hides no edit made meanwhile', async () => {
   const phone = await signedInPhone()

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
-import { draftWith, type SignedInPhone, signedInPhone } from '../../../tests/signed-in-phone.ts'
-import type { ConflictAction, ConflictKind } from '../phone-store/types.ts'
+import { draftWith, type SignedInPhone, signedInPhone } from '../../../../tests/signed-in-phone.ts'
+import type { ConflictKind } from '../../phone-store/types.ts'
+import type { ConflictAction, ConflictDescription } from '../types.ts'
 
 /** An estimate with two photos and a note that went two ways. */
 async function clash(kind: ConflictKind) {
@@ -108,6 +109,39 @@ for (const when of ['waits', 'is on its way'])
     expect(await onService(phone)).toEqual([['Мой дом', 2]])
     expect(await phone.state(phone.id)).toBe('synced')
   })
+
+test('a choice holds also after the service was restored from a backup', async () => {
+  const phone = await signedInPhone()
+  let open = await phone.save(draftWith('Дом'))
+  for (const name of ['Дом 2', 'Дом 3']) {
+    await phone.core.sync.run()
+    open = await phone.save(draftWith(name), open)
+  }
+  await phone.core.sync.run()
+  const [restored] = phone.service.state.estimates
+  if (restored) restored.revision = 1
+  await phone.save(draftWith('Мой дом'), open)
+  phone.clock.ms += 60_000
+  await phone.core.sync.run()
+  const conflict = await phone.core.getConflict?.(open.id)
+  await phone.core.resolveConflict?.(open.id, 'mine', conflict as ConflictDescription)
+  expect(await onService(phone)).toEqual([['Мой дом', 0]])
+  expect(await phone.state(open.id)).toBe('synced')
+})
+
+test('a version that cannot be read is never the one that stays', async () => {
+  const phone = await clash('revision')
+  await phone.core.db.run("UPDATE estimates SET doc_json = '{'")
+  const conflict = await phone.core.getConflict?.(phone.id)
+  expect(conflict?.actions.map(({ action }) => action)).toEqual(['server'])
+  expect(conflict?.message).toContain('Версия на телефоне повреждена')
+  for (const action of ['mine', 'copy'] as const)
+    expect(await phone.choose(action)).toEqual({
+      error: 'Версия на телефоне повреждена, оставить или скопировать её нельзя.',
+    })
+  expect(await phone.choose('server')).toMatchObject({ ok: true })
+  expect(await onService(phone)).toEqual([['Дом с сервера', 2]])
+})
 
 test('a choice on an outdated comparison changes nothing', async () => {
   const phone = await clash('revision')

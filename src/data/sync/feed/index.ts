@@ -1,14 +1,15 @@
 // Brings the service's changes to the phone: estimates, photos and order numbers. It never overwrites
 // what the employee has not sent yet.
 
-import type { SqlRow, SyncPassResult } from '../phone-store/types.ts'
-import { readCursorRow } from './feed/cursor.ts'
-import { followFeed } from './feed/entries.ts'
-import { backfillNumbers, fetchMissingVersions, type NumberLookups } from './feed/gaps.ts'
-import { type InboundSyncOptions, type Pass, thrownFailure } from './feed/pass.ts'
-import { matchPhotos } from './feed/photos.ts'
+import type { SqlRow } from '../../phone-store/types.ts'
+import type { SyncPassResult } from '../types.ts'
+import { readCursorRow } from './cursor.ts'
+import { followFeed } from './entries.ts'
+import { backfillNumbers, fetchMissingVersions, type Lookups, replaceDamaged } from './gaps.ts'
+import { type InboundSyncOptions, type Pass, thrownFailure } from './pass.ts'
+import { matchPhotos } from './photos.ts'
 
-export type { InboundSyncOptions, PhotoFiles } from './feed/pass.ts'
+export type { InboundSyncOptions, PhotoFiles } from './pass.ts'
 
 export interface InboundSync {
   run(): Promise<SyncPassResult>
@@ -16,7 +17,8 @@ export interface InboundSync {
 }
 
 export function createInboundSync(options: InboundSyncOptions): InboundSync {
-  const lookups: NumberLookups = new Map()
+  const numberLookups: Lookups = new Map()
+  const damageLookups: Lookups = new Map()
   let running: Promise<SyncPassResult> | null = null
 
   async function runPass(): Promise<SyncPassResult> {
@@ -30,12 +32,16 @@ export function createInboundSync(options: InboundSyncOptions): InboundSync {
     const steps = [
       followFeed,
       fetchMissingVersions,
+      (step: Pass) => replaceDamaged(step, damageLookups),
       matchPhotos,
-      (step: Pass) => backfillNumbers(step, lookups),
+      (step: Pass) => backfillNumbers(step, numberLookups),
     ]
     let end: SyncPassResult | null = null
     try {
-      for (const step of steps) end ??= await step(pass)
+      for (const step of steps) {
+        // A phone without room for photos still has room for a number.
+        if (end === null || end.kind === 'storage') end = (await step(pass)) ?? end
+      }
     } catch (error) {
       console.warn('[sync]', error)
       end = thrownFailure(error)

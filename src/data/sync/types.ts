@@ -1,0 +1,99 @@
+// What the synchronisation tells the pages: the results of its passes, where each estimate stands, and
+// the conflicts that wait for a choice.
+
+import type { ConflictKind, SqlRow } from '../phone-store/rows.ts'
+
+export type SyncPassKind =
+  | 'idle'
+  | 'ok'
+  | 'waiting'
+  | 'offline'
+  | 'unreachable'
+  | 'auth'
+  | 'forbidden'
+  | 'error'
+  | 'partial'
+  | 'storage'
+
+export interface SyncPassResult {
+  kind: SyncPassKind
+  message: string
+  changed?: string[]
+  counts?: { applied: number; conflict: number; own: number; photos: number }
+}
+
+export interface SyncSummary {
+  counts: Record<string, number>
+  deletionsPending: number
+  accessReview: number
+  lastPass: SyncPassResult
+}
+
+export interface SyncStatus {
+  state: string
+  serverRevision: number | null
+  detail: string
+  attachments: {
+    photos: number
+    uploaded: number
+    failed: number
+    localOnly: number
+    audio: number
+  }
+}
+
+export type ConflictAction = 'mine' | 'server' | 'copy'
+
+export interface ConflictVersionSummary {
+  customerName: string
+  /** Empty texts for what is not known. */
+  customer: { phone: string; address: string; date: string; employee: string }
+  totalKopecks: number | null
+  advanceKopecks: number
+  currency: string
+  rooms: ConflictRoomSummary[]
+  commonItems: number
+  /** Of the order and its common works. */
+  notes: string
+}
+
+export interface ConflictRoomSummary {
+  name: string
+  areaM2: number | null
+  perimeterM: number | null
+  items: number
+  /** Of the room and its works. */
+  notes: string
+}
+
+export interface ConflictDescription {
+  estimateId: string
+  kind: ConflictKind
+  message: string
+  detectedAt: string
+  serverRevision: number | null
+  local: ConflictVersionSummary
+  server: ConflictVersionSummary | null
+  actions: { action: ConflictAction; label: string }[]
+}
+
+export type ConflictResolution =
+  | { ok: true; copyId: string | null; deleted: boolean; error?: undefined }
+  | { ok?: undefined; error: string; stale?: true }
+
+/** The one sync object that the page and the account panel talk to. */
+export interface SyncFacade {
+  inbound: { run(): Promise<SyncPassResult>; readCursor(): Promise<SqlRow | null> }
+  readonly lastChanged: string[]
+  run(force?: boolean): Promise<SyncPassResult>
+  subscribe(listener: () => void): () => void
+  summary(): Promise<SyncSummary>
+  statusFor(estimateId: string): Promise<SyncStatus | null>
+  readonly lastPass: SyncPassResult
+  readonly busy: boolean
+  readonly activeEstimateId: string | null
+  statusText(estimateId: string): Promise<string>
+  engine: unknown
+  /** Ping, send and read the changes feed. */
+  check(force?: boolean): Promise<SyncPassResult>
+}

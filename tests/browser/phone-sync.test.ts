@@ -1,0 +1,75 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { DEMO_ADMINISTRATOR_PASSWORD } from '../../platform/service/index.ts'
+import { openPage, PHONE, useSite } from './site.ts'
+
+const site = useSite()
+
+async function signInOnPhone(page: Page) {
+  await page.locator('.estimate-app').waitFor()
+  await page.evaluate(() => window.KORVANT_COMPANY_NAV?.open())
+  await page.getByText('Войти сотрудником').click()
+  await page.getByLabel('Код компании').fill('demo-taliven-nord')
+  await page.getByLabel('Логин сотрудника').fill('owner')
+  await page.getByLabel('Старые локальные сметы и фото').selectOption('keep')
+  const password = page.getByRole('textbox', { name: 'Пароль' })
+  await password.fill('demo-owner')
+  const reloaded = page.waitForEvent('load')
+  await password.press('Enter')
+  await reloaded
+  await page.locator('.estimate-app').waitFor()
+}
+
+test('work goes on during a slow synchronisation, and a conflict out of sight calls for a choice', async () => {
+  const { page } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
+  page.setDefaultTimeout(10_000)
+  await signInOnPhone(page)
+  await page.locator('.estimate-order-open').first().click()
+  await page.waitForURL(/estimate=/)
+  const id = new URL(page.url()).searchParams.get('estimate') ?? ''
+
+  let answerPing = () => {}
+  const isPingAnswered = new Promise<void>((resolve) => {
+    answerPing = resolve
+  })
+  await page.route('**/api/mobile/ping', (route) => isPingAnswered.then(() => route.continue()))
+  await page.evaluate(() => window.KORVANT_COMPANY_NAV?.open())
+  await page.getByRole('button', { name: /^Синхронизация/ }).click()
+  await page.getByRole('button', { name: 'Синхронизировать сейчас' }).click()
+  await page.getByText('Синхронизация идёт.').last().waitFor()
+  expect(await page.locator('#estimate-workspace').getAttribute('inert')).toBeNull()
+  await page.getByRole('button', { name: 'Назад' }).click()
+  await page.getByRole('button', { name: 'Назад' }).click()
+
+  await page.getByText('Клиент и адрес', { exact: true }).click()
+  await page.getByLabel('Название объекта / клиент').fill('Моя правка')
+  await page.goBack()
+  await page.getByText('Детская', { exact: true }).last().click()
+  await page.evaluate(() => scrollTo(0, document.body.scrollHeight))
+  await leaveNote(id, 'Ключ у соседа')
+  answerPing()
+  await page.getByText('Конфликт с сервером: нажмите').click()
+  await page.getByText('Примечания: Ключ у соседа').waitFor()
+  const isInSight = () =>
+    page.getByText('Конфликт с сервером —').evaluate((title) => {
+      const { left, top } = title.getBoundingClientRect()
+      return title.contains(document.elementFromPoint(left + 5, top + 5))
+    })
+  await expect.poll(isInSight).toBe(true)
+})
+
+/** A colleague at a desk, with the version that the phone had read. */
+async function leaveNote(id: string, notes: string) {
+  const stored = site.service.state.estimates.find((estimate) => estimate.id === id)
+  if (!stored) throw new Error(`The service lacks ${id}`)
+  const { document, revision: expectedRevision, moduleKey } = stored
+  const response = await fetch(`${site.web}/api/admin/estimates/${id}`, {
+    method: 'PUT',
+    headers: {
+      'Content-Type': 'application/json',
+      'x-admin-token': DEMO_ADMINISTRATOR_PASSWORD,
+    },
+    body: JSON.stringify({ moduleKey, expectedRevision, estimate: { ...document, notes } }),
+  })
+  if (!response.ok) throw new Error(await response.text())
+}
