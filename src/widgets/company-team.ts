@@ -2,6 +2,7 @@
 
 import { type CompanyScreenOptions, messageOf, openOnTap } from './company-common.ts'
 import { accountRow, type CompanyScreen, createCompanyScreen } from './company-navigation/index.ts'
+import { copyText } from './copy-text.ts'
 import { el } from './dom.ts'
 
 export interface TeamMember {
@@ -190,14 +191,9 @@ function linkControls(link: string, say: (text: string) => void): HTMLElement[] 
   const selectAll = () => field.select()
   field.addEventListener('click', selectAll)
   copy.addEventListener('click', async () => {
-    try {
-      await navigator.clipboard.writeText(link)
-      say(TEXT.copied)
-    } catch {
-      // The browser keeps the clipboard to itself on some pages; a hand can still copy.
-      selectAll()
-      say(TEXT.copyByHand)
-    }
+    const isCopied = await copyText(link)
+    if (!isCopied) selectAll()
+    say(isCopied ? TEXT.copied : TEXT.copyByHand)
   })
   return [field, copy]
 }

@@ -36,6 +36,19 @@ export function $<Found extends Element = HTMLElement>(
   return root.querySelector<Found>(selector)
 }
 
+/** An element of the page's own markup; its absence is our mistake. */
+export function byId<Found extends HTMLElement = HTMLElement>(id: string): Found {
+  const element = document.getElementById(id)
+  if (!element) throw new Error(`The page lacks #${id}`)
+  return element as Found
+}
+
+/** Without motion for whoever has asked the device for that. */
+export function scrollToElement(element: Element, block: ScrollLogicalPosition) {
+  const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches
+  element.scrollIntoView({ behavior: isCalm ? 'auto' : 'smooth', block })
+}
+
 const entities: Record<string, string> = {
   '&': '&amp;',
   '<': '&lt;',

@@ -10,6 +10,7 @@ import {
   parseCalendarDate,
 } from './calendar-dates.ts'
 import { $, el } from './dom.ts'
+import { isOnBackdrop, openDialog } from './layer.ts'
 
 export {
   calendarCaption,
@@ -33,54 +34,43 @@ const monthAndYear = new Intl.DateTimeFormat('ru-RU', { month: 'long', year: 'nu
 
 // ---- The dialog ----
 
-/** `promise` gives the chosen value, or null when the dialog ended without a choice. */
-function controlDialog<Value>(doc: Document, title: string) {
+/** Fills the dialog and shows it; the answer is null when it ended without a choice. */
+function askInDialog<Value>(
+  doc: Document,
+  title: string,
+  fill: (finish: (value: Value | null) => void) => Node[],
+): Promise<Value | null> {
   const view = doc.defaultView ?? window
   view.KORVANT_RUSSIAN_CONTROL?.close()
-  const opener = doc.activeElement as HTMLElement | null
-  const dialog = el(
-    'dialog',
-    {
-      className: 'russian-control-dialog',
-      lang: 'ru',
-      attrs: { 'aria-labelledby': HEADING_ID },
-    },
-    el('h2', { id: HEADING_ID }, title),
-  )
-  let settle: (value: Value | null) => void
-  const promise = new Promise<Value | null>((resolve) => {
-    settle = resolve
+  return new Promise((resolve) => {
+    const finish = (value: Value | null) => {
+      if (!dialog.isConnected) return
+      if (view.KORVANT_RUSSIAN_CONTROL === control) delete view.KORVANT_RUSSIAN_CONTROL
+      closeDialog()
+      resolve(value)
+    }
+    const control = {
+      close(): true {
+        finish(null)
+        return true
+      },
+    }
+    const dialog = el(
+      'dialog',
+      {
+        className: 'ui-dialog russian-control-dialog',
+        lang: 'ru',
+        attrs: { 'aria-labelledby': HEADING_ID },
+      },
+      el('h2', { id: HEADING_ID }, title),
+      ...fill(finish),
+    )
+    dialog.addEventListener('click', (event) => {
+      if (isOnBackdrop(dialog, event)) finish(null)
+    })
+    view.KORVANT_RUSSIAN_CONTROL = control
+    const closeDialog = openDialog(dialog, control.close, doc)
   })
-  const finish = (value: Value | null) => {
-    if (!dialog.isConnected) return
-    if (view.KORVANT_RUSSIAN_CONTROL === control) delete view.KORVANT_RUSSIAN_CONTROL
-    dialog.close()
-    dialog.remove()
-    if (opener?.isConnected) opener.focus({ preventScroll: true })
-    settle(value)
-  }
-  const control = {
-    close(): true {
-      finish(null)
-      return true
-    },
-  }
-  dialog.addEventListener('cancel', (event) => {
-    event.preventDefault()
-    finish(null)
-  })
-  dialog.addEventListener('click', (event) => {
-    if (isOnBackdrop(dialog, event)) finish(null)
-  })
-  view.KORVANT_RUSSIAN_CONTROL = control
-  doc.body.append(dialog)
-  return { dialog, finish, promise }
-}
-
-function isOnBackdrop(dialog: HTMLElement, { target, clientX, clientY }: MouseEvent) {
-  const { left, right, top, bottom } = dialog.getBoundingClientRect()
-  const isInside = clientX >= left && clientX <= right && clientY >= top && clientY <= bottom
-  return target === dialog && !isInside
 }
 
 function actionButton(textContent: string, act: () => void, isPrimary = false) {
@@ -93,8 +83,7 @@ function actionButton(textContent: string, act: () => void, isPrimary = false) {
 const row = (...children: Node[]) => el('div', { className: 'russian-control-row' }, ...children)
 
 export async function explainCamera(doc: Document = document): Promise<boolean> {
-  const { dialog, finish, promise } = controlDialog<boolean>(doc, 'Зачем нужна камера')
-  dialog.append(
+  const isAgreed = await askInDialog<boolean>(doc, 'Зачем нужна камера', (finish) => [
     el(
       'p',
       {},
@@ -104,9 +93,8 @@ export async function explainCamera(doc: Document = document): Promise<boolean> 
       actionButton('Не сейчас', () => finish(false)),
       actionButton('Продолжить', () => finish(true), true),
     ),
-  )
-  dialog.showModal()
-  return (await promise) === true
+  ])
+  return isAgreed === true
 }
 
 // ---- The date field ----
@@ -149,23 +137,18 @@ export function mountRussianDatePicker({
 
 /** Answers the chosen date, an empty text for none, or null when nothing was chosen. */
 function chooseDate(doc: Document, value: string, today: string): Promise<string | null> {
-  const { dialog, finish, promise } = controlDialog<string>(doc, 'Дата замера')
   const tomorrow = calendarValue(addDays(parseCalendarDate(today) as Date, 1))
-  const calendar = createCalendar({ value, today, choose: finish })
-  dialog.append(
+  return askInDialog<string>(doc, 'Дата замера', (finish) => [
     row(
       actionButton('Сегодня', () => finish(today)),
       actionButton('Завтра', () => finish(tomorrow)),
     ),
-    ...calendar.elements,
+    ...calendarElements({ value, today, choose: finish }),
     row(
       actionButton('Убрать дату', () => finish('')),
       actionButton('Отмена', () => finish(null)),
     ),
-  )
-  dialog.showModal()
-  calendar.focusDay()
-  return promise
+  ])
 }
 
 // ---- The calendar ----
@@ -176,7 +159,7 @@ interface CalendarOptions {
   choose(date: string): void
 }
 
-function createCalendar(options: CalendarOptions) {
+function calendarElements(options: CalendarOptions): HTMLElement[] {
   let focused = parseCalendarDate(options.value) ? options.value : options.today
   const title = el('strong', { ariaLive: 'polite' })
   const previous = actionButton('‹', () => turn(-1))
@@ -215,18 +198,17 @@ function createCalendar(options: CalendarOptions) {
     show(localDate(date.getFullYear(), date.getMonth() + months, 1))
   }
 
-  const focusDay = () => $(`[data-date="${focused}"]`, grid)?.focus()
-
   grid.addEventListener('keydown', (event) => {
     const days = DAYS_BY_KEY[event.key]
     const { date } = (event.target as HTMLElement).dataset
     if (!days || !date) return
     event.preventDefault()
-    if (show(addDays(parseCalendarDate(date) as Date, days))) focusDay()
+    if (show(addDays(parseCalendarDate(date) as Date, days)))
+      $(`[data-date="${focused}"]`, grid)?.focus()
   })
   draw()
   const months = el('div', { className: 'russian-calendar-months' }, previous, title, next)
-  return { elements: [months, weekdays, grid], focusDay }
+  return [months, weekdays, grid]
 }
 
 function dayCell(date: string, focused: string, { value, today, choose }: CalendarOptions) {
@@ -240,5 +222,6 @@ function dayCell(date: string, focused: string, { value, today, choose }: Calend
   cell.ariaPressed = String(date === value)
   if (date === today) cell.ariaCurrent = 'date'
   cell.tabIndex = date === focused ? 0 : -1
+  cell.autofocus = date === focused // The dialog opens on it.
   return cell
 }

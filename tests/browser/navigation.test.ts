@@ -38,6 +38,44 @@ test('"back" closes what lies on top, walks the screens, and only then leaves th
   expect(errors).toEqual([])
 })
 
+test('a dialog takes the focus, and gives it back however it is left', async () => {
+  const { page, errors } = await openEstimatePage('anna')
+  await page.getByRole('button', { name: '+ Новый замер' }).click()
+  const field = page.getByRole('button', { name: /^Дата замера/ })
+  const focused = () => page.evaluate(() => document.activeElement?.textContent)
+  const ways: (() => Promise<unknown>)[] = [
+    () => page.keyboard.press('Escape'),
+    () => page.goBack(),
+    () => page.mouse.click(5, 5), // beside the dialog
+    // As a phone's browser does that asks nobody.
+    () => page.locator('dialog').evaluate((dialog: HTMLDialogElement) => dialog.close()),
+  ]
+  for (const leave of ways) {
+    await field.click()
+    expect(await focused()).toBe(await page.evaluate(() => String(new Date().getDate())))
+    await leave()
+    await page.locator('dialog').waitFor({ state: 'detached' })
+    expect(await focused()).toBe('Выбрать дату')
+  }
+  expect(errors).toEqual([])
+})
+
+test('a keyboard leaves a menu behind it closed, and never stands on what is gone', async () => {
+  const { page, errors } = await openEstimatePage('anna')
+  page.on('dialog', (question) => void question.accept())
+  await page.getByRole('button', { name: '+ Новый замер' }).click()
+  await page.locator('#estimate-next').click()
+  const opener = page.getByLabel('Действия с помещением')
+  const entry = page.getByRole('button', { name: 'Удалить помещение' })
+  await opener.press('Enter')
+  await entry.press('Tab')
+  expect(await entry.isVisible()).toBe(false)
+  await opener.press('Enter')
+  await entry.press('Enter')
+  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('Помещения')
+  expect(errors).toEqual([])
+})
+
 test('one button leads from the client through every room to the PDF', async () => {
   const { page, errors } = await openEstimatePage('anna')
   const next = page.locator('#estimate-next')

@@ -2,20 +2,19 @@
 // open when it runs.
 
 import type { LengthUnit } from '../../core/measurement-plan/types.ts'
-import { $ } from '../../widgets/dom.ts'
+import { $, byId } from '../../widgets/dom.ts'
 import { getLengthUnit, setLengthUnit } from '../../widgets/length-unit.ts'
+import { markChosen } from '../../widgets/parts.ts'
 import { mountRussianDatePicker } from '../../widgets/russian-controls.ts'
-import { refreshCompanyStatus } from './company.ts'
+import { createEstimateRelease } from './client-version.ts'
+import { refreshCompany } from './company.ts'
 import { deleteLocalEstimate } from './deletion.ts'
 import { flushBeforeSwitch, loadEstimate, startNewEstimate } from './documents.ts'
 import { customerFields, renderAll, updateCustomerPreview } from './editor.ts'
-import { byId } from './elements.ts'
 import { forgetOrderVisit, loadEstimatesList, renderOrderCards } from './orders.ts'
 import { saveBeforePdf, saveBeforePrint } from './papers.ts'
 import { recomputeAndRender } from './recount.ts'
-import { createEstimateRelease } from './releases.ts'
 import { addRoom } from './rooms/lifecycle.ts'
-import { markChosen } from './rooms/parts.ts'
 import { scheduleSave } from './saving.ts'
 import { openEstimateFromLink, updateAuthUi } from './sign-in.ts'
 import { openDraft, state } from './state.ts'
@@ -55,11 +54,6 @@ function wirePage() {
       const section = $(link.hash)
       if (section instanceof HTMLDetailsElement) section.open = true
     })
-  // A style rule that looks for notices would slow down every key press.
-  const notices = byId('room-added-notices')
-  const markNotices = () =>
-    document.documentElement.classList.toggle('has-notices', notices.childElementCount > 0)
-  new MutationObserver(markNotices).observe(notices, { childList: true })
 }
 
 /** Autofill and the Tab key would else type into a field that nobody sees. */
@@ -127,7 +121,7 @@ async function takeOwnerPassword(pendingEstimateId: string | null) {
   state.companyStatusSnapshot = null
   state.companyStatusReachable = false
   updateAuthUi()
-  void refreshCompanyStatus()
+  void refreshCompany()
   void loadEstimatesList()
   if (pendingEstimateId && state.id === null) state.estimateIdFromLink = pendingEstimateId
   void openEstimateFromLink()

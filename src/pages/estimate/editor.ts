@@ -1,11 +1,11 @@
 // Builds the editor from the open document: the customer's fields, the room cards, the common works.
 
-import { byId } from './elements.ts'
+import { byId } from '../../widgets/dom.ts'
 import { roomById } from './facts.ts'
 import { operations } from './operations.ts'
 import { recomputeAndRender } from './recount.ts'
 import { renderAddItemControl, renderItemsList } from './rooms/items.ts'
-import { revalidateMeasurement } from './rooms/rooms.ts'
+import { revalidateMeasurement } from './rooms/verdicts.ts'
 import { openDraft, state } from './state.ts'
 import { renderDiscount } from './totals.ts'
 import { captureEditorView, restoreEditorView } from './view-keeper.ts'

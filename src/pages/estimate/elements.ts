@@ -1,16 +1,7 @@
-// The page's fixed elements and its two status lines.
+// The page's two status lines.
 
-import { $, el } from '../../widgets/dom.ts'
-
-/** An element of the page's own markup; its absence is our mistake. */
-export function byId<Found extends HTMLElement = HTMLElement>(id: string): Found {
-  const element = document.getElementById(id)
-  if (!element) throw new Error(`The page lacks #${id}`)
-  return element as Found
-}
-
-const NOTICE_MS = 6000
-let noticeTimer: ReturnType<typeof setTimeout> | undefined
+import { $, byId } from '../../widgets/dom.ts'
+import { showNotice } from '../../widgets/notices.ts'
 
 /**
  * Writes the save-status line. The line stands in a menu that is usually closed, so the text is also
@@ -27,35 +18,6 @@ export function setQuietStatus(text: string) {
 }
 
 export const saveStatusText = () => byId('save-status').textContent ?? ''
-
-/** Alone, it leaves the save-status line its own text, such as why a save has failed. */
-export function showNotice(text: string) {
-  const notice = $('#estimate-notice') ?? createNotice()
-  notice.textContent = text
-  // One stack with the other notices, so that none covers another.
-  if (!notice.isConnected) byId('room-added-notices').prepend(notice)
-  clearTimeout(noticeTimer)
-  noticeTimer = setTimeout(() => notice.remove(), NOTICE_MS)
-}
-
-/** It may cover what the employee wants to press next. */
-function createNotice() {
-  const notice = el('div', { id: 'estimate-notice', role: 'status' })
-  notice.addEventListener('click', () => notice.remove())
-  return notice
-}
-
-/** With a text, only the notice that still says it. */
-export function hideNotice(text?: string) {
-  const notice = $('#estimate-notice')
-  if (text === undefined || notice?.textContent === text) notice?.remove()
-}
-
-/** Without motion for whoever has asked the device for that. */
-export function scrollToElement(element: Element, block: ScrollLogicalPosition) {
-  const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches
-  element.scrollIntoView({ behavior: isCalm ? 'auto' : 'smooth', block })
-}
 
 export function setAuthStatus(text: string, isRefusal = false) {
   const line = $('#estimate-auth-status')

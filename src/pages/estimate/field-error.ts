@@ -1,7 +1,7 @@
 // Says right at a field what is wrong with it, and leads there from anywhere on the page.
 
-import { el } from '../../widgets/dom.ts'
-import { scrollToElement } from './elements.ts'
+import { scrollToElement } from '../../widgets/dom.ts'
+import { addErrorNote } from '../../widgets/parts.ts'
 
 let activeFieldErrorCleanup: (() => void) | null = null
 
@@ -29,21 +29,4 @@ export function showFieldError(
   const mended = input ?? document
   mended.addEventListener('input', cleanup, { once: true })
   input?.focus({ preventScroll: true })
-}
-
-/** Puts the message after `place` and marks the field; `cleanup` takes back both. */
-export function addErrorNote(place: Element, message: string, field?: HTMLElement | null) {
-  const note = el('p', { className: 'estimate-error', role: 'alert' }, message)
-  place.after(note)
-  if (field) markInvalid(field, true)
-  const cleanup = () => {
-    note.remove()
-    if (field) markInvalid(field, false)
-  }
-  return { note, cleanup }
-}
-
-export function markInvalid(field: HTMLElement, isInvalid: boolean) {
-  field.classList.toggle('is-invalid', isInvalid)
-  field.ariaInvalid = String(isInvalid)
 }

@@ -2,20 +2,31 @@
 // runs code when it is loaded.
 
 import { selectDataSource } from '../../data/data-source/index.ts'
+import { byId } from '../../widgets/dom.ts'
 import { attachEstimateMenu } from '../../widgets/estimate-navigation/index.ts'
+import { mountNotices } from '../../widgets/notices.ts'
 import { mountCompanyScreens, mountLocalAccount, mountWebAccount } from './account-screens.ts'
 import { addressParameter, setAddressParameter } from './address.ts'
-import { loadModule, refreshAiViews, refreshCompanyStatus, showAccessScreen } from './company.ts'
+import {
+  loadModule,
+  refreshAiViews,
+  refreshCompany,
+  refreshCompanyAfterPass,
+  showAccessScreen,
+} from './company.ts'
 import { wireStaticEvents } from './controls.ts'
+import { readLastEstimateId } from './copies.ts'
+import { offerInputOfDeleted } from './deletion.ts'
 import * as documents from './documents.ts'
 import { renderAll, renderParts } from './editor.ts'
-import { byId } from './elements.ts'
+import { setSaveStatus } from './elements.ts'
 import { upsertCurrentEstimateOption } from './estimate-select.ts'
+import { guardUnsavedInput } from './leaving.ts'
 import { menuOptions } from './menu.ts'
 import { operations } from './operations.ts'
 import * as orders from './orders.ts'
 import { recomputeAndRender } from './recount.ts'
-import { guardUnsavedInput, readLastEstimateId } from './recovery.ts'
+import { keepOpenDrawing } from './recovery.ts'
 import { renderRoom } from './rooms/card.ts'
 import { scheduleSave } from './saving.ts'
 import { refreshLocalSyncMetadata, reloadIfChangedFromServer } from './server-changes.ts'
@@ -30,17 +41,20 @@ const TEXT = {
   unknownStoreError: 'Неизвестная ошибка SQLite.',
   nothingLost:
     'Уже сохранённые сметы не тронуты — редактор не открывается с пустым тестовым режимом вместо них, чтобы случайно не создать смету, которая никуда не сохранится.',
+  notOpened: 'Не удалось открыть последнюю смету. Остальные сметы доступны в списке.',
   notStarted: 'Не удалось открыть «Замер и смету»',
   unexpected: 'Непредвиденная ошибка.',
 }
 
 Object.assign(operations, {
   scheduleSave,
+  keepOpenDrawing,
   recomputeAndRender,
   renderAll,
   renderParts,
   renderRoom,
   followStoredEstimate: documents.followStoredEstimate,
+  offerInputOfDeleted: (id) => void offerInputOfDeleted(id),
   upsertCurrentEstimateOption,
   renderSyncStatus: status.renderSyncStatus,
   setSummaryWarning: status.setSummaryWarning,
@@ -60,6 +74,7 @@ boot().catch((error: Error) => {
 })
 
 async function boot() {
+  mountNotices(byId('room-added-notices'))
   state.dataSource = await selectDataSource()
   const { kind, storageError, persistent } = state.dataSource
   if (kind === 'local-error') {
@@ -86,7 +101,8 @@ async function boot() {
   window.KORVANT_ESTIMATE_MENU?.refresh()
   if (kind === 'web') openLinkOnceSignedIn()
   // Whoever has begun to work meanwhile stays there.
-  else if (state.documentCount === documentCount && !state.hasUnsaved) await openAskedOrLast(lastId)
+  else if (state.documentCount === documentCount && !state.hasUnsaved)
+    await openAskedOrLast(lastId).catch(startWithoutEstimate)
 }
 
 /** True when the service has told whether somebody is signed in. */
@@ -117,6 +133,13 @@ async function openAskedOrLast(lastId: string | null) {
   else if (lastId && state.id === lastId) window.KORVANT_ESTIMATE_MENU?.show('orders')
 }
 
+/** One estimate that cannot be shown must not close the page, which would open it at every start. */
+function startWithoutEstimate(error: Error) {
+  console.error(error)
+  documents.newEstimateDraft()
+  setSaveStatus(TEXT.notOpened)
+}
+
 function listenToWindow() {
   window.addEventListener('company-prices-changed', () => void loadModule())
   window.addEventListener('company-profile-changed', () => void loadModule())
@@ -126,7 +149,7 @@ function listenToWindow() {
     void status.renderSyncStatus()
   })
   window.addEventListener('online', () => {
-    void refreshCompanyStatus()
+    void refreshCompany()
     void status.renderSyncStatus()
   })
   // A step back may uncover an entry that names another estimate.
@@ -139,6 +162,7 @@ function followSync() {
   refreshAiViews()
   if (state.dataSource.sync?.busy) return
   void orders.loadEstimatesList()
+  refreshCompanyAfterPass()
   refreshLocalSyncMetadata().catch(() => {}) // The next pass brings the marks again.
   void reloadIfChangedFromServer()
 }

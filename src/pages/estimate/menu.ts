@@ -1,12 +1,12 @@
 // What the navigation shell reads of the open estimate, and what its menu entries do.
 
 import type { EstimateRoom } from '../../core/estimate-model/types.ts'
+import { miniContourSvg } from '../../core/plan-drawing.ts'
+import { byId } from '../../widgets/dom.ts'
 import { duplicateCurrentEstimate } from './documents.ts'
-import { byId } from './elements.ts'
-import { isUnmeasuredRoom } from './facts.ts'
+import { hasNobodysSizes } from './facts.ts'
 import { fixed2 } from './lengths.ts'
 import { recomputeAndRender } from './recount.ts'
-import { miniContourSvg } from './rooms/plan-svg.ts'
 import { roomThreeDPreviewSvg } from './rooms/room-preview.ts'
 import { scheduleSave } from './saving.ts'
 import { openDraft, state } from './state.ts'
@@ -53,7 +53,7 @@ function roomCardOf(room: EstimateRoom) {
       return roomThreeDPreviewSvg(room)
     },
     get scheme() {
-      return isUnmeasuredRoom(room) ? '' : miniContourSvg(room.measurement.vertices)
+      return hasNobodysSizes(room) ? '' : miniContourSvg(room.measurement.vertices)
     },
   }
 }
@@ -62,7 +62,7 @@ function captionOf(room: EstimateRoom) {
   const line = state.roomDom.get(room.id)?.roomPreview.textContent
   const { calculated } = room.measurement
   const perimeter =
-    calculated && !isUnmeasuredRoom(room) ? `${fixed2(calculated.perimeterMm / 1000)} м` : ''
+    calculated && !hasNobodysSizes(room) ? `${fixed2(calculated.perimeterMm / 1000)} м` : ''
   return [line, perimeter].filter(Boolean).join(' · ')
 }
 

@@ -155,7 +155,9 @@ function gatherRows(panel: HTMLElement, firstRow: HTMLElement) {
   let list = $(':scope > .company-account-list', panel)
   if (!list) {
     list = el('div', { className: 'company-account-list', role: 'group', ariaLabel: TEXT.rows })
-    panel.append(list)
+    const settings = $('[data-account-settings]', panel)?.previousElementSibling
+    if (settings) settings.before(list)
+    else panel.append(list)
   }
   list.append(...panel.querySelectorAll(':scope > .company-account-row'))
   if (list.firstElementChild !== firstRow) list.prepend(firstRow)

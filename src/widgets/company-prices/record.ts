@@ -2,6 +2,7 @@
 // not show travel back unchanged.
 
 import { rublesToKopecks } from '../../core/estimate-calculation/index.ts'
+import { PRICE_LIST_LIMITS } from '../../core/price-list.ts'
 import type {
   CeilingSolution,
   PriceCatalog,
@@ -20,10 +21,6 @@ export interface CompanyPrices {
 
 export type Section = keyof PriceCatalog
 export const SECTIONS: Section[] = ['roomItems', 'commonItems']
-
-export const MAX_WORKS = 60
-export const MAX_SOLUTIONS = 12
-const MAX_PRICE_KOPECKS = 1_000_000_000
 
 export const newWork = (section: Section): PriceCatalogItem => ({
   id: crypto.randomUUID(),
@@ -45,7 +42,7 @@ export function readPriceKopecks(typed: string): number | null | undefined {
   const text = typed.replace(/\s/g, '')
   if (text === '') return null
   const kopecks = /^\d+([.,]\d{0,2})?$/.test(text) ? rublesToKopecks(text) : null
-  return kopecks !== null && kopecks <= MAX_PRICE_KOPECKS ? kopecks : undefined
+  return kopecks !== null && kopecks <= PRICE_LIST_LIMITS.priceKopecks ? kopecks : undefined
 }
 
 export function dropAllPrices({ catalog }: CompanyPrices) {

@@ -2,20 +2,10 @@
 
 import { estimateCurrencyLabel, formatRubles } from '../../core/estimate-calculation/index.ts'
 import type { QuantitySource } from '../../core/estimate-calculation/types.ts'
+import { PRICE_LIST_LIMITS, QUANTITY_SOURCE_NAMES } from '../../core/price-list.ts'
 import type { CeilingSolution, PriceCatalogItem } from '../../data/data-source/contract.ts'
 import { el, wrapField } from '../dom.ts'
 import { readPriceKopecks } from './record.ts'
-
-const SOURCES: [value: QuantitySource, name: string][] = [
-  ['manual', 'Вручную'],
-  ['area', 'Площадь'],
-  ['perimeter', 'Периметр'],
-  ['perimeter-ceil', 'Периметр вверх до метра'],
-  ['arcs', 'Длина дуг'],
-  ['corners', 'Углы'],
-  ['cutouts', 'Обход вырезов'],
-  ['cutouts-count', 'Число вырезов'],
-]
 
 const BAD_PRICE = 'Введите цену от 0 до 10 000 000, не больше двух знаков после запятой.'
 
@@ -76,11 +66,11 @@ function workDetails(
   hasSource: boolean,
   { onRename, onEdit, onDelete }: Record<'onRename' | 'onEdit' | 'onDelete', () => void>,
 ) {
-  const label = textField('Название', work.label, 60, (text) => {
+  const label = textField('Название', work.label, PRICE_LIST_LIMITS.label, (text) => {
     work.label = text
     onRename()
   })
-  const unit = textField('Единица', work.unit, 20, (text) => {
+  const unit = textField('Единица', work.unit, PRICE_LIST_LIMITS.unit, (text) => {
     work.unit = text
     onRename()
   })
@@ -89,7 +79,9 @@ function workDetails(
     const select = el(
       'select',
       { required: true },
-      ...SOURCES.map(([value, name]) => el('option', { value }, name)),
+      ...Object.entries(QUANTITY_SOURCE_NAMES).map(([value, name]) =>
+        el('option', { value }, name),
+      ),
     )
     select.value = work.quantitySource ?? 'manual'
     select.addEventListener('change', () => {
@@ -125,9 +117,13 @@ export function solutionBlock(
   return el(
     'div',
     { className: 'company-solution', dataset: { entry: solution.id } },
-    field('Название решения', 'name', 80),
-    field('Описание для клиента', 'description', 2000),
-    field('Как должен выглядеть потолок на визуализации', 'aiInstruction', 2000),
+    field('Название решения', 'name', PRICE_LIST_LIMITS.solutionName),
+    field('Описание для клиента', 'description', PRICE_LIST_LIMITS.solutionText),
+    field(
+      'Как должен выглядеть потолок на визуализации',
+      'aiInstruction',
+      PRICE_LIST_LIMITS.solutionText,
+    ),
     deleteButton('Удалить решение', onDelete),
   )
 }

@@ -1,5 +1,6 @@
 // One opening of the price screen. It starts from the service's record, and edits never outlive it.
 
+import { PRICE_LIST_LIMITS } from '../../core/price-list.ts'
 import type { CeilingSolution } from '../../data/data-source/contract.ts'
 import { type CompanyScreenOptions, enableForm, messageOf } from '../company-common.ts'
 import { type CompanyScreen, createCompanyScreen } from '../company-navigation/index.ts'
@@ -10,8 +11,6 @@ import {
   bodyOf,
   type CompanyPrices,
   dropAllPrices,
-  MAX_SOLUTIONS,
-  MAX_WORKS,
   newSolution,
   newWork,
   type Section,
@@ -34,8 +33,8 @@ const TEXT = {
   takeCompanyPrices: 'Заменить все мои цены актуальными ценами компании?',
   changeCurrency:
     'Сменить валюту? Цены компании и личные цены сотрудников будут очищены. Введите новые цены вручную; пересчёта по курсу нет. Старые сметы сохранят свою валюту и цены.',
-  tooManyWorks: `В разделе допускается до ${MAX_WORKS} работ.`,
-  tooManySolutions: `Допускается до ${MAX_SOLUTIONS} решений.`,
+  tooManyWorks: `В разделе допускается до ${PRICE_LIST_LIMITS.works} работ.`,
+  tooManySolutions: `Допускается до ${PRICE_LIST_LIMITS.solutions} решений.`,
   lastSolution: 'В каталоге должно остаться хотя бы одно решение.',
   deleteWork: (name: string) => `Удалить «${name}» из каталога? Старые сметы не изменятся.`,
   deleteSolution: (name: string) =>
@@ -172,7 +171,7 @@ export function createPriceScreen(options: PriceScreenOptions): CompanyScreen {
     addWork(section: Section) {
       const works = record?.catalog[section]
       if (!works) return
-      if (works.length >= MAX_WORKS) return say(TEXT.tooManyWorks)
+      if (works.length >= PRICE_LIST_LIMITS.works) return say(TEXT.tooManyWorks)
       const work = newWork(section)
       works.push(work)
       search.value = ''
@@ -188,7 +187,7 @@ export function createPriceScreen(options: PriceScreenOptions): CompanyScreen {
     addSolution() {
       if (!record) return
       record.solutions ??= []
-      if (record.solutions.length >= MAX_SOLUTIONS) return say(TEXT.tooManySolutions)
+      if (record.solutions.length >= PRICE_LIST_LIMITS.solutions) return say(TEXT.tooManySolutions)
       const solution = newSolution()
       record.solutions.push(solution)
       restructure()

@@ -86,7 +86,8 @@ function listen(shell: Shell, bar: HTMLElement) {
   doc.addEventListener('click', ({ target }) => {
     if ((target as Element).closest?.('#add-room')) openAddedRoom(shell)
   })
-  doc.addEventListener('pointerdown', (event) => closeOtherMenus(shell, event))
+  for (const kind of ['pointerdown', 'focusin'])
+    doc.addEventListener(kind, (event) => closeOtherMenus(shell, event))
   doc.addEventListener('keydown', closeMenuByKey)
   doc.addEventListener('input', ({ target }) => {
     // The bar and the links repeat the name while it is typed.

@@ -32,8 +32,10 @@ export function createMoves(shell: Shell): Moves {
 
 function refresh(shell: Shell) {
   for (const card of roomCards(shell)) divideCard(card, shell)
+  const isRoomGone = shell.activeRoom !== null && !openCard(shell)
   if (!openCard(shell)) setPlace(shell, shell.current)
   apply(shell)
+  if (isRoomGone) keepFocus(shell)
 }
 
 function setPlace(shell: Shell, screen: ScreenId, room: string | null = null, part?: RoomPart) {
@@ -64,7 +66,8 @@ function finishMove(shell: Shell) {
 
 /** The button that led here may be gone with its screen: a keyboard goes on from the new title. */
 function keepFocus({ doc }: Shell) {
-  if (!doc.activeElement?.checkVisibility())
+  const { activeElement, body } = doc
+  if (activeElement === body || !activeElement?.checkVisibility())
     $('.estimate-app-heading > strong', doc)?.focus({ preventScroll: true })
 }
 
@@ -132,7 +135,7 @@ function closeMenu({ doc }: Shell): boolean {
   return menu !== null
 }
 
-/** A press beside an open menu closes it. */
+/** A press beside an open menu closes it, and so does a keyboard that moves on. */
 export function closeOtherMenus({ doc }: Shell, { target }: Event) {
   for (const menu of doc.querySelectorAll<HTMLDetailsElement>(ALL_OPEN_MENUS))
     if (!menu.contains(target as Node)) menu.open = false

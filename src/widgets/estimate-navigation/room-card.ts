@@ -11,20 +11,6 @@ const TEXT = {
   toWorks: 'Далее: общие работы',
 }
 
-/** What each tab takes out of the card, in page order. */
-const CONTENT: Record<RoomPart['key'], string> = {
-  measure: '.mobile-room-measure-layout',
-  estimate: [
-    '.estimate-room-more > .estimate-field:not(.estimate-room-notes)',
-    '.estimate-room-production',
-    '.estimate-room-include',
-    '.estimate-room-excluded-note',
-    '.estimate-room-more > .estimate-room-section:not(.estimate-room-photos, .estimate-room-visualization, .estimate-room-local-attachments)',
-  ].join(),
-  photos: '.estimate-room-photos, .estimate-room-local-attachments, .estimate-room-notes',
-  visualization: '.estimate-room-visualization, .estimate-three-d-note',
-}
-
 export function divideCard(card: HTMLElement, { moves }: Shell) {
   const more = $<HTMLDetailsElement>('.estimate-room-more', card)
   if (!more || $('[data-mobile-room-section]', card)) return
@@ -49,12 +35,16 @@ function buildMeasureLayout(card: HTMLElement) {
   const plan = $('.estimate-room-scheme', card)
   const fields = el('div', { className: 'mobile-room-measure-fields' })
   fields.append(...card.querySelectorAll('.estimate-room-measurement'))
-  const layout = el('div', { className: 'mobile-room-measure-layout' })
+  const layout = el('div', {
+    className: 'mobile-room-measure-layout',
+    dataset: { roomPart: 'measure' },
+  })
   if (plan) layout.append(plan)
   layout.append(fields)
   return layout
 }
 
+/** Each part of the card names its tab itself. */
 function buildPanel(card: HTMLElement, key: RoomPart['key']) {
   const panel = el('section', {
     id: `room-panel-${card.dataset.roomId}-${key}`,
@@ -62,7 +52,7 @@ function buildPanel(card: HTMLElement, key: RoomPart['key']) {
     dataset: { mobileRoomSection: key },
     attrs: { 'aria-labelledby': `room-tab-${key}` },
   })
-  panel.append(...card.querySelectorAll(CONTENT[key]))
+  panel.append(...card.querySelectorAll(`[data-room-part="${key}"]`))
   return panel
 }
 

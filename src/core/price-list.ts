@@ -1,0 +1,27 @@
+// What a company's price list may hold: the screen keeps to it, and the service refuses the rest.
+
+import type { QuantitySource } from './estimate-calculation/types.ts'
+
+export const PRICE_LIST_LIMITS = {
+  /** In each of the two sections. */
+  works: 60,
+  solutions: 12,
+  priceKopecks: 1_000_000_000,
+  /** Lengths of texts. */
+  label: 60,
+  unit: 20,
+  solutionName: 80,
+  solutionText: 2000,
+}
+
+/** Where a work's quantity comes from, as the price list and its files call it. */
+export const QUANTITY_SOURCE_NAMES: Record<QuantitySource, string> = {
+  manual: 'Вручную',
+  area: 'Площадь',
+  perimeter: 'Периметр',
+  'perimeter-ceil': 'Периметр вверх до метра',
+  arcs: 'Длина дуг',
+  corners: 'Углы',
+  cutouts: 'Обход вырезов',
+  'cutouts-count': 'Число вырезов',
+}
