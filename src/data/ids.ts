@@ -12,6 +12,16 @@ export function opId(): string {
   return localId('op')
 }
 
+/** A random UUID: the service takes nothing else for what stands in a 3D project. */
+export function newItemId(): string {
+  const source: Partial<Crypto> | undefined = globalThis.crypto
+  if (source?.randomUUID) return source.randomUUID()
+  const bytes = randomBytes(16)
+  bytes[6] = ((bytes[6] ?? 0) & 0x0f) | 0x40
+  bytes[8] = ((bytes[8] ?? 0) & 0x3f) | 0x80
+  return hexOf(bytes).replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-')
+}
+
 /** Old web views and pages on a plain HTTP address have no random UUIDs. */
 function timedRandomText(): string {
   return `${Date.now().toString(36)}-${hexOf(randomBytes(10))}`

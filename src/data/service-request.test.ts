@@ -2,10 +2,41 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { requestService } from './service-request.ts'
 
 afterEach(() => {
+  vi.useRealTimers()
   vi.unstubAllGlobals()
 })
 
+const NO_ANSWER = { ok: false, status: 0, data: {} }
+
+/** Silent for ever, as a connection that has died unnoticed. */
+const silentService = (_address: string, { signal }: RequestInit) =>
+  new Promise<Response>((_resolve, reject) => {
+    signal?.addEventListener('abort', () => reject(signal.reason))
+  })
+
 test('the sign-in page of a guest network is no answer of the service', async () => {
   vi.stubGlobal('fetch', async () => new Response('<h1>Wi-Fi</h1>'))
-  expect(await requestService('/api/module-session')).toEqual({ ok: false, status: 200, data: {} })
+  expect(await requestService('/api/module-session')).toEqual(NO_ANSWER)
+})
+
+test('a silent connection ends by itself, later for a longer body', async () => {
+  vi.useFakeTimers()
+  vi.stubGlobal('fetch', silentService)
+  const ended: string[] = []
+  for (const [name, length] of [['short', 0] as const, ['long', 320_000] as const])
+    void requestService('/api/x', { method: 'POST', body: { text: 'x'.repeat(length) } }).then(
+      (answer) => ended.push(`${name} ${answer.status}`),
+    )
+  await vi.advanceTimersByTimeAsync(20_100)
+  expect(ended).toEqual(['short 0'])
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(ended).toEqual(['short 0', 'long 0'])
+})
+
+test('who asked can end the request', async () => {
+  vi.stubGlobal('fetch', silentService)
+  const asker = new AbortController()
+  const answer = requestService('/api/x', { signal: asker.signal })
+  asker.abort()
+  expect(await answer).toEqual(NO_ANSWER)
 })

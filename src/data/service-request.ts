@@ -2,43 +2,62 @@
 
 import { answerBody } from './answer-body.ts'
 import { apiUrl } from './data-source/api-url.ts'
-
-export interface ServiceAnswer<Data extends object = Record<string, unknown>> {
-  ok: boolean
-  /** 0: there was no answer at all. */
-  status: number
-  /** Empty when the answer was no JSON. `error` is a sentence that may be shown as it is. */
-  data: Partial<Data> & { error?: string }
-}
+import type { SourceResult } from './data-source/contract.ts'
+import { opId } from './ids.ts'
+import { transferTimeoutMs } from './transfer-time.ts'
 
 export const JSON_HEADERS = { 'Content-Type': 'application/json' }
 
 export interface ServiceRequest {
   method?: string
-  headers?: Record<string, string>
+  headers?: Record<string, string> | undefined
   /** An object travels as JSON. */
   body?: object
+  /** The same for every repetition, so that the service carries a write out once. */
+  idempotencyKey?: string | undefined
+  /** Ends the request, which then counts as unanswered. */
+  signal?: AbortSignal
+  /** For work that takes the service longer than a connection may be silent. */
+  timeoutMs?: number
 }
 
 /**
- * Never throws. Without a connection there is no `error` text, since the browser's own is English:
- * every screen then shows its own sentence.
+ * Never throws. Without an answer there is no `error` text, since the browser's own is English: every
+ * screen then shows its own sentence.
  */
 export async function requestService<Data extends object = Record<string, unknown>>(
   path: string,
-  { method = 'GET', headers = {}, body }: ServiceRequest = {},
-): Promise<ServiceAnswer<Data>> {
+  { method = 'GET', headers, body, idempotencyKey, signal, timeoutMs }: ServiceRequest = {},
+): Promise<SourceResult<Data>> {
+  const text = body && JSON.stringify(body)
+  const exchange = new AbortController()
+  const end = () => exchange.abort()
+  const timer = setTimeout(end, timeoutMs ?? transferTimeoutMs(text?.length ?? 0))
+  signal?.addEventListener('abort', end)
+  if (signal?.aborted) end()
   try {
     const response = await fetch(apiUrl(path), {
       method,
-      headers: { ...(body && JSON_HEADERS), ...headers },
+      headers: {
+        ...(text && JSON_HEADERS),
+        // A browser may repeat a request by itself when the connection breaks.
+        ...(method !== 'GET' && { 'Idempotency-Key': idempotencyKey ?? opId() }),
+        ...headers,
+      },
       credentials: 'same-origin',
-      ...(body && { body: JSON.stringify(body) }),
+      signal: exchange.signal,
+      ...(text && { body: text }),
     })
-    const data = (await answerBody(response)) as ServiceAnswer<Data>['data'] | null
+    const { ok, status } = response
+    const data = (await answerBody(response)) as SourceResult<Data>['data'] | null
     // A guest network answers everything with its own sign-in page, and calls that a success.
-    return { ok: response.ok && data !== null, status: response.status, data: data ?? {} }
+    return ok && !data ? unanswered() : { ok, status, data: data ?? {} }
   } catch {
-    return { ok: false, status: 0, data: {} }
+    return unanswered()
+  } finally {
+    clearTimeout(timer)
+    signal?.removeEventListener('abort', end)
   }
 }
+
+const unanswered = () => ({ ok: false, status: 0, data: {} })

@@ -15,30 +15,6 @@ const customerName = (page: Page) => page.getByLabel('Название объе�
 const status = (page: Page, text: string | RegExp) =>
   page.locator('#save-status', { hasText: text }).waitFor({ state: 'attached' })
 
-test('what was typed right before the page closed is offered until somebody answers, and then stored', async () => {
-  const { page, context, errors } = await openAs('anna')
-  await page.getByRole('button', { name: '+ Новый замер' }).click()
-  await customerName(page).fill('Дом на Лесной')
-  await page.close()
-
-  const next = await context.newPage()
-  await next.goto(`${site.web}/estimate.html`)
-  await next.getByRole('button', { name: 'Восстановить' }).waitFor()
-  await next.getByRole('button', { name: '+ Новый замер' }).click()
-  await customerName(next).fill('Срочный заказ')
-  await status(next, 'Сохранено · версия 1')
-
-  await next.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('orders'))
-  await next.getByRole('button', { name: '+ Новый замер' }).click()
-  await next.getByRole('button', { name: 'Восстановить' }).click()
-  expect(await customerName(next).inputValue()).toBe('Дом на Лесной')
-  await status(next, 'Сохранено · версия 1')
-  expect(await next.evaluate(() => Object.keys(localStorage).join())).not.toContain('draft')
-  const names = site.service.state.estimates.map(({ document }) => document.customer.name)
-  expect(names.filter((name) => name === 'Дом на Лесной')).toHaveLength(1)
-  expect(errors).toEqual([])
-})
-
 test('a room that comes back changed keeps the half-typed form and the caret', async () => {
   const { page, errors } = await openAs('anna')
   await page.locator('.estimate-order-open').first().click()
@@ -95,27 +71,6 @@ test('the order that was tapped last opens, whatever arrives first', async () =>
   await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 50)))
   expect(page.url()).toContain(`estimate=${quick}`)
   expect(errors).toEqual([])
-})
-
-test('the next person finds an empty editor, and the input waits for who typed it', async () => {
-  const { page, context } = await openAs('anna')
-  await page.locator('.estimate-order-open').first().click()
-  await status(page, 'Открыто')
-  const address = page.url()
-  await page.route(/\/estimates\/[^/]+$/, (route) =>
-    route.request().method() === 'PUT' ? route.abort() : route.continue(),
-  )
-  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('customer'))
-  await customerName(page).fill('Только для Анны')
-  await signIn(site, context, 'owner')
-  await page.evaluate(() => window.dispatchEvent(new Event('focus')))
-  await page.getByText('владелец компании').waitFor({ state: 'attached' })
-  expect(await customerName(page).inputValue()).toBe('')
-
-  await signIn(site, context, 'anna')
-  await page.goto(address)
-  await page.getByRole('button', { name: 'Восстановить' }).click()
-  expect(await customerName(page).inputValue()).toBe('Только для Анны')
 })
 
 test('an offer on the phone outlives what a colleague changes, and then warns of it', async () => {

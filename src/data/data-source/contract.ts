@@ -69,8 +69,59 @@ export interface ModuleRecord {
   threeDCatalog?: unknown[]
 }
 
+/** A photo that the service keeps. */
+export interface RoomPhoto {
+  id: string
+  bytes: number
+  width: number
+  height: number
+  addedAt: string
+  capture?: unknown
+}
+
+/** The pictures that were ordered of a room's future ceiling. */
+export interface RoomVisualization {
+  generations: {
+    generationId: string
+    status: string
+    resultUrl: string | null
+    solutionId: string
+    solutionName: string
+  }[]
+  selectedGenerationId: string | null
+  needsReview: boolean
+}
+
+/** A photo on this phone, whether it was taken here or came from the service. */
+export interface LocalPhoto {
+  id: string
+  mime: string
+  capture?: Record<string, unknown>
+  bytes: number | null
+  width: number | null
+  height: number | null
+  addedAt: string
+  url: string
+  uploadState?: string
+  uploadLabel?: string
+  uploadError?: string
+  origin?: string
+}
+export type LocalVoiceNote = Omit<LocalPhoto, 'capture'>
+
+/** What is kept by a room's id beside the document: the first two by the service, the rest on the phone. */
+export interface RoomAttachments {
+  photos: RoomPhoto[]
+  visualization: RoomVisualization
+  localPhotos: LocalPhoto[]
+  localVoiceNotes: LocalVoiceNote[]
+}
+
+export type RoomWithAttachments = EstimateDraft['rooms'][number] & Partial<RoomAttachments>
+
 /** A document together with what its keeper knows about it. */
 export interface StoredEstimate extends EstimateDraft {
+  rooms: RoomWithAttachments[]
   id: string
   moduleKey?: string
   revision: number
@@ -109,12 +160,24 @@ export type ListedRoom = Pick<
   measurement: Pick<EstimateDraft['rooms'][number]['measurement'], 'vertices' | 'calculated'>
 }
 
+/** How far the input of one document in the editor has come. */
+export interface InputMark {
+  /** Random, new for each document that takes the editor. */
+  document: string
+  /** The number of its last edit; it only grows. */
+  seq: number
+}
+
 export interface SaveRequest {
   moduleKey: string
   /** Empty for a new estimate. */
   id: string | null
   draft: EstimateDraft
   expectedRevision: number | null
+  /** What the draft holds. The phone stores it in the same transaction as the draft. */
+  input?: InputMark
+  /** The same for every repetition of one save, so that the service carries it out once. */
+  idempotencyKey?: string
   authHeaders?: AuthHeaders
 }
 
@@ -132,6 +195,8 @@ export interface DataSource {
     moduleKey: string,
     options?: { authHeaders?: AuthHeaders },
   ): Promise<SourceResult<{ estimates: EstimateListRow[] }>>
+  /** The last input of this document that is stored; null when none of it is known to be. */
+  storedInput?(document: string): Promise<number | null>
   /** Of the kind `local-error`: what kept the store closed. */
   storageError?: string
 }

@@ -3,8 +3,8 @@
 
 import type { EstimateItem } from '../../core/estimate-model/types.ts'
 import { type Fields, isPlainRecord, isRecordList } from '../../core/unknown-values.ts'
-import type { SessionStatus } from '../phone-store/types.ts'
-import type { DataSource } from './contract.ts'
+import type { SessionStatus } from '../network-session/types.ts'
+import type { DataSource, RoomAttachments } from './contract.ts'
 import { draftFingerprint } from './fingerprint.ts'
 
 export { canonical, draftFingerprint } from './fingerprint.ts'
@@ -25,7 +25,7 @@ export const ROOM_ATTACHMENT_FIELDS = [
   'visualization',
   'localPhotos',
   'localVoiceNotes',
-] as const
+] as const satisfies (keyof RoomAttachments)[]
 
 export type SaveOutcome = 'resave' | 'failed' | 'still-dirty' | 'saved'
 
@@ -89,11 +89,16 @@ function roomShapeUsable({ name, items, measurement }: Fields): boolean {
   )
 }
 
+export function withoutAttachments<Room extends object>(room: Room): Room {
+  const rest = { ...room }
+  for (const field of ROOM_ATTACHMENT_FIELDS) Reflect.deleteProperty(rest, field)
+  return rest
+}
+
 export function cloneRoomWithoutAttachments<
   Room extends { id: string; name?: string; items?: EstimateItem[] },
 >(sourceRoom: Room, newId: (prefix: string) => string): Room {
-  const room = structuredClone(sourceRoom)
-  for (const field of ROOM_ATTACHMENT_FIELDS) Reflect.deleteProperty(room, field)
+  const room = structuredClone(withoutAttachments(sourceRoom))
   return {
     ...room,
     id: newId('room'),

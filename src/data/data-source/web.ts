@@ -1,8 +1,13 @@
 // The data source of a browser on the company's service: every operation is one request.
 
-import { answerBody } from '../answer-body.ts'
-import { apiUrl } from './api-url.ts'
-import type { AuthHeaders, DataSource, ModuleRecord, SourceResult } from './contract.ts'
+import { requestService, type ServiceRequest } from '../service-request.ts'
+import type {
+  AuthHeaders,
+  DataSource,
+  ModuleRecord,
+  SaveRequest,
+  SourceResult,
+} from './contract.ts'
 
 const TEXT = {
   noConnection: 'Нет соединения с сервером.',
@@ -16,19 +21,10 @@ export function createWebDataSource(): DataSource {
     kind: 'web',
     persistent: true,
     getCompany,
-    saveEstimate: ({ moduleKey, id, draft: estimate, expectedRevision, authHeaders }) =>
-      id
-        ? request(estimatePath(id), authHeaders, {
-            method: 'PUT',
-            body: JSON.stringify({ moduleKey, estimate, expectedRevision }),
-          })
-        : request(ESTIMATES, authHeaders, {
-            method: 'POST',
-            body: JSON.stringify({ moduleKey, estimate }),
-          }),
-    loadEstimate: (id, { authHeaders } = {}) => request(estimatePath(id), authHeaders),
+    saveEstimate,
+    loadEstimate: (id, { authHeaders } = {}) => ask(estimatePath(id), authHeaders),
     listEstimates: (moduleKey, { authHeaders } = {}) =>
-      request(`${ESTIMATES}?module=${encodeURIComponent(moduleKey)}`, authHeaders),
+      ask(`${ESTIMATES}?module=${encodeURIComponent(moduleKey)}`, authHeaders),
   }
 }
 
@@ -37,37 +33,36 @@ async function getCompany(
   { authHeaders }: { authHeaders?: AuthHeaders } = {},
 ): Promise<ModuleRecord> {
   const path = `/api/modules/${encodeURIComponent(moduleKey)}`
-  const { ok, data } = await request<ModuleRecord>(path, authHeaders)
+  const { ok, data } = await ask<ModuleRecord>(path, authHeaders)
   if (!ok) throw new Error(String(data.error || TEXT.noModule))
   return data as ModuleRecord
+}
+
+function saveEstimate(request: SaveRequest): ReturnType<DataSource['saveEstimate']> {
+  const { moduleKey, id, draft: estimate, expectedRevision, idempotencyKey, authHeaders } = request
+  return id
+    ? ask(estimatePath(id), authHeaders, {
+        method: 'PUT',
+        idempotencyKey,
+        body: { moduleKey, estimate, expectedRevision },
+      })
+    : ask(ESTIMATES, authHeaders, {
+        method: 'POST',
+        idempotencyKey,
+        body: { moduleKey, estimate },
+      })
 }
 
 function estimatePath(id: string): string {
   return `${ESTIMATES}/${encodeURIComponent(id)}`
 }
 
-async function request<Data extends object>(
+async function ask<Data extends object>(
   path: string,
   authHeaders?: AuthHeaders,
-  options?: RequestInit,
+  request?: ServiceRequest,
 ): Promise<SourceResult<Data>> {
-  try {
-    const response = await send(path, authHeaders, options)
-    const data = ((await answerBody(response)) ?? {}) as SourceResult<Data>['data']
-    return { ok: response.ok, status: response.status, data }
-  } catch {
-    return {
-      ok: false,
-      status: 0,
-      data: { error: TEXT.noConnection } as SourceResult<Data>['data'],
-    }
-  }
-}
-
-function send(path: string, authHeaders?: AuthHeaders, options?: RequestInit): Promise<Response> {
-  return fetch(apiUrl(path), {
-    credentials: 'same-origin',
-    ...(authHeaders && { headers: authHeaders() }),
-    ...options,
-  })
+  const answer = await requestService<Data>(path, { ...request, headers: authHeaders?.() })
+  if (answer.status === 0) answer.data.error = TEXT.noConnection
+  return answer
 }

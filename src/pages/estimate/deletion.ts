@@ -1,10 +1,12 @@
 // An estimate goes for good: it is deleted here, or was found deleted on the service.
 
-import { newEstimateDraft } from './documents.ts'
-import { byId, setSaveStatus } from './elements.ts'
+import { byId } from '../../widgets/dom.ts'
+import { type KeptCopy, removeCopy } from './copies.ts'
+import { flushBeforeSwitch, newEstimateDraft, openAsNew, withNewIds } from './documents.ts'
+import { setSaveStatus } from './elements.ts'
 import { removeEstimateOption, showSavedCount } from './estimate-select.ts'
 import { loadEstimatesList, ordersCache, removeOrder, renderOrderCards } from './orders.ts'
-import { clearLocalDraft } from './recovery.ts'
+import { forgetInputOf, leftInput, showRecoveryBanner, writeLocalDraft } from './recovery.ts'
 import { cancelAutosave, scheduleSave, waitForSaveSettled } from './saving.ts'
 import { openDraft, state } from './state.ts'
 
@@ -16,6 +18,10 @@ const TEXT = {
   deleted: 'Смета удалена с телефона.',
   deletionQueued: 'Смета удалена с телефона. Удаление ожидает отправки на сервер.',
   notDeleted: 'Не удалось удалить смету на телефоне.',
+  deletedElsewhere: 'Смета удалена другим сотрудником.',
+  inputOfDeleted: (when: string) =>
+    `Этой сметы больше нет: её удалил другой сотрудник. На этом устройстве остался ввод от ${when}. Восстановить его как новую смету?`,
+  goesOnAsNew: 'Ввод продолжен как новая смета.',
 }
 
 export async function deleteLocalEstimate() {
@@ -45,7 +51,7 @@ async function deleteEstimate(id: string) {
     keepAfterFailedDeletion(id, answer?.data.error)
     return
   }
-  clearLocalDraft(id)
+  forgetInputOf(id)
   removeOrder(id)
   removeEstimateOption(id)
   if (state.id !== id) {
@@ -68,4 +74,27 @@ export async function leaveDeletedEstimate(text: string) {
   window.KORVANT_ESTIMATE_MENU?.show('orders')
   setSaveStatus(text)
   await loadEstimatesList()
+}
+
+/** What was typed here into an estimate that somebody else has deleted may go on as a new one. */
+export async function offerInputOfDeleted(id: string) {
+  const { documentCount } = state
+  const isOpen = state.id === id
+  const [kept] = isOpen ? [writeLocalDraft()] : await leftInput(id)
+  if (!kept || state.documentCount !== documentCount) return
+  removeOrder(id)
+  renderOrderCards()
+  showRecoveryBanner(kept, {
+    elsewhere: { text: TEXT.inputOfDeleted, takeUp: () => void goOnAsNew(kept, isOpen) },
+    next: () =>
+      void (isOpen ? leaveDeletedEstimate(TEXT.deletedElsewhere) : offerInputOfDeleted(id)),
+  })
+}
+
+/** With the estimate still open, typing has gone on since the offer. */
+async function goOnAsNew({ key, copy }: KeptCopy, isOpen: boolean) {
+  if (!isOpen && !(await flushBeforeSwitch())) return
+  openAsNew(withNewIds(isOpen ? openDraft() : copy.draft), TEXT.goesOnAsNew)
+  writeLocalDraft()
+  removeCopy(key)
 }

@@ -3,37 +3,41 @@
 
 import type { EstimateDraft } from '../../core/estimate-model/types.ts'
 import type { StoredEstimate } from '../../data/data-source/contract.ts'
-import {
-  cloneRoomWithoutAttachments,
-  localDraftDecision,
-} from '../../data/data-source/decisions.ts'
+import { cloneRoomWithoutAttachments } from '../../data/data-source/decisions.ts'
 import { localId } from '../../data/ids.ts'
+import { createLatest } from '../../data/latest.ts'
+import { byId } from '../../widgets/dom.ts'
+import { hideNotice } from '../../widgets/notices.ts'
 import { setAddressParameter } from './address.ts'
+import { findFirstIncompleteTarget } from './completeness.ts'
+import { type KeptCopy, removeCopy, writeLastEstimateId } from './copies.ts'
 import { renderAll } from './editor.ts'
-import { byId, hideNotice, setQuietStatus, setSaveStatus } from './elements.ts'
+import { setQuietStatus, setSaveStatus } from './elements.ts'
 import { showCurrentEstimateOption } from './estimate-select.ts'
 import { emptyDraft, orderNumberOf } from './facts.ts'
+import { showFieldError } from './field-error.ts'
 import { updatePrintLink } from './offered-actions.ts'
 import { operations } from './operations.ts'
 import {
-  clearLocalDraft,
   isDraftMeaningful,
-  type LocalDraftCopy,
-  readLocalDraft,
+  leftInput,
+  offerLeftInput,
   removeRecoveryBanner,
   showRecoveryBanner,
-  writeLastEstimateId,
+  writeLocalDraft,
   writeWaitingDraft,
 } from './recovery.ts'
 import { loadEstimateReleases } from './releases.ts'
+import { startRevision, takeRevision } from './revision.ts'
 import { clearAddedRoomNotices } from './rooms/lifecycle.ts'
-import { refreshFeaturesValidation } from './rooms/rooms.ts'
+import { refreshFeaturesValidation } from './rooms/verdicts.ts'
 import {
   cancelAutosave,
   canSaveEstimates,
   hasPendingInput,
   saveAndSettle,
   scheduleSave,
+  whyNotSaved,
 } from './saving.ts'
 import { authHeaders, isAuthenticated, signedInAs } from './session.ts'
 import { openDraft, state } from './state.ts'
@@ -48,9 +52,13 @@ const TEXT = {
   noConnection: 'Не удалось связаться с сервером, чтобы открыть смету.',
   phoneFailed: (reason: string) => `Не удалось открыть смету на телефоне: ${reason}`,
   copyShown: 'Показана локальная копия — сервер её ещё не подтвердил.',
-  leaveOnWeb:
-    'Текущая смета не сохранена на сервере (нет названия объекта, входа или связи). Всё равно перейти? Черновик останется только на этом устройстве.',
-  leave: 'Текущая смета ещё не сохранена — для этого нужно название объекта. Всё равно перейти?',
+  offlineCopy: (when: string) =>
+    `Не удалось открыть смету с сервера — нет соединения. На этом устройстве есть более ранняя локальная копия ввода от ${when}. Показать её (несохранённое, не подтверждено сервером)?`,
+  leaveOnWeb: (reason: string) =>
+    `Текущая смета не сохранена на сервере. ${reason} Всё равно перейти? Черновик останется только на этом устройстве.`,
+  leave: (reason: string) => `Текущая смета ещё не сохранена. ${reason} Всё равно перейти?`,
+  copyOf: (name: string) => `${name} (копия)`,
+  unnamed: 'Смета',
   copied: 'Копия сметы создана без фото, проходов и 3D-проектов.',
 }
 
@@ -72,7 +80,10 @@ function install(document: {
   cancelAutosave()
   state.documentCount += 1
   state.id = document.id
-  state.revision = document.revision
+  state.inputDocument = localId('document')
+  state.mayBeCreated = false
+  state.openDrawing = null
+  startRevision(document.revision)
   state.number = orderNumberOf(document)
   state.draft = document.draft
   state.hasUnsaved = false
@@ -99,6 +110,7 @@ export function newEstimateDraft() {
 export function applyLoadedEstimate(estimate: StoredEstimate) {
   const { id, revision, number } = estimate
   install({ id, revision, number, draft: draftOf(estimate) })
+  takeRevision(estimate)
   // Before the cards: a new address makes the browser lay out the page at once.
   setAddressParameter('estimate', id)
   for (const room of openDraft().rooms) refreshFeaturesValidation(room)
@@ -135,26 +147,26 @@ export function followStoredEstimate(estimate: StoredEstimate) {
 
 // ---- Opening ----
 
-let openings = 0
+/** Of several estimates tapped in a row the last one opens. */
+const latestOpening = createLatest()
 
 export async function loadEstimate(id: string): Promise<void> {
   if (state.dataSource.kind === 'web' && !isAuthenticated()) {
     setSaveStatus(TEXT.signInToOpen)
     return
   }
-  openings += 1
   const { documentCount, editSeq, id: openId } = state
-  const asked = { opening: openings, who: signedInAs() }
+  const isNewest = latestOpening()
+  const asker = signedInAs()
   // Synchronisation may refresh the open estimate meanwhile; only another document ends the wish.
   const isSameDocument = () =>
     documentCount === state.documentCount || (openId !== null && openId === state.id)
-  const isWanted = () =>
-    asked.opening === openings && isSameDocument() && asked.who === signedInAs()
+  const isWanted = () => isNewest() && isSameDocument() && asker === signedInAs()
   const answer = await state.dataSource.loadEstimate(id, { authHeaders })
   if (!isWanted()) return
   const { estimate } = answer.data
   if (!answer.ok || !estimate) {
-    explainFailedOpening(id, answer)
+    await explainFailedOpening(id, answer)
     return
   }
   // Whoever typed on while the estimate was loading has not agreed to leave that input.
@@ -164,31 +176,25 @@ export async function loadEstimate(id: string): Promise<void> {
   }
   applyLoadedEstimate(estimate)
   showScreen('home')
-  offerCopyOf(estimate)
+  void offerLeftInput(estimate)
 }
 
-function offerCopyOf(estimate: StoredEstimate) {
-  const local = readLocalDraft(estimate.id)
-  const meaningful = isDraftMeaningful(local?.draft)
-  const decision = localDraftDecision({ local, estimate, meaningful })
-  if (decision === 'discard') clearLocalDraft(estimate.id)
-  if (!local || decision === 'none' || decision === 'discard') return
-  const newerRevision = decision === 'restore-over-newer' ? estimate.revision : null
-  showRecoveryBanner(local, { newerRevision })
-}
-
-function explainFailedOpening(id: string, answer: { status: number; data: { error?: string } }) {
-  const { status, data } = answer
+async function explainFailedOpening(
+  id: string,
+  { status, data }: { status: number; data: { error?: string } },
+) {
   if (status !== 0) {
     setSaveStatus(data.error || TEXT.notFound)
+    if (status === 404) operations.offerInputOfDeleted(id)
     return
   }
+  const { documentCount } = state
   const onPhone = state.dataSource.kind === 'local'
   setSaveStatus(onPhone ? TEXT.phoneFailed(data.error ?? '') : TEXT.noConnection)
-  const copy = readLocalDraft(id)
-  if (!copy || !isDraftMeaningful(copy.draft)) return
-  showRecoveryBanner(copy, {
-    offline: { show: () => void openCopy(id, copy), decline: () => clearLocalDraft(id) },
+  const [kept] = await leftInput(id)
+  if (!kept || state.documentCount !== documentCount) return
+  showRecoveryBanner(kept, {
+    elsewhere: { text: TEXT.offlineCopy, takeUp: () => void openCopy(id, kept) },
   })
 }
 
@@ -196,8 +202,9 @@ function explainFailedOpening(id: string, answer: { status: number; data: { erro
  * Opens the copy as the estimate that it belongs to. It counts as unsaved, over the revision that it
  * was made from: a change made elsewhere meanwhile is met as a conflict, not overwritten.
  */
-async function openCopy(id: string, { revision, draft }: LocalDraftCopy) {
+async function openCopy(id: string, { key, copy }: KeptCopy) {
   if (!(await flushBeforeSwitch())) return
+  const { revision, draft } = copy
   const number = operations.ordersCache().find((order) => order.id === id)?.number
   install({ id, revision, number, draft })
   setAddressParameter('estimate', id)
@@ -205,6 +212,8 @@ async function openCopy(id: string, { revision, draft }: LocalDraftCopy) {
   showCurrentEstimateOption()
   updatePrintLink()
   scheduleSave()
+  writeLocalDraft()
+  removeCopy(key)
   showScreen('home')
   setSaveStatus(TEXT.copyShown)
 }
@@ -214,13 +223,18 @@ async function openCopy(id: string, { revision, draft }: LocalDraftCopy) {
 /** True when another document may take the editor. */
 export async function flushBeforeSwitch(): Promise<boolean> {
   if (!hasPendingInput()) return true
-  const { draft, conflict, dataSource } = state
-  if (canSaveEstimates() && draft?.customer.name.trim() && !conflict) {
+  if (canSaveEstimates() && state.draft?.customer.name.trim() && !state.conflict) {
     await saveAndSettle()
     if (!state.hasUnsaved) return true
   }
   if (!isDraftMeaningful(state.draft)) return true
-  return confirm(dataSource.kind === 'web' ? TEXT.leaveOnWeb : TEXT.leave)
+  const { reason, isAboutInput } = whyNotSaved()
+  const question = state.dataSource.kind === 'web' ? TEXT.leaveOnWeb : TEXT.leave
+  if (confirm(question(reason))) return true
+  // Whoever stays wants to mend what keeps the estimate from being saved.
+  const gap = isAboutInput ? findFirstIncompleteTarget() : null
+  if (gap) showFieldError(gap.input, gap.scrollTarget, gap.message)
+  return false
 }
 
 export async function startNewEstimate() {
@@ -233,31 +247,35 @@ export async function startNewEstimate() {
   setQuietStatus(TEXT.nameNewEstimate)
 }
 
-/** Every new estimate keeps its copy under one name, so the first edit writes over the last one. */
 export function offerUnsavedNewEstimate() {
-  const copy = readLocalDraft(null)
-  if (copy && isDraftMeaningful(copy.draft)) showRecoveryBanner(copy)
+  void offerLeftInput()
 }
 
 export async function duplicateCurrentEstimate() {
   const { documentCount } = state
   // A second tap during a slow save would else copy the copy.
   if (!(await flushBeforeSwitch()) || state.documentCount !== documentCount) return
-  const copy = duplicateOf(openDraft())
+  const copy = withNewIds(openDraft())
+  const { sentToClient: _mark, ...customer } = copy.customer
+  const name = TEXT.copyOf(customer.name.trim() || TEXT.unnamed)
+  openAsNew({ ...copy, customer: { ...customer, name } }, TEXT.copied)
+}
+
+/** The draft has its name already, so it is stored at once. */
+export function openAsNew(draft: EstimateDraft, text: string) {
   newEstimateDraft()
-  state.draft = copy
+  state.draft = draft
   renderAll({ preserveView: false })
   scheduleSave()
   showScreen('home')
-  setSaveStatus(TEXT.copied)
+  setSaveStatus(text)
 }
 
-function duplicateOf(source: EstimateDraft): EstimateDraft {
+/** Photos, pictures and 3D projects stay with the ids of the estimate that they were made for. */
+export function withNewIds(source: EstimateDraft): EstimateDraft {
   const copy = structuredClone(source)
-  const { sentToClient: _mark, ...customer } = copy.customer
   return {
     ...copy,
-    customer: { ...customer, name: `${customer.name.trim() || 'Смета'} (копия)` },
     rooms: copy.rooms.map((room) => ({
       ...cloneRoomWithoutAttachments(room, localId),
       name: room.name,

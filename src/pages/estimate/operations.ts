@@ -7,6 +7,8 @@ import type { EstimateListRow, StoredEstimate } from '../../data/data-source/con
 export interface PageOperations {
   /** Marks the document unsaved, keeps the safety copy and arms the autosave. */
   scheduleSave(): void
+  /** After each step in the open contour editor, and after "Отмена": only the safety copy follows. */
+  keepOpenDrawing(): void
   /** After an edit that can change a number: recounts everything and redraws what shows it. */
   recomputeAndRender(): void
   /** Builds the whole editor from the document, keeping what the employee is in the middle of. */
@@ -17,6 +19,8 @@ export interface PageOperations {
   renderRoom(room: EstimateRoom): HTMLElement
   /** What stands around the editor follows the estimate that was just stored or opened. */
   followStoredEstimate(estimate: StoredEstimate): void
+  /** Somebody else has deleted the estimate: what was typed into it here may go on as a new one. */
+  offerInputOfDeleted(id: string): void
   upsertCurrentEstimateOption(): void
   renderSyncStatus(): Promise<void>
   setSummaryWarning(warning?: string): void

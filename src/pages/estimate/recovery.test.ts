@@ -1,27 +1,40 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { emptyDraft } from './facts.ts'
+import { memoryStorage, storedKeys } from '../../../tests/memory-storage.ts'
+import type { InputMark } from '../../data/data-source/contract.ts'
 import {
-  guardUnsavedInput,
-  isDraftMeaningful,
-  readLocalDraft,
+  copiesOf,
+  dropStoredCopies,
+  type LocalDraftCopy,
+  markTabAlive,
   writeLastEstimateId,
-  writeLocalDraft,
-} from './recovery.ts'
+} from './copies.ts'
+import { emptyDraft } from './facts.ts'
+import { guardUnsavedInput } from './leaving.ts'
+import { operations } from './operations.ts'
+import { isDraftMeaningful, keepOpenDrawing, leftInput, writeLocalDraft } from './recovery.ts'
 import { state } from './state.ts'
 
-const copies = new Map<string, string>()
+let storage: ReturnType<typeof memoryStorage>
 const startingState = { ...state }
 
+const draftOf = (name: string) => ({
+  ...emptyDraft(),
+  customer: { ...emptyDraft().customer, name },
+})
+
 beforeEach(() => {
-  vi.stubGlobal('localStorage', {
-    getItem: (key: string) => copies.get(key) ?? null,
-    setItem: (key: string, text: string) => copies.set(key, text),
+  storage = memoryStorage()
+  vi.stubGlobal('localStorage', storage)
+  Object.assign(state, {
+    moduleKey: 'demo',
+    dataSource: { kind: 'web' },
+    draft: draftOf('Анна'),
+    id: 'e1',
+    inputDocument: 'first',
   })
-  Object.assign(state, { moduleKey: 'demo', draft: emptyDraft(), id: 'e1' })
 })
 
 afterEach(() => {
-  copies.clear()
   vi.unstubAllGlobals()
   Object.assign(state, startingState)
 })
@@ -46,11 +59,11 @@ test.each([
 ])('copies of $who never meet those of others', ({ source, user, scope }) => {
   Object.assign(state, { dataSource: source, companyUser: user })
   writeLocalDraft()
-  state.id = null
+  Object.assign(state, { id: null, inputDocument: 'second' })
   writeLocalDraft()
-  expect([...copies.keys()]).toEqual([
-    `estimate-draft:${scope}demo:e1`,
-    `estimate-draft:${scope}demo:new`,
+  expect(storedKeys(storage)).toEqual([
+    `estimate-draft:${scope}demo:e1:first`,
+    `estimate-draft:${scope}demo:new:second`,
   ])
 })
 
@@ -62,24 +75,110 @@ test('whatever a client dictated is worth keeping, an untouched estimate is not'
 })
 
 test('a damaged copy counts as absent and stays where it is', () => {
-  Object.assign(state, { dataSource: { kind: 'web' } })
   for (const text of ['{"draft":', 'null', '{"draft":{"customer":{"name":"Анна"},"rooms":[1]}}']) {
-    copies.set('estimate-draft:demo:e1', text)
-    expect(readLocalDraft('e1')).toBeNull()
-    expect(copies.get('estimate-draft:demo:e1')).toBe(text)
+    storage.setItem('estimate-draft:demo:e1', text)
+    expect(copiesOf('e1')).toEqual([])
+    expect(storage.getItem('estimate-draft:demo:e1')).toBe(text)
   }
 })
 
 test('closed storage disturbs nobody', () => {
-  Object.assign(state, { dataSource: { kind: 'web' } })
   vi.stubGlobal('localStorage', undefined)
   writeLocalDraft()
   writeLastEstimateId('e1')
-  expect(readLocalDraft('e1')).toBeNull()
+  expect(copiesOf('e1')).toEqual([])
 })
 
-test('unsaved input has its copy when the page goes, though another tab has removed it', () => {
-  Object.assign(state, { dataSource: { kind: 'web' } })
+// ---- What is offered ----
+
+/** Written by another page, which the browser calls alive while it holds the lock of its tab. */
+function copyOfOtherTab(name: string, { tab = 'gone', ...more }: Partial<LocalDraftCopy> = {}) {
+  const savedAt = `2026-05-04T08:0${storage.length}:00.000Z`
+  const copy = { savedAt, revision: null, draft: draftOf(name), tab, ...more }
+  storage.setItem(`estimate-draft:demo:new:${name}`, JSON.stringify(copy))
+}
+
+function letTabLive(living: string) {
+  const request = async (name: string, options: unknown, use?: () => unknown) => {
+    if (name === living) throw new DOMException('still held', 'TimeoutError')
+    if (typeof options !== 'function') return use?.()
+  }
+  vi.stubGlobal('navigator', { locks: { request } })
+}
+
+const offeredNames = async () => (await leftInput(null)).map(({ copy }) => copy.draft.customer.name)
+
+test('several new estimates wait side by side, but for those that a living tab works on', async () => {
+  letTabLive('neighbour')
+  markTabAlive()
+  copyOfOtherTab('Лесная')
+  copyOfOtherTab('Соседняя вкладка', { tab: 'neighbour' })
+  copyOfOtherTab('Садовая')
+  copyOfOtherTab('')
+  Object.assign(state, { id: null })
+  writeLocalDraft()
+  expect(await offeredNames()).toEqual(['Садовая', 'Лесная'])
+  state.inputDocument = 'second' // Another document has taken the editor.
+  expect(await offeredNames()).toEqual(['Анна', 'Садовая', 'Лесная'])
+  expect(storedKeys(storage)).toContain('estimate-draft:demo:new:Соседняя вкладка')
+})
+
+test('what the phone has stored is not offered, though its copy has outlived the app', async () => {
+  const input = (seq: number): InputMark => ({ document: 'd', seq })
+  copyOfOtherTab('сохранено', { input: input(7) })
+  copyOfOtherTab('введено позже', { input: input(8) })
+  copyOfOtherTab('с открытым чертежом', { input: input(7), hasDrawing: true })
+  const storedInput = async (document: string) => (document === 'd' ? 7 : null)
+  Object.assign(state, { dataSource: { kind: 'local', storedInput } })
+  expect(await offeredNames()).toEqual(['с открытым чертежом', 'введено позже'])
+})
+
+// ---- When a copy is written and removed ----
+
+test('an open drawing lies in the copy unconfirmed, whatever is saved meanwhile', () => {
+  vi.stubGlobal('document', { hidden: true })
+  const room = { id: 'r1', name: 'Кухня', items: [], measurement: { vertices: [] } }
+  Object.assign(state.draft ?? {}, { rooms: [room] })
+  const drawing = { sketch: { points: [1] }, measurement: { confirmed: true } }
+  Object.assign(state, { openDrawing: { roomId: 'r1', ...drawing }, editSeq: 3 })
+  keepOpenDrawing()
+  dropStoredCopies({ document: 'first', seq: 3 })
+  expect(copiesOf('e1')[0]?.copy.draft.rooms[0]).toEqual({
+    ...room,
+    contourSketch: drawing.sketch,
+    contourMeasurement: { confirmed: false },
+  })
+  expect(state.draft?.rooms[0]).toBe(room)
+  state.openDrawing = null
+  keepOpenDrawing()
+  expect(copiesOf('e1')).toEqual([])
+})
+
+test('out of sight the save starts at once, and the field being typed in stays as it is', () => {
+  const field = Object.assign(new EventTarget(), { blur: vi.fn() })
+  const page = Object.assign(new EventTarget(), {
+    hidden: true,
+    activeElement: field,
+    getElementById: () => ({}),
+    querySelector: () => null,
+  })
+  vi.stubGlobal('document', page)
+  vi.stubGlobal('window', new EventTarget())
+  Object.assign(operations, { renderSyncStatus: async () => {} })
+  const saveEstimate = vi.fn(() => new Promise(() => {}))
+  Object.assign(state, {
+    dataSource: { kind: 'local', persistent: true, saveEstimate },
+    hasUnsaved: true,
+    saveTimer: setTimeout(() => {}, 0),
+  })
+  guardUnsavedInput()
+  page.dispatchEvent(new Event('visibilitychange'))
+  expect(storedKeys(storage)).toEqual(['estimate-draft:demo:e1:first'])
+  expect(field.blur).not.toHaveBeenCalled()
+  expect(saveEstimate).toHaveBeenCalledOnce()
+})
+
+test('unsaved input has its copy whenever the page goes', () => {
   vi.stubGlobal('document', Object.assign(new EventTarget(), { hidden: true }))
   vi.stubGlobal('window', new EventTarget())
   guardUnsavedInput()
@@ -91,18 +190,18 @@ test('unsaved input has its copy when the page goes, though another tab has remo
   for (const [target, type] of leavings)
     for (const hasUnsaved of [true, false]) {
       state.hasUnsaved = hasUnsaved
-      copies.clear()
+      storage.clear()
       target.dispatchEvent(new Event(type))
-      expect(copies.size, `${type}, unsaved: ${hasUnsaved}`).toBe(hasUnsaved ? 1 : 0)
+      expect(storage.length, `${type}, unsaved: ${hasUnsaved}`).toBe(hasUnsaved ? 1 : 0)
     }
 })
 
 test('what only counts once its field is left is in the copy too', () => {
-  Object.assign(state, { dataSource: { kind: 'web' }, hasUnsaved: false })
-  const heightField = { blur: () => void Object.assign(state, { hasUnsaved: true }), focus() {} }
+  const heightField = new EventTarget()
+  heightField.addEventListener('take-typed', () => Object.assign(state, { hasUnsaved: true }))
   vi.stubGlobal('document', Object.assign(new EventTarget(), { activeElement: heightField }))
   vi.stubGlobal('window', new EventTarget())
   guardUnsavedInput()
   window.dispatchEvent(new Event('pagehide'))
-  expect(copies.size).toBe(1)
+  expect(storage.length).toBe(1)
 })

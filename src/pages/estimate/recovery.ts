@@ -1,28 +1,31 @@
-// The safety copy of unsaved input in the browser's own storage, and the offer to take it back. It
-// bridges the moments until the data source has stored an edit; without storage all else goes on.
+// When unsaved input gets its safety copy, and the offer to take it back. The copy bridges the moments
+// until the data source has stored an edit.
 
 import type { EstimateDraft } from '../../core/estimate-model/types.ts'
-import { draftShapeUsable, ROOM_ATTACHMENT_FIELDS } from '../../data/data-source/decisions.ts'
-import { $, el } from '../../widgets/dom.ts'
-import { byId, setSaveStatus } from './elements.ts'
+import type { InputMark, StoredEstimate } from '../../data/data-source/contract.ts'
+import { localDraftDecision, ROOM_ATTACHMENT_FIELDS } from '../../data/data-source/decisions.ts'
+import { localId } from '../../data/ids.ts'
+import { $, byId, el } from '../../widgets/dom.ts'
+import {
+  copiesOf,
+  dropStoredCopies,
+  isBeingEdited,
+  type KeptCopy,
+  keysOfDocument,
+  type LocalDraftCopy,
+  removeCopy,
+  storeCopy,
+} from './copies.ts'
+import { setSaveStatus } from './elements.ts'
 import { roomById } from './facts.ts'
 import { operations } from './operations.ts'
-import { state } from './state.ts'
-
-export interface LocalDraftCopy {
-  savedAt: string
-  /** The revision that the input was made over; null for an estimate that was never stored. */
-  revision: number | null
-  draft: EstimateDraft
-}
+import { openDraft, state } from './state.ts'
 
 const TEXT = {
   offer: (when: string) =>
     `На этом устройстве остался несохранённый черновик от ${when} — восстановить его?`,
   overNewer: (when: string, revision: number) =>
     `На этом устройстве остался несохранённый ввод от ${when}, а сама смета с тех пор изменилась (сейчас версия ${revision}). Восстановить этот ввод поверх текущей версии? Если не уверены — сравните и нажмите «Отклонить».`,
-  offline: (when: string) =>
-    `Не удалось открыть смету с сервера — нет соединения. На этом устройстве есть более ранняя локальная копия ввода от ${when}. Показать её (несохранённое, не подтверждено сервером)?`,
   restored: 'Черновик восстановлен из локальной копии на этом устройстве.',
 }
 
@@ -35,10 +38,11 @@ let copyWaits = false
  * takes longer than a keystroke may.
  */
 export function keepLocalDraft() {
-  if (document.hidden) return writeLocalDraft()
-  if (copyWaits) return
-  copyWaits = true
-  requestAnimationFrame(() => setTimeout(writeWaitingDraft))
+  if (document.hidden) writeLocalDraft()
+  else if (!copyWaits) {
+    copyWaits = true
+    requestAnimationFrame(() => setTimeout(writeWaitingDraft))
+  }
 }
 
 /** Before another document takes the editor. */
@@ -46,45 +50,60 @@ export function writeWaitingDraft() {
   if (copyWaits) writeLocalDraft()
 }
 
-/**
- * Before the page or its employee goes. The copy may be gone although nothing here is stored: another
- * tab with the same estimate removes it after its own save.
- */
+/** Before the page or its employee goes. */
 export function keepUnsavedInput() {
-  if (state.hasUnsaved) writeLocalDraft()
+  if (hasUnsavedInput()) writeLocalDraft()
 }
 
-export function writeLocalDraft() {
+export const hasUnsavedInput = () => state.hasUnsaved || state.openDrawing !== null
+
+export function writeLocalDraft(): KeptCopy {
   copyWaits = false
-  if (!state.draft) return
-  const { revision, draft } = state
-  storeCopy(state.id, { savedAt: new Date().toISOString(), revision, draft })
+  const { id, revision, openDrawing } = state
+  return storeCopy(id, inputMark(), {
+    savedAt: new Date().toISOString(),
+    revision,
+    draft: withOpenDrawing(openDraft()),
+    ...(openDrawing && { hasDrawing: true }),
+  })
 }
 
-const storeCopy = (id: string | null, copy: LocalDraftCopy) =>
-  inStorage((storage) => storage.setItem(localDraftStorageKey(id), JSON.stringify(copy)))
+/** What the open document holds at this moment. */
+export const inputMark = (): InputMark => ({ document: state.inputDocument, seq: state.editSeq })
 
-export function readLocalDraft(id: string | null): LocalDraftCopy | null {
-  const text = inStorage((storage) => storage.getItem(localDraftStorageKey(id)))
-  if (!text) return null
-  try {
-    const copy = JSON.parse(text)
-    return draftShapeUsable(copy?.draft) ? copy : null
-  } catch {
-    return null // A damaged copy counts as absent; it stays where it is.
-  }
+/** Nobody has confirmed what is still being drawn. */
+function withOpenDrawing(draft: EstimateDraft): EstimateDraft {
+  const { openDrawing } = state
+  if (!openDrawing) return draft
+  const { roomId, sketch: contourSketch, measurement } = openDrawing
+  const contourMeasurement = { ...measurement, confirmed: false }
+  const rooms = draft.rooms.map((room) =>
+    room.id === roomId ? { ...room, contourSketch, contourMeasurement } : room,
+  )
+  return { ...draft, rooms }
 }
 
-export function clearLocalDraft(id: string | null) {
-  if (id === state.id) copyWaits = false
-  inStorage((storage) => storage.removeItem(localDraftStorageKey(id)))
+/** The drawing in the open contour editor has changed, or was thrown away: only the copy knows it. */
+export function keepOpenDrawing() {
+  if (hasUnsavedInput()) keepLocalDraft()
+  else forgetCopies(keysOfDocument(state.inputDocument))
 }
 
-/** Once the input is stored. What was typed beside an unanswered offer took the place of its copy. */
-export function clearStoredDraft(id: string | null) {
-  clearLocalDraft(id)
-  if (unanswered?.owner === id && !unanswered.offer.offline) storeCopy(id, unanswered.copy)
+/** A save has been stored. What came in since, or is still being drawn, keeps its copy. */
+export function forgetStoredInput(input: InputMark) {
+  const isAllStored = input.document === state.inputDocument && input.seq === state.editSeq
+  if (isAllStored && !state.openDrawing) copyWaits = false
+  const dropped = dropStoredCopies(input)
+  if (unanswered && dropped.includes(unanswered.key)) removeRecoveryBanner()
 }
+
+function forgetCopies(keys: string[]) {
+  copyWaits = false
+  keys.forEach(removeCopy)
+}
+
+/** The estimate is gone for good, with all that was typed into it. */
+export const forgetInputOf = (id: string) => forgetCopies(copiesOf(id).map(({ key }) => key))
 
 export function isDraftMeaningful(draft: EstimateDraft | null | undefined) {
   if (!draft) return false
@@ -95,72 +114,82 @@ export function isDraftMeaningful(draft: EstimateDraft | null | undefined) {
   )
 }
 
-/** Keeps the copy whenever the page goes out of sight, and asks before unsaved input is left. */
-export function guardUnsavedInput() {
-  document.addEventListener('visibilitychange', () => document.hidden && keepAllInput())
-  window.addEventListener('pagehide', keepAllInput)
-  window.addEventListener('beforeunload', (event) => {
-    keepAllInput()
-    if (state.hasUnsaved) event.preventDefault()
-  })
+// ---- What was left behind ----
+
+/** Input that neither a living page nor the store has, newest first; with null that of new estimates. */
+export async function leftInput(id: string | null): Promise<KeptCopy[]> {
+  const left: KeptCopy[] = []
+  for (const kept of copiesOf(id)) {
+    if (await isBeingEdited(kept.copy)) continue
+    if (isDraftMeaningful(kept.copy.draft) && !(await isStored(kept.copy))) left.push(kept)
+    else removeCopy(kept.key)
+  }
+  return left
 }
 
-/** A ceiling height counts when its field is left, and a closed page never leaves it. */
-function keepAllInput() {
-  const field = document.activeElement as HTMLElement | null
-  field?.blur()
-  field?.focus({ preventScroll: true })
-  keepUnsavedInput()
+/** A phone that ends the app may forget that a copy was removed. */
+async function isStored({ input, hasDrawing }: LocalDraftCopy): Promise<boolean> {
+  if (!input || hasDrawing) return false
+  const storedSeq = await state.dataSource.storedInput?.(input.document)
+  return typeof storedSeq === 'number' && storedSeq >= input.seq
 }
 
-// ---- The estimate that was open last ----
-
-export function writeLastEstimateId(id: string | null) {
-  inStorage((storage) =>
-    id === null
-      ? storage.removeItem(lastEstimateStorageKey())
-      : storage.setItem(lastEstimateStorageKey(), id),
-  )
+/** Offers what was left of the estimate that has just been opened, or of a new one. */
+export async function offerLeftInput(estimate?: StoredEstimate): Promise<void> {
+  const { documentCount } = state
+  const left = await leftInput(estimate?.id ?? null)
+  if (state.documentCount !== documentCount) return
+  for (const kept of left) {
+    const decision = estimate
+      ? localDraftDecision({ local: kept.copy, estimate, meaningful: true })
+      : 'restore'
+    if (decision !== 'discard') {
+      const newerRevision = decision === 'restore-over-newer' ? estimate?.revision : null
+      showRecoveryBanner(kept, { newerRevision, next: () => void offerLeftInput(estimate) })
+      return
+    }
+    removeCopy(kept.key)
+  }
 }
-
-export const readLastEstimateId = () =>
-  inStorage((storage) => storage.getItem(lastEstimateStorageKey())) || null
 
 // ---- The offer ----
 
 export interface RecoveryOffer {
   /** The opened estimate has changed since the input was made; its revision now. */
-  newerRevision?: number | null
-  /** The copy's own estimate could not be opened: what "show it" and "decline" do instead. */
-  offline?: { show(): void; decline(): void }
+  newerRevision?: number | null | undefined
+  /** The copy's own estimate is not in the editor: what is said of it, and what takes the copy up. */
+  elsewhere?: { text: (when: string) => string; takeUp(): void }
+  /** Once this copy is declined. */
+  next?: () => void
 }
 
-let unanswered: { copy: LocalDraftCopy; offer: RecoveryOffer; owner: string | null } | null = null
+let unanswered: (KeptCopy & { offer: RecoveryOffer }) | null = null
 
-export function showRecoveryBanner(copy: LocalDraftCopy, offer: RecoveryOffer = {}) {
+export function showRecoveryBanner(kept: KeptCopy, offer: RecoveryOffer = {}) {
   removeRecoveryBanner()
   const owner = state.id
-  unanswered = { copy, offer, owner }
+  unanswered = { ...kept, offer }
   const answer = (act: () => void) => () => {
     removeRecoveryBanner()
     act()
   }
-  const { show, decline } = offer.offline ?? {
-    // Once the new estimate has an id, the copy waits for the next new one.
-    show: () => state.id === owner && restoreCopy(copy),
-    decline: () => declineCopy(owner),
+  // Once the new estimate has an id, the copy waits for the next new one.
+  const restore = () => state.id === owner && restoreCopy(kept)
+  const decline = () => {
+    removeCopy(kept.key)
+    offer.next?.()
   }
   const button = (className: string, textContent: string, act: () => void) =>
     el('button', { type: 'button', className, textContent, onclick: answer(act) })
   const buttons = [
-    button('secondary-button', 'Восстановить', show),
+    button('secondary-button', 'Восстановить', offer.elsewhere?.takeUp ?? restore),
     button('text-button', 'Отклонить', decline),
   ]
   byId('estimate-workspace').prepend(
     el(
       'div',
       { className: 'estimate-recovery-banner', role: 'status' },
-      el('p', {}, offerText(copy, offer)),
+      el('p', {}, offerText(kept.copy, offer)),
       el('div', { className: 'estimate-recovery-actions' }, ...buttons),
     ),
   )
@@ -176,23 +205,35 @@ export function removeRecoveryBanner() {
 export function keepOfferOver(newerRevision: number, install: () => void) {
   const waiting = unanswered
   install()
-  if (waiting) showRecoveryBanner(waiting.copy, { ...waiting.offer, newerRevision })
+  if (waiting) showRecoveryBanner(waiting, { ...waiting.offer, newerRevision })
 }
 
-function offerText(copy: LocalDraftCopy, { offline, newerRevision }: RecoveryOffer) {
-  const when = new Date(copy.savedAt).toLocaleString('ru-RU')
-  if (offline) return TEXT.offline(when)
+function offerText({ savedAt }: LocalDraftCopy, { elsewhere, newerRevision }: RecoveryOffer) {
+  const when = new Date(savedAt).toLocaleString('ru-RU')
+  if (elsewhere) return elsewhere.text(when)
   return newerRevision ? TEXT.overNewer(when, newerRevision) : TEXT.offer(when)
 }
 
-function restoreCopy({ draft }: LocalDraftCopy) {
+function restoreCopy({ key, copy: { draft } }: KeptCopy) {
+  leaveTypedInput()
   state.draft = { ...draft, rooms: draft.rooms.map(withOpenAttachments) }
+  // The page may have gone before it heard that the new estimate was created.
+  state.mayBeCreated = state.id === null
   state.roomUndo.clear()
   operations.renderAll({ preserveView: false })
   operations.scheduleSave()
+  writeLocalDraft()
+  removeCopy(key)
   void operations.renderSyncStatus()
   window.KORVANT_ESTIMATE_MENU?.show(state.id ? 'home' : 'customer')
   setSaveStatus(TEXT.restored)
+}
+
+/** What was typed beside the offer keeps its own copy, and a new estimate its own order. */
+function leaveTypedInput() {
+  if (state.hasUnsaved && isDraftMeaningful(openDraft())) writeLocalDraft()
+  state.inputDocument = localId('document')
+  if (state.id === null) state.documentCount += 1
 }
 
 /** Photos and notes are stored apart from the document: those of the copy may be gone by now. */
@@ -201,34 +242,4 @@ function withOpenAttachments(room: EstimateDraft['rooms'][number]) {
   if (!open) return room
   const kept = ROOM_ATTACHMENT_FIELDS.map((field) => [field, open[field]])
   return { ...room, ...Object.fromEntries(kept) }
-}
-
-function declineCopy(owner: string | null) {
-  clearLocalDraft(owner)
-  keepUnsavedInput() // What was typed beside the offer shares the key of the declined copy.
-}
-
-// ---- Keys ----
-
-/** Made anew at every use, since the employee may change. */
-function localDraftStorageKey(id: string | null) {
-  const { dataSource, companyUser, moduleKey } = state
-  const employee = dataSource.kind === 'web' ? companyUser?.id : undefined
-  const scope = employee === undefined ? accountScope() : `user:${employee}:`
-  return `estimate-draft:${scope}${moduleKey}:${id ?? 'new'}`
-}
-
-const lastEstimateStorageKey = () => `estimate-last:${accountScope()}${state.moduleKey}`
-
-function accountScope() {
-  const { scopeKey } = state.dataSource
-  return scopeKey && scopeKey !== 'legacy' ? `${scopeKey}:` : ''
-}
-
-function inStorage<Found>(use: (storage: Storage) => Found): Found | null {
-  try {
-    return use(localStorage)
-  } catch {
-    return null // Full or closed storage: there is just no safety copy.
-  }
 }

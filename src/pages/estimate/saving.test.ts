@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { memoryStorage, storedKeys } from '../../../tests/memory-storage.ts'
 import * as contourMeasurement from '../../core/contour-measurement/index.ts'
 import * as estimateCalculation from '../../core/estimate-calculation/index.ts'
 import { normaliseEstimate } from '../../core/estimate-model/index.ts'
+import { openRoom } from '../../core/estimate-model/sample.ts'
 import type { EstimateDraft, EstimateItem, EstimateRoom } from '../../core/estimate-model/types.ts'
 import * as measurementPlan from '../../core/measurement-plan/index.ts'
 import * as roomSpec from '../../core/room-spec/index.ts'
@@ -14,7 +16,7 @@ import { openDraft, type PageDataSource, state } from './state.ts'
 type Answer = Awaited<ReturnType<PageDataSource['saveEstimate']>>
 
 let requests: (SaveRequest & { answer(answer: Answer): Promise<void> })[]
-let copies: Map<string, string>
+let copies: ReturnType<typeof memoryStorage>
 let statusLine: { textContent: string }
 /** What the indicator last said. */
 let isShownSaving: boolean
@@ -23,7 +25,7 @@ const startingState = { ...state }
 beforeEach(() => {
   vi.useFakeTimers()
   requests = []
-  copies = new Map()
+  copies = memoryStorage()
   statusLine = { textContent: '' }
   const otherElement = { value: '', isConnected: true, remove() {} }
   vi.stubGlobal('document', {
@@ -31,11 +33,7 @@ beforeEach(() => {
     getElementById: () => statusLine,
     querySelector: () => otherElement,
   })
-  vi.stubGlobal('localStorage', {
-    getItem: (key: string) => copies.get(key) ?? null,
-    setItem: (key: string, text: string) => copies.set(key, text),
-    removeItem: (key: string) => copies.delete(key),
-  })
+  vi.stubGlobal('localStorage', copies)
   vi.stubGlobal('requestAnimationFrame', (draw: () => void) => setTimeout(draw, 16))
   Object.assign(operations, {
     scheduleSave,
@@ -51,6 +49,7 @@ beforeEach(() => {
   Object.assign(state, startingState, {
     dataSource: { kind: 'web', persistent: true, saveEstimate: receive },
     moduleKey: 'demo',
+    inputDocument: 'first',
     employeeSessionActive: true,
     savedRoomIds: new Set(),
     draft: { ...emptyDraft(), customer: { ...emptyDraft().customer, name: 'Анна' } },
@@ -100,6 +99,8 @@ function type(name: string) {
 
 const pause = (ms = 800) => vi.advanceTimersByTimeAsync(ms)
 
+const otherDocument = { documentCount: 1, inputDocument: 'second', id: 'e2', revision: 5 }
+
 const cases: {
   what: string
   /** What happens while the first request runs, and its answer. */
@@ -133,7 +134,7 @@ const cases: {
       requests: 2,
       status: 'Сохраняю…',
       unsaved: true,
-      copies: ['estimate-draft:demo:e1'],
+      copies: ['estimate-draft:demo:e1:first'],
       revision: 1,
     },
   },
@@ -147,7 +148,7 @@ const cases: {
       requests: 2,
       status: 'Сохраняю…',
       unsaved: true,
-      copies: ['estimate-draft:demo:e1'],
+      copies: ['estimate-draft:demo:e1:first'],
       revision: 1,
     },
   },
@@ -163,7 +164,7 @@ const cases: {
       status:
         'Смета изменена в другой вкладке/устройстве. Обновите страницу, чтобы открыть свежую версию (несохранённые правки в этой вкладке будут потеряны).',
       unsaved: true,
-      copies: ['estimate-draft:demo:new'],
+      copies: ['estimate-draft:demo:new:first'],
       revision: null,
     },
   },
@@ -177,7 +178,7 @@ const cases: {
       requests: 1,
       status: 'Не удалось сохранить: Проверьте валюту сметы.',
       unsaved: true,
-      copies: ['estimate-draft:demo:new'],
+      copies: ['estimate-draft:demo:new:first'],
       revision: null,
     },
   },
@@ -194,14 +195,14 @@ const cases: {
       requests: 2,
       status: 'Не удалось сохранить: ошибка.',
       unsaved: true,
-      copies: ['estimate-draft:demo:new'],
+      copies: ['estimate-draft:demo:new:first'],
       revision: null,
     },
   },
   {
     what: 'an answer for another document leaves the open one alone',
     meanwhile: async () => {
-      Object.assign(state, { documentCount: 1, id: 'e2', revision: 5, hasUnsaved: false })
+      Object.assign(state, { ...otherDocument, hasUnsaved: false })
       statusLine.textContent = 'Открыто · версия 5'
       await store(1)
       await pause(5000)
@@ -210,14 +211,14 @@ const cases: {
       requests: 1,
       status: 'Открыто · версия 5',
       unsaved: false,
-      copies: ['estimate-draft:demo:new'],
+      copies: [],
       revision: 5,
     },
   },
   {
     what: 'what was typed in another document meanwhile is saved afterwards',
     meanwhile: async () => {
-      Object.assign(state, { documentCount: 1, id: 'e2', revision: 5 })
+      Object.assign(state, otherDocument)
       type('Борис')
       await pause(5000)
       await store(1)
@@ -227,7 +228,7 @@ const cases: {
       requests: 2,
       status: 'Сохраняю…',
       unsaved: true,
-      copies: ['estimate-draft:demo:new', 'estimate-draft:demo:e2'],
+      copies: ['estimate-draft:demo:e2:second'],
       revision: 5,
     },
   },
@@ -243,7 +244,7 @@ for (const { what, meanwhile, expected } of cases)
       requests: requests.length,
       status: statusLine.textContent,
       unsaved: state.hasUnsaved,
-      copies: [...copies.keys()],
+      copies: storedKeys(copies),
       revision: state.revision,
     }).toEqual(expected)
     expect(isShownSaving).toBe(state.saving)
@@ -305,25 +306,7 @@ const line = (id: string, label: string, more: Partial<EstimateItem> = {}): Esti
 /** As a room is added, before anybody has measured it. */
 function newRoom(id: string, items: EstimateItem[] = []) {
   const vertices = measurementPlan.buildRectangle({ lengthMm: 3000, widthMm: 3000 })
-  return {
-    id,
-    name: id,
-    ceilingSelection: '',
-    notes: '',
-    measurement: {
-      mode: 'rectangle',
-      vertices,
-      heightMm: null,
-      ...measurementPlan.evaluateMeasurementGeometry(vertices, []),
-    },
-    dimensionsConfirmed: false,
-    contourSketch: null,
-    contourMeasurement: null,
-    production: null,
-    includeInEstimate: true,
-    discount: null,
-    items,
-  } as unknown as EstimateRoom
+  return openRoom(vertices, { id, name: id, items, dimensionsConfirmed: false })
 }
 
 async function saveRooms(rooms: EstimateRoom[], change?: (rooms: EstimateRoom[]) => void) {

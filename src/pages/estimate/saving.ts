@@ -2,17 +2,22 @@
 // a time, and whatever is asked for meanwhile becomes one further save.
 
 import type { EstimateDraft } from '../../core/estimate-model/types.ts'
-import type { SourceResult, StoredEstimate } from '../../data/data-source/contract.ts'
+import type { InputMark, SaveRequest, StoredEstimate } from '../../data/data-source/contract.ts'
 import { saveOutcome } from '../../data/data-source/decisions.ts'
-import { hideNotice, setQuietStatus, setSaveStatus } from './elements.ts'
+import { opId } from '../../data/ids.ts'
+import { deliver, isDeleted, type SaveAnswer } from './delivery.ts'
+import { setQuietStatus, setSaveStatus } from './elements.ts'
 import { orderNumberOf } from './facts.ts'
 import { operations } from './operations.ts'
-import { clearStoredDraft, keepLocalDraft } from './recovery.ts'
+import { forgetStoredInput, inputMark, keepLocalDraft } from './recovery.ts'
+import { takeRevision } from './revision.ts'
 import { authHeaders, isAuthenticated, signedInAs } from './session.ts'
 import { openDraft, state } from './state.ts'
 import { takeFeatureChecks, takeStoredContent } from './stored-content.ts'
 
 const AUTOSAVE_MS = 800
+/** A connection that comes back does not always say so. */
+const RETRY_MS = 15_000
 const SETTLE_STEP_MS = 100
 const SETTLE_STEPS = 50
 
@@ -30,22 +35,25 @@ const TEXT = {
   },
   conflict:
     'Смета изменена в другой вкладке/устройстве. Обновите страницу, чтобы открыть свежую версию (несохранённые правки в этой вкладке будут потеряны).',
+  deleted: 'Эту смету удалил другой сотрудник. Ваш ввод остался на этом устройстве.',
   failed: (reason: string) => `Не удалось сохранить: ${reason.replace(/\.$/, '')}.`,
   refused: 'ошибка',
   unexpected: 'непредвиденная ошибка',
 }
 
-type SaveAnswer = SourceResult<{ estimate: StoredEstimate }>
-
 /** What must be remembered while the request runs. */
 interface RunningSave {
   documentCount: number
-  editSeq: number
-  isNew: boolean
+  input: InputMark
+  request: SaveRequest
   /** The document as it was sent. */
   text: string
   signedInAs: string
+  isRepeat: boolean
 }
+
+/** Nobody knows whether it was stored: it goes out again as it was, before anything newer. */
+let unanswered: RunningSave | null = null
 
 export function scheduleSave() {
   state.hasUnsaved = true
@@ -54,7 +62,14 @@ export function scheduleSave() {
   if (state.conflict) return // Nothing can be stored; the status line keeps saying why.
   cancelAutosave()
   setQuietStatus(TEXT.unsaved)
-  state.saveTimer = setTimeout(() => void saveNow(), AUTOSAVE_MS)
+  saveIn(AUTOSAVE_MS)
+}
+
+function saveIn(waitMs: number) {
+  state.saveTimer = setTimeout(() => {
+    state.saveTimer = null
+    void saveNow()
+  }, waitMs)
 }
 
 export function cancelAutosave() {
@@ -109,6 +124,20 @@ export async function saveAndSettle(): Promise<boolean> {
   return stored && !state.conflict && !hasPendingInput()
 }
 
+// ---- Without waiting for a key press ----
+
+/** What would go out after a pause in typing goes now: the page may not live that long. */
+export function saveWaitingInput() {
+  if (state.saveTimer === null) return
+  cancelAutosave()
+  void saveNow()
+}
+
+/** The page is back in sight, or the network is. */
+export function retryFailedSave() {
+  if (state.hasUnsaved && !state.saving && !state.conflict && !reasonNotToSave()) void saveNow()
+}
+
 // ---- One save from start to end ----
 
 function reasonNotToSave(): string | null {
@@ -122,27 +151,31 @@ function startSave(): RunningSave {
   state.saving = true
   setQuietStatus(TEXT.saving[place()])
   void operations.renderSyncStatus()
+  const lost = unanswered
+  unanswered = null
+  return lost?.documentCount === state.documentCount ? { ...lost, isRepeat: true } : newSave()
+}
+
+function newSave(): RunningSave {
+  const { moduleKey, id, revision: expectedRevision, documentCount } = state
+  const text = JSON.stringify(openDraft())
+  const input = inputMark()
+  // A copy, so that typing during the request cannot reach a store that works on the record itself.
+  const draft = JSON.parse(text) as EstimateDraft
+  const idempotencyKey = opId()
   return {
-    documentCount: state.documentCount,
-    editSeq: state.editSeq,
-    isNew: state.id === null,
-    text: JSON.stringify(openDraft()),
+    documentCount,
+    input,
+    request: { moduleKey, id, draft, expectedRevision, input, idempotencyKey, authHeaders },
+    text,
     signedInAs: signedInAs(),
+    isRepeat: false,
   }
 }
 
-async function send({ text }: RunningSave): Promise<SaveAnswer> {
-  const { dataSource, moduleKey, id, revision } = state
-  // A copy, so that typing during the request cannot reach a store that works on the record itself.
-  const draft = JSON.parse(text) as EstimateDraft
+async function send(save: RunningSave): Promise<SaveAnswer> {
   try {
-    return await dataSource.saveEstimate({
-      moduleKey,
-      id,
-      draft,
-      expectedRevision: revision,
-      authHeaders,
-    })
+    return await deliver(save.request, state.mayBeCreated)
   } catch (error) {
     return { ok: false, status: 0, data: { error: messageOf(error) } }
   }
@@ -151,11 +184,16 @@ async function send({ text }: RunningSave): Promise<SaveAnswer> {
 function takeAnswer(answer: SaveAnswer, save: RunningSave): boolean {
   if (answer.status === 409) {
     state.conflict = true
-    reportNotSaved(TEXT.conflict)
+    reportNotSaved(isDeleted(answer) ? TEXT.deleted : TEXT.conflict)
+    if (isDeleted(answer) && state.id) operations.offerInputOfDeleted(state.id)
     return false
   }
   if (!answer.ok) {
-    reportNotSaved(TEXT.failed(answer.data.error || TEXT.refused))
+    if (answer.status === 0 && place() === 'web') keepForRepeat(save)
+    reportNotSaved(TEXT.failed(answer.data.error || TEXT.refused), {
+      isRepeat: save.isRepeat,
+      isAboutInput: answer.status === 400,
+    })
     return false
   }
   try {
@@ -167,37 +205,45 @@ function takeAnswer(answer: SaveAnswer, save: RunningSave): boolean {
   }
 }
 
+function keepForRepeat(save: RunningSave) {
+  unanswered = save
+  if (state.id === null) state.mayBeCreated = true
+}
+
 function takeStored(stored: StoredEstimate | undefined, save: RunningSave) {
   if (!stored) throw new Error(TEXT.unexpected)
   state.id = stored.id
-  state.revision = stored.revision
+  state.mayBeCreated = false
+  takeRevision(stored)
   state.number = orderNumberOf(stored)
   // Newer input goes before the stored form of older input.
   if (!state.saveAgain && JSON.stringify(state.draft) === save.text) takeStoredContent(stored)
-  for (const room of (JSON.parse(save.text) as EstimateDraft).rooms) state.savedRoomIds.add(room.id)
+  for (const room of save.request.draft.rooms) state.savedRoomIds.add(room.id)
   if (place() === 'web') takeFeatureChecks(stored.rooms)
   operations.upsertCurrentEstimateOption()
   operations.followStoredEstimate(stored)
-  setQuietStatus(TEXT.saved[place()](stored.revision))
-  hideNotice(notSavedReason)
+  reportSaved(TEXT.saved[place()](stored.revision))
 }
 
 function endSave(stored: boolean, save: RunningSave) {
+  const editedDuringSave = state.editSeq !== save.input.seq
+  // Refused for what has been typed over since: the newer text has its own try.
+  const isOutdated = save.isRepeat && !stored && !unanswered && editedDuringSave
   const outcome = saveOutcome({
     ok: stored,
-    saveAgain: state.saveAgain,
-    editedDuringSave: state.editSeq !== save.editSeq,
+    saveAgain: state.saveAgain || isOutdated,
+    editedDuringSave,
   })
   state.saving = false
   state.saveAgain = false
-  if (stored && save.isNew) clearStoredDraft(null)
+  if (stored) forgetStoredInput(save.input)
   if (outcome === 'saved') {
     state.hasUnsaved = false
-    clearStoredDraft(state.id)
+    if (state.openDrawing) keepLocalDraft() // Over the new revision.
   } else if (outcome !== 'failed') {
     scheduleSave()
     if (stored && !state.conflict) saveAtOnce()
-  }
+  } else if (unanswered) saveIn(RETRY_MS)
   void operations.renderSyncStatus()
 }
 
@@ -215,6 +261,7 @@ function saveAtOnce() {
 function endStaleSave({ ok, data }: SaveAnswer, save: RunningSave) {
   state.saving = false
   state.saveAgain = false
+  if (ok) forgetStoredInput(save.input)
   // Nor there, when the next employee is looking at it.
   if (ok && data.estimate && save.signedInAs === signedInAs())
     operations.upsertOrdersCacheEntry(data.estimate)
@@ -222,12 +269,29 @@ function endStaleSave({ ok, data }: SaveAnswer, save: RunningSave) {
   void operations.renderSyncStatus()
 }
 
-/** A save that has been made up for must not alarm anybody any longer. */
-let notSavedReason = ''
+// ---- What is said of it ----
 
-function reportNotSaved(reason: string) {
-  notSavedReason = reason
-  setSaveStatus(reason)
+/** Why the last save did not come about; without a reason once one has. */
+let failure = { reason: '', isAboutInput: false }
+
+/** What keeps the open document from being stored, and whether it can be mended in the document. */
+export function whyNotSaved(): typeof failure {
+  const reason = reasonNotToSave()
+  return reason === null ? failure : { reason, isAboutInput: reason === TEXT.noName }
+}
+
+function reportNotSaved(reason: string, { isRepeat = false, isAboutInput = false } = {}) {
+  // A repetition that nobody asked for says nothing new.
+  if (isRepeat && reason === failure.reason) setQuietStatus(reason)
+  else setSaveStatus(reason)
+  failure = { reason, isAboutInput }
+}
+
+/** Whoever was told of a failure is told of its end; it must not alarm anybody any longer. */
+function reportSaved(text: string) {
+  if (failure.reason) setSaveStatus(text)
+  else setQuietStatus(text)
+  failure = { reason: '', isAboutInput: false }
 }
 
 const place = () => (state.dataSource.kind === 'local' ? 'phone' : 'web')

@@ -1,14 +1,18 @@
 // The estimate page's one record: the open document, how far it is stored, who is signed in, and
 // what the page keeps per room for the screen only. Nothing here runs.
 
-import type { EstimateDraft } from '../../core/estimate-model/types.ts'
+import type { ContourMeasurement } from '../../core/contour-measurement/types.ts'
+import type { ContourSketch } from '../../core/contour-sketch/types.ts'
+import type { EstimateDraft, EstimateSummary } from '../../core/estimate-model/types.ts'
 import type { ContourVertex } from '../../core/measurement-plan/types.ts'
 import type { CompanyProfile, DataSource, ModuleRecord } from '../../data/data-source/contract.ts'
 import type { PhoneDataSource } from '../../data/phone-store/types.ts'
 import type { mountAccountSync } from '../../widgets/company-navigation/index.ts'
 import { DEFAULT_QUICK_ADD_COMMON_ITEMS, DEFAULT_QUICK_ADD_ROOM_ITEMS } from './catalogue.ts'
 import type { RoomDom } from './rooms/room-dom.ts'
-import type { LocalSummary } from './rooms/rooms.ts'
+
+/** The totals as the page counts them; the advance stands in the document. */
+export type LocalSummary = Omit<EstimateSummary, 'advanceKopecks'>
 
 /** Any source; what only the phone offers may be missing. */
 export type PageDataSource = DataSource & Partial<Omit<PhoneDataSource, keyof DataSource>>
@@ -27,6 +31,13 @@ export interface ContourSnapshot {
   isUnmeasured: boolean
   /** The wall along which the seam ran: a change that takes the wall away takes the seam too. */
   seamEdgeId: string | undefined
+}
+
+/** What stands in the open contour editor. No room has it before "Готово". */
+export interface OpenDrawing {
+  roomId: string
+  sketch: ContourSketch
+  measurement: ContourMeasurement
 }
 
 export interface CompanyScreenHandle {
@@ -51,6 +62,12 @@ export const state = {
   localSummary: null as LocalSummary | null,
   /** Counts installed documents: an answer for an earlier one leaves the editor alone. */
   documentCount: 0,
+  /** Random, new for each of them: safety copies and saves are known by it. */
+  inputDocument: '',
+  /** A creation of this new estimate may have reached the service unnoticed. */
+  mayBeCreated: false,
+  /** Written by rooms/drawing.ts; the safety copy holds it too. */
+  openDrawing: null as OpenDrawing | null,
 
   // ---- How far it is stored (written by saving.ts and by installing a document) ----
   saving: false,
@@ -70,8 +87,6 @@ export const state = {
   employeeSessionActive: false,
   companyUser: null as CompanyUser | null,
   companyAccessRevoked: false,
-  /** Raised by every sign-in and sign-out: an older session answer no longer counts. */
-  sessionCount: 0,
   companyTeam: null as CompanyScreenHandle | null,
   companyPricesView: null as CompanyScreenHandle | null,
   companySyncView: null as ReturnType<typeof mountAccountSync> | null,

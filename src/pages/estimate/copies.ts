@@ -1,0 +1,150 @@
+// The safety copies of unsaved input in the browser's own storage. Each belongs to one document in the
+// editor of one tab, so that none takes the place of another. Without storage all else goes on.
+
+import type { EstimateDraft } from '../../core/estimate-model/types.ts'
+import type { InputMark } from '../../data/data-source/contract.ts'
+import { draftShapeUsable } from '../../data/data-source/decisions.ts'
+import { localId } from '../../data/ids.ts'
+import { state } from './state.ts'
+
+export interface LocalDraftCopy {
+  savedAt: string
+  /** The revision that the input was made over; null for an estimate that was never stored. */
+  revision: number | null
+  draft: EstimateDraft
+  /** Copies of earlier versions know neither their input nor their tab. */
+  input?: InputMark
+  tab?: string
+  /** It holds a drawing that was still open: no save has that. */
+  hasDrawing?: boolean
+}
+
+export interface KeptCopy {
+  key: string
+  copy: LocalDraftCopy
+}
+
+const PREFIX = 'estimate-draft:'
+
+// ---- One copy ----
+
+/** The document's copy from before its estimate had an id goes. */
+export function storeCopy(id: string | null, input: InputMark, content: LocalDraftCopy): KeptCopy {
+  const key = `${keyOf(id)}:${input.document}`
+  const copy = { ...content, input, tab: TAB }
+  inStorage((storage) => storage.setItem(key, JSON.stringify(copy)))
+  for (const other of keysOfDocument(input.document)) if (other !== key) removeCopy(other)
+  return { key, copy }
+}
+
+export function removeCopy(key: string) {
+  inStorage((storage) => storage.removeItem(key))
+}
+
+function readCopy(key: string): LocalDraftCopy | null {
+  const text = inStorage((storage) => storage.getItem(key))
+  if (!text) return null
+  try {
+    const copy = JSON.parse(text)
+    return draftShapeUsable(copy?.draft) ? copy : null
+  } catch {
+    return null // A damaged copy counts as absent; it stays where it is.
+  }
+}
+
+// ---- The copies of an estimate, or of a document ----
+
+/** Newest first; with null those of estimates that were never stored. */
+export function copiesOf(id: string | null): KeptCopy[] {
+  const start = keyOf(id)
+  return storedKeys()
+    .filter((key) => key === start || key.startsWith(`${start}:`))
+    .flatMap((key) => {
+      const copy = readCopy(key)
+      return copy ? { key, copy } : []
+    })
+    .sort((a, b) => (a.copy.savedAt < b.copy.savedAt ? 1 : -1))
+}
+
+/** A save has been stored: answers the keys of the copies that held nothing newer, and are gone. */
+export function dropStoredCopies({ document, seq }: InputMark): string[] {
+  const dropped = keysOfDocument(document).filter((key) => {
+    const copy = readCopy(key)
+    return copy?.input && copy.input.seq <= seq && !copy.hasDrawing
+  })
+  dropped.forEach(removeCopy)
+  return dropped
+}
+
+export const keysOfDocument = (document: string) =>
+  storedKeys().filter((key) => key.startsWith(PREFIX) && key.endsWith(`:${document}`))
+
+// ---- Who still works on a copy ----
+
+const TAB = localId('tab')
+const LEAVING_MS = 300
+
+/** The browser gives the lock back however the page ends. */
+export function markTabAlive() {
+  void locks()?.request(TAB, () => new Promise(() => {}))
+}
+
+/** Whether a living page has the copy's document in its editor. */
+export async function isBeingEdited({ tab, input }: LocalDraftCopy): Promise<boolean> {
+  if (tab === TAB) return input?.document === state.inputDocument
+  const manager = locks()
+  if (!tab || !manager) return false
+  try {
+    // A page that was reloaded may take a moment to go.
+    const signal = AbortSignal.timeout(LEAVING_MS)
+    await manager.request(tab, { mode: 'shared', signal }, () => {})
+    return false
+  } catch {
+    return true
+  }
+}
+
+/** A page on a plain HTTP address has none: there all other tabs count as closed. */
+const locks = () =>
+  (globalThis.navigator as Navigator | undefined)?.locks as LockManager | undefined
+
+// ---- The estimate that was open last ----
+
+export function writeLastEstimateId(id: string | null) {
+  inStorage((storage) =>
+    id === null ? storage.removeItem(lastEstimateKey()) : storage.setItem(lastEstimateKey(), id),
+  )
+}
+
+export const readLastEstimateId = () =>
+  inStorage((storage) => storage.getItem(lastEstimateKey())) || null
+
+// ---- Keys ----
+
+/** Made anew at every use, since the employee may change. */
+function keyOf(id: string | null) {
+  const { dataSource, companyUser, moduleKey } = state
+  const employee = dataSource.kind === 'web' ? companyUser?.id : undefined
+  const scope = employee === undefined ? accountScope() : `user:${employee}:`
+  return `${PREFIX}${scope}${moduleKey}:${id ?? 'new'}`
+}
+
+const lastEstimateKey = () => `estimate-last:${accountScope()}${state.moduleKey}`
+
+function accountScope() {
+  const { scopeKey } = state.dataSource
+  return scopeKey && scopeKey !== 'legacy' ? `${scopeKey}:` : ''
+}
+
+const storedKeys = () =>
+  inStorage((storage) =>
+    Array.from({ length: storage.length }, (_, index) => storage.key(index) ?? ''),
+  ) ?? []
+
+function inStorage<Found>(use: (storage: Storage) => Found): Found | null {
+  try {
+    return use(localStorage)
+  } catch {
+    return null // Full or closed storage: there is just no safety copy.
+  }
+}

@@ -1,0 +1,145 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { openEstimates, openPage, PHONE, signIn, useSite } from './site.ts'
+
+const site = useSite()
+
+async function openAs(login: 'owner' | 'anna') {
+  const opened = await openEstimates(site, login)
+  await opened.page.locator('.estimate-order-card').first().waitFor()
+  return opened
+}
+
+const customerName = (page: Page) => page.getByLabel('Название объекта / клиент')
+const status = (page: Page, text: string | RegExp) =>
+  page.locator('#save-status', { hasText: text }).waitFor({ state: 'attached' })
+
+test('what was typed right before the page closed is offered until somebody answers, and then stored', async () => {
+  const { page, context, errors } = await openAs('anna')
+  await page.getByRole('button', { name: '+ Новый замер' }).click()
+  await customerName(page).fill('Дом на Лесной')
+  await page.close()
+
+  const next = await context.newPage()
+  await next.goto(`${site.web}/estimate.html`)
+  await next.getByRole('button', { name: 'Восстановить' }).waitFor()
+  await next.getByRole('button', { name: '+ Новый замер' }).click()
+  await customerName(next).fill('Срочный заказ')
+  await status(next, 'Сохранено · версия 1')
+
+  await next.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('orders'))
+  await next.getByRole('button', { name: '+ Новый замер' }).click()
+  await next.getByRole('button', { name: 'Восстановить' }).click()
+  expect(await customerName(next).inputValue()).toBe('Дом на Лесной')
+  await status(next, 'Сохранено · версия 1')
+  expect(await next.evaluate(() => Object.keys(localStorage).join())).not.toContain('draft')
+  const names = site.service.state.estimates.map(({ document }) => document.customer.name)
+  expect(names.filter((name) => name === 'Дом на Лесной')).toHaveLength(1)
+  expect(errors).toEqual([])
+})
+
+test('the next person finds an empty editor, and the input waits for who typed it', async () => {
+  const { page, context } = await openAs('anna')
+  await page.locator('.estimate-order-open').first().click()
+  await status(page, 'Открыто')
+  const address = page.url()
+  await page.route(/\/estimates\/[^/]+$/, (route) =>
+    route.request().method() === 'PUT' ? route.abort() : route.continue(),
+  )
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('customer'))
+  await customerName(page).fill('Только для Анны')
+  await signIn(site, context, 'owner')
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+  await page.getByText('владелец компании').waitFor({ state: 'attached' })
+  expect(await customerName(page).inputValue()).toBe('')
+
+  await signIn(site, context, 'anna')
+  await page.goto(address)
+  await page.getByRole('button', { name: 'Восстановить' }).click()
+  expect(await customerName(page).inputValue()).toBe('Только для Анны')
+})
+
+test("a living tab's input is its own; a closed tab's waits for the next new estimate", async () => {
+  const { page, context, errors } = await openAs('anna')
+  await page.getByRole('button', { name: '+ Новый замер' }).click()
+  await page.locator('#customer-phone').fill('+7 900 000-00-01')
+
+  const next = await context.newPage()
+  await next.goto(`${site.web}/estimate.html`)
+  await next.locator('.estimate-order-card').first().waitFor()
+  await next.getByRole('button', { name: '+ Новый замер' }).click()
+  await next.locator('#customer-phone').fill('+7 900 000-00-02')
+  expect(await next.getByRole('button', { name: 'Восстановить' }).count()).toBe(0)
+  await next.close()
+  await page.close()
+
+  const last = await context.newPage()
+  await last.goto(`${site.web}/estimate.html`)
+  await last.getByRole('button', { name: 'Отклонить' }).click()
+  await last.getByRole('button', { name: 'Восстановить' }).click()
+  const phones = ['+7 900 000-00-01', '+7 900 000-00-02']
+  expect(phones).toContain(await last.locator('#customer-phone').inputValue())
+  expect(errors).toEqual([])
+})
+
+test('what is typed into an order that a colleague deletes goes on as a new one', async () => {
+  const { page, context } = await openAs('anna')
+  await page.locator('.estimate-order-open').first().click()
+  await status(page, 'Открыто')
+  const id = new URL(page.url()).searchParams.get('estimate')
+  const address = `${site.web}/api/admin/estimates/${id}`
+  const { estimate } = await (await context.request.get(address)).json()
+  await context.request.delete(`${address}?expectedRevision=${estimate.revision}`)
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('customer'))
+  await customerName(page).fill('Дача, второй дом')
+  await page.getByText('её удалил другой сотрудник').waitFor()
+  await page.getByRole('button', { name: 'Восстановить' }).click()
+  await status(page, 'Сохранено · версия 1')
+  const stored = site.service.state.estimates.at(-1)
+  expect(stored?.document.customer.name).toBe('Дача, второй дом')
+  expect(stored?.document.rooms).toHaveLength(estimate.rooms.length)
+})
+
+test('who does not leave unsaved input is led to what it lacks', async () => {
+  const { page } = await openAs('anna')
+  await page.getByRole('button', { name: '+ Новый замер' }).click()
+  await page.locator('#customer-phone').fill('+7 900 000-00-03')
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('orders'))
+  let question = ''
+  page.once('dialog', (dialog) => {
+    question = dialog.message()
+    void dialog.dismiss()
+  })
+  await page.getByRole('button', { name: '+ Новый замер' }).click()
+  await page.locator('#customer-name:focus').waitFor()
+  expect(question).toContain('Укажите название объекта')
+})
+
+test('what the phone has stored is not offered again when the app is ended', async () => {
+  const { page, context, errors } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
+  await page.getByRole('button', { name: '+ Новый замер' }).click()
+  const copies = await page.evaluateHandle(() => {
+    const kept = new Map<string, string>()
+    const { setItem } = Storage.prototype
+    Storage.prototype.setItem = function (key, text) {
+      if (key.startsWith('estimate-draft:')) kept.set(key, text)
+      setItem.call(this, key, text)
+    }
+    return kept
+  })
+  await customerName(page).fill('Дом у озера')
+  await status(page, 'Сохранено на телефоне · версия 1')
+  // The web view had not yet written the removal of the copy to disk.
+  await copies.evaluate((kept) => {
+    for (const [key, text] of kept) localStorage.setItem(key, text)
+  })
+  expect(await page.evaluate(() => Object.keys(localStorage).join())).toContain('draft:')
+  await page.close()
+
+  const next = await context.newPage()
+  await next.goto(`${site.phone}/estimate.html`)
+  await next.getByText('Дом у озера').first().waitFor()
+  await next.waitForFunction(() => !Object.keys(localStorage).join().includes('draft:'))
+  expect(await next.getByRole('button', { name: 'Восстановить' }).count()).toBe(0)
+  expect(errors).toEqual([])
+})
