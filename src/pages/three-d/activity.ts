@@ -1,0 +1,51 @@
+// What is going on in the editor: one mode, and the longer actions that lock parts of the page. The only
+// writer of `state.work`, and the only file that makes panels unreachable.
+
+import { type Lock, type Mode, type PhotoTool, state } from './state.ts'
+
+/** These hold the whole page, not just the camera. */
+const PAGE_LOCKS: readonly Lock[] = ['capture', 'publish', 'copy', 'update']
+const LOCKED_PARTS = '.three-d-panel, .editor-dialog, .editor-actions'
+
+export const isLocked = (...locks: Lock[]) => locks.some((lock) => state.work.locks.has(lock))
+
+export const isPageLocked = () => isLocked(...PAGE_LOCKS)
+
+/** Walking and matching a photo are no hindrance here: whoever minds them asks for the mode. */
+export const cameraInputBlocked = () => state.work.locks.size > 0 || state.work.photoTool !== null
+
+export function setMode(mode: Mode) {
+  change({ mode, photoTool: mode === 'photo' ? state.work.photoTool : null })
+}
+
+/** Only while a photo is being matched. */
+export function setPhotoTool(photoTool: PhotoTool | null) {
+  change({ photoTool })
+}
+
+/** Call the answer when the action has ended, however it did. */
+export function lock(name: Lock): () => void {
+  change({ locks: new Set([...state.work.locks, name]) })
+  let isHeld = true
+  return () => {
+    if (!isHeld) return
+    isHeld = false
+    change({ locks: new Set([...state.work.locks].filter((other) => other !== name)) })
+  }
+}
+
+function change(next: Partial<typeof state.work>) {
+  state.work = { ...state.work, ...next }
+  showLocks(isPageLocked())
+  state.scene?.followActivity()
+}
+
+function showLocks(locked: boolean) {
+  for (const part of document.querySelectorAll<HTMLElement>(LOCKED_PARTS)) {
+    if (locked && part.contains(document.activeElement))
+      (document.activeElement as HTMLElement).blur()
+    part.classList.toggle('is-locked', locked)
+    part.inert = locked
+  }
+  document.getElementById('three-d-scene')?.classList.toggle('is-locked', locked)
+}

@@ -1,0 +1,36 @@
+// What lower files of the editor ask of higher ones. main.ts fills the record before anything runs, so a
+// call finds its callee without an import circle.
+
+import type { ThreeDProject } from '../../core/three-d-project/types.ts'
+
+/** The lines in which each part of the page speaks. */
+export type StatusLine =
+  | 'project-status'
+  | 'project-photo-status'
+  | 'reference-point-status'
+  | 'object-status'
+  | 'opening-status'
+
+export interface PageOperations {
+  /**
+   * Brings everything that is shown level with the state, at the end of this turn. Whoever reads the
+   * result at once (a picture, an opened project) calls `refreshNow`.
+   */
+  refresh(): void
+  refreshNow(): void
+  /** One more frame; nothing before the scene stands. */
+  frame(): void
+  /** Writes a status line; a refusal is shown as one. An empty text clears it. */
+  say(line: StatusLine, text: string, kind?: 'refused'): void
+  /** Makes this the open project, with everything that is shown of it. */
+  openProject(project: ThreeDProject): void
+  reloadProjects(): Promise<void>
+  /** Another photo, or none: points, regions, camera and pictures of the last one go. */
+  choosePhoto(filename: string | null): void
+  /** Draws the lists of photos, renders, overlay frames, regions and points anew. */
+  refreshPhotos(): void
+  /** Who is signed in, or what AI may do, has changed. */
+  refreshAccess(): void
+}
+
+export const operations = {} as PageOperations

@@ -1,0 +1,101 @@
+// The project editor's one record. Each of its four parts has one writer; meshes, camera and controls
+// are no state, since the scene can be built anew from here at any moment. Nothing here runs.
+
+import { newProjectDesign } from '../../core/three-d-project/design.ts'
+import type { PhotoPoint, ProjectDesign, ThreeDProject } from '../../core/three-d-project/types.ts'
+import type { EditorScene } from './scene-port.ts'
+
+/** What the service owns of the open project; all of it is missing while the project is new. */
+export type StoredParts = Pick<
+  ThreeDProject,
+  'source' | 'roomSpec' | 'sourceState' | 'photoAnalysis'
+> & {
+  id: string | null
+  revision: number | null
+} & Required<
+    Pick<
+      ThreeDProject,
+      | 'referencePhotos'
+      | 'photoAlignmentWarnings'
+      | 'photoRenders'
+      | 'measurementOverlays'
+      | 'clientSelections'
+      | 'clientReleases'
+    >
+  >
+
+export const nothingStored = (): StoredParts => ({
+  id: null,
+  revision: null,
+  referencePhotos: [],
+  photoAlignmentWarnings: {},
+  photoRenders: [],
+  measurementOverlays: [],
+  clientSelections: [],
+  clientReleases: [],
+})
+
+export type Mode = 'orbit' | 'walk' | 'photo'
+/** In the photo mode: regions to protect, or corners to find the camera by. */
+export type PhotoTool = 'mask' | 'points'
+/** Longer actions that hold others off; several may run at once. */
+export type Lock = 'capture' | 'publish' | 'copy' | 'update' | 'drag' | 'gizmo'
+
+/** A fixture that the company's catalogue offers. */
+export interface CatalogFixture {
+  id: string
+  name: string
+  price: number
+  unit: string
+  category: 'spot' | 'led' | 'track' | 'chandelier'
+  widthMm?: number
+  heightMm?: number
+  assetUrl?: string
+  model?: unknown
+}
+
+export const state = {
+  /** Replaced by `edit` of project/record.ts, never changed inside. */
+  design: newProjectDesign() as Readonly<ProjectDesign>,
+  /** Written by `adopt` and `openProject` of project/record.ts. */
+  stored: nothingStored() as Readonly<StoredParts>,
+  /** The design as the service has it; null while the project is new. */
+  savedDesign: null as Readonly<ProjectDesign> | null,
+
+  /** Written by activity.ts. */
+  work: {
+    mode: 'orbit' as Mode,
+    photoTool: null as PhotoTool | null,
+    locks: new Set<Lock>() as ReadonlySet<Lock>,
+  },
+
+  /** Each member is written by the panel that shows it. */
+  screen: {
+    selectedItemId: null as string | null,
+    transformMode: 'translate' as 'translate' | 'rotate',
+    editingOpeningId: null as string | null,
+    editingLightLineId: null as string | null,
+    projects: [] as ThreeDProject[],
+    /** The file name of the photo that everything below belongs to. */
+    photo: null as string | null,
+    /** Clicked, but no camera has been worked out of them yet. */
+    referencePoints: [] as { targetId: string; point: PhotoPoint }[],
+    /** The photo whose sensors contradicted the clicks: it needs four points from then on. */
+    photoWithoutSensors: null as string | null,
+    maskRegion: [] as PhotoPoint[],
+    overlayId: null as string | null,
+  },
+
+  /** Set while the page starts, and then left alone. */
+  page: {
+    moduleKey: '',
+    catalog: [] as CatalogFixture[],
+    /** Of the page's address; null once the project list has been searched for it. */
+    pendingProjectId: null as string | null,
+    isSceneReady: false,
+    isDisposed: false,
+  },
+
+  /** Null until the 3D chunk has arrived and the scene stands. */
+  scene: null as EditorScene | null,
+}
