@@ -79,3 +79,52 @@ test('rooms are taken back, copied and deleted, each without its neighbours', as
   expect(stored?.document.rooms.map(({ name }) => name)).toEqual(['Помещение 2 (копия)'])
   expect(errors).toEqual([])
 })
+
+test('numbers count as people type them, and what is no number keeps the total a draft', async () => {
+  const { page, errors } = await openNewEstimate()
+  await addRoom(page).click()
+  await page.getByLabel('Длина, см', { exact: true }).first().fill('500')
+  await page.getByLabel('Ширина, см', { exact: true }).first().fill('400')
+  await page.getByRole('tab', { name: 'Смета' }).click()
+  const rows = page.locator('.estimate-item-row')
+  for (const [label, index] of [
+    ['Багет', 0],
+    ['Светильник', 1],
+  ] as const) {
+    await page.getByText('+ Добавить', { exact: true }).click()
+    await page.getByRole('button', { name: '+ Своя строка' }).click()
+    await rows.nth(index).getByLabel('Название').fill(label)
+    await rows.nth(index).getByLabel('Кол-во').fill('1 000')
+    await rows.nth(index).getByLabel('Цена, ₽').fill('100')
+  }
+  const totals = page.locator('#summary-rows')
+  expect(await totals.textContent()).toContain('200\u00A0000 ₽')
+  expect(await totals.textContent()).toContain('Итог полный')
+
+  const [quantity, price] = [rows.first().getByLabel('Кол-во'), rows.first().getByLabel('Цена, ₽')]
+  await quantity.fill('десять')
+  expect(await quantity.getAttribute('aria-invalid')).toBe('true')
+  expect(await rows.first().innerText()).toContain('Количество — это число')
+  expect(await totals.textContent()).toContain('итог неполный')
+  await quantity.fill('6')
+  await price.fill('1 500')
+  expect(await rows.first().innerText()).toContain('без пробелов')
+  await price.fill('1500')
+  expect(await rows.first().locator('.estimate-error').count()).toBe(0)
+  expect(await totals.textContent()).toContain('Итог полный')
+
+  // Arrow keys only look through a list.
+  const source = rows.first().getByLabel('Источник количества')
+  await source.focus()
+  await source.press('ArrowDown')
+  expect(await quantity.inputValue()).toBe('20')
+  await source.press('ArrowUp')
+  expect(await quantity.inputValue()).toBe('6')
+
+  await page.getByRole('button', { name: 'Удалить строку «Багет»' }).press('Enter')
+  const focused = page.locator(':focus')
+  expect(await focused.getAttribute('aria-label')).toBe('Удалить строку «Светильник»')
+  await focused.press('Enter')
+  expect(await focused.innerText()).toBe('+ Добавить')
+  expect(errors).toEqual([])
+})

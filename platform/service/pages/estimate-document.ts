@@ -3,7 +3,11 @@
 
 import { html } from 'hono/html'
 import { estimateCurrencyLabel, formatMoney } from '../../../src/core/estimate-calculation/index.ts'
-import { isUnmeasuredRoom, measurementIsValid } from '../../../src/core/estimate-model/index.ts'
+import {
+  hasNobodysSizes,
+  isUnmeasuredRoom,
+  measurementIsValid,
+} from '../../../src/core/estimate-model/index.ts'
 import type {
   EstimateDraft,
   EstimateItem,
@@ -20,6 +24,8 @@ export interface PrintedEstimate {
   /** ISO time. */
   date: string
   audience: 'employee' | 'client'
+  /** Address of the picture that was chosen for a room. */
+  pictures: Record<string, string>
   /** Addresses of the room's photos. */
   photosOf?: (roomId: string) => string[]
 }
@@ -63,14 +69,15 @@ export function estimateDocument(printed: PrintedEstimate): Markup {
 
 function roomSection(
   room: EstimateRoom,
-  { estimate, audience, photosOf }: PrintedEstimate,
+  { estimate, audience, pictures, photosOf }: PrintedEstimate,
 ): Markup {
   const { measurement, ceilingSelection } = room
   const { calculated } = measurement
+  const picture = pictures[room.id]
   const photos = photosOf?.(room.id) ?? []
   const result = estimate.summary.roomResults.find(({ id }) => id === room.id)
   const money = moneyOf(estimate)
-  const isMeasured = !isUnmeasuredRoom(room)
+  const isMeasured = !hasNobodysSizes(room)
   return html`<section class="room">
     <h2>${room.name}</h2>
     <div class="plan">
@@ -92,6 +99,10 @@ function roomSection(
       </dl>
     </div>
     ${audience === 'employee' && roomWarnings(room).map((text) => html`<p class="warning">${text}</p>`)}
+    ${
+      picture &&
+      html`<img class="future" src="${picture}" alt="Будущий потолок помещения «${room.name}»" />`
+    }
     ${
       photos.length > 0 &&
       html`<div class="photos">

@@ -3,10 +3,11 @@
 import { html } from 'hono/html'
 import { mayEnter, maySee } from '../credentials.ts'
 import { DEMO_MODULE } from '../demo/company.ts'
-import { mediaOf } from '../estimates.ts'
+import { mediaOf } from '../endpoints/estimates.ts'
+import { RELEASE_PAGE } from '../endpoints/releases.ts'
+import { chosenPictures } from '../generations.ts'
 import type { Service } from '../http.ts'
-import { RELEASE_PAGE } from '../releases.ts'
-import { findModule } from '../web-sessions.ts'
+import { findModule } from '../state.ts'
 import { estimateDocument } from './estimate-document.ts'
 import { type Markup, messagePage, page } from './layout.ts'
 import { mainPage } from './main-page.ts'
@@ -40,6 +41,7 @@ export function addPages(service: Service) {
       profile: module.profile,
       date: updatedAt,
       audience: 'employee',
+      pictures: chosenPictures(record),
       photosOf: (roomId) =>
         mediaOf(record, roomId).photos.map(({ id }) =>
           ['/api/admin/estimates', record.id, 'rooms', roomId, 'photos', id, 'full'].join('/'),
@@ -53,8 +55,14 @@ export function addPages(service: Service) {
     if (!release) return call.html(messagePage('Смета не найдена', TEXT.noRelease), 404)
     if (release.revokedAt !== null)
       return call.html(messagePage('Ссылка больше не действует', TEXT.revoked), 410)
-    const { estimate, profile, theme, createdAt } = release
-    const printed = estimateDocument({ estimate, profile, date: createdAt, audience: 'client' })
+    const { estimate, profile, theme, createdAt, pictures = {} } = release
+    const printed = estimateDocument({
+      estimate,
+      profile,
+      date: createdAt,
+      audience: 'client',
+      pictures,
+    })
     return call.html(page(`${profile.companyName}: смета № ${estimate.number}`, theme, printed))
   })
 }

@@ -2,15 +2,19 @@
 
 import { html } from 'hono/html'
 import { DEMO_ADMINISTRATOR_PASSWORD, DEMO_LOGINS, DEMO_SHARED_PASSWORD } from '../demo/company.ts'
+import { releaseAddress } from '../endpoints/releases.ts'
 import type { Service } from '../http.ts'
-import { releaseAddress } from '../releases.ts'
 import type { CompanyModule, ServiceState } from '../state.ts'
 import { branding, type Markup, page } from './layout.ts'
 
 const ROLES = { owner: 'владелец: все сметы, цены, сотрудники', estimator: 'корвант: свои сметы' }
 
 export function mainPage(
-  { state, administratorPassword }: Pick<Service, 'state' | 'administratorPassword'>,
+  {
+    state,
+    administratorPassword,
+    phonePage,
+  }: Pick<Service, 'state' | 'administratorPassword' | 'phonePage'>,
   module: CompanyModule,
 ): Markup {
   const estimatePage = `/estimate.html?${new URLSearchParams({ module: module.key })}`
@@ -31,6 +35,7 @@ export function mainPage(
       </header>
       <p class="links">
         ${module.fieldEstimateEnabled && html`<a class="button" href="${estimatePage}">Открыть сметы</a>`}
+        ${phonePage && html`<a class="button" href="${phonePage}">Телефон (имитация)</a>`}
         ${released && html`<a class="button" href="${releaseAddress(released)}">Смета глазами клиента</a>`}
       </p>
       ${loginsTable(state, module, administratorPassword === DEMO_ADMINISTRATOR_PASSWORD)}
@@ -59,6 +64,7 @@ function loginsTable(
   })
   return html`<section>
     <h2>Входы</h2>
+    <p>Код компании для входа на телефоне: <code>${key}</code></p>
     <table>
       <thead>
         <tr>

@@ -29,6 +29,7 @@ a { color: var(--accent); }
 .plan dd { margin: 0; font-weight: 600; }
 .photos { display: flex; flex-wrap: wrap; gap: 8px; }
 .photos img { height: 150px; border-radius: 8px; }
+.future { width: min(100%, 560px); border-radius: 8px; }
 table { width: 100%; border-collapse: collapse; font-variant-numeric: tabular-nums; }
 th { text-align: left; font-size: 13px; font-weight: 500; color: var(--muted); }
 th, td { padding: 8px 12px 8px 0; border-bottom: 1px solid var(--line); vertical-align: top;
@@ -67,7 +68,7 @@ code { font-size: 15px; }
   .sheet { max-width: none; padding: 0; }
   .screen-only { display: none; }
   .plan svg { max-height: 180px; }
-  tr, .plan, .totals, .photos img { break-inside: avoid; }
+  tr, .plan, .totals, .photos img, .future { break-inside: avoid; }
   h2 { break-after: avoid; }
 }
 `

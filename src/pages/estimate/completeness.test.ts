@@ -4,7 +4,9 @@ import { findFirstIncompleteTarget } from './completeness.ts'
 import { emptyDraft } from './facts.ts'
 import type { RoomDom } from './rooms/room-dom.ts'
 import { newRoom, rectangle, roomOf } from './rooms/sample-room.ts'
+import { computeLocalSummary } from './rooms/summary.ts'
 import { openDraft, state } from './state.ts'
+import { ADVANCE, DISCOUNT, discountOf, noteTyped, quantityOf } from './unread-numbers.ts'
 
 const startingState = { ...state }
 
@@ -80,6 +82,13 @@ const cases: [
     'input[type="checkbox"]',
   ],
   ['a room nobody measured', { rooms: [newRoom()] }, /^«Кухня»: подтвердите/, 'card', 'length'],
+  [
+    'a room of 5.2 × 6 cm',
+    { rooms: [roomOf(rectangle(52, 60), { items: [canvas] })] },
+    /^«Кухня»: проверьте размеры/,
+    'card',
+    'length',
+  ],
   ['a room without lines', room({ items: [] }), /^«Кухня»: добавьте/, 'lines', null],
   [
     'a line without a price',
@@ -123,5 +132,20 @@ for (const [what, draft, message, place, field] of cases)
 test('a complete estimate may go to the client, whatever its excluded rooms lack', () => {
   const excluded = { ...newRoom(), id: 'other', includeInEstimate: false, items: [priceless] }
   openDraft().rooms.push(excluded)
+  expect(findFirstIncompleteTarget()).toBeNull()
+})
+
+test('a number that could not be read keeps the total a draft, in whatever field it stands', () => {
+  const field = { value: 'много', classList: { toggle() {} } } as unknown as HTMLInputElement
+  const places = [quantityOf(canvas), discountOf({ id: 'room' }), DISCOUNT, ADVANCE]
+  for (const place of places) {
+    noteTyped(place, field, 'Это не число.')
+    expect(computeLocalSummary(openDraft()).isComplete).toBe(false)
+    expect(findFirstIncompleteTarget()?.message).toContain('Это не число.')
+    noteTyped(place, field, null)
+    expect(computeLocalSummary(openDraft()).isComplete).toBe(true)
+  }
+  noteTyped(ADVANCE, field, 'Это не число.')
+  state.documentCount += 1 // another estimate was opened
   expect(findFirstIncompleteTarget()).toBeNull()
 })

@@ -1,13 +1,13 @@
 // What still keeps the open estimate from being handed to a client, and where it is mended.
 
 import type { EstimateDraft, EstimateRoom } from '../../core/estimate-model/types.ts'
-import { $ } from '../../widgets/dom.ts'
-import { byId } from './elements.ts'
+import { $, byId } from '../../widgets/dom.ts'
 import { isRoomIncluded, roomById } from './facts.ts'
 import type { RoomDom } from './rooms/room-dom.ts'
-import { computeLocalSummary, type LocalSummary } from './rooms/rooms.ts'
-import { openDraft, state } from './state.ts'
+import { computeLocalSummary, isTinyIncluded } from './rooms/summary.ts'
+import { type LocalSummary, openDraft, state } from './state.ts'
 import { discountField } from './totals.ts'
+import { ADVANCE, DISCOUNT, discountOf, quantityOf, unreadAt } from './unread-numbers.ts'
 
 export interface IncompleteTarget {
   /** The field to mark. */
@@ -24,6 +24,7 @@ const TEXT = {
   unnamedRoom: 'Помещение без названия',
   unconfirmed: 'подтвердите размеры — задайте прямоугольник или нарисуйте и подтвердите контур.',
   badContour: 'некорректная форма помещения — поправьте контур.',
+  tiny: 'проверьте размеры — помещение меньше 20 см.',
   noItems: 'добавьте позиции сметы — без них итог по помещению не посчитать.',
   unnamedItem: 'позиции без названия',
   noPrice: (label: string) => `укажите цену для «${label}» (или уберите строку).`,
@@ -39,7 +40,9 @@ const CHECKS: Check[] = [
   checkRooms,
   checkSizes,
   checkContours,
+  checkUnits,
   checkItems,
+  checkQuantities,
   checkPrices,
   checkAdvance,
   checkRoomDiscounts,
@@ -86,6 +89,13 @@ function checkContours(_draft: EstimateDraft, { invalidMeasurementRooms: [id] }:
   }))
 }
 
+function checkUnits({ rooms }: EstimateDraft) {
+  return inRoom(rooms.find(isTinyIncluded)?.id, (room, dom) => ({
+    input: dom?.lengthInput,
+    message: `${quoted(room)}: ${TEXT.tiny}`,
+  }))
+}
+
 function checkItems(_draft: EstimateDraft, { roomsWithoutItems: [id] }: LocalSummary) {
   return inRoom(id, (room, dom) => ({
     scrollTarget: dom?.itemsContainer,
@@ -93,15 +103,32 @@ function checkItems(_draft: EstimateDraft, { roomsWithoutItems: [id] }: LocalSum
   }))
 }
 
+function checkQuantities(draft: EstimateDraft): IncompleteTarget | null {
+  const rooms = draft.rooms.filter(isRoomIncluded)
+  for (const item of [...rooms.flatMap(({ items }) => items), ...draft.commonItems]) {
+    const unread = unreadAt(quantityOf(item))
+    if (unread) return inLine(draft, item.id, 'quantity', () => unread.reason)
+  }
+  return null
+}
+
 function checkPrices(draft: EstimateDraft, { lineResults }: LocalSummary): IncompleteTarget | null {
   const line = lineResults.find(({ priceMissing, excluded }) => priceMissing && !excluded)
-  if (!line) return null
-  const room = draft.rooms.find(({ items }) => items.some(({ id }) => id === line.id))
-  const item = (room?.items ?? draft.commonItems).find(({ id }) => id === line.id)
+  return line ? inLine(draft, line.id, 'price', TEXT.noPrice) : null
+}
+
+function inLine(
+  { rooms, commonItems }: EstimateDraft,
+  lineId: string,
+  role: 'quantity' | 'price',
+  describe: (label: string) => string,
+): IncompleteTarget {
+  const room = rooms.find(({ items }) => items.some(({ id }) => id === lineId))
+  const item = (room?.items ?? commonItems).find(({ id }) => id === lineId)
   const list = room ? state.roomDom.get(room.id)?.itemsContainer : byId('common-items-list')
-  const row = list && $(`[data-item-id="${CSS.escape(line.id)}"]`, list)
-  const input = row ? $('input[data-role="price"]', row) : null
-  const message = TEXT.noPrice(item?.label.trim() || TEXT.unnamedItem)
+  const row = list && $(`[data-item-id="${CSS.escape(lineId)}"]`, list)
+  const input = row ? $(`input[data-role="${role}"]`, row) : null
+  const message = describe(item?.label.trim() || TEXT.unnamedItem)
   return {
     input,
     scrollTarget: input ?? row ?? list ?? null,
@@ -110,19 +137,23 @@ function checkPrices(draft: EstimateDraft, { lineResults }: LocalSummary): Incom
 }
 
 function checkAdvance(_draft: EstimateDraft, { remainderError }: LocalSummary) {
-  return remainderError ? atField(byId('advance-amount'), remainderError) : null
+  const error = unreadAt(ADVANCE)?.reason ?? remainderError
+  return error ? atField(byId('advance-amount'), error) : null
 }
 
-function checkRoomDiscounts(_draft: EstimateDraft, { roomDiscountErrors: [wrong] }: LocalSummary) {
-  return inRoom(wrong?.id, (room, dom) => ({
+function checkRoomDiscounts({ rooms }: EstimateDraft, { roomDiscountErrors }: LocalSummary) {
+  const errorOf = (room: EstimateRoom) =>
+    unreadAt(discountOf(room))?.reason ?? roomDiscountErrors.find(({ id }) => id === room.id)?.error
+  return inRoom(rooms.filter(isRoomIncluded).find(errorOf)?.id, (room, dom) => ({
     input: dom?.roomDiscountValueInput,
     scrollTarget: dom?.roomDiscountValueInput,
-    message: `${quoted(room)}: ${wrong?.error}`,
+    message: `${quoted(room)}: ${errorOf(room)}`,
   }))
 }
 
 function checkDiscount(_draft: EstimateDraft, { discountError }: LocalSummary) {
-  return discountError ? atField(discountField(), discountError) : null
+  const error = unreadAt(DISCOUNT)?.reason ?? discountError
+  return error ? atField(discountField(), error) : null
 }
 
 function checkTotal(_draft: EstimateDraft, { totalKopecks }: LocalSummary) {

@@ -10,6 +10,7 @@ import { state } from './state.ts'
 
 export { isRoomCounted as isRoomIncluded } from '../../core/estimate-calculation/index.ts'
 export {
+  hasNobodysSizes,
   isUnmeasuredRoom,
   type MeasuredRoom,
   rectangleDimsFromRoom,

@@ -9,20 +9,21 @@ import {
   cutoutSizeLabel,
   isMeasurementValid,
 } from '../../core/measurement-plan/index.ts'
+import type { RoomWithAttachments } from '../../data/data-source/contract.ts'
 import { applyCompanyBranding } from '../../widgets/company-branding.ts'
 import { $, el, escapeXml } from '../../widgets/dom.ts'
 import { isSyncConflictOpen } from './conflict-host.ts'
-import { currencyMark, isBlankLine, isRoomIncluded, isUnmeasuredRoom, money } from './facts.ts'
+import { currencyMark, hasNobodysSizes, isBlankLine, isRoomIncluded, money } from './facts.ts'
 import { formatQtyForInput, meters, squareMeters } from './lengths.ts'
 import { fitPlan, isDetailedPlan, planSvg } from './pdf-plan.ts'
-import { computeLocalSummary } from './rooms/rooms.ts'
 import { contourFault, cutoutAnchorTextCm, cutoutsFault, noAreaText } from './rooms/scheme.ts'
+import { computeLocalSummary } from './rooms/summary.ts'
 import { openDraft, state } from './state.ts'
 
 const TEXT = {
   conflict: '⚠ Версия с телефона, не совпадает с сервером (конфликт не решён).',
   unconfirmed: '⚠ Размеры помещения ещё не подтверждены Корвантом. Итог предварительный.',
-  unmeasured: 'Размеры ещё не введены.',
+  unmeasured: 'Помещение ещё не измерено.',
   footer:
     'Сформировано на телефоне без сети — черновой расчёт, не коммерческое предложение. Итоговая стоимость подтверждается компанией.',
 }
@@ -76,13 +77,14 @@ function headerHtml(): string {
 type Lines = Map<string, LineResult>
 
 function roomHtml(room: EstimateRoom, lineById: Lines, result: RoomResult | undefined): string {
-  const isWide = isUnmeasuredRoom(room) || isDetailedPlan(room)
+  const isMeasured = !hasNobodysSizes(room)
+  const isWide = !isMeasured || isDetailedPlan(room)
   return `<section class="estimate-print-room">
     <div class="estimate-print-room-top ${isWide ? 'is-wide' : ''}" data-pdf-atomic>
       <h2>${escapeXml(room.name || 'Помещение')}</h2>
       <div class="estimate-print-room-body">
         <div class="estimate-print-plan">
-          ${isUnmeasuredRoom(room) ? '' : planSvg(room)}${legendHtml(room)}
+          ${isMeasured ? planSvg(room) : ''}${legendHtml(room)}
         </div>
         <div class="estimate-print-facts">
           <p class="estimate-print-totals-line">${dimensionsHtml(room)}</p>${warningsHtml(room)}
@@ -99,7 +101,7 @@ function dimensionsHtml(room: EstimateRoom): string {
   const { calculated } = room.measurement
   const ceiling = room.ceilingSelection ? ` · ${escapeXml(room.ceilingSelection)}` : ''
   // The contour that a new room starts with is nobody's measurement.
-  if (isUnmeasuredRoom(room)) return TEXT.unmeasured + ceiling
+  if (hasNobodysSizes(room)) return TEXT.unmeasured + ceiling
   if (!calculated) return noAreaText(room.measurement) + ceiling
   const {
     areaMm2,
@@ -135,10 +137,7 @@ function legendHtml({ measurement: { vertices, cutouts = [] } }: EstimateRoom): 
   return `<div class="estimate-print-edge-legend">${lines.join('')}</div>`
 }
 
-/** Photos that lie on the phone; the store attaches them to the room. */
-type PhotographedRoom = EstimateRoom & { localPhotos?: { url: string }[] }
-
-export function localPhotosBlockHtml(room: PhotographedRoom): string {
+export function localPhotosBlockHtml(room: RoomWithAttachments): string {
   const photos = room.localPhotos ?? []
   if (!photos.length) return ''
   const alt = escapeXml(`Фото помещения «${room.name}»`)

@@ -2,9 +2,10 @@
 
 import type { EstimateRoom } from '../../core/estimate-model/types.ts'
 import { contourEdges } from '../../core/measurement-plan/index.ts'
+import { drawableVertices } from '../../core/plan-drawing.ts'
 import { roomSchemeDiagonals } from '../../core/room-diagonals.ts'
 import { partPlanLabels } from '../../widgets/plan-labels.ts'
-import { drawableVertices, schemeSvg } from './rooms/plan-svg.ts'
+import { schemeSvg } from './rooms/plan-svg.ts'
 
 const LABEL_PX = 13
 const DOT_PX = 3

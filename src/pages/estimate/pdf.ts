@@ -1,7 +1,7 @@
 // Hands the estimate over as a PDF that is made on the device, without the service.
 
-import { el } from '../../widgets/dom.ts'
-import { byId, setSaveStatus } from './elements.ts'
+import { byId, el } from '../../widgets/dom.ts'
+import { setSaveStatus } from './elements.ts'
 import { buildLocalPdfContainer } from './pdf-document.ts'
 import { shrinkPhotos } from './pdf-photos.ts'
 import { openDraft, state } from './state.ts'

@@ -1,11 +1,7 @@
 // The one step after every edit that can change a number.
 
-import {
-  computeLocalSummary,
-  updateCommonItemsPreview,
-  updateRoomPreview,
-  updateRoomTotals,
-} from './rooms/rooms.ts'
+import { updateCommonItemsPreview, updateRoomPreview, updateRoomTotals } from './rooms/figures.ts'
+import { computeLocalSummary } from './rooms/summary.ts'
 import { openDraft, state } from './state.ts'
 import { renderSummary } from './totals.ts'
 

@@ -1,20 +1,22 @@
 // The totals bar, and the order's discount and advance. Nothing here counts: every figure comes from
 // the local summary.
 
-import { $ } from '../../widgets/dom.ts'
+import { $, byId } from '../../widgets/dom.ts'
+import { setCaption, setHtml, setText } from '../../widgets/parts.ts'
 import {
   type DiscountMode,
   discountText,
+  faultOf,
   rublesText,
   typedDiscount,
   typedKopecks,
 } from './discount.ts'
-import { byId } from './elements.ts'
 import { currencyMark, isRoomIncluded, money } from './facts.ts'
 import { operations } from './operations.ts'
-import { setCaption, setHtml, setText } from './rooms/parts.ts'
-import { computeLocalSummary, type LocalSummary, roomsSizeText } from './rooms/rooms.ts'
-import { openDraft, state } from './state.ts'
+import { roomsSizeText } from './rooms/figures.ts'
+import { computeLocalSummary } from './rooms/summary.ts'
+import { type LocalSummary, openDraft, state } from './state.ts'
+import { ADVANCE, DISCOUNT, noteTyped, showUnread, unreadAt } from './unread-numbers.ts'
 
 const MINUS = '−'
 const NO_DISCOUNT = 'Без скидки'
@@ -35,12 +37,16 @@ export const discountField = () =>
 export function updateDiscountFromUI() {
   const mode = currentDiscountMode()
   showDiscountField(mode)
-  openDraft().discount = typedDiscount(mode, discountField().value)
+  const field = discountField()
+  openDraft().discount = typedDiscount(mode, field.value)
+  noteTyped(DISCOUNT, field, faultOf(mode, field.value))
   afterMoneyChange()
 }
 
 export function updateAdvanceFromUI() {
-  openDraft().advanceKopecks = typedKopecks(input('advance-amount').value)
+  const field = input('advance-amount')
+  openDraft().advanceKopecks = typedKopecks(field.value)
+  noteTyped(ADVANCE, field, faultOf('amount', field.value))
   afterMoneyChange()
 }
 
@@ -60,6 +66,8 @@ export function renderDiscount() {
   input('discount-amount').value = mode === 'amount' ? discountText(discount) : ''
   input('discount-percent').value = mode === 'percent' ? discountText(discount) : ''
   input('advance-amount').value = rublesText(advanceKopecks)
+  showUnread(DISCOUNT, discountField())
+  showUnread(ADVANCE, input('advance-amount'))
   updateDiscountPreview()
 }
 
@@ -91,16 +99,17 @@ export function renderSummary() {
   const more = byId('summary-more')
   setText(more, isExpanded ? 'Скрыть ▾' : 'Подробнее ▴')
   more.ariaExpanded = String(isExpanded)
-  setText(byId('discount-error'), summary.discountError ?? '')
-  setText(byId('advance-error'), summary.remainderError ?? '')
+  setText(byId('discount-error'), unreadAt(DISCOUNT)?.reason ?? summary.discountError ?? '')
+  setText(byId('advance-error'), unreadAt(ADVANCE)?.reason ?? summary.remainderError ?? '')
 }
 
 /** Only numbers and fixed words go in. */
 function summaryRowsHtml(summary: LocalSummary): string {
   const { discountKopecks, roomsDiscountKopecks, remainderKopecks, isComplete } = summary
-  const remainder = summary.remainderError
-    ? '<span class="estimate-error">ошибка</span>'
-    : `<b>${money(remainderKopecks ?? 0)}</b>`
+  const remainder =
+    summary.remainderError || unreadAt(ADVANCE)
+      ? '<span class="estimate-error">ошибка</span>'
+      : `<b>${money(remainderKopecks ?? 0)}</b>`
   const secondary = [
     geometryText(),
     `Подытог: <b>${money(summary.subtotalKopecks)}</b>`,

@@ -1,5 +1,5 @@
 // The materials section of a room card: ceiling, notes, priced lines, the workshop's data and the
-// places of the room's pictures.
+// places of the room's pictures. Each part names the tab that shows it.
 
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import { el, wrapField } from '../../../widgets/dom.ts'
@@ -39,7 +39,9 @@ function createCeilingField(room: EstimateRoom) {
     room.ceilingSelection = input.value
     operations.scheduleSave()
   })
-  return wrapField('Материал/вариант потолка', input)
+  const field = wrapField('Материал/вариант потолка', input)
+  field.dataset.roomPart = 'estimate'
+  return field
 }
 
 function createNotesField(room: EstimateRoom) {
@@ -50,6 +52,7 @@ function createNotesField(room: EstimateRoom) {
   })
   const field = wrapField('Заметки о помещении', area)
   field.classList.add('estimate-room-notes')
+  field.dataset.roomPart = 'photos'
   return field
 }
 
@@ -61,7 +64,7 @@ function createItemsBlock(room: EstimateRoom) {
   const roomTotals = el('p', { className: 'estimate-room-totals' })
   const itemsBlock = el(
     'section',
-    { className: 'estimate-room-section' },
+    { className: 'estimate-room-section', dataset: { roomPart: 'estimate' } },
     heading('Позиции сметы'),
     itemsContainer,
     addItemControl,
@@ -78,13 +81,20 @@ function createPictureBlocks() {
   const [photosContainer, vizContainer] = [el('div'), el('div', { hidden: true })]
   const photosBlock = el(
     'section',
-    { className: 'estimate-room-section estimate-room-photos', hidden: true },
+    {
+      className: 'estimate-room-section estimate-room-photos',
+      dataset: { roomPart: 'photos' },
+      hidden: true,
+    },
     heading('Фото помещения'),
     photosContainer,
   )
   const visualizationBlock = el(
     'section',
-    { className: 'estimate-room-section estimate-room-visualization' },
+    {
+      className: 'estimate-room-section estimate-room-visualization',
+      dataset: { roomPart: 'visualization' },
+    },
     el('div', { className: 'estimate-room-three-d-preview' }), // The navigation shell draws it.
     el('h3', { textContent: 'Визуализация для клиента', hidden: true }),
     vizContainer,
@@ -95,7 +105,11 @@ function createPictureBlocks() {
     blocks.push(
       el(
         'section',
-        { className: 'estimate-room-section estimate-room-local-attachments', hidden: true },
+        {
+          className: 'estimate-room-section estimate-room-local-attachments',
+          dataset: { roomPart: 'photos' },
+          hidden: true,
+        },
         heading('Фото и заметки (на телефоне)'),
         localAttachmentsContainer,
       ),

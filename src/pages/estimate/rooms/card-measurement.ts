@@ -5,6 +5,7 @@ import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import { circleDiameterMm, MIN_EDGE_MM } from '../../../core/measurement-plan/index.ts'
 import { el } from '../../../widgets/dom.ts'
 import { getLengthUnit } from '../../../widgets/length-unit.ts'
+import { actionButton, fieldRow, markChosen, numberField } from '../../../widgets/parts.ts'
 import { isUnmeasuredRoom, rectangleDimsFromRoom } from '../facts.ts'
 import { lenLabel, parseLenMm } from '../lengths.ts'
 import {
@@ -17,11 +18,10 @@ import {
 import { createCornerOperationsBlock } from './corners.ts'
 import { createCutoutsBlock } from './cutouts.ts'
 import { openRoomSketchEditor } from './drawing.ts'
-import { applyRectangleFromInputs } from './geometry.ts'
-import { actionButton, fieldRow, markChosen, numberField } from './parts.ts'
+import { applyCircleFromInput, applyRectangleFromInputs } from './geometry.ts'
 import { showRefusal } from './refusals.ts'
 import { createHeightField } from './settings.ts'
-import { applyCircleFromInput, unlockRectangleInputs } from './shape.ts'
+import { unlockRectangleInputs } from './shape.ts'
 
 const TEXT = {
   locked:
@@ -64,6 +64,7 @@ export function createMeasurementBlock(room: EstimateRoom, act: Act) {
     { className: 'estimate-room-measurement' },
     el('h3', { textContent: 'Способ замера' }),
     methods,
+    sketch.dom.sketchArcWarning,
     rectangle.block,
     circle.block,
     sketch.sketchRow,
@@ -154,16 +155,12 @@ function explainOnceLeft(input: HTMLInputElement, leastMm: number, error: string
 
 function createSketchRow() {
   const sketchStatus = el('p', { className: 'estimate-room-sketch-status' })
+  // Outside the row, which shows only when the editor already covers the page.
   const sketchArcWarning = el('p', {
-    className: 'estimate-room-sketch-warning',
+    className: 'hint estimate-room-sketch-warning',
     textContent: TEXT.arcsWillGo,
   })
-  const sketchRow = el(
-    'div',
-    { className: 'estimate-room-sketch-row' },
-    sketchStatus,
-    sketchArcWarning,
-  )
+  const sketchRow = el('div', { className: 'estimate-room-sketch-row' }, sketchStatus)
   return { sketchRow, dom: { sketchStatus, sketchArcWarning } }
 }
 

@@ -5,8 +5,15 @@ import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import { vertexLabel } from '../../../core/measurement-plan/index.ts'
 import { el, wrapField } from '../../../widgets/dom.ts'
 import { getLengthUnit } from '../../../widgets/length-unit.ts'
+import {
+  actionButton,
+  fieldRow,
+  fillSelect,
+  markChosen,
+  numberField,
+  setCaption,
+} from '../../../widgets/parts.ts'
 import { lenInput, lenLabel } from '../lengths.ts'
-import { actionButton, fieldRow, fillSelect, markChosen, numberField, setCaption } from './parts.ts'
 import type { RoomDom } from './room-dom.ts'
 import {
   addArcAction,

@@ -2,21 +2,20 @@
 // in place, and fills in what follows the room.
 
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
-import { el } from '../../../widgets/dom.ts'
-import { scrollToElement } from '../elements.ts'
+import { el, scrollToElement } from '../../../widgets/dom.ts'
+import { actionButton } from '../../../widgets/parts.ts'
 import { operations } from '../operations.ts'
 import { state } from '../state.ts'
 import { createMaterialsSection } from './card-materials.ts'
 import { createMeasurementBlock } from './card-measurement.ts'
 import type { Act } from './card-shape-forms.ts'
 import { renderShapeChoices } from './choices.ts'
+import { updateRoomPreview, updateRoomTotals } from './figures.ts'
 import { renderConfirmBadge, renderSketchStatus, writeSizeFields } from './geometry.ts'
 import { renderRoomMenu } from './items.ts'
 import { renderRoomItems } from './late-rows.ts'
 import { duplicateRoom, removeRoom } from './lifecycle.ts'
-import { actionButton } from './parts.ts'
 import type { RoomDom } from './room-dom.ts'
-import { updateRoomPreview, updateRoomTotals } from './rooms.ts'
 import { renderRoomSchemeInto } from './scheme.ts'
 import { createIncludeRow } from './settings.ts'
 
@@ -188,6 +187,7 @@ function createFooter(room: EstimateRoom) {
   const footer = el('div', { className: 'estimate-room-footer' }, threeDButton, doneButton)
   const threeDNote = el('p', {
     className: 'estimate-scheme-error estimate-three-d-note',
+    dataset: { roomPart: 'visualization' },
     role: 'alert',
     hidden: true,
   })

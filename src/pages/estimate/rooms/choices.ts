@@ -1,9 +1,9 @@
-// The corners and walls of a room, as its forms offer them.
+// The corners and walls of a room, as its forms offer them, and the way back through a list.
 
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import { vertexLabel } from '../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
-import { type Choice, fillSelect } from './parts.ts'
+import { type Choice, fillSelect } from '../../../widgets/parts.ts'
 import type { RoomDom } from './room-dom.ts'
 
 /** Of the forms that add a niche, a notch or an arc. */
@@ -50,4 +50,20 @@ export function wallAnchorChoices(vertices: readonly ContourVertex[]): Choice[] 
     })
     return [choice('f', from, to), choice('b', to, from)]
   })
+}
+
+/**
+ * Arrow keys try every entry of a list, and each takes effect at once. Called at every change with the
+ * entry and the value that it takes the place of; whoever is back at the first entry before leaving the
+ * list gets the first value again.
+ */
+export function rememberFirstEntry<Value>(select: HTMLSelectElement) {
+  let first: { entry: string; value: Value } | null = null
+  return (entry: string, value: Value): Value | undefined => {
+    if (!first) {
+      first = { entry, value }
+      select.addEventListener('blur', () => (first = null), { once: true })
+    }
+    return select.value === first.entry ? first.value : undefined
+  }
 }

@@ -1,7 +1,10 @@
-// A room's earlier contours, for the undo of its card. They live as long as the estimate is open.
+// A room's earlier contours, for the undo of its card, and what goes along when one takes another's
+// place. They live as long as the estimate is open.
 
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
-import { isUnmeasuredRoom } from '../facts.ts'
+import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
+import { followWalls } from '../../../core/moved-contour.ts'
+import { hasNobodysSizes } from '../facts.ts'
 import { type ContourSnapshot, state } from '../state.ts'
 
 const MAX_SNAPSHOTS = 10
@@ -10,8 +13,7 @@ const MAX_SNAPSHOTS = 10
 export function pushUndo(room: EstimateRoom): void {
   const snapshot: ContourSnapshot = {
     vertices: structuredClone(room.measurement.vertices),
-    // A drawing that was begun measures nothing yet: its room still holds the 3 × 3 m it started with.
-    isUnmeasured: isUnmeasuredRoom({ ...room, contourSketch: null }),
+    isUnmeasured: hasNobodysSizes(room),
     seamEdgeId: room.production?.seamEdgeId,
   }
   const history = state.roomUndo.get(room.id) ?? []
@@ -20,3 +22,17 @@ export function pushUndo(room: EstimateRoom): void {
 
 export const takeUndo = (room: EstimateRoom): ContourSnapshot | undefined =>
   state.roomUndo.get(room.id)?.pop()
+
+/**
+ * Holes, ceiling levels and obstacles stay at their walls in the contour that the room is about to get.
+ * False: the contours have no wall in common, and somebody has to look at them.
+ */
+export function moveAlong(room: EstimateRoom, vertices: readonly ContourVertex[]): boolean {
+  const things = followWalls(room, vertices)
+  if (!things) return false
+  const { cutouts, ceilingZones, obstacles } = things
+  if (cutouts) room.measurement.cutouts = cutouts
+  if (ceilingZones) room.ceilingZones = ceilingZones
+  if (obstacles) room.obstacles = obstacles
+  return true
+}

@@ -12,11 +12,12 @@ import type {
   ContourVertex,
   MeasurementSummary,
 } from '../../../core/measurement-plan/types.ts'
+import { contourPreviewSvg } from '../../../core/plan-drawing.ts'
+import { plainNumber } from '../../../core/typed-number.ts'
 import { escapeXml } from '../../../widgets/dom.ts'
+import { setHtml } from '../../../widgets/parts.ts'
 import { formatSignedDelta, meters, parseDecimal, parseLenMm, squareMeters } from '../lengths.ts'
-import type { CornerOperationForm } from './corners.ts'
-import { setHtml } from './parts.ts'
-import { contourPreviewSvg } from './plan-svg.ts'
+import type { CornerOperationForm } from './room-dom.ts'
 
 const TEXT = {
   noWall: 'Выберите стену.',
@@ -64,7 +65,7 @@ function pointRequest(vertices: ContourVertex[], ui: CornerOperationForm): Corne
 
 function chamferByAngleRequest(cornerIndex: number, ui: CornerOperationForm): CornerRequest {
   const legMm = parseLenMm(ui.legInput.value)
-  const angleDeg = parseDecimal(ui.angleInput.value)
+  const angleDeg = parseDecimal(plainNumber(ui.angleInput.value, ['°']))
   if (legMm === null || angleDeg === null) return { pending: TEXT.noLegAndAngle }
   const legSide = ui.legSideSelect.value === 'next' ? 'next' : 'prev'
   return { operation: { type: 'chamfer-angle', cornerIndex, legMm, legSide, angleDeg } }

@@ -10,12 +10,6 @@ import {
 } from '../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
 import { el, wrapField } from '../../../widgets/dom.ts'
-import { setSaveStatus } from '../elements.ts'
-import { isUnmeasuredRoom } from '../facts.ts'
-import { lenLabel } from '../lengths.ts'
-import { renderCornerOptions, renderWallAnchorOptions } from './choices.ts'
-import { renderCornerOperationPreview } from './corner-preview.ts'
-import { replaceContour } from './geometry.ts'
 import {
   actionButton,
   fieldRow,
@@ -24,10 +18,15 @@ import {
   numberField,
   setCaption,
   setText,
-} from './parts.ts'
+} from '../../../widgets/parts.ts'
+import { setSaveStatus } from '../elements.ts'
+import { isUnmeasuredRoom } from '../facts.ts'
+import { lenLabel } from '../lengths.ts'
+import { renderCornerOptions, renderWallAnchorOptions } from './choices.ts'
+import { renderCornerOperationPreview } from './corner-preview.ts'
+import { replaceContour } from './geometry.ts'
+import type { CornerMode, CornerOperationForm } from './room-dom.ts'
 import { createUndoButton, undoContourAction } from './undo.ts'
-
-export type CornerMode = 'chamfer' | 'fillet' | 'remove' | 'point'
 
 export const CORNER_OPERATION_MODES: { value: CornerMode; label: string }[] = [
   { value: 'chamfer', label: 'Срезать угол' },
@@ -52,24 +51,6 @@ const TEXT = {
   apply: 'Применить',
   applied: 'Изменение угла применено. Чтобы продолжить, снова откройте «Углы».',
   refused: 'Операция с углом не применена — проверьте значения в предпросмотре.',
-}
-
-/** The block's form; `mode` and `chamferBy` are kept while the cards are built anew. */
-export interface CornerOperationForm {
-  mode: CornerMode
-  chamferBy: 'legs' | 'angle'
-  cornerSelect: HTMLSelectElement
-  alongPrevInput: HTMLInputElement
-  alongNextInput: HTMLInputElement
-  legInput: HTMLInputElement
-  legSideSelect: HTMLSelectElement
-  angleInput: HTMLInputElement
-  radiusInput: HTMLInputElement
-  pointWallSelect: HTMLSelectElement
-  pointDistanceInput: HTMLInputElement
-  preview: HTMLElement
-  applyButton: HTMLButtonElement
-  refresh(): void
 }
 
 export function createCornerOperationsBlock(room: EstimateRoom): {

@@ -16,12 +16,12 @@ import type { CalculatedFigures, Cutout } from '../../../core/measurement-plan/t
 import { localId } from '../../../data/ids.ts'
 import { $, escapeXml } from '../../../widgets/dom.ts'
 import { getLengthUnit } from '../../../widgets/length-unit.ts'
+import { setHtml } from '../../../widgets/parts.ts'
 import { fitPlanLabels } from '../../../widgets/plan-labels.ts'
 import { formatSignedDelta, meters, parseLenMm, parseLenOrZero, squareMeters } from '../lengths.ts'
-import type { CutoutForm } from './cutouts.ts'
-import { setHtml } from './parts.ts'
 import { schemeSvg } from './plan-svg.ts'
 import { sentenceOf } from './refusals.ts'
+import type { CutoutForm } from './room-dom.ts'
 
 const MAX_LABEL_LENGTH = 60
 const MAX_ID_LENGTH = 40

@@ -9,11 +9,6 @@ import {
 } from '../../../core/measurement-plan/index.ts'
 import type { Cutout, CutoutShape } from '../../../core/measurement-plan/types.ts'
 import { $, el, wrapField } from '../../../widgets/dom.ts'
-import { setSaveStatus } from '../elements.ts'
-import { isUnmeasuredRoom } from '../facts.ts'
-import { lenInput, lenLabel } from '../lengths.ts'
-import { cutoutGeometryInputs, renderCutoutPreview } from './cutout-preview.ts'
-import { afterCutoutsChange } from './geometry.ts'
 import {
   actionButton,
   fieldRow,
@@ -22,7 +17,13 @@ import {
   markChosen,
   numberField,
   setText,
-} from './parts.ts'
+} from '../../../widgets/parts.ts'
+import { setSaveStatus } from '../elements.ts'
+import { isUnmeasuredRoom } from '../facts.ts'
+import { lenInput, lenLabel } from '../lengths.ts'
+import { cutoutGeometryInputs, renderCutoutPreview } from './cutout-preview.ts'
+import { afterCutoutsChange } from './geometry.ts'
+import type { CutoutForm } from './room-dom.ts'
 import { announceShape, cutoutLine, wallName } from './scheme.ts'
 
 /** The soft hyphen lets the three buttons stand in one row on a phone. */
@@ -47,28 +48,6 @@ const TEXT = {
   noStraightWalls:
     'Вырез привязывается к двум прямым стенам, а у этого помещения их нет (круглое помещение).',
   refused: 'Вырез не добавлен — проверьте значения в предпросмотре.',
-}
-
-/** The block's form; its first four fields are kept while the cards are built anew. */
-export interface CutoutForm {
-  shape: CutoutShape
-  /** The cut-out being changed, or null while a new one is typed. */
-  editingId: string | null
-  /** The geometry fields as they were when the change began. */
-  editSnapshot: string | null
-  /** The first wall as it was chosen when the change began. */
-  editWall1: string | null
-  labelInput: HTMLInputElement
-  diameterInput: HTMLInputElement
-  widthInput: HTMLInputElement
-  depthInput: HTMLInputElement
-  wall1Select: HTMLSelectElement
-  distance1Input: HTMLInputElement
-  wall2Select: HTMLSelectElement
-  distance2Input: HTMLInputElement
-  preview: HTMLElement
-  applyButton: HTMLButtonElement
-  refresh(): void
 }
 
 export function createCutoutsBlock(room: EstimateRoom): {

@@ -1,14 +1,18 @@
-import { afterEach, describe, expect, test } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { createMeasurement } from '../../../core/contour-measurement/index.ts'
+import { createSketch } from '../../../core/contour-sketch/index.ts'
 import { normaliseOneRoom } from '../../../core/estimate-model/sample.ts'
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import { roomSchemeDiagonals } from '../../../core/room-diagonals.ts'
 import { operations } from '../operations.ts'
 import { state } from '../state.ts'
-import { type Drawing, solvedContour } from './drawing.ts'
-import { markDimensionsUnconfirmed, replaceContour } from './geometry.ts'
+import { takeDrawing } from './drawing.ts'
+import { applyCircleFromInput, markDimensionsUnconfirmed, replaceContour } from './geometry.ts'
 import type { RoomDom } from './room-dom.ts'
 import { newRoom, rectangle, roomOf } from './sample-room.ts'
+import { type Drawing, solvedContour } from './solved-drawing.ts'
 import { undoContourAction } from './undo.ts'
+import { revalidateMeasurement } from './verdicts.ts'
 
 afterEach(() => state.roomUndo.clear())
 
@@ -64,6 +68,21 @@ describe('a drawn room', () => {
     expect(billed(room)).toEqual({ isConfirmed: false, vertices: drawn })
   })
 
+  test('is confirmed again once a stray digit in the diameter is deleted', () => {
+    const room = roomOf(drawn, drawn5x4)
+    const diameterInput = { value: '4', classList: { toggle() {} } }
+    const dom = { diameterInput, confirmBadge: {}, refreshCornerOperations() {} }
+    const type = (value: string) => {
+      diameterInput.value = value
+      applyCircleFromInput(room, dom as unknown as RoomDom)
+      return billed(room)
+    }
+    Object.assign(operations, { recomputeAndRender() {}, scheduleSave() {} })
+    expect(type('4').isConfirmed).toBe(false)
+    expect(type('')).toEqual({ isConfirmed: true, vertices: drawn })
+    expect(room.activeMeasurementSource).toBe('sketch')
+  })
+
   test('gets its measured diagonals back by an undo', () => {
     const room = roomOf(drawn, drawn5x4)
     const shown = roomSchemeDiagonals(room)
@@ -83,5 +102,76 @@ describe('a drawn room', () => {
     expect(billed(room)).toEqual({ isConfirmed: true, vertices: rectangle(5000, 3000) })
     undoContourAction(room)
     expect(billed(room)).toEqual({ isConfirmed: false, vertices: rectangle(3000, 3000) })
+  })
+})
+
+describe('"Готово" in the editor', () => {
+  const { sketch, measurement } = drawing
+  const drawn5x4: Partial<EstimateRoom> = {
+    activeMeasurementSource: 'sketch',
+    contourSketch: sketch,
+    contourMeasurement: measurement,
+  }
+  const unconfirmed = { sketch, measurement: { ...measurement, confirmed: false } }
+  const questions = vi.fn<(text: string) => boolean>()
+  beforeEach(() => {
+    Object.assign(operations, { recomputeAndRender() {}, scheduleSave() {} })
+    questions.mockReset()
+    vi.stubGlobal('confirm', questions)
+  })
+  afterEach(() => void vi.unstubAllGlobals())
+
+  /** Closes the editor that was opened over the room's drawing. */
+  function finish(room: EstimateRoom, drawn: Drawing) {
+    const line = () => ({}) as HTMLElement
+    const dom = { sketchStatus: line(), sketchArcWarning: line(), refreshCornerOperations() {} }
+    const opened = {
+      sketch: room.contourSketch ?? createSketch(),
+      measurement: room.contourMeasurement ?? createMeasurement(),
+    }
+    takeDrawing(room, dom as RoomDom, opened, drawn)
+  }
+  const areaOf = (room: EstimateRoom) => (room.measurement.calculated?.areaMm2 ?? 0) / 1e6
+
+  test('over a drawing that has lost a length leaves an order that can still be saved', () => {
+    const room = roomOf(drawn, drawn5x4)
+    const edges = { 'p1|p2': typed(5000) }
+    finish(room, { sketch, measurement: { ...measurement, edges } })
+    expect(normaliseOneRoom(room).error).toBeUndefined()
+    expect([areaOf(room), room.dimensionsConfirmed]).toEqual([20, true])
+    // As an earlier version stored it.
+    room.contourMeasurement = measurement
+    room.contourSketch = { ...sketch, closed: false }
+    expect(normaliseOneRoom(room).error).toMatch(/набросок не замкнут/)
+    revalidateMeasurement(room)
+    expect(normaliseOneRoom(room).error).toBeUndefined()
+  })
+
+  test('over an unchanged drawing keeps what was added to the room since', () => {
+    const room = roomOf(drawn, drawn5x4)
+    replaceContour(room, rectangle(5000, 5000))
+    finish(room, structuredClone(drawing))
+    expect(areaOf(room)).toBe(25)
+    expect(questions).not.toHaveBeenCalled()
+  })
+
+  test('over a changed one takes its contour, which an undo takes back', () => {
+    const room = roomOf(rectangle(5000, 5000), { ...drawn5x4, contourMeasurement: null })
+    finish(room, drawing)
+    expect(areaOf(room)).toBe(20)
+    undoContourAction(room)
+    expect(areaOf(room)).toBe(25)
+  })
+
+  test('asks whether to take a measurement that nobody has confirmed', () => {
+    const room = newRoom()
+    questions.mockReturnValue(false)
+    finish(room, unconfirmed)
+    expect(questions.mock.lastCall?.[0]).toContain('20,00 м²')
+    expect([areaOf(room), room.dimensionsConfirmed]).toEqual([9, false])
+    questions.mockReturnValue(true)
+    finish(room, unconfirmed)
+    expect([areaOf(room), room.dimensionsConfirmed]).toEqual([20, true])
+    expect(normaliseOneRoom(room).value?.measurement.vertices).toEqual(drawn)
   })
 })

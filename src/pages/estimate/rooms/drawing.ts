@@ -1,25 +1,30 @@
 // Between a room and the editor in which its contour is drawn with a finger. The drawing is always
 // kept; only a confirmed, closed and solved one becomes the contour that the client pays for.
 
-import { createMeasurement, evaluateMeasurement } from '../../../core/contour-measurement/index.ts'
-import type { ContourMeasurement } from '../../../core/contour-measurement/types.ts'
+import { createMeasurement } from '../../../core/contour-measurement/index.ts'
+import type { SolvedContour } from '../../../core/contour-measurement/types.ts'
 import { createSketch } from '../../../core/contour-sketch/index.ts'
-import type { ContourSketch } from '../../../core/contour-sketch/types.ts'
 import { carrySeamOver } from '../../../core/estimate-model/index.ts'
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import { isLegacyLetterRename } from '../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
 import { openContourEditor } from '../../../widgets/contour-editor/index.ts'
+import { showNotice } from '../../../widgets/notices.ts'
 import { roomById } from '../facts.ts'
+import { fixed2 } from '../lengths.ts'
 import { operations } from '../operations.ts'
-import { state } from '../state.ts'
-import { afterGeometryChange, renderSketchStatus } from './geometry.ts'
+import { type OpenDrawing, state } from '../state.ts'
+import { moveAlong, pushUndo } from './contour-history.ts'
+import { afterGeometryChange, refreshAfterContour, renderSketchStatus } from './geometry.ts'
 import type { RoomDom } from './room-dom.ts'
-import { revalidateMeasurement } from './rooms.ts'
+import { type Drawing, isSameDrawing, solveDrawing, toVertex } from './solved-drawing.ts'
+import { revalidateMeasurement } from './verdicts.ts'
 
-export interface Drawing {
-  sketch: ContourSketch
-  measurement: ContourMeasurement
+const TEXT = {
+  askToTake: (areaM2: number) =>
+    `Размеры рассчитаны, но замер не подтверждён. Взять его в смету? Площадь — ${fixed2(areaM2)} м².`,
+  checkPlaces:
+    'Контур построен заново. Проверьте вырезы, уровни и препятствия: они стоят там, где были на прежнем.',
 }
 
 /** `onCancel` runs when the editor is left without saving. */
@@ -28,55 +33,75 @@ export function openRoomSketchEditor(
   record: RoomDom,
   onCancel: () => void,
 ): void {
+  const opened: Drawing = {
+    sketch: room.contourSketch ?? createSketch(),
+    measurement: room.contourMeasurement ?? createMeasurement(),
+  }
   openContourEditor({
     title: `Черновой чертёж — ${room.name || 'помещение'}`,
-    initialSketch: room.contourSketch ?? createSketch(),
-    initialMeasurement: room.contourMeasurement ?? createMeasurement(),
-    onCancel,
-    onSave: (drawing: Drawing) => takeDrawing(room, record, drawing),
+    initialSketch: opened.sketch,
+    initialMeasurement: opened.measurement,
+    onChange: (drawing: Drawing) => keepDrawing({ roomId: room.id, ...drawing }),
+    onCancel: () => {
+      keepDrawing(null)
+      onCancel()
+    },
+    onSave: (drawing: Drawing) => {
+      state.openDrawing = null
+      takeDrawing(room, record, opened, drawing)
+    },
   })
 }
 
-/** An autosave may have replaced the room and its card while the editor was open. */
-function takeDrawing(openedRoom: EstimateRoom, openedRecord: RoomDom, drawing: Drawing) {
+/** The app may be ended in the middle of a drawing: the safety copy holds each step of it. */
+function keepDrawing(drawing: OpenDrawing | null) {
+  state.openDrawing = drawing
+  operations.keepOpenDrawing()
+}
+
+/**
+ * "Готово": `opened` is the drawing as the editor began with it. An autosave may have replaced the room
+ * and its card meanwhile.
+ */
+export function takeDrawing(
+  openedRoom: EstimateRoom,
+  openedRecord: RoomDom,
+  opened: Drawing,
+  drawing: Drawing,
+) {
   const room = roomById(openedRoom.id) ?? openedRoom
   const record = state.roomDom.get(room.id) ?? openedRecord
+  const solved = solveDrawing(drawing)
+  const isTaken = solved !== null && isWanted(room, opened, drawing, solved)
+  const { confirmed } = drawing.measurement
   room.contourSketch = drawing.sketch
-  room.contourMeasurement = drawing.measurement
-  const vertices = solvedContour(drawing)
-  if (vertices) {
-    const { production, measurement } = room
-    room.production = carrySeamOver(production, measurement.vertices, vertices, {
-      isLegacyLetterRename,
-    })
-    Object.assign(room.measurement, { vertices, mode: 'contour' })
-    room.activeMeasurementSource = 'sketch'
-    revalidateMeasurement(room)
+  room.contourMeasurement = {
+    ...drawing.measurement,
+    // Lengths may be missing again since it was confirmed, and the service refuses such a document.
+    confirmed: isTaken || (confirmed === true && solved !== null),
   }
+  if (isTaken) takeContour(room, solved.points.map(toVertex))
   renderSketchStatus(record, room)
-  if (vertices) afterGeometryChange(room)
-  else operations.scheduleSave()
+  if (isTaken) afterGeometryChange(room)
+  else refreshAfterContour(room)
 }
 
-/** The corners of a drawing that may be billed, or null. */
-export function solvedContour({ sketch, measurement }: Drawing): ContourVertex[] | null {
-  if (measurement.confirmed !== true || sketch.closed !== true) return null
-  const { status, solved } = evaluateMeasurement(sketch.points, sketch.closed, measurement)
-  if (status !== 'solved' || !solved) return null
-  return solved.points.map(({ id, xMm, yMm }) => ({ id, xMm, yMm }))
+/** Over an unchanged drawing the room keeps its contour, which may have got a niche or an arc since. */
+function isWanted(room: EstimateRoom, opened: Drawing, drawing: Drawing, solved: SolvedContour) {
+  const { confirmed } = drawing.measurement
+  if (confirmed && !isSameDrawing(opened, drawing)) return true
+  if (confirmed && room.dimensionsConfirmed !== false) return false
+  return confirm(TEXT.askToTake(solved.areaM2Display))
 }
 
-/** Whether the room's confirmed drawing gives just the contour that the room has. */
-export function isContourOfDrawing(room: EstimateRoom): boolean {
-  const { contourSketch: sketch, contourMeasurement, measurement } = room
-  const drawn =
-    sketch && contourMeasurement && solvedContour({ sketch, measurement: contourMeasurement })
-  const { vertices } = measurement
-  return (
-    drawn?.length === vertices.length &&
-    drawn.every(({ id, xMm, yMm }, index) => {
-      const corner = vertices[index]
-      return corner?.id === id && corner.xMm === xMm && corner.yMm === yMm && !corner.arc
-    })
-  )
+function takeContour(room: EstimateRoom, vertices: ContourVertex[]) {
+  pushUndo(room)
+  const { production, measurement } = room
+  room.production = carrySeamOver(production, measurement.vertices, vertices, {
+    isLegacyLetterRename,
+  })
+  if (!moveAlong(room, vertices)) showNotice(TEXT.checkPlaces)
+  Object.assign(measurement, { vertices, mode: 'contour' })
+  room.activeMeasurementSource = 'sketch'
+  revalidateMeasurement(room)
 }

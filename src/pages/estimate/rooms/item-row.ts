@@ -11,12 +11,16 @@ import {
 import type { QuantitySource } from '../../../core/estimate-calculation/types.ts'
 import type { EstimateItem, EstimateRoom } from '../../../core/estimate-model/types.ts'
 import type { CalculatedFigures } from '../../../core/measurement-plan/types.ts'
+import { plainNumber } from '../../../core/typed-number.ts'
 import { $, el, wrapField } from '../../../widgets/dom.ts'
+import { showNotice } from '../../../widgets/notices.ts'
+import { setCaption, setText } from '../../../widgets/parts.ts'
 import { currencyMark, money } from '../facts.ts'
 import { formatQtyForInput, parseDecimal } from '../lengths.ts'
 import { operations } from '../operations.ts'
 import { openDraft } from '../state.ts'
-import { setCaption, setText } from './parts.ts'
+import { noteTyped, priceOf, quantityOf, showUnread, unreadAt } from '../unread-numbers.ts'
+import { rememberFirstEntry } from './choices.ts'
 
 export const DEFAULT_UNIT = 'шт.'
 const MAX_QUANTITY = 1_000_000
@@ -34,7 +38,12 @@ const SOURCE_TEXTS: [QuantitySource, string][] = [
 
 const TEXT = {
   remove: 'Удалить строку',
+  removeNamed: (label: string) => `Удалить строку «${label}»`,
+  removed: (label: string) => (label ? `Строка «${label}» удалена` : 'Строка удалена'),
   noPrice: 'цена не задана',
+  badQuantity: 'Количество — это число от 0 до 1 000 000.',
+  badPrice: 'Цена — это число без пробелов, например 1500,50.',
+  negativePrice: 'Цена не может быть меньше нуля.',
 }
 
 export type ItemRow = HTMLElement & {
@@ -54,6 +63,8 @@ interface RowParts {
   price: HTMLInputElement
   sum: HTMLElement
   remove: HTMLButtonElement
+  /** Gives the typed quantity back to who only looked through the list of sources. */
+  comeBack?: (source: QuantitySource, quantity: number) => number | undefined
 }
 
 /** `room` is null for the works of the whole object. */
@@ -69,6 +80,10 @@ export function createItemRow(item: EstimateItem, room: EstimateRoom | null): It
   unit.value = item.unit
   if (source) source.value = item.quantitySource
   price.value = priceText(item.unitPriceKopecks)
+  showUnread(quantityOf(item), quantity)
+  showUnread(priceOf(item), price)
+  showFault(parts)
+  nameRemoval(parts)
   markSource(parts)
   showSum(parts)
   wireRow(parts)
@@ -84,21 +99,32 @@ function wireRow(parts: RowParts) {
   parts.remove.addEventListener('click', () => removeRow(parts))
 }
 
-function applyLabel({ item, label }: RowParts) {
-  item.label = label.value
+function applyLabel(parts: RowParts) {
+  parts.item.label = parts.label.value
+  nameRemoval(parts)
   operations.scheduleSave()
 }
 
 function applyQuantity(parts: RowParts) {
+  const { item, quantity } = parts
   if (isLinked(parts)) return
-  parts.item.quantity = typedQuantity(parts.quantity.value)
+  item.quantity = typedQuantity(quantity.value)
+  noteTyped(quantityOf(item), quantity, quantityFault(quantity.value))
+  showFault(parts)
   showSum(parts)
   afterEdit()
 }
 
-/** Anything but a plain number counts as none. */
+/** Anything but a number counts as none. */
 export const typedQuantity = (text: string) =>
-  Math.min(MAX_QUANTITY, Math.max(0, parseDecimal(text) ?? 0))
+  Math.min(MAX_QUANTITY, Math.max(0, readQuantity(text) ?? 0))
+
+const readQuantity = (text: string) => parseDecimal(plainNumber(text))
+
+function quantityFault(text: string): string | null {
+  const quantity = text.trim() ? (readQuantity(text) ?? -1) : 0
+  return quantity < 0 || quantity > MAX_QUANTITY ? TEXT.badQuantity : null
+}
 
 function applyUnit({ item, unit }: RowParts) {
   item.unit = unit.value || DEFAULT_UNIT
@@ -112,17 +138,32 @@ const priceText = (kopecks: number | null) =>
   kopecks === null ? '' : String(kopecksToRubles(kopecks))
 
 function applyPrice(parts: RowParts) {
-  parts.item.unitPriceKopecks = typedPriceKopecks(parts.price.value)
+  const { item, price } = parts
+  item.unitPriceKopecks = typedPriceKopecks(price.value)
+  noteTyped(priceOf(item), price, priceFault(price.value))
+  showFault(parts)
   showSum(parts)
   afterEdit()
 }
 
+function priceFault(text: string): string | null {
+  const kopecks = typedPriceKopecks(text)
+  if (kopecks === null) return text.trim() ? TEXT.badPrice : null
+  return kopecks < 0 ? TEXT.negativePrice : null
+}
+
 function applySource(parts: RowParts) {
-  const { item, room, source } = parts
-  item.quantitySource = source?.value as QuantitySource
+  const { item, room, source, quantity } = parts
+  if (!source) return
+  parts.comeBack ??= rememberFirstEntry(source)
+  item.quantity = parts.comeBack(item.quantitySource, item.quantity) ?? item.quantity
+  item.quantitySource = source.value as QuantitySource
   applyLinkedQuantity(item, room?.measurement.calculated)
+  quantity.value = formatQtyForInput(item.quantity)
+  noteTyped(quantityOf(item), quantity, null)
+  showFault(parts)
   markSource(parts)
-  refreshDerived(parts)
+  showSum(parts)
   afterEdit()
 }
 
@@ -131,8 +172,31 @@ function removeRow({ item, room, row }: RowParts) {
   const index = items.findIndex(({ id }) => id === item.id)
   // The list itself stays: the menu below it adds to this very list.
   if (index >= 0) items.splice(index, 1)
+  const neighbour = row.nextElementSibling ?? row.previousElementSibling
+  const next = neighbour
+    ? $('[data-role="remove"]', neighbour)
+    : $('summary', row.parentElement?.nextElementSibling ?? row)
   row.remove()
+  // A pressed button that is gone would leave the keyboard at the top of the page.
+  next?.focus({ preventScroll: true })
   afterEdit()
+  showNotice(TEXT.removed(item.label.trim()))
+}
+
+function nameRemoval({ item, remove }: RowParts) {
+  const label = item.label.trim()
+  remove.ariaLabel = label ? TEXT.removeNamed(label) : TEXT.remove
+}
+
+/** Below the whole line, where it moves no field. */
+function showFault({ item, row }: RowParts) {
+  const last = row.lastElementChild as HTMLElement | null
+  const note = last?.matches('.estimate-error') ? last : null
+  const unread = [unreadAt(quantityOf(item)), unreadAt(priceOf(item))]
+  const reason = unread.flatMap((number) => number?.reason ?? []).join(' ')
+  if (!reason) note?.remove()
+  else if (note) setText(note, reason)
+  else row.append(el('p', { className: 'estimate-error', role: 'alert' }, reason))
 }
 
 function refreshDerived(parts: RowParts) {

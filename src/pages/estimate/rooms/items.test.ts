@@ -6,8 +6,8 @@ import { formatQtyForInput } from '../lengths.ts'
 import { state } from '../state.ts'
 import { applyLinkedQuantity, typedPriceKopecks, typedQuantity } from './item-row.ts'
 import { newItem } from './items.ts'
-import { revalidateMeasurement } from './rooms.ts'
 import { rectangle, roomOf } from './sample-room.ts'
+import { revalidateMeasurement } from './verdicts.ts'
 
 beforeAll(() => {
   state.draft = emptyDraft()
@@ -29,6 +29,8 @@ test.each(prices)('"%s" as a price is %s kopecks', (typed, kopecks) => {
 
 const quantities: [typed: string, quantity: number][] = [
   ['1,5', 1.5],
+  ['1 000', 1000],
+  ['1\u00A0000,5', 1000.5],
   ['-3', 0],
   ['1000001', 1_000_000],
   ['1.2.3', 0],

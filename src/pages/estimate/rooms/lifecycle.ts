@@ -5,12 +5,12 @@ import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import { buildRectangle } from '../../../core/measurement-plan/index.ts'
 import { cloneRoomWithoutAttachments } from '../../../data/data-source/decisions.ts'
 import { localId } from '../../../data/ids.ts'
-import { el } from '../../../widgets/dom.ts'
-import { byId, scrollToElement, setSaveStatus } from '../elements.ts'
+import { byId, el, scrollToElement } from '../../../widgets/dom.ts'
+import { setSaveStatus } from '../elements.ts'
 import { roomById } from '../facts.ts'
 import { operations } from '../operations.ts'
 import { openDraft, state } from '../state.ts'
-import { revalidateMeasurement } from './rooms.ts'
+import { revalidateMeasurement } from './verdicts.ts'
 
 const UNDO_MS = 5000
 const START_SIDE_MM = 3000

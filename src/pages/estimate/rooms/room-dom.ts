@@ -1,8 +1,7 @@
 // The handles of one rendered room card. Other files refresh parts of the card through them; only a
 // redraw of the whole estimate builds cards anew.
 
-import type { CornerOperationForm } from './corners.ts'
-import type { CutoutForm } from './cutouts.ts'
+import type { CutoutShape } from '../../../core/measurement-plan/types.ts'
 
 export interface RoomDom {
   card: HTMLElement
@@ -69,4 +68,46 @@ export interface RoomDom {
   cutoutUI: CutoutForm
   refreshCornerOperations(): void
   refreshCutouts(): void
+}
+
+export type CornerMode = 'chamfer' | 'fillet' | 'remove' | 'point'
+
+/** The form of the corner operations; `mode` and `chamferBy` are kept while the cards are built anew. */
+export interface CornerOperationForm {
+  mode: CornerMode
+  chamferBy: 'legs' | 'angle'
+  cornerSelect: HTMLSelectElement
+  alongPrevInput: HTMLInputElement
+  alongNextInput: HTMLInputElement
+  legInput: HTMLInputElement
+  legSideSelect: HTMLSelectElement
+  angleInput: HTMLInputElement
+  radiusInput: HTMLInputElement
+  pointWallSelect: HTMLSelectElement
+  pointDistanceInput: HTMLInputElement
+  preview: HTMLElement
+  applyButton: HTMLButtonElement
+  refresh(): void
+}
+
+/** The form of the cut-outs; its first four fields are kept while the cards are built anew. */
+export interface CutoutForm {
+  shape: CutoutShape
+  /** The cut-out being changed, or null while a new one is typed. */
+  editingId: string | null
+  /** The geometry fields as they were when the change began. */
+  editSnapshot: string | null
+  /** The first wall as it was chosen when the change began. */
+  editWall1: string | null
+  labelInput: HTMLInputElement
+  diameterInput: HTMLInputElement
+  widthInput: HTMLInputElement
+  depthInput: HTMLInputElement
+  wall1Select: HTMLSelectElement
+  distance1Input: HTMLInputElement
+  wall2Select: HTMLSelectElement
+  distance2Input: HTMLInputElement
+  preview: HTMLElement
+  applyButton: HTMLButtonElement
+  refresh(): void
 }

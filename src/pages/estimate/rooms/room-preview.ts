@@ -8,7 +8,7 @@ import {
   isMeasurementValid,
 } from '../../../core/measurement-plan/index.ts'
 import type { Point } from '../../../core/measurement-plan/types.ts'
-import { CUTOUT_SEGMENTS, drawableVertices } from './plan-svg.ts'
+import { CUTOUT_SEGMENTS, drawableVertices } from '../../../core/plan-drawing.ts'
 
 const TEXT = {
   unconfirmed: 'Введите размеры во вкладке «Замер», чтобы увидеть помещение.',

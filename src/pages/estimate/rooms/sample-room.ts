@@ -1,35 +1,17 @@
 // Rooms and filled-in forms for the tests of this folder.
 
+import { openRoom } from '../../../core/estimate-model/sample.ts'
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import { buildRectangle } from '../../../core/measurement-plan/index.ts'
-import type { ContourVertex, Cutout } from '../../../core/measurement-plan/types.ts'
-import { revalidateMeasurement } from './rooms.ts'
+import type { Cutout } from '../../../core/measurement-plan/types.ts'
+import { revalidateMeasurement } from './verdicts.ts'
 
 export const rectangle = (lengthMm: number, widthMm: number) =>
   buildRectangle({ lengthMm, widthMm })
 
 /** A measured room, freshly judged. */
-export function roomOf(
-  vertices: ContourVertex[],
-  { cutouts = [], ...changes }: Partial<EstimateRoom> & { cutouts?: Cutout[] } = {},
-): EstimateRoom {
-  const measurement = { mode: 'contour' as const, vertices, heightMm: 2700, cutouts }
-  const room: EstimateRoom = {
-    id: 'room',
-    name: 'Кухня',
-    ceilingSelection: '',
-    notes: '',
-    items: [],
-    measurement: { ...measurement, validationStatus: '', validationError: null, calculated: null },
-    activeMeasurementSource: 'legacy',
-    dimensionsConfirmed: true,
-    includeInEstimate: true,
-    contourSketch: null,
-    contourMeasurement: null,
-    production: null,
-    discount: null,
-    ...changes,
-  }
+export function roomOf(...of: Parameters<typeof openRoom>): EstimateRoom {
+  const room = openRoom(...of)
   revalidateMeasurement(room)
   return room
 }

@@ -1,10 +1,13 @@
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { buildCircle } from '../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
-import { miniContourSvg, schemeSvg } from './plan-svg.ts'
+import { miniContourSvg } from '../../../core/plan-drawing.ts'
+import { roomPreviewText } from './figures.ts'
+import { schemeSvg } from './plan-svg.ts'
 import { roomThreeDPreviewSvg } from './room-preview.ts'
 import { newRoom, pipe, rectangle, roomOf, wordsOf } from './sample-room.ts'
 import { cutoutAnchorText, cutoutAnchorTextCm, schemeHeader, schemePanelHtml } from './scheme.ts'
+import { roomsGeometryTotals } from './summary.ts'
 
 const useMeters = () => vi.stubGlobal('localStorage', { getItem: () => 'm' })
 afterEach(() => void vi.unstubAllGlobals())
@@ -57,6 +60,22 @@ test('a room that nobody measured shows no sizes anywhere', () => {
   expect(schemeHeader(room)).toBe('Схема · размеры не введены')
   expect(schemePanelHtml(room)).not.toMatch(/<svg|3\.00/)
   expect(roomThreeDPreviewSvg(room)).not.toContain('<svg')
+})
+
+test('nor does one whose drawing was begun and never confirmed', () => {
+  const points = [{ id: 'p1', x: 0, y: 0 }]
+  const room = { ...newRoom(), contourSketch: { points, closed: false, nextSeq: 2 } }
+  expect(schemeHeader(room)).toBe('Схема · чертёж не подтверждён')
+  expect(schemePanelHtml(room)).not.toMatch(/<svg|3\.00/)
+  expect(roomPreviewText(room)).toMatch(/^чертёж не подтверждён · /)
+  expect(roomsGeometryTotals([room]).areaMm2).toBe(0)
+})
+
+test('metres typed as centimetres ask about the units', () => {
+  const words = wordsOf(schemePanelHtml(roomOf(rectangle(52, 38))))
+  expect(words).toContain('⚠ Помещение получилось 0.05 × 0.04 м.')
+  expect(words).toContain('5,2 м — это 520, а не 5,2.')
+  expect(wordsOf(schemePanelHtml(roomOf(rectangle(201, 38))))).not.toContain('проверьте единицы')
 })
 
 test('a side above 40 m asks about the units', () => {

@@ -13,13 +13,15 @@ import {
   vertexLabel,
 } from '../../../core/measurement-plan/index.ts'
 import type { ContourVertex, Cutout } from '../../../core/measurement-plan/types.ts'
+import { drawableVertices } from '../../../core/plan-drawing.ts'
 import { roomSchemeDiagonals, type SchemeDiagonal } from '../../../core/room-diagonals.ts'
 import { $, escapeXml } from '../../../widgets/dom.ts'
 import { getLengthUnit } from '../../../widgets/length-unit.ts'
-import { showNotice } from '../elements.ts'
-import { hasRoomFeatures, isUnmeasuredRoom } from '../facts.ts'
+import { showNotice } from '../../../widgets/notices.ts'
+import { hasNobodysSizes, hasRoomFeatures, isUnmeasuredRoom } from '../facts.ts'
 import { lenText, meters, squareMeters } from '../lengths.ts'
-import { drawableVertices, schemeSvg } from './plan-svg.ts'
+import { schemeSvg } from './plan-svg.ts'
+import { contourSpan, isTinySpan } from './verdicts.ts'
 
 /** A longer room almost always means that sizes were typed in the wrong unit. */
 export const OVERSIZE_SIDE_MM = 40_000
@@ -28,6 +30,9 @@ const TEXT = {
   unmeasuredHeader: 'Схема · размеры не введены',
   unmeasured:
     'Размеры ещё не введены — укажите длину и ширину, диаметр или нарисуйте контур. Схема появится здесь.',
+  unconfirmedHeader: 'Схема · чертёж не подтверждён',
+  unconfirmed:
+    'Чертёж ещё не подтверждён — откройте его кнопкой «Нарисовать» и подтвердите замер. Схема появится здесь.',
   checkCutouts: 'Схема · проверьте вырезы',
   checkContour: 'Схема · проверьте контур',
   lengthsInCm: 'Длины на схеме — в сантиметрах.',
@@ -47,6 +52,11 @@ const TEXT = {
     cm: 'Размеры вводятся в сантиметрах: 5,2 м — это 520, а не 5200.',
     m: 'Размеры вводятся в метрах: 5,2 м — это 5.2.',
   },
+  tinyHint: {
+    cm: 'Размеры вводятся в сантиметрах: 5,2 м — это 520, а не 5,2.',
+    m: 'Размеры вводятся в метрах: 5,2 м — это 5.2.',
+  },
+  tinyKeepsDraft: 'Пока размеры такие, итог считается неполным.',
   tooLongFor3d: '3D-проект для помещения больше 40 м не строится.',
   points: 'Координаты точек',
 }
@@ -79,13 +89,17 @@ export const announceShape = (room: EstimateRoom) => showNotice(schemeHeader(roo
 export function schemeHeader(room: EstimateRoom): string {
   const { calculated, validationStatus } = room.measurement
   if (isUnmeasuredRoom(room)) return TEXT.unmeasuredHeader
+  if (hasNobodysSizes(room)) return TEXT.unconfirmedHeader
   if (calculated)
     return `Схема · ${squareMeters(calculated.areaMm2)} м² · ${meters(calculated.perimeterMm)} м`
   return validationStatus === 'ok' ? TEXT.checkCutouts : TEXT.checkContour
 }
 
 export function schemePanelHtml(room: EstimateRoom): string {
-  if (isUnmeasuredRoom(room)) return `<p class="estimate-scheme-empty">${TEXT.unmeasured}</p>`
+  if (hasNobodysSizes(room)) {
+    const text = isUnmeasuredRoom(room) ? TEXT.unmeasured : TEXT.unconfirmed
+    return `<p class="estimate-scheme-empty">${text}</p>`
+  }
   const { measurement } = room
   const { vertices, cutouts } = measurement
   const diagonals = roomSchemeDiagonals(room)
@@ -205,18 +219,15 @@ function pointsHtml(vertices: readonly ContourVertex[]): string {
 export function oversizeWarningHtml(
   measurement: Pick<RoomMeasurement, 'vertices'> | null | undefined,
 ): string {
-  const corners = (measurement?.vertices ?? []).filter(
-    ({ xMm, yMm }) => Number.isFinite(xMm) && Number.isFinite(yMm),
-  )
-  if (corners.length < 2) return ''
-  const span = (mms: number[]) => Math.max(...mms) - Math.min(...mms)
-  const width = span(corners.map(({ xMm }) => xMm))
-  const depth = span(corners.map(({ yMm }) => yMm))
-  if (Math.max(width, depth) <= OVERSIZE_SIDE_MM) return ''
-  const size = [width, depth].map((mm) => (mm / 1000).toFixed(1)).join(' × ')
-  const hint = TEXT.unitHint[getLengthUnit()]
+  const span = contourSpan(measurement)
+  if (!span) return ''
+  const isTiny = isTinySpan(span)
+  if (!isTiny && Math.max(...span) <= OVERSIZE_SIDE_MM) return ''
+  const size = span.map((mm) => (mm / 1000).toFixed(isTiny ? 2 : 1)).join(' × ')
+  const hint = (isTiny ? TEXT.tinyHint : TEXT.unitHint)[getLengthUnit()]
+  const consequence = isTiny ? TEXT.tinyKeepsDraft : TEXT.tooLongFor3d
   return warningHtml(
-    `Помещение получилось ${size} м. Если это не так — проверьте единицы. ${hint} ${TEXT.tooLongFor3d}`,
+    `Помещение получилось ${size} м. Если это не так — проверьте единицы. ${hint} ${consequence}`,
     'data-oversize-warning',
   )
 }

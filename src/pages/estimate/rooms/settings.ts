@@ -9,15 +9,18 @@ import type {
 } from '../../../core/estimate-model/types.ts'
 import { edgeLabel, HEIGHT_LIMITS_MM } from '../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
+import { plainNumber } from '../../../core/typed-number.ts'
 import { el, wrapField } from '../../../widgets/dom.ts'
 import { getLengthUnit } from '../../../widgets/length-unit.ts'
-import { type DiscountMode, discountText, typedDiscount } from '../discount.ts'
+import { fieldRow, fillSelect, numberField, setCaption } from '../../../widgets/parts.ts'
+import { type DiscountMode, discountText, faultOf, typedDiscount } from '../discount.ts'
 import { setSaveStatus } from '../elements.ts'
 import { currencyMark, isRoomIncluded } from '../facts.ts'
 import { lenInput, lenLabel, parseLenMm } from '../lengths.ts'
 import { operations } from '../operations.ts'
+import { discountOf, noteTyped, showUnread } from '../unread-numbers.ts'
+import { rememberFirstEntry } from './choices.ts'
 import { afterHeightChange } from './geometry.ts'
-import { fieldRow, fillSelect, numberField, setCaption } from './parts.ts'
 
 const CANVAS_LIMITS_CM = { min: 50, max: 1000 }
 
@@ -49,9 +52,15 @@ type Answer<Value> = { value: Value; error?: undefined } | { error: string; valu
 
 export function createIncludeRow(room: EstimateRoom) {
   const checkbox = el('input', { type: 'checkbox', checked: isRoomIncluded(room) })
-  const includeRow = el('label', { className: 'estimate-room-include' }, checkbox, TEXT.include)
+  const includeRow = el(
+    'label',
+    { className: 'estimate-room-include', dataset: { roomPart: 'estimate' } },
+    checkbox,
+    TEXT.include,
+  )
   const excludedNote = el('p', {
     className: 'estimate-room-excluded-note',
+    dataset: { roomPart: 'estimate' },
     textContent: TEXT.excluded,
     hidden: isRoomIncluded(room),
   })
@@ -71,26 +80,41 @@ export function createHeightField(room: EstimateRoom): HTMLElement {
   const { wrap, input } = numberField(caption, getLengthUnit() === 'cm' ? '275' : '2,75')
   const storedText = () => lenInput(measurement.heightMm && measurement.heightMm / 1000)
   input.value = storedText()
-  onceTyped(input, () => {
-    const answer = readHeightMm(input.value)
-    if (answer.error !== undefined) {
-      setSaveStatus(answer.error)
-      input.value = storedText()
-      return
-    }
-    measurement.heightMm = answer.value
+  onceTyped(input, readHeightMm, storedText, (heightMm) => {
+    measurement.heightMm = heightMm
     afterHeightChange(room)
     operations.scheduleSave()
   })
   return wrap
 }
 
-/** Until the field is left, the page can tell that its text has not been taken yet. */
-function onceTyped(input: HTMLInputElement, take: () => void) {
+/**
+ * A text is judged when its field is left; until then the page can tell that it has not been taken yet.
+ * The page may go without that: then it asks for what is a value already, and leaves the rest alone.
+ */
+function onceTyped<Value>(
+  input: HTMLInputElement,
+  read: (typed: string) => Answer<Value>,
+  storedText: () => string,
+  store: (value: Value) => void,
+) {
+  const take = () => {
+    const answer = read(input.value)
+    if (answer.error === undefined) store(answer.value)
+    return answer.error
+  }
   input.addEventListener('input', () => {
     input.dataset.halfTyped = ''
   })
-  input.addEventListener('change', take)
+  input.addEventListener('take-typed', () => {
+    if (input.dataset.halfTyped !== undefined && input.value.trim()) take()
+  })
+  input.addEventListener('change', () => {
+    const error = take()
+    if (error === undefined) return
+    setSaveStatus(error)
+    input.value = storedText()
+  })
   input.addEventListener('blur', () => {
     delete input.dataset.halfTyped
   })
@@ -131,7 +155,7 @@ export function createProductionSection(room: EstimateRoom) {
   const fields = [canvas, wrapField('Крепление', mountSelect), wrapField('Швы', seamSelect)]
   const productionSection = el(
     'details',
-    { className: 'estimate-room-production' },
+    { className: 'estimate-room-production', dataset: { roomPart: 'estimate' } },
     el('summary', { textContent: 'Для цеха' }),
     fieldRow(...fields),
   )
@@ -146,20 +170,12 @@ function createCanvasField(room: EstimateRoom, store: (widthCm: number | null) =
   input.setAttribute('list', 'canvas-width-options')
   const storedText = () => String(room.production?.canvasWidthCm || '')
   input.value = storedText()
-  onceTyped(input, () => {
-    const answer = readCanvasWidthCm(input.value)
-    if (answer.error === undefined) {
-      store(answer.value)
-      return
-    }
-    setSaveStatus(answer.error)
-    input.value = storedText()
-  })
+  onceTyped(input, readCanvasWidthCm, storedText, store)
   return wrap
 }
 
 export function readCanvasWidthCm(typed: string): Answer<number | null> {
-  const text = typed.trim()
+  const text = plainNumber(typed)
   if (!text) return { value: null }
   const widthCm = Math.round(Number(text.replace(',', '.')))
   const isPossible = widthCm >= CANVAS_LIMITS_CM.min && widthCm <= CANVAS_LIMITS_CM.max
@@ -231,14 +247,18 @@ export function createRoomDiscount(room: EstimateRoom) {
     setCaption(input, type === 'percent' ? 'Скидка, %' : `Скидка, ${currencyMark()}`)
     input.placeholder = type === 'percent' ? 'например 10' : 'например 1500'
     input.value = discountText(room.discount)
+    showUnread(discountOf(room), input)
   }
   const updateRoomDiscountFromUI = () => {
-    room.discount = typedDiscount(typeSelect.value as DiscountMode, input.value)
+    const type = typeSelect.value as DiscountMode
+    room.discount = typedDiscount(type, input.value)
+    noteTyped(discountOf(room), input, faultOf(type, input.value))
     operations.recomputeAndRender()
     operations.scheduleSave()
   }
+  const comeBack = rememberFirstEntry<string>(typeSelect)
   typeSelect.addEventListener('change', () => {
-    input.value = ''
+    input.value = comeBack(room.discount?.type ?? 'none', input.value) ?? ''
     updateRoomDiscountFromUI()
     renderRoomDiscountInputs()
   })

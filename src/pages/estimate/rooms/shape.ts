@@ -6,7 +6,6 @@ import {
   applyCornerNotch,
   applyEdgeArc,
   applyEdgeFeature,
-  buildCircle,
   contourOutline,
   MIN_EDGE_MM,
   metersToMm,
@@ -14,16 +13,10 @@ import {
   validateContour,
 } from '../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
+import { drawableVertices } from '../../../core/plan-drawing.ts'
 import { lenInput, parseLenMm, parseLenOrZero } from '../lengths.ts'
-import { markDimensionsUnconfirmed, replaceContour } from './geometry.ts'
-import { drawableVertices } from './plan-svg.ts'
-import {
-  clearRefusal,
-  markUnreadableLength,
-  type Refusal,
-  sentenceOf,
-  showRefusal,
-} from './refusals.ts'
+import { replaceContour } from './geometry.ts'
+import { clearRefusal, type Refusal, sentenceOf, showRefusal } from './refusals.ts'
 import type { RoomDom } from './room-dom.ts'
 import { announceShape } from './scheme.ts'
 
@@ -80,14 +73,6 @@ function tryEdit(edit: () => ContourVertex[], fallback: string, near: HTMLElemen
 }
 
 // --- Whole rooms
-
-/** While the diameter is being typed; an unfinished one only withdraws the confirmation. */
-export function applyCircleFromInput(room: EstimateRoom, dom: RoomDom): void {
-  markUnreadableLength(dom.diameterInput)
-  const diameterMm = parseLenMm(dom.diameterInput.value) ?? 0
-  if (diameterMm < MIN_EDGE_MM) markDimensionsUnconfirmed(room, dom)
-  else replaceContour(room, buildCircle({ diameterMm }))
-}
 
 /** Offers the room's extent as length and width; the next edit of either builds a new rectangle. */
 export function unlockRectangleInputs(room: EstimateRoom, dom: RoomDom): void {

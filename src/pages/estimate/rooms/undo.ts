@@ -2,16 +2,16 @@
 
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import { vertexIndexById } from '../../../core/measurement-plan/index.ts'
+import { actionButton } from '../../../widgets/parts.ts'
 import { setSaveStatus } from '../elements.ts'
 import { type ContourSnapshot, state } from '../state.ts'
-import { takeUndo } from './contour-history.ts'
-import { isContourOfDrawing } from './drawing.ts'
+import { moveAlong, takeUndo } from './contour-history.ts'
 import { refreshAfterContour, writeSizeFields } from './geometry.ts'
-import { actionButton } from './parts.ts'
 import { clearRefusal } from './refusals.ts'
-import { revalidateMeasurement } from './rooms.ts'
 import { announceShape } from './scheme.ts'
 import { changedProduction } from './settings.ts'
+import { isContourOfDrawing } from './solved-drawing.ts'
+import { revalidateMeasurement } from './verdicts.ts'
 
 const TEXT = {
   undo: 'Отменить последнее изменение контура',
@@ -44,6 +44,7 @@ export function undoContourAction(room: EstimateRoom): void {
 function bringBack(room: EstimateRoom, { vertices, isUnmeasured, seamEdgeId }: ContourSnapshot) {
   const { measurement, contourMeasurement, production } = room
   const isWallBack = vertexIndexById(measurement.vertices, seamEdgeId) < 0
+  moveAlong(room, vertices)
   Object.assign(measurement, { vertices, mode: isUnmeasured ? 'rectangle' : 'contour' })
   const seamEdgeIndex = vertexIndexById(vertices, seamEdgeId)
   if (isWallBack && seamEdgeIndex >= 0 && !production?.seamEdgeId)

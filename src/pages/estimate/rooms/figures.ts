@@ -1,25 +1,13 @@
-// Recounts the open estimate on the device, by the rules that the service applies on every save, and
-// writes the figures of each room and of the sections' headings.
+// Writes the figures of each room, and those of the headings of two sections.
 
-import {
-  computeEstimateTotals,
-  computeRemainder,
-} from '../../../core/estimate-calculation/index.ts'
-import { computeEstimateSummary } from '../../../core/estimate-model/index.ts'
-import type {
-  EstimateDraft,
-  EstimateRoom,
-  EstimateSummary,
-} from '../../../core/estimate-model/types.ts'
-import { evaluateMeasurementGeometry } from '../../../core/measurement-plan/index.ts'
-import { validateRoomFeatures } from '../../../core/room-spec/index.ts'
+import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import { $ } from '../../../widgets/dom.ts'
+import { setText } from '../../../widgets/parts.ts'
 import {
-  hasRoomFeatures,
+  hasNobodysSizes,
   isRoomIncluded,
   isUnmeasuredRoom,
   itemsSumKopecks,
-  type MeasuredRoom,
   money,
   pluralItems,
   pluralRooms,
@@ -27,11 +15,12 @@ import {
 } from '../facts.ts'
 import { fixed2 } from '../lengths.ts'
 import { openDraft, state } from '../state.ts'
-import { setText } from './parts.ts'
+import { discountOf, unreadAt } from '../unread-numbers.ts'
+import { type CountedRoom, roomsGeometryTotals } from './summary.ts'
 
 const TEXT = {
-  featuresUnchecked: 'Не удалось проверить уровни потолка, проёмы и препятствия.',
   unmeasured: 'размеры не введены',
+  unconfirmed: 'чертёж не подтверждён',
   notCalculated: 'контур не рассчитан',
   discounted: 'со скидкой',
   draft: 'черновик',
@@ -39,66 +28,11 @@ const TEXT = {
   noCommonItems: 'Нет работ',
 }
 
-// --- The stored geometry of a room
-
-/** Judges the ceiling levels, openings and obstacles anew; they themselves are never touched. */
-export function refreshFeaturesValidation(room: EstimateRoom): void {
-  if (!hasRoomFeatures(room)) {
-    delete room.featuresValidation
-    return
-  }
-  try {
-    const { status, error } = validateRoomFeatures(room)
-    room.featuresValidation = { status, error: error ?? null }
-  } catch (failure) {
-    console.error(failure)
-    room.featuresValidation = { status: 'invalid', error: TEXT.featuresUnchecked }
-  }
-}
-
-/** Brings a room's verdicts and figures in line with its contour and its cut-outs. */
-export function revalidateMeasurement(room: EstimateRoom): void {
-  refreshFeaturesValidation(room)
-  const { measurement } = room
-  if (measurement.cutouts?.length === 0) delete measurement.cutouts
-  delete measurement.cutoutsStatus
-  delete measurement.cutoutsError
-  const { vertices, cutouts } = measurement
-  Object.assign(measurement, evaluateMeasurementGeometry(vertices, cutouts))
-}
-
-// --- Totals
-
-export type LocalSummary = Omit<EstimateSummary, 'advanceKopecks'>
-
-export function computeLocalSummary(draft: EstimateDraft): LocalSummary {
-  const calculation = { computeEstimateTotals, computeRemainder }
-  const { advanceKopecks, ...summary } = computeEstimateSummary(draft, calculation)
-  return summary
-}
-
-export function roomsGeometryTotals(rooms: readonly CountedRoom[]): {
-  areaMm2: number
-  perimeterMm: number
-} {
-  const measured = rooms.flatMap((room) =>
-    isUnmeasuredRoom(room) ? [] : (room.measurement.calculated ?? []),
-  )
-  return {
-    areaMm2: measured.reduce((sum, { areaMm2 }) => sum + (areaMm2 ?? 0), 0),
-    perimeterMm: measured.reduce((sum, { perimeterMm }) => sum + (perimeterMm ?? 0), 0),
-  }
-}
-
 /** In one line, for a listed order and for the totals. */
 export function roomsSizeText(rooms: readonly CountedRoom[]): string {
   const { areaMm2, perimeterMm } = roomsGeometryTotals(rooms)
   const count = `${rooms.length} ${pluralRooms(rooms.length)}`
   return `${count} · ${fixed2(areaMm2 / 1e6)} м² · ${fixed2(perimeterMm / 1000)} м`
-}
-
-type CountedRoom = MeasuredRoom & {
-  measurement: { calculated?: { areaMm2?: number; perimeterMm?: number } | null }
 }
 
 // --- The lines of a room card
@@ -110,7 +44,9 @@ export function updateRoomTotals(room: EstimateRoom): void {
   dom.card.classList.toggle('is-excluded', !isIncluded)
   dom.excludedNote.hidden = isIncluded
   setText(dom.roomTotals, roomTotalsText(room))
-  setText(dom.roomDiscountError, roomResultFor(room.id)?.discountError ?? '')
+  const unread = unreadAt(discountOf(room))
+  const discountError = unread?.reason ?? roomResultFor(room.id)?.discountError
+  setText(dom.roomDiscountError, discountError ?? '')
 }
 
 function roomTotalsText(room: EstimateRoom): string {
@@ -141,7 +77,7 @@ export function roomPreviewText(room: EstimateRoom): string {
 }
 
 function roomSizeText(room: EstimateRoom): string {
-  if (isUnmeasuredRoom(room)) return TEXT.unmeasured
+  if (hasNobodysSizes(room)) return isUnmeasuredRoom(room) ? TEXT.unmeasured : TEXT.unconfirmed
   const { calculated } = room.measurement
   return calculated ? `${fixed2(calculated.areaMm2 / 1e6)} м²` : TEXT.notCalculated
 }

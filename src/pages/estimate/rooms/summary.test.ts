@@ -4,14 +4,11 @@ import { computeEstimateSummary } from '../../../core/estimate-model/index.ts'
 import type { EstimateItem } from '../../../core/estimate-model/types.ts'
 import { emptyDraft } from '../facts.ts'
 import { state } from '../state.ts'
-import {
-  computeLocalSummary,
-  revalidateMeasurement,
-  roomPreviewText,
-  roomsPreviewText,
-} from './rooms.ts'
+import { roomPreviewText, roomsPreviewText } from './figures.ts'
 import { newRoom, pipe, rectangle, roomOf } from './sample-room.ts'
 import { schemeHeader, schemePanelHtml } from './scheme.ts'
+import { computeLocalSummary } from './summary.ts'
+import { revalidateMeasurement } from './verdicts.ts'
 
 afterAll(() => void Object.assign(state, { draft: null, localSummary: null }))
 

@@ -1,0 +1,56 @@
+// Whether somebody is in the middle of a form. What stands there is not in the estimate yet, so it would
+// go with a card that is built anew. A form ends when it is applied, emptied or left with its card.
+
+import { circleDiameterMm } from '../../core/measurement-plan/index.ts'
+import { hasLayers } from '../../widgets/back-step.ts'
+import { $, byId } from '../../widgets/dom.ts'
+import { hasNobodysSizes, isBlankLine, rectangleDimsFromRoom, roomById } from './facts.ts'
+import { lenInput, parseLenMm } from './lengths.ts'
+import type { RoomDom } from './rooms/room-dom.ts'
+import { openDraft, state } from './state.ts'
+
+const LOOK_AGAIN_MS = 500
+
+/** There are too many ways to end a form to hear of each: whoever waits for it looks again. */
+export const lookAgain = () => new Promise<void>((resolve) => setTimeout(resolve, LOOK_AGAIN_MS))
+
+export function isFormBegun(): boolean {
+  if (hasLayers() || $('[data-half-typed]')) return true
+  const isInWorks = byId('common-items-list').checkVisibility()
+  return (isInWorks && openDraft().commonItems.some(isBlankLine)) || isOpenRoomBegun()
+}
+
+function isOpenRoomBegun(): boolean {
+  const id = $('.mobile-room-selected')?.dataset.roomId ?? ''
+  const [room, dom] = [roomById(id), state.roomDom.get(id)]
+  if (!room || !dom) return false
+  const { lengthInput, widthInput, diameterInput } = dom
+  const size = hasNobodysSizes(room) ? null : rectangleDimsFromRoom(room)
+  const diameterMm = circleDiameterMm(room.measurement.vertices)
+  return (
+    room.items.some(isBlankLine) ||
+    isTyped(lengthInput, size?.lengthM) ||
+    isTyped(widthInput, size?.widthM) ||
+    isTyped(diameterInput, diameterMm && diameterMm / 1000) ||
+    isOtherMethodChosen(dom, diameterMm !== null) ||
+    hasShapeForm(dom)
+  )
+}
+
+/** The field holds another length than its room, which may still write the same one differently. */
+function isTyped({ disabled, value }: HTMLInputElement, meters: number | null | undefined) {
+  const stored = lenInput(meters)
+  if (disabled || value.trim() === stored) return false
+  return parseLenMm(value) === null || parseLenMm(value) !== parseLenMm(stored)
+}
+
+const isShown = (field: HTMLElement) => field.closest('[hidden]') === null
+
+const isOtherMethodChosen = ({ lengthInput, diameterInput }: RoomDom, isRound: boolean) =>
+  isRound ? isShown(lengthInput) : isShown(diameterInput)
+
+/** Each form empties its fields when it is applied. */
+function hasShapeForm({ card }: RoomDom): boolean {
+  const fields = card.querySelectorAll<HTMLInputElement>('.estimate-room-complex-shape input')
+  return [...fields].some(({ value }) => value.trim() !== '')
+}

@@ -1,0 +1,40 @@
+// Recounts the open estimate on the device, by the rules that the service applies on every save.
+
+import {
+  computeEstimateTotals,
+  computeRemainder,
+} from '../../../core/estimate-calculation/index.ts'
+import { computeEstimateSummary } from '../../../core/estimate-model/index.ts'
+import type { EstimateDraft, EstimateRoom } from '../../../core/estimate-model/types.ts'
+import { hasNobodysSizes, isRoomIncluded, type MeasuredRoom } from '../facts.ts'
+import type { LocalSummary } from '../state.ts'
+import { hasUnreadNumber } from '../unread-numbers.ts'
+import { isTinyRoom } from './verdicts.ts'
+
+export function computeLocalSummary(draft: EstimateDraft): LocalSummary {
+  const calculation = { computeEstimateTotals, computeRemainder }
+  const { advanceKopecks, ...summary } = computeEstimateSummary(draft, calculation)
+  // Only who is typing can know it: what is stored is a number like any other.
+  const isDoubtful = draft.rooms.some(isTinyIncluded) || hasUnreadNumber(draft)
+  return { ...summary, isComplete: summary.isComplete && !isDoubtful }
+}
+
+/** It counts, but nobody should be handed its price. */
+export const isTinyIncluded = (room: EstimateRoom) => isRoomIncluded(room) && isTinyRoom(room)
+
+export function roomsGeometryTotals(rooms: readonly CountedRoom[]): {
+  areaMm2: number
+  perimeterMm: number
+} {
+  const measured = rooms.flatMap((room) =>
+    hasNobodysSizes(room) ? [] : (room.measurement.calculated ?? []),
+  )
+  return {
+    areaMm2: measured.reduce((sum, { areaMm2 }) => sum + (areaMm2 ?? 0), 0),
+    perimeterMm: measured.reduce((sum, { perimeterMm }) => sum + (perimeterMm ?? 0), 0),
+  }
+}
+
+export type CountedRoom = MeasuredRoom & {
+  measurement: { calculated?: { areaMm2?: number; perimeterMm?: number } | null }
+}

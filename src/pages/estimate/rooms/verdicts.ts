@@ -1,0 +1,75 @@
+// Judges a room: whether its contour, its cut-outs and what stands in it fit together, and what they
+// measure. Runs after every change of a shape and whenever a document is opened.
+
+import type { EstimateRoom, RoomMeasurement } from '../../../core/estimate-model/types.ts'
+import { evaluateMeasurementGeometry } from '../../../core/measurement-plan/index.ts'
+import { validateRoomFeatures } from '../../../core/room-spec/index.ts'
+import { hasRoomFeatures } from '../facts.ts'
+import { operations } from '../operations.ts'
+import { solvedContour } from './solved-drawing.ts'
+
+/** No room is as small on both sides. */
+const TINY_SIDE_MM = 200
+
+const TEXT = {
+  featuresUnchecked: 'Не удалось проверить уровни потолка, проёмы и препятствия.',
+}
+
+/** Judges the ceiling levels, openings and obstacles anew; they themselves are never touched. */
+export function refreshFeaturesValidation(room: EstimateRoom): void {
+  if (!hasRoomFeatures(room)) {
+    delete room.featuresValidation
+    return
+  }
+  try {
+    const { status, error } = validateRoomFeatures(room)
+    room.featuresValidation = { status, error: error ?? null }
+  } catch (failure) {
+    console.error(failure)
+    room.featuresValidation = { status: 'invalid', error: TEXT.featuresUnchecked }
+  }
+}
+
+/** Brings a room's verdicts and figures in line with its contour and its cut-outs. */
+export function revalidateMeasurement(room: EstimateRoom): void {
+  withdrawBrokenDrawing(room)
+  refreshFeaturesValidation(room)
+  const { measurement } = room
+  if (measurement.cutouts?.length === 0) delete measurement.cutouts
+  delete measurement.cutoutsStatus
+  delete measurement.cutoutsError
+  const { vertices, cutouts } = measurement
+  Object.assign(measurement, evaluateMeasurementGeometry(vertices, cutouts))
+}
+
+/**
+ * Earlier versions stored a drawing as confirmed that gives no contour, and the service refuses the whole
+ * order for it. What waits on the phone is such an order too, so the mended one is stored at once.
+ */
+function withdrawBrokenDrawing(room: EstimateRoom) {
+  const { contourSketch: sketch, contourMeasurement: measurement } = room
+  if (!measurement?.confirmed || room.activeMeasurementSource === 'legacy') return
+  if (sketch && solvedContour({ sketch, measurement })) return
+  room.contourMeasurement = { ...measurement, confirmed: false }
+  operations.scheduleSave()
+}
+
+/** Width and depth of all corners together, or null when there is nothing to measure. */
+export function contourSpan(
+  measurement: Pick<RoomMeasurement, 'vertices'> | null | undefined,
+): [widthMm: number, depthMm: number] | null {
+  const corners = (measurement?.vertices ?? []).filter(
+    ({ xMm, yMm }) => Number.isFinite(xMm) && Number.isFinite(yMm),
+  )
+  if (corners.length < 2) return null
+  const span = (mms: number[]) => Math.max(...mms) - Math.min(...mms)
+  return [span(corners.map(({ xMm }) => xMm)), span(corners.map(({ yMm }) => yMm))]
+}
+
+/** Metres typed where centimetres belong: the area would be next to nothing. */
+export const isTinySpan = (span: readonly number[]) => Math.max(...span) <= TINY_SIDE_MM
+
+export function isTinyRoom({ measurement }: Pick<EstimateRoom, 'measurement'>): boolean {
+  const span = contourSpan(measurement)
+  return span !== null && isTinySpan(span)
+}
