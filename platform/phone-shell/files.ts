@@ -9,10 +9,18 @@ interface FileOptions {
   encoding?: string
 }
 
+const ROOT = 'file:///phone/'
+
 /** The picture addresses given out so far, by native address. */
 const pictures = new Map<string, string>()
 
 export const addressInWebView = (uri: string): string => pictures.get(uri) ?? uri
+
+/** The file behind a native address. */
+export function fileOf(uri: string): Promise<File> {
+  const [directory = '', ...path] = uri.slice(ROOT.length).split('/')
+  return fileAt({ directory, path: path.join('/'), data: '' })
+}
 
 export const filesystemPlugin = {
   async writeFile(options: FileOptions) {
@@ -51,8 +59,7 @@ export const filesystemPlugin = {
 
 const partsOf = (path: string) => path.split('/').filter((part) => part !== '')
 
-const uriOf = ({ directory, path }: FileOptions) =>
-  `file:///phone/${directory}/${partsOf(path).join('/')}`
+const uriOf = ({ directory, path }: FileOptions) => `${ROOT}${directory}/${partsOf(path).join('/')}`
 
 async function folderAt(directory: string, parts: string[], create: boolean) {
   let folder = await navigator.storage.getDirectory()

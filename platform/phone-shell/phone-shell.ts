@@ -4,6 +4,7 @@
 // A test sends the app's events itself: dispatchEvent(new CustomEvent('phone:backButton')).
 
 import { addressInWebView, filesystemPlugin } from './files.ts'
+import { openShareSheet, type ShareOptions } from './share-sheet.ts'
 
 // biome-ignore lint/suspicious/noExplicitAny: every plugin method takes a record of its own.
 type Method = (options: any, tell?: (event: unknown) => void) => unknown
@@ -69,11 +70,7 @@ const plugins: Record<string, Record<string, Method>> = {
     exitApp: () => send('exit'),
   },
   Share: {
-    share(options) {
-      console.info('[phone-shell] share', JSON.stringify(options))
-      send('share', options)
-      return {}
-    },
+    share: (options: ShareOptions) => openShareSheet(options),
   },
 }
 

@@ -45,6 +45,16 @@ async function sendFile(folder: string, path: string, response: ServerResponse) 
   response.end(content)
 }
 
+/** Null: anybody may send what is no address, such as "/%" or "//". */
+function readAddress(url = '/', origin: string) {
+  try {
+    const { pathname, search } = new URL(url, origin)
+    return { pathname, search, path: decodeURIComponent(pathname) }
+  } catch {
+    return null
+  }
+}
+
 export async function serve({ web, phone, service, port = 0 }: ServerOptions) {
   const server = createServer()
   await new Promise<void>((resolve, reject) => {
@@ -56,7 +66,9 @@ export async function serve({ web, phone, service, port = 0 }: ServerOptions) {
   const answerService = service(origins)
 
   server.on('request', (request, response) => {
-    const { pathname, search } = new URL(request.url ?? '/', origins.web)
+    const address = readAddress(request.url, origins.web)
+    if (!address) return response.writeHead(400).end()
+    const { pathname, search, path } = address
     const onPhoneOrigin = request.headers.host?.startsWith('localhost') ?? false
     const redirect = (address: string) => response.writeHead(302, { location: address }).end()
 
@@ -66,15 +78,11 @@ export async function serve({ web, phone, service, port = 0 }: ServerOptions) {
         response.setHeader('content-type', 'text/javascript; charset=utf-8')
         return response.end(configurationSource(true, origins.web))
       }
-      const path = pathname === '/phone/' ? '/index.html' : pathname.slice('/phone'.length)
-      return void sendFile(phone, decodeURIComponent(path), response)
+      const file = path === '/phone/' ? '/index.html' : path.slice('/phone'.length)
+      return void sendFile(phone, file, response)
     }
     if (onPhoneOrigin && request.method === 'GET') return redirect(origins.web + pathname + search)
-    answerService(
-      request,
-      response,
-      () => void sendFile(web, decodeURIComponent(pathname), response),
-    )
+    answerService(request, response, () => void sendFile(web, path, response))
   })
 
   return {

@@ -26,13 +26,20 @@ export async function start() {
     const { web, phone } = await serve({
       ...pages,
       port,
-      service: (origins) => serviceMiddleware(openService(data, { appOrigins: [origins.phone] })),
+      service: (origins) =>
+        serviceMiddleware(
+          openService(data, {
+            appOrigins: [origins.phone],
+            phonePage: `${origins.phone}/phone/estimate.html`,
+          }),
+        ),
     })
     console.log(`
 Сметы в браузере      ${web}/estimate.html
 Телефон (имитация)    ${phone}/phone/estimate.html
 Вход и ссылки         ${web}/
 
+Код компании          ${DEMO_MODULE} (для входа на телефоне)
 Демо-входы            ${demoLogins}
 Общий вход компании   без логина / ${DEMO_SHARED_PASSWORD}
 `)

@@ -1,11 +1,14 @@
 // One change at a time, each stored before its answer goes out, and each carried out only once,
 // however often a phone with a bad connection repeats the request.
 
-import type { MiddlewareHandler, Next } from 'hono'
+import type { Next } from 'hono'
+import { HTTPException } from 'hono/http-exception'
 import { callerKey } from './credentials.ts'
 import { type App, type Call, DAY_S, refuse, type Service, secondsFrom } from './http.ts'
+import type { ChangedRecord, RecordStore } from './records.ts'
 import { hashOf } from './secrets.ts'
 import type { ServiceState } from './state.ts'
+import { createTurns } from './turns.ts'
 
 const ANSWERS_KEPT_DAYS = 30
 const MAX_KEY_LENGTH = 200
@@ -16,29 +19,83 @@ const TEXT = {
   notStored: 'Сервис не смог записать данные на диск. Освободите место и повторите.',
 }
 
-export type KeepState = (state: ServiceState) => void | Promise<void>
+export interface Changes {
+  /** Null: unchanged. */
+  stateText: string | null
+  records: ChangedRecord[]
+}
 
-/** Work that lasts long (drawing a picture) registers its endpoint before this, and so outside it. */
-export function oneChangeAtATime(app: App, service: Service, keep: KeepState) {
-  let last: Promise<unknown> = Promise.resolve()
-  const inTurn: MiddlewareHandler = async (call: Call, next) => {
-    if (call.req.method === 'GET' || call.req.method === 'HEAD') return next()
-    const turn = last.then(async () => {
-      const repeated = await answerOnce(call, next, service)
-      const { status } = repeated ?? call.res
-      // Handed over within the turn, so that no half of the next change is stored with it.
-      const kept = status < 400 || operationId(call) ? keeping(keep, service.state) : null
-      return { repeated, kept }
-    })
-    last = turn.catch(() => {}) // its own caller hears of the failure
-    const { repeated, kept } = await turn
-    if (await kept) {
-      call.res = undefined // or the refusal would carry the headers of the success
-      call.res = refuse(call, 500, TEXT.notStored)
+/** Settles when the changes are on the disk; nothing of them may be there when it fails. */
+export type Keep = (changes: Changes) => void | Promise<void>
+
+/** What becomes of the things that a piece of work has changed. */
+type Outcome = 'keep' | 'leave' | 'undo'
+
+/**
+ * Runs work on the state in turn, and settles when what it changed is stored. Whatever fails leaves
+ * the state as it was. Not re-entrant: the endpoints behind `oneChangeAtATime` run inside it.
+ */
+export type Change = <Result>(
+  work: () => Promise<Result> | Result,
+  outcomeOf?: (result: Result) => Outcome,
+) => Promise<Result>
+
+export function createChange(state: ServiceState, records: RecordStore, keep: Keep | null): Change {
+  const inTurn = createTurns()
+  let storedText = ''
+
+  async function store() {
+    try {
+      const newText = keep ? JSON.stringify(state) : ''
+      const changes = {
+        stateText: newText === storedText ? null : newText,
+        records: keep ? records.changes() : [],
+      }
+      if (changes.stateText !== null || changes.records.length > 0) await keep?.(changes)
+      storedText = newText
+      records.settle()
+    } catch (error) {
+      console.error('Состояние сервиса не записано:', error)
+      throw new HTTPException(500, { message: TEXT.notStored })
     }
-    return repeated ?? undefined
   }
-  app.use('/api/*', inTurn)
+
+  function undo() {
+    if (storedText) Object.assign(state, JSON.parse(storedText))
+    records.undo()
+  }
+
+  return (work, outcomeOf = () => 'keep') =>
+    inTurn(async () => {
+      try {
+        const result = await work()
+        const outcome = outcomeOf(result)
+        if (outcome === 'keep') await store()
+        if (outcome === 'undo') undo()
+        return result
+      } catch (error) {
+        undo()
+        throw error
+      }
+    })
+}
+
+/**
+ * Work that lasts long (hashing a password, drawing a picture) registers its endpoint before this,
+ * and calls `change` itself when it has something to store.
+ */
+export function oneChangeAtATime(app: App, service: Service) {
+  app.use('/api/*', async (call, next) => {
+    if (call.req.method === 'GET' || call.req.method === 'HEAD') return next()
+    return service.change(
+      () => answerOnce(call, next, service),
+      (repeated) => {
+        const { status } = repeated ?? call.res
+        if (status >= 500) return 'undo'
+        return status < 400 || operationId(call) ? 'keep' : 'leave'
+      },
+    )
+  })
 }
 
 /** The phone's name for this request, by which it recognises its own change later. */
@@ -46,23 +103,13 @@ export function operationId(call: Call): string | null {
   return call.req.header('idempotency-key')?.slice(0, MAX_KEY_LENGTH) || null
 }
 
-/** Answers the failure instead of throwing it: the promise may wait a while for its reader. */
-async function keeping(keep: KeepState, state: ServiceState): Promise<unknown> {
-  try {
-    await keep(state)
-    return null
-  } catch (error) {
-    console.error('Состояние сервиса не записано:', error)
-    return error
-  }
-}
-
-async function answerOnce(call: Call, next: Next, service: Service): Promise<Response | null> {
+/** The stored answer to a repeated request; otherwise the endpoint has answered. */
+async function answerOnce(call: Call, next: Next, service: Service): Promise<Response | undefined> {
   const key = operationId(call)
   const caller = callerKey(call)
   if (key === null || caller === null) {
     await next()
-    return null
+    return
   }
   const { answers } = service.state
   const { method, url } = call.req
@@ -82,13 +129,12 @@ async function answerOnce(call: Call, next: Next, service: Service): Promise<Res
   }
   await next()
   const { status } = call.res
-  if (status >= 300 && !FINAL_REFUSALS.includes(status)) return null
+  if (status >= 300 && !FINAL_REFUSALS.includes(status)) return
   const file = await service.files.write(new Uint8Array(await call.res.clone().arrayBuffer()))
   const now = service.now()
   const oldest = secondsFrom(now, -ANSWERS_KEPT_DAYS * DAY_S)
   while (answers[0] && answers[0].at < oldest) answers.shift()
   answers.push({ caller, key, ...request, status, file, at: now.toISOString() })
-  return null
 }
 
 async function bodyHash(call: Call): Promise<string> {

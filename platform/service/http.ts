@@ -2,11 +2,12 @@
 
 import type { Context, Hono } from 'hono'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
+import { type Fields, isObject } from '../../src/core/unknown-values.ts'
+import type { Change } from './changes.ts'
 import type { Credential } from './credentials.ts'
+import type { Records } from './records.ts'
 import type { ServiceState } from './state.ts'
 import type { FileStore } from './storage.ts'
-
-export type Fields = Record<string, unknown>
 
 interface CallEnvironment {
   Variables: {
@@ -21,9 +22,13 @@ export type Call = Context<CallEnvironment>
 export interface Service {
   app: App
   state: ServiceState
+  records: Records
   files: FileStore
+  change: Change
   now(): Date
   administratorPassword: string
+  /** Address of the phone's estimate page, where there is one to try. */
+  phonePage: string | null
 }
 
 export function refuse(call: Call, status: ContentfulStatusCode, error: string, code?: string) {
@@ -35,8 +40,20 @@ export function textIn(fields: Fields, name: string): string {
   return typeof value === 'string' ? value : ''
 }
 
-export function isFields(value: unknown): value is Fields {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
+const MAX_ENTRY_LENGTH = 16_000
+const MAX_ENTRY_DEPTH = 8
+
+/**
+ * Fields that this service does not know are kept for the pages that do. But whoever sends a load of
+ * anything would slow down every later writing, or end it.
+ */
+export function isOverloaded(entry: Fields): boolean {
+  return isDeeperThan(entry, MAX_ENTRY_DEPTH) || JSON.stringify(entry).length > MAX_ENTRY_LENGTH
+}
+
+function isDeeperThan(value: unknown, levels: number): boolean {
+  if (!isObject(value)) return false
+  return levels === 0 || Object.values(value).some((inner) => isDeeperThan(inner, levels - 1))
 }
 
 export function secondsFrom(time: Date, seconds: number): string {

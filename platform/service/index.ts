@@ -2,22 +2,25 @@
 // one of its own and asks it with `app.request()`, without a port.
 
 import { Hono } from 'hono'
-import { type KeepState, oneChangeAtATime } from './changes.ts'
-import { addCompany } from './company.ts'
+import { createChange, type Keep, oneChangeAtATime } from './changes.ts'
 import { DEMO_ADMINISTRATOR_PASSWORD, demoState } from './demo/index.ts'
-import { addEstimates } from './estimates.ts'
-import { addFeed } from './feed.ts'
+import { addCompany } from './endpoints/company.ts'
+import { addEstimates } from './endpoints/estimates.ts'
+import { addFeed } from './endpoints/feed.ts'
+import { addInvitations } from './endpoints/invitations.ts'
+import { addModules } from './endpoints/modules.ts'
+import { addPhoneSessions } from './endpoints/phone-sessions.ts'
+import { addPhotos } from './endpoints/photos.ts'
+import { addPrices } from './endpoints/prices.ts'
+import { addReleases } from './endpoints/releases.ts'
+import { addVisualisations } from './endpoints/visualisations.ts'
+import { addWebSessions } from './endpoints/web-sessions.ts'
 import type { App, Service } from './http.ts'
-import { addModules } from './modules.ts'
 import { addPages } from './pages/index.ts'
-import { addPhoneSessions } from './phone-sessions.ts'
-import { addPhotos } from './photos.ts'
-import { addPrices } from './prices.ts'
-import { addReleases } from './releases.ts'
+import { createRecords, type StoredRecord } from './records.ts'
 import { prepareRequests } from './requests.ts'
 import type { ServiceState } from './state.ts'
 import { type FileStore, memoryFiles, openStorage } from './storage.ts'
-import { addWebSessions } from './web-sessions.ts'
 
 export * from './demo/index.ts'
 export type { Service } from './http.ts'
@@ -26,31 +29,41 @@ export { serviceMiddleware } from './middleware.ts'
 export interface ServiceOptions {
   /** The demo companies when absent. */
   state?: ServiceState
+  records?: StoredRecord[]
   /** Pictures; in memory when absent. */
   files?: FileStore
   now?: () => Date
-  /** Called with the whole state after each change; the answer waits for it. */
-  onChange?: KeepState
+  /** Called with each change; the answer waits for it. Without it nothing outlives the service. */
+  keep?: Keep
   /** Origins of the phone app's pages, which may call with a bearer token. */
   appOrigins?: readonly string[]
   /** The header `x-admin-token` that opens every company. */
   administratorPassword?: string
+  phonePage?: string
 }
 
 export async function createService(options: ServiceOptions = {}): Promise<Service> {
-  const { files = memoryFiles(), now = () => new Date(), onChange = () => {} } = options
+  const { files = memoryFiles(), now = () => new Date(), keep = null } = options
   const app: App = new Hono()
+  const state = options.state ?? (await demoState(files, now()))
+  const records = createRecords(options.records)
   const service: Service = {
     app,
-    state: options.state ?? (await demoState(files, now())),
+    state,
+    records,
     files,
+    change: createChange(state, records, keep),
     now,
     administratorPassword: options.administratorPassword ?? DEMO_ADMINISTRATOR_PASSWORD,
+    phonePage: options.phonePage ?? null,
   }
   prepareRequests(app, service, options.appOrigins ?? [])
-  oneChangeAtATime(app, service, onChange)
+  // These hash passwords or paint, and take their turn only when they have something to store.
   addWebSessions(service)
   addPhoneSessions(service)
+  addInvitations(service)
+  addVisualisations(service)
+  oneChangeAtATime(app, service)
   addModules(service)
   addEstimates(service)
   addPhotos(service)
@@ -59,21 +72,15 @@ export async function createService(options: ServiceOptions = {}): Promise<Servi
   addCompany(service)
   addPrices(service)
   addPages(service)
+  await service.change(() => {}) // stores what a new service begins with
   return service
 }
 
 /** A service that keeps its data in a folder and goes on with what it finds there. */
 export async function openService(
   folder: string,
-  options: Omit<ServiceOptions, 'state' | 'files' | 'onChange'> = {},
+  options: Omit<ServiceOptions, 'state' | 'records' | 'files' | 'keep'> = {},
 ): Promise<Service> {
-  const { state, files, save } = await openStorage(folder)
-  const service = await createService({
-    ...options,
-    files,
-    onChange: save,
-    ...(state && { state }),
-  })
-  if (!state) await save(service.state)
-  return service
+  const { state, ...storage } = await openStorage(folder)
+  return createService({ ...options, ...storage, ...(state && { state }) })
 }

@@ -30,18 +30,34 @@ async function answer(
   response: ServerResponse,
 ) {
   const { app } = await service
-  const { method = 'GET', headers } = request
-  const hasBody = method !== 'GET' && method !== 'HEAD'
-  const answered = await app.request(`http://${headers.host ?? 'localhost'}${request.url}`, {
-    method,
-    headers: Object.entries(headers).flatMap(([name, value]): [string, string][] =>
-      value === undefined ? [] : [[name, String(value)]],
-    ),
-    ...(hasBody && { body: await readBody(request) }),
-  })
+  const asked = toRequest(request, await readBody(request))
+  if (!asked) {
+    response.writeHead(400).end()
+    return
+  }
+  const answered = await app.request(asked)
   response.statusCode = answered.status
   for (const [name, value] of answered.headers) response.appendHeader(name, value)
   response.end(Buffer.from(await answered.arrayBuffer()))
+}
+
+/** Null: a method or a host that no browser sends. */
+function toRequest(
+  { method = 'GET', headers, url }: IncomingMessage,
+  body: Uint8Array<ArrayBuffer>,
+): Request | null {
+  const hasBody = method !== 'GET' && method !== 'HEAD'
+  try {
+    return new Request(`http://${headers.host ?? 'localhost'}${url}`, {
+      method,
+      headers: Object.entries(headers).flatMap(([name, value]): [string, string][] =>
+        value === undefined ? [] : [[name, String(value)]],
+      ),
+      ...(hasBody && { body }),
+    })
+  } catch {
+    return null
+  }
 }
 
 /** Reads a body that is too large to its end, or the caller would see a broken connection. */

@@ -57,6 +57,8 @@ test('a price list comes back unchanged', async () => {
   const ofText = await writeXlsxFile(
     readTextTable(Buffer.from(csv)).cells.map(numbersOf),
   ).toBuffer()
+  let line = 0
+  const mixedEnds = csv.replace(/\r\n/g, (end) => (line++ % 3 === 1 ? '\n' : end))
   const files: [how: string, file: Buffer, format: PriceFileFormat][] = [
     ['CSV as exported', Buffer.from(csv), 'csv'],
     [
@@ -64,6 +66,7 @@ test('a price list comes back unchanged', async () => {
       Buffer.from(csv.slice(1).replace(/\r\n/g, '\n')),
       'csv',
     ],
+    ['with lines that two programs ended', Buffer.from(mixedEnds), 'csv'],
     ['in the old Russian encoding', oldLetters(csv), 'csv'],
     [
       'prices with groups and a sign',

@@ -8,15 +8,10 @@ import {
   rublesToKopecks,
   validEstimateCurrency,
 } from '../../src/core/estimate-calculation/index.ts'
+import { QUANTITY_SOURCE_NAMES } from '../../src/core/price-list.ts'
 import type { Checked } from '../../src/core/unknown-values.ts'
 import type { CeilingSolution, PriceCatalogItem } from '../../src/data/data-source/contract.ts'
-import {
-  type PriceContent,
-  QUANTITY_SOURCES,
-  readPrices,
-  solutionError,
-  workError,
-} from './price-lists.ts'
+import { type PriceContent, readPrices, solutionError, workError } from './price-lists.ts'
 import { changedText, readTextTable, unshielded, writeTextTable } from './spreadsheet-text.ts'
 import type { StoredPrices } from './state.ts'
 
@@ -110,7 +105,7 @@ function rowsOf({ catalog, solutions, currency }: StoredPrices): Cell[][] {
     item.id,
     item.label,
     item.unit,
-    item.quantitySource ? (QUANTITY_SOURCES[item.quantitySource] ?? '') : null,
+    item.quantitySource ? (QUANTITY_SOURCE_NAMES[item.quantitySource] ?? '') : null,
     item.unitPriceKopecks === null ? null : kopecksToRubles(item.unitPriceKopecks),
     currency,
     null,
@@ -170,7 +165,7 @@ function readRow(cells: unknown[], known: StoredPrices, isLossy: boolean): Check
     label: textOf('name', 'label'),
     unit: textOf('unit'),
     // An unknown source stays as it is written, for the check of the work to refuse.
-    ...(source !== '' && { quantitySource: keyOf(QUANTITY_SOURCES, source) ?? source }),
+    ...(source !== '' && { quantitySource: keyOf(QUANTITY_SOURCE_NAMES, source) ?? source }),
     unitPriceKopecks,
   }
   return { value: { section, entry, currency } }

@@ -1,37 +1,27 @@
 // The price list of a company, what an employee changed in it for themselves, and the limits of both.
 
 import { validEstimateCurrency } from '../../src/core/estimate-calculation/index.ts'
-import type { Checked } from '../../src/core/unknown-values.ts'
+import { PRICE_LIST_LIMITS, QUANTITY_SOURCE_NAMES } from '../../src/core/price-list.ts'
+import {
+  type Checked,
+  type Fields,
+  isPlainRecord,
+  isRecordList,
+} from '../../src/core/unknown-values.ts'
 import type {
   CeilingSolution,
   PriceCatalog,
   PriceCatalogItem,
 } from '../../src/data/data-source/contract.ts'
-import { type Fields, isFields, textIn } from './http.ts'
+import { isOverloaded, textIn } from './http.ts'
 import type { Account, CompanyModule, PersonalPrices, StoredPrices } from './state.ts'
-
-const MAX_WORKS = 60
-const MAX_SOLUTIONS = 12
-const MAX_PRICE_KOPECKS = 1_000_000_000
-
-/** As the price list and its files call them. */
-export const QUANTITY_SOURCES: Record<string, string> = {
-  manual: 'Вручную',
-  area: 'Площадь',
-  perimeter: 'Периметр',
-  'perimeter-ceil': 'Периметр вверх до метра',
-  arcs: 'Длина дуг',
-  corners: 'Углы',
-  cutouts: 'Обход вырезов',
-  'cutouts-count': 'Число вырезов',
-}
 
 export const BAD_CATALOG = 'Неверный формат каталога.'
 
 const TEXT = {
   badCurrency: 'Неизвестная валюта каталога.',
-  tooManyWorks: `В разделе допускается до ${MAX_WORKS} работ.`,
-  solutionsCount: `В каталоге должно быть от 1 до ${MAX_SOLUTIONS} потолочных решений.`,
+  tooManyWorks: `В разделе допускается до ${PRICE_LIST_LIMITS.works} работ.`,
+  solutionsCount: `В каталоге должно быть от 1 до ${PRICE_LIST_LIMITS.solutions} потолочных решений.`,
   repeatedId: 'идентификатор повторяется. Новым строкам оставьте ID пустым.',
   noId: 'нет идентификатора.',
   badLabel: 'название должно быть от 1 до 60 символов.',
@@ -39,6 +29,7 @@ const TEXT = {
   badSource: 'неизвестный способ подсчёта количества.',
   badPrice: 'цена должна быть от 0 до 10 000 000, не больше двух знаков после запятой.',
   badSolutionName: 'название решения должно быть от 1 до 80 символов.',
+  overloaded: 'слишком много дополнительных данных.',
   badSolutionText: 'описание и инструкция решения — не больше 2000 символов.',
 }
 
@@ -75,7 +66,7 @@ export function readPrices(payload: Fields, known: StoredPrices): Checked<PriceC
   const { currency, solutions = known.solutions } = payload
   if (!validEstimateCurrency(currency)) return { error: TEXT.badCurrency }
   const works = sentWorks(payload)
-  if (!works || !isListOfFields(solutions)) return { error: BAD_CATALOG }
+  if (!works || !isRecordList(solutions)) return { error: BAD_CATALOG }
   const { roomItems, commonItems } = works
   const error =
     // Together: an employee's own price knows its work by the id alone.
@@ -94,10 +85,8 @@ export function readPrices(payload: Fields, known: StoredPrices): Checked<PriceC
 
 /** Null: not a catalogue. */
 export function sentWorks({ catalog }: Fields) {
-  const { roomItems, commonItems } = isFields(catalog) ? catalog : {}
-  return isListOfFields(roomItems) && isListOfFields(commonItems)
-    ? { roomItems, commonItems }
-    : null
+  const { roomItems, commonItems } = isPlainRecord(catalog) ? catalog : {}
+  return isRecordList(roomItems) && isRecordList(commonItems) ? { roomItems, commonItems } : null
 }
 
 function listsError(
@@ -105,33 +94,38 @@ function listsError(
   commonItems: readonly object[],
   solutions: readonly object[],
 ): string | null {
-  if (roomItems.length > MAX_WORKS || commonItems.length > MAX_WORKS) return TEXT.tooManyWorks
-  return solutions.length < 1 || solutions.length > MAX_SOLUTIONS ? TEXT.solutionsCount : null
+  if (roomItems.length > PRICE_LIST_LIMITS.works || commonItems.length > PRICE_LIST_LIMITS.works)
+    return TEXT.tooManyWorks
+  return solutions.length < 1 || solutions.length > PRICE_LIST_LIMITS.solutions
+    ? TEXT.solutionsCount
+    : null
 }
 
 export function workError(work: Fields, usedIds: Set<unknown>): string | null {
   const { quantitySource, unitPriceKopecks } = work
-  if (!isTextWithin(work.label, 60)) return TEXT.badLabel
-  if (!isTextWithin(work.unit, 20)) return TEXT.badUnit
-  const sources: unknown[] = [undefined, ...Object.keys(QUANTITY_SOURCES)]
+  if (!isTextWithin(work.label, PRICE_LIST_LIMITS.label)) return TEXT.badLabel
+  if (!isTextWithin(work.unit, PRICE_LIST_LIMITS.unit)) return TEXT.badUnit
+  const sources: unknown[] = [undefined, ...Object.keys(QUANTITY_SOURCE_NAMES)]
   if (!sources.includes(quantitySource)) return TEXT.badSource
-  return isPrice(unitPriceKopecks) ? idError(work, usedIds) : TEXT.badPrice
+  return isPrice(unitPriceKopecks) ? entryError(work, usedIds) : TEXT.badPrice
 }
 
 export function solutionError(solution: Fields, usedIds: Set<unknown>): string | null {
-  if (!isTextWithin(solution.name, 80)) return TEXT.badSolutionName
+  if (!isTextWithin(solution.name, PRICE_LIST_LIMITS.solutionName)) return TEXT.badSolutionName
   const { description, aiInstruction = '' } = solution
   return [description, aiInstruction].every(
-    (text) => typeof text === 'string' && text.length <= 2000,
+    (text) => typeof text === 'string' && text.length <= PRICE_LIST_LIMITS.solutionText,
   )
-    ? idError(solution, usedIds)
+    ? entryError(solution, usedIds)
     : TEXT.badSolutionText
 }
 
 export function isPrice(value: unknown): value is number | null {
   return (
     value === null ||
-    (Number.isInteger(value) && Number(value) >= 0 && Number(value) <= MAX_PRICE_KOPECKS)
+    (Number.isInteger(value) &&
+      Number(value) >= 0 &&
+      Number(value) <= PRICE_LIST_LIMITS.priceKopecks)
   )
 }
 
@@ -147,8 +141,10 @@ function firstError(
   return null
 }
 
-function idError({ id }: Fields, usedIds: Set<unknown>): string | null {
+function entryError(entry: Fields, usedIds: Set<unknown>): string | null {
+  const { id } = entry
   if (!isTextWithin(id, 80)) return TEXT.noId
+  if (isOverloaded(entry)) return TEXT.overloaded
   if (usedIds.has(id)) return TEXT.repeatedId
   usedIds.add(id)
   return null
@@ -156,8 +152,4 @@ function idError({ id }: Fields, usedIds: Set<unknown>): string | null {
 
 function isTextWithin(value: unknown, limit: number): boolean {
   return typeof value === 'string' && value.trim() !== '' && value.length <= limit
-}
-
-function isListOfFields(value: unknown): value is Fields[] {
-  return Array.isArray(value) && value.every(isFields)
 }

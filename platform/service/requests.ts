@@ -2,13 +2,17 @@
 // and who is calling.
 
 import type { MiddlewareHandler } from 'hono'
-import { readCredentials } from './credentials.ts'
-import { type App, type Call, type Fields, isFields, refuse, type Service } from './http.ts'
+import { getCookie } from 'hono/cookie'
+import { HTTPException } from 'hono/http-exception'
+import { type Fields, isPlainRecord } from '../../src/core/unknown-values.ts'
+import { readCredentials, SESSION_COOKIE } from './credentials.ts'
+import { type App, type Call, refuse, type Service } from './http.ts'
 
 export const MAX_BODY_BYTES = 20 * 1024 * 1024
 
 const TEXT = {
   tooLarge: 'Запрос больше 20 МБ — сервис его не принимает.',
+  foreignPage: 'Запрос пришёл с чужой страницы. Откройте страницу сервиса и повторите.',
   notJson: 'Неверный формат запроса.',
   unknownPath: 'Такого адреса у сервиса нет.',
   fault: 'Внутренняя ошибка сервиса. Повторите позже.',
@@ -21,7 +25,9 @@ export function prepareRequests(app: App, service: Service, appOrigins: readonly
     if (!call.res.headers.has('Cache-Control')) call.res.headers.set('Cache-Control', 'no-store')
   })
   app.use('*', async (call, next) => {
-    const body = await readBody(call)
+    const isGuarded = mayBeForeign(call)
+    if (isGuarded && !comesFromOwnPage(call)) return refuse(call, 403, TEXT.foreignPage)
+    const body = await readBody(call, isGuarded)
     if (body instanceof Response) return body
     call.set('body', body)
     call.set('credentials', readCredentials(call, service))
@@ -29,6 +35,8 @@ export function prepareRequests(app: App, service: Service, appOrigins: readonly
   })
   app.notFound((call) => refuse(call, 404, TEXT.unknownPath))
   app.onError((error, call) => {
+    call.res = undefined // or the refusal would carry the headers of a success
+    if (error instanceof HTTPException) return refuse(call, error.status, error.message)
     console.error(error) // without the address, which may hold a client's token
     return refuse(call, 500, TEXT.fault)
   })
@@ -59,15 +67,34 @@ function crossOrigin(appOrigins: readonly string[]): MiddlewareHandler {
   }
 }
 
+/**
+ * A browser sends our cookie along with other people's forms, and a form elsewhere could sign
+ * somebody in as another person. Whoever names a token in a header is no such form.
+ */
+function mayBeForeign(call: Call): boolean {
+  const { method, path } = call.req
+  if (method === 'GET' || method === 'HEAD') return false
+  return getCookie(call, SESSION_COOKIE) !== undefined || /^\/api\/module-log(in|out)$/.test(path)
+}
+
+/** Browsers name the page's origin with every write; other programs need not. */
+function comesFromOwnPage(call: Call): boolean {
+  const origin = call.req.header('origin')
+  if (origin === undefined) return true
+  return URL.canParse(origin) && new URL(origin).host === new URL(call.req.url).host
+}
+
 /** An empty body is one without fields: pages name a content type with every request. */
-async function readBody(call: Call): Promise<Fields | Response> {
+async function readBody(call: Call, mustBeDeclared: boolean): Promise<Fields | Response> {
   if (call.req.method === 'GET' || call.req.method === 'HEAD') return {}
   const bytes = await call.req.arrayBuffer()
   if (bytes.byteLength > MAX_BODY_BYTES) return refuse(call, 413, TEXT.tooLarge)
   if (bytes.byteLength === 0) return {}
+  const isDeclared = /^application\/json\b/i.test(call.req.header('content-type') ?? '')
+  if (mustBeDeclared && !isDeclared) return refuse(call, 400, TEXT.notJson)
   try {
     const body: unknown = JSON.parse(new TextDecoder().decode(bytes))
-    if (isFields(body)) return body
+    if (isPlainRecord(body)) return body
   } catch {
     // refused below
   }

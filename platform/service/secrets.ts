@@ -9,15 +9,18 @@ import {
   timingSafeEqual,
 } from 'node:crypto'
 import { promisify } from 'node:util'
+import { createTurns } from './turns.ts'
 
 const deriveKey = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt)
+/** Guessed passwords would otherwise fill the threads that write files. */
+const guessInTurn = createTurns()
 const KEY_BYTES = 32
 const COST = 16_384
 
-export async function hashPassword(password: string): Promise<string> {
+export async function hashPassword(password: string, cost = COST): Promise<string> {
   const salt = randomBytes(16)
-  const key = await deriveKey(password.normalize(), salt, KEY_BYTES, { N: COST })
-  return `scrypt$${COST}$${salt.toString('base64url')}$${key.toString('base64url')}`
+  const key = await deriveKey(password.normalize(), salt, KEY_BYTES, { N: cost })
+  return `scrypt$${cost}$${salt.toString('base64url')}$${key.toString('base64url')}`
 }
 
 /** Works as long for an unknown login as for a wrong password: the time tells nobody who exists. */
@@ -27,9 +30,9 @@ export async function passwordMatches(
 ): Promise<boolean> {
   const [, cost, salt = '', key = ''] = (hash ?? `scrypt$${COST}$AAAA$AAAA`).split('$')
   const expected = Buffer.from(key, 'base64url')
-  const found = await deriveKey(password.normalize(), Buffer.from(salt, 'base64url'), KEY_BYTES, {
-    N: Number(cost),
-  })
+  const found = await guessInTurn(() =>
+    deriveKey(password.normalize(), Buffer.from(salt, 'base64url'), KEY_BYTES, { N: Number(cost) }),
+  )
   return expected.length === found.length && timingSafeEqual(expected, found)
 }
 

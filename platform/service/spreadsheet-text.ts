@@ -42,11 +42,13 @@ export function readTextTable(bytes: Uint8Array): TextTable {
     text = OLD_ENCODING.decode(bytes)
     isLossy = true
   }
-  const firstLine = text.slice(0, text.search(/[\r\n]|$/))
+  // A file that two programs have written may end its lines in two ways.
+  text = text.replace(/\r\n?/g, '\n')
+  const firstLine = text.slice(0, text.search(/\n|$/))
   const [delimiter = ';'] = SEPARATORS.toSorted(
     (one, other) => firstLine.split(other).length - firstLine.split(one).length,
   )
-  return { cells: Papa.parse<string[]>(text, { delimiter }).data, isLossy }
+  return { cells: Papa.parse<string[]>(text, { delimiter, newline: '\n' }).data, isLossy }
 }
 
 /** A workbook has shielded cells too, once a program has made it of a text table. */

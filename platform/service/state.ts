@@ -1,5 +1,5 @@
 // Everything the company's service remembers. It is plain JSON: stored whole after each change.
-// Pictures and stored answers lie outside, in files that the service names itself.
+// Pictures, stored answers and the large records below lie outside, in files of their own.
 
 import type { EstimateDraft, EstimateSummary } from '../../src/core/estimate-model/types.ts'
 import type {
@@ -7,6 +7,7 @@ import type {
   CompanyProfile,
   CompanyTheme,
   PriceCatalog,
+  RoomPhoto,
 } from '../../src/data/data-source/contract.ts'
 
 export interface ServiceState {
@@ -21,6 +22,28 @@ export interface ServiceState {
   releases: ReleaseRecord[]
   answers: StoredAnswer[]
 }
+
+/** What every record that is stored as a file of its own has. Its id is a random UUID. */
+interface OwnRecord {
+  id: string
+  moduleKey: string
+}
+
+export interface ThreeDProjectRecord extends OwnRecord {
+  createdBy: string | null
+  revision: number
+}
+
+export interface ThreeDReleaseRecord extends OwnRecord {
+  projectId: string
+  publicToken: string
+}
+
+export interface RecordKinds {
+  'three-d-projects': ThreeDProjectRecord
+  'three-d-releases': ThreeDReleaseRecord
+}
+export const RECORD_KINDS = ['three-d-projects', 'three-d-releases'] as const
 
 /** One company as its pages know it. */
 export interface CompanyModule {
@@ -106,16 +129,27 @@ export interface RoomMedia {
   roomId: string
   photos: StoredPhoto[]
   removedPhotoIds: string[]
-  visualization: RoomVisualization
+  visualization: StoredVisualization
 }
 
-export interface RoomPhoto {
+export interface StoredVisualization {
+  generations: StoredGeneration[]
+  selectedGenerationId: string | null
+  /** The room's ceiling in words, as it was at that choice. */
+  selectedFor: string | null
+}
+
+/** A picture of the room with another ceiling. */
+export interface StoredGeneration {
   id: string
-  bytes: number
-  width: number
-  height: number
-  addedAt: string
-  capture?: unknown
+  /** The order's own name, under which it may come again. */
+  requestKey: string
+  orderedAt: string
+  solutionId: string
+  solutionName: string
+  photoFile: string
+  /** Null: no ceiling was found in the photo. */
+  picture: { file: string; token: string } | null
 }
 
 export interface StoredPhoto extends RoomPhoto {
@@ -123,18 +157,6 @@ export interface StoredPhoto extends RoomPhoto {
   type: string
   file: string
   thumbFile: string
-}
-
-export interface RoomVisualization {
-  generations: {
-    generationId: string
-    status: string
-    resultUrl: string | null
-    solutionId: string
-    solutionName: string
-  }[]
-  selectedGenerationId: string | null
-  needsReview: boolean
 }
 
 export interface DeletedEstimate {
@@ -160,6 +182,8 @@ export interface ReleaseRecord {
   createdAt: string
   revokedAt: string | null
   estimate: EstimateDraft & { number: number; summary: EstimateSummary }
+  /** Addresses of the chosen pictures, by room. */
+  pictures?: Record<string, string>
   profile: CompanyProfile
   theme: CompanyTheme
 }
@@ -188,4 +212,8 @@ export function emptyState(): ServiceState {
     releases: [],
     answers: [],
   }
+}
+
+export function findModule({ modules }: ServiceState, key: unknown): CompanyModule | undefined {
+  return modules.find((module) => module.key === key)
 }

@@ -1,4 +1,4 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { mkdtemp, readdir, rm, stat, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -31,11 +31,40 @@ test('the next start goes on with what was answered before', async () => {
   await expect(openService(folder)).rejects.toThrow('не читается')
 })
 
-test('what could not be stored is not called saved', async () => {
+test('a change to one project writes no other, and they go with their company', async () => {
+  const ownFolder = join(folder, 'projects')
+  const service = await openService(ownFolder)
+  const [first, second] = [crypto.randomUUID(), crypto.randomUUID()]
+  const put = (id: string, moduleKey: string, revision: number) =>
+    service.change(() =>
+      service.records.put('three-d-projects', { id, moduleKey, createdBy: null, revision }),
+    )
+  /** A file that is written anew is another one on the disk. */
+  const files = async () => {
+    const names = await readdir(ownFolder, { recursive: true })
+    const known = names.filter((name) => name.endsWith('.json'))
+    return new Map(await Promise.all(known.map(async (name) => [name, await inode(name)] as const)))
+  }
+  const inode = async (name: string) => (await stat(join(ownFolder, name))).ino
+  await put(first, MODULE, 1)
+  await put(second, 'closed-company', 1)
+  const before = await files()
+  await put(first, MODULE, 2)
+  const rewritten = Array.from(await files()).filter(([name, at]) => before.get(name) !== at)
+  expect(before.size).toBe(3)
+  expect(rewritten.map(([name]) => name)).toEqual([`records/three-d-projects/${first}.json`])
+
+  const { records } = await openService(ownFolder)
+  expect(records.list('three-d-projects')).toMatchObject([{ id: first, revision: 2 }])
+  await service.change(() => service.records.remove('three-d-projects', first))
+  expect(Array.from((await files()).keys())).toEqual(['state.json'])
+})
+
+test('what could not be stored is neither called saved nor remembered', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})
   let isFull = false
   const service = await createService({
-    onChange: () => {
+    keep: () => {
       if (isFull) throw new Error('ENOSPC')
     },
   })
@@ -50,8 +79,13 @@ test('what could not be stored is not called saved', async () => {
   isFull = true
   expect((await save()).status).toBe(500)
   expect((await save()).status).toBe(500)
-  expect(log).toHaveBeenCalledTimes(2)
+  const project = { id: 'project', moduleKey: MODULE, createdBy: null, revision: 1 }
+  const put = () => service.records.put('three-d-projects', project)
+  await expect(service.change(put)).rejects.toThrow('Сервис не смог записать данные')
+  expect(log).toHaveBeenCalledTimes(3)
   log.mockRestore()
+  expect((await owner('GET', '/api/admin/estimates/estimate-1')).status).toBe(404)
+  expect(service.records.find('three-d-projects', 'project')).toBeUndefined()
   isFull = false
   expect(await save()).toMatchObject({ status: 201, body: { estimate: { revision: 1 } } })
 })

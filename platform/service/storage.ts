@@ -1,13 +1,16 @@
-// Where the service keeps its data between two starts: one file with the whole state, and a folder
-// of pictures. A file is always written anew and then put in the old one's place, so a power cut
-// leaves either the old state or the new one.
+// Where the service keeps its data between two starts: one file with the state, one for each large
+// record, and a folder of pictures. A file is always written anew and then put in the old one's
+// place, so a power cut leaves either the old content or the new one.
 
 import { randomUUID } from 'node:crypto'
 import { mkdir, open, readdir, readFile, rename, rm, stat } from 'node:fs/promises'
-import { join } from 'node:path'
-import type { ServiceState } from './state.ts'
+import { dirname, join } from 'node:path'
+import type { Keep } from './changes.ts'
+import type { RecordKind, StoredRecord } from './records.ts'
+import { emptyState, findModule, RECORD_KINDS, type ServiceState } from './state.ts'
 
 const FORGOTTEN_AFTER_MS = 24 * 60 * 60 * 1000
+const IDS = /\b[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}\b/g
 
 /** Names are the store's own; nothing from a request ever becomes one. */
 export interface FileStore {
@@ -18,9 +21,9 @@ export interface FileStore {
 export interface Storage {
   /** Null in a new folder. */
   state: ServiceState | null
+  records: StoredRecord[]
   files: FileStore
-  /** Settles when this state, or a newer one, is on the disk. */
-  save(state: ServiceState): Promise<void>
+  keep: Keep
 }
 
 export function memoryFiles(): FileStore {
@@ -42,55 +45,67 @@ export function memoryFiles(): FileStore {
 export async function openStorage(folder: string): Promise<Storage> {
   const statePath = join(folder, 'state.json')
   const filesFolder = join(folder, 'files')
+  const recordPath = (kind: RecordKind, id: string) => join(folder, 'records', kind, `${id}.json`)
   await mkdir(filesFolder, { recursive: true })
-  const text = await readIfPresent(statePath)
-  const state = text === null ? null : readState(text, statePath)
-  if (text !== null) await removeForgottenFiles(filesFolder, text)
+  for (const kind of RECORD_KINDS) await mkdir(dirname(recordPath(kind, '')), { recursive: true })
+
+  const stateText = await readIfPresent(statePath)
+  const state = stateText === null ? null : readState(stateText, statePath)
+  const records: StoredRecord[] = []
+  const texts = [stateText ?? '']
+  for (const kind of RECORD_KINDS) {
+    for (const name of await readdir(dirname(recordPath(kind, '')))) {
+      if (!name.endsWith('.json')) continue // a writing that was broken off
+      const path = recordPath(kind, name.slice(0, -'.json'.length))
+      const text = await readFile(path, 'utf8')
+      const record = readJson(text, path) as StoredRecord['record']
+      if (state && !findModule(state, record.moduleKey)) {
+        await rm(path)
+        continue
+      }
+      records.push({ kind, record })
+      texts.push(text)
+    }
+  }
+  if (state) await removeForgottenFiles(filesFolder, texts)
+
   return {
     state,
+    records,
     files: {
       async write(bytes) {
         const name = randomUUID()
-        await replaceFile(join(filesFolder, name), bytes)
+        await replaceFiles([[join(filesFolder, name), bytes]])
         return name
       },
       read: async (name) => new Uint8Array(await readFile(join(filesFolder, name))),
     },
-    save: latestOnly((newText) => replaceFile(statePath, newText)),
+    async keep({ stateText: newText, records: changed }) {
+      const contents: [path: string, content: string][] = []
+      for (const { kind, id, text } of changed) {
+        if (id.match(IDS)?.[0] !== id) throw new Error(`No name for a file: ${id}`)
+        if (text !== null) contents.push([recordPath(kind, id), text])
+      }
+      if (newText !== null) contents.push([statePath, newText])
+      await replaceFiles(contents)
+      for (const { kind, id, text } of changed)
+        if (text === null) await rm(recordPath(kind, id), { force: true })
+    },
   }
 }
 
-/** Changes that arrive while one is being written share the next writing. */
-function latestOnly(write: (text: string) => Promise<void>) {
-  let running: Promise<void> = Promise.resolve()
-  let waiting: { text: string; written: Promise<void> } | null = null
-  return (state: ServiceState): Promise<void> => {
-    const text = JSON.stringify(state)
-    if (waiting) {
-      waiting.text = text
-      return waiting.written
+/** A full disk shows while the new files are written; until then every old one stands. */
+async function replaceFiles(contents: [path: string, content: string | Uint8Array][]) {
+  for (const [path, content] of contents) {
+    const file = await open(`${path}.new`, 'w')
+    try {
+      await file.writeFile(content)
+      await file.sync()
+    } finally {
+      await file.close()
     }
-    const next = { text, written: running }
-    next.written = running.then(() => {
-      waiting = null
-      return write(next.text)
-    })
-    waiting = next
-    running = next.written.catch(() => {}) // the caller of this writing hears of its failure
-    return next.written
   }
-}
-
-async function replaceFile(path: string, content: string | Uint8Array) {
-  const newPath = `${path}.new`
-  const file = await open(newPath, 'w')
-  try {
-    await file.writeFile(content)
-    await file.sync()
-  } finally {
-    await file.close()
-  }
-  await rename(newPath, path)
+  for (const [path] of contents) await rename(`${path}.new`, path)
 }
 
 async function readIfPresent(path: string): Promise<string | null> {
@@ -102,22 +117,30 @@ async function readIfPresent(path: string): Promise<string | null> {
   }
 }
 
-/** A damaged file stops the start: starting empty would overwrite what may still be saved. */
 function readState(text: string, path: string): ServiceState {
-  let state: Partial<ServiceState> | null = null
+  const state = readJson(text, path) as Partial<ServiceState>
+  if (state.version !== 1) throw unreadable(path)
+  return { ...emptyState(), ...state }
+}
+
+/** A damaged file stops the start: starting without it would overwrite what may still be saved. */
+function readJson(text: string, path: string): object {
+  let content: unknown = null
   try {
-    state = JSON.parse(text)
+    content = JSON.parse(text)
   } catch {
     // the sentence below says it all
   }
-  if (state?.version !== 1)
-    throw new Error(`${path} не читается. Переместите или удалите этот файл и запустите снова.`)
-  return state as ServiceState
+  if (typeof content !== 'object' || content === null) throw unreadable(path)
+  return content
 }
 
+const unreadable = (path: string) =>
+  new Error(`${path} не читается. Переместите или удалите этот файл и запустите снова.`)
+
 /** Removed photos lose their files here. A young file may belong to a service that still runs. */
-async function removeForgottenFiles(folder: string, stateText: string) {
-  const known = new Set(stateText.match(/[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}/g))
+async function removeForgottenFiles(folder: string, texts: string[]) {
+  const known = new Set(texts.flatMap((text) => text.match(IDS) ?? []))
   for (const name of await readdir(folder)) {
     const path = join(folder, name)
     if (!known.has(name) && Date.now() - (await stat(path)).mtimeMs > FORGOTTEN_AFTER_MS)

@@ -1,5 +1,6 @@
 // How the service's tests speak to it: as one signed-in person after another.
 
+import { lineWith, roomWith } from '../../src/core/estimate-model/sample.ts'
 import type { Service } from './index.ts'
 
 export interface Answer {
@@ -59,34 +60,6 @@ export const MODULE = 'demo-taliven-nord'
 
 /** A room of 3 × 4 m with a linked line: 12 m² at 500 ₽. */
 export function draft(name = 'Новый заказ') {
-  const corner = (id: string, xMm: number, yMm: number) => ({ id, xMm, yMm })
-  return {
-    customer: { name },
-    rooms: [
-      {
-        id: 'room-1',
-        name: 'Комната',
-        activeMeasurementSource: 'legacy',
-        measurement: {
-          mode: 'rectangle',
-          vertices: [
-            corner('A', 0, 0),
-            corner('B', 4000, 0),
-            corner('C', 4000, 3000),
-            corner('D', 0, 3000),
-          ],
-        },
-        items: [
-          {
-            id: 'line-1',
-            label: 'Полотно',
-            unit: 'м²',
-            quantity: 1,
-            quantitySource: 'area',
-            unitPriceKopecks: 50_000,
-          },
-        ],
-      },
-    ],
-  }
+  const items = [lineWith({ id: 'line-1', quantitySource: 'area', unitPriceKopecks: 50_000 })]
+  return { customer: { name }, rooms: [roomWith({ id: 'room-1', name: 'Комната', items })] }
 }

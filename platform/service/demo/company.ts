@@ -204,6 +204,9 @@ export function demoModules(logoDataUrl: string, sharedPasswordHash: string): Co
   ])
 }
 
+/** The main page prints these passwords: guessing them need not be slow, trying things should be fast. */
+export const hashDemoPassword = (password: string) => hashPassword(password, 1024)
+
 export async function demoAccounts(closedAt: string): Promise<Account[]> {
   return Promise.all(
     DEMO_LOGINS.map(async ({ moduleKey, login, password, displayName, role, closed }) => ({
@@ -212,7 +215,7 @@ export async function demoAccounts(closedAt: string): Promise<Account[]> {
       login,
       displayName,
       role,
-      passwordHash: await hashPassword(password),
+      passwordHash: await hashDemoPassword(password),
       disabledAt: closed ? closedAt : null,
     })),
   )

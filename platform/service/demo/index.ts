@@ -1,13 +1,20 @@
 // The state of a service that nobody has used yet.
 
-import { newEstimate, normalise } from '../estimates.ts'
+import { newEstimate, normalise } from '../endpoints/estimates.ts'
+import { readPhoto, storePhoto } from '../endpoints/photos.ts'
+import { releaseOf } from '../endpoints/releases.ts'
+import { emptyVisualization } from '../generations.ts'
 import { DAY_S, secondsFrom } from '../http.ts'
-import { readPhoto, storePhoto } from '../photos.ts'
-import { releaseOf } from '../releases.ts'
-import { hashOf, hashPassword } from '../secrets.ts'
+import { hashOf } from '../secrets.ts'
 import { emptyState, type RoomMedia, type ServiceState } from '../state.ts'
 import type { FileStore } from '../storage.ts'
-import { DEMO_MODULE, DEMO_SHARED_PASSWORD, demoAccounts, demoModules } from './company.ts'
+import {
+  DEMO_MODULE,
+  DEMO_SHARED_PASSWORD,
+  demoAccounts,
+  demoModules,
+  hashDemoPassword,
+} from './company.ts'
 import { DEMO_ESTIMATES, type DemoEstimate } from './estimates.ts'
 import { drawLogo, drawRoom } from './pictures.ts'
 
@@ -26,7 +33,7 @@ let costly: ReturnType<typeof prepare> | null = null
 async function prepare() {
   const [accounts, sharedPasswordHash, logo, ...photos] = await Promise.all([
     demoAccounts('2026-01-15T09:00:00.000Z'),
-    hashPassword(DEMO_SHARED_PASSWORD),
+    hashDemoPassword(DEMO_SHARED_PASSWORD),
     drawLogo(),
     ...WALL_COLORS.map(drawRoom),
   ])
@@ -79,6 +86,6 @@ async function mediaWithPhoto(
     roomId,
     photos: [{ ...photo, sha256: hashOf(picture.bytes), addedAt }],
     removedPhotoIds: [],
-    visualization: { generations: [], selectedGenerationId: null, needsReview: false },
+    visualization: emptyVisualization(),
   }
 }

@@ -12,4 +12,9 @@ export {
   clientEstimateView,
   computeEstimateSummary,
 } from './summary.ts'
-export { isUnmeasuredRoom, type MeasuredRoom, rectangleDimsFromRoom } from './unmeasured-room.ts'
+export {
+  hasNobodysSizes,
+  isUnmeasuredRoom,
+  type MeasuredRoom,
+  rectangleDimsFromRoom,
+} from './unmeasured-room.ts'

@@ -1,12 +1,12 @@
-// Payloads for the tests and benchmarks of this unit, as an estimate page would send them.
+// The rooms and orders that tests and benchmarks everywhere begin with, as an estimate page would
+// send them.
 
 import * as contourMeasurement from '../contour-measurement/index.ts'
 import * as estimateCalculation from '../estimate-calculation/index.ts'
 import * as measurementPlan from '../measurement-plan/index.ts'
+import type { ContourVertex, Cutout } from '../measurement-plan/types.ts'
 import { normaliseEstimate, normaliseRoom } from './index.ts'
-import type { RoomSpec } from './types.ts'
-
-type Changes = Record<string, unknown>
+import type { EstimateDraft, EstimateRoom, RoomSpec } from './types.ts'
 
 export const normalise = (payload: unknown, roomSpec?: RoomSpec) =>
   normaliseEstimate(payload, measurementPlan, estimateCalculation, contourMeasurement, roomSpec)
@@ -14,9 +14,19 @@ export const normalise = (payload: unknown, roomSpec?: RoomSpec) =>
 export const normaliseOneRoom = (payload: unknown, roomSpec?: RoomSpec) =>
   normaliseRoom(payload, measurementPlan, estimateCalculation, contourMeasurement, roomSpec)
 
-export const estimateWith = (changes: Changes) => ({ customer: { name: 'Дом' }, ...changes })
+/** The document of a payload that is in order. */
+export function draftOf(payload: unknown): EstimateDraft {
+  const { value, error } = normalise(payload)
+  if (!value) throw new Error(error)
+  return value
+}
 
-export const lineWith = (changes: Changes) => ({
+export const estimateWith = <Changes extends object>(changes: Changes) => ({
+  customer: { name: 'Дом' },
+  ...changes,
+})
+
+export const lineWith = <Changes extends object>(changes: Changes) => ({
   label: 'Полотно',
   unit: 'м²',
   quantity: 1,
@@ -26,7 +36,7 @@ export const lineWith = (changes: Changes) => ({
 })
 
 /** 3 m × 4 m, unless changed. */
-export const roomWith = (changes: Changes) => ({
+export const roomWith = <Changes extends object>(changes: Changes) => ({
   name: 'Кухня',
   measurement: {
     mode: 'rectangle',
@@ -36,6 +46,35 @@ export const roomWith = (changes: Changes) => ({
   items: [],
   ...changes,
 })
+
+/** As a page holds it once it has judged the contour. */
+export function openRoom(
+  vertices: ContourVertex[],
+  { cutouts = [], ...changes }: Partial<EstimateRoom> & { cutouts?: Cutout[] } = {},
+): EstimateRoom {
+  return {
+    id: 'room',
+    name: 'Кухня',
+    ceilingSelection: '',
+    notes: '',
+    items: [],
+    measurement: {
+      mode: 'contour',
+      vertices,
+      heightMm: 2700,
+      ...(cutouts.length > 0 && { cutouts }),
+      ...measurementPlan.evaluateMeasurementGeometry(vertices, cutouts),
+    },
+    activeMeasurementSource: 'legacy',
+    dimensionsConfirmed: true,
+    includeInEstimate: true,
+    contourSketch: null,
+    contourMeasurement: null,
+    production: null,
+    discount: null,
+    ...changes,
+  }
+}
 
 const L_SHAPE: [x: number, y: number][] = [
   [0, 0],
@@ -70,5 +109,5 @@ export const typedLengths = {
   confirmed: true,
 }
 
-export const sketchedRoomWith = (changes: Changes) =>
+export const sketchedRoomWith = <Changes extends object>(changes: Changes) =>
   roomWith({ contourSketch: sketch, contourMeasurement: typedLengths, ...changes })

@@ -27,13 +27,16 @@ export function rectangleDimsFromRoom(
   return lengthM && widthM ? { lengthM, widthM } : null
 }
 
+/** A room that nobody has begun to measure. */
+export const isUnmeasuredRoom = (room: MeasuredRoom): boolean =>
+  !room.contourSketch?.points?.length && hasNobodysSizes(room)
+
 /**
- * A new room holds a 3 × 3 m contour, since the service needs a valid one. Until somebody measures
- * the room nothing shows sizes for it or counts them.
+ * A new room holds a 3 × 3 m contour, since the service needs a valid one. Until somebody types a size
+ * or confirms a drawing nothing shows these sizes or adds them up.
  */
-export function isUnmeasuredRoom(room: MeasuredRoom): boolean {
+export function hasNobodysSizes(room: MeasuredRoom): boolean {
   if (room.dimensionsConfirmed !== false || room.activeMeasurementSource === 'legacy') return false
-  if (room.contourSketch?.points?.length) return false
   const size = rectangleDimsFromRoom(room)
   const start = room.measurement.vertices[0]
   return size?.lengthM === 3 && size.widthM === 3 && start?.xMm === 0 && start.yMm === 0

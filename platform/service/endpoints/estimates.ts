@@ -1,27 +1,30 @@
 // The company's estimates. Whoever sends one, the stored document and its totals are always computed
 // here anew, by the same rules as on the pages.
 
-import * as contourMeasurement from '../../src/core/contour-measurement/index.ts'
-import * as estimateCalculation from '../../src/core/estimate-calculation/index.ts'
-import { computeEstimateSummary, normaliseEstimate } from '../../src/core/estimate-model/index.ts'
-import type { EstimateDraft } from '../../src/core/estimate-model/types.ts'
-import * as measurementPlan from '../../src/core/measurement-plan/index.ts'
-import * as roomSpec from '../../src/core/room-spec/index.ts'
-import type { Checked } from '../../src/core/unknown-values.ts'
-import { operationId } from './changes.ts'
-import { closedTo, maySee, notSignedIn, personalAccount } from './credentials.ts'
-import { type Call, refuse, type Service } from './http.ts'
-import type {
-  CompanyModule,
-  EstimateChange,
-  EstimateRecord,
-  RoomMedia,
-  RoomPhoto,
-  RoomVisualization,
-  ServiceState,
-  StoredPhoto,
-} from './state.ts'
-import { findModule } from './web-sessions.ts'
+import * as contourMeasurement from '../../../src/core/contour-measurement/index.ts'
+import * as estimateCalculation from '../../../src/core/estimate-calculation/index.ts'
+import {
+  computeEstimateSummary,
+  normaliseEstimate,
+} from '../../../src/core/estimate-model/index.ts'
+import type { EstimateDraft } from '../../../src/core/estimate-model/types.ts'
+import * as measurementPlan from '../../../src/core/measurement-plan/index.ts'
+import * as roomSpec from '../../../src/core/room-spec/index.ts'
+import type { Checked } from '../../../src/core/unknown-values.ts'
+import type { RoomPhoto, RoomVisualization } from '../../../src/data/data-source/contract.ts'
+import { operationId } from '../changes.ts'
+import { closedTo, maySee, notSignedIn, personalAccount } from '../credentials.ts'
+import { emptyVisualization, visualizationAnswer } from '../generations.ts'
+import { type Call, refuse, type Service } from '../http.ts'
+import {
+  type CompanyModule,
+  type EstimateChange,
+  type EstimateRecord,
+  findModule,
+  type RoomMedia,
+  type ServiceState,
+  type StoredPhoto,
+} from '../state.ts'
 
 const ID_PATTERN = /^[\w-]{1,100}$/
 const CHANGES_KEPT = 10_000
@@ -45,7 +48,7 @@ type EstimateAnswer = Omit<EstimateDraft, 'rooms'> &
   }
 
 export function addEstimates(service: Service) {
-  const { app, state } = service
+  const { app, state, now } = service
 
   app.get('/api/admin/estimates', (call) => {
     const moduleKey = call.req.query('module')
@@ -57,7 +60,7 @@ export function addEstimates(service: Service) {
       (record) => record.moduleKey === module.key && maySee(call.get('credentials'), record),
     )
     return call.json({
-      estimates: estimates.map(answerOf),
+      estimates: estimates.map((record) => answerOf(record, now())),
       latestSeq: module.latestSeq,
       accessPolicyVersion: 1,
     })
@@ -67,7 +70,7 @@ export function addEstimates(service: Service) {
 
   app.get('/api/admin/estimates/:id', (call) => {
     const record = visibleEstimate(call, state)
-    return record instanceof Response ? record : call.json({ estimate: answerOf(record) })
+    return record instanceof Response ? record : call.json({ estimate: answerOf(record, now()) })
   })
 
   app.put('/api/admin/estimates/:id', (call) => {
@@ -86,7 +89,7 @@ export function addEstimates(service: Service) {
     record.document = document.value
     record.summary = computeEstimateSummary(document.value, estimateCalculation)
     raiseRevision(call, service, record)
-    return call.json({ estimate: answerOf(record) })
+    return call.json({ estimate: answerOf(record, now()) })
   })
 
   app.delete('/api/admin/estimates/:id', (call) => {
@@ -100,7 +103,7 @@ export function addEstimates(service: Service) {
     state.deletedEstimates.push({ id, moduleKey, createdBy })
     // Nobody could revoke these links any more.
     for (const release of state.releases)
-      if (release.estimateId === id) release.revokedAt ??= service.now().toISOString()
+      if (release.estimateId === id) release.revokedAt ??= now().toISOString()
     recordChange(call, state, record, 'delete', record.revision + 1)
     return call.json({})
   })
@@ -157,11 +160,15 @@ export function raiseRevision(call: Call, { state, now }: Service, record: Estim
   recordChange(call, state, record, 'upsert', record.revision)
 }
 
-export function answerOf(record: EstimateRecord): EstimateAnswer {
+export function answerOf(record: EstimateRecord, now: Date): EstimateAnswer {
   const { id, revision, number, createdAt, updatedAt, summary, document } = record
   const rooms = document.rooms.map((room) => {
     const { photos, visualization } = mediaOf(record, room.id)
-    return { ...room, photos: photos.map(publicPhoto), visualization }
+    return {
+      ...room,
+      photos: photos.map(publicPhoto),
+      visualization: visualizationAnswer(visualization, room.ceilingSelection, now),
+    }
   })
   return { ...document, rooms, id, revision, number, createdAt, updatedAt, summary }
 }
@@ -172,9 +179,16 @@ export function mediaOf({ media }: EstimateRecord, roomId: string): RoomMedia {
       roomId,
       photos: [],
       removedPhotoIds: [],
-      visualization: { generations: [], selectedGenerationId: null, needsReview: false },
+      visualization: emptyVisualization(),
     }
   )
+}
+
+/** As `mediaOf`, for a change: what the room did not have yet is kept from now on. */
+export function ownMediaOf(record: EstimateRecord, roomId: string): RoomMedia {
+  const media = mediaOf(record, roomId)
+  if (!record.media.includes(media)) record.media.push(media)
+  return media
 }
 
 function publicPhoto({ id, bytes, width, height, addedAt, capture }: StoredPhoto): RoomPhoto {
@@ -198,7 +212,7 @@ function createEstimate(call: Call, service: Service, id: string): Response {
   })
   state.estimates.push(record)
   recordChange(call, state, record, 'upsert', record.revision)
-  return call.json({ estimate: answerOf(record) }, 201)
+  return call.json({ estimate: answerOf(record, now()) }, 201)
 }
 
 function isKnown({ estimates, deletedEstimates }: ServiceState, id: string): boolean {

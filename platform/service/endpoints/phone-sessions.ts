@@ -1,12 +1,12 @@
 // The employee's session on a phone: a short access token, and a refresh token that is spent by its
 // use. A renewal whose answer was lost can be repeated, or one dead spot would sign the employee out.
 
-import { phoneAccount } from './credentials.ts'
-import { type Call, refuse, type Service, secondsFrom, textIn } from './http.ts'
+import { phoneAccount } from '../credentials.ts'
+import { type Call, refuse, type Service, secondsFrom, textIn } from '../http.ts'
+import { derivedToken, hashOf, newToken } from '../secrets.ts'
+import { type Account, findModule, type PhoneSession } from '../state.ts'
 import { moduleRecord } from './modules.ts'
-import { derivedToken, hashOf, newToken } from './secrets.ts'
-import type { Account, PhoneSession } from './state.ts'
-import { findModule, signIn, userOf } from './web-sessions.ts'
+import { signIn, userOf } from './web-sessions.ts'
 
 const ACCESS_TOKEN_S = 15 * 60
 const RENEWALS_KEPT = 3
@@ -19,7 +19,7 @@ const TEXT = {
 }
 
 export function addPhoneSessions(service: Service) {
-  const { app, state, now } = service
+  const { app, state, change, now } = service
 
   app.post('/api/mobile/login', async (call) => {
     const body = call.get('body')
@@ -35,37 +35,29 @@ export function addPhoneSessions(service: Service) {
       accessTokens: [],
       renewals: [],
     }
-    state.phoneSessions.push(session)
+    const issued = tokens(session, refreshToken, newToken(), secondsFrom(now(), ACCESS_TOKEN_S))
+    await change(() => state.phoneSessions.push(session))
     const credentials = [{ kind: 'account' as const, account, phone: true }]
     return call.json({
       user: userOf(account),
       company: { moduleKey: module.key, ...moduleRecord(module, credentials) },
-      ...tokens(session, refreshToken, newToken(), secondsFrom(now(), ACCESS_TOKEN_S)),
+      ...issued,
     })
   })
 
-  app.post('/api/mobile/refresh', (call) => {
-    const spent = textIn(call.get('body'), 'refreshToken')
-    if (spent === '') return refuse(call, 400, TEXT.badRenewal)
-    const session = openSession(
-      service,
-      ({ refreshTokenHash }) => refreshTokenHash === hashOf(spent),
-    )
-    if (!session) return refuse(call, 401, TEXT.ended)
-    const refreshToken = newToken()
-    session.refreshTokenHash = hashOf(refreshToken)
-    return call.json(tokens(session, refreshToken, newToken(), secondsFrom(now(), ACCESS_TOKEN_S)))
-  })
+  app.post('/api/mobile/refresh', (call) => change(() => renewal(call, service)))
 
-  app.post('/api/mobile/refresh/retry-v1', (call) => repeatableRenewal(call, service))
+  app.post('/api/mobile/refresh/retry-v1', (call) => change(() => repeatableRenewal(call, service)))
 
-  app.post('/api/mobile/logout', (call) => {
+  app.post('/api/mobile/logout', async (call) => {
     const refreshTokenHash = hashOf(textIn(call.get('body'), 'refreshToken'))
-    state.phoneSessions = state.phoneSessions.filter(
-      (session) =>
-        session.refreshTokenHash !== refreshTokenHash &&
-        !session.renewals.some(({ spentTokenHash }) => spentTokenHash === refreshTokenHash),
-    )
+    await change(() => {
+      state.phoneSessions = state.phoneSessions.filter(
+        (session) =>
+          session.refreshTokenHash !== refreshTokenHash &&
+          !session.renewals.some(({ spentTokenHash }) => spentTokenHash === refreshTokenHash),
+      )
+    })
     return call.json({})
   })
 
@@ -74,6 +66,17 @@ export function addPhoneSessions(service: Service) {
     if (account instanceof Response) return account
     return call.json({ features: { threeDMeasuredRevision: 1 } })
   })
+}
+
+function renewal(call: Call, service: Service): Response {
+  const spent = textIn(call.get('body'), 'refreshToken')
+  if (spent === '') return refuse(call, 400, TEXT.badRenewal)
+  const session = openSession(service, ({ refreshTokenHash }) => refreshTokenHash === hashOf(spent))
+  if (!session) return refuse(call, 401, TEXT.ended)
+  const refreshToken = newToken()
+  session.refreshTokenHash = hashOf(refreshToken)
+  const expiresAt = secondsFrom(service.now(), ACCESS_TOKEN_S)
+  return call.json(tokens(session, refreshToken, newToken(), expiresAt))
 }
 
 /**

@@ -1,8 +1,8 @@
 // The changes that a phone missed. What the employee may not see is left out, yet counts as read.
 
-import { closedTo, maySee, phoneAccount } from './credentials.ts'
-import { refuse, type Service } from './http.ts'
-import { findModule } from './web-sessions.ts'
+import { closedTo, maySee, phoneAccount } from '../credentials.ts'
+import { refuse, type Service } from '../http.ts'
+import { findModule } from '../state.ts'
 
 const PAGE_LENGTH = 100
 

@@ -1,9 +1,9 @@
 // The endpoints of the price lists: the owner keeps the company's, an employee their own prices.
 
-import { moduleOf } from './company.ts'
-import { companyAccount } from './credentials.ts'
-import { type Call, type Fields, refuse, type Service, textIn } from './http.ts'
-import { readPriceFile, writePriceFile } from './price-files.ts'
+import type { Fields } from '../../../src/core/unknown-values.ts'
+import { companyAccount } from '../credentials.ts'
+import { type Call, refuse, type Service, textIn } from '../http.ts'
+import { readPriceFile, writePriceFile } from '../price-files.ts'
 import {
   BAD_CATALOG,
   catalogFor,
@@ -11,8 +11,9 @@ import {
   personalPrices,
   readPrices,
   sentWorks,
-} from './price-lists.ts'
-import type { Account, CompanyModule, PersonalPrices, ServiceState } from './state.ts'
+} from '../price-lists.ts'
+import type { Account, CompanyModule, PersonalPrices, ServiceState } from '../state.ts'
+import { moduleOf } from './company.ts'
 
 const MAX_FILE_BYTES = 524_288
 
@@ -91,9 +92,10 @@ function openPrices(call: Call, state: ServiceState) {
   if (account instanceof Response) return account
   const module = moduleOf(state, account)
   const { revision, personalRevision } = call.get('body')
-  const isCurrent =
-    revision === module.prices.revision &&
-    (account.role === 'owner' || personalRevision === personalPrices(module, account).revision)
+  // Of an owner too: whoever signed in as one in another tab would save an employee's prices as the
+  // company's.
+  const known = pricesFor(module, account)
+  const isCurrent = revision === known.revision && personalRevision === known.personalRevision
   return isCurrent ? { module, account } : refuse(call, 409, TEXT.outdated)
 }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { createService } from './index.ts'
-import { type Caller, caller, draft, MODULE, signIn, signInPhone } from './test-client.ts'
+import { createService } from '../index.ts'
+import { type Caller, caller, draft, MODULE, signIn, signInPhone } from '../test-client.ts'
 
 const service = await createService()
 const owner = await signIn(service, 'owner')
@@ -80,6 +80,14 @@ test('a repeated request gets its first answer and changes nothing', async () =>
   })
   const { body } = await owner('GET', '/api/admin/estimates/estimate-lost')
   expect(body.estimate.revision).toBe(1)
+  const create = () =>
+    anna(
+      'POST',
+      '/api/admin/estimates',
+      { moduleKey: MODULE, estimate: draft() },
+      { 'Idempotency-Key': 'web-1' },
+    )
+  expect((await create()).body).toEqual((await create()).body)
   // Another account's key is another key.
   expect((await save(owner, 'estimate-lost', 1, draft(), 'op-1')).status).toBe(200)
 })

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { createService } from './index.ts'
-import { type Caller, caller, MODULE, signIn, signInPhone } from './test-client.ts'
+import { createService } from '../index.ts'
+import { type Caller, caller, MODULE, signIn, signInPhone } from '../test-client.ts'
 
 const START = Date.parse('2026-03-01T10:00:00.000Z')
 

@@ -1,17 +1,13 @@
-// What the owner keeps of the company: the details that clients see, the staff and its invitations.
+// What the owner keeps of the company: the details that clients see, and the staff.
 
-import { companyAccount } from './credentials.ts'
-import { type Call, DAY_S, refuse, type Service, secondsFrom, textIn } from './http.ts'
-import { readPicture, smaller } from './images.ts'
-import { hashOf, hashPassword, newToken } from './secrets.ts'
-import type { Account, CompanyModule, ServiceState } from './state.ts'
-import { findModule, normalLogin } from './web-sessions.ts'
+import { companyAccount } from '../credentials.ts'
+import { type Call, refuse, type Service, textIn } from '../http.ts'
+import { readPicture, smaller } from '../images.ts'
+import { type Account, type CompanyModule, findModule, type ServiceState } from '../state.ts'
 
 const MAX_LOGO_BYTES = 300_000
 /** Twice the size at which documents show it, for sharp print. */
 const LOGO_SIZE = { width: 512, height: 256 }
-const INVITATION_DAYS = 7
-const MIN_PASSWORD_LENGTH = 8
 
 const TEXT = {
   outdated: 'Реквизиты изменены в другом окне. Откройте экран заново.',
@@ -20,12 +16,6 @@ const TEXT = {
   badLogo: 'Выберите логотип PNG, JPEG или WebP до 300 КБ.',
   noEmployee: 'Сотрудник не найден.',
   ownerStays: 'Доступ владельца компании закрыть нельзя.',
-  noInvitation: 'Приглашение не найдено. Проверьте ссылку.',
-  usedInvitation: 'Приглашение уже использовано или истекло. Попросите у владельца новое.',
-  badLogin: 'Придумайте логин от 2 до 60 символов без пробелов.',
-  badPassword: `Пароль должен быть не короче ${MIN_PASSWORD_LENGTH} символов.`,
-  badDisplayName: 'Укажите своё имя, не длиннее 80 символов.',
-  loginTaken: 'Такой логин уже занят. Выберите другой.',
 }
 
 export function addCompany({ app, state, now }: Service) {
@@ -66,36 +56,9 @@ export function addCompany({ app, state, now }: Service) {
     state.phoneSessions = state.phoneSessions.filter(ofOthers)
     return call.json({})
   })
-
-  app.post('/api/company/invitations', (call) => {
-    const module = ownModule(call, state)
-    if (module instanceof Response) return module
-    const code = newToken()
-    state.invitations.push({
-      codeHash: hashOf(code),
-      moduleKey: module.key,
-      expiresAt: secondsFrom(now(), INVITATION_DAYS * DAY_S),
-      usedAt: null,
-    })
-    const query = new URLSearchParams({ module: module.key, invite: code })
-    return call.json({ path: `/estimate.html?${query}` }, 201)
-  })
-
-  app.post('/api/company/invitations/accept', async (call) => {
-    const codeHash = hashOf(textIn(call.get('body'), 'code'))
-    const invitation = state.invitations.find((entry) => entry.codeHash === codeHash)
-    if (!invitation) return refuse(call, 404, TEXT.noInvitation)
-    if (invitation.usedAt !== null || invitation.expiresAt <= now().toISOString())
-      return refuse(call, 410, TEXT.usedInvitation)
-    const account = await newEmployee(call, state, invitation.moduleKey)
-    if (account instanceof Response) return account
-    state.accounts.push(account)
-    invitation.usedAt = now().toISOString()
-    return call.json({})
-  })
 }
 
-function ownModule(call: Call, state: ServiceState): CompanyModule | Response {
+export function ownModule(call: Call, state: ServiceState): CompanyModule | Response {
   const account = companyAccount(call, 'owner')
   return account instanceof Response ? account : moduleOf(state, account)
 }
@@ -136,32 +99,4 @@ async function readLogo(dataUrl: unknown): Promise<string | null> {
   if (!picture || picture.bytes.length > MAX_LOGO_BYTES) return null
   const png = await smaller(picture.bytes, 'png', LOGO_SIZE)
   return png && `data:image/png;base64,${png.toString('base64')}`
-}
-
-async function newEmployee(
-  call: Call,
-  { accounts }: ServiceState,
-  moduleKey: string,
-): Promise<Account | Response> {
-  const body = call.get('body')
-  const login = textIn(body, 'login').normalize().trim()
-  if (!/^\S{2,60}$/.test(login)) return refuse(call, 400, TEXT.badLogin)
-  const displayName = textIn(body, 'displayName').trim()
-  if (displayName === '' || displayName.length > 80) return refuse(call, 400, TEXT.badDisplayName)
-  const password = textIn(body, 'password')
-  if (password.length < MIN_PASSWORD_LENGTH) return refuse(call, 400, TEXT.badPassword)
-  const isTaken = accounts.some(
-    (account) =>
-      account.moduleKey === moduleKey && normalLogin(account.login) === normalLogin(login),
-  )
-  if (isTaken) return refuse(call, 409, TEXT.loginTaken)
-  return {
-    id: crypto.randomUUID(),
-    moduleKey,
-    login,
-    displayName,
-    role: 'estimator',
-    passwordHash: await hashPassword(password),
-    disabledAt: null,
-  }
 }

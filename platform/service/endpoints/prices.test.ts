@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { createService } from './index.ts'
-import { type Caller, MODULE, signIn } from './test-client.ts'
+import { createService } from '../index.ts'
+import { type Caller, MODULE, signIn } from '../test-client.ts'
 
 const PRICES = '/api/company/prices'
 const priceOf = (prices: { catalog: { roomItems: { id: string; unitPriceKopecks: number }[] } }) =>

@@ -1,11 +1,11 @@
 // The company's module record, which every page reads first, signed in or not.
 
-import type { ModuleRecord } from '../../src/data/data-source/contract.ts'
-import { type Credential, mayEnter } from './credentials.ts'
-import { refuse, type Service } from './http.ts'
-import { catalogFor } from './price-lists.ts'
-import type { CompanyModule } from './state.ts'
-import { findModule } from './web-sessions.ts'
+import { aiCeilingSolutions } from '../../../src/core/design-commands/index.ts'
+import type { CeilingSolution, ModuleRecord } from '../../../src/data/data-source/contract.ts'
+import { type Credential, mayEnter } from '../credentials.ts'
+import { refuse, type Service } from '../http.ts'
+import { catalogFor } from '../price-lists.ts'
+import { type CompanyModule, findModule } from '../state.ts'
 
 const TEXT = { noModule: 'Модуль не найден.' }
 
@@ -16,6 +16,9 @@ export function addModules({ app, state }: Service) {
     return call.json(moduleRecord(module, call.get('credentials')))
   })
 }
+
+/** What the AI is told stays here. */
+const publicSolution = ({ id, name, description }: CeilingSolution) => ({ id, name, description })
 
 /** What depends on the caller: their own prices, and whether they may order AI work. */
 export function moduleRecord(module: CompanyModule, credentials: Credential[]): ModuleRecord {
@@ -29,12 +32,8 @@ export function moduleRecord(module: CompanyModule, credentials: Credential[]): 
     theme: module.theme,
     estimateItemCatalog: catalogFor(module, estimator),
     estimateCurrency: module.prices.currency,
-    ceilingPresets: [],
-    catalog: module.prices.solutions.map(({ id, name, description }) => ({
-      id,
-      name,
-      description,
-    })),
+    ceilingPresets: aiCeilingSolutions().map(publicSolution),
+    catalog: module.prices.solutions.map(publicSolution),
     threeDCatalog: [],
     voiceEstimateEnabled: module.voiceEstimateEnabled,
     fieldEstimateEnabled: module.fieldEstimateEnabled,

@@ -1,8 +1,8 @@
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
-import { createService } from './index.ts'
-import { hashOf } from './secrets.ts'
-import { caller, draft, MODULE, signIn, signInPhone } from './test-client.ts'
+import { createService } from '../index.ts'
+import { hashOf } from '../secrets.ts'
+import { caller, draft, MODULE, signIn, signInPhone } from '../test-client.ts'
 
 const service = await createService()
 const anna = await signIn(service, 'anna')

@@ -1,10 +1,10 @@
 // Signing in from a web page. The page only ever holds a cookie that it cannot read.
 
 import { deleteCookie, getCookie, setCookie } from 'hono/cookie'
-import { SESSION_COOKIE } from './credentials.ts'
-import { type Call, DAY_S, refuse, type Service, secondsFrom, textIn } from './http.ts'
-import { hashOf, newToken, passwordMatches } from './secrets.ts'
-import type { Account, ServiceState } from './state.ts'
+import { SESSION_COOKIE } from '../credentials.ts'
+import { type Call, DAY_S, refuse, type Service, secondsFrom, textIn } from '../http.ts'
+import { hashOf, newToken, passwordMatches } from '../secrets.ts'
+import { type Account, findModule, type ServiceState } from '../state.ts'
 
 const SESSION_DAYS = 30
 
@@ -14,7 +14,7 @@ const TEXT = {
   noModule: 'Модуль не найден.',
 }
 
-export function addWebSessions({ app, state, now }: Service) {
+export function addWebSessions({ app, state, change, now }: Service) {
   app.get('/api/module-session', (call) => {
     const credential = call
       .get('credentials')
@@ -40,14 +40,17 @@ export function addWebSessions({ app, state, now }: Service) {
       if (found instanceof Response) return found
       account = found
     }
-    endSession(call, state)
     const token = newToken()
-    state.webSessions = state.webSessions.filter(({ expiresAt }) => expiresAt > now().toISOString())
-    state.webSessions.push({
-      tokenHash: hashOf(token),
-      moduleKey: module.key,
-      accountId: account?.id ?? null,
-      expiresAt: secondsFrom(now(), SESSION_DAYS * DAY_S),
+    await change(() => {
+      endSession(call, state)
+      state.webSessions = state.webSessions
+        .filter(({ expiresAt }) => expiresAt > now().toISOString())
+        .concat({
+          tokenHash: hashOf(token),
+          moduleKey: module.key,
+          accountId: account?.id ?? null,
+          expiresAt: secondsFrom(now(), SESSION_DAYS * DAY_S),
+        })
     })
     setCookie(call, SESSION_COOKIE, token, {
       httpOnly: true,
@@ -59,8 +62,8 @@ export function addWebSessions({ app, state, now }: Service) {
     return call.json(account ? { user: userOf(account) } : {})
   })
 
-  app.post('/api/module-logout', (call) => {
-    endSession(call, state)
+  app.post('/api/module-logout', async (call) => {
+    await change(() => endSession(call, state))
     deleteCookie(call, SESSION_COOKIE, { path: '/' })
     return call.json({})
   })
@@ -85,10 +88,6 @@ export async function signIn(
 /** A phone's keyboard writes the first letter large and a blank after the word. */
 export function normalLogin(login: string): string {
   return login.normalize().trim().toLowerCase()
-}
-
-export function findModule({ modules }: ServiceState, key: unknown) {
-  return modules.find((module) => module.key === key)
 }
 
 export function userOf({ id, login, displayName, role }: Account) {

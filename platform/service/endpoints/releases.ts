@@ -1,12 +1,17 @@
 // Versions of an estimate for the client. Each is a copy: later edits, prices and company details
 // do not reach it, and its link can be revoked.
 
-import { clientEstimateView } from '../../src/core/estimate-model/index.ts'
+import { clientEstimateView } from '../../../src/core/estimate-model/index.ts'
+import { chosenPictures } from '../generations.ts'
+import { refuse, type Service } from '../http.ts'
+import { newToken } from '../secrets.ts'
+import {
+  type CompanyModule,
+  type EstimateRecord,
+  findModule,
+  type ReleaseRecord,
+} from '../state.ts'
 import { visibleEstimate } from './estimates.ts'
-import { refuse, type Service } from './http.ts'
-import { newToken } from './secrets.ts'
-import type { CompanyModule, EstimateRecord, ReleaseRecord } from './state.ts'
-import { findModule } from './web-sessions.ts'
 
 const TEXT = {
   incomplete:
@@ -50,9 +55,10 @@ export function addReleases({ app, state, now }: Service) {
 
 export function releaseOf(
   module: CompanyModule,
-  { id, revision, number, document, summary }: EstimateRecord,
+  record: EstimateRecord,
   createdAt: string,
 ): ReleaseRecord {
+  const { id, revision, number, document, summary } = record
   const { companyName, contacts, logoDataUrl } = module.profile
   return {
     id: crypto.randomUUID(),
@@ -62,6 +68,7 @@ export function releaseOf(
     createdAt,
     revokedAt: null,
     estimate: structuredClone(clientEstimateView({ ...document, number, summary })),
+    pictures: chosenPictures(record),
     profile: { companyName, contacts, logoDataUrl },
     theme: { ...module.theme },
   }

@@ -1,10 +1,11 @@
 // Photos of rooms: kept as they were sent, with a small copy for lists, and open to members only.
 
-import { answerOf, mediaOf, raiseRevision, visibleEstimate } from './estimates.ts'
-import { type Call, isFields, refuse, type Service, textIn } from './http.ts'
-import { type Picture, pictureAnswer, readPicture, smaller } from './images.ts'
-import { hashOf } from './secrets.ts'
-import type { EstimateRecord } from './state.ts'
+import { readCaptureRecord } from '../../../src/core/capture-record.ts'
+import { type Call, refuse, type Service, textIn } from '../http.ts'
+import { type Picture, pictureAnswer, readPicture, smaller } from '../images.ts'
+import { hashOf } from '../secrets.ts'
+import type { EstimateRecord, StoredPhoto } from '../state.ts'
+import { answerOf, mediaOf, ownMediaOf, raiseRevision, visibleEstimate } from './estimates.ts'
 
 const MAX_PHOTO_BYTES = 12_582_912
 const MAX_PHOTOS = 8
@@ -24,7 +25,7 @@ const TEXT = {
 }
 
 export function addPhotos(service: Service) {
-  const { app, state, files } = service
+  const { app, state, files, now } = service
 
   app.post(`${ROOM}/photos`, (call) => addPhoto(call, service))
 
@@ -35,7 +36,7 @@ export function addPhotos(service: Service) {
     media.photos = media.photos.filter((entry) => entry !== photo)
     media.removedPhotoIds.push(photo.id)
     raiseRevision(call, service, record)
-    return call.json({ estimate: answerOf(record) })
+    return call.json({ estimate: answerOf(record, now()) })
   })
 
   app.get(`${ROOM}/photos/:photoId/full`, async (call) => {
@@ -60,6 +61,7 @@ export function addPhotos(service: Service) {
 }
 
 async function addPhoto(call: Call, service: Service): Promise<Response> {
+  const { now } = service
   const body = call.get('body')
   const record = visibleEstimate(call, service.state, { deletedIsConflict: true })
   if (record instanceof Response) return record
@@ -73,21 +75,20 @@ async function addPhoto(call: Call, service: Service): Promise<Response> {
 
   const id = body.photoId === undefined ? crypto.randomUUID() : textIn(body, 'photoId')
   if (!ID_PATTERN.test(id)) return refuse(call, 400, TEXT.badId)
-  const known = knownPhoto(call, record, room.id, id, sha256)
+  const known = knownPhoto(call, record, room.id, { id, sha256 }, now())
   if (known) return known
-  const media = mediaOf(record, room.id)
+  const media = ownMediaOf(record, room.id)
   if (media.photos.length >= MAX_PHOTOS) return refuse(call, 400, TEXT.tooMany)
-  const { capture } = body
+  const capture = readCaptureRecord(body.capture)
   media.photos.push({
     id,
     ...(await storePhoto(service, picture)),
     sha256,
-    addedAt: service.now().toISOString(),
-    ...(isFields(capture) && { capture }),
+    addedAt: now().toISOString(),
+    ...(capture && { capture }),
   })
-  if (!record.media.includes(media)) record.media.push(media)
   raiseRevision(call, service, record)
-  return call.json({ estimate: answerOf(record) }, 201)
+  return call.json({ estimate: answerOf(record, now()) }, 201)
 }
 
 /** The answer for a photo that came before, under the phone's own id. */
@@ -95,18 +96,18 @@ function knownPhoto(
   call: Call,
   record: EstimateRecord,
   roomId: string,
-  id: string,
-  sha256: string,
+  { id, sha256 }: Pick<StoredPhoto, 'id' | 'sha256'>,
+  now: Date,
 ): Response | null {
   const removed = record.media.some(({ removedPhotoIds }) => removedPhotoIds.includes(id))
-  if (removed) return call.json({ estimate: answerOf(record), deleted: true })
+  if (removed) return call.json({ estimate: answerOf(record, now), deleted: true })
   const owner = record.media.find(({ photos }) => photos.some((photo) => photo.id === id))
   if (!owner) return null
   const isSame =
     owner.roomId === roomId &&
     owner.photos.some((photo) => photo.id === id && photo.sha256 === sha256)
   return isSame
-    ? call.json({ estimate: answerOf(record) })
+    ? call.json({ estimate: answerOf(record, now) })
     : refuse(call, 409, TEXT.idReused, 'photo_id_reused')
 }
 

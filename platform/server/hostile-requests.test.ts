@@ -1,0 +1,147 @@
+// What strangers may send: nothing of it ends the server, changes a company or spoils its next save.
+
+import { mkdtemp, rm } from 'node:fs/promises'
+import { request } from 'node:http'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import sharp from 'sharp'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { createService, type Service, serviceMiddleware } from '../service/index.ts'
+import { draft, MODULE, signIn } from '../service/test-client.ts'
+import { serve } from './index.ts'
+
+const folder = await mkdtemp(join(tmpdir(), 'hostile-'))
+let service: Service
+let server: Awaited<ReturnType<typeof serve>>
+let cookie = ''
+let stored = ''
+
+beforeAll(async () => {
+  service = await createService({
+    keep({ stateText }) {
+      stored = stateText ?? stored
+    },
+  })
+  server = await serve({ web: folder, phone: folder, service: () => serviceMiddleware(service) })
+  cookie = (await login({ login: 'owner', password: 'demo-owner' })).cookie
+})
+afterAll(async () => {
+  await server.close()
+  await rm(folder, { recursive: true })
+})
+
+type Headers = Record<string, string>
+
+/** As another program than a browser can: with any address, method and header. */
+function send(method: string, path: string, headers: Headers = {}, body?: string | object) {
+  const { port } = new URL(server.web)
+  const content = typeof body === 'object' ? JSON.stringify(body) : body
+  return new Promise<{ status: number; text: string; cookie: string }>((resolve, reject) => {
+    const length = content && { 'Content-Length': Buffer.byteLength(content) }
+    const options = { host: '127.0.0.1', port, method, path, headers: { ...length, ...headers } }
+    const sent = request(options, async (answer) => {
+      const pieces: Buffer[] = []
+      for await (const piece of answer) pieces.push(piece)
+      const [given = ''] = answer.headers['set-cookie'] ?? []
+      const text = Buffer.concat(pieces).toString()
+      resolve({ status: answer.statusCode ?? 0, text, cookie: given.split(';')[0] ?? '' })
+    })
+    sent.on('error', reject)
+    sent.end(content)
+  })
+}
+
+const JSON_TYPE = { 'Content-Type': 'application/json' }
+const login = (fields: object, headers: Headers = JSON_TYPE) =>
+  send('POST', '/api/module-login', headers, { moduleKey: MODULE, ...fields })
+
+const PRICES = '/api/company/prices'
+const FLAT = '/api/admin/estimates/estimate-demo-flat'
+const nested = (depth: number) => `${'{"a":'.repeat(depth)}1${'}'.repeat(depth)}`
+
+test('no request ends the server or acts in another’s name', async () => {
+  const session = { cookie }
+  const foreign = { Origin: 'http://elsewhere.example' }
+  const otherPort = { Origin: 'http://127.0.0.1:1' }
+  const own = { Origin: server.web }
+  const form = { 'Content-Type': 'text/plain' }
+  const credentials = { moduleKey: MODULE, login: 'anna', password: 'demo-anna' }
+  const prices = JSON.parse((await send('GET', PRICES, session)).text)
+  const withExtra = (extra: string) =>
+    JSON.stringify(prices).replace('"label":', `"extra":${extra},"label":`)
+
+  const requests: [status: number, ...of: Parameters<typeof send>][] = [
+    [400, 'GET', '/%'],
+    [400, 'GET', '//'],
+    [400, 'GET', '/phone/%E0%A4', { Host: 'localhost' }],
+    [400, 'GET', '/api/modules/%'],
+    [400, 'GET', '/', { Host: 'a b' }],
+    [400, 'TRACE', '/api/module-session'],
+    [404, 'GET', '/..%2f..%2f..%2fetc%2fpasswd'],
+    [404, 'GET', '/%00'],
+    [400, 'POST', '/api/module-login', JSON_TYPE, '['.repeat(1_000_000)],
+
+    [403, 'POST', '/api/module-login', { ...JSON_TYPE, ...foreign }, credentials],
+    [403, 'POST', '/api/module-login', { ...JSON_TYPE, Origin: 'null' }, credentials],
+    [400, 'POST', '/api/module-login', form, credentials],
+    [403, 'POST', '/api/module-logout', { ...session, ...foreign }],
+    [403, 'POST', `${FLAT}/releases`, { ...session, ...otherPort }],
+    [403, 'DELETE', `${FLAT}?expectedRevision=1`, { ...session, ...foreign }],
+    [400, 'PUT', PRICES, { ...session, ...form }, prices],
+    [200, 'GET', PRICES, { ...session, ...foreign }],
+    [201, 'POST', `${FLAT}/releases`, { ...session, ...own }],
+
+    [400, 'PUT', PRICES, { ...session, ...JSON_TYPE }, withExtra(nested(20_000))],
+    [400, 'PUT', PRICES, { ...session, ...JSON_TYPE }, withExtra(`"${'x'.repeat(2_000_000)}"`)],
+    [200, 'PUT', PRICES, { ...session, ...JSON_TYPE }, withExtra('{"shown":[1,2]}')],
+  ]
+  for (const [status, ...of] of requests) {
+    const answer = await send(...of)
+    expect([of.slice(0, 3), answer.status]).toEqual([of.slice(0, 3), status])
+  }
+  expect((await send('GET', '/api/module-session', session)).text).toContain('"loggedIn":true')
+  expect(stored.length).toBeLessThan(1_000_000)
+  expect((await send('POST', '/api/module-logout', session)).status).toBe(200)
+})
+
+test('a photo keeps of its capture what is known, whatever came with it', async () => {
+  const { cookie: session } = await login({ login: 'owner', password: 'demo-owner' })
+  const picture = { width: 40, height: 30, channels: 3 as const, background: '#888' }
+  const bytes = await sharp({ create: picture }).jpeg().toBuffer()
+  const imageDataUrl = `data:image/jpeg;base64,${bytes.toString('base64')}`
+  const capture = {
+    sessionId: 'walk-1',
+    waypointId: 'w'.repeat(300),
+    attempt: '2',
+    camera: { fovXDeg: 66.5, lensRole: 'wide', extra: 'NESTED' },
+    target: { openingIds: ['door', 7, ...Array(200).fill('wall')] },
+  }
+  const body = JSON.stringify({ imageDataUrl, capture }).replace('"NESTED"', nested(20_000))
+  const headers = { ...JSON_TYPE, cookie: session }
+  const answer = await send('POST', `${FLAT}/rooms/bathroom/photos`, headers, body)
+  expect(answer.status).toBe(201)
+  expect(JSON.parse(answer.text).estimate.rooms[2].photos[0].capture).toEqual({
+    sessionId: 'walk-1',
+    waypointId: 'w'.repeat(256),
+    camera: { fovXDeg: 66.5, lensRole: 'wide' },
+    target: { openingIds: ['door', ...Array(127).fill('wall')] },
+  })
+})
+
+test('guessed passwords hold up nobody’s save', async () => {
+  const owner = await signIn(service, 'owner')
+  let answered = 0
+  const guesses = Array.from({ length: 12 }, async (_, index) => {
+    const { status } = await login({ login: 'somebody', password: `guess ${index}` })
+    answered += 1
+    return status
+  })
+  const saved = await owner('POST', '/api/admin/estimates', {
+    moduleKey: MODULE,
+    estimate: draft('Заказ между попытками'),
+  })
+  expect(saved.status).toBe(201)
+  expect(answered).toBeLessThan(6)
+  expect(stored).toContain('Заказ между попытками')
+  expect(new Set(await Promise.all(guesses))).toEqual(new Set([401]))
+})

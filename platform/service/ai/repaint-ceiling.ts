@@ -1,0 +1,140 @@
+// Stands in for the AI that paints a new ceiling on a photo: it finds the ceiling in the picture it is
+// given and paints that, so another photo gives another result. Each picture says what it is.
+
+import sharp from 'sharp'
+import type { CeilingLook } from './ceiling-look.ts'
+import { type Ceiling, findCeiling, type Region } from './find-ceiling.ts'
+import { drawEdge, drawLamp, drawLight, glow } from './lamps.ts'
+import { markedLight } from './marked-light.ts'
+
+const MAX_SIDE = 1600
+/** Of the new sheet in the photo's mean light; the photo's own light and shade lie over it. */
+const SHEET_BRIGHTNESS = 238
+/** A region with less of the ceiling in it shows something else. */
+const MIN_SHARE_OF_REGION = 0.1
+
+interface Size {
+  width: number
+  height: number
+}
+
+/** Null: no ceiling to be seen. */
+export async function repaintCeiling(
+  photo: Uint8Array,
+  look: CeilingLook,
+  markup: Uint8Array | null = null,
+): Promise<Buffer | null> {
+  const upright = await uprightPhoto(photo)
+  const ceiling = await findCeiling(upright)
+  if (!ceiling) return null
+  const size = await sizeOf(upright)
+  const marked = markup && (await markedLight(upright, markup, glow(look.temperature)))
+  const sheet = await paintSheet(upright, ceiling, look, [
+    drawEdge(ceiling, look, size),
+    ...(marked ?? [drawLight(ceiling, look, size)]),
+  ])
+  return finish(upright, sheet)
+}
+
+/**
+ * Paints the ceiling anew inside one region of an earlier result: without its lamps, or with a new
+ * one. Null: no ceiling there.
+ */
+export async function touchUpCeiling(
+  photo: Uint8Array,
+  result: Uint8Array,
+  look: CeilingLook,
+  region: Region,
+  { addsLamp = false },
+): Promise<Buffer | null> {
+  const upright = await uprightPhoto(photo)
+  const ceiling = await findCeiling(upright)
+  if (!ceiling || shareInside(ceiling, region) < MIN_SHARE_OF_REGION) return null
+  const size = await sizeOf(upright)
+  const drawings = [drawEdge(ceiling, look, size)]
+  if (addsLamp) drawings.push(drawLamp(region, look, size))
+  const left = Math.floor(region.left * size.width)
+  const top = Math.floor(region.top * size.height)
+  const patch = await sharp(await paintSheet(upright, ceiling, look, drawings))
+    .extract({
+      left,
+      top,
+      width: Math.max(1, Math.floor(region.right * size.width) - left),
+      height: Math.max(1, Math.floor(region.bottom * size.height) - top),
+    })
+    .toBuffer()
+  return finish(Buffer.from(result), patch, { left, top })
+}
+
+const uprightPhoto = (photo: Uint8Array) =>
+  sharp(photo, { failOn: 'none' })
+    .autoOrient()
+    .resize({ width: MAX_SIDE, height: MAX_SIDE, fit: 'inside', withoutEnlargement: true })
+    .flatten()
+    .toColourspace('srgb')
+    .png({ compressionLevel: 1 })
+    .toBuffer()
+
+async function sizeOf(picture: Buffer): Promise<Size> {
+  const { width, height } = await sharp(picture).metadata()
+  return { width, height }
+}
+
+/** The new ceiling alone, clear where it is not seen: nothing shines through a wardrobe. */
+async function paintSheet(
+  upright: Buffer,
+  { mask, size: maskSize, brightness }: Ceiling,
+  { color }: CeilingLook,
+  drawings: Buffer[],
+): Promise<Buffer> {
+  const size = await sizeOf(upright)
+  const seen = await sharp(mask, { raw: { ...maskSize, channels: 1 } })
+    .resize(size.width, size.height, { fit: 'fill' })
+    .blur(1.5)
+    .toColourspace('b-w')
+    .raw()
+    .toBuffer()
+  const shade = await sharp(upright)
+    .greyscale()
+    .blur(Math.max(1, size.width / 150)) // a new sheet has no stains
+    .linear(SHEET_BRIGHTNESS / brightness, 0)
+    .toColourspace('srgb')
+    .png({ compressionLevel: 1 })
+    .toBuffer()
+  const colored = { create: { ...size, channels: 3 as const, background: color } }
+  const painted = await sharp(shade)
+    .composite([{ input: colored, blend: 'multiply' }, ...drawings.map((input) => ({ input }))])
+    .removeAlpha()
+    .raw()
+    .toBuffer()
+  return sharp(painted, { raw: { ...size, channels: 3 } })
+    .joinChannel(seen, { raw: { ...size, channels: 1 } })
+    .png({ compressionLevel: 1 })
+    .toBuffer()
+}
+
+async function finish(picture: Buffer, sheet: Buffer, place = { left: 0, top: 0 }) {
+  return sharp(picture)
+    .composite([{ input: sheet, ...place }, { input: mark(await sizeOf(picture)) }])
+    .jpeg({ quality: 85 })
+    .toBuffer()
+}
+
+function shareInside({ mask, size }: Ceiling, { left, top, right, bottom }: Region): number {
+  let [seen, all] = [0, 0]
+  for (let y = Math.floor(top * size.height); y < bottom * size.height; y++)
+    for (let x = Math.floor(left * size.width); x < right * size.width; x++) {
+      all += 1
+      if (mask[y * size.width + x]) seen += 1
+    }
+  return all === 0 ? 0 : seen / all
+}
+
+function mark({ width, height }: Size): Buffer {
+  const unit = Math.max(width / 40, 9)
+  return Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}">
+    <rect x="${unit}" y="${height - unit * 2.9}" width="${unit * 8.6}" height="${unit * 1.9}"
+      rx="${unit * 0.5}" fill="#10151d"/>
+    <text x="${unit * 5.3}" y="${height - unit * 1.55}" font-family="sans-serif"
+      font-size="${unit * 1.15}" text-anchor="middle" fill="#fff">Демо, без ИИ</text></svg>`)
+}

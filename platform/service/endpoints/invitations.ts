@@ -1,0 +1,88 @@
+// How a new employee gets an account: the owner sends a link, and whoever opens it first chooses a
+// login and a password.
+
+import { type Call, DAY_S, refuse, type Service, secondsFrom, textIn } from '../http.ts'
+import { hashOf, hashPassword, newToken } from '../secrets.ts'
+import type { Invitation } from '../state.ts'
+import { ownModule } from './company.ts'
+import { normalLogin } from './web-sessions.ts'
+
+const INVITATION_DAYS = 7
+const MIN_PASSWORD_LENGTH = 8
+
+const TEXT = {
+  noInvitation: 'Приглашение не найдено. Проверьте ссылку.',
+  usedInvitation: 'Приглашение уже использовано или истекло. Попросите у владельца новое.',
+  badLogin: 'Придумайте логин от 2 до 60 символов без пробелов.',
+  badPassword: `Пароль должен быть не короче ${MIN_PASSWORD_LENGTH} символов.`,
+  badDisplayName: 'Укажите своё имя, не длиннее 80 символов.',
+  loginTaken: 'Такой логин уже занят. Выберите другой.',
+}
+
+export function addInvitations(service: Service) {
+  const { app, state, change, now } = service
+
+  app.post('/api/company/invitations', (call) =>
+    change(() => {
+      const module = ownModule(call, state)
+      if (module instanceof Response) return module
+      const code = newToken()
+      state.invitations.push({
+        codeHash: hashOf(code),
+        moduleKey: module.key,
+        expiresAt: secondsFrom(now(), INVITATION_DAYS * DAY_S),
+        usedAt: null,
+      })
+      const query = new URLSearchParams({ module: module.key, invite: code })
+      return call.json({ path: `/estimate.html?${query}` }, 201)
+    }),
+  )
+
+  app.post('/api/company/invitations/accept', async (call) => {
+    const opened = openInvitation(call, service)
+    if (opened instanceof Response) return opened
+    const passwordHash = await hashPassword(textIn(call.get('body'), 'password'))
+    return change(() => {
+      const invitation = openInvitation(call, service) // somebody else may have been faster
+      if (invitation instanceof Response) return invitation
+      state.accounts.push({
+        id: crypto.randomUUID(),
+        moduleKey: invitation.moduleKey,
+        ...newEmployee(call),
+        role: 'estimator',
+        passwordHash,
+        disabledAt: null,
+      })
+      invitation.usedAt = now().toISOString()
+      return call.json({})
+    })
+  })
+}
+
+/** The invitation that this request may use, or the refusal. */
+function openInvitation(call: Call, { state, now }: Service): Invitation | Response {
+  const codeHash = hashOf(textIn(call.get('body'), 'code'))
+  const invitation = state.invitations.find((entry) => entry.codeHash === codeHash)
+  if (!invitation) return refuse(call, 404, TEXT.noInvitation)
+  if (invitation.usedAt !== null || invitation.expiresAt <= now().toISOString())
+    return refuse(call, 410, TEXT.usedInvitation)
+  const { login, displayName } = newEmployee(call)
+  if (!/^\S{2,60}$/.test(login)) return refuse(call, 400, TEXT.badLogin)
+  if (displayName === '' || displayName.length > 80) return refuse(call, 400, TEXT.badDisplayName)
+  if (textIn(call.get('body'), 'password').length < MIN_PASSWORD_LENGTH)
+    return refuse(call, 400, TEXT.badPassword)
+  const isTaken = state.accounts.some(
+    (account) =>
+      account.moduleKey === invitation.moduleKey &&
+      normalLogin(account.login) === normalLogin(login),
+  )
+  return isTaken ? refuse(call, 409, TEXT.loginTaken) : invitation
+}
+
+function newEmployee(call: Call) {
+  const body = call.get('body')
+  return {
+    login: textIn(body, 'login').normalize().trim(),
+    displayName: textIn(body, 'displayName').trim(),
+  }
+}
