@@ -35,6 +35,15 @@ function watch(page: Page) {
   }
 }
 
+/** Holds an answer back until the test lets it through. */
+function createGate() {
+  let open = () => {}
+  const opened = new Promise<void>((resolve) => {
+    open = resolve
+  })
+  return { opened, open }
+}
+
 async function openScreen(page: Page, name: RegExp) {
   await page.locator('.estimate-app').waitFor() // The page has started.
   await page.evaluate(() => window.KORVANT_COMPANY_NAV?.open())
@@ -161,4 +170,92 @@ test('work made without an account is copied into it, and sent when it is chosen
   expect(token).not.toBe('')
   expect(await whatLeaked(['demo-anna', 'demo-boris', token])).toEqual([])
   expect(errors).toEqual([])
+})
+
+test('who signs out without a connection stays signed out, and is not taken for shut out', async () => {
+  const { page, context } = await openAsOwner()
+  await page.locator('.estimate-order-card').first().waitFor()
+  const answerCheck = createGate()
+  await page.route('**/api/module-session', async (route) => {
+    await answerCheck.opened
+    await route.fulfill({ json: { loggedIn: false } })
+  })
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+  await page.route('**/api/module-logout', (route) => route.abort())
+  await page.locator('#module-logout-button').dispatchEvent('click')
+  await page.getByText('Связи нет: вход на сервере закроется').waitFor({ state: 'attached' })
+  const answered = page.waitForResponse('**/api/module-session')
+  answerCheck.open()
+  await (await answered).finished()
+  await page.unrouteAll()
+  expect(await page.locator('.estimate-company-locked').count()).toBe(0)
+
+  const session = async () =>
+    (await (await context.request.get(`${site.web}/api/module-session`)).json()).loggedIn
+  expect(await session()).toBe(true)
+  await page.reload()
+  await page.getByText('Список смет появится после входа.').waitFor({ state: 'attached' })
+  expect(await session()).toBe(false)
+})
+
+test('an estimate begun early takes the currency of the price list, and everybody their own prices', async () => {
+  const { modules, accounts } = site.service.state
+  const module = modules.find(({ key }) => key === MODULE)
+  const [line] = module?.prices.catalog.roomItems ?? []
+  const anna = accounts.find(({ login }) => login === 'anna')
+  if (!module || !line || !anna) throw new Error('The demo company lacks people or prices')
+  module.prices.currency = 'KZT'
+  const prices = [{ id: line.id, unitPriceKopecks: 77_700 }]
+  module.personalPrices.push({ accountId: anna.id, revision: 1, prices })
+
+  const { page, context } = await open(`${site.web}/index.html`)
+  await signIn(site, context, 'anna')
+  const listArrives = createGate()
+  await page.route('**/api/modules/*', async (route) => {
+    await listArrives.opened
+    await route.continue()
+  })
+  await page.goto(`${site.web}/estimate.html`)
+  const begin = async (name: string) => {
+    await page.getByRole('button', { name: '+ Новый замер' }).click()
+    await page.getByLabel('Название объекта / клиент').fill(name)
+    await page.getByRole('button', { name: '+ Добавить помещение' }).last().click()
+    await page.getByRole('tab', { name: 'Смета' }).click()
+  }
+  const priceOfNextLine = async () => {
+    await page.getByText('+ Добавить', { exact: true }).click()
+    await page.getByRole('button', { name: line.label, exact: true }).click()
+    return page.locator('[data-role="price"]').last().inputValue()
+  }
+  await begin('Ранняя смета')
+  expect(await priceOfNextLine()).toBe('')
+  await saved(page)
+  listArrives.open()
+  await page.getByLabel('Цена, ₸').waitFor()
+  expect(await priceOfNextLine()).toBe('777')
+  await saved(page)
+  const early = () =>
+    site.service.state.estimates.find(({ document }) => document.customer.name === 'Ранняя смета')
+  await expect.poll(() => early()?.document.currency).toBe('KZT')
+
+  line.unitPriceKopecks = 71_100
+  await signIn(site, context, 'owner')
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+  await page.getByText('владелец компании').waitFor({ state: 'attached' })
+  await begin('Следующая смета')
+  await expect.poll(priceOfNextLine).toBe('711')
+  line.unitPriceKopecks = 72_200
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+  await expect.poll(priceOfNextLine).toBe('722')
+})
+
+test('who begins an estimate and then signs in is told where it stays', async () => {
+  const { page } = await open(`${site.web}/estimate.html`)
+  await page.getByRole('button', { name: '+ Новый замер' }).click()
+  await page.getByLabel('Название объекта / клиент').fill('До входа')
+  await page.evaluate(() => window.KORVANT_COMPANY_NAV?.open())
+  await page.getByPlaceholder('Ваш личный логин').fill('anna')
+  await page.getByPlaceholder('Ваш пароль').fill('demo-anna')
+  await page.keyboard.press('Enter')
+  await page.getByText('Начатая без входа смета осталась в этом браузере.').waitFor()
 })

@@ -1,7 +1,9 @@
+import type { APIRequestContext, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { openPage, PHONE, signIn, useSite } from './site.ts'
 
 const site = useSite()
+const MODULE = 'demo-taliven-nord'
 
 async function openOrders(listArrives = Promise.resolve()) {
   const { page, context, errors } = await openPage(site, `${site.web}/index.html`, PHONE)
@@ -13,7 +15,17 @@ async function openOrders(listArrives = Promise.resolve()) {
   })
   await page.goto(`${site.web}/estimate.html`)
   page.on('dialog', (dialog) => void dialog.accept())
-  return { page, errors, cards: page.locator('.estimate-order-card') }
+  return { page, context, errors, cards: page.locator('.estimate-order-card') }
+}
+
+const estimateIn = (page: Page) => new URL(page.url()).searchParams.get('estimate') ?? ''
+
+async function changeElsewhere(request: APIRequestContext, id: string, customer: object) {
+  const address = `${site.web}/api/admin/estimates/${id}`
+  const { estimate } = await (await request.get(address)).json()
+  Object.assign(estimate.customer, customer)
+  const data = { moduleKey: MODULE, expectedRevision: estimate.revision, estimate }
+  expect((await request.put(address, { data })).ok()).toBe(true)
 }
 
 test('a client gets a link only to a complete estimate, and loses it when it is revoked', async () => {
@@ -33,6 +45,7 @@ test('a client gets a link only to a complete estimate, and loses it when it is 
     await new Promise((resolve) => setTimeout(resolve, 50))
   })
   expect(await cards.count()).toBe(1)
+  estimates.splice(-9) // A phone would fetch the copies' photos too.
   await cards.getByRole('button').click()
 
   await page.getByRole('button', { name: 'Скидка и аванс' }).click()
@@ -115,4 +128,103 @@ test('a page left open overnight does not take yesterday’s orders for today’
   expect(await cards.count()).toBeGreaterThan(0)
   await lookAtNoon(100)
   expect(await cards.count()).toBe(0)
+})
+
+test('nothing goes out to a client that was changed elsewhere and seen by nobody here', async () => {
+  const { page, context, cards } = await openOrders()
+  await cards
+    .filter({ hasText: 'Соколов' })
+    .locator('.estimate-order-open')
+    .first()
+    .dispatchEvent('click')
+  await page.waitForURL(/estimate=/)
+  const id = estimateIn(page)
+  const address = page.locator('#customer-address')
+  const versions = () => site.service.state.releases.filter(({ estimateId }) => estimateId === id)
+  const before = versions().length
+
+  await changeElsewhere(context.request, id, { address: 'Садовая, 12' })
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('client'))
+  const release = page.getByRole('button', { name: 'Зафиксировать смету и получить ссылку' })
+  const answer = page.locator('#estimate-release-status')
+  await release.click()
+  await answer.getByText(/Открыта новая версия \d+: проверьте её/).waitFor()
+  expect([versions().length, await address.inputValue()]).toEqual([before, 'Садовая, 12'])
+  await release.click()
+  await answer.getByText('Версия зафиксирована.').waitFor()
+  expect(versions().length).toBe(before + 1)
+
+  await changeElsewhere(context.request, id, { address: 'Садовая, 21' })
+  const print = page.locator('#print-link')
+  await print.dispatchEvent('click')
+  await page
+    .getByRole('status')
+    .getByText(/Открыта новая версия/)
+    .first()
+    .waitFor()
+  expect([context.pages().length, await address.inputValue()]).toEqual([1, 'Садовая, 21'])
+  const paper = context.waitForEvent('page')
+  await print.dispatchEvent('click')
+  expect((await paper).url()).toContain('estimate-print')
+})
+
+test('what others change waits on the phone until a begun form is left, and new prices come with it', async () => {
+  const { page, context } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
+  await page.locator('.estimate-app').waitFor()
+  await page.evaluate(() => window.KORVANT_COMPANY_NAV?.open())
+  await page.getByText('Войти сотрудником').click()
+  await page.getByLabel('Код компании').fill(MODULE)
+  await page.getByLabel('Логин сотрудника').fill('anna')
+  await page.getByLabel('Старые локальные сметы и фото').selectOption('keep')
+  await page.getByRole('textbox', { name: 'Пароль' }).fill('demo-anna')
+  await page.keyboard.press('Enter')
+  await page.locator('.estimate-order-open').first().click()
+  await page.waitForURL(/estimate=/)
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('rooms'))
+  await page.getByRole('button', { name: '+ Добавить помещение' }).last().click()
+  const card = page.locator('.estimate-room').last()
+  await page.getByRole('tab', { name: 'Смета' }).click()
+  await card.getByText('+ Добавить', { exact: true }).click()
+  await card.getByRole('button', { name: '+ Своя строка' }).click()
+  const lines = card.locator('[data-role="label"]')
+  const count = await lines.count()
+  await page.locator('.ui-sync[data-state="ok"]').waitFor() // The service has the phone's version.
+  await page.getByRole('tab', { name: 'Замер' }).click()
+  await card.getByLabel('Длина').first().fill('520')
+
+  const module = site.service.state.modules.find(({ key }) => key === MODULE)
+  const line = module?.prices.catalog.roomItems[0]
+  if (!module || !line) throw new Error('The demo company has no prices')
+  line.unitPriceKopecks = 71_100
+  module.profile.companyName = 'Потолки и точка'
+  await signIn(site, context, 'owner')
+  await changeElsewhere(context.request, estimateIn(page), { address: 'Новая, 3' })
+  await page.evaluate(() => window.dispatchEvent(new Event('online')))
+  await page.locator('.estimate-order-card', { hasText: 'Новая, 3' }).waitFor({ state: 'attached' })
+  await page
+    .locator('#estimate-eyebrow', { hasText: 'ПОТОЛКИ И ТОЧКА' })
+    .waitFor({ state: 'attached' })
+  const lookAgain = () => page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 600)))
+  await lookAgain()
+  expect(await card.getByLabel('Длина').first().inputValue()).toBe('520')
+  await card.getByLabel('Длина').first().fill('')
+  await card.getByRole('button', { name: 'Круг', exact: true }).first().click()
+  await lookAgain()
+  expect(await card.getByLabel('Диаметр').first().isVisible()).toBe(true)
+  await card.getByRole('button', { name: 'Прямоугольник' }).first().click()
+  await lookAgain()
+  expect(await lines.count()).toBe(count)
+
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('customer'))
+  await page
+    .locator('#save-status', { hasText: 'Обновлено с сервера' })
+    .waitFor({ state: 'attached' })
+  expect(await page.locator('#customer-address').inputValue()).toBe('Новая, 3')
+  await card.evaluate(({ dataset }) =>
+    window.KORVANT_ESTIMATE_MENU?.openRoom(dataset.roomId as string),
+  )
+  await page.getByRole('tab', { name: 'Смета' }).click()
+  await card.getByText('+ Добавить', { exact: true }).click()
+  await card.getByRole('button', { name: line.label, exact: true }).click()
+  expect(await card.locator('[data-role="price"]').last().inputValue()).toBe('711')
 })

@@ -1,11 +1,15 @@
 // Makes the page that of one company: its name, colours, price list and currency.
 
+import type { EstimateDraft } from '../../core/estimate-model/types.ts'
 import type { CompanyTheme, ModuleRecord } from '../../data/data-source/contract.ts'
+import type { SyncPassResult } from '../../data/sync/types.ts'
 import { updateAccountSummary } from '../../widgets/company-navigation/index.ts'
-import { el } from '../../widgets/dom.ts'
+import { byId, el } from '../../widgets/dom.ts'
 import { setAddressParameter } from './address.ts'
+import { isFormBegun, lookAgain } from './begun-forms.ts'
 import { renderCommonMenu } from './editor.ts'
-import { byId, setQuietStatus, setSaveStatus } from './elements.ts'
+import { setQuietStatus, setSaveStatus } from './elements.ts'
+import { operations } from './operations.ts'
 import { recomputeAndRender } from './recount.ts'
 import { updateReleasesBlockVisibility } from './releases.ts'
 import { renderRoomMenu } from './rooms/items.ts'
@@ -32,7 +36,8 @@ const THEME_VARIABLES: [keyof CompanyTheme, string][] = [
 ]
 const DEFAULT_RADIUS_PX = 18
 
-let isLoaded = false
+/** The record as the page last applied it; empty until the first one came. */
+let applied = ''
 
 /** Runs at start-up, after a sign-in and whenever the company's profile or prices have changed. */
 export async function loadModule(): Promise<void> {
@@ -43,28 +48,47 @@ export async function loadModule(): Promise<void> {
     if (asker !== signedInAs()) return
     if (!company?.companyName) throw new Error(TEXT.noModule)
     applyCompany(company)
-    isLoaded = true
+    showStorageState()
   } catch (error) {
     // Once the employee is at work, old company data are better than a closed editor.
-    if (isLoaded) setSaveStatus(TEXT.outdated)
+    if (applied) setSaveStatus(TEXT.outdated)
     else showAccessScreen(TEXT.closed, [(error as Error).message || TEXT.noModule])
   }
 }
 
-/** Asks again whether the service is there, and what it offers to this employee. */
-export async function refreshCompanyStatus(): Promise<void> {
-  const { dataSource, moduleKey } = state
+/**
+ * Asks again whether the service is there, and what it offers to this employee. Nobody has pressed
+ * anything for it: new names and prices apply at once, and a failure says nothing.
+ */
+export async function refreshCompany(): Promise<void> {
   const asker = signedInAs()
-  try {
-    if (dataSource.kind === 'local') await dataSource.networkSession?.updateCompany()
-    else {
-      const company = await dataSource.getCompany(moduleKey, { authHeaders })
-      if (asker === signedInAs()) rememberCompany(company)
-    }
-  } catch {
-    state.companyStatusReachable = false
-  }
+  const company = await fetchCompany().catch(() => null)
+  if (asker !== signedInAs()) return
+  if (!company) state.companyStatusReachable = false
+  else if (applied && applied !== JSON.stringify(company)) applyCompany(company)
+  else rememberCompany(company)
   refreshAiViews()
+}
+
+/** The phone works with a copy of its own, which is also there without a connection. */
+async function fetchCompany(): Promise<ModuleRecord> {
+  const { dataSource, moduleKey } = state
+  const { networkSession: session, cacheCompany } = dataSource
+  if (session?.profile) {
+    await session.updateCompany()
+    if (session.profile) await cacheCompany?.(session.profile.moduleKey, session.profile.company)
+  }
+  return dataSource.getCompany(moduleKey, { authHeaders })
+}
+
+let lastPass: SyncPassResult | undefined
+
+/** Reports go on after a pass, and each save starts one that only sends. */
+export function refreshCompanyAfterPass() {
+  const pass = state.dataSource.sync?.lastPass
+  if (!pass?.changed || pass === lastPass) return
+  lastPass = pass
+  void refreshCompany()
 }
 
 /** The 3D pages show what the service can do right now. */
@@ -96,6 +120,8 @@ function startAgain() {
 }
 
 function applyCompany(company: ModuleRecord) {
+  const isFirst = applied === ''
+  applied = JSON.stringify(company)
   rememberCompany(company)
   state.companyBranding = company.companyProfile ?? null
   const { catalog, ceilingPresets = [] } = company
@@ -105,9 +131,8 @@ function applyCompany(company: ModuleRecord) {
   byId('estimate-eyebrow').textContent =
     `${company.companyName.toLocaleUpperCase('ru-RU')} · ЗАМЕР И СМЕТА`
   applyCompanyTheme(company.theme ?? {})
-  applyPriceList(company)
+  applyPriceList(company, isFirst)
   updateReleasesBlockVisibility()
-  showStorageState()
   window.KORVANT_ESTIMATE_MENU?.refresh()
 }
 
@@ -124,11 +149,15 @@ function applyCompanyTheme(theme: CompanyTheme) {
 }
 
 /** Menus that were drawn before the record came get its lines too. */
-function applyPriceList({ estimateItemCatalog: catalog, estimateCurrency }: ModuleRecord) {
+function applyPriceList(
+  { estimateItemCatalog: catalog, estimateCurrency }: ModuleRecord,
+  isFirst: boolean,
+) {
   if (Array.isArray(catalog?.roomItems) && Array.isArray(catalog.commonItems)) {
     state.itemCatalog = catalog
     state.companyCurrency = estimateCurrency || 'RUB'
-    takeCurrencyIfUntouched()
+    // No stored estimate can be open before the first record: its currency was only our guess.
+    if (isFirst || state.id === null) takeCurrency()
   }
   for (const room of state.draft?.rooms ?? []) {
     const dom = state.roomDom.get(room.id)
@@ -137,14 +166,31 @@ function applyPriceList({ estimateItemCatalog: catalog, estimateCurrency }: Modu
   if (state.draft) renderCommonMenu()
 }
 
-/** An estimate that holds anything keeps the currency in which its prices were typed. */
-function takeCurrencyIfUntouched() {
-  const { draft, id, hasUnsaved, companyCurrency } = state
-  if (!draft || id !== null || hasUnsaved || draft.rooms.length || draft.commonItems.length) return
-  if (draft.currency === companyCurrency) return
+/** Money that already stands in the estimate was typed in its present currency. */
+function takeCurrency() {
+  const { draft, id, documentCount, hasUnsaved, companyCurrency } = state
+  if (!draft || draft.currency === companyCurrency || hasMoney(draft)) return
   draft.currency = companyCurrency
   updateDiscountPreview() // Its captions name the currency.
   recomputeAndRender()
+  if (id !== null || hasUnsaved) operations.scheduleSave()
+  if (draft.rooms.length || draft.commonItems.length) void renameCurrency(documentCount)
+}
+
+function hasMoney({ rooms, commonItems, discount, advanceKopecks }: EstimateDraft): boolean {
+  const items = [...commonItems, ...rooms.flatMap((room) => room.items)]
+  const discounts = [discount, ...rooms.map((room) => room.discount)]
+  return (
+    Boolean(advanceKopecks) ||
+    items.some(({ unitPriceKopecks }) => unitPriceKopecks !== null) ||
+    discounts.some((each) => each?.type === 'amount' && Boolean(each.kopecks))
+  )
+}
+
+/** Each line and each room's discount names it too. */
+async function renameCurrency(documentCount: number) {
+  while (isFormBegun()) await lookAgain()
+  if (state.documentCount === documentCount) operations.renderAll()
 }
 
 function showStorageState() {

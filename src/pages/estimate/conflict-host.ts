@@ -1,10 +1,12 @@
 // Gives the phone store's conflict panel its place on the page, and stores the last input before the
 // employee's choice is carried out.
 
-import type { ConflictResolution } from '../../data/phone-store/types.ts'
+import { createLatest } from '../../data/latest.ts'
+import type { ConflictResolution } from '../../data/sync/types.ts'
+import { byId } from '../../widgets/dom.ts'
 import { leaveDeletedEstimate } from './deletion.ts'
 import { loadEstimate } from './documents.ts'
-import { byId, setSaveStatus } from './elements.ts'
+import { setSaveStatus } from './elements.ts'
 import { loadEstimatesList } from './orders.ts'
 import { hasPendingInput, saveAndSettle } from './saving.ts'
 import { state } from './state.ts'
@@ -17,7 +19,7 @@ const TEXT = {
 
 /** The estimate whose panel was found last. */
 let inConflict: string | null = null
-let lastTicket = 0
+const latestPanel = createLatest()
 
 /** The phone's version of the open estimate differs from the service's; a PDF must say so. */
 export const isSyncConflictOpen = () => state.id !== null && state.id === inConflict
@@ -25,8 +27,7 @@ export const isSyncConflictOpen = () => state.id !== null && state.id === inConf
 export async function refreshConflictPanel(): Promise<void> {
   const { dataSource, id } = state
   if (!dataSource.mountConflictPanel) return
-  lastTicket += 1
-  const ticket = lastTicket
+  const isNewest = latestPanel()
   if (id === null) {
     for (const panel of document.querySelectorAll('.estimate-conflict-panel')) panel.remove()
     return
@@ -38,7 +39,7 @@ export async function refreshConflictPanel(): Promise<void> {
     onResolved: (result) => showResolved(id, result),
   })
   if (id !== state.id) panel?.remove()
-  else if (ticket === lastTicket) inConflict = panel && id
+  else if (isNewest()) inConflict = panel && id
 }
 
 /** False keeps both versions as they are. */

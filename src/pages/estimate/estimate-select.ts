@@ -1,12 +1,18 @@
 // The plain list of saved estimates, for those who would rather choose from a list than from cards.
 
 import { compareEstimateOrders } from '../../data/data-source/decisions.ts'
-import { el } from '../../widgets/dom.ts'
-import { byId } from './elements.ts'
+import { byId, el } from '../../widgets/dom.ts'
 import { operations } from './operations.ts'
 import { estimateOptionLabel } from './order-card.ts'
 import { canSaveEstimates } from './saving.ts'
 import { openDraft, state } from './state.ts'
+
+const TEXT = {
+  saved: (count: number) => `Сохранённых смет: ${count}. Выберите, чтобы открыть.`,
+  none: 'Сохранённых смет пока нет.',
+  setAside: (count: number) =>
+    `Ждут подтверждения доступа: ${count}. Сметы и фото целы и вернутся в список, когда телефон свяжется с сервером.`,
+}
 
 const estimateSelect = () => byId<HTMLSelectElement>('estimate-select')
 const savedOptions = () => [...estimateSelect().options].filter((option) => option.value)
@@ -42,11 +48,18 @@ export function removeEstimateOption(id: string) {
     ?.remove()
 }
 
-export function showSavedCount(count: number) {
-  byId('estimate-list-hint').textContent = count
-    ? `Сохранённых смет: ${count}. Выберите, чтобы открыть.`
-    : 'Сохранённых смет пока нет.'
+/** Set aside by an update of the app, until the service confirms that this employee may see them. */
+let setAside = 0
+
+export function showSavedCount(count: number, setAsideNow = setAside) {
+  setAside = setAsideNow
+  const saved = count ? TEXT.saved(count) : TEXT.none
+  byId('estimate-list-hint').textContent = [count || !setAside ? saved : '', setAsideText()]
+    .filter(Boolean)
+    .join(' ')
 }
+
+export const setAsideText = () => (setAside ? TEXT.setAside(setAside) : '')
 
 /** The editor knows the open estimate better than the order list does. */
 function sortOptions(select: HTMLSelectElement) {

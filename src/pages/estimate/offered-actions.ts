@@ -1,6 +1,6 @@
 // Which actions the open estimate offers: print on the web, PDF and deletion on the phone.
 
-import { byId } from './elements.ts'
+import { byId } from '../../widgets/dom.ts'
 import { operations } from './operations.ts'
 import { state } from './state.ts'
 

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { EstimateListRow } from '../../data/data-source/contract.ts'
 import { estimateOptionLabel, orderCardMarkup, telHrefForPhone } from './order-card.ts'
 import { newRoom, rectangle, roomOf, wordsOf } from './rooms/sample-room.ts'
@@ -47,6 +47,15 @@ test('a damaged record says why and cannot be opened', () => {
   expect(wordsOf(markup)).toContain('Смета повреждена, открыть не получится: нет данных')
   expect(markup).toContain('tabindex="-1" aria-disabled="true"')
   expect(markup).not.toContain('<path')
+})
+
+test('an order that cannot be drawn counts as damaged, and leaves the others on the screen', () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const broken = { ...measured, measurement: { ...measured.measurement, vertices: [null] } }
+  const markup = orderCardMarkup({ ...order, rooms: [broken as unknown as typeof measured] })
+  vi.restoreAllMocks()
+  expect(wordsOf(markup)).toMatch(/^№ 12 · Анна .*Смета повреждена, открыть не получится$/)
+  expect(markup).toContain('data-damaged="true"')
 })
 
 test('nothing typed by a client becomes markup', () => {

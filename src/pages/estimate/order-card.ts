@@ -1,13 +1,13 @@
 // One saved order as a card: the client, what was measured, the total, a call and a route.
 
 import { estimateCurrencyLabel, formatMoney } from '../../core/estimate-calculation/index.ts'
+import { miniContourSvg } from '../../core/plan-drawing.ts'
 import { isNativeApp, routeHrefForAddress } from '../../data/app-links.ts'
 import type { EstimateListRow, ListedRoom } from '../../data/data-source/contract.ts'
 import { estimateOrderDateLabel } from '../../data/data-source/decisions.ts'
 import { escapeXml, iconHtml } from '../../widgets/dom.ts'
-import { isUnmeasuredRoom, orderNumberOf } from './facts.ts'
-import { miniContourSvg } from './rooms/plan-svg.ts'
-import { roomsSizeText } from './rooms/rooms.ts'
+import { hasNobodysSizes, orderNumberOf } from './facts.ts'
+import { roomsSizeText } from './rooms/figures.ts'
 
 const SHOWN_ROOMS = 4
 
@@ -23,7 +23,17 @@ const TEXT = {
   needsAddress: 'Уточните адрес: улица и дом',
 }
 
+/** One order that cannot be drawn must not take the others from the screen. */
 export function orderCardMarkup(order: EstimateListRow): string {
+  try {
+    return cardHtml(order)
+  } catch (error) {
+    console.error(error)
+    return cardHtml({ ...order, damaged: true })
+  }
+}
+
+function cardHtml(order: EstimateListRow): string {
   const isDamaged = order.damaged === true
   return `<div class="estimate-order-card" data-id="${escapeXml(order.id)}" data-damaged="${isDamaged}">
 <div class="estimate-order-open" role="button" tabindex="${isDamaged ? -1 : 0}"${isDamaged ? ' aria-disabled="true"' : ''}>
@@ -85,7 +95,7 @@ function totalsHtml({ rooms, summary, currency }: EstimateListRow) {
 
 function thumbsHtml(rooms: ListedRoom[]) {
   const thumbs = rooms.slice(0, SHOWN_ROOMS).map((room) => {
-    const outline = isUnmeasuredRoom(room) ? '' : miniContourSvg(room.measurement.vertices)
+    const outline = hasNobodysSizes(room) ? '' : miniContourSvg(room.measurement.vertices)
     return `<span class="estimate-order-thumb">${outline}</span>`
   })
   const others = rooms.length - SHOWN_ROOMS

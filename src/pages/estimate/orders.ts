@@ -3,14 +3,14 @@
 
 import type { EstimateListRow, StoredEstimate } from '../../data/data-source/contract.ts'
 import { compareEstimateOrders } from '../../data/data-source/decisions.ts'
-import { $, el } from '../../widgets/dom.ts'
+import { createLatest } from '../../data/latest.ts'
+import { $, byId, el } from '../../widgets/dom.ts'
 import { matchesOrderFilter } from '../../widgets/estimate-navigation/index.ts'
+import { fillSelect, setText } from '../../widgets/parts.ts'
 import { flushBeforeSwitch, loadEstimate } from './documents.ts'
-import { byId } from './elements.ts'
-import { showCurrentEstimateOption, showSavedCount } from './estimate-select.ts'
+import { setAsideText, showCurrentEstimateOption, showSavedCount } from './estimate-select.ts'
 import { orderNumberOf } from './facts.ts'
 import { estimateOptionLabel, orderCardMarkup } from './order-card.ts'
-import { fillSelect, setText } from './rooms/parts.ts'
 import { authHeaders, isAuthenticated, signedInAs } from './session.ts'
 import { state } from './state.ts'
 
@@ -29,6 +29,7 @@ const TEXT = {
   newEstimate: 'Новая смета (ещё не сохранена)',
   emptyTitle: 'Здесь будут ваши объекты',
   empty: 'Начните с нового замера. Клиент, помещения и итог соберутся в одну смету.',
+  setAsideTitle: 'Ваши объекты на месте',
   nothingFound: 'Ничего не найдено.',
   others: (count: number) => `Остальные заказы (${count})`,
 }
@@ -38,7 +39,7 @@ const TEXT = {
 let orders: EstimateListRow[] = []
 /** Stored since the list was last asked for: its answer may not know them yet. */
 let storedMeanwhile: EstimateListRow[] = []
-let lastRequest = 0
+const latestList = createLatest()
 
 export const ordersCache = (): readonly EstimateListRow[] => orders
 
@@ -63,8 +64,7 @@ const withOrder = (list: EstimateListRow[], order: EstimateListRow) =>
     : [order, ...list]
 
 export async function loadEstimatesList(): Promise<void> {
-  lastRequest += 1
-  const request = lastRequest
+  const isNewest = latestList()
   storedMeanwhile = []
   const { dataSource, moduleKey } = state
   if (dataSource.kind === 'web' && !isAuthenticated()) {
@@ -73,14 +73,27 @@ export async function loadEstimatesList(): Promise<void> {
     return
   }
   const asker = signedInAs()
-  const { ok, data } = await dataSource.listEstimates(moduleKey, { authHeaders })
+  const [{ ok, data }, setAside] = await Promise.all([
+    dataSource.listEstimates(moduleKey, { authHeaders }),
+    countSetAside(),
+  ])
   // A later request knows more, and the next person must not see the clients of the last one.
-  if (request !== lastRequest || asker !== signedInAs()) return
-  if (ok && data.estimates) takeList(storedMeanwhile.reduce(withOrder, data.estimates))
+  if (!isNewest() || asker !== signedInAs()) return
+  if (ok && data.estimates) takeList(storedMeanwhile.reduce(withOrder, data.estimates), setAside)
   else byId('estimate-list-hint').textContent = data.error || TEXT.notLoaded
 }
 
-function takeList(list: EstimateListRow[]) {
+/** Without the figure the list itself is still worth showing. */
+async function countSetAside(): Promise<number> {
+  try {
+    return (await state.dataSource.sync?.summary())?.accessReview ?? 0
+  } catch (error) {
+    console.error(error)
+    return 0
+  }
+}
+
+function takeList(list: EstimateListRow[], setAside = 0) {
   orders = list.toSorted(compareEstimateOrders)
   const choices = orders.map(({ id, customer, number }) => ({
     value: id,
@@ -89,7 +102,7 @@ function takeList(list: EstimateListRow[]) {
   const select = byId<HTMLSelectElement>('estimate-select')
   fillSelect(select, [{ value: '', text: TEXT.newEstimate }, ...choices])
   showCurrentEstimateOption()
-  showSavedCount(orders.length)
+  showSavedCount(orders.length, setAside)
   renderOrderCards()
 }
 
@@ -128,6 +141,7 @@ export function renderOrderCards() {
   dropCardsExcept(all)
   list.classList.toggle('is-empty', all.length === 0)
   if (all.length === 0) {
+    setText(byId('orders-not-found'), '')
     list.replaceChildren(emptyBlock())
     return
   }
@@ -139,7 +153,7 @@ export function renderOrderCards() {
   const elements = found.map(cardOf)
   const others = elements.splice(CARDS_IN_SIGHT)
   if (others.length > 0) elements.push(groupOfOthers(list, others, query !== ''))
-  if (elements.length === 0) elements.push(el('p', { className: 'hint' }, TEXT.nothingFound))
+  setText(byId('orders-not-found'), elements.length === 0 ? TEXT.nothingFound : '')
   placeChildren(list, elements)
 }
 
@@ -148,8 +162,12 @@ function searchText(order: EstimateListRow) {
   return [name, address, phone, orderNumberOf(order)].join(' ').toLowerCase()
 }
 
-const emptyBlock = () =>
-  el('div', { className: 'estimate-empty' }, el('h3', {}, TEXT.emptyTitle), el('p', {}, TEXT.empty))
+function emptyBlock() {
+  const setAside = setAsideText()
+  const title = setAside ? TEXT.setAsideTitle : TEXT.emptyTitle
+  const block = { className: 'estimate-empty' }
+  return el('div', block, el('h3', {}, title), el('p', {}, setAside || TEXT.empty))
+}
 
 function groupOfOthers(list: HTMLElement, others: HTMLElement[], isSearching: boolean) {
   const group =
@@ -218,10 +236,10 @@ function isSameOrder(shown: EstimateListRow, order: EstimateListRow) {
   return names.every((name) => shown[name] === order[name])
 }
 
-function newCard({ id, damaged }: EstimateListRow, markup: string): HTMLElement {
+function newCard({ id }: EstimateListRow, markup: string): HTMLElement {
   const template = el('template', { innerHTML: markup })
   const card = template.content.firstElementChild as HTMLElement
-  if (damaged) return card
+  if (card.dataset.damaged === 'true') return card
   card.addEventListener('keydown', pressOpenArea)
   card.addEventListener('click', ({ target }) => {
     if (!(target as Element).closest('[data-stop]')) void openOrder(id, card)

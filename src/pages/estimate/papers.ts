@@ -1,9 +1,12 @@
 // The estimate on paper: what was typed last is stored first, since print and PDF show what is stored.
 
+import { byId } from '../../widgets/dom.ts'
+import { showNotice } from '../../widgets/notices.ts'
 import { isSyncConflictOpen } from './conflict-host.ts'
-import { byId, setQuietStatus, setSaveStatus, showNotice } from './elements.ts'
+import { setQuietStatus, setSaveStatus } from './elements.ts'
 import { generateLocalPdf } from './pdf.ts'
 import { hasPendingInput, saveAndSettle } from './saving.ts'
+import { openNewerVersion } from './server-changes.ts'
 import { state } from './state.ts'
 
 const TEXT = {
@@ -18,22 +21,37 @@ const TEXT = {
     'У сметы конфликт с сервером. PDF будет по версии телефона и с пометкой об этом. Продолжить?',
 }
 
+/** The version that was ready when the browser refused the tab: pressed again, the link opens it. */
+let readyToPrint = ''
+
 export function saveBeforePrint(event: MouseEvent) {
+  const { id, revision, conflict } = state
   // In a conflict the service prints the version that it holds.
-  if (state.id === null || state.conflict || !hasPendingInput()) return
+  if (id === null || conflict) return
+  const isReady = readyToPrint === `${id} ${revision}` && !hasPendingInput()
+  readyToPrint = ''
+  if (isReady) return
   event.preventDefault()
   void printSaved(byId<HTMLAnchorElement>('print-link').href)
 }
 
 async function printSaved(address: string) {
-  setQuietStatus(TEXT.savingForPrint)
+  if (hasPendingInput()) setQuietStatus(TEXT.savingForPrint)
   if (!(await saveAndSettle())) {
     showNotice(state.conflict ? TEXT.printConflict : TEXT.printNotSaved)
     return
   }
+  const newer = await openNewerVersion()
+  if (newer) {
+    setSaveStatus(newer)
+    return
+  }
   const tab = window.open(address, '_blank')
   if (tab) tab.opener = null
-  else setSaveStatus(TEXT.printBlocked)
+  else {
+    readyToPrint = `${state.id} ${state.revision}`
+    setSaveStatus(TEXT.printBlocked)
+  }
 }
 
 export async function saveBeforePdf() {

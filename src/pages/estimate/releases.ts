@@ -1,27 +1,17 @@
 // Versions of the estimate that the service keeps under a link for the client. Only the web offers
 // them; the phone says where they are.
 
+import { createLatest } from '../../data/latest.ts'
 import { requestService } from '../../data/service-request.ts'
-import { $, el } from '../../widgets/dom.ts'
-import { findFirstIncompleteTarget } from './completeness.ts'
-import { byId } from './elements.ts'
-import { clearFieldError, showFieldError } from './field-error.ts'
-import { saveAndSettle } from './saving.ts'
+import { copyText } from '../../widgets/copy-text.ts'
+import { $, byId, el } from '../../widgets/dom.ts'
 import { authHeaders, isAuthenticated, networkFeaturesAvailable, signedInAs } from './session.ts'
 import { state } from './state.ts'
 
+export const ONLY_ON_WEB =
+  'Публичная ссылка для клиента требует подключения к серверу — доступно только в веб-версии.'
+
 const TEXT = {
-  onlyOnWeb:
-    'Публичная ссылка для клиента требует подключения к серверу — доступно только в веб-версии.',
-  incomplete: 'Не всё заполнено — смотрите отметку ниже.',
-  working: 'Сохраняем и фиксируем смету…',
-  signIn: 'Сначала войдите в модуль.',
-  notSaved: 'Не удалось сохранить смету. Исправьте ошибку и повторите.',
-  changed: 'Смета изменилась. Сохраните правки и повторите.',
-  otherOpened: 'Открыта другая смета — версия для клиента не создана.',
-  refused: 'Не удалось зафиксировать смету.',
-  createdForOther: 'Версия предыдущей сметы зафиксирована. Ссылка — в её списке версий.',
-  created: 'Версия зафиксирована. Ссылку можно открыть и отправить клиенту.',
   notLoaded: 'Не удалось получить версии.',
   copied: 'Ссылка скопирована.',
   copyByHand: (link: string) => `Ссылка: ${link}`,
@@ -38,11 +28,11 @@ interface EstimateRelease {
   url: string
 }
 
-const setReleaseStatus = (text: string) => {
+export function setReleaseStatus(text: string) {
   byId('estimate-release-status').textContent = text
 }
 
-const releasesPath = (estimateId: string) =>
+export const releasesPath = (estimateId: string) =>
   `/api/admin/estimates/${encodeURIComponent(estimateId)}/releases`
 
 export function updateReleasesBlockVisibility() {
@@ -53,63 +43,16 @@ export function updateReleasesBlockVisibility() {
   if (isAvailable) note?.remove()
   else if (!note)
     byId('estimate-releases-block').append(
-      el('p', { id: 'estimate-releases-network-note', className: 'hint' }, TEXT.onlyOnWeb),
+      el('p', { id: 'estimate-releases-network-note', className: 'hint' }, ONLY_ON_WEB),
     )
-}
-
-// ---- Creating ----
-
-export async function createEstimateRelease(): Promise<void> {
-  if (!networkFeaturesAvailable('release')) {
-    setReleaseStatus(TEXT.onlyOnWeb)
-    return
-  }
-  clearFieldError()
-  if (leadToIncompleteField()) return
-  const button = byId<HTMLButtonElement>('create-estimate-release')
-  button.disabled = true
-  setReleaseStatus(TEXT.working)
-  try {
-    setReleaseStatus(await releaseOpenEstimate())
-  } finally {
-    button.disabled = false
-  }
-}
-
-function leadToIncompleteField(): boolean {
-  const target = findFirstIncompleteTarget()
-  if (!target) return false
-  setReleaseStatus(TEXT.incomplete)
-  showFieldError(target.input, target.scrollTarget, target.message)
-  return true
-}
-
-/** Answers how it ended, in one sentence. */
-async function releaseOpenEstimate(): Promise<string> {
-  if (!isAuthenticated()) return TEXT.signIn
-  const { documentCount, editSeq } = state
-  const isStored = await saveAndSettle()
-  // Only the estimate that passed the check may go to the client.
-  if (state.documentCount !== documentCount) return TEXT.otherOpened
-  if (!isStored || state.id === null)
-    return state.editSeq === editSeq ? TEXT.notSaved : TEXT.changed
-  const { ok, data } = await requestService(releasesPath(state.id), {
-    method: 'POST',
-    headers: authHeaders(),
-  })
-  if (state.documentCount !== documentCount) return ok ? TEXT.createdForOther : TEXT.otherOpened
-  if (!ok) return leadToIncompleteField() ? TEXT.incomplete : data.error || TEXT.refused
-  void loadEstimateReleases()
-  return TEXT.created
 }
 
 // ---- The list ----
 
-let lastRequest = 0
+const latestList = createLatest()
 
 export async function loadEstimateReleases(): Promise<void> {
-  lastRequest += 1
-  const request = lastRequest
+  const isNewest = latestList()
   const list = byId('estimate-releases-list')
   list.replaceChildren()
   const { id } = state
@@ -119,7 +62,7 @@ export async function loadEstimateReleases(): Promise<void> {
     headers: authHeaders(),
   })
   // Another estimate, a newer list or another person: none of them wants this answer.
-  if (request !== lastRequest || id !== state.id || asker !== signedInAs()) return
+  if (!isNewest() || id !== state.id || asker !== signedInAs()) return
   if (!ok) {
     setReleaseStatus(data.error || TEXT.notLoaded)
     return
@@ -148,12 +91,7 @@ function releaseRow(estimateId: string, release: EstimateRelease): HTMLElement {
 }
 
 async function copyLink(link: string) {
-  try {
-    await navigator.clipboard.writeText(link)
-    setReleaseStatus(TEXT.copied)
-  } catch {
-    setReleaseStatus(TEXT.copyByHand(link)) // The browser allows no copying here.
-  }
+  setReleaseStatus((await copyText(link)) ? TEXT.copied : TEXT.copyByHand(link))
 }
 
 async function revokeRelease(estimateId: string, releaseId: string, button: HTMLButtonElement) {

@@ -1,15 +1,22 @@
-// What a pass of the phone's synchronisation brought for the open estimate. Input that is not stored
-// yet always goes first: the store then records a conflict that shows both versions.
+// What others have changed in the open estimate. Input that is not stored yet always goes first: the
+// store then records a conflict that shows both versions.
 
-import type { EstimateRoom } from '../../core/estimate-model/types.ts'
-import type { LocalPhoto } from '../../data/phone-store/types.ts'
+import type {
+  LocalPhoto,
+  RoomWithAttachments,
+  SourceResult,
+  StoredEstimate,
+} from '../../data/data-source/contract.ts'
+import { createLatest } from '../../data/latest.ts'
 import { $, el } from '../../widgets/dom.ts'
+import { isFormBegun, lookAgain } from './begun-forms.ts'
 import { leaveDeletedEstimate } from './deletion.ts'
 import { applyLoadedEstimate } from './documents.ts'
 import { setSaveStatus } from './elements.ts'
 import { showCurrentEstimateOption } from './estimate-select.ts'
 import { orderNumberOf } from './facts.ts'
 import { keepOfferOver } from './recovery.ts'
+import { isChangedOnlyBeside } from './revision.ts'
 import { hasPendingInput } from './saving.ts'
 import { authHeaders } from './session.ts'
 import { openDraft, state } from './state.ts'
@@ -18,34 +25,68 @@ import { captureEditorView, restoreEditorView } from './view-keeper.ts'
 const TEXT = {
   deleted: 'Смета удалена на сервере.',
   updated: (revision: number) => `Обновлено с сервера · версия ${revision}`,
+  newer: (revision: number) =>
+    `Смету изменили в другом месте. Открыта новая версия ${revision}: проверьте её и повторите.`,
+  newerAndUnsaved:
+    'Смету изменили в другом месте, а ваши последние правки ещё не сохранены. Повторите после сохранения.',
 }
-
-/** Rooms as the phone store gives them. */
-type PhoneRoom = EstimateRoom & { localPhotos?: LocalPhoto[] }
 
 /** Reports go on after a pass; what it changed is opened once. */
-let shownChanges: string[] | undefined
+let takenChanges: string[] | undefined
+const latestChange = createLatest()
 
+/** A later pass no longer names the estimate, so its change waits here until nobody is typing. */
 export async function reloadIfChangedFromServer(): Promise<void> {
-  const { dataSource, id, documentCount } = state
+  const { dataSource, id } = state
   const changes = dataSource.sync?.lastChanged
-  if (id === null || changes === shownChanges || !changes?.includes(id)) return
-  if (hasPendingInput() || isHalfTyped()) return
-  const { ok, status, data } = await dataSource.loadEstimate(id, { authHeaders })
-  if (state.documentCount !== documentCount || hasPendingInput() || isHalfTyped()) return
-  const { estimate } = data
-  if (ok && estimate) {
-    shownChanges = changes
-    const view = captureEditorView()
-    keepOfferOver(estimate.revision, () => applyLoadedEstimate(estimate))
-    restoreEditorView(view) // Somebody may be filling in a form, tape in hand.
-    // In a conflict the phone keeps its own version until the employee has chosen.
-    if (estimate.syncState !== 'conflict') setSaveStatus(TEXT.updated(estimate.revision))
-  } else if (status === 404) await leaveDeletedEstimate(TEXT.deleted)
+  if (id === null || changes === takenChanges || !changes?.includes(id)) return
+  takenChanges = changes
+  const isNewest = latestChange()
+  const isWanted = () => isNewest() && state.id === id
+  while (isWanted()) {
+    const { editSeq } = state
+    const answer = isInUse() ? null : await dataSource.loadEstimate(id, { authHeaders })
+    if (answer && isWanted() && state.editSeq === editSeq && !isInUse()) return takeChange(answer)
+    await lookAgain()
+  }
 }
 
-/** A drawing and some fields reach the estimate only when they are left, and would go with the card. */
-const isHalfTyped = () => $('[data-half-typed], .contour-editor-overlay') !== null
+const isInUse = () => hasPendingInput() || isFormBegun()
+
+async function takeChange({ ok, status, data }: SourceResult<{ estimate: StoredEstimate }>) {
+  const { estimate } = data
+  if (ok && estimate) {
+    // In a conflict the phone keeps its own version until the employee has chosen.
+    const isInConflict = estimate.syncState === 'conflict'
+    if (isInConflict && estimate.revision === state.revision) return
+    showVersion(estimate)
+    if (!isInConflict) setSaveStatus(TEXT.updated(estimate.revision))
+  } else if (status === 404) await leaveDeletedEstimate(TEXT.deleted)
+  else takenChanges = undefined // The next report tries again.
+}
+
+/** Somebody may have a block open, or the caret in a field. */
+function showVersion(estimate: StoredEstimate) {
+  const view = captureEditorView()
+  keepOfferOver(estimate.revision, () => applyLoadedEstimate(estimate))
+  restoreEditorView(view)
+}
+
+/**
+ * Asked before figures go out to a client, with everything stored: they must be those that their maker
+ * has seen. A newer version takes the editor, and the answer says so. Null: nothing has changed.
+ */
+export async function openNewerVersion(): Promise<string | null> {
+  const { dataSource, id, revision, documentCount } = state
+  if (id === null) return null
+  const { estimate } = (await dataSource.loadEstimate(id, { authHeaders })).data
+  if (!estimate || state.documentCount !== documentCount) return null
+  if (estimate.revision <= (revision ?? 0) || isChangedOnlyBeside(estimate)) return null
+  // What was typed meanwhile is not thrown away: its own save tells of the other version.
+  if (hasPendingInput()) return TEXT.newerAndUnsaved
+  showVersion(estimate)
+  return TEXT.newer(estimate.revision)
+}
 
 /** Refreshes the upload marks of photos and the order's number; the editor stays as it is. */
 export async function refreshLocalSyncMetadata(): Promise<void> {
@@ -55,7 +96,7 @@ export async function refreshLocalSyncMetadata(): Promise<void> {
   if (!data.estimate || state.documentCount !== documentCount) return
   state.number = orderNumberOf(data.estimate) ?? state.number
   const loaded = photosById(data.estimate.rooms)
-  for (const room of openDraft().rooms as PhoneRoom[])
+  for (const room of openDraft().rooms as RoomWithAttachments[])
     for (const photo of room.localPhotos ?? []) {
       const fresh = loaded.get(photo.id)
       if (fresh) takeUploadMarks(room.id, photo, fresh)
@@ -63,7 +104,7 @@ export async function refreshLocalSyncMetadata(): Promise<void> {
   showCurrentEstimateOption()
 }
 
-const photosById = (rooms: PhoneRoom[]) =>
+const photosById = (rooms: RoomWithAttachments[]) =>
   new Map(rooms.flatMap(({ localPhotos = [] }) => localPhotos.map((photo) => [photo.id, photo])))
 
 function takeUploadMarks(roomId: string, photo: LocalPhoto, fresh: LocalPhoto) {

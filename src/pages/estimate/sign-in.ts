@@ -2,20 +2,24 @@
 // it only what the service answers, and asks again while an employee works.
 
 import { configureWebAuthentication } from '../../data/data-source/index.ts'
+import { createLatest } from '../../data/latest.ts'
 import { requestService } from '../../data/service-request.ts'
 import { updateAccountSummary } from '../../widgets/company-navigation/index.ts'
+import { byId } from '../../widgets/dom.ts'
+import { showNotice } from '../../widgets/notices.ts'
 import { addressParameter, setAddressParameter } from './address.ts'
-import { loadModule, refreshAiViews } from './company.ts'
+import { loadModule, refreshAiViews, refreshCompany } from './company.ts'
 import {
   flushBeforeSwitch,
   loadEstimate,
   newEstimateDraft,
   offerUnsavedNewEstimate,
 } from './documents.ts'
-import { byId, setAuthStatus } from './elements.ts'
+import { setAuthStatus } from './elements.ts'
 import { loadEstimatesList, ordersCache, removeOrder } from './orders.ts'
-import { keepUnsavedInput } from './recovery.ts'
-import { accountUser, isAuthenticated } from './session.ts'
+import { isDraftMeaningful, keepUnsavedInput } from './recovery.ts'
+import { beginSession, endSession, finishSignOut } from './service-session.ts'
+import { accountUser, isAuthenticated, signedInAs } from './session.ts'
 import { type CompanyUser, state } from './state.ts'
 
 const CHECK_MS = 30_000
@@ -32,6 +36,9 @@ const TEXT = {
   askToLeave:
     'Выйти из компании? Сохранённые на сервере сметы останутся и будут доступны после следующего входа.',
   left: 'Вы вышли из модуля.',
+  leftOffline: 'Вы вышли из модуля. Связи нет: вход на сервере закроется, как только она появится.',
+  workStays:
+    'Начатая без входа смета осталась в этом браузере. Её можно восстановить, открыв страницу без входа.',
   notInvited: 'Не удалось принять приглашение.',
 }
 
@@ -47,7 +54,8 @@ export async function wireWebAuthentication(): Promise<boolean | undefined> {
   byId('orders-sign-in').addEventListener('click', () => window.KORVANT_COMPANY_NAV?.open())
   for (const id of ['company-login', 'module-password', 'company-invite-name'])
     byId(id).addEventListener('keydown', signInOnEnter)
-  window.addEventListener('focus', checkAgain)
+  window.addEventListener('focus', () => void lookAround())
+  window.addEventListener('online', () => void finishSignOut())
   setInterval(checkAgain, CHECK_MS)
   if (!addressParameter('invite')) return checkModuleSession()
   wireInvitation()
@@ -66,7 +74,20 @@ function checkAgain() {
   if (state.employeeSessionActive && !document.hidden) void checkModuleSession()
 }
 
+/** Other tabs and people change what this page shows: orders, prices, and who is signed in. */
+async function lookAround() {
+  const asker = signedInAs()
+  if (state.employeeSessionActive) await checkModuleSession()
+  // Whoever is new here has been given all of it just now.
+  if (asker !== signedInAs() || !isAuthenticated()) return
+  void refreshCompany()
+  void loadEstimatesList()
+}
+
 // ---- The session as the service sees it ----
+
+/** A later check, sign-in or sign-out knows better. */
+const latestSession = createLatest()
 
 interface ModuleSession {
   loggedIn: boolean
@@ -76,13 +97,12 @@ interface ModuleSession {
 
 export async function checkModuleSession(): Promise<boolean | undefined> {
   if (!isWeb()) return undefined
-  state.sessionCount += 1
-  const asked = state.sessionCount
+  const isNewest = latestSession()
+  if (!(await finishSignOut())) return undefined
   const { ok, status, data } = await requestService<ModuleSession>('/api/module-session')
   if (status === 0) return undefined
   if (!ok) return false
-  // A later check, sign-in or sign-out knows better.
-  if (asked === state.sessionCount) applySession(data)
+  if (isNewest()) applySession(data)
   return true
 }
 
@@ -99,6 +119,7 @@ function applySession({ loggedIn, moduleKey, user }: Partial<ModuleSession>) {
     setAuthStatus(TEXT.revoked)
   }
   updateAuthUi()
+  if (isOther && state.draft) void refreshCompany() // Prices may be personal.
   // An empty editor alone would look as if the work were lost.
   if (wasActive && !isActive) window.KORVANT_COMPANY_NAV?.open()
   if (!isOther && wasActive === isActive) return
@@ -163,17 +184,16 @@ function refuse(reason: string) {
 
 /** It never carries the owner's password along, so it goes without authHeaders. */
 async function signIn(login: string, password: string) {
-  const { ok, status, data } = await requestService<{ user: CompanyUser }>('/api/module-login', {
-    method: 'POST',
-    body: { moduleKey: state.moduleKey, login, password },
-  })
+  const { ok, status, data } = await beginSession({ moduleKey: state.moduleKey, login, password })
   if (!ok) {
     refuse(status === 0 ? TEXT.noConnection : data.error || TEXT.refused)
     return
   }
   const person = data.user ?? null
-  if (person?.id !== state.companyUser?.id) clearForNextPerson()
-  state.sessionCount += 1
+  const isOther = person?.id !== state.companyUser?.id
+  const leavesWork = isOther && !isAuthenticated() && isDraftMeaningful(state.draft)
+  if (isOther) clearForNextPerson()
+  latestSession()
   state.employeeSessionActive = true
   state.companyAccessRevoked = false
   state.companyUser = person
@@ -181,18 +201,23 @@ async function signIn(login: string, password: string) {
   await loadModule()
   updateAuthUi()
   welcome()
+  if (leavesWork) showNotice(TEXT.workStays)
 }
 
 export async function moduleLogout() {
   if (!isWeb() || !confirm(TEXT.askToLeave) || !(await flushBeforeSwitch())) return
-  await requestService('/api/module-logout', { method: 'POST' }) // Its cookie ends by itself too.
-  state.sessionCount += 1
+  const ending = endSession()
+  latestSession() // A check on its way would call it the owner's doing, and lock the page.
   state.employeeSessionActive = false
   clearForNextPerson()
   state.companyUser = null
   updateAuthUi()
   setAuthStatus(TEXT.left)
   if (!isAuthenticated()) void loadEstimatesList()
+  const isHeard = await ending
+  if (state.employeeSessionActive) return // Somebody has signed in meanwhile.
+  if (!isHeard) setAuthStatus(TEXT.leftOffline)
+  void refreshCompany()
 }
 
 // ---- What depends on who is signed in ----

@@ -2,10 +2,11 @@
 // indicator in the navigation bar, and the warning at the totals.
 
 import { syncIndicatorState } from '../../core/company-status.ts'
-import type { SyncStatus } from '../../data/phone-store/types.ts'
-import { $, el, icon, joinedParts } from '../../widgets/dom.ts'
+import { createLatest } from '../../data/latest.ts'
+import type { SyncStatus } from '../../data/sync/types.ts'
+import { $, byId, el, icon, joinedParts } from '../../widgets/dom.ts'
 import { isSyncConflictOpen, refreshConflictPanel } from './conflict-host.ts'
-import { byId, saveStatusText } from './elements.ts'
+import { saveStatusText } from './elements.ts'
 import { state } from './state.ts'
 
 const TEXT = {
@@ -39,17 +40,16 @@ function addSummaryWarning() {
 
 /** What the phone's queue last said, and about which estimate. */
 let queue: { id: string | null; status: SyncStatus | null; text: string } | null = null
-let lastTicket = 0
+const latestAnswer = createLatest()
 
 export async function renderSyncStatus(): Promise<void> {
-  lastTicket += 1
-  const ticket = lastTicket
+  const isNewest = latestAnswer()
   const { id } = state
   // One step of saving asks several times in a row; the last one sees where it ended.
   await Promise.resolve()
-  if (ticket !== lastTicket) return
+  if (!isNewest()) return
   const answer = await askQueue(id)
-  if (ticket !== lastTicket || id !== state.id) return
+  if (!isNewest() || id !== state.id) return
   queue = { id, ...answer }
   drawSyncStatus()
   void refreshConflictPanel().then(drawSyncStatus)

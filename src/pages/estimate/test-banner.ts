@@ -1,7 +1,6 @@
 // The banner that tells testers which build they hold, and everybody that the test mode stores nothing.
 
-import { $, el } from '../../widgets/dom.ts'
-import { byId } from './elements.ts'
+import { $, byId, el } from '../../widgets/dom.ts'
 import { state } from './state.ts'
 
 const TEXT = {

@@ -2,9 +2,7 @@
 // forms, the field with its caret, and the place on the page.
 
 import { $ } from '../../widgets/dom.ts'
-import type { CornerOperationForm } from './rooms/corners.ts'
-import type { CutoutForm } from './rooms/cutouts.ts'
-import type { RoomDom } from './rooms/room-dom.ts'
+import type { CornerOperationForm, CutoutForm, RoomDom } from './rooms/room-dom.ts'
 import { state } from './state.ts'
 
 export interface EditorView {
