@@ -1,0 +1,270 @@
+// A short guided walk of the camera through the free part of a room. The planner keeps to what the walk
+// space allows; the player moves only by the time steps that it is given, so a pause never makes a jump.
+
+import type { Point3 } from './catalog-model/types.ts'
+import { dist } from './room-spec/polygons.ts'
+import type { PlanPoint, RoomSpec } from './room-spec/types.ts'
+import { middleOf, type WalkSpace } from './room-walk.ts'
+
+const SAMPLE = 0.025
+/**
+ * Planned closer than walked: past a corner the samples of two looks at one way may differ by a hair,
+ * and the tour would stop there.
+ */
+const PLANNED_SAMPLE = 0.005
+/** No room is longer. */
+const LONGEST_LEG = 30
+const GRID = 31
+const TO_GRID = 1.2
+const MAX_LENGTH = 6
+const SAME_PLACE = 0.001
+
+/** Seconds. */
+const DURATION = 28
+const STANDING_FIRST = 3
+const PANORAMA = 6
+const LONGEST_STEP = 0.1
+/** Radians a second. */
+const TURN_SPEED = 0.65
+const PANORAMA_TURN = 0.65 * Math.PI
+const LEAST_PITCH = 0.18
+/** So near to the middle of the room there is no way to look towards it. */
+const AT_CENTRE = 0.3
+/** A shorter tour turns once round instead of walking. */
+const ON_THE_SPOT = 0.15
+
+type Walk = Pick<WalkSpace, 'isSafe'>
+
+export interface RoomTourPlan {
+  /** All at the start's height. */
+  points: Point3[]
+  /** Metres. */
+  length: number
+  /** The middle of the floor that can be reached. */
+  centre: PlanPoint
+}
+
+export interface TourSnapshot {
+  state: 'playing' | 'paused' | 'stopped' | 'finished'
+  /** Seconds. */
+  elapsed: number
+  duration: number
+  /** From 0 to 1. */
+  progress: number
+  position: Point3
+  /** Radians about the vertical; 0 looks towards −z. */
+  yaw: number
+  /** Radians; positive looks up. */
+  pitch: number
+}
+
+export interface RoomTour {
+  advance(seconds: number): TourSnapshot
+  snapshot(): TourSnapshot
+  pause(): void
+  resume(): void
+  stop(): void
+}
+
+/** Whether the camera may go straight from one point to the other. */
+export function safeTourSegment(walk: Walk, a: Point3, b: Point3, sample = SAMPLE): boolean {
+  const length = distance(a, b)
+  if (!(length <= LONGEST_LEG)) return false
+  const samples = Math.max(1, Math.ceil(length / sample))
+  for (let index = 0; index <= samples; index++)
+    if (!walk.isSafe(mix(a, b, index / samples))) return false
+  return true
+}
+
+/** Null when the camera does not stand on a safe place. */
+export function planRoomTour(
+  walk: Walk,
+  bounds: Omit<RoomSpec['bounds'], 'maxY'>,
+  start: Point3,
+): RoomTourPlan | null {
+  if (!walk.isSafe(start)) return null
+  const grid = gridOver(bounds, start.y).map((point) => (walk.isSafe(point) ? point : null))
+  const root = nearestOnGrid(walk, grid, start)
+  if (root === null) return { points: [start], length: 0, centre: { x: start.x, z: start.z } }
+  const cameFrom = explore(walk, grid, root)
+  const reached = [...cameFrom.keys()].map((index) => grid[index] as Point3)
+  const route = [start, ...wayToLast(cameFrom).map((index) => grid[index] as Point3)]
+  return { ...clipped(straightened(walk, route)), centre: middleOf(reached) }
+}
+
+export function createRoomTour(
+  plan: RoomTourPlan,
+  { yaw: firstYaw = 0, pitch: firstPitch = 0, duration = DURATION } = {},
+): RoomTour {
+  let state: TourSnapshot['state'] = 'playing'
+  let elapsed = 0
+  let position = positionAfter(plan, 0)
+  let yaw = firstYaw
+  let pitch = firstPitch
+
+  const snapshot = (): TourSnapshot => {
+    const progress = elapsed / duration
+    return { state, elapsed, duration, progress, position: { ...position }, yaw, pitch }
+  }
+
+  function wantedYaw(): number {
+    if (plan.length < ON_THE_SPOT) return firstYaw + ease(elapsed / duration) * 2 * Math.PI
+    const { centre } = plan
+    const panorama = Math.max(0, (elapsed - duration + PANORAMA) / PANORAMA) * PANORAMA_TURN
+    const toCentre = Math.atan2(position.x - centre.x, position.z - centre.z)
+    return (dist(position, centre) > AT_CENTRE ? toCentre : yaw) + panorama
+  }
+
+  function wantedPitch(): number {
+    const toCeiling = LEAST_PITCH + 0.35 * Math.sin((Math.PI * elapsed) / duration) ** 2
+    if (elapsed >= STANDING_FIRST) return toCeiling
+    return firstPitch + (toCeiling - firstPitch) * ease(elapsed / STANDING_FIRST)
+  }
+
+  function advance(seconds: number): TourSnapshot {
+    if (state !== 'playing') return snapshot()
+    const passed = Number.isFinite(seconds) ? clamp(seconds, 0, LONGEST_STEP) : 0
+    elapsed = Math.min(duration, elapsed + passed)
+    const walking = duration - STANDING_FIRST - PANORAMA
+    position = positionAfter(plan, clamp((elapsed - STANDING_FIRST) / walking, 0, 1) * plan.length)
+    const turn = wantedYaw() - yaw
+    const shortest = Math.atan2(Math.sin(turn), Math.cos(turn))
+    yaw += clamp(shortest, -TURN_SPEED * passed, TURN_SPEED * passed)
+    pitch = wantedPitch()
+    if (elapsed >= duration) state = 'finished'
+    return snapshot()
+  }
+
+  return {
+    advance,
+    snapshot,
+    pause() {
+      if (state === 'playing') state = 'paused'
+    },
+    resume() {
+      if (state === 'paused') state = 'playing'
+    },
+    stop() {
+      state = 'stopped'
+    },
+  }
+}
+
+// --- Planning
+
+/** Where nobody can stand, the grid has no point. */
+type Grid = readonly (Point3 | null)[]
+
+function gridOver(
+  { minX, maxX, minZ, maxZ }: Omit<RoomSpec['bounds'], 'maxY'>,
+  y: number,
+): Point3[] {
+  return Array.from({ length: GRID * GRID }, (_, index) => ({
+    x: minX + ((maxX - minX) * (index % GRID)) / (GRID - 1),
+    y,
+    z: minZ + ((maxZ - minZ) * Math.floor(index / GRID)) / (GRID - 1),
+  }))
+}
+
+function nearestOnGrid(walk: Walk, grid: Grid, start: Point3): number | null {
+  const near = grid.flatMap((point, index) => {
+    const away = point ? distance(start, point) : TO_GRID
+    return point && away < TO_GRID ? [{ point, index, away }] : []
+  })
+  const sorted = near.sort((one, other) => one.away - other.away)
+  return (
+    sorted.find(({ point }) => safeTourSegment(walk, start, point, PLANNED_SAMPLE))?.index ?? null
+  )
+}
+
+/** Every point that can be reached, in the order of reaching, with the one before it. */
+function explore(walk: Walk, grid: Grid, root: number): Map<number, number | null> {
+  const cameFrom = new Map<number, number | null>([[root, null]])
+  // The loop also visits what is added while it runs.
+  for (const index of cameFrom.keys())
+    for (const neighbour of neighboursOf(index)) {
+      const [from, to] = [grid[index], grid[neighbour]]
+      if (from && to && !cameFrom.has(neighbour) && safeTourSegment(walk, from, to))
+        cameFrom.set(neighbour, index)
+    }
+  return cameFrom
+}
+
+function neighboursOf(index: number): number[] {
+  const column = index % GRID
+  return [
+    ...(column < GRID - 1 ? [index + 1] : []),
+    ...(column > 0 ? [index - 1] : []),
+    index + GRID,
+    index - GRID,
+  ]
+}
+
+function wayToLast(cameFrom: ReadonlyMap<number, number | null>): number[] {
+  const way: number[] = []
+  let index = [...cameFrom.keys()].at(-1) ?? null
+  while (index !== null) {
+    way.unshift(index)
+    index = cameFrom.get(index) ?? null
+  }
+  return way
+}
+
+/** Leaves out every point that can be passed in a straight line of sight. */
+function straightened(walk: Walk, route: readonly Point3[]): Point3[] {
+  const kept: Point3[] = []
+  let at = 0
+  for (let point = route[at]; point; point = route[at]) {
+    kept.push(point)
+    let next = route.length - 1
+    while (next > at + 1 && !safeTourSegment(walk, point, route[next] as Point3, PLANNED_SAMPLE))
+      next -= 1
+    at = Math.max(next, at + 1)
+  }
+  return kept
+}
+
+function clipped(route: readonly Point3[]): Pick<RoomTourPlan, 'points' | 'length'> {
+  const points = route.slice(0, 1)
+  let length = 0
+  for (const point of route) {
+    const last = points.at(-1) ?? point
+    const leg = distance(last, point)
+    if (leg < SAME_PLACE) continue
+    if (length + leg >= MAX_LENGTH) {
+      points.push(mix(last, point, (MAX_LENGTH - length) / leg))
+      return { points, length: MAX_LENGTH }
+    }
+    points.push(point)
+    length += leg
+  }
+  return { points, length }
+}
+
+// --- Playing
+
+/** Slow at every turn of the route. */
+function positionAfter({ points }: RoomTourPlan, travelled: number): Point3 {
+  let rest = travelled
+  let from = points[0] as Point3
+  for (const [index, to] of points.entries()) {
+    const leg = distance(from, to)
+    const isLast = index === points.length - 1
+    if (leg > 0 && (rest <= leg || isLast)) return mix(from, to, ease(Math.min(1, rest / leg)))
+    rest -= leg
+    from = to
+  }
+  return { ...from }
+}
+
+const ease = (share: number) => share * share * (3 - 2 * share)
+
+const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))
+
+const distance = (a: Point3, b: Point3) => Math.hypot(b.x - a.x, b.y - a.y, b.z - a.z)
+
+const mix = (a: Point3, b: Point3, share: number): Point3 => ({
+  x: a.x + (b.x - a.x) * share,
+  y: a.y + (b.y - a.y) * share,
+  z: a.z + (b.z - a.z) * share,
+})
