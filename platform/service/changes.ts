@@ -3,12 +3,12 @@
 
 import type { Next } from 'hono'
 import { HTTPException } from 'hono/http-exception'
+import { createTurns } from '../../src/core/turns.ts'
 import { callerKey } from './credentials.ts'
 import { type App, type Call, DAY_S, refuse, type Service, secondsFrom } from './http.ts'
 import type { ChangedRecord, RecordStore } from './records.ts'
 import { hashOf } from './secrets.ts'
 import type { ServiceState } from './state.ts'
-import { createTurns } from './turns.ts'
 
 const ANSWERS_KEPT_DAYS = 30
 const MAX_KEY_LENGTH = 200

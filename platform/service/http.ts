@@ -51,7 +51,8 @@ export function isOverloaded(entry: Fields): boolean {
   return isDeeperThan(entry, MAX_ENTRY_DEPTH) || JSON.stringify(entry).length > MAX_ENTRY_LENGTH
 }
 
-function isDeeperThan(value: unknown, levels: number): boolean {
+/** What converts such a value to a number or a text may run out of stack. */
+export function isDeeperThan(value: unknown, levels: number): boolean {
   if (!isObject(value)) return false
   return levels === 0 || Object.values(value).some((inner) => isDeeperThan(inner, levels - 1))
 }

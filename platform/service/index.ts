@@ -4,6 +4,8 @@
 import { Hono } from 'hono'
 import { createChange, type Keep, oneChangeAtATime } from './changes.ts'
 import { DEMO_ADMINISTRATOR_PASSWORD, demoState } from './demo/index.ts'
+import { addDemoProject } from './demo/three-d.ts'
+import { addAssets } from './endpoints/assets.ts'
 import { addCompany } from './endpoints/company.ts'
 import { addEstimates } from './endpoints/estimates.ts'
 import { addFeed } from './endpoints/feed.ts'
@@ -13,6 +15,9 @@ import { addPhoneSessions } from './endpoints/phone-sessions.ts'
 import { addPhotos } from './endpoints/photos.ts'
 import { addPrices } from './endpoints/prices.ts'
 import { addReleases } from './endpoints/releases.ts'
+import { addThreeDFromEstimate } from './endpoints/three-d-from-estimate.ts'
+import { addThreeDProjects } from './endpoints/three-d-projects.ts'
+import { addThreeDReleases } from './endpoints/three-d-releases.ts'
 import { addVisualisations } from './endpoints/visualisations.ts'
 import { addWebSessions } from './endpoints/web-sessions.ts'
 import type { App, Service } from './http.ts'
@@ -68,11 +73,16 @@ export async function createService(options: ServiceOptions = {}): Promise<Servi
   addEstimates(service)
   addPhotos(service)
   addReleases(service)
+  addThreeDProjects(service)
+  addThreeDFromEstimate(service)
+  addThreeDReleases(service)
+  addAssets(service)
   addFeed(service)
   addCompany(service)
   addPrices(service)
   addPages(service)
-  await service.change(() => {}) // stores what a new service begins with
+  // Stores what a new service begins with.
+  await service.change(() => (options.state ? undefined : addDemoProject(service)))
   return service
 }
 

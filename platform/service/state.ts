@@ -1,7 +1,19 @@
 // Everything the company's service remembers. It is plain JSON: stored whole after each change.
 // Pictures, stored answers and the large records below lie outside, in files of their own.
 
+import type { CatalogModel } from '../../src/core/catalog-model/types.ts'
+import type { ClientVariant } from '../../src/core/design-commands/index.ts'
+import type { CeilingDesign } from '../../src/core/design-commands/types.ts'
 import type { EstimateDraft, EstimateSummary } from '../../src/core/estimate-model/types.ts'
+import type { RoomSpec } from '../../src/core/room-spec/types.ts'
+import type {
+  MeasurementOverlay,
+  PhotoAnalysis,
+  PhotoRender,
+  ProjectDesign,
+  ProjectSource,
+  ReferencePhoto,
+} from '../../src/core/three-d-project/types.ts'
 import type {
   CeilingSolution,
   CompanyProfile,
@@ -30,13 +42,67 @@ interface OwnRecord {
 }
 
 export interface ThreeDProjectRecord extends OwnRecord {
+  /** Of a room's project: who made the estimate, so that both are seen by the same people. */
   createdBy: string | null
   revision: number
+  updatedAt: string
+  /** With a `room`, its contour, height and openings are those of the measured room. */
+  design: ProjectDesign
+  room?: ProjectRoom
+  photos: ProjectPhoto[]
+  /** Photos of the estimate that somebody took out: they don't come again. */
+  removedEstimatePhotoIds: string[]
+  /** By the photo's file name. */
+  photoAlignmentWarnings: Record<string, string>
+  photoAnalysis?: PhotoAnalysis
+  /** Newest first. */
+  photoRenders: PhotoRender[]
+  /** Oldest first. */
+  measurementOverlays: MeasurementOverlay[]
 }
 
+/** The room of an estimate, as it was measured when the project last took it over. */
+export interface ProjectRoom {
+  source: ProjectSource
+  roomSpec: RoomSpec
+  /** A variant: the estimate opens the project that it was copied from. */
+  isCopy: boolean
+}
+
+export interface ProjectPhoto extends ReferencePhoto {
+  type: string
+  file: string
+  /** The photo of the estimate that it is. */
+  estimatePhotoId?: string
+}
+
+export const FRAME_KINDS = ['general', 'ceiling', 'detail'] as const
+export type FrameKind = (typeof FRAME_KINDS)[number]
+
+/** A project as a client sees it. But for frames and the client's choice, nothing later changes it. */
 export interface ThreeDReleaseRecord extends OwnRecord {
   projectId: string
+  projectName: string
   publicToken: string
+  createdAt: string
+  sourceRevision: number
+  /** Absent: the project's own drawing is no room that one could walk through. */
+  roomSpec?: RoomSpec
+  variants: ClientVariant[]
+  placementCatalog: CatalogModel[]
+  scene: Pick<ProjectDesign, 'obstacles' | 'interior' | 'openingCoverings'>
+  company: { name: string; profile: CompanyProfile; theme: CompanyTheme }
+  /** Files of the pictures; with all of them the client may see the release. */
+  frames: Partial<Record<FrameKind, string>>
+  selection?: ReleaseSelection
+}
+
+export interface ReleaseSelection {
+  variantId: string
+  variantName: string
+  design: CeilingDesign
+  createdAt: string
+  warnings: { what: string; reason: string }[]
 }
 
 export interface RecordKinds {

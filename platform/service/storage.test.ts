@@ -4,11 +4,22 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
+import { newProjectDesign } from '../../src/core/three-d-project/index.ts'
 import { createService, openService, serviceMiddleware } from './index.ts'
 import { caller, draft, MODULE, signIn } from './test-client.ts'
+import { newProject } from './three-d/projects.ts'
 
 const folder = await mkdtemp(join(tmpdir(), 'service-'))
 afterAll(() => rm(folder, { recursive: true }))
+
+const project = (fields: { id: string; moduleKey?: string; revision?: number }) =>
+  newProject({
+    moduleKey: MODULE,
+    createdBy: null,
+    updatedAt: '2026-01-01T00:00:00.000Z',
+    design: newProjectDesign(),
+    ...fields,
+  })
 
 test('the next start goes on with what was answered before', async () => {
   const before = await openService(folder)
@@ -37,7 +48,7 @@ test('a change to one project writes no other, and they go with their company', 
   const [first, second] = [crypto.randomUUID(), crypto.randomUUID()]
   const put = (id: string, moduleKey: string, revision: number) =>
     service.change(() =>
-      service.records.put('three-d-projects', { id, moduleKey, createdBy: null, revision }),
+      service.records.put('three-d-projects', project({ id, moduleKey, revision })),
     )
   /** A file that is written anew is another one on the disk. */
   const files = async () => {
@@ -46,18 +57,20 @@ test('a change to one project writes no other, and they go with their company', 
     return new Map(await Promise.all(known.map(async (name) => [name, await inode(name)] as const)))
   }
   const inode = async (name: string) => (await stat(join(ownFolder, name))).ino
+  const demo = Array.from((await files()).keys())
   await put(first, MODULE, 1)
   await put(second, 'closed-company', 1)
   const before = await files()
   await put(first, MODULE, 2)
   const rewritten = Array.from(await files()).filter(([name, at]) => before.get(name) !== at)
-  expect(before.size).toBe(3)
+  expect(before.size).toBe(demo.length + 2)
   expect(rewritten.map(([name]) => name)).toEqual([`records/three-d-projects/${first}.json`])
 
   const { records } = await openService(ownFolder)
-  expect(records.list('three-d-projects')).toMatchObject([{ id: first, revision: 2 }])
+  expect(records.find('three-d-projects', first)).toMatchObject({ revision: 2 })
+  expect(records.find('three-d-projects', second)).toBeUndefined()
   await service.change(() => service.records.remove('three-d-projects', first))
-  expect(Array.from((await files()).keys())).toEqual(['state.json'])
+  expect(Array.from((await files()).keys())).toEqual(demo)
 })
 
 test('what could not be stored is neither called saved nor remembered', async () => {
@@ -79,8 +92,7 @@ test('what could not be stored is neither called saved nor remembered', async ()
   isFull = true
   expect((await save()).status).toBe(500)
   expect((await save()).status).toBe(500)
-  const project = { id: 'project', moduleKey: MODULE, createdBy: null, revision: 1 }
-  const put = () => service.records.put('three-d-projects', project)
+  const put = () => service.records.put('three-d-projects', project({ id: 'project' }))
   await expect(service.change(put)).rejects.toThrow('Сервис не смог записать данные')
   expect(log).toHaveBeenCalledTimes(3)
   log.mockRestore()

@@ -10,6 +10,7 @@ export interface Answer {
   headers: Headers
 }
 
+/** A text is sent as it is. */
 export type Caller = (
   method: string,
   path: string,
@@ -22,7 +23,7 @@ export function caller({ app }: Pick<Service, 'app'>, own: Record<string, string
     const response = await app.request(path, {
       method,
       headers: { 'Content-Type': 'application/json', ...own, ...headers },
-      ...(body !== undefined && { body: JSON.stringify(body) }),
+      ...(body !== undefined && { body: typeof body === 'string' ? body : JSON.stringify(body) }),
     })
     const isJson = response.headers.get('content-type')?.includes('json')
     return {
@@ -63,3 +64,7 @@ export function draft(name = 'Новый заказ') {
   const items = [lineWith({ id: 'line-1', quantitySource: 'area', unitPriceKopecks: 50_000 })]
   return { customer: { name }, rooms: [roomWith({ id: 'room-1', name: 'Комната', items })] }
 }
+
+/** Sends `body` with something endlessly deep in each place that says "DEEP". */
+export const withDepth = (body: unknown) =>
+  JSON.stringify(body).replaceAll('"DEEP"', `${'['.repeat(20_000)}1${']'.repeat(20_000)}`)

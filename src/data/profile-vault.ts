@@ -1,9 +1,9 @@
 // One login record per server in the phone's secure store, which keeps a single text for the whole
 // app: an app pointed at another server must not destroy the login made on the first.
 
+import { createTurns } from '../core/turns.ts'
 import { isPlainRecord } from '../core/unknown-values.ts'
 import type { ProfileStore, StoredProfile } from './network-session/types.ts'
-import { createTurns } from './turns.ts'
 
 export interface ProfileVaultRecord {
   version: 2

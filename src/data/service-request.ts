@@ -11,7 +11,7 @@ export const JSON_HEADERS = { 'Content-Type': 'application/json' }
 export interface ServiceRequest {
   method?: string
   headers?: Record<string, string> | undefined
-  /** An object travels as JSON. */
+  /** An object travels as JSON; a blob holds the text of one that is too large to write here. */
   body?: object
   /** The same for every repetition, so that the service carries a write out once. */
   idempotencyKey?: string | undefined
@@ -19,6 +19,8 @@ export interface ServiceRequest {
   signal?: AbortSignal
   /** For work that takes the service longer than a connection may be silent. */
   timeoutMs?: number
+  /** Of a page that stands in another one: that page's way to the service, with its credentials. */
+  send?: ((path: string, options: RequestInit) => Promise<Response>) | undefined
 }
 
 /**
@@ -27,16 +29,25 @@ export interface ServiceRequest {
  */
 export async function requestService<Data extends object = Record<string, unknown>>(
   path: string,
-  { method = 'GET', headers, body, idempotencyKey, signal, timeoutMs }: ServiceRequest = {},
+  {
+    method = 'GET',
+    headers,
+    body,
+    idempotencyKey,
+    signal,
+    timeoutMs,
+    send = sendDirectly,
+  }: ServiceRequest = {},
 ): Promise<SourceResult<Data>> {
-  const text = body && JSON.stringify(body)
+  const text = body instanceof Blob ? body : body && JSON.stringify(body)
+  const length = text instanceof Blob ? text.size : (text?.length ?? 0)
   const exchange = new AbortController()
   const end = () => exchange.abort()
-  const timer = setTimeout(end, timeoutMs ?? transferTimeoutMs(text?.length ?? 0))
+  const timer = setTimeout(end, timeoutMs ?? transferTimeoutMs(length))
   signal?.addEventListener('abort', end)
   if (signal?.aborted) end()
   try {
-    const response = await fetch(apiUrl(path), {
+    const response = await send(path, {
       method,
       headers: {
         ...(text && JSON_HEADERS),
@@ -59,5 +70,8 @@ export async function requestService<Data extends object = Record<string, unknow
     signal?.removeEventListener('abort', end)
   }
 }
+
+const sendDirectly: ServiceRequest['send'] & object = (path, options) =>
+  fetch(apiUrl(path), options)
 
 const unanswered = () => ({ ok: false, status: 0, data: {} })

@@ -165,12 +165,90 @@ const office = {
   ],
 }
 
+/** A room for 3D: a slanted wall, two ceiling levels, a column, a window and a balcony door. */
+const studio = room(
+  'studio',
+  'Студия',
+  {
+    mode: 'contour',
+    vertices: [
+      { id: 'A', xMm: 0, yMm: 0 },
+      { id: 'B', xMm: 6200, yMm: 0 },
+      { id: 'C', xMm: 6200, yMm: 3200 },
+      { id: 'D', xMm: 4900, yMm: 4600 },
+      { id: 'E', xMm: 0, yMm: 4600 },
+    ],
+    heightMm: 2800,
+  },
+  [['Полотно'], ['Профиль'], ['Угол'], ['Второй уровень', 8.74], ['Установка светильника', 8]],
+  {
+    ceilingSelection: 'Сатин белый, над кухней ниже',
+    openings: [
+      {
+        id: 'window',
+        type: 'window',
+        wallId: 'B',
+        centered: true,
+        ...{ widthMm: 1800, heightMm: 1500, sillMm: 800 },
+      },
+      {
+        id: 'balcony',
+        type: 'glass_door_balcony',
+        wallId: 'A',
+        ...{ offsetMm: 4900, widthMm: 800, heightMm: 2150 },
+      },
+      {
+        id: 'entrance',
+        type: 'door',
+        wallId: 'D',
+        ...{ offsetMm: 3600, widthMm: 900, heightMm: 2050 },
+      },
+    ],
+    ceilingZones: [
+      {
+        id: 'kitchen',
+        heightMm: 2600,
+        boundary: [
+          { vertexId: 'A' },
+          { id: 'edge-1', xMm: 1900, yMm: 0 },
+          { id: 'edge-2', xMm: 1900, yMm: 4600 },
+          { vertexId: 'E' },
+        ],
+      },
+    ],
+    obstacles: [
+      {
+        id: 'column',
+        type: 'column',
+        attach: 'floor',
+        ...{ xMm: 3200, yMm: 150, widthMm: 300, depthMm: 300, heightMm: 2800, rotationDeg: 0 },
+      },
+    ],
+  },
+)
+
 const oneRoom = (customer: object, ...of: Parameters<typeof room>) => ({
   customer,
   rooms: [room(...of)],
 })
 
 export const DEMO_ESTIMATES: DemoEstimate[] = [
+  {
+    id: 'estimate-demo-studio',
+    createdBy: `${DEMO_MODULE}-owner`,
+    daysAgo: 14,
+    photographedRooms: [],
+    isReleased: false,
+    payload: {
+      customer: {
+        name: 'Студия, Вера Нестерова',
+        phone: '+7 921 000-31-17',
+        address: 'Санкт-Петербург, Заречная ул., 5, кв. 16',
+        employee: 'Ольга Северова',
+      },
+      rooms: [studio],
+    },
+  },
   {
     id: 'estimate-demo-flat',
     createdBy: `${DEMO_MODULE}-owner`,

@@ -27,7 +27,7 @@ test('a saved estimate carries the totals of the service, not those that were se
   expect(created.status).toBe(201)
   expect(created.body.estimate).toMatchObject({
     revision: 1,
-    number: 5,
+    number: 6,
     summary: { totalKopecks: 600_000, isComplete: true },
     rooms: [{ id: 'room-1', photos: [], visualization: { generations: [], needsReview: false } }],
   })
@@ -94,13 +94,13 @@ test('a repeated request gets its first answer and changes nothing', async () =>
 
 test('an estimator sees their own estimates, everybody else all of the company', async () => {
   const others: [who: string, call: Caller, status: number, listed?: string[]][] = [
-    ['owner', owner, 200, ['anna', 'boris', 'flat', 'office']],
-    ['shared login', await signIn(service, ''), 200, ['anna', 'boris', 'flat', 'office']],
+    ['owner', owner, 200, ['anna', 'boris', 'flat', 'office', 'studio']],
+    ['shared login', await signIn(service, ''), 200, ['anna', 'boris', 'flat', 'office', 'studio']],
     [
       'administrator',
       caller(service, { 'x-admin-token': 'demo-admin' }),
       200,
-      ['anna', 'boris', 'flat', 'office'],
+      ['anna', 'boris', 'flat', 'office', 'studio'],
     ],
     ['estimator', anna, 200, ['anna']],
     ['nobody', caller(service), 401],

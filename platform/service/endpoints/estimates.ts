@@ -137,15 +137,20 @@ export function newEstimate(
   }
 }
 
+interface EstimateQuery {
+  /** Where it is not in the address. */
+  id?: string | undefined
+  deletedIsConflict?: boolean
+}
+
 /** What is not visible looks as if it did not exist, so that nobody learns of others' work. */
 export function visibleEstimate(
   call: Call,
   { estimates, deletedEstimates }: ServiceState,
-  { deletedIsConflict = false } = {},
+  { id = call.req.param('id'), deletedIsConflict = false }: EstimateQuery = {},
 ): EstimateRecord | Response {
   const credentials = call.get('credentials')
   if (credentials.length === 0) return notSignedIn(call)
-  const id = call.req.param('id')
   const record = estimates.find((entry) => entry.id === id)
   if (record && maySee(credentials, record)) return record
   const deleted = deletedIsConflict && deletedEstimates.find((entry) => entry.id === id)

@@ -3,6 +3,7 @@
 import { aiCeilingSolutions } from '../../../src/core/design-commands/index.ts'
 import type { CeilingSolution, ModuleRecord } from '../../../src/data/data-source/contract.ts'
 import { type Credential, mayEnter } from '../credentials.ts'
+import { threeDCatalog } from '../demo/catalog.ts'
 import { refuse, type Service } from '../http.ts'
 import { catalogFor } from '../price-lists.ts'
 import { type CompanyModule, findModule } from '../state.ts'
@@ -34,7 +35,7 @@ export function moduleRecord(module: CompanyModule, credentials: Credential[]): 
     estimateCurrency: module.prices.currency,
     ceilingPresets: aiCeilingSolutions().map(publicSolution),
     catalog: module.prices.solutions.map(publicSolution),
-    threeDCatalog: [],
+    threeDCatalog: threeDCatalog(),
     voiceEstimateEnabled: module.voiceEstimateEnabled,
     fieldEstimateEnabled: module.fieldEstimateEnabled,
     aiAuthorized: module.aiAllowed && mayEnter(credentials, module.key),

@@ -1,6 +1,7 @@
 // Pictures of a room with another ceiling, ordered of one of its photos. Painting takes a while, so it
 // happens before the change that stores it.
 
+import { createTurns } from '../../../src/core/turns.ts'
 import { fieldsOf, listOf } from '../../../src/core/unknown-values.ts'
 import { findSolution } from '../ai/ceiling-look.ts'
 import type { Region } from '../ai/find-ceiling.ts'
@@ -11,7 +12,6 @@ import { type Call, refuse, type Service, textIn } from '../http.ts'
 import { pictureAnswer, readPicture } from '../images.ts'
 import { newToken } from '../secrets.ts'
 import { type EstimateRecord, findModule, type StoredGeneration } from '../state.ts'
-import { createTurns } from '../turns.ts'
 import { answerOf, mediaOf, ownMediaOf, raiseRevision, visibleEstimate } from './estimates.ts'
 
 const VISUALISATION = '/api/admin/estimates/:id/rooms/:roomId/visualization'

@@ -11,6 +11,7 @@ import { findModule } from '../state.ts'
 import { estimateDocument } from './estimate-document.ts'
 import { type Markup, messagePage, page } from './layout.ts'
 import { mainPage } from './main-page.ts'
+import { addThreeDReleasePages } from './three-d-release.ts'
 
 const TEXT = {
   noModule: 'Такой компании здесь нет.',
@@ -65,6 +66,8 @@ export function addPages(service: Service) {
     })
     return call.html(page(`${profile.companyName}: смета № ${estimate.number}`, theme, printed))
   })
+
+  addThreeDReleasePages(service)
 }
 
 /** A new tab has the session's cookie only; whoever came by another way signs in here. */

@@ -5,16 +5,19 @@ import { DEMO_ADMINISTRATOR_PASSWORD, DEMO_LOGINS, DEMO_SHARED_PASSWORD } from '
 import { releaseAddress } from '../endpoints/releases.ts'
 import type { Service } from '../http.ts'
 import type { CompanyModule, ServiceState } from '../state.ts'
+import { isReady } from '../three-d/releases.ts'
 import { branding, type Markup, page } from './layout.ts'
+import { presentationAddress } from './three-d-release.ts'
 
 const ROLES = { owner: 'владелец: все сметы, цены, сотрудники', estimator: 'корвант: свои сметы' }
 
 export function mainPage(
   {
     state,
+    records,
     administratorPassword,
     phonePage,
-  }: Pick<Service, 'state' | 'administratorPassword' | 'phonePage'>,
+  }: Pick<Service, 'state' | 'records' | 'administratorPassword' | 'phonePage'>,
   module: CompanyModule,
 ): Markup {
   const estimatePage = `/estimate.html?${new URLSearchParams({ module: module.key })}`
@@ -23,6 +26,9 @@ export function mainPage(
       revokedAt === null &&
       state.estimates.some(({ id, moduleKey }) => id === estimateId && moduleKey === module.key),
   )
+  const releasedRoom = records
+    .list('three-d-releases')
+    .find((release) => release.moduleKey === module.key && isReady(release))
   const others = state.modules.filter(({ key }) => key !== module.key)
   return page(
     `${module.profile.companyName}: замер и смета`,
@@ -37,6 +43,7 @@ export function mainPage(
         ${module.fieldEstimateEnabled && html`<a class="button" href="${estimatePage}">Открыть сметы</a>`}
         ${phonePage && html`<a class="button" href="${phonePage}">Телефон (имитация)</a>`}
         ${released && html`<a class="button" href="${releaseAddress(released)}">Смета глазами клиента</a>`}
+        ${releasedRoom && html`<a class="button" href="${presentationAddress(releasedRoom)}">Комната глазами клиента</a>`}
       </p>
       ${loginsTable(state, module, administratorPassword === DEMO_ADMINISTRATOR_PASSWORD)}
       <p class="muted">

@@ -29,6 +29,9 @@ a { color: var(--accent); }
 .plan dd { margin: 0; font-weight: 600; }
 .photos { display: flex; flex-wrap: wrap; gap: 8px; }
 .photos img { height: 150px; border-radius: 8px; }
+figure { margin: 0; break-inside: avoid; }
+figure img { display: block; width: 100%; height: auto; border-radius: 8px; }
+figcaption { margin-top: 6px; font-size: 14px; color: var(--muted); }
 .future { width: min(100%, 560px); border-radius: 8px; }
 table { width: 100%; border-collapse: collapse; font-variant-numeric: tabular-nums; }
 th { text-align: left; font-size: 13px; font-weight: 500; color: var(--muted); }

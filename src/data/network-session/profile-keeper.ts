@@ -1,8 +1,8 @@
 // The employee's profile in memory and in the vault. Changes follow each other: a price list saved
 // during a renewal would otherwise write the spent token back and sign the employee out.
 
+import { createTurns } from '../../core/turns.ts'
 import { hexOf } from '../base64.ts'
-import { createTurns } from '../turns.ts'
 import { type ProfileStore, SessionError, type StoredProfile } from './types.ts'
 
 const TEXT = { signedOut: 'Нужен вход.' }

@@ -2,7 +2,7 @@
 // on its single connection. It is not re-entrant: a task that waits for another task of the same
 // queue would wait for ever.
 
-import { createTurns, type InTurn } from '../turns.ts'
+import { createTurns, type InTurn } from '../../core/turns.ts'
 import type { DatabaseAdapter } from './rows.ts'
 
 export interface StoreChain {

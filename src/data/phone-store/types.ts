@@ -1,5 +1,6 @@
 // What the phone's data source offers beyond the common contract.
 
+import type { ThreeDProject } from '../../core/three-d-project/types.ts'
 import type { DataSource, LocalPhoto, ModuleRecord, SourceResult } from '../data-source/contract.ts'
 import type { NetworkSession } from '../network-session/types.ts'
 import type {
@@ -99,6 +100,13 @@ export interface LocalRepository extends DataSource {
   removeVoiceNote(request: { noteId: string }): Promise<SourceResult>
 }
 
+export interface RoomProjectRequest {
+  estimateId: string
+  roomId: string
+  /** Whether the measurement on screen is still the one that was saved when the call began. */
+  unchanged?: () => boolean
+}
+
 export interface PhoneDataSource extends LocalRepository {
   scopeKey: string
   moduleKey?: string
@@ -114,5 +122,6 @@ export interface PhoneDataSource extends LocalRepository {
   mountConflictPanel?(options: MountConflictPanelOptions): Promise<HTMLElement | null>
   mountSessionPanel(beforeSwitch: () => Promise<boolean>): unknown
   mountApplicationMenu(): unknown
-  openRoomProject(options: Record<string, unknown>): Promise<unknown>
+  /** Rejects with a sentence for the employee. */
+  openRoomProject(request: RoomProjectRequest): Promise<ThreeDProject>
 }

@@ -1,0 +1,150 @@
+// What a 3D project has from a room of an estimate: its measured geometry and its photos. The estimate
+// itself is never changed here.
+
+import { newProjectDesign, PROJECT_LIMITS } from '../../../src/core/three-d-project/index.ts'
+import { type Checked, cutText, isPlainRecord } from '../../../src/core/unknown-values.ts'
+import { refuse, type Service, textIn } from '../http.ts'
+import type { EstimateRecord, ProjectPhoto, ThreeDProjectRecord } from '../state.ts'
+import { findRoom, takeRoom } from '../three-d/measured-room.ts'
+import {
+  changeProject,
+  newProject,
+  outdated,
+  projectAnswer,
+  visibleProject,
+} from '../three-d/projects.ts'
+import { fitDesign } from '../three-d/remeasured-design.ts'
+import { mediaOf, visibleEstimate } from './estimates.ts'
+import { PROJECTS } from './three-d-projects.ts'
+
+const TEXT = {
+  noRoom: 'Помещения нет в сохранённой смете.',
+  measuredAnew: 'Смета изменилась, пока открывался 3D-проект. Откройте его ещё раз.',
+  notLinked: 'Этот проект не связан со сметой.',
+  noProject: 'Проект не найден. Откройте его заново.',
+  checkPhoto: 'Замер изменился: проверьте, совпадает ли комната с фото.',
+}
+
+export function addThreeDFromEstimate(service: Service) {
+  const { app, state, records, now } = service
+
+  app.post(`${PROJECTS}/from-estimate`, (call) => {
+    const { roomId, expectedEstimateRevision } = call.get('body')
+    const estimate = visibleEstimate(call, state, { id: textIn(call.get('body'), 'estimateId') })
+    if (estimate instanceof Response) return estimate
+    if ((expectedEstimateRevision ?? estimate.revision) !== estimate.revision)
+      return refuse(call, 409, TEXT.measuredAnew)
+    const room = estimate.document.rooms.find(({ id }) => id === roomId)
+    if (!room) return refuse(call, 404, TEXT.noRoom)
+    const known = records
+      .list('three-d-projects')
+      .find(
+        (record) =>
+          record.room?.source.estimateId === estimate.id &&
+          record.room.source.roomId === room.id &&
+          !record.room.isCopy,
+      )
+    if (known) return call.json({ project: projectAnswer(known, service) })
+    const { value: project, error } = projectOfRoom(estimate, room.id, now())
+    if (error !== undefined) return refuse(call, 400, error)
+    records.put('three-d-projects', project)
+    return call.json({ project: projectAnswer(project, service) }, 201)
+  })
+
+  app.post(`${PROJECTS}/:id/sync-from-estimate`, (call) => {
+    const record = visibleProject(call, service)
+    if (record instanceof Response) return record
+    const conflict = outdated(call, record)
+    if (conflict) return conflict
+    if (!record.room) return refuse(call, 400, TEXT.notLinked)
+    const room = findRoom(state, record.room.source)
+    if (!room) return refuse(call, 404, TEXT.noRoom)
+    const { value: measured, error } = takeRoom(room, record.design.openings)
+    if (error !== undefined) return refuse(call, 400, error)
+    const { roomSpec: before, source } = record.room
+    const { design, removed } = fitDesign(record.design, before, measured)
+    const isSame = before.source.fingerprint === measured.roomSpec.source.fingerprint
+    const project = changeProject(service, record, {
+      design,
+      room: {
+        ...record.room,
+        source: { ...source, roomName: room.name },
+        roomSpec: measured.roomSpec,
+      },
+      ...(!isSame && toBeChecked(record)),
+    })
+    return call.json({ project: projectAnswer(project, service), removed })
+  })
+
+  // The page takes 404 for a service that does not know this address yet.
+  app.post(`${PROJECTS}/:id/photos-from-estimate`, (call) => {
+    const record = visibleProject(call, service)
+    if (record instanceof Response)
+      return record.status === 404 ? refuse(call, 409, TEXT.noProject) : record
+    const conflict = outdated(call, record)
+    if (conflict) return conflict
+    if (!record.room) return refuse(call, 409, TEXT.notLinked)
+    const { estimateId, roomId } = record.room.source
+    const estimate = state.estimates.find(({ id }) => id === estimateId)
+    if (!estimate || !findRoom(state, record.room.source)) return refuse(call, 409, TEXT.noRoom)
+    const photos = withRoomPhotos(record, estimate, roomId)
+    const project =
+      photos.length > record.photos.length ? changeProject(service, record, { photos }) : record
+    return call.json({ project: projectAnswer(project, service) })
+  })
+}
+
+/** The first 3D project of a room, with its photos. */
+export function projectOfRoom(
+  estimate: EstimateRecord,
+  roomId: string,
+  now: Date,
+): Checked<ThreeDProjectRecord> {
+  const room = estimate.document.rooms.find(({ id }) => id === roomId)
+  if (!room) return { error: TEXT.noRoom }
+  const measured = takeRoom(room)
+  if (measured.error !== undefined) return measured
+  const { roomSpec, geometry } = measured.value
+  const { id: estimateId, moduleKey, createdBy } = estimate
+  const empty = newProjectDesign()
+  const name = cutText(room.name.trim(), PROJECT_LIMITS.nameLength) || empty.name
+  const project = newProject({
+    moduleKey,
+    createdBy,
+    updatedAt: now.toISOString(),
+    design: { ...empty, name, ...geometry },
+    room: { source: { estimateId, roomId, roomName: room.name }, roomSpec, isCopy: false },
+  })
+  return { value: { ...project, photos: withRoomPhotos(project, estimate, roomId) } }
+}
+
+const FILE_ENDINGS: Record<string, string> = {
+  'image/jpeg': 'jpg',
+  'image/png': 'png',
+  'image/webp': 'webp',
+}
+
+function withRoomPhotos(
+  { photos, removedEstimatePhotoIds }: ThreeDProjectRecord,
+  estimate: EstimateRecord,
+  roomId: string,
+): ProjectPhoto[] {
+  const known = [...removedEstimatePhotoIds, ...photos.map((photo) => photo.estimatePhotoId)]
+  const added = mediaOf(estimate, roomId)
+    .photos.filter(({ id }) => !known.includes(id))
+    .map(({ id, type, file, addedAt, capture }) => ({
+      filename: `${crypto.randomUUID()}.${FILE_ENDINGS[type]}`,
+      addedAt,
+      ...(isPlainRecord(capture) && { capture }),
+      ...{ type, file, estimatePhotoId: id },
+    }))
+  return [...photos, ...added].slice(0, Math.max(photos.length, PROJECT_LIMITS.photos))
+}
+
+/** What was matched to the room as it was measured before. */
+const toBeChecked = ({ design, measurementOverlays }: ThreeDProjectRecord) => ({
+  photoAlignmentWarnings: Object.fromEntries(
+    design.photoAlignments.map(({ sourceFilename }) => [sourceFilename, TEXT.checkPhoto]),
+  ),
+  measurementOverlays: measurementOverlays.map((overlay) => ({ ...overlay, stale: true })),
+})

@@ -1,0 +1,135 @@
+// Versions of a 3D project for the client. The employee makes one and sends its three pictures; with
+// the last of them its link opens, for anybody who has it, and takes the client's choice.
+
+import { designWarnings, validateDesign } from '../../../src/core/design-commands/index.ts'
+import { fieldsOf, isPlainRecord } from '../../../src/core/unknown-values.ts'
+import { maySee, notSignedIn } from '../credentials.ts'
+import { threeDCatalog } from '../demo/catalog.ts'
+import { type Call, refuse, type Service, textIn } from '../http.ts'
+import { readPicture } from '../images.ts'
+import { FRAME_KINDS, findModule, type ThreeDReleaseRecord } from '../state.ts'
+import { outdated, visibleProject } from '../three-d/projects.ts'
+import { isReady, releasedRoom, releaseOf } from '../three-d/releases.ts'
+import { PROJECTS } from './three-d-projects.ts'
+
+const PUBLIC_RELEASE = '/api/three-d-releases/:token'
+
+const TEXT = {
+  noModule: 'Модуль не найден.',
+  badMode: 'Неизвестный вид презентации.',
+  noRender:
+    'Сначала выберите ИИ-визуализацию для клиента или отметьте «Без AI-визуализации (только технический план)».',
+  noRelease: 'Версия проекта не найдена.',
+  badFrame: 'Кадр презентации не читается. Зафиксируйте версию ещё раз.',
+  noVariant: 'Такого варианта в этой версии проекта нет. Обновите страницу.',
+  badDesign: 'Выбор не читается. Обновите страницу и повторите.',
+}
+
+export function addThreeDReleases(service: Service) {
+  const { app, state, records, files, now } = service
+
+  app.post(`${PROJECTS}/:id/releases`, (call) => {
+    const project = visibleProject(call, service)
+    if (project instanceof Response) return project
+    const conflict = outdated(call, project)
+    if (conflict) return conflict
+    const { mode } = call.get('body')
+    if (mode !== 'technical' && mode !== 'measured-ai') return refuse(call, 400, TEXT.badMode)
+    if (mode === 'measured-ai' && !project.photoRenders.some(({ approvedAt }) => approvedAt))
+      return refuse(call, 409, TEXT.noRender)
+    const module = findModule(state, project.moduleKey)
+    if (!module) return refuse(call, 404, TEXT.noModule)
+    const createdAt = now().toISOString()
+    const release = releaseOf(module, project, { catalog: threeDCatalog(), createdAt })
+    records.put('three-d-releases', release)
+    return call.json({ release: answerOf(release) }, 201)
+  })
+
+  app.post('/api/admin/three-d-releases/:id/renders', async (call) => {
+    const release = ownRelease(call, service)
+    if (release instanceof Response) return release
+    const body = call.get('body')
+    const kind = FRAME_KINDS.find((one) => one === body.kind)
+    const picture = await readPicture(textIn(body, 'imageDataUrl'))
+    if (!kind || picture?.type !== 'image/png') return refuse(call, 400, TEXT.badFrame)
+    const frames = { ...release.frames, [kind]: await files.write(picture.bytes) }
+    const next = { ...release, frames }
+    records.put('three-d-releases', next)
+    return call.json({ release: answerOf(next) })
+  })
+
+  app.get(PUBLIC_RELEASE, (call) => {
+    const release = publicRelease(service, call.req.param('token'))
+    if (!release) return refuse(call, 404, TEXT.noRelease)
+    const { roomSpec, variants, placementCatalog, scene, company, selection } = release
+    const { name, profile, theme } = company
+    return call.json({
+      release: {
+        ...{ roomSpec, variants, placementCatalog, scene },
+        ...(selection && { selection: selectionAnswer(selection) }),
+        company: { name, profile, theme: { primaryColor: theme.primaryColor } },
+      },
+    })
+  })
+
+  app.post(`${PUBLIC_RELEASE}/selection`, (call) => {
+    const release = publicRelease(service, call.req.param('token'))
+    if (!release) return refuse(call, 404, TEXT.noRelease)
+    const { variantId, design: sent } = call.get('body')
+    const variant = release.variants.find(({ id }) => id === variantId)
+    const room = releasedRoom(release)
+    if (!variant || !room) return refuse(call, 400, TEXT.noVariant)
+    const { design, error } = validateDesign(withoutExtras(sent), room)
+    if (error !== undefined) return refuse(call, 400, error)
+    const selection = {
+      variantId: variant.id,
+      variantName: variant.name,
+      design,
+      createdAt: now().toISOString(),
+      warnings: designWarnings(design, room),
+    }
+    records.put('three-d-releases', { ...release, selection })
+    return call.json({ selection: selectionAnswer(selection) })
+  })
+}
+
+function ownRelease(call: Call, { records }: Service): ThreeDReleaseRecord | Response {
+  const credentials = call.get('credentials')
+  if (credentials.length === 0) return notSignedIn(call)
+  const release = records.find('three-d-releases', call.req.param('id') ?? '')
+  const project = release && records.find('three-d-projects', release.projectId)
+  return release && project && maySee(credentials, project)
+    ? release
+    : refuse(call, 404, TEXT.noRelease)
+}
+
+export const publicRelease = ({ records }: Pick<Service, 'records'>, token: string | undefined) =>
+  records
+    .list('three-d-releases')
+    .find((release) => release.publicToken === token && isReady(release))
+
+function answerOf(release: ThreeDReleaseRecord) {
+  const { id, publicToken, sourceRevision, createdAt, roomSpec } = release
+  const status = isReady(release) ? 'ready' : 'preparing'
+  return { id, publicToken, status, sourceRevision, createdAt, ...(roomSpec && { roomSpec }) }
+}
+
+const selectionAnswer = ({
+  warnings: _own,
+  ...selection
+}: NonNullable<ThreeDReleaseRecord['selection']>) => selection
+
+/** A design keeps whatever stands inside its points, and here anybody may send one. */
+function withoutExtras(design: unknown): unknown {
+  if (!isPlainRecord(design) || !Array.isArray(design.placements)) return design
+  const placements = design.placements.map((placement: unknown) => {
+    const { position, scale, ...rest } = fieldsOf(placement)
+    return { ...rest, position: pointOf(position), scale: pointOf(scale) }
+  })
+  return { ...design, placements }
+}
+
+function pointOf(value: unknown) {
+  const { x, y, z } = fieldsOf(value)
+  return { x, y, z }
+}

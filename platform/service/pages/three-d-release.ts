@@ -1,0 +1,83 @@
+// A released room on paper: its three pictures and the ceilings to choose from, for whoever has the link.
+
+import { html } from 'hono/html'
+import { publicRelease } from '../endpoints/three-d-releases.ts'
+import { type Call, refuse, type Service } from '../http.ts'
+import { pictureAnswer } from '../images.ts'
+import { FRAME_KINDS, type FrameKind, type ThreeDReleaseRecord } from '../state.ts'
+import { branding, type Markup, messagePage, page } from './layout.ts'
+
+/** The editor links to both; without a render farm they show the same. */
+const PAGES = ['/presentation', '/pathtrace']
+const FRAMES = '/api/three-d-releases/:token/frames'
+
+const TEXT = {
+  notFound: 'Версия не найдена',
+  askAgain: 'Проверьте ссылку или попросите новую у компании.',
+  noFrame: 'Кадр не найден.',
+}
+
+const CAPTIONS: Record<FrameKind, string> = {
+  general: 'Общий вид',
+  ceiling: 'Потолок',
+  detail: 'Детали',
+}
+
+const days = new Intl.DateTimeFormat('ru-RU', { dateStyle: 'long', timeZone: 'Europe/Moscow' })
+
+export const presentationAddress = ({ publicToken }: ThreeDReleaseRecord) =>
+  `${PAGES[0]}.html?${new URLSearchParams({ release: publicToken })}`
+
+export function addThreeDReleasePages(service: Service) {
+  const { app, files } = service
+  const show = (call: Call) => {
+    const release = publicRelease(service, call.req.query('release'))
+    if (!release) return call.html(messagePage(TEXT.notFound, TEXT.askAgain), 404)
+    const { company, projectName } = release
+    return call.html(page(`${company.name}: ${projectName}`, company.theme, presentation(release)))
+  }
+  for (const address of PAGES) {
+    app.get(address, show)
+    app.get(`${address}.html`, show)
+  }
+
+  // A picture that is sent again gets another address.
+  app.get(`${FRAMES}/:file`, async (call) => {
+    const release = publicRelease(service, call.req.param('token'))
+    const file = Object.values(release?.frames ?? {}).find(
+      (name) => name === call.req.param('file'),
+    )
+    if (!file) return refuse(call, 404, TEXT.noFrame)
+    return pictureAnswer(await files.read(file), 'image/png')
+  })
+}
+
+function presentation(release: ThreeDReleaseRecord): Markup {
+  const { company, projectName, createdAt, frames, variants, roomSpec, publicToken } = release
+  const folder = FRAMES.replace(':token', publicToken)
+  const room = `/viewer.html?${new URLSearchParams({ release: publicToken })}`
+  return html`<main class="sheet">
+    ${branding(company.profile)}
+    <header>
+      <p class="muted">Версия от ${days.format(new Date(createdAt))}</p>
+      <h1>${projectName}</h1>
+    </header>
+    ${FRAME_KINDS.map(
+      (kind) =>
+        html`<figure>
+          <img src="${folder}/${frames[kind]}" alt="${CAPTIONS[kind]}" width="1600" height="1000" />
+          <figcaption>${CAPTIONS[kind]}</figcaption>
+        </figure>`,
+    )}
+    ${
+      roomSpec &&
+      html`<section>
+        <h2>Варианты потолка</h2>
+        <ul>
+          ${variants.map(({ name, description }) => html`<li>${name}: ${description}</li>`)}
+        </ul>
+      </section>
+      <p class="links screen-only"><a class="button" href="${room}">Открыть интерактивную комнату</a></p>`
+    }
+  </main>`
+}

@@ -1,0 +1,101 @@
+// 3D projects as their callers find, change and see them.
+
+import type { ReferencePhoto, ThreeDProject } from '../../../src/core/three-d-project/types.ts'
+import { maySee, notSignedIn } from '../credentials.ts'
+import { type Call, refuse, type Service } from '../http.ts'
+import type { ProjectPhoto, ThreeDProjectRecord, ThreeDReleaseRecord } from '../state.ts'
+import { sourceStateOf } from './measured-room.ts'
+import { isReady, releasesOf } from './releases.ts'
+
+const TEXT = {
+  notFound: 'Проект не найден.',
+  badRevision: 'Не указано, какую версию проекта меняет этот запрос.',
+  outdated:
+    'Проект изменён в другом месте. Откройте его заново, чтобы увидеть новую версию; ваши правки остаются в редакторе.',
+}
+
+export function visibleProject(call: Call, { records }: Service): ThreeDProjectRecord | Response {
+  const credentials = call.get('credentials')
+  if (credentials.length === 0) return notSignedIn(call)
+  const record = records.find('three-d-projects', call.req.param('id') ?? '')
+  return record && maySee(credentials, record) ? record : refuse(call, 404, TEXT.notFound)
+}
+
+/** The refusal of a change that was made to an earlier version; without one nothing is compared. */
+export function outdated(call: Call, { revision }: ThreeDProjectRecord): Response | null {
+  const { expectedRevision } = call.get('body')
+  if (expectedRevision === undefined || expectedRevision === null) return null
+  if (!Number.isInteger(expectedRevision)) return refuse(call, 400, TEXT.badRevision)
+  return expectedRevision === revision ? null : refuse(call, 409, TEXT.outdated)
+}
+
+export const newProject = (
+  fields: Pick<ThreeDProjectRecord, 'moduleKey' | 'createdBy' | 'updatedAt' | 'design'> &
+    Partial<ThreeDProjectRecord>,
+): ThreeDProjectRecord => ({
+  id: crypto.randomUUID(),
+  revision: 1,
+  photos: [],
+  removedEstimatePhotoIds: [],
+  photoAlignmentWarnings: {},
+  photoRenders: [],
+  measurementOverlays: [],
+  ...fields,
+})
+
+/** Stores the next version of a project and answers it. */
+export function changeProject(
+  { records, now }: Service,
+  record: ThreeDProjectRecord,
+  changes: Partial<ThreeDProjectRecord>,
+): ThreeDProjectRecord {
+  const next = {
+    ...record,
+    ...changes,
+    revision: record.revision + 1,
+    updatedAt: now().toISOString(),
+  }
+  records.put('three-d-projects', next)
+  return next
+}
+
+export function projectAnswer(record: ThreeDProjectRecord, service: Service): ThreeDProject {
+  const { id, revision, updatedAt, design, room, photos, photoAnalysis } = record
+  const releases = releasesOf(record, service).filter(isReady)
+  return {
+    id,
+    revision,
+    updatedAt,
+    ...design,
+    referencePhotos: photos.map(publicPhoto),
+    ...(room && {
+      source: room.source,
+      roomSpec: room.roomSpec,
+      sourceState: sourceStateOf(room, service.state),
+    }),
+    photoAlignmentWarnings: record.photoAlignmentWarnings,
+    ...(photoAnalysis && { photoAnalysis }),
+    photoRenders: record.photoRenders,
+    measurementOverlays: record.measurementOverlays,
+    clientReleases: releases.map(({ id, createdAt, sourceRevision, publicToken }) => ({
+      id,
+      createdAt,
+      sourceRevision,
+      publicToken,
+    })),
+    clientSelections: releases.flatMap(selectionOf).sort(newestFirst),
+  }
+}
+
+function publicPhoto({ filename, addedAt, view, capture }: ProjectPhoto): ReferencePhoto {
+  return { filename, addedAt, ...(view && { view }), ...(capture && { capture }) }
+}
+
+function selectionOf({ publicToken, selection }: ThreeDReleaseRecord) {
+  if (!selection) return []
+  const { createdAt, variantName, design, warnings } = selection
+  return [{ createdAt, variantName, publicToken, design, warnings }]
+}
+
+const newestFirst = (one: { createdAt: string }, other: { createdAt: string }) =>
+  other.createdAt.localeCompare(one.createdAt)

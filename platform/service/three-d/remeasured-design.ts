@@ -1,0 +1,69 @@
+// A project's design after its room was measured anew: what still fits stays, and the employee is told
+// of the rest.
+
+import {
+  itemFitsPolygon,
+  lightLineFootprint,
+  pointInPolygon,
+} from '../../../src/core/room-geometry.ts'
+import { wallPolyline } from '../../../src/core/room-spec/index.ts'
+import type { RoomSpec } from '../../../src/core/room-spec/types.ts'
+import type { CurtainNiche, ProjectDesign } from '../../../src/core/three-d-project/types.ts'
+import { normaliseOpeningCoverings } from '../../../src/core/three-d-room/index.ts'
+import type { MeasuredRoom } from './measured-room.ts'
+
+export interface Removed {
+  lightLines: number
+  obstacles: number
+  fixtureLayout: boolean
+  curtainNiche: boolean
+}
+
+export function fitDesign(
+  design: ProjectDesign,
+  before: RoomSpec,
+  { roomSpec, geometry }: MeasuredRoom,
+): { design: ProjectDesign; removed: Removed } {
+  const { contour } = geometry
+  // What touches a wall may miss it by a hair: a room that kept its form loses nothing.
+  const isSameForm = JSON.stringify(contour) === JSON.stringify(design.contour)
+  const lightLines = design.lightLines.filter(
+    (line) => isSameForm || itemFitsPolygon(lightLineFootprint(line), contour),
+  )
+  const obstacles = design.obstacles.filter((item) => isSameForm || itemFitsPolygon(item, contour))
+  const lampsFit =
+    isSameForm || design.fixturePositions.every((point) => pointInPolygon(point, contour))
+  const curtainNiche = design.curtainNiche && moveNiche(design.curtainNiche, before, roomSpec)
+  return {
+    design: {
+      ...design,
+      ...geometry,
+      lightLines,
+      obstacles,
+      fixturePositions: lampsFit ? design.fixturePositions : [],
+      curtainNiche,
+      openingCoverings: design.openingCoverings.filter(
+        (covering) => normaliseOpeningCoverings([covering], roomSpec.openings).value,
+      ),
+    },
+    removed: {
+      lightLines: design.lightLines.length - lightLines.length,
+      obstacles: design.obstacles.length - obstacles.length,
+      fixtureLayout: !lampsFit,
+      curtainNiche: design.curtainNiche !== null && curtainNiche === null,
+    },
+  }
+}
+
+/** A niche names its side of the contour by number; the wall may have got another one. */
+function moveNiche(niche: CurtainNiche, before: RoomSpec, after: RoomSpec): CurtainNiche | null {
+  const wallId = wallsOfSides(before)[niche.wallIndex] ?? ''
+  const walls = wallsOfSides(after)
+  if (walls[niche.wallIndex] === wallId) return niche
+  const wallIndex = walls.indexOf(wallId)
+  return wallIndex < 0 ? null : { ...niche, wallIndex }
+}
+
+/** An arc has several sides. */
+const wallsOfSides = (spec: RoomSpec): string[] =>
+  spec.walls.flatMap(({ id, index }) => Array(wallPolyline(spec, index).length - 1).fill(id))

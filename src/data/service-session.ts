@@ -1,0 +1,56 @@
+// Begins and ends the session on the service. No script can reach its cookie, so without a connection
+// nobody can end it: the wish to leave then waits in this browser until the service has heard it.
+
+import { createTurns } from '../core/turns.ts'
+import { requestService } from './service-request.ts'
+
+const KEY = 'company-sign-out-waits'
+
+/** The late answer to a sign-out would take the cookie of the next sign-in away. */
+const inTurn = createTurns()
+
+/** Without a login the module's own password counts. */
+interface Credentials {
+  moduleKey: string
+  login?: string
+  password: string
+}
+
+export const beginSession = <Answer extends object>(body: Credentials) =>
+  inTurn(async () => {
+    const options = { method: 'POST', body }
+    const answer = await requestService<Answer>('/api/module-login', options)
+    if (answer.ok) rememberSignOut(false)
+    return answer
+  })
+
+/** False: the service has not heard it yet. */
+export const endSession = () => inTurn(signOut)
+
+/** Before anybody asks who is signed in. False: somebody has left, and the service does not know it. */
+export const finishSignOut = () => inTurn(() => !isSignOutWaiting() || signOut())
+
+async function signOut(): Promise<boolean> {
+  rememberSignOut(true)
+  const { status } = await requestService('/api/module-logout', { method: 'POST' })
+  const isHeard = status > 0 && status < 500
+  if (isHeard) rememberSignOut(false)
+  return isHeard
+}
+
+function isSignOutWaiting(): boolean {
+  try {
+    return localStorage.getItem(KEY) !== null
+  } catch {
+    return false // Closed storage: nothing was remembered either.
+  }
+}
+
+function rememberSignOut(waits: boolean) {
+  try {
+    if (waits) localStorage.setItem(KEY, 'yes')
+    else localStorage.removeItem(KEY)
+  } catch {
+    // Closed or full storage: the cookie ends by itself in time.
+  }
+}
