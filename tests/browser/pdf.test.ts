@@ -24,16 +24,16 @@ test('a long table is cut between rows, each page repeats its head, and no page 
   const download = page.waitForEvent('download')
   const pages = page.evaluate(async () => {
     const drawn: { text: string; hasInk: boolean }[] = []
-    const pack = HTMLCanvasElement.prototype.toDataURL
-    HTMLCanvasElement.prototype.toDataURL = function (...options) {
-      if (options[0] !== 'image/jpeg') return pack.apply(this, options) // the painter tries the browser
-      const { data } = this.getContext('2d')?.getImageData(0, 0, this.width, this.height) ?? {}
+    const read = CanvasRenderingContext2D.prototype.getImageData
+    CanvasRenderingContext2D.prototype.getImageData = function (...area) {
+      const pixels = read.apply(this, area)
+      if (this.canvas.width < 1000) return pixels // the painter tries the browser
       const slice = [...document.querySelectorAll('.estimate-print-page')].at(-1)
       drawn.push({
         text: slice?.textContent?.replace(/\s+/g, ' ') ?? '',
-        hasInk: data?.some((value) => value < 90) ?? false,
+        hasInk: pixels.data.some((value) => value < 90),
       })
-      return pack.apply(this, options)
+      return pixels
     }
     const button = document.getElementById('local-pdf-button') as HTMLButtonElement
     button.click()

@@ -2,6 +2,7 @@
 // a phone does not grow with the pages.
 
 import type { jsPDF } from 'jspdf'
+import { createPageEncoder, type PageEncoder } from './encode.ts'
 import { type DocumentLayout, measureLayout } from './layout.ts'
 import { cutPages, type Span, type TableSpan } from './pages.ts'
 import { buildSlice } from './slice.ts'
@@ -34,27 +35,51 @@ export async function renderPages(
   const layout = measureLayout(container)
   const pixelsPerPoint = layout.width / CONTENT_WIDTH
   const pages = cutPages({ ...layout, capacity: CONTENT_HEIGHT * pixelsPerPoint })
-  const draw = (span: Span) => drawSlice(container, layout, span, html2canvas)
-  const headerPictures = new Map<TableSpan, string>()
+  const encoder = await createPageEncoder(JPEG_QUALITY)
+  const draw = async ({ top, bottom }: Span): Promise<Picture> => ({
+    file: await drawSlice(container, layout, { top, bottom }, html2canvas, encoder),
+    height: (bottom - top) / pixelsPerPoint,
+  })
+  const headers = new Map<TableSpan, Picture>()
+  let placed = Promise.resolve()
 
-  for (const [index, { top, bottom, header }] of pages.entries()) {
-    onProgress(TEXT.page(index + 1, pages.length))
-    await new Promise((resolve) => setTimeout(resolve)) // lets the text be painted
-    if (index > 0) pdf.addPage()
-    let at = MARGIN
-    const place = (picture: string, heightPx: number) => {
-      const height = heightPx / pixelsPerPoint
-      pdf.addImage(picture, 'JPEG', MARGIN, at, CONTENT_WIDTH, height)
-      at += height
+  try {
+    for (const [index, { top, bottom, header }] of pages.entries()) {
+      onProgress(TEXT.page(index + 1, pages.length))
+      await new Promise((resolve) => setTimeout(resolve)) // lets the text be painted
+      const pictures: Picture[] = []
+      if (header) {
+        const span = { top: header.headerTop, bottom: header.headerBottom }
+        const picture = headers.get(header) ?? (await draw(span))
+        headers.set(header, picture)
+        pictures.push(picture)
+      }
+      pictures.push(await draw({ top, bottom }))
+      await placed // No more than one page waits to be packed, however many follow.
+      placed = placePage(pdf, pictures, index > 0)
+      placed.catch(() => {}) // Heard at the next page, or at the end.
     }
-    if (header) {
-      const span = { top: header.headerTop, bottom: header.headerBottom }
-      const picture = headerPictures.get(header) ?? (await draw(span))
-      headerPictures.set(header, picture)
-      place(picture, span.bottom - span.top)
-    }
-    place(await draw({ top, bottom }), bottom - top)
+    await placed
+  } finally {
+    encoder.dispose()
   }
+}
+
+interface Picture {
+  /** On its way while the next page is drawn. */
+  file: { packed: Promise<Uint8Array> }
+  /** In points. */
+  height: number
+}
+
+async function placePage(pdf: jsPDF, pictures: Picture[], isNewPage: boolean): Promise<void> {
+  const files = await Promise.all(pictures.map(({ file }) => file.packed))
+  if (isNewPage) pdf.addPage()
+  let top = MARGIN
+  pictures.forEach(({ height }, index) => {
+    pdf.addImage(files[index] as Uint8Array, 'JPEG', MARGIN, top, CONTENT_WIDTH, height)
+    top += height
+  })
 }
 
 /** Photos that arrive after the measuring would push everything below them. */
@@ -76,7 +101,8 @@ async function drawSlice(
   layout: DocumentLayout,
   span: Span,
   html2canvas: Html2Canvas,
-): Promise<string> {
+  encoder: PageEncoder,
+): Promise<Picture['file']> {
   const page = container.ownerDocument
   const slice = buildSlice(container, layout, span)
   const height = span.bottom - span.top
@@ -103,7 +129,9 @@ async function drawSlice(
       ignoreElements: (element) => element.parentElement === page.body && element !== slice.element,
     })
     if (!drawn.width || !drawn.height) throw new Error(TEXT.notDrawn)
-    return drawn.toDataURL('image/jpeg', JPEG_QUALITY)
+    const packed = encoder.encode(drawn)
+    packed.catch(() => {}) // Heard when the page is put together.
+    return { packed }
   } finally {
     for (const canvas of [drawn, prepared])
       if (canvas) Object.assign(canvas, { width: 0, height: 0 })
