@@ -36,18 +36,21 @@ function turned({ x, z }: PlanPoint, angle: number): PlanPoint {
 
 export function itemCorners(item: PlanItem): PlanPoint[] {
   const angle = radians(item.rotationY)
+  // Once for all four: a search for a free place asks for thousands of rectangles.
+  const cos = Math.cos(angle)
+  const sin = Math.sin(angle)
   const halfWidth = numberOf(item.width) / 2
   const halfDepth = numberOf(item.depth) / 2
-  const corners: [number, number][] = [
-    [-halfWidth, -halfDepth],
-    [halfWidth, -halfDepth],
-    [halfWidth, halfDepth],
-    [-halfWidth, halfDepth],
-  ]
-  return corners.map(([x, z]) => {
-    const offset = turned({ x, z }, angle)
-    return { x: numberOf(item.x) + offset.x, z: numberOf(item.z) + offset.z }
+  const corner = (x: number, z: number): PlanPoint => ({
+    x: numberOf(item.x) + (x * cos + z * sin),
+    z: numberOf(item.z) + (-x * sin + z * cos),
   })
+  return [
+    corner(-halfWidth, -halfDepth),
+    corner(halfWidth, -halfDepth),
+    corner(halfWidth, halfDepth),
+    corner(-halfWidth, halfDepth),
+  ]
 }
 
 /** Each point with its successor; the last one leads back to the first. */
@@ -66,7 +69,10 @@ const pointOnSegment = (p: PlanPoint, a: PlanPoint, b: PlanPoint) =>
 /** The boundary counts as inside: a cupboard along a wall stands in the room. */
 export function pointInPolygon(point: PlanPoint, polygon: PlanPoint[]): boolean {
   let isInside = false
-  for (const [a, b] of sidesOf(polygon)) {
+  let previous = polygon.at(-1)
+  for (const b of polygon) {
+    const a = previous ?? b
+    previous = b
     if (pointOnSegment(point, a, b)) return true
     if (a.z > point.z === b.z > point.z) continue
     if (point.x < ((b.x - a.x) * (point.z - a.z)) / (b.z - a.z) + a.x) isInside = !isInside
@@ -89,18 +95,41 @@ export function itemFitsPolygon(item: PlanItem, polygon: PlanPoint[]): boolean {
   return !sidesOf(corners).some(([a, b]) => walls.some(([c, d]) => properIntersection(a, b, c, d)))
 }
 
+/** From the item's centre to its corners. */
+const reachOf = ({ width, depth }: PlanItem) => Math.hypot(numberOf(width), numberOf(depth)) / 2
+
 /** Items that only touch do not overlap. */
 export function rotatedRectanglesOverlap(first: PlanItem, second: PlanItem): boolean {
-  const rectangles = [itemCorners(first), itemCorners(second)] as const
-  return rectangles.flatMap(sidesOf).every(([from, to]) => {
+  // Most pairs stand far apart.
+  const away = Math.hypot(
+    numberOf(first.x) - numberOf(second.x),
+    numberOf(first.z) - numberOf(second.z),
+  )
+  if (away > reachOf(first) + reachOf(second)) return false
+  const [one, other] = [itemCorners(first), itemCorners(second)]
+  return !isParted(one, one, other) && !isParted(other, one, other)
+}
+
+/** Whether a line along one of the rectangle's sides runs between the two; opposite sides agree. */
+function isParted(rectangle: PlanPoint[], one: PlanPoint[], other: PlanPoint[]): boolean {
+  const [a, b, c] = rectangle as [PlanPoint, PlanPoint, PlanPoint]
+  return [[a, b] as const, [b, c] as const].some(([from, to]) => {
     const length = Math.hypot(to.x - from.x, to.z - from.z)
     const normal = { x: -(to.z - from.z) / length, z: (to.x - from.x) / length }
-    const [a, b] = rectangles.map((corners) => {
-      const along = corners.map((corner) => corner.x * normal.x + corner.z * normal.z)
-      return { min: Math.min(...along), max: Math.max(...along) }
-    }) as [{ min: number; max: number }, { min: number; max: number }]
-    return a.max > b.min + EPSILON && b.max > a.min + EPSILON
+    const [first, second] = [spanAlong(normal, one), spanAlong(normal, other)]
+    return !(first.max > second.min + EPSILON && second.max > first.min + EPSILON)
   })
+}
+
+function spanAlong(normal: PlanPoint, corners: PlanPoint[]) {
+  let min = Number.POSITIVE_INFINITY
+  let max = Number.NEGATIVE_INFINITY
+  for (const { x, z } of corners) {
+    const along = x * normal.x + z * normal.z
+    min = Math.min(min, along)
+    max = Math.max(max, along)
+  }
+  return { min, max }
 }
 
 export function lightLineEndpoints(line: LightLine): [PlanPoint, PlanPoint] {

@@ -1,6 +1,7 @@
 // Every typed number as one equation of the fit: how far a shape misses it, and which way its points
 // would have to move.
 import type { SketchPoint } from '../contour-sketch/types.ts'
+import { type Turn, turnSigns } from './checks.ts'
 import {
   angleAtVertexDeg,
   edgeKey,
@@ -43,6 +44,8 @@ export interface RightAngleConstraint {
   p: number
   v: number
   q: number
+  /** Which way the drawing turns here, or null where it does not show it. */
+  turn: Turn | null
 }
 
 export type FitConstraint = LengthConstraint | RightAngleConstraint
@@ -72,10 +75,11 @@ export function collectFitConstraints(
     lengths('diagonal', edgeKeyIds(key), key, lengthMm),
   )
   const places = points.map((_, index) => index)
+  const turns = turnSigns(points)
   const angles = points.flatMap(({ id }, index): FitConstraint[] => {
     if (!isRightAngleConfirmed(record, id)) return []
     const [p, v, q] = withNeighbours(places, index)
-    return [{ kind: 'angle', key: id, ids: [id], p, v, q }]
+    return [{ kind: 'angle', key: id, ids: [id], p, v, q, turn: turns[index] ?? null }]
   })
   return [...sides, ...diagonals, ...angles]
 }
@@ -117,6 +121,16 @@ export function toXY({ xMm, yMm }: SolvedPoint): XY {
 
 export function flatCoordinates(points: readonly XY[]): Float64Array {
   return Float64Array.from(points.flatMap(({ x, y }) => [x, y]))
+}
+
+/** A right angle measures 90° to either side: only the turn tells a wall that was folded over. */
+export function isTurnedAsDrawn(points: readonly XY[], constraint: FitConstraint): boolean {
+  if (constraint.kind !== 'angle' || constraint.turn === null) return true
+  const { p, v, q, turn } = constraint
+  const [previous, vertex, next] = [points[p], points[v], points[q]] as [XY, XY, XY]
+  const cross =
+    (vertex.x - previous.x) * (next.y - vertex.y) - (vertex.y - previous.y) * (next.x - vertex.x)
+  return cross * turn > 0
 }
 
 export function constraintAngleDeg(

@@ -5,6 +5,9 @@ import { LENGTH_TOLERANCE_MM, normaliseAngleDeg, roundWhole, type Turn } from '.
 import type { FitConstraint, XY } from './constraints.ts'
 import { MIN_EDGE_INPUT_MM } from './record.ts'
 
+/** Below this sine, about 2°, a corner is drawn on the line between two others rather than beside it. */
+const CLEAR_HEIGHT_SINE = 0.03
+
 /** Where corners lie so far, by their place in the sketch. */
 export type Placed = Map<number, XY>
 
@@ -127,10 +130,23 @@ export function placeByDistances(
         LENGTH_TOLERANCE_MM,
       )
       if (!spots) return { target, references: [a.index, b.index] }
-      placed.set(target, distance(spots[1], spot) < distance(spots[0], spot) ? spots[1] : spots[0])
+      const side = drawnSide(expected[a.index] as XY, expected[b.index] as XY, spot)
+      const isSecond = side === 0 ? distance(spots[1], spot) < distance(spots[0], spot) : side < 0
+      placed.set(target, isSecond ? spots[1] : spots[0])
     }
   }
   return null
+}
+
+/**
+ * On which side of the line from `a` to `b` the drawing shows a corner; 0 where it lies too close to
+ * that line to tell. A wall drawn too long or too short leaves the side as it is.
+ */
+function drawnSide(a: XY, b: XY, corner: XY): number {
+  const cross = (b.x - a.x) * (corner.y - a.y) - (b.y - a.y) * (corner.x - a.x)
+  const heightMm = cross / distance(a, b)
+  const nearestMm = Math.min(distance(a, corner), distance(b, corner))
+  return Math.abs(heightMm) >= CLEAR_HEIGHT_SINE * nearestMm ? Math.sign(cross) : 0
 }
 
 /** The two placed corners farthest apart: a flat triangle would magnify the tape's error. */

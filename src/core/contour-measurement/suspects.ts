@@ -3,6 +3,7 @@ import {
   constraintAngleDeg,
   DERIVATIVES_PER_CONSTRAINT,
   type FitConstraint,
+  isTurnedAsDrawn,
   type XY,
 } from './constraints.ts'
 import { type FitResult, type GiveUp, settle } from './least-squares.ts'
@@ -39,7 +40,10 @@ export function fitLimitMm(lengthMm: number): number {
 }
 
 export function fitWithinLimits(fit: Fitted, constraints: readonly FitConstraint[]): boolean {
-  return constraints.every((constraint, index) => misfitShare(fit, constraint, index) <= 1)
+  return constraints.every(
+    (constraint, index) =>
+      misfitShare(fit, constraint, index) <= 1 && isTurnedAsDrawn(fit.points, constraint),
+  )
 }
 
 export function findSuspectMeasurement(
@@ -56,7 +60,9 @@ export function findSuspectMeasurement(
     const giveUp =
       constraints.length > SHORT_SEARCH ? watchPace(others, costToBeat, failedFit.cost) : undefined
     const fit = settle(failedFit.points, others, remaining, giveUp)
-    if (!fitWithinLimits(fit, others) || !findVariances(remaining, fit.matrix)) continue
+    // Without its mark a folded corner would fit, and the measurer be asked to take the mark away.
+    const isSound = fitWithinLimits(fit, others) && isTurnedAsDrawn(fit.points, constraint)
+    if (!isSound || !findVariances(remaining, fit.matrix)) continue
     candidates.push({ constraint, expected: valueAt(fit.points, constraint), cost: fit.cost })
   }
   const [best, second] = candidates.sort((a, b) => a.cost - b.cost)

@@ -55,6 +55,9 @@ describe('lamps stand where the service lays them out too', () => {
   test('as many spots as the distance between them allows', () => {
     expect(layoutItems('spots', furnished(2, 2), { spotCount: 12 })).toHaveLength(7)
   })
+  test('to the millimetre, also where a place lies between two', () => {
+    expect(layoutItems('spots', furnished(2.04, 3))[0]?.x).toBe(0.468)
+  })
   test('whoever changes an answer changes nothing for the next one', () => {
     for (const item of layoutItems('spots', hall)) item.x = 0
     expect(layoutItems('spots', hall)[0]?.x).toBe(0.875)

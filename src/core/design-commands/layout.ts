@@ -96,11 +96,14 @@ function search(scheme: Scheme, room: RoomPlacementContext, spotCount: number): 
 /** Spreads the spots: each next one stands as far as it can from the others and from the walls. */
 function spotLayout(room: RoomPlacementContext, count: number): SpotFixture[] {
   const { minX, maxX, minZ, maxZ } = room.bounds
-  const cells = Array.from({ length: SPOT_GRID }, (_, index) => (index + 0.5) / SPOT_GRID)
+  const cells = Array.from({ length: SPOT_GRID }, (_, index) => index + 0.5)
   const centre = centreOf(room.bounds)
   let candidates = cells
     .flatMap((row) =>
-      cells.map((column) => ({ x: minX + (maxX - minX) * column, z: minZ + (maxZ - minZ) * row })),
+      cells.map((column) => ({
+        x: minX + ((maxX - minX) * column) / SPOT_GRID,
+        z: minZ + ((maxZ - minZ) * row) / SPOT_GRID,
+      })),
     )
     .filter(room.fits)
     .map((point) => ({

@@ -1,6 +1,7 @@
 // Lengths as people type and read them. Stored lengths are whole millimetres; the device's unit
 // only decides what a bare number means and how a length is shown.
 
+import { joinDigits } from '../typed-number.ts'
 import type { LengthUnit } from './types.ts'
 
 export const LENGTH_UNITS: readonly LengthUnit[] = ['cm', 'm']
@@ -24,12 +25,7 @@ export function parseLengthInput(raw: unknown, unit: LengthUnit = 'm'): number |
   const bareFactor = unit === 'cm' ? 0.01 : 1
   if (typeof raw === 'number') return isPositive(raw) ? raw * bareFactor : null
   if (typeof raw !== 'string') return null
-  // "1 680" groups digits and "1, 5" is a slip of the thumb; both are one number.
-  const [, digits, writtenUnit] =
-    raw
-      .trim()
-      .replace(/(?<!\s)\s+(?=\d)/g, '')
-      .match(TYPED_LENGTH) ?? []
+  const [, digits, writtenUnit] = joinDigits(raw).match(TYPED_LENGTH) ?? []
   const typed = Number(digits?.replace(',', '.'))
   if (!isPositive(typed)) return null
   const factor = writtenUnit ? UNIT_FACTORS_M[writtenUnit.toLowerCase()] : undefined

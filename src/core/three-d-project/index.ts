@@ -1,6 +1,11 @@
-// The record of a 3D project and how its members are read; the editor and the service share it.
+// The record of a 3D project, how its members are read and what its room says; the editor and the
+// service share it.
 
 export * from './design.ts'
+export { fixturePositionsFor } from './fixture-layout.ts'
+export * from './furniture-edits.ts'
+export * from './room-edits.ts'
+export * from './rules.ts'
 export * from './templates.ts'
 export type * from './types.ts'
 export * from './values.ts'

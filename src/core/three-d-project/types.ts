@@ -2,6 +2,7 @@
 // changes the design; all other parts are the service's.
 
 import type { CeilingDesign, Finish } from '../design-commands/types.ts'
+import type { FurnitureProposal, WallItemRow } from '../furniture-plan/types.ts'
 import type { ProjectItem } from '../furniture-shapes/types.ts'
 import type { PlanPoint, RoomSpec } from '../room-spec/types.ts'
 import type { Interior } from '../three-d-room/finishes.ts'
@@ -146,15 +147,16 @@ export interface ThreeDProject extends ProjectDesign {
   clientReleases?: ClientRelease[]
 }
 
-/** The furniture that was recognised on the photos; rows and proposals belong to the furniture plan. */
+/** The furniture that was recognised on the photos. */
 export interface PhotoAnalysis {
   mode: 'plan'
   confidence: 'high' | 'medium' | 'low'
   roomNote: string
   model: string
   walls: { wall: string; text: string }[]
-  items: Record<string, unknown>[]
-  furniture: Record<string, unknown>[]
+  /** The list that the proposals were placed from; older analyses have none. */
+  items?: WallItemRow[]
+  furniture: FurnitureProposal[]
   planFingerprint: string
   planContour: PlanPoint[]
   planHeight: number

@@ -23,6 +23,13 @@ export interface CoveredOpening {
 export const canBeCovered = ({ type }: { type: string }) =>
   type === 'window' || type === 'glass_door_balcony'
 
+/** How many leaves a window of this width may have; none: it is too narrow for a blind. */
+export function mostLeaves(width: number): number {
+  let count = MAX_LEAVES
+  while (count > 0 && !(width / count >= NARROWEST_LEAF_M)) count -= 1
+  return count
+}
+
 export function normaliseOpeningCoverings(
   value: unknown,
   openings: readonly CoveredOpening[],

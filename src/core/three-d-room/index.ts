@@ -5,7 +5,7 @@ export {
   legacyProjectRoom,
   linkedProjectGeometry,
 } from './conversion.ts'
-export { canBeCovered, normaliseOpeningCoverings } from './coverings.ts'
+export { canBeCovered, mostLeaves, normaliseOpeningCoverings } from './coverings.ts'
 export {
   ceilingCutouts,
   ceilingEdges,

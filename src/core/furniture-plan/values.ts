@@ -1,0 +1,12 @@
+// How this folder reads numbers that an analysis, a table on the screen or an older project gives.
+
+/** Also of a number written as text. An emptied field is no number, above all no 0; nor is an endless one. */
+export function numberOf(value: unknown): number {
+  const isWritten = typeof value === 'string' && value.trim() !== ''
+  const number = typeof value === 'number' || isWritten ? Number(value) : Number.NaN
+  return Number.isFinite(number) ? number : Number.NaN
+}
+
+/** The lower limit wins where the limits have crossed. */
+export const clampNumber = (value: number, min: number, max: number): number =>
+  Math.max(min, Math.min(max, value))

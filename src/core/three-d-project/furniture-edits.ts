@@ -1,0 +1,146 @@
+// How an employee may change the furniture of a project: walls stop it, other furniture never does while
+// it is moved, and a new piece finds a free place by itself.
+
+import type { ProjectItem } from '../furniture-shapes/index.ts'
+import { itemCorners } from '../plan-items.ts'
+import type { PlanPoint } from '../room-spec/types.ts'
+import { findFreePlace } from '../three-d-room/index.ts'
+import type { Checked } from '../unknown-values.ts'
+import { PROJECT_LIMITS } from './design.ts'
+import { itemFitsRoom, overlapTest, type ProjectRoom, planItems } from './rules.ts'
+import { type NewId, normaliseClientObstacle, normaliseDegrees, toHundredth } from './values.ts'
+
+export interface ItemPlace extends PlanPoint {
+  /** Missing: the item keeps its angle. */
+  rotationY?: number | undefined
+}
+
+const HALVINGS = 18
+
+const TEXT = {
+  full: `В одном проекте можно добавить до ${PROJECT_LIMITS.obstacles} предметов.`,
+  halfAPlace:
+    'Заполните и X, и Z — или очистите оба поля, тогда предмет сам встанет на свободное место.',
+  noFreePlace:
+    'Не удалось найти свободное место для предмета такого размера. Уменьшите размеры, уберите лишний предмет или впишите X и Z вручную.',
+  outside: 'Предмет должен полностью оставаться внутри контура комнаты.',
+  taken: 'Это место занято другим предметом.',
+  findsItself: (reason: string) =>
+    `${reason} Очистите поля X и Z — предмет сам встанет на свободное место.`,
+}
+
+// ---- Moving ----
+
+const askedPlace = (item: ProjectItem, { x, z, rotationY = item.rotationY }: ItemPlace) => ({
+  x: toHundredth(x),
+  z: toHundredth(z),
+  rotationY: normaliseDegrees(rotationY),
+})
+
+/**
+ * The item as it may stand at this place: it goes as far as the walls let it, and does not turn at all
+ * when there is no room for the turn.
+ */
+export function movedItem(room: ProjectRoom, item: ProjectItem, place: ItemPlace): ProjectItem {
+  const wanted = { ...item, ...askedPlace(item, place) }
+  if (itemFitsRoom(room, wanted)) return wanted
+  return wanted.rotationY === item.rotationY ? farthestOnTheWay(room, item, wanted) : item
+}
+
+export function wasStopped(item: ProjectItem, place: ItemPlace): boolean {
+  const asked = askedPlace(item, place)
+  return item.x !== asked.x || item.z !== asked.z || item.rotationY !== asked.rotationY
+}
+
+function farthestOnTheWay(room: ProjectRoom, from: ProjectItem, to: ProjectItem): ProjectItem {
+  const at = (share: number): ProjectItem => ({
+    ...from,
+    x: from.x + (to.x - from.x) * share,
+    z: from.z + (to.z - from.z) * share,
+  })
+  let best = from
+  let [near, far] = [0, 1]
+  for (let halving = 0; halving < HALVINGS; halving += 1) {
+    const middle = (near + far) / 2
+    const tried = at(middle)
+    if (itemFitsRoom(room, tried)) [best, near] = [tried, middle]
+    else far = middle
+  }
+  // A wall at 2.5 m is met at 1.9 m, not at 1.8999996 m.
+  const tidy = { ...best, x: toMillimetre(best.x), z: toMillimetre(best.z) }
+  return best !== from && itemFitsRoom(room, tidy) ? tidy : best
+}
+
+const toMillimetre = (metres: number) => Number(metres.toFixed(3)) || 0
+
+// ---- Changing ----
+
+/** The fields of the item's form; what it has no field for stays. */
+export function changedItem(
+  room: ProjectRoom,
+  item: ProjectItem,
+  typed: object,
+  newId: NewId,
+): Checked<ProjectItem> {
+  const changed = normaliseClientObstacle({ ...item, ...typed }, newId)
+  return itemFitsRoom(room, changed) ? { value: changed } : { error: TEXT.outside }
+}
+
+const GLASS_FRONTS = 'kitchen-wall-glass'
+
+export const hasGlassFronts = ({ templateId }: ProjectItem) => templateId === GLASS_FRONTS
+
+/** Only upper kitchen cabinets have a choice; another template of theirs is left alone. */
+export function templateWithFronts(item: ProjectItem, isGlass: boolean): string | null {
+  if (item.type !== 'kitchen_wall') return item.templateId
+  if (isGlass) return GLASS_FRONTS
+  return hasGlassFronts(item) ? null : item.templateId
+}
+
+// ---- Adding ----
+
+export interface TypedItem {
+  type: string
+  /** Both empty: the item looks for a place itself. */
+  x: string
+  z: string
+  width: string
+  depth: string
+  height: string
+}
+
+export function newItem(
+  room: ProjectRoom,
+  typed: TypedItem,
+  newId: NewId,
+): Checked<{ item: ProjectItem; foundItself: boolean }> {
+  if (room.obstacles.length >= PROJECT_LIMITS.obstacles) return { error: TEXT.full }
+  const [x, z] = [typed.x.trim(), typed.z.trim()]
+  if ((x === '') !== (z === '')) return { error: TEXT.halfAPlace }
+  const item = normaliseClientObstacle({ ...typed, x: x || 0, z: z || 0 }, newId)
+  const overlaps = overlapTest(room)
+  if (x === '') {
+    const placed = inFreePlace(room, item, overlaps)
+    return placed ? { value: { item: placed, foundItself: true } } : { error: TEXT.noFreePlace }
+  }
+  if (!itemFitsRoom(room, item)) return { error: TEXT.findsItself(TEXT.outside) }
+  if (overlaps(item)) return { error: TEXT.findsItself(TEXT.taken) }
+  return { value: { item, foundItself: false } }
+}
+
+/** As near to the middle of the room as can be. */
+function inFreePlace(
+  room: ProjectRoom,
+  item: ProjectItem,
+  overlaps: (item: ProjectItem) => boolean,
+): ProjectItem | null {
+  const place = findFreePlace(room.contour, {
+    size: item,
+    blocks: planItems(room).map(itemCorners),
+    fits(spot) {
+      const moved = { ...item, ...spot }
+      return itemFitsRoom(room, moved) && !overlaps(moved)
+    },
+  })
+  return place && { ...item, ...place }
+}

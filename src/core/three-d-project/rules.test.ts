@@ -1,0 +1,135 @@
+import { describe, expect, test } from 'vitest'
+import { built, level, vertices } from '../room-spec/sample-rooms.ts'
+import { linkedProjectGeometry } from '../three-d-room/index.ts'
+import {
+  blocksCeilingLighting,
+  ceilingAt,
+  ceilingCoverage,
+  cutsCeiling,
+  fixturePositionsFor,
+  itemFitsRoom,
+  newProjectDesign,
+  normaliseClientObstacle,
+  openingFits,
+  overlapsOpening,
+  overlapsOtherItem,
+  type ProjectRoom,
+  perimeterEdges,
+  planItems,
+  rectangleContour,
+} from './index.ts'
+
+let ids = 0
+const newId = () => `00000000-0000-4000-8000-${String(++ids).padStart(12, '0')}`
+const thing = (fields: object) => normaliseClientObstacle(fields, newId)
+const drawn = (fields: Partial<ProjectRoom> = {}): ProjectRoom => ({
+  ...newProjectDesign(),
+  ...fields,
+})
+
+/** With a lower ceiling over its left half. */
+function measured(): ProjectRoom {
+  const roomSpec = built({
+    measurement: { vertices: vertices('0 0, 4000 0, 4000 3000, 0 3000'), heightMm: 2700 },
+    ceilingZones: [level('low', 2500, '0 0, 2000 0, 2000 3000, 0 3000')],
+  })
+  return { ...linkedProjectGeometry(roomSpec, { newId }), obstacles: [], roomSpec }
+}
+
+describe('things under the ceiling', () => {
+  const room = drawn({ height: 2.72 })
+  test.each([
+    ['a wardrobe up to it', { type: 'wardrobe', height: 2.7 }, true, true],
+    ['a lower wardrobe', { type: 'wardrobe', height: 2.6 }, false, false],
+    ['a box', { type: 'box' }, false, true],
+    ['a box half outside', { type: 'box', x: 2.4 }, false, false],
+    ['a sofa', { type: 'sofa' }, false, false],
+  ])('%s', (_what, fields, cuts, blocks) => {
+    const item = thing(fields)
+    expect([cutsCeiling(room, item), blocksCeilingLighting(room, item)]).toEqual([cuts, blocks])
+  })
+
+  test.each([
+    [2.2, true],
+    [2.19, false],
+  ])('a cabinet up to 2.2 m in a room of %d m', (height, fits) =>
+    expect(itemFitsRoom(drawn({ height }), thing({ type: 'kitchen_wall' }))).toBe(fits),
+  )
+
+  test('the canvas goes round a wardrobe; a chair may stand under a shelf on the wall', () => {
+    const wardrobe = thing({ type: 'wardrobe', height: 2.7 })
+    expect(ceilingCoverage(drawn({ obstacles: [wardrobe] }))).toMatchObject({
+      fullArea: 20,
+      cutArea: expect.closeTo(0.72),
+    })
+    const shelf = thing({ type: 'kitchen_wall' })
+    expect(overlapsOtherItem(drawn({ obstacles: [shelf] }), thing({ type: 'chair' }))).toBe(false)
+    expect(overlapsOtherItem(drawn({ obstacles: [wardrobe] }), wardrobe)).toBe(true)
+    expect(overlapsOtherItem(drawn({ obstacles: [wardrobe] }), wardrobe, 0)).toBe(false)
+  })
+})
+
+test('a measured room has the lowest ceiling over a whole item, and edges at each height', () => {
+  const room = measured()
+  expect(ceilingAt(room, { x: 3, z: 1 })).toBe(2.7)
+  expect(ceilingAt(room, { x: 2.3, z: 1, width: 1, depth: 0.5 })).toBe(2.5)
+  expect(new Set(perimeterEdges(room).map(({ height }) => height))).toEqual(new Set([2.5, 2.7]))
+  expect(ceilingCoverage(room)).toMatchObject({ fullArea: expect.closeTo(12), cutArea: 0 })
+  expect(planItems(room)).toEqual([])
+})
+
+describe('doors and windows', () => {
+  const at = (offset: number) =>
+    ({
+      id: `${offset}`,
+      type: 'window',
+      wallIndex: 1,
+      offset,
+      width: 1,
+      height: 1,
+      sill: 1,
+    }) as const
+  test.each([
+    [2, false],
+    [1.9, true],
+  ])('one at 1 m and one at %d m', (offset, overlap) =>
+    expect(overlapsOpening(at(offset), [at(1)])).toBe(overlap),
+  )
+  test('keep away from corners and ceiling', () => {
+    const room = { contour: rectangleContour(4, 3), height: 2.7 }
+    expect(openingFits(at(0.6), room)).toBe(true)
+    expect(openingFits(at(0.5), room)).toBe(false)
+    expect(openingFits(at(1.5), { ...room, height: 2.04 })).toBe(false)
+    expect(openingFits({ ...at(1.5), wallIndex: 4 }, room)).toBe(false)
+  })
+})
+
+describe('lamps', () => {
+  const lay = (room: ProjectRoom, count: number, kept: { x: number; z: number }[] = []) =>
+    fixturePositionsFor(room, { kept, count })
+
+  test('spread to the corners first', () => {
+    const [first, second, ...rest] = lay(drawn(), 4)
+    expect(first).toEqual({ x: -2.08, z: -1.44 })
+    expect(second).toEqual({ x: 2.08, z: 1.44 })
+    expect(rest.map(({ x, z }) => [Math.abs(x), Math.abs(z)])).toEqual([
+      [0.97, 1.44],
+      [0.97, 1.44],
+    ])
+  })
+  test('only as many as there is room for', () =>
+    expect(lay(drawn({ contour: rectangleContour(1.5, 1.5) }), 10)).toHaveLength(4))
+  test('stay where they are until something is in their way', () => {
+    const kept = lay(drawn(), 4).map(({ x, z }) => ({ x: x * 0.9, z: z * 0.9 }))
+    expect(lay(drawn(), 4, kept)).toEqual(kept)
+    const wardrobe = thing({ type: 'wardrobe', height: 2.7, x: kept[0]?.x, z: kept[0]?.z })
+    expect(lay(drawn({ obstacles: [wardrobe] }), 4, kept)).not.toEqual(kept)
+  })
+  test('a chandelier hangs in the middle, or as near to it as can be', () => {
+    const wish = { kept: [], count: 6, category: 'chandelier' }
+    expect(fixturePositionsFor(drawn(), wish)).toEqual([{ x: 0, z: 0 }])
+    const box = thing({ type: 'box' })
+    const [place] = fixturePositionsFor(drawn({ obstacles: [box] }), wish)
+    expect(Math.abs(place?.z ?? 0)).toBeGreaterThan(0.5)
+  })
+})

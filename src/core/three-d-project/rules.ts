@@ -1,0 +1,197 @@
+// What a project's room says of its ceilings and of the things that stand in it. A room is drawn in the
+// project itself, with one height, or measured in an estimate, with levels, cut-outs and fixed things.
+
+import { type FurnitureItem, furnitureOverlaps } from '../furniture-shapes/index.ts'
+import {
+  itemCorners,
+  itemFitsPolygon,
+  type PlanItem,
+  rotatedRectanglesOverlap,
+} from '../plan-items.ts'
+import { affectsCeilingPlan } from '../room-rules.ts'
+import {
+  ceilingHeightAt,
+  ceilingPolygons,
+  type PlanPoint,
+  type RoomSpec,
+  signedArea,
+} from '../room-spec/index.ts'
+import { dist, polygonEdges } from '../room-spec/polygons.ts'
+import {
+  type CeilingEdge,
+  type CeilingPiece,
+  ceilingCutouts,
+  ceilingEdges,
+  type FixedItem,
+  type ProjectOpening,
+  specObstacleItems,
+} from '../three-d-room/index.ts'
+import type { CurtainNiche, ProjectDesign } from './types.ts'
+
+/** The design's members that make a room, and what was measured of it, if anything was. */
+export type ProjectRoom = Readonly<
+  Pick<ProjectDesign, 'contour' | 'height' | 'openings' | 'obstacles'>
+> & { readonly roomSpec?: RoomSpec | undefined }
+
+interface CeilingHeight {
+  height: number
+  polygons: PlanPoint[][]
+}
+
+/** At both ends of the wall, and below the ceiling. */
+export const OPENING_MARGIN_M = 0.05
+const SAME_HEIGHT_M = 0.001
+
+// ---- The plan ----
+
+export const areaOf = (contour: readonly PlanPoint[]) => Math.abs(signedArea(contour))
+
+export const perimeterOf = (contour: readonly PlanPoint[]) =>
+  polygonEdges(contour).reduce((sum, [a, b]) => sum + dist(a, b), 0)
+
+export function contourBounds(contour: readonly PlanPoint[]) {
+  const [xs, zs] = [contour.map(({ x }) => x), contour.map(({ z }) => z)]
+  return {
+    minX: Math.min(...xs),
+    maxX: Math.max(...xs),
+    minZ: Math.min(...zs),
+    maxZ: Math.max(...zs),
+  }
+}
+
+// ---- Ceilings ----
+
+/** Of the main ceiling. */
+export const roomHeight = ({ roomSpec, height }: ProjectRoom) => roomSpec?.height ?? height
+
+/** Over a whole item the lowest ceiling counts. */
+export function ceilingAt(room: ProjectRoom, place: PlanPoint & Partial<PlanItem>): number {
+  const { roomSpec } = room
+  if (!roomSpec) return room.height
+  const { x, z, width, depth, rotationY = 0 } = place
+  const corners = width && depth ? itemCorners({ x, z, width, depth, rotationY }) : []
+  return Math.min(...[place, ...corners].map((point) => ceilingHeightAt(roomSpec, point)))
+}
+
+/** Cutting a measured room into its ceilings takes long, and each change of furniture asks for them. */
+const measured = new WeakMap<RoomSpec, { levels: CeilingHeight[]; edges: CeilingEdge[] }>()
+
+function ceilingsOf(spec: RoomSpec) {
+  const known = measured.get(spec) ?? { levels: ceilingPolygons(spec), edges: ceilingEdges(spec) }
+  measured.set(spec, known)
+  return known
+}
+
+/** The main ceiling first; a level may have no piece left. */
+export const ceilingLevels = (room: ProjectRoom): CeilingHeight[] =>
+  room.roomSpec
+    ? ceilingsOf(room.roomSpec).levels
+    : [{ height: room.height, polygons: [room.contour] }]
+
+/** Where profile, skirting and LED run. */
+export const perimeterEdges = (room: ProjectRoom): CeilingEdge[] =>
+  room.roomSpec
+    ? ceilingsOf(room.roomSpec).edges
+    : polygonEdges(room.contour).map(([a, b], index) => ({
+        a,
+        b,
+        height: room.height,
+        wallId: `v${index + 1}`,
+      }))
+
+/** The pieces of the new ceiling, with holes where a wardrobe goes up through it. */
+export function ceilingPieces(room: ProjectRoom): { pieces: CeilingPiece[]; cutArea: number } {
+  const inside = planItems(room).filter((item) => itemIsInside(room, item))
+  return ceilingCutouts(ceilingLevels(room), inside)
+}
+
+/** Square metres of canvas. */
+export function ceilingCoverage(room: ProjectRoom) {
+  const fullArea = areaOf(room.contour)
+  const cutArea = room.roomSpec
+    ? (room.roomSpec.cutoutArea || 0) + ceilingPieces(room).cutArea
+    : room.obstacles
+        .filter((item) => cutsCeiling(room, item))
+        .reduce((sum, { width, depth }) => sum + width * depth, 0)
+  return { fullArea, cutArea, materialArea: fullArea - cutArea }
+}
+
+// ---- Things in the room ----
+
+/** What was measured there: it takes its place, but nobody moves it. */
+export const fixedItems = ({ roomSpec }: ProjectRoom): FixedItem[] => specObstacleItems(roomSpec)
+
+/** The project's own things first, so that an index among them is one here too. */
+export const planItems = (room: ProjectRoom) => [...room.obstacles, ...fixedItems(room)]
+
+export const itemIsInside = ({ contour }: ProjectRoom, item: PlanItem) =>
+  itemFitsPolygon(item, contour)
+
+/** What hangs must also stay below the ceiling. */
+export function itemFitsRoom(
+  room: ProjectRoom,
+  item: PlanItem & Partial<Pick<FurnitureItem, 'height' | 'elevation'>>,
+): boolean {
+  const { elevation = 0, height = 0 } = item
+  return (
+    itemIsInside(room, item) &&
+    (elevation <= 0 || elevation + height <= ceilingAt(room, item) + SAME_HEIGHT_M)
+  )
+}
+
+/** For many candidates: what stands in the room is looked up once. */
+export function overlapTest(room: ProjectRoom, ownIndex = -1): (item: FurnitureItem) => boolean {
+  const others = planItems(room)
+    .filter((_item, index) => index !== ownIndex)
+    .map((item) => ({ item, ceiling: ceilingAt(room, item) }))
+  return (candidate) =>
+    others.some(
+      ({ item, ceiling }) =>
+        rotatedRectanglesOverlap(candidate, item) &&
+        furnitureOverlaps(candidate, item, ceilingAt(room, candidate), ceiling),
+    )
+}
+
+/** With an index, that one of the plan's items is the candidate itself. */
+export const overlapsOtherItem = (room: ProjectRoom, candidate: FurnitureItem, ownIndex = -1) =>
+  overlapTest(room, ownIndex)(candidate)
+
+export const cutsCeiling = (room: ProjectRoom, item: FurnitureItem) =>
+  item.type === 'wardrobe' && blocksCeilingLighting(room, item)
+
+/** No lamp can hang where it stands. */
+export const blocksCeilingLighting = (room: ProjectRoom, item: FurnitureItem) =>
+  affectsCeilingPlan(item, ceilingAt(room, item)) && itemIsInside(room, item)
+
+// ---- Doors, windows and the niche ----
+
+/** Five centimetres stay free at both ends of the wall and below the ceiling. */
+export function openingFits(
+  { wallIndex, offset, width, height, sill }: ProjectOpening,
+  { contour, height: ceiling }: Pick<ProjectRoom, 'contour' | 'height'>,
+): boolean {
+  const [start, end] = [contour[wallIndex], contour[(wallIndex + 1) % contour.length]]
+  if (!start || !end) return false
+  return (
+    sill + height <= ceiling - OPENING_MARGIN_M &&
+    offset - width / 2 >= OPENING_MARGIN_M &&
+    offset + width / 2 <= dist(start, end) - OPENING_MARGIN_M
+  )
+}
+
+/** Openings that merely touch stand beside each other. */
+export const overlapsOpening = (
+  candidate: ProjectOpening,
+  openings: readonly ProjectOpening[],
+  ignoredId: string | null = null,
+) =>
+  openings.some(
+    ({ id, wallIndex, offset, width }) =>
+      id !== ignoredId &&
+      wallIndex === candidate.wallIndex &&
+      offset - width / 2 < candidate.offset + candidate.width / 2 &&
+      candidate.offset - candidate.width / 2 < offset + width / 2,
+  )
+
+export const nicheFits = (niche: CurtainNiche | null, contour: readonly PlanPoint[]) =>
+  niche !== null && niche.wallIndex < contour.length
