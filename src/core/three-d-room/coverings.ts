@@ -1,6 +1,6 @@
 // The blinds of a project's windows.
 
-import { type Checked, isPlainRecord } from '../unknown-values.ts'
+import { type Checked, fieldsOf, isPlainRecord, listOf } from '../unknown-values.ts'
 import type { OpeningCovering } from './types.ts'
 
 const MAX_COVERINGS = 40
@@ -28,6 +28,19 @@ export function mostLeaves(width: number): number {
   let count = MAX_LEAVES
   while (count > 0 && !(width / count >= NARROWEST_LEAF_M)) count -= 1
   return count
+}
+
+/** What is left of stored blinds after windows went or became narrower. */
+export function fittingCoverings(
+  stored: readonly unknown[],
+  openings: readonly CoveredOpening[],
+): OpeningCovering[] {
+  const widths = new Map(openings.map(({ id, width }) => [id, width]))
+  return stored.map(fieldsOf).flatMap((covering) => {
+    const most = mostLeaves(widths.get(covering.openingId as string) ?? 0)
+    const leaves = listOf(covering.leaves).slice(0, most)
+    return normaliseOpeningCoverings([{ ...covering, leaves }], openings).value ?? []
+  })
 }
 
 export function normaliseOpeningCoverings(

@@ -5,7 +5,12 @@ export {
   legacyProjectRoom,
   linkedProjectGeometry,
 } from './conversion.ts'
-export { canBeCovered, mostLeaves, normaliseOpeningCoverings } from './coverings.ts'
+export {
+  canBeCovered,
+  fittingCoverings,
+  mostLeaves,
+  normaliseOpeningCoverings,
+} from './coverings.ts'
 export {
   ceilingCutouts,
   ceilingEdges,

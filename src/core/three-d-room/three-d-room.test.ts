@@ -7,11 +7,13 @@ import {
   ceilingEdges,
   dragPlane,
   findFreePlace,
+  fittingCoverings,
   interiorAppearance,
   interiorFloorTexture,
   intersectWithConvex,
   legacyProjectRoom,
   linkedProjectGeometry,
+  mostLeaves,
   normaliseOpeningCoverings,
   pointOnDragPlane,
   specObstacleItems,
@@ -59,6 +61,18 @@ describe('blinds of a window', () => {
     expect(normaliseOpeningCoverings(given, openings).value).toEqual([roller('b', [0.42, 0.43])])
     expect(normaliseOpeningCoverings(undefined, openings).value).toEqual([])
   })
+  test('a narrower window loses leaves, a missing one its blinds', () => {
+    const stored = [roller('w', [0, 0.1, 0.2, 0.3, 0.4]), roller('gone', [0]), null]
+    const narrowed = [{ id: 'w', type: 'window', width: 0.54 }]
+    expect(fittingCoverings(stored, openings)).toEqual([stored[0]])
+    expect(fittingCoverings(stored, narrowed)).toEqual([roller('w', [0, 0.1, 0.2])])
+  })
+  test.each([
+    [0.17, 0],
+    [0.18, 1],
+    [1.2, 6],
+    [2, 8],
+  ])('%d m hold up to %d leaves', (width, count) => expect(mostLeaves(width)).toBe(count))
 })
 
 describe('an older project without an estimate', () => {

@@ -6,6 +6,8 @@ import { type Lock, type Mode, type PhotoTool, state } from './state.ts'
 /** These hold the whole page, not just the camera. */
 const PAGE_LOCKS: readonly Lock[] = ['capture', 'publish', 'copy', 'update']
 const LOCKED_PARTS = '.three-d-panel, .editor-dialog, .editor-actions'
+/** A copy takes what is on the page at its end, so nothing at all may change until then. */
+const HELD_BY_COPY = '.three-d-header, .three-d-scene-wrap'
 
 export const isLocked = (...locks: Lock[]) => locks.some((lock) => state.work.locks.has(lock))
 
@@ -48,4 +50,6 @@ function showLocks(locked: boolean) {
     part.inert = locked
   }
   document.getElementById('three-d-scene')?.classList.toggle('is-locked', locked)
+  for (const part of document.querySelectorAll<HTMLElement>(HELD_BY_COPY))
+    part.inert = isLocked('copy')
 }

@@ -6,6 +6,12 @@ import type { PhotoCamera, ProjectDesign } from '../../core/three-d-project/type
 
 export type CameraPreset = 'general' | 'ceiling' | 'detail'
 
+/** What `scene/index.ts` gives out. */
+export interface SceneModule {
+  /** Puts a canvas into the element. The room is drawn by the first `follow`. */
+  startScene(container: HTMLElement): EditorScene
+}
+
 export interface EditorScene {
   /** Asks for one more frame; several requests in one turn draw one. */
   frame(): void
@@ -15,31 +21,35 @@ export interface EditorScene {
   readonly fixturesReady: Promise<void>
 
   // ---- Looking ----
-  /** False: refused, since something else holds the camera. */
-  showPreset(preset: CameraPreset, options?: { keepWalk?: boolean }): boolean
-  enterWalk(): boolean
+  /** Ends a walk. False: refused, since something else holds the camera. */
+  showPreset(preset: CameraPreset): boolean
   leaveWalk(): void
-  /** Metres along the gaze; the walk space decides how far it gets. */
-  step(metres: number): void
+  /** Its target is the point that the camera turns about. */
   camera(): PhotoCamera
+  /** Calibrated: worked out for a photo, whose lens may be wider or longer than a hand would choose. */
   setCamera(camera: PhotoCamera, options?: { isCalibrated?: boolean }): void
   setFov(degrees: number, options?: { isCalibrated?: boolean }): void
   setHeight(metres: number): void
   setRoll(degrees: number): void
+  /**
+   * While the mode is `photo` nobody sees the room itself: the camera takes the photo's width by height,
+   * and each frame draws this layer instead. Null ends it.
+   */
+  matchPhoto(photo: { aspect: number; draw(): void } | null): void
 
   // ---- Furniture ----
-  /** Marks the selected item and gives it the handles of the present transform mode. */
+  /** Gives the selected item the handles of the present transform mode. */
   showSelection(): void
 
   // ---- Pictures ----
   /**
-   * Draws one picture of this size from the present camera, or the given one, and hands the canvas out
-   * in the same turn: later the browser may have emptied it. Everything is as before afterwards.
+   * Draws one picture without handles and hands the canvas out in the same turn: later the browser may
+   * have emptied it. Everything is as before afterwards. With a preset it is a picture for the client:
+   * from that view, with all walls and the ceiling. Without a size it is as large as the scene.
    */
   still<Result>(
-    size: { width: number; height: number },
     read: (canvas: HTMLCanvasElement) => Result,
-    options?: { camera?: PhotoCamera; showAllWalls?: boolean },
+    options?: { size?: { width: number; height: number }; preset?: CameraPreset },
   ): Result
 
   /** Follows a change of mode or locks: who may turn the camera, move furniture, use the handles. */

@@ -3,7 +3,11 @@
 
 import { newProjectDesign } from '../../core/three-d-project/design.ts'
 import type { PhotoPoint, ProjectDesign, ThreeDProject } from '../../core/three-d-project/types.ts'
+import type { ModuleRecord } from '../../data/data-source/contract.ts'
 import type { EditorScene } from './scene-port.ts'
+
+/** The way to whatever the page stands in: the phone's estimate page, or the web's. */
+export type Bridge = NonNullable<Window['KORVANT_3D']>
 
 /** What the service owns of the open project; all of it is missing while the project is new. */
 export type StoredParts = Pick<
@@ -86,10 +90,24 @@ export const state = {
     overlayId: null as string | null,
   },
 
+  /** Written by sign-in.ts and company.ts. */
+  access: {
+    /** Alone: somebody has entered this module with its password. */
+    isEmployee: false,
+    /** The company's record as it was last read for whoever is signed in now. */
+    company: null as ModuleRecord | null,
+    isReachable: false,
+    /** The AI works for one thing at a time; written by whoever has asked it. */
+    aiWork: null as 'render' | 'analysis' | null,
+  },
+
   /** Set while the page starts, and then left alone. */
   page: {
+    /** Undefined: the editor stands alone in a browser tab. */
+    bridge: undefined as Bridge | undefined,
     moduleKey: '',
     catalog: [] as CatalogFixture[],
+    isProjectInAddress: false,
     /** Of the page's address; null once the project list has been searched for it. */
     pendingProjectId: null as string | null,
     isSceneReady: false,

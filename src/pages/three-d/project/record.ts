@@ -2,21 +2,57 @@
 // through `openProject` or `adopt`. What is unsaved is asked of the values themselves.
 
 import {
+  fixturePositionsFor,
   newProjectDesign,
   normaliseFixturePositions,
   readProjectDesign,
   sentContour,
 } from '../../../core/three-d-project/index.ts'
 import type { ProjectDesign, ThreeDProject } from '../../../core/three-d-project/types.ts'
+import { fittingCoverings } from '../../../core/three-d-room/index.ts'
 import { fieldsOf, listOf } from '../../../core/unknown-values.ts'
 import { newItemId } from '../../../data/ids.ts'
+import { fixtureById } from '../facts.ts'
 import { operations } from '../operations.ts'
 import { nothingStored, type StoredParts, state } from '../state.ts'
 
 /** Members that were not named stay as they are. */
 export function edit(change: Partial<ProjectDesign>) {
-  state.design = { ...state.design, ...change }
+  state.design = settled({ ...state.design, ...change })
   operations.refresh()
+}
+
+/**
+ * Draws the consequences of an edit for the rest of the design: lamps hang where nothing is in their way,
+ * blinds only at windows. So what is seen, compared and saved is one and the same.
+ */
+function settled(design: ProjectDesign): ProjectDesign {
+  const { roomSpec } = state.stored
+  const fixture = fixtureById(design.fixtureId)
+  const kept = design.fixturePositions
+  const places = fixturePositionsFor(
+    { ...design, roomSpec },
+    { kept, count: design.spots, category: fixture?.category },
+  )
+  const coverings = fittingCoverings(design.openingCoverings, (roomSpec ?? design).openings)
+  return {
+    ...design,
+    fixtureId: fixture?.id ?? null,
+    fixturePositions: unlessSame(kept, normaliseFixturePositions(places)),
+    openingCoverings: unlessSame(design.openingCoverings, coverings),
+  }
+}
+
+/** Whatever shows a member draws it anew when it is another value. */
+const unlessSame = <Value>(before: Value, next: Value): Value =>
+  JSON.stringify(before) === JSON.stringify(next) ? before : next
+
+let opened = 0
+
+/** Call it before a wait; its answer tells afterwards whether the same project is still open. */
+export function keepsProject(): () => boolean {
+  const own = opened
+  return () => own === opened
 }
 
 /** What is sent and compared: members in their fixed order, a drawn contour to the centimetre. */
@@ -92,26 +128,50 @@ function readStored(project: ThreeDProject): StoredParts {
  * employee when the record can't be used; the open project then stays.
  */
 export function takeProject(project: ThreeDProject) {
+  const { id } = state.stored
+  take(project)
+  if (state.stored.id !== id) opened += 1
+}
+
+function take(project: ThreeDProject) {
   const { value: design, error } = readProjectDesign(project, newItemId)
   if (error !== undefined) throw new Error(error)
   state.stored = readStored(project)
-  state.savedDesign = design
-  state.design = design
+  state.design = settled(design)
+  state.savedDesign = state.design
 }
 
-/** Back to a new, empty project. */
+/** Back to a new, empty project, with the fixture that was chosen last. */
 export function takeNewProject() {
+  opened += 1
   state.stored = nothingStored()
   state.savedDesign = null
-  state.design = newProjectDesign()
+  const fixtureId = state.design.fixtureId ?? state.page.catalog[0]?.id ?? null
+  state.design = settled({ ...newProjectDesign(), fixtureId })
 }
 
-/** Lays unsaved edits over the open project; its measured geometry stays the service's. */
-export function takeDraft(draft: unknown) {
-  const { value, error } = readProjectDesign({ ...state.design, ...fieldsOf(draft) }, newItemId)
-  if (error !== undefined) throw new Error(error)
+/** Nothing else of the open project changes; without a record the client has nothing. */
+export function takeClientChoices(project: ThreeDProject | undefined) {
+  const { clientSelections, clientReleases } = project ? readStored(project) : nothingStored()
+  state.stored = { ...state.stored, clientSelections, clientReleases }
+}
+
+/** What is on the screen stays, and the next save makes a new project of it. */
+export function forgetProject() {
+  opened += 1
+  state.stored = { ...state.stored, id: null, revision: null }
+}
+
+/**
+ * Lays unsaved edits over the open project; its measured geometry stays the service's. False: nobody can
+ * read them.
+ */
+export function takeDraft(draft: unknown): boolean {
+  const { value } = readProjectDesign({ ...state.design, ...fieldsOf(draft) }, newItemId)
+  if (!value) return false
   const { contour, height, openings } = state.design
-  state.design = state.stored.roomSpec ? { ...value, contour, height, openings } : value
+  state.design = settled(state.stored.roomSpec ? { ...value, contour, height, openings } : value)
+  return true
 }
 
 /**
@@ -119,8 +179,8 @@ export function takeDraft(draft: unknown) {
  * unsaved, on top of what the service has now.
  */
 export function adoptSave(project: ThreeDProject, sent: Readonly<ProjectDesign>): boolean {
-  if (state.design === sent) {
-    takeProject(project)
+  if (signatureOf(state.design) === signatureOf(sent)) {
+    take(project)
     return true
   }
   state.stored = readStored(project)

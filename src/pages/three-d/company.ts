@@ -1,0 +1,96 @@
+// The company whose project this is: its name and colours, the fixtures that it sells, and whether its
+// people can have pictures made by AI right now.
+
+import { type AiAvailabilityResult, aiAvailability } from '../../core/company-status.ts'
+import { fieldsOf, isPlainRecord, listOf } from '../../core/unknown-values.ts'
+import type { ModuleRecord } from '../../data/data-source/contract.ts'
+import { applyCompanyTheme } from '../../widgets/company-theme.ts'
+import { byId, el } from '../../widgets/dom.ts'
+import { fillSelect } from '../../widgets/parts.ts'
+import { formatPrice } from './facts.ts'
+import { isAuthenticated, ownerToken, refusalOf, request } from './service.ts'
+import { type CatalogFixture, state } from './state.ts'
+
+const TEXT = {
+  noModule: 'Модуль не найден.',
+  eyebrow: (name: string) => `${name.toLocaleUpperCase('ru-RU')} · 3D-КОНФИГУРАТОР`,
+  fixture: ({ name, price, unit }: CatalogFixture) => `${name} · ${formatPrice(price)} ₽/${unit}`,
+  noFixtures: 'Каталог компании пока не добавлен',
+}
+
+const CATEGORIES = ['spot', 'led', 'track', 'chandelier']
+
+/** Throws a sentence. */
+export async function loadCompany(): Promise<ModuleRecord> {
+  const token = ownerToken()
+  const answer = await request<ModuleRecord>(`/api/modules/${state.page.moduleKey}`)
+  const company = answer.data as ModuleRecord
+  if (!answer.ok || !company.companyName) throw new Error(refusalOf(answer, TEXT.noModule))
+  remember(company, token)
+  return company
+}
+
+export function showCompany(company: ModuleRecord) {
+  byId('three-d-eyebrow').textContent = TEXT.eyebrow(company.companyName)
+  applyCompanyTheme(company.theme)
+  state.page.catalog = listOf(company.threeDCatalog).filter(isFixture)
+  const select = byId<HTMLSelectElement>('fixture-select')
+  const choices = state.page.catalog.map((fixture) => ({
+    value: fixture.id,
+    text: TEXT.fixture(fixture),
+  }))
+  select.disabled = choices.length === 0
+  fillSelect(select, choices.length > 0 ? choices : [{ value: '', text: TEXT.noFixtures }])
+  select.value = state.design.fixtureId ?? ''
+}
+
+/** What hangs from anything but the ceiling is no lamp of this page. */
+function isFixture(value: unknown): value is CatalogFixture {
+  if (!isPlainRecord(value) || !CATEGORIES.includes(String(value.category))) return false
+  return !value.model || fieldsOf(fieldsOf(value.model).mount).type === 'ceiling'
+}
+
+// ---- Pictures by AI ----
+
+/** Another owner's password may have come meanwhile: then the answer tells nothing of this one. */
+function remember(company: ModuleRecord | null, token: string) {
+  if (token !== ownerToken()) return
+  state.access.isReachable = company !== null
+  if (company) state.access.company = company
+}
+
+export const aiState = (): Pick<AiAvailabilityResult, 'available' | 'text'> =>
+  state.page.bridge?.readAiState() ??
+  aiAvailability({
+    authenticated: isAuthenticated() && state.access.company?.aiAuthorized === true,
+    reachable: state.access.isReachable && navigator.onLine !== false,
+  })
+
+/** Asks anew what AI may do here; a failure shows as such, and says nothing more. */
+export async function refreshAiState(): Promise<void> {
+  const { bridge } = state.page
+  const token = ownerToken()
+  if (bridge?.refreshAiState) await Promise.resolve(bridge.refreshAiState()).catch(() => {})
+  else await loadCompany().catch(() => remember(null, token))
+  showAiState()
+}
+
+export function showAiState() {
+  const { available, text } = aiState()
+  const { aiWork } = state.access
+  const photos = state.stored.referencePhotos.length
+  const isFree = available && aiWork === null
+  const renderButton = byId<HTMLButtonElement>('create-photo-render')
+  renderButton.disabled = !isFree || photos === 0
+  // On the phone the analysis itself brings the photos of the walk.
+  const fewest = state.page.bridge ? 0 : 2
+  byId<HTMLButtonElement>('analyze-project-photos').disabled = !isFree || photos < fewest
+  const line = document.getElementById('three-d-ai-availability') ?? createAiLine(renderButton)
+  if (line.textContent !== text) line.textContent = text
+}
+
+function createAiLine(before: HTMLElement) {
+  const line = el('p', { id: 'three-d-ai-availability', className: 'hint', role: 'status' })
+  before.before(line)
+  return line
+}

@@ -1,0 +1,61 @@
+// The buttons and fields of the project, and the views of the scene: each leads to the work that stands
+// elsewhere.
+
+import { byId } from '../../widgets/dom.ts'
+import { operations } from './operations.ts'
+import { syncFromEstimate } from './project/estimate-link.ts'
+import { loadProjects, showList } from './project/list.ts'
+import { openProject, startNewProject } from './project/opening.ts'
+import { edit, forgetProject, isDirty } from './project/record.ts'
+import { saveProject } from './project/saving.ts'
+import { onPress, report } from './say.ts'
+import { state } from './state.ts'
+
+const TEXT = {
+  askToStartAnew: 'Есть несохранённые изменения. Начать новый проект без сохранения?',
+  askToOpen: 'Есть несохранённые изменения. Открыть другой проект без сохранения?',
+  notUpdated: 'Не удалось обновить из сметы.',
+}
+
+const nameField = () => byId<HTMLInputElement>('project-name')
+const projectList = () => byId<HTMLSelectElement>('project-select')
+
+/** Once the scene stands: a project needs the company's catalogue. */
+export function wireProject() {
+  onPress('load-projects', loadProjects)
+  onPress('save-project', saveProject)
+  onPress('new-project', startAnew)
+  onPress('sync-from-estimate', syncFromEstimate, 'project-status', TEXT.notUpdated)
+  projectList().addEventListener('change', () => void report(openChosen, 'project-status'))
+  nameField().addEventListener('input', () => edit({ name: nameField().value }))
+  byId('ceiling-view').addEventListener('click', () => state.scene?.showPreset('ceiling'))
+  byId('reset-camera').addEventListener('click', () => state.scene?.showPreset('general'))
+}
+
+export function showProjectName() {
+  const field = nameField()
+  // What is being typed may still have a blank at its end.
+  if (field.value !== state.design.name) field.value = state.design.name
+}
+
+function startAnew() {
+  if (isDirty() && !confirm(TEXT.askToStartAnew)) return
+  startNewProject()
+  projectList().value = ''
+  for (const line of ['project-status', 'project-photo-status', 'object-status'] as const)
+    operations.say(line, '')
+}
+
+function openChosen() {
+  const { value } = projectList()
+  if (isDirty() && !confirm(TEXT.askToOpen)) return showList()
+  const project = state.screen.projects.find(({ id }) => id === value)
+  if (!project) return forgetProject()
+  operations.say('project-status', '')
+  try {
+    openProject(project)
+  } catch (error) {
+    showList()
+    throw error
+  }
+}

@@ -1,0 +1,57 @@
+// The canvas, the profile around it, and the recess for a curtain rail.
+
+import { FINISHES } from '../../../core/design-commands/tables.ts'
+import { normaliseCurtainNiche } from '../../../core/three-d-project/index.ts'
+import { edit } from '../project/record.ts'
+import { state } from '../state.ts'
+import {
+  fillForm,
+  followTyping,
+  input,
+  readForm,
+  select,
+  showChoice,
+  showNumber,
+  typed,
+} from './fields.ts'
+
+const NICHE = { wallIndex: 'niche-wall', depth: 'niche-depth', drop: 'niche-drop' }
+
+export function wireCeiling() {
+  select('ceiling-material').addEventListener('input', () => {
+    const material = FINISHES.find((finish) => finish === typed('ceiling-material'))
+    if (material) edit({ material })
+  })
+  select('profile-style').addEventListener('input', () =>
+    edit({ profileStyle: typed('profile-style') === 'standard' ? 'standard' : 'shadow' }),
+  )
+  input('niche-enabled').addEventListener('input', applyNiche)
+  for (const id of Object.values(NICHE)) followTyping(input(id), applyNiche, showNiche)
+}
+
+export function refreshCeiling() {
+  const { material, profileStyle } = state.design
+  showChoice(select('ceiling-material'), material)
+  showChoice(select('profile-style'), profileStyle)
+  showNiche()
+}
+
+/** Without a niche its fields keep what they hold: it may come back. */
+function showNiche() {
+  const { curtainNiche } = state.design
+  input('niche-enabled').checked = curtainNiche !== null
+  if (!curtainNiche) return
+  showNumber(input(NICHE.wallIndex), curtainNiche.wallIndex + 1)
+  showNumber(input(NICHE.depth), curtainNiche.depth)
+  showNumber(input(NICHE.drop), curtainNiche.drop)
+}
+
+export const clearNicheForm = () => fillForm(NICHE, { wallIndex: 1, depth: 0.15, drop: 0.08 })
+
+function applyNiche(): boolean {
+  const form = readForm(NICHE)
+  const niche = { ...form, wallIndex: Number(form.wallIndex) - 1 }
+  const isWanted = input('niche-enabled').checked
+  edit({ curtainNiche: isWanted ? normaliseCurtainNiche(niche, state.design.contour) : null })
+  return true
+}

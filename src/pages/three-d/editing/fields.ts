@@ -1,0 +1,82 @@
+// The fields of the editor's panels: what is typed in them, and how the design gets into them without
+// getting in the way of whoever types.
+
+import { toHundredth } from '../../../core/three-d-project/index.ts'
+import { byId } from '../../../widgets/dom.ts'
+import { markInvalid } from '../../../widgets/parts.ts'
+
+export const input = (id: string) => byId<HTMLInputElement>(id)
+export const select = (id: string) => byId<HTMLSelectElement>(id)
+export const typed = (id: string) => byId<HTMLInputElement | HTMLSelectElement>(id).value
+
+/** What stands in the fields of a form, by the names that the design has for it. */
+export const readForm = <Name extends string>(fields: Record<Name, string>) =>
+  Object.fromEntries(
+    Object.entries<string>(fields).map(([name, id]) => [name, typed(id)]),
+  ) as Record<Name, string>
+
+export function fillForm<Name extends string>(
+  fields: Record<Name, string>,
+  values: Partial<Record<Name, string | number>>,
+) {
+  for (const [name, value] of Object.entries(values))
+    input(fields[name as Name]).value = String(value)
+}
+
+/** The fields whose number may still get another digit. */
+const halfTyped = new WeakSet<HTMLInputElement>()
+
+/**
+ * Tries each number while it is being typed. A refused one stays in the field, marked, since "1" may be on
+ * its way to "12"; whoever leaves the field or presses Enter finds the number that holds.
+ */
+export function followTyping(field: HTMLInputElement, apply: () => boolean, show: () => void) {
+  const settle = () => {
+    halfTyped.delete(field)
+    markInvalid(field, false)
+    show()
+  }
+  field.addEventListener('input', () => {
+    halfTyped.add(field)
+    markInvalid(field, !apply())
+    if (document.activeElement !== field) settle()
+  })
+  field.addEventListener('change', settle)
+  field.addEventListener('blur', settle)
+}
+
+/** What says the same number in other digits stays, too. */
+export function showNumber(
+  field: HTMLInputElement,
+  number: number,
+  textOf: (number: number) => string = String,
+) {
+  if (halfTyped.has(field)) return
+  if (field.value === '' || Number(field.value) !== number) field.value = textOf(number)
+}
+
+/** One decimal, or two where the number has them: a wall of 4.25 m must not read as 4.3 m. */
+export function metresText(metres: number): string {
+  const short = metres.toFixed(1)
+  return Number(short) === toHundredth(metres) ? short : metres.toFixed(2)
+}
+
+export function showChoice(field: HTMLSelectElement, value: string) {
+  if (field.value !== value) field.value = value
+}
+
+/**
+ * Many browsers take only a point in a field for numbers, and drop a comma without a word: 4,5 m would
+ * become 45 m.
+ */
+export function takeDecimalCommas() {
+  document.addEventListener('beforeinput', (event) => {
+    const { target, data, dataTransfer } = event
+    if (!(target instanceof HTMLInputElement) || target.type !== 'number') return
+    const text = data ?? dataTransfer?.getData('text/plain') ?? ''
+    if (!text.includes(',')) return
+    event.preventDefault()
+    // Nothing else writes at the cursor of such a field.
+    document.execCommand('insertText', false, text.replace(',', '.'))
+  })
+}

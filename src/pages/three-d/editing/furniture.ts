@@ -1,0 +1,170 @@
+// The furniture's panel: the form for a new piece, the list, and the form of the selected piece.
+
+import { FURNITURE_LABELS, type ProjectItem } from '../../../core/furniture-shapes/index.ts'
+import {
+  changedItem,
+  hasGlassFronts,
+  newItem,
+  templateFor,
+  templateWithFronts,
+} from '../../../core/three-d-project/index.ts'
+import { newItemId } from '../../../data/ids.ts'
+import { byId } from '../../../widgets/dom.ts'
+import { setText } from '../../../widgets/parts.ts'
+import { projectRoom, selectedItem } from '../facts.ts'
+import { operations } from '../operations.ts'
+import { state } from '../state.ts'
+import { fillForm, input, readForm, select, typed } from './fields.ts'
+import {
+  addItem,
+  deleteSelectedItem,
+  moveItem,
+  replaceItem,
+  selectItem,
+  setTransformMode,
+} from './items.ts'
+import { createRows, type Row } from './rows.ts'
+
+const TEXT = {
+  details: ({ width, depth, height, x, z }: ProjectItem) =>
+    `${width} × ${depth} × ${height} м · X ${x}, Z ${z}`,
+  nudge: 'Передвинуть на 25 см',
+  foundItself:
+    'Предмет поставлен на свободное место. Его можно перетащить мышкой прямо в комнате; размеры, поворот и цвет — ниже.',
+  added: 'Предмет добавлен. Уточните размеры, поворот и цвет ниже.',
+  applied: 'Изменения применены.',
+}
+
+const NUDGES = [
+  { text: '←', x: -0.25, z: 0 },
+  { text: '→', x: 0.25, z: 0 },
+  { text: '↑', x: 0, z: -0.25 },
+  { text: '↓', x: 0, z: 0.25 },
+]
+
+const NEW = {
+  type: 'obstacle-type',
+  x: 'obstacle-x',
+  z: 'obstacle-z',
+  width: 'obstacle-width',
+  depth: 'obstacle-depth',
+  height: 'obstacle-height',
+}
+const SELECTED = {
+  x: 'edit-obstacle-x',
+  z: 'edit-obstacle-z',
+  width: 'edit-obstacle-width',
+  depth: 'edit-obstacle-depth',
+  height: 'edit-obstacle-height',
+  rotationY: 'edit-obstacle-rotation',
+  elevation: 'edit-obstacle-elevation',
+  color: 'edit-obstacle-color',
+  topColor: 'edit-obstacle-top-color',
+}
+const FRONTS = 'edit-kitchen-front'
+
+let showList: (rows: readonly Row[]) => void
+
+export function wireFurniture() {
+  const nudges = NUDGES.map(({ text, x, z }) => ({
+    text,
+    title: TEXT.nudge,
+    press: (id: string) => nudge(id, x, z),
+  }))
+  showList = createRows(byId('obstacle-list'), nudges, selectItem)
+  select(NEW.type).addEventListener('change', offerSizes)
+  offerSizes()
+  const buttons: Record<string, () => void> = {
+    'add-obstacle': add,
+    'apply-obstacle-edit': applyForm,
+    'cancel-obstacle-edit': cancelEdit,
+    'delete-selected-obstacle': deleteSelectedItem,
+    'rotate-obstacle-left': () => rotateSelectedItem(-90),
+    'rotate-obstacle-right': () => rotateSelectedItem(90),
+    'transform-translate': () => setTransformMode('translate'),
+    'transform-rotate': () => setTransformMode('rotate'),
+  }
+  for (const [id, press] of Object.entries(buttons)) byId(id).addEventListener('click', press)
+}
+
+export function refreshFurniture() {
+  showList(
+    state.design.obstacles.map((item) => ({
+      id: item.id,
+      title: FURNITURE_LABELS[item.type],
+      details: TEXT.details(item),
+      isMarked: item.id === state.screen.selectedItemId,
+    })),
+  )
+  showForm()
+}
+
+function nudge(id: string, x: number, z: number) {
+  const item = state.design.obstacles.find((one) => one.id === id)
+  if (item) moveItem(id, { x: item.x + x, z: item.z + z })
+}
+
+// ---- A new piece ----
+
+function offerSizes() {
+  const { width, depth, height } = templateFor(typed(NEW.type))
+  fillForm(NEW, { width, depth, height })
+}
+
+function add() {
+  const { value, error } = newItem(projectRoom(), readForm(NEW), newItemId)
+  if (error !== undefined) return operations.say('object-status', error, 'refused')
+  addItem(value.item)
+  operations.say('object-status', value.foundItself ? TEXT.foundItself : TEXT.added)
+}
+
+// ---- The selected piece ----
+
+let shown: ProjectItem | null = null
+
+/** What has not changed in the item stays as it is typed: it may not have been applied yet. */
+function showForm() {
+  const item = selectedItem()
+  const before = shown?.id === item?.id ? shown : null
+  shown = item
+  byId('object-editor').classList.toggle('is-hidden', item === null)
+  if (!item || item === before) return
+  setText(byId('object-editor-title'), FURNITURE_LABELS[item.type])
+  const names = Object.keys(SELECTED) as (keyof typeof SELECTED)[]
+  const changed = names.filter((name) => item[name] !== before?.[name])
+  fillForm(SELECTED, Object.fromEntries(changed.map((name) => [name, item[name]])))
+  byId('edit-kitchen-front-label').classList.toggle('is-hidden', item.type !== 'kitchen_wall')
+  if (item.templateId !== before?.templateId)
+    select(FRONTS).value = hasGlassFronts(item) ? 'glass' : 'solid'
+}
+
+function fillAnew() {
+  shown = null
+  showForm()
+}
+
+function cancelEdit() {
+  operations.say('object-status', '')
+  fillAnew()
+}
+
+function applyForm() {
+  const item = selectedItem()
+  if (!item) return
+  const templateId = templateWithFronts(item, typed(FRONTS) === 'glass')
+  const form = { ...readForm(SELECTED), templateId }
+  const { value, error } = changedItem(projectRoom(), item, form, newItemId)
+  if (error !== undefined) return operations.say('object-status', error, 'refused')
+  replaceItem(value)
+  // A size beyond its limits has become the limit.
+  fillAnew()
+  operations.say('object-status', TEXT.applied)
+}
+
+/** Takes whatever else stands in the form, too. */
+export function rotateSelectedItem(degrees: number) {
+  const item = selectedItem()
+  if (!item) return
+  input(SELECTED.rotationY).value = String(item.rotationY + degrees)
+  applyForm()
+}

@@ -1,0 +1,94 @@
+// Selecting, moving and removing the project's furniture. The list, the form and the scene all end here.
+
+import type { ProjectItem } from '../../../core/furniture-shapes/types.ts'
+import {
+  type ItemPlace,
+  movedItem,
+  wasStopped,
+  withEntry,
+} from '../../../core/three-d-project/index.ts'
+import { byId, scrollToElement } from '../../../widgets/dom.ts'
+import { projectRoom } from '../facts.ts'
+import { operations } from '../operations.ts'
+import { edit } from '../project/record.ts'
+import { state } from '../state.ts'
+
+const TEXT = {
+  stopped: 'Предмет остановлен у стены.',
+  move: 'Передвиньте предмет по полу.',
+  turn: 'Поверните предмет за кольцо вокруг вертикальной оси.',
+}
+
+const itemById = (id: string | null) => state.design.obstacles.find((item) => item.id === id)
+
+/**
+ * An id that no item has clears the selection. While an item is being dragged its form stays where it is:
+ * a drawer that opens would pull the scene away from under the finger.
+ */
+export function selectItem(id: string | null, { isDragged = false } = {}) {
+  state.screen.selectedItemId = itemById(id)?.id ?? null
+  operations.say('object-status', '')
+  showSelection()
+  if (state.screen.selectedItemId && !isDragged) openForm()
+}
+
+function showSelection() {
+  operations.refreshNow()
+  state.scene?.showSelection()
+}
+
+function openForm() {
+  const form = byId('object-editor')
+  byId<HTMLDetailsElement>('controls-objects').open = true
+  // A tab that is shown anew begins at its top.
+  if (form.getClientRects().length === 0) state.page.bridge?.ui?.show('controls-objects')
+  scrollToElement(form, 'nearest')
+}
+
+/** Where the item may stand when it is pulled to this place; the design stays as it is. */
+export const constrainedItem = (item: ProjectItem, place: ItemPlace): ProjectItem =>
+  movedItem(projectRoom(), item, place)
+
+/** False: there is no such item. */
+export function moveItem(id: string, place: ItemPlace): boolean {
+  const item = itemById(id)
+  if (item) putAt(item, place)
+  return item !== undefined
+}
+
+/** Ends a drag; on its way the item went through `constrainedItem`. */
+export function dropItem(dragged: ProjectItem) {
+  if (itemById(dragged.id)) putAt(dragged, dragged)
+}
+
+function putAt(item: ProjectItem, place: ItemPlace) {
+  const moved = constrainedItem(item, place)
+  operations.say('object-status', wasStopped(moved, place) ? TEXT.stopped : '')
+  replaceItem(moved)
+}
+
+/** Its form opens: sizes, angle and colour are still the template's. */
+export function addItem(item: ProjectItem) {
+  edit({ obstacles: [...state.design.obstacles, item] })
+  selectItem(item.id)
+}
+
+export const replaceItem = (item: ProjectItem) =>
+  edit({ obstacles: withEntry(state.design.obstacles, item) })
+
+export function deleteSelectedItem() {
+  const { selectedItemId } = state.screen
+  if (selectedItemId === null) return
+  state.screen.selectedItemId = null
+  operations.say('object-status', '')
+  edit({ obstacles: state.design.obstacles.filter(({ id }) => id !== selectedItemId) })
+  showSelection()
+}
+
+/** Of the handles that the selected item has in the scene. */
+export function setTransformMode(mode: 'translate' | 'rotate') {
+  state.screen.transformMode = mode
+  if (!state.scene) return
+  state.scene.showSelection()
+  operations.say('object-status', mode === 'rotate' ? TEXT.turn : TEXT.move)
+}

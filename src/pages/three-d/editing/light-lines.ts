@@ -1,0 +1,84 @@
+// Lines of light in the ceiling: the form that adds or changes one, and their list.
+
+import { withLightLine } from '../../../core/three-d-project/index.ts'
+import type { ProjectLightLine } from '../../../core/three-d-project/types.ts'
+import { newItemId } from '../../../data/ids.ts'
+import { byId } from '../../../widgets/dom.ts'
+import { operations } from '../operations.ts'
+import { edit } from '../project/record.ts'
+import { state } from '../state.ts'
+import { fillForm, readForm } from './fields.ts'
+import { createRows, type Row, showFormState } from './rows.ts'
+
+const TEXT = {
+  add: 'Добавить световую линию',
+  edit: 'Изменить',
+  remove: 'Удалить',
+  title: 'Световая линия',
+  details: ({ length, x, z, angle }: ProjectLightLine) =>
+    `${length} м · X ${x}, Z ${z} · ${angle}°`,
+  done: 'Световая линия обновлена.',
+}
+
+const FIELDS = {
+  x: 'light-line-x',
+  z: 'light-line-z',
+  length: 'light-line-length',
+  angle: 'light-line-angle',
+}
+const BUTTONS = { apply: 'add-light-line', cancel: 'cancel-light-line-edit', add: TEXT.add }
+
+let showList: (rows: readonly Row[]) => void
+
+export function wireLightLines() {
+  showList = createRows(byId('light-line-list'), [
+    { text: '✎', title: TEXT.edit, press: startEdit },
+    { text: '×', title: TEXT.remove, press: removeLine },
+  ])
+  byId(BUTTONS.apply).addEventListener('click', applyForm)
+  byId(BUTTONS.cancel).addEventListener('click', () => markEdited(null))
+}
+
+export function refreshLightLines() {
+  const { editingLightLineId } = state.screen
+  showList(
+    state.design.lightLines.map((line) => ({
+      id: line.id,
+      title: TEXT.title,
+      details: TEXT.details(line),
+      isMarked: line.id === editingLightLineId,
+    })),
+  )
+  showFormState(BUTTONS, editingLightLineId !== null)
+}
+
+export const clearLightLineForm = () => fillForm(FIELDS, { x: 0, z: 0, length: 1.5, angle: 0 })
+
+function markEdited(id: string | null) {
+  state.screen.editingLightLineId = id
+  refreshLightLines()
+}
+
+function startEdit(id: string) {
+  const line = state.design.lightLines.find((one) => one.id === id)
+  if (!line) return
+  const { x, z, length, angle } = line
+  fillForm(FIELDS, { x, z, length, angle })
+  markEdited(id)
+}
+
+function applyForm() {
+  const { value, error } = withLightLine(state.design, readForm(FIELDS), {
+    editedId: state.screen.editingLightLineId,
+    newId: newItemId,
+  })
+  if (error !== undefined) return operations.say('object-status', error, 'refused')
+  edit({ lightLines: value })
+  markEdited(null)
+  operations.say('object-status', TEXT.done)
+}
+
+function removeLine(id: string) {
+  edit({ lightLines: state.design.lightLines.filter((line) => line.id !== id) })
+  if (id === state.screen.editingLightLineId) markEdited(null)
+}

@@ -1,0 +1,85 @@
+// What the ceiling comes to: canvas, lamps, and the price of the equipment.
+
+import {
+  blocksCeilingLighting,
+  ceilingCoverage,
+  ceilingLevels,
+  perimeterOf,
+  planItems,
+} from '../../../core/three-d-project/index.ts'
+import { byId, el } from '../../../widgets/dom.ts'
+import { formatPrice, projectRoom, selectedFixture } from '../facts.ts'
+import { state } from '../state.ts'
+
+const TEXT = {
+  area: (squareMetres: number) => `${squareMetres.toFixed(1)} м²`,
+  canvas: (corners: number, perimeter: number) =>
+    `Площадь полотна · ${corners} точек · ${perimeter.toFixed(1)} м периметр`,
+  cutouts: (squareMetres: number) => `вырезы ${squareMetres.toFixed(1)} м²`,
+  levels: (heights: string[]) => `уровни потолка: ${heights.join(' и ')} м`,
+  chandelier: '1 люстра по центру',
+  noSpots: 'Без точек',
+  spots: (count: number) => `${count} точек`,
+  fewerSpots: (placed: number, count: number) =>
+    `${placed} из ${count} точек — нужно скорректировать контур или конструкции`,
+  led: 'LED по периметру',
+  items: (count: number) => `предметов: ${count}`,
+  atCeiling: (count: number) => `конструкций у потолка: ${count}`,
+  equipment: (roubles: number) => `Оборудование: от ${formatPrice(roubles)} ₽`,
+}
+
+export function refreshSummary() {
+  const { materialArea, cutArea } = ceilingCoverage(projectRoom())
+  const [area, ...lines] = [TEXT.area(materialArea), canvasLine(cutArea), lampsLine(), priceLine()]
+  const summary = byId('three-d-summary')
+  const text = [area, ...lines].join('\n')
+  if (summary.dataset.shown === text) return
+  summary.dataset.shown = text
+  summary.replaceChildren(
+    el('b', {}, area),
+    ...lines.filter(Boolean).map((line) => el('p', {}, line)),
+  )
+}
+
+const joined = (...parts: (string | false)[]) => parts.filter(Boolean).join(' · ')
+
+function canvasLine(cutArea: number): string {
+  const { contour } = state.design
+  const heights = ceilingLevels(projectRoom())
+    .filter(({ polygons }) => polygons.length > 0)
+    .map(({ height }) => height.toFixed(2))
+  const levels = [...new Set(heights)]
+  return joined(
+    TEXT.canvas(contour.length, perimeterOf(contour)),
+    cutArea !== 0 && TEXT.cutouts(cutArea),
+    levels.length > 1 && TEXT.levels(levels),
+  )
+}
+
+function lampsLine(): string {
+  const { led, obstacles } = state.design
+  const room = projectRoom()
+  const atCeiling = planItems(room).filter((item) => blocksCeilingLighting(room, item)).length
+  return joined(
+    lampsText(),
+    led && TEXT.led,
+    obstacles.length > 0 && TEXT.items(obstacles.length),
+    atCeiling > 0 && TEXT.atCeiling(atCeiling),
+  )
+}
+
+function lampsText(): string {
+  const { spots, fixturePositions } = state.design
+  if (selectedFixture()?.category === 'chandelier') return TEXT.chandelier
+  if (spots === 0) return TEXT.noSpots
+  const placed = fixturePositions.length
+  return placed < spots ? TEXT.fewerSpots(placed, spots) : TEXT.spots(spots)
+}
+
+function priceLine(): string {
+  const fixture = selectedFixture()
+  const { contour, fixturePositions } = state.design
+  const amount = fixture?.category === 'led' ? perimeterOf(contour) : fixturePositions.length
+  const roubles = (fixture?.price ?? 0) * amount
+  return roubles > 0 ? TEXT.equipment(roubles) : ''
+}

@@ -1,0 +1,26 @@
+// Questions about the open project that many parts of the editor ask. They read the state and change nothing.
+
+import type { ProjectRoom } from '../../core/three-d-project/index.ts'
+import { type CatalogFixture, state } from './state.ts'
+
+/** The room as the rules of core want it: what was measured wins over what was drawn. */
+export const projectRoom = (): ProjectRoom => ({
+  ...state.design,
+  roomSpec: state.stored.roomSpec,
+})
+
+/** A measured room is only changed in its estimate. */
+export const isLinked = () => state.stored.roomSpec !== undefined
+
+export const fixtureById = (id: string | null): CatalogFixture | null =>
+  state.page.catalog.find((fixture) => fixture.id === id) ?? null
+
+export const selectedFixture = () => fixtureById(state.design.fixtureId)
+
+export const selectedItem = () =>
+  state.design.obstacles.find(({ id }) => id === state.screen.selectedItemId) ?? null
+
+const wholeNumber = new Intl.NumberFormat('ru-RU', { maximumFractionDigits: 0 })
+
+/** Whole roubles, as the catalogue and the summary show them. */
+export const formatPrice = (price: number) => wholeNumber.format(price)

@@ -1,0 +1,177 @@
+// The page inside another one: the steps back that come from outside, the unsaved edits whenever the page
+// may end, the menu that makes an app of it, and the links that open the client's room above it.
+
+import { ceilingCoverage } from '../../core/three-d-project/index.ts'
+import { $, byId } from '../../widgets/dom.ts'
+import type { ThreeDMenuState } from '../../widgets/three-d-menu/types.ts'
+import { isLocked } from './activity.ts'
+import { releaseIn } from './client-link.ts'
+import { projectRoom } from './facts.ts'
+import { operations } from './operations.ts'
+import { keepDraft } from './project/drafts.ts'
+import { loadProjects, showList } from './project/list.ts'
+import { isDirty, takeClientChoices } from './project/record.ts'
+import { saveProject } from './project/saving.ts'
+import { offerWalks } from './route-capture.ts'
+import { sentenceOf } from './say.ts'
+import { type Bridge, state } from './state.ts'
+
+const DRAFT_MS = 1000
+
+const TEXT = {
+  copying: 'Сохраняем вариант. Дождитесь завершения.',
+  publishing: 'Дождитесь завершения публикации.',
+  askToSave: 'Сохранить изменения 3D и вернуться к помещению? Отмена — остаться в редакторе.',
+  stays: (reason: string) => `${reason} Изменения остаются в редакторе.`,
+  askToLeaveWithDraft:
+    'Сохранить не удалось. Вернуться к помещению? Изменения останутся в черновике на этом устройстве.',
+  askToLoseEdits:
+    'Сохранить не удалось, и места для черновика на устройстве нет. Вернуться к помещению без изменений?',
+  noMemory:
+    'Телефон освободил графическую память. Правки сохранены в черновике на этом устройстве. Вернитесь к смете и откройте проект снова.',
+  noChoices: 'Не удалось обновить выбор клиента.',
+  releaseFirst: 'Сначала сохраните дизайн и зафиксируйте версию для клиента.',
+}
+
+/** Before the scene comes; the menu must be there when the company's record arrives. */
+export function joinHost(bridge: Bridge) {
+  offerWalks(bridge)
+  window.KORVANT_HANDLE_BACK = stepBack
+  window.KORVANT_DISPOSE_3D = dispose
+  window.KORVANT_REFRESH_SELECTIONS = refreshClientChoices
+  keepDraftsSafe()
+  $('.three-d-section-body', byId('controls-presentation'))?.prepend(byId('viewer-release-link'))
+  bridge.ui = bridge.setupUi(menuState)
+  bridge.ui.setPhotos(state.stored.referencePhotos)
+  document.addEventListener('click', followLink)
+}
+
+/** Only the frame on top draws; the host tells when that changes. */
+export function letHostPauseScene() {
+  window.KORVANT_SET_3D_ACTIVE = (isActive) => state.scene?.setActive(isActive)
+  const host = state.page.bridge && hostOf(window.parent)
+  if (host) state.scene?.setActive(host.isActive(window))
+}
+
+function hostOf(view: Window) {
+  try {
+    return view.KORVANT_3D_HOST
+  } catch {
+    return undefined // A page of another site.
+  }
+}
+
+const menuState = (): ThreeDMenuState => {
+  const isOpen = state.stored.id !== null
+  return {
+    revision: state.stored.revision,
+    dirty: isDirty(),
+    available: isOpen,
+    roomName: state.stored.source?.roomName || state.design.name,
+    area: isOpen ? ceilingCoverage(projectRoom()).materialArea : undefined,
+  }
+}
+
+// ---- One step back ----
+
+let isStepping = false
+let hasSaveFailed = false
+
+async function stepBack({ toEstimate = false } = {}): Promise<void> {
+  if (isStepping) return // The last step still waits for its save.
+  isStepping = true
+  try {
+    if (closeOneThing(toEstimate) || !(await settleEdits())) return
+    keepDraft()
+    state.page.bridge?.close()
+  } finally {
+    isStepping = false
+  }
+}
+
+function closeOneThing(toEstimate: boolean): boolean {
+  if (isLocked('copy')) operations.say('project-status', TEXT.copying)
+  else if (isLocked('publish')) operations.say('project-status', TEXT.publishing)
+  else if (state.work.mode === 'walk') state.scene?.showPreset('general')
+  else return !toEstimate && state.page.bridge?.ui?.back() === true
+  return true
+}
+
+/** Answers whether the page may close. */
+async function settleEdits(): Promise<boolean> {
+  if (!isDirty()) return true
+  if (hasSaveFailed) {
+    // Without a connection nobody must be kept here.
+    hasSaveFailed = false
+    return confirm(keepDraft() ? TEXT.askToLeaveWithDraft : TEXT.askToLoseEdits)
+  }
+  if (!confirm(TEXT.askToSave)) return false
+  try {
+    await saveProject()
+  } catch (error) {
+    operations.say('project-status', TEXT.stays(sentenceOf(error)), 'refused')
+    keepDraft()
+  }
+  hasSaveFailed = isDirty()
+  return !hasSaveFailed
+}
+
+// ---- Whenever the page may end ----
+
+function keepDraftsSafe() {
+  setInterval(keepDraft, DRAFT_MS)
+  document.addEventListener('visibilitychange', keepDraft)
+  window.addEventListener('pagehide', keepDraft)
+  // The event does not bubble; on its way down it passes here before the canvas.
+  byId('three-d-scene').addEventListener('webglcontextlost', tellOfLostScene, { capture: true })
+}
+
+function tellOfLostScene(event: Event) {
+  event.preventDefault()
+  if (state.page.isDisposed) return
+  keepDraft()
+  operations.say('project-status', TEXT.noMemory, 'refused')
+}
+
+function dispose() {
+  state.page.isDisposed = true
+  state.scene?.dispose()
+}
+
+// ---- The client's room, above this page ----
+
+/** The client has chosen something while their room was open. */
+async function refreshClientChoices(): Promise<void> {
+  try {
+    await loadProjects()
+    showList()
+    takeClientChoices(state.screen.projects.find(({ id }) => id === state.stored.id))
+    operations.refreshNow()
+  } catch (error) {
+    operations.say('project-status', sentenceOf(error, TEXT.noChoices), 'refused')
+  }
+}
+
+function followLink(event: MouseEvent) {
+  const link = event.target instanceof Element ? event.target.closest('a') : null
+  if (!link) return
+  if (link.id === 'back-to-visualizer' || link.id === 'open-source-estimate') {
+    event.preventDefault()
+    void stepBack({ toEstimate: true })
+    return
+  }
+  const release = releaseIn(link.href)
+  if (release === null) return
+  event.preventDefault()
+  openRelease(release)
+}
+
+function openRelease(release: string) {
+  if (!state.savedDesign || isDirty())
+    return operations.say('project-status', TEXT.releaseFirst, 'refused')
+  try {
+    state.page.bridge?.openViewer(release)
+  } catch (error) {
+    operations.say('project-status', sentenceOf(error), 'refused')
+  }
+}

@@ -1,0 +1,167 @@
+// The map of the 3D editor's page: what it starts, and in which order. The only file of the page that runs
+// code when it is loaded.
+
+import { withTimeout } from '../../data/app-links.ts'
+import '../../widgets/company-navigation/index.ts' // Puts the stored theme on.
+import { byId, el } from '../../widgets/dom.ts'
+import { mountNotices } from '../../widgets/notices.ts'
+import { loadCompany, refreshAiState, showAiState, showCompany } from './company.ts'
+import { showProjectName, wireProject } from './controls.ts'
+import { refreshEditing, wireEditing } from './editing/index.ts'
+import { joinHost, letHostPauseScene } from './host.ts'
+import { operations } from './operations.ts'
+import { choosePhoto } from './photo-choice.ts'
+import { showClientChoices } from './project/client-choices.ts'
+import { showBackLink, showEstimateLink } from './project/estimate-link.ts'
+import { loadProjects, openRequestedProject } from './project/list.ts'
+import { openProject } from './project/opening.ts'
+import { isDirty, takeNewProject } from './project/record.ts'
+import { saveProjectAs } from './project/saving.ts'
+import { followState, refresh, refreshNow } from './refresh.ts'
+import { say, sentenceOf } from './say.ts'
+import type { SceneModule } from './scene-port.ts'
+import { checkSession, refreshAccess, wireSignIn } from './sign-in.ts'
+import { state } from './state.ts'
+
+const DEFAULT_MODULE = 'demo-taliven-nord'
+const LIBRARY_MS = 5000
+
+const TEXT = {
+  scriptFailed: (reason: string) => `Не удалось загрузить 3D-скрипт: ${reason}`,
+  notStarted: 'Не удалось запустить 3D-проект',
+  noGraphics: 'Не удалось загрузить графический модуль.',
+  slowGraphics: 'Загрузка графического модуля заняла слишком много времени.',
+  notOpened: 'Не удалось открыть проект',
+}
+
+Object.assign(operations, {
+  refresh,
+  refreshNow,
+  frame: () => state.scene?.frame(),
+  say,
+  openProject,
+  reloadProjects: loadProjects,
+  choosePhoto,
+  refreshPhotos,
+  refreshAccess,
+} satisfies typeof operations)
+
+void start()
+
+async function start() {
+  try {
+    await window.KORVANT_3D_STARTING
+  } catch (error) {
+    const text = TEXT.scriptFailed(sentenceOf(error))
+    document.body.prepend(el('p', { className: 'three-d-load-error' }, text))
+    return
+  }
+  state.page.bridge = window.KORVANT_3D
+  readAddress()
+  wireSignIn()
+  window.KORVANT_REFRESH_AI_STATUS = showAiState
+  document.addEventListener('save-project-as', (event) => void saveAs(event as CustomEvent))
+  showBackLink()
+  if (state.page.bridge) joinHost(state.page.bridge)
+  else standAlone()
+  void checkSession()
+  await boot()
+}
+
+function readAddress() {
+  const query = new URLSearchParams(location.search)
+  const [moduleKey, projectId] = [query.get('module') ?? '', query.get('project') ?? '']
+  state.page.moduleKey = /^[a-z0-9-]+$/.test(moduleKey) ? moduleKey : DEFAULT_MODULE
+  state.page.isProjectInAddress = /^[0-9a-f-]{36}$/i.test(projectId)
+  if (state.page.isProjectInAddress) state.page.pendingProjectId = projectId.toLowerCase()
+}
+
+/** The 3D library and the company's record come side by side; what is wrong with the first is told first. */
+async function boot() {
+  const [scenes, company] = [loadLibrary(), loadCompany()]
+  for (const answer of [scenes, company]) answer.catch(() => {}) // Told below, in their turn.
+  let library: SceneModule
+  try {
+    await state.page.bridge?.ready
+    library = await scenes
+  } catch (error) {
+    showFailure(TEXT.notStarted, sentenceOf(error, TEXT.noGraphics))
+    return
+  }
+  try {
+    showCompany(await company)
+    if (state.page.isDisposed) return
+    byId('three-d-shell').classList.add('has-three-d-access')
+    takeNewProject()
+    state.scene = library.startScene(byId('three-d-scene'))
+    letHostPauseScene()
+    wireProject()
+    wireEditing()
+    followState(showProjectName, showEstimateLink, showClientChoices, refreshEditing)
+    refreshNow()
+  } catch (error) {
+    showFailure(TEXT.notOpened, sentenceOf(error))
+    return
+  }
+  followConnection()
+  state.page.isSceneReady = true
+  await openFirstProject()
+}
+
+function loadLibrary(): Promise<SceneModule> {
+  // The browser's own reason is English, and names a file.
+  const library = import('./scene/index.ts').catch((cause) => {
+    throw new Error(TEXT.noGraphics, { cause })
+  })
+  return withTimeout(library, LIBRARY_MS, TEXT.slowGraphics)
+}
+
+function showFailure(heading: string, reason: string) {
+  byId('three-d-workspace').classList.add('is-hidden')
+  const access = byId('three-d-access')
+  access.replaceChildren(el('h2', {}, heading), el('p', {}, reason))
+  access.classList.remove('is-hidden')
+}
+
+async function openFirstProject() {
+  await openRequestedProject()
+  const { bridge, isProjectInAddress } = state.page
+  if (!bridge?.web || isProjectInAddress) return
+  try {
+    await loadProjects()
+    bridge.ui?.show('controls-project')
+  } catch (error) {
+    say('project-status', sentenceOf(error), 'refused')
+  }
+}
+
+function followConnection() {
+  if (state.page.bridge) void refreshAiState()
+  else showAiState() // The company's record has just come.
+  window.addEventListener('online', () => void refreshAiState())
+  window.addEventListener('offline', showAiState)
+}
+
+function refreshPhotos() {
+  showAiState()
+  state.page.bridge?.ui?.setPhotos(state.stored.referencePhotos)
+}
+
+async function saveAs({ detail }: CustomEvent<{ name?: unknown } | null>) {
+  try {
+    await saveProjectAs(detail?.name)
+  } catch (error) {
+    const reason = sentenceOf(error)
+    say('project-status', reason, 'refused')
+    const line = document.getElementById('editor-copy-status')
+    if (line) line.textContent = reason
+  }
+}
+
+/** A tab of its own keeps no drafts, and no menu repeats what the page says. */
+function standAlone() {
+  mountNotices(byId('three-d-notices'))
+  window.addEventListener('beforeunload', (event) => {
+    if (isDirty()) event.preventDefault()
+  })
+}

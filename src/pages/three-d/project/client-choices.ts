@@ -1,0 +1,69 @@
+// What the client has got and chosen: the link to the newest released room, and the ceilings that came back.
+
+import { FINISH_NAMES, SCHEME_NAMES } from '../../../core/design-commands/tables.ts'
+import type { ClientSelection } from '../../../core/three-d-project/types.ts'
+import { byId, el } from '../../../widgets/dom.ts'
+import { viewerAddress } from '../client-link.ts'
+import { state } from '../state.ts'
+
+const TEXT = {
+  openRoom: 'Открыть интерактивную комнату',
+  openVersion: (revision: number) => `Открыть интерактивную комнату · версия ${revision}`,
+  heading: 'Выбор клиента',
+  choice: ({ createdAt, variantName, design }: ClientSelection) => {
+    const { finish, scheme, edge, spotCount, drop, color } = design
+    const when = new Date(createdAt).toLocaleString('ru-RU')
+    const contour = edge === 'shadow' ? ', теневой контур' : ''
+    const spots = scheme === 'spots' ? ` (${spotCount})` : ''
+    const centimetres = Math.round((drop || 0) * 100)
+    return (
+      `${when} · ${variantName}: полотно ${nameIn(FINISH_NAMES, finish)}, ` +
+      `${nameIn(SCHEME_NAMES, scheme)}${contour}${spots}, ` +
+      `опуск ${centimetres} см, оттенок ${color || '—'}. `
+    )
+  },
+  open: 'Открыть',
+}
+
+/** Own members only: a record of another version may hold any word. */
+const nameIn = (names: Record<string, string>, key: string) =>
+  Object.hasOwn(names, key) ? names[key] : '—'
+
+export function showClientChoices() {
+  showReleaseLink()
+  const { clientSelections } = state.stored
+  const box = byId('client-selections')
+  box.classList.toggle('is-hidden', clientSelections.length === 0)
+  box.replaceChildren(
+    ...(clientSelections.length > 0 ? [el('b', {}, TEXT.heading)] : []),
+    ...clientSelections.flatMap(describeSelection),
+  )
+}
+
+function describeSelection(selection: ClientSelection): HTMLElement[] {
+  const link = el('a', {
+    href: viewerAddress(selection.publicToken),
+    target: '_blank',
+    rel: 'noopener',
+    textContent: TEXT.open,
+  })
+  const warnings = (selection.warnings ?? []).map(({ reason }) =>
+    el('p', { className: 'three-d-client-warning' }, `⚠ ${reason}`),
+  )
+  return [
+    el('p', {}, TEXT.choice({ ...selection, design: selection.design ?? {} }), link),
+    ...warnings,
+  ]
+}
+
+/** Alone the links are those of the version that was released on this very page. */
+function showReleaseLink() {
+  if (!state.page.bridge) return
+  const [release] = state.stored.clientReleases
+  const link = byId<HTMLAnchorElement>('viewer-release-link')
+  link.dataset.sourceRevision = String(release?.sourceRevision ?? '')
+  link.textContent = release ? TEXT.openVersion(release.sourceRevision) : TEXT.openRoom
+  link.classList.toggle('is-hidden', !release)
+  if (release) link.href = viewerAddress(release.publicToken)
+  else link.removeAttribute('href')
+}

@@ -1,0 +1,51 @@
+// Another project comes onto the page, or a new one: whatever belonged to the last one goes.
+
+import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
+import { setPhotoTool } from '../activity.ts'
+import { operations } from '../operations.ts'
+import { state } from '../state.ts'
+import { readWalk } from './drafts.ts'
+import { takeNewProject, takeProject } from './record.ts'
+
+const TEXT = {
+  fixtureGone:
+    'Выбранный светильник больше не доступен в каталоге. Выберите замену и сохраните проект.',
+}
+
+/** Throws a sentence when the record can't be used; the open project then stays. */
+export function openProject(project: ThreeDProject) {
+  takeProject(project)
+  showOpened(project)
+}
+
+/** The state has taken the project already. */
+export function showOpened(project: ThreeDProject) {
+  const { bridge } = state.page
+  bridge?.ui?.setCapture(readWalk(project.id))
+  bridge?.projectOpened(project)
+  leaveLastProject()
+  if (project.fixtureId && !state.design.fixtureId)
+    operations.say('project-status', TEXT.fixtureGone, 'refused')
+}
+
+export function startNewProject() {
+  takeNewProject()
+  state.page.bridge?.ui?.setCapture(null)
+  operations.choosePhoto(null)
+  leaveLastProject()
+}
+
+function leaveLastProject() {
+  setPhotoTool(null)
+  Object.assign(state.screen, {
+    selectedItemId: null,
+    editingOpeningId: null,
+    editingLightLineId: null,
+    referencePoints: [],
+    maskRegion: [],
+    overlayId: null,
+  } satisfies Partial<typeof state.screen>)
+  operations.refreshNow()
+  operations.refreshPhotos()
+  state.scene?.showPreset('general')
+}

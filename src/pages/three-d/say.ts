@@ -1,0 +1,48 @@
+// Writes the lines in which the parts of the page speak, and lets the work behind a button report there.
+
+import { byId } from '../../widgets/dom.ts'
+import { hideNotice, showNotice } from '../../widgets/notices.ts'
+import type { StatusLine } from './operations.ts'
+
+const TEXT = { unexpected: 'Непредвиденная ошибка.' }
+
+export function say(line: StatusLine, text: string, kind?: 'refused') {
+  const element = byId(line)
+  hideNotice(element.textContent)
+  element.textContent = text
+  if (kind) element.dataset.kind = kind
+  else delete element.dataset.kind
+  // In a frame the menu shows each line anew, and this does nothing.
+  if (text && !isInSight(element)) showNotice(text)
+}
+
+/** The line stands in its section, which may be closed or scrolled away. */
+function isInSight(element: HTMLElement): boolean {
+  const { top, bottom, height } = element.getBoundingClientRect()
+  return height > 0 && top >= 0 && bottom <= innerHeight
+}
+
+/** The browser's own messages, and those of our mistakes, are English: nobody can do anything with them. */
+export function sentenceOf(error: unknown, otherwise = TEXT.unexpected): string {
+  if (error instanceof Error && /[а-яё]/i.test(error.message)) return error.message
+  console.error(error)
+  return otherwise
+}
+
+/** Runs the work when the button is pressed; what it throws is said in the line. */
+export function onPress(
+  id: string,
+  work: () => unknown,
+  line: StatusLine = 'project-status',
+  otherwise?: string,
+) {
+  byId(id).addEventListener('click', () => void report(work, line, otherwise))
+}
+
+export async function report(work: () => unknown, line: StatusLine, otherwise?: string) {
+  try {
+    await work()
+  } catch (error) {
+    say(line, sentenceOf(error, otherwise), 'refused')
+  }
+}

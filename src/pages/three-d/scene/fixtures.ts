@@ -1,0 +1,135 @@
+// The room's lamps and lines of light. Each lamp is drawn plainly at once; the model of the company's
+// catalogue takes its place when it has come.
+
+import {
+  Box3,
+  CylinderGeometry,
+  Group,
+  type Material,
+  Mesh,
+  MeshStandardMaterial,
+  type Object3D,
+  PointLight,
+  Vector3,
+} from 'three'
+import { lightLineEndpoints } from '../../../core/plan-items.ts'
+import type { PlanPoint } from '../../../core/room-spec/types.ts'
+import {
+  ceilingAt,
+  clamp,
+  type ProjectLightLine,
+  type ProjectRoom,
+} from '../../../core/three-d-project/index.ts'
+import { buildBar } from '../../../scene/edge-bars.ts'
+import { mergeMeshes } from '../../../scene/merging.ts'
+import { copyModel } from '../../../scene/models.ts'
+import type { CatalogFixture } from '../state.ts'
+
+/** Another number of lights compiles every material anew, so the number grows in steps. */
+const LIGHT_STEP = 4
+const LIGHT_COLOR = '#ffefd0'
+const LIGHT_BELOW_M = 0.12
+const MODEL_BELOW_M = 0.025
+
+export interface Lamps {
+  group: Group
+  /** The plain lamps, until models replace them. */
+  plain: Group
+}
+
+export function buildLamps(
+  room: ProjectRoom,
+  points: readonly PlanPoint[],
+  {
+    fixture,
+    lightLines,
+  }: { fixture: CatalogFixture | null; lightLines: readonly ProjectLightLine[] },
+): Lamps {
+  const group = new Group()
+  const plain = plainLamps(room, points, lampRadius(fixture))
+  const lights = [
+    ...points.map((point) => lightAt(room, point, { intensity: 0.34, range: 7 })),
+    ...lightLines.map((line) => lightAt(room, line, { intensity: 0.22, range: 5 })),
+  ]
+  while (lights.length % LIGHT_STEP !== 0) lights.push(new PointLight(LIGHT_COLOR, 0))
+  group.add(plain, shownLines(room, lightLines), ...lights)
+  return { group, plain }
+}
+
+export function lampRadius(fixture: Pick<CatalogFixture, 'widthMm' | 'category'> | null): number {
+  const radius = (fixture?.widthMm || 85) / 2000
+  return clamp(radius, 0.04, fixture?.category === 'chandelier' ? 1.5 : 0.3, 0.04)
+}
+
+function lightAt(
+  room: ProjectRoom,
+  { x, z }: PlanPoint,
+  { intensity, range }: { intensity: number; range: number },
+): PointLight {
+  const light = new PointLight(LIGHT_COLOR, intensity, range, 2)
+  light.position.set(x, ceilingAt(room, { x, z }) - LIGHT_BELOW_M, z)
+  return light
+}
+
+function plainLamps(room: ProjectRoom, points: readonly PlanPoint[], radius: number): Group {
+  const group = new Group()
+  const ring = new MeshStandardMaterial({ color: '#e8edf2', roughness: 0.4 })
+  const glow = { emissive: '#fff1cc', emissiveIntensity: 1.8 }
+  const lens = new MeshStandardMaterial({ color: '#ffffff', roughness: 0.25, ...glow })
+  for (const point of points) {
+    const ceiling = ceilingAt(room, point)
+    const disc = (discRadius: number, height: number, below: number, material: Material) => {
+      const mesh = new Mesh(new CylinderGeometry(discRadius, discRadius, height, 32), material)
+      mesh.position.set(point.x, ceiling - below, point.z)
+      return mesh
+    }
+    group.add(disc(radius, 0.018, 0.035, ring), disc(0.7 * radius, 0.02, 0.048, lens))
+  }
+  mergeMeshes(group)
+  return group
+}
+
+function shownLines(room: ProjectRoom, lines: readonly ProjectLightLine[]): Group {
+  const group = new Group()
+  const glow = { emissive: '#fff1c7', emissiveIntensity: 2.4 }
+  const material = new MeshStandardMaterial({ color: '#ffffff', roughness: 0.2, ...glow })
+  for (const line of lines) {
+    const [a, b] = lightLineEndpoints(line)
+    const middle = ceilingAt(room, { x: line.x, z: line.z }) - 0.035
+    const bar = buildBar({ a, b, y0: middle - 0.009, y1: middle + 0.009, depth: 0.045 }, material)
+    if (bar) group.add(bar)
+  }
+  mergeMeshes(group)
+  return group
+}
+
+/** Copies of the model that hang from the ceiling, one at each point. */
+export function hungModels(
+  model: Object3D,
+  points: readonly PlanPoint[],
+  { room, fixture }: { room: ProjectRoom; fixture: CatalogFixture },
+): Group {
+  const group = new Group()
+  const scale = modelScale(new Box3().setFromObject(model).getSize(new Vector3()), fixture)
+  for (const point of points) {
+    const copy = copyModel(model)
+    copy.scale.multiplyScalar(scale)
+    const { min, max } = new Box3().setFromObject(copy)
+    const top = ceilingAt(room, point) - MODEL_BELOW_M
+    copy.position.x += point.x - (min.x + max.x) / 2
+    copy.position.y += top - max.y
+    copy.position.z += point.z - (min.z + max.z) / 2
+    group.add(copy)
+  }
+  return group
+}
+
+/** Into the catalogue's width and height, without distortion. */
+export function modelScale(
+  size: { x: number; y: number; z: number },
+  fixture: Pick<CatalogFixture, 'widthMm' | 'heightMm' | 'category'>,
+): number {
+  const byWidth = (2 * lampRadius(fixture)) / Math.max(size.x, size.z, 0.001)
+  const { heightMm = 0 } = fixture
+  return heightMm > 0 ? Math.min(byWidth, heightMm / 1000 / Math.max(size.y, 0.001)) : byWidth
+}

@@ -1,0 +1,173 @@
+// Moving furniture in the scene: pulled by the piece itself, or by the handles of the selected one. On its
+// way only its group moves; the design changes once, when it is let go.
+
+import { MathUtils, type Object3D } from 'three'
+import { TransformControls } from 'three/addons/controls/TransformControls.js'
+import type { ProjectItem } from '../../../core/furniture-shapes/types.ts'
+import { type DragPlane, dragPlane, pointOnDragPlane } from '../../../core/three-d-room/index.ts'
+import type { View } from '../../../scene/view.ts'
+import { cameraInputBlocked, lock } from '../activity.ts'
+import { constrainedItem, dropItem, selectItem } from '../editing/index.ts'
+import { selectedItem } from '../facts.ts'
+import { state } from '../state.ts'
+import type { ShownFurniture } from './furniture.ts'
+import type { Picking } from './picking.ts'
+
+export type FurnitureDrag = ReturnType<typeof createFurnitureDrag>
+
+interface Drag {
+  pointerId: number
+  isTouch: boolean
+  pressedAt: { x: number; y: number }
+  plane: DragPlane
+  /** From the grabbed point to the middle of the item. */
+  offset: { x: number; z: number }
+  /** As it stands now; the design still has it where it was. */
+  item: ProjectItem
+  hasMoved: boolean
+  unlock(): void
+}
+
+/** A shorter way is the unrest of a click. */
+const STARTS_AT_PX = 5
+
+interface Options {
+  view: View
+  furniture: ShownFurniture
+  picking: Picking
+}
+
+export function createFurnitureDrag({ view, furniture, picking }: Options) {
+  const canvas = view.renderer.domElement
+  const handles = createHandles(view, furniture, drop)
+  let drag: Drag | null = null
+
+  function press(event: PointerEvent) {
+    const isFree = state.work.mode === 'orbit' && !cameraInputBlocked() && !handles.isHovered()
+    if (!isFree || event.button !== 0 || !event.isPrimary) return
+    const hit = picking.itemAt(event)
+    const item = state.design.obstacles.find(({ id }) => id === hit?.id)
+    if (!hit || !item) return
+    drag = {
+      pointerId: event.pointerId,
+      isTouch: event.pointerType === 'touch',
+      pressedAt: { x: event.clientX, y: event.clientY },
+      plane: dragPlane(hit.direction, hit.point),
+      offset: { x: item.x - hit.point.x, z: item.z - hit.point.z },
+      item,
+      hasMoved: false,
+      unlock: () => {},
+    }
+    // Whoever follows the lock asks about the drag.
+    drag.unlock = lock('drag')
+  }
+
+  function move(event: PointerEvent) {
+    if (event.pointerId !== drag?.pointerId) return
+    const { pressedAt, plane, offset } = drag
+    const way = Math.hypot(event.clientX - pressedAt.x, event.clientY - pressedAt.y)
+    if (!drag.hasMoved) {
+      if (way < STARTS_AT_PX) return
+      drag.hasMoved = true
+      canvas.style.cursor = 'grabbing'
+      if (drag.item.id !== state.screen.selectedItemId)
+        selectItem(drag.item.id, { isDragged: true })
+    }
+    const { origin, direction } = picking.rayAt(event)
+    const point = pointOnDragPlane(origin, direction, plane)
+    if (!point) return
+    const place = { x: point.x + offset.x, z: point.z + offset.z }
+    drag.item = constrainedItem(drag.item, place)
+    furniture.move(drag.item)
+    view.invalidate()
+  }
+
+  function release(event: PointerEvent) {
+    if (event.pointerId !== drag?.pointerId) return
+    const { item, hasMoved } = drag
+    drop()
+    if (hasMoved) dropItem(item)
+    else if (event.type === 'pointerup' && item.id !== state.screen.selectedItemId)
+      selectItem(item.id)
+  }
+
+  function drop() {
+    const { unlock } = drag ?? {}
+    drag = null
+    canvas.style.cursor = ''
+    unlock?.()
+  }
+
+  return {
+    press,
+    move,
+    release,
+    handles,
+    isTouch: () => drag?.isTouch === true,
+    /** The item goes back to where it was. */
+    cancel() {
+      const item = state.design.obstacles.find(({ id }) => id === drag?.item.id)
+      drop()
+      if (item) furniture.move(item)
+      view.invalidate()
+    },
+  }
+}
+
+/** Arrows along the floor, or a ring to turn the selected item by. They win over a direct pull. */
+function createHandles(view: View, furniture: ShownFurniture, dropDirectDrag: () => void) {
+  const controls = new TransformControls(view.camera, view.renderer.domElement)
+  const shown = controls.getHelper()
+  let held: { item: ProjectItem; unlock(): void } | null = null
+  view.scene.add(shown)
+  controls.addEventListener('change', view.invalidate)
+  controls.addEventListener('objectChange', constrain)
+  controls.addEventListener('dragging-changed', ({ value }) => (value ? hold() : release()))
+
+  function hold() {
+    const item = selectedItem()
+    dropDirectDrag()
+    if (item) held = { item, unlock: lock('gizmo') }
+  }
+
+  function constrain() {
+    if (!held || !controls.object) return
+    held.item = constrainedItem(held.item, placeOf(controls.object))
+    furniture.move(held.item)
+  }
+
+  function release() {
+    const last = held
+    held = null
+    last?.unlock()
+    if (last) dropItem(last.item)
+  }
+
+  return {
+    /** Over one of the handles. A finger has no way of being there before it presses. */
+    isHovered: () => controls.enabled && controls.axis !== null,
+    enable(isEnabled: boolean) {
+      controls.enabled = isEnabled
+    },
+    show() {
+      const group = furniture.groupOf(state.screen.selectedItemId)
+      const isMoving = state.screen.transformMode === 'translate'
+      controls.setMode(state.screen.transformMode)
+      Object.assign(controls, { showX: isMoving, showY: !isMoving, showZ: isMoving })
+      if (!group) controls.detach()
+      else if (controls.object !== group) controls.attach(group)
+      view.invalidate()
+    },
+    setShown(isShown: boolean) {
+      shown.visible = isShown
+    },
+    dispose: () => controls.dispose(),
+  }
+}
+
+/** Not by the angles of the object: past a quarter turn they tell it in another way. */
+const placeOf = ({ position, quaternion }: Object3D) => ({
+  x: position.x,
+  z: position.z,
+  rotationY: MathUtils.radToDeg(2 * Math.atan2(quaternion.y, quaternion.w)),
+})

@@ -1,0 +1,48 @@
+// The project's furniture in the scene. A piece that was only moved keeps its meshes.
+
+import { type Group, MathUtils, type Object3D } from 'three'
+import type { ProjectItem } from '../../../core/furniture-shapes/types.ts'
+import { ceilingAt, type ItemPlace, type ProjectRoom } from '../../../core/three-d-project/index.ts'
+import { buildFurniture } from '../../../scene/furniture.ts'
+
+export type ShownFurniture = ReturnType<typeof createFurniture>
+
+export function createFurniture(parent: Object3D, retire: (object: Object3D) => void) {
+  let shown = new Map<string, { group: Group; looks: string }>()
+
+  function show(room: ProjectRoom) {
+    const next: typeof shown = new Map()
+    for (const item of room.obstacles) {
+      const ceiling = ceilingAt(room, item)
+      const looks = looksOf(item, ceiling)
+      const last = shown.get(item.id)
+      const group = last?.looks === looks ? last.group : buildFurniture(item, { ceiling })
+      group.userData.itemId = item.id
+      parent.add(group)
+      next.set(item.id, { group, looks })
+      place(group, item)
+    }
+    for (const [id, { group }] of shown) if (next.get(id)?.group !== group) retire(group)
+    shown = next
+  }
+
+  const groupOf = (id: string | null) => (id === null ? undefined : shown.get(id)?.group)
+
+  return {
+    show,
+    groupOf,
+    /** Only in the scene: the design has it where it was. */
+    move({ id, ...item }: ProjectItem) {
+      const group = groupOf(id)
+      if (group) place(group, item)
+    },
+  }
+}
+
+const looksOf = ({ x, z, rotationY, ...looks }: ProjectItem, ceiling: number) =>
+  JSON.stringify([looks, ceiling])
+
+export function place(group: Object3D, { x, z, rotationY = 0 }: ItemPlace) {
+  group.position.set(x, 0, z)
+  group.rotation.set(0, MathUtils.degToRad(rotationY), 0)
+}

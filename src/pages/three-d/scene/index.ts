@@ -1,0 +1,157 @@
+// The scene of the project editor: puts its parts together and answers what the page may ask of it.
+
+import {
+  ACESFilmicToneMapping,
+  Color,
+  DirectionalLight,
+  HemisphereLight,
+  type Light,
+  PerspectiveCamera,
+} from 'three'
+import type { PhotoCamera } from '../../../core/three-d-project/types.ts'
+import { createView } from '../../../scene/view.ts'
+import { isLocked } from '../activity.ts'
+import { projectRoom, selectedItem } from '../facts.ts'
+import type { CameraPreset, EditorScene } from '../scene-port.ts'
+import { state } from '../state.ts'
+import { createSceneCamera } from './camera.ts'
+import { wireCameraInput } from './camera-input.ts'
+import { createFurnitureDrag } from './furniture-drag.ts'
+import { createPicking } from './picking.ts'
+import { cameraPreset } from './presets.ts'
+import { createSceneRoom } from './room.ts'
+import { createWalk } from './walk.ts'
+import { createHeld, wireWalkInput } from './walk-input.ts'
+
+export function startScene(container: HTMLElement): EditorScene {
+  let photo: { aspect: number; draw(): void } | null = null
+  /** The general view as it was last shown, and for which width by height. */
+  let fitted: { view: PhotoCamera; aspect: number } | null = null
+
+  const view = createView({
+    container,
+    maxPixelRatio: 2,
+    camera: new PerspectiveCamera(42, 1, 0.1, 100),
+    // Snapshots read the canvas after its frame.
+    renderer: { preserveDrawingBuffer: true },
+    aspect: () => photo?.aspect ?? null,
+    frame(draw, time) {
+      const isHeld = walk.tick(time)
+      fitRoom()
+      const isTurning = !walk.isWalking() && camera.turn()
+      if (photo) photo.draw()
+      else {
+        room.openTowards(view.camera.position)
+        draw()
+      }
+      return isTurning || isHeld
+    },
+    onPause: () => walk.stop(),
+  })
+  view.renderer.toneMapping = ACESFilmicToneMapping
+  view.renderer.toneMappingExposure = 1.08
+  view.scene.background = new Color('#e8edf2')
+  view.scene.add(...lights())
+
+  const room = createSceneRoom(view)
+  const camera = createSceneCamera(view, {
+    ceilingOver: (place) =>
+      walk.isWalking() ? (room.walkSpace()?.ceilingAround(place) ?? null) : null,
+  })
+  const held = createHeld()
+  const walk = createWalk({ view, camera, room, heldActions: held.actions, letGo: held.letGo })
+  const picking = createPicking(view, room.root)
+  const furniture = createFurnitureDrag({ view, furniture: room.furniture, picking })
+  const { followActivity } = wireCameraInput({ view, camera, picking, furniture, walk })
+  wireWalkInput(view, walk, held, camera.showReadouts)
+
+  const presetOf = (preset: CameraPreset, aspect: number, isPresentation = false) =>
+    cameraPreset(preset, { room: projectRoom(), item: selectedItem(), aspect, isPresentation })
+
+  /** The box of the scene changes with the drawer; a view of the whole room goes on showing all of it. */
+  function fitRoom() {
+    const { aspect } = view.camera
+    if (!fitted || fitted.aspect === aspect || photo) return
+    if (camera.isAt(fitted.view)) showGeneral()
+    else fitted = null
+  }
+
+  function showGeneral() {
+    const { aspect } = view.camera
+    camera.setCamera(presetOf('general', aspect))
+    fitted = { view: camera.camera(), aspect }
+  }
+
+  function showPreset(preset: CameraPreset): boolean {
+    if (isLocked('capture', 'publish')) return false
+    walk.leave()
+    if (preset === 'general') showGeneral()
+    else camera.setCamera(presetOf(preset, view.camera.aspect))
+    state.page.bridge?.ui?.setView(preset)
+    return true
+  }
+
+  return {
+    frame: view.invalidate,
+    follow(design, previous) {
+      const isFirst = room.isEmpty()
+      room.follow(design, previous)
+      furniture.handles.show()
+      if (isFirst) showPreset('general')
+      walk.stayInside()
+    },
+    get fixturesReady() {
+      return room.fixturesReady()
+    },
+
+    showPreset,
+    leaveWalk: walk.leave,
+    camera: camera.camera,
+    setCamera: camera.setCamera,
+    setFov: camera.setFov,
+    setRoll: camera.setRoll,
+    setHeight(metres) {
+      if (isLocked('capture', 'publish', 'drag', 'gizmo')) camera.showReadouts()
+      else if (walk.isWalking()) walk.rise(metres)
+      else camera.setHeight(metres)
+    },
+    matchPhoto(next) {
+      photo = next
+      view.resize()
+    },
+
+    showSelection: furniture.handles.show,
+
+    still(read, { size = view.fullSize(), preset } = {}) {
+      const { width, height } = size
+      const draw = () => view.still(width, height, read)
+      furniture.handles.setShown(false)
+      try {
+        if (!preset) {
+          room.openTowards(view.camera.position)
+          return draw()
+        }
+        room.close()
+        return camera.lend(presetOf(preset, width / height, true), draw)
+      } finally {
+        furniture.handles.setShown(true)
+      }
+    },
+
+    followActivity,
+    setActive: (isActive) => view.setActive(isActive),
+    dispose() {
+      furniture.handles.dispose()
+      camera.dispose()
+      view.dispose()
+    },
+  }
+}
+
+function lights(): Light[] {
+  const key = new DirectionalLight('#fffaf2', 2.15)
+  const fill = new DirectionalLight('#dce9ff', 0.55)
+  key.position.set(4, 7, 5)
+  fill.position.set(-5, 4, -3)
+  return [new HemisphereLight('#ffffff', '#718095', 1.65), key, fill]
+}

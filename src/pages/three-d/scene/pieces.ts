@@ -1,0 +1,204 @@
+// What the editor's room has beside walls and furniture: frames with their leaves or panes, blinds, the
+// canvas with its profile and light strip, and the recess for a curtain rail.
+
+import {
+  DoubleSide,
+  Group,
+  type Material,
+  MeshPhysicalMaterial,
+  MeshStandardMaterial,
+  type MeshStandardMaterialParameters,
+  type Object3D,
+} from 'three'
+import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js'
+import type { Finish } from '../../../core/design-commands/types.ts'
+import { dist, distanceToSegment, lerp } from '../../../core/room-spec/polygons.ts'
+import {
+  type CurtainNiche,
+  ceilingAt,
+  ceilingPieces,
+  nicheFits,
+  type ProjectDesign,
+  type ProjectRoom,
+  perimeterEdges,
+} from '../../../core/three-d-project/index.ts'
+import type { OpeningCovering } from '../../../core/three-d-room/index.ts'
+import { buildCeilingSheet } from '../../../scene/ceiling-sheet.ts'
+import { type Bar, buildBar, inwardOf, squareBar } from '../../../scene/edge-bars.ts'
+import { library } from '../../../scene/library.ts'
+import { mergeMeshes } from '../../../scene/merging.ts'
+import { buildRollerBlindMeshes } from '../../../scene/roller-blinds.ts'
+import { describeRollerBlinds, openingLeafCount } from '../../../scene/room-details/index.ts'
+import { furniturePicture } from '../../../scene/surfaces.ts'
+import type { RoomShape, ShownOpening } from './room-shape.ts'
+
+/** The measured line runs through the middle of a wall. */
+export const WALL_M = 0.09
+/** How far the new canvas hangs below the measured ceiling. */
+export const DROP_M = 0.02
+
+const ON_THE_WALL_M = 0.001
+
+const FRAME = { width: 0.07, depth: 0.125 }
+const MULLION = { width: 0.045, depth: 0.05 }
+
+function addBar(parent: Object3D, bar: Bar, material: Material, wallId?: string) {
+  const mesh = buildBar(bar, material)
+  if (!mesh) return
+  if (wallId !== undefined) mesh.userData.wallId = wallId
+  parent.add(mesh)
+}
+
+// ---- Doors and windows ----
+
+export interface FrameBars {
+  frame: Bar[]
+  leaf: Bar[]
+  pane: Bar[]
+}
+
+export function openingBars(
+  { isDoor, wall, offset, width, height, sill }: ShownOpening,
+  leafCount: number,
+): FrameBars {
+  const length = dist(wall.a, wall.b)
+  const bar = (
+    at: number,
+    y: number,
+    size: { wide: number; high: number; depth: number },
+  ): Bar => ({
+    a: lerp(wall.a, wall.b, (at - size.wide / 2) / length),
+    b: lerp(wall.a, wall.b, (at + size.wide / 2) / length),
+    ...{ y0: y - size.high / 2, y1: y + size.high / 2, depth: size.depth },
+  })
+  const middle = sill + height / 2
+  const post = { wide: FRAME.width, high: height + FRAME.width, depth: FRAME.depth }
+  const rail = { wide: width + FRAME.width, high: FRAME.width, depth: FRAME.depth }
+  const inside = (lowest: number, depth: number) => ({
+    ...{ wide: Math.max(0.12, width - 0.12), high: Math.max(lowest, height - 0.12), depth },
+  })
+  const mullion = { wide: MULLION.width, high: Math.max(0.12, height - 0.16), depth: MULLION.depth }
+  const mullions = Array.from({ length: isDoor ? 0 : leafCount - 1 }, (_, index) =>
+    bar(offset - width / 2 + (width * (index + 1)) / leafCount, middle, mullion),
+  )
+  return {
+    frame: [
+      bar(offset - width / 2, middle, post),
+      bar(offset + width / 2, middle, post),
+      bar(offset, sill + height, rail),
+      bar(offset, sill, rail),
+      ...mullions,
+    ],
+    leaf: isDoor ? [bar(offset, middle, inside(0.15, 0.045))] : [],
+    pane: isDoor ? [] : [{ ...bar(offset, middle, inside(0.12, 0.028)), role: 'glass' }],
+  }
+}
+
+/** One group for each wall, so that doors and blinds are hidden along with it. */
+export function buildOpenings(shape: RoomShape, openingCoverings: OpeningCovering[]): Group {
+  const paint = new MeshStandardMaterial({ color: '#f4f2ee', roughness: 0.42 })
+  const wood = new MeshStandardMaterial({ color: '#765a45', roughness: 0.58 })
+  const glass = new MeshStandardMaterial({
+    ...{ color: '#9bc5df', roughness: 0.12, metalness: 0.08, transparent: true, opacity: 0.38 },
+  })
+  const blinds = shape.spec
+    ? describeRollerBlinds(shape.spec, { drop: DROP_M, openingCoverings })
+    : []
+  const walls = new Group()
+  for (const wall of shape.walls) {
+    const openings = shape.openings.filter((opening) => opening.wall === wall)
+    const group = new Group()
+    group.userData.wallId = wall.id
+    for (const opening of openings) {
+      const leafCount = shape.spec ? openingLeafCount(opening, openingCoverings) : 1
+      const { frame, leaf, pane } = openingBars(opening, leafCount)
+      for (const bar of frame) addBar(group, bar, paint)
+      for (const bar of leaf) addBar(group, bar, wood)
+      for (const bar of pane) addBar(group, bar, glass)
+    }
+    const panels = blinds.filter(({ openingId }) => openings.some(({ id }) => id === openingId))
+    buildRollerBlindMeshes(library, panels, {
+      ...{ parent: group, mergeGeometries, cloth: furniturePicture('fabric') },
+    })
+    mergeMeshes(group)
+    walls.add(group)
+  }
+  return walls
+}
+
+// ---- The ceiling ----
+
+const FINISHES: Record<Finish, () => Material> = {
+  glossy: () =>
+    new MeshPhysicalMaterial({
+      ...{ color: '#fafcff', roughness: 0.08, metalness: 0.03, side: DoubleSide },
+      ...{ clearcoat: 0.45, clearcoatRoughness: 0.12 },
+    }),
+  satin: () =>
+    new MeshPhysicalMaterial({
+      ...{ color: '#fafafa', roughness: 0.3, clearcoat: 0.08, side: DoubleSide },
+    }),
+  matte: () => new MeshStandardMaterial({ color: '#fdfdfc', roughness: 0.72, side: DoubleSide }),
+}
+
+export function buildCanvas(room: ProjectRoom, finish: Finish): Group {
+  const group = new Group()
+  const { pieces } = ceilingPieces(room)
+  for (const sheet of buildCeilingSheet(pieces, FINISHES[finish](), { below: DROP_M })) {
+    sheet.userData.tag = 'canvas'
+    group.add(sheet)
+  }
+  return group
+}
+
+/** Every piece is marked with its wall, and hidden along with it. */
+export function buildTrim(
+  room: ProjectRoom,
+  { profileStyle, led, curtainNiche }: Pick<ProjectDesign, 'profileStyle' | 'led' | 'curtainNiche'>,
+): Group {
+  const group = new Group()
+  const edges = perimeterEdges(room)
+
+  /** On the wall's face: inside it nobody would see the strip. */
+  function addStrip(below: number, side: number, surface: MeshStandardMaterialParameters) {
+    const material = new MeshStandardMaterial(surface)
+    for (const { a, b, height, wallId } of edges) {
+      const inward = inwardOf({ a, b }, room.contour)
+      addBar(group, squareBar({ a, b, inward }, height - below, side, WALL_M / 2), material, wallId)
+    }
+  }
+
+  const isShadow = profileStyle === 'shadow'
+  addStrip(0.03, 0.045, {
+    color: isShadow ? '#283646' : '#f5f5f2',
+    roughness: isShadow ? 0.45 : 0.65,
+  })
+  if (led) {
+    const glow = { color: '#ffe7ae', emissive: '#ffd98a', emissiveIntensity: 2.2 }
+    addStrip(0.055, 0.025, glow)
+  }
+  const recess = curtainNiche && nicheBar(room, curtainNiche)
+  if (recess) {
+    const { x, z } = lerp(recess.a, recess.b, 0.5)
+    const wall = edges.find(({ a, b }) => distanceToSegment({ x, z }, a, b) < ON_THE_WALL_M)
+    const dark = new MeshStandardMaterial({ color: '#151c25', roughness: 0.5 })
+    addBar(group, recess, dark, wall?.wallId)
+  }
+  mergeMeshes(group)
+  return group
+}
+
+/** A dark block that hangs through the canvas along the whole wall. */
+export function nicheBar(room: ProjectRoom, niche: CurtainNiche): Bar | null {
+  const { contour } = room
+  const [a, b] = [contour[niche.wallIndex], contour[(niche.wallIndex + 1) % contour.length]]
+  if (!a || !b || !nicheFits(niche, contour)) return null
+  const { depth, drop } = niche
+  const inward = inwardOf({ a, b }, contour)
+  const middle = lerp(a, b, 0.5)
+  const ceiling = ceilingAt(room, {
+    x: middle.x + (inward.x * depth) / 2,
+    z: middle.z + (inward.z * depth) / 2,
+  })
+  return { a, b, inward, inset: depth / 2, depth, y0: ceiling - drop, y1: ceiling }
+}

@@ -1,0 +1,107 @@
+// Named views of the room, worked out anew from whatever shape it has now.
+
+import type { Point3 } from '../../../core/catalog-model/types.ts'
+import type { ProjectItem } from '../../../core/furniture-shapes/types.ts'
+import { contourBounds, type ProjectRoom, roomHeight } from '../../../core/three-d-project/index.ts'
+import type { PhotoCamera } from '../../../core/three-d-project/types.ts'
+import type { CameraPreset } from '../scene-port.ts'
+
+interface Wish {
+  room: ProjectRoom
+  /** What the detail view shows; without it, the ceiling. */
+  item?: ProjectItem | null | undefined
+  /** Of the picture, width by height. */
+  aspect: number
+  /** For the client, who looks from the room's own floor. */
+  isPresentation?: boolean
+}
+
+const GENERAL_FOV = 44
+/** From the room towards the camera: over its right front corner. */
+const GENERAL_BACK: Point3 = { x: 0.65, y: 0.95, z: 1.05 }
+const MARGIN = 1.08
+
+export function cameraPreset(preset: CameraPreset, wish: Wish): PhotoCamera {
+  const { room, item } = wish
+  const bounds = contourBounds(room.contour)
+  const height = roomHeight(room)
+  const [x, z] = [(bounds.minX + bounds.maxX) / 2, (bounds.minZ + bounds.maxZ) / 2]
+  const span = Math.max(bounds.maxX - bounds.minX, bounds.maxZ - bounds.minZ)
+  const ceiling: PhotoCamera['target'] = [x, height - 0.03, z]
+  if (preset === 'ceiling')
+    return { fov: 70, position: [x, 0.08, z + Math.min(0.18, 0.04 * span)], target: ceiling }
+  if (preset === 'detail')
+    return item
+      ? itemView(item, height)
+      : {
+          fov: 58,
+          position: [x, Math.max(0.12, 0.22 * height), z + Math.min(0.35, 0.08 * span)],
+          target: ceiling,
+        }
+  if (wish.isPresentation)
+    return {
+      fov: 54,
+      position: [
+        x,
+        Math.min(0.64 * height, height - 0.25),
+        bounds.maxZ - Math.max(0.18, 0.04 * span),
+      ],
+      target: [x, 0.56 * height, z],
+    }
+  return wholeRoom({ ...bounds, height }, wish.aspect)
+}
+
+function itemView(item: ProjectItem, ceiling: number): PhotoCamera {
+  const { x, z, width, depth, height } = item
+  const away = Math.max(1.4, 1.55 * Math.max(width, depth, height))
+  return {
+    fov: 48,
+    position: [x + away, Math.min(ceiling - 0.2, Math.max(0.85, 1.15 * height)), z + away],
+    target: [x, Math.min(ceiling - 0.12, 0.55 * height), z],
+  }
+}
+
+type Box = ReturnType<typeof contourBounds> & { height: number }
+
+/** As near as all eight corners of the room allow. */
+function wholeRoom({ minX, maxX, minZ, maxZ, height }: Box, aspect: number): PhotoCamera {
+  const target: Point3 = { x: (minX + maxX) / 2, y: height / 2, z: (minZ + maxZ) / 2 }
+  const back = unit(GENERAL_BACK)
+  const right = unit(cross({ x: 0, y: 1, z: 0 }, back))
+  const up = unit(cross(back, right))
+  const tanY = Math.tan((GENERAL_FOV / 2) * (Math.PI / 180))
+  const corners = [minX, maxX].flatMap((x) =>
+    [0, height].flatMap((y) => [minZ, maxZ].map((z): Point3 => ({ x, y, z }))),
+  )
+  const distances = corners.map((corner) => {
+    const from = { x: corner.x - target.x, y: corner.y - target.y, z: corner.z - target.z }
+    const aside = Math.max(
+      Math.abs(dot(from, right)) / (tanY * aspect),
+      Math.abs(dot(from, up)) / tanY,
+    )
+    return dot(from, back) + MARGIN * aside
+  })
+  const distance = Math.max(...distances)
+  return {
+    fov: GENERAL_FOV,
+    position: [
+      target.x + back.x * distance,
+      target.y + back.y * distance,
+      target.z + back.z * distance,
+    ],
+    target: [target.x, target.y, target.z],
+  }
+}
+
+const dot = (a: Point3, b: Point3) => a.x * b.x + a.y * b.y + a.z * b.z
+
+const cross = (a: Point3, b: Point3): Point3 => ({
+  x: a.y * b.z - a.z * b.y,
+  y: a.z * b.x - a.x * b.z,
+  z: a.x * b.y - a.y * b.x,
+})
+
+function unit(vector: Point3): Point3 {
+  const length = Math.sqrt(dot(vector, vector))
+  return { x: vector.x / length, y: vector.y / length, z: vector.z / length }
+}

@@ -1,0 +1,168 @@
+// The open project's room. It is built in layers, and a change of the design builds anew only those that
+// hang on it; what they replace is freed once its successor has been drawn.
+
+import { Group, type Object3D } from 'three'
+import type { Point3 } from '../../../core/catalog-model/types.ts'
+import type { ProjectItem } from '../../../core/furniture-shapes/types.ts'
+import { itemCorners } from '../../../core/plan-items.ts'
+import type { RoomSpec } from '../../../core/room-spec/types.ts'
+import { createWalkSpace, type WalkSpace } from '../../../core/room-walk.ts'
+import {
+  ceilingLevels,
+  type ProjectDesign,
+  type ProjectRoom,
+} from '../../../core/three-d-project/index.ts'
+import { wallsFacingCamera } from '../../../core/three-d-room/index.ts'
+import { createModels } from '../../../scene/models.ts'
+import type { View } from '../../../scene/view.ts'
+import { projectRoom, selectedFixture } from '../facts.ts'
+import { state } from '../state.ts'
+import { buildLamps, hungModels, type Lamps } from './fixtures.ts'
+import { createFurniture } from './furniture.ts'
+import { buildCanvas, buildOpenings, buildTrim } from './pieces.ts'
+import { type RoomShape, shapeOf } from './room-shape.ts'
+import { buildShell } from './shell.ts'
+
+export type SceneRoom = ReturnType<typeof createSceneRoom>
+
+type Design = Readonly<ProjectDesign>
+type Members = readonly (keyof ProjectDesign)[]
+
+const MODEL_MS = 7000
+/** A camera right under the ceiling must not make it flicker. */
+const ABOVE_CEILING_M = 0.05
+
+const WALLS: Members = ['contour', 'height', 'openings']
+const FURNITURE: Members = ['contour', 'height', 'obstacles']
+
+interface Source {
+  design: Design
+  room: ProjectRoom
+  shape: RoomShape
+}
+
+const LAYERS: { hangsOn: Members; build(source: Source): Object3D }[] = [
+  {
+    hangsOn: [...WALLS, 'interior'],
+    build: ({ shape, design }) => buildShell(shape, design.interior),
+  },
+  {
+    hangsOn: [...WALLS, 'openingCoverings'],
+    build: ({ shape, design }) => buildOpenings(shape, design.openingCoverings),
+  },
+  {
+    hangsOn: ['contour', 'height', 'profileStyle', 'led', 'curtainNiche'],
+    build: ({ room, design }) => buildTrim(room, design),
+  },
+  {
+    hangsOn: [...FURNITURE, 'material'], // A wardrobe goes up through the canvas.
+    build: ({ room, design }) => buildCanvas(room, design.material),
+  },
+]
+/** Seen from above, the canvas and the steps between its heights would hide the room. */
+const LID = ['canvas', 'step']
+const LAMPS: Members = ['contour', 'height', 'fixtureId', 'fixturePositions', 'lightLines']
+
+export function createSceneRoom({ scene, retire, invalidate }: View) {
+  const root = new Group()
+  const layers = new Map<(typeof LAYERS)[number], Object3D>()
+  const furniture = createFurniture(root, retire)
+  const models = createModels({ timeLimitMs: MODEL_MS })
+  let shape: RoomShape | null = null
+  let lamps: Lamps | null = null
+  let walkSpace: WalkSpace | null | undefined
+  let fixturesReady = Promise.resolve()
+  scene.add(root)
+
+  function follow(design: Design, previous: Design | null) {
+    const hasChanged = (members: Members) =>
+      previous === null || members.some((member) => design[member] !== previous[member])
+    const room = projectRoom()
+    if (shape === null || hasChanged(WALLS)) shape = shapeOf(room)
+    for (const layer of LAYERS) {
+      if (!hasChanged(layer.hangsOn)) continue
+      const last = layers.get(layer)
+      if (last) retire(last)
+      const next = layer.build({ design, room, shape })
+      layers.set(layer, next)
+      root.add(next)
+    }
+    if (hasChanged(LAMPS)) showLamps(room, design)
+    if (hasChanged(FURNITURE)) furniture.show(room)
+    if (hasChanged([...WALLS, 'obstacles'])) walkSpace = undefined
+    invalidate()
+  }
+
+  function showLamps(room: ProjectRoom, { fixturePositions: points, lightLines }: Design) {
+    const fixture = selectedFixture()
+    if (lamps) retire(lamps.group)
+    lamps = buildLamps(room, points, { fixture, lightLines })
+    root.add(lamps.group)
+    fixturesReady = hangModels(lamps, room, points)
+  }
+
+  /** A model that comes late finds another room, and leaves it alone. */
+  async function hangModels(own: Lamps, room: ProjectRoom, points: Design['fixturePositions']) {
+    const fixture = selectedFixture()
+    const isHung = fixture?.category === 'spot' || fixture?.category === 'chandelier'
+    if (!fixture?.assetUrl || !isHung || points.length === 0) return
+    const address = state.page.bridge?.resourceUrl(fixture.assetUrl) ?? fixture.assetUrl
+    try {
+      const model = await models.load(address)
+      if (own !== lamps) return
+      own.group.add(hungModels(model, points, { room, fixture }))
+      retire(own.plain)
+      invalidate()
+    } catch {
+      // The plain lamps stay; the next ones ask for the model again.
+    }
+  }
+
+  /** Like a doll's house, whose near walls and lid are taken off. */
+  function openTowards(camera: Point3) {
+    if (!shape) return
+    const room = projectRoom()
+    const hidden = wallsFacingCamera(shape.walls, room.contour, camera)
+    const top = Math.max(...ceilingLevels(room).map(({ height }) => height))
+    setHidden(hidden, camera.y > top + ABOVE_CEILING_M)
+  }
+
+  function setHidden(wallIds: readonly string[], isLidOff: boolean) {
+    for (const part of [...layers.values()].flatMap(({ children }) => children)) {
+      const { wallId, tag } = part.userData
+      if (wallId) part.visible = !wallIds.includes(wallId)
+      if (LID.includes(tag)) part.visible = !isLidOff
+    }
+  }
+
+  return {
+    root,
+    isEmpty: () => shape === null,
+    follow,
+    furniture,
+    openTowards,
+    close: () => setHidden([], false),
+    fixturesReady: () => fixturesReady,
+
+    /** Null while the contour is no room that one could walk in. */
+    walkSpace(): WalkSpace | null {
+      if (walkSpace === undefined)
+        walkSpace = shape?.spec ? walkSpaceOf(shape.spec, state.design.obstacles) : null
+      return walkSpace
+    },
+  }
+}
+
+/** Boxes under the ceiling are in nobody's way, and what hangs only at its own height. */
+function walkSpaceOf(spec: RoomSpec, items: readonly ProjectItem[]): WalkSpace {
+  const standing = items.filter(({ type, elevation }) => type !== 'box' && elevation <= 0)
+  const raised = items.filter(({ type, elevation }) => type !== 'box' && elevation > 0)
+  return createWalkSpace(spec, {
+    extraBlocks: standing.map(itemCorners),
+    extraVolumes: raised.map((item) => ({
+      polygon: itemCorners(item),
+      bottom: item.elevation,
+      top: item.elevation + item.height,
+    })),
+  })
+}

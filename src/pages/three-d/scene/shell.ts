@@ -1,0 +1,46 @@
+// The room as it was before the ceiling: floor, walls with their skirting, steps between ceiling heights and
+// whatever was measured standing in it.
+
+import { DoubleSide, Group, Mesh, MeshStandardMaterial } from 'three'
+import { type Interior, interiorAppearance } from '../../../core/three-d-room/index.ts'
+import { buildBar } from '../../../scene/edge-bars.ts'
+import { library } from '../../../scene/library.ts'
+import { mergeMeshes } from '../../../scene/merging.ts'
+import { describeRoomDetails } from '../../../scene/room-details/index.ts'
+import { buildThreeRoom, buildWalls } from '../../../scene/room-scene/index.ts'
+import { floorPicture, layOnPlan } from '../../../scene/surfaces.ts'
+import { WALL_M } from './pieces.ts'
+import type { RoomShape } from './room-shape.ts'
+
+export function buildShell({ spec, description }: RoomShape, interior: Interior): Group {
+  const { wall, floor } = interiorAppearance(interior)
+  const { kind, tileMetres, ...surface } = floor
+  const group = buildThreeRoom(library, description, {
+    materials: {
+      floor: new MeshStandardMaterial({ ...surface, map: floorPicture(kind), side: DoubleSide }),
+      step: new MeshStandardMaterial({ ...wall, side: DoubleSide }),
+    },
+    include: ['floor', 'step', 'obstacle'],
+  })
+  for (const mesh of group.children)
+    if (mesh instanceof Mesh && mesh.userData.tag === 'floor') layOnPlan(mesh.geometry, tileMetres)
+  mergeMeshes(group)
+
+  const material = new MeshStandardMaterial(wall)
+  const walls = new Map(
+    buildWalls(description.wallFaces, { material, thickness: WALL_M }).map((body) => {
+      const { wallId } = body.userData
+      const own = new Group().add(body)
+      own.userData.wallId = wallId
+      return [wallId, own]
+    }),
+  )
+  const paint = new MeshStandardMaterial({ color: '#f7f7f5', roughness: 0.62 })
+  for (const bar of spec ? describeRoomDetails(spec).skirting : []) {
+    // On the face of the wall, whose middle is the measured line.
+    const mesh = buildBar({ ...bar, inset: bar.inset + WALL_M / 2 }, paint)
+    if (mesh) walls.get(bar.wallId)?.add(mesh)
+  }
+  for (const own of walls.values()) mergeMeshes(own)
+  return walls.size > 0 ? group.add(...walls.values()) : group
+}

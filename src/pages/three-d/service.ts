@@ -1,0 +1,55 @@
+// The editor's requests to the company's service: in the name of whoever is signed in around the page,
+// or alone with the session's cookie and the owner's password.
+
+import { requestService, type ServiceRequest } from '../../data/service-request.ts'
+import { byId } from '../../widgets/dom.ts'
+import { state } from './state.ts'
+
+const TEXT = {
+  noConnection: 'Не удалось связаться с сервером. Проверьте соединение.',
+}
+
+export const PROJECTS = '/api/admin/three-d-projects'
+
+/** Letters that no request header can carry: the keyboard was left in Russian. */
+const UNSENDABLE = /[^\x21-\x7e]/
+
+const typedToken = () => byId<HTMLInputElement>('project-token').value.trim()
+
+export const isTokenUnsendable = () => UNSENDABLE.test(typedToken())
+
+/** Typed by the owner for this visit, and kept nowhere. */
+export const ownerToken = () => (isTokenUnsendable() ? '' : typedToken())
+
+/** Only tells what to offer: the service checks each request itself. */
+export const isAuthenticated = () =>
+  state.page.bridge
+    ? Boolean(state.page.bridge.session?.profile)
+    : ownerToken() !== '' || state.access.isEmployee
+
+export const authHeaders = (): Record<string, string> => {
+  const token = ownerToken()
+  return token ? { 'x-admin-token': token } : {}
+}
+
+/** Never throws; `status` 0 is no answer at all. */
+export function request<Data extends object>(path: string, options: ServiceRequest = {}) {
+  const send = state.page.bridge?.fetch
+  return requestService<Data>(path, { ...options, headers: authHeaders(), send })
+}
+
+/** The refusal as a sentence for the employee: the service's own, or the given one. */
+export function refusalOf(answer: { status: number; data: { error?: string } }, sentence: string) {
+  return answer.data.error || (answer.status === 0 ? TEXT.noConnection : sentence)
+}
+
+/** Answers the data of a success; throws the refusal. */
+export async function ask<Data extends object>(
+  path: string,
+  options: ServiceRequest,
+  sentence: string,
+) {
+  const answer = await request<Data>(path, options)
+  if (!answer.ok) throw new Error(refusalOf(answer, sentence))
+  return answer.data
+}

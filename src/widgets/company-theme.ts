@@ -1,0 +1,19 @@
+// Puts a company's colours on the page; styles/tokens.css derives everything else from them.
+
+import type { CompanyTheme } from '../data/data-source/contract.ts'
+
+const VARIABLES: [keyof CompanyTheme, string][] = [
+  ['primaryColor', '--blue'],
+  ['backgroundColor', '--page'],
+  ['surfaceColor', '--surface'],
+  ['headerTextColor', '--ink'],
+  ['mutedTextColor', '--muted'],
+]
+const DEFAULT_RADIUS_PX = 18
+
+export function applyCompanyTheme(theme: CompanyTheme = {}) {
+  const { style } = document.documentElement
+  for (const [field, variable] of VARIABLES)
+    if (theme[field]) style.setProperty(variable, String(theme[field]))
+  style.setProperty('--radius', `${theme.borderRadius || DEFAULT_RADIUS_PX}px`)
+}
