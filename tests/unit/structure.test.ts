@@ -7,7 +7,7 @@ const root = resolve(import.meta.dirname, '../..')
 
 const mayImport: Record<string, string[]> = {
   'src/pages': ['src/widgets', 'src/scene', 'src/data', 'src/core'],
-  'src/bridges': ['src/widgets', 'src/data', 'src/core'],
+  'src/bridges': ['src/widgets', 'src/data', 'src/core', 'src/styles'],
   'src/widgets': ['src/data', 'src/core'],
   'src/data': ['src/core'],
   'src/scene': ['src/core'],

@@ -1,0 +1,89 @@
+// The stretched ceiling: flat pieces with holes round whatever stands up to it, one mesh for each
+// height, however many pieces there are.
+
+import { BufferGeometry, Float32BufferAttribute, type Material, Mesh } from 'three'
+import type { CeilingStep, PlanPoint } from '../core/room-spec/index.ts'
+import { library } from './library.ts'
+import { quadGeometry } from './room-scene/index.ts'
+import { triangulate } from './triangles.ts'
+
+const OVERLAP_M = 0.002
+
+export interface SheetPiece {
+  height: number
+  polygon: readonly PlanPoint[]
+  holes: readonly (readonly PlanPoint[])[]
+}
+
+/**
+ * `below`: how far the sheet hangs under the height of its pieces. Each mesh stands at its height; the
+ * texture coordinates are metres on the plan.
+ */
+export function buildCeilingSheet(
+  pieces: readonly SheetPiece[],
+  materialFor: Material | (() => Material),
+  { below = 0 } = {},
+): Mesh<BufferGeometry, Material>[] {
+  const levels = new Map<number, SheetPiece[]>()
+  for (const piece of pieces) levels.set(piece.height, [...(levels.get(piece.height) ?? []), piece])
+  return Array.from(levels, ([height, members]) => {
+    const material = typeof materialFor === 'function' ? materialFor() : materialFor
+    const mesh = new Mesh(sheetGeometry(members), material)
+    mesh.position.y = height - below
+    mesh.receiveShadow = true
+    return mesh
+  })
+}
+
+/**
+ * Where two levels meet, the lowered sheet leaves the old edge open by as much as it hangs below it, and
+ * the sky would show there.
+ */
+export function buildFascias(
+  steps: readonly Pick<CeilingStep, 'a' | 'b' | 'low' | 'lowSide'>[],
+  material: Material,
+  { below }: { below: number },
+): Mesh<BufferGeometry, Material>[] {
+  return steps.map(({ a, b, low, lowSide }) => {
+    const [y0, y1] = [low - below - OVERLAP_M, low + OVERLAP_M]
+    const mesh = new Mesh(quadGeometry(library, a, b, y0, y1, lowSide), material)
+    mesh.castShadow = true
+    mesh.receiveShadow = true
+    return mesh
+  })
+}
+
+function sheetGeometry(pieces: readonly SheetPiece[]): BufferGeometry {
+  const points: PlanPoint[] = []
+  const index: number[] = []
+  for (const { polygon, holes } of pieces) {
+    const corners = triangulate(polygon, { holes, faceUp: false })
+    index.push(...corners.map((corner) => corner + points.length))
+    points.push(...polygon, ...holes.flat())
+  }
+  const geometry = new BufferGeometry()
+  const of = (values: number[], size: number) => new Float32BufferAttribute(values, size)
+  geometry.setAttribute(
+    'position',
+    of(
+      points.flatMap(({ x, z }) => [x, 0, z]),
+      3,
+    ),
+  )
+  geometry.setAttribute(
+    'normal',
+    of(
+      points.flatMap(() => [0, -1, 0]),
+      3,
+    ),
+  )
+  geometry.setAttribute(
+    'uv',
+    of(
+      points.flatMap(({ x, z }) => [x, z]),
+      2,
+    ),
+  )
+  geometry.setIndex(index)
+  return geometry
+}

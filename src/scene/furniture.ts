@@ -1,0 +1,80 @@
+// A piece of furniture as meshes, the same in every scene: one mesh for each of its materials.
+
+import {
+  BoxGeometry,
+  type BufferGeometry,
+  Group,
+  type Material,
+  MathUtils,
+  Mesh,
+  MeshStandardMaterial,
+} from 'three'
+import { RoundedBoxGeometry } from 'three/addons/geometries/RoundedBoxGeometry.js'
+import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js'
+import {
+  batchFurnitureGeometry,
+  describeFurniture,
+  type FurnitureAppearance,
+  type FurnitureItem,
+  type FurniturePart,
+  finishFurnitureGeometry,
+  furniturePartAppearance,
+} from '../core/furniture-shapes/index.ts'
+import { furniturePicture } from './surfaces.ts'
+
+/** A smaller bevel can't be seen. */
+const SMALLEST_BEVEL_M = 0.002
+
+/** `ceiling`: of the stretched ceiling over the item, above the floor. */
+export function buildFurniture(
+  item: FurnitureItem & { color?: string; topColor?: string },
+  { ceiling }: { ceiling: number },
+): Group {
+  const group = new Group()
+  group.position.set(item.x, 0, item.z)
+  group.rotation.y = MathUtils.degToRad(item.rotationY ?? 0)
+  const materialFor = createMaterials()
+  const parts = describeFurniture(item, { ceiling }).map((part) => {
+    const appearance = furniturePartAppearance(item, part)
+    return partMesh(part, appearance, materialFor(appearance))
+  })
+  for (const { material, geometry } of batchFurnitureGeometry(parts, mergeGeometries)) {
+    const mesh = new Mesh(geometry, material)
+    mesh.castShadow = !material.transparent
+    mesh.receiveShadow = true
+    group.add(mesh)
+  }
+  return group
+}
+
+function partMesh(part: FurniturePart, appearance: FurnitureAppearance, material: Material) {
+  const { radius, segments } = appearance
+  const geometry =
+    radius > SMALLEST_BEVEL_M
+      ? new RoundedBoxGeometry(...part.size, segments, radius)
+      : new BoxGeometry(...part.size)
+  const mesh = new Mesh<BufferGeometry, Material>(
+    finishFurnitureGeometry(geometry, part, appearance),
+    material,
+  )
+  mesh.position.set(...part.at)
+  mesh.rotation.x = part.tilt ?? 0
+  return mesh
+}
+
+/** Parts of one piece that look alike share a material. */
+function createMaterials() {
+  const made = new Map<string, Material>()
+  return ({ radius, segments, grain, texture, ...surface }: FurnitureAppearance): Material => {
+    const key = JSON.stringify([surface, texture])
+    const known = made.get(key)
+    if (known) return known
+    const material = new MeshStandardMaterial({
+      ...surface,
+      ...(texture === 'fabric' && { bumpMap: furniturePicture('fabric') }),
+      ...(texture === 'wood' && { map: furniturePicture('wood') }),
+    })
+    made.set(key, material)
+    return material
+  }
+}

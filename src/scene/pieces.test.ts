@@ -1,0 +1,201 @@
+// The pieces that stand in a room, built without a graphics card.
+
+import {
+  Box3,
+  BoxGeometry,
+  type BufferGeometry,
+  Group,
+  Mesh,
+  MeshBasicMaterial,
+  Texture,
+} from 'three'
+import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js'
+import { describe, expect, test } from 'vitest'
+import { FURNITURE_TYPES } from '../core/furniture-shapes/index.ts'
+import { templateFor } from '../core/three-d-project/index.ts'
+import { buildCeilingSheet } from './ceiling-sheet.ts'
+import { disposeTree, shareTexture } from './disposal.ts'
+import { buildBar, inwardOf, squareBar } from './edge-bars.ts'
+import { buildFurniture } from './furniture.ts'
+import { library } from './library.ts'
+import { mergeMeshes } from './merging.ts'
+import { copyModel, createModels } from './models.ts'
+import { createPixelRatio } from './pixel-ratio.ts'
+import { buildRollerBlindMeshes } from './roller-blinds.ts'
+
+const square = (x: number, z: number, size: number) => [
+  { x, z },
+  { x: x + size, z },
+  { x: x + size, z: z + size },
+  { x, z: z + size },
+]
+
+function areaOf({ index, attributes }: BufferGeometry): number {
+  const { position } = attributes
+  const corners = Array.from(index?.array ?? [], (at) => [position?.getX(at), position?.getZ(at)])
+  let area = 0
+  for (let at = 0; at < corners.length; at += 3) {
+    const [[ax = 0, az = 0], [bx = 0, bz = 0], [cx = 0, cz = 0]] = corners.slice(at, at + 3) as [
+      number[],
+      number[],
+      number[],
+    ]
+    area += Math.abs((bx - ax) * (cz - az) - (bz - az) * (cx - ax)) / 2
+  }
+  return area
+}
+
+describe('the stretched ceiling', () => {
+  const holes: [where: string, hole: { x: number; z: number }[]][] = [
+    ['in the middle', square(1, 1, 1)],
+    ['wound the other way', square(1, 1, 1).reverse()],
+    ['on a wall', square(0, 1, 1)],
+    ['in a corner', square(3, 3, 1)],
+  ]
+  for (const [where, hole] of holes)
+    test(`a hole ${where} is cut out`, () => {
+      const piece = { height: 2.7, polygon: square(0, 0, 4), holes: [hole] }
+      const [sheet] = buildCeilingSheet([piece], new MeshBasicMaterial())
+      expect(areaOf(sheet?.geometry as BufferGeometry)).toBeCloseTo(15)
+    })
+
+  test('one mesh for each height, hung below it', () => {
+    const pieces = [2.7, 2.5, 2.7].map((height, index) => ({
+      ...{ height, polygon: square(index * 2, 0, 2), holes: [] },
+    }))
+    const sheets = buildCeilingSheet(pieces, () => new MeshBasicMaterial(), { below: 0.02 })
+    expect(sheets.map(({ position }) => position.y)).toEqual([2.68, 2.48])
+    expect(sheets.map(({ geometry }) => areaOf(geometry))).toEqual([8, 4])
+    expect(sheets[0]?.material).not.toBe(sheets[1]?.material)
+  })
+})
+
+test('every kind of furniture stands within its footprint, in a few meshes', () => {
+  for (const type of FURNITURE_TYPES) {
+    const { width, depth, height, elevation } = templateFor(type)
+    const group = buildFurniture(
+      { type, x: 2, z: 1, width, depth, height, elevation, rotationY: 90 },
+      { ceiling: 2.7 },
+    )
+    const { min, max } = new Box3().setFromObject(group)
+    const slack = 0.001
+    expect(min.x, type).toBeGreaterThanOrEqual(2 - depth / 2 - slack)
+    expect(max.x, type).toBeLessThanOrEqual(2 + depth / 2 + slack)
+    expect(max.z - min.z, type).toBeCloseTo(width, 1)
+    expect(max.y, type).toBeLessThanOrEqual(2.7 + slack)
+    expect(group.children.length, type).toBeLessThanOrEqual(6)
+  }
+})
+
+test('a blind is one mesh for each material; rolled up it has no cloth', () => {
+  const parent = new Group()
+  const place = { openingId: 'w', width: 0.8, top: 2.3, position: { x: 1, z: 0 }, angle: 0 }
+  const panels = [1, 0.05].map((height) => ({ ...place, height }))
+  buildRollerBlindMeshes(library, panels, { parent, mergeGeometries })
+  expect(parent.children.map(({ children }) => children.length)).toEqual([3, 1])
+  const { min, max } = new Box3().setFromObject(parent.children[0] as Group)
+  expect([min.y, max.y].map((y) => y.toFixed(3))).toEqual(['1.300', '2.300'])
+  expect(parent.children[0]?.userData.passClass).toBe('furniture')
+})
+
+test('a bar runs along its wall and stands out into the room', () => {
+  const outline = square(0, 0, 4)
+  for (const points of [outline, [...outline].reverse()]) {
+    const edge = { a: points[0] as never, b: points[1] as never }
+    const inward = inwardOf(edge, points)
+    const bar = buildBar(squareBar({ ...edge, inward }, 0.05, 0.1, 0.05), new MeshBasicMaterial())
+    const { min } = new Box3().setFromObject(bar as Mesh)
+    expect(min.toArray().every((value) => value > -0.001)).toBe(true)
+  }
+  const [a, b] = [
+    { x: 0, z: 0 },
+    { x: 0.004, z: 0 },
+  ]
+  expect(buildBar({ a, b, y0: 0, y1: 1, depth: 0.1 }, new MeshBasicMaterial())).toBeNull()
+})
+
+test('meshes that only their places tell apart become one and keep their common marks', () => {
+  const [white, dark] = [new MeshBasicMaterial(), new MeshBasicMaterial()]
+  const parent = new Group()
+  const add = (material: MeshBasicMaterial, x: number, userData: object) => {
+    const mesh = new Mesh(new BoxGeometry(), material)
+    mesh.position.x = x
+    Object.assign(mesh.userData, userData)
+    parent.add(mesh)
+  }
+  add(white, 0, { wallId: 'v0', id: 1 })
+  add(white, 5, { wallId: 'v0', id: 2 })
+  add(white, 0, { wallId: 'v1', id: 3 })
+  add(dark, 0, { wallId: 'v0', id: 4 })
+  mergeMeshes(parent)
+  expect(parent.children.map(({ userData }) => userData)).toEqual([
+    { wallId: 'v1', id: 3 },
+    { wallId: 'v0', id: 4 },
+    { wallId: 'v0' },
+  ])
+  expect(new Box3().setFromObject(parent.children[2] as Mesh).max.x).toBe(5.5)
+})
+
+test('freeing a group leaves the pictures that the page shares', () => {
+  const freed: string[] = []
+  const picture = (name: string) => {
+    const texture = new Texture()
+    texture.addEventListener('dispose', () => freed.push(name))
+    return texture
+  }
+  const material = new MeshBasicMaterial({
+    map: picture('own'),
+    alphaMap: shareTexture(picture('shared')),
+  })
+  disposeTree(new Group().add(new Mesh(new BoxGeometry(), material)))
+  expect(freed).toEqual(['own'])
+})
+
+describe('catalogue models', () => {
+  const lamp = () =>
+    new Group().add(new Mesh(new BoxGeometry(), new MeshBasicMaterial({ map: new Texture() })))
+
+  test('one load for each address; a failed one is tried again', async () => {
+    const asked: string[] = []
+    const { load } = createModels({
+      read: async (address) => {
+        asked.push(address)
+        if (asked.length === 1) throw new Error('404')
+        return lamp()
+      },
+    })
+    const both = await Promise.allSettled([load('a'), load('a')])
+    expect(both.map(({ status }) => status)).toEqual(['rejected', 'rejected'])
+    expect(await load('a')).toBe(await load('a'))
+    expect(asked).toEqual(['a', 'a'])
+  })
+
+  test('a load that takes too long counts as failed', async () => {
+    const { load } = createModels({ read: () => new Promise(() => {}), timeLimitMs: 5 })
+    await expect(load('a')).rejects.toThrow('слишком много времени')
+  })
+
+  test('a copy shares nothing that could be freed', () => {
+    const original = lamp()
+    const partsOf = (model: Group) => {
+      const { geometry, material } = model.children[0] as Mesh<BoxGeometry, MeshBasicMaterial>
+      return [geometry, material, material.map]
+    }
+    const copied = partsOf(copyModel(original) as Group)
+    partsOf(original).forEach((part, index) => {
+      expect(copied[index]).not.toBe(part)
+    })
+  })
+})
+
+test('a slow phone draws a moving room coarser, a still one finely', () => {
+  const ratio = createPixelRatio(2)
+  const after = (...intervals: number[]) => {
+    for (const ms of intervals) ratio.moved(ms)
+    return ratio.current()
+  }
+  expect(after(60, 60, 60, 16, 60)).toBe(2) // a hitch, not a slow phone
+  expect(after(60, 60, 60)).toBe(1.5)
+  expect(after(...Array(40).fill(60))).toBe(1)
+  expect([ratio.rested(), ratio.current(), ratio.rested()]).toEqual([true, 2, false])
+})

@@ -1,0 +1,109 @@
+// Striped roller blinds as meshes: a cassette, turns of cloth and gauze, and the bar at the bottom.
+
+import type { BufferGeometry, Material, Mesh, Object3D, Texture } from 'three'
+import { batchFurnitureGeometry } from '../core/furniture-shapes/index.ts'
+import type { Library } from './library.ts'
+import type { RollerBlindPanel } from './room-details/index.ts'
+
+interface Options {
+  parent: Object3D
+  mergeGeometries(geometries: BufferGeometry[], useGroups: false): BufferGeometry | null
+  /** The relief of the fabric. */
+  cloth?: Texture | null
+}
+
+const CASSETTE_M = 0.035
+const BOTTOM_BAR = { height: 0.014, depth: 0.012 }
+const CLOTH_STARTS_M = 0.04
+const ROLLED_UP_M = 0.05
+const BAND_M = 0.075
+const CLOTH_REPEATS_M = 0.2
+/** The pages sort their meshes into classes for exported pictures. */
+const PASS_CLASS = 'furniture'
+
+export function buildRollerBlindMeshes(
+  lib: Library,
+  panels: readonly RollerBlindPanel[],
+  { parent, mergeGeometries, cloth = null }: Options,
+): void {
+  for (const panel of panels) {
+    const blind = new lib.Group()
+    blind.position.set(panel.position.x, panel.top, panel.position.z)
+    blind.rotation.y = panel.angle
+    blind.userData.passClass = PASS_CLASS
+    const materials = blindMaterials(lib, cloth)
+    const parts = partsOf(lib, panel, materials)
+    if (!parts.some(({ material }) => material === materials.fabric)) {
+      materials.fabric.dispose()
+      materials.sheer.dispose()
+    }
+    for (const { material, geometry } of batchFurnitureGeometry(parts, mergeGeometries)) {
+      const mesh = new lib.Mesh(geometry, material)
+      mesh.userData.passClass = PASS_CLASS
+      mesh.castShadow = material !== materials.sheer
+      mesh.receiveShadow = true
+      blind.add(mesh)
+    }
+    parent.add(blind)
+  }
+}
+
+type BlindMaterials = Record<'fabric' | 'sheer' | 'metal', Material>
+
+function blindMaterials(lib: Library, cloth: Texture | null): BlindMaterials {
+  const side = lib.DoubleSide
+  return {
+    fabric: new lib.MeshStandardMaterial({
+      ...{ color: '#74716b', roughness: 0.98, side },
+      ...{ bumpMap: cloth, bumpScale: 0.001 },
+    }),
+    sheer: new lib.MeshStandardMaterial({
+      ...{ color: '#d5d2c9', roughness: 1, side },
+      ...{ transparent: true, opacity: 0.3, depthWrite: false },
+    }),
+    metal: new lib.MeshStandardMaterial({ color: '#66635f', roughness: 0.55 }),
+  }
+}
+
+function partsOf(
+  lib: Library,
+  { width, height }: RollerBlindPanel,
+  { fabric, sheer, metal }: BlindMaterials,
+): Mesh<BufferGeometry, Material>[] {
+  const part = (geometry: BufferGeometry, material: Material, y: number) => {
+    const mesh = new lib.Mesh(geometry, material)
+    mesh.position.y = y
+    return mesh
+  }
+  const available = height - CLOTH_STARTS_M
+  const rows = height <= ROLLED_UP_M ? 0 : Math.max(2, Math.round(available / BAND_M))
+  const band = available / rows
+  return [
+    part(new lib.BoxGeometry(width, CASSETTE_M, CASSETTE_M), metal, -CASSETTE_M / 2),
+    ...Array.from({ length: rows }, (_, row) =>
+      part(
+        clothGeometry(lib, width, band),
+        row % 2 === 0 ? fabric : sheer,
+        -CLOTH_STARTS_M - band * (row + 0.5),
+      ),
+    ),
+    part(
+      new lib.BoxGeometry(width, BOTTOM_BAR.height, BOTTOM_BAR.depth),
+      metal,
+      -height + BOTTOM_BAR.height / 2,
+    ),
+  ]
+}
+
+/** The weave is equally fine on a narrow blind and on a wide one. */
+function clothGeometry(lib: Library, width: number, height: number): BufferGeometry {
+  const geometry = new lib.PlaneGeometry(width, height)
+  const uv = geometry.getAttribute('uv')
+  for (let index = 0; index < uv.count; index += 1)
+    uv.setXY(
+      index,
+      (uv.getX(index) * width) / CLOTH_REPEATS_M,
+      (uv.getY(index) * height) / CLOTH_REPEATS_M,
+    )
+  return geometry
+}

@@ -1,0 +1,14 @@
+// The measured room without any ceiling design, for the project editor and the client's viewer.
+
+export {
+  type BuildOptions,
+  buildRoomGroup,
+  buildThreeRoom,
+  DEFAULT_COLORS,
+  defaultRoomMaterials,
+  type RoomMaterials,
+} from './build.ts'
+export { describeRoomScene, type SceneOptions } from './describe.ts'
+export { quadGeometry } from './geometry.ts'
+export type * from './types.ts'
+export { buildWalls } from './walls.ts'

@@ -1,0 +1,77 @@
+// The drawn pictures of floors and furniture, made once for the page, and how they are laid.
+
+import {
+  type BufferGeometry,
+  DataTexture,
+  Float32BufferAttribute,
+  LinearFilter,
+  LinearMipmapLinearFilter,
+  RepeatWrapping,
+  SRGBColorSpace,
+} from 'three'
+import { furnitureTextureData } from '../core/furniture-shapes/index.ts'
+import { type InteriorAppearance, interiorFloorTexture } from '../core/three-d-room/index.ts'
+import { shareTexture } from './disposal.ts'
+
+const PICTURE_PIXELS = 128
+/** Boards seen at a flat angle; more costs a phone too much. */
+const FLOOR_ANISOTROPY = 4
+
+const pictures = new Map<string, DataTexture>()
+
+function pictureOf(name: string, draw: () => Uint8Array): DataTexture {
+  const known = pictures.get(name)
+  if (known) return known
+  const picture = new DataTexture(draw(), PICTURE_PIXELS, PICTURE_PIXELS)
+  picture.wrapS = RepeatWrapping
+  picture.wrapT = RepeatWrapping
+  picture.magFilter = LinearFilter
+  picture.minFilter = LinearMipmapLinearFilter
+  picture.generateMipmaps = true
+  picture.needsUpdate = true
+  pictures.set(name, shareTexture(picture))
+  return picture
+}
+
+/**
+ * Each renderer that drew them is held by them. They come back by themselves wherever they are drawn
+ * next.
+ */
+export function releasePictures(): void {
+  for (const picture of pictures.values()) picture.dispose()
+}
+
+/** A colour map; the library lowers the anisotropy to what the device can do. */
+export function floorPicture(kind: InteriorAppearance['floor']['kind']): DataTexture {
+  const picture = pictureOf(`floor ${kind}`, () => interiorFloorTexture(kind, PICTURE_PIXELS))
+  picture.colorSpace = SRGBColorSpace
+  picture.anisotropy = FLOOR_ANISOTROPY
+  return picture
+}
+
+/** Wood is a colour map, fabric a relief. */
+export function furniturePicture(kind: 'wood' | 'fabric'): DataTexture {
+  const picture = pictureOf(kind, () => furnitureTextureData(kind, PICTURE_PIXELS))
+  if (kind === 'wood') picture.colorSpace = SRGBColorSpace
+  return picture
+}
+
+/** One picture covers `tileMetres` each way, whatever the room's shape. */
+export const layOnPlan = (geometry: BufferGeometry, tileMetres: number) =>
+  lay(geometry, (x, _y, z) => [x / tileMetres, z / tileMetres])
+
+/** For patterns so fine that nobody sees them run askew on a slanting wall. */
+export const layOnWalls = (geometry: BufferGeometry, tileMetres: number) =>
+  lay(geometry, (x, y, z) => [(x + z) / tileMetres, y / tileMetres])
+
+function lay(
+  geometry: BufferGeometry,
+  coordinatesAt: (x: number, y: number, z: number) => [u: number, v: number],
+): void {
+  const { position } = geometry.attributes
+  if (!position) return
+  const coordinates = Array.from({ length: position.count }, (_, index) =>
+    coordinatesAt(position.getX(index), position.getY(index), position.getZ(index)),
+  )
+  geometry.setAttribute('uv', new Float32BufferAttribute(coordinates.flat(), 2))
+}

@@ -1,0 +1,153 @@
+// The ground of every 3D page, on one furnished room: frames only when asked for, nothing left behind by
+// rebuilding, and a room that comes back after the phone took its graphics memory.
+
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
+import type { showRoom } from '../../src/pages/room-sheet/scene/index.ts'
+import { openPage, useSite } from './site.ts'
+
+declare global {
+  interface Window {
+    view: ReturnType<typeof showRoom>
+    pause(ms: number): Promise<void>
+  }
+}
+
+const site = useSite()
+let page: Page
+let errors: string[]
+
+// A first frame costs seconds without a graphics card: one page serves the whole file.
+beforeAll(async () => {
+  const options = { viewport: { width: 320, height: 240 } }
+  ;({ page, errors } = await openPage(site, `${site.web}/room-sheet.html`, options))
+  await page.evaluate(async () => {
+    // Ends with a frame, so that one asked for before has been drawn, however busy the machine is.
+    window.pause = (ms) =>
+      new Promise((resolve) => setTimeout(() => requestAnimationFrame(() => resolve()), ms))
+    window.KORVANT_DEBUG_UI = true
+    window.view = await window.openRoom('living')
+  })
+  await page.waitForFunction(() => window.view.figures.frames > 0)
+})
+
+const PICTURE = { width: 160, height: 120 }
+
+/** Of a small picture, taken in the turn in which it is drawn. */
+const meanColor = () =>
+  page.evaluate(
+    ({ width, height }) =>
+      window.view.still(width, height, (canvas) => {
+        const copy = new OffscreenCanvas(width, height).getContext('2d')
+        copy?.drawImage(canvas, 0, 0)
+        const data = copy?.getImageData(0, 0, width, height).data ?? []
+        return [0, 1, 2].map((channel) => {
+          let sum = 0
+          for (let at = channel; at < data.length; at += 4) sum += data[at] ?? 0
+          return sum / (width * height)
+        })
+      }),
+    PICTURE,
+  )
+
+test('a still room draws nothing, many changes draw one frame', async () => {
+  const frames = await page.evaluate(async () => {
+    const { figures, invalidate } = window.view
+    await window.pause(400)
+    const before = figures.frames
+    await window.pause(500)
+    const idle = figures.frames - before
+    for (let time = 0; time < 5; time += 1) invalidate()
+    await window.pause(400)
+    return { idle, burst: figures.frames - before - idle }
+  })
+  expect(frames).toEqual({ idle: 0, burst: 1 })
+})
+
+test('fifty rebuilds leave no geometry, picture or shader behind', async () => {
+  const { before, after, shown, calls } = await page.evaluate(async () => {
+    const { renderer, build, figures } = window.view
+    // Which shaders, not only how many: a compiled one costs as much as many frames.
+    const held = () => ({
+      ...renderer.info.memory,
+      shaders: renderer.info.programs?.map((program) => program.id),
+    })
+    const before = held()
+    for (let time = 0; time < 50; time += 1) {
+      build()
+      if (time % 10 === 0) await window.pause(100)
+    }
+    await window.pause(400)
+    const { geometries } = renderer.domElement.dataset
+    return { before, after: held(), shown: Number(geometries), calls: figures.calls }
+  })
+  expect(after).toEqual(before)
+  expect(shown).toBe(after.geometries)
+  expect(calls).toBeLessThan(100)
+})
+
+test('what is taken away while nothing is drawn is freed at once', async () => {
+  const geometries = await page.evaluate(async () => {
+    const { renderer, build, setActive } = window.view
+    const before = renderer.info.memory.geometries
+    setActive(false)
+    build()
+    const freed = renderer.info.memory.geometries
+    setActive(true)
+    await window.pause(400)
+    return { before, freed, after: renderer.info.memory.geometries }
+  })
+  expect(geometries.freed).toBe(0)
+  expect(geometries.after).toBe(geometries.before)
+})
+
+test('a picture of any size leaves the view as it was', async () => {
+  const sizes = await page.evaluate(async () => {
+    const { renderer, still, camera } = window.view
+    const now = () => [renderer.domElement.width, renderer.domElement.height, camera.aspect]
+    const before = now()
+    const picture = still(500, 250, now)
+    let failure: unknown
+    try {
+      still(500, 250, () => {
+        throw new Error('no memory')
+      })
+    } catch (error) {
+      failure = error
+    }
+    return { before, picture, after: now(), failure: String(failure) }
+  })
+  expect(sizes.picture).toEqual([500, 250, 2])
+  expect(sizes.failure).toContain('no memory')
+  expect(sizes.after).toEqual(sizes.before)
+})
+
+test('after a lost graphics context the room looks as before', async () => {
+  const before = await meanColor()
+  await page.evaluate(async () => {
+    const { renderer } = window.view
+    const context = renderer.getContext().getExtension('WEBGL_lose_context')
+    const heard = (event: string) =>
+      new Promise((resolve) => renderer.domElement.addEventListener(event, resolve, { once: true }))
+    const lost = heard('webglcontextlost')
+    context?.loseContext()
+    await lost
+    const restored = heard('webglcontextrestored')
+    setTimeout(() => context?.restoreContext())
+    await restored
+  })
+  const after = await meanColor()
+  expect(Math.max(...before)).toBeGreaterThan(50)
+  after.forEach((value, channel) => {
+    expect(value).toBeCloseTo(before[channel] ?? 0, 0)
+  })
+})
+
+test('the page reports no error, and gives its canvas back', async () => {
+  const canvases = await page.evaluate(() => {
+    window.view.dispose()
+    return document.querySelectorAll('canvas').length
+  })
+  expect(canvases).toBe(0)
+  expect(errors).toEqual([])
+})
