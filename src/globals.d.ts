@@ -1,5 +1,16 @@
 // The window globals that scripts and frames share, each with the one file that sets it.
 
+import type { RouteCaptureOutcome, RouteCaptureRequest } from './bridges/room-capture.ts'
+import type {
+  RoomOperations,
+  SavedCapture,
+  ThreeDBridge,
+  ThreeDHost,
+  ViewerBridge,
+  WebThreeDHandle,
+  WebThreeDHost,
+  WebThreeDPage,
+} from './bridges/three-d-host/types.ts'
 import type { PhoneDataSource } from './data/phone-store/types.ts'
 import type { CompanyRouter } from './widgets/company-navigation/router.ts'
 
@@ -39,11 +50,46 @@ declare global {
     KORVANT_COMPANY_NAV?: { open(): void; back(): boolean; closeAll(): void }
 
     // The phone's native side (platform/host and platform/phone-shell stand in for it).
-    /** Only while a 3D frame covers the page: it takes every step back and answers nothing. */
-    KORVANT_HANDLE_BACK?: () => unknown
     KORVANT_TAKE_PHOTO?: () => Promise<Blob>
-    KORVANT_CAPTURE_ROOM?: (request: Record<string, unknown>) => Promise<unknown>
-    KORVANT_3D_HOST?: { notifyAiState?(): void; close?(): void }
+    /** bridges/room-capture.ts: this one and the next, where the phone's camera can lead. */
+    KORVANT_CAPTURE_ROOM?: (request: RouteCaptureRequest) => Promise<RouteCaptureOutcome>
+    KORVANT_LIST_CAPTURES?: (room: {
+      estimateId: string
+      roomId: string
+    }) => Promise<SavedCapture[]>
+
+    // The estimate page, for the 3D frames above it.
+    /** bridges/three-d-host, on the phone */
+    KORVANT_3D_HOST?: ThreeDHost
+    KORVANT_OPEN_3D?: (address: string, operations?: RoomOperations) => void
+    /** platform/host/web-three-d-host.ts: the first makes the second, for the frames. */
+    KORVANT_ATTACH_WEB_3D_HOST?: (page: WebThreeDPage) => WebThreeDHandle
+    KORVANT_WEB_3D_HOST?: WebThreeDHost
+
+    // The 3D editor and the viewer: their way out.
+    /** bridges/three-d-page.ts or bridges/three-d-web-page.ts; missing where the editor works alone */
+    KORVANT_3D?: ThreeDBridge
+    /**
+     * bridges/three-d-web-page.ts: settles once it is known whether there will be a bridge. The editor
+     * starts after it; a refusal has the sentence to show instead. Missing on the phone.
+     */
+    KORVANT_3D_STARTING?: Promise<void>
+    KORVANT_WEB_EDITOR?: true
+    /** bridges/viewer-page.ts, on the phone */
+    KORVANT_VIEWER?: ViewerBridge
+
+    // Hooks of the two framed pages, for the page below them.
+    /**
+     * Takes one step back, whole, and answers nothing. The phone's estimate page has it only while a
+     * 3D frame covers it.
+     */
+    KORVANT_HANDLE_BACK?: (options?: { toEstimate?: boolean }) => Promise<void> | void
+    KORVANT_SET_3D_ACTIVE?: (isActive: boolean) => void
+    /** The frame is about to go: frees what the graphics card holds. */
+    KORVANT_DISPOSE_3D?: () => void
+    /** The client has chosen something meanwhile. */
+    KORVANT_REFRESH_SELECTIONS?: () => Promise<void>
+    KORVANT_REFRESH_AI_STATUS?: () => void
   }
 
   interface PopStateEvent {

@@ -1,12 +1,10 @@
 // The phone's data source, put together from the native side: it registers the factory that the
 // estimate page asks for its store.
 
-import { createNetworkSession } from '../data/network-session/index.ts'
 import type { SessionProfile } from '../data/network-session/types.ts'
 import { attachmentRootOf, createLocalCore } from '../data/phone-store/core.ts'
 import { transferLegacyWork } from '../data/phone-store/transfer.ts'
 import type { PhoneDataSource } from '../data/phone-store/types.ts'
-import { createProfileVault, textVaultStore } from '../data/profile-vault.ts'
 import { createSyncScheduler } from '../data/sync/scheduler.ts'
 import type { SyncFacade } from '../data/sync/types.ts'
 import type { CatalogFile } from '../widgets/company-prices/index.ts'
@@ -19,16 +17,17 @@ import {
   isNativePlatform,
   openDatabase,
   openShareSheet,
-  sessionVault,
   writeAppFile,
 } from './native.ts'
+import { attachNativeThreeDHost } from './three-d-host/index.ts'
+import { createRoomProjectOpener } from './three-d-host/open-project.ts'
+import { createVaultSession } from './vault-session.ts'
 
 const TEXT = {
   notNative:
     'Плагин SQLite (@capacitor-community/sqlite) недоступен вне нативной платформы Android — нужен реальный телефон/эмулятор.',
   notOpened: 'Не удалось открыть постоянное хранилище. Данные смет сохранены. Повторите запуск.',
   notShared: 'Каталог не выгружен: меню «Поделиться» закрыто.',
-  signInFor3D: 'Войдите сотрудником перед открытием 3D.',
 }
 
 class NotNativePlatformError extends Error {
@@ -85,8 +84,8 @@ async function assemble(apiBase: string): Promise<PhoneDataSource> {
     })
   }
   source.mountApplicationMenu = () => attachEstimateMenu({})
-  // Rooms open in 3D only for a signed-in employee, through a host that this app does not have yet.
-  source.openRoomProject = () => Promise.reject(new Error(TEXT.signInFor3D))
+  source.openRoomProject = createRoomProjectOpener(source)
+  if (session) attachNativeThreeDHost(session)
 
   await core
     .reconcileOrphanAttachments()
@@ -94,13 +93,6 @@ async function assemble(apiBase: string): Promise<PhoneDataSource> {
   source.sync?.check().catch((error) => console.warn('[local-data-source]', error))
   return source
 }
-
-/** The employee's session, whose login lies in the phone's secure store. */
-const createVaultSession = (apiBase: string) =>
-  createNetworkSession({
-    apiBase,
-    vault: createProfileVault({ store: textVaultStore(sessionVault), apiBase }),
-  })
 
 /** Each of these writes a file before its row, so an account may change only between them. */
 function watchAttachments(core: Awaited<ReturnType<typeof createLocalCore>>) {

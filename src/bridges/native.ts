@@ -1,6 +1,7 @@
 // The one door to the phone's native side: the database, files, the secure vault and sharing. What lies
 // behind it is chosen by the shell; nothing here knows an estimate.
 
+import { App } from '@capacitor/app'
 import { Capacitor, registerPlugin } from '@capacitor/core'
 import { Directory, Filesystem } from '@capacitor/filesystem'
 import { Share, type ShareOptions } from '@capacitor/share'
@@ -106,6 +107,17 @@ export async function openShareSheet(options: ShareOptions): Promise<boolean> {
   } catch (error) {
     if (/cancel/i.test((error as Error).message)) return false
     throw error
+  }
+}
+
+/** Tells when the app goes out of sight and comes back. Call the answer to hear no more of it. */
+export function watchAppActivity(tell: (isActive: boolean) => void): () => void {
+  const listeners = [
+    App.addListener('appStateChange', ({ isActive }) => tell(isActive)),
+    App.addListener('pause', () => tell(false)),
+  ]
+  return () => {
+    for (const listener of listeners) void listener.then((handle) => handle.remove())
   }
 }
 

@@ -1,4 +1,4 @@
-// Hands a file to the employee as an ordinary download of the browser.
+// Hands a file to the employee: as a download of the browser, or in the app through the phone's share sheet.
 
 const RELEASE_MS = 1000
 
@@ -9,4 +9,26 @@ export function downloadFile(file: Blob, filename: string) {
   link.click()
   link.remove()
   setTimeout(() => URL.revokeObjectURL(address), RELEASE_MS)
+}
+
+/**
+ * For pages that also run in the app, whose web view ignores downloads: there the bridge saves the file.
+ * False: the employee has closed the share sheet.
+ */
+export async function handOverFile(
+  file: Blob,
+  filename: string,
+  saveFile?: (file: Blob, filename: string) => Promise<void>,
+): Promise<boolean> {
+  if (!saveFile) {
+    downloadFile(file, filename)
+    return true
+  }
+  try {
+    await saveFile(file, filename)
+    return true
+  } catch (error) {
+    if ((error as Error).name === 'AbortError') return false
+    throw error
+  }
 }

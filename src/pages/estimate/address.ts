@@ -4,6 +4,9 @@
 export const addressParameter = (name: string) =>
   new URLSearchParams(location.search).get(name) || null
 
+/** Some parameters have no value. */
+export const hasAddressParameter = (name: string) => new URLSearchParams(location.search).has(name)
+
 export function setAddressParameter(name: string, value: string | null) {
   if (addressParameter(name) === value) return
   const address = new URL(location.href)

@@ -1,9 +1,10 @@
 // Makes the page that of one company: its name, colours, price list and currency.
 
 import type { EstimateDraft } from '../../core/estimate-model/types.ts'
-import type { CompanyTheme, ModuleRecord } from '../../data/data-source/contract.ts'
+import type { ModuleRecord } from '../../data/data-source/contract.ts'
 import type { SyncPassResult } from '../../data/sync/types.ts'
 import { updateAccountSummary } from '../../widgets/company-navigation/index.ts'
+import { applyCompanyTheme } from '../../widgets/company-theme.ts'
 import { byId, el } from '../../widgets/dom.ts'
 import { setAddressParameter } from './address.ts'
 import { isFormBegun, lookAgain } from './begun-forms.ts'
@@ -12,6 +13,7 @@ import { setQuietStatus, setSaveStatus } from './elements.ts'
 import { operations } from './operations.ts'
 import { recomputeAndRender } from './recount.ts'
 import { updateReleasesBlockVisibility } from './releases.ts'
+import { refreshDictateButtons } from './rooms/dictation.ts'
 import { renderRoomMenu } from './rooms/items.ts'
 import { OFFLINE_TEST_SAVE_STATUS } from './saving.ts'
 import { accountUser, authHeaders, signedInAs } from './session.ts'
@@ -26,15 +28,6 @@ const TEXT = {
   outdated: 'Данные компании не обновились. Они обновятся при следующем открытии страницы.',
   phoneReady: 'Готово к работе без сети. Изменения сохраняются на телефоне.',
 }
-
-const THEME_VARIABLES: [keyof CompanyTheme, string][] = [
-  ['primaryColor', '--blue'],
-  ['backgroundColor', '--page'],
-  ['surfaceColor', '--surface'],
-  ['headerTextColor', '--ink'],
-  ['mutedTextColor', '--muted'],
-]
-const DEFAULT_RADIUS_PX = 18
 
 /** The record as the page last applied it; empty until the first one came. */
 let applied = ''
@@ -91,8 +84,9 @@ export function refreshCompanyAfterPass() {
   void refreshCompany()
 }
 
-/** The 3D pages show what the service can do right now. */
+/** Rooms and 3D pages show what the service can do right now. */
 export function refreshAiViews() {
+  for (const { refreshPhotos } of state.roomDom.values()) refreshPhotos()
   state.webThreeDHost?.notifyAiState?.()
   window.KORVANT_3D_HOST?.notifyAiState?.()
 }
@@ -130,22 +124,16 @@ function applyCompany(company: ModuleRecord) {
     updateAccountSummary(byId('estimate-auth-block'), company, accountUser())
   byId('estimate-eyebrow').textContent =
     `${company.companyName.toLocaleUpperCase('ru-RU')} · ЗАМЕР И СМЕТА`
-  applyCompanyTheme(company.theme ?? {})
+  applyCompanyTheme(company.theme)
   applyPriceList(company, isFirst)
   updateReleasesBlockVisibility()
+  refreshDictateButtons()
   window.KORVANT_ESTIMATE_MENU?.refresh()
 }
 
 function rememberCompany(company: ModuleRecord) {
   state.companyStatusSnapshot = company
   state.companyStatusReachable = true
-}
-
-function applyCompanyTheme(theme: CompanyTheme) {
-  const { style } = document.documentElement
-  for (const [field, variable] of THEME_VARIABLES)
-    if (theme[field]) style.setProperty(variable, String(theme[field]))
-  style.setProperty('--radius', `${theme.borderRadius || DEFAULT_RADIUS_PX}px`)
 }
 
 /** Menus that were drawn before the record came get its lines too. */

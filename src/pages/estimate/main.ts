@@ -28,11 +28,13 @@ import * as orders from './orders.ts'
 import { recomputeAndRender } from './recount.ts'
 import { keepOpenDrawing } from './recovery.ts'
 import { renderRoom } from './rooms/card.ts'
+import { refuseWhileRecording } from './rooms/media/voice-notes.ts'
 import { scheduleSave } from './saving.ts'
 import { refreshLocalSyncMetadata, reloadIfChangedFromServer } from './server-changes.ts'
 import { openEstimateFromLink, wireWebAuthentication } from './sign-in.ts'
 import { state } from './state.ts'
 import * as status from './status.ts'
+import { followThreeDInAddress, mountWebThreeD } from './three-d.ts'
 
 const DEFAULT_MODULE = 'demo-taliven-nord'
 
@@ -108,12 +110,15 @@ async function boot() {
 /** True when the service has told whether somebody is signed in. */
 async function mountAccount(): Promise<boolean> {
   const source = state.dataSource
-  if (source.kind === 'web') mountCompanyScreens()
+  if (source.kind === 'web') {
+    mountWebThreeD()
+    mountCompanyScreens()
+  }
   const hasSessionAnswer = await wireWebAuthentication()
   if (source.kind === 'web') mountWebAccount()
   // The employee's own module: requests, lists and copies are all kept under its key.
   if (source.kind === 'local' && source.moduleKey) state.moduleKey = source.moduleKey
-  source.mountSessionPanel?.(documents.flushBeforeSwitch)
+  source.mountSessionPanel?.(async () => !refuseWhileRecording() && documents.flushBeforeSwitch())
   mountLocalAccount()
   return hasSessionAnswer === true
 }
@@ -153,7 +158,10 @@ function listenToWindow() {
     void status.renderSyncStatus()
   })
   // A step back may uncover an entry that names another estimate.
-  window.addEventListener('popstate', () => setAddressParameter('estimate', state.id))
+  window.addEventListener('popstate', () => {
+    setAddressParameter('estimate', state.id)
+    followThreeDInAddress()
+  })
 }
 
 /** The marks of the order cards follow each pass, not each step of one. */

@@ -7,6 +7,7 @@ import { duplicateCurrentEstimate } from './documents.ts'
 import { hasNobodysSizes } from './facts.ts'
 import { fixed2 } from './lengths.ts'
 import { recomputeAndRender } from './recount.ts'
+import { voiceEstimateEnabled } from './rooms/dictation.ts'
 import { roomThreeDPreviewSvg } from './rooms/room-preview.ts'
 import { scheduleSave } from './saving.ts'
 import { openDraft, state } from './state.ts'
@@ -32,7 +33,7 @@ function read() {
     summary: localSummary,
     id,
     kind: dataSource.kind,
-    voiceEnabled: false, // Nothing on the page can take a dictation yet.
+    voiceEnabled: voiceEstimateEnabled(),
     companyName:
       state.companyBranding?.companyName ||
       dataSource.networkSession?.profile?.company.companyName ||

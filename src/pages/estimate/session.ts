@@ -1,5 +1,6 @@
 // Who works on the page right now, and what the service offers to them.
 
+import { aiAvailability } from '../../core/company-status.ts'
 import { operationAvailable } from '../../data/data-source/decisions.ts'
 import { $ } from '../../widgets/dom.ts'
 import { state } from './state.ts'
@@ -30,3 +31,18 @@ export const networkFeaturesAvailable = (operation: NetworkOperation): boolean =
     state.dataSource.networkSession?.status ?? null,
     operation,
   )
+
+/** Whether a picture of a room can be ordered right now, and the sentence that says why not. */
+export function readAiState() {
+  const { kind, networkSession } = state.dataSource
+  if (kind !== 'local')
+    return aiAvailability({
+      authenticated: isAuthenticated() && state.companyStatusSnapshot?.aiAuthorized === true,
+      reachable: state.companyStatusReachable && navigator.onLine,
+    })
+  const { authenticated = false, reachable = false, revoked } = networkSession?.status ?? {}
+  return aiAvailability({
+    authenticated: Boolean(networkSession?.profile) && !revoked,
+    reachable: authenticated && reachable,
+  })
+}

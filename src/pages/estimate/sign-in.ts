@@ -4,6 +4,7 @@
 import { configureWebAuthentication } from '../../data/data-source/index.ts'
 import { createLatest } from '../../data/latest.ts'
 import { requestService } from '../../data/service-request.ts'
+import { beginSession, endSession, finishSignOut } from '../../data/service-session.ts'
 import { updateAccountSummary } from '../../widgets/company-navigation/index.ts'
 import { byId } from '../../widgets/dom.ts'
 import { showNotice } from '../../widgets/notices.ts'
@@ -18,9 +19,9 @@ import {
 import { setAuthStatus } from './elements.ts'
 import { loadEstimatesList, ordersCache, removeOrder } from './orders.ts'
 import { isDraftMeaningful, keepUnsavedInput } from './recovery.ts'
-import { beginSession, endSession, finishSignOut } from './service-session.ts'
 import { accountUser, isAuthenticated, signedInAs } from './session.ts'
 import { type CompanyUser, state } from './state.ts'
+import { interruptThreeD, openThreeDFromLink } from './three-d.ts'
 
 const CHECK_MS = 30_000
 
@@ -140,7 +141,7 @@ function clearForNextPerson() {
 
 function closeCompanyScreens() {
   window.KORVANT_COMPANY_NAV?.closeAll()
-  state.webThreeDHost?.close?.()
+  interruptThreeD()
   state.companyTeam?.close()
   state.companyPricesView?.close()
 }
@@ -184,7 +185,11 @@ function refuse(reason: string) {
 
 /** It never carries the owner's password along, so it goes without authHeaders. */
 async function signIn(login: string, password: string) {
-  const { ok, status, data } = await beginSession({ moduleKey: state.moduleKey, login, password })
+  const { ok, status, data } = await beginSession<{ user: CompanyUser }>({
+    moduleKey: state.moduleKey,
+    login,
+    password,
+  })
   if (!ok) {
     refuse(status === 0 ? TEXT.noConnection : data.error || TEXT.refused)
     return
@@ -249,7 +254,7 @@ export function updateAuthUi() {
   refreshAiViews()
 }
 
-/** Opens the estimate that the address named, as soon as somebody may see it. */
+/** Opens the estimate and the 3D project that the address named, as soon as somebody may see them. */
 export async function openEstimateFromLink() {
   if (!state.estimateLinkReady || state.openingWebLink || !isWeb() || !isAuthenticated()) return
   state.openingWebLink = true
@@ -257,6 +262,7 @@ export async function openEstimateFromLink() {
     const id = state.estimateIdFromLink
     state.estimateIdFromLink = null
     if (id && state.id === null && !state.hasUnsaved) await loadEstimate(id)
+    await openThreeDFromLink()
   } finally {
     state.openingWebLink = false
   }

@@ -45,12 +45,6 @@ export interface CompanyScreenHandle {
   close(): void
 }
 
-export interface WebThreeDHost {
-  open(target?: { projectId?: string; estimateId?: string; roomId?: string }): void | Promise<void>
-  close?(): void
-  notifyAiState?(): void
-}
-
 export const state = {
   // ---- The open document ----
   /** Null until the estimate is stored for the first time. */
@@ -95,7 +89,10 @@ export const state = {
   estimateIdFromLink: null as string | null,
   estimateLinkReady: false,
   openingWebLink: false,
-  webThreeDHost: null as WebThreeDHost | null,
+  /** On the web: the 3D editor is open, or will be once somebody is signed in. Written by three-d.ts. */
+  threeDAsked: null as { projectId: string | null } | null,
+  /** The 3D pages over this one, in a browser. */
+  webThreeDHost: null as ReturnType<NonNullable<Window['KORVANT_ATTACH_WEB_3D_HOST']>> | null,
 
   // ---- What the company's module says ----
   companyBranding: null as CompanyProfile | null,

@@ -1,0 +1,51 @@
+// The browser's `fetch` for a page that asks the service in the name of the employee on this phone.
+
+import type { EmployeeSession } from '../../data/network-session/types.ts'
+import { transferTimeoutMs } from '../../data/transfer-time.ts'
+
+/** An AI picture takes minutes, and the service answers when it is there. */
+const RENDER_TIMEOUT_MS = 180_000
+const RENDER_PATH = /^\/api\/admin\/three-d-projects\/[a-f0-9-]+\/photo-renders$/
+
+/** The page knows of no token; what was typed into it must not leave in place of the session's. */
+const FOREIGN_CREDENTIALS = ['x-admin-token', 'authorization']
+const WITHOUT_BODY = [204, 205, 304]
+
+interface SessionFetchOptions {
+  apiBase: string
+  session: Pick<EmployeeSession, 'send'>
+  /** Requests wait for it. */
+  ready: Promise<unknown>
+}
+
+export function createSessionFetch({ apiBase, session, ready }: SessionFetchOptions) {
+  const { origin } = new URL(apiBase)
+  return async (input: string, options: RequestInit = {}): Promise<Response> => {
+    const address = new URL(input, `${origin}/`)
+    const headers = ownHeaders(options)
+    if (address.origin !== origin || !address.pathname.startsWith('/api/'))
+      return fetch(address, { ...options, headers, credentials: 'omit' })
+    await ready
+    const { method = 'GET' } = options
+    const body = options.body as string | undefined // The editor sends JSON only.
+    const answer = await session.send(address.pathname + address.search, {
+      method,
+      headers,
+      ...(body && { body }),
+      timeoutMs:
+        method === 'POST' && RENDER_PATH.test(address.pathname)
+          ? RENDER_TIMEOUT_MS
+          : transferTimeoutMs(body?.length ?? 0),
+      response: true,
+    })
+    const { status, bytes } = answer
+    const content = WITHOUT_BODY.includes(status) ? null : bytes
+    return new Response(content, { status, headers: answer.headers })
+  }
+}
+
+function ownHeaders({ headers }: RequestInit): Record<string, string> {
+  const own = new Headers(headers)
+  for (const name of FOREIGN_CREDENTIALS) own.delete(name)
+  return Object.fromEntries(own)
+}

@@ -1,0 +1,101 @@
+// Opens a room's 3D project. The service makes it of the room as it is stored, so the estimate is brought
+// level with the screen first.
+
+import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
+import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
+import { requestService } from '../../../data/service-request.ts'
+import { scrollToElement } from '../../../widgets/dom.ts'
+import { setSaveStatus } from '../elements.ts'
+import { hasNobodysSizes } from '../facts.ts'
+import { hasPendingInput, saveAndSettle } from '../saving.ts'
+import { authHeaders } from '../session.ts'
+import { state } from '../state.ts'
+import { openThreeD } from '../three-d.ts'
+import { captureRoomWithRoute } from './media/route-capture.ts'
+
+const PATH = '/api/admin/three-d-projects/from-estimate'
+
+const TEXT = {
+  measureFirst:
+    'Сначала введите размеры помещения: длину и ширину или нарисуйте контур. 3D строится по замеру.',
+  saveFirst: 'Сначала сохраните смету — 3D-проект создаётся из сохранённого замера.',
+  savePhotosFirst: 'Фото сохранены на телефоне; сначала сохраните смету.',
+  notCreated: 'Не удалось создать 3D-проект.',
+  noConnection: 'Не удалось создать 3D-проект: нет связи с сервером.',
+}
+
+/** `note` stands beside the button and says why nothing has opened. */
+export async function openThreeDProjectForRoom(
+  room: EstimateRoom,
+  button: HTMLButtonElement,
+  note: HTMLElement,
+): Promise<void> {
+  button.disabled = true
+  note.hidden = true
+  note.textContent = ''
+  try {
+    if (hasNobodysSizes(room)) throw new Error(TEXT.measureFirst)
+    const estimateId = await storedEstimateOf(room)
+    if (state.dataSource.kind === 'local') await openOnPhone(estimateId, room.id)
+    else await openOnWeb(estimateId, room.id)
+  } catch (error) {
+    const reason = (error as Error).message || TEXT.noConnection
+    setSaveStatus(reason)
+    note.textContent = `⚠ ${reason}`
+    note.hidden = false
+    scrollToElement(note, 'nearest')
+  } finally {
+    button.disabled = false
+  }
+}
+
+async function storedEstimateOf({ id }: EstimateRoom): Promise<string> {
+  const isStored = () => !hasPendingInput() && state.savedRoomIds.has(id)
+  if (!isStored()) await saveAndSettle()
+  if (state.id === null || !isStored() || state.conflict) throw new Error(TEXT.saveFirst)
+  return state.id
+}
+
+async function openOnWeb(estimateId: string, roomId: string) {
+  const { documentCount } = state
+  const { ok, status, data } = await requestService<{ project: ThreeDProject }>(PATH, {
+    method: 'POST',
+    headers: authHeaders(),
+    body: { estimateId, roomId },
+  })
+  if (status === 0) throw new Error(TEXT.noConnection)
+  if (!ok || !data.project) throw new Error(data.error || TEXT.notCreated)
+  if (state.documentCount !== documentCount) return // Another estimate was opened meanwhile.
+  openThreeD({ projectId: data.project.id, estimateId, roomId })
+}
+
+// ---- On the phone ----
+
+async function openOnPhone(estimateId: string, roomId: string) {
+  const { editSeq } = state
+  const isOpen = () => state.id === estimateId && !state.hasUnsaved
+  const askForProject = (unchanged: () => boolean) => {
+    const { openRoomProject } = state.dataSource
+    if (!openRoomProject) throw new Error(TEXT.notCreated)
+    return openRoomProject({ estimateId, roomId, unchanged })
+  }
+  const project = await askForProject(() => isOpen() && state.editSeq === editSeq)
+
+  /** The service takes the room's new photos over into the project. */
+  const syncPhotos = async () => {
+    if (!(await saveAndSettle())) throw new Error(TEXT.savePhotosFirst)
+    await askForProject(isOpen)
+  }
+  const capture = async (options?: { savedSessionId?: string }) => {
+    const result = await captureRoomWithRoute(roomId, options)
+    if (result?.added) await syncPhotos()
+    return result
+  }
+  const listCaptures = window.KORVANT_LIST_CAPTURES
+  const query = { module: state.moduleKey, project: project.id, estimate: estimateId, room: roomId }
+  window.KORVANT_OPEN_3D?.(`./three-d.html?${new URLSearchParams(query)}`, {
+    syncPhotos,
+    capture: window.KORVANT_CAPTURE_ROOM ? capture : null,
+    listCaptures: listCaptures ? () => listCaptures({ estimateId, roomId }) : null,
+  })
+}

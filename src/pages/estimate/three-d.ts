@@ -1,0 +1,115 @@
+// The 3D pages over this one in a browser: what was asked for in the address, what is open now, and the way
+// in from the menu. On the phone the bridges do all of this.
+
+import type { ThreeDProject } from '../../core/three-d-project/types.ts'
+import { requestService } from '../../data/service-request.ts'
+import { $, el } from '../../widgets/dom.ts'
+import { createThreeDFrames } from '../../widgets/three-d-frames.ts'
+import { revealThreeDSourceRoom } from '../../widgets/three-d-menu/reveal.ts'
+import { addressParameter, hasAddressParameter, setAddressParameter } from './address.ts'
+import { refreshCompany } from './company.ts'
+import { loadEstimate } from './documents.ts'
+import { setSaveStatus } from './elements.ts'
+import { authHeaders, isAuthenticated, readAiState } from './session.ts'
+import { state } from './state.ts'
+
+const TEXT = {
+  projects: '3D-проекты',
+  notLoaded: 'Не удалось загрузить 3D. Проверьте соединение и повторите.',
+  noHost: '3D-проекты не загрузились. Обновите страницу.',
+  noList: 'Не удалось открыть проект.',
+  notFound: 'Проект не найден или недоступен в этом модуле.',
+  notOpened: 'Не удалось открыть 3D-проект.',
+}
+
+const frames = createThreeDFrames({
+  onClosed(room) {
+    nameThreeD(null)
+    revealThreeDSourceRoom(room)
+  },
+  onLoadFailed: () => setSaveStatus(TEXT.notLoaded),
+})
+
+/** Without 3D the estimates still work. */
+export function mountWebThreeD() {
+  state.threeDAsked =
+    hasAddressParameter('threeD') || hasAddressParameter('project')
+      ? { projectId: addressParameter('project') }
+      : null
+  state.webThreeDHost =
+    window.KORVANT_ATTACH_WEB_3D_HOST?.({
+      moduleKey: state.moduleKey,
+      frames,
+      isAuthenticated,
+      authHeaders,
+      readAiState,
+      async refreshAiState() {
+        await refreshCompany()
+        return readAiState()
+      },
+    }) ?? null
+  if (!state.webThreeDHost) return
+  const button = el('button', { type: 'button', className: 'secondary-button' }, TEXT.projects)
+  button.addEventListener('click', () => openThreeD())
+  $('.estimate-actions-popover')?.append(button)
+}
+
+/** Without a target: all projects of the company. */
+export function openThreeD(
+  target: { projectId?: string; estimateId?: string; roomId?: string } = {},
+) {
+  if (!state.webThreeDHost) throw new Error(TEXT.noHost)
+  state.webThreeDHost.open(target)
+  nameThreeD({ projectId: target.projectId ?? null })
+}
+
+// ---- The address names what is open, so that a reload leads back there ----
+
+function nameThreeD(asked: typeof state.threeDAsked) {
+  state.threeDAsked = asked
+  followThreeDInAddress()
+}
+
+/** A step back may uncover an entry that names something else. */
+export function followThreeDInAddress() {
+  if (!state.webThreeDHost) return
+  setAddressParameter('threeD', state.threeDAsked ? '1' : null)
+  setAddressParameter('project', state.threeDAsked?.projectId ?? null)
+}
+
+/** Whoever has worked here is signed out; the next sign-in goes on where this one ended. */
+export function interruptThreeD() {
+  const asked = state.threeDAsked
+  state.webThreeDHost?.close()
+  nameThreeD(asked)
+}
+
+export async function openThreeDFromLink(): Promise<void> {
+  const asked = state.threeDAsked
+  if (!asked || frames.isOpen()) return
+  try {
+    const source = asked.projectId ? await sourceOf(asked.projectId) : undefined
+    const estimateId = source?.estimateId ?? state.id
+    if (estimateId && estimateId !== state.id && !state.hasUnsaved) await loadEstimate(estimateId)
+    // Whoever has just signed in stands there; the way back from 3D leads to the room.
+    window.KORVANT_COMPANY_NAV?.back()
+    openThreeD({
+      ...(asked.projectId && { projectId: asked.projectId }),
+      ...(estimateId && { estimateId }),
+      ...(source && { roomId: source.roomId }),
+    })
+  } catch (error) {
+    setSaveStatus((error as Error).message || TEXT.notOpened)
+  }
+}
+
+async function sourceOf(projectId: string) {
+  const path = `/api/admin/three-d-projects?module=${encodeURIComponent(state.moduleKey)}`
+  const { ok, data } = await requestService<{ projects: ThreeDProject[] }>(path, {
+    headers: authHeaders(),
+  })
+  if (!ok) throw new Error(data.error || TEXT.noList)
+  const project = data.projects?.find(({ id }) => id === projectId)
+  if (!project) throw new Error(TEXT.notFound)
+  return project.source
+}

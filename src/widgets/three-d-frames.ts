@@ -1,0 +1,135 @@
+// The 3D pages over the page that opened them: the editor, and above it the room as the client sees it.
+// Each is a page of its own in a frame; they meet through window globals, and any of those may be missing.
+
+import { el } from './dom.ts'
+import { coverPage } from './layer.ts'
+
+const TEXT = { editor: '3D-проект помещения', viewer: 'Комната клиента' }
+
+/** The room of an estimate whose project is open. */
+export interface SourceRoom {
+  estimateId?: string | null | undefined
+  roomId?: string | null | undefined
+}
+
+interface Frame {
+  element: HTMLIFrameElement
+  uncover(): void
+}
+
+interface Frames {
+  editor: Frame | null
+  viewer: Frame | null
+  room: SourceRoom
+  /** False while the whole app is out of sight. */
+  isAppActive: boolean
+  onClosed(room: SourceRoom): void
+  onLoadFailed(): void
+}
+
+export type ThreeDFrames = ReturnType<typeof createThreeDFrames>
+
+export function createThreeDFrames(events: Pick<Frames, 'onClosed' | 'onLoadFailed'>) {
+  const frames: Frames = { editor: null, viewer: null, room: {}, isAppActive: true, ...events }
+  return {
+    isOpen: () => frames.editor !== null,
+    /** Does nothing while the editor is open. */
+    open: (address: string, room: SourceRoom) => openEditor(frames, address, room),
+    /** Only over the editor, and only one. */
+    openViewer: (address: string) => openViewer(frames, address),
+    closeViewer: () => closeViewer(frames),
+    close: () => close(frames),
+    /** One step back in whatever lies on top. */
+    back: () => stepBack(frames),
+    /** Another room of the same estimate may have been opened in the editor. */
+    followProject({ source }: { source?: SourceRoom }) {
+      if (source?.roomId && source.estimateId === frames.room.estimateId) frames.room = source
+    },
+    setAppActive(isActive: boolean) {
+      frames.isAppActive = isActive
+      tellActivity(frames)
+    },
+    /** Whether this window is the one in sight. */
+    isActive: (view: Window) =>
+      frames.isAppActive && (frames.viewer ?? frames.editor)?.element.contentWindow === view,
+    notifyAiState: () => hooksOf(frames.editor)?.KORVANT_REFRESH_AI_STATUS?.(),
+  }
+}
+
+// ---- Opening ----
+
+function openEditor(frames: Frames, address: string, room: SourceRoom) {
+  if (frames.editor) return
+  frames.room = room
+  frames.editor = addFrame(frames, 'editor', address)
+}
+
+function openViewer(frames: Frames, address: string) {
+  if (!frames.editor || frames.viewer) return
+  frames.viewer = addFrame(frames, 'viewer', address)
+  tellActivity(frames)
+}
+
+function addFrame(frames: Frames, kind: 'editor' | 'viewer', address: string): Frame {
+  const element = el('iframe', {
+    className: `three-d-frame three-d-frame--${kind}`,
+    title: TEXT[kind],
+    src: address,
+  })
+  element.addEventListener('load', () => {
+    if (hooksOf(frames[kind])) return tellActivity(frames)
+    if (kind === 'editor') close(frames)
+    else closeViewer(frames)
+    frames.onLoadFailed()
+  })
+  return { element, uncover: coverPage(element, () => void stepBack(frames)) }
+}
+
+/** Null for a page that did not load: in its place stands one of the browser's, closed to everybody. */
+function hooksOf(frame: Frame | null): Window | null {
+  return frame?.element.contentDocument?.defaultView ?? null
+}
+
+/** What nobody sees must not draw: a phone gets hot. */
+function tellActivity({ editor, viewer, isAppActive }: Frames) {
+  hooksOf(editor)?.KORVANT_SET_3D_ACTIVE?.(isAppActive && !viewer)
+  hooksOf(viewer)?.KORVANT_SET_3D_ACTIVE?.(isAppActive)
+}
+
+// ---- Leaving ----
+
+async function stepBack(frames: Frames): Promise<void> {
+  const hooks = hooksOf(frames.viewer ?? frames.editor)
+  if (hooks?.KORVANT_HANDLE_BACK) await hooks.KORVANT_HANDLE_BACK()
+  else if (frames.viewer) closeViewer(frames)
+  else close(frames)
+}
+
+function closeViewer(frames: Frames) {
+  if (!frames.viewer) return
+  removeFrame(frames, 'viewer')
+  tellActivity(frames)
+  // The client may have chosen something meanwhile.
+  void hooksOf(frames.editor)?.KORVANT_REFRESH_SELECTIONS?.()
+}
+
+function close(frames: Frames) {
+  if (!frames.editor) return
+  removeFrame(frames, 'viewer')
+  removeFrame(frames, 'editor')
+  const { room } = frames
+  frames.room = {}
+  frames.onClosed(room)
+}
+
+/** While its window still exists, the page gives back what the graphics card holds for it. */
+function removeFrame(frames: Frames, kind: 'editor' | 'viewer') {
+  const frame = frames[kind]
+  frames[kind] = null
+  try {
+    hooksOf(frame)?.KORVANT_DISPOSE_3D?.()
+  } catch (error) {
+    console.error(error) // A page that broke must not keep the employee in it.
+  }
+  frame?.uncover()
+}

@@ -1,0 +1,65 @@
+// The drawer at the foot of the scene: its handle, the main button, and how it opens and closes.
+
+import { $, el } from '../dom.ts'
+import { byId, type Shell } from './shell.ts'
+
+const TEXT = {
+  open: 'Настройки помещения',
+  close: 'Свернуть настройки',
+  presentation: 'Презентация для клиента',
+}
+/** A shorter way of the finger is a tap. */
+const DRAG_PX = 24
+/** Browsers make a click of some touches and not of others; a keyboard's has no touch before it. */
+const CLICK_AFTER_MS = 500
+
+export function buildStrip(shell: Shell, openPresentation: () => void) {
+  const handle = el('button', {
+    type: 'button',
+    id: 'editor-panel-toggle',
+    className: 'secondary-button',
+    attrs: { 'aria-controls': 'editor-panel-content' },
+  })
+  const presentation = el(
+    'button',
+    { type: 'button', id: 'editor-presentation-button', className: 'ui-btn ui-btn--primary' },
+    TEXT.presentation,
+  )
+  presentation.addEventListener('click', openPresentation)
+  followFinger(shell, handle)
+  return el('div', { className: 'editor-strip' }, handle, presentation)
+}
+
+export function expand(shell: Shell, isExpanded: boolean) {
+  shell.isExpanded = isExpanded
+  // Around the scene too: it makes room for the drawer.
+  $('.three-d-workspace', shell.doc)?.classList.toggle('is-expanded', isExpanded)
+  const handle = byId(shell, 'editor-panel-toggle')
+  if (!handle) return
+  handle.textContent = isExpanded ? TEXT.close : TEXT.open
+  handle.ariaExpanded = String(isExpanded)
+}
+
+function followFinger(shell: Shell, handle: HTMLElement) {
+  const toggle = () => expand(shell, !shell.isExpanded)
+  let startY: number | null = null
+  let releasedAtMs = -Infinity
+  handle.addEventListener('pointerdown', (event) => {
+    startY = event.clientY
+    handle.setPointerCapture(event.pointerId)
+  })
+  handle.addEventListener('pointerup', ({ clientY, timeStamp }) => {
+    if (startY === null) return
+    const upPx = startY - clientY
+    startY = null
+    releasedAtMs = timeStamp
+    if (Math.abs(upPx) > DRAG_PX) expand(shell, upPx > 0)
+    else toggle()
+  })
+  handle.addEventListener('pointercancel', () => {
+    startY = null
+  })
+  handle.addEventListener('click', ({ timeStamp }) => {
+    if (timeStamp - releasedAtMs > CLICK_AFTER_MS) toggle()
+  })
+}

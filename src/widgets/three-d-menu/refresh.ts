@@ -1,0 +1,106 @@
+// Brings everything that the menu shows of the page level with it, and follows the page's status lines.
+
+import { $ } from '../dom.ts'
+import { byId, type Shell } from './shell.ts'
+import type { CaptureProgress } from './types.ts'
+
+const TEXT = {
+  unnamed: 'Помещение',
+  back: (name: string) => `Вернуться в ${name}`,
+  room: '3D-помещение',
+  area: (squareMetres: number) => `${squareMetres.toFixed(1).replace('.', ',')} м² · 3D-помещение`,
+  walk: (done: number, total: number) => `Проход камерой: ${done} из ${total}`,
+  begunWalk: 'Незавершённый проход камерой',
+}
+
+const STATUS_LINES = [
+  'project-photo-status',
+  'project-status',
+  'reference-point-status',
+  'object-status',
+]
+
+export function refresh(shell: Shell) {
+  const { revision = null, dirty = false, available = false, roomName, area } = shell.getState()
+  const name = roomName || TEXT.unnamed
+  setText($('.three-d-header h1', shell.doc), name)
+  const backLink = byId(shell, 'back-to-visualizer')
+  setText(backLink, '‹')
+  if (backLink) backLink.ariaLabel = TEXT.back(name)
+  const hasArea = typeof area === 'number' && Number.isFinite(area)
+  setText($('.editor-room-area', shell.doc), hasArea ? TEXT.area(area) : TEXT.room)
+  for (const id of ['editor-presentation-button', 'editor-copy-save']) {
+    const button = byId<HTMLButtonElement>(shell, id)
+    if (button) button.disabled = !available
+  }
+  const presentation = byId(shell, 'editor-presentation-button')
+  if (presentation) presentation.dataset.ready = String(!dirty && isReleased(shell, revision))
+  markView(shell)
+  showCapture(shell)
+}
+
+/** The client has just what is open here. */
+function isReleased(shell: Shell, revision: number | null): boolean {
+  const link = byId(shell, 'viewer-release-link')
+  if (!link || link.hidden || link.classList.contains('is-hidden') || revision === null)
+    return false
+  return Boolean(link.dataset.sourceRevision) && Number(link.dataset.sourceRevision) === revision
+}
+
+function markView(shell: Shell) {
+  const isWalking = byId(shell, 'walk-view')?.ariaPressed === 'true'
+  const orbitView = shell.view === 'ceiling' ? 'ceiling-view' : 'reset-camera'
+  const current = isWalking ? 'walk-view' : orbitView
+  for (const id of ['walk-view', 'ceiling-view', 'reset-camera']) {
+    const button = byId(shell, id)
+    if (button) button.ariaPressed = String(id === current)
+  }
+}
+
+function showCapture(shell: Shell) {
+  const { capture, canCapture } = shell
+  const card = $('.editor-capture-card', shell.doc)
+  if (!card) return
+  card.hidden = !capture || capture.finished === true
+  if (capture) setText($('p', card), captureText(capture))
+  for (const button of card.querySelectorAll('button')) button.disabled = !canCapture
+}
+
+const captureText = ({ done, total }: CaptureProgress) =>
+  Number.isInteger(done) && Number.isInteger(total) && Number(total) > 0
+    ? TEXT.walk(Number(done), Number(total))
+    : TEXT.begunWalk
+
+/** Some of these stand under an observer. */
+function setText(element: Element | null, text: string) {
+  if (element && element.textContent !== text) element.textContent = text
+}
+
+// ---- What the page says ----
+
+/** Call the answer to stop. */
+export function followPage(shell: Shell): () => void {
+  const observer = new MutationObserver((changes) => {
+    for (const { target } of changes) mirrorStatus(shell, target)
+    refresh(shell)
+  })
+  const texts = { childList: true, characterData: true, subtree: true }
+  for (const id of [...STATUS_LINES, 'three-d-summary']) {
+    const element = byId(shell, id)
+    if (element) observer.observe(element, texts)
+  }
+  const link = byId(shell, 'viewer-release-link')
+  if (link) observer.observe(link, { ...texts, attributes: true })
+  return () => observer.disconnect()
+}
+
+/** The lines stand in tabs and dialogs that may be closed, so the last word also floats over the drawer. */
+function mirrorStatus(shell: Shell, target: Node) {
+  const line = STATUS_LINES.map((id) => byId(shell, id)).find((element) =>
+    element?.contains(target),
+  )
+  const mirror = $('.editor-status', shell.doc)
+  if (!line || !mirror) return
+  mirror.textContent = line.textContent
+  mirror.dataset.kind = line.dataset.kind ?? ''
+}

@@ -1,0 +1,230 @@
+// The 3D pages over the estimate page, in the app and in a browser. Small pages stand in for the editor and
+// the viewer here: they write down what the page below them asks.
+
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { openEstimates, openPage, PHONE, useSite } from './site.ts'
+
+declare global {
+  /** Only on the pages of this file: what was asked of the framed pages. */
+  var asked: string[]
+}
+
+const site = useSite()
+
+const HOOKS = ['SET_3D_ACTIVE', 'DISPOSE_3D', 'REFRESH_SELECTIONS']
+
+async function useSmallPages(page: Page) {
+  for (const name of ['three-d', 'viewer'])
+    await page.route(`**/${name}.html*`, (route) =>
+      route.fulfill({
+        contentType: 'text/html',
+        body: `<title>${name}</title><script>
+          parent.asked ??= []
+          for (const hook of ${JSON.stringify(HOOKS)})
+            window['KORVANT_' + hook] = (on) => parent.asked.push([name, hook, on ?? ''].join(' ').trim())
+          const name = '${name}'
+        </script>`,
+      }),
+    )
+}
+
+/** Of the framed pages, since the last time. */
+async function expectAsked(page: Page, expected: string[]) {
+  await page.waitForFunction((count) => globalThis.asked?.length >= count, expected.length)
+  expect(await page.evaluate(() => asked.splice(0))).toEqual(expected)
+}
+const frameTitles = (page: Page) =>
+  page
+    .locator('body > iframe')
+    .evaluateAll((frames) => frames.map((frame) => frame.getAttribute('title')))
+
+async function signInOnPhone(page: Page) {
+  await page.locator('.estimate-app').waitFor()
+  await page.evaluate(() => window.KORVANT_COMPANY_NAV?.open())
+  await page.getByText('Войти сотрудником').click()
+  await page.getByLabel('Код компании').fill('demo-taliven-nord')
+  await page.getByLabel('Логин сотрудника').fill('owner')
+  await page.getByLabel('Старые локальные сметы и фото').selectOption('keep')
+  const password = page.getByRole('textbox', { name: 'Пароль' })
+  await password.fill('demo-owner')
+  const reloaded = page.waitForEvent('load')
+  await password.press('Enter')
+  await reloaded
+  await page.locator('.estimate-app').waitFor()
+}
+
+const TOKEN = 'release-0123456789'
+
+test('in the app the frame on top draws and takes the steps back, down to the estimate', async () => {
+  const { page, errors } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
+  page.setDefaultTimeout(10_000)
+  await useSmallPages(page)
+  await page.locator('.estimate-app').waitFor()
+  const tell = (name: string, detail = {}) =>
+    page.evaluate(
+      ([type, detail]) => void dispatchEvent(new CustomEvent(`phone:${type}`, { detail })),
+      [name, detail] as const,
+    )
+  const open = () =>
+    page.evaluate(() => window.KORVANT_OPEN_3D?.('./three-d.html?estimate=e&room=r'))
+  const asks = (...expected: string[]) => expectAsked(page, expected)
+
+  await open()
+  await asks('three-d SET_3D_ACTIVE true')
+  await open()
+  expect(await frameTitles(page)).toEqual(['3D-проект помещения'])
+  expect(
+    await page.locator('#estimate-shell').evaluate((shell) => shell.closest('[inert]')),
+  ).not.toBe(null)
+
+  expect(
+    await page.evaluate(() => {
+      try {
+        return window.KORVANT_3D_HOST?.openViewer('short')
+      } catch (error) {
+        return (error as Error).message
+      }
+    }),
+  ).toBe('Неверная версия комнаты.')
+  await page.evaluate((token) => window.KORVANT_3D_HOST?.openViewer(token), TOKEN)
+  await asks(
+    'three-d SET_3D_ACTIVE false',
+    'three-d SET_3D_ACTIVE false',
+    'viewer SET_3D_ACTIVE true',
+  )
+  await tell('pause')
+  await asks('three-d SET_3D_ACTIVE false', 'viewer SET_3D_ACTIVE false')
+  await tell('appStateChange', { isActive: true })
+  await asks('three-d SET_3D_ACTIVE false', 'viewer SET_3D_ACTIVE true')
+
+  await tell('backButton')
+  await asks('viewer DISPOSE_3D', 'three-d SET_3D_ACTIVE true', 'three-d REFRESH_SELECTIONS')
+  await tell('backButton')
+  await asks('three-d DISPOSE_3D')
+  expect(await frameTitles(page)).toEqual([])
+  expect(await page.evaluate(() => window.KORVANT_HANDLE_BACK)).toBeUndefined()
+  expect(await page.locator('#estimate-shell').evaluate((shell) => shell.closest('[inert]'))).toBe(
+    null,
+  )
+  expect(errors).toEqual([])
+})
+
+test('only the link of a released room is sent on, and a sheet as a PDF without running its scripts', async () => {
+  const { page, errors } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
+  page.setDefaultTimeout(10_000)
+  await useSmallPages(page)
+  await page.locator('.estimate-app').waitFor()
+  await page.evaluate(() => window.KORVANT_OPEN_3D?.('./three-d.html'))
+  const link = `${site.web}/viewer.html?release=${TOKEN}`
+  const share = (address: string) =>
+    page.evaluate(
+      (address) =>
+        window.KORVANT_3D_HOST?.share(address).then(
+          () => 'sent',
+          (error: Error) => error.message,
+        ),
+      address,
+    )
+  for (const other of [`${link}&x=1`, link.replace('127.0.0.1', 'example.org')])
+    expect(await share(other)).toBe('Можно отправить только ссылку этой версии комнаты.')
+  const sent = share(link)
+  const shareSheet = page.getByRole('dialog').filter({ hasText: 'Отправить комнату клиенту' })
+  expect(await shareSheet.locator('a').first().getAttribute('href')).toBe(link)
+  await shareSheet.getByText('Закрыть').click()
+  expect(await sent).toBe('sent')
+
+  const saved = page.evaluate(() =>
+    window.KORVANT_3D_HOST?.saveFile(new Blob(['a']), '../Потолок.png').catch(({ name }) => name),
+  )
+  const fileSheet = page.getByRole('dialog').filter({ hasText: 'Сохранить или отправить файл' })
+  expect(await fileSheet.getByText('Скачать').getAttribute('download')).toBe('Потолок.png')
+  await fileSheet.getByText('Закрыть').click()
+  expect(await saved).toBe('AbortError')
+
+  const show = (view: object) =>
+    page.evaluate((view) => window.KORVANT_3D_HOST?.showProjectSheet(view), view)
+  const overlay = page.getByRole('dialog', { name: 'Лист проекта' })
+  const late = await show({ loading: true })
+  await overlay.getByText('Подготавливаем лист проекта…').waitFor()
+  await overlay.getByText('← Назад').click()
+  expect(await show({ html: '<p>Поздно</p>', requestId: late })).toBeUndefined()
+  expect(await overlay.count()).toBe(0)
+
+  const requestId = await show({ loading: true })
+  const html = `<!doctype html><html><head><title>Лист</title></head><body style="margin:0">
+    <script>parent.KORVANT_3D_HOST.stolen = true</script>
+    <button class="print">Печать</button><h1 data-pdf-atomic>Гостиная</h1></body></html>`
+  await show({ html, title: 'Кухня: «север»', requestId })
+  const sheet = overlay.frameLocator('iframe')
+  await sheet.getByText('Гостиная').waitFor()
+  expect(await sheet.getByText('Печать').isVisible()).toBe(false)
+  await overlay.getByText('Поделиться PDF').click()
+  const pdfSheet = page.getByRole('dialog').filter({ hasText: 'Поделиться сметой' })
+  await pdfSheet.getByText('Кухня север.pdf').first().waitFor()
+  await pdfSheet.getByText('Закрыть').click()
+  await overlay.getByText('Поделиться PDF').waitFor()
+  expect(await page.evaluate(() => 'stolen' in (window.KORVANT_3D_HOST ?? {}))).toBe(false)
+  expect(errors.filter((error) => !error.includes('sandboxed'))).toEqual([])
+})
+
+test('a room opens in 3D in the app once the service has its measurement', async () => {
+  const { page } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
+  page.setDefaultTimeout(10_000)
+  await signInOnPhone(page)
+  await useSmallPages(page)
+  await page.locator('.estimate-order-open').first().click()
+  await page.waitForURL(/estimate=/)
+  await openFirstRoom(page)
+  await page.getByRole('button', { name: 'Открыть 3D', exact: true }).click()
+  await page.locator('iframe[title="3D-проект помещения"]').waitFor()
+  const address = await page.locator('body > iframe').getAttribute('src')
+  expect(address).toMatch(/module=demo-taliven-nord&project=[\w-]+&estimate=[\w-]+&room=/)
+  await page.evaluate(() => window.KORVANT_3D_HOST?.close())
+  expect(await page.getByRole('tab', { selected: true }).textContent()).toBe('3D')
+})
+
+async function openFirstRoom(page: Page) {
+  await page.locator('.estimate-room').first().waitFor({ state: 'attached' })
+  await page.evaluate(() => {
+    const card = document.querySelector<HTMLElement>('.estimate-room')
+    window.KORVANT_ESTIMATE_MENU?.openRoom(card?.dataset.roomId ?? '')
+  })
+  await page.getByRole('tab').last().click()
+}
+
+test('in a browser the address leads back into 3D, until the employee leaves it', async () => {
+  const { page, context, errors } = await openEstimates(site, 'owner')
+  page.setDefaultTimeout(10_000)
+  await useSmallPages(page)
+  await page.locator('.estimate-order-open').first().click()
+  await page.waitForURL(/estimate=/)
+  await openFirstRoom(page)
+  const frame = page.locator('iframe[title="3D-проект помещения"]')
+  const open = async () => {
+    await page.getByRole('button', { name: 'Открыть 3D', exact: true }).click()
+    await frame.waitFor()
+    expect(page.url()).toMatch(/threeD=1/)
+    return frame.getAttribute('src')
+  }
+  const opened = await open()
+  await page.goBack()
+  await frame.waitFor({ state: 'detached' })
+  await expect.poll(() => page.url()).not.toMatch(/threeD|project/)
+
+  expect(await open()).toBe(opened)
+  await page.reload()
+  await frame.waitFor()
+  expect(await frame.getAttribute('src')).toBe(opened)
+
+  // The session ends elsewhere; the same person signs in again.
+  await context.clearCookies()
+  await page.evaluate(() => void dispatchEvent(new Event('focus')))
+  await frame.waitFor({ state: 'detached' })
+  await page.getByLabel('Логин', { exact: true }).fill('owner')
+  await page.getByRole('textbox', { name: 'Пароль' }).fill('demo-owner')
+  await page.getByRole('button', { name: 'Войти', exact: true }).click()
+  await frame.waitFor()
+  expect(await frame.getAttribute('src')).toBe(opened)
+  expect(errors).toEqual([])
+})
