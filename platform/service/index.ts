@@ -7,6 +7,7 @@ import { DEMO_ADMINISTRATOR_PASSWORD, demoState } from './demo/index.ts'
 import { addDemoProject } from './demo/three-d.ts'
 import { addAssets } from './endpoints/assets.ts'
 import { addCompany } from './endpoints/company.ts'
+import { addDictation } from './endpoints/dictation.ts'
 import { addEstimates } from './endpoints/estimates.ts'
 import { addFeed } from './endpoints/feed.ts'
 import { addInvitations } from './endpoints/invitations.ts'
@@ -68,6 +69,7 @@ export async function createService(options: ServiceOptions = {}): Promise<Servi
   addPhoneSessions(service)
   addInvitations(service)
   addVisualisations(service)
+  addDictation(service)
   oneChangeAtATime(app, service)
   addModules(service)
   addEstimates(service)

@@ -165,8 +165,6 @@ const SOLUTIONS: Required<CeilingSolution>[] = [
 export function demoModules(logoDataUrl: string, sharedPasswordHash: string): CompanyModule[] {
   const common = {
     aiAllowed: true,
-    // Dictation opens together with its endpoint.
-    voiceEstimateEnabled: false,
     sharedPasswordHash,
     personalPrices: [],
     lastNumber: 0,
@@ -179,6 +177,7 @@ export function demoModules(logoDataUrl: string, sharedPasswordHash: string): Co
       ...common,
       key: DEMO_MODULE,
       fieldEstimateEnabled: true,
+      voiceEstimateEnabled: true,
       theme: THEME,
       profile: {
         revision: 1,
@@ -192,6 +191,7 @@ export function demoModules(logoDataUrl: string, sharedPasswordHash: string): Co
       ...common,
       key: SECOND_MODULE,
       fieldEstimateEnabled: false,
+      voiceEstimateEnabled: false,
       theme: { ...THEME, primaryColor: '#2e7d5b' },
       profile: {
         revision: 1,

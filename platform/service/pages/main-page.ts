@@ -6,6 +6,7 @@ import { releaseAddress } from '../endpoints/releases.ts'
 import type { Service } from '../http.ts'
 import type { CompanyModule, ServiceState } from '../state.ts'
 import { isReady } from '../three-d/releases.ts'
+import { dictationForm } from './dictation-form.ts'
 import { branding, type Markup, page } from './layout.ts'
 import { presentationAddress } from './three-d-release.ts'
 
@@ -46,6 +47,7 @@ export function mainPage(
         ${releasedRoom && html`<a class="button" href="${presentationAddress(releasedRoom)}">Комната глазами клиента</a>`}
       </p>
       ${loginsTable(state, module, administratorPassword === DEMO_ADMINISTRATOR_PASSWORD)}
+      ${module.voiceEstimateEnabled && dictationForm(module.key)}
       <p class="muted">
         Другие компании:
         ${others.map(

@@ -3,17 +3,23 @@
 
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import { el, wrapField } from '../../../widgets/dom.ts'
+import { actionButton } from '../../../widgets/parts.ts'
 import { operations } from '../operations.ts'
 import { state } from '../state.ts'
 import { createAddItemControl } from './items.ts'
+import { roomHasCaptureContour } from './media/attachments.ts'
+import { createPhoneAttachments } from './media/phone-attachments.ts'
+import { captureRoomWithRoute } from './media/route-capture.ts'
+import { createServerPhotos } from './media/server-photos.ts'
 import { createProductionSection, createRoomDiscount } from './settings.ts'
+import { createVisualizationPanel } from './visualisation/panel.ts'
 
 const heading = (textContent: string) => el('h3', { textContent })
 
 export function createMaterialsSection(room: EstimateRoom) {
   const items = createItemsBlock(room)
   const { productionSection, renderSeamOptions } = createProductionSection(room)
-  const pictures = createPictureBlocks()
+  const pictures = createPictureBlocks(room)
   const materialsSection = el(
     'details',
     { className: 'estimate-room-more' },
@@ -76,43 +82,58 @@ function createItemsBlock(room: EstimateRoom) {
   return { itemsBlock, dom: { ...lines, roomDiscountValueInput, roomDiscountError } }
 }
 
-/** Of the pictures only the 3D preview is there yet; the other places stay out of sight. */
-function createPictureBlocks() {
-  const [photosContainer, vizContainer] = [el('div'), el('div', { hidden: true })]
-  const photosBlock = el(
-    'section',
-    {
-      className: 'estimate-room-section estimate-room-photos',
-      dataset: { roomPart: 'photos' },
-      hidden: true,
-    },
-    heading('Фото помещения'),
-    photosContainer,
-  )
-  const visualizationBlock = el(
-    'section',
-    {
-      className: 'estimate-room-section estimate-room-visualization',
-      dataset: { roomPart: 'visualization' },
-    },
-    el('div', { className: 'estimate-room-three-d-preview' }), // The navigation shell draws it.
-    el('h3', { textContent: 'Визуализация для клиента', hidden: true }),
-    vizContainer,
-  )
-  const blocks = [photosBlock, visualizationBlock]
-  const localAttachmentsContainer = state.dataSource.kind === 'local' ? el('div') : null
-  if (localAttachmentsContainer)
+function createPictureBlocks(room: EstimateRoom) {
+  const photos = createServerPhotos(room.id)
+  const panel = createVisualizationPanel(room.id)
+  const local = state.dataSource.kind === 'local' ? createPhoneAttachments(room.id) : null
+  const blocks = [
+    pictureBlock('photos', 'photos', heading('Фото помещения'), photos.element),
+    pictureBlock(
+      'visualization',
+      'visualization',
+      ...(window.KORVANT_CAPTURE_ROOM ? [createWalkButton(room)] : []),
+      el('div', { className: 'estimate-room-three-d-preview' }), // The navigation shell draws it.
+      heading('Визуализация для клиента'),
+      panel.element,
+    ),
+  ]
+  if (local)
     blocks.push(
-      el(
-        'section',
-        {
-          className: 'estimate-room-section estimate-room-local-attachments',
-          dataset: { roomPart: 'photos' },
-          hidden: true,
-        },
+      pictureBlock(
+        'local-attachments',
+        'photos',
         heading('Фото и заметки (на телефоне)'),
-        localAttachmentsContainer,
+        local.element,
       ),
     )
-  return { blocks, dom: { photosContainer, vizContainer, localAttachmentsContainer } }
+  const dom = {
+    refreshPhotos() {
+      photos.refresh()
+      panel.refresh()
+    },
+    refreshVisualization: panel.refresh,
+    getMarkupImage: panel.getMarkupImage,
+    ...(local && {
+      refreshLocalAttachments: local.refresh,
+      photoStatus: local.photoStatus,
+      voiceStatus: local.voiceStatus,
+    }),
+  }
+  return { blocks, dom }
+}
+
+const pictureBlock = (name: string, roomPart: string, ...content: Node[]) =>
+  el(
+    'section',
+    { className: `estimate-room-section estimate-room-${name}`, dataset: { roomPart } },
+    ...content,
+  )
+
+/** The navigation shell lets it be pressed as soon as the room has walls to follow. */
+function createWalkButton({ id, measurement }: EstimateRoom) {
+  const button = actionButton('Пройти камерой', 'secondary-button')
+  button.dataset.roomWalk = ''
+  button.disabled = !roomHasCaptureContour({ measurement })
+  button.addEventListener('click', () => void captureRoomWithRoute(id))
+  return button
 }

@@ -10,6 +10,7 @@ import { createMaterialsSection } from './card-materials.ts'
 import { createMeasurementBlock } from './card-measurement.ts'
 import type { Act } from './card-shape-forms.ts'
 import { renderShapeChoices } from './choices.ts'
+import { createDictateButton } from './dictation.ts'
 import { updateRoomPreview, updateRoomTotals } from './figures.ts'
 import { renderConfirmBadge, renderSketchStatus, writeSizeFields } from './geometry.ts'
 import { renderRoomMenu } from './items.ts'
@@ -18,6 +19,7 @@ import { duplicateRoom, removeRoom } from './lifecycle.ts'
 import type { RoomDom } from './room-dom.ts'
 import { renderRoomSchemeInto } from './scheme.ts'
 import { createIncludeRow } from './settings.ts'
+import { openThreeDProjectForRoom } from './three-d-project.ts'
 
 const TEXT = {
   name: 'Название помещения',
@@ -98,9 +100,6 @@ function createHeading(room: EstimateRoom) {
     room.name = nameInput.value
     operations.scheduleSave()
   })
-  // Out of sight until rooms can be dictated.
-  const dictateButton = actionButton('🎙 Надиктовать', 'text-button')
-  dictateButton.hidden = true
   const roomPreview = actionButton('', 'estimate-room-preview')
   const headingRow = el(
     'div',
@@ -108,7 +107,7 @@ function createHeading(room: EstimateRoom) {
     collapseButton,
     nameInput,
     createRoomMenu(room),
-    dictateButton,
+    createDictateButton(room),
     roomPreview,
   )
   return { headingRow, collapseButton, roomPreview }
@@ -181,7 +180,6 @@ function createFooter(room: EstimateRoom) {
     textContent: '3D-проект помещения',
     title: TEXT.threeD,
     dataset: { threeDRoom: room.id },
-    disabled: true, // Until the page can open 3D projects.
   })
   const doneButton = actionButton('Готово', 'secondary-button')
   const footer = el('div', { className: 'estimate-room-footer' }, threeDButton, doneButton)
@@ -191,5 +189,9 @@ function createFooter(room: EstimateRoom) {
     role: 'alert',
     hidden: true,
   })
+  threeDButton.addEventListener(
+    'click',
+    () => void openThreeDProjectForRoom(room, threeDButton, threeDNote),
+  )
   return { elements: [footer, threeDNote], doneButton }
 }

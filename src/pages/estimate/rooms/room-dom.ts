@@ -58,10 +58,15 @@ export interface RoomDom {
   roomDiscountValueInput: HTMLInputElement
   renderSeamOptions(): void
 
-  photosContainer: HTMLElement
-  vizContainer: HTMLElement
-  /** Only on the phone. */
-  localAttachmentsContainer: HTMLElement | null
+  /** The room's photos on the service, and with them the pictures made of them. */
+  refreshPhotos(): void
+  refreshVisualization(): void
+  /** The photo for the next picture with what was drawn on it; null when nothing was. */
+  getMarkupImage(): string | null
+  // Photos and notes that the phone keeps; only there.
+  refreshLocalAttachments?(): void
+  photoStatus?: HTMLElement
+  voiceStatus?: HTMLElement
 
   /** The forms of two blocks, kept while the cards are built anew. */
   cornerOperationUI: CornerOperationForm

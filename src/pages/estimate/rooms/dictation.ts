@@ -1,0 +1,172 @@
+// Dictating a room: opens the dialog from its card, and puts what was ticked there into the estimate. One
+// shape that the geometry refuses keeps nothing else back.
+
+import { catalogPriceForCurrency } from '../../../core/estimate-calculation/index.ts'
+import type { EstimateItem, EstimateRoom } from '../../../core/estimate-model/types.ts'
+import {
+  applyCornerNotch,
+  applyEdgeFeature,
+  buildRectangle,
+  buildWalkedContour,
+  uniqueIdPrefix,
+} from '../../../core/measurement-plan/index.ts'
+import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
+import { localId } from '../../../data/ids.ts'
+import type { VoiceItem } from '../../../data/voice-proposal.ts'
+import { $ } from '../../../widgets/dom.ts'
+import { openEstimateVoice } from '../../../widgets/estimate-voice/dialog.ts'
+import type { VoiceChange } from '../../../widgets/estimate-voice/types.ts'
+import { actionButton } from '../../../widgets/parts.ts'
+import { setSaveStatus } from '../elements.ts'
+import { roomById } from '../facts.ts'
+import { operations } from '../operations.ts'
+import { authHeaders, networkFeaturesAvailable } from '../session.ts'
+import { openDraft, state } from '../state.ts'
+import { pushUndo } from './contour-history.ts'
+import { applyLinkedQuantity } from './item-row.ts'
+import { sentenceOf } from './refusals.ts'
+import { revalidateMeasurement } from './verdicts.ts'
+
+const TEXT = {
+  dictate: '🎙 Надиктовать',
+  roomGone: 'Помещение больше не открыто.',
+  cornerNotch: (reason: string) =>
+    `Вырез из записи не применён: ${reason} Добавьте его вручную в редакторе контура.`,
+  edgeFeature: (reason: string) =>
+    `Ниша/выступ из записи не применены: ${reason} Добавьте их вручную в редакторе контура.`,
+  walkContour: (reason: string) =>
+    `Контур из записи не применён: ${reason} Продиктуйте обход заново или постройте контур вручную.`,
+  badShape: 'Форма не построилась.',
+}
+
+// --- Where dictation is offered
+
+export const voiceEstimateEnabled = () =>
+  state.companyStatusSnapshot?.voiceEstimateEnabled === true && networkFeaturesAvailable('voice')
+
+export function createDictateButton(room: EstimateRoom): HTMLButtonElement {
+  const button = actionButton(TEXT.dictate, 'text-button estimate-room-dictate')
+  button.hidden = !voiceEstimateEnabled()
+  button.addEventListener('click', () => openDictation(room))
+  return button
+}
+
+/** Cards may stand before the company's record has come. */
+export function refreshDictateButtons() {
+  for (const { card } of state.roomDom.values()) {
+    const button = $('.estimate-room-dictate', card)
+    if (button) button.hidden = !voiceEstimateEnabled()
+  }
+}
+
+function openDictation(room: EstimateRoom) {
+  if (!networkFeaturesAvailable('voice')) return
+  openEstimateVoice({
+    room,
+    getRoom: () => roomById(room.id) ?? room,
+    context: () => ({
+      moduleKey: state.moduleKey,
+      estimateId: state.id,
+      authHeaders,
+      currency: estimateCurrency(),
+    }),
+    onApply: (changes) => applyDictation(room.id, changes),
+  })
+}
+
+const estimateCurrency = () => openDraft().currency || 'RUB'
+
+// --- Applying
+
+/** An autosave may have replaced the room's record while the dialog was open. */
+export function applyDictation(roomId: string, changes: readonly VoiceChange[]): void {
+  const room = roomById(roomId)
+  if (!room) throw new Error(TEXT.roomGone)
+  const { vertices } = room.measurement
+  const history = state.roomUndo.get(roomId) ?? []
+  pushUndo(room)
+  const failures = changes.flatMap((change) => applyChange(room, change) ?? [])
+  // One step back for the whole dictation, and none where the shape has stayed.
+  if (room.measurement.vertices === vertices) state.roomUndo.set(roomId, history)
+  revalidateMeasurement(room)
+  for (const item of room.items) applyLinkedQuantity(item, room.measurement.calculated)
+  operations.renderAll()
+  operations.scheduleSave()
+  const failure = failures.at(-1)
+  if (failure) setSaveStatus(failure)
+}
+
+/** Answers why a shape has not come into the room. */
+function applyChange(room: EstimateRoom, { key, value }: VoiceChange): string | undefined {
+  const { measurement } = room
+  switch (key) {
+    case 'roomName':
+      room.name = value
+      return
+    case 'ceilingSelection':
+    case 'notes':
+      room[key] = value
+      return
+    case 'heightMm':
+      measurement.heightMm = value
+      return
+    case 'rectangle':
+      takeShape(room, buildRectangle(value), { mode: 'rectangle', isMeasured: true })
+      return
+    case 'cornerNotch':
+      return tryShape(room, TEXT.cornerNotch, ({ vertices }) =>
+        applyCornerNotch(vertices, value.cornerIndex, { ...value, ...newIds(vertices) }),
+      )
+    case 'edgeFeature':
+      return tryShape(room, TEXT.edgeFeature, ({ vertices }) =>
+        applyEdgeFeature(vertices, value.edgeIndex, { ...value, ...newIds(vertices) }),
+      )
+    case 'walkContour':
+      return tryShape(room, TEXT.walkContour, () => buildWalkedContour(value), true)
+    case 'item':
+      room.items.push(dictatedItem(value))
+  }
+}
+
+const newIds = (vertices: readonly ContourVertex[]) => ({
+  idPrefix: uniqueIdPrefix(vertices, 'vn'),
+})
+
+function tryShape(
+  room: EstimateRoom,
+  refusal: (reason: string) => string,
+  build: (measurement: EstimateRoom['measurement']) => ContourVertex[],
+  isMeasured = false,
+): string | undefined {
+  try {
+    takeShape(room, build(room.measurement), { mode: 'contour', isMeasured })
+  } catch (failure) {
+    return refusal(sentenceOf(failure, TEXT.badShape))
+  }
+}
+
+/** Whole sizes confirm a room; a notch in sizes that nobody has confirmed does not. */
+function takeShape(
+  room: EstimateRoom,
+  vertices: ContourVertex[],
+  { mode, isMeasured }: { mode: 'rectangle' | 'contour'; isMeasured: boolean },
+) {
+  Object.assign(room.measurement, { vertices, mode })
+  room.activeMeasurementSource = 'legacy'
+  if (isMeasured) room.dimensionsConfirmed = true
+}
+
+/** A price that was not named comes from the company's list. */
+function dictatedItem({ label, unit, quantity, unitPriceKopecks }: VoiceItem): EstimateItem {
+  const entry = state.itemCatalog.roomItems.find(
+    (offered) => offered.label === label && offered.unit === unit,
+  )
+  const listPrice = catalogPriceForCurrency(entry, state.companyCurrency, estimateCurrency())
+  return {
+    id: localId('item'),
+    priceItemId: entry?.id ?? null,
+    ...{ label, unit, quantity, notes: '' },
+    quantitySource: 'manual',
+    unitPriceKopecks: unitPriceKopecks ?? listPrice,
+  }
+}
