@@ -128,17 +128,22 @@ export function buildOpenings(shape: RoomShape, openingCoverings: OpeningCoverin
 
 // ---- The ceiling ----
 
+/** What walls and floor throw back: no light of the scene shines upwards, and white would look slate. */
+const BOUNCE = { emissive: '#fff3e2', emissiveIntensity: 0.45 }
+
 const FINISHES: Record<Finish, () => Material> = {
   glossy: () =>
     new MeshPhysicalMaterial({
       ...{ color: '#fafcff', roughness: 0.08, metalness: 0.03, side: DoubleSide },
-      ...{ clearcoat: 0.45, clearcoatRoughness: 0.12 },
+      ...{ clearcoat: 0.45, clearcoatRoughness: 0.12, ...BOUNCE },
     }),
   satin: () =>
     new MeshPhysicalMaterial({
       ...{ color: '#fafafa', roughness: 0.3, clearcoat: 0.08, side: DoubleSide },
+      ...BOUNCE,
     }),
-  matte: () => new MeshStandardMaterial({ color: '#fdfdfc', roughness: 0.72, side: DoubleSide }),
+  matte: () =>
+    new MeshStandardMaterial({ color: '#fdfdfc', roughness: 0.72, side: DoubleSide, ...BOUNCE }),
 }
 
 export function buildCanvas(room: ProjectRoom, finish: Finish): Group {

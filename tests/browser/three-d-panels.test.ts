@@ -1,0 +1,147 @@
+// The panels of the 3D editor: what is typed and pressed in them, and what the room makes of it. An empty
+// canvas stands in for the scene, which would need seconds for each picture here.
+
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { LAPTOP, openPage, signIn, useSite } from './site.ts'
+
+const site = useSite()
+const MODULE = 'demo-taliven-nord'
+
+const EMPTY_SCENE = `export function startScene(container) {
+  container.append(document.createElement('canvas'))
+  return new Proxy({ fixturesReady: Promise.resolve() }, {
+    get: (scene, name) => scene[name] ?? (() => undefined),
+  })
+}`
+
+async function openEditor(query = '') {
+  const { page, context, errors } = await openPage(site, `${site.web}/selftest.html`, LAPTOP)
+  page.setDefaultTimeout(10_000)
+  await signIn(site, context, 'owner')
+  await page.route('**/assets/*.js', async (route) => {
+    const response = await route.fetch()
+    const isScene = /export\s*\{[^}]*\bstartScene\b/.test(await response.text())
+    await route.fulfill({ response, ...(isScene && { body: EMPTY_SCENE }) })
+  })
+  // A company that measures with the estimate page has its projects there.
+  await page.route('**/api/modules/*', async (route) => {
+    const response = await route.fetch()
+    const company = await response.json()
+    await route.fulfill({ response, json: { ...company, fieldEstimateEnabled: false } })
+  })
+  await page.goto(`${site.web}/three-d.html?module=${MODULE}${query}`)
+  await page.locator('#three-d-scene canvas').waitFor()
+  return { page, errors }
+}
+
+const openSection = (page: Page, title: string) =>
+  page.locator('summary', { hasText: title }).click()
+const textOf = (page: Page, id: string) => page.locator(`#${id}`).innerText()
+
+test('a size may pass through one that does not fit, and a comma is a decimal sign', async () => {
+  const { page, errors } = await openEditor()
+  const area = () => page.locator('#three-d-summary b').innerText()
+  const width = page.getByLabel('Ширина, м').first()
+  const type = async (typed: string) => {
+    await width.click()
+    await width.press('Control+a')
+    await width.pressSequentially(typed)
+  }
+  await openSection(page, 'Мебель и конструкции')
+  await page.getByLabel('Шаблон предмета').selectOption('Диван')
+  await page.getByRole('button', { name: 'Добавить предмет' }).click()
+
+  await type('1')
+  expect([await width.inputValue(), await area()]).toEqual(['1', '20.0 м²'])
+  expect(await textOf(page, 'object-status')).toContain('мебель выйдет за границу')
+  await width.pressSequentially('2')
+  expect([await width.inputValue(), await area()]).toEqual(['12', '48.0 м²'])
+  expect(await textOf(page, 'object-status')).toBe('')
+
+  await type('4,25')
+  expect([await width.inputValue(), await area()]).toEqual(['4.25', '17.0 м²'])
+  await type('2')
+  await width.press('Enter')
+  expect(await width.inputValue()).toBe('4.25')
+  await width.fill('')
+  await page.getByLabel('Высота, м').first().fill('3')
+  expect([await width.inputValue(), await area()]).toEqual(['4.25', '17.0 м²'])
+  expect(errors).toEqual([])
+})
+
+test('furniture moves up to the wall, and what is half typed stays meanwhile', async () => {
+  const { page, errors } = await openEditor()
+  await openSection(page, 'Мебель и конструкции')
+  await page.getByRole('button', { name: 'Добавить предмет' }).click()
+  const form = page.locator('#object-editor')
+  const status = () => textOf(page, 'object-status')
+  expect(await status()).toContain('поставлен на свободное место')
+
+  await form.getByLabel('Глубина, м').fill('0.5')
+  const right = page.getByRole('button', { name: '→' }).first()
+  for (let step = 0; step < 8; step += 1) await right.click()
+  expect(await status()).toBe('Предмет остановлен у стены.')
+  expect(await form.getByLabel('X, м').inputValue()).toBe('1.9')
+  expect(await form.getByLabel('Глубина, м').inputValue()).toBe('0.5')
+  await form.getByRole('button', { name: 'Применить' }).click()
+  expect(await textOf(page, 'obstacle-list')).toContain('1.2 × 0.5 × 2.4 м · X 1.9, Z 0')
+
+  await form.getByLabel('Ширина, м').fill('9')
+  await form.getByRole('button', { name: '↷ 90°' }).click()
+  expect(await status()).toContain('внутри контура комнаты')
+  await form.getByRole('button', { name: 'Отмена' }).click()
+  expect(await form.getByLabel('Ширина, м').inputValue()).toBe('1.2')
+  await form.getByRole('button', { name: 'Удалить предмет' }).click()
+  expect(await form.isVisible()).toBe(false)
+  expect(errors).toEqual([])
+})
+
+test('a window is added, gets blinds, becomes narrower and goes', async () => {
+  const { page, errors } = await openEditor()
+  await openSection(page, 'Окна и двери')
+  const status = () => textOf(page, 'opening-status')
+  const blinds = page.locator('#opening-covering-list')
+  expect(await blinds.innerText()).toContain('Добавьте окно')
+  await page.locator('#opening-offset').fill('0.6')
+  await page.locator('#add-opening').click()
+  expect(await status()).toContain('не помещается на стене длиной 5.00 м')
+  await page.locator('#opening-offset').fill('2')
+  await page.locator('#add-opening').click()
+  expect(await status()).toBe('Окно добавлено.')
+
+  await blinds.getByLabel('Число створок').selectOption('3')
+  await blinds.getByLabel('Оформление').selectOption('Рулонные полосатые')
+  const second = blinds.getByLabel('Штора 2')
+  await second.focus()
+  for (let step = 0; step < 3; step += 1) await second.press('ArrowRight')
+  expect(await blinds.innerText()).toMatch(/42 %[^%]+45 %[^%]+42 %/)
+
+  await page.getByTitle('Изменить').click()
+  await page.locator('#opening-width').fill('0.4')
+  await page.getByRole('button', { name: 'Применить изменения' }).click()
+  expect(await textOf(page, 'opening-list')).toContain('0.4 × 1.2 м · от пола 0.9 м')
+  expect(await blinds.getByRole('slider').count()).toBe(2)
+  await page.getByTitle('Удалить', { exact: true }).click()
+  expect(await blinds.innerText()).toContain('Добавьте окно')
+  expect(errors).toEqual([])
+})
+
+test('a measured room is shown and keeps its measure', async () => {
+  const { page, errors } = await openEditor()
+  const answer = await page.request.get(`${site.web}/api/admin/three-d-projects?module=${MODULE}`)
+  const { projects } = await answer.json()
+  const { id } = projects.find(({ roomSpec }: { roomSpec?: object }) => roomSpec)
+  await page.goto(`${site.web}/three-d.html?module=${MODULE}&project=${id}`)
+  await page.locator('#project-status', { hasText: 'Открыт проект' }).waitFor({ state: 'attached' })
+  await openSection(page, 'Окна и двери')
+  await openSection(page, 'Контур комнаты')
+  expect(await page.getByLabel('Ширина, м').first().isDisabled()).toBe(true)
+  expect(await textOf(page, 'opening-list')).toContain('Балконная дверь · стена AB\n0.80 × 2.15 м')
+  expect(await page.locator('#opening-list button').count()).toBe(0)
+  expect(await page.locator('#opening-covering-list b').allInnerTexts()).toContain(
+    'Балконный проём · стена AB · 0.80 м',
+  )
+  expect(await page.locator('#contour-svg circle').count()).toBe(5)
+  expect(errors).toEqual([])
+})
