@@ -9,7 +9,9 @@ test('an L-shaped room is drawn with a finger, measured, and becomes the contour
   await page.getByRole('button', { name: '+ Новый замер' }).tap()
   await page.locator('#customer-name').fill('Иванова')
   await page.getByRole('button', { name: '+ Добавить помещение' }).last().tap()
-  await page.getByRole('button', { name: 'Нарисовать' }).tap()
+  const opener = await page.getByRole('button', { name: 'Нарисовать' }).boundingBox()
+  for (let taps = 0; taps < 2; taps++)
+    await page.touchscreen.tap((opener?.x ?? 0) + 20, (opener?.y ?? 0) + 20)
 
   const editor = page.getByRole('dialog', { name: 'Черновой чертёж' })
   const press = (name: string) => editor.getByRole('button', { name, exact: true }).tap()
@@ -17,6 +19,8 @@ test('an L-shaped room is drawn with a finger, measured, and becomes the contour
   const canvas = await editor.locator('.contour-editor-svg').boundingBox()
   const tap = (x: number, y: number) =>
     page.touchscreen.tap((canvas?.x ?? 0) + x, (canvas?.y ?? 0) + y)
+  await says('0 точек')
+  await page.waitForTimeout(350) // Until then a tap is the second one on the button.
   await tap(60, 60)
   await tap(280, 64)
   await tap(276, 180)
@@ -30,7 +34,7 @@ test('an L-shaped room is drawn with a finger, measured, and becomes the contour
 
   await press('Размеры')
   const type = async (...lengthsCm: number[]) => {
-    await editor.getByLabel('Длина стороны').tap()
+    await editor.getByLabel(/^Длина стороны [A-F]{2}$/).tap()
     for (const lengthCm of lengthsCm) {
       await page.keyboard.type(String(lengthCm))
       await page.keyboard.press('Enter')
@@ -41,6 +45,11 @@ test('an L-shaped room is drawn with a finger, measured, and becomes the contour
   await press('Отменить')
   await says('Форма рассчитана')
   await type(580)
+  await page.addStyleTag({ content: ':root { text-size-adjust: 200% }' })
+  const slidesSideways = (bar: Element) => bar.scrollWidth > bar.clientWidth
+  expect(await editor.locator('.contour-editor-toolbar').evaluate(slidesSideways)).toBe(false)
+  page.once('dialog', (question) => question.dismiss())
+  await page.keyboard.press('Escape')
   await press('Подтвердить замер')
   await says('Площадь 22 м², периметр 21.6 м')
   await press('Готово')

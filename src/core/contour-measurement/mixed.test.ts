@@ -57,6 +57,37 @@ for (const [what, room, places] of solvable)
     expect(solved).toMatchObject({ unstable: false, unstablePointId: null })
   })
 
+test('a bay drawn far too small for its first wall still stands out of the room', () => {
+  const room = measuredRoom(BAY, [], [1, 2])
+  const drawn: Place[] = [
+    [0, 0],
+    [400, 0],
+    [400, 150],
+    [210, 205],
+    [0, 150],
+  ]
+  const points = drawn.map(([x, y], index) => ({ id: `p${index + 1}`, x, y }))
+  expect(evaluateMeasurement(points, true, room.record).solved?.areaM2Display).toBe(14.2)
+})
+
+test('a missing digit is no reason to fold the room over', () => {
+  const room = measuredRoom(
+    [
+      [0, 0],
+      [4000, 0],
+      [4000, 2000],
+      [2000, 2000],
+      [2000, 4000],
+      [0, 4000],
+    ],
+    [],
+    [1, 3, 4, 6],
+  )
+  const answer = evaluate(room, setEdgeLength(room.record, 'p6', 'p1', 400))
+  expect(answer).toMatchObject({ status: 'conflict' })
+  expect(answer.suspect?.kind).not.toBe('angle')
+})
+
 test('sides come before diagonals', () => {
   const room = measuredRoom(TRAPEZIUM, [[1, 3]], [1])
   expect(evaluate(room, clearEdgeLength(room.record, 'p3', 'p4'))).toEqual({

@@ -32,18 +32,24 @@ export interface Suspect {
   cost: number
 }
 
-type Fitted = Pick<FitResult, 'points' | 'residuals' | 'cost'>
+type Measured = Pick<FitResult, 'points' | 'residuals'>
+type Fitted = Measured & Pick<FitResult, 'cost'>
 
 /** The largest correction that is still the tape's error and not a wrong number. */
 export function fitLimitMm(lengthMm: number): number {
   return Math.min(FIT_MAX_LIMIT_MM, Math.max(FIT_ABS_LIMIT_MM, FIT_REL_LIMIT * lengthMm))
 }
 
-export function fitWithinLimits(fit: Fitted, constraints: readonly FitConstraint[]): boolean {
-  return constraints.every(
-    (constraint, index) =>
-      misfitShare(fit, constraint, index) <= 1 && isTurnedAsDrawn(fit.points, constraint),
+/** A shape that folds a wall over meets all numbers, and still is not the room that was drawn. */
+export function fitWithinLimits(fit: Measured, constraints: readonly FitConstraint[]): boolean {
+  return (
+    isWithinLimits(fit, constraints) &&
+    constraints.every((constraint) => isTurnedAsDrawn(fit.points, constraint))
   )
+}
+
+export function isWithinLimits(fit: Measured, constraints: readonly FitConstraint[]): boolean {
+  return constraints.every((constraint, index) => misfitShare(fit, constraint, index) <= 1)
 }
 
 export function findSuspectMeasurement(
@@ -82,7 +88,7 @@ function worstMisfitFirst(constraints: readonly FitConstraint[], fit: Fitted): n
 }
 
 /** The misfit as a share of what is still the tape's error. */
-function misfitShare(fit: Fitted, constraint: FitConstraint, index: number): number {
+function misfitShare(fit: Measured, constraint: FitConstraint, index: number): number {
   if (constraint.kind !== 'angle')
     return Math.abs(fit.residuals[index] as number) / fitLimitMm(constraint.lengthMm)
   const angleDeg = constraintAngleDeg(fit.points, constraint)

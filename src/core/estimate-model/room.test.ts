@@ -73,6 +73,48 @@ test('a confirmed sketch is solved again and becomes the billable contour', () =
   })
 })
 
+test('a stored contour stays while its numbers do, also where the solver now finds another', () => {
+  const places = [
+    [0, 0],
+    [400, 0],
+    [400, 150],
+    [210, 205],
+    [0, 150],
+  ]
+  const points = places.map(([x, y], index) => ({ id: `p${index + 1}`, x, y }))
+  const lengthsMm = { 'p1|p2': 4000, 'p2|p3': 3000, 'p3|p4': 2195, 'p4|p5': 2371, 'p1|p5': 3000 }
+  const angle = { rightAngle: true, confirmed: true }
+  const tipHeightAfter = (changes: Partial<typeof lengthsMm>, tipMm: number) => {
+    const edges = Object.entries({ ...lengthsMm, ...changes }).map(([key, lengthMm]) => [
+      key,
+      { lengthMm, source: 'measured' },
+    ])
+    const corners = [
+      [0, 0],
+      [4000, 0],
+      [4000, 3000],
+      [2100, tipMm],
+      [0, 3000],
+    ] as const
+    const vertices = corners.map(([xMm, yMm], index) => ({ id: `p${index + 1}`, xMm, yMm }))
+    const { value: room } = normaliseOneRoom(
+      roomWith({
+        measurement: { mode: 'contour', vertices },
+        contourSketch: { points, closed: true, nextSeq: 6 },
+        contourMeasurement: {
+          edges: Object.fromEntries(edges),
+          angles: { p1: angle, p2: angle },
+          confirmed: true,
+        },
+      }),
+    )
+    return room?.measurement.vertices[3]?.yMm
+  }
+  expect(tipHeightAfter({}, 1900)).toBe(1900)
+  expect(tipHeightAfter({}, 2500)).toBeCloseTo(4100, -1)
+  expect(tipHeightAfter({ 'p3|p4': 2600 }, 1900)).toBeGreaterThan(4100)
+})
+
 test('points named like built-in fields are solved as any others', () => {
   const renamed = JSON.parse(
     JSON.stringify(sketchedRoomWith({}))

@@ -1,6 +1,7 @@
 // One room of a saved estimate. A confirmed sketch is solved again here and becomes the billable
 // contour: a client's word that its measurements agree is never taken on trust.
 
+import { isKeptContour } from '../contour-measurement/index.ts'
 import type { ContourMeasurement } from '../contour-measurement/types.ts'
 import type { ContourSketch } from '../contour-sketch/types.ts'
 import { type Checked, type Fields, isPlainRecord } from '../unknown-values.ts'
@@ -117,17 +118,22 @@ function readShape(
   }
 }
 
-/** The solved contour in place of the sent one, whose height and cut-outs stay. */
+/**
+ * The solved contour in place of the sent one, whose height and cut-outs stay. A sent contour that
+ * meets the same numbers was solved from them earlier: it stays until somebody measures anew.
+ */
 function solveAgain(
   sketch: ContourSketch | null,
   typed: ContourMeasurement,
-  { heightMm, cutouts }: MeasurementForm,
+  sent: MeasurementForm,
   measurementPlan: MeasurementPlan,
   { evaluateMeasurement }: ContourSolver,
 ): Checked<MeasurementForm> {
   if (!sketch?.closed) return { error: TEXT.sketchOpen }
+  if (isKeptContour(sent.vertices, sketch, typed)) return { value: { ...sent, mode: 'contour' } }
   const { status, message, solved } = evaluateMeasurement(sketch.points, sketch.closed, typed)
   if (status !== 'solved' || !solved) return { error: TEXT.notSolved(message) }
+  const { heightMm, cutouts } = sent
   return readMeasurementForm(
     { mode: 'contour', vertices: solved.points, heightMm, cutouts },
     measurementPlan,

@@ -1,7 +1,7 @@
 // Puts the drawing on the SVG surface. What is already there is only moved or recoloured: a phone
 // keeps up with a finger that way, and not when the drawing is built anew for each frame.
 
-import type { Mark } from './marks.ts'
+import type { Mark } from './pieces.ts'
 
 interface Drawn {
   element: SVGElement

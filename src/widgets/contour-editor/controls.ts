@@ -10,6 +10,7 @@ import {
 import { measurementSummary } from '../../core/measurement-plan/index.ts'
 import { el } from '../dom.ts'
 import { getLengthUnit, lengthUnitHint } from '../length-unit.ts'
+import { markInvalid, setText } from '../parts.ts'
 import { RETRY_WITHOUT_SNAP } from './edits.ts'
 import type { Layout } from './layout.ts'
 import {
@@ -40,6 +41,7 @@ const TEXT = {
     'всё равно снаппится к прямому углу.',
   side: (letters: string, number: number, count: number) =>
     `Сторона ${letters} · ${number} из ${count}`,
+  sideLength: (letters: string) => `Длина стороны ${letters}`,
   confirm: { plain: 'Подтвердить замер', adjusted: 'Принять поправки и подтвердить' },
   diagonals: (count: number) =>
     count > 0 ? `Диагонали · введено ${count}` : 'Диагонали (нужны, только если формы не хватает)',
@@ -63,14 +65,9 @@ export function refreshControls(layout: Layout, state: EditorState, shape: Shape
   layout.undo.disabled = !canUndo(state.history)
   layout.redo.disabled = !canRedo(state.history)
   updateSummaryBar(layout, shape.evaluation)
-  say(layout.status, describeStatus(state, shape))
+  setText(layout.status, describeStatus(state, shape))
   refreshRefusals(layout, state)
   layout.save.classList.toggle('is-early', !presentMeasurement(state).confirmed)
-}
-
-/** Writing a text anew makes the browser lay the page out again, even when it is the same text. */
-function say(element: HTMLElement, text: string) {
-  if (element.textContent !== text) element.textContent = text
 }
 
 function refreshModes({ drawMode, editMode, measureMode }: Layout, { mode, history }: EditorState) {
@@ -99,10 +96,10 @@ function refreshDrawing(layout: Layout, state: EditorState) {
   layout.snap.hidden = !isDrawing
   layout.snap.classList.toggle('is-active', snapEnabled)
   layout.snap.ariaPressed = String(snapEnabled)
-  say(layout.snap, snapEnabled ? TEXT.snap.on : TEXT.snap.off)
+  setText(layout.snap, snapEnabled ? TEXT.snap.on : TEXT.snap.off)
   layout.snapHint.hidden = !isDrawing || !snapEnabled
   const settlesCorner = points.length >= 2 && !closed
-  say(
+  setText(
     layout.snapHint,
     settlesCorner ? TEXT.nextCorner(pointLabel(points.length - 1)) : TEXT.anyCorner,
   )
@@ -128,11 +125,12 @@ function refreshSelection({ deletePoint, insertPoint, editHint }: Layout, state:
   editHint.hidden = !isEditing || !deletePoint.hidden || !insertPoint.hidden
 }
 
-function refreshSidePanel({ sidePanel, sideLabel }: Layout, state: EditorState) {
+function refreshSidePanel({ sidePanel, sideLabel, sideInput }: Layout, state: EditorState) {
   const side = activeSide(state)
   const count = measureEdgeCount(presentSketch(state))
   sidePanel.hidden = !side
-  say(sideLabel, side ? TEXT.side(side.label, state.measureActiveEdgeIndex + 1, count) : '')
+  setText(sideLabel, side ? TEXT.side(side.label, state.measureActiveEdgeIndex + 1, count) : '')
+  sideInput.ariaLabel = TEXT.sideLength(side?.label ?? '')
 }
 
 function refreshDiagonals(layout: Layout, state: EditorState) {
@@ -152,22 +150,22 @@ function refreshDiagonals(layout: Layout, state: EditorState) {
   if (!isListed || !isTyping) syncDiagonalInput(state)
   diagonalPanel.hidden = pairs.length === 0
   const typed = Object.keys(shownMeasurement(state).diagonals ?? {})
-  say(diagonalSummary, TEXT.diagonals(typed.length))
+  setText(diagonalSummary, TEXT.diagonals(typed.length))
 }
 
 function refreshConfirmation({ confirm }: Layout, state: EditorState, { evaluation }: Shape) {
   const { confirmed } = shownMeasurement(state)
   const solved = evaluation?.solved
   confirm.hidden = !solved || confirmed || state.previewMeasurement !== null
-  say(confirm, solved?.adjustments?.length ? TEXT.confirm.adjusted : TEXT.confirm.plain)
+  setText(confirm, solved?.adjustments?.length ? TEXT.confirm.adjusted : TEXT.confirm.plain)
 }
 
 function refreshUnit({ unitToggle, unitHint, sideInput, diagonalInput }: Layout) {
   const unit = getLengthUnit()
   const { toggle, other, name } = TEXT.unit[unit]
-  say(unitToggle, toggle)
+  setText(unitToggle, toggle)
   unitToggle.title = other
-  say(unitHint, lengthUnitHint(unit))
+  setText(unitHint, lengthUnitHint(unit))
   sideInput.placeholder = `длина, ${name}`
   diagonalInput.placeholder = `диагональ, ${name}`
 }
@@ -180,10 +178,10 @@ function updateSummaryBar(layout: Layout, evaluation: MeasurementEvaluation | nu
   const { areaM2Display, perimeterMDisplay, cornerCount } = measurementSummary(solved.points)
   const errorPercent = largestErrorPercent(solved.adjustments)
   const { area, perimeter, corners, error } = layout.summaryValues
-  say(area, `${decimalComma(areaM2Display)} м²`)
-  say(perimeter, `${decimalComma(perimeterMDisplay)} м`)
-  say(corners, String(cornerCount))
-  say(error, formatErrorPercent(errorPercent))
+  setText(area, `${decimalComma(areaM2Display)} м²`)
+  setText(perimeter, `${decimalComma(perimeterMDisplay)} м`)
+  setText(corners, String(cornerCount))
+  setText(error, formatErrorPercent(errorPercent))
   layout.errorItem.classList.toggle('is-warning', errorPercent > 1)
 }
 
@@ -195,8 +193,7 @@ function refreshRefusals(layout: Layout, { refusedField, statusMessage }: Editor
     ['angle', layout.angleInput, layout.angleError],
   ] as const) {
     const isRefused = refusedField === field
-    input.classList.toggle('is-invalid', isRefused)
-    input.ariaInvalid = String(isRefused)
-    say(error, isRefused ? statusMessage : '')
+    markInvalid(input, isRefused)
+    setText(error, isRefused ? statusMessage : '')
   }
 }

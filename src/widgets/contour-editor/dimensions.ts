@@ -56,17 +56,27 @@ function refuse(state: EditorState, field: Field, reason: string): false {
 // --- Entering the mode
 
 export function enterMeasureMode(state: EditorState) {
-  const { points, closed } = presentSketch(state)
-  if (!closed) return
+  if (!presentSketch(state).closed) return
   // Pressed again in the middle of a number, the button must not lose it.
   if (state.previewMeasurement) keepNewlyTyped(state)
   state.mode = 'measure'
-  const measurement = presentMeasurement(state)
-  const presumed = presumeRightAnglesFromSketch(measurement, points, closed)
-  if (presumed !== measurement) commitMeasurement(state, presumed, TEXT.anglesPresumed)
+  if (isUnmeasured(state)) presumeRightAngles(state)
   state.measureActiveEdgeIndex = firstUnmeasuredEdgeIndex(state)
   syncMeasureInput(state)
   state.wantsFit = true
+}
+
+/** Corners without a mark are slanted ones as soon as anything else has been said of the room. */
+function isUnmeasured(state: EditorState): boolean {
+  const { edges, diagonals = {} } = presentMeasurement(state)
+  return !state.hasChosenAngles && Object.keys({ ...edges, ...diagonals }).length === 0
+}
+
+function presumeRightAngles(state: EditorState) {
+  const { points, closed } = presentSketch(state)
+  const measurement = presentMeasurement(state)
+  const presumed = presumeRightAnglesFromSketch(measurement, points, closed)
+  if (presumed !== measurement) commitMeasurement(state, presumed, TEXT.anglesPresumed)
 }
 
 // --- Sides
@@ -163,10 +173,12 @@ export function toggleRightAngle(state: EditorState, pointId: string) {
   const measurement = presentMeasurement(state)
   const isRight = measurement.angles[pointId]?.confirmed === true
   const marked = setRightAngleConfirmed(measurement, pointId, !isRight)
+  state.hasChosenAngles = true
   keepingTypedLength(state, () => commitMeasurement(state, marked))
 }
 
 export function markAllRight(state: EditorState) {
+  state.hasChosenAngles = true
   keepingTypedLength(state, () => markAllAnglesRight(state))
 }
 
@@ -183,7 +195,13 @@ function keepingTypedLength(state: EditorState, step: () => void) {
 
 // --- Diagonals
 
+/** Its number still stands in its field, and the room is confirmed by what the fields show. */
+function keepHalfTypedSide(state: EditorState) {
+  if (state.previewMeasurement && !state.previewDiagonalKey) keepNewlyTyped(state)
+}
+
 export function typeDiagonal(state: EditorState) {
+  keepHalfTypedSide(state)
   const diagonal = activeDiagonalParts(state)
   const preview =
     diagonal && previewLength(state, diagonal, state.typed.diagonal, setDiagonalLength)
@@ -193,6 +211,7 @@ export function typeDiagonal(state: EditorState) {
 }
 
 export function applyDiagonalInput(state: EditorState): boolean {
+  keepHalfTypedSide(state)
   const diagonal = activeDiagonalParts(state)
   if (!diagonal) return true
   const { a, b, key } = diagonal

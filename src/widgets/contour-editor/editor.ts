@@ -2,7 +2,7 @@
 
 import type { ContourMeasurement } from '../../core/contour-measurement/types.ts'
 import type { ContourSketch } from '../../core/contour-sketch/types.ts'
-import { takeBackSteps } from '../back-step.ts'
+import { coverPage } from '../layer.ts'
 import {
   applyDiagonalInput,
   applyDrawAngle,
@@ -23,7 +23,9 @@ import {
   closeWithoutSnap,
   confirmResult,
   deleteSelectedPoint,
+  drawingSoFar,
   insertAtSelection,
+  isChanged,
   redo,
   reopenContour,
   startDrawing,
@@ -33,7 +35,7 @@ import {
 } from './edits.ts'
 import { listenToFingers } from './fingers.ts'
 import { createLayout, type Layout } from './layout.ts'
-import { createScreen, readFields, type Screen } from './screen.ts'
+import { createScreen, type Editor, readFields } from './screen.ts'
 import { type Drawing, type EditorState, openState } from './state.ts'
 import { ZOOM_BUTTON_FACTOR, zoomAround } from './view.ts'
 
@@ -47,29 +49,32 @@ export interface ContourEditorOptions {
   initialSketch?: ContourSketch
   initialMeasurement?: ContourMeasurement
   onSave?: (drawing: Drawing) => void
+  /** Runs after each step that changes the drawing or its numbers, with what `onSave` would get. */
+  onChange?: (drawing: Drawing) => void
   /** Runs whenever the editor is left without saving. */
   onCancel?: () => void
 }
 
-/** What the controls need: the record, its elements, and the way to change the one for the other. */
-export interface Editor {
-  state: EditorState
-  layout: Layout
-  screen: Screen
-  /** Runs one action of the measurer and shows what came of it. */
-  act: (action: (state: EditorState) => void, show?: () => void) => void
-}
-
 export function openContourEditor(options: ContourEditorOptions = {}): { close: () => void } {
-  const { title = TEXT.title, initialSketch, initialMeasurement, onSave, onCancel } = options
+  const {
+    title = TEXT.title,
+    initialSketch,
+    initialMeasurement,
+    onSave,
+    onChange,
+    onCancel,
+  } = options
   const state = openState(initialSketch, initialMeasurement)
   const layout = createLayout(title)
-  const uncoverPage = coverPage(layout.overlay)
+  const uncoverPage = coverPage(layout.overlay, leave)
+  document.body.classList.add('contour-editor-open')
   const screen = createScreen(layout, state)
+  const tellOfStep = createReport(state, onChange)
   const act: Editor['act'] = (action, show = screen.render) => {
     startAction(layout, state)
     action(state)
     show()
+    tellOfStep()
   }
   const editor = { state, layout, screen, act }
   let isOpen = true
@@ -77,9 +82,8 @@ export function openContourEditor(options: ContourEditorOptions = {}): { close: 
   function close() {
     isOpen = false
     window.removeEventListener('length-unit-change', onLengthUnitChange)
-    document.removeEventListener('keydown', onKeyDown)
-    forgetBackSteps()
     screen.stop()
+    document.body.classList.remove('contour-editor-open')
     uncoverPage()
   }
   function cancelAndClose() {
@@ -96,17 +100,14 @@ export function openContourEditor(options: ContourEditorOptions = {}): { close: 
   function onLengthUnitChange() {
     refillInNewUnit(state)
     screen.render()
+    tellOfStep()
   }
-  function onKeyDown(event: KeyboardEvent) {
-    if (event.key === 'Escape') cancelAndClose()
-  }
-  // A step back is easily made by accident, unlike a press on "Отмена".
-  const forgetBackSteps = takeBackSteps(() => {
+  /** A step back and Escape are easily made by accident, unlike a press on "Отмена". */
+  function leave() {
     if (!isChanged(state) || window.confirm(TEXT.leave)) cancelAndClose()
-  })
+  }
 
   window.addEventListener('length-unit-change', onLengthUnitChange)
-  document.addEventListener('keydown', onKeyDown)
   for (const button of [layout.closeButton, layout.cancel])
     button.addEventListener('click', cancelAndClose)
   layout.save.addEventListener('click', saveAndClose)
@@ -123,26 +124,15 @@ function startAction(layout: Layout, state: EditorState) {
   state.refusedField = null
 }
 
-const isChanged = ({ history, previewSketch, previewMeasurement }: EditorState) =>
-  history.past.length > 0 || previewSketch !== null || previewMeasurement !== null
-
-/** Lays the editor over the page, which can be neither scrolled nor reached meanwhile. */
-function coverPage(overlay: HTMLElement): () => void {
-  const focused = document.activeElement
-  const covered = [...document.body.children].filter(
-    (element): element is HTMLElement => element instanceof HTMLElement && !element.inert,
-  )
-  for (const element of covered) element.inert = true
-  document.body.append(overlay)
-  document.body.classList.add('contour-editor-open')
-  overlay.focus()
-  // The focus leaves a caret in the title, and the browser would look for its place at every frame.
-  document.getSelection()?.removeAllRanges()
+/** Most actions only move the view: the page hears of those that left another drawing behind. */
+function createReport(state: EditorState, onChange: ContourEditorOptions['onChange']) {
+  const describe = () => [state.history.present, state.previewSketch, state.previewMeasurement]
+  let told = describe()
   return () => {
-    document.body.classList.remove('contour-editor-open')
-    overlay.remove()
-    for (const element of covered) element.inert = false
-    if (focused instanceof HTMLElement) focused.focus({ preventScroll: true })
+    const present = describe()
+    if (present.every((part, index) => part === told[index])) return
+    told = present
+    onChange?.(drawingSoFar(state))
   }
 }
 

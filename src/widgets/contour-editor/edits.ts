@@ -23,7 +23,13 @@ import {
 } from '../../core/contour-sketch/index.ts'
 import type { ContourSketch } from '../../core/contour-sketch/types.ts'
 import { syncMeasureInput } from './sides.ts'
-import { type Drawing, type EditorState, presentMeasurement, presentSketch } from './state.ts'
+import {
+  type Drawing,
+  type EditorState,
+  presentMeasurement,
+  presentSketch,
+  shownMeasurement,
+} from './state.ts'
 
 const TEXT = {
   closed: 'Контур замкнут.',
@@ -59,10 +65,33 @@ export function commitMove(
   pointId: string,
   statusMessage = '',
 ) {
+  commit(state, withMovedPoint(state, sketch, pointId), statusMessage)
+}
+
+function withMovedPoint(state: EditorState, sketch: ContourSketch, pointId: string): Drawing {
   const { points, closed } = sketch
   const measurement = invalidateEdgesAtPoint(presentMeasurement(state), points, closed, pointId)
-  commit(state, { sketch, measurement }, statusMessage)
+  return { sketch, measurement }
 }
+
+/**
+ * What closing the editor now would hand over, half-typed values included. A step takes back the
+ * confirmation; undone to the beginning, the drawing is again the one that was opened.
+ */
+export function drawingSoFar(state: EditorState): Drawing {
+  const { history, previewSketch } = state
+  if (!isChanged(state)) return history.present
+  const turnedPoint = previewSketch?.points.at(-1)
+  const { sketch, measurement } =
+    previewSketch && turnedPoint
+      ? withMovedPoint(state, previewSketch, turnedPoint.id)
+      : { sketch: presentSketch(state), measurement: shownMeasurement(state) }
+  return { sketch, measurement: { ...measurement, confirmed: false } }
+}
+
+/** Since the editor was opened. */
+export const isChanged = ({ history, previewSketch, previewMeasurement }: EditorState) =>
+  history.past.length > 0 || previewSketch !== null || previewMeasurement !== null
 
 export function commitMeasurement(
   state: EditorState,

@@ -1,7 +1,6 @@
 // Hands the surface's pointer and wheel events to the gestures, in places on the canvas.
 
 import type { Position } from '../../core/contour-sketch/index.ts'
-import type { Editor } from './editor.ts'
 import {
   type Finger,
   onPointerCancel,
@@ -9,18 +8,24 @@ import {
   onPointerMove,
   onPointerUp,
 } from './gestures.ts'
+import type { Editor } from './screen.ts'
 import { zoomAround } from './view.ts'
 
 const WHEEL_ZOOM = 0.0015
 /** Some browsers count the wheel in lines or pages. */
 const WHEEL_UNITS_PX = [1, 16, 400]
 
+/** A press so soon after the opening is the second tap on the button that opened the editor. */
+const OPENING_MS = 350
+
 export function listenToFingers({ state, layout, screen, act }: Editor) {
   const { surface } = layout
+  const openedAt = performance.now()
 
   surface.addEventListener('pointerdown', (event) => {
     if (event.button > 0) return // A mouse's other buttons draw nothing.
     event.preventDefault()
+    if (event.timeStamp - openedAt < OPENING_MS) return
     capture(surface, event.pointerId)
     if (onPointerDown(state, fingerOf(event))) act(() => {})
   })

@@ -121,6 +121,15 @@ const cases: [name: string, begin: () => EditorState, steps: Step[], end: string
     `${START} 0,27 | 1 0,0`,
   ],
   [
+    'a second tap on the last corner sets none',
+    drawing,
+    [
+      ['down', 1, 205, 204],
+      ['up', 1, 205, 204],
+    ],
+    `${START} | 1 0,0`,
+  ],
+  [
     'two fingers spread and wander: what lay between them stays there; the last one left is idle',
     drawing,
     [

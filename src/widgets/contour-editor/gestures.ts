@@ -9,7 +9,7 @@ import {
 } from '../../core/contour-sketch/index.ts'
 import { chooseSide, toggleRightAngle } from './dimensions.ts'
 import { addPointAt, clearSelection, closeContour, dropPoint } from './edits.ts'
-import { displayPoints, type EditorState, presentSketch } from './state.ts'
+import { displayPoints, type EditorState, type Gesture, presentSketch } from './state.ts'
 import { bringUnder, screenToSketch, sketchToScreen } from './view.ts'
 
 const POINT_HIT_RADIUS_PX = 22
@@ -17,15 +17,6 @@ const EDGE_HIT_RADIUS_PX = 16
 const TAP_MOVE_THRESHOLD_PX = 8
 const TAP_MAX_DURATION_MS = 600
 const CLOSE_FIRST_POINT_RADIUS_PX = 26
-
-export type Gesture =
-  /** No finger, or only fingers left over from a gesture that has ended. */
-  | { kind: 'idle' }
-  | { kind: 'pointing'; start: Position; startedAt: number; pointId: string | null }
-  | { kind: 'dragging'; pointId: string; at: Position }
-  /** `held` is the place in the sketch that stays under the finger, or between two. */
-  | { kind: 'panning'; held: Position }
-  | { kind: 'pinching'; held: Position; startDistance: number; startScale: number }
 
 export interface Finger {
   id: number
@@ -141,11 +132,11 @@ export function handleTap(state: EditorState, at: Position) {
 function tapToDraw(state: EditorState, at: Position) {
   const { points, closed } = presentSketch(state)
   if (closed) return
-  const [first] = points
-  const isOnFirst =
-    first && distance(sketchToScreen(state, first), at) <= CLOSE_FIRST_POINT_RADIUS_PX
-  if (isOnFirst && points.length >= 3) closeContour(state)
-  else addPointAt(state, screenToSketch(state, at))
+  const isOn = (point: Position | undefined, radiusPx: number) =>
+    point !== undefined && distance(sketchToScreen(state, point), at) <= radiusPx
+  if (points.length >= 3 && isOn(points[0], CLOSE_FIRST_POINT_RADIUS_PX)) closeContour(state)
+  // The second tap of two would set a corner that hides below the first.
+  else if (!isOn(points.at(-1), TAP_MOVE_THRESHOLD_PX)) addPointAt(state, screenToSketch(state, at))
 }
 
 function tapToSelect(state: EditorState, hit: Hit) {

@@ -55,7 +55,6 @@ export function createLayout(title: string) {
       role: 'dialog',
       ariaModal: 'true',
       ariaLabel: title,
-      tabIndex: -1,
     },
     el('header', { className: 'contour-editor-header' }, heading, parts.closeButton),
     parts.summary,
@@ -154,8 +153,11 @@ function createMeasureRow() {
 }
 
 function createSidePanel() {
-  const sideLabel = el('p', { className: 'contour-editor-measure-edge-label' })
-  const sideInput = numberField('', 'Длина стороны')
+  const sideLabel = el('p', {
+    className: 'contour-editor-measure-edge-label',
+    attrs: { 'aria-live': 'polite' },
+  })
+  const sideInput = numberField('', '')
   sideInput.className = 'contour-editor-measure-input'
   sideInput.enterKeyHint = 'next'
   const sideError = fieldError()

@@ -7,7 +7,16 @@ import { type Position, pointLabel } from '../../core/contour-sketch/index.ts'
 import { formatLengthLabel } from '../../core/measurement-plan/index.ts'
 import { getLengthUnit } from '../length-unit.ts'
 import { conflictEdgeKeySet } from './messages.ts'
-import { parseDiagonalSelectValue } from './sides.ts'
+import {
+  circleMark,
+  describeLine,
+  lineMark,
+  listPlaces,
+  type Mark,
+  moveTo,
+  pillLabel,
+} from './pieces.ts'
+import { diagonalPointPairs, parseDiagonalSelectValue } from './sides.ts'
 import {
   type EditorState,
   presentSketch,
@@ -16,17 +25,6 @@ import {
   shownShape,
 } from './state.ts'
 import { screenToSketch } from './view.ts'
-
-export interface Mark {
-  /** Names the same thing on the drawing from one redraw to the next. */
-  key: string
-  tag: 'polyline' | 'circle' | 'rect' | 'polygon' | 'text' | 'g'
-  attributes: Record<string, string | number>
-  text?: string
-  children?: Mark[]
-  /** The place in the sketch on which it stands in its own size; lines, without one, are enlarged. */
-  at?: Position
-}
 
 const BLUE = '#126ee8'
 const ORANGE = '#e0952e'
@@ -45,7 +43,6 @@ const PILL = {
   conflict: { fill: '#fdecec', stroke: RED, textColor: '#a92f2f' },
   typed: { fill: '#eaf3ff', stroke: '#b9d4f5', textColor: INK },
 }
-const PLAIN_PILL = { fill: 'rgba(255,255,255,0.94)', stroke: '#c7d4e6', textColor: INK }
 
 const SIDE_PILL_AWAY_PX = 15
 const DIAGONAL_PILL_AWAY_PX = 12
@@ -75,7 +72,7 @@ export function describeDrawing(state: EditorState): Mark[] {
   }
   return [
     ...drawFloor(scene),
-    ...drawDiagonal(scene),
+    ...drawDiagonals(scene),
     ...drawSides(scene),
     ...drawSideSelection(scene),
     ...scene.corners.map((_, index) => drawCorner(scene, index)),
@@ -107,26 +104,42 @@ function drawFloor({ corners, closed }: Scene): Mark[] {
   return [{ key: 'floor', tag: 'polygon', attributes: { points, fill: 'rgba(18,110,232,0.10)' } }]
 }
 
-// --- Diagonal
+// --- Diagonals
 
-function drawDiagonal({ state, shape, corners, closed, isMeasuring, unit }: Scene): Mark[] {
-  const pair = parseDiagonalSelectValue(presentSketch(state), state.diagonalChoice)
-  if (!isMeasuring || !closed || corners.length <= 3 || !pair) return []
-  const [i, j] = pair
+/** The chosen one, and any that is said to be wrong: its length is to be found at a glance. */
+function drawDiagonals(scene: Scene): Mark[] {
+  const { state, corners, closed, isMeasuring, conflicts } = scene
+  if (!isMeasuring || !closed || corners.length <= 3) return []
+  const sketch = presentSketch(state)
+  const chosen = parseDiagonalSelectValue(sketch, state.diagonalChoice)
+  return diagonalPointPairs(sketch).flatMap(([i, j]) => {
+    const isChosen = chosen?.[0] === i && chosen[1] === j
+    const isWrong = conflicts.has(edgeKey(corners[i]?.id ?? '', corners[j]?.id ?? ''))
+    return isChosen || isWrong ? drawDiagonal(scene, [i, j], isWrong) : []
+  })
+}
+
+function drawDiagonal(
+  { state, shape, corners, unit }: Scene,
+  [i, j]: [number, number],
+  isWrong: boolean,
+): Mark[] {
   const [from, to] = [corners[i] as Scene['corners'][0], corners[j] as Scene['corners'][0]]
-  const line = lineMark('diagonal', from, to, {
-    stroke: PURPLE,
+  const key = edgeKey(from.id, to.id)
+  const line = lineMark(`diagonal-${key}`, from, to, {
+    stroke: isWrong ? RED : PURPLE,
     'stroke-width': 2,
     'stroke-dasharray': '5 5',
   })
-  const typedMm = shownMeasurement(state).diagonals?.[edgeKey(from.id, to.id)]?.lengthMm
+  const typedMm = shownMeasurement(state).diagonals?.[key]?.lengthMm
   const lengthMm = typedMm ?? solvedDistanceMm(shape, i, j)
   if (!lengthMm) return [line]
   const { mid, normal, angleDeg } = describeLine(from, to)
   const away = to.x - from.x >= 0 ? -DIAGONAL_PILL_AWAY_PX : DIAGONAL_PILL_AWAY_PX
   const text = formatLengthLabel(lengthMm, unit) + (typedMm === undefined ? ' (расчёт)' : '')
   const beside = { x: normal.x * away, y: normal.y * away }
-  const pill = pillLabel({ key: 'diagonal-length', ...beside, angleDeg, text, ...PILL.diagonal })
+  const look = isWrong ? PILL.conflict : PILL.diagonal
+  const pill = pillLabel({ key: `length-${key}`, ...beside, angleDeg, text, ...look })
   return [line, { ...pill, at: mid }]
 }
 
@@ -284,77 +297,3 @@ const LETTER: Mark = {
     fill: INK,
   },
 }
-
-// --- Pieces
-
-interface Pill {
-  key: string
-  x: number
-  y: number
-  angleDeg: number
-  text: string
-  fill?: string
-  stroke?: string
-  textColor?: string
-}
-
-export function pillLabel({ key, x, y, angleDeg, text, ...look }: Pill): Mark {
-  const { fill, stroke, textColor } = { ...PLAIN_PILL, ...look }
-  const width = Math.max(24, text.length * 6.4 + 12)
-  const box = { x: -width / 2, y: -8.5, width, height: 17, rx: 8.5 }
-  const letters = {
-    x: 0,
-    y: 1,
-    'text-anchor': 'middle',
-    'dominant-baseline': 'middle',
-    'font-size': 11.5,
-    'font-weight': 700,
-  }
-  const transform = `${moveTo({ x, y })} rotate(${round(angleDeg)})`
-  return {
-    key,
-    tag: 'g',
-    attributes: { transform },
-    children: [
-      { key: 'box', tag: 'rect', attributes: { ...box, fill, stroke, 'stroke-width': 1 } },
-      { key: 'text', tag: 'text', attributes: { ...letters, fill: textColor }, text },
-    ],
-  }
-}
-
-/** Never upside down. */
-export function labelAngleDeg(dx: number, dy: number): number {
-  const angleDeg = (Math.atan2(dy, dx) * 180) / Math.PI
-  if (angleDeg > 90) return angleDeg - 180
-  return angleDeg < -90 ? angleDeg + 180 : angleDeg
-}
-
-function describeLine(from: Position, to: Position) {
-  const [dx, dy] = [to.x - from.x, to.y - from.y]
-  const length = Math.hypot(dx, dy) || 1
-  return {
-    mid: { x: (from.x + to.x) / 2, y: (from.y + to.y) / 2 },
-    normal: { x: -dy / length, y: dx / length },
-    angleDeg: labelAngleDeg(dx, dy),
-  }
-}
-
-const lineMark = (key: string, from: Position, to: Position, look: Mark['attributes']): Mark => ({
-  key,
-  tag: 'polyline',
-  attributes: { points: listPlaces([from, to]), 'vector-effect': 'non-scaling-stroke', ...look },
-})
-
-const listPlaces = (places: Position[]) =>
-  places.map(({ x, y }) => `${round(x)},${round(y)}`).join(' ')
-
-const circleMark = (key: string, r: number, look: Mark['attributes']): Mark => ({
-  key,
-  tag: 'circle',
-  attributes: { r, ...look },
-})
-
-const moveTo = ({ x, y }: Position) => `translate(${round(x)} ${round(y)})`
-
-/** Finer than any screen, also at the greatest scale. */
-const round = (value: number) => Math.round(value * 1000) / 1000

@@ -57,7 +57,8 @@ const TEXT = {
         : ['сотрите по одной стороне из каждой группы', 'они рассчитаются сами']
     return (
       `Стороны не сходятся: ${parts.join('; ')}. Исправьте размер или ${clear} ` +
-      `(пустое поле → «Далее») — ${self}. Диагонали тут не помогут.`
+      `(пустое поле → «Далее») — ${self}. Диагонали тут не помогут. ` +
+      'Если одна из стен косая, коснитесь её углов, чтобы снять отметку 90°.'
     )
   },
   derivedTooShort: (side: string) =>
@@ -104,7 +105,7 @@ export function describeEvalMessage(evaluation: MeasurementEvaluation, room: Mea
   return evaluation.message
 }
 
-/** The sides to draw in red. */
+/** The sides, or the diagonal, to draw in red. */
 export function conflictEdgeKeySet(evaluation: MeasurementEvaluation | null): Set<string> {
   if (evaluation?.status !== 'conflict') return new Set()
   const { conflictEdgeKeys = [], conflictKind, conflictEdgeIds: [a, b] = [] } = evaluation

@@ -4,7 +4,8 @@
 import { createCanvas } from './canvas.ts'
 import { refreshControls } from './controls.ts'
 import type { Layout } from './layout.ts'
-import { describeDrawing, enlargeDrawing, type Mark, moveDrawing } from './marks.ts'
+import { describeDrawing, enlargeDrawing, moveDrawing } from './marks.ts'
+import type { Mark } from './pieces.ts'
 import { unmeasuredSides } from './sides.ts'
 import {
   type EditorState,
@@ -23,7 +24,16 @@ const UPRIGHT_PHONE_PX = 540
 /** No keyboard is lower, and no browser's address bar is as high. */
 const KEYBOARD_PX = 120
 
-export type Screen = ReturnType<typeof createScreen>
+type Screen = ReturnType<typeof createScreen>
+
+/** What the controls need: the record, its elements, and the way to change the one for the other. */
+export interface Editor {
+  state: EditorState
+  layout: Layout
+  screen: Screen
+  /** Runs one action of the measurer and shows what came of it. */
+  act: (action: (state: EditorState) => void, show?: () => void) => void
+}
 
 export function createScreen(layout: Layout, state: EditorState) {
   const paint = createCanvas(layout.surface)

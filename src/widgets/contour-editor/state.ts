@@ -13,7 +13,6 @@ import type {
 } from '../../core/contour-measurement/types.ts'
 import { createHistory, createSketch, type Position } from '../../core/contour-sketch/index.ts'
 import type { ContourSketch, SketchPoint, UndoHistory } from '../../core/contour-sketch/types.ts'
-import type { Gesture } from './gestures.ts'
 
 /** The sketch and the numbers typed on it: they are saved, undone and redone together. */
 export interface Drawing {
@@ -23,6 +22,15 @@ export interface Drawing {
 
 export type Mode = 'draw' | 'edit' | 'measure'
 export type Field = 'side' | 'diagonal' | 'angle'
+
+export type Gesture =
+  /** No finger, or only fingers left over from a gesture that has ended. */
+  | { kind: 'idle' }
+  | { kind: 'pointing'; start: Position; startedAt: number; pointId: string | null }
+  | { kind: 'dragging'; pointId: string; at: Position }
+  /** `held` is the place in the sketch that stays under the finger, or between two. */
+  | { kind: 'panning'; held: Position }
+  | { kind: 'pinching'; held: Position; startDistance: number; startScale: number }
 
 export interface EditorState {
   history: UndoHistory<Drawing>
@@ -53,6 +61,8 @@ export interface EditorState {
 
   measureActiveEdgeIndex: number
   skippedEdgeKeys: Set<string>
+  /** Somebody has said which corners are right; the drawing's own angles no longer count. */
+  hasChosenAngles: boolean
   /** A half-typed length, drawn but not yet kept. */
   previewMeasurement: ContourMeasurement | null
   previewDiagonalKey: string | null
@@ -91,6 +101,7 @@ export function openState(
     lastCloseFailureCode: null,
     measureActiveEdgeIndex: 0,
     skippedEdgeKeys: new Set(),
+    hasChosenAngles: false,
     previewMeasurement: null,
     previewDiagonalKey: null,
     previewSketch: null,

@@ -1,6 +1,7 @@
 // Judges a room: whether its contour, its cut-outs and what stands in it fit together, and what they
 // measure. Runs after every change of a shape and whenever a document is opened.
 
+import { isKeptContour } from '../../../core/contour-measurement/index.ts'
 import type { EstimateRoom, RoomMeasurement } from '../../../core/estimate-model/types.ts'
 import { evaluateMeasurementGeometry } from '../../../core/measurement-plan/index.ts'
 import { validateRoomFeatures } from '../../../core/room-spec/index.ts'
@@ -50,6 +51,7 @@ function withdrawBrokenDrawing(room: EstimateRoom) {
   const { contourSketch: sketch, contourMeasurement: measurement } = room
   if (!measurement?.confirmed || room.activeMeasurementSource === 'legacy') return
   if (sketch && solvedContour({ sketch, measurement })) return
+  if (sketch && isKeptContour(room.measurement.vertices, sketch, measurement)) return
   room.contourMeasurement = { ...measurement, confirmed: false }
   operations.scheduleSave()
 }
