@@ -4,6 +4,8 @@
 // A test sends the app's events itself: dispatchEvent(new CustomEvent('phone:backButton')).
 
 import { addressInWebView, filesystemPlugin } from './files.ts'
+import { offerMicrophone } from './microphone.ts'
+import { roomCapturePlugin } from './room-capture.ts'
 import { openShareSheet, type ShareOptions } from './share-sheet.ts'
 
 // biome-ignore lint/suspicious/noExplicitAny: every plugin method takes a record of its own.
@@ -51,6 +53,7 @@ const appListeners = new Map<string, () => void>()
 const plugins: Record<string, Record<string, Method>> = {
   CapacitorSQLite: Object.fromEntries(SQLITE_METHODS.map((method) => [method, sqlite(method)])),
   Filesystem: filesystemPlugin,
+  RoomCapture: roomCapturePlugin,
   SessionVault: {
     get: () => ({ value: localStorage.getItem(VAULT_KEY) }),
     set({ value }) {
@@ -102,6 +105,8 @@ async function call(plugin: string, method: string, ...options: Parameters<Metho
   if (!answer) throw new Error(`The simulated phone has no ${plugin}.${method}`)
   return answer(...options)
 }
+
+offerMicrophone()
 
 Object.assign(window, {
   KORVANT_TAKE_PHOTO: takePhoto,

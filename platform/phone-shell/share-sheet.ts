@@ -19,7 +19,7 @@ const TEXT = {
   close: 'Закрыть',
 }
 
-const STYLES = `
+export const STYLES = `
   dialog { width: min(26rem, 100% - 2rem); margin: auto auto 1rem; padding: 1.25rem; border: 0;
     border-radius: 1.25rem; background: Canvas; color: CanvasText; font: 1rem/1.4 system-ui;
     box-shadow: 0 8px 40px rgb(0 0 0 / 40%) }
@@ -66,7 +66,7 @@ async function choiceFor(address: string): Promise<HTMLElement> {
   return row
 }
 
-function element<Name extends keyof HTMLElementTagNameMap>(name: Name, text: string) {
+export function element<Name extends keyof HTMLElementTagNameMap>(name: Name, text: string) {
   const made = document.createElement(name)
   made.textContent = text
   return made

@@ -31,6 +31,21 @@ const OF_THE_KEEPER: Record<Exclude<keyof StoredEstimate, keyof EstimateDraft>, 
 
 const KNOWN = new Set(Object.keys({ ...OF_THE_DOCUMENT, ...OF_THE_KEEPER }))
 
+/** What the editor gets of a stored estimate: nothing that its keeper has added. */
+export function draftFrom(estimate: StoredEstimate): EstimateDraft {
+  const { currency, customer, rooms, commonItems, discount, advanceKopecks, notes } = estimate
+  return {
+    currency: currency || 'RUB',
+    customer,
+    rooms,
+    commonItems,
+    discount,
+    advanceKopecks,
+    notes,
+    ...unknownFieldsOf(estimate),
+  }
+}
+
 /** Always in the same order: stored documents are compared as texts. */
 export function unknownFieldsOf(estimate: object): Fields {
   const unknown = Object.entries(estimate).filter(([name]) => !KNOWN.has(name))

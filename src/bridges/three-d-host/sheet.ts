@@ -103,6 +103,8 @@ async function sharePdf(frame: HTMLIFrameElement, title: string, button: HTMLBut
   if (!container) return
   button.disabled = true
   button.textContent = TEXT.sharing
+  // Laid out for a phone, it would fill several pages with large letters.
+  frame.classList.add('is-on-paper')
   try {
     await window.KORVANT_GENERATE_AND_SHARE_PDF?.({ container, filename: pdfNameOf(title) })
     button.textContent = TEXT.share
@@ -110,6 +112,7 @@ async function sharePdf(frame: HTMLIFrameElement, title: string, button: HTMLBut
     console.warn('[korvant] project sheet pdf', error)
     button.textContent = TEXT.again
   } finally {
+    frame.classList.remove('is-on-paper')
     button.disabled = false
   }
 }

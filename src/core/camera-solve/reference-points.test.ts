@@ -61,6 +61,22 @@ describe('points to click', () => {
     ])
   })
 
+  test('left is left for whoever stands in the room, however it was measured', () => {
+    const window = { id: WINDOW_ID, type: 'window' as const, wallIndex: 0, offset: 2 }
+    const openings = [{ ...window, width: 1, height: 1.2, sill: 0.9 }]
+    // From above, with z down: looking from (2, 3) at the wall z = 0, smaller x is on the left.
+    const rooms = ['0 0, 4 0, 4 4, 0 4', '4 0, 0 0, 0 4, 4 4'].map((corners) =>
+      corners.split(', ').map((corner) => {
+        const [x = 0, z = 0] = corner.split(' ').map(Number)
+        return { x, z }
+      }),
+    )
+    for (const contour of rooms) {
+      const points = referencePointPool({ contour, height: 2.7, openings })
+      expect(points.find(({ label }) => label === 'Окно, верх-лево')?.x).toBe(1.5)
+    }
+  })
+
   test('ids have one form', () => {
     const ids = ['ceiling-corner-7', 'FLOOR-CORNER-12', `opening-${WINDOW_ID}-br`]
     expect(ids.every((id) => REFERENCE_TARGET_ID_PATTERN.test(id))).toBe(true)

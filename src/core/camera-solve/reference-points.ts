@@ -1,7 +1,7 @@
 // The room points that an employee can find on a photo: corners of the contour, ends of doors and
 // windows. A click is stored under the point's id.
 
-import { dist } from '../room-spec/polygons.ts'
+import { dist, signedArea } from '../room-spec/polygons.ts'
 import type { PlanPoint, RoomSpec, SpecVertex } from '../room-spec/types.ts'
 import type { ProjectOpening } from '../three-d-room/types.ts'
 import type { PoolPoint, RoomShape } from './types.ts'
@@ -95,10 +95,13 @@ function openingPoints(opening: ProjectOpening, contour: readonly PlanPoint[]): 
     z,
     label: TEXT.opening(type, name),
   })
+  // Whoever stands in a room that was measured the other way round has the wall's start on the right.
+  const isMirrored = signedArea(contour) < 0
+  const [start, end] = isMirrored ? ['право', 'лево'] : ['лево', 'право']
   return [
-    point('tl', left, sill + height, 'верх-лево'),
-    point('tr', right, sill + height, 'верх-право'),
-    point('bl', left, sill, 'низ-лево'),
-    point('br', right, sill, 'низ-право'),
+    point('tl', left, sill + height, `верх-${start}`),
+    point('tr', right, sill + height, `верх-${end}`),
+    point('bl', left, sill, `низ-${start}`),
+    point('br', right, sill, `низ-${end}`),
   ]
 }

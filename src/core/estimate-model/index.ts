@@ -6,6 +6,7 @@ export { normaliseDiscount, normaliseEstimateItem, unnamedItemError } from './it
 export { normaliseCutouts, normaliseMeasurement } from './measurement.ts'
 export { carrySeamOver, normaliseRoomProduction, ROOM_MOUNT_TYPES } from './production.ts'
 export { normaliseRoom } from './room.ts'
+export { contourSpan, isTinyRoom, isTinySpan } from './room-span.ts'
 export { normaliseContourMeasurement, normaliseContourSketch } from './sketch.ts'
 export {
   allEstimateItems,
@@ -17,4 +18,5 @@ export {
   isUnmeasuredRoom,
   type MeasuredRoom,
   rectangleDimsFromRoom,
+  startMeasurement,
 } from './unmeasured-room.ts'

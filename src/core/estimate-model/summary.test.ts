@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import * as estimateCalculation from '../estimate-calculation/index.ts'
+import { buildRectangle } from '../measurement-plan/index.ts'
 import { clientEstimateView, computeEstimateSummary } from './index.ts'
 import { estimateWith, lineWith, normalise, roomWith } from './sample.ts'
 
@@ -54,6 +55,15 @@ test.each<[obstacle: string, payload: Record<string, unknown>, fields: object]>(
     'unconfirmed dimensions',
     { rooms: [{ ...kitchen, dimensionsConfirmed: false }] },
     { unconfirmedMeasurementRooms: ['kitchen'] },
+  ],
+  [
+    'a room of 10 × 15 cm, typed in metres',
+    {
+      rooms: [
+        { ...kitchen, measurement: { vertices: buildRectangle({ lengthMm: 100, widthMm: 150 }) } },
+      ],
+    },
+    { invalidMeasurementRooms: [] },
   ],
   [
     'an invalid contour',

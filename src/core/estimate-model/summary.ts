@@ -4,6 +4,7 @@
 import { isRoomCounted } from '../estimate-calculation/index.ts'
 import type { PricedLine } from '../estimate-calculation/types.ts'
 import { isMeasurementValid } from '../measurement-plan/index.ts'
+import { isTinyRoom } from './room-span.ts'
 import type {
   EstimateDraft,
   EstimateItem,
@@ -45,6 +46,7 @@ export function computeEstimateSummary(
       totals.isComplete &&
       remainder.error === null &&
       counted.length > 0 &&
+      !counted.some(isTinyRoom) &&
       Object.values(obstacles).every((ids) => ids.length === 0) &&
       totalKopecks > 0,
     roomsWithoutItems: obstacles.roomsWithoutItems,

@@ -1,7 +1,20 @@
 // Whether anybody has measured a room. The page and the printed estimate have to agree on it.
 
+import { buildRectangle } from '../measurement-plan/index.ts'
 import type { ContourVertex } from '../measurement-plan/types.ts'
-import type { EstimateRoom } from './types.ts'
+import type { EstimateRoom, RoomMeasurement } from './types.ts'
+
+const START_SIDE_MM = 3000
+
+/** What a new room holds until somebody measures it, since the service needs a valid contour. */
+export const startMeasurement = (): RoomMeasurement => ({
+  mode: 'rectangle',
+  vertices: buildRectangle({ lengthMm: START_SIDE_MM, widthMm: START_SIDE_MM }),
+  heightMm: null,
+  validationStatus: 'ok',
+  validationError: null,
+  calculated: null,
+})
 
 /** The parts of a room that tell whether anybody has measured it; a listed order has them too. */
 export type MeasuredRoom = Pick<EstimateRoom, 'dimensionsConfirmed'> & {
@@ -31,13 +44,11 @@ export function rectangleDimsFromRoom(
 export const isUnmeasuredRoom = (room: MeasuredRoom): boolean =>
   !room.contourSketch?.points?.length && hasNobodysSizes(room)
 
-/**
- * A new room holds a 3 × 3 m contour, since the service needs a valid one. Until somebody types a size
- * or confirms a drawing nothing shows these sizes or adds them up.
- */
+/** Until somebody types a size or confirms a drawing nothing shows the first sizes or adds them up. */
 export function hasNobodysSizes(room: MeasuredRoom): boolean {
   if (room.dimensionsConfirmed !== false || room.activeMeasurementSource === 'legacy') return false
   const size = rectangleDimsFromRoom(room)
   const start = room.measurement.vertices[0]
-  return size?.lengthM === 3 && size.widthM === 3 && start?.xMm === 0 && start.yMm === 0
+  const startM = START_SIDE_MM / 1000
+  return size?.lengthM === startM && size.widthM === startM && start?.xMm === 0 && start.yMm === 0
 }

@@ -1,13 +1,10 @@
 // Documents as earlier versions of the app stored them, completed with what the pages rely on. What is
 // there stays as it is, whether it can be read or not.
 
-import { buildRectangle } from '../../core/measurement-plan/index.ts'
+import { startMeasurement } from '../../core/estimate-model/index.ts'
 import { type Fields, fieldsOf, isPlainRecord, listOf } from '../../core/unknown-values.ts'
 
 export const CUSTOMER_TEXTS = ['name', 'phone', 'address', 'date', 'employee'] as const
-
-/** The square that every new room holds until somebody measures it. */
-const START_SIDE_MM = 3000
 
 export function completeDocument(document: Fields): Fields {
   const { currency, customer, rooms, commonItems, discount, advanceKopecks, notes } = document
@@ -36,14 +33,7 @@ function completeRoom(room: Fields): Fields {
 }
 
 const unmeasured = () => ({
-  measurement: {
-    mode: 'rectangle',
-    vertices: buildRectangle({ lengthMm: START_SIDE_MM, widthMm: START_SIDE_MM }),
-    heightMm: null,
-    validationStatus: 'ok',
-    validationError: null,
-    calculated: null,
-  },
+  measurement: startMeasurement(),
   activeMeasurementSource: 'sketch',
   dimensionsConfirmed: false,
 })

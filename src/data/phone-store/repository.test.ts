@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { draftWith, named, openTestStore } from '../../../tests/phone-store.ts'
 import { isUnmeasuredRoom } from '../../core/estimate-model/index.ts'
 import type { EstimateDraft, EstimateRoom } from '../../core/estimate-model/types.ts'
+import { draftFrom } from '../document-fields.ts'
 
 /** An estimate that the service has at revision 5, saved once on this phone. */
 async function openKnownEstimate() {
@@ -248,14 +249,14 @@ test('rooms of an earlier version without works or measurement open with empty o
   expect(data.estimates?.[0]?.rooms?.map((room) => isUnmeasuredRoom(room))).toEqual([true])
 })
 
-test('what a newer version wrote survives a save', async () => {
+test('what a newer version wrote survives an opening and a save', async () => {
   const { store, save } = await openTestStore()
   const id =
     (await save({ ...draftWith(), warranty: { years: 5 } } as EstimateDraft)).data.estimate?.id ??
     ''
   const { data } = await store.loadEstimate(id)
   expect(data.estimate).toMatchObject({ warranty: { years: 5 } })
-  if (data.estimate) await save(data.estimate, id)
+  if (data.estimate) await save(draftFrom(data.estimate), id)
   expect((await store.loadEstimate(id)).data.estimate).toMatchObject({ warranty: { years: 5 } })
 })
 

@@ -24,17 +24,26 @@ function isOpenRoomBegun(): boolean {
   const id = $('.mobile-room-selected')?.dataset.roomId ?? ''
   const [room, dom] = [roomById(id), state.roomDom.get(id)]
   if (!room || !dom) return false
-  const { lengthInput, widthInput, diameterInput } = dom
-  const size = hasNobodysSizes(room) ? null : rectangleDimsFromRoom(room)
-  const diameterMm = circleDiameterMm(room.measurement.vertices)
   return (
     room.items.some(isBlankLine) ||
-    isTyped(lengthInput, size?.lengthM) ||
-    isTyped(widthInput, size?.widthM) ||
-    isTyped(diameterInput, diameterMm && diameterMm / 1000) ||
-    isOtherMethodChosen(dom, diameterMm !== null) ||
+    typedSizes(dom).length > 0 ||
+    isOtherMethodChosen(dom, circleDiameterMm(room.measurement.vertices) !== null) ||
     hasShapeForm(dom)
   )
+}
+
+const SIZE_FIELDS = ['lengthInput', 'widthInput', 'diameterInput'] as const
+
+/** The size fields that hold something else than the room of their card, and their texts. */
+export function typedSizes(dom: RoomDom) {
+  const { room } = dom
+  const size = hasNobodysSizes(room) ? null : rectangleDimsFromRoom(room)
+  const diameterMm = circleDiameterMm(room.measurement.vertices)
+  const stored = [size?.lengthM, size?.widthM, diameterMm && diameterMm / 1000]
+  return SIZE_FIELDS.filter((name, index) => isTyped(dom[name], stored[index])).map((name) => ({
+    name,
+    text: dom[name].value,
+  }))
 }
 
 /** The field holds another length than its room, which may still write the same one differently. */

@@ -1,10 +1,11 @@
 // What still keeps the open estimate from being handed to a client, and where it is mended.
 
+import { isTinyRoom } from '../../core/estimate-model/index.ts'
 import type { EstimateDraft, EstimateRoom } from '../../core/estimate-model/types.ts'
 import { $, byId } from '../../widgets/dom.ts'
 import { isRoomIncluded, roomById } from './facts.ts'
 import type { RoomDom } from './rooms/room-dom.ts'
-import { computeLocalSummary, isTinyIncluded } from './rooms/summary.ts'
+import { computeLocalSummary } from './rooms/summary.ts'
 import { type LocalSummary, openDraft, state } from './state.ts'
 import { discountField } from './totals.ts'
 import { ADVANCE, DISCOUNT, discountOf, quantityOf, unreadAt } from './unread-numbers.ts'
@@ -90,7 +91,7 @@ function checkContours(_draft: EstimateDraft, { invalidMeasurementRooms: [id] }:
 }
 
 function checkUnits({ rooms }: EstimateDraft) {
-  return inRoom(rooms.find(isTinyIncluded)?.id, (room, dom) => ({
+  return inRoom(rooms.filter(isRoomIncluded).find(isTinyRoom)?.id, (room, dom) => ({
     input: dom?.lengthInput,
     message: `${quoted(room)}: ${TEXT.tiny}`,
   }))

@@ -3,7 +3,8 @@
 
 import { createLatest } from '../../data/latest.ts'
 import type { ConflictResolution } from '../../data/sync/types.ts'
-import { byId } from '../../widgets/dom.ts'
+import { byId, el } from '../../widgets/dom.ts'
+import { openDialog } from '../../widgets/layer.ts'
 import { leaveDeletedEstimate } from './deletion.ts'
 import { loadEstimate } from './documents.ts'
 import { setSaveStatus } from './elements.ts'
@@ -15,6 +16,8 @@ const TEXT = {
   deleted: 'Конфликт решён: смета удалена с телефона.',
   copied: 'Конфликт решён: ваша версия сохранена отдельной сметой.',
   resolved: 'Конфликт решён.',
+  choice: 'Выбор версии',
+  close: 'Закрыть',
 }
 
 /** The estimate whose panel was found last. */
@@ -28,18 +31,38 @@ export async function refreshConflictPanel(): Promise<void> {
   const { dataSource, id } = state
   if (!dataSource.mountConflictPanel) return
   const isNewest = latestPanel()
+  const host = byId('estimate-workspace')
   if (id === null) {
-    for (const panel of document.querySelectorAll('.estimate-conflict-panel')) panel.remove()
+    for (const panel of host.querySelectorAll('.estimate-conflict-panel')) panel.remove()
     return
   }
   const panel = await dataSource.mountConflictPanel({
     estimateId: id,
-    host: byId('estimate-workspace'),
+    host,
     beforeResolve: () => storeLastInput(id),
     onResolved: (result) => showResolved(id, result),
   })
   if (id !== state.id) panel?.remove()
   else if (isNewest()) inConflict = panel && id
+}
+
+/** A damaged order opens for nobody, so its versions are compared over the list. */
+export async function settleConflict(estimateId: string) {
+  const closeButton = el('button', { type: 'button', className: 'text-button' }, TEXT.close)
+  const dialog = el('dialog', { className: 'ui-dialog', ariaLabel: TEXT.choice }, closeButton)
+  const close = openDialog(dialog, () => close())
+  closeButton.addEventListener('click', close)
+  const panel = await state.dataSource.mountConflictPanel?.({
+    estimateId,
+    host: dialog,
+    onResolved: () => {
+      close()
+      return loadEstimatesList()
+    },
+  })
+  if (panel) return
+  close()
+  await loadEstimatesList() // It was settled meanwhile.
 }
 
 /** False keeps both versions as they are. */

@@ -4,6 +4,7 @@
 import type { EstimateDraft } from '../../core/estimate-model/types.ts'
 import type { StoredEstimate } from '../../data/data-source/contract.ts'
 import { cloneRoomWithoutAttachments } from '../../data/data-source/decisions.ts'
+import { draftFrom } from '../../data/document-fields.ts'
 import { localId } from '../../data/ids.ts'
 import { createLatest } from '../../data/latest.ts'
 import { byId } from '../../widgets/dom.ts'
@@ -30,6 +31,7 @@ import {
 import { loadEstimateReleases } from './releases.ts'
 import { startRevision, takeRevision } from './revision.ts'
 import { clearAddedRoomNotices } from './rooms/lifecycle.ts'
+import { followStoredRooms } from './rooms/media/attachments.ts'
 import { refreshFeaturesValidation } from './rooms/verdicts.ts'
 import {
   cancelAutosave,
@@ -109,7 +111,7 @@ export function newEstimateDraft() {
 
 export function applyLoadedEstimate(estimate: StoredEstimate) {
   const { id, revision, number } = estimate
-  install({ id, revision, number, draft: draftOf(estimate) })
+  install({ id, revision, number, draft: draftFrom(estimate) })
   takeRevision(estimate)
   // Before the cards: a new address makes the browser lay out the page at once.
   setAddressParameter('estimate', id)
@@ -122,25 +124,12 @@ export function applyLoadedEstimate(estimate: StoredEstimate) {
   void loadEstimateReleases()
 }
 
-/** Nothing of the record but the employee's own input enters the draft. */
-function draftOf(estimate: StoredEstimate): EstimateDraft {
-  const { currency, customer, rooms, commonItems, discount, advanceKopecks, notes } = estimate
-  return {
-    currency: currency || 'RUB',
-    customer,
-    rooms,
-    commonItems,
-    discount,
-    advanceKopecks,
-    notes,
-  }
-}
-
 /** The page around the editor names the estimate that was just stored or opened. */
 export function followStoredEstimate(estimate: StoredEstimate) {
   operations.setSummaryWarning(estimate.summaryWarning)
   setAddressParameter('estimate', estimate.id)
   operations.upsertOrdersCacheEntry(estimate)
+  followStoredRooms(estimate)
   updatePrintLink()
   if (state.dataSource.persistent) writeLastEstimateId(estimate.id)
 }

@@ -6,6 +6,7 @@ import {
   formatMoney,
 } from '../../core/estimate-calculation/index.ts'
 import type { EstimateDraft, EstimateItem, EstimateRoom } from '../../core/estimate-model/types.ts'
+import { ROOM_ATTACHMENT_FIELDS } from '../../data/data-source/decisions.ts'
 import { state } from './state.ts'
 
 export { isRoomCounted as isRoomIncluded } from '../../core/estimate-calculation/index.ts'
@@ -34,6 +35,17 @@ export const orderNumberOf = ({ number }: { number?: number | null | undefined }
 /** The room in the open document; after a wait its earlier record may no longer be in use. */
 export const roomById = (id: string): EstimateRoom | undefined =>
   state.draft?.rooms.find((room) => room.id === id)
+
+/**
+ * A copied or stored form of an open room. Photos and notes are stored apart from the document: the
+ * room has had its own since.
+ */
+export function withOpenAttachments(room: EstimateRoom): EstimateRoom {
+  const open = roomById(room.id) as Record<string, unknown> | undefined
+  if (!open) return room
+  const kept = ROOM_ATTACHMENT_FIELDS.map((field) => [field, open[field]])
+  return { ...room, ...Object.fromEntries(kept) }
+}
 
 export const roomResultFor = (roomId: string) =>
   state.localSummary?.roomResults.find((result) => result.id === roomId) ?? null

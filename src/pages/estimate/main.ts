@@ -14,6 +14,7 @@ import {
   refreshCompanyAfterPass,
   showAccessScreen,
 } from './company.ts'
+import { settleConflict } from './conflict-host.ts'
 import { wireStaticEvents } from './controls.ts'
 import { readLastEstimateId } from './copies.ts'
 import { offerInputOfDeleted } from './deletion.ts'
@@ -57,6 +58,7 @@ Object.assign(operations, {
   renderRoom,
   followStoredEstimate: documents.followStoredEstimate,
   offerInputOfDeleted: (id) => void offerInputOfDeleted(id),
+  settleConflict: (id) => void settleConflict(id),
   upsertCurrentEstimateOption,
   renderSyncStatus: status.renderSyncStatus,
   setSummaryWarning: status.setSummaryWarning,

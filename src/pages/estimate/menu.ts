@@ -8,12 +8,12 @@ import { hasNobodysSizes } from './facts.ts'
 import { fixed2 } from './lengths.ts'
 import { recomputeAndRender } from './recount.ts'
 import { voiceEstimateEnabled } from './rooms/dictation.ts'
+import { roomHasCaptureContour } from './rooms/media/attachments.ts'
 import { roomThreeDPreviewSvg } from './rooms/room-preview.ts'
 import { scheduleSave } from './saving.ts'
 import { openDraft, state } from './state.ts'
 
 const UNNAMED_ROOM = 'Помещение'
-const MIN_CAPTURE_VERTICES = 3
 
 const isOnPhone = () => state.dataSource.kind === 'local'
 
@@ -48,7 +48,7 @@ function roomCardOf(room: EstimateRoom) {
   return {
     id: room.id,
     name: room.name || UNNAMED_ROOM,
-    canCapture: room.measurement.vertices.length >= MIN_CAPTURE_VERTICES,
+    canCapture: roomHasCaptureContour(room),
     caption: captionOf(room),
     get preview() {
       return roomThreeDPreviewSvg(room)

@@ -21,6 +21,8 @@ export interface PageOperations {
   followStoredEstimate(estimate: StoredEstimate): void
   /** Somebody else has deleted the estimate: what was typed into it here may go on as a new one. */
   offerInputOfDeleted(id: string): void
+  /** Shows both versions of an order that cannot be opened. */
+  settleConflict(id: string): void
   upsertCurrentEstimateOption(): void
   renderSyncStatus(): Promise<void>
   setSummaryWarning(warning?: string): void

@@ -49,6 +49,12 @@ test('a damaged record says why and cannot be opened', () => {
   expect(markup).not.toContain('<path')
 })
 
+test('a damaged order with unsent work leads to the choice between its versions', () => {
+  const markup = orderCardMarkup({ ...order, damaged: true, syncState: 'conflict' })
+  expect(wordsOf(markup)).toContain('Нажмите, чтобы сравнить её с версией сервера.')
+  expect(markup).toContain('tabindex="0">')
+})
+
 test('an order that cannot be drawn counts as damaged, and leaves the others on the screen', () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const broken = { ...measured, measurement: { ...measured.measurement, vertices: [null] } }

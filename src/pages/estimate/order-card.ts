@@ -17,6 +17,7 @@ const TEXT = {
   draft: 'Черновик',
   noAddress: 'Адрес не указан',
   damaged: 'Смета повреждена, открыть не получится',
+  choose: 'Нажмите, чтобы сравнить её с версией сервера.',
   call: 'Позвонить',
   route: 'Маршрут',
   noRoute: 'Маршрут недоступен',
@@ -35,14 +36,18 @@ export function orderCardMarkup(order: EstimateListRow): string {
 
 function cardHtml(order: EstimateListRow): string {
   const isDamaged = order.damaged === true
+  const isClosed = isDamaged && !isInConflict(order)
   return `<div class="estimate-order-card" data-id="${escapeXml(order.id)}" data-damaged="${isDamaged}">
-<div class="estimate-order-open" role="button" tabindex="${isDamaged ? -1 : 0}"${isDamaged ? ' aria-disabled="true"' : ''}>
+<div class="estimate-order-open" role="button" tabindex="${isClosed ? -1 : 0}"${isClosed ? ' aria-disabled="true"' : ''}>
 ${isDamaged ? '' : thumbsHtml(order.rooms ?? [])}
 <div class="estimate-order-body">${titleHtml(order)}${metaHtml(order)}${isDamaged ? damageHtml(order) : totalsHtml(order)}</div>
 </div>
 <div class="estimate-order-actions" data-stop>${callHtml(order)}${routeHtml(order)}</div>
 </div>`
 }
+
+/** Two versions wait for a choice, on the phone. */
+export const isInConflict = ({ syncState }: EstimateListRow) => syncState === 'conflict'
 
 export function estimateOptionLabel(
   name: string,
@@ -80,9 +85,11 @@ function metaHtml(order: EstimateListRow) {
   return `<span class="estimate-order-meta">${address} · ${date}${mark}</span>`
 }
 
-function damageHtml({ readError }: EstimateListRow) {
+function damageHtml(order: EstimateListRow) {
+  const { readError } = order
   const reason = readError ? `: ${readError}` : ''
-  return `<span class="estimate-order-meta" role="status">${escapeXml(TEXT.damaged + reason)}</span>`
+  const text = [TEXT.damaged + reason, ...(isInConflict(order) ? [TEXT.choose] : [])].join(' ')
+  return `<span class="estimate-order-meta" role="status">${escapeXml(text)}</span>`
 }
 
 function totalsHtml({ rooms, summary, currency }: EstimateListRow) {

@@ -10,7 +10,8 @@ import { fillSelect, setText } from '../../widgets/parts.ts'
 import { flushBeforeSwitch, loadEstimate } from './documents.ts'
 import { setAsideText, showCurrentEstimateOption, showSavedCount } from './estimate-select.ts'
 import { orderNumberOf } from './facts.ts'
-import { estimateOptionLabel, orderCardMarkup } from './order-card.ts'
+import { operations } from './operations.ts'
+import { estimateOptionLabel, isInConflict, orderCardMarkup } from './order-card.ts'
 import { authHeaders, isAuthenticated, signedInAs } from './session.ts'
 import { state } from './state.ts'
 
@@ -236,13 +237,17 @@ function isSameOrder(shown: EstimateListRow, order: EstimateListRow) {
   return names.every((name) => shown[name] === order[name])
 }
 
-function newCard({ id }: EstimateListRow, markup: string): HTMLElement {
+function newCard(order: EstimateListRow, markup: string): HTMLElement {
+  const { id } = order
   const template = el('template', { innerHTML: markup })
   const card = template.content.firstElementChild as HTMLElement
-  if (card.dataset.damaged === 'true') return card
+  const isDamaged = card.dataset.damaged === 'true'
+  if (isDamaged && !isInConflict(order)) return card
   card.addEventListener('keydown', pressOpenArea)
   card.addEventListener('click', ({ target }) => {
-    if (!(target as Element).closest('[data-stop]')) void openOrder(id, card)
+    if ((target as Element).closest('[data-stop]')) return
+    if (isDamaged) operations.settleConflict(id)
+    else void openOrder(id, card)
   })
   return card
 }

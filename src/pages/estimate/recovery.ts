@@ -3,7 +3,7 @@
 
 import type { EstimateDraft } from '../../core/estimate-model/types.ts'
 import type { InputMark, StoredEstimate } from '../../data/data-source/contract.ts'
-import { localDraftDecision, ROOM_ATTACHMENT_FIELDS } from '../../data/data-source/decisions.ts'
+import { localDraftDecision } from '../../data/data-source/decisions.ts'
 import { localId } from '../../data/ids.ts'
 import { $, byId, el } from '../../widgets/dom.ts'
 import {
@@ -17,7 +17,7 @@ import {
   storeCopy,
 } from './copies.ts'
 import { setSaveStatus } from './elements.ts'
-import { roomById } from './facts.ts'
+import { withOpenAttachments } from './facts.ts'
 import { operations } from './operations.ts'
 import { openDraft, state } from './state.ts'
 
@@ -234,12 +234,4 @@ function leaveTypedInput() {
   if (state.hasUnsaved && isDraftMeaningful(openDraft())) writeLocalDraft()
   state.inputDocument = localId('document')
   if (state.id === null) state.documentCount += 1
-}
-
-/** Photos and notes are stored apart from the document: those of the copy may be gone by now. */
-function withOpenAttachments(room: EstimateDraft['rooms'][number]) {
-  const open = roomById(room.id) as Record<string, unknown> | undefined
-  if (!open) return room
-  const kept = ROOM_ATTACHMENT_FIELDS.map((field) => [field, open[field]])
-  return { ...room, ...Object.fromEntries(kept) }
 }

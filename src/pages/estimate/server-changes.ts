@@ -2,13 +2,11 @@
 // store then records a conflict that shows both versions.
 
 import type {
-  LocalPhoto,
   RoomWithAttachments,
   SourceResult,
   StoredEstimate,
 } from '../../data/data-source/contract.ts'
 import { createLatest } from '../../data/latest.ts'
-import { $, el } from '../../widgets/dom.ts'
 import { isFormBegun, lookAgain } from './begun-forms.ts'
 import { leaveDeletedEstimate } from './deletion.ts'
 import { applyLoadedEstimate } from './documents.ts'
@@ -96,27 +94,15 @@ export async function refreshLocalSyncMetadata(): Promise<void> {
   if (!data.estimate || state.documentCount !== documentCount) return
   state.number = orderNumberOf(data.estimate) ?? state.number
   const loaded = photosById(data.estimate.rooms)
-  for (const room of openDraft().rooms as RoomWithAttachments[])
+  for (const room of openDraft().rooms as RoomWithAttachments[]) {
     for (const photo of room.localPhotos ?? []) {
-      const fresh = loaded.get(photo.id)
-      if (fresh) takeUploadMarks(room.id, photo, fresh)
+      const { uploadState, uploadLabel, uploadError } = loaded.get(photo.id) ?? photo
+      Object.assign(photo, { uploadState, uploadLabel, uploadError })
     }
+    state.roomDom.get(room.id)?.refreshLocalAttachments?.()
+  }
   showCurrentEstimateOption()
 }
 
 const photosById = (rooms: RoomWithAttachments[]) =>
   new Map(rooms.flatMap(({ localPhotos = [] }) => localPhotos.map((photo) => [photo.id, photo])))
-
-function takeUploadMarks(roomId: string, photo: LocalPhoto, fresh: LocalPhoto) {
-  const { uploadState, uploadLabel, uploadError } = fresh
-  Object.assign(photo, { uploadState, uploadLabel, uploadError })
-  const cells = state.roomDom.get(roomId)?.localAttachmentsContainer
-  const cell = cells && $(`[data-local-photo-id="${CSS.escape(photo.id)}"]`, cells)
-  if (!cell) return
-  const badge = $('.estimate-photo-upload', cell) ?? (uploadLabel ? el('span') : null)
-  if (!badge) return
-  badge.className = `estimate-photo-upload is-${uploadState}`
-  badge.textContent = [uploadLabel ?? '', uploadError].filter(Boolean).join(': ')
-  badge.title = uploadError ?? ''
-  if (!badge.isConnected) cell.append(badge)
-}

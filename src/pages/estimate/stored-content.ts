@@ -3,7 +3,7 @@
 
 import type { EstimateItem, EstimateRoom } from '../../core/estimate-model/types.ts'
 import type { StoredEstimate } from '../../data/data-source/contract.ts'
-import { isBlankLine, roomById } from './facts.ts'
+import { isBlankLine, roomById, withOpenAttachments } from './facts.ts'
 import { operations } from './operations.ts'
 import { renderRoomSchemeInto } from './rooms/scheme.ts'
 import { openDraft, state } from './state.ts'
@@ -27,7 +27,7 @@ export function takeStoredContent(stored: Pick<StoredEstimate, 'rooms' | 'common
     draft.rooms = stored.rooms.map((room) => {
       const open = roomById(room.id)
       if (open && !changed.includes(room)) return open
-      return { ...room, items: withBlankLines(room.items, open?.items) }
+      return { ...withOpenAttachments(room), items: withBlankLines(room.items, open?.items) }
     })
   const sameCards = before.join() === draft.rooms.map((room) => room.id).join()
   if (!sameCards) operations.renderAll()

@@ -2,7 +2,13 @@
 // forms, the field with its caret, and the place on the page.
 
 import { $ } from '../../widgets/dom.ts'
-import type { CornerOperationForm, CutoutForm, RoomDom } from './rooms/room-dom.ts'
+import { typedSizes } from './begun-forms.ts'
+import type {
+  CornerOperationForm,
+  CutoutForm,
+  MeasurementMethod,
+  RoomDom,
+} from './rooms/room-dom.ts'
 import { state } from './state.ts'
 
 export interface EditorView {
@@ -13,6 +19,9 @@ export interface EditorView {
 }
 
 interface RoomView {
+  method: MeasurementMethod | null
+  /** Sizes are taken once they are whole: until then only their fields have them. */
+  sizes: ReturnType<typeof typedSizes>
   corner: Pick<CornerOperationForm, 'mode' | 'chamferBy'> | null
   cutout: Pick<CutoutForm, 'shape' | 'editingId' | 'editSnapshot' | 'editWall1'> | null
   details: BlockView[]
@@ -74,7 +83,8 @@ function roomCards(): [string, HTMLElement][] {
 }
 
 function captureRoom(id: string, card: HTMLElement, preserveForms: boolean): RoomView {
-  const { cornerOperationUI: corner, cutoutUI: cutout } = state.roomDom.get(id) ?? {}
+  const dom = state.roomDom.get(id)
+  const { cornerOperationUI: corner, cutoutUI: cutout } = dom ?? {}
   const details = blocksOf(card).map(([cls, index, block]) => ({
     cls,
     index,
@@ -85,6 +95,8 @@ function captureRoom(id: string, card: HTMLElement, preserveForms: boolean): Roo
         : null,
   }))
   return {
+    method: dom?.onlyChosenMethod() ?? null,
+    sizes: dom && preserveForms ? typedSizes(dom) : [],
     corner: corner ? { mode: corner.mode, chamferBy: corner.chamferBy } : null,
     cutout:
       cutout && preserveForms
@@ -101,6 +113,8 @@ function captureRoom(id: string, card: HTMLElement, preserveForms: boolean): Roo
 
 function restoreRoom(card: HTMLElement, dom: RoomDom | undefined, view: RoomView) {
   if (dom) {
+    if (view.method) dom.selectMethod(view.method)
+    for (const { name, text } of view.sizes) dom[name].value = text
     Object.assign(dom.cornerOperationUI, view.corner)
     Object.assign(dom.cutoutUI, view.cutout)
     dom.refreshCornerOperations()

@@ -1,8 +1,6 @@
 // The price record as the service answers it. The screen changes it in place, so fields that it does
 // not show travel back unchanged.
 
-import { rublesToKopecks } from '../../core/estimate-calculation/index.ts'
-import { PRICE_LIST_LIMITS } from '../../core/price-list.ts'
 import type {
   CeilingSolution,
   PriceCatalog,
@@ -36,14 +34,6 @@ export const newSolution = (): CeilingSolution => ({
   description: '',
   aiInstruction: '',
 })
-
-/** An empty field means no price; undefined, that the text is none. */
-export function readPriceKopecks(typed: string): number | null | undefined {
-  const text = typed.replace(/\s/g, '')
-  if (text === '') return null
-  const kopecks = /^\d+([.,]\d{0,2})?$/.test(text) ? rublesToKopecks(text) : null
-  return kopecks !== null && kopecks <= PRICE_LIST_LIMITS.priceKopecks ? kopecks : undefined
-}
 
 export function dropAllPrices({ catalog }: CompanyPrices) {
   for (const section of SECTIONS) for (const work of catalog[section]) work.unitPriceKopecks = null

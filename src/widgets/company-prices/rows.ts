@@ -2,10 +2,9 @@
 
 import { estimateCurrencyLabel, formatRubles } from '../../core/estimate-calculation/index.ts'
 import type { QuantitySource } from '../../core/estimate-calculation/types.ts'
-import { PRICE_LIST_LIMITS, QUANTITY_SOURCE_NAMES } from '../../core/price-list.ts'
+import { PRICE_LIST_LIMITS, QUANTITY_SOURCE_NAMES, readPriceKopecks } from '../../core/price-list.ts'
 import type { CeilingSolution, PriceCatalogItem } from '../../data/data-source/contract.ts'
 import { el, wrapField } from '../dom.ts'
-import { readPriceKopecks } from './record.ts'
 
 const BAD_PRICE = 'Введите цену от 0 до 10 000 000, не больше двух знаков после запятой.'
 

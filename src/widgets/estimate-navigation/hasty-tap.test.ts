@@ -35,6 +35,16 @@ test('a second tap leaves the line that has moved up to where the removed one wa
   expect(isTapIgnored({ ...again, target: { isConnected: true } })).toBe(true)
 })
 
+test('a button that now says something else is another button', () => {
+  vi.stubGlobal('window', new EventTarget())
+  ignoreHastyTaps({ current: 'customer', activeRoom: null } as Shell)
+  const button = { textContent: 'Далее: Смета', closest: () => button }
+  expect(isTapIgnored({ ...again, target: button, timeStamp: 0 })).toBe(false)
+  button.textContent = 'Далее: Фото'
+  expect(isTapIgnored({ ...again, target: button })).toBe(true)
+  expect(isTapIgnored({ ...again, target: button, timeStamp: 500 })).toBe(false)
+})
+
 function isTapIgnored(tap: object) {
   const event = new Event('click', { cancelable: true })
   for (const [name, value] of Object.entries({ pointerType: 'touch', ...tap }))

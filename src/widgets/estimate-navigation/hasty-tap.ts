@@ -7,18 +7,34 @@ const HASTY_MS = 350
 const SAME_PLACE_PX = 30
 
 export function ignoreHastyTaps(shell: Shell) {
-  let last: { event: PointerEvent; target: EventTarget | null; screen: string } | undefined
+  let last: Tap | undefined
   const swallowHastyTap = (event: PointerEvent) => {
     if (!event.pointerType) return // pressed by a key or by the page itself
-    const tap = { event, target: event.target, screen: `${shell.current} ${shell.activeRoom}` }
-    const isReplaced = last && (last.screen !== tap.screen || isGone(last.target))
-    if (last && isReplaced && last.target !== tap.target && isSecondTap(last.event, event)) {
+    const { target } = event
+    const screen = `${shell.current} ${shell.activeRoom}`
+    const tap = { event, target, screen, caption: captionOf(target) }
+    if (last && isReplaced(last, tap) && isSecondTap(last.event, event)) {
       event.preventDefault()
       event.stopImmediatePropagation()
     } else last = tap
   }
   window.addEventListener('click', swallowHastyTap, { capture: true })
 }
+
+interface Tap {
+  event: PointerEvent
+  target: EventTarget | null
+  screen: string
+  /** As it was when the button was pressed. */
+  caption: string
+}
+
+/** A button that says something else by now is another one too. */
+const isReplaced = (last: Tap, { target, screen, caption }: Tap) =>
+  last.target === target ? last.caption !== caption : last.screen !== screen || isGone(last.target)
+
+const captionOf = (target: EventTarget | null) =>
+  (target as Element | null)?.closest?.('button')?.textContent ?? ''
 
 const isGone = (target: EventTarget | null) => (target as Node | null)?.isConnected === false
 

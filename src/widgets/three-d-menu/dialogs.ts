@@ -13,6 +13,7 @@ const TEXT = {
   copySuffix: ' — вариант',
 }
 const MAX_NAME_LETTERS = 100
+const NEWS = 'editor-dialog-status'
 
 const HEADINGS = {
   'editor-presentation': 'Презентация для клиента',
@@ -24,14 +25,17 @@ export type DialogId = keyof typeof HEADINGS
 
 export function buildDialogs(shell: Shell) {
   const contents: Record<DialogId, HTMLElement[]> = {
-    'editor-presentation': openedSections(shell, ['controls-presentation']),
+    'editor-presentation': [...openedSections(shell, ['controls-presentation']), newsLine()],
     'editor-project': openedSections(shell, ['controls-project']),
-    'editor-download': downloadButtons(shell),
+    'editor-download': [...downloadButtons(shell), newsLine()],
     'editor-copy': copyForm(),
   }
   for (const id of Object.keys(HEADINGS) as DialogId[])
     shell.doc.body.append(dialogOf(id, contents[id]))
 }
+
+/** What the drawer says meanwhile: it lies under the dialog. */
+const newsLine = () => el('p', { className: `three-d-status ${NEWS}`, role: 'status' })
 
 function dialogOf(id: DialogId, content: HTMLElement[]) {
   // The first control would otherwise have the focus, and a phone would show its keyboard.
@@ -46,6 +50,7 @@ function dialogOf(id: DialogId, content: HTMLElement[]) {
 export function showDialog(shell: Shell, id: DialogId) {
   const dialog = byId<HTMLDialogElement>(shell, id)
   if (!dialog || dialog.open) return
+  for (const line of dialog.querySelectorAll(`.${NEWS}`)) line.textContent = ''
   const closeByPress = (event: MouseEvent) => {
     const isCloseButton = event.target === dialog.querySelector('header > button')
     if (isCloseButton || isOnBackdrop(dialog, event)) leave()

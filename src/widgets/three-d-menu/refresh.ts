@@ -94,13 +94,18 @@ export function followPage(shell: Shell): () => void {
   return () => observer.disconnect()
 }
 
-/** The lines stand in tabs and dialogs that may be closed, so the last word also floats over the drawer. */
+/**
+ * The lines stand in tabs and dialogs that may be closed, so the last word also floats over the drawer, and
+ * stands at the foot of the dialog that covers it.
+ */
 function mirrorStatus(shell: Shell, target: Node) {
   const line = STATUS_LINES.map((id) => byId(shell, id)).find((element) =>
     element?.contains(target),
   )
-  const mirror = $('.editor-status', shell.doc)
-  if (!line || !mirror) return
-  mirror.textContent = line.textContent
-  mirror.dataset.kind = line.dataset.kind ?? ''
+  if (!line) return
+  const mirrors = '.editor-status, .editor-dialog-status'
+  for (const mirror of shell.doc.querySelectorAll<HTMLElement>(mirrors)) {
+    mirror.textContent = line.textContent
+    mirror.dataset.kind = line.dataset.kind ?? ''
+  }
 }

@@ -143,6 +143,22 @@ test('a version that cannot be read is never the one that stays', async () => {
   expect(await onService(phone)).toEqual([['Дом с сервера', 2]])
 })
 
+test('a delivery that had failed before the choice is no error after it', async () => {
+  const phone = await signedInPhone()
+  const open = await phone.save(draftWith('Дом'))
+  await phone.core.sync.run()
+  await phone.save(draftWith('Мой дом'), open)
+  await phone.core.db.run("UPDATE estimates SET doc_json = '{}'")
+  await phone.core.sync.run()
+  expect(await phone.state(open.id)).toBe('error')
+  const estimate = draftWith('Дом с сервера')
+  await phone.desk('PUT', `/${open.id}`, { expectedRevision: 1, estimate })
+  await phone.core.sync.inbound.run()
+  const conflict = await phone.core.getConflict?.(open.id)
+  await phone.core.resolveConflict?.(open.id, 'server', conflict as ConflictDescription)
+  expect(await phone.state(open.id)).toBe('synced')
+})
+
 test('a choice on an outdated comparison changes nothing', async () => {
   const phone = await clash('revision')
   const older = { ...phone.conflict, serverRevision: 1 }

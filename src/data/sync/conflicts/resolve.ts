@@ -59,7 +59,7 @@ export async function resolveConflict(
   const choice: Choice = { conflict, estimate, server, revision, time: timeText(work.now) }
   await cancelRows(work, estimateId, {
     ops: ['estimate.upsert', 'estimate.delete'],
-    states: ['queued', 'conflict'],
+    states: ['queued', 'failed', 'conflict'],
   })
   const copyId = await carryOut(work, action, choice)
   const newOpId = () => work.idGen('op')

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { createSketch } from '../../../core/contour-sketch/index.ts'
 import { buildCircle } from '../../../core/measurement-plan/index.ts'
-import { type MeasurementMethod, measurementMethodOf } from './card-measurement.ts'
+import { measurementMethodOf } from './card-measurement.ts'
+import type { MeasurementMethod } from './room-dom.ts'
 import { newRoom, rectangle, roomOf } from './sample-room.ts'
 
 const contourSketch = { ...createSketch(), points: [{ id: 'p1', x: 0, y: 0 }] }

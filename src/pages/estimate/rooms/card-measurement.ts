@@ -20,6 +20,7 @@ import { createCutoutsBlock } from './cutouts.ts'
 import { openRoomSketchEditor } from './drawing.ts'
 import { applyCircleFromInput, applyRectangleFromInputs } from './geometry.ts'
 import { showRefusal } from './refusals.ts'
+import type { MeasurementMethod } from './room-dom.ts'
 import { createHeightField } from './settings.ts'
 import { unlockRectangleInputs } from './shape.ts'
 
@@ -38,8 +39,6 @@ const TEXT = {
 
 /** By then the tap that left the field is over: the note moves what stands below it. */
 const NOTE_DELAY_MS = 300
-
-export type MeasurementMethod = 'rectangle' | 'circle' | 'draw'
 
 /** The method is not stored: the room's contour tells how it was measured. */
 export function measurementMethodOf(room: EstimateRoom): MeasurementMethod {
@@ -63,7 +62,7 @@ export function createMeasurementBlock(room: EstimateRoom, act: Act) {
     'div',
     { className: 'estimate-room-measurement' },
     el('h3', { textContent: 'Способ замера' }),
-    methods,
+    methods.block,
     sketch.dom.sketchArcWarning,
     rectangle.block,
     circle.block,
@@ -71,7 +70,13 @@ export function createMeasurementBlock(room: EstimateRoom, act: Act) {
     createHeightField(room),
     complex.section,
   )
-  const dom = { ...rectangle.dom, ...circle.dom, ...sketch.dom, ...complex.dom }
+  const dom = {
+    ...methods.dom,
+    ...rectangle.dom,
+    ...circle.dom,
+    ...sketch.dom,
+    ...complex.dom,
+  }
   return { measurementBlock, dom }
 }
 
@@ -87,25 +92,27 @@ function createMethodChoice(
   }
   const methods = Object.keys(buttons) as MeasurementMethod[]
   let shown: MeasurementMethod = 'rectangle'
-  const selectMeasurementMethod = (chosen: MeasurementMethod) => {
+  const selectMethod = (chosen: MeasurementMethod) => {
     shown = chosen
     for (const method of methods) {
       markChosen(buttons[method], method === chosen)
       blocks[method].hidden = method !== chosen
     }
   }
-  buttons.rectangle.addEventListener('click', () => selectMeasurementMethod('rectangle'))
-  buttons.circle.addEventListener('click', () => selectMeasurementMethod('circle'))
+  buttons.rectangle.addEventListener('click', () => selectMethod('rectangle'))
+  buttons.circle.addEventListener('click', () => selectMethod('circle'))
   buttons.draw.addEventListener(
     'click',
     act((_room, dom) => {
       const before = shown
-      selectMeasurementMethod('draw')
-      openRoomSketchEditor(room, dom, () => selectMeasurementMethod(before))
+      selectMethod('draw')
+      openRoomSketchEditor(room, dom, (present) => present.selectMethod(before))
     }),
   )
-  selectMeasurementMethod(measurementMethodOf(room))
-  return el('div', { className: 'estimate-method-choices' }, ...Object.values(buttons))
+  selectMethod(measurementMethodOf(room))
+  const block = el('div', { className: 'estimate-method-choices' }, ...Object.values(buttons))
+  const onlyChosenMethod = () => (shown === measurementMethodOf(room) ? null : shown)
+  return { block, dom: { selectMethod, onlyChosenMethod } }
 }
 
 function createRectangleBlock(room: EstimateRoom, act: Act) {

@@ -51,6 +51,7 @@ export function renderRoom(room: EstimateRoom): HTMLElement {
   )
   const setRoomCollapsed = (isCollapsed: boolean) => showCollapsed(card, heading, isCollapsed)
   const dom: RoomDom = {
+    room,
     card,
     confirmBadge,
     excludedNote,

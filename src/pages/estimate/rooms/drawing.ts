@@ -27,11 +27,14 @@ const TEXT = {
     'Контур построен заново. Проверьте вырезы, уровни и препятствия: они стоят там, где были на прежнем.',
 }
 
-/** `onCancel` runs when the editor is left without saving. */
+/**
+ * `onCancel` runs when the editor is left without saving, with the card as it is by then: a save or
+ * another length unit may have built it anew.
+ */
 export function openRoomSketchEditor(
   room: EstimateRoom,
   record: RoomDom,
-  onCancel: () => void,
+  onCancel: (present: RoomDom) => void,
 ): void {
   const opened: Drawing = {
     sketch: room.contourSketch ?? createSketch(),
@@ -44,7 +47,7 @@ export function openRoomSketchEditor(
     onChange: (drawing: Drawing) => keepDrawing({ roomId: room.id, ...drawing }),
     onCancel: () => {
       keepDrawing(null)
-      onCancel()
+      onCancel(state.roomDom.get(room.id) ?? record)
     },
     onSave: (drawing: Drawing) => {
       state.openDrawing = null

@@ -1,8 +1,8 @@
 // A room comes into the estimate, is copied, and leaves it again. A new one can be taken back for some
 // seconds; only a deletion on purpose asks first.
 
+import { startMeasurement } from '../../../core/estimate-model/index.ts'
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
-import { buildRectangle } from '../../../core/measurement-plan/index.ts'
 import { cloneRoomWithoutAttachments } from '../../../data/data-source/decisions.ts'
 import { localId } from '../../../data/ids.ts'
 import { byId, el, scrollToElement } from '../../../widgets/dom.ts'
@@ -13,7 +13,6 @@ import { openDraft, state } from '../state.ts'
 import { revalidateMeasurement } from './verdicts.ts'
 
 const UNDO_MS = 5000
-const START_SIDE_MM = 3000
 
 const TEXT = {
   added: (name: string) => `${name} добавлено`,
@@ -38,22 +37,13 @@ export function addRoom(): void {
   offerAddedRoomUndo(room)
 }
 
-/** Until somebody measures it the room holds a square, since the service needs a valid contour. */
 function newRoom(place: number): EstimateRoom {
-  const vertices = buildRectangle({ lengthMm: START_SIDE_MM, widthMm: START_SIDE_MM })
   const room = {
     id: localId('room'),
     name: `Помещение ${place}`,
     ceilingSelection: '',
     notes: '',
-    measurement: {
-      mode: 'rectangle',
-      vertices,
-      heightMm: null,
-      validationStatus: 'ok',
-      validationError: null,
-      calculated: null,
-    },
+    measurement: startMeasurement(),
     dimensionsConfirmed: false,
     includeInEstimate: true,
     discount: null,

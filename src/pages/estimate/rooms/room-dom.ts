@@ -1,9 +1,12 @@
 // The handles of one rendered room card. Other files refresh parts of the card through them; only a
 // redraw of the whole estimate builds cards anew.
 
+import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import type { CutoutShape } from '../../../core/measurement-plan/types.ts'
 
 export interface RoomDom {
+  /** The record that the card was made of. */
+  room: EstimateRoom
   card: HTMLElement
   /** Shown on a collapsed card; the navigation shell quotes it. */
   roomPreview: HTMLElement
@@ -11,6 +14,10 @@ export interface RoomDom {
   confirmBadge: HTMLElement
   excludedNote: HTMLElement
 
+  /** Shows the fields of this method. */
+  selectMethod(method: MeasurementMethod): void
+  /** The shown method, when nothing has been measured by it yet. */
+  onlyChosenMethod(): MeasurementMethod | null
   lengthInput: HTMLInputElement
   widthInput: HTMLInputElement
   /** Says why length and width are locked. */
@@ -74,6 +81,8 @@ export interface RoomDom {
   refreshCornerOperations(): void
   refreshCutouts(): void
 }
+
+export type MeasurementMethod = 'rectangle' | 'circle' | 'draw'
 
 export type CornerMode = 'chamfer' | 'fillet' | 'remove' | 'point'
 

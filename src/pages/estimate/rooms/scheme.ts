@@ -1,6 +1,7 @@
 // The scheme panel of a room card: the plan, what it measures, and every warning that keeps the
 // estimate incomplete. All of it is markup text, so the PDF and the forms show the same.
 
+import { contourSpan, isTinySpan } from '../../../core/estimate-model/index.ts'
 import type { EstimateRoom, RoomMeasurement } from '../../../core/estimate-model/types.ts'
 import {
   circleDiameterMm,
@@ -21,7 +22,6 @@ import { showNotice } from '../../../widgets/notices.ts'
 import { hasNobodysSizes, hasRoomFeatures, isUnmeasuredRoom } from '../facts.ts'
 import { lenText, meters, squareMeters } from '../lengths.ts'
 import { schemeSvg } from './plan-svg.ts'
-import { contourSpan, isTinySpan } from './verdicts.ts'
 
 /** A longer room almost always means that sizes were typed in the wrong unit. */
 export const OVERSIZE_SIDE_MM = 40_000

@@ -5,22 +5,17 @@ import {
   computeRemainder,
 } from '../../../core/estimate-calculation/index.ts'
 import { computeEstimateSummary } from '../../../core/estimate-model/index.ts'
-import type { EstimateDraft, EstimateRoom } from '../../../core/estimate-model/types.ts'
-import { hasNobodysSizes, isRoomIncluded, type MeasuredRoom } from '../facts.ts'
+import type { EstimateDraft } from '../../../core/estimate-model/types.ts'
+import { hasNobodysSizes, type MeasuredRoom } from '../facts.ts'
 import type { LocalSummary } from '../state.ts'
 import { hasUnreadNumber } from '../unread-numbers.ts'
-import { isTinyRoom } from './verdicts.ts'
 
 export function computeLocalSummary(draft: EstimateDraft): LocalSummary {
   const calculation = { computeEstimateTotals, computeRemainder }
   const { advanceKopecks, ...summary } = computeEstimateSummary(draft, calculation)
   // Only who is typing can know it: what is stored is a number like any other.
-  const isDoubtful = draft.rooms.some(isTinyIncluded) || hasUnreadNumber(draft)
-  return { ...summary, isComplete: summary.isComplete && !isDoubtful }
+  return { ...summary, isComplete: summary.isComplete && !hasUnreadNumber(draft) }
 }
-
-/** It counts, but nobody should be handed its price. */
-export const isTinyIncluded = (room: EstimateRoom) => isRoomIncluded(room) && isTinyRoom(room)
 
 export function roomsGeometryTotals(rooms: readonly CountedRoom[]): {
   areaMm2: number

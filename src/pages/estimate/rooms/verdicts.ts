@@ -2,15 +2,12 @@
 // measure. Runs after every change of a shape and whenever a document is opened.
 
 import { isKeptContour } from '../../../core/contour-measurement/index.ts'
-import type { EstimateRoom, RoomMeasurement } from '../../../core/estimate-model/types.ts'
+import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import { evaluateMeasurementGeometry } from '../../../core/measurement-plan/index.ts'
 import { validateRoomFeatures } from '../../../core/room-spec/index.ts'
 import { hasRoomFeatures } from '../facts.ts'
 import { operations } from '../operations.ts'
 import { solvedContour } from './solved-drawing.ts'
-
-/** No room is as small on both sides. */
-const TINY_SIDE_MM = 200
 
 const TEXT = {
   featuresUnchecked: 'Не удалось проверить уровни потолка, проёмы и препятствия.',
@@ -54,24 +51,4 @@ function withdrawBrokenDrawing(room: EstimateRoom) {
   if (sketch && isKeptContour(room.measurement.vertices, sketch, measurement)) return
   room.contourMeasurement = { ...measurement, confirmed: false }
   operations.scheduleSave()
-}
-
-/** Width and depth of all corners together, or null when there is nothing to measure. */
-export function contourSpan(
-  measurement: Pick<RoomMeasurement, 'vertices'> | null | undefined,
-): [widthMm: number, depthMm: number] | null {
-  const corners = (measurement?.vertices ?? []).filter(
-    ({ xMm, yMm }) => Number.isFinite(xMm) && Number.isFinite(yMm),
-  )
-  if (corners.length < 2) return null
-  const span = (mms: number[]) => Math.max(...mms) - Math.min(...mms)
-  return [span(corners.map(({ xMm }) => xMm)), span(corners.map(({ yMm }) => yMm))]
-}
-
-/** Metres typed where centimetres belong: the area would be next to nothing. */
-export const isTinySpan = (span: readonly number[]) => Math.max(...span) <= TINY_SIDE_MM
-
-export function isTinyRoom({ measurement }: Pick<EstimateRoom, 'measurement'>): boolean {
-  const span = contourSpan(measurement)
-  return span !== null && isTinySpan(span)
 }

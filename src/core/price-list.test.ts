@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest'
-import { readPriceKopecks } from './record.ts'
+import { readPriceKopecks } from './price-list.ts'
 
 const cases: [typed: string, kopecks: number | null | undefined][] = [
   ['711,55', 71_155],
   ['711.5', 71_150],
   ['1 500', 150_000],
+  ['1 500,5 ₽', 150_050],
   ['0', 0],
   ['', null],
   ['10000000', 1_000_000_000],

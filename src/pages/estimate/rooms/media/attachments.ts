@@ -1,0 +1,167 @@
+// Photos, pictures and notes are stored apart from the document, by the id of their room. Their answers
+// may come when the room has another record by now, or when another estimate is open.
+
+import type { EstimateRoom } from '../../../../core/estimate-model/types.ts'
+import type {
+  LocalPhoto,
+  RoomAttachments,
+  RoomWithAttachments,
+  StoredEstimate,
+} from '../../../../data/data-source/contract.ts'
+import { setText } from '../../../../widgets/parts.ts'
+import { setSaveStatus } from '../../elements.ts'
+import { roomById } from '../../facts.ts'
+import { reportRevision } from '../../revision.ts'
+import { cancelAutosave, saveNow, whyNotSaved } from '../../saving.ts'
+import { state } from '../../state.ts'
+
+export const MAX_ROOM_PHOTOS = 8
+const MIN_CAPTURE_VERTICES = 3
+const LOOK_AGAIN_MS = 60
+
+const TEXT = {
+  conflict: 'Смета изменена в другой вкладке — обновите страницу.',
+}
+
+/** Ask for it anew after each wait. */
+export const roomWithAttachments = (id: string): RoomWithAttachments | undefined => roomById(id)
+
+/** A round room has nothing that a walk could follow. */
+export const roomHasCaptureContour = ({ measurement }: Pick<EstimateRoom, 'measurement'>) =>
+  measurement.vertices.length >= MIN_CAPTURE_VERTICES
+
+// ---- The estimate that a file belongs to ----
+
+/** Also of rooms whose estimate has left the editor since. */
+const estimateOfRoom = new Map<string, string>()
+
+/** The service's requests find a room in the stored estimate: a new one is stored first. */
+export async function ensureRoomSaved(roomId: string): Promise<boolean> {
+  const isSaved = () => state.savedRoomIds.has(roomId) && !state.conflict
+  /** Ends by itself, as each request does; whoever types on keeps the saves going. */
+  const runningSave = async () => {
+    while ((state.saving || state.resavePending) && roomById(roomId) && !isSaved())
+      await new Promise((resolve) => setTimeout(resolve, LOOK_AGAIN_MS))
+  }
+  await runningSave()
+  if (isSaved()) return true
+  if (!roomById(roomId)) return false
+  cancelAutosave()
+  await saveNow()
+  await runningSave()
+  return isSaved()
+}
+
+/** The stored estimate that has this room. Null: it could not be stored, or the room is gone. */
+export async function storedEstimateOf(roomId: string): Promise<string | null> {
+  const isSaved = roomById(roomId) !== undefined && (await ensureRoomSaved(roomId))
+  if (roomById(roomId)) return isSaved ? state.id : null
+  return isDiscarded(roomId) ? null : (estimateOfRoom.get(roomId) ?? null)
+}
+
+/** Taken out of the open estimate, or of one that was never stored. */
+export const isDiscarded = (roomId: string) =>
+  !roomById(roomId) && (estimateOfRoom.get(roomId) ?? state.id) === state.id
+
+/** `nameFirst`: what to say when only the name is missing. */
+export function whyRoomNotSaved(nameFirst: string): string {
+  if (state.conflict) return TEXT.conflict
+  const { reason, isAboutInput } = whyNotSaved()
+  return isAboutInput || !reason ? nameFirst : reason
+}
+
+// ---- What the phone keeps ----
+
+type PhoneField = 'localPhotos' | 'localVoiceNotes'
+
+/** The estimate may have been read anew meanwhile, and then the room has the file already. */
+export function addToRoom(roomId: string, field: PhoneField, file: LocalPhoto) {
+  const others = roomWithAttachments(roomId)?.[field]?.filter(({ id }) => id !== file.id) ?? []
+  setFiles(roomId, field, [...others, file])
+}
+
+export function removeFromRoom(roomId: string, field: PhoneField, fileId: string) {
+  const files = roomWithAttachments(roomId)?.[field] ?? []
+  setFiles(
+    roomId,
+    field,
+    files.filter(({ id }) => id !== fileId),
+  )
+}
+
+function setFiles(roomId: string, field: PhoneField, files: LocalPhoto[]) {
+  const room = roomWithAttachments(roomId)
+  if (room) room[field] = files
+  refreshLocalAttachments(roomId)
+}
+
+// ---- What the service says of photos and pictures ----
+
+type ServiceField = 'photos' | 'visualization'
+export type EstimateAnswer = Pick<StoredEstimate, 'id' | 'revision' | 'rooms'>
+
+/** The newest revision that each list was taken from: answers may overtake each other. */
+const newest: Record<ServiceField, { estimateId: string; revision: number }> = {
+  photos: { estimateId: '', revision: 0 },
+  visualization: { estimateId: '', revision: 0 },
+}
+
+/** The answer to a request beside the saves. Nothing else of the document changes by it. */
+export function takeRouteAnswer(estimate: EstimateAnswer, field: ServiceField) {
+  reportRevision(estimate.id, estimate.revision)
+  takeField(estimate, field)
+}
+
+/** The estimate was opened or stored. */
+export function followStoredRooms(estimate: EstimateAnswer) {
+  for (const { id } of estimate.rooms) estimateOfRoom.set(id, estimate.id)
+  if (state.dataSource.kind !== 'web') return
+  takeField(estimate, 'photos')
+  takeField(estimate, 'visualization')
+}
+
+function takeField({ id: estimateId, revision, rooms }: EstimateAnswer, field: ServiceField) {
+  const last = newest[field]
+  if (estimateId !== state.id) return
+  if (last.estimateId === estimateId && revision < last.revision) return
+  newest[field] = { estimateId, revision }
+  for (const answer of rooms) {
+    const room = roomWithAttachments(answer.id)
+    const content = answer[field] ?? emptyField(field)
+    if (!room || JSON.stringify(room[field]) === JSON.stringify(content)) continue
+    Object.assign(room, { [field]: content })
+    refreshRoomPhotos(room.id)
+  }
+}
+
+const emptyField = (field: ServiceField): RoomAttachments[ServiceField] =>
+  field === 'photos' ? [] : { generations: [], selectedGenerationId: null, needsReview: false }
+
+/** Of one room, or of one of its photos. */
+export const mediaPath = (estimateId: string, roomId: string, ...rest: string[]) =>
+  ['/api/admin/estimates', estimateId, 'rooms', roomId, ...rest]
+    .map((part, index) => (index === 0 ? part : encodeURIComponent(part)))
+    .join('/')
+
+// ---- On the screen ----
+
+/** The choice of a picture's source follows the photos. */
+export const refreshRoomPhotos = (roomId: string) => state.roomDom.get(roomId)?.refreshPhotos()
+
+export const refreshRoomVisualization = (roomId: string) =>
+  state.roomDom.get(roomId)?.refreshVisualization()
+
+export const refreshLocalAttachments = (roomId: string) =>
+  state.roomDom.get(roomId)?.refreshLocalAttachments?.()
+
+/** At the buttons; whoever has gone on to another screen hears of it there. */
+function report(line: HTMLElement | undefined, message: string) {
+  if (line) setText(line, message)
+  if (!line?.checkVisibility()) setSaveStatus(message)
+}
+
+export const reportPhotoStatus = (roomId: string, message: string) =>
+  report(state.roomDom.get(roomId)?.photoStatus, message)
+
+export const reportVoiceStatus = (roomId: string, message: string) =>
+  report(state.roomDom.get(roomId)?.voiceStatus, message)

@@ -1,0 +1,174 @@
+// Photographs a room along a guided walk: the phone's camera leads, and the frames that say most become
+// photos of the room. No frame is lost by a failure here, since the phone keeps the whole walk.
+
+import { isCaptureFinished, type RouteCaptureResult } from '../../../../core/capture-frames.ts'
+import { el } from '../../../../widgets/dom.ts'
+import { actionButton } from '../../../../widgets/parts.ts'
+import {
+  MAX_ROOM_PHOTOS,
+  reportPhotoStatus,
+  roomHasCaptureContour,
+  roomWithAttachments,
+  storedEstimateOf,
+  whyRoomNotSaved,
+} from './attachments.ts'
+import { addLocalPhoto } from './phone-photos.ts'
+
+const TEXT = {
+  start: '📐 Снять помещение по маршруту',
+  openSaved: 'Открыть сохранённый проход',
+  noneSaved: 'Для этого помещения нет сохранённых проходов.',
+  noList: 'Не удалось открыть список проходов.',
+  saved: (start: string, frames: number) => `${start} · ${frames} кадров`,
+  saveFirst: 'Сначала нужно сохранить смету (укажите название объекта вверху).',
+  opening: 'Открываю съёмку помещения…',
+  failed: (reason: string) =>
+    `Кадры не перенесены: ${reason}. Откройте сохранённый проход для повторной загрузки.`,
+  stopped: (added: number, reason: string) =>
+    `Добавлено ${added} фото. ${reason} Откройте сохранённый проход, чтобы загрузить остальные кадры.`,
+  roomNotSaved: 'Помещение не сохранено.',
+  added: (added: number) => `Съёмка: добавлено фото — ${added}.`,
+  freePlaces:
+    ' Для остальных кадров освободите место в «Фото и заметки» помещения (лимит 8), затем откройте сохранённый проход.',
+  allThere: 'Кадры этого прохода уже сохранены в помещении. Подтягиваю их в 3D…',
+}
+
+type Outcome = Awaited<ReturnType<NonNullable<Window['KORVANT_CAPTURE_ROOM']>>>
+
+const roomCaptureInFlight = new Set<string>()
+
+/** Nothing: it did not start, and the page says why. */
+export async function captureRoomWithRoute(
+  roomId: string,
+  { savedSessionId }: { savedSessionId?: string | undefined } = {},
+): Promise<RouteCaptureResult | undefined> {
+  if (roomCaptureInFlight.has(roomId)) return undefined
+  roomCaptureInFlight.add(roomId)
+  try {
+    const estimateId = await storedEstimateOf(roomId)
+    if (estimateId === null) {
+      reportPhotoStatus(roomId, whyRoomNotSaved(TEXT.saveFirst))
+      return undefined
+    }
+    reportPhotoStatus(roomId, TEXT.opening)
+    const result = await capture(estimateId, roomId, savedSessionId)
+    reportPhotoStatus(roomId, result.message ?? '')
+    return result
+  } finally {
+    roomCaptureInFlight.delete(roomId)
+  }
+}
+
+async function capture(
+  estimateId: string,
+  roomId: string,
+  savedSessionId: string | undefined,
+): Promise<RouteCaptureResult> {
+  let outcome: Outcome
+  try {
+    outcome = await walk(estimateId, roomId, savedSessionId)
+  } catch (reason) {
+    return failure(0, TEXT.failed(sentenceOf(reason).replace(/\.$/, '')))
+  }
+  let added = 0
+  try {
+    for (const photo of outcome.photos) {
+      const { blob, capture } = photo instanceof Blob ? { blob: photo } : photo
+      const isAdded = await addLocalPhoto(roomId, blob, { capture, throwOnError: true })
+      if (!isAdded) throw new Error(TEXT.roomNotSaved)
+      added += 1
+    }
+  } catch (reason) {
+    return failure(added, TEXT.stopped(added, sentenceOf(reason)))
+  }
+  return report(outcome, added, photosOf(roomId).length >= MAX_ROOM_PHOTOS)
+}
+
+const failure = (added: number, message: string) => ({ added, message, error: message })
+
+const sentenceOf = (reason: unknown) => (reason instanceof Error ? reason.message : String(reason))
+
+const photosOf = (roomId: string) => roomWithAttachments(roomId)?.localPhotos ?? []
+
+async function walk(
+  estimateId: string,
+  roomId: string,
+  savedSessionId: string | undefined,
+): Promise<Outcome> {
+  const room = roomWithAttachments(roomId)
+  const captureRoom = window.KORVANT_CAPTURE_ROOM
+  if (!room || !captureRoom) throw new Error(TEXT.roomNotSaved)
+  const existingPhotos = photosOf(roomId)
+  return captureRoom({
+    estimateId,
+    roomId,
+    room: { id: room.id, name: room.name, measurement: room.measurement },
+    photoLimit: Math.max(0, MAX_ROOM_PHOTOS - existingPhotos.length),
+    existingPhotos,
+    savedSessionId,
+  })
+}
+
+function report(
+  { result, describe, pending = 0, selected = 0 }: Outcome,
+  added: number,
+  limitReached: boolean,
+): RouteCaptureResult {
+  const finished = isCaptureFinished(result)
+  let message = describe?.(added, { limitReached }) ?? TEXT.added(added)
+  if (pending > selected) message += TEXT.freePlaces
+  else if (added === 0 && pending === 0 && finished) message = TEXT.allThere
+  const isIncomplete = pending > 0 && selected < Math.min(MAX_ROOM_PHOTOS, pending)
+  const { requiredDone: done, requiredTotal: total } = result.summary ?? {}
+  return {
+    added,
+    captureProgress: { done, total, sessionId: result.sessionId, finished },
+    status: result.status,
+    finished,
+    message,
+    error: isIncomplete ? message : undefined,
+  }
+}
+
+// ---- The row in the room's photos ----
+
+export function createCaptureRow(roomId: string) {
+  const startButton = actionButton(TEXT.start, 'secondary-button')
+  const listButton = actionButton(TEXT.openSaved, 'text-button')
+  const saved = el('div', { className: 'estimate-saved-walks', dataset: { savedWalks: '' } })
+  const element = el('div', { className: 'estimate-capture-row' }, startButton, listButton, saved)
+  startButton.addEventListener('click', () => void captureRoomWithRoute(roomId))
+  listButton.addEventListener('click', () => void showSavedWalks(roomId, saved))
+  const refresh = () => {
+    const room = roomWithAttachments(roomId)
+    element.hidden = !window.KORVANT_CAPTURE_ROOM || !room || !roomHasCaptureContour(room)
+    listButton.hidden = !window.KORVANT_LIST_CAPTURES
+  }
+  return { element, refresh }
+}
+
+async function showSavedWalks(roomId: string, place: HTMLElement) {
+  try {
+    const estimateId = await storedEstimateOf(roomId)
+    const walks = estimateId
+      ? ((await window.KORVANT_LIST_CAPTURES?.({ estimateId, roomId })) ?? [])
+      : []
+    place.replaceChildren(
+      ...walks.map(({ sessionId, createdAtEpochMs, frames }) => {
+        const start = new Date(createdAtEpochMs).toLocaleString('ru-RU')
+        const button = actionButton(TEXT.saved(start, frames), 'secondary-button')
+        button.addEventListener('click', () => void openWalk(button, roomId, sessionId))
+        return button
+      }),
+    )
+    if (walks.length === 0) reportPhotoStatus(roomId, TEXT.noneSaved)
+  } catch (reason) {
+    reportPhotoStatus(roomId, sentenceOf(reason) || TEXT.noList)
+  }
+}
+
+async function openWalk(button: HTMLButtonElement, roomId: string, savedSessionId: string) {
+  button.disabled = true
+  await captureRoomWithRoute(roomId, { savedSessionId })
+  button.disabled = false
+}

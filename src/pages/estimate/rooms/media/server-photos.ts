@@ -1,0 +1,147 @@
+// The block of a room's photos on the service: the pictures, what is on its way there, and the button
+// that picks more.
+
+import type { RoomPhoto } from '../../../../data/data-source/contract.ts'
+import { requestService } from '../../../../data/service-request.ts'
+import { el } from '../../../../widgets/dom.ts'
+import { createKeptList } from '../../../../widgets/kept-list.ts'
+import { setText } from '../../../../widgets/parts.ts'
+import { setSaveStatus } from '../../elements.ts'
+import { authHeaders, networkFeaturesAvailable } from '../../session.ts'
+import { state } from '../../state.ts'
+import {
+  type EstimateAnswer,
+  MAX_ROOM_PHOTOS,
+  mediaPath,
+  refreshRoomPhotos,
+  roomWithAttachments,
+  takeRouteAnswer,
+} from './attachments.ts'
+import { createFileRow, removeButton } from './photo-parts.ts'
+import {
+  dismissQueueItem,
+  enqueuePhotoFiles,
+  freePhotoPlaces,
+  type PhotoUploadQueueItem,
+  processRoomQueue,
+  retryQueueItem,
+  waitingPhotos,
+} from './upload-queue.ts'
+
+const ACCEPTED = 'image/jpeg,image/png,image/webp'
+
+const TEXT = {
+  onlyOnWeb:
+    'Фото для AI-визуализации требуют подключения к серверу — доступно в веб-версии. Здесь используйте «Фото и заметки (на телефоне)» ниже.',
+  photo: 'Фото помещения',
+  noThumb: 'Не удалось загрузить миниатюру',
+  add: '📷 Добавить фото',
+  count: (count: number) =>
+    `Фото: ${count} из ${MAX_ROOM_PHOTOS} · JPG, PNG или WebP, HEIC не поддерживается.`,
+  limit: `Достигнут лимит ${MAX_ROOM_PHOTOS} фото на помещение.`,
+  queued: 'В очереди…',
+  uploading: 'Загрузка и подготовка…',
+  failed: 'Ошибка загрузки',
+  askToDelete: 'Удалить это фото?',
+  notDeleted: (reason: string) => `Не удалось удалить фото: ${reason.replace(/\.$/, '')}.`,
+  refused: 'ошибка сервера',
+  noConnection: 'нет соединения с сервером',
+}
+
+export function createServerPhotos(roomId: string) {
+  if (!networkFeaturesAvailable('photos'))
+    return { element: el('p', { className: 'hint' }, TEXT.onlyOnWeb), refresh() {} }
+
+  const grid = el('div', { className: 'estimate-photo-grid' })
+  const queue = el('div', { className: 'estimate-photo-queue', role: 'status' })
+  const picker = el('input', {
+    type: 'file',
+    className: 'estimate-photo-input',
+    accept: ACCEPTED,
+    multiple: true,
+  })
+  const pickButton = el(
+    'label',
+    { className: 'secondary-button estimate-photo-pick' },
+    TEXT.add,
+    picker,
+  )
+  const limit = el('p', { className: 'hint estimate-photo-limit' })
+  const showPhotos = createKeptList<RoomPhoto>(
+    grid,
+    ({ id }) => id,
+    (photo) => createPhotoCell(roomId, photo),
+  )
+  const showQueue = createKeptList<PhotoUploadQueueItem>(
+    queue,
+    (item) => item.localId,
+    (item) => createQueueRow(roomId, item),
+  )
+
+  function refresh() {
+    const photos = roomWithAttachments(roomId)?.photos ?? []
+    const isFull = freePhotoPlaces(roomId) <= 0
+    showPhotos(photos)
+    showQueue(waitingPhotos(roomId))
+    pickButton.hidden = isFull
+    setText(limit, isFull ? TEXT.limit : TEXT.count(photos.length))
+    void processRoomQueue(roomId) // Whoever had to sign in again goes on.
+  }
+
+  picker.addEventListener('change', () => {
+    const files = [...(picker.files ?? [])]
+    picker.value = '' // The same file may be picked again.
+    if (files.length > 0) enqueuePhotoFiles(roomId, files)
+  })
+  refresh()
+  const addRow = el('div', { className: 'estimate-photo-add-row' }, pickButton, limit)
+  return { element: el('div', { className: 'estimate-photo-block' }, grid, queue, addRow), refresh }
+}
+
+/** A thumbnail that did not come is asked for again with the next redraw. */
+export function createThumb(roomId: string, photoId: string, missing: string) {
+  const image = el('img', { className: 'estimate-photo-thumb', loading: 'lazy', alt: TEXT.photo })
+  const address = mediaPath(state.id ?? '', roomId, 'photos', photoId, 'thumb')
+  let isMissing = false
+  image.addEventListener('load', () => {
+    image.alt = TEXT.photo
+  })
+  image.addEventListener('error', () => {
+    isMissing = true
+    image.alt = missing
+  })
+  image.src = address
+  const refresh = () => {
+    if (isMissing) image.src = address
+    isMissing = false
+  }
+  return { image, refresh }
+}
+
+function createPhotoCell(roomId: string, photo: RoomPhoto) {
+  const { image, refresh } = createThumb(roomId, photo.id, TEXT.noThumb)
+  const button = removeButton(() => void deleteRoomPhoto(roomId, photo))
+  return { element: el('div', { className: 'estimate-photo-cell' }, image, button), refresh }
+}
+
+function createQueueRow(roomId: string, item: PhotoUploadQueueItem) {
+  const { element, show } = createFileRow(item.file.name, {
+    retry: () => retryQueueItem(roomId, item),
+    dismiss: () => dismissQueueItem(roomId, item),
+  })
+  const refresh = ({ status, error }: PhotoUploadQueueItem) =>
+    show(status, status === 'error' ? error || TEXT.failed : TEXT[status])
+  return { element, refresh }
+}
+
+async function deleteRoomPhoto(roomId: string, photo: RoomPhoto) {
+  const { id } = state
+  if (!confirm(TEXT.askToDelete) || id === null) return
+  const { ok, status, data } = await requestService<{ estimate: EstimateAnswer }>(
+    mediaPath(id, roomId, 'photos', photo.id),
+    { method: 'DELETE', headers: authHeaders() },
+  )
+  if (ok && data.estimate) takeRouteAnswer(data.estimate, 'photos')
+  else setSaveStatus(TEXT.notDeleted(status === 0 ? TEXT.noConnection : data.error || TEXT.refused))
+  refreshRoomPhotos(roomId)
+}

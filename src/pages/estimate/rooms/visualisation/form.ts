@@ -1,0 +1,94 @@
+// What the employee has chosen for the next picture of a room. It outlives the room's card, which a
+// save may build anew, and ends with the open estimate.
+
+import type { RoomVisualization } from '../../../../data/data-source/contract.ts'
+import type { MarkupMode, PhotoMarkupAction } from '../../../../widgets/photo-markup.ts'
+import type { PhotoRegion } from '../../../../widgets/region-select.ts'
+import { state } from '../../state.ts'
+import { roomWithAttachments } from '../media/attachments.ts'
+
+export interface RoomVizUIState {
+  selectedPhotoId: string | null
+  solutionId: string
+  features: Set<string>
+  /** What the picture must not change. */
+  notes: string
+  /** What it should show. */
+  buildNotes: string
+  /** A picture is being ordered or made. */
+  generating: boolean
+  error: string
+  markupActions: PhotoMarkupAction[]
+  markupMode: MarkupMode
+  markupVisible: boolean
+  /** The photo that the marks were drawn on. */
+  markupPhotoId: string | null
+  /** The picture whose part is being corrected. */
+  touchUpBaseGenerationId: string | null
+  touchUpRegion: PhotoRegion | null
+  touchUpInstruction: string
+  touchUpGenerating: boolean
+  touchUpError: string
+}
+
+const roomVizUI = new Map<string, RoomVizUIState>()
+let owner = { documentCount: -1, estimateId: null as string | null }
+
+export function ensureRoomVizUI(roomId: string): RoomVizUIState {
+  const { documentCount, id: estimateId } = state
+  // A newer version of the open estimate takes the editor as another document.
+  const isReopened = estimateId !== null && estimateId === owner.estimateId
+  if (documentCount !== owner.documentCount && !isReopened) roomVizUI.clear()
+  owner = { documentCount, estimateId }
+  const form = roomVizUI.get(roomId) ?? emptyForm()
+  roomVizUI.set(roomId, form)
+  return form
+}
+
+const emptyForm = (): RoomVizUIState => ({
+  selectedPhotoId: null,
+  solutionId: state.moduleCatalog[0]?.id ?? '',
+  features: new Set(),
+  notes: '',
+  buildNotes: '',
+  generating: false,
+  error: '',
+  markupActions: [],
+  markupMode: 'line',
+  markupVisible: false,
+  markupPhotoId: null,
+  touchUpBaseGenerationId: null,
+  touchUpRegion: null,
+  touchUpInstruction: '',
+  touchUpGenerating: false,
+  touchUpError: '',
+})
+
+/** What has disappeared from the room or the catalogue gives way to the first that is there. */
+export function completeChoices(roomId: string): RoomVizUIState {
+  const form = ensureRoomVizUI(roomId)
+  const photos = roomWithAttachments(roomId)?.photos ?? []
+  if (!photos.some(({ id }) => id === form.selectedPhotoId))
+    form.selectedPhotoId = photos[0]?.id ?? null
+  if (!state.moduleCatalog.some(({ id }) => id === form.solutionId))
+    form.solutionId = state.moduleCatalog[0]?.id ?? ''
+  if (form.markupPhotoId !== form.selectedPhotoId) {
+    form.markupActions = []
+    form.markupPhotoId = form.selectedPhotoId
+  }
+  return form
+}
+
+const NOTHING: RoomVisualization = {
+  generations: [],
+  selectedGenerationId: null,
+  needsReview: false,
+}
+
+export type Generation = RoomVisualization['generations'][number]
+
+export const visualizationOf = (roomId: string): RoomVisualization =>
+  roomWithAttachments(roomId)?.visualization ?? NOTHING
+
+export const isPending = ({ status }: Pick<Generation, 'status'>) =>
+  status === 'queued' || status === 'processing'

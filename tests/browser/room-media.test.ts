@@ -1,0 +1,273 @@
+import type { Page, Route } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { drawRoom } from '../../platform/service/demo/pictures.ts'
+import { openEstimates, openPage, PHONE, useSite } from './site.ts'
+
+const site = useSite()
+
+const PHOTOS = '**/api/admin/estimates/*/rooms/*/photos'
+
+const jpeg = async (name: string, color = '#c9d8e6') => ({
+  name: `${name}.jpg`,
+  mimeType: 'image/jpeg',
+  buffer: Buffer.from(await drawRoom(color)),
+})
+
+/** Ends on the tab with the photos of a room that nobody has stored yet. */
+async function addRoomTo(page: Page, estimate: string) {
+  await page.getByRole('button', { name: '+ Новый замер' }).click()
+  await page.getByLabel('Название объекта / клиент').fill(estimate)
+  await page.getByRole('button', { name: '+ Добавить помещение' }).last().click()
+  await page.getByRole('tab', { name: 'Фото' }).click()
+}
+
+async function openNewRoom(estimate: string) {
+  const opened = await openEstimates(site, 'anna')
+  await addRoomTo(opened.page, estimate)
+  return opened
+}
+
+const pickPhotos = (page: Page, files: Awaited<ReturnType<typeof jpeg>>[]) =>
+  page.locator('.estimate-room-photos input[type=file]').setInputFiles(files)
+
+const storedEstimate = (name: string) => {
+  const found = site.service.state.estimates.filter(
+    ({ document }) => document.customer.name === name,
+  )
+  expect(found).toHaveLength(1)
+  return found[0] as (typeof found)[number]
+}
+const photoCount = (name: string) => storedEstimate(name).media[0]?.photos.length
+
+test('five photos of a new room arrive once while its notes are typed and the network drops', async () => {
+  const { page } = await openNewRoom('Пять фото')
+  const line = [
+    (route: Route) => route.continue(),
+    // Carried out, but nobody hears of it.
+    async (route: Route) => {
+      await route.fetch()
+      await route.abort()
+    },
+    (route: Route) => route.abort(),
+  ]
+  await page.route(PHOTOS, (route) => (line.shift() ?? ((next) => next.continue()))(route))
+  const photos = await Promise.all(
+    ['#aabbcc', '#bbccaa', '#ccaabb', '#ddccbb', '#bbddcc'].map((color, index) =>
+      jpeg(`photo-${index}`, color),
+    ),
+  )
+  const text = { name: 'notes.heic', mimeType: 'image/heic', buffer: Buffer.from('ftypheic') }
+  await pickPhotos(page, [...photos, text])
+  const notes = page.getByLabel('Заметки о помещении')
+  const typed = 'Карниз оставить, за шкафом розетка; ключ у соседки из сорок восьмой.'
+  await notes.pressSequentially(typed, { delay: 15 })
+
+  const row = (name: string) => page.locator('.estimate-photo-queue-item', { hasText: name })
+  await row('notes.heic').getByText('Подходят файлы JPEG, PNG и WebP.').waitFor()
+  expect(await page.locator('.estimate-photo-queue-item').count()).toBe(3)
+  for (const name of ['photo-1', 'photo-2']) {
+    await row(name).getByText('Не удалось сохранить фото.').waitFor()
+    await row(name).getByRole('button', { name: 'Повторить' }).click()
+    await row(name).waitFor({ state: 'detached' })
+  }
+  await row('notes.heic').getByRole('button', { name: 'Убрать' }).click()
+  expect(await page.locator('.estimate-photo-cell').count()).toBe(5)
+  expect(await notes.inputValue()).toBe(typed)
+  await expect.poll(() => storedEstimate('Пять фото').document.rooms[0]?.notes).toBe(typed)
+  expect(photoCount('Пять фото')).toBe(5)
+  await notes.fill('Ещё правка')
+  await expect.poll(() => storedEstimate('Пять фото').document.rooms[0]?.notes).toBe('Ещё правка')
+})
+
+test('photos go on to their own estimate when another one is opened', async () => {
+  const { page } = await openNewRoom('Первая смета')
+  let letGo = () => {}
+  const isLetGo = new Promise<void>((resolve) => {
+    letGo = resolve
+  })
+  await page.route(PHOTOS, (route) => isLetGo.then(() => route.continue()))
+  await pickPhotos(page, [await jpeg('one'), await jpeg('two', '#ddeeff')])
+  await page.getByText('Загрузка и подготовка…').waitFor()
+  await expect
+    .poll(() => site.service.state.estimates.at(-1)?.document.customer.name)
+    .toBe('Первая смета')
+  await page.getByRole('button', { name: '‹ Помещения' }).click()
+  await page.getByRole('button', { name: '‹ Смета' }).click()
+  await page.getByRole('button', { name: '‹ Объекты' }).click()
+  await addRoomTo(page, 'Вторая смета')
+  letGo()
+  await expect.poll(() => photoCount('Первая смета')).toBe(2)
+  expect(await page.locator('.estimate-photo-cell').count()).toBe(0)
+  await pickPhotos(page, [await jpeg('three')])
+  await page.locator('.estimate-photo-cell').waitFor()
+  await expect.poll(() => photoCount('Вторая смета')).toBe(1)
+})
+
+test('a picture that is not ready for ten minutes disturbs nobody', async () => {
+  const { page, context } = await openNewRoom('Долгая картинка')
+  await pickPhotos(page, [await jpeg('one')])
+  await page.locator('.estimate-photo-cell').waitFor()
+  // Ten minutes of questions every two seconds, in as many seconds as they take.
+  await page.evaluate(() => {
+    const later = window.setTimeout
+    const hasten = (task: () => void, ms?: number) => later(task, ms === 2000 ? 0 : ms)
+    window.setTimeout = hasten as typeof window.setTimeout
+  })
+  let questions = 0
+  await page.route('**/api/generations/**', (route) => {
+    questions += 1
+    return route.fulfill({ json: { status: 'processing' } })
+  })
+  await page.getByRole('tab', { name: '3D' }).click()
+  await page.getByRole('button', { name: 'Показать на фото' }).click()
+  await page.getByRole('button', { name: 'Создать визуализацию' }).click()
+  await page.getByText('Готовится…').waitFor()
+  const browser = await context.newCDPSession(page)
+  const nodes = async () => {
+    await browser.send('HeapProfiler.collectGarbage')
+    return (await browser.send('Memory.getDOMCounters')).nodes
+  }
+
+  const wishes = page.getByPlaceholder('Особые пожелания')
+  await wishes.fill('Линия ')
+  const before = await nodes()
+  await wishes.pressSequentially('света вдоль окна', { delay: 40 })
+  expect(await wishes.inputValue()).toBe('Линия света вдоль окна')
+  const canvas = page.locator('.visualization-markup canvas')
+  await canvas.scrollIntoViewIfNeeded()
+  const { x = 0, y = 0 } = (await canvas.boundingBox()) ?? {}
+  await page.mouse.move(x + 40, y + 60)
+  await page.mouse.down()
+  while (questions < 300) await page.mouse.move(x + 40 + (questions % 200), y + 60)
+  await page.mouse.up()
+  await page.unroute('**/api/generations/**')
+  await page.getByAltText('Визуализация').waitFor()
+  expect(Math.abs((await nodes()) - before)).toBeLessThan(50)
+
+  const order = page.waitForRequest(/visualization$/)
+  await page.getByRole('button', { name: 'Создать визуализацию' }).click()
+  const body = (await order).postDataJSON()
+  expect(body.roomDetails.buildNotes).toBe('Линия света вдоль окна')
+  expect(body.markupImageDataUrl).toMatch(/^data:image\/png/)
+})
+
+const refusals: [what: string, answer: (route: Route) => Promise<void>, says: string][] = [
+  [
+    'a gateway that takes no large files',
+    (route) => route.fulfill({ status: 413, contentType: 'text/html', body: '<h1>Too large</h1>' }),
+    'Не удалось сохранить фото.',
+  ],
+  [
+    'a service that is asked too often',
+    (route) => route.fulfill({ status: 429, json: { error: 'Слишком много запросов.' } }),
+    'Слишком много запросов.',
+  ],
+  [
+    'a broken service',
+    (route) => route.fulfill({ status: 500, body: '' }),
+    'Не удалось сохранить фото.',
+  ],
+  ['no answer', (route) => route.abort(), 'Не удалось сохранить фото.'],
+]
+test('whatever the service answers, a photo stays until it is stored', async () => {
+  const { page } = await openNewRoom('Отказы')
+  await pickPhotos(page, [await jpeg('one')])
+  await page.locator('.estimate-photo-cell').waitFor()
+  const row = page.locator('.estimate-photo-queue-item')
+  for (const [index, [what, answer, says]] of refusals.entries()) {
+    await page.route(PHOTOS, answer)
+    await pickPhotos(page, [await jpeg(`photo-${index}`, `#aabb${index}0`)])
+    await row.getByRole('button', { name: 'Повторить' }).waitFor()
+    expect(await row.innerText(), what).toContain(says)
+    await page.unroute(PHOTOS)
+    await row.getByRole('button', { name: 'Повторить' }).click()
+    await row.waitFor({ state: 'detached' })
+    expect(photoCount('Отказы'), what).toBe(index + 2)
+  }
+})
+
+// ---- On the phone ----
+
+const SERVICE = /127\.0\.0\.1.*\/api\//
+
+async function takePhoto(page: Page) {
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: 'Камера' }).click()
+  await (await chooser).setFiles([await jpeg('camera')])
+}
+
+test('what a phone has taken without a network reaches the company once', async () => {
+  const { page: first, context } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
+  await context.grantPermissions(['microphone'], { origin: new URL(site.phone).origin })
+  await context.route(SERVICE, (route) => route.abort())
+  await addRoomTo(first, 'Дом без сети')
+  await takePhoto(first)
+  await first.locator('.estimate-photo-cell').waitFor()
+  await first.getByRole('button', { name: /Записать голосовую/ }).click()
+  await first.getByRole('tab', { name: 'Замер' }).click()
+  await first.waitForTimeout(300)
+  // The notice with its button goes with the employee.
+  await first.getByRole('button', { name: /Остановить запись/ }).click()
+  await first.getByRole('tab', { name: 'Фото' }).click()
+  await first.locator('.estimate-voice-note').waitFor()
+  await first.getByRole('button', { name: /Снять помещение по маршруту/ }).click()
+  await first.getByRole('button', { name: 'Снять всё до конца' }).click()
+  await first.getByText('Все кадры добавлены в фото помещения.').waitFor()
+  const photos = await first.locator('.estimate-photo-cell').count()
+  expect(photos).toBe(7)
+  await first.close()
+
+  await context.unroute(SERVICE)
+  const page = await context.newPage()
+  page.on('dialog', (question) => void question.accept())
+  await page.goto(`${site.phone}/estimate.html`)
+  await page.locator('.estimate-app').waitFor()
+  await page.evaluate(() => window.KORVANT_COMPANY_NAV?.open())
+  await page.getByText('Войти сотрудником').click()
+  await page.getByLabel('Код компании').fill('demo-taliven-nord')
+  await page.getByLabel('Логин сотрудника').fill('anna')
+  await page.getByLabel('Старые локальные сметы и фото').selectOption('copy')
+  const password = page.getByRole('textbox', { name: 'Пароль' })
+  await password.fill('demo-anna')
+  const reloaded = page.waitForEvent('load')
+  await password.press('Enter')
+  await reloaded
+  await page.locator('.estimate-app').waitFor()
+  await page.evaluate(() => window.KORVANT_COMPANY_NAV?.open())
+  await page.getByRole('button', { name: /^Синхронизация/ }).click()
+  await page.getByRole('button', { name: /Отправить сметы и фото/ }).click()
+  await page.getByLabel('Дом без сети').check()
+  await page.getByRole('button', { name: 'Отправить выбранные' }).click()
+  await page.getByText('Поставлено в очередь и отправлено').last().waitFor()
+  await page.getByRole('button', { name: 'Синхронизировать сейчас' }).click()
+  await page.getByText('Синхронизация выполнена').last().waitFor()
+  const { photos: stored = [] } = storedEstimate('Дом без сети').media[0] ?? {}
+  expect(stored).toHaveLength(photos)
+  expect(stored.filter(({ capture }) => capture)).toHaveLength(6)
+  expect(new Set(stored.map(({ sha256 }) => sha256)).size).toBe(photos)
+}, 60_000)
+
+test('a full phone and a refused microphone say so, and the photo waits', async () => {
+  const { page } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
+  await addRoomTo(page, 'Полный телефон')
+  await page.evaluate(() => {
+    const phone = (window as never as { Capacitor: { nativePromise(...call: string[]): unknown } })
+      .Capacitor
+    const call = phone.nativePromise
+    phone.nativePromise = (plugin = '', ...rest) =>
+      plugin === 'Filesystem' && rest[0] === 'writeFile' && !('hasRoom' in window)
+        ? Promise.reject(new Error('write failed: ENOSPC (No space left on device)'))
+        : call(plugin, ...rest)
+    navigator.mediaDevices.getUserMedia = () =>
+      Promise.reject(new DOMException('Permission denied', 'NotAllowedError'))
+  })
+  await takePhoto(page)
+  const row = page.locator('.estimate-photo-queue-item')
+  await row.getByText('Не удалось сохранить фото: на телефоне закончилось место').waitFor()
+  await page.getByRole('button', { name: /Записать голосовую/ }).click()
+  await page.getByText('Нет доступа к микрофону — разрешите').first().waitFor()
+  await page.evaluate(() => Object.assign(window, { hasRoom: true }))
+  await row.getByRole('button', { name: 'Повторить' }).click()
+  await row.waitFor({ state: 'detached' })
+  expect(await page.locator('.estimate-photo-cell').count()).toBe(1)
+})
