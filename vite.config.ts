@@ -4,7 +4,7 @@ import { configurationSource } from './platform/host/mobile-config.ts'
 import { iconSheet } from './scripts/icon-sheet.ts'
 
 const root = resolve(import.meta.dirname, 'src')
-const pages = ['index', 'estimate', 'three-d', 'selftest']
+const pages = ['index', 'estimate', 'three-d', 'viewer', 'selftest']
 // Rooms to look at, for the tests and `scripts/room-sheets.mjs`.
 if (process.env.VITEST || process.env.ROOM_SHEETS) pages.push('room-sheet')
 

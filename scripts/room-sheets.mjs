@@ -1,13 +1,10 @@
 // node scripts/room-sheets.mjs FOLDER [ROOM]: photographs the sample rooms from all sides, by day and in
 // the evening, as a phone and a laptop show them, one sheet for each. Look at them after each change of
 // the scene.
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { chromium } from 'playwright-core'
 import sharp from 'sharp'
-import { build } from 'vite'
-import { findBrowser } from './install.mjs'
+import { bytesOf, openRoomPages } from './room-page.mjs'
 
 const SCREENS = { phone: [390, 844], laptop: [1280, 800] }
 const VIEWS = ['general', 'ceiling', 'plan', 'inside', 'outside']
@@ -17,11 +14,7 @@ const [folder, onlyRoom] = process.argv.slice(2)
 if (!folder) throw new Error('Name the folder for the sheets.')
 const rooms = ['living', 'kitchen', 'bedroom'].filter((room) => !onlyRoom || room === onlyRoom)
 mkdirSync(folder, { recursive: true })
-
-process.env.ROOM_SHEETS = 'true'
-const pages = mkdtempSync(join(tmpdir(), 'room-sheets-'))
-await build({ mode: 'web', logLevel: 'warn', build: { outDir: pages, emptyOutDir: true } })
-const browser = await chromium.launch({ executablePath: findBrowser() })
+const { openPage, close } = await openRoomPages()
 
 for (const [screen, [width, height]] of Object.entries(SCREENS))
   for (const room of rooms) {
@@ -42,13 +35,7 @@ for (const [screen, [width, height]] of Object.entries(SCREENS))
     console.log(file)
 
     async function photograph(name, isEvening) {
-      const page = await browser.newPage({ viewport: { width, height } })
-      page.on('pageerror', (error) => console.error(error))
-      page.on('console', (message) => message.type() === 'error' && console.error(message.text()))
-      await page.route('http://rooms.test/**', (route) =>
-        route.fulfill({ path: join(pages, new URL(route.request().url()).pathname) }),
-      )
-      await page.goto('http://rooms.test/room-sheet.html')
+      const page = await openPage(width, height)
       const pictures = await page.evaluate(
         async ([name, isEvening, views, width, height]) => {
           const view = await window.openRoom(name, { isEvening })
@@ -60,9 +47,8 @@ for (const [screen, [width, height]] of Object.entries(SCREENS))
         [name, isEvening, VIEWS, width, height],
       )
       await page.close()
-      return pictures.map((picture) => Buffer.from(picture.split(',')[1], 'base64'))
+      return pictures.map(bytesOf)
     }
   }
 
-await browser.close()
-rmSync(pages, { recursive: true })
+await close()

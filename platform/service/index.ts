@@ -16,9 +16,13 @@ import { addPhoneSessions } from './endpoints/phone-sessions.ts'
 import { addPhotos } from './endpoints/photos.ts'
 import { addPrices } from './endpoints/prices.ts'
 import { addReleases } from './endpoints/releases.ts'
+import { addThreeDAnalysis } from './endpoints/three-d-analysis.ts'
 import { addThreeDFromEstimate } from './endpoints/three-d-from-estimate.ts'
+import { addThreeDOverlays } from './endpoints/three-d-overlays.ts'
+import { addThreeDPhotos } from './endpoints/three-d-photos.ts'
 import { addThreeDProjects } from './endpoints/three-d-projects.ts'
 import { addThreeDReleases } from './endpoints/three-d-releases.ts'
+import { addThreeDRenders } from './endpoints/three-d-renders.ts'
 import { addVisualisations } from './endpoints/visualisations.ts'
 import { addWebSessions } from './endpoints/web-sessions.ts'
 import type { App, Service } from './http.ts'
@@ -69,6 +73,7 @@ export async function createService(options: ServiceOptions = {}): Promise<Servi
   addPhoneSessions(service)
   addInvitations(service)
   addVisualisations(service)
+  addThreeDRenders(service)
   addDictation(service)
   oneChangeAtATime(app, service)
   addModules(service)
@@ -77,6 +82,9 @@ export async function createService(options: ServiceOptions = {}): Promise<Servi
   addReleases(service)
   addThreeDProjects(service)
   addThreeDFromEstimate(service)
+  addThreeDPhotos(service)
+  addThreeDAnalysis(service)
+  addThreeDOverlays(service)
   addThreeDReleases(service)
   addAssets(service)
   addFeed(service)

@@ -8,7 +8,7 @@ import {
   rublesToKopecks,
   validEstimateCurrency,
 } from '../../src/core/estimate-calculation/index.ts'
-import { QUANTITY_SOURCE_NAMES } from '../../src/core/price-list.ts'
+import { QUANTITY_SOURCE_NAMES, readPriceKopecks } from '../../src/core/price-list.ts'
 import type { Checked } from '../../src/core/unknown-values.ts'
 import type { CeilingSolution, PriceCatalogItem } from '../../src/data/data-source/contract.ts'
 import { type PriceContent, readPrices, solutionError, workError } from './price-lists.ts'
@@ -171,14 +171,11 @@ function readRow(cells: unknown[], known: StoredPrices, isLossy: boolean): Check
   return { value: { section, entry, currency } }
 }
 
-/** Undefined: not a price. "1 234,50", "1234.5" and a number cell mean the same. */
+/** Undefined: not a price. A program that counts may miss a whole kopeck by a hair. */
 function readPrice(cell: unknown): number | null | undefined {
-  const text = String(cell ?? '').replace(/[\s₽]/g, '')
-  if (text === '') return null
-  if (typeof cell !== 'number' && !/^\d+([.,]\d{1,2})?$/.test(text)) return undefined
-  const kopecks = rublesToKopecks(text)
-  const isExact =
-    kopecks !== null && Math.abs(kopecksToRubles(kopecks) - Number(text.replace(',', '.'))) < 1e-6
+  if (typeof cell !== 'number') return readPriceKopecks(String(cell ?? ''))
+  const kopecks = rublesToKopecks(cell)
+  const isExact = kopecks !== null && Math.abs(kopecksToRubles(kopecks) - cell) < 1e-6
   return isExact ? kopecks : undefined
 }
 

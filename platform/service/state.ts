@@ -55,10 +55,24 @@ export interface ThreeDProjectRecord extends OwnRecord {
   /** By the photo's file name. */
   photoAlignmentWarnings: Record<string, string>
   photoAnalysis?: PhotoAnalysis
+  /** Started and not finished; with an error, it never will be. */
+  analysisJob?: { model: string; error?: string }
   /** Newest first. */
-  photoRenders: PhotoRender[]
+  photoRenders: StoredRender[]
   /** Oldest first. */
-  measurementOverlays: MeasurementOverlay[]
+  measurementOverlays: StoredOverlay[]
+}
+
+/** Both know the request that made them, which may come again. */
+export interface StoredRender extends PhotoRender {
+  requestId: string
+  file: string
+}
+
+export interface StoredOverlay extends MeasurementOverlay {
+  requestId: string
+  sha256: string
+  file: string
 }
 
 /** The room of an estimate, as it was measured when the project last took it over. */

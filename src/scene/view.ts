@@ -66,6 +66,7 @@ export function createView({
   /** Of the last frame; mirrors and shadows that were drawn for it count too. */
   const figures = { frames: 0, calls: 0, triangles: 0, ms: 0 }
   let isRunning = false
+  let isResized = false
   let movedAt: number | null = null
   let runsUntil = 0
   let restTimer: ReturnType<typeof setTimeout> | undefined
@@ -76,6 +77,7 @@ export function createView({
   container.prepend(canvas)
 
   function draw() {
+    if (isResized) applySize()
     if (renderer.getPixelRatio() !== ratio.current()) renderer.setPixelRatio(ratio.current())
     drawAtOnce()
   }
@@ -146,10 +148,17 @@ export function createView({
     for (const object of retired.splice(0)) disposeTree(object)
   }
 
+  /** A canvas of another size is empty, so it takes that size right before it is drawn. */
+  function applySize() {
+    isResized = false
+    const { clientWidth: width, clientHeight: height } = container
+    if (width && height) renderer.setSize(width, height, false)
+  }
+
   function resize() {
     const { clientWidth: width, clientHeight: height } = container
     if (!width || !height) return
-    renderer.setSize(width, height, false)
+    isResized = true
     camera.aspect = aspect() ?? width / height
     camera.updateProjectionMatrix()
     invalidate()
@@ -157,6 +166,7 @@ export function createView({
   const observer = new ResizeObserver(resize)
   observer.observe(container)
   resize()
+  applySize()
 
   /**
    * Borrows the canvas for one picture of a fixed size and gives everything back as it was. `read` runs
@@ -186,6 +196,7 @@ export function createView({
 
   /** Of the canvas at rest, in pixels. */
   function fullSize() {
+    if (isResized) applySize()
     const { x, y } = renderer.getSize(new Vector2()).multiplyScalar(fullRatio).floor()
     return { width: x, height: y }
   }

@@ -6,7 +6,7 @@ import { expect, test } from 'vitest'
 const root = resolve(import.meta.dirname, '../..')
 
 const mayImport: Record<string, string[]> = {
-  'src/pages': ['src/widgets', 'src/scene', 'src/data', 'src/core'],
+  'src/pages': ['src/widgets', 'src/scene', 'src/data', 'src/core', 'src/styles'],
   'src/bridges': ['src/widgets', 'src/data', 'src/core', 'src/styles'],
   'src/widgets': ['src/data', 'src/core'],
   'src/data': ['src/core'],

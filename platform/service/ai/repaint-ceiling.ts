@@ -1,9 +1,11 @@
 // Stands in for the AI that paints a new ceiling on a photo: it finds the ceiling in the picture it is
 // given and paints that, so another photo gives another result. Each picture says what it is.
 
-import sharp from 'sharp'
+import sharp, { type OverlayOptions } from 'sharp'
+import type { PhotoPoint } from '../../../src/core/three-d-project/types.ts'
 import type { CeilingLook } from './ceiling-look.ts'
 import { type Ceiling, findCeiling, type Region } from './find-ceiling.ts'
+import { keptPixels, type PhotoRegion } from './kept-pixels.ts'
 import { drawEdge, drawLamp, drawLight, glow } from './lamps.ts'
 import { markedLight } from './marked-light.ts'
 
@@ -18,22 +20,39 @@ interface Size {
   height: number
 }
 
+interface Hints {
+  markup?: Uint8Array | undefined
+  /** Regions in which the photo stays as it is. */
+  kept?: PhotoRegion[]
+  /** Where a matched photo can show the ceiling at all: a wall may be just as white. */
+  measured?: ((aspect: number) => (point: PhotoPoint) => boolean) | undefined
+}
+
 /** Null: no ceiling to be seen. */
 export async function repaintCeiling(
   photo: Uint8Array,
   look: CeilingLook,
-  markup: Uint8Array | null = null,
+  { markup, kept = [], measured }: Hints = {},
 ): Promise<Buffer | null> {
   const upright = await uprightPhoto(photo)
-  const ceiling = await findCeiling(upright)
-  if (!ceiling) return null
+  const found = await findCeiling(upright)
+  if (!found) return null
   const size = await sizeOf(upright)
+  const ceiling = measured ? within(found, measured(size.width / size.height)) : found
   const marked = markup && (await markedLight(upright, markup, glow(look.temperature)))
   const sheet = await paintSheet(upright, ceiling, look, [
     drawEdge(ceiling, look, size),
     ...(marked ?? [drawLight(ceiling, look, size)]),
   ])
-  return finish(upright, sheet)
+  return finish(upright, [{ input: sheet }, ...(await keptPixels(upright, kept))])
+}
+
+function within(ceiling: Ceiling, isCeiling: (point: PhotoPoint) => boolean): Ceiling {
+  const { width, height } = ceiling.size
+  const isMeasured = (at: number) =>
+    isCeiling({ x: ((at % width) + 0.5) / width, y: (Math.floor(at / width) + 0.5) / height })
+  const mask = ceiling.mask.map((seen, at) => (seen && isMeasured(at) ? seen : 0))
+  return { ...ceiling, mask }
 }
 
 /**
@@ -63,7 +82,7 @@ export async function touchUpCeiling(
       height: Math.max(1, Math.floor(region.bottom * size.height) - top),
     })
     .toBuffer()
-  return finish(Buffer.from(result), patch, { left, top })
+  return finish(Buffer.from(result), [{ input: patch, left, top }])
 }
 
 const uprightPhoto = (photo: Uint8Array) =>
@@ -113,9 +132,10 @@ async function paintSheet(
     .toBuffer()
 }
 
-async function finish(picture: Buffer, sheet: Buffer, place = { left: 0, top: 0 }) {
+/** With the mark over everything: nobody may take the picture for the work of an AI. */
+export async function finish(picture: Buffer, layers: OverlayOptions[]): Promise<Buffer> {
   return sharp(picture)
-    .composite([{ input: sheet, ...place }, { input: mark(await sizeOf(picture)) }])
+    .composite([...layers, { input: mark(await sizeOf(picture)) }])
     .jpeg({ quality: 85 })
     .toBuffer()
 }

@@ -7,7 +7,7 @@ import { hashOf } from '../secrets.ts'
 import type { EstimateRecord, StoredPhoto } from '../state.ts'
 import { answerOf, mediaOf, ownMediaOf, raiseRevision, visibleEstimate } from './estimates.ts'
 
-const MAX_PHOTO_BYTES = 12_582_912
+export const MAX_PHOTO_BYTES = 12_582_912
 const MAX_PHOTOS = 8
 const THUMB_SIZE = { width: 480, height: 480 }
 const ID_PATTERN = /^[\w-]{1,100}$/

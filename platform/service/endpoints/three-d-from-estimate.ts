@@ -10,6 +10,7 @@ import {
   changeProject,
   newProject,
   outdated,
+  photoFilename,
   projectAnswer,
   visibleProject,
 } from '../three-d/projects.ts'
@@ -118,12 +119,6 @@ export function projectOfRoom(
   return { value: { ...project, photos: withRoomPhotos(project, estimate, roomId) } }
 }
 
-const FILE_ENDINGS: Record<string, string> = {
-  'image/jpeg': 'jpg',
-  'image/png': 'png',
-  'image/webp': 'webp',
-}
-
 function withRoomPhotos(
   { photos, removedEstimatePhotoIds }: ThreeDProjectRecord,
   estimate: EstimateRecord,
@@ -133,7 +128,7 @@ function withRoomPhotos(
   const added = mediaOf(estimate, roomId)
     .photos.filter(({ id }) => !known.includes(id))
     .map(({ id, type, file, addedAt, capture }) => ({
-      filename: `${crypto.randomUUID()}.${FILE_ENDINGS[type]}`,
+      filename: photoFilename(type),
       addedAt,
       ...(isPlainRecord(capture) && { capture }),
       ...{ type, file, estimatePhotoId: id },

@@ -61,8 +61,11 @@ export function addThreeDProjects(service: Service) {
     if (conflict) return conflict
     const { value: design, error } = readSentDesign(project, measuredPart(record))
     if (error !== undefined) return refuse(call, 400, error)
-    const photoAlignmentWarnings = warningsAfter(record, design)
-    const saved = changeProject(service, record, { design, photoAlignmentWarnings })
+    const saved = changeProject(service, record, {
+      design,
+      photoAlignmentWarnings: warningsAfter(record, design),
+      measurementOverlays: overlaysAfter(record, design),
+    })
     return call.json({ project: projectAnswer(saved, service) })
   })
 
@@ -94,6 +97,17 @@ const geometryOf = ({ contour, height, openings }: ThreeDProjectRecord['design']
   height,
   openings,
 })
+
+/** A frame shows the ceiling where it was measured then. */
+function overlaysAfter(
+  { design: before, measurementOverlays }: ThreeDProjectRecord,
+  design: ThreeDProjectRecord['design'],
+): ThreeDProjectRecord['measurementOverlays'] {
+  const ceilingOf = ({ contour, height }: typeof design) => JSON.stringify([contour, height])
+  return ceilingOf(before) === ceilingOf(design)
+    ? measurementOverlays
+    : measurementOverlays.map((overlay) => ({ ...overlay, stale: true }))
+}
 
 /** A photo that was matched to the room anew needs no warning any more. */
 function warningsAfter(

@@ -134,7 +134,8 @@ async function newPicture(
     solutionId: solution.id,
     solutionName: solution.name,
     photoFile: photo.file,
-    paint: async () => repaintCeiling(await files.read(photo.file), solution.look, markup?.bytes),
+    paint: async () =>
+      repaintCeiling(await files.read(photo.file), solution.look, { markup: markup?.bytes }),
   }
 }
 

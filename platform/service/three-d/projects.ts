@@ -1,9 +1,20 @@
 // 3D projects as their callers find, change and see them.
 
-import type { ReferencePhoto, ThreeDProject } from '../../../src/core/three-d-project/types.ts'
+import type {
+  MeasurementOverlay,
+  PhotoRender,
+  ReferencePhoto,
+  ThreeDProject,
+} from '../../../src/core/three-d-project/types.ts'
 import { maySee, notSignedIn } from '../credentials.ts'
 import { type Call, refuse, type Service } from '../http.ts'
-import type { ProjectPhoto, ThreeDProjectRecord, ThreeDReleaseRecord } from '../state.ts'
+import type {
+  ProjectPhoto,
+  StoredOverlay,
+  StoredRender,
+  ThreeDProjectRecord,
+  ThreeDReleaseRecord,
+} from '../state.ts'
 import { sourceStateOf } from './measured-room.ts'
 import { isReady, releasesOf } from './releases.ts'
 
@@ -43,6 +54,14 @@ export const newProject = (
   ...fields,
 })
 
+const FILE_ENDINGS: Record<string, string> = {
+  'image/jpeg': 'jpg',
+  'image/png': 'png',
+  'image/webp': 'webp',
+}
+
+export const photoFilename = (type: string) => `${crypto.randomUUID()}.${FILE_ENDINGS[type]}`
+
 /** Stores the next version of a project and answers it. */
 export function changeProject(
   { records, now }: Service,
@@ -75,8 +94,8 @@ export function projectAnswer(record: ThreeDProjectRecord, service: Service): Th
     }),
     photoAlignmentWarnings: record.photoAlignmentWarnings,
     ...(photoAnalysis && { photoAnalysis }),
-    photoRenders: record.photoRenders,
-    measurementOverlays: record.measurementOverlays,
+    photoRenders: record.photoRenders.map(publicRender),
+    measurementOverlays: record.measurementOverlays.map(publicOverlay),
     clientReleases: releases.map(({ id, createdAt, sourceRevision, publicToken }) => ({
       id,
       createdAt,
@@ -90,6 +109,16 @@ export function projectAnswer(record: ThreeDProjectRecord, service: Service): Th
 function publicPhoto({ filename, addedAt, view, capture }: ProjectPhoto): ReferencePhoto {
   return { filename, addedAt, ...(view && { view }), ...(capture && { capture }) }
 }
+
+const publicRender = ({ requestId: _id, file: _file, ...render }: StoredRender): PhotoRender =>
+  render
+
+export const publicOverlay = ({
+  requestId: _id,
+  sha256: _hash,
+  file: _file,
+  ...overlay
+}: StoredOverlay): MeasurementOverlay => overlay
 
 function selectionOf({ publicToken, selection }: ThreeDReleaseRecord) {
   if (!selection) return []

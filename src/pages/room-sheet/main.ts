@@ -1,22 +1,23 @@
 // Shows single rooms for `scripts/room-sheets.mjs` and the browser tests; no part of the product.
 
-import type { showRoom } from './scene/index.ts'
+import type { SheetRoom } from './rooms.ts'
+import type { SheetOptions, showRoom } from './scene/index.ts'
 
 type RoomName = 'living' | 'kitchen' | 'bedroom'
 
 declare global {
   interface Window {
     openRoom(
-      name: RoomName,
-      options?: { isEvening?: boolean },
+      room: RoomName | SheetRoom,
+      options?: SheetOptions,
     ): Promise<ReturnType<typeof showRoom>>
   }
 }
 
-window.openRoom = async (name, options) => {
+window.openRoom = async (room, options) => {
   const [{ showRoom }, { ROOMS }] = await Promise.all([
     import('./scene/index.ts'),
     import('./rooms.ts'),
   ])
-  return showRoom(document.body, ROOMS[name], options)
+  return showRoom(document.body, typeof room === 'string' ? ROOMS[room] : room, options)
 }

@@ -11,6 +11,8 @@ import { refreshEditing, wireEditing } from './editing/index.ts'
 import { joinHost, letHostPauseScene } from './host.ts'
 import { operations } from './operations.ts'
 import { choosePhoto } from './photo-choice.ts'
+import { refreshPhotos, wirePhotos } from './photos/index.ts'
+import { showPublishedLinks, wirePresentation } from './presentation/index.ts'
 import { showClientChoices } from './project/client-choices.ts'
 import { showBackLink, showEstimateLink } from './project/estimate-link.ts'
 import { loadProjects, openRequestedProject } from './project/list.ts'
@@ -59,6 +61,7 @@ async function start() {
   state.page.bridge = window.KORVANT_3D
   readAddress()
   wireSignIn()
+  wirePhotos()
   window.KORVANT_REFRESH_AI_STATUS = showAiState
   document.addEventListener('save-project-as', (event) => void saveAs(event as CustomEvent))
   showBackLink()
@@ -97,7 +100,15 @@ async function boot() {
     letHostPauseScene()
     wireProject()
     wireEditing()
-    followState(showProjectName, showEstimateLink, showClientChoices, refreshEditing)
+    wirePresentation()
+    followState(
+      showProjectName,
+      showEstimateLink,
+      showClientChoices,
+      showPublishedLinks,
+      refreshEditing,
+      refreshPhotos,
+    )
     refreshNow()
   } catch (error) {
     showFailure(TEXT.notOpened, sentenceOf(error))
@@ -140,11 +151,6 @@ function followConnection() {
   else showAiState() // The company's record has just come.
   window.addEventListener('online', () => void refreshAiState())
   window.addEventListener('offline', showAiState)
-}
-
-function refreshPhotos() {
-  showAiState()
-  state.page.bridge?.ui?.setPhotos(state.stored.referencePhotos)
 }
 
 async function saveAs({ detail }: CustomEvent<{ name?: unknown } | null>) {

@@ -1,11 +1,15 @@
 // The photo that cameras, corners, regions and pictures of the ceiling belong to.
 
-import { setPhotoTool } from './activity.ts'
+import { setMode, setPhotoTool } from './activity.ts'
 import { operations } from './operations.ts'
+import { keepsProject } from './project/record.ts'
 import { state } from './state.ts'
+
+let choices = 0
 
 /** What was begun on the last photo goes. */
 export function choosePhoto(filename: string | null) {
+  choices += 1
   setPhotoTool(null)
   Object.assign(state.screen, {
     photo: filename,
@@ -16,4 +20,17 @@ export function choosePhoto(filename: string | null) {
   } satisfies Partial<typeof state.screen>)
   state.scene?.setRoll(0)
   operations.refreshPhotos()
+}
+
+/** The photo goes from behind the scene, and with it a region that was begun on it. */
+export function endMatching() {
+  if (state.work.mode === 'photo') setMode('orbit')
+  state.screen.maskRegion = []
+}
+
+/** Call it before a wait; its answer tells afterwards whether nobody has chosen a photo or a project since. */
+export function keepsPhoto(): () => boolean {
+  const isStillOpen = keepsProject()
+  const own = choices
+  return () => isStillOpen() && own === choices
 }

@@ -18,8 +18,15 @@ export function say(line: StatusLine, text: string, kind?: 'refused') {
 
 /** The line stands in its section, which may be closed or scrolled away. */
 function isInSight(element: HTMLElement): boolean {
-  const { top, bottom, height } = element.getBoundingClientRect()
-  return height > 0 && top >= 0 && bottom <= innerHeight
+  // A closed section has a size all the same.
+  if (!element.checkVisibility()) return false
+  const { top, bottom } = element.getBoundingClientRect()
+  // On a laptop the panel scrolls by itself.
+  const panel = element.closest('.three-d-panel')?.getBoundingClientRect()
+  return (
+    top >= Math.max(0, panel?.top ?? 0) &&
+    bottom <= Math.min(innerHeight, panel?.bottom ?? innerHeight)
+  )
 }
 
 /** The browser's own messages, and those of our mistakes, are English: nobody can do anything with them. */

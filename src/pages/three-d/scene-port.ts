@@ -45,12 +45,29 @@ export interface EditorScene {
   /**
    * Draws one picture without handles and hands the canvas out in the same turn: later the browser may
    * have emptied it. Everything is as before afterwards. With a preset it is a picture for the client:
-   * from that view, with all walls and the ceiling. Without a size it is as large as the scene.
+   * from that view, with all walls and the ceiling. `isOpened` takes off what hides the room from there, as
+   * the editor does, and the general view is then the editor's. Without a size it is as large as the scene.
    */
   still<Result>(
     read: (canvas: HTMLCanvasElement) => Result,
-    options?: { size?: { width: number; height: number }; preset?: CameraPreset },
+    options?: {
+      size?: { width: number; height: number }
+      preset?: CameraPreset
+      isOpened?: boolean
+    },
   ): Result
+
+  /**
+   * Draws the design's ceiling onto the photo on this canvas, as the photo's own camera sees it. The scene
+   * itself is left alone.
+   */
+  drawCeilingOver(
+    photo: HTMLCanvasElement,
+    options: { camera: PhotoCamera; design: Readonly<ProjectDesign> },
+  ): Promise<{
+    /** The fixture has a model, but it did not load: plain lamps hang in its place. */
+    hasPlainLamps: boolean
+  }>
 
   /** Follows a change of mode or locks: who may turn the camera, move furniture, use the handles. */
   followActivity(): void

@@ -23,6 +23,7 @@ import {
   fixturePositionsFor,
   perimeterEdges,
 } from '../../../core/three-d-project/index.ts'
+import type { PhotoCamera, Vector3 } from '../../../core/three-d-project/types.ts'
 import { interiorAppearance, wallsFacingCamera } from '../../../core/three-d-room/index.ts'
 import { buildCeilingSheet, buildFascias } from '../../../scene/ceiling-sheet.ts'
 import { buildBar, inwardOf, squareBar } from '../../../scene/edge-bars.ts'
@@ -35,13 +36,31 @@ import { buildThreeRoom, buildWalls, describeRoomScene } from '../../../scene/ro
 import { floorPicture, furniturePicture, layOnPlan } from '../../../scene/surfaces.ts'
 import { createView } from '../../../scene/view.ts'
 import type { SheetRoom } from '../rooms.ts'
+import { addMarks } from './marks.ts'
 
 const DROP_M = 0.02
 const WALL_M = 0.09
 
+export interface SheetOptions {
+  isEvening?: boolean
+  /** Before anything was built: walls and ceiling lie just where they were measured. */
+  isBare?: boolean
+}
+
+interface Look {
+  isEvening: boolean
+  wallM: number
+  dropM: number
+}
+
 export type SheetView = 'general' | 'ceiling' | 'plan' | 'inside' | 'outside'
 
-export function showRoom(container: HTMLElement, room: SheetRoom, { isEvening = false } = {}) {
+export function showRoom(
+  container: HTMLElement,
+  room: SheetRoom,
+  { isEvening = false, isBare = false }: SheetOptions = {},
+) {
+  const appearance = { isEvening, wallM: isBare ? 0 : WALL_M, dropM: isBare ? 0 : DROP_M }
   const view = createView({
     container,
     maxPixelRatio: 2,
@@ -61,7 +80,7 @@ export function showRoom(container: HTMLElement, room: SheetRoom, { isEvening = 
 
   let built: Group | undefined
   function build() {
-    const next = buildRoom(room, isEvening)
+    const next = buildRoom(room, appearance)
     if (built) view.retire(built)
     built = next
     scene.add(next)
@@ -88,17 +107,22 @@ export function showRoom(container: HTMLElement, room: SheetRoom, { isEvening = 
     const [x, z, wide] = [(minX + maxX) / 2, (minZ + maxZ) / 2, Math.max(maxX - minX, maxZ - minZ)]
     const eye = room.standing
     const away = camera.aspect < 1 ? (1.15 * wide) / camera.aspect : 1.1 * wide
-    const places: Record<SheetView, [fov: number, from: number[], to: number[]]> = {
+    const places: Record<SheetView, [fov: number, from: Vector3, to: Vector3]> = {
       general: [44, [x + 0.7 * away, away + 1, z + 1.1 * away], [x, 0.9, z]],
       ceiling: [70, [eye.x, 0.4, eye.z], [minX + 0.8, 2.6, minZ + 0.8]],
       plan: [44, [x, 1.5 * away + 2.7, z + 0.01], [x, 0, z]],
       inside: [68, [eye.x, 1.6, eye.z], [minX, 1.1, minZ]],
       outside: [44, [x - 0.8 * away, 0.5 * away + 1, z - away], [x, 1.2, z]],
     }
-    const [fov, from, to] = places[name]
+    const [fov, position, target] = places[name]
+    lookFrom({ fov, position, target })
+  }
+
+  function lookFrom({ position, target, fov, roll = 0 }: PhotoCamera) {
     camera.fov = fov
-    camera.position.fromArray(from)
-    camera.lookAt(to[0] ?? 0, to[1] ?? 0, to[2] ?? 0)
+    camera.position.fromArray(position)
+    camera.lookAt(...target)
+    camera.rotateZ((roll * Math.PI) / 180)
     camera.updateProjectionMatrix()
     hideWalls()
     view.invalidate()
@@ -106,7 +130,13 @@ export function showRoom(container: HTMLElement, room: SheetRoom, { isEvening = 
 
   build()
   look('general')
-  return { ...view, build, look }
+  return {
+    ...view,
+    build,
+    look,
+    lookFrom,
+    mark: (points: Parameters<typeof addMarks>[1]) => addMarks(view, points),
+  }
 }
 
 function dayLights(): Light[] {
@@ -119,33 +149,34 @@ function dayLights(): Light[] {
 
 const eveningLights = (): Light[] => [new HemisphereLight('#ffe9cc', '#8a7256', 0.5)]
 
-function buildRoom(room: SheetRoom, isEvening: boolean): Group {
+function buildRoom(room: SheetRoom, look: Look): Group {
+  const { isEvening, dropM } = look
   const group = new Group()
-  const walls = addWalls(group, room)
-  addDetails(walls, room)
+  const walls = addWalls(group, room, look)
+  addDetails(walls, room, look)
   for (const wall of walls.values()) mergeMeshes(wall)
   // No fixed light shines up: what walls and floor throw back comes from the canvas itself.
   const canvas = new MeshPhysicalMaterial({
     ...{ color: '#fafafa', roughness: 0.3, side: DoubleSide },
     ...{ emissive: '#fafafa', emissiveIntensity: isEvening ? 0 : 0.5 },
   })
-  for (const sheet of buildCeilingSheet(ceilingPieces(room).pieces, canvas, { below: DROP_M })) {
+  for (const sheet of buildCeilingSheet(ceilingPieces(room).pieces, canvas, { below: dropM })) {
     sheet.userData.isCeiling = true
     group.add(sheet)
   }
   const white = new MeshStandardMaterial({ color: '#f4f2ec', roughness: 0.93, side: DoubleSide })
-  for (const fascia of buildFascias(ceilingSteps(room.roomSpec), white, { below: DROP_M })) {
+  for (const fascia of buildFascias(ceilingSteps(room.roomSpec), white, { below: dropM })) {
     fascia.userData.isCeiling = true
     group.add(fascia)
   }
   for (const item of room.obstacles)
-    group.add(buildFurniture(item, { ceiling: ceilingAt(room, item) - DROP_M }))
-  if (isEvening) addLamps(group, room)
+    group.add(buildFurniture(item, { ceiling: ceilingAt(room, item) - dropM }))
+  if (isEvening) addLamps(group, room, look)
   return group
 }
 
 /** One group for each wall, which is hidden as a whole; the rest stands in the room's own group. */
-function addWalls(group: Group, { roomSpec }: SheetRoom): Map<string, Group> {
+function addWalls(group: Group, { roomSpec }: SheetRoom, { wallM }: Look): Map<string, Group> {
   const { wall, floor } = interiorAppearance({})
   const { kind, tileMetres, ...surface } = floor
   const scene = describeRoomScene(roomSpec)
@@ -161,7 +192,7 @@ function addWalls(group: Group, { roomSpec }: SheetRoom): Map<string, Group> {
     group.add(mesh)
   }
   const material = new MeshStandardMaterial(wall)
-  const bodies = buildWalls(scene.wallFaces, { material, thickness: WALL_M })
+  const bodies = buildWalls(scene.wallFaces, { material, thickness: wallM })
   const walls = new Map(
     bodies.map((body) => {
       const own = new Group().add(body)
@@ -173,7 +204,11 @@ function addWalls(group: Group, { roomSpec }: SheetRoom): Map<string, Group> {
   return walls
 }
 
-function addDetails(walls: Map<string, Group>, { roomSpec, openingCoverings }: SheetRoom) {
+function addDetails(
+  walls: Map<string, Group>,
+  { roomSpec, openingCoverings }: SheetRoom,
+  { wallM, dropM }: Look,
+) {
   const paint = new MeshStandardMaterial({ color: '#f7f5f0', roughness: 0.55 })
   const wood = new MeshStandardMaterial({ color: '#8a6a4f', roughness: 0.5 })
   const metal = new MeshStandardMaterial({ color: '#b9b9b4', roughness: 0.3, metalness: 0.8 })
@@ -183,7 +218,7 @@ function addDetails(walls: Map<string, Group>, { roomSpec, openingCoverings }: S
   const details = describeRoomDetails(roomSpec, { openingCoverings })
   const materials = { leaf: wood, handle: metal, glass }
   // The walls are thick here, and their middle is the measured line.
-  for (const bar of details.skirting) bar.inset += WALL_M / 2
+  for (const bar of details.skirting) bar.inset += wallM / 2
   for (const bar of Object.values(details).flat()) {
     const material = Object.hasOwn(materials, bar.role)
       ? materials[bar.role as keyof typeof materials]
@@ -191,7 +226,7 @@ function addDetails(walls: Map<string, Group>, { roomSpec, openingCoverings }: S
     const mesh = buildBar(bar, material)
     if (mesh) walls.get(bar.wallId)?.add(mesh)
   }
-  for (const panel of describeRollerBlinds(roomSpec, { drop: DROP_M, openingCoverings })) {
+  for (const panel of describeRollerBlinds(roomSpec, { drop: dropM, openingCoverings })) {
     const wallId = roomSpec.openings.find(({ id }) => id === panel.openingId)?.wallId
     const parent = walls.get(wallId ?? '')
     if (parent)
@@ -201,11 +236,11 @@ function addDetails(walls: Map<string, Group>, { roomSpec, openingCoverings }: S
   }
 }
 
-function addLamps(group: Group, room: SheetRoom) {
+function addLamps(group: Group, room: SheetRoom, { wallM }: Look) {
   const strip = new MeshStandardMaterial({ emissive: '#ffd98a', emissiveIntensity: 2.2 })
   for (const { a, b, height } of perimeterEdges(room)) {
     const inward = inwardOf({ a, b }, room.contour)
-    const bar = buildBar(squareBar({ a, b, inward }, height - 0.055, 0.025, WALL_M / 2), strip)
+    const bar = buildBar(squareBar({ a, b, inward }, height - 0.055, 0.025, wallM / 2), strip)
     if (bar) group.add(bar)
   }
   for (const { x, z } of fixturePositionsFor(room, { kept: [], count: 4 })) {

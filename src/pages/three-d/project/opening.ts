@@ -23,7 +23,10 @@ export function showOpened(project: ThreeDProject) {
   const { bridge } = state.page
   bridge?.ui?.setCapture(readWalk(project.id))
   bridge?.projectOpened(project)
-  leaveLastProject()
+  operations.refreshPhotos() // Another project's photo goes from behind the scene.
+  // Whoever saves while matching a photo goes on with it.
+  if (state.work.mode === 'photo') operations.refreshNow()
+  else leaveLastProject()
   if (project.fixtureId && !state.design.fixtureId)
     operations.say('project-status', TEXT.fixtureGone, 'refused')
 }

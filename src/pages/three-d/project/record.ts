@@ -8,7 +8,11 @@ import {
   readProjectDesign,
   sentContour,
 } from '../../../core/three-d-project/index.ts'
-import type { ProjectDesign, ThreeDProject } from '../../../core/three-d-project/types.ts'
+import type {
+  ClientRelease,
+  ProjectDesign,
+  ThreeDProject,
+} from '../../../core/three-d-project/types.ts'
 import { fittingCoverings } from '../../../core/three-d-room/index.ts'
 import { fieldsOf, listOf } from '../../../core/unknown-values.ts'
 import { newItemId } from '../../../data/ids.ts'
@@ -156,6 +160,11 @@ export function takeClientChoices(project: ThreeDProject | undefined) {
   state.stored = { ...state.stored, clientSelections, clientReleases }
 }
 
+/** A version that has just been published; the service names it from now on. */
+export function addClientRelease(release: ClientRelease) {
+  state.stored = { ...state.stored, clientReleases: [release, ...state.stored.clientReleases] }
+}
+
 /** What is on the screen stays, and the next save makes a new project of it. */
 export function forgetProject() {
   opened += 1
@@ -196,7 +205,7 @@ const roomOf = (design: Readonly<ProjectDesign>) =>
 function hasForeignEdits(project: ThreeDProject): boolean {
   if (!('contour' in project) || !state.savedDesign) return false
   const { value } = readProjectDesign(project, newItemId)
-  return !value || roomOf(value) !== roomOf(state.savedDesign)
+  return !value || roomOf(settled(value)) !== roomOf(state.savedDesign)
 }
 
 /**

@@ -30,6 +30,8 @@ export function createSceneCamera(
   let roll = 0
 
   orbit.enableDamping = true
+  // Twice as soon at rest: each frame of the way costs a phone its battery.
+  orbit.dampingFactor = 0.1
   // Straight up and straight down have no right and left.
   orbit.minPolarAngle = 0.03 * Math.PI
   orbit.maxPolarAngle = 0.97 * Math.PI

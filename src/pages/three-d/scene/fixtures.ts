@@ -56,12 +56,16 @@ export function buildLamps(
   return { group, plain }
 }
 
+/** A track or a strip of light is no lamp that hangs at one point: plain ones stand for it. */
+export const hangsAtPoints = (fixture: CatalogFixture | null): fixture is CatalogFixture =>
+  fixture?.category === 'spot' || fixture?.category === 'chandelier'
+
 export function lampRadius(fixture: Pick<CatalogFixture, 'widthMm' | 'category'> | null): number {
   const radius = (fixture?.widthMm || 85) / 2000
   return clamp(radius, 0.04, fixture?.category === 'chandelier' ? 1.5 : 0.3, 0.04)
 }
 
-function lightAt(
+export function lightAt(
   room: ProjectRoom,
   { x, z }: PlanPoint,
   { intensity, range }: { intensity: number; range: number },
@@ -71,11 +75,16 @@ function lightAt(
   return light
 }
 
-function plainLamps(room: ProjectRoom, points: readonly PlanPoint[], radius: number): Group {
+export function plainLamps(
+  room: ProjectRoom,
+  points: readonly PlanPoint[],
+  radius: number,
+  { ringRoughness = 0.4, lensRoughness = 0.25, shine = 1.8 } = {},
+): Group {
   const group = new Group()
-  const ring = new MeshStandardMaterial({ color: '#e8edf2', roughness: 0.4 })
-  const glow = { emissive: '#fff1cc', emissiveIntensity: 1.8 }
-  const lens = new MeshStandardMaterial({ color: '#ffffff', roughness: 0.25, ...glow })
+  const ring = new MeshStandardMaterial({ color: '#e8edf2', roughness: ringRoughness })
+  const glow = { emissive: '#fff1cc', emissiveIntensity: shine }
+  const lens = new MeshStandardMaterial({ color: '#ffffff', roughness: lensRoughness, ...glow })
   for (const point of points) {
     const ceiling = ceilingAt(room, point)
     const disc = (discRadius: number, height: number, below: number, material: Material) => {
@@ -89,10 +98,14 @@ function plainLamps(room: ProjectRoom, points: readonly PlanPoint[], radius: num
   return group
 }
 
-function shownLines(room: ProjectRoom, lines: readonly ProjectLightLine[]): Group {
+export function shownLines(
+  room: ProjectRoom,
+  lines: readonly ProjectLightLine[],
+  { roughness = 0.2, shine = 2.4 } = {},
+): Group {
   const group = new Group()
-  const glow = { emissive: '#fff1c7', emissiveIntensity: 2.4 }
-  const material = new MeshStandardMaterial({ color: '#ffffff', roughness: 0.2, ...glow })
+  const glow = { emissive: '#fff1c7', emissiveIntensity: shine }
+  const material = new MeshStandardMaterial({ color: '#ffffff', roughness, ...glow })
   for (const line of lines) {
     const [a, b] = lightLineEndpoints(line)
     const middle = ceilingAt(room, { x: line.x, z: line.z }) - 0.035

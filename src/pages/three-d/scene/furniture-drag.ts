@@ -149,6 +149,7 @@ function createHandles(view: View, furniture: ShownFurniture, dropDirectDrag: ()
     enable(isEnabled: boolean) {
       controls.enabled = isEnabled
     },
+    /** Each of these asks for a frame by itself if it changes anything. */
     show() {
       const group = furniture.groupOf(state.screen.selectedItemId)
       const isMoving = state.screen.transformMode === 'translate'
@@ -156,10 +157,9 @@ function createHandles(view: View, furniture: ShownFurniture, dropDirectDrag: ()
       Object.assign(controls, { showX: isMoving, showY: !isMoving, showZ: isMoving })
       if (!group) controls.detach()
       else if (controls.object !== group) controls.attach(group)
-      view.invalidate()
     },
     setShown(isShown: boolean) {
-      shown.visible = isShown
+      shown.visible = isShown && controls.object !== undefined
     },
     dispose: () => controls.dispose(),
   }

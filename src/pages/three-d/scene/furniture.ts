@@ -2,7 +2,12 @@
 
 import { type Group, MathUtils, type Object3D } from 'three'
 import type { ProjectItem } from '../../../core/furniture-shapes/types.ts'
-import { ceilingAt, type ItemPlace, type ProjectRoom } from '../../../core/three-d-project/index.ts'
+import {
+  blocksCeilingLighting,
+  ceilingAt,
+  type ItemPlace,
+  type ProjectRoom,
+} from '../../../core/three-d-project/index.ts'
 import { buildFurniture } from '../../../scene/furniture.ts'
 
 export type ShownFurniture = ReturnType<typeof createFurniture>
@@ -35,6 +40,17 @@ export function createFurniture(parent: Object3D, retire: (object: Object3D) => 
     move({ id, ...item }: ProjectItem) {
       const group = groupOf(id)
       if (group) place(group, item)
+    },
+    /** Leaves only what goes up to the ceiling; call the answer to have all of it back. */
+    clearFloor(room: ProjectRoom): () => void {
+      const low = room.obstacles
+        .filter((item) => !blocksCeilingLighting(room, item))
+        .flatMap(({ id }) => groupOf(id) ?? [])
+      const setShown = (isShown: boolean) => {
+        for (const group of low) group.visible = isShown
+      }
+      setShown(false)
+      return () => setShown(true)
     },
   }
 }

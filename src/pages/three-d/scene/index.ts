@@ -17,6 +17,7 @@ import { state } from '../state.ts'
 import { createSceneCamera } from './camera.ts'
 import { wireCameraInput } from './camera-input.ts'
 import { createFurnitureDrag } from './furniture-drag.ts'
+import { drawCeilingOver } from './overlay-frame.ts'
 import { createPicking } from './picking.ts'
 import { cameraPreset } from './presets.ts'
 import { createSceneRoom } from './room.ts'
@@ -122,21 +123,27 @@ export function startScene(container: HTMLElement): EditorScene {
 
     showSelection: furniture.handles.show,
 
-    still(read, { size = view.fullSize(), preset } = {}) {
+    still(read, { size = view.fullSize(), preset, isOpened = !preset } = {}) {
       const { width, height } = size
-      const draw = () => view.still(width, height, read)
+      const draw = () => {
+        if (isOpened) room.openTowards(view.camera.position)
+        else room.close()
+        return view.still(width, height, read)
+      }
+      // From the floor a bed or a table would hide the ceiling.
+      const isOfCeiling = preset === 'ceiling' || (preset === 'detail' && !selectedItem())
+      const bringBack = isOfCeiling ? room.furniture.clearFloor(projectRoom()) : () => {}
       furniture.handles.setShown(false)
       try {
-        if (!preset) {
-          room.openTowards(view.camera.position)
-          return draw()
-        }
-        room.close()
-        return camera.lend(presetOf(preset, width / height, true), draw)
+        if (!preset) return draw()
+        return camera.lend(presetOf(preset, width / height, !isOpened), draw)
       } finally {
         furniture.handles.setShown(true)
+        bringBack()
       }
     },
+
+    drawCeilingOver: (photo, options) => drawCeilingOver(photo, options, room.models),
 
     followActivity,
     setActive: (isActive) => view.setActive(isActive),

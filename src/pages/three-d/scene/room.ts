@@ -17,7 +17,7 @@ import { createModels } from '../../../scene/models.ts'
 import type { View } from '../../../scene/view.ts'
 import { projectRoom, selectedFixture } from '../facts.ts'
 import { state } from '../state.ts'
-import { buildLamps, hungModels, type Lamps } from './fixtures.ts'
+import { buildLamps, hangsAtPoints, hungModels, type Lamps } from './fixtures.ts'
 import { createFurniture } from './furniture.ts'
 import { buildCanvas, buildOpenings, buildTrim } from './pieces.ts'
 import { type RoomShape, shapeOf } from './room-shape.ts'
@@ -62,6 +62,7 @@ const LAYERS: { hangsOn: Members; build(source: Source): Object3D }[] = [
 /** Seen from above, the canvas and the steps between its heights would hide the room. */
 const LID = ['canvas', 'step']
 const LAMPS: Members = ['contour', 'height', 'fixtureId', 'fixturePositions', 'lightLines']
+const SHOWN: Members = [...LAYERS.flatMap(({ hangsOn }) => hangsOn), ...LAMPS, ...FURNITURE]
 
 export function createSceneRoom({ scene, retire, invalidate }: View) {
   const root = new Group()
@@ -77,6 +78,7 @@ export function createSceneRoom({ scene, retire, invalidate }: View) {
   function follow(design: Design, previous: Design | null) {
     const hasChanged = (members: Members) =>
       previous === null || members.some((member) => design[member] !== previous[member])
+    if (!hasChanged(SHOWN)) return
     const room = projectRoom()
     if (shape === null || hasChanged(WALLS)) shape = shapeOf(room)
     for (const layer of LAYERS) {
@@ -104,8 +106,7 @@ export function createSceneRoom({ scene, retire, invalidate }: View) {
   /** A model that comes late finds another room, and leaves it alone. */
   async function hangModels(own: Lamps, room: ProjectRoom, points: Design['fixturePositions']) {
     const fixture = selectedFixture()
-    const isHung = fixture?.category === 'spot' || fixture?.category === 'chandelier'
-    if (!fixture?.assetUrl || !isHung || points.length === 0) return
+    if (!hangsAtPoints(fixture) || !fixture.assetUrl || points.length === 0) return
     const address = state.page.bridge?.resourceUrl(fixture.assetUrl) ?? fixture.assetUrl
     try {
       const model = await models.load(address)
@@ -137,6 +138,7 @@ export function createSceneRoom({ scene, retire, invalidate }: View) {
 
   return {
     root,
+    models,
     isEmpty: () => shape === null,
     follow,
     furniture,

@@ -9,19 +9,25 @@ import { mergeMeshes } from '../../../scene/merging.ts'
 import { describeRoomDetails } from '../../../scene/room-details/index.ts'
 import { buildThreeRoom, buildWalls } from '../../../scene/room-scene/index.ts'
 import { floorPicture, layOnPlan } from '../../../scene/surfaces.ts'
-import { WALL_M } from './pieces.ts'
+import { DROP_M, WALL_M } from './pieces.ts'
 import type { RoomShape } from './room-shape.ts'
 
 export function buildShell({ spec, description }: RoomShape, interior: Interior): Group {
   const { wall, floor } = interiorAppearance(interior)
   const { kind, tileMetres, ...surface } = floor
-  const group = buildThreeRoom(library, description, {
-    materials: {
-      floor: new MeshStandardMaterial({ ...surface, map: floorPicture(kind), side: DoubleSide }),
-      step: new MeshStandardMaterial({ ...wall, side: DoubleSide }),
+  // The canvas hangs a little lower than the ceiling was, and each step ends at it.
+  const steps = description.steps.map((step) => ({ ...step, y0: step.y0 - DROP_M }))
+  const group = buildThreeRoom(
+    library,
+    { ...description, steps },
+    {
+      materials: {
+        floor: new MeshStandardMaterial({ ...surface, map: floorPicture(kind), side: DoubleSide }),
+        step: new MeshStandardMaterial({ ...wall, side: DoubleSide }),
+      },
+      include: ['floor', 'step', 'obstacle'],
     },
-    include: ['floor', 'step', 'obstacle'],
-  })
+  )
   for (const mesh of group.children)
     if (mesh instanceof Mesh && mesh.userData.tag === 'floor') layOnPlan(mesh.geometry, tileMetres)
   mergeMeshes(group)

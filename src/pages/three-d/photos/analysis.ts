@@ -1,0 +1,159 @@
+// Has the service look for furniture on the project's photos. That takes minutes, so it works in the
+// background and is asked for its state; a result for another project than the open one is left to it.
+
+import type { PhotoAnalysis, ThreeDProject } from '../../../core/three-d-project/types.ts'
+import { byId } from '../../../widgets/dom.ts'
+import { fillSelect, setText } from '../../../widgets/parts.ts'
+import { aiState, refreshAiState, showAiState } from '../company.ts'
+import { operations } from '../operations.ts'
+import { importWalkPhotos } from '../project/estimate-link.ts'
+import { adopt, isDirty } from '../project/record.ts'
+import { saveProject } from '../project/saving.ts'
+import { isAuthenticated, PROJECTS, refusalOf, request } from '../service.ts'
+import { state } from '../state.ts'
+
+const POLL_MS = 4000
+const MAX_WAIT_MS = 11 * 60_000
+const FEWEST_PHOTOS = 2
+
+const TEXT = {
+  automatic: (model: string) => `авто (${model})`,
+  newestModel: 'новейшая модель сервиса',
+
+  walkPhotos: 'Проверяю отправку всех кадров прохода…',
+  saveFirst: 'Сначала сохраните проект.',
+  fewPhotos: 'Добавьте хотя бы два фото комнаты.',
+  unsaved: 'Сначала сохраните проект: анализ идёт по сохранённому замеру.',
+  notStarted: (status: number) => `Сервис анализа недоступен (HTTP ${status}). Попробуйте позже.`,
+  unnamedModel: 'модель',
+  running: (model: string, seconds: number) =>
+    `Распознаю мебель на фото (${model})… прошло ${seconds} с. Можно не закрывать страницу: обычно 1–4 минуты.`,
+  tooLong: 'Анализ идёт дольше 11 минут. Обновите страницу позже — результат сохранится в проекте.',
+  noState: (status: number) => `Не удалось узнать состояние анализа (HTTP ${status}).`,
+  failed: 'Не удалось провести анализ фото.',
+  lost: 'Анализ прервался (сервер перезапускался). Запустите ещё раз.',
+  noResult: 'Сервис не вернул результат анализа.',
+  done: (seconds: number, model: string, photos: number, hints: string) =>
+    `Готово за ${seconds} с (${model}). Обработано фото: ${photos}${hints}. Выберите предметы ниже. Размеры и положение приблизительные; контур комнаты не изменён.`,
+  hinted: (count: number) => `, с подсказкой «что на фото»: ${count}`,
+  unhinted: ' — ни у одного нет подсказки «что на фото», расстановка может быть неточной',
+}
+
+const modelList = () => byId<HTMLSelectElement>('analysis-model')
+
+let areModelsLoaded = false
+
+/** Asked again at the next drawing of the photos until it has succeeded; its failure changes nothing. */
+export async function loadAnalysisModels(): Promise<void> {
+  if (areModelsLoaded || !isAuthenticated()) return
+  areModelsLoaded = true
+  const { ok, data } = await request<{ models: string[]; defaultModel: string }>(
+    `${PROJECTS}/analysis-models`,
+  )
+  areModelsLoaded = ok && Array.isArray(data.models)
+  if (!areModelsLoaded) return
+  fillSelect(modelList(), [
+    { value: '', text: TEXT.automatic(data.defaultModel || TEXT.newestModel) },
+    ...(data.models ?? []).map((model) => ({ value: model, text: model })),
+  ])
+}
+
+/** Throws a sentence. */
+export async function analyzeProjectPhotos(): Promise<void> {
+  const { available, text } = aiState()
+  if (!available) throw new Error(text)
+  if (state.access.aiWork) return
+  state.access.aiWork = 'analysis'
+  showAiState()
+  try {
+    if (state.page.bridge) await bringWalkPhotos()
+    await analyse()
+  } finally {
+    state.access.aiWork = null
+    showAiState()
+    void refreshAiState()
+  }
+}
+
+async function bringWalkPhotos() {
+  operations.say('project-photo-status', TEXT.walkPhotos)
+  if (isDirty()) await saveProject()
+  await importWalkPhotos()
+}
+
+async function analyse() {
+  const { id, referencePhotos } = state.stored
+  if (id === null) throw new Error(TEXT.saveFirst)
+  if (referencePhotos.length < FEWEST_PHOTOS) throw new Error(TEXT.fewPhotos)
+  if (isDirty()) throw new Error(TEXT.unsaved)
+  const chosen = modelList().value
+  const answer = await request<{ model: string; project: ThreeDProject }>(
+    `${PROJECTS}/${id}/photo-analysis`,
+    { method: 'POST', body: { background: true, ...(chosen && { model: chosen }) } },
+  )
+  if (!isOpen(id)) return
+  if (!answer.ok) throw new Error(refusalOf(answer, TEXT.notStarted(answer.status)))
+  const began = Date.now()
+  const model = answer.data.model || chosen || TEXT.unnamedModel
+  const project = answer.data.project ?? (await resultOf(id, model, began))
+  if (!project) return
+  if (!project.photoAnalysis) throw new Error(TEXT.noResult)
+  adopt(project, 'photoAnalysis')
+  state.page.bridge?.ui?.show('analysis')
+  operations.say(
+    'project-photo-status',
+    summaryOf(project.photoAnalysis, secondsSince(began), model),
+  )
+}
+
+/** Photos and edits may come and go meanwhile; only another project makes the result unwanted here. */
+const isOpen = (id: string) => state.stored.id === id
+
+const secondsSince = (began: number) => Math.round((Date.now() - began) / 1000)
+
+interface AnalysisState {
+  status: string
+  error: string
+  project: ThreeDProject
+}
+
+/** Null: another project has been opened. */
+async function resultOf(id: string, model: string, began: number): Promise<ThreeDProject | null> {
+  let wasUnanswered = false
+  for (;;) {
+    if (Date.now() - began > MAX_WAIT_MS) throw new Error(TEXT.tooLong)
+    showProgress(TEXT.running(model, secondsSince(began)))
+    await sleep(POLL_MS)
+    if (!isOpen(id)) return null
+    const answer = await request<AnalysisState>(`${PROJECTS}/${id}/photo-analysis`)
+    if (!isOpen(id)) return null
+    // A phone that wakes up has lost the request with which it fell asleep.
+    const isFirstMiss = answer.status === 0 && !wasUnanswered
+    wasUnanswered = answer.status === 0
+    if (isFirstMiss) continue
+    if (!answer.ok) throw new Error(refusalOf(answer, TEXT.noState(answer.status)))
+    const { status, error, project } = answer.data
+    if (status === 'error') throw new Error(error || TEXT.failed)
+    if (status === 'idle') throw new Error(TEXT.lost)
+    if (status === 'done') return project ?? noResult()
+  }
+}
+
+function noResult(): never {
+  throw new Error(TEXT.noResult)
+}
+
+const sleep = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
+
+/** The first line is news; the seconds that follow are only there for whoever looks at them. */
+function showProgress(text: string) {
+  const line = byId('project-photo-status')
+  if (line.textContent?.startsWith(text.slice(0, text.indexOf('…')))) setText(line, text)
+  else operations.say('project-photo-status', text)
+}
+
+function summaryOf(analysis: PhotoAnalysis, seconds: number, model: string): string {
+  const { hintedPhotoCount: hinted, sourcePhotoCount } = analysis
+  const hints = hinted ? TEXT.hinted(hinted) : TEXT.unhinted
+  return TEXT.done(seconds, analysis.model || model, sourcePhotoCount, hints)
+}

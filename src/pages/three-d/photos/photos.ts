@@ -1,0 +1,205 @@
+// The list of the project's photos: what each shows, and which of them is being worked on. Every change goes
+// to the service at once.
+
+import { photoViewCaption } from '../../../core/furniture-plan/index.ts'
+import type {
+  PhotoView,
+  ReferencePhoto,
+  ThreeDProject,
+} from '../../../core/three-d-project/types.ts'
+import type { ServiceRequest } from '../../../data/service-request.ts'
+import { byId, el } from '../../../widgets/dom.ts'
+import { createKeptList } from '../../../widgets/kept-list.ts'
+import { actionButton, type Choice, fillSelect, setText } from '../../../widgets/parts.ts'
+import { operations } from '../operations.ts'
+import { reloadListQuietly } from '../project/list.ts'
+import { adopt, keepsProject } from '../project/record.ts'
+import { onPress, report } from '../say.ts'
+import { ask, isAuthenticated } from '../service.ts'
+import { state } from '../state.ts'
+import { analysisPlan, captureCaption } from './facts.ts'
+import { photoAddress, photoPath } from './pictures.ts'
+import { uploadPhotos } from './uploading.ts'
+import { photoViewFromValue, photoViewValue, viewChoices } from './views.ts'
+
+const TEXT = {
+  photo: (number: number) => `Фото ${number}`,
+  choose: 'Выберите фото',
+  addFirst: 'Сначала добавьте фото',
+  none: 'Фото пока не добавлены.',
+  enlarge: 'Показать фото крупно',
+  added: (day: string) => `добавлено ${day}`,
+  warning: (text: string) => `⚠ ${text}`,
+  view: 'Что на фото: какую стену оно показывает или из какого угла снято. По этой подсказке анализ ставит мебель к нужным стенам.',
+  remove: 'Убрать',
+
+  notAdded: 'Не удалось добавить фото.',
+  notRemoved: 'Не удалось убрать фото.',
+  left: (count: number) => `Осталось фото: ${count}.`,
+  saveFirst: 'Сначала сохраните проект.',
+  viewNotSaved: 'Не удалось сохранить подсказку.',
+  viewSaved: (caption: string) =>
+    `Подсказка сохранена: ${caption}. Запустите «Проанализировать фото» заново.`,
+  viewRemoved: 'Подсказка убрана.',
+}
+
+const LINE = 'project-photo-status'
+const DAY = new Intl.DateTimeFormat('ru-RU')
+
+const sourceSelect = () => byId<HTMLSelectElement>('photo-render-source')
+
+interface Entry {
+  photo: ReferencePhoto
+  name: string
+  views: Choice[]
+}
+
+let showRows: (entries: readonly Entry[]) => void
+let emptyNote: HTMLElement
+
+export function wirePhotoList() {
+  const rows = el('div')
+  emptyNote = el('p', { className: 'hint' }, TEXT.none)
+  byId('project-photo-list').replaceChildren(emptyNote, rows)
+  showRows = createKeptList(rows, rowId, createPhotoRow)
+  onPress('upload-project-photos', addPhotos, LINE, TEXT.notAdded)
+  sourceSelect().addEventListener('change', () =>
+    operations.choosePhoto(sourceSelect().value || null),
+  )
+}
+
+/** A photo that is gone can't stay chosen, and a single one needs no choice. True: another one is chosen. */
+export function settleChoice(): boolean {
+  const { referencePhotos } = state.stored
+  const { photo } = state.screen
+  if (referencePhotos.some(({ filename }) => filename === photo)) return false
+  const [first, ...others] = referencePhotos
+  const next = first && others.length === 0 ? first.filename : null
+  if (next === photo) return false
+  operations.choosePhoto(next)
+  return true
+}
+
+export function refreshPhotoList() {
+  const { referencePhotos } = state.stored
+  emptyNote.hidden = referencePhotos.length > 0
+  const plan = analysisPlan()
+  const entries = referencePhotos.map((photo, index) => ({
+    photo,
+    name: TEXT.photo(index + 1),
+    views: viewChoices(plan, photo.view),
+  }))
+  showRows(entries)
+  fillSelect(sourceSelect(), [
+    { value: '', text: referencePhotos.length > 0 ? TEXT.choose : TEXT.addFirst },
+    ...entries.map(({ photo, name }) => ({
+      value: photo.filename,
+      text: joined(name, captureCaption(photo)),
+    })),
+  ])
+  sourceSelect().value = state.screen.photo ?? ''
+}
+
+const joined = (...parts: string[]) => parts.filter(Boolean).join(' · ')
+
+// ---- One photo ----
+
+/** A variant of the project has photos of the same names, and pictures of its own. */
+const rowId = ({ photo }: Entry) => `${state.stored.id}/${photo.filename}`
+
+function createPhotoRow({ photo: { filename } }: Entry) {
+  const picture = el('img')
+  const choose = el('button', { type: 'button', title: TEXT.enlarge }, picture)
+  const caption = el('p')
+  const view = el('select', { title: TEXT.view })
+  const remove = actionButton(TEXT.remove, 'text-button')
+  choose.addEventListener('click', () => operations.choosePhoto(filename))
+  view.addEventListener('change', () => void changeView(filename, view))
+  remove.addEventListener('click', () => {
+    operations.say(LINE, '')
+    void report(() => removePhoto(filename), LINE, TEXT.notRemoved)
+  })
+  void showThumbnail(picture, filename)
+  const element = el('div', { className: 'three-d-photo' }, choose, caption, view, remove)
+  return {
+    element,
+    refresh({ photo, name, views }: Entry) {
+      const warning = state.stored.photoAlignmentWarnings[filename]
+      const isChosen = filename === state.screen.photo
+      picture.alt = name
+      setText(
+        caption,
+        joined(
+          ...[name, TEXT.added(dayOf(photo.addedAt))],
+          ...[warning ? TEXT.warning(warning) : '', captureCaption(photo)],
+        ),
+      )
+      fillSelect(view, views)
+      view.value = photoViewValue(photo.view)
+      element.classList.toggle('is-active', isChosen)
+      choose.ariaPressed = String(isChosen)
+    },
+  }
+}
+
+function dayOf(moment: string): string {
+  const date = new Date(moment)
+  return Number.isNaN(date.getTime()) ? '—' : DAY.format(date)
+}
+
+async function showThumbnail(picture: HTMLImageElement, filename: string) {
+  const { id } = state.stored
+  if (!id || !isAuthenticated()) return
+  try {
+    picture.src = await photoAddress(id, filename)
+  } catch {
+    // The place stays empty: the photo itself tells more when it is chosen.
+  }
+}
+
+// ---- Changes on the service ----
+
+function addPhotos() {
+  operations.say(LINE, '')
+  return uploadPhotos()
+}
+
+async function changeView(filename: string, select: HTMLSelectElement) {
+  await report(
+    () => savePhotoView(filename, photoViewFromValue(select.value)),
+    LINE,
+    TEXT.viewNotSaved,
+  )
+  refreshPhotoList() // After a refusal the stored hint stands there again.
+}
+
+async function savePhotoView(filename: string, view: PhotoView | null) {
+  if (!state.stored.id) throw new Error(TEXT.saveFirst)
+  const options = { method: 'PUT', body: { view } }
+  const project = await askAbout(
+    `${photoPath(state.stored.id, filename)}/view`,
+    options,
+    TEXT.viewNotSaved,
+  )
+  if (!project) return
+  adopt(project, 'referencePhotos')
+  operations.say(LINE, view ? TEXT.viewSaved(photoViewCaption(view)) : TEXT.viewRemoved)
+}
+
+async function removePhoto(filename: string) {
+  if (!state.stored.id) return
+  const path = photoPath(state.stored.id, filename)
+  const project = await askAbout(path, { method: 'DELETE' }, TEXT.notRemoved)
+  if (!project) return
+  adopt(project, 'referencePhotos', 'photoAnalysis', 'photoRenders', 'measurementOverlays')
+  operations.say(LINE, TEXT.left(state.stored.referencePhotos.length))
+  await reloadListQuietly()
+}
+
+/** Null: another project was opened meanwhile, and the answer is none of its business. */
+async function askAbout(path: string, options: ServiceRequest, sentence: string) {
+  const isStillOpen = keepsProject()
+  const { project } = await ask<{ project: ThreeDProject }>(path, options, sentence)
+  if (!project) throw new Error(sentence)
+  return isStillOpen() ? project : null
+}

@@ -1,0 +1,69 @@
+// Pictures of the open project as addresses that an image can show. Each is fetched once, and its memory
+// given back when the project has it no longer.
+
+import { apiUrl } from '../../../data/data-source/api-url.ts'
+import { authHeaders, PROJECTS } from '../service.ts'
+import { state } from '../state.ts'
+
+const TEXT = {
+  noPhoto: 'Не удалось загрузить исходное фото.',
+  noFrame: 'Не удалось загрузить проверочный кадр.',
+}
+
+const photos = createPictures(TEXT.noPhoto)
+const frames = createPictures(TEXT.noFrame)
+
+export const photoPath = (projectId: string, filename: string) =>
+  `${PROJECTS}/${projectId}/photos/${encodeURIComponent(filename)}`
+
+export const framePath = (projectId: string, frameId: string) =>
+  `${PROJECTS}/${projectId}/measurement-overlays/${encodeURIComponent(frameId)}`
+
+/** Both throw a sentence. */
+export const photoAddress = (projectId: string, filename: string) =>
+  photos.addressOf(`${photoPath(projectId, filename)}/preview`)
+
+export const frameAddress = (projectId: string, frameId: string) =>
+  frames.addressOf(`${framePath(projectId, frameId)}/image`)
+
+/** Call it whenever the project or its lists may have changed. */
+export function releaseGonePictures() {
+  const { id, referencePhotos, measurementOverlays } = state.stored
+  const own = id ?? ''
+  photos.keepOnly(referencePhotos.map(({ filename }) => `${photoPath(own, filename)}/preview`))
+  frames.keepOnly(measurementOverlays.map((frame) => `${framePath(own, frame.id)}/image`))
+}
+
+function createPictures(sentence: string) {
+  const addresses = new Map<string, Promise<string>>()
+
+  async function load(path: string): Promise<string> {
+    const options = { headers: authHeaders(), credentials: 'same-origin' } as const
+    const send = state.page.bridge?.fetch
+    const picture = await (send ? send(path, options) : fetch(apiUrl(path), options))
+      .then((response) => (response.ok ? response.blob() : null))
+      .catch(() => null)
+    if (!picture) throw new Error(sentence)
+    return URL.createObjectURL(picture)
+  }
+
+  return {
+    addressOf(path: string): Promise<string> {
+      const address = addresses.get(path) ?? load(path)
+      addresses.set(path, address)
+      address.catch(() => {
+        if (addresses.get(path) === address) addresses.delete(path) // Whoever asks next tries again.
+      })
+      return address
+    },
+
+    /** One that is still on its way goes as soon as it has come. */
+    keepOnly(paths: readonly string[]) {
+      for (const [path, address] of addresses) {
+        if (paths.includes(path)) continue
+        addresses.delete(path)
+        address.then(URL.revokeObjectURL, () => {}) // The failure was told to whoever asked.
+      }
+    },
+  }
+}

@@ -1,0 +1,103 @@
+// Photos from this device, on their way to the project: one after another, each stored as soon as it is
+// there.
+
+import { photoViewFromName } from '../../../core/furniture-plan/index.ts'
+import { PROJECT_LIMITS } from '../../../core/three-d-project/index.ts'
+import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
+import { opId } from '../../../data/ids.ts'
+import { byId } from '../../../widgets/dom.ts'
+import { operations } from '../operations.ts'
+import { reloadListQuietly } from '../project/list.ts'
+import { adopt, keepsProject } from '../project/record.ts'
+import { PROJECTS, refusalOf, request } from '../service.ts'
+import { state } from '../state.ts'
+import { analysisPlan } from './facts.ts'
+
+const TYPES = ['image/jpeg', 'image/png', 'image/webp']
+const MAX_BYTES = 12_582_912
+
+const TEXT = {
+  saveFirst: 'Сначала сохраните проект.',
+  chooseFiles: 'Выберите хотя бы одно фото.',
+  tooMany: 'В одном проекте можно хранить до 8 фото.',
+  badFile: 'Подойдут JPG, PNG или WebP до 12 МБ каждое.',
+  unreadable: 'Не удалось прочитать фото.',
+  notStored: 'Не удалось сохранить фото.',
+  added: (count: number) => `Добавлено фото: ${count}.`,
+}
+
+/** Of the present choice: when a later one fails, the next try sends the rest. */
+const storedFiles = new WeakSet<File>()
+/** The service may have stored a file whose answer was lost; under the same key it does so only once. */
+const unansweredKeys = new WeakMap<File, string>()
+
+/** Throws a sentence; what was stored before stays. */
+export async function uploadPhotos(): Promise<void> {
+  const picker = byId<HTMLInputElement>('project-photo-files')
+  const files = [...(picker.files ?? [])].filter((file) => !storedFiles.has(file))
+  const problem = problemOf(files)
+  if (problem) throw new Error(problem)
+  const button = byId<HTMLButtonElement>('upload-project-photos')
+  const isStillOpen = keepsProject()
+  button.disabled = true
+  try {
+    for (const file of files) {
+      const project = await store(file)
+      if (!isStillOpen()) return
+      adopt(project, 'referencePhotos', 'photoAnalysis', 'photoRenders', 'measurementOverlays')
+    }
+    picker.value = ''
+    operations.say('project-photo-status', TEXT.added(state.stored.referencePhotos.length))
+    await reloadListQuietly()
+  } finally {
+    button.disabled = false
+  }
+}
+
+function problemOf(files: readonly File[]): string {
+  const isBad = ({ type, size }: File) => !TYPES.includes(type) || size > MAX_BYTES
+  if (!state.stored.id) return TEXT.saveFirst
+  if (files.length === 0) return TEXT.chooseFiles
+  if (state.stored.referencePhotos.length + files.length > PROJECT_LIMITS.photos)
+    return TEXT.tooMany
+  return files.some(isBad) ? TEXT.badFile : ''
+}
+
+async function store(file: File): Promise<ThreeDProject> {
+  const path = `${PROJECTS}/${state.stored.id}/photos`
+  const labels = analysisPlan().vertices.map(({ label }) => label)
+  const view = photoViewFromName(file.name, labels)
+  const [imageDataUrl, size] = [await dataUrlOf(file), await sizeOf(file)]
+  const idempotencyKey = unansweredKeys.get(file) ?? opId()
+  unansweredKeys.set(file, idempotencyKey)
+  const answer = await request<{ project: ThreeDProject }>(path, {
+    method: 'POST',
+    body: { imageDataUrl, metadata: { ...size, ...(view && { view }) } },
+    idempotencyKey,
+  })
+  if (answer.status !== 0) unansweredKeys.delete(file)
+  const { project } = answer.data
+  if (!answer.ok || !project) throw new Error(refusalOf(answer, TEXT.notStored))
+  storedFiles.add(file)
+  return project
+}
+
+function dataUrlOf(file: File): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve(String(reader.result))
+    reader.onerror = () => reject(new Error(TEXT.unreadable))
+    reader.readAsDataURL(file)
+  })
+}
+
+/** Nothing for a file that is no picture here; the service may still read it. */
+function sizeOf(file: File): Promise<{ width: number; height: number } | undefined> {
+  const address = URL.createObjectURL(file)
+  const image = new Image()
+  return new Promise<{ width: number; height: number } | undefined>((resolve) => {
+    image.onload = () => resolve({ width: image.naturalWidth, height: image.naturalHeight })
+    image.onerror = () => resolve(undefined)
+    image.src = address
+  }).finally(() => URL.revokeObjectURL(address))
+}

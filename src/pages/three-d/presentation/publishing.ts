@@ -1,0 +1,121 @@
+// Fixes the saved project as a version for the client. The service copies the project, the editor adds
+// three pictures of the very same state, and only with the last of them does the version's link open.
+
+import type { ClientRelease } from '../../../core/three-d-project/types.ts'
+import { blobToBase64 } from '../../../data/base64.ts'
+import { byId } from '../../../widgets/dom.ts'
+import { lock } from '../activity.ts'
+import { viewerAddress } from '../client-link.ts'
+import { operations } from '../operations.ts'
+import { addClientRelease, isDirty } from '../project/record.ts'
+import { sentenceOf } from '../say.ts'
+import { ask, PROJECTS } from '../service.ts'
+import { state } from '../state.ts'
+import { capturePresentationRender, PRESENTATION_KINDS } from './pictures.ts'
+
+const RELEASES = '/api/admin/three-d-releases'
+
+const TEXT = {
+  saveProject: 'Сначала сохраните проект, затем можно зафиксировать его версию.',
+  saveEdits: 'Сначала сохраните текущие правки, затем зафиксируйте версию.',
+  taking: 'Готовим клиентские ракурсы: общий вид и потолок…',
+  notPublished: 'Не удалось зафиксировать версию.',
+  noFrame: 'Не удалось сохранить кадр презентации.',
+  notReady: 'Версия создана, но не помечена готовой к показу. Соберите версию заново.',
+  published: (createdAt: string, isTechnical: boolean) => {
+    const when = new Date(createdAt).toLocaleString('ru-RU')
+    const kind = isTechnical ? ' (технический план без AI)' : ''
+    return `Версия для клиента зафиксирована с тремя ракурсами${kind} · ${when}.`
+  },
+}
+
+interface Release extends ClientRelease {
+  status: string
+  /** Without it the room can't be walked through. */
+  roomSpec?: unknown
+}
+
+type Mode = 'measured-ai' | 'technical'
+
+/** Settles after a refusal, too: it was said. */
+export async function publishProjectSheet(): Promise<void> {
+  const { id, revision } = state.stored
+  if (!id || !revision) return operations.say('project-status', TEXT.saveProject, 'refused')
+  if (isDirty()) return operations.say('project-status', TEXT.saveEdits, 'refused')
+  const isTechnical = byId<HTMLInputElement>('publish-technical-only').checked
+  const unlock = holdEditor()
+  sayWhatHappens()
+  try {
+    const release = await publish(id, revision, isTechnical ? 'technical' : 'measured-ai')
+    published = { projectId: id, release }
+    if (release.roomSpec) addClientRelease(release)
+    showPublishedLinks()
+    operations.refresh()
+    operations.say('project-status', TEXT.published(release.createdAt, isTechnical))
+  } catch (error) {
+    operations.say('project-status', sentenceOf(error, TEXT.notPublished), 'refused')
+  } finally {
+    unlock()
+  }
+}
+
+/** An edit now would be on the pictures, but not in the version. */
+function holdEditor(): () => void {
+  const unlock = lock('publish')
+  const button = byId<HTMLButtonElement>('publish-project-sheet')
+  button.disabled = true
+  return () => {
+    button.disabled = false
+    unlock()
+  }
+}
+
+/** Again for each picture: a notice fades, and the editor is locked for as long as the network takes. */
+const sayWhatHappens = () => operations.say('project-status', TEXT.taking)
+
+/** Whatever fails, the client never sees the unfinished version; the next try makes a new one. */
+async function publish(projectId: string, revision: number, mode: Mode): Promise<Release> {
+  const body = { expectedRevision: revision, mode }
+  const created = await askForRelease(`${PROJECTS}/${projectId}/releases`, body, TEXT.notPublished)
+  let { status } = created
+  for (const kind of PRESENTATION_KINDS) {
+    sayWhatHappens()
+    const picture = await blobToBase64(await capturePresentationRender(kind))
+    const frame = { kind, imageDataUrl: `data:image/png;base64,${picture}` }
+    const address = `${RELEASES}/${created.id}/renders`
+    ;({ status } = await askForRelease(address, frame, TEXT.noFrame))
+  }
+  if (status !== 'ready') throw new Error(TEXT.notReady)
+  return created
+}
+
+async function askForRelease(path: string, body: object, sentence: string): Promise<Release> {
+  const { release } = await ask<{ release?: Release }>(path, { method: 'POST', body }, sentence)
+  if (!release) throw new Error(sentence)
+  return release
+}
+
+// ---- Links ----
+
+/** What this page has published last, and of which project. */
+let published: { projectId: string; release: Release } | null = null
+
+/** Nobody may take them for links of another project that was opened since. */
+export function showPublishedLinks() {
+  const release = published?.projectId === state.stored.id ? published?.release : undefined
+  const query = new URLSearchParams({ release: release?.publicToken ?? '' })
+  const room = release?.roomSpec ? viewerAddress(release.publicToken) : null
+  showLink('release-link', release ? `/presentation.html?${query}` : null)
+  showLink('d2-release-link', release ? `/pathtrace.html?${query}` : null)
+  showLink('viewer-passes-link', room && `${room}&passes=1`)
+  // In a frame it leads to the newest version of all, whoever published it.
+  if (state.page.bridge) return
+  showLink('viewer-release-link', room)
+  byId('viewer-release-link').dataset.sourceRevision = String(release?.sourceRevision ?? '')
+}
+
+function showLink(id: string, address: string | null) {
+  const link = byId<HTMLAnchorElement>(id)
+  link.classList.toggle('is-hidden', address === null)
+  if (address !== null) link.href = address
+}

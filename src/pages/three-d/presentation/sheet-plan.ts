@@ -1,0 +1,118 @@
+// The plan of the ceiling on the project sheet: walls with their openings, furniture, niche and lamps.
+
+import { itemCorners, lightLineEndpoints } from '../../../core/plan-items.ts'
+import type { PlanPoint } from '../../../core/room-spec/types.ts'
+import {
+  ceilingCoverage,
+  contourBounds,
+  type ProjectDesign,
+  type ProjectRoom,
+  perimeterOf,
+} from '../../../core/three-d-project/index.ts'
+import type { ProjectOpening } from '../../../core/three-d-room/index.ts'
+import { metres } from './specification.ts'
+
+const WIDTH = 680
+const HEIGHT = 430
+const PADDING = 52
+const SPOT_RADIUS = 5
+/** Nearer to the last one, the number of a corner would cover it: an arc has dozens. */
+const BETWEEN_NUMBERS = 20
+
+const TEXT = {
+  plan: 'План потолка',
+  canvas: (area: string) => `Полотно: ${area} м²`,
+  perimeter: (length: string) => `Периметр: ${length} м`,
+}
+
+/** Inside the drawing, since a PDF draws it as a picture of its own. On paper it is a third as large. */
+const LOOK = `
+.plan-drawing { overflow: visible; font: 700 19px sans-serif }
+.plan-drawing text { fill: var(--accent) }
+.plan-drawing .dimension { fill: #475569 }
+.plan-drawing .contour { fill: #e6f1fd; stroke: var(--accent); stroke-width: 3 }
+.plan-drawing .furniture { fill: #cbd5e1; stroke: #64748b; stroke-width: 2 }
+.plan-drawing .opening { stroke: #fff; stroke-width: 7 }
+.plan-drawing .niche { stroke: #334155; stroke-width: 4; stroke-dasharray: 5 4 }
+.plan-drawing .spot { fill: #f5a524 }
+.plan-drawing .light-line { stroke: #f97316; stroke-width: 6; stroke-linecap: round }
+`
+
+type Place = [x: string, y: string]
+
+export function reportPlanSvg(design: Readonly<ProjectDesign>, room: ProjectRoom): string {
+  const { contour, obstacles, openings, curtainNiche, fixturePositions, lightLines } = design
+  const place = placing(contour, room.roomSpec !== undefined)
+  const path = (name: string, points: readonly PlanPoint[]) =>
+    `<path class="${name}" d="M${points.map((point) => place(point).join(' ')).join('L')}Z"/>`
+  const line = (name: string, ends: readonly [PlanPoint, PlanPoint]) => {
+    const [[x1, y1], [x2, y2]] = [place(ends[0]), place(ends[1])]
+    return `<line class="${name}" x1="${x1}" y1="${y1}" x2="${x2}" y2="${y2}"/>`
+  }
+  const niche = curtainNiche && wallAt(contour, curtainNiche.wallIndex)
+  const shapes = [
+    path('contour', contour),
+    ...obstacles.map((item) => path('furniture', itemCorners(item))),
+    ...openings.flatMap((opening) => {
+      const ends = openingEnds(contour, opening)
+      return ends ? [line('opening', ends)] : []
+    }),
+    ...(niche ? [line('niche', niche)] : []),
+    ...fixturePositions.map((point) => {
+      const [x, y] = place(point)
+      return `<circle class="spot" cx="${x}" cy="${y}" r="${SPOT_RADIUS}"/>`
+    }),
+    ...lightLines.map((light) => line('light-line', lightLineEndpoints(light))),
+    ...cornerNumbers(contour.map(place)),
+    dimension(PADDING, TEXT.canvas(metres(ceilingCoverage(room).materialArea))),
+    dimension(WIDTH - 190, TEXT.perimeter(metres(perimeterOf(contour)))),
+  ]
+  return `<svg class="plan-drawing" viewBox="0 0 ${WIDTH} ${HEIGHT}" role="img" aria-label="${TEXT.plan}"><style>${LOOK}</style>${shapes.join('')}</svg>`
+}
+
+/** A measured room is seen as its measurer drew it; one drawn in the editor has its z axis upwards. */
+function placing(contour: readonly PlanPoint[], isMeasured: boolean) {
+  const { minX, maxX, minZ, maxZ } = contourBounds(contour)
+  const scale = Math.min(
+    (WIDTH - 2 * PADDING) / Math.max(0.1, maxX - minX),
+    (HEIGHT - 2 * PADDING) / Math.max(0.1, maxZ - minZ),
+  )
+  return ({ x, z }: PlanPoint): Place => {
+    const down = PADDING + (z - minZ) * scale
+    const y = isMeasured ? down : HEIGHT - down
+    return [(PADDING + (x - minX) * scale).toFixed(1), y.toFixed(1)]
+  }
+}
+
+function wallAt(contour: readonly PlanPoint[], index: number): [PlanPoint, PlanPoint] | null {
+  const [start, end] = [contour[index], contour[(index + 1) % contour.length]]
+  return start && end ? [start, end] : null
+}
+
+function openingEnds(
+  contour: readonly PlanPoint[],
+  { wallIndex, offset, width }: ProjectOpening,
+): [PlanPoint, PlanPoint] | null {
+  const wall = wallAt(contour, wallIndex)
+  if (!wall) return null
+  const [start, end] = wall
+  const length = Math.hypot(end.x - start.x, end.z - start.z) || 1
+  const at = (distance: number) => ({
+    x: start.x + ((end.x - start.x) * distance) / length,
+    z: start.z + ((end.z - start.z) * distance) / length,
+  })
+  return [at(offset - width / 2), at(offset + width / 2)]
+}
+
+function cornerNumbers(corners: readonly Place[]): string[] {
+  let last = { x: Number.NEGATIVE_INFINITY, y: 0 }
+  return corners.flatMap((corner, index) => {
+    const [x, y] = [Number(corner[0]) + 8, Number(corner[1]) - 8]
+    if (Math.hypot(x - last.x, y - last.y) < BETWEEN_NUMBERS) return []
+    last = { x, y }
+    return [`<text x="${x.toFixed(1)}" y="${y.toFixed(1)}">${index + 1}</text>`]
+  })
+}
+
+const dimension = (x: number, text: string) =>
+  `<text class="dimension" x="${x}" y="${HEIGHT - 16}">${text}</text>`

@@ -1,0 +1,184 @@
+// The designed ceiling over a photo of the real room: sheet, profile, light and lamps, seen by the photo's
+// camera. All else in the frame is the photo itself. Each frame has a renderer of its own, which gives the
+// graphics card back at once: a phone has few to give.
+
+import {
+  ACESFilmicToneMapping,
+  DirectionalLight,
+  Group,
+  HemisphereLight,
+  Mesh,
+  MeshBasicMaterial,
+  MeshStandardMaterial,
+  type Object3D,
+  PerspectiveCamera,
+  Scene,
+  Vector3,
+  WebGLRenderer,
+} from 'three'
+import { cameraUpFromForward } from '../../../core/camera-solve/index.ts'
+import { polygonEdges } from '../../../core/room-spec/polygons.ts'
+import {
+  ceilingLevels,
+  type ProjectRoom,
+  perimeterEdges,
+} from '../../../core/three-d-project/index.ts'
+import type { PhotoCamera, ProjectDesign } from '../../../core/three-d-project/types.ts'
+import { disposeTree } from '../../../scene/disposal.ts'
+import { buildBar, inwardOf, squareBar } from '../../../scene/edge-bars.ts'
+import { library } from '../../../scene/library.ts'
+import { mergeMeshes } from '../../../scene/merging.ts'
+import type { createModels } from '../../../scene/models.ts'
+import { buildThreeRoom, describeRoomScene, quadGeometry } from '../../../scene/room-scene/index.ts'
+import { fixtureById } from '../facts.ts'
+import { type CatalogFixture, state } from '../state.ts'
+import {
+  hangsAtPoints,
+  hungModels,
+  lampRadius,
+  lightAt,
+  plainLamps,
+  shownLines,
+} from './fixtures.ts'
+import { buildCanvas, nicheBar } from './pieces.ts'
+
+type Models = ReturnType<typeof createModels>
+type Design = Readonly<ProjectDesign>
+
+interface Options {
+  camera: PhotoCamera
+  design: Design
+}
+
+export async function drawCeilingOver(
+  photo: HTMLCanvasElement,
+  { camera, design }: Options,
+  models: Models,
+): Promise<{ hasPlainLamps: boolean }> {
+  const room: ProjectRoom = { ...design, roomSpec: state.stored.roomSpec }
+  const fixture = fixtureById(design.fixtureId)
+  // Before there is anything to free: it may take seconds.
+  const model = await modelOf(fixture, design, models)
+  const scene = new Scene()
+  try {
+    scene.add(...sceneLights(), whatHides(room), buildCeiling(room, design))
+    scene.add(buildLamps(room, design, { fixture, model }))
+    draw(scene, lensOf(camera, photo.width / photo.height), photo)
+  } finally {
+    disposeTree(scene)
+  }
+  return { hasPlainLamps: model === null }
+}
+
+function draw(scene: Scene, camera: PerspectiveCamera, photo: HTMLCanvasElement) {
+  const renderer = new WebGLRenderer({ antialias: true, alpha: true, preserveDrawingBuffer: true })
+  try {
+    renderer.setClearColor('#000000', 0)
+    renderer.setSize(photo.width, photo.height, false)
+    renderer.toneMapping = ACESFilmicToneMapping
+    renderer.toneMappingExposure = 1.03
+    renderer.render(scene, camera)
+    photo.getContext('2d')?.drawImage(renderer.domElement, 0, 0, photo.width, photo.height)
+  } finally {
+    renderer.dispose()
+    renderer.forceContextLoss()
+  }
+}
+
+function lensOf({ position, target, fov, roll = 0 }: PhotoCamera, aspect: number) {
+  const camera = new PerspectiveCamera(fov, aspect, 0.1, 100)
+  const aim = new Vector3(...target)
+  camera.position.set(...position)
+  camera.up.copy(cameraUpFromForward(aim.clone().sub(camera.position), roll))
+  camera.lookAt(aim)
+  return camera
+}
+
+function sceneLights() {
+  const key = new DirectionalLight('#fff9ec', 2.6)
+  key.position.set(3, 7, 4)
+  return [new HemisphereLight('#ffffff', '#8095a8', 1.9), key]
+}
+
+/**
+ * Walls and columns that stand before a part of the ceiling. They leave the photo as it is; seen from
+ * behind, as by a camera in the doorway, a wall hides nothing.
+ */
+function whatHides({ contour, roomSpec, ...room }: ProjectRoom): Object3D {
+  const unseen = new MeshBasicMaterial({ colorWrite: false })
+  const levels = ceilingLevels({ contour, ...room, ...(roomSpec && { roomSpec }) })
+  const top = Math.max(...levels.map(({ height }) => height))
+  const walls = polygonEdges(contour).map(([a, b]) => {
+    const inward = inwardOf({ a, b }, contour)
+    return new Mesh(quadGeometry(library, a, b, 0, top, inward), unseen)
+  })
+  const group = new Group().add(...walls)
+  if (roomSpec) {
+    const materials = { obstacle: unseen }
+    group.add(
+      buildThreeRoom(library, describeRoomScene(roomSpec), { materials, include: ['obstacle'] }),
+    )
+  }
+  group.traverse((part) => {
+    part.renderOrder = -1
+  })
+  return group
+}
+
+function buildCeiling(room: ProjectRoom, design: Design): Object3D {
+  const { material, profileStyle, led, curtainNiche } = design
+  const group = buildCanvas(room, material)
+  const edges = perimeterEdges(room)
+
+  /** On the face of the wall, whose outer half would be hidden. */
+  function addStrip(below: number, side: number, surface: MeshStandardMaterial) {
+    for (const { a, b, height } of edges) {
+      const inward = inwardOf({ a, b }, room.contour)
+      const mesh = buildBar(squareBar({ a, b, inward }, height - below, side, side / 2), surface)
+      if (mesh) group.add(mesh)
+    }
+  }
+
+  const color = profileStyle === 'shadow' ? '#182430' : '#fafafa'
+  addStrip(0.03, 0.045, new MeshStandardMaterial({ color, roughness: 0.38 }))
+  if (led) {
+    const glow = { emissive: '#ffd98a', emissiveIntensity: 2.9 }
+    addStrip(0.055, 0.025, new MeshStandardMaterial({ color: '#ffe7ae', roughness: 0.15, ...glow }))
+  }
+  const recess = curtainNiche && nicheBar(room, curtainNiche)
+  const niche =
+    recess && buildBar(recess, new MeshStandardMaterial({ color: '#151c25', roughness: 0.5 }))
+  if (niche) group.add(niche)
+  mergeMeshes(group)
+  return group
+}
+
+// ---- Lamps ----
+
+type Model = Awaited<ReturnType<Models['load']>>
+
+/** Null: it did not load. Undefined: there is none to load. */
+async function modelOf(
+  fixture: CatalogFixture | null,
+  { fixturePositions }: Design,
+  models: Models,
+): Promise<Model | null | undefined> {
+  if (!hangsAtPoints(fixture) || !fixture.assetUrl || fixturePositions.length === 0) return
+  const address = state.page.bridge?.resourceUrl(fixture.assetUrl) ?? fixture.assetUrl
+  return models.load(address).catch(() => null)
+}
+
+function buildLamps(
+  room: ProjectRoom,
+  { fixturePositions: points, lightLines }: Design,
+  { fixture, model }: { fixture: CatalogFixture | null; model: Model | null | undefined },
+): Object3D {
+  const shining = { ringRoughness: 0.32, lensRoughness: 0.18, shine: 2.8 }
+  const lamps =
+    fixture && model
+      ? hungModels(model, points, { room, fixture })
+      : plainLamps(room, points, lampRadius(fixture), shining)
+  const lights = points.map((point) => lightAt(room, point, { intensity: 0.34, range: 7 }))
+  const lines = shownLines(room, lightLines, { roughness: 0.16, shine: 3.1 })
+  return new Group().add(lamps, lines, ...lights)
+}

@@ -1,0 +1,90 @@
+// Without a graphics card: what is asked of the renderer, and what is left on the materials.
+
+import { Mesh, MeshPhysicalMaterial, PerspectiveCamera, Scene, type WebGLRenderer } from 'three'
+import { expect, test, vi } from 'vitest'
+import { createCeilingReflections, reflectionSettings } from './room-reflection.ts'
+
+const settings = { size: 256, interval: 100, strength: 0.12, blur: 5 }
+
+test('quality by finish, choice and screen', () => {
+  const cases: [...Parameters<typeof reflectionSettings>, answer: object | null][] = [
+    ['matte', 'clear', false, null],
+    ['satin', 'off', false, null],
+    ['satin', 'auto', true, settings],
+    ['satin', 'auto', false, { ...settings, size: 384 }],
+    ['glossy', 'clear', true, { size: 512, interval: 66, strength: 0.34, blur: 0.5 }],
+  ]
+  for (const [finish, mode, isCompact, answer] of cases)
+    expect(reflectionSettings(finish, mode, isCompact)).toEqual(answer)
+})
+
+function ceilingsAt(heights: number[]) {
+  const meshes = heights.map((height) => {
+    const mesh = new Mesh(undefined, new MeshPhysicalMaterial())
+    mesh.position.y = height
+    return mesh
+  })
+  const render = vi.fn()
+  const renderer = {
+    ...{ render, setRenderTarget() {}, getRenderTarget: () => null },
+    ...{ getViewport: () => null, setViewport() {}, clear() {} },
+    ...{ xr: { enabled: false }, shadowMap: { autoUpdate: false } },
+    state: { buffers: { depth: { setMask() {} } } },
+  } as unknown as WebGLRenderer
+  const camera = new PerspectiveCamera()
+  camera.position.set(1, 1.5, 1)
+  const options = { meshes, renderer, scene: new Scene(), camera, settings }
+  return { meshes, camera, render, renderer, open: () => createCeilingReflections(options) }
+}
+const keysOf = (meshes: Mesh[]) =>
+  meshes.map(({ material }) => (material as MeshPhysicalMaterial).customProgramCacheKey())
+
+test('one mirror for each height, and no more than four', () => {
+  expect(ceilingsAt([2.6, 2.6, 2.60004, 2.8, 2.8]).open().count).toBe(2)
+  const many = ceilingsAt([2.4, 2.5, 2.6, 2.7, 2.8])
+  const keys = keysOf(many.meshes)
+  expect(many.open).toThrow('Too many')
+  expect(keysOf(many.meshes)).toEqual(keys)
+})
+
+test('mirrors are drawn for something new, at their own pace, below the canvas', () => {
+  const { open, camera, render } = ceilingsAt([2.6, 2.8])
+  const mirrors = open()
+  const cases: [change: () => void, ...Parameters<typeof mirrors.update>, drawn: number][] = [
+    [() => {}, 0, {}, 2],
+    [() => camera.translateX(1), 50, {}, 0], // too early
+    [() => {}, 120, {}, 2],
+    [() => {}, 1000, {}, 0], // nothing new
+    [() => {}, 2000, { revision: 1 }, 2],
+    [() => {}, 2001, { revision: 1, force: true }, 2],
+    [() => {}, 4000, { force: true, view: 'top' }, 0],
+    [() => camera.position.setY(2.7), 5000, {}, 1],
+  ]
+  for (const [change, now, options, drawn] of cases) {
+    render.mockClear()
+    change()
+    expect([now, mirrors.update(now, options), render.mock.calls.length]).toEqual([
+      now,
+      drawn > 0,
+      drawn,
+    ])
+  }
+})
+
+test('a failed drawing and the end leave everything as it was', () => {
+  const { open, meshes, render, renderer } = ceilingsAt([2.6, 2.8])
+  const keys = keysOf(meshes)
+  const mirrors = open()
+  expect(new Set(keysOf(meshes)).size).toBe(1)
+  expect(keysOf(meshes)).not.toEqual(keys)
+  render.mockImplementation(() => {
+    throw new Error('no memory')
+  })
+  renderer.shadowMap.autoUpdate = true
+  expect(() => mirrors.update(0)).toThrow('no memory')
+  expect(renderer.shadowMap.autoUpdate).toBe(true)
+  mirrors.dispose()
+  mirrors.dispose()
+  expect(keysOf(meshes)).toEqual(keys)
+  expect(mirrors.update(1, { force: true })).toBe(false)
+})

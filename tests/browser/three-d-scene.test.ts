@@ -1,0 +1,227 @@
+// The scene of the project editor, as a phone shows it over the estimate: it draws only when something has
+// changed, leaves nothing behind, and a finger can do everything.
+
+import type { CDPSession, Frame, Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
+import { projectPoint, viewOf } from '../../src/core/camera-solve/projection.ts'
+import type { Point3 } from '../../src/core/catalog-model/types.ts'
+import type { ThreeDProject } from '../../src/core/three-d-project/types.ts'
+import { cameraPreset } from '../../src/pages/three-d/scene/presets.ts'
+import { openPage, signIn, useSite } from './site.ts'
+
+const site = useSite()
+/** Header and drawer leave a scene of 320 × 240. */
+const SCREEN = { viewport: { width: 320, height: 400 }, hasTouch: true, isMobile: true }
+const SCENE = { left: 0, top: 64, width: 320, height: 240 }
+const PROJECTS = '/api/admin/three-d-projects?module=demo-taliven-nord'
+
+let page: Page
+let frame: Frame
+let fingers: CDPSession
+let errors: string[]
+let project: ThreeDProject
+
+// A first frame costs seconds without a graphics card: one page serves the whole file.
+beforeAll(async () => {
+  const opened = await openPage(site, `${site.web}/selftest.html`, SCREEN)
+  ;({ page, errors } = opened)
+  await signIn(site, opened.context, 'owner')
+  const answer = await page.request.get(`${site.web}${PROJECTS}`)
+  ;[project] = (await answer.json()).projects
+  await page.goto(`${site.web}/estimate.html?threeD=1&project=${project.id}`)
+  const content = await (await page.waitForSelector('iframe')).contentFrame()
+  if (!content) throw new Error('The editor has no frame.')
+  frame = content
+  await frame.evaluate(() => {
+    window.KORVANT_DEBUG_UI = true
+  })
+  fingers = await opened.context.newCDPSession(page)
+  await frame.locator('#project-status', { hasText: 'Открыт' }).waitFor({ state: 'attached' })
+  await stillness()
+}, 60_000)
+
+/** What the scene tells of its last frame and of the graphics memory. */
+const figures = () =>
+  frame.evaluate(() => {
+    const { ms, ...counts } = document.querySelector('canvas')?.dataset ?? {}
+    return Object.fromEntries(Object.entries(counts).map(([name, value]) => [name, Number(value)]))
+  })
+
+/** Until nothing has been drawn for a while. */
+async function stillness() {
+  for (let frames = -1; ; ) {
+    const now = (await figures()).frames ?? 0
+    if (now === frames) return
+    frames = now
+    await page.waitForTimeout(400)
+  }
+}
+
+const general = () =>
+  viewOf(
+    cameraPreset('general', { room: project, aspect: SCENE.width / SCENE.height }),
+    SCENE.width / SCENE.height,
+  )
+
+/** Where the general view shows this point of the room, on the screen. */
+function placeOf(point: Point3) {
+  const { x, y } = projectPoint(general(), point)
+  return {
+    x: SCENE.left + ((x + 1) / 2) * SCENE.width,
+    y: SCENE.top + ((1 - y) / 2) * SCENE.height,
+  }
+}
+
+const isBackground = ({ x, y }: { x: number; y: number }) =>
+  frame.evaluate(
+    ([left, top]) => {
+      const canvas = document.querySelector('canvas') as HTMLCanvasElement
+      const copy = new OffscreenCanvas(canvas.width, canvas.height).getContext('2d')
+      copy?.drawImage(canvas, 0, 0)
+      const [red, green, blue] = copy?.getImageData(left, top, 1, 1).data ?? []
+      return red === 0xe8 && green === 0xed && blue === 0xf2
+    },
+    [Math.round(x - SCENE.left), Math.round(y - SCENE.top)] as const,
+  )
+
+test('five changes in one turn draw one frame, an idle page and a new name none', async () => {
+  const before = (await figures()).frames ?? 0
+  await frame.evaluate(() => {
+    const finish = document.getElementById('ceiling-material') as HTMLSelectElement
+    for (const value of ['matte', 'glossy', 'satin', 'matte', 'glossy']) {
+      finish.value = value
+      finish.dispatchEvent(new Event('input'))
+    }
+  })
+  await page.waitForTimeout(1000)
+  await frame.evaluate(() => {
+    const name = document.getElementById('project-name') as HTMLInputElement
+    name.value = 'Зал'
+    name.dispatchEvent(new Event('input'))
+  })
+  await page.waitForTimeout(1000)
+  expect((await figures()).frames).toBe(before + 1)
+})
+
+test('the corners of the room stand where the plan has them', async () => {
+  const corners = project.contour.map(({ x, z }) => placeOf({ x, y: 0, z }))
+  const middle = { x: SCENE.width / 2, y: SCENE.top + SCENE.height / 2 }
+  // No wall hides the nearest ones.
+  const nearest = corners.toSorted((one, other) => other.y - one.y).slice(0, 2)
+  for (const { x, y } of nearest) {
+    const length = Math.hypot(x - middle.x, y - middle.y)
+    const beyond = (pixels: number) => ({
+      x: x + ((x - middle.x) / length) * pixels,
+      y: y + ((y - middle.y) / length) * pixels,
+    })
+    expect([await isBackground(beyond(-3)), await isBackground(beyond(1.5))]).toEqual([false, true])
+  }
+})
+
+// ---- Fingers ----
+
+const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: object[]) =>
+  fingers.send('Input.dispatchTouchEvent', { type, touchPoints: touchPoints as [] })
+
+const itemText = (id: string) =>
+  frame.evaluate(
+    (index) => document.querySelectorAll('#obstacle-list .three-d-row-text')[index]?.textContent,
+    project.obstacles.findIndex((item) => item.id === id),
+  )
+
+const cameraHeight = () => frame.locator('#photo-camera-height-value').textContent()
+
+const place = (text: string | undefined | null) => text?.split(' · ')[1]
+
+test('a finger drags furniture, and a second one gives the gesture to the camera', async () => {
+  const sofa = project.obstacles.find(({ type }) => type === 'sofa')
+  if (!sofa) throw new Error('The demo room has lost its sofa.')
+  const { x, y } = placeOf({ x: sofa.x, y: 0.4, z: sofa.z })
+  const before = place(await itemText(sofa.id))
+  const height = await cameraHeight()
+  const second = { x: x + 60, y, id: 1 }
+
+  await touch('touchStart', { x, y, id: 0 })
+  await touch('touchMove', { x: x - 20, y: y - 20, id: 0 })
+  await touch('touchStart', { x: x - 20, y: y - 20, id: 0 }, second)
+  await touch('touchMove', { x: x - 60, y: y - 20, id: 0 }, { ...second, x: x + 100 })
+  await touch('touchEnd')
+  await stillness()
+  expect(place(await itemText(sofa.id))).toBe(before)
+  expect(await cameraHeight()).not.toBe(height)
+
+  await frame.locator('#reset-camera').click()
+  await touch('touchStart', { x, y })
+  await touch('touchMove', { x: x - 10, y: y - 10 })
+  await touch('touchMove', { x: x - 20, y: y - 20 })
+  await touch('touchEnd')
+  await stillness()
+  expect(place(await itemText(sofa.id))).not.toBe(before)
+  expect(await cameraHeight()).toBe(height)
+})
+
+test('a double tap turns the camera about that place', async () => {
+  const centre = { x: SCENE.width / 2, y: SCENE.top + SCENE.height / 2 }
+  const [corner] = project.contour
+    .map(({ x, z }) => placeOf({ x, y: 0, z }))
+    .toSorted((one, other) => other.y - one.y)
+  if (!corner) throw new Error('The demo room has no corners.')
+  const below = { x: centre.x, y: centre.y + 12 }
+  expect(await isBackground(below)).toBe(false)
+  for (const _tap of [1, 2]) {
+    await touch('touchStart', { x: corner.x, y: corner.y - 4 })
+    await touch('touchEnd')
+  }
+  await stillness()
+  expect(await isBackground(below)).toBe(true)
+  await frame.locator('#reset-camera').click()
+})
+
+test('a walk goes on as long as a button or a key is held', async () => {
+  const standing = async () => {
+    await stillness()
+    return (await figures()).frames ?? 0
+  }
+  await frame.locator('#walk-view').click()
+  const atStart = await standing()
+  const button = await frame.locator('[data-walk-height="down"]').boundingBox()
+  await touch('touchStart', { x: (button?.x ?? 0) + 10, y: (button?.y ?? 0) + 10 })
+  await page.waitForTimeout(600)
+  await touch('touchEnd')
+  expect(await standing()).toBeGreaterThan(atStart + 2)
+  const height = frame.locator('#walk-height-value')
+  expect(Number.parseFloat((await height.textContent())?.replace(',', '.') ?? '')).toBeLessThan(1.5)
+
+  const beforeKey = await standing()
+  await page.keyboard.down('w')
+  await page.waitForTimeout(600)
+  await page.keyboard.up('w')
+  expect(await standing()).toBeGreaterThan(beforeKey + 2)
+  await page.keyboard.press('Escape')
+  expect(await frame.locator('#walk-view').getAttribute('aria-pressed')).toBe('false')
+})
+
+test('fifty switches of the project leave nothing on the graphics card', async () => {
+  page.on('dialog', (question) => void question.accept())
+  const switchProject = async (times: number) => {
+    await frame.evaluate(
+      async ([id, count]) => {
+        const list = document.getElementById('project-select') as HTMLSelectElement
+        for (let time = 1; time <= count; time += 1) {
+          document.getElementById('new-project')?.click()
+          list.value = id
+          list.dispatchEvent(new Event('change'))
+          if (time % 5 === 0) await new Promise(requestAnimationFrame)
+        }
+      },
+      [project.id, times] as const,
+    )
+    await stillness()
+    const { frames, ...held } = await figures()
+    return held
+  }
+  const before = await switchProject(1)
+  expect(before.geometries).toBeGreaterThan(20)
+  expect(await switchProject(25)).toEqual(before)
+  expect(errors).toEqual([])
+})
