@@ -90,22 +90,33 @@ const properIntersection = (a: PlanPoint, b: PlanPoint, c: PlanPoint, d: PlanPoi
 
 export function itemFitsPolygon(item: PlanItem, polygon: PlanPoint[]): boolean {
   const corners = itemCorners(item)
-  if (!corners.every((corner) => pointInPolygon(corner, polygon))) return false
-  const walls = sidesOf(polygon)
-  return !sidesOf(corners).some(([a, b]) => walls.some(([c, d]) => properIntersection(a, b, c, d)))
+  return corners.every((corner) => pointInPolygon(corner, polygon)) && !sidesCross(corners, polygon)
+}
+
+/** Whether a side of the one crosses a side of the other. */
+function sidesCross(one: PlanPoint[], other: PlanPoint[]): boolean {
+  let a = one.at(-1)
+  let c = other.at(-1)
+  for (const b of one) {
+    for (const d of other) {
+      if (a && c && properIntersection(a, b, c, d)) return true
+      c = d
+    }
+    a = b
+  }
+  return false
 }
 
 /** From the item's centre to its corners. */
-const reachOf = ({ width, depth }: PlanItem) => Math.hypot(numberOf(width), numberOf(depth)) / 2
+const reachOf = ({ width, depth }: PlanItem) =>
+  Math.sqrt(numberOf(width) ** 2 + numberOf(depth) ** 2) / 2
 
 /** Items that only touch do not overlap. */
 export function rotatedRectanglesOverlap(first: PlanItem, second: PlanItem): boolean {
   // Most pairs stand far apart.
-  const away = Math.hypot(
-    numberOf(first.x) - numberOf(second.x),
-    numberOf(first.z) - numberOf(second.z),
-  )
-  if (away > reachOf(first) + reachOf(second)) return false
+  const dx = numberOf(first.x) - numberOf(second.x)
+  const dz = numberOf(first.z) - numberOf(second.z)
+  if (dx ** 2 + dz ** 2 > (reachOf(first) + reachOf(second)) ** 2) return false
   const [one, other] = [itemCorners(first), itemCorners(second)]
   return !isParted(one, one, other) && !isParted(other, one, other)
 }

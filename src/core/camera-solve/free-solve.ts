@@ -1,6 +1,7 @@
 // Finds a photo's camera from clicked room points alone: where it stood, where it looked and how wide
 // its view was. Also what every solve shares: misses, errors and the camera to begin with.
 
+import { pointInPolygon } from '../plan-items.ts'
 import { boxOf } from '../room-spec/polygons.ts'
 import { listOf } from '../unknown-values.ts'
 import { costOf, leastSquaresFit } from './least-squares.ts'
@@ -32,6 +33,7 @@ const CONVERGED_RMS = 0.05
 /** Above it, another start may meet the clicks better. */
 const GOOD_RMS = 0.01
 
+const LOWEST_CAMERA = 0.1
 const FROM_FLOOR_AND_CEILING = 0.3
 const DEFAULT_FOV = 60
 
@@ -52,16 +54,21 @@ export function solveCameraFromReferencePoints(request: FreeSolve): CameraSolveR
   const { correspondences, aspect, height } = request
   if (listOf(correspondences).length < FREE_SOLVE_POINTS) return { error: TEXT.fewPoints }
   if (!(aspect > 0)) return { error: TEXT.noAspect }
-  const seed = request.seedCamera ?? defaultSeedCamera(request)
-  const roll = Number.isFinite(seed.roll) ? (seed.roll ?? 0) : 0
-  const first = solveFrom({ ...seed, roll }, request)
-  if (meetsClicks(first)) return first
-  for (const start of seedsTowardsCorners(request)) {
+  const { seedCamera } = request
+  const roll = Number.isFinite(seedCamera?.roll) ? (seedCamera?.roll ?? 0) : 0
+  const starts = [defaultSeedCamera(request), ...seedsTowardsCorners(request)]
+  const solved: SolvedCamera[] = []
+  // Points on one wall also fit a mirrored camera behind it, and a view saved from outside ends there.
+  for (const start of seedCamera ? [seedCamera, ...starts] : starts) {
     const next = solveFrom({ ...start, roll }, request)
-    const cameraHeight = next.camera.position[1]
-    if (meetsClicks(next) && cameraHeight > 0 && cameraHeight < height) return next
+    if (meetsClicks(next) && !isOutside(next.camera.position, request)) return next
+    solved.push(next)
   }
-  return first
+  // Somebody may have stood in the doorway.
+  const inDoorway = solved.find(
+    (one) => meetsClicks(one) && one.camera.position[1] > 0 && one.camera.position[1] < height,
+  )
+  return inDoorway ?? (solved[0] as SolvedCamera)
 }
 
 function solveFrom(
@@ -89,6 +96,13 @@ function solveFrom(
 
 const meetsClicks = ({ rmsError, anyBehindCamera }: SolvedCamera) =>
   rmsError <= GOOD_RMS && !anyBehindCamera
+
+export function isOutside(
+  [x, y, z]: PhotoCamera['position'],
+  { contour, height }: RoomShape,
+): boolean {
+  return !pointInPolygon({ x, z }, [...contour]) || y <= LOWEST_CAMERA || y >= height
+}
 
 /** One in ten photos taken from a corner is missed when the fit begins in the middle of the room. */
 function seedsTowardsCorners(request: FreeSolve): PhotoCamera[] {

@@ -1,11 +1,11 @@
 // Finds a photo's camera when the phone's sensors have told its field of view, pitch and roll: two
 // clicked points then do for the rest. Where sensors and clicks disagree, everything is solved freely.
 
-import { pointInPolygon } from '../plan-items.ts'
 import { fieldsOf, listOf } from '../unknown-values.ts'
 import {
   defaultSeedCamera,
   FREE_SOLVE_POINTS,
+  isOutside,
   reprojectionErrorForCamera,
   residuals,
   solveCameraFromReferencePoints,
@@ -21,13 +21,11 @@ import type {
   PhotoCamera,
   PhotoPoint,
   ReprojectionError,
-  RoomShape,
   SensorVerdict,
   SolvedCamera,
 } from './types.ts'
 
 const LOWEST_ROOM = 0.2
-const LOWEST_CAMERA = 0.1
 /** A fit may be caught by a wrong yaw; these starts get it free. */
 const YAW_CHANGES = [0, -0.3, 0.3]
 const TARGET_DISTANCE = 4
@@ -216,10 +214,6 @@ function controlErrorOf(
 ): ReprojectionError | null {
   if (controlPoints.length === 0) return null
   return reprojectionErrorForCamera(camera, aspect, controlPoints)
-}
-
-function isOutside([x, y, z]: PhotoCamera['position'], { contour, height }: RoomShape): boolean {
-  return !pointInPolygon({ x, z }, [...contour]) || y <= LOWEST_CAMERA || y >= height
 }
 
 /** The largest distance between two clicks. */

@@ -90,6 +90,20 @@ describe('clicks alone', () => {
   })
 })
 
+test('a view that was saved from outside the room leads to no mirrored camera behind the wall', () => {
+  const shot = { ...FROM_CORNER, at: [2, 1.5, 1], yawDeg: 80 } satisfies Shot
+  const result = solveCameraFromReferencePoints({
+    ...ROOM,
+    correspondences: clicksOn(
+      shot,
+      seenIn(shot).filter((id) => id.startsWith('opening-window')),
+    ),
+    aspect: aspectOf(shot),
+    seedCamera: { position: [8, 4, 3], target: [2, 1.35, 2], fov: 44 },
+  })
+  expect(offBy(result.camera, shot)).toBeLessThan(0.01)
+})
+
 describe('clicks and sensors', () => {
   const vertices = ROOM.contour.map((place, index) => ({ id: `v${index}`, label: '', ...place }))
   const sensorsOf = ({ fovDeg, pitchDeg, rollDeg = 0 }: Shot) => ({

@@ -1,10 +1,9 @@
 // Both run on the screen's own thread: the check under a moving slider, the search at a tap on "Добавить".
 
 import { expect, test } from 'vitest'
-import { furnitureOverlaps } from '../furniture-shapes/index.ts'
-import { itemCorners, itemFitsPolygon } from '../room-geometry.ts'
 import { built, cutout, vertices } from '../room-spec/sample-rooms.ts'
-import { findFreePlace } from '../three-d-room/index.ts'
+import { newItem, normaliseClientObstacle } from '../three-d-project/index.ts'
+import { linkedProjectGeometry } from '../three-d-room/index.ts'
 import { createDesignSession, defaultDesign, designRoom } from './index.ts'
 import { catalog, placement } from './sample-rooms.ts'
 
@@ -64,22 +63,11 @@ test('a step of the slider over a full room', () => {
 })
 
 test('a place for a wardrobe where there is none', () => {
-  const size = { width: 1.6, depth: 1.2 }
-  const wardrobe = { ...size, type: 'wardrobe', height: 2.4 }
-  // The search among the gaps has a limit of its own; this is what comes on top of it.
-  report('a free place in a full room, beside the 250 ms', 50, () => {
-    const place = findFreePlace(room.outline, {
-      fits(at) {
-        const piece = { ...wardrobe, ...at }
-        return (
-          itemFitsPolygon(piece, room.outline) &&
-          !shelves.some((shelf) => furnitureOverlaps(piece, shelf, room.spec.height))
-        )
-      },
-      size,
-      blocks: shelves.map(itemCorners),
-      budgetMs: -1,
-    })
-    expect(place).toBeNull()
+  const newId = () => crypto.randomUUID()
+  const obstacles = shelves.slice(1).map((shelf) => normaliseClientObstacle(shelf, newId))
+  const project = { ...linkedProjectGeometry(spec), obstacles, roomSpec: spec }
+  const typed = { type: 'wardrobe', x: '', z: '', width: '2.6', depth: '1.7', height: '2.4' }
+  report('a free place in a full measured room', 50, () => {
+    expect(newItem(project, typed, newId).error).toMatch(/свободное место/)
   })
 })

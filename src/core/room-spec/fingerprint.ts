@@ -39,7 +39,7 @@ function canonicalJson(value: unknown): string {
 }
 
 /** The cyrb53 hash: fast, the same in every language, and not meant to keep anything secret. */
-function hashText(text: string): string {
+export function hashText(text: string): string {
   let h1 = 0xdeadbeef
   let h2 = 0x41c6ce57
   for (let index = 0; index < text.length; index++) {

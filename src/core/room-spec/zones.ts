@@ -78,11 +78,16 @@ export function heightAt(
   return level ? level.height : baseHeight
 }
 
+/** As `heightAt`, without a list of levels: furniture asks for thousands of places at a time. */
 export function ceilingHeightAt(
-  spec: Pick<RoomSpec, 'height' | 'ceilingZones'>,
+  { height, ceilingZones }: Pick<RoomSpec, 'height' | 'ceilingZones'>,
   point: PlanPoint,
 ): number {
-  return heightAt(levelsOf(spec), spec.height, point)
+  const level = ceilingZones.find(
+    ({ kind, boundary }) =>
+      kind === 'zone' && insideConvex(point, boundary, orientationOf(boundary)),
+  )
+  return level ? level.height : height
 }
 
 /** The point 0.1 mm beside a line, to ask which ceiling hangs on that side. */

@@ -134,11 +134,13 @@ function inFreePlace(
   item: ProjectItem,
   overlaps: (item: ProjectItem) => boolean,
 ): ProjectItem | null {
+  // One for all places: a copy for each of thousands would take longer than their checks.
+  const moved = { ...item }
   const place = findFreePlace(room.contour, {
     size: item,
     blocks: planItems(room).map(itemCorners),
     fits(spot) {
-      const moved = { ...item, ...spot }
+      Object.assign(moved, spot)
       return itemFitsRoom(room, moved) && !overlaps(moved)
     },
   })

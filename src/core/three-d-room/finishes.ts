@@ -26,7 +26,7 @@ const FLOORS = {
 const TILE_M = 1.3
 
 const keyOr = <Table extends object>(table: Table, key: unknown, otherwise: keyof Table) =>
-  Object.hasOwn(table, String(key)) ? (key as keyof Table) : otherwise
+  typeof key === 'string' && Object.hasOwn(table, key) ? (key as keyof Table) : otherwise
 
 export function normaliseInterior(value: unknown): Interior {
   const { wall, floor } = fieldsOf(value)
@@ -50,8 +50,8 @@ export function interiorFloorTexture(kind: string, size = 128): Uint8Array {
   const data = new Uint8Array(size * size * 4)
   for (let y = 0; y < size; y += 1) {
     const offset = offsets[Math.floor(y / rowHeight)] ?? 0
-    const wave = isStone ? 0 : 3 * Math.sin(1.1 * y + 1.4 * Math.sin(0.08 * y))
     for (let x = 0; x < size; x += 1) {
+      const wave = isStone ? 0 : 3 * Math.sin(1.1 * y + 1.4 * Math.sin(0.08 * x))
       const shade = Math.round(246 + wave + 3 * draw())
       const isSeam = y % rowHeight < 1 || (x + offset) % period < 1
       const start = (y * size + x) * 4

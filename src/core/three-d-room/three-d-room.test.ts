@@ -208,6 +208,12 @@ test('finishes outside the table fall back; a name of every object is no finish'
   expect(interiorAppearance({ wall: 'constructor', floor: 'toString' })).toEqual(standard)
 })
 
+test('the grain of a wooden floor wanders along its boards', () => {
+  const second = interiorFloorTexture('wood').subarray(4 * 128, 8 * 128)
+  const shades = [0, 16, 32, 48, 64, 80, 96, 112].map((x) => second[4 * x])
+  expect(shades).toEqual([249, 249, 251, 248, 246, 249, 250, 251])
+})
+
 test.each([
   ['stone', 249],
   ['wood', 252],

@@ -13,6 +13,7 @@ import { type CatalogFixture, state } from './state.ts'
 
 const TEXT = {
   noModule: 'Модуль не найден.',
+  noService: (status: number) => `Сервис временно недоступен (HTTP ${status}). Попробуйте позже.`,
   eyebrow: (name: string) => `${name.toLocaleUpperCase('ru-RU')} · 3D-КОНФИГУРАТОР`,
   fixture: ({ name, price, unit }: CatalogFixture) => `${name} · ${formatPrice(price)} ₽/${unit}`,
   noFixtures: 'Каталог компании пока не добавлен',
@@ -25,7 +26,8 @@ export async function loadCompany(): Promise<ModuleRecord> {
   const token = ownerToken()
   const answer = await request<ModuleRecord>(`/api/modules/${state.page.moduleKey}`)
   const company = answer.data as ModuleRecord
-  if (!answer.ok || !company.companyName) throw new Error(refusalOf(answer, TEXT.noModule))
+  const refusal = answer.status >= 500 ? TEXT.noService(answer.status) : TEXT.noModule
+  if (!answer.ok || !company.companyName) throw new Error(refusalOf(answer, refusal))
   remember(company, token)
   return company
 }

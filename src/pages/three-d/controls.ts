@@ -8,6 +8,7 @@ import { loadProjects, showList } from './project/list.ts'
 import { openProject, startNewProject } from './project/opening.ts'
 import { edit, forgetProject, isDirty } from './project/record.ts'
 import { saveProject } from './project/saving.ts'
+import { refreshOpened } from './project/versions.ts'
 import { onPress, report } from './say.ts'
 import { state } from './state.ts'
 
@@ -58,4 +59,5 @@ function openChosen() {
     showList()
     throw error
   }
+  return refreshOpened()
 }

@@ -75,7 +75,8 @@ const menuState = (): ThreeDMenuState => {
 // ---- One step back ----
 
 let isStepping = false
-let hasSaveFailed = false
+/** What the service had when the last step back could not save; null: it could. */
+let unsavedOver: typeof state.savedDesign = null
 
 async function stepBack({ toEstimate = false } = {}): Promise<void> {
   if (isStepping) return // The last step still waits for its save.
@@ -100,9 +101,9 @@ function closeOneThing(toEstimate: boolean): boolean {
 /** Answers whether the page may close. */
 async function settleEdits(): Promise<boolean> {
   if (!isDirty()) return true
-  if (hasSaveFailed) {
+  if (unsavedOver === state.savedDesign) {
     // Without a connection nobody must be kept here.
-    hasSaveFailed = false
+    unsavedOver = null
     return confirm(keepDraft() ? TEXT.askToLeaveWithDraft : TEXT.askToLoseEdits)
   }
   if (!confirm(TEXT.askToSave)) return false
@@ -112,8 +113,9 @@ async function settleEdits(): Promise<boolean> {
     operations.say('project-status', TEXT.stays(sentenceOf(error)), 'refused')
     keepDraft()
   }
-  hasSaveFailed = isDirty()
-  return !hasSaveFailed
+  if (!isDirty()) return true
+  unsavedOver = state.savedDesign
+  return false
 }
 
 // ---- Whenever the page may end ----

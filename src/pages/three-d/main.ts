@@ -34,6 +34,8 @@ const TEXT = {
   noGraphics: 'Не удалось загрузить графический модуль.',
   slowGraphics: 'Загрузка графического модуля заняла слишком много времени.',
   notOpened: 'Не удалось открыть проект',
+  noWebGl:
+    'На этом устройстве не запускается 3D-графика. Закройте лишние вкладки и приложения и откройте проект снова; в браузере проверьте, включено ли аппаратное ускорение.',
 }
 
 Object.assign(operations, {
@@ -96,7 +98,7 @@ async function boot() {
     if (state.page.isDisposed) return
     byId('three-d-shell').classList.add('has-three-d-access')
     takeNewProject()
-    state.scene = library.startScene(byId('three-d-scene'))
+    state.scene = startScene(library)
     letHostPauseScene()
     wireProject()
     wireEditing()
@@ -125,6 +127,15 @@ function loadLibrary(): Promise<SceneModule> {
     throw new Error(TEXT.noGraphics, { cause })
   })
   return withTimeout(library, LIBRARY_MS, TEXT.slowGraphics)
+}
+
+function startScene(library: SceneModule) {
+  try {
+    return library.startScene(byId('three-d-scene'))
+  } catch (cause) {
+    console.error(cause)
+    throw new Error(TEXT.noWebGl, { cause })
+  }
 }
 
 function showFailure(heading: string, reason: string) {

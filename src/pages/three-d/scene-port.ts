@@ -45,8 +45,8 @@ export interface EditorScene {
   /**
    * Draws one picture without handles and hands the canvas out in the same turn: later the browser may
    * have emptied it. Everything is as before afterwards. With a preset it is a picture for the client:
-   * from that view, with all walls and the ceiling. `isOpened` takes off what hides the room from there, as
-   * the editor does, and the general view is then the editor's. Without a size it is as large as the scene.
+   * from that view, without whatever would hide it. The general view is from inside the room, and with
+   * `isOpened` the editor's own. Without a size it is as large as the scene.
    */
   still<Result>(
     read: (canvas: HTMLCanvasElement) => Result,

@@ -7,6 +7,7 @@ import { fillSelect, setText } from '../../../widgets/parts.ts'
 import { aiState, refreshAiState, showAiState } from '../company.ts'
 import { operations } from '../operations.ts'
 import { importWalkPhotos } from '../project/estimate-link.ts'
+import { reloadListQuietly } from '../project/list.ts'
 import { adopt, isDirty } from '../project/record.ts'
 import { saveProject } from '../project/saving.ts'
 import { isAuthenticated, PROJECTS, refusalOf, request } from '../service.ts'
@@ -104,6 +105,7 @@ async function analyse() {
     'project-photo-status',
     summaryOf(project.photoAnalysis, secondsSince(began), model),
   )
+  await reloadListQuietly()
 }
 
 /** Photos and edits may come and go meanwhile; only another project makes the result unwanted here. */
@@ -121,7 +123,6 @@ interface AnalysisState {
 async function resultOf(id: string, model: string, began: number): Promise<ThreeDProject | null> {
   let wasUnanswered = false
   for (;;) {
-    if (Date.now() - began > MAX_WAIT_MS) throw new Error(TEXT.tooLong)
     showProgress(TEXT.running(model, secondsSince(began)))
     await sleep(POLL_MS)
     if (!isOpen(id)) return null
@@ -136,6 +137,7 @@ async function resultOf(id: string, model: string, began: number): Promise<Three
     if (status === 'error') throw new Error(error || TEXT.failed)
     if (status === 'idle') throw new Error(TEXT.lost)
     if (status === 'done') return project ?? noResult()
+    if (Date.now() - began > MAX_WAIT_MS) throw new Error(TEXT.tooLong)
   }
 }
 

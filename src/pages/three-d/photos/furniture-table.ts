@@ -13,9 +13,10 @@ import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
 import { byId, el } from '../../../widgets/dom.ts'
 import { createKeptList } from '../../../widgets/kept-list.ts'
 import { actionButton, type Choice, fillSelect, setText } from '../../../widgets/parts.ts'
-import { adopt, isDirty } from '../project/record.ts'
+import { adopt, isDirty, keepsProject } from '../project/record.ts'
+import { requestOnVersion } from '../project/versions.ts'
 import { report } from '../say.ts'
-import { ask, PROJECTS } from '../service.ts'
+import { PROJECTS, refusalOf } from '../service.ts'
 import { state } from '../state.ts'
 import { analysisPlan } from './facts.ts'
 import {
@@ -266,23 +267,21 @@ async function placeList(placeButton: HTMLButtonElement) {
 
 async function sendList() {
   if (isDirty()) throw new Error(TEXT.saveFirst)
-  const { id, revision } = state.stored
+  const { id } = state.stored
   if (id === null) return
+  const isStillOpen = keepsProject()
   const entries = correctedRows()
-  const { project } = await ask<{ project: ThreeDProject }>(
+  const list = {
+    items: entries.map(({ row }) => row),
+    planFingerprint: planFingerprint(analysisPlan()),
+  }
+  const answer = await requestOnVersion<{ project: ThreeDProject }>(
     `${PROJECTS}/${id}/furniture-list`,
-    {
-      method: 'PUT',
-      body: {
-        items: entries.map(({ row }) => row),
-        expectedRevision: revision,
-        planFingerprint: planFingerprint(analysisPlan()),
-      },
-    },
-    TEXT.notPlaced,
+    (expectedRevision) => ({ method: 'PUT', body: { ...list, expectedRevision } }),
   )
-  if (state.stored.id !== id) return
-  if (!project?.photoAnalysis) throw new Error(TEXT.notPlaced)
+  if (!isStillOpen()) return
+  const { project } = answer.data
+  if (!answer.ok || !project?.photoAnalysis) throw new Error(refusalOf(answer, TEXT.notPlaced))
   settleCorrections(entries)
   adopt(project, 'photoAnalysis')
   addAllSuggestions({ replace: true })

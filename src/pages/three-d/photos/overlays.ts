@@ -8,12 +8,14 @@ import { byId, el } from '../../../widgets/dom.ts'
 import { createKeptList } from '../../../widgets/kept-list.ts'
 import { setText } from '../../../widgets/parts.ts'
 import { operations } from '../operations.ts'
-import { adopt, isDirty, keepsProject } from '../project/record.ts'
+import { adopt, isDirty, keepsProject, savedMark } from '../project/record.ts'
+import { requestOnVersion } from '../project/versions.ts'
 import { report } from '../say.ts'
-import { ask, PROJECTS, refusalOf, request } from '../service.ts'
+import { PROJECTS, refusalOf } from '../service.ts'
 import { state } from '../state.ts'
 import { alignmentOf } from './facts.ts'
 import { frameAddress, framePath, photoAddress } from './pictures.ts'
+import { removeStored } from './removing.ts'
 
 const LONGEST_SIDE = 1920
 const LINE = 'project-photo-status'
@@ -60,6 +62,9 @@ export async function createMeasuredPhotoOverlay(): Promise<void> {
   if (!camera) throw new Error(TEXT.noCamera)
   const isOpen = keepsProject()
   const isWanted = () => isOpen() && state.screen.photo === filename
+  const mark = savedMark()
+  /** Photos raise the version, too; another design has been saved only when the mark is another. */
+  const versionOf = (current: number | null) => (savedMark() === mark ? current : revision)
   try {
     const canvas = await paintPhoto(id, filename)
     if (!isWanted()) return
@@ -69,9 +74,11 @@ export async function createMeasuredPhotoOverlay(): Promise<void> {
     const imageDataUrl = await pngOf(canvas)
     if (!isWanted()) return
     operations.say(LINE, TEXT.saving)
-    const frame = { sourceFilename: filename, expectedRevision: revision, requestId: newItemId() }
-    const body = { ...frame, imageDataUrl, fixtureFallback: hasPlainLamps }
-    const { project, overlay, repeated } = await store(id, body)
+    const frame = { sourceFilename: filename, requestId: newItemId(), imageDataUrl }
+    const { project, overlay, repeated } = await store(id, (current) => ({
+      ...{ ...frame, expectedRevision: versionOf(current) },
+      fixtureFallback: hasPlainLamps,
+    }))
     if (isOpen()) takeFrames(project)
     if (!isWanted()) return
     const warning = overlay?.fixtureFallback ? TEXT.plainLamps : ''
@@ -113,9 +120,12 @@ interface StoreAnswer {
   repeated?: boolean
 }
 
-async function store(projectId: string, body: object) {
+async function store(projectId: string, bodyFor: (revision: number | null) => object) {
   const path = `${PROJECTS}/${projectId}/measurement-overlays`
-  const answer = await request<StoreAnswer>(path, { method: 'POST', body })
+  const answer = await requestOnVersion<StoreAnswer>(path, (revision) => ({
+    method: 'POST',
+    body: bodyFor(revision),
+  }))
   const { project, overlay, repeated } = answer.data
   if (!answer.ok || !project) throw new Error(refusalOf(answer, TEXT.notSaved(answer.status)))
   return { project, overlay, repeated }
@@ -123,23 +133,19 @@ async function store(projectId: string, body: object) {
 
 /** Frames are no part of a version: the open one stays what it was. */
 function takeFrames(project: ThreeDProject) {
-  const revision = state.stored.revision ?? project.revision
-  adopt({ ...project, revision }, 'measurementOverlays')
+  const { revision: _, ...frames } = project
+  adopt(frames, 'measurementOverlays')
 }
 
 export async function deleteMeasurementOverlay(overlayId: string): Promise<void> {
   const { id } = state.stored
   if (!id) return
-  const isOpen = keepsProject()
-  try {
-    const options = { method: 'DELETE' }
-    const path = framePath(id, overlayId)
-    const { project } = await ask<{ project: ThreeDProject }>(path, options, TEXT.notDeleted)
-    if (!project) throw new Error(TEXT.notDeleted)
-    if (isOpen()) takeFrames(project)
-  } catch (error) {
-    if (isOpen()) throw error
-  }
+  await removeStored({
+    path: framePath(id, overlayId),
+    sentence: TEXT.notDeleted,
+    isListed: () => state.stored.measurementOverlays.some((frame) => frame.id === overlayId),
+    adopt: takeFrames,
+  })
 }
 
 // ---- The list ----

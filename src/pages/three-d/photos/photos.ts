@@ -7,7 +7,6 @@ import type {
   ReferencePhoto,
   ThreeDProject,
 } from '../../../core/three-d-project/types.ts'
-import type { ServiceRequest } from '../../../data/service-request.ts'
 import { byId, el } from '../../../widgets/dom.ts'
 import { createKeptList } from '../../../widgets/kept-list.ts'
 import { actionButton, type Choice, fillSelect, setText } from '../../../widgets/parts.ts'
@@ -15,10 +14,11 @@ import { operations } from '../operations.ts'
 import { reloadListQuietly } from '../project/list.ts'
 import { adopt, keepsProject } from '../project/record.ts'
 import { onPress, report } from '../say.ts'
-import { ask, isAuthenticated } from '../service.ts'
+import { isAuthenticated, refusalOf, request } from '../service.ts'
 import { state } from '../state.ts'
 import { analysisPlan, captureCaption } from './facts.ts'
 import { photoAddress, photoPath } from './pictures.ts'
+import { removeStored } from './removing.ts'
 import { uploadPhotos } from './uploading.ts'
 import { photoViewFromValue, photoViewValue, viewChoices } from './views.ts'
 
@@ -113,7 +113,10 @@ function createPhotoRow({ photo: { filename } }: Entry) {
   const caption = el('p')
   const view = el('select', { title: TEXT.view })
   const remove = actionButton(TEXT.remove, 'text-button')
-  choose.addEventListener('click', () => operations.choosePhoto(filename))
+  choose.addEventListener('click', () => {
+    // Choosing it anew would throw away what is being marked on it.
+    if (filename !== state.screen.photo) operations.choosePhoto(filename)
+  })
   view.addEventListener('change', () => void changeView(filename, view))
   remove.addEventListener('click', () => {
     operations.say(LINE, '')
@@ -175,31 +178,28 @@ async function changeView(filename: string, select: HTMLSelectElement) {
 
 async function savePhotoView(filename: string, view: PhotoView | null) {
   if (!state.stored.id) throw new Error(TEXT.saveFirst)
-  const options = { method: 'PUT', body: { view } }
-  const project = await askAbout(
+  const isStillOpen = keepsProject()
+  const answer = await request<{ project: ThreeDProject }>(
     `${photoPath(state.stored.id, filename)}/view`,
-    options,
-    TEXT.viewNotSaved,
+    { method: 'PUT', body: { view } },
   )
-  if (!project) return
+  if (!isStillOpen()) return
+  const { project } = answer.data
+  if (!answer.ok || !project) throw new Error(refusalOf(answer, TEXT.viewNotSaved))
   adopt(project, 'referencePhotos')
   operations.say(LINE, view ? TEXT.viewSaved(photoViewCaption(view)) : TEXT.viewRemoved)
 }
 
 async function removePhoto(filename: string) {
   if (!state.stored.id) return
-  const path = photoPath(state.stored.id, filename)
-  const project = await askAbout(path, { method: 'DELETE' }, TEXT.notRemoved)
-  if (!project) return
-  adopt(project, 'referencePhotos', 'photoAnalysis', 'photoRenders', 'measurementOverlays')
+  const isRemoved = await removeStored({
+    path: photoPath(state.stored.id, filename),
+    sentence: TEXT.notRemoved,
+    isListed: () => state.stored.referencePhotos.some((photo) => photo.filename === filename),
+    adopt: (project) =>
+      adopt(project, 'referencePhotos', 'photoAnalysis', 'photoRenders', 'measurementOverlays'),
+  })
+  if (!isRemoved) return
   operations.say(LINE, TEXT.left(state.stored.referencePhotos.length))
   await reloadListQuietly()
-}
-
-/** Null: another project was opened meanwhile, and the answer is none of its business. */
-async function askAbout(path: string, options: ServiceRequest, sentence: string) {
-  const isStillOpen = keepsProject()
-  const { project } = await ask<{ project: ThreeDProject }>(path, options, sentence)
-  if (!project) throw new Error(sentence)
-  return isStillOpen() ? project : null
 }

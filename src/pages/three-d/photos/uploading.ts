@@ -26,15 +26,30 @@ const TEXT = {
   added: (count: number) => `Добавлено фото: ${count}.`,
 }
 
+interface Upload {
+  /** The same files may go into another project, too. */
+  projectId: string
+  /** The service may have stored a file whose answer was lost; under the same key it does so only once. */
+  idempotencyKey: string
+  isStored: boolean
+}
+
 /** Of the present choice: when a later one fails, the next try sends the rest. */
-const storedFiles = new WeakSet<File>()
-/** The service may have stored a file whose answer was lost; under the same key it does so only once. */
-const unansweredKeys = new WeakMap<File, string>()
+const uploads = new WeakMap<File, Upload>()
+
+function uploadOf(file: File): Upload {
+  const projectId = state.stored.id ?? ''
+  const known = uploads.get(file)
+  if (known?.projectId === projectId) return known
+  const upload = { projectId, idempotencyKey: opId(), isStored: false }
+  uploads.set(file, upload)
+  return upload
+}
 
 /** Throws a sentence; what was stored before stays. */
 export async function uploadPhotos(): Promise<void> {
   const picker = byId<HTMLInputElement>('project-photo-files')
-  const files = [...(picker.files ?? [])].filter((file) => !storedFiles.has(file))
+  const files = [...(picker.files ?? [])].filter((file) => !uploadOf(file).isStored)
   const problem = problemOf(files)
   if (problem) throw new Error(problem)
   const button = byId<HTMLButtonElement>('upload-project-photos')
@@ -42,8 +57,10 @@ export async function uploadPhotos(): Promise<void> {
   button.disabled = true
   try {
     for (const file of files) {
-      const project = await store(file)
+      const answer = await store(file)
       if (!isStillOpen()) return
+      const { project } = answer.data
+      if (!answer.ok || !project) throw new Error(refusalOf(answer, TEXT.notStored))
       adopt(project, 'referencePhotos', 'photoAnalysis', 'photoRenders', 'measurementOverlays')
     }
     picker.value = ''
@@ -63,23 +80,21 @@ function problemOf(files: readonly File[]): string {
   return files.some(isBad) ? TEXT.badFile : ''
 }
 
-async function store(file: File): Promise<ThreeDProject> {
-  const path = `${PROJECTS}/${state.stored.id}/photos`
+async function store(file: File) {
+  const upload = uploadOf(file)
+  const path = `${PROJECTS}/${upload.projectId}/photos`
   const labels = analysisPlan().vertices.map(({ label }) => label)
   const view = photoViewFromName(file.name, labels)
   const [imageDataUrl, size] = [await dataUrlOf(file), await sizeOf(file)]
-  const idempotencyKey = unansweredKeys.get(file) ?? opId()
-  unansweredKeys.set(file, idempotencyKey)
   const answer = await request<{ project: ThreeDProject }>(path, {
     method: 'POST',
     body: { imageDataUrl, metadata: { ...size, ...(view && { view }) } },
-    idempotencyKey,
+    idempotencyKey: upload.idempotencyKey,
   })
-  if (answer.status !== 0) unansweredKeys.delete(file)
-  const { project } = answer.data
-  if (!answer.ok || !project) throw new Error(refusalOf(answer, TEXT.notStored))
-  storedFiles.add(file)
-  return project
+  upload.isStored = answer.ok && answer.data.project !== undefined
+  // Under the same key a refusal would be answered again.
+  if (answer.status !== 0) upload.idempotencyKey = opId()
+  return answer
 }
 
 function dataUrlOf(file: File): Promise<string> {

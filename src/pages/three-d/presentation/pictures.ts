@@ -75,7 +75,8 @@ async function download(
 async function takePicture(options?: Parameters<EditorScene['still']>[1]): Promise<Blob> {
   const { scene } = state
   if (!scene) throw new Error(TEXT.notReady)
-  if (isLocked('capture')) throw new Error(TEXT.busy)
+  // Between two pictures of a version a snapshot would be in the next one's way.
+  if (isLocked('capture') || (!options && isLocked('publish'))) throw new Error(TEXT.busy)
   if (isLocked('drag', 'gizmo')) throw new Error(TEXT.moving)
   const unlock = lock('capture')
   try {

@@ -3,13 +3,15 @@
 
 import type { ClientRelease } from '../../../core/three-d-project/types.ts'
 import { blobToBase64 } from '../../../data/base64.ts'
+import type { SourceResult } from '../../../data/data-source/contract.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { lock } from '../activity.ts'
 import { viewerAddress } from '../client-link.ts'
 import { operations } from '../operations.ts'
 import { addClientRelease, isDirty } from '../project/record.ts'
+import { requestOnVersion } from '../project/versions.ts'
 import { sentenceOf } from '../say.ts'
-import { ask, PROJECTS } from '../service.ts'
+import { PROJECTS, refusalOf, request } from '../service.ts'
 import { state } from '../state.ts'
 import { capturePresentationRender, PRESENTATION_KINDS } from './pictures.ts'
 
@@ -46,7 +48,7 @@ export async function publishProjectSheet(): Promise<void> {
   const unlock = holdEditor()
   sayWhatHappens()
   try {
-    const release = await publish(id, revision, isTechnical ? 'technical' : 'measured-ai')
+    const release = await publish(id, isTechnical ? 'technical' : 'measured-ai')
     published = { projectId: id, release }
     if (release.roomSpec) addClientRelease(release)
     showPublishedLinks()
@@ -74,25 +76,35 @@ function holdEditor(): () => void {
 const sayWhatHappens = () => operations.say('project-status', TEXT.taking)
 
 /** Whatever fails, the client never sees the unfinished version; the next try makes a new one. */
-async function publish(projectId: string, revision: number, mode: Mode): Promise<Release> {
-  const body = { expectedRevision: revision, mode }
-  const created = await askForRelease(`${PROJECTS}/${projectId}/releases`, body, TEXT.notPublished)
+async function publish(projectId: string, mode: Mode): Promise<Release> {
+  const created = releaseIn(
+    await requestOnVersion<ReleaseAnswer>(
+      `${PROJECTS}/${projectId}/releases`,
+      (expectedRevision) => ({ method: 'POST', body: { expectedRevision, mode } }),
+    ),
+    TEXT.notPublished,
+  )
   let { status } = created
   for (const kind of PRESENTATION_KINDS) {
     sayWhatHappens()
     const picture = await blobToBase64(await capturePresentationRender(kind))
     const frame = { kind, imageDataUrl: `data:image/png;base64,${picture}` }
-    const address = `${RELEASES}/${created.id}/renders`
-    ;({ status } = await askForRelease(address, frame, TEXT.noFrame))
+    const options = { method: 'POST', body: frame }
+    const answer = await request<ReleaseAnswer>(`${RELEASES}/${created.id}/renders`, options)
+    ;({ status } = releaseIn(answer, TEXT.noFrame))
   }
   if (status !== 'ready') throw new Error(TEXT.notReady)
   return created
 }
 
-async function askForRelease(path: string, body: object, sentence: string): Promise<Release> {
-  const { release } = await ask<{ release?: Release }>(path, { method: 'POST', body }, sentence)
-  if (!release) throw new Error(sentence)
-  return release
+interface ReleaseAnswer {
+  release: Release
+}
+
+/** Throws the refusal. */
+function releaseIn({ ok, status, data }: SourceResult<ReleaseAnswer>, sentence: string): Release {
+  if (!ok || !data.release) throw new Error(refusalOf({ status, data }, sentence))
+  return data.release
 }
 
 // ---- Links ----

@@ -4,7 +4,7 @@
 import { fieldsOf, isPlainRecord } from '../../../core/unknown-values.ts'
 import type { CaptureProgress } from '../../../widgets/three-d-menu/types.ts'
 import { state } from '../state.ts'
-import { isDirty, projectPayload, signatureOf } from './record.ts'
+import { isDirty, projectPayload, savedMark, signatureOf } from './record.ts'
 
 /** Of edits to a version that has been overtaken on the service. */
 const OLD_VERSION = ':revision:'
@@ -12,6 +12,8 @@ const OLD_VERSION = ':revision:'
 export interface ProjectDraft {
   /** The edits were made to this version. */
   revision: number | null
+  /** What the edits were made to, whatever photos and pictures have done to its version since. */
+  base?: unknown
   project: unknown
 }
 
@@ -30,7 +32,7 @@ export function keepDraft(): boolean {
   if (!id || !key) return true
   const mark = `${key} ${revision} ${signatureOf(state.design)}`
   if (mark === own.mark) return true
-  const text = JSON.stringify({ revision, project: projectPayload() })
+  const text = JSON.stringify({ revision, base: savedMark(), project: projectPayload() })
   const family = key.slice(0, -id.length)
   try {
     setAside(key, revision, family)
@@ -81,8 +83,8 @@ function parse(text: string): ProjectDraft | null {
   try {
     const draft: unknown = JSON.parse(text)
     if (!isPlainRecord(draft) || !isPlainRecord(draft.project)) return null
-    const { revision, project } = draft
-    return { revision: Number.isInteger(revision) ? (revision as number) : null, project }
+    const { revision, base, project } = draft
+    return { revision: Number.isInteger(revision) ? (revision as number) : null, base, project }
   } catch {
     return null
   }

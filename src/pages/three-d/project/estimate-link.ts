@@ -2,15 +2,17 @@
 // its walk photos, and what the client has chosen.
 
 import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
+import { opId } from '../../../data/ids.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { isLocked, lock } from '../activity.ts'
 import { isLinked } from '../facts.ts'
 import { operations } from '../operations.ts'
-import { ask, PROJECTS, refusalOf, request } from '../service.ts'
+import { PROJECTS, refusalOf } from '../service.ts'
 import { state } from '../state.ts'
 import { reloadListQuietly } from './list.ts'
 import { openProject } from './opening.ts'
 import { adopt, isDirty, keepsProject } from './record.ts'
+import { requestOnVersion } from './versions.ts'
 
 const TEXT = {
   room: (name: string) => `Размеры — из сметы: ${name || 'помещение'}`,
@@ -103,22 +105,24 @@ interface Removed {
   curtainNiche?: boolean
 }
 
+/**
+ * An update whose answer was lost has changed the project: asked for under the same key, it is answered
+ * again, instead of being taken for a colleague's.
+ */
+let lastUpdate = { project: '', idempotencyKey: '' }
+
 /** Throws a sentence; the project is then as it was. */
 export async function syncFromEstimate(): Promise<void> {
-  const { id, revision } = state.stored
+  const { id } = state.stored
   if (!id || !isLinked() || isLocked('update')) return
   if (isDirty()) return operations.say('project-status', TEXT.saveFirst, 'refused')
   const isStillOpen = keepsProject()
   // The answer replaces the whole design: an edit made meanwhile would be gone without a word.
   const unlock = lock('update')
   try {
-    const options = { method: 'POST', body: { expectedRevision: revision } }
-    const { project, removed = {} } = await ask<{ project: ThreeDProject; removed: Removed }>(
-      `${PROJECTS}/${id}/sync-from-estimate`,
-      options,
-      TEXT.notUpdated,
-    )
-    if (!project) throw new Error(TEXT.notUpdated)
+    const answer = await askForUpdate(id)
+    const { project, removed = {} } = answer.data
+    if (!answer.ok || !project) throw new Error(refusalOf(answer, TEXT.notUpdated))
     if (!isStillOpen()) throw new Error(TEXT.otherProject)
     openProject(project)
     await reloadListQuietly()
@@ -126,6 +130,21 @@ export async function syncFromEstimate(): Promise<void> {
   } finally {
     unlock()
   }
+}
+
+async function askForUpdate(id: string) {
+  const path = `${PROJECTS}/${id}/sync-from-estimate`
+  const answer = await requestOnVersion<{ project: ThreeDProject; removed: Removed }>(
+    path,
+    (expectedRevision) => {
+      const project = `${id} ${expectedRevision}`
+      if (lastUpdate.project !== project) lastUpdate = { project, idempotencyKey: opId() }
+      const { idempotencyKey } = lastUpdate
+      return { method: 'POST', body: { expectedRevision }, idempotencyKey }
+    },
+  )
+  if (answer.status !== 0) lastUpdate = { project: '', idempotencyKey: '' }
+  return answer
 }
 
 function removalNotes({ lightLines, obstacles, fixtureLayout, curtainNiche }: Removed): string {
@@ -156,12 +175,9 @@ export async function importWalkPhotos(): Promise<void> {
   const isStillOpen = keepsProject()
   await state.page.bridge?.syncPhotos?.()
   if (!isStillOpen()) throw new Error(TEXT.otherProject)
-  const answer = await request<{ project: ThreeDProject }>(
+  const answer = await requestOnVersion<{ project: ThreeDProject }>(
     `${PROJECTS}/${id}/photos-from-estimate`,
-    {
-      method: 'POST',
-      body: { expectedRevision: state.stored.revision },
-    },
+    (expectedRevision) => ({ method: 'POST', body: { expectedRevision } }),
   )
   if (answer.status === 404) throw new Error(TEXT.noImport)
   const { project } = answer.data

@@ -9,9 +9,9 @@ import { operations } from '../operations.ts'
 import { sentenceOf } from '../say.ts'
 import { ask, isAuthenticated, PROJECTS } from '../service.ts'
 import { state } from '../state.ts'
-import { readDraft } from './drafts.ts'
+import { dropDraft, readDraft } from './drafts.ts'
 import { openProject } from './opening.ts'
-import { takeDraft } from './record.ts'
+import { designWith, edit, savedMark, signatureOf } from './record.ts'
 
 const TEXT = {
   signIn: 'Войдите, чтобы открыть проекты.',
@@ -122,11 +122,14 @@ function openPendingProject() {
 function offerDraft({ id, revision }: ThreeDProject) {
   const draft = readDraft(id)
   if (draft === undefined) return
-  if (draft && draft.revision !== revision)
+  const design = draft && designWith(draft.project)
+  if (!design) return operations.say('project-status', TEXT.draftDamaged, 'refused')
+  // The service has these edits already: the page ended before it heard of it.
+  if (signatureOf(design) === signatureOf(state.design)) return dropDraft(id)
+  if (draft.revision !== revision && draft.base !== savedMark())
     return operations.say('project-status', TEXT.draftOvertaken)
-  if (draft && !confirm(TEXT.askToRestore)) return
-  if (!draft || !takeDraft(draft.project))
-    return operations.say('project-status', TEXT.draftDamaged, 'refused')
+  if (!confirm(TEXT.askToRestore)) return
+  edit(design)
   operations.refreshNow()
   operations.refreshPhotos()
   operations.say('project-status', TEXT.restored)

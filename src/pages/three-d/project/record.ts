@@ -1,6 +1,7 @@
 // The open project: every edit is a new value through `edit`, every answer of the service comes in
 // through `openProject` or `adopt`. What is unsaved is asked of the values themselves.
 
+import { hashText } from '../../../core/room-spec/fingerprint.ts'
 import {
   fixturePositionsFor,
   newProjectDesign,
@@ -100,13 +101,19 @@ export function projectPayload(design: Readonly<ProjectDesign> = state.design) {
   }
 }
 
+/** Names the design that the service has, in a few letters: the version may rise without it. */
+export const savedMark = () => state.savedDesign && hashText(signatureOf(state.savedDesign))
+
 /** A new project has nothing to lose until it has been saved once. */
 export const isDirty = () =>
   state.stored.id !== null &&
   state.savedDesign !== null &&
   signatureOf(state.design) !== signatureOf(state.savedDesign)
 
-function readStored(project: ThreeDProject): StoredParts {
+/** Some answers tell of no version. */
+type Answered = Omit<ThreeDProject, 'revision'> & Partial<Pick<ThreeDProject, 'revision'>>
+
+function readStored(project: Answered): StoredParts {
   // Both or neither: a source without its room can't be drawn from it.
   const isLinked = Boolean(project.source && project.roomSpec)
   const { source, roomSpec, sourceState } = project
@@ -137,10 +144,22 @@ export function takeProject(project: ThreeDProject) {
   if (state.stored.id !== id) opened += 1
 }
 
+type Part = Exclude<keyof StoredParts, 'id' | 'revision'>
+
+/** The version that the stored parts came with, and that of each part which an answer has brought since. */
+let cameWith = 0
+const broughtBy = new Map<Part, number>()
+
+function takeStored(project: ThreeDProject) {
+  state.stored = readStored(project)
+  cameWith = state.stored.revision ?? 0
+  broughtBy.clear()
+}
+
 function take(project: ThreeDProject) {
   const { value: design, error } = readProjectDesign(project, newItemId)
   if (error !== undefined) throw new Error(error)
-  state.stored = readStored(project)
+  takeStored(project)
   state.design = settled(design)
   state.savedDesign = state.design
 }
@@ -172,15 +191,14 @@ export function forgetProject() {
 }
 
 /**
- * Lays unsaved edits over the open project; its measured geometry stays the service's. False: nobody can
- * read them.
+ * The open project with unsaved edits laid over it; its measured geometry stays the service's. Null:
+ * nobody can read them.
  */
-export function takeDraft(draft: unknown): boolean {
+export function designWith(draft: unknown): ProjectDesign | null {
   const { value } = readProjectDesign({ ...state.design, ...fieldsOf(draft) }, newItemId)
-  if (!value) return false
+  if (!value) return null
   const { contour, height, openings } = state.design
-  state.design = settled(state.stored.roomSpec ? { ...value, contour, height, openings } : value)
-  return true
+  return settled(state.stored.roomSpec ? { ...value, contour, height, openings } : value)
 }
 
 /**
@@ -192,31 +210,50 @@ export function adoptSave(project: ThreeDProject, sent: Readonly<ProjectDesign>)
     take(project)
     return true
   }
-  state.stored = readStored(project)
-  state.savedDesign = sent
+  const { value } = readProjectDesign(project, newItemId)
+  takeStored(project)
+  state.savedDesign = value ? settled(value) : sent
   return false
 }
 
-/** Cameras and regions of photos change with the photos themselves; they are nobody's design. */
-const roomOf = (design: Readonly<ProjectDesign>) =>
-  signatureOf({ ...design, photoAlignments: [], protectionMasks: [] })
+// ---- Answers to what changes beside the design: photos, their analysis, pictures ----
+
+/** Cameras and regions go together with their photo; nobody has edited them then. */
+function signatureOn(photos: StoredParts['referencePhotos'], design: Readonly<ProjectDesign>) {
+  const isThere = ({ sourceFilename }: { sourceFilename: string }) =>
+    photos.some(({ filename }) => filename === sourceFilename)
+  return signatureOf({
+    ...design,
+    photoAlignments: design.photoAlignments.filter(isThere),
+    protectionMasks: design.protectionMasks.filter(isThere),
+  })
+}
 
 /** The answer holds another design than the service had when we last looked: a colleague's work. */
-function hasForeignEdits(project: ThreeDProject): boolean {
+function hasForeignEdits(project: Answered): boolean {
   if (!('contour' in project) || !state.savedDesign) return false
   const { value } = readProjectDesign(project, newItemId)
-  return !value || roomOf(settled(value)) !== roomOf(state.savedDesign)
+  if (!value) return true
+  const { referencePhotos: photos } = readStored(project)
+  return signatureOn(photos, settled(value)) !== signatureOn(photos, state.savedDesign)
 }
 
 /**
  * Takes the named members from the answer to a request that carried no revision (photos, analysis,
- * renders). The new revision comes along only when nobody else has changed the design meanwhile: else
- * the next save would overwrite their work without a question.
+ * renders), unless a later one was faster. The new revision comes along only when nobody else has
+ * changed the design meanwhile: else the next save would overwrite their work without a question.
  */
-export function adopt(project: ThreeDProject, ...members: (keyof StoredParts)[]) {
-  const answered = readStored(project)
-  const taken = Object.fromEntries(members.map((member) => [member, answered[member]]))
-  const revision = hasForeignEdits(project) ? state.stored.revision : answered.revision
-  state.stored = { ...state.stored, ...taken, revision } as StoredParts
+export function adopt(project: Answered, ...members: Part[]) {
+  const { revision, ...answered } = readStored(project)
+  const isOvertaken = (member: Part) =>
+    revision !== null && revision < (broughtBy.get(member) ?? cameWith)
+  const taken = members.filter((member) => !isOvertaken(member))
+  if (revision !== null) for (const member of taken) broughtBy.set(member, revision)
+  const isNewer = revision !== null && revision > (state.stored.revision ?? 0)
+  state.stored = {
+    ...state.stored,
+    ...Object.fromEntries(taken.map((member) => [member, answered[member]])),
+    ...(isNewer && !hasForeignEdits(project) && { revision }),
+  }
   operations.refreshPhotos()
 }

@@ -147,6 +147,37 @@ test('a colleague was faster: the edits, their draft and the old version stay', 
   expect(readDraft(ID)?.revision).toBe(4)
 })
 
+test('a photo whose answer was lost has raised the version: the save follows, and nobody is asked', async () => {
+  edit({ name: 'Кухня' })
+  const referencePhotos = [{ filename: 'one.jpg', addedAt: '' }]
+  listed = [project(ID, 5, { referencePhotos })]
+  const saving = saveProject()
+  await last().answer(409, { error: 'Проект изменён.' })
+  expect(last().body).toMatchObject({ expectedRevision: 5, project: { referencePhotos } })
+  expect(last().key).not.toBe(sent[0]?.key)
+  await last().answer(200, { project: project(ID, 6, { name: 'Кухня', referencePhotos }) })
+  await saving
+  expect([sent.length, state.stored.revision, isDirty()]).toEqual([2, 6, false])
+})
+
+test("after a colleague's save the edits go into a variant of the version that is there now", async () => {
+  edit({ name: 'Кухня' })
+  listed = [project(ID, 5, { height: 3 })]
+  const refused = expect(saveProject()).rejects.toThrow('Проект изменён.')
+  await last().answer(409, { error: 'Проект изменён.' })
+  await refused
+  expect([sent.length, state.stored.revision]).toEqual([1, 4])
+
+  const copying = saveProjectAs('Вариант')
+  expect(last().body.expectedRevision).toBe(5)
+  listed = [project(ID, 6, { height: 3.1 })]
+  await last().answer(409, { error: 'Проект изменён.' })
+  expect(last().body.expectedRevision).toBe(6)
+  await last().answer(201, { project: project(OTHER, 1, { name: 'Вариант' }) })
+  await copying
+  expect(state.stored.id).toBe(OTHER)
+})
+
 test('two presses on a new project make one project', async () => {
   state.page.bridge = { ...(state.page.bridge as Bridge) }
   state.stored = nothingStored()
@@ -215,6 +246,19 @@ test('unsaved edits of the same version come back, when asked for', async () => 
   expect(await openFromAddress(4, draft)).toBe('Открыт проект «Новый замер».')
   expect([state.design.height, isDirty()]).toEqual([2.5, false])
   expect(readDraft(ID)).toEqual(draft)
+})
+
+test('edits outlive a version that only pictures have raised, and go once the service has them', async () => {
+  openProject(project(ID, 4, { height: 2.5 }))
+  edit({ height: 3 })
+  keepDraft()
+  const draft = stored.getItem(DRAFT) ?? ''
+  expect(await openFromAddress(6, draft)).toMatch(/^Черновик восстановлен/)
+  expect(state.design.height).toBe(3)
+  confirmed.mockClear()
+  stored.setItem(DRAFT, draft.replace('"height":3', '"height":2.5'))
+  expect(await openFromAddress(6, stored.getItem(DRAFT))).toBe('Открыт проект «Новый замер».')
+  expect([confirmed.mock.calls.length, storedKeys(stored)]).toEqual([0, []])
 })
 
 test('edits of an overtaken version are set aside by the next ones, and never laid over', async () => {

@@ -5,12 +5,13 @@ import type { ProjectDesign, ThreeDProject } from '../../../core/three-d-project
 import { opId } from '../../../data/ids.ts'
 import { cameraInputBlocked, lock } from '../activity.ts'
 import { operations } from '../operations.ts'
-import { ask, isAuthenticated, PROJECTS, refusalOf, request } from '../service.ts'
+import { isAuthenticated, PROJECTS, refusalOf, request } from '../service.ts'
 import { state } from '../state.ts'
 import { dropDraft, keepDraft } from './drafts.ts'
 import { belongsToEstimate, reloadListQuietly } from './list.ts'
 import { openProject, showOpened } from './opening.ts'
 import { adoptSave, isDirty, keepsProject, projectPayload } from './record.ts'
+import { catchUp, newestRevision } from './versions.ts'
 
 const TEXT = {
   openFirst: 'Откройте проект помещения из сметы. Новый самостоятельный проект здесь недоступен.',
@@ -87,11 +88,13 @@ function newRequest(isStillOpen: () => boolean): SaveRequest {
   }
 }
 
-async function deliver(save: SaveRequest) {
+async function deliver(save: SaveRequest, mayCatchUp = true) {
   const { path, sent, isStillOpen, ...options } = save
   unanswered = save
   const answer = await request<{ project: ThreeDProject }>(path, options)
   if (answer.status !== 0) unanswered = null
+  if (answer.status === 409 && mayCatchUp && isStillOpen() && (await catchUp()))
+    return deliver(newRequest(isStillOpen), false)
   const { project } = answer.data
   if (!answer.ok || !project) throw new Error(refusalOf(answer, TEXT.notSaved))
   // Its edits are safe; the page shows another project by now.
@@ -107,17 +110,14 @@ async function deliver(save: SaveRequest) {
 
 /** Throws every refusal: the dialog that asks for the name shows it. */
 export async function saveProjectAs(name: unknown): Promise<void> {
-  const { id, revision } = state.stored
+  const { id } = state.stored
   const newName = typeof name === 'string' ? name.trim() : ''
   if (!id || !isAuthenticated()) throw new Error(TEXT.nothingToCopy)
   if (newName.length < 2) throw new Error(TEXT.shortName)
   if (cameraInputBlocked()) throw new Error(TEXT.busy)
   const giveBack = holdPage()
   try {
-    const copy = await askForCopy(id, {
-      expectedRevision: revision,
-      project: { ...projectPayload(), name: newName },
-    })
+    const copy = await copyProject(id, { ...projectPayload(), name: newName })
     openProject(copy)
     dropDraft(id)
     dialogPart<HTMLDialogElement>('editor-copy')?.close()
@@ -131,14 +131,23 @@ export async function saveProjectAs(name: unknown): Promise<void> {
 /** The same question again, because its answer was lost, must not make a second variant. */
 let lastCopy = { text: '', idempotencyKey: '' }
 
-async function askForCopy(id: string, body: object): Promise<ThreeDProject> {
+/** What a colleague has changed meanwhile stays in the first project: it is no reason to refuse. */
+async function copyProject(id: string, project: object): Promise<ThreeDProject> {
+  let answer = await askForCopy(id, { expectedRevision: newestRevision(), project })
+  if (answer.status === 409) {
+    await reloadListQuietly()
+    answer = await askForCopy(id, { expectedRevision: newestRevision(), project })
+  }
+  if (!answer.ok || !answer.data.project) throw new Error(refusalOf(answer, TEXT.notCopied))
+  return answer.data.project
+}
+
+function askForCopy(id: string, body: object) {
   const path = `${PROJECTS}/${id}/copy`
   const text = path + JSON.stringify(body)
   if (text !== lastCopy.text) lastCopy = { text, idempotencyKey: opId() }
-  const options = { method: 'POST', body, idempotencyKey: lastCopy.idempotencyKey }
-  const { project } = await ask<{ project: ThreeDProject }>(path, options, TEXT.notCopied)
-  if (!project) throw new Error(TEXT.notCopied)
-  return project
+  const { idempotencyKey } = lastCopy
+  return request<{ project: ThreeDProject }>(path, { method: 'POST', body, idempotencyKey })
 }
 
 /** The copy's dialog is the menu's, which the page alone in a tab does not have. */

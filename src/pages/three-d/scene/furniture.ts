@@ -2,12 +2,7 @@
 
 import { type Group, MathUtils, type Object3D } from 'three'
 import type { ProjectItem } from '../../../core/furniture-shapes/types.ts'
-import {
-  blocksCeilingLighting,
-  ceilingAt,
-  type ItemPlace,
-  type ProjectRoom,
-} from '../../../core/three-d-project/index.ts'
+import { ceilingAt, type ItemPlace, type ProjectRoom } from '../../../core/three-d-project/index.ts'
 import { buildFurniture } from '../../../scene/furniture.ts'
 
 export type ShownFurniture = ReturnType<typeof createFurniture>
@@ -41,16 +36,10 @@ export function createFurniture(parent: Object3D, retire: (object: Object3D) => 
       const group = groupOf(id)
       if (group) place(group, item)
     },
-    /** Leaves only what goes up to the ceiling; call the answer to have all of it back. */
-    clearFloor(room: ProjectRoom): () => void {
-      const low = room.obstacles
-        .filter((item) => !blocksCeilingLighting(room, item))
-        .flatMap(({ id }) => groupOf(id) ?? [])
-      const setShown = (isShown: boolean) => {
-        for (const group of low) group.visible = isShown
-      }
-      setShown(false)
-      return () => setShown(true)
+    /** All others are shown. */
+    hide(items: readonly ProjectItem[]) {
+      const hidden = new Set(items.map(({ id }) => id))
+      for (const [id, { group }] of shown) group.visible = !hidden.has(id)
     },
   }
 }

@@ -19,7 +19,7 @@ import { wireCameraInput } from './camera-input.ts'
 import { createFurnitureDrag } from './furniture-drag.ts'
 import { drawCeilingOver } from './overlay-frame.ts'
 import { createPicking } from './picking.ts'
-import { cameraPreset } from './presets.ts'
+import { cameraPreset, itemsInTheWay } from './presets.ts'
 import { createSceneRoom } from './room.ts'
 import { createWalk } from './walk.ts'
 import { createHeld, wireWalkInput } from './walk-input.ts'
@@ -43,6 +43,9 @@ export function startScene(container: HTMLElement): EditorScene {
       if (photo) photo.draw()
       else {
         room.openTowards(view.camera.position)
+        // A walk keeps out of furniture by itself.
+        const wish = { room: projectRoom() }
+        room.furniture.hide(walk.isWalking() ? [] : itemsInTheWay(null, camera.camera(), wish))
         draw()
       }
       return isTurning || isHeld
@@ -123,23 +126,22 @@ export function startScene(container: HTMLElement): EditorScene {
 
     showSelection: furniture.handles.show,
 
-    still(read, { size = view.fullSize(), preset, isOpened = !preset } = {}) {
+    still(read, { size = view.fullSize(), preset, isOpened = false } = {}) {
       const { width, height } = size
       const draw = () => {
-        if (isOpened) room.openTowards(view.camera.position)
-        else room.close()
+        // From inside nothing is hidden, but beside a corner sofa the camera stands behind the wall.
+        room.openTowards(view.camera.position)
         return view.still(width, height, read)
       }
-      // From the floor a bed or a table would hide the ceiling.
-      const isOfCeiling = preset === 'ceiling' || (preset === 'detail' && !selectedItem())
-      const bringBack = isOfCeiling ? room.furniture.clearFloor(projectRoom()) : () => {}
+      const lent = preset && presetOf(preset, width / height, !isOpened)
+      const wish = { room: projectRoom(), item: selectedItem() }
+      // The next frame brings them back.
+      if (lent) room.furniture.hide(itemsInTheWay(preset, lent, wish))
       furniture.handles.setShown(false)
       try {
-        if (!preset) return draw()
-        return camera.lend(presetOf(preset, width / height, !isOpened), draw)
+        return lent ? camera.lend(lent, draw) : draw()
       } finally {
         furniture.handles.setShown(true)
-        bringBack()
       }
     },
 

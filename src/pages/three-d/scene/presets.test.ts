@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest'
 import { projectPoint, viewOf } from '../../../core/camera-solve/projection.ts'
+import { pointInPolygon } from '../../../core/room-spec/polygons.ts'
 import {
   newProjectDesign,
   normaliseClientObstacle,
   rectangleContour,
 } from '../../../core/three-d-project/index.ts'
-import { cameraPreset } from './presets.ts'
+import type { CameraPreset } from '../scene-port.ts'
+import { cameraPreset, itemsInTheWay } from './presets.ts'
 
 const room = newProjectDesign()
 
@@ -41,4 +43,37 @@ test.each([
 test('a client looks from the floor of the room', () => {
   const { position } = cameraPreset('general', { room, aspect: 1.6, isPresentation: true })
   expect(position).toEqual([0, expect.closeTo(1.728), expect.closeTo(1.8)])
+})
+
+const outline = (...corners: [x: number, z: number][]) => corners.map(([x, z]) => ({ x, z }))
+
+test.each([
+  ['an L', outline([0, 0], [6, 0], [6, 1.5], [1.5, 1.5], [1.5, 5], [0, 5])],
+  ['a U', outline([0, 0], [6, 0], [6, 5], [4.5, 5], [4.5, 1.5], [1.5, 1.5], [1.5, 5], [0, 5])],
+])('in %s all pictures for the client are taken from inside', (_name, contour) => {
+  const presets: CameraPreset[] = ['general', 'ceiling', 'detail']
+  for (const preset of presets) {
+    const wish = { room: { ...room, contour }, aspect: 1.6, isPresentation: true }
+    const { position, target } = cameraPreset(preset, wish)
+    for (const [x, , z] of [position, target])
+      expect([preset, pointInPolygon({ x, z }, contour)]).toEqual([preset, true])
+  }
+})
+
+test('no furniture hides a picture for the client', () => {
+  const furniture = {
+    bed: { type: 'bed', x: 0, z: 0, width: 1.8, depth: 2, height: 0.6 },
+    sofa: { type: 'sofa', x: 0, z: 1.6, width: 2, depth: 0.8, height: 0.9 },
+    wardrobe: { type: 'wardrobe', x: 0, z: 1.7, width: 2, depth: 0.6, height: 2.7 },
+  }
+  const obstacles = Object.entries(furniture).map(([name, item]) =>
+    normaliseClientObstacle(item, () => name),
+  )
+  const furnished = { ...room, obstacles }
+  const hidden = (preset: CameraPreset) => {
+    const camera = cameraPreset(preset, { room: furnished, aspect: 1.6, isPresentation: true })
+    return itemsInTheWay(preset, camera, { room: furnished }).map(({ id }) => id)
+  }
+  expect(hidden('ceiling')).toEqual(['bed', 'sofa'])
+  expect(hidden('general')).toEqual(['wardrobe'])
 })

@@ -2,9 +2,17 @@
 
 import type { Point3 } from '../../../core/catalog-model/types.ts'
 import type { ProjectItem } from '../../../core/furniture-shapes/types.ts'
-import { contourBounds, type ProjectRoom, roomHeight } from '../../../core/three-d-project/index.ts'
+import { pointInOrNearItem } from '../../../core/plan-items.ts'
+import {
+  blocksCeilingLighting,
+  contourBounds,
+  type ProjectRoom,
+  roomHeight,
+} from '../../../core/three-d-project/index.ts'
 import type { PhotoCamera } from '../../../core/three-d-project/types.ts'
 import type { CameraPreset } from '../scene-port.ts'
+import { clearSight, middleInside } from './standing.ts'
+import { EYE_HEIGHTS } from './walking.ts'
 
 interface Wish {
   room: ProjectRoom
@@ -20,12 +28,13 @@ const GENERAL_FOV = 44
 /** From the room towards the camera: over its right front corner. */
 const GENERAL_BACK: Point3 = { x: 0.65, y: 0.95, z: 1.05 }
 const MARGIN = 1.08
+const NEAR_M = 0.15
 
 export function cameraPreset(preset: CameraPreset, wish: Wish): PhotoCamera {
   const { room, item } = wish
   const bounds = contourBounds(room.contour)
   const height = roomHeight(room)
-  const [x, z] = [(bounds.minX + bounds.maxX) / 2, (bounds.minZ + bounds.maxZ) / 2]
+  const { x, z } = middleInside(room.contour)
   const span = Math.max(bounds.maxX - bounds.minX, bounds.maxZ - bounds.minZ)
   const ceiling: PhotoCamera['target'] = [x, height - 0.03, z]
   if (preset === 'ceiling')
@@ -38,17 +47,36 @@ export function cameraPreset(preset: CameraPreset, wish: Wish): PhotoCamera {
           position: [x, Math.max(0.12, 0.22 * height), z + Math.min(0.35, 0.08 * span)],
           target: ceiling,
         }
-  if (wish.isPresentation)
+  if (wish.isPresentation) {
+    const stand = { x, z: bounds.maxZ - Math.max(0.18, 0.04 * span) }
+    const { from, to } = clearSight({ from: stand, to: { x, z } }, room.contour)
     return {
       fov: 54,
-      position: [
-        x,
-        Math.min(0.64 * height, height - 0.25),
-        bounds.maxZ - Math.max(0.18, 0.04 * span),
-      ],
-      target: [x, 0.56 * height, z],
+      position: [from.x, Math.min(0.64 * height, height - 0.25), from.z],
+      target: [to.x, 0.56 * height, to.z],
     }
+  }
   return wholeRoom({ ...bounds, height }, wish.aspect)
+}
+
+/**
+ * From the floor a bed would hide the ceiling; from a wall, the wardrobe that the camera stands in. Without
+ * a preset somebody has turned the camera there.
+ */
+export function itemsInTheWay(
+  preset: CameraPreset | null,
+  { position: [x, y, z] }: Pick<PhotoCamera, 'position'>,
+  { room, item: shown }: Pick<Wish, 'room' | 'item'>,
+): ProjectItem[] {
+  const isOfCeiling =
+    preset === 'ceiling' || (preset === 'detail' && !shown) || y < EYE_HEIGHTS.lowest
+  return room.obstacles.filter((item) =>
+    isOfCeiling
+      ? !blocksCeilingLighting(room, item)
+      : item.type !== 'box' && // It hangs from the ceiling.
+        y < item.elevation + item.height &&
+        pointInOrNearItem({ x, z }, item, NEAR_M),
+  )
 }
 
 function itemView(item: ProjectItem, ceiling: number): PhotoCamera {

@@ -143,7 +143,6 @@ export function createSceneRoom({ scene, retire, invalidate }: View) {
     follow,
     furniture,
     openTowards,
-    close: () => setHidden([], false),
     fixturesReady: () => fixturesReady,
 
     /** Null while the contour is no room that one could walk in. */

@@ -1,0 +1,49 @@
+// Photos and pictures raise the open project's version as a save does, and the answer that told of it may
+// have been lost. Such a version is caught up with; a colleague's is not.
+
+import type { ServiceRequest } from '../../../data/service-request.ts'
+import { request } from '../service.ts'
+import { state } from '../state.ts'
+import { reloadListQuietly } from './list.ts'
+import { openProject } from './opening.ts'
+import { adopt, isDirty, keepsProject } from './record.ts'
+
+const listed = () => state.screen.projects.find(({ id }) => id === state.stored.id)
+
+/** Answers whether the service's version differs by nothing but photos and pictures, and takes it then. */
+export async function catchUp(): Promise<boolean> {
+  const { id, revision } = state.stored
+  await reloadListQuietly()
+  const project = listed()
+  if (!project || id !== project.id) return false
+  adopt(
+    project,
+    ...(['referencePhotos', 'photoAlignmentWarnings', 'photoAnalysis'] as const),
+    ...(['photoRenders', 'measurementOverlays'] as const),
+  )
+  return state.stored.revision !== revision
+}
+
+/** The list that a project was opened from may be hours old. */
+export async function refreshOpened(): Promise<void> {
+  if (await catchUp()) return
+  const newest = listed()
+  if (newest && !isDirty() && newest.revision > (state.stored.revision ?? 0)) openProject(newest)
+}
+
+/** One more try for a request that was refused only because of photos and pictures. */
+export async function requestOnVersion<Data extends object>(
+  path: string,
+  optionsFor: (expectedRevision: number | null) => ServiceRequest,
+) {
+  const isStillOpen = keepsProject()
+  const ask = () => request<Data>(path, optionsFor(state.stored.revision))
+  const answer = await ask()
+  return answer.status === 409 && isStillOpen() && (await catchUp()) ? ask() : answer
+}
+
+/** Of the open project on the service, as far as this page has heard, a colleague's version included. */
+export const newestRevision = (): number | null => {
+  const { revision } = state.stored
+  return revision === null ? null : Math.max(revision, listed()?.revision ?? 0)
+}

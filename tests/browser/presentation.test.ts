@@ -1,0 +1,193 @@
+// What an employee shows of a 3D project: pictures, the printed sheet, and a version for the client. A
+// version is there for its client whole, or not at all.
+
+import { buffer } from 'node:stream/consumers'
+import type { BrowserContext, Page, Route } from 'playwright-core'
+import sharp from 'sharp'
+import { beforeAll, expect, test, vi } from 'vitest'
+import type { ThreeDProject } from '../../src/core/three-d-project/types.ts'
+import { openPage, signIn, useSite } from './site.ts'
+
+const site = useSite()
+const MODULE = 'demo-taliven-nord'
+const PROJECTS = '/api/admin/three-d-projects'
+const RENDERS = '**/api/admin/three-d-releases/*/renders'
+
+let page: Page
+let context: BrowserContext
+let errors: string[]
+let project: ThreeDProject
+
+// Each picture costs seconds without a graphics card: one page serves the whole file.
+vi.setConfig({ testTimeout: 60_000 })
+beforeAll(async () => {
+  const screen = { viewport: { width: 420, height: 640 }, deviceScaleFactor: 2 }
+  ;({ page, context, errors } = await openPage(site, `${site.web}/selftest.html`, screen))
+  page.setDefaultTimeout(20_000)
+  await signIn(site, context, 'owner')
+  ;[project] = await storedProjects()
+  // A company that measures with the estimate page has its projects there.
+  await page.route('**/api/modules/*', async (route) => {
+    const response = await route.fetch()
+    const company = await response.json()
+    await route.fulfill({ response, json: { ...company, fieldEstimateEnabled: false } })
+  })
+  await openEditor()
+}, 60_000)
+
+async function openEditor() {
+  await page.goto(`${site.web}/three-d.html?module=${MODULE}&project=${project.id}`)
+  await said('project-status', 'Открыт проект')
+  // They pass by themselves; nobody here waits for that.
+  await page.addStyleTag({ content: '.ui-notices { display: none }' })
+  await page.getByText('Презентация для клиента').click()
+}
+
+async function storedProjects() {
+  const answer = await context.request.get(`${site.web}${PROJECTS}?module=${MODULE}`)
+  return (await answer.json()).projects
+}
+
+const said = (line: string, text: string) =>
+  page.locator(`#${line}`, { hasText: text }).waitFor({ state: 'attached' })
+const press = (name: string) => page.getByRole('button', { name }).click()
+const isLocked = () => page.locator('.three-d-panel').evaluate((panel: HTMLElement) => panel.inert)
+
+/** What the scene shows, once it stands still. */
+async function shownRoom(): Promise<string> {
+  for (let last = ''; ; ) {
+    await page.waitForTimeout(400)
+    const now = await page.evaluate(
+      () => document.querySelector<HTMLCanvasElement>('#three-d-scene canvas')?.toDataURL() ?? '',
+    )
+    if (now === last) return now
+    last = now
+  }
+}
+
+async function download(button: string) {
+  const [file] = await Promise.all([page.waitForEvent('download'), press(button)])
+  const { width, height } = await sharp(await buffer(await file.createReadStream())).metadata()
+  return { name: file.suggestedFilename(), size: [width, height] }
+}
+
+test('pictures are taken in full size, and leave the scene as it was, also when they fail', async () => {
+  const before = await shownRoom()
+  const box = await page.locator('#three-d-scene').boundingBox()
+  expect(await download('Скачать снимок')).toEqual({
+    name: 'студия-3d.png',
+    size: [2 * (box?.width ?? 0), 2 * Math.round(box?.height ?? 0)],
+  })
+  for (const [button, view] of [
+    ['Скачать общий вид', 'общий-вид'],
+    ['Скачать потолок', 'потолок'],
+    ['Скачать деталь', 'деталь'],
+  ] as const)
+    expect(await download(button)).toEqual({
+      name: `проект-потолка-${view}.png`,
+      size: [1600, 1000],
+    })
+  expect(await shownRoom()).toBe(before)
+
+  await page.evaluate(() => {
+    const { toBlob } = HTMLCanvasElement.prototype
+    HTMLCanvasElement.prototype.toBlob = () => {
+      HTMLCanvasElement.prototype.toBlob = toBlob
+      throw new Error('Out of memory')
+    }
+  })
+  await press('Скачать потолок')
+  await said('object-status', 'Не удалось подготовить кадр.')
+  expect(await isLocked()).toBe(false)
+  expect(await shownRoom()).toBe(before)
+  expect(errors.splice(0)).toEqual([expect.stringContaining('Out of memory')])
+})
+
+test('the sheet stands on one page of A4, whatever the project is called', async () => {
+  const name = page.locator('#project-name')
+  await name.evaluate((field: HTMLInputElement) => {
+    field.value = '<b>Зал</b> & "кухня"'
+    field.dispatchEvent(new Event('input'))
+  })
+  const [sheet] = await Promise.all([page.waitForEvent('popup'), press('Открыть лист проекта')])
+  await sheet.getByRole('heading', { name: '<b>Зал</b> & "кухня"' }).waitFor()
+  expect(await sheet.title()).toBe('<b>Зал</b> & "кухня"')
+  const picture = sheet.getByAltText('3D-визуализация комнаты')
+  expect(await picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1400)
+  const paper = (await sheet.pdf({ preferCSSPageSize: true })).toString('latin1')
+  expect(paper.match(/\/Type \/Page\b/g)).toHaveLength(1)
+  await sheet.close()
+
+  await press('Зафиксировать версию')
+  await said('project-status', 'Сначала сохраните текущие правки')
+  await name.evaluate((field: HTMLInputElement, stored) => {
+    field.value = stored
+    field.dispatchEvent(new Event('input'))
+  }, project.name)
+})
+
+/** Of the answer to a request for a new version: its public address. */
+async function publicAddressOf(asked: Promise<{ json(): Promise<unknown> }>) {
+  const { release } = (await (await asked).json()) as { release: { publicToken: string } }
+  return `${site.web}/api/three-d-releases/${release.publicToken}`
+}
+const newVersion = () => publicAddressOf(page.waitForResponse(`**${PROJECTS}/*/releases`))
+const statusOf = async (address: string) => (await context.request.get(address)).status()
+const shownLinks = () =>
+  page.locator('#controls-presentation a:visible').evaluateAll((links) => links.map(({ id }) => id))
+
+test('a version opens for its client with its last picture, and only then', async () => {
+  await page.getByLabel('Без AI-визуализации').check()
+  const publish = () => press('Зафиксировать версию')
+  const kinds: string[] = []
+  const loseSecond = (route: Route) => {
+    kinds.push(route.request().postDataJSON().kind)
+    return kinds.length === 2 ? route.abort() : route.continue()
+  }
+  await page.route(RENDERS, loseSecond)
+  const [lost] = await Promise.all([newVersion(), publish()])
+  await said('project-status', 'Готовим клиентские ракурсы')
+  expect(await isLocked()).toBe(true)
+  await said('project-status', 'Не удалось связаться с сервером')
+  expect([await isLocked(), await shownLinks(), await statusOf(lost)]).toEqual([false, [], 404])
+
+  const [version] = await Promise.all([newVersion(), publish()])
+  await said('project-status', 'зафиксирована с тремя ракурсами (технический план без AI)')
+  expect(kinds).toEqual(['general', 'ceiling', 'general', 'ceiling', 'detail'])
+  expect([await isLocked(), await statusOf(version), await statusOf(lost)]).toEqual([
+    false,
+    200,
+    404,
+  ])
+  const links = await shownLinks()
+  expect(links).toEqual([
+    'release-link',
+    'd2-release-link',
+    'viewer-release-link',
+    'viewer-passes-link',
+  ])
+  const token = version.split('/').at(-1)
+  const viewer = page.locator('#viewer-release-link')
+  expect(await viewer.getAttribute('href')).toBe(`/viewer.html?release=${token}`)
+  expect(await viewer.getAttribute('data-source-revision')).toBe(String(project.revision))
+
+  // A colleague has saved meanwhile.
+  const body = { moduleKey: MODULE, project: { ...project, led: !project.led } }
+  await context.request.put(`${site.web}${PROJECTS}/${project.id}`, { data: body })
+  await publish()
+  await page.locator('#project-status[data-kind="refused"]').waitFor({ state: 'attached' })
+  expect([await isLocked(), await shownLinks()]).toEqual([false, links])
+  expect(errors.splice(0).filter((error) => !/ERR_FAILED|409/.test(error))).toEqual([])
+})
+
+test('a page that is closed while it publishes leaves nothing for the client', async () => {
+  await openEditor()
+  await page.getByLabel('Без AI-визуализации').check()
+  const second = page.waitForRequest(
+    (request) => request.url().endsWith('/renders') && request.postDataJSON().kind === 'ceiling',
+  )
+  const [version] = await Promise.all([newVersion(), press('Зафиксировать версию')])
+  await second
+  await page.close()
+  expect(await statusOf(version)).toBe(404)
+})
