@@ -1,31 +1,27 @@
 // The simulated phone's guided camera: it leads from waypoint to waypoint and keeps each walk with its
-// frames. What the lens would see is drawn.
+// frames.
 
 import type { CaptureFrame, CaptureSession } from '../../src/core/capture-frames.ts'
+import { buildRoomSpec } from '../../src/core/room-spec/index.ts'
 import { filesystemPlugin } from './files.ts'
+import type { openLens } from './lens.ts'
 import { element, STYLES } from './share-sheet.ts'
+import { type Waypoint, waypointsOf } from './walk-route.ts'
 
 const KEY = 'phone-room-walks'
-const SIZE = { width: 1200, height: 900 }
 
 const TEXT = {
-  note: 'Так имитация показывает съёмку по маршруту: кадры нарисованы.',
+  note: 'Так имитация показывает съёмку по маршруту: на кадрах пустое помещение по замеру.',
   step: (place: number, all: number, label: string) => `${place} из ${all}: ${label}`,
   take: 'Снять кадр',
   takeAll: 'Снять всё до конца',
   leave: 'Прервать',
-  whole: (place: number) => `Общий вид ${place}`,
-  wall: (name: string) => `Стена ${name}`,
 }
 
 interface Place {
   estimateId: string
   roomId: string
 }
-interface Room {
-  measurement: { vertices: { id: string }[] }
-}
-type Waypoint = Pick<CaptureFrame, 'waypointId' | 'waypointType' | 'waypointLabel' | 'target'>
 interface Walk extends Place {
   sessionId: string
   createdAtEpochMs: number
@@ -47,18 +43,25 @@ const isOf =
     walk.estimateId === estimateId && walk.roomId === roomId
 
 export const roomCapturePlugin = {
-  async startCaptureSession(request: Place & { room: Room }) {
+  async startCaptureSession(request: Place & { room: object }) {
     const { estimateId, roomId, room } = request
+    const { spec, error } = buildRoomSpec(room)
+    if (!spec) throw new Error(error)
     const begun = readWalks().find((walk) => isOf(request)(walk) && !isComplete(walk))
-    const walk = begun ?? {
-      estimateId,
-      roomId,
-      sessionId: crypto.randomUUID(),
-      createdAtEpochMs: Date.now(),
-      waypoints: waypointsOf(room),
-      frames: [],
+    const walk = {
+      ...(begun ?? {
+        estimateId,
+        roomId,
+        sessionId: crypto.randomUUID(),
+        createdAtEpochMs: Date.now(),
+        frames: [],
+      }),
+      waypoints: waypointsOf(spec),
     }
-    await lead(walk)
+    // The 3D library is large, and most visits take no walk.
+    const { openLens } = await import('./lens.ts')
+    const lens = openLens(spec)
+    await lead(walk, lens).finally(lens.close)
     return answerOf(walk)
   },
   async openSavedSession({ sessionId }: { sessionId: string }) {
@@ -76,25 +79,6 @@ export const roomCapturePlugin = {
         finished: isComplete(walk),
       })),
   }),
-}
-
-function waypointsOf({ measurement: { vertices } }: Room): Waypoint[] {
-  const walls = vertices.map(({ id }, index) => {
-    const next = vertices[(index + 1) % vertices.length]?.id ?? id
-    return {
-      waypointId: `wall-${id}`,
-      waypointType: 'WALL',
-      waypointLabel: TEXT.wall(`${id}–${next}`),
-      target: { kind: 'wall', wallVertexIds: [id, next] },
-    }
-  })
-  const views = [1, 2].map((place) => ({
-    waypointId: `overview-${place}`,
-    waypointType: 'OVERVIEW',
-    waypointLabel: TEXT.whole(place),
-    target: { kind: 'overview' },
-  }))
-  return [...views, ...walls]
 }
 
 async function answerOf(walk: Walk): Promise<CaptureSession> {
@@ -120,7 +104,7 @@ async function answerOf(walk: Walk): Promise<CaptureSession> {
 const nameIn = (uri: string) => uri.slice(uri.indexOf('room-walks/'))
 
 /** Settles when the walk is complete or the employee leaves it. */
-async function lead(walk: Walk) {
+async function lead(walk: Walk, lens: ReturnType<typeof openLens>) {
   const [host, screen] = [document.createElement('div'), document.createElement('dialog')]
   const [title, canvas] = [element('h2', ''), element('canvas', '')]
   canvas.style.cssText = 'width: 100%; border-radius: .75rem'
@@ -137,8 +121,8 @@ async function lead(walk: Walk) {
   while (!isComplete(walk)) {
     const waypoint = walk.waypoints[walk.frames.length] as Waypoint
     const place = walk.frames.length + 1
-    title.textContent = TEXT.step(place, walk.waypoints.length, waypoint.waypointLabel ?? '')
-    drawView(canvas, waypoint.waypointLabel ?? '', place)
+    title.textContent = TEXT.step(place, walk.waypoints.length, waypoint.waypointLabel)
+    lens.show(canvas, waypoint)
     const wish: 'take' | 'all' | 'leave' = takesAll
       ? 'take'
       : await chosen({ takeButton, allButton, leaveButton, screen })
@@ -157,7 +141,11 @@ const chosen = (on: Record<'takeButton' | 'allButton' | 'leaveButton' | 'screen'
     on.screen.onclose = () => resolve('leave')
   })
 
-async function takeFrame(walk: Walk, waypoint: Waypoint, canvas: HTMLCanvasElement) {
+async function takeFrame(
+  walk: Walk,
+  { position: _, lookAt: __, ...waypoint }: Waypoint,
+  canvas: HTMLCanvasElement,
+) {
   const path = `room-walks/${walk.sessionId}/${walk.frames.length + 1}.jpg`
   const data = canvas.toDataURL('image/jpeg', 0.85).replace(/^.*,/, '')
   const { uri } = await filesystemPlugin.writeFile({
@@ -173,27 +161,6 @@ async function takeFrame(walk: Walk, waypoint: Waypoint, canvas: HTMLCanvasEleme
     attempt: 1,
     required: true,
     capturedAtEpochMs: Date.now(),
-    camera: { fovXDeg: 67, ...SIZE },
   })
   keepWalk(walk)
-}
-
-function drawView(canvas: HTMLCanvasElement, label: string, place: number) {
-  Object.assign(canvas, SIZE)
-  const context = canvas.getContext('2d') as CanvasRenderingContext2D
-  const fill = (color: string, path: string) => {
-    context.fillStyle = color
-    context.fill(new Path2D(path))
-  }
-  const far = 240 + 20 * (place % 4)
-  const wall = `hsl(${(place * 47) % 360} 22% 78%)`
-  fill(wall, `M0 0h1200v900H0z`)
-  fill('#f4f2ec', `M0 0h1200L${1200 - far} 210H${far}z`)
-  fill('#a98a68', `M0 900h1200L${1200 - far} 640H${far}z`)
-  fill('rgb(0 0 0 / 8%)', `M0 0l${far} 210v430L0 900z`)
-  fill('rgb(0 0 0 / 14%)', `M1200 0l-${far} 210v430L1200 900z`)
-  context.fillStyle = '#33415c'
-  context.font = '600 36px sans-serif'
-  context.textAlign = 'center'
-  context.fillText(label, 600, 440)
 }

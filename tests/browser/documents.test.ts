@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { openEstimates, openPage, PHONE, signIn, useSite } from './site.ts'
+import { openEstimates, openPage, PHONE, signIn, signInOnPhone, useSite } from './site.ts'
 
 const site = useSite()
 const MODULE = 'demo-taliven-nord'
@@ -18,10 +18,13 @@ const status = (page: Page, text: string | RegExp) =>
 test('a room that comes back changed keeps the half-typed form and the caret', async () => {
   const { page, errors } = await openAs('anna')
   await page.locator('.estimate-order-open').first().click()
+  await status(page, 'Открыто')
+  let heightMm = 2610
   await page.route(/\/estimates\/[^/]+$/, async (route) => {
     const response = await route.fetch()
     const answer = await response.json()
-    answer.estimate.rooms[0].measurement.heightMm = 2611
+    heightMm += 1
+    answer.estimate.rooms[0].measurement.heightMm = heightMm
     await route.fulfill({ response, json: answer })
   })
   const cards = page.locator('.estimate-room')
@@ -31,6 +34,10 @@ test('a room that comes back changed keeps the half-typed form and the caret', a
     window.KORVANT_ESTIMATE_MENU?.openRoom(first?.dataset.roomId ?? '')
   })
   const card = cards.first()
+  const width = card.getByLabel('Ширина, см', { exact: true }).first()
+  await width.fill('')
+  await status(page, 'Сохранено')
+  expect(await width.inputValue()).toBe('')
   await card.getByText('Усложнить форму').click()
   await card.locator('.estimate-room-cutouts > summary').click()
   const field = card.locator('.estimate-room-cutouts input:visible').nth(1)
@@ -46,7 +53,7 @@ test('a room that comes back changed keeps the half-typed form and the caret', a
     undefined,
     ...Array((await cards.count()) - 1).fill('yes'),
   ])
-  expect(await card.getByLabel(/^Высота потолка/).inputValue()).toBe('261,1')
+  expect(await card.getByLabel(/^Высота потолка/).inputValue()).toBe('261,2')
   expect(await field.inputValue()).toBe('123')
   await page.keyboard.type('0')
   expect(await field.inputValue()).toBe('1023')
@@ -75,14 +82,7 @@ test('the order that was tapped last opens, whatever arrives first', async () =>
 
 test('an offer on the phone outlives what a colleague changes, and then warns of it', async () => {
   const { page, context } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
-  await page.locator('.estimate-app').waitFor()
-  await page.evaluate(() => window.KORVANT_COMPANY_NAV?.open())
-  await page.getByText('Войти сотрудником').click()
-  await page.getByLabel('Код компании').fill(MODULE)
-  await page.getByLabel('Логин сотрудника').fill('anna')
-  await page.getByLabel('Старые локальные сметы и фото').selectOption('keep')
-  await page.getByRole('textbox', { name: 'Пароль' }).fill('demo-anna')
-  await page.keyboard.press('Enter')
+  await signInOnPhone(page, 'anna')
   await page.locator('.estimate-order-open').first().click()
   await status(page, 'Открыто')
   await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('customer'))

@@ -1,6 +1,6 @@
 import type { APIRequestContext, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { openPage, PHONE, signIn, useSite } from './site.ts'
+import { openPage, PHONE, signIn, signInOnPhone, useSite } from './site.ts'
 
 const site = useSite()
 const MODULE = 'demo-taliven-nord'
@@ -170,14 +170,7 @@ test('nothing goes out to a client that was changed elsewhere and seen by nobody
 
 test('what others change waits on the phone until a begun form is left, and new prices come with it', async () => {
   const { page, context } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
-  await page.locator('.estimate-app').waitFor()
-  await page.evaluate(() => window.KORVANT_COMPANY_NAV?.open())
-  await page.getByText('Войти сотрудником').click()
-  await page.getByLabel('Код компании').fill(MODULE)
-  await page.getByLabel('Логин сотрудника').fill('anna')
-  await page.getByLabel('Старые локальные сметы и фото').selectOption('keep')
-  await page.getByRole('textbox', { name: 'Пароль' }).fill('demo-anna')
-  await page.keyboard.press('Enter')
+  await signInOnPhone(page, 'anna')
   await page.locator('.estimate-order-open').first().click()
   await page.waitForURL(/estimate=/)
   await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('rooms'))

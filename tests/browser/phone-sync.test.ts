@@ -1,29 +1,13 @@
-import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { DEMO_ADMINISTRATOR_PASSWORD } from '../../platform/service/index.ts'
-import { openPage, PHONE, useSite } from './site.ts'
+import { openPage, PHONE, signInOnPhone, useSite } from './site.ts'
 
 const site = useSite()
-
-async function signInOnPhone(page: Page) {
-  await page.locator('.estimate-app').waitFor()
-  await page.evaluate(() => window.KORVANT_COMPANY_NAV?.open())
-  await page.getByText('Войти сотрудником').click()
-  await page.getByLabel('Код компании').fill('demo-taliven-nord')
-  await page.getByLabel('Логин сотрудника').fill('owner')
-  await page.getByLabel('Старые локальные сметы и фото').selectOption('keep')
-  const password = page.getByRole('textbox', { name: 'Пароль' })
-  await password.fill('demo-owner')
-  const reloaded = page.waitForEvent('load')
-  await password.press('Enter')
-  await reloaded
-  await page.locator('.estimate-app').waitFor()
-}
 
 test('work goes on during a slow synchronisation, and a conflict out of sight calls for a choice', async () => {
   const { page } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
   page.setDefaultTimeout(10_000)
-  await signInOnPhone(page)
+  await signInOnPhone(page, 'owner')
   await page.locator('.estimate-order-open').first().click()
   await page.waitForURL(/estimate=/)
   const id = new URL(page.url()).searchParams.get('estimate') ?? ''

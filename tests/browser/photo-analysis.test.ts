@@ -105,7 +105,11 @@ test('recognised furniture is corrected and stands in the room, whatever happens
   await open(idOf(other))
   await nextAnswer()
   expect(await page.locator('.photo-analysis__result').innerText()).toBe('')
+  const jobState = async () =>
+    (await (await page.request.get(`${path}/photo-analysis`)).json()).status
+  await expect.poll(jobState).toBe('done')
   await open(idOf(path))
+  await panel.getByText('Диван · у стены A–B').waitFor()
   await analyse()
   await nextAnswer()
   await said('Готово за 4 с (demo-1). Обработано фото: 2, с подсказкой «что на фото»: 2.')
@@ -146,6 +150,13 @@ test('recognised furniture is corrected and stands in the room, whatever happens
   await open(idOf(other))
   await open(idOf(path))
   expect(await name.inputValue()).toBe('Угловой диван')
+  await page.route('**/furniture-list', async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
+  await button('Расставить по списку').click()
+  await said('Не удалось связаться с сервером.')
+  await page.unroute('**/furniture-list')
   await button('Расставить по списку').click()
   await said('Мебель заменена распознанной: 2. Проверьте и нажмите «Сохранить проект».')
   expect(await panel.innerText()).toContain('Список с ручными поправками')

@@ -331,6 +331,25 @@ test('a region to protect is outlined, counted and taken away', async () => {
   expect(await list.textContent()).toContain('не отмечены')
 })
 
+test('a photo that was removed without an answer goes at the next try', async () => {
+  await page
+    .locator('#project-photo-files')
+    .setInputFiles([{ name: 'one.jpg', mimeType: 'image/jpeg', buffer: photoFile('entrance.jpg') }])
+  await press('upload-project-photos')
+  await said('project-photo-status', 'Добавлено фото: 4.')
+  const remove = () => page.getByRole('button', { name: 'Убрать', exact: true }).last().click()
+  await page.route('**/photos/*', async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
+  await remove()
+  await said('project-photo-status', 'Не удалось связаться с сервером.')
+  await page.unroute('**/photos/*')
+  await remove()
+  await said('project-photo-status', 'Осталось фото: 3.')
+  errors.length = 0 // The browser reports each refusal.
+})
+
 test('another photo chosen while one is loading gets nothing of it', async () => {
   const scene = page.locator('#three-d-scene')
   let letGo = () => {}

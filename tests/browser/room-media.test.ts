@@ -1,7 +1,7 @@
 import type { Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { drawRoom } from '../../platform/service/demo/pictures.ts'
-import { openEstimates, openPage, PHONE, useSite } from './site.ts'
+import { openEstimates, openPage, PHONE, signInOnPhone, useSite } from './site.ts'
 
 const site = useSite()
 
@@ -167,6 +167,14 @@ const refusals: [what: string, answer: (route: Route) => Promise<void>, says: st
     (route) => route.fulfill({ status: 500, body: '' }),
     'Не удалось сохранить фото.',
   ],
+  [
+    'a gateway that does not wait until the photo is stored',
+    async (route) => {
+      await route.fetch()
+      await route.fulfill({ status: 504, body: '' })
+    },
+    'Не удалось сохранить фото.',
+  ],
   ['no answer', (route) => route.abort(), 'Не удалось сохранить фото.'],
 ]
 test('whatever the service answers, a photo stays until it is stored', async () => {
@@ -221,18 +229,7 @@ test('what a phone has taken without a network reaches the company once', async 
   const page = await context.newPage()
   page.on('dialog', (question) => void question.accept())
   await page.goto(`${site.phone}/estimate.html`)
-  await page.locator('.estimate-app').waitFor()
-  await page.evaluate(() => window.KORVANT_COMPANY_NAV?.open())
-  await page.getByText('Войти сотрудником').click()
-  await page.getByLabel('Код компании').fill('demo-taliven-nord')
-  await page.getByLabel('Логин сотрудника').fill('anna')
-  await page.getByLabel('Старые локальные сметы и фото').selectOption('copy')
-  const password = page.getByRole('textbox', { name: 'Пароль' })
-  await password.fill('demo-anna')
-  const reloaded = page.waitForEvent('load')
-  await password.press('Enter')
-  await reloaded
-  await page.locator('.estimate-app').waitFor()
+  await signInOnPhone(page, 'anna', 'copy')
   await page.evaluate(() => window.KORVANT_COMPANY_NAV?.open())
   await page.getByRole('button', { name: /^Синхронизация/ }).click()
   await page.getByRole('button', { name: /Отправить сметы и фото/ }).click()

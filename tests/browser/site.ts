@@ -51,6 +51,22 @@ export async function signIn({ web }: Site, { request }: BrowserContext, login: 
   await request.post(`${web}/api/module-login`, { data })
 }
 
+/** Signs in on the phone's open page, which then starts anew with that person's work. */
+export async function signInOnPhone(page: Page, login: string, earlierWork = 'keep') {
+  await page.locator('.estimate-app').waitFor()
+  await page.evaluate(() => window.KORVANT_COMPANY_NAV?.open())
+  await page.getByText('Войти сотрудником').click()
+  await page.getByLabel('Код компании').fill('demo-taliven-nord')
+  await page.getByLabel('Логин сотрудника').fill(login)
+  await page.getByLabel('Старые локальные сметы и фото').selectOption(earlierWork)
+  const password = page.getByRole('textbox', { name: 'Пароль' })
+  await password.fill(`demo-${login}`)
+  const reloaded = page.waitForEvent('load')
+  await password.press('Enter')
+  await reloaded
+  await page.locator('.estimate-app').waitFor()
+}
+
 /** Opens the estimate page as one of the demo company's people; "back" has a page to lead to. */
 export async function openEstimates(site: Site, login: string, options: ContextOptions = PHONE) {
   const opened = await openPage(site, `${site.web}/selftest.html`, options)

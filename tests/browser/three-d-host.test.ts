@@ -3,7 +3,7 @@
 
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { openEstimates, openPage, PHONE, useSite } from './site.ts'
+import { openEstimates, openPage, PHONE, signInOnPhone, useSite } from './site.ts'
 
 declare global {
   /** Only on the pages of this file: what was asked of the framed pages. */
@@ -38,21 +38,6 @@ const frameTitles = (page: Page) =>
   page
     .locator('body > iframe')
     .evaluateAll((frames) => frames.map((frame) => frame.getAttribute('title')))
-
-async function signInOnPhone(page: Page) {
-  await page.locator('.estimate-app').waitFor()
-  await page.evaluate(() => window.KORVANT_COMPANY_NAV?.open())
-  await page.getByText('Войти сотрудником').click()
-  await page.getByLabel('Код компании').fill('demo-taliven-nord')
-  await page.getByLabel('Логин сотрудника').fill('owner')
-  await page.getByLabel('Старые локальные сметы и фото').selectOption('keep')
-  const password = page.getByRole('textbox', { name: 'Пароль' })
-  await password.fill('demo-owner')
-  const reloaded = page.waitForEvent('load')
-  await password.press('Enter')
-  await reloaded
-  await page.locator('.estimate-app').waitFor()
-}
 
 const TOKEN = 'release-0123456789'
 
@@ -171,7 +156,7 @@ test('only the link of a released room is sent on, and a sheet as a PDF without 
 test('a room opens in 3D in the app once the service has its measurement', async () => {
   const { page } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
   page.setDefaultTimeout(10_000)
-  await signInOnPhone(page)
+  await signInOnPhone(page, 'owner')
   await useSmallPages(page)
   await page.locator('.estimate-order-open').first().click()
   await page.waitForURL(/estimate=/)

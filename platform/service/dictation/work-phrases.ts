@@ -14,6 +14,8 @@ export interface PricedWork {
 }
 
 const MAX_QUANTITY = 10_000
+/** "Светильники девяносто" tells their size, and "люстры пятьсот" their price. */
+const MAX_COUNT_AFTER_NAME = 30
 
 /** One word names a work when no other work has it, but not the name of an action or a quality. */
 const NO_THING =
@@ -60,10 +62,12 @@ function readWork(
   const amount = quantityIn(unit)
   const counted: Reader<number> = either(
     turned(atOnce(amount, first, ...rest), ([quantity]) => quantity as number),
-    turned(
-      inOrder(atOnce(first, ...rest), maybe(word(/^длин(а|ой)$/)), amount),
-      ([, , quantity]) => quantity,
-    ),
+    amount === wholeNumber
+      ? countAfterName(name[0] ?? '', atOnce(first, ...rest))
+      : turned(
+          inOrder(atOnce(first, ...rest), maybe(word(/^длин(а|ой)$/)), amount),
+          ([, , quantity]) => quantity,
+        ),
     ...(rest.length > 0
       ? [turned(atOnce(first, amount, ...rest), ([, quantity]) => quantity as number)]
       : []),
@@ -73,6 +77,18 @@ function readWork(
       ? itemOf({ label, unit, quantity, unitPriceKopecks })
       : null,
   )
+}
+
+/** "Точек шесть", "обход трубы две штуки"; but "труба двадцать" is one pipe of that size. */
+function countAfterName(listed: string, name: Reader<unknown>): Reader<number> {
+  const counted = turned(inOrder(name, wholeNumber), ([, count]) => count)
+  return (words, at) =>
+    counted(words, at).filter(({ value: count, end }) => {
+      const said = words[at]?.text ?? ''
+      const isPlural = /[ыи]$/.test(said) || (said !== listed && !/[аяоеую]$/.test(said))
+      const isCounted = isPlural || count === 1 || / шт/.test(words[end - 1]?.raw ?? '')
+      return isCounted && count <= MAX_COUNT_AFTER_NAME
+    })
 }
 
 /** A thing in the singular is one: "подключение люстры", "люстра". */

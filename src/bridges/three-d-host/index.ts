@@ -42,6 +42,7 @@ export function attachNativeThreeDHost(session: EmployeeSession): void {
     shareVideo: shareRoomVideo,
     saveFile: saveRoomFile,
     openViewer(token) {
+      if (!frames.isOpen()) return
       clientLink(token) // Nobody shows a room here that could not be sent.
       frames.openViewer(`./viewer.html?${new URLSearchParams({ release: token })}`)
     },

@@ -126,6 +126,17 @@ describe('furniture is moved', () => {
     expect(wasStopped(movedItem(design(), chest, { x: 1, z: 0 }), { x: 1, z: 0 })).toBe(false)
   })
 
+  test('and goes on along that wall, or turns there', () => {
+    const contour = rectangleContour(5, 4).map(({ x, z }) => ({ x: x * 1.0028, z })) // Up to 2.507.
+    const room = design({ contour })
+    const stopped = movedItem(room, chest, { x: 9, z: 0 })
+    expect(stopped.x).toBe(1.907)
+    const { x, rotationY } = stopped
+    expect(movedItem(room, stopped, { x, z: 0.5 })).toMatchObject({ x, z: 0.5, rotationY })
+    expect(movedItem(room, stopped, { x, z: 0, rotationY: 180 })).toMatchObject({ x, z: 0 })
+    expect(movedItem(room, stopped, { x, z: 0, rotationY: 180 }).rotationY).toBe(-180)
+  })
+
   test('along a slanted wall', () => {
     const contour = [
       { x: 0, z: 0 },

@@ -31,9 +31,13 @@ const TEXT = {
 
 // ---- Moving ----
 
+/**
+ * Where the item isn't moved it stays to the millimetre: rounded into the wall that has stopped it, it could
+ * neither go along that wall nor turn.
+ */
 const askedPlace = (item: ProjectItem, { x, z, rotationY = item.rotationY }: ItemPlace) => ({
-  x: toHundredth(x),
-  z: toHundredth(z),
+  x: x === item.x ? x : toHundredth(x),
+  z: z === item.z ? z : toHundredth(z),
   rotationY: normaliseDegrees(rotationY),
 })
 

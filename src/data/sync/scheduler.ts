@@ -1,9 +1,11 @@
 // Decides when the phone exchanges its work with the service, so that nobody has to press a button:
 // at the start, when the network or the page comes back, soon after a save, and on the next try.
 
+import { createLatest } from '../latest.ts'
 import type { EmployeeSession } from '../network-session/types.ts'
 import type { LocalRepository } from '../phone-store/types.ts'
 import type { InboundSync } from './feed/index.ts'
+import { createPasses } from './passes.ts'
 import { PASS, type SyncEngine } from './push/index.ts'
 import type { SyncPassResult } from './types.ts'
 
@@ -51,11 +53,10 @@ export function createSyncScheduler(options: SyncSchedulerOptions): SyncSchedule
 
   let retryTimer: Timer | null = null
   let saveTimer: Timer | null = null
-  let scheduleTicket = 0
   let failedPings = 0
-  let running: Promise<SyncPassResult> | null = null
-  let rerun: 'none' | 'plain' | 'forced' = 'none'
   let isDetached = false
+  const latestSchedule = createLatest()
+  const { run: check } = createPasses(runPass)
 
   function stopRetryTimer() {
     if (retryTimer !== null) clearTimer(retryTimer)
@@ -69,10 +70,9 @@ export function createSyncScheduler(options: SyncSchedulerOptions): SyncSchedule
 
   async function scheduleNextCheck() {
     stopRetryTimer()
-    scheduleTicket += 1
-    const ticket = scheduleTicket
+    const isNewest = latestSchedule()
     const dueAt = await nextCheckAt()
-    if (ticket !== scheduleTicket) return // a save came in meanwhile, and asked anew
+    if (!isNewest()) return // a save came in meanwhile, and asked anew
     if (dueAt === null || isDetached) return
     const delayMs = Math.min(LONGEST_WAIT_MS, Math.max(SHORTEST_WAIT_MS, dueAt - now()))
     retryTimer = setTimer(() => {
@@ -115,29 +115,6 @@ export function createSyncScheduler(options: SyncSchedulerOptions): SyncSchedule
   function report(result: SyncPassResult): SyncPassResult {
     sync.report(result)
     return sync.lastPass
-  }
-
-  function check(force = false): Promise<SyncPassResult> {
-    if (running !== null) {
-      if (rerun !== 'forced') rerun = force ? 'forced' : 'plain'
-      return running
-    }
-    running = runPasses(force)
-    return running
-  }
-
-  async function runPasses(force: boolean): Promise<SyncPassResult> {
-    try {
-      let result = await runPass(force)
-      while (rerun !== 'none') {
-        const isForced = rerun === 'forced'
-        rerun = 'none'
-        result = await runPass(isForced)
-      }
-      return result
-    } finally {
-      running = null // at once: a request between the last pass and this would be lost
-    }
   }
 
   /** For callers that wait for nothing; the result reaches everybody through the engine. */

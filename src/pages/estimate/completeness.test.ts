@@ -6,7 +6,7 @@ import type { RoomDom } from './rooms/room-dom.ts'
 import { newRoom, rectangle, roomOf } from './rooms/sample-room.ts'
 import { computeLocalSummary } from './rooms/summary.ts'
 import { openDraft, state } from './state.ts'
-import { ADVANCE, DISCOUNT, discountOf, noteTyped, quantityOf } from './unread-numbers.ts'
+import { ADVANCE, DISCOUNT, discountOf, noteTyped, priceOf, quantityOf } from './unread-numbers.ts'
 
 const startingState = { ...state }
 
@@ -137,7 +137,13 @@ test('a complete estimate may go to the client, whatever its excluded rooms lack
 
 test('a number that could not be read keeps the total a draft, in whatever field it stands', () => {
   const field = { value: 'много', classList: { toggle() {} } } as unknown as HTMLInputElement
-  const places = [quantityOf(canvas), discountOf({ id: 'room' }), DISCOUNT, ADVANCE]
+  const places = [
+    quantityOf(canvas),
+    priceOf(canvas),
+    discountOf({ id: 'room' }),
+    DISCOUNT,
+    ADVANCE,
+  ]
   for (const place of places) {
     noteTyped(place, field, 'Это не число.')
     expect(computeLocalSummary(openDraft()).isComplete).toBe(false)

@@ -8,7 +8,7 @@ import type { RoomDom } from './rooms/room-dom.ts'
 import { computeLocalSummary } from './rooms/summary.ts'
 import { type LocalSummary, openDraft, state } from './state.ts'
 import { discountField } from './totals.ts'
-import { ADVANCE, DISCOUNT, discountOf, quantityOf, unreadAt } from './unread-numbers.ts'
+import { ADVANCE, DISCOUNT, discountOf, priceOf, quantityOf, unreadAt } from './unread-numbers.ts'
 
 export interface IncompleteTarget {
   /** The field to mark. */
@@ -43,7 +43,7 @@ const CHECKS: Check[] = [
   checkContours,
   checkUnits,
   checkItems,
-  checkQuantities,
+  checkTypedNumbers,
   checkPrices,
   checkAdvance,
   checkRoomDiscounts,
@@ -104,11 +104,16 @@ function checkItems(_draft: EstimateDraft, { roomsWithoutItems: [id] }: LocalSum
   }))
 }
 
-function checkQuantities(draft: EstimateDraft): IncompleteTarget | null {
+function checkTypedNumbers(draft: EstimateDraft): IncompleteTarget | null {
   const rooms = draft.rooms.filter(isRoomIncluded)
   for (const item of [...rooms.flatMap(({ items }) => items), ...draft.commonItems]) {
-    const unread = unreadAt(quantityOf(item))
-    if (unread) return inLine(draft, item.id, 'quantity', () => unread.reason)
+    for (const [role, place] of [
+      ['quantity', quantityOf(item)],
+      ['price', priceOf(item)],
+    ] as const) {
+      const unread = unreadAt(place)
+      if (unread) return inLine(draft, item.id, role, () => unread.reason)
+    }
   }
   return null
 }

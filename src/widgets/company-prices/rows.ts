@@ -2,7 +2,11 @@
 
 import { estimateCurrencyLabel, formatRubles } from '../../core/estimate-calculation/index.ts'
 import type { QuantitySource } from '../../core/estimate-calculation/types.ts'
-import { PRICE_LIST_LIMITS, QUANTITY_SOURCE_NAMES, readPriceKopecks } from '../../core/price-list.ts'
+import {
+  PRICE_LIST_LIMITS,
+  QUANTITY_SOURCE_NAMES,
+  readPriceKopecks,
+} from '../../core/price-list.ts'
 import type { CeilingSolution, PriceCatalogItem } from '../../data/data-source/contract.ts'
 import { el, wrapField } from '../dom.ts'
 

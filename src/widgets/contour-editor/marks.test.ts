@@ -5,7 +5,10 @@ import { enterMeasureMode } from './dimensions.ts'
 import { describeDrawing } from './marks.ts'
 import { openState } from './state.ts'
 
-test('a diagonal that is called wrong is red, though another one is chosen', () => {
+test.each([
+  ['is the only length that fits no other', ['p3|p4', 'p1|p4']],
+  ['clashes with four measured sides', []],
+])('a diagonal that %s is red, though another one is chosen', (_what, unmeasured) => {
   const { points, record } = measuredRoom(
     [
       [0, 0],
@@ -16,9 +19,11 @@ test('a diagonal that is called wrong is red, though another one is chosen', () 
     [[2, 4]],
     'all',
   )
+  const isMeasured = ([key]: [string, unknown]) => !unmeasured.includes(key)
+  const edges = Object.fromEntries(Object.entries(record.edges).filter(isMeasured))
   const state = openState(
     { points, closed: true, nextSeq: 5 },
-    setDiagonalLength(record, 'p2', 'p4', 5600),
+    setDiagonalLength({ ...record, edges }, 'p2', 'p4', 5600),
   )
   state.diagonalChoice = '0-2'
   enterMeasureMode(state)

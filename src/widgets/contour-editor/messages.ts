@@ -109,9 +109,8 @@ export function describeEvalMessage(evaluation: MeasurementEvaluation, room: Mea
 export function conflictEdgeKeySet(evaluation: MeasurementEvaluation | null): Set<string> {
   if (evaluation?.status !== 'conflict') return new Set()
   const { conflictEdgeKeys = [], conflictKind, conflictEdgeIds: [a, b] = [] } = evaluation
-  return new Set(
-    conflictKind === 'edge' && a && b ? [...conflictEdgeKeys, edgeKey(a, b)] : conflictEdgeKeys,
-  )
+  const isNamed = conflictKind === 'edge' || conflictKind === 'diagonal'
+  return new Set(isNamed && a && b ? [...conflictEdgeKeys, edgeKey(a, b)] : conflictEdgeKeys)
 }
 
 // --- A solved shape

@@ -7,6 +7,7 @@ import type { StoreChain } from '../../phone-store/chain.ts'
 import { selectRow } from '../../phone-store/rows.ts'
 import type { DatabaseAdapter } from '../../phone-store/types.ts'
 import type { Clock } from '../../phone-store/values.ts'
+import { createPasses } from '../passes.ts'
 import { readStatus, readSummary } from '../status.ts'
 import type { SyncPassResult, SyncStatus, SyncSummary } from '../types.ts'
 import { interrupted, type PushWork, pushPass } from './pass.ts'
@@ -52,8 +53,6 @@ export function createSyncEngine(options: SyncEngineOptions): SyncEngine {
   const { newOpId = opId, maxBackoffMs = MAX_BACKOFF_MS } = options
   const listeners = new Set<() => void>()
 
-  let running: Promise<SyncPassResult> | null = null
-  let rerun: 'none' | 'plain' | 'forced' = 'none'
   let lastPass: SyncPassResult = { kind: 'idle', message: '' }
   let activeEstimateId: string | null = null
 
@@ -87,40 +86,15 @@ export function createSyncEngine(options: SyncEngineOptions): SyncEngine {
     notify()
   }
 
-  function run(force = false): Promise<SyncPassResult> {
-    if (running !== null) {
-      if (rerun !== 'forced') rerun = force ? 'forced' : 'plain'
-      return running
-    }
-    running = runPasses(force)
-    return running
-  }
-
-  async function runPasses(force: boolean): Promise<SyncPassResult> {
-    let result: SyncPassResult
-    try {
-      do {
-        const isForced = force || rerun === 'forced'
-        rerun = 'none'
-        result = await pushPass(work, isForced)
-      } while (isRequested())
-    } catch (error) {
-      result = interrupted(error)
-    }
-    running = null
-    report(result)
-    return result
-  }
-
-  const isRequested = () => rerun !== 'none'
+  const passes = createPasses((force) => pushPass(work, force).catch(interrupted), report)
 
   return {
-    run,
+    run: passes.run,
     get lastPass() {
       return lastPass
     },
     get busy() {
-      return running !== null
+      return passes.isRunning
     },
     get activeEstimateId() {
       return activeEstimateId

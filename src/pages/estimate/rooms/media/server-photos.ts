@@ -18,6 +18,7 @@ import {
   takeRouteAnswer,
 } from './attachments.ts'
 import { createFileRow, removeButton } from './photo-parts.ts'
+import { showServicePicture } from './service-picture.ts'
 import {
   dismissQueueItem,
   enqueuePhotoFiles,
@@ -110,9 +111,9 @@ export function createThumb(roomId: string, photoId: string, missing: string) {
     isMissing = true
     image.alt = missing
   })
-  image.src = address
+  void showServicePicture(image, address)
   const refresh = () => {
-    if (isMissing) image.src = address
+    if (isMissing) void showServicePicture(image, address)
     isMissing = false
   }
   return { image, refresh }

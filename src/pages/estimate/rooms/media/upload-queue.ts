@@ -118,7 +118,9 @@ async function upload(roomId: string, item: PhotoUploadQueueItem) {
       mediaPath(estimateId, roomId, 'photos'),
       { method: 'POST', headers: authHeaders(), body, idempotencyKey: item.requestKey },
     )
-    if (status !== 0) Object.assign(item, { isRefused: !ok, requestKey: opId() })
+    item.isRefused = !ok && status !== 0
+    // A gateway that gave up waiting cannot say whether the photo has arrived.
+    if (status !== 0 && status < 500) item.requestKey = opId()
     if (!ok || !data.estimate) throw new Error(data.error || TEXT.notStored)
     takeRouteAnswer(data.estimate, 'photos')
     dismissQueueItem(roomId, item)

@@ -36,8 +36,11 @@ let owner = { documentCount: -1, estimateId: null as string | null }
 
 export function ensureRoomVizUI(roomId: string): RoomVizUIState {
   const { documentCount, id: estimateId } = state
-  // A newer version of the open estimate takes the editor as another document.
-  const isReopened = estimateId !== null && estimateId === owner.estimateId
+  // A newer version of the open estimate takes the editor as the next document.
+  const isReopened =
+    estimateId !== null &&
+    estimateId === owner.estimateId &&
+    documentCount === owner.documentCount + 1
   if (documentCount !== owner.documentCount && !isReopened) roomVizUI.clear()
   owner = { documentCount, estimateId }
   const form = roomVizUI.get(roomId) ?? emptyForm()

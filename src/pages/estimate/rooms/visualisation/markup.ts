@@ -5,6 +5,7 @@ import { actionButton, markChosen } from '../../../../widgets/parts.ts'
 import { createPhotoMarkupTool, type MarkupMode } from '../../../../widgets/photo-markup.ts'
 import { state } from '../../state.ts'
 import { mediaPath } from '../media/attachments.ts'
+import { showServicePicture } from '../media/service-picture.ts'
 import { ensureRoomVizUI, type RoomVizUIState } from './form.ts'
 
 const TEXT = {
@@ -51,8 +52,8 @@ export function createMarkupBlock(roomId: string) {
     if (photoId === shownPhotoId) return
     shownPhotoId = photoId
     tool.setActions(form.markupActions)
-    if (photoId) photo.src = mediaPath(state.id ?? '', roomId, 'photos', photoId, 'full')
-    else photo.removeAttribute('src')
+    const path = photoId && mediaPath(state.id ?? '', roomId, 'photos', photoId, 'full')
+    void showServicePicture(photo, path)
   }
 
   function wire() {
