@@ -2,14 +2,9 @@
 // whose access was closed is out at the next one.
 
 import { getCookie } from 'hono/cookie'
-import { type Call, refuse, type Service } from './http.ts'
+import { type Call, type Credential, refuse, type Service } from './http.ts'
 import { hashOf, sameSecret } from './secrets.ts'
 import type { Account } from './state.ts'
-
-export type Credential =
-  | { kind: 'account'; account: Account; phone: boolean }
-  | { kind: 'company'; moduleKey: string }
-  | { kind: 'administrator' }
 
 export const SESSION_COOKIE = 'company_session'
 

@@ -4,10 +4,14 @@ import type { Context, Hono } from 'hono'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
 import { type Fields, isObject } from '../../src/core/unknown-values.ts'
 import type { Change } from './changes.ts'
-import type { Credential } from './credentials.ts'
 import type { Records } from './records.ts'
-import type { ServiceState } from './state.ts'
+import type { Account, ServiceState } from './state.ts'
 import type { FileStore } from './storage.ts'
+
+export type Credential =
+  | { kind: 'account'; account: Account; phone: boolean }
+  | { kind: 'company'; moduleKey: string }
+  | { kind: 'administrator' }
 
 interface CallEnvironment {
   Variables: {

@@ -2,7 +2,7 @@
 // one of its own and asks it with `app.request()`, without a port.
 
 import { Hono } from 'hono'
-import { createChange, type Keep, oneChangeAtATime } from './changes.ts'
+import { createChange, type Keep } from './changes.ts'
 import { DEMO_ADMINISTRATOR_PASSWORD, demoState } from './demo/index.ts'
 import { addDemoProject } from './demo/three-d.ts'
 import { addAssets } from './endpoints/assets.ts'
@@ -28,6 +28,7 @@ import { addWebSessions } from './endpoints/web-sessions.ts'
 import type { App, Service } from './http.ts'
 import { addPages } from './pages/index.ts'
 import { createRecords, type StoredRecord } from './records.ts'
+import { oneChangeAtATime } from './repeats.ts'
 import { prepareRequests } from './requests.ts'
 import type { ServiceState } from './state.ts'
 import { type FileStore, memoryFiles, openStorage } from './storage.ts'

@@ -12,10 +12,10 @@ import * as measurementPlan from '../../../src/core/measurement-plan/index.ts'
 import * as roomSpec from '../../../src/core/room-spec/index.ts'
 import type { Checked } from '../../../src/core/unknown-values.ts'
 import type { RoomPhoto, RoomVisualization } from '../../../src/data/data-source/contract.ts'
-import { operationId } from '../changes.ts'
 import { closedTo, maySee, notSignedIn, personalAccount } from '../credentials.ts'
 import { emptyVisualization, visualizationAnswer } from '../generations.ts'
 import { type Call, refuse, type Service } from '../http.ts'
+import { operationId } from '../repeats.ts'
 import {
   type CompanyModule,
   type EstimateChange,

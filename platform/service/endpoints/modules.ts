@@ -2,9 +2,9 @@
 
 import { aiCeilingSolutions } from '../../../src/core/design-commands/index.ts'
 import type { CeilingSolution, ModuleRecord } from '../../../src/data/data-source/contract.ts'
-import { type Credential, mayEnter } from '../credentials.ts'
+import { mayEnter } from '../credentials.ts'
 import { threeDCatalog } from '../demo/catalog.ts'
-import { refuse, type Service } from '../http.ts'
+import { type Credential, refuse, type Service } from '../http.ts'
 import { catalogFor } from '../price-lists.ts'
 import { type CompanyModule, findModule } from '../state.ts'
 
