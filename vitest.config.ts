@@ -9,6 +9,7 @@ export default defineConfig({
           name: 'unit',
           include: ['src/**/*.test.ts', 'platform/**/*.test.ts', 'tests/unit/**/*.test.ts'],
           isolate: false,
+          testTimeout: 20_000, // some play whole days, also on a machine that does something else
         },
       },
       {
