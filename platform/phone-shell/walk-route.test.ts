@@ -23,11 +23,11 @@ for (const [name, plan] of Object.entries(rooms))
       const forward = { x: lookAt[0] - x, y: lookAt[1] - y, z: lookAt[2] - z }
       const view = { position: { x, y, z }, forward, fov: camera.fovYDeg, aspect }
       const shown = target.expectedVisibleVertexIds
-      const ends = 'wallVertexIds' in target ? target.wallVertexIds : shown.slice(0, 2)
+      const ends = target.wallVertexIds ?? shown.slice(0, 2)
       expect(shown, waypointLabel).toEqual(expect.arrayContaining(ends))
-      const correspondences = ends.map((id) => {
+      const correspondences = ends.map((id, index) => {
         const corner = spec.vertices.find((vertex) => vertex.id === id) ?? { x: NaN, z: NaN }
-        const world = { x: corner.x, y: spec.height, z: corner.z }
+        const world = { x: corner.x, y: index * spec.height, z: corner.z }
         return { world, photo: photoPointFromNdc(projectPoint(view, world)) }
       })
       const found = solveCameraWithKnownParameters({

@@ -20,57 +20,65 @@ const TEXT = {
   wall: (from: string, to: string) => `Стена ${from}–${to}`,
 }
 
-export type Waypoint = ReturnType<typeof waypointsOf>[number]
+interface Shot {
+  waypointId: string
+  waypointType: 'OVERVIEW' | 'WALL'
+  waypointLabel: string
+  stand: SpecVertex
+  aim: SpecVertex
+  /** In the middle of the photo. */
+  middle: PlanPoint
+  wallVertexIds?: string[]
+}
 
-export function waypointsOf({ vertices, height }: RoomSpec) {
-  const seen = (from: PlanPoint, to: PlanPoint) => isInSight(from, to, vertices)
+export type Waypoint = ReturnType<typeof waypointOf>
+
+export const waypointsOf = (spec: RoomSpec): Waypoint[] =>
+  [...overviews(spec.vertices), ...wallViews(spec.vertices)].map((shot) => waypointOf(shot, spec))
+
+function overviews(vertices: readonly SpecVertex[]): Shot[] {
   const [first] = vertices
-  const opposite = first && farthest(vertices, first, (corner) => seen(first, corner))
-  const overviews = [
-    [first, opposite],
-    [opposite, first],
-  ].flatMap(([stand, aim], index) =>
-    stand && aim
-      ? [
-          {
-            waypointId: `overview-${index + 1}`,
-            waypointType: 'OVERVIEW',
-            waypointLabel: TEXT.whole(stand.label, aim.label),
-            ...viewFrom(stand, aim, { vertices, height }),
-            target: { kind: 'overview', standAtVertexId: stand.id, aimAtVertexId: aim.id },
-          },
-        ]
-      : [],
-  )
-  const walls = vertices.flatMap((from, index) => {
-    const to = vertices[(index + 1) % vertices.length] ?? from
-    const middle = { x: (from.x + to.x) / 2, z: (from.z + to.z) / 2 }
-    const stand = farthest(vertices, middle, (corner) => corner !== from && seen(corner, middle))
-    if (!stand) return []
-    return [
-      {
-        waypointId: `wall-${from.id}`,
-        waypointType: 'WALL',
-        waypointLabel: TEXT.wall(from.label, to.label),
-        ...viewFrom(stand, middle, { vertices, height }),
-        target: { kind: 'wall', standAtVertexId: stand.id, wallVertexIds: [from.id, to.id] },
-      },
-    ]
-  })
-  return [...overviews, ...walls].map(({ visible, ...waypoint }) => ({
-    ...waypoint,
-    target: { ...waypoint.target, expectedVisibleVertexIds: visible },
+  const opposite = first && farthest(vertices, first, vertices)
+  if (!opposite) return []
+  return [[first, opposite] as const, [opposite, first] as const].map(([stand, aim], index) => ({
+    waypointId: `overview-${index + 1}`,
+    waypointType: 'OVERVIEW',
+    waypointLabel: TEXT.whole(stand.label, aim.label),
+    ...{ stand, aim, middle: aim },
   }))
 }
 
-function farthest(
-  vertices: readonly SpecVertex[],
-  from: PlanPoint,
-  mayStand: (corner: SpecVertex) => boolean,
-): SpecVertex | undefined {
-  const away = ({ x, z }: PlanPoint) => Math.hypot(x - from.x, z - from.z)
-  return vertices.filter(mayStand).toSorted((one, other) => away(other) - away(one))[0]
+function wallViews(vertices: readonly SpecVertex[]): Shot[] {
+  return vertices.flatMap((from, index) => {
+    const to = vertices[(index + 1) % vertices.length] ?? from
+    const middle = { x: (from.x + to.x) / 2, z: (from.z + to.z) / 2 }
+    const others = vertices.filter((corner) => corner !== from && corner !== to)
+    const stand = farthest(others, middle, vertices)
+    if (!stand) return []
+    // Both ends come into the photo, the farther one nearer to its middle.
+    const aim = distance(stand, from) > distance(stand, to) ? from : to
+    const waypointLabel = TEXT.wall(from.label, to.label)
+    const wallVertexIds = [from.id, to.id]
+    return [
+      {
+        ...{ waypointId: `wall-${from.id}`, waypointType: 'WALL', waypointLabel },
+        ...{ stand, aim, middle, wallVertexIds },
+      },
+    ]
+  })
 }
+
+const distance = (a: PlanPoint, b: PlanPoint) => Math.hypot(b.x - a.x, b.z - a.z)
+
+/** Of the corners from which the place can be seen. */
+const farthest = (
+  corners: readonly SpecVertex[],
+  place: PlanPoint,
+  outline: readonly PlanPoint[],
+) =>
+  corners
+    .filter((corner) => isInSight(corner, place, outline))
+    .toSorted((one, other) => distance(other, place) - distance(one, place))[0]
 
 function isInSight(from: PlanPoint, to: PlanPoint, outline: readonly PlanPoint[]): boolean {
   return Array.from({ length: SIGHT_SAMPLES - 1 }, (_, index) => {
@@ -79,33 +87,36 @@ function isInSight(from: PlanPoint, to: PlanPoint, outline: readonly PlanPoint[]
   }).every((place) => pointInPolygon(place, [...outline]))
 }
 
-/** A step out of the corner, towards what is photographed. */
-function viewFrom(
-  stand: PlanPoint,
-  aim: PlanPoint,
-  { vertices, height }: Pick<RoomSpec, 'vertices' | 'height'>,
+/** The camera is held a step out of the corner. */
+function waypointOf(
+  { stand, aim, middle, wallVertexIds, ...names }: Shot,
+  { vertices, height }: RoomSpec,
 ) {
-  const distance = Math.hypot(aim.x - stand.x, aim.z - stand.z)
-  const step = FROM_CORNER / distance
-  const [x, z] = [stand.x + (aim.x - stand.x) * step, stand.z + (aim.z - stand.z) * step]
-  const rise = (distance - FROM_CORNER) * Math.tan((ELEVATION * Math.PI) / 180)
-  const position = { x, y: EYE_HEIGHT, z }
-  const view = {
-    position,
-    forward: { x: aim.x - x, y: rise, z: aim.z - z },
-    fov: FOV,
-    aspect: ASPECT,
-  }
+  const away = distance(stand, middle)
+  const [x, z] = [
+    stand.x + ((middle.x - stand.x) * FROM_CORNER) / away,
+    stand.z + ((middle.z - stand.z) * FROM_CORNER) / away,
+  ]
+  const rise = (away - FROM_CORNER) * Math.tan((ELEVATION * Math.PI) / 180)
+  const forward = { x: middle.x - x, y: rise, z: middle.z - z }
+  const view = { position: { x, y: EYE_HEIGHT, z }, forward, fov: FOV, aspect: ASPECT }
   const isShown = (corner: PlanPoint) => {
     const place = projectPoint(view, { x: corner.x, y: height, z: corner.z })
     const isInPhoto = place.visible && Math.abs(place.x) < 1 && Math.abs(place.y) < 1
     return isInPhoto && isInSight({ x, z }, corner, vertices)
   }
   return {
+    ...names,
     /** Metres, y up. */
     position: [x, EYE_HEIGHT, z] as const,
-    lookAt: [aim.x, EYE_HEIGHT + rise, aim.z] as const,
+    lookAt: [middle.x, EYE_HEIGHT + rise, middle.z] as const,
     camera: { ...PHOTO_SIZE, fovYDeg: FOV, elevationDeg: ELEVATION, rollDeg: 0 },
-    visible: vertices.filter(isShown).map(({ id }) => id),
+    target: {
+      kind: names.waypointType.toLowerCase(),
+      standAtVertexId: stand.id,
+      aimAtVertexId: aim.id,
+      expectedVisibleVertexIds: vertices.filter(isShown).map(({ id }) => id),
+      ...(wallVertexIds && { wallVertexIds }),
+    },
   }
 }

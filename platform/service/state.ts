@@ -108,6 +108,8 @@ export interface ThreeDReleaseRecord extends OwnRecord {
   company: { name: string; profile: CompanyProfile; theme: CompanyTheme }
   /** Files of the pictures; with all of them the client may see the release. */
   frames: Partial<Record<FrameKind, string>>
+  /** File of the photo with the new ceiling that was chosen for the client; a technical plan has none. */
+  photoRender?: string
   selection?: ReleaseSelection
 }
 

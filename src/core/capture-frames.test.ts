@@ -41,13 +41,16 @@ test('of each waypoint the last take counts, and only frames that have a file', 
 })
 
 test('a frame is taken over once; a newer take of it may come again', () => {
+  const longId = frame('w'.repeat(300))
   const session = walk([
     frame('old', { capturedAtEpochMs: 1 }),
     frame('taken anew', { capturedAtEpochMs: 9 }),
     frame('without time', { capturedAtEpochMs: 9 }),
     frame('missing'),
+    longId,
   ])
   const photos = [
+    { capture: frameCaptureMetadata(session, longId) },
     { capture: { sessionId: 'walk', waypointId: 'old', capturedAtEpochMs: 1 } },
     { capture: { sessionId: 'walk', waypointId: 'taken anew', capturedAtEpochMs: 1 } },
     { capture: { sessionId: 'walk', waypointId: 'without time' } },

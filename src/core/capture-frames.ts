@@ -112,17 +112,17 @@ export function unimportedFrames(
   session: CaptureSession,
   photos: readonly { capture?: CaptureMetadata }[],
 ): CaptureFrame[] {
-  const imported = photos.flatMap(({ capture }) =>
-    capture?.sessionId === session.sessionId ? [capture] : [],
-  )
-  return latestFramePerWaypoint(session).filter(
-    ({ waypointId, capturedAtEpochMs }) =>
-      !imported.some(
-        (capture) =>
-          capture.waypointId === waypointId &&
-          (!capture.capturedAtEpochMs || capture.capturedAtEpochMs === capturedAtEpochMs),
-      ),
-  )
+  // As a photo keeps it: a long id is cut, and an empty one is none.
+  return latestFramePerWaypoint(session).filter((frame) => {
+    const own = frameCaptureMetadata(session, frame)
+    return !photos.some(
+      ({ capture }) =>
+        capture !== undefined &&
+        capture.sessionId === own.sessionId &&
+        capture.waypointId === own.waypointId &&
+        (!capture.capturedAtEpochMs || capture.capturedAtEpochMs === own.capturedAtEpochMs),
+    )
+  })
 }
 
 /** The frames that say most about the room, in the order in which they were taken. */

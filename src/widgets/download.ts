@@ -1,6 +1,7 @@
 // Hands a file to the employee: as a download of the browser, or in the app through the phone's share sheet.
 
-const RELEASE_MS = 1000
+/** Some browsers ask first whether the file is wanted. */
+const RELEASE_MS = 10_000
 
 export function downloadFile(file: Blob, filename: string) {
   const address = URL.createObjectURL(file)

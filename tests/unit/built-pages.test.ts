@@ -9,7 +9,7 @@ const root = resolve(import.meta.dirname, '../..')
 type Chunk = Rolldown.OutputChunk
 
 async function buildChunks(mode: string): Promise<Map<string, Chunk>> {
-  const result = await build({ mode, logLevel: 'warn', build: { write: false, minify: false } })
+  const result = await build({ mode, logLevel: 'error', build: { write: false, minify: false } })
   const { output } = result as Rolldown.RolldownOutput
   return new Map(output.flatMap((file) => (file.type === 'chunk' ? [[file.fileName, file]] : [])))
 }

@@ -35,12 +35,15 @@ export function addThreeDReleases(service: Service) {
     if (conflict) return conflict
     const { mode } = call.get('body')
     if (mode !== 'technical' && mode !== 'measured-ai') return refuse(call, 400, TEXT.badMode)
-    if (mode === 'measured-ai' && !project.photoRenders.some(({ approvedAt }) => approvedAt))
-      return refuse(call, 409, TEXT.noRender)
+    const chosen = project.photoRenders.find(({ approvedAt }) => approvedAt)
+    if (mode === 'measured-ai' && !chosen) return refuse(call, 409, TEXT.noRender)
     const module = findModule(state, project.moduleKey)
     if (!module) return refuse(call, 404, TEXT.noModule)
-    const createdAt = now().toISOString()
-    const release = releaseOf(module, project, { catalog: threeDCatalog(), createdAt })
+    const release = releaseOf(module, project, {
+      catalog: threeDCatalog(),
+      createdAt: now().toISOString(),
+      ...(mode === 'measured-ai' && chosen && { photoRender: chosen.file }),
+    })
     records.put('three-d-releases', release)
     return call.json({ release: answerOf(release) }, 201)
   })

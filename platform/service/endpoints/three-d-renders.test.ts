@@ -153,5 +153,12 @@ test('a version with a picture by AI waits for the choice of one', async () => {
     true,
   ])
   expect((await approve(older.id)).body.project.revision).toBe(approved.revision)
-  expect((await release()).status).toBe(201)
+  const { id, publicToken } = (await release()).body.release
+
+  const imageDataUrl = dataUrl(await sharp(GREY).png().toBuffer(), 'png')
+  for (const kind of ['general', 'ceiling', 'detail'])
+    await owner('POST', `/api/admin/three-d-releases/${id}/renders`, { kind, imageDataUrl })
+  const page = await owner('GET', `/presentation.html?release=${publicToken}`)
+  const [first = ''] = new TextDecoder().decode(page.body).match(/\/api[^"]+/) ?? []
+  expect((await owner('GET', first)).body).toEqual((await owner('GET', older.url)).body)
 })

@@ -15,6 +15,7 @@ const TEXT = {
   notFound: 'Версия не найдена',
   askAgain: 'Проверьте ссылку или попросите новую у компании.',
   noFrame: 'Кадр не найден.',
+  photoRender: 'Новый потолок на фото комнаты',
 }
 
 const CAPTIONS: Record<FrameKind, string> = {
@@ -44,16 +45,18 @@ export function addThreeDReleasePages(service: Service) {
   // A picture that is sent again gets another address.
   app.get(`${FRAMES}/:file`, async (call) => {
     const release = publicRelease(service, call.req.param('token'))
-    const file = Object.values(release?.frames ?? {}).find(
+    const { frames = {}, photoRender } = release ?? {}
+    const file = [photoRender, ...Object.values(frames)].find(
       (name) => name === call.req.param('file'),
     )
     if (!file) return refuse(call, 404, TEXT.noFrame)
-    return pictureAnswer(await files.read(file), 'image/png')
+    return pictureAnswer(await files.read(file), file === photoRender ? 'image/jpeg' : 'image/png')
   })
 }
 
 function presentation(release: ThreeDReleaseRecord): Markup {
-  const { company, projectName, createdAt, frames, variants, roomSpec, publicToken } = release
+  const { company, projectName, createdAt, variants, roomSpec, publicToken } = release
+  const { frames, photoRender } = release
   const folder = FRAMES.replace(':token', publicToken)
   const room = `/viewer.html?${new URLSearchParams({ release: publicToken })}`
   return html`<main class="sheet">
@@ -62,6 +65,13 @@ function presentation(release: ThreeDReleaseRecord): Markup {
       <p class="muted">Версия от ${days.format(new Date(createdAt))}</p>
       <h1>${projectName}</h1>
     </header>
+    ${
+      photoRender &&
+      html`<figure>
+        <img src="${folder}/${photoRender}" alt="${TEXT.photoRender}" />
+        <figcaption>${TEXT.photoRender}</figcaption>
+      </figure>`
+    }
     ${FRAME_KINDS.map(
       (kind) =>
         html`<figure>

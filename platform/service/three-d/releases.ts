@@ -32,7 +32,10 @@ export const isReady = ({ frames }: ThreeDReleaseRecord) =>
 export function releaseOf(
   { profile, theme }: CompanyModule,
   project: ThreeDProjectRecord,
-  { catalog, createdAt }: { catalog: unknown; createdAt: string },
+  {
+    catalog,
+    ...given
+  }: { catalog: unknown } & Pick<ThreeDReleaseRecord, 'createdAt' | 'photoRender'>,
 ): ThreeDReleaseRecord {
   const { id, moduleKey, revision, design, room } = project
   const { obstacles, interior, openingCoverings } = design
@@ -44,7 +47,7 @@ export function releaseOf(
     projectId: id,
     projectName: design.name,
     publicToken: newToken(),
-    createdAt,
+    ...given,
     sourceRevision: revision,
     ...(roomSpec && { roomSpec }),
     placementCatalog: snapshotCatalog(catalog).filter(({ bounds }) => bounds),

@@ -162,6 +162,8 @@ async function storeNote(roomId: string, { estimateId, chunks, mimeType }: Recor
   if (isDiscarded(roomId)) return
   reportVoiceStatus(roomId, TEXT.saving)
   const blob = new Blob(chunks, { type: mimeType || DEFAULT_TYPE })
+  // The microphone was taken away before it had heard anything.
+  if (blob.size === 0) return reportVoiceStatus(roomId, TEXT.notSaved)
   const error = await addVoiceNote({ estimateId, roomId, blob })
   if (error === null) return
   reportVoiceStatus(roomId, error)
