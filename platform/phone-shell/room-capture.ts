@@ -2,7 +2,7 @@
 // frames.
 
 import type { CaptureFrame, CaptureSession } from '../../src/core/capture-frames.ts'
-import { buildRoomSpec } from '../../src/core/room-spec/index.ts'
+import { buildRoomSpec, type RoomSpec } from '../../src/core/room-spec/index.ts'
 import { filesystemPlugin } from './files.ts'
 import type { openLens } from './lens.ts'
 import { element, STYLES } from './share-sheet.ts'
@@ -25,6 +25,8 @@ interface Place {
 interface Walk extends Place {
   sessionId: string
   createdAtEpochMs: number
+  /** As it was measured when the walk began, or went on. */
+  spec: RoomSpec
   waypoints: Waypoint[]
   frames: CaptureFrame[]
 }
@@ -56,17 +58,16 @@ export const roomCapturePlugin = {
         createdAtEpochMs: Date.now(),
         frames: [],
       }),
+      spec,
       waypoints: waypointsOf(spec),
     }
-    // The 3D library is large, and most visits take no walk.
-    const { openLens } = await import('./lens.ts')
-    const lens = openLens(spec)
-    await lead(walk, lens).finally(lens.close)
+    await goOn(walk)
     return answerOf(walk)
   },
   async openSavedSession({ sessionId }: { sessionId: string }) {
     const walk = readWalks().find((entry) => entry.sessionId === sessionId)
     if (!walk) throw new Error('Проход не найден')
+    if (!isComplete(walk)) await goOn(walk)
     return answerOf(walk)
   },
   listSavedSessions: (place: Place) => ({
@@ -79,6 +80,13 @@ export const roomCapturePlugin = {
         finished: isComplete(walk),
       })),
   }),
+}
+
+async function goOn(walk: Walk) {
+  // The 3D library is large, and most visits take no walk.
+  const { openLens } = await import('./lens.ts')
+  const lens = openLens(walk.spec)
+  await lead(walk, lens).finally(lens.close)
 }
 
 async function answerOf(walk: Walk): Promise<CaptureSession> {

@@ -228,6 +228,8 @@ test('frames that were thrown away leave no graphics context and no picture behi
   await frames().getByRole('button', { name: 'Удалить' }).click()
   await frames().waitFor({ state: 'detached' })
   const before = await held()
+  // A hint has raised the version, and the page has not heard of it: that is nobody's other design.
+  await ask('PUT', `${PROJECTS}/${project.id}/photos/${photos.entrance}/view`, { view: null })
   for (let count = 0; count < FRAMES; count += 1) {
     await makeFrame()
     await frames().locator('img[src]').waitFor()

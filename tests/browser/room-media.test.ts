@@ -1,6 +1,7 @@
 import type { Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { drawRoom } from '../../platform/service/demo/pictures.ts'
+import { DEMO_ADMINISTRATOR_PASSWORD } from '../../platform/service/index.ts'
 import { openEstimates, openPage, PHONE, signInOnPhone, useSite } from './site.ts'
 
 const site = useSite()
@@ -192,6 +193,18 @@ test('whatever the service answers, a photo stays until it is stored', async () 
     await row.waitFor({ state: 'detached' })
     expect(photoCount('Отказы'), what).toBe(index + 2)
   }
+})
+
+test("whoever works with the owner's password sees the photos too", async () => {
+  const { page } = await openPage(site, `${site.web}/estimate.html`, PHONE)
+  await page.locator('#field-token').evaluate((field, password) => {
+    Object.assign(field, { value: password }).dispatchEvent(new Event('change', { bubbles: true }))
+  }, DEMO_ADMINISTRATOR_PASSWORD)
+  await addRoomTo(page, 'Смета владельца')
+  await pickPhotos(page, [await jpeg('one')])
+  const photo = page.locator('.estimate-photo-cell img')
+  const widthOf = (image: HTMLElement) => (image as HTMLImageElement).naturalWidth
+  await expect.poll(() => photo.evaluate(widthOf)).toBeGreaterThan(0)
 })
 
 // ---- On the phone ----

@@ -156,8 +156,18 @@ test('a finger drags furniture, and a second one gives the gesture to the camera
   await touch('touchMove', { x: x - 20, y: y - 20 })
   await touch('touchEnd')
   await stillness()
-  expect(place(await itemText(sofa.id))).not.toBe(before)
+  const moved = place(await itemText(sofa.id))
+  expect(moved).not.toBe(before)
   expect(await cameraHeight()).toBe(height)
+  expect(await frame.locator('#object-status').textContent()).toBe('')
+
+  await touch('touchStart', { x: x - 20, y: y - 20 })
+  await touch('touchMove', { x: x - 20, y: y - 30 })
+  await touch('touchMove', { x: x - 20, y: SCENE.top + 5 })
+  await touch('touchEnd')
+  await stillness()
+  expect(place(await itemText(sofa.id))).not.toBe(moved)
+  expect(await frame.locator('#object-status').textContent()).toBe('Предмет остановлен у стены.')
 })
 
 test('a double tap turns the camera about that place', async () => {

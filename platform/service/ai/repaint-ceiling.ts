@@ -15,6 +15,9 @@ const SHEET_BRIGHTNESS = 238
 /** A region with less of the ceiling in it shows something else. */
 const MIN_SHARE_OF_REGION = 0.1
 
+/** Of the ceiling that the photo seems to show, at least so much must be the measured one. */
+const MIN_SHARE_OF_FOUND = 0.1
+
 interface Size {
   width: number
   height: number
@@ -39,6 +42,8 @@ export async function repaintCeiling(
   if (!found) return null
   const size = await sizeOf(upright)
   const ceiling = measured ? within(found, measured(size.width / size.height)) : found
+  // The room was matched to something else: the photo would come back as it was.
+  if (areaOf(ceiling) < areaOf(found) * MIN_SHARE_OF_FOUND) return null
   const marked = markup && (await markedLight(upright, markup, glow(look.temperature)))
   const sheet = await paintSheet(upright, ceiling, look, [
     drawEdge(ceiling, look, size),
@@ -54,6 +59,8 @@ function within(ceiling: Ceiling, isCeiling: (point: PhotoPoint) => boolean): Ce
   const mask = ceiling.mask.map((seen, at) => (seen && isMeasured(at) ? seen : 0))
   return { ...ceiling, mask }
 }
+
+const areaOf = ({ mask }: Ceiling) => mask.reduce((count, seen) => count + (seen ? 1 : 0), 0)
 
 /**
  * Paints the ceiling anew inside one region of an earlier result: without its lamps, or with a new

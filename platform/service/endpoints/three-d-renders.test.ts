@@ -135,6 +135,12 @@ test('without a ceiling there is no picture, and no new version', async () => {
   const { projects } = (await owner('GET', `${PROJECTS}?module=${MODULE}`)).body
   const project = projects.find(({ id }: { id: string }) => path.endsWith(id))
   expect(project).toMatchObject({ photoRenders: [], revision: 2 })
+
+  const seenFromAbove = await newProject()
+  const { sourceFilename } = seenFromAbove
+  const camera = { position: [4, 9, 6], target: [0, 1, 0], fov: 44 }
+  await seenFromAbove.save({ photoAlignments: [{ sourceFilename, camera }] }, 2)
+  expect((await seenFromAbove.order({ requestId: 'above' })).status).toBe(400)
 })
 
 test('a version with a picture by AI waits for the choice of one', async () => {

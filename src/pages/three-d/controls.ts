@@ -43,6 +43,11 @@ function startAnew() {
   if (isDirty() && !confirm(TEXT.askToStartAnew)) return
   startNewProject()
   projectList().value = ''
+  forgetMessages()
+}
+
+/** They tell of the last project. */
+function forgetMessages() {
   for (const line of ['project-status', 'project-photo-status', 'object-status'] as const)
     operations.say(line, '')
 }
@@ -52,7 +57,7 @@ function openChosen() {
   if (isDirty() && !confirm(TEXT.askToOpen)) return showList()
   const project = state.screen.projects.find(({ id }) => id === value)
   if (!project) return forgetProject()
-  operations.say('project-status', '')
+  forgetMessages()
   try {
     openProject(project)
   } catch (error) {

@@ -17,7 +17,7 @@ import { showClientChoices } from './project/client-choices.ts'
 import { showBackLink, showEstimateLink } from './project/estimate-link.ts'
 import { loadProjects, openRequestedProject } from './project/list.ts'
 import { openProject } from './project/opening.ts'
-import { isDirty, takeNewProject } from './project/record.ts'
+import { isWorkUnsaved, takeNewProject } from './project/record.ts'
 import { saveProjectAs } from './project/saving.ts'
 import { followState, refresh, refreshNow } from './refresh.ts'
 import { say, sentenceOf } from './say.ts'
@@ -179,6 +179,6 @@ async function saveAs({ detail }: CustomEvent<{ name?: unknown } | null>) {
 function standAlone() {
   mountNotices(byId('three-d-notices'))
   window.addEventListener('beforeunload', (event) => {
-    if (isDirty()) event.preventDefault()
+    if (isWorkUnsaved()) event.preventDefault()
   })
 }

@@ -19,6 +19,9 @@ export function choosePhoto(filename: string | null) {
     overlayId: null,
   } satisfies Partial<typeof state.screen>)
   state.scene?.setRoll(0)
+  operations.say('reference-point-status', '')
+  // What the AI is doing goes on, whichever photo is looked at.
+  if (!state.access.aiWork) operations.say('project-photo-status', '')
   operations.refreshPhotos()
 }
 

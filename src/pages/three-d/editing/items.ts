@@ -56,9 +56,12 @@ export function moveItem(id: string, place: ItemPlace): boolean {
   return item !== undefined
 }
 
-/** Ends a drag; on its way the item went through `constrainedItem`. */
-export function dropItem(dragged: ProjectItem) {
-  if (itemById(dragged.id)) putAt(dragged, dragged)
+/**
+ * Ends a drag. On its way the item went through `constrainedItem`; only the place that it was pulled to tells
+ * whether a wall has stopped it.
+ */
+export function dropItem(dragged: ProjectItem, pulledTo: ItemPlace) {
+  if (itemById(dragged.id)) putAt(dragged, pulledTo)
 }
 
 function putAt(item: ProjectItem, place: ItemPlace) {

@@ -8,7 +8,7 @@ import { aiState, refreshAiState, showAiState } from '../company.ts'
 import { operations } from '../operations.ts'
 import { importWalkPhotos } from '../project/estimate-link.ts'
 import { reloadListQuietly } from '../project/list.ts'
-import { adopt, isDirty } from '../project/record.ts'
+import { adopt, isDirty, keepsProject } from '../project/record.ts'
 import { saveProject } from '../project/saving.ts'
 import { isAuthenticated, PROJECTS, refusalOf, request } from '../service.ts'
 import { state } from '../state.ts'
@@ -67,8 +67,7 @@ export async function analyzeProjectPhotos(): Promise<void> {
   state.access.aiWork = 'analysis'
   showAiState()
   try {
-    if (state.page.bridge) await bringWalkPhotos()
-    await analyse()
+    if (!state.page.bridge || (await bringWalkPhotos())) await analyse()
   } finally {
     state.access.aiWork = null
     showAiState()
@@ -76,10 +75,13 @@ export async function analyzeProjectPhotos(): Promise<void> {
   }
 }
 
-async function bringWalkPhotos() {
+/** False: another project was opened meanwhile, and nobody has asked for its analysis. */
+async function bringWalkPhotos(): Promise<boolean> {
+  const isStillOpen = keepsProject()
   operations.say('project-photo-status', TEXT.walkPhotos)
   if (isDirty()) await saveProject()
-  await importWalkPhotos()
+  if (isStillOpen()) await importWalkPhotos()
+  return isStillOpen()
 }
 
 async function analyse() {

@@ -1,8 +1,8 @@
-// On a phone the drawer with the list of corners lies over the photo that they are clicked on.
+// On a phone the drawer with lists and buttons lies over the photo that is clicked on.
 
 import { $, byId } from '../../../widgets/dom.ts'
 
-/** Lets it fall for one click, or brings it back. Beside the photo it stays as it is. */
+/** Lets it fall, or brings it back. Beside the photo it stays as it is. */
 export function foldDrawer(isFolded: boolean) {
   const handle = document.getElementById('editor-panel-toggle')
   const drawer = $('.three-d-panel')

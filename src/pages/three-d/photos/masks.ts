@@ -9,6 +9,7 @@ import { edit } from '../project/record.ts'
 import { onPress } from '../say.ts'
 import { state } from '../state.ts'
 import { openMatching } from './alignment.ts'
+import { foldDrawer } from './drawer.ts'
 import { regionsOf } from './facts.ts'
 import { createNotedRows } from './noted-rows.ts'
 
@@ -61,6 +62,7 @@ async function toggleMasks() {
   setPhotoTool('mask')
   operations.refreshPhotos()
   say(TEXT.help)
+  foldDrawer(true)
 }
 
 /** A region that was begun is lost. */

@@ -115,8 +115,15 @@ function openPendingProject() {
   openProject(project)
   showList()
   const isFixtureGone = project.fixtureId && !state.design.fixtureId
-  if (!isFixtureGone) operations.say('project-status', TEXT.opened(project.name))
+  if (!isFixtureGone)
+    operations.say('project-status', `${TEXT.opened(project.name)}${sourceNews()}`)
   if (state.page.bridge) offerDraft(project)
+}
+
+/** Nobody may go on designing the room of an old measurement unawares: the menu hides what says so. */
+function sourceNews(): string {
+  const { status = 'ok', message = '' } = state.stored.sourceState ?? {}
+  return status !== 'ok' && message ? ` ${message}` : ''
 }
 
 function offerDraft({ id, revision }: ThreeDProject) {

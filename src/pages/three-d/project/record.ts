@@ -104,11 +104,17 @@ export function projectPayload(design: Readonly<ProjectDesign> = state.design) {
 /** Names the design that the service has, in a few letters: the version may rise without it. */
 export const savedMark = () => state.savedDesign && hashText(signatureOf(state.savedDesign))
 
-/** A new project has nothing to lose until it has been saved once. */
+/** A new project is compared with nothing until it has been saved once. */
 export const isDirty = () =>
   state.stored.id !== null &&
   state.savedDesign !== null &&
   signatureOf(state.design) !== signatureOf(state.savedDesign)
+
+/** The new project as it came; whoever has drawn a room in it has something to lose. */
+let untouched: Readonly<ProjectDesign> = state.design
+
+export const isWorkUnsaved = () =>
+  isDirty() || (state.stored.id === null && state.design !== untouched)
 
 /** Some answers tell of no version. */
 type Answered = Omit<ThreeDProject, 'revision'> & Partial<Pick<ThreeDProject, 'revision'>>
@@ -171,6 +177,7 @@ export function takeNewProject() {
   state.savedDesign = null
   const fixtureId = state.design.fixtureId ?? state.page.catalog[0]?.id ?? null
   state.design = settled({ ...newProjectDesign(), fixtureId })
+  untouched = state.design
 }
 
 /** Nothing else of the open project changes; without a record the client has nothing. */
@@ -229,13 +236,22 @@ function signatureOn(photos: StoredParts['referencePhotos'], design: Readonly<Pr
   })
 }
 
-/** The answer holds another design than the service had when we last looked: a colleague's work. */
+/** On its way to the service, or there already: the answer may have been lost. */
+let sentLast: Readonly<ProjectDesign> | null = null
+
+export function designToSend(): Readonly<ProjectDesign> {
+  sentLast = state.design
+  return sentLast
+}
+
+/** The answer holds neither what the service had when we last looked nor what we have sent since. */
 function hasForeignEdits(project: Answered): boolean {
   if (!('contour' in project) || !state.savedDesign) return false
   const { value } = readProjectDesign(project, newItemId)
   if (!value) return true
   const { referencePhotos: photos } = readStored(project)
-  return signatureOn(photos, settled(value)) !== signatureOn(photos, state.savedDesign)
+  const stored = signatureOn(photos, settled(value))
+  return [state.savedDesign, sentLast].every((own) => !own || signatureOn(photos, own) !== stored)
 }
 
 /**

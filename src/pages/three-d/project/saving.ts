@@ -10,7 +10,7 @@ import { state } from '../state.ts'
 import { dropDraft, keepDraft } from './drafts.ts'
 import { belongsToEstimate, reloadListQuietly } from './list.ts'
 import { openProject, showOpened } from './opening.ts'
-import { adoptSave, isDirty, keepsProject, projectPayload } from './record.ts'
+import { adoptSave, designToSend, isDirty, keepsProject, projectPayload } from './record.ts'
 import { catchUp, newestRevision } from './versions.ts'
 
 const TEXT = {
@@ -83,7 +83,7 @@ function newRequest(isStillOpen: () => boolean): SaveRequest {
       ...(id && revision !== null && { expectedRevision: revision }),
     },
     idempotencyKey: opId(),
-    sent: state.design,
+    sent: designToSend(),
     isStillOpen,
   }
 }

@@ -4,6 +4,7 @@
 import { MathUtils, type Object3D } from 'three'
 import { TransformControls } from 'three/addons/controls/TransformControls.js'
 import type { ProjectItem } from '../../../core/furniture-shapes/types.ts'
+import type { ItemPlace } from '../../../core/three-d-project/index.ts'
 import { type DragPlane, dragPlane, pointOnDragPlane } from '../../../core/three-d-room/index.ts'
 import type { View } from '../../../scene/view.ts'
 import { cameraInputBlocked, lock } from '../activity.ts'
@@ -24,6 +25,8 @@ interface Drag {
   offset: { x: number; z: number }
   /** As it stands now; the design still has it where it was. */
   item: ProjectItem
+  /** Where the pointer wants it, through a wall too. */
+  pulledTo: ItemPlace
   hasMoved: boolean
   unlock(): void
 }
@@ -55,6 +58,7 @@ export function createFurnitureDrag({ view, furniture, picking }: Options) {
       plane: dragPlane(hit.direction, hit.point),
       offset: { x: item.x - hit.point.x, z: item.z - hit.point.z },
       item,
+      pulledTo: item,
       hasMoved: false,
       unlock: () => {},
     }
@@ -76,17 +80,17 @@ export function createFurnitureDrag({ view, furniture, picking }: Options) {
     const { origin, direction } = picking.rayAt(event)
     const point = pointOnDragPlane(origin, direction, plane)
     if (!point) return
-    const place = { x: point.x + offset.x, z: point.z + offset.z }
-    drag.item = constrainedItem(drag.item, place)
+    drag.pulledTo = { x: point.x + offset.x, z: point.z + offset.z }
+    drag.item = constrainedItem(drag.item, drag.pulledTo)
     furniture.move(drag.item)
     view.invalidate()
   }
 
   function release(event: PointerEvent) {
     if (event.pointerId !== drag?.pointerId) return
-    const { item, hasMoved } = drag
+    const { item, pulledTo, hasMoved } = drag
     drop()
-    if (hasMoved) dropItem(item)
+    if (hasMoved) dropItem(item, pulledTo)
     else if (event.type === 'pointerup' && item.id !== state.screen.selectedItemId)
       selectItem(item.id)
   }
@@ -118,7 +122,7 @@ export function createFurnitureDrag({ view, furniture, picking }: Options) {
 function createHandles(view: View, furniture: ShownFurniture, dropDirectDrag: () => void) {
   const controls = new TransformControls(view.camera, view.renderer.domElement)
   const shown = controls.getHelper()
-  let held: { item: ProjectItem; unlock(): void } | null = null
+  let held: { item: ProjectItem; pulledTo: ItemPlace | null; unlock(): void } | null = null
   view.scene.add(shown)
   controls.addEventListener('change', view.invalidate)
   controls.addEventListener('objectChange', constrain)
@@ -127,12 +131,13 @@ function createHandles(view: View, furniture: ShownFurniture, dropDirectDrag: ()
   function hold() {
     const item = selectedItem()
     dropDirectDrag()
-    if (item) held = { item, unlock: lock('gizmo') }
+    if (item) held = { item, pulledTo: null, unlock: lock('gizmo') }
   }
 
   function constrain() {
     if (!held || !controls.object) return
-    held.item = constrainedItem(held.item, placeOf(controls.object))
+    held.pulledTo = placeOf(controls.object)
+    held.item = constrainedItem(held.item, held.pulledTo)
     furniture.move(held.item)
   }
 
@@ -140,7 +145,7 @@ function createHandles(view: View, furniture: ShownFurniture, dropDirectDrag: ()
     const last = held
     held = null
     last?.unlock()
-    if (last) dropItem(last.item)
+    if (last?.pulledTo) dropItem(last.item, last.pulledTo)
   }
 
   return {

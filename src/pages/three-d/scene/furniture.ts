@@ -44,8 +44,12 @@ export function createFurniture(parent: Object3D, retire: (object: Object3D) => 
   }
 }
 
-const looksOf = ({ x, z, rotationY, ...looks }: ProjectItem, ceiling: number) =>
-  JSON.stringify([looks, ceiling])
+/** Only what hangs from the ceiling or reaches it looks different under another one. */
+function looksOf({ x, z, rotationY, ...looks }: ProjectItem, ceiling: number): string {
+  const { type, elevation, height } = looks
+  const isAtCeiling = type === 'box' || elevation + height > ceiling
+  return JSON.stringify([looks, isAtCeiling && ceiling])
+}
 
 export function place(group: Object3D, { x, z, rotationY = 0 }: ItemPlace) {
   group.position.set(x, 0, z)

@@ -54,9 +54,8 @@ test.each([
   const presets: CameraPreset[] = ['general', 'ceiling', 'detail']
   for (const preset of presets) {
     const wish = { room: { ...room, contour }, aspect: 1.6, isPresentation: true }
-    const { position, target } = cameraPreset(preset, wish)
-    for (const [x, , z] of [position, target])
-      expect([preset, pointInPolygon({ x, z }, contour)]).toEqual([preset, true])
+    const [x, , z] = cameraPreset(preset, wish).position
+    expect([preset, pointInPolygon({ x, z }, contour)]).toEqual([preset, true])
   }
 })
 

@@ -11,9 +11,12 @@ import {
   segmentsCross,
 } from '../../../core/room-spec/polygons.ts'
 import type { PlanPoint } from '../../../core/room-spec/types.ts'
+import { middleOf } from '../../../core/room-walk.ts'
 
-const GRID = 20
+const GRID = 14
 const ROOMY_M = 0.5
+/** Of half the angle that a picture for the client shows across. */
+const NARROWEST_COSINE = 0.78
 
 export interface Sight {
   from: PlanPoint
@@ -31,20 +34,26 @@ export function middleInside(contour: Polygon): PlanPoint {
   return nearest ?? middle
 }
 
-/** The usual one, unless a wall is in its way: then the longest one that there is. */
+/** The usual one, unless a wall is in its way: then the one that shows most of the floor. */
 export function clearSight(usual: Sight, contour: Polygon): Sight {
   const walls = polygonEdges(contour)
-  const isClear = ({ from, to }: Sight) => !walls.some(([a, b]) => segmentsCross(from, to, a, b))
-  if (pointInPolygon(usual.from, contour) && isClear(usual)) return usual
-  let [longest, length] = [usual, 0]
-  // Row by row: one looks towards the smaller z, as usual.
-  roomyPlaces(contour).forEach((to, index, places) => {
-    for (const from of places.slice(index + 1)) {
-      if (dist(from, to) <= length || !isClear({ from, to })) continue
-      ;[longest, length] = [{ from, to }, dist(from, to)]
-    }
-  })
-  return longest
+  const isClear = (from: PlanPoint, to: PlanPoint) =>
+    !walls.some(([a, b]) => segmentsCross(from, to, a, b))
+  if (pointInPolygon(usual.from, contour) && isClear(usual.from, usual.to)) return usual
+  const places = roomyPlaces(contour)
+  let [best, most] = [usual, 0]
+  for (const from of places) {
+    const seen = places.filter((place) => isClear(from, place))
+    const sight = { from, to: middleOf(seen) }
+    const shown = seen.filter((place) => isInPicture(sight, place)).length
+    if (shown > most) [best, most] = [sight, shown]
+  }
+  return best
+}
+
+function isInPicture({ from, to }: Sight, place: PlanPoint): boolean {
+  const along = (to.x - from.x) * (place.x - from.x) + (to.z - from.z) * (place.z - from.z)
+  return along > NARROWEST_COSINE * dist(from, to) * dist(from, place)
 }
 
 const isRoomy = (place: PlanPoint, contour: Polygon, clearance: number) =>

@@ -1,0 +1,123 @@
+// The models that a client puts into the room: chosen here, placed by numbers, judged by the session.
+
+import type { CatalogModel } from '../../core/catalog-model/types.ts'
+import { type CatalogPlacement, designWarnings } from '../../core/design-commands/index.ts'
+import { snapWallPlacement } from '../../core/room-geometry.ts'
+import { localId } from '../../data/ids.ts'
+import { byId, el } from '../../widgets/dom.ts'
+import { run } from './commands.ts'
+import { openedRoom } from './state.ts'
+
+const modelSelect = () => byId<HTMLSelectElement>('catalog-model')
+const placementSelect = () => byId<HTMLSelectElement>('catalog-placement')
+const field = (name: string) => byId<HTMLInputElement>(`catalog-${name}`)
+const numberIn = (name: string) => field(name).valueAsNumber
+
+const keyOf = ({ id, version }: Pick<CatalogModel, 'id' | 'version'>) => `${id}:${version}`
+
+export function wireCatalogue() {
+  const { catalog, bounds } = openedRoom().context
+  byId('catalog-panel').hidden = catalog.length === 0
+  modelSelect().append(
+    ...catalog.map((model) =>
+      el('option', { value: keyOf(model) }, `${model.name} · ${model.categoryName}`),
+    ),
+  )
+  setNumbers({
+    x: (bounds.minX + bounds.maxX) / 2,
+    z: (bounds.minZ + bounds.maxZ) / 2,
+  })
+  byId('catalog-add').addEventListener('click', addModel)
+  placementSelect().addEventListener('change', showChosen)
+  byId('catalog-move').addEventListener('click', moveChosen)
+  byId('catalog-remove').addEventListener('click', removeChosen)
+}
+
+function addModel() {
+  const model = openedRoom().context.catalog.find((one) => keyOf(one) === modelSelect().value)
+  if (!model) return
+  const placement = placementInFields(model, localId('item'))
+  const isAdded = run('addCatalogItem', { placement }, { control: byId('catalog-add') })
+  if (!isAdded) return
+  placementSelect().value = placement.id
+  showChosen()
+}
+
+function moveChosen() {
+  const chosen = chosenPlacement()
+  const model = chosen && modelOf(chosen)
+  if (!model) return
+  const { id, position, rotationY, scale } = placementInFields(model, chosen.id)
+  run('transformCatalogItem', { id, position, rotationY, scale }, { control: byId('catalog-move') })
+}
+
+function removeChosen() {
+  run('removeItem', { id: placementSelect().value }, { control: byId('catalog-remove') })
+}
+
+const placements = () => openedRoom().session.design.placements ?? []
+const chosenPlacement = () => placements().find(({ id }) => id === placementSelect().value)
+const modelOf = ({ modelId: id, modelVersion: version }: CatalogPlacement) =>
+  openedRoom().context.catalog.find((model) => keyOf(model) === keyOf({ id, version }))
+
+/** Where the model's kind lets it be; whether it fits there is for the session to say. */
+function placementInFields(model: CatalogModel, id: string): CatalogPlacement {
+  const { context, session } = openedRoom()
+  const scale = numberIn('scale')
+  const position = { x: numberIn('x'), y: numberIn('y'), z: numberIn('z') }
+  const placement = {
+    ...{ id, modelId: model.id, modelVersion: model.version, position },
+    ...{ rotationY: numberIn('angle'), scale: { x: scale, y: scale, z: scale } },
+  }
+  if (model.mount.type === 'wall') return snapWallPlacement(placement, model, context)
+  const y = model.mount.type === 'floor' ? 0 : context.ceilingAt(position) - session.design.drop
+  return { ...placement, position: { ...position, y } }
+}
+
+export function showCatalogue() {
+  const select = placementSelect()
+  const chosen = select.value
+  select.replaceChildren(
+    ...placements().map((placement) =>
+      el(
+        'option',
+        { value: placement.id },
+        `${modelOf(placement)?.name ?? ''} · ${placement.id.slice(-6)}`,
+      ),
+    ),
+  )
+  if (placements().some(({ id }) => id === chosen)) select.value = chosen
+  showChosen()
+  showWarnings()
+}
+
+/** What the fields were last filled with: numbers typed since then outlive a refusal. */
+let shown = ''
+
+function showChosen() {
+  const chosen = chosenPlacement()
+  const text = JSON.stringify(chosen)
+  if (chosen && text !== shown) {
+    const { position, rotationY, scale } = chosen
+    setNumbers({ ...position, angle: rotationY, scale: scale.x })
+  }
+  shown = text
+  for (const id of ['catalog-move', 'catalog-remove'])
+    byId<HTMLButtonElement>(id).disabled = !chosen
+}
+
+/** As many digits as matter: a sum of centimetres may end in 0000000001. */
+function setNumbers(values: Record<string, number>) {
+  for (const [name, value] of Object.entries(values))
+    field(name).value = String(Number(value.toFixed(3)))
+}
+
+function showWarnings() {
+  const { context, session } = openedRoom()
+  const reasons = designWarnings(session.design, context)
+    .filter(({ what }) => what.startsWith('placement:'))
+    .map(({ reason }) => reason)
+  const line = byId('catalog-warning')
+  line.textContent = reasons.join(' ')
+  line.hidden = reasons.length === 0
+}

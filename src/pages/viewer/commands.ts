@@ -1,0 +1,91 @@
+// The one way in which a client's touch changes the ceiling: the session judges the command, the scene shows
+// what came of it, and a refusal is told where the hand is.
+
+import { operations } from './operations.ts'
+import { noteUnsaved } from './selection.ts'
+import { openedRoom, state } from './state.ts'
+import { sentenceOf, setStatus } from './status.ts'
+
+const TEXT = {
+  notShown: 'Не удалось показать этот вариант. Потолок остался прежним, попробуйте другой.',
+}
+
+interface RunOptions {
+  /** The scene shows more than the session knows: a lamp under the finger. */
+  rebuildOnError?: boolean
+  /** What was touched. */
+  control?: Element
+}
+
+/** False: refused, and the design is as it was. */
+export type CommandRunner = (name: string, params: unknown, options?: RunOptions) => boolean
+
+const LIGHT_COMMANDS = ['setBrightness', 'setTemperature', 'setDaylight']
+
+/** The slider under the finger, once it has changed something. */
+let dragged: Element | null = null
+
+/** Call it when a slider is let go: its next move is another step back. */
+export function endDrag() {
+  dragged = null
+}
+
+export const run: CommandRunner = (name, params, { rebuildOnError = false, control } = {}) => {
+  const { session } = openedRoom()
+  const shown = session.design
+  // However far a slider is dragged, one step leads back; its hundred values would push out all others.
+  if (control && control === dragged) session.undo()
+  const answer = session.execute(name, params)
+  dragged = answer.error === undefined && answer.changed && control ? control : null
+  if (answer.error !== undefined) {
+    if (rebuildOnError || session.design !== shown) state.scene?.showDesign()
+    refuse(answer.error, control)
+    return false
+  }
+  return session.design === shown || show(() => redraw(name), control)
+}
+
+/** Another design as a whole, with the variant that it belongs to. */
+export function replaceDesign(design: unknown, variantId: string, control: Element) {
+  endDrag()
+  const answer = openedRoom().session.replace(design, variantId)
+  if (answer.error !== undefined) refuse(answer.error, control)
+  else show(() => state.scene?.showDesign(), control)
+}
+
+export function undo() {
+  endDrag()
+  if (openedRoom().session.undo().error !== undefined) return
+  state.scene?.showDesign()
+  operations.showPanel()
+  noteUnsaved()
+}
+
+function redraw(command: string) {
+  const { scheme } = openedRoom().session.design
+  if (LIGHT_COMMANDS.includes(command)) state.scene?.showLight()
+  // A glowing canvas has the colour of its light.
+  else if (command === 'setColor' && scheme !== 'luminous') state.scene?.showColor()
+  else state.scene?.showDesign()
+}
+
+/** What can't be shown is not chosen either, or the client would send a ceiling that nobody has seen. */
+function show(draw: () => void, control?: Element): boolean {
+  try {
+    draw()
+  } catch (error) {
+    endDrag()
+    openedRoom().session.undo()
+    refuse(sentenceOf(error, TEXT.notShown), control)
+    return false
+  }
+  operations.showPanel()
+  noteUnsaved()
+  return true
+}
+
+function refuse(reason: string, control?: Element) {
+  operations.showPanel()
+  setStatus(reason, 'error')
+  control?.classList.add('is-refused')
+}

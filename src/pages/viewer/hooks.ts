@@ -1,0 +1,75 @@
+// The page inside another one: which bridge leads out of it, the steps back that come from outside, and the
+// end of its frame.
+
+import { leaveTopLayer } from '../../widgets/back-step.ts'
+import { byId, el } from '../../widgets/dom.ts'
+import { isUnsaved, save } from './selection.ts'
+import { fetchAsNobody } from './service.ts'
+import { type Bridge, state } from './state.ts'
+import { stopTour } from './tour.ts'
+import { forgetVideo } from './video.ts'
+
+const TEXT = {
+  back: '← К проекту',
+  askToSave: 'Сохранить выбранный вариант и вернуться к проекту? Отмена — остаться в комнате.',
+}
+
+/** On the phone a script of the app has made the bridge; over the web's estimate page we make our own. */
+export function findBridge(): Bridge | undefined {
+  const webHost = hostOf('KORVANT_WEB_3D_HOST')
+  if (window.KORVANT_VIEWER || !webHost) return window.KORVANT_VIEWER
+  return {
+    fetch: fetchAsNobody,
+    resourceUrl: (path) => new URL(path, location.href).href,
+    close: () => webHost.closeViewer(),
+  }
+}
+
+function hostOf<Name extends 'KORVANT_3D_HOST' | 'KORVANT_WEB_3D_HOST'>(
+  name: Name,
+): Window[Name] | undefined {
+  try {
+    return window.parent === window ? undefined : window.parent[name]
+  } catch {
+    return undefined // A page of another site.
+  }
+}
+
+/** Before anything is loaded: the frame may be closed at any moment. */
+export function joinHost(bridge: Bridge) {
+  window.KORVANT_DISPOSE_3D = dispose
+  window.KORVANT_HANDLE_BACK = () => stepBack(bridge)
+  if (document.getElementById('viewer-back')) return
+  const button = el('button', { type: 'button', id: 'viewer-back', className: 'secondary-button' })
+  button.textContent = TEXT.back
+  button.addEventListener('click', () => void window.KORVANT_HANDLE_BACK?.())
+  byId('company').closest('header')?.prepend(button)
+}
+
+/** Only the frame on top draws; the host tells when that changes. */
+export function letHostPauseScene() {
+  window.KORVANT_SET_3D_ACTIVE = (isActive) => state.scene?.setActive(isActive)
+  const host = state.page.bridge && hostOf('KORVANT_3D_HOST')
+  if (host) state.scene?.setActive(host.isActive(window))
+}
+
+let isStepping = false
+
+async function stepBack(bridge: Bridge): Promise<void> {
+  if (isStepping || leaveTopLayer() || stopTour()) return
+  isStepping = true
+  try {
+    if (isUnsaved() && !(confirm(TEXT.askToSave) && (await save()))) return
+    bridge.close()
+  } finally {
+    isStepping = false
+  }
+}
+
+function dispose() {
+  state.isDisposed = true
+  stopTour()
+  forgetVideo()
+  state.scene?.dispose()
+  state.scene = null
+}

@@ -1,0 +1,91 @@
+// The map of the client's viewer: what the page starts, and in which order. Its only file that runs code when
+// it is loaded.
+
+import { withTimeout } from '../../data/app-links.ts'
+import { startTheme } from '../../widgets/company-navigation/theme.ts'
+import { $, byId } from '../../widgets/dom.ts'
+import { findBridge, joinHost, letHostPauseScene } from './hooks.ts'
+import { loadRelease, openRoom, showHeader } from './opening.ts'
+import { operations } from './operations.ts'
+import { showPanel, wirePanel } from './panel.ts'
+import type { SceneModule } from './scene-port.ts'
+import { noteUnsaved, showSavedChoice } from './selection.ts'
+import { signatureOf, state } from './state.ts'
+import { fail, sentenceOf, showRoom } from './status.ts'
+import { followTour, pauseUnseen, showTour } from './tour.ts'
+
+/** A slow line brings the 3D part in this time; one that has stopped never does. */
+const LIBRARY_MS = 60_000
+
+const TEXT = {
+  noToken: 'Ссылка неполная: в ней нет номера версии проекта.',
+  notLoaded: 'Не удалось загрузить комнату. Проверьте связь и обновите страницу.',
+  notStarted:
+    'Не удалось запустить 3D. Телефону может не хватать графической памяти. Вернитесь к проекту и повторите.',
+  lost: 'Телефон освободил графическую память. Выбор на сервере сохранён. Если вы ещё не выбрали вариант — вернитесь к проекту и откройте комнату снова.',
+}
+
+Object.assign(operations, { showPanel, showTour } satisfies typeof operations)
+
+void start()
+
+async function start() {
+  const query = new URLSearchParams(location.search)
+  const bridge = findBridge()
+  Object.assign(state.page, {
+    bridge,
+    token: query.get('release') ?? '',
+    isMeasured: query.has('debug'),
+    looksAtCentre: query.get('aim') === 'centre',
+  } satisfies typeof state.page)
+  startTheme()
+  byId('viewer-retry').addEventListener('click', () => location.reload())
+  if (bridge) joinHost(bridge)
+  try {
+    await boot({ hasBlinds: query.get('covering') === 'roller' })
+  } catch (error) {
+    fail(sentenceOf(error, TEXT.notStarted))
+  }
+}
+
+async function boot({ hasBlinds }: { hasBlinds: boolean }) {
+  if (!state.page.token) return fail(TEXT.noToken, { mayRetry: false })
+  // Both come at once: the 3D part weighs more than all the rest.
+  const library = loadLibrary()
+  library.catch(() => {}) // Told below, after what is wrong with the link.
+  const { value: release, error } = await loadRelease()
+  if (error !== undefined) return fail(error)
+  const { value: room, error: refusal } = openRoom(release)
+  if (refusal !== undefined) return fail(refusal)
+  state.room = room
+  showHeader(room)
+  if (hasBlinds) room.session.execute('setWindowCovering', { covering: 'roller' })
+  room.firstSignature = signatureOf(room)
+
+  const { startScene } = await library
+  if (state.isDisposed) return
+  state.scene = startScene(byId('viewport'), {
+    onLost: () => fail(TEXT.lost),
+    onRestored: showRoom,
+    onHidden: pauseUnseen,
+    onTour: followTour,
+  })
+  wirePanel()
+  showPanel()
+  if (room.release.choice) showSavedChoice(room.release.choice)
+  if (hasBlinds && room.release.choice) noteUnsaved()
+  showRoom()
+  document.body.classList.add('is-ready')
+  const panel = $('.viewer-panel')
+  if (panel) panel.inert = false
+  state.page.bridge?.loaded?.()
+  letHostPauseScene()
+}
+
+function loadLibrary(): Promise<SceneModule> {
+  // The browser's own reason is English, and names a file.
+  const library = import('./scene/index.ts').catch((cause) => {
+    throw new Error(TEXT.notLoaded, { cause })
+  })
+  return withTimeout(library, LIBRARY_MS, TEXT.notLoaded)
+}

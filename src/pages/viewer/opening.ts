@@ -1,0 +1,81 @@
+// From the link to a room that the client can change: the service's answer, the session over it, and the
+// header that says whose room it is.
+
+import {
+  createDesignSession,
+  createSaveTracker,
+  designRoom,
+} from '../../core/design-commands/index.ts'
+import { type Checked, fieldsOf } from '../../core/unknown-values.ts'
+import { answerBody } from '../../data/answer-body.ts'
+import { applyCompanyBranding } from '../../widgets/company-branding.ts'
+import { applyCompanyTheme } from '../../widgets/company-theme.ts'
+import { byId } from '../../widgets/dom.ts'
+import { type ClientRelease, readRelease } from './release.ts'
+import { requestRelease } from './service.ts'
+import { type OpenedRoom, signatureOf } from './state.ts'
+
+const TEXT = {
+  notLoaded: 'Не удалось загрузить комнату. Проверьте связь и обновите страницу.',
+  notFound: 'Версия проекта не найдена.',
+  noVariant: 'Не удалось открыть варианты потолка этой версии.',
+  roomInfo: (area: string, heights: string) => `По замеру · ${area} м² · потолок ${heights} м`,
+}
+
+export async function loadRelease(): Promise<Checked<ClientRelease>> {
+  const { isFound, body } = await askForRelease()
+  if (!body) return { error: TEXT.notLoaded }
+  if (isFound) return readRelease(body.release)
+  return { error: typeof body.error === 'string' && body.error ? body.error : TEXT.notFound }
+}
+
+async function askForRelease() {
+  try {
+    const answer = await requestRelease()
+    return { isFound: answer.ok, body: await answerBody(answer) }
+  } catch (error) {
+    console.warn(error)
+    return { isFound: false, body: null }
+  }
+}
+
+/** A saved choice that the rules refuse by now counts as none: the client would be told of another ceiling. */
+export function openRoom(release: ClientRelease): Checked<OpenedRoom> {
+  const context = designRoom(release.roomSpec, release.placementCatalog, {
+    snapshot: true,
+    sceneObstacles: release.obstacles,
+  })
+  const [first] = release.variants
+  const openWith = (design: unknown, variantId: string) => {
+    const session = createDesignSession(design, context, variantId)
+    return 'error' in session ? null : session
+  }
+  const chosen = release.choice && openWith(release.choice.design, release.choice.variantId)
+  const session = chosen ?? openWith(first.design, first.id)
+  if (!session) return { error: TEXT.noVariant }
+  const signature = signatureOf({ session })
+  return {
+    value: {
+      release: { ...release, choice: chosen && release.choice },
+      context,
+      session,
+      saves: createSaveTracker(chosen ? signature : null),
+      firstSignature: signature,
+    },
+  }
+}
+
+export function showHeader({ release, context }: OpenedRoom) {
+  const { name, profile, theme } = release.company
+  const company = byId('company')
+  company.textContent = name
+  applyCompanyBranding(company, profile)
+  const heights = new Set(context.levels.map(({ height }) => decimal(height, 2)))
+  byId('room-info').textContent = TEXT.roomInfo(
+    decimal(release.roomSpec.area, 1),
+    [...heights].join(' и '),
+  )
+  if (fieldsOf(theme).primaryColor) applyCompanyTheme(theme)
+}
+
+const decimal = (value: number, digits: number) => value.toFixed(digits).replace('.', ',')

@@ -1,0 +1,68 @@
+// The panel beside the room: its pages, the main button, and the way back. What stands on the pages has files
+// of its own.
+
+import { byId } from '../../widgets/dom.ts'
+import { showCatalogue, wireCatalogue } from './catalogue.ts'
+import { undo } from './commands.ts'
+import { wireExports } from './passes.ts'
+import { describeDesign, save } from './selection.ts'
+import { showSettings, wireSettings } from './settings.ts'
+import { showSolutions, wireSolutions } from './solutions.ts'
+import { openedRoom, type PanelPage, state } from './state.ts'
+import { showTour, wireTour } from './tour.ts'
+
+const TEXT = {
+  expand: { sign: '⛶', label: 'На весь экран' },
+  shrink: { sign: '↙', label: 'Вернуть меню' },
+}
+
+export function wirePanel() {
+  for (const button of document.querySelectorAll<HTMLElement>('[data-open]'))
+    button.addEventListener('click', () => {
+      byId('viewport').classList.add('is-touched') // Whoever has found the pages needs no sign.
+      openPage(button.dataset.open as PanelPage)
+    })
+  byId('fullscreen').addEventListener('click', toggleFullscreen)
+  byId('undo').addEventListener('click', undo)
+  byId('save').addEventListener('click', () => void save())
+  wireSolutions()
+  wireSettings()
+  wireCatalogue()
+  wireTour()
+  wireExports()
+  openPage('solutions')
+}
+
+function openPage(page: PanelPage) {
+  state.panelPage = page
+  for (const section of document.querySelectorAll<HTMLElement>('[data-panel]'))
+    section.hidden = section.dataset.panel !== page
+  for (const tab of document.querySelectorAll<HTMLElement>('[data-tab]')) {
+    const isOpen = tab.dataset.tab === page
+    tab.classList.toggle('active', isOpen)
+    tab.ariaPressed = String(isOpen)
+  }
+  document.querySelector('.viewer-pages')?.scrollTo(0, 0)
+  showTour()
+}
+
+/** The 3D area takes the place of the panel, and then its new size. */
+function toggleFullscreen() {
+  const isExpanded = document.body.classList.toggle('room-expanded')
+  const { sign, label } = isExpanded ? TEXT.shrink : TEXT.expand
+  const button = byId('fullscreen')
+  button.textContent = sign
+  button.ariaLabel = label
+  button.title = label
+  button.ariaPressed = String(isExpanded)
+  state.scene?.frame()
+}
+
+export function showPanel() {
+  const { session } = openedRoom()
+  showCatalogue()
+  showSolutions()
+  showSettings()
+  byId('current-design').textContent = describeDesign(session.design)
+  byId<HTMLButtonElement>('undo').disabled = !session.canUndo
+}

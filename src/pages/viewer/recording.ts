@@ -1,0 +1,93 @@
+// The tour on its way into a video. While one is recorded the room must stay as it is, so the panel rests.
+
+import type { RoomVideo } from '../../scene/room-video.ts'
+import { $, byId } from '../../widgets/dom.ts'
+import { operations } from './operations.ts'
+import { state } from './state.ts'
+import { sentenceOf, setStatus } from './status.ts'
+import { showVideo } from './video.ts'
+
+const TEXT = {
+  notStarted: 'Не удалось начать запись видео. Проверьте связь и попробуйте ещё раз.',
+  notFinished: 'Не удалось завершить запись.',
+}
+
+/** What a touch could change, or what would take its picture meanwhile. */
+const RESTING = ['.viewer-tabs', '.viewer-pages', '.viewer-footer', '#walk-controls']
+const DISABLED = ['viewer-view', 'undo', 'frame-save', 'passes-save']
+
+interface Recording {
+  /** Null until the recorder has been loaded. */
+  video: RoomVideo | null
+}
+
+/** Whoever has waited asks whether this is still the one that he waited for. */
+let recording: Recording | null = null
+
+export const isRecording = () => recording !== null
+
+/** Of a tour that waits for its recorder, and then goes on. */
+export async function record() {
+  const own: Recording = { video: null }
+  recording = own
+  showRecording()
+  try {
+    const { createRoomVideo } = await import('../../scene/room-video.ts')
+    if (own !== recording || !state.scene) return
+    own.video = createRoomVideo(state.scene.canvas, { onFailure: (reason) => fail(own, reason) })
+    state.scene.setRecorder(own.video)
+    state.scene.tour.resume()
+  } catch (error) {
+    fail(own, sentenceOf(error, TEXT.notStarted))
+  }
+}
+
+/** The tour has come to its end. */
+export async function finishRecording() {
+  const own = recording
+  if (!own?.video) return
+  state.scene?.setRecorder(null)
+  try {
+    const video = await own.video.stop()
+    if (own !== recording) return
+    if (video) showVideo(video)
+    end()
+  } catch (error) {
+    fail(own, sentenceOf(error, TEXT.notFinished))
+  }
+}
+
+export function holdRecording(isHeld: boolean) {
+  if (isHeld) recording?.video?.pause()
+  else recording?.video?.resume()
+}
+
+export function discardRecording() {
+  if (!recording) return
+  recording.video?.dispose()
+  end()
+}
+
+function fail(own: Recording, reason: string) {
+  if (own !== recording) return
+  discardRecording()
+  state.scene?.tour.stop()
+  setStatus(reason, 'error')
+}
+
+function end() {
+  recording = null
+  state.scene?.setRecorder(null)
+  showRecording()
+}
+
+function showRecording() {
+  const isResting = recording !== null
+  for (const part of RESTING) {
+    const element = $(part)
+    if (element) element.inert = isResting
+  }
+  for (const id of DISABLED) byId<HTMLButtonElement>(id).disabled = isResting
+  if (!isResting && !state.isDisposed) operations.showPanel()
+  operations.showTour()
+}

@@ -1,0 +1,236 @@
+// The client's eyes: a person who stands in the room, looks about and walks, or a hand that turns the plan.
+// It never leaves the room's free space.
+
+import { MathUtils, Vector3 } from 'three'
+import { OrbitControls } from 'three/addons/controls/OrbitControls.js'
+import type { Point3 } from '../../../core/catalog-model/types.ts'
+import type { PlanPoint } from '../../../core/room-spec/index.ts'
+import { dist, lerp } from '../../../core/room-spec/polygons.ts'
+import type { TourSnapshot } from '../../../core/room-tour.ts'
+import type { Viewpoints, WalkSpace } from '../../../core/room-walk.ts'
+import { sunThroughWindow } from '../../../scene/room-details/index.ts'
+import type { View } from '../../../scene/view.ts'
+import { byId } from '../../../widgets/dom.ts'
+import type { ViewName } from '../scene-port.ts'
+import { openedRoom, state } from '../state.ts'
+
+const TEXT = {
+  hint: 'Потяните — осмотреться. Нажмите на пол — подойти. В виде «Сверху» светильник можно перетащить.',
+  crowded: 'В комнате слишком тесно, чтобы пройтись: показан вид сверху. Его можно вращать.',
+}
+
+const EYE_M = 1.5
+const LOW_EYE_M = 1.2
+const BELOW_CANVAS_M = 0.17
+const LOWEST_M = 0.31
+const STEEPEST = 1.42
+const WALK_M_PER_S = 2.4
+const ARRIVED_M = 0.05
+/** Less of its way than this, and a walk counts as blocked. */
+const LEAST_PROGRESS = 0.2
+const FIELD = { room: 68, ceiling: 76, top: 50 }
+/** The share of its height by which a photographer of rooms shifts the picture up: there is the ceiling. */
+const SHIFT_UP = 0.1
+
+export type ViewerCamera = ReturnType<typeof createViewerCamera>
+
+interface Options {
+  walkSpace(): WalkSpace
+  onView(view: ViewName): void
+  /** A hand, or a room that has changed, leads the camera from here. */
+  onTakeOver(): void
+  invalidate(): void
+}
+
+export function createViewerCamera(
+  view: View,
+  { walkSpace, onView, onTakeOver, invalidate }: Options,
+) {
+  const { camera, renderer } = view
+  const { bounds, spec } = openedRoom().context
+  const span = Math.max(bounds.maxX - bounds.minX, bounds.maxZ - bounds.minZ)
+  const orbit = new OrbitControls(camera, renderer.domElement)
+  const window = sunThroughWindow(spec)?.target ?? null
+  let current: ViewName = 'room'
+  let yaw = 0
+  let pitch = 0
+  /** A tapped place on the floor, on the way there. */
+  let goal: PlanPoint | null = null
+
+  camera.rotation.order = 'YXZ'
+  orbit.enabled = false
+  orbit.enableDamping = true
+  orbit.enablePan = false
+  orbit.maxPolarAngle = 0.45 * Math.PI
+  orbit.minDistance = 0.4 * span
+  orbit.maxDistance = 3 * span
+  orbit.addEventListener('change', invalidate)
+
+  const isInside = () => current !== 'top'
+
+  function orient() {
+    camera.rotation.set(pitch, yaw, 0)
+    invalidate()
+  }
+
+  function lookFrom(from: Point3, to: PlanPoint & { y?: number }) {
+    const [x, y, z] = [to.x - from.x, (to.y ?? from.y) - from.y, to.z - from.z]
+    camera.position.copy(from)
+    yaw = Math.atan2(-x, -z)
+    pitch = Math.atan2(y, Math.hypot(x, z))
+    orient()
+  }
+
+  /** Whatever leads the camera by itself ends as soon as somebody takes it over. */
+  function takeOver() {
+    goal = null
+    onTakeOver()
+  }
+
+  /** The general view shows more of the ceiling, with upright walls. */
+  function setLens(next: ViewName) {
+    const { aspect } = camera
+    camera.fov = FIELD[next]
+    if (next === 'room') camera.setViewOffset(1, 1, 0, -SHIFT_UP, 1, 1)
+    else camera.clearViewOffset()
+    camera.aspect = aspect // The offset has set its own.
+    camera.updateProjectionMatrix()
+  }
+
+  function setView(next: ViewName) {
+    takeOver()
+    const places = walkSpace().viewpoints(EYE_M)
+    current = places ? next : 'top'
+    showChoice(places !== null)
+    orbit.enabled = !isInside()
+    camera.up.set(0, 1, 0)
+    setLens(current)
+    if (!places || current === 'top') lookDown()
+    else lookAround(places, current)
+    onView(current)
+    invalidate()
+  }
+
+  function lookDown() {
+    const centre = new Vector3((bounds.minX + bounds.maxX) / 2, 0, (bounds.minZ + bounds.maxZ) / 2)
+    // An upright phone sees less from side to side than from top to bottom.
+    const away = (1.15 * span) / Math.min(1, camera.aspect)
+    camera.position.set(centre.x, bounds.maxY + away, centre.z + 0.01)
+    orbit.target.copy(centre)
+    orbit.update()
+  }
+
+  function lookAround({ from, opposite, centre }: Viewpoints, next: ViewName) {
+    const towards = state.page.looksAtCentre ? null : window
+    const start = towards && dist(opposite, towards) > dist(from, towards) ? opposite : from
+    const aim = towards ? lerp(centre, towards, 0.5) : centre
+    if (next === 'room') lookFrom(start, aim)
+    else {
+      const low = { ...start, y: Math.min(start.y, LOW_EYE_M) }
+      lookFrom(low, { ...aim, y: walkSpace().ceilingAround(start) + 1.2 })
+    }
+    stayInside()
+  }
+
+  /** After a lower canvas or a new thing on the floor. */
+  function stayInside() {
+    if (!isInside()) return
+    const { position } = camera
+    const highest = Math.max(LOWEST_M, walkSpace().ceilingAround(position) - BELOW_CANVAS_M)
+    if (position.y > highest) position.y = highest
+    if (walkSpace().isSafe(position)) return
+    takeOver()
+    const places = walkSpace().viewpoints(EYE_M)
+    if (places) position.copy(places.from)
+    else setView(current)
+  }
+
+  function showChoice(canStand: boolean) {
+    for (const option of byId('viewer-view').querySelectorAll('option')) {
+      option.disabled = !canStand && option.dataset.view !== 'top'
+      option.classList.toggle('active', option.dataset.view === current)
+    }
+    byId<HTMLSelectElement>('viewer-view').value = current
+    byId('walk-controls').hidden = !isInside()
+    const hint = byId('hint')
+    hint.textContent = canStand ? TEXT.hint : TEXT.crowded
+    hint.classList.toggle('is-crowded', !canStand)
+  }
+
+  function walk(seconds: number): boolean {
+    if (!goal || !isInside()) return false
+    const { position } = camera
+    const away = dist(position, goal)
+    if (away < ARRIVED_M) {
+      goal = null
+      return false
+    }
+    const stride = Math.min(away, WALK_M_PER_S * seconds)
+    const ahead = lerp(position, goal, stride / away)
+    const next = walkSpace().move(position, { ...ahead, y: position.y })
+    if (dist(next, position) < LEAST_PROGRESS * stride) goal = null
+    position.copy(next)
+    return goal !== null
+  }
+
+  return {
+    view: () => current,
+    isInside,
+    orbit,
+    takeOver,
+    setView,
+    stayInside,
+
+    /** After each build: what crowded the room may have gone, or come. */
+    followRoom() {
+      stayInside()
+      if (!isInside()) showChoice(walkSpace().viewpoints(EYE_M) !== null)
+    },
+
+    /** The part of a frame that needs no hand; answers whether the view still moves. */
+    advance(seconds: number): boolean {
+      const isTurning = !isInside() && orbit.update()
+      return walk(seconds) || isTurning
+    },
+
+    /** Forgets the tapped place. */
+    stand() {
+      goal = null
+    },
+
+    gaze: () => ({ yaw, pitch }),
+
+    follow(guide: Pick<TourSnapshot, 'position' | 'yaw' | 'pitch'>) {
+      camera.position.copy(guide.position)
+      yaw = guide.yaw
+      pitch = guide.pitch
+      orient()
+    },
+
+    walkTo(place: PlanPoint) {
+      goal = { x: place.x, z: place.z }
+      invalidate()
+    },
+
+    turn(sideways: number, upwards = 0) {
+      yaw += sideways
+      pitch = MathUtils.clamp(pitch + upwards, -STEEPEST, STEEPEST)
+      orient()
+    },
+
+    /** Metres forwards, or to the right. */
+    step(metres: number, { sideways = false } = {}) {
+      takeOver()
+      if (!isInside()) return
+      const ahead = camera.getWorldDirection(new Vector3()).setY(0)
+      if (ahead.length() < 0.001) ahead.set(-Math.sin(yaw), 0, -Math.cos(yaw))
+      ahead.normalize()
+      if (sideways) ahead.cross(new Vector3(0, 1, 0))
+      const wanted = camera.position.clone().addScaledVector(ahead, metres)
+      camera.position.copy(walkSpace().move(camera.position, wanted))
+      invalidate()
+    },
+
+    dispose: () => orbit.dispose(),
+  }
+}

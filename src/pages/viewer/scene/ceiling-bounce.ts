@@ -1,0 +1,65 @@
+// The light that walls and floor throw back onto the ceiling's canvas. The lights of the viewer shine down or
+// in through the windows, none of them up: without this a white canvas is grey by day and nearly black in the
+// evening. It is one picture of 24 × 24 pixels, and no light more.
+
+import { Color, DataTexture, LinearFilter, type MeshPhysicalMaterial } from 'three'
+import type { PlanPoint, RoomSpec } from '../../../core/room-spec/index.ts'
+import { distanceToSegment } from '../../../core/room-spec/polygons.ts'
+
+const CELLS = 24
+const WHITE = new Color('#ffffff')
+/** What comes back everywhere, and how much more beside a lit edge. */
+const SHARE = { everywhere: 0.22, atEdge: 0.42, fadesOverM: 0.5 }
+
+export type Bounce = ReturnType<typeof createBounce>
+
+/**
+ * One for all canvases of a design, which free it with their materials. `litEdges`: the ceiling's edges, where
+ * light runs along them.
+ */
+export function createBounce(
+  { minX, maxX, minZ, maxZ }: RoomSpec['bounds'],
+  litEdges: readonly { a: PlanPoint; b: PlanPoint }[],
+) {
+  const [width, depth] = [maxX - minX, maxZ - minZ]
+  const shares = Array.from({ length: CELLS * CELLS }, (_, cell) => {
+    const point = {
+      x: minX + (width * ((cell % CELLS) + 0.5)) / CELLS,
+      z: minZ + (depth * (Math.floor(cell / CELLS) + 0.5)) / CELLS,
+    }
+    return litEdges.reduce(
+      (sum, { a, b }) =>
+        sum + SHARE.atEdge / (1 + (distanceToSegment(point, a, b) / SHARE.fadesOverM) ** 2),
+      SHARE.everywhere,
+    )
+  })
+  const map = new DataTexture(new Uint8Array(CELLS * CELLS * 4), CELLS, CELLS)
+  map.minFilter = LinearFilter
+  map.magFilter = LinearFilter
+  // A canvas has metres on the plan as its texture coordinates.
+  map.repeat.set(1 / width, 1 / depth)
+  map.offset.set(-minX / width, -minZ / depth)
+  return { map, shares }
+}
+
+/**
+ * With every change of the light. `direct` is the lamps' own strength; by day the windows light the room,
+ * whatever the lamps do.
+ */
+export function updateBounce(
+  { map, shares }: Bounce,
+  canvases: readonly MeshPhysicalMaterial[],
+  { day, direct, lampColor }: { day: boolean; direct: number; lampColor: Color },
+) {
+  // What comes back has lost some of the lamps' colour on the way.
+  const { r, g, b } = lampColor.clone().lerp(WHITE, 0.4)
+  const pixels = map.image.data as Uint8Array
+  shares.forEach((share, cell) => {
+    pixels.set(
+      [r, g, b, 1].map((part) => Math.min(255, 255 * share * part)),
+      cell * 4,
+    )
+  })
+  map.needsUpdate = true
+  for (const canvas of canvases) canvas.lightMapIntensity = Math.PI * (day ? 0.7 : direct)
+}

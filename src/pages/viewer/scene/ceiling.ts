@@ -1,0 +1,231 @@
+// The designed ceiling as meshes: canvas, edges, lamps, and the shades and blinds that move with its height.
+// Each design is built as a whole, beside the one that is shown.
+
+import {
+  BufferGeometry,
+  DoubleSide,
+  Float32BufferAttribute,
+  Group,
+  type Material,
+  type Mesh,
+  MeshBasicMaterial,
+  MeshPhysicalMaterial,
+  MeshStandardMaterial,
+  type Texture,
+} from 'three'
+import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js'
+import {
+  type CeilingDesign,
+  ceilingSheets,
+  type Finish,
+} from '../../../core/design-commands/index.ts'
+import { ceilingSteps } from '../../../core/room-spec/index.ts'
+import { dist } from '../../../core/room-spec/polygons.ts'
+import { type CeilingEdge, ceilingEdges } from '../../../core/three-d-room/index.ts'
+import { buildCeilingSheet, buildFascias } from '../../../scene/ceiling-sheet.ts'
+import { buildBar } from '../../../scene/edge-bars.ts'
+import { library } from '../../../scene/library.ts'
+import { mergeMeshes } from '../../../scene/merging.ts'
+import { buildRollerBlindMeshes } from '../../../scene/roller-blinds.ts'
+import { describeRollerBlinds } from '../../../scene/room-details/index.ts'
+import { shadeStrips, stripBuffers } from '../../../scene/room-shading.ts'
+import { furniturePicture } from '../../../scene/surfaces.ts'
+import type { OpenedRoom } from '../state.ts'
+import { type Bounce, createBounce } from './ceiling-bounce.ts'
+import { addFixtures, glowMaterial, lightCanvas } from './fixtures.ts'
+import { createLamps, type Lamp } from './lamps.ts'
+
+export type Canvas = Mesh<BufferGeometry, MeshPhysicalMaterial>
+
+export interface BuiltCeiling {
+  group: Group
+  /** Hidden on the plan, with the canvas: it would lie over the room. */
+  lid: Group
+  canvases: Canvas[]
+  /** Everything that shines in the colour of the lamps. */
+  glowing: MeshStandardMaterial[]
+  lamps: Lamp[]
+  /** Invisible boxes round the fixtures, for fingers. */
+  handles: Mesh[]
+  bounce: Bounce
+}
+
+const FINISHES: Record<Finish, { surface: object; reflects: number }> = {
+  matte: { surface: { roughness: 0.96 }, reflects: 0.15 },
+  satin: { surface: { roughness: 0.32 }, reflects: 0.9 },
+  glossy: { surface: { roughness: 0.04, clearcoat: 1, clearcoatRoughness: 0.03 }, reflects: 1.6 },
+}
+/** Of the shining strip along a floating ceiling. */
+const STRIP_M = 0.018
+const SHORTEST_STRIP_M = 0.02
+const MOST_EDGE_LIGHTS = 6
+
+interface Pictures {
+  environment: Texture | null
+  fade: Texture
+}
+
+export function buildCeiling(
+  { context, release }: OpenedRoom,
+  design: CeilingDesign,
+  { environment, fade }: Pictures,
+): BuiltCeiling {
+  const { spec } = context
+  const { drop, scheme } = design
+  const edges = ceilingEdges(spec)
+  const group = new Group()
+  group.name = 'design'
+  const lid = new Group()
+  const lamps = createLamps(group)
+  const bounce = createBounce(spec.bounds, scheme === 'floating' ? edges : [])
+  const canvases = buildCanvases({ context, design, environment, bounce })
+  const glowing: MeshStandardMaterial[] =
+    scheme === 'luminous' ? canvases.map(({ material }) => material) : []
+
+  lid.add(...canvases)
+  group.add(lid, ...fascias())
+  if (design.edge === 'shadow') addShadowGap()
+  if (scheme === 'luminous') lightCanvas(context, design, lamps)
+  if (scheme === 'floating') addFloatingEdge()
+  const fixtures = addFixtures(group, { context, design, lamps })
+  lamps.castShadows()
+  addShades()
+  const panels = describeRollerBlinds(spec, {
+    ...{ drop, openingCoverings: release.openingCoverings, covering: design.windowCovering },
+  })
+  const cloth = furniturePicture('fabric')
+  buildRollerBlindMeshes(library, panels, { parent: group, mergeGeometries, cloth })
+  return {
+    ...{ group, lid, canvases, bounce, lamps: lamps.lamps, handles: fixtures.handles },
+    glowing: [...glowing, ...fixtures.glowing],
+  }
+
+  /** Between two heights the sky would show. */
+  function fascias() {
+    const paint = { color: '#f4f2ec', roughness: 0.93, side: DoubleSide }
+    const meshes = buildFascias(ceilingSteps(spec), new MeshStandardMaterial(paint), {
+      below: drop,
+    })
+    for (const mesh of meshes) mesh.userData.passClass = 'wall'
+    return meshes
+  }
+
+  function addShadowGap() {
+    const dark = new MeshStandardMaterial({ color: '#20262c', roughness: 0.4 })
+    const bars = new Group()
+    addBars(bars, edges, dark, { middle: drop + 0.005, height: 0.008, depth: 0.018, inset: 0.009 })
+    lid.add(bars)
+  }
+
+  function addFloatingEdge() {
+    const glow = glowMaterial()
+    glowing.push(glow)
+    const long = edges.filter(({ a, b }) => dist(a, b) >= SHORTEST_STRIP_M)
+    const bars = new Group()
+    // From the canvas down to the light: any wall left between them would draw a dark line along the room.
+    const bar = { middle: drop + STRIP_M / 2, height: STRIP_M, depth: 0.05, inset: 0 }
+    addBars(bars, long, glow, bar)
+    group.add(bars)
+    const step = Math.max(1, Math.ceil(edges.length / MOST_EDGE_LIGHTS))
+    for (const { a, b, height, wallId } of edges.filter((_, index) => index % step === 0)) {
+      const { x, z } = inwardOf(wallId)
+      lamps.addStrip({
+        ...{ x: (a.x + b.x) / 2 + x * 0.08, z: (a.z + b.z) / 2 + z * 0.08 },
+        ...{ y: height - drop - STRIP_M, length: dist(a, b), width: 0.12 },
+        turn: -Math.atan2(b.z - a.z, b.x - a.x),
+      })
+    }
+  }
+
+  function addBars(
+    parent: Group,
+    along: readonly CeilingEdge[],
+    material: Material,
+    /** `middle`: below the existing ceiling. */
+    bar: { middle: number; height: number; depth: number; inset: number },
+  ) {
+    for (const { a, b, height, wallId } of along) {
+      const y = height - bar.middle
+      const mesh = buildBar(
+        {
+          ...{ a, b, y0: y - bar.height / 2, y1: y + bar.height / 2 },
+          ...{ depth: bar.depth, inset: bar.inset, inward: inwardOf(wallId) },
+        },
+        material,
+      )
+      if (mesh) parent.add(mesh)
+    }
+    mergeMeshes(parent)
+  }
+
+  function inwardOf(wallId: string) {
+    return spec.walls.find(({ id }) => id === wallId)?.inward ?? { x: 0, z: 0 }
+  }
+
+  /** Along a shining edge there is no shade. */
+  function addShades() {
+    const isEdgeLit = scheme === 'floating' || scheme === 'luminous'
+    const { walls, openings, vertices } = spec
+    const strips = shadeStrips(edges, walls, { drop, openings, vertices }).filter(
+      ({ kind }) => !isEdgeLit || (kind !== 'wallTop' && kind !== 'ceiling'),
+    )
+    const material = new MeshBasicMaterial({
+      ...{ color: '#1a130c', alphaMap: fade, transparent: true, opacity: 0.22 },
+      ...{ depthWrite: false, side: DoubleSide, toneMapped: false },
+    })
+    for (const [parent, isHigh] of [
+      [group, false],
+      [lid, true],
+    ] as const) {
+      const own = strips.filter(({ kind }) => (kind === 'ceiling') === isHigh)
+      if (own.length > 0) parent.add(shadeMesh(own, material))
+    }
+  }
+}
+
+function shadeMesh(strips: Parameters<typeof stripBuffers>[0], material: Material): Mesh {
+  const { position, uv, index } = stripBuffers(strips)
+  const geometry = new BufferGeometry()
+  geometry.setAttribute('position', new Float32BufferAttribute(position, 3))
+  geometry.setAttribute('uv', new Float32BufferAttribute(uv, 2))
+  geometry.setIndex(index)
+  const mesh = new library.Mesh(geometry, material)
+  mesh.userData.overlay = true
+  mesh.renderOrder = 1
+  return mesh
+}
+
+function buildCanvases({
+  context,
+  design,
+  environment,
+  bounce,
+}: Pick<OpenedRoom, 'context'> & {
+  design: CeilingDesign
+  environment: Texture | null
+  bounce: Bounce
+}): Canvas[] {
+  const { surface, reflects } = FINISHES[design.finish]
+  const pieces = ceilingSheets(design, context).map(({ height, polygon, holes }) => ({
+    ...{ height, polygon, holes: holes.map((hole) => hole.polygon) },
+  }))
+  const material = () => {
+    const canvas = new MeshPhysicalMaterial({
+      ...{ color: design.color, side: DoubleSide, ...surface },
+      // Its own, or the scene's strength would hold for it too.
+      envMap: environment,
+      lightMap: bounce.map,
+    })
+    // A matte canvas shows what is below it, and the neutral environment is dark there.
+    if (design.finish === 'matte') canvas.envMapRotation.set(Math.PI, 0, 0)
+    if (design.scheme === 'luminous') canvas.emissive.set('#ffffff')
+    return canvas
+  }
+  const meshes = buildCeilingSheet(pieces, material) as Canvas[]
+  for (const mesh of meshes) {
+    mesh.castShadow = true
+    mesh.userData.reflect = reflects
+    mesh.userData.passClass = 'ceiling'
+  }
+  return meshes
+}

@@ -1,0 +1,115 @@
+// The lamps that a design hangs under its canvas: what one sees of them, the light that they give, and an
+// invisible box round each for the finger that moves it.
+
+import {
+  BoxGeometry,
+  CylinderGeometry,
+  Group,
+  type Material,
+  MathUtils,
+  Mesh,
+  MeshBasicMaterial,
+  MeshStandardMaterial,
+} from 'three'
+import {
+  CEILING_PRESETS,
+  type CeilingDesign,
+  type Fixture,
+  type LineFixture,
+  presetDesign,
+} from '../../../core/design-commands/index.ts'
+import type { OpenedRoom } from '../state.ts'
+import type { Lamps } from './lamps.ts'
+
+const LAMP_INTENSITY = 12
+const HANDLE_M = { width: 0.3, height: 0.08 }
+/** The heads of a track, as shares of its length. */
+const TRACK_HEADS = [-0.35, 0, 0.35]
+/** A luminous canvas gives light in squares. */
+const SQUARE = { side: 0.8, intensity: 8, below: 0.035, most: 6 }
+
+interface Ceiling extends Pick<OpenedRoom, 'context'> {
+  design: CeilingDesign
+  lamps: Lamps
+}
+
+export const glowMaterial = () =>
+  new MeshStandardMaterial({ color: '#fff4dc', emissive: '#ffffff', roughness: 0.45 })
+
+export function addFixtures(parent: Group, { context, design, lamps }: Ceiling) {
+  const glow = glowMaterial()
+  const white = new MeshStandardMaterial({ color: '#f4f2e8', roughness: 0.6 })
+  const dark = new MeshStandardMaterial({ color: '#20262c', roughness: 0.4 })
+  const unseen = new MeshBasicMaterial({ visible: false })
+  const handles = design.items.map((item) => {
+    const y = context.ceilingAt(item) - design.drop
+    const group = new Group()
+    group.position.set(item.x, y, item.z)
+    group.userData.itemId = item.id
+    if (item.type !== 'spot') group.rotation.y = MathUtils.degToRad(item.angle)
+    if (item.type === 'spot') group.add(...spotParts(white, glow))
+    else group.add(...(item.type === 'track' ? trackParts : lineParts)(item, dark, glow))
+    addLight(item, y, lamps)
+    const { width, height } = HANDLE_M
+    const length = item.type === 'spot' ? width : item.length
+    const handle = new Mesh(new BoxGeometry(length, height, width), unseen)
+    handle.userData.itemId = item.id
+    group.add(handle)
+    parent.add(group)
+    return handle
+  })
+  return { handles, glowing: [glow] }
+}
+
+function part(geometry: BoxGeometry | CylinderGeometry, material: Material, y: number, x = 0) {
+  const mesh = new Mesh(geometry, material)
+  mesh.position.set(x, y, 0)
+  return mesh
+}
+
+const cylinder = (radius: number, height: number, segments: number) =>
+  new CylinderGeometry(radius, radius, height, segments)
+
+const spotParts = (housing: Material, glow: Material) => [
+  part(cylinder(0.066, 0.024, 24), housing, -0.012),
+  part(cylinder(0.049, 0.008, 24), glow, -0.027),
+]
+
+const trackParts = ({ length }: LineFixture, dark: Material, glow: Material) => [
+  part(new BoxGeometry(length, 0.035, 0.045), dark, -0.02),
+  ...TRACK_HEADS.flatMap((share) => [
+    part(cylinder(0.045, 0.12, 16), dark, -0.09, share * length),
+    part(cylinder(0.033, 0.005, 16), glow, -0.152, share * length),
+  ]),
+]
+
+const lineParts = ({ length }: LineFixture, dark: Material, glow: Material) => [
+  part(new BoxGeometry(length, 0.025, 0.067), dark, -0.012),
+  part(new BoxGeometry(length - 0.025, 0.005, 0.048), glow, -0.027),
+]
+
+function addLight(item: Fixture, y: number, lamps: Lamps) {
+  const { x, z } = item
+  if (item.type === 'spot') return lamps.addSpot({ x, y: y - 0.055, z }, LAMP_INTENSITY)
+  const turn = MathUtils.degToRad(item.angle)
+  if (item.type === 'line') {
+    const length = Math.max(0.02, item.length - 0.025)
+    return lamps.addStrip({ x, y: y - 0.035, z, length, turn })
+  }
+  for (const share of TRACK_HEADS) {
+    const away = share * item.length
+    const place = { x: x + Math.cos(turn) * away, y: y - 0.16, z: z - Math.sin(turn) * away }
+    lamps.addSpot(place, LAMP_INTENSITY)
+  }
+}
+
+/** The squares hang where the spots of a plain ceiling would. */
+export function lightCanvas(context: OpenedRoom['context'], design: CeilingDesign, lamps: Lamps) {
+  const [spots] = CEILING_PRESETS
+  if (!spots) return
+  const { side, intensity, below, most } = SQUARE
+  for (const { x, z } of presetDesign(design, spots, context).items.slice(0, most)) {
+    const y = context.ceilingAt({ x, z }) - design.drop - below
+    lamps.addStrip({ x, y, z, length: side, width: side, turn: 0, intensity })
+  }
+}

@@ -1,0 +1,219 @@
+// The scene of the client's viewer: puts its parts together, draws when there is something new to see, and
+// answers what the page may ask of it.
+
+import { PerspectiveCamera } from 'three'
+import { catalogWalkVolumes } from '../../../core/design-commands/index.ts'
+import { blocksWalking } from '../../../core/furniture-shapes/index.ts'
+import { itemCorners } from '../../../core/plan-items.ts'
+import { createWalkSpace, type WalkSpace } from '../../../core/room-walk.ts'
+import type { RoomVideo } from '../../../scene/room-video.ts'
+import { createView } from '../../../scene/view.ts'
+import type { SceneEvents, ViewerScene } from '../scene-port.ts'
+import { openedRoom } from '../state.ts'
+import { buildArchitecture, buildDetails } from './architecture.ts'
+import { createViewerCamera } from './camera.ts'
+import { wireCameraInput } from './camera-input.ts'
+import { type BuiltCeiling, buildCeiling } from './ceiling.ts'
+import { createFrameNotes } from './frame-notes.ts'
+import { createFurniture } from './furniture.ts'
+import { createLighting } from './lighting.ts'
+import { fadeTexture } from './pictures.ts'
+import { createPlacements } from './placements.ts'
+import { createReflections } from './reflections.ts'
+import { takeStill } from './stills.ts'
+import { createTour } from './tour.ts'
+
+/** So long the scene is drawn on after a touch or a change. */
+const SETTLE_MS = 150
+/** A stall must not make a walk jump. */
+const LONGEST_STEP_S = 0.1
+/** Nobody needs more frames of a slow walk, and an encoder can't use them. */
+const TOUR_PACE_MS = { watched: 30, recorded: 45 }
+const WAKE_EVENTS = ['pointerdown', 'pointermove', 'pointerup', 'pointercancel', 'wheel']
+const OTHER_WAKE_EVENTS = ['keydown', 'click', 'input', 'change']
+
+export function startScene(container: HTMLElement, events: SceneEvents): ViewerScene {
+  const room = openedRoom()
+  const { context, release, session } = room
+  const notes = createFrameNotes()
+  const fade = fadeTexture()
+  let ceiling: BuiltCeiling | null = null
+  let walkSpace: WalkSpace = walkSpaceOf()
+  let settledAt = 0
+  let lastFrame = 0
+  let recorder: Pick<RoomVideo, 'frame'> | null = null
+  let mirrorsReady = Promise.resolve()
+
+  const view = createView({
+    container,
+    maxPixelRatio: 1.7,
+    camera: new PerspectiveCamera(68, 1, 0.03, 80),
+    renderer: { powerPreference: 'high-performance' },
+    afterFramesMs: SETTLE_MS,
+    frame: drawFrame,
+    onPause() {
+      input.letGo()
+      events.onHidden()
+    },
+    onRestored: restore,
+  })
+  view.listen(view.renderer.domElement, 'webglcontextlost', events.onLost)
+
+  const lighting = createLighting(view, context.spec)
+  const architecture = buildArchitecture(release)
+  const furniture = createFurniture(context, view.retire)
+  const placements = createPlacements({
+    catalog: context.catalog,
+    retire: view.retire,
+    onArrival: renewShadows,
+  })
+  view.scene.add(architecture, buildDetails(release), furniture.group, placements.group)
+  const reflections = createReflections(view, invalidate)
+  const camera = createViewerCamera(view, {
+    walkSpace: () => walkSpace,
+    onView: hideLid,
+    onTakeOver: () => tour.stop(),
+    invalidate,
+  })
+  const tour = createTour({
+    ...{ view, camera, bounds: context.bounds },
+    walkSpace: () => walkSpace,
+    startClock() {
+      lastFrame = performance.now()
+      invalidate()
+    },
+    onChange: events.onTour,
+  })
+  const input = wireCameraInput({
+    ...{ view, camera, invalidate },
+    floor: () => architecture.children.filter(({ userData }) => userData.tag === 'floor'),
+    handles: () => ceiling?.handles ?? [],
+  })
+  for (const event of [...WAKE_EVENTS, ...OTHER_WAKE_EVENTS])
+    view.listen(document, event, invalidate, { capture: true, passive: true })
+
+  showDesign()
+  camera.setView('room')
+
+  function invalidate() {
+    settledAt = performance.now() + SETTLE_MS
+    view.invalidate()
+  }
+
+  function drawFrame(draw: () => void): boolean {
+    const now = performance.now()
+    const pace = recorder ? TOUR_PACE_MS.recorded : TOUR_PACE_MS.watched
+    if (tour.isPlaying() && now - lastFrame < pace) return true
+    const seconds = Math.min(LONGEST_STEP_S, (now - lastFrame) / 1000)
+    lastFrame = now
+    const isTouring = tour.advance(seconds)
+    const isMoving = camera.advance(seconds) || isTouring
+    reflections.refresh(camera.view(), !isMoving && now >= settledAt)
+    draw()
+    recorder?.frame(now)
+    notes.drawn(view, reflections.count())
+    return isMoving
+  }
+
+  /** The next ceiling is whole before the last one goes: what fails on the way is never seen. */
+  function showDesign() {
+    const { design } = session
+    const pictures = { environment: view.scene.environment, fade }
+    const next = buildCeiling(room, design, pictures)
+    furniture.show(design.drop)
+    placements.show(design.placements ?? [])
+    reflections.drop()
+    if (ceiling) view.retire(ceiling.group)
+    ceiling = next
+    view.scene.add(next.group)
+    walkSpace = walkSpaceOf()
+    showLight()
+    hideLid()
+    camera.followRoom()
+    mirrorsReady = reflections.build(next.canvases)
+  }
+
+  function refreshMirrors() {
+    reflections.refresh(camera.view(), true)
+  }
+
+  function showLight() {
+    if (ceiling) lighting.show(session.design, ceiling)
+    reflections.renew()
+    invalidate()
+  }
+
+  function renewShadows() {
+    view.renderer.shadowMap.needsUpdate = true
+    reflections.renew()
+    invalidate()
+  }
+
+  function hideLid() {
+    if (ceiling) ceiling.lid.visible = camera.isInside()
+    view.renderer.shadowMap.needsUpdate = true
+  }
+
+  function restore() {
+    lighting.filterEnvironment()
+    showDesign()
+    events.onRestored()
+  }
+
+  /** Furniture on the floor is in the way at any height, what hangs only at its own. */
+  function walkSpaceOf(): WalkSpace {
+    const items = context.sceneObstacles
+    const standing = items.filter((item) => blocksWalking(item) && !(Number(item.elevation) > 0))
+    const raised = items.filter(({ type, elevation }) => type !== 'box' && Number(elevation) > 0)
+    return createWalkSpace(context.spec, {
+      getDrop: () => session.design.drop,
+      extraBlocks: standing.map(itemCorners),
+      extraVolumes: [
+        ...raised.map((item) => ({
+          polygon: itemCorners(item),
+          bottom: Number(item.elevation),
+          top: Number(item.elevation) + item.height,
+        })),
+        ...catalogWalkVolumes(session.design, context),
+      ],
+    })
+  }
+
+  return {
+    frame: invalidate,
+    showDesign,
+    showLight,
+    showColor() {
+      for (const { material } of ceiling?.canvases ?? []) material.color.set(session.design.color)
+      reflections.renew()
+      invalidate()
+    },
+    setView: camera.setView,
+    setReflections(mode) {
+      reflections.setMode(mode)
+      mirrorsReady = reflections.build(ceiling?.canvases ?? [])
+    },
+    setActive: (isActive) => view.setActive(isActive),
+    tour,
+    canvas: view.renderer.domElement,
+    setRecorder(next) {
+      recorder = next
+    },
+    get mirrorsReady() {
+      return mirrorsReady
+    },
+    still(read) {
+      refreshMirrors()
+      return takeStill(view, read)
+    },
+    async takePasses() {
+      const { takePasses } = await import('./passes.ts')
+      return takePasses(view, refreshMirrors)
+    },
+    dispose() {
+      reflections.drop()
+      camera.dispose()
+      view.dispose()
+    },
+  }
+}

@@ -1,0 +1,73 @@
+// The light sources of a ceiling design. A phone can draw few of them: what comes after the sixth glows, but
+// gives no light.
+
+import { type Object3D, RectAreaLight, SpotLight } from 'three'
+import type { PlanPoint } from '../../../core/room-spec/index.ts'
+import { shadowLightIndices } from '../../../scene/room-details/index.ts'
+
+const MAX_LIGHTS = 6
+const COLOR = '#ffe5ba'
+const STRIP_INTENSITY = 65
+
+export type Lamp = SpotLight | RectAreaLight
+
+/** Seen from above; `turn` about the vertical in radians, as the scene turns objects. */
+interface Strip extends PlanPoint {
+  y: number
+  length: number
+  turn: number
+  width?: number
+  intensity?: number
+}
+
+export type Lamps = ReturnType<typeof createLamps>
+
+export function createLamps(parent: Object3D) {
+  const lamps: Lamp[] = []
+
+  function add(lamp: Lamp) {
+    lamp.userData.base = lamp.intensity
+    lamps.push(lamp)
+    parent.add(lamp)
+  }
+
+  return {
+    lamps,
+
+    addSpot({ x, y, z }: PlanPoint & { y: number }, intensity: number) {
+      if (lamps.length >= MAX_LIGHTS) return
+      const range = Math.max(8, 3 * y)
+      const spot = new SpotLight(COLOR, intensity, range, Math.PI / 3, 0.65, 2)
+      spot.position.set(x, y, z)
+      spot.target.position.set(x, 0, z)
+      const { shadow } = spot
+      shadow.mapSize.set(512, 512)
+      shadow.bias = -0.00015
+      shadow.normalBias = 0.015
+      shadow.camera.near = 0.05
+      shadow.camera.far = range
+      parent.add(spot.target)
+      add(spot)
+    },
+
+    addStrip({ x, y, z, length, turn, width = 0.08, intensity = STRIP_INTENSITY }: Strip) {
+      if (lamps.length >= MAX_LIGHTS) return
+      const strip = new RectAreaLight(COLOR, intensity, length, width)
+      strip.position.set(x, y, z)
+      // First down, then along the strip.
+      strip.rotation.set(-Math.PI / 2, turn, 0, 'YXZ')
+      add(strip)
+    },
+
+    /** Once all of them hang. */
+    castShadows() {
+      const places = lamps.map((lamp) => ({
+        ...{ x: lamp.position.x, z: lamp.position.z, spot: lamp instanceof SpotLight },
+      }))
+      for (const index of shadowLightIndices(places)) {
+        const lamp = lamps[index]
+        if (lamp) lamp.castShadow = true
+      }
+    },
+  }
+}

@@ -1,0 +1,140 @@
+// The light of the room: sky, sun and windows by day, the design's lamps at any hour, and what walls and floor
+// throw back of them.
+
+import {
+  ACESFilmicToneMapping,
+  AmbientLight,
+  Color,
+  DirectionalLight,
+  HemisphereLight,
+  PMREMGenerator,
+  RectAreaLight,
+  type Texture,
+  type WebGLRenderer,
+  type WebGLRenderTarget,
+} from 'three'
+import { RoomEnvironment } from 'three/addons/environments/RoomEnvironment.js'
+import { RectAreaLightUniformsLib } from 'three/addons/lights/RectAreaLightUniformsLib.js'
+import type { CeilingDesign } from '../../../core/design-commands/index.ts'
+import type { RoomSpec } from '../../../core/room-spec/index.ts'
+import { shareTexture } from '../../../scene/disposal.ts'
+import {
+  lightBalance,
+  sunThroughWindow,
+  windowLightPanels,
+} from '../../../scene/room-details/index.ts'
+import type { View } from '../../../scene/view.ts'
+import type { BuiltCeiling } from './ceiling.ts'
+import { updateBounce } from './ceiling-bounce.ts'
+import { skyTexture } from './pictures.ts'
+
+const SUN = { color: '#fff1dc', intensity: 3.2 }
+const WINDOW = { color: '#eaf2ff', intensity: 2.8 }
+const WARM = { kelvin: 2700, color: new Color('#ffc487') }
+const COOL = { kelvin: 5000, color: new Color('#eff4ff') }
+const GLOW = { on: '#fff6e8', off: '#d5d1c7', intensity: 1.25 }
+
+/** Mixed as light, not as the numbers of a screen's colour. */
+export const temperatureColor = (kelvin: number): Color =>
+  WARM.color.clone().lerp(COOL.color, (kelvin - WARM.kelvin) / (COOL.kelvin - WARM.kelvin))
+
+export function createLighting({ scene, renderer }: View, spec: RoomSpec) {
+  RectAreaLightUniformsLib.init()
+  const ambient = new AmbientLight('#f3ece0', 0.3)
+  const hemisphere = new HemisphereLight(WINDOW.color, '#b9a98f', 0.8)
+  const sun = createSun(spec)
+  const windows = windowLightPanels(spec).map(({ width, height, position, target }) => {
+    const light = new RectAreaLight(WINDOW.color, WINDOW.intensity, width, height)
+    light.position.copy(position)
+    light.lookAt(target.x, target.y, target.z)
+    return light
+  })
+  const skies = new Map<boolean, Texture>()
+  let environment: WebGLRenderTarget | null = null
+
+  renderer.toneMapping = ACESFilmicToneMapping
+  renderer.shadowMap.enabled = true
+  renderer.shadowMap.autoUpdate = false // The room stands still between two changes.
+  scene.add(ambient, hemisphere, ...windows)
+  if (sun) scene.add(sun, sun.target)
+  filterEnvironment()
+
+  /** Also after the graphics memory was lost, for it was drawn there. */
+  function filterEnvironment() {
+    environment?.dispose()
+    environment = neutralEnvironment(renderer)
+    scene.environment = shareTexture(environment.texture)
+  }
+
+  function skyOf(isDay: boolean): Texture {
+    const sky = skies.get(isDay) ?? skyTexture(isDay)
+    skies.set(isDay, sky)
+    return sky
+  }
+
+  function show({ day, brightness, temperature }: CeilingDesign, ceiling: BuiltCeiling) {
+    const color = temperatureColor(temperature)
+    const balance = lightBalance(day, brightness, ceiling.lamps.length)
+    for (const glow of ceiling.glowing) {
+      glow.emissive.copy(color)
+      glow.emissiveIntensity = brightness * GLOW.intensity
+      glow.color.set(brightness === 0 ? GLOW.off : GLOW.on)
+    }
+    for (const lamp of ceiling.lamps) {
+      lamp.color.copy(color)
+      lamp.intensity = lamp.userData.base * balance.direct
+    }
+    hemisphere.color.copy(day ? new Color(WINDOW.color) : color)
+    hemisphere.intensity = balance.hemisphere
+    ambient.intensity = balance.ambient
+    for (const light of windows) light.intensity = day ? WINDOW.intensity : 0
+    if (sun) sun.intensity = day ? SUN.intensity : 0
+    scene.environmentIntensity = balance.environment
+    scene.background = skyOf(day)
+    renderer.toneMappingExposure = day ? 1 : 1.05
+    const reflects = day ? 1 : 0.04 + 0.4 * Math.min(1, brightness)
+    for (const { material, userData } of ceiling.canvases)
+      material.envMapIntensity = userData.reflect * reflects
+    updateBounce(
+      ceiling.bounce,
+      ceiling.canvases.map(({ material }) => material),
+      { day, direct: balance.direct, lampColor: color },
+    )
+    renderer.shadowMap.needsUpdate = true
+  }
+
+  return { filterEnvironment, show }
+}
+
+function neutralEnvironment(renderer: WebGLRenderer): WebGLRenderTarget {
+  const generator = new PMREMGenerator(renderer)
+  const room = new RoomEnvironment()
+  const environment = generator.fromScene(room, 0.04)
+  room.dispose()
+  generator.dispose()
+  return environment
+}
+
+/** From outside, through the largest window. */
+function createSun(spec: RoomSpec): DirectionalLight | null {
+  const path = sunThroughWindow(spec)
+  if (!path) return null
+  const { minX, maxX, minZ, maxZ } = spec.bounds
+  const span = Math.max(maxX - minX, maxZ - minZ)
+  const sun = new DirectionalLight(SUN.color, SUN.intensity)
+  sun.target.position.copy(path.target)
+  sun.position
+    .copy(path.direction)
+    .multiplyScalar(-2 * span)
+    .add(path.target)
+  sun.castShadow = true
+  const { shadow } = sun
+  shadow.mapSize.set(2048, 2048)
+  shadow.bias = -0.0004
+  shadow.normalBias = 0.02
+  const reach = 1.2 * span
+  Object.assign(shadow.camera, { left: -reach, right: reach, top: reach, bottom: -reach })
+  Object.assign(shadow.camera, { near: 0.1, far: 5 * span })
+  shadow.camera.updateProjectionMatrix()
+  return sun
+}

@@ -1,0 +1,193 @@
+// The view once more for an outside renderer: as the client sees it, and in the flat colours of depth, of
+// surfaces and of classes. All shots are taken in one turn, so they show one ceiling from one place.
+
+import {
+  Color,
+  DoubleSide,
+  type Material,
+  Mesh,
+  MeshBasicMaterial,
+  MeshNormalMaterial,
+  NoToneMapping,
+  type Object3D,
+  ShaderMaterial,
+} from 'three'
+import {
+  depthRangeFor,
+  PASS_CLASSES,
+  type PassClass,
+  refineDepthNear,
+  refineDepthRange,
+} from '../../../core/pass-export/index.ts'
+import type { View } from '../../../scene/view.ts'
+import type { PassShots } from '../scene-port.ts'
+import { openedRoom } from '../state.ts'
+import { takeStill } from './stills.ts'
+
+/** Draws the scene and answers its pixels. */
+type Shoot = () => ImageData
+
+export function takePasses(view: View, refreshMirrors: () => void): PassShots {
+  const { camera } = view
+  const wasShifted = camera.view?.enabled ?? false
+  // The picture's description knows an upright camera that looks straight ahead.
+  const shift = (isShifted: boolean) => {
+    if (camera.view) camera.view.enabled = isShifted
+    camera.updateProjectionMatrix()
+  }
+  shift(false)
+  try {
+    refreshMirrors()
+    const shots = takeStill(view, (canvas, size) => {
+      const shoot = createShoot(view, canvas, size)
+      const color = shoot()
+      const flat = inFlatColours(view, () => ({
+        ...takeDepth(view, shoot),
+        normal: takeAll(view, new MeshNormalMaterial({ side: DoubleSide }), shoot),
+        mask: takeMask(view, shoot),
+      }))
+      return { ...size, color, ...flat, camera: describeCamera(view) }
+    })
+    if (!shots) throw new Error('The room has no size on the screen')
+    return shots
+  } finally {
+    shift(wasShifted)
+  }
+}
+
+function createShoot(
+  { renderer, scene, camera }: View,
+  canvas: HTMLCanvasElement,
+  { width, height }: { width: number; height: number },
+): Shoot {
+  const paper = Object.assign(document.createElement('canvas'), { width, height })
+  const context = paper.getContext('2d', { willReadFrequently: true })
+  if (!context) throw new Error('No canvas to read from')
+  return () => {
+    renderer.render(scene, camera)
+    context.clearRect(0, 0, width, height)
+    context.drawImage(canvas, 0, 0, width, height)
+    return context.getImageData(0, 0, width, height)
+  }
+}
+
+/** Without sky, soft shadows and the film's curve, each of which would change a colour that means something. */
+function inFlatColours<Result>({ scene, renderer }: View, take: () => Result): Result {
+  const { background } = scene
+  const { toneMapping } = renderer
+  const shades: Object3D[] = []
+  scene.traverse((node) => {
+    if (node.userData.overlay && node.visible) shades.push(node)
+  })
+  const showShades = (isVisible: boolean) => {
+    for (const shade of shades) shade.visible = isVisible
+  }
+  showShades(false)
+  scene.background = new Color('#000000')
+  renderer.toneMapping = NoToneMapping
+  try {
+    return take()
+  } finally {
+    showShades(true)
+    scene.background = background
+    renderer.toneMapping = toneMapping
+  }
+}
+
+function takeAll({ scene }: View, material: Material, shoot: Shoot): ImageData {
+  scene.overrideMaterial = material
+  try {
+    return shoot()
+  } finally {
+    scene.overrideMaterial = null
+    material.dispose()
+  }
+}
+
+/** Twice: the first shot tells which distances the second one has to tell apart. */
+function takeDepth(view: View, shoot: Shoot) {
+  const { bounds, levels } = openedRoom().context
+  const highest = Math.max(...levels.map(({ height }) => height))
+  const farthest = depthRangeFor(view.camera.position, bounds, highest)
+  const { data } = takeAll(view, depthMaterial(0, farthest), shoot)
+  const depthNear = refineDepthNear(data, farthest)
+  const depthRange = refineDepthRange(data, farthest)
+  const depth = takeAll(view, depthMaterial(depthNear, depthRange), shoot)
+  return { depth, depthNear, depthRange }
+}
+
+/** White at `near`, almost black at `far`; black is left for where nothing is. */
+const depthMaterial = (near: number, far: number) =>
+  new ShaderMaterial({
+    side: DoubleSide,
+    uniforms: { limits: { value: [near, far] } },
+    vertexShader: `
+varying float away;
+void main() {
+  vec4 place = modelViewMatrix * vec4(position, 1.0);
+  away = -place.z;
+  gl_Position = projectionMatrix * place;
+}`,
+    fragmentShader: `
+uniform vec2 limits;
+varying float away;
+void main() {
+  float share = clamp((away - limits.x) / (limits.y - limits.x), 0.0, 0.98);
+  gl_FragColor = vec4(vec3(1.0 - share), 1.0);
+}`,
+  })
+
+function takeMask({ scene }: View, shoot: Shoot): ImageData {
+  const paints = new Map<PassClass, Material>()
+  const painted: [mesh: Mesh, material: Mesh['material']][] = []
+  const paintOf = (name: PassClass) => {
+    const { color } = PASS_CLASSES[name]
+    const paint =
+      paints.get(name) ?? new MeshBasicMaterial({ color, side: DoubleSide, toneMapped: false })
+    paints.set(name, paint)
+    return paint
+  }
+  scene.traverse((node) => {
+    const name = node instanceof Mesh && isSeen(node) && passClassOf(node)
+    if (!name) return
+    painted.push([node, node.material])
+    node.material = paintOf(name)
+  })
+  try {
+    return shoot()
+  } finally {
+    for (const [mesh, material] of painted) mesh.material = material
+    for (const paint of paints.values()) paint.dispose()
+  }
+}
+
+/** Round each lamp there is an invisible box for the finger. */
+const isSeen = ({ material }: Mesh) => [material].flat().some(({ visible }) => visible)
+
+const GROUP_CLASSES: Record<string, (object: Object3D) => PassClass> = {
+  furniture: () => 'furniture',
+  design: () => 'light',
+  details: ({ userData }) => DETAIL_CLASSES[userData.detailRole] ?? 'opening',
+  architecture: ({ userData }) => (userData.tag === 'floor' ? 'floor' : 'wall'),
+}
+const DETAIL_CLASSES: Record<string, PassClass> = { glass: 'window', skirting: 'wall' }
+
+/** Null: only a shade on something else. An object's own mark counts before that of its group. */
+export function passClassOf(object: Object3D): PassClass | null {
+  if (object.userData.overlay) return null
+  if (object.userData.passClass) return object.userData.passClass
+  for (let node: Object3D | null = object; node; node = node.parent) {
+    const classOf = Object.hasOwn(GROUP_CLASSES, node.name) && GROUP_CLASSES[node.name]
+    if (classOf) return classOf(object)
+  }
+  return 'wall'
+}
+
+function describeCamera({ camera }: View): PassShots['camera'] {
+  const { position, quaternion, fov, aspect, near, far } = camera
+  return {
+    position: position.toArray(),
+    quaternion: quaternion.toArray(),
+    ...{ fovDegrees: fov, aspect, near, far },
+  }
+}

@@ -1,0 +1,127 @@
+// The catalogue models that the client has placed. Each comes from the network once; until then, and for good
+// when it doesn't come, its outline stands in its place.
+
+import { BoxGeometry, Group, MathUtils, Mesh, MeshStandardMaterial, type Object3D } from 'three'
+import type { CatalogModel } from '../../../core/catalog-model/types.ts'
+import type { CatalogPlacement } from '../../../core/design-commands/index.ts'
+import { copyModel, createModels } from '../../../scene/models.ts'
+import { byId } from '../../../widgets/dom.ts'
+import { fetchAsNobody, resourceUrl } from '../service.ts'
+import type { OpenedRoom } from '../state.ts'
+
+const TEXT = {
+  loading: 'Загружаю модели…',
+  failed: (names: string[]) =>
+    `Не загрузились модели: ${names.join(', ')}. Показаны только их габариты; обновите страницу для повторной загрузки.`,
+}
+
+const LAMP_CATEGORIES = ['spot', 'led', 'track', 'chandelier']
+
+interface Placed {
+  group: Group
+  model: CatalogModel
+  /** The box that stands in for the model; null once the model is there. */
+  outline: Mesh | null
+}
+
+interface Options {
+  catalog: OpenedRoom['context']['catalog']
+  retire(object: Object3D): void
+  /** A model has come: mirrors and shadows show it too. */
+  onArrival(): void
+}
+
+export function createPlacements({ catalog, retire, onArrival }: Options) {
+  const group = new Group()
+  const models = createModels({ read: readModel })
+  let shown = new Map<string, Placed>()
+  let generation = 0
+
+  function show(placements: readonly CatalogPlacement[]) {
+    generation += 1
+    const next = new Map<string, Placed>()
+    for (const placement of placements) {
+      const { id, modelId, modelVersion, position, rotationY, scale } = placement
+      const model = catalog.find((one) => one.id === modelId && one.version === modelVersion)
+      if (!model) continue
+      const last = shown.get(id)
+      const placed = last?.model === model ? last : outlined(model)
+      placed.group.position.copy(position)
+      placed.group.rotation.y = MathUtils.degToRad(rotationY)
+      placed.group.scale.copy(scale)
+      group.add(placed.group)
+      next.set(id, placed)
+    }
+    for (const [id, placed] of shown) if (next.get(id) !== placed) retire(placed.group)
+    shown = next
+    void loadMissing([...next.values()].filter(({ outline }) => outline !== null))
+  }
+
+  async function loadMissing(missing: readonly Placed[]) {
+    const own = generation
+    const status = byId('catalog-load-status')
+    status.textContent = missing.length > 0 ? TEXT.loading : ''
+    const failures = await Promise.all(missing.map(fill))
+    if (own !== generation) return
+    const names = failures.filter((name) => name !== null)
+    status.textContent = names.length > 0 ? TEXT.failed(names) : ''
+  }
+
+  /** Answers the name of a model that didn't come. */
+  async function fill(placed: Placed): Promise<string | null> {
+    const { model } = placed
+    try {
+      const original = await models.load(resourceUrl(model.assetUrl))
+      const isWanted = placed.outline !== null && [...shown.values()].includes(placed)
+      if (isWanted) replaceOutline(placed, original)
+      return null
+    } catch (error) {
+      console.warn(model.assetUrl, error)
+      return model.name
+    }
+  }
+
+  function replaceOutline(placed: Placed, original: Object3D) {
+    const { x, y, z } = placed.model.mount.point
+    const anchor = new Group().add(copyModel(original))
+    anchor.position.set(-x, -y, -z)
+    anchor.traverse((node) => {
+      if (!(node instanceof Mesh)) return
+      node.castShadow = true
+      node.receiveShadow = true
+      node.userData.passClass = passClassOf(placed.model)
+    })
+    if (placed.outline) retire(placed.outline)
+    placed.outline = null
+    placed.group.add(anchor)
+    onArrival()
+  }
+
+  return { group, show }
+}
+
+/** The library's own loader would send the cookie of whoever is signed in. */
+async function readModel(address: string): Promise<Object3D> {
+  const { GLTFLoader } = await import('three/addons/loaders/GLTFLoader.js')
+  const answer = await fetchAsNobody(address)
+  if (!answer.ok) throw new Error(`${address}: ${answer.status}`)
+  const { scene } = await new GLTFLoader().parseAsync(await answer.arrayBuffer(), '')
+  return scene
+}
+
+const passClassOf = ({ catalogCategory }: CatalogModel) =>
+  LAMP_CATEGORIES.includes(catalogCategory) ? 'light' : 'furniture'
+
+function outlined(model: CatalogModel): Placed {
+  const { dimensions, bounds, mount } = model
+  const outline = new Mesh(
+    new BoxGeometry(dimensions.x, dimensions.y, dimensions.z),
+    new MeshStandardMaterial({ color: '#a89478', wireframe: true }),
+  )
+  if (bounds) {
+    const middle = (axis: 'x' | 'y' | 'z') => (bounds.min[axis] + bounds.max[axis]) / 2
+    outline.position.set(middle('x'), middle('y'), middle('z')).sub(mount.point)
+  }
+  outline.userData.passClass = passClassOf(model)
+  return { group: new Group().add(outline), model, outline }
+}

@@ -1,0 +1,80 @@
+// The room in its satin or glossy ceiling. The mirrors come in a chunk of their own, since most ceilings are
+// matte; whatever fails, the room stays open without them.
+
+import type { CeilingReflections, ReflectionMode } from '../../../scene/room-reflection.ts'
+import type { View } from '../../../scene/view.ts'
+import { byId } from '../../../widgets/dom.ts'
+import type { ViewName } from '../scene-port.ts'
+import { openedRoom } from '../state.ts'
+import type { Canvas } from './ceiling.ts'
+
+const TEXT = {
+  unavailable: 'Отражения недоступны. Можно продолжить прогулку и выбор потолка.',
+  off: 'Отражения выключены. Прогулка и выбор потолка доступны.',
+}
+
+type Mirrors = typeof import('../../../scene/room-reflection.ts')
+
+export function createReflections({ renderer, scene, camera }: View, invalidate: () => void) {
+  let library: Promise<Mirrors> | undefined
+  let reflections: CeilingReflections | null = null
+  let mode: ReflectionMode = 'auto'
+  /** The newest build alone may touch the ceiling. */
+  let epoch = 0
+  let revision = 0
+
+  function drop() {
+    epoch += 1
+    reflections?.dispose()
+    reflections = null
+  }
+
+  async function build(canvases: readonly Canvas[]): Promise<void> {
+    drop()
+    const own = epoch
+    const { finish } = openedRoom().session.design
+    byId('reflection-field').hidden = finish === 'matte'
+    byId('reflection-note').textContent = ''
+    if (finish === 'matte' || mode === 'off') return
+    try {
+      library ??= import('../../../scene/room-reflection.ts')
+      const { createCeilingReflections, reflectionSettings } = await library
+      if (own !== epoch) return
+      const isCompact = matchMedia('(max-width: 760px)').matches
+      const settings = reflectionSettings(finish, mode, isCompact)
+      if (!settings) return
+      const options = { meshes: canvases, renderer, scene, camera, settings }
+      reflections = createCeilingReflections(options)
+      reflections.update(performance.now(), { force: true, revision })
+    } catch (error) {
+      if (own !== epoch) return
+      drop()
+      byId('reflection-note').textContent = TEXT.unavailable
+      console.warn('Ceiling reflection unavailable', error)
+    }
+    invalidate()
+  }
+
+  return {
+    build,
+    drop,
+    setMode(next: ReflectionMode) {
+      mode = next
+    },
+    /** Something that the ceiling shows has changed. */
+    renew() {
+      revision += 1
+    },
+    /** Before each frame; `force` once the view has come to rest. */
+    refresh(view: ViewName, force: boolean) {
+      try {
+        reflections?.update(performance.now(), { force, revision, view })
+      } catch (error) {
+        drop()
+        byId('reflection-note').textContent = TEXT.off
+        console.warn('Ceiling reflection disabled', error)
+      }
+    },
+    count: () => reflections?.count ?? 0,
+  }
+}

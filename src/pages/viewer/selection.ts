@@ -1,0 +1,108 @@
+// The client's choice on its way to the company: what is sent, what the service has confirmed, and what the
+// client is told of it.
+
+import { type CeilingDesign, FINISH_NAMES, SCHEME_NAMES } from '../../core/design-commands/index.ts'
+import { fieldsOf, isPlainRecord } from '../../core/unknown-values.ts'
+import { answerBody } from '../../data/answer-body.ts'
+import { byId } from '../../widgets/dom.ts'
+import type { SavedChoice } from './release.ts'
+import { requestRelease } from './service.ts'
+import { type OpenedRoom, signatureOf, state } from './state.ts'
+import { sentenceOf, setStatus } from './status.ts'
+
+const TEXT = {
+  saving: 'Сохраняем ваш выбор…',
+  saved: (choice: string) => `Ваш выбор сохранён: ${choice}.`,
+  managerSees: 'Менеджер его увидит.',
+  changedMeanwhile:
+    'После этого вы внесли изменения — нажмите «Выбрать этот вариант» ещё раз, чтобы сохранить и их.',
+  savedAt: (time: string, choice: string) => `Ваш выбор от ${time} сохранён: ${choice}.`,
+  unsaved: 'Есть изменения — нажмите «Выбрать этот вариант», чтобы сохранить.',
+  refused: 'Не удалось сохранить выбор.',
+  notSent: 'Не удалось сохранить выбор. Проверьте связь и попробуйте ещё раз.',
+}
+
+/** In one line. */
+export function describeDesign({ finish, scheme, edge, drop }: CeilingDesign): string {
+  const contour = edge === 'shadow' ? ', теневой контур' : ''
+  return `полотно ${FINISH_NAMES[finish]}, ${SCHEME_NAMES[scheme]}${contour}, опуск ${Math.round(drop * 100)} см`
+}
+
+const describeChoice = (variantName: string, design: CeilingDesign) =>
+  `${variantName} — ${describeDesign(design)}`
+
+let lastSave = Promise.resolve(false)
+
+/**
+ * Answers whether the service now has what is on the screen. One request at a time: of two on their way
+ * nobody could say which one the service has kept.
+ */
+export function save(): Promise<boolean> {
+  lastSave = lastSave.then(send)
+  return lastSave
+}
+
+async function send(): Promise<boolean> {
+  const { room } = state
+  if (!room) return false
+  const button = byId<HTMLButtonElement>('save')
+  button.disabled = true
+  setStatus(TEXT.saving)
+  const signature = signatureOf(room)
+  const ticket = room.saves.begin(signature)
+  const sent = { design: room.session.design, variantName: nameOfVariant(room) }
+  try {
+    const answer = await requestRelease('/selection', { method: 'POST', body: signature })
+    // A hotel's sign-in page answers "all is well" to anything, but not in the service's language.
+    const body = await answerBody(answer)
+    const { selection, error } = fieldsOf(body)
+    if (!answer.ok || !body) throw new Error(sentenceIn(error) ?? TEXT.refused)
+    room.saves.finish(ticket)
+    const stored = { ...sent, ...storedChoice(selection) }
+    const isSame = !room.saves.isDirty(signatureOf(room))
+    const saved = TEXT.saved(describeChoice(stored.variantName, stored.design))
+    if (isSame) setStatus(`${saved} ${TEXT.managerSees}`, 'saved')
+    else setStatus(`${saved} ${TEXT.changedMeanwhile}`)
+    return isSame
+  } catch (error) {
+    setStatus(sentenceOf(error, TEXT.notSent), 'error')
+    return false
+  } finally {
+    button.disabled = false
+  }
+}
+
+const sentenceIn = (error: unknown) => (typeof error === 'string' && error ? error : null)
+
+const nameOfVariant = ({ release, session }: OpenedRoom) =>
+  release.variants.find(({ id }) => id === session.tag)?.name ?? ''
+
+/** Without a word of it in the answer, what was sent has been stored. */
+function storedChoice(selection: unknown) {
+  const { variantName, design } = fieldsOf(selection)
+  return {
+    ...(typeof variantName === 'string' && { variantName }),
+    ...(isPlainRecord(design) && { design: design as unknown as CeilingDesign }),
+  }
+}
+
+const localTime = new Intl.DateTimeFormat('ru-RU', { dateStyle: 'short', timeStyle: 'short' })
+
+/** When a room opens with the client's earlier choice in it. */
+export function showSavedChoice({ createdAt, variantName, design }: SavedChoice) {
+  const time = localTime.format(new Date(createdAt))
+  setStatus(TEXT.savedAt(time, describeChoice(variantName, design)), 'saved')
+}
+
+/** After a change; before the first choice was saved nobody needs reminding. */
+export function noteUnsaved() {
+  setStatus(state.room?.saves.hasSaved && isUnsaved() ? TEXT.unsaved : '')
+}
+
+/** Whether the client would lose something by leaving. */
+export function isUnsaved(): boolean {
+  const { room } = state
+  if (!room) return false
+  const signature = signatureOf(room)
+  return room.saves.hasSaved ? room.saves.isDirty(signature) : signature !== room.firstSignature
+}

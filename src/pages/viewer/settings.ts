@@ -1,0 +1,75 @@
+// The second page of the panel: each control sends one command, and shows what the design says afterwards.
+
+import { SPOT_COUNTS } from '../../core/design-commands/index.ts'
+import type { ReflectionMode } from '../../scene/room-reflection.ts'
+import { byId, el } from '../../widgets/dom.ts'
+import { endDrag, run } from './commands.ts'
+import { openedRoom, state } from './state.ts'
+
+const TEXT = { day: '☀ День', evening: '☾ Вечер' }
+
+type Control = HTMLInputElement | HTMLSelectElement
+
+/** What a control sends, by its id; sliders and colours send at every move. */
+const COMMANDS: [id: string, command: string, paramsOf: (value: string) => object][] = [
+  ['spot-count', 'setSpotCount', (value) => ({ count: Number(value) })],
+  ['brightness', 'setBrightness', (value) => ({ brightness: Number(value) / 100 })],
+  ['temperature', 'setTemperature', (value) => ({ temperature: Number(value) })],
+  ['window-covering', 'setWindowCovering', (covering) => ({ covering })],
+  ['edge', 'setCeilingEdge', (edge) => ({ edge })],
+  ['finish', 'setCeilingFinish', (finish) => ({ finish })],
+  ['color', 'setColor', (color) => ({ color })],
+  ['drop', 'setDrop', (value) => ({ drop: Number(value) / 100 })],
+]
+
+export function wireSettings() {
+  byId('spot-count').append(
+    ...SPOT_COUNTS.map((count) => el('option', { value: String(count) }, String(count))),
+  )
+  for (const [id, command, paramsOf] of COMMANDS) {
+    const control = byId<Control>(id)
+    const isDragged = control instanceof HTMLInputElement
+    control.addEventListener(isDragged ? 'input' : 'change', () =>
+      run(command, paramsOf(control.value), { control }),
+    )
+    control.addEventListener('change', endDrag)
+  }
+  for (const button of schemeButtons())
+    button.addEventListener('click', () =>
+      run('setLightScheme', { scheme: button.dataset.scheme }, { control: button }),
+    )
+  const dayToggle = byId('day-toggle')
+  dayToggle.addEventListener('click', () =>
+    run('setDaylight', { day: !openedRoom().session.design.day }, { control: dayToggle }),
+  )
+  const reflections = byId<HTMLSelectElement>('reflection-mode')
+  reflections.addEventListener('change', () =>
+    state.scene?.setReflections(reflections.value as ReflectionMode),
+  )
+}
+
+const schemeButtons = () => byId('schemes').querySelectorAll<HTMLButtonElement>('[data-scheme]')
+
+export function showSettings() {
+  const { design } = openedRoom().session
+  const { scheme, spotCount, brightness, temperature, day, drop } = design
+  for (const button of schemeButtons())
+    button.classList.toggle('active', button.dataset.scheme === scheme)
+  byId('spot-count-field').hidden = scheme !== 'spots'
+  show('spot-count', spotCount)
+  show('edge', design.edge ?? 'standard')
+  show('window-covering', design.windowCovering ?? 'project')
+  show('finish', design.finish)
+  show('color', design.color)
+  show('drop', Math.round(drop * 100), 'см')
+  show('brightness', Math.round(brightness * 100), '%')
+  show('temperature', temperature, 'К')
+  const toggle = byId('day-toggle')
+  toggle.textContent = day ? TEXT.day : TEXT.evening
+  toggle.ariaPressed = String(day)
+}
+
+function show(id: string, value: string | number, unit?: string) {
+  byId<Control>(id).value = String(value)
+  if (unit) byId(`${id}-value`).textContent = `${value} ${unit}`
+}

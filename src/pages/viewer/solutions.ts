@@ -1,0 +1,81 @@
+// The first page of the panel: ready ceilings for any room, and the variants that the company has made for
+// this one.
+
+import {
+  CEILING_PRESETS,
+  type CeilingDesign,
+  type CeilingPreset,
+  type ClientVariant,
+  placementsAtDrop,
+  presetAvailable,
+  presetDesign,
+} from '../../core/design-commands/index.ts'
+import { byId, el } from '../../widgets/dom.ts'
+import { replaceDesign, run } from './commands.ts'
+import { openedRoom } from './state.ts'
+
+const TEXT = { noSpace: 'Недостаточно места с учётом замера' }
+
+const COMPARED = ['scheme', 'finish', 'color', 'temperature', 'brightness', 'edge'] as const
+
+const presetButtons = new Map<CeilingPreset, HTMLButtonElement>()
+const variantButtons = new Map<ClientVariant, HTMLButtonElement>()
+
+export function wireSolutions() {
+  const { release, context } = openedRoom()
+  CEILING_PRESETS.forEach((preset, index) => {
+    const { id, name, description } = preset
+    const fits = presetAvailable(preset, context)
+    const button = card(name, fits ? description : TEXT.noSpace)
+    button.dataset.preset = id
+    button.disabled = !fits
+    button.style.setProperty('--n', String(index)) // Its place in the strip of pictures.
+    button.addEventListener('click', () =>
+      run('setCeilingPreset', { preset: id }, { control: button }),
+    )
+    presetButtons.set(preset, button)
+  })
+  for (const variant of release.variants) {
+    const button = card(variant.name, variant.description)
+    button.addEventListener('click', () =>
+      replaceDesign(withClientsThings(variant.design), variant.id, button),
+    )
+    variantButtons.set(variant, button)
+  }
+  byId('presets').append(...presetButtons.values())
+  byId('variants').append(...variantButtons.values())
+}
+
+const card = (name: string, description: string) =>
+  el('button', { type: 'button' }, el('b', {}, name), el('small', {}, description))
+
+/** Blinds and placed models are no part of a variant: the client keeps them. */
+function withClientsThings(design: CeilingDesign): CeilingDesign {
+  const { context, session } = openedRoom()
+  const { windowCovering, placements } = session.design
+  return {
+    ...design,
+    ...(windowCovering && { windowCovering }),
+    ...(placements && { placements: placementsAtDrop({ placements }, design.drop, context) }),
+  }
+}
+
+export function showSolutions() {
+  const { session } = openedRoom()
+  for (const [preset, button] of presetButtons) {
+    const isActive = isPresetOn(preset)
+    button.classList.toggle('active', isActive)
+    button.ariaPressed = String(isActive)
+  }
+  for (const [{ id }, button] of variantButtons)
+    button.classList.toggle('active', id === session.tag)
+}
+
+function isPresetOn(preset: CeilingPreset): boolean {
+  const { context, session } = openedRoom()
+  const fresh = presetDesign(session.design, preset, context)
+  return (
+    COMPARED.every((member) => fresh[member] === session.design[member]) &&
+    JSON.stringify(fresh.items) === JSON.stringify(session.design.items)
+  )
+}

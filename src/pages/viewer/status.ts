@@ -1,0 +1,37 @@
+// The line under the main button, and the ground that covers the room while it can't be shown.
+
+import { byId } from '../../widgets/dom.ts'
+import { state } from './state.ts'
+
+export type StatusKind = '' | 'error' | 'saved'
+
+/** An empty text clears the line, and with it the mark of whatever was refused. */
+export function setStatus(text: string, kind: StatusKind = '') {
+  const line = byId('status')
+  line.textContent = text
+  line.className = kind
+  for (const control of document.querySelectorAll('.is-refused'))
+    control.classList.remove('is-refused')
+}
+
+export function fail(text: string, { mayRetry = true } = {}) {
+  const loading = byId('loading')
+  loading.textContent = text
+  loading.classList.add('is-failed')
+  loading.hidden = false
+  byId('viewer-retry').hidden = !mayRetry
+  if (!state.room) byId('room-info').textContent = '' // It still says that the room is coming.
+  state.page.bridge?.failed?.()
+}
+
+export function showRoom() {
+  byId('loading').hidden = true
+  byId('viewer-retry').hidden = true
+}
+
+/** The browser's own messages, and those of our mistakes, are English: nobody can do anything with them. */
+export function sentenceOf(error: unknown, otherwise: string): string {
+  if (error instanceof Error && /[а-яё]/i.test(error.message)) return error.message
+  console.error(error)
+  return otherwise
+}

@@ -1,0 +1,123 @@
+// Without a graphics card a frame takes seconds: only the comparison with a bare scene of the 3D library in the
+// same run says anything about a phone.
+
+import type { Camera, Mesh, MeshPhysicalMaterial, Scene, Texture, WebGLRenderer } from 'three'
+import { expect, test } from 'vitest'
+import { threeDCatalog } from '../../../platform/service/demo/catalog.ts'
+import { openPage, useSite } from '../../../tests/browser/site.ts'
+import { sampleRelease } from './sample-release.ts'
+
+declare global {
+  interface Window {
+    /** The library tells its browser tools of every scene and renderer that it makes. */
+    __THREE_DEVTOOLS__: EventTarget
+    made: {
+      scene: Scene
+      renderer: WebGLRenderer
+      camera: Camera
+      startedAt: number
+      /** When each picture stood on the screen. */
+      frames: number[]
+      finish(renderer: WebGLRenderer): number
+    }
+  }
+}
+
+const site = useSite()
+const SMALL = { viewport: { width: 320, height: 520 } }
+const ROUNDS = 3
+
+async function openSample() {
+  const { page, context } = await openPage(site, `${site.web}/selftest.html`, SMALL)
+  page.setDefaultTimeout(120_000)
+  await context.route('**/api/three-d-releases/*', (route) =>
+    route.fulfill({ json: { release: sampleRelease(threeDCatalog()) } }),
+  )
+  await page.addInitScript(watchLibrary)
+  await page.goto(`${site.web}/viewer.html?release=a-room-for-the-bench`)
+  await page.waitForFunction(() => window.made.frames.length > 0)
+  return page
+}
+
+function watchLibrary() {
+  const made = { startedAt: 0, frames: [] as number[] } as unknown as Window['made']
+  made.finish = (renderer) => {
+    const gl = renderer.getContext()
+    gl.readPixels(0, 0, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, new Uint8Array(4)) // Waits for the card.
+    return performance.now()
+  }
+  window.made = made
+  window.__THREE_DEVTOOLS__ = new EventTarget()
+  window.__THREE_DEVTOOLS__.addEventListener('observe', (event) => {
+    const { detail } = event as CustomEvent
+    made.startedAt ||= performance.now()
+    if (detail.isScene) made.scene ??= detail
+    else if (!made.renderer) {
+      const { render } = detail as WebGLRenderer
+      made.renderer = detail
+      made.renderer.render = (scene, camera) => {
+        render.call(detail, scene, camera)
+        if (scene !== made.scene || made.renderer.getRenderTarget()) return
+        made.camera = camera
+        made.frames.push(made.finish(made.renderer))
+      }
+    }
+  })
+}
+
+/** The same room once more, with nothing around it but the library. */
+function drawBare(): number {
+  const { scene, camera, renderer, finish } = window.made
+  const Renderer = renderer.constructor as new (options: object) => WebGLRenderer
+  const sky = scene.background as Texture
+  scene.environment = sky
+  scene.traverse((node) => {
+    const { material } = node as Mesh<never, MeshPhysicalMaterial>
+    if (material?.envMap) material.envMap = sky
+  })
+  const start = performance.now()
+  const bare = new Renderer({ antialias: true })
+  bare.setSize(renderer.domElement.width, renderer.domElement.height, false)
+  bare.shadowMap.enabled = true
+  bare.toneMapping = renderer.toneMapping
+  bare.render(scene, camera)
+  return finish(bare) - start
+}
+
+const middle = (times: number[]) => times.sort((a, b) => a - b)[times.length >> 1] as number
+
+test('the first frame, against a bare scene with the same content', async () => {
+  const ours: number[] = []
+  const bare: number[] = []
+  for (let round = 0; round < ROUNDS; round += 1) {
+    const page = await openSample()
+    ours.push(await page.evaluate(() => (window.made.frames[0] ?? 0) - window.made.startedAt))
+    bare.push(await page.evaluate(drawBare))
+    await page.close()
+  }
+  const ratio = middle(ours) / middle(bare)
+  console.log(
+    `bench: first frame ${middle(ours).toFixed(0)} ms, bare scene ${middle(bare).toFixed(0)} ms: ${ratio.toFixed(2)} times (aim: 1.5)`,
+  )
+  expect(ratio).toBeLessThan(3)
+})
+
+test('a step of the height slider, without the drawing', async () => {
+  const page = await openSample()
+  const steps = await page.evaluate(async () => {
+    const slider = document.querySelector<HTMLInputElement>('#drop')
+    if (!slider) return []
+    const times: number[] = []
+    for (let drop = 9; drop < 25; drop += 1) {
+      slider.value = String(drop)
+      const start = performance.now()
+      slider.dispatchEvent(new Event('input', { bubbles: true }))
+      times.push(performance.now() - start)
+      await new Promise((resolve) => setTimeout(resolve, 20))
+    }
+    return times
+  })
+  console.log(steps.map(Math.round).join())
+  console.log(`bench: a step of the height slider ${middle(steps).toFixed(0)} ms (aim: 50 ms)`)
+  expect(middle(steps)).toBeLessThan(500)
+})

@@ -1,0 +1,363 @@
+// The client's room as a stranger opens it: it stands there, changes at a tap, and what is sent is what is
+// stored. Drawing it takes seconds without a graphics card, so one page serves most of the questions.
+
+import type { Page, Request, Route } from 'playwright-core'
+import sharp from 'sharp'
+import { beforeAll, expect, test } from 'vitest'
+import { openPage, signIn, useSite } from './site.ts'
+
+const site = useSite()
+const SMALL_PHONE = { viewport: { width: 360, height: 640 }, hasTouch: true, isMobile: true }
+const SLOW_MS = 90_000
+const RELEASES = '/api/three-d-releases/'
+
+let page: Page
+let errors: string[]
+let token: string
+const asked: Request[] = []
+
+beforeAll(async () => {
+  const [release] = site.service.records.list('three-d-releases')
+  token = release?.publicToken ?? ''
+  // An employee may be signed in where the link is tried: the service must not hear of it.
+  const opened = await openPage(site, `${site.web}/selftest.html`, SMALL_PHONE)
+  ;({ page, errors } = opened)
+  page.setDefaultTimeout(60_000) // The first frame, on a busy machine.
+  await signIn(site, opened.context, 'owner')
+  page.on('request', (request) => asked.push(request))
+  await openRoom()
+}, SLOW_MS)
+
+async function openRoom() {
+  await page.goto(`${site.web}/viewer.html?release=${token}`)
+  await page.locator('#perf', { hasText: 'Комната открылась' }).waitFor({ state: 'attached' })
+  await page.evaluate(() => {
+    window.KORVANT_DEBUG_UI = true // The canvas then counts its frames.
+  })
+}
+
+const said = () => page.locator('#status').textContent()
+const chosen = () => page.locator('#current-design').textContent()
+const openTab = (name: string) => page.getByRole('button', { name, exact: true }).tap()
+const frames = () => page.locator('canvas').evaluate((canvas) => Number(canvas.dataset.frames ?? 0))
+/** Until nothing is drawn any more; answers how many frames there were. */
+async function settled(): Promise<number> {
+  const before = await frames()
+  await page.waitForTimeout(400)
+  return before === (await frames()) ? before : settled()
+}
+
+/** What is asked of the panel alone needs no pictures, which take most of this file's time. */
+const setDrawing = (isActive: boolean) =>
+  page.evaluate((active) => window.KORVANT_SET_3D_ACTIVE?.(active), isActive)
+
+/** How bright the middle of the picture is. */
+async function brightness() {
+  await settled()
+  const { channels } = await sharp(await page.locator('#viewport').screenshot()).stats()
+  return (channels[0]?.mean ?? 0) / 2.55
+}
+
+test(
+  'the first tap on a solution changes the ceiling',
+  async () => {
+    expect(await page.locator('#company').textContent()).toBe('Тавелон')
+    expect(await page.locator('#room-info').textContent()).toBe(
+      'По замеру · 27,6 м² · потолок 2,80 и 2,60 м',
+    )
+    expect(await page.locator('#loading').isVisible()).toBe(false)
+    await settled()
+    const before = await frames()
+    await page.waitForTimeout(500)
+    expect(await frames()).toBe(before) // A still room draws nothing.
+    const solution = page.getByRole('button', { name: 'Теневой контур' })
+    await solution.tap()
+    expect(await solution.getAttribute('aria-pressed')).toBe('true')
+    expect(await chosen()).toBe('полотно матовое, точечные светильники, теневой контур, опуск 8 см')
+    await settled()
+    expect(await frames()).toBeGreaterThan(before)
+    // From here on a small picture will do.
+    await page.setViewportSize({ width: 360, height: 440 })
+    await setDrawing(false)
+  },
+  SLOW_MS,
+)
+
+test(
+  'each control changes the design, one step back undoes a whole drag',
+  async () => {
+    await openTab('Настроить')
+    await page.getByRole('button', { name: 'Одна линия' }).tap()
+    await page.getByLabel('Поверхность').selectOption('Глянцевое')
+    const drop = page.locator('#drop')
+    const first = await chosen()
+    await drop.evaluate((slider: HTMLInputElement) => {
+      for (const value of ['9', '14', '20']) {
+        slider.value = value
+        slider.dispatchEvent(new Event('input', { bubbles: true }))
+      }
+      slider.dispatchEvent(new Event('change', { bubbles: true }))
+    })
+    expect(await chosen()).toBe(
+      'полотно глянцевое, одна световая линия, теневой контур, опуск 20 см',
+    )
+    expect(await page.locator('#drop-value').textContent()).toBe('20 см')
+    await openTab('Мой выбор')
+    const undo = page.getByRole('button', { name: 'Отменить выбор' })
+    await undo.tap()
+    expect(await chosen()).toBe(first)
+    while (await undo.isEnabled()) await undo.tap()
+    expect(await chosen()).toBe('полотно сатиновое, точечные светильники, опуск 8 см')
+    expect(await page.locator('#variants .active').textContent()).toContain('Вариант 1')
+  },
+  SLOW_MS,
+)
+
+/** Where a lamp stands on the screen while the room is seen from above. */
+async function placeOnPlan({ x, z }: { x: number; z: number }) {
+  const box = await page.locator('canvas').boundingBox()
+  const [release] = site.service.records.list('three-d-releases')
+  if (!box || !release?.roomSpec) throw new Error('no plan')
+  const { minX, maxX, minZ, maxZ, maxY } = release.roomSpec.bounds
+  const span = Math.max(maxX - minX, maxZ - minZ)
+  const camera = maxY + (1.15 * span) / Math.min(1, box.width / box.height)
+  const pixelsPerMetre = box.height / 2 / Math.tan((25 * Math.PI) / 180) / (camera - 2.6)
+  return {
+    x: box.x + box.width / 2 + (x - (minX + maxX) / 2) * pixelsPerMetre,
+    y: box.y + box.height / 2 + (z - (minZ + maxZ) / 2) * pixelsPerMetre,
+  }
+}
+
+test(
+  'a lamp moves under the finger, and jumps back from where it can’t hang',
+  async () => {
+    await setDrawing(true)
+    await page.getByLabel('Ракурс').selectOption('План')
+    const [lamp] = site.service.records.list('three-d-releases')[0]?.variants[0]?.design.items ?? []
+    if (!lamp) throw new Error('no lamp')
+    const drag = async (from: { x: number; z: number }, to: { x: number; z: number }) => {
+      const [start, end] = [await placeOnPlan(from), await placeOnPlan(to)]
+      await page.mouse.move(start.x, start.y)
+      await page.mouse.down()
+      await page.mouse.move(end.x, end.y)
+      await page.mouse.up()
+    }
+    const undo = page.getByRole('button', { name: 'Отменить выбор' })
+    await drag(lamp, { x: lamp.x, z: -0.5 })
+    expect(await said()).toContain('не помещается: он должен быть внутри комнаты')
+    expect(await undo.isDisabled()).toBe(true)
+    await drag(lamp, { x: lamp.x + 0.2, z: lamp.z })
+    expect(await said()).toBe('')
+    await undo.tap()
+    await page.getByLabel('Ракурс').selectOption('Общий вид')
+    await setDrawing(false)
+  },
+  SLOW_MS,
+)
+
+const answers: [name: string, answer: (route: Route) => Promise<void>, text: string][] = [
+  ['no connection', (route) => route.abort(), 'Проверьте связь'],
+  [
+    'a sign-in page of some hotel',
+    (route) => route.fulfill({ contentType: 'text/html', body: '<h1>Wi-Fi</h1>' }),
+    'Не удалось сохранить выбор.',
+  ],
+  [
+    'a refusal',
+    (route) => route.fulfill({ status: 400, json: { error: 'Предметы пересекаются.' } }),
+    'Предметы пересекаются.',
+  ],
+]
+
+test(
+  'nothing is called saved that was not stored',
+  async () => {
+    for (const [name, answer, text] of answers) {
+      await page.route('**/selection', answer)
+      await page.getByRole('button', { name: 'Выбрать этот вариант' }).tap()
+      const line = page.locator('#status.error', { hasText: text })
+      await line.waitFor({ timeout: 5000 }).catch(() => {
+        throw new Error(`${name}: no word of it`)
+      })
+      expect(await line.textContent()).not.toContain('сохранён')
+      await page.unroute('**/selection')
+      await openTab('Решения')
+    }
+    expect(storedChoice()).toBeUndefined()
+  },
+  SLOW_MS,
+)
+
+const storedChoice = () =>
+  site.service.records.list('three-d-releases').find(({ publicToken }) => publicToken === token)
+    ?.selection
+
+test(
+  'the choice sent is the choice stored, and is there after a reload',
+  async () => {
+    await page.getByRole('button', { name: 'Вариант 2' }).tap()
+    await openTab('Настроить')
+    await page.getByLabel('Модель').selectOption({ label: 'Комнатное растение в кашпо · Растения' })
+    await page.locator('#catalog-x').fill('5')
+    await page.locator('#catalog-z').fill('1')
+    await page.getByRole('button', { name: 'Добавить предмет' }).tap()
+    expect(await said()).toBe('')
+    await page.getByRole('button', { name: 'Выбрать этот вариант' }).tap()
+    await page.locator('#status.saved').waitFor()
+    expect(await said()).toBe(
+      'Ваш выбор сохранён: Вариант 2 — полотно матовое, парящий потолок, опуск 12 см. Менеджер его увидит.',
+    )
+    const sent = asked.findLast((request) => request.url().endsWith('/selection'))?.postDataJSON()
+    const { variantId, design } = storedChoice() ?? {}
+    expect(JSON.stringify({ variantId, design })).toBe(JSON.stringify(sent))
+    expect(design?.placements).toHaveLength(1)
+
+    const slider = page.locator('#brightness')
+    await slider.fill('50')
+    expect(await said()).toBe('Есть изменения — нажмите «Выбрать этот вариант», чтобы сохранить.')
+    await slider.fill('100')
+    expect(await said()).toBe('')
+
+    await openRoom()
+    expect(await said()).toMatch(/^Ваш выбор от .+ сохранён: Вариант 2 — полотно матовое, парящий/)
+    expect(await page.locator('#catalog-placement option').count()).toBe(1)
+  },
+  SLOW_MS,
+)
+
+test(
+  'a lost graphics context is told of, and the room comes back as bright',
+  async () => {
+    const before = await brightness()
+    const lose = (method: 'loseContext' | 'restoreContext') =>
+      page.locator('canvas').evaluate((canvas: HTMLCanvasElement, method) => {
+        const held = window as unknown as { lost?: WEBGL_lose_context | null }
+        held.lost ??= canvas.getContext('webgl2')?.getExtension('WEBGL_lose_context') ?? null
+        held.lost?.[method]()
+      }, method)
+    await lose('loseContext')
+    await page.getByText('Телефон освободил графическую память').waitFor()
+    expect(await page.getByRole('button', { name: 'Выбрать этот вариант' }).isEnabled()).toBe(true)
+    await lose('restoreContext')
+    await page.locator('#loading').waitFor({ state: 'hidden' })
+    expect(before).toBeGreaterThan(40)
+    expect(Math.abs((await brightness()) - before)).toBeLessThan(2)
+  },
+  SLOW_MS,
+)
+
+test('room, choice and models were asked for by nobody', async () => {
+  const own = asked.filter((request) => /three-d-releases|\.glb/.test(request.url()))
+  expect(own.some((request) => request.url().includes('.glb'))).toBe(true)
+  for (const request of own) {
+    const headers = await request.allHeaders()
+    expect([request.url(), headers.cookie, headers.authorization]).toEqual([
+      request.url(),
+      undefined,
+      undefined,
+    ])
+  }
+  expect(errors.filter((error) => !/selection|Failed to fetch/.test(error))).toEqual([])
+})
+
+test(
+  'over another page nothing is drawn unseen, and the way back asks for what is unsaved',
+  async () => {
+    const opened = await openPage(site, `${site.web}/selftest.html`, SMALL_PHONE)
+    const questions: string[] = []
+    opened.page.on('dialog', (dialog) => {
+      questions.push(dialog.message())
+      return questions.length === 1 ? dialog.dismiss() : dialog.accept()
+    })
+    await opened.page.evaluate((address) => {
+      const closeViewer = () => document.querySelector('iframe')?.remove()
+      const hosts = {
+        KORVANT_WEB_3D_HOST: { closeViewer },
+        KORVANT_3D_HOST: { isActive: () => false },
+      }
+      Object.assign(window, hosts)
+      const frame = Object.assign(document.createElement('iframe'), { src: address })
+      Object.assign(frame.style, { position: 'fixed', inset: '0', width: '100%', height: '100%' })
+      document.body.append(frame)
+    }, `./viewer.html?release=${token}`)
+    const frame = opened.page.frameLocator('iframe')
+    const back = frame.getByRole('button', { name: '← К проекту' })
+    await frame.getByRole('button', { name: 'Теневой контур' }).tap()
+    await back.tap()
+    expect(await frame.locator('#perf').textContent()).toBe('')
+    await back.tap()
+    await opened.page.locator('iframe').waitFor({ state: 'detached' })
+    expect(questions).toHaveLength(2)
+    expect(storedChoice()?.design).toMatchObject({ scheme: 'spots', edge: 'shadow' })
+    await opened.context.close()
+  },
+  SLOW_MS,
+)
+
+test(
+  'whatever is wrong with the link, a sentence says so',
+  async () => {
+    const answer = (change: (release: Record<string, unknown>) => void) => async (route: Route) => {
+      const response = await route.fetch()
+      const body = await response.json()
+      change(body.release)
+      await route.fulfill({ json: body })
+    }
+    const own = `?release=${token}`
+    const notLoaded = 'Не удалось загрузить комнату. Проверьте связь и обновите страницу.'
+    const cases: [query: string, change: ((route: Route) => Promise<void>) | null, text: string][] =
+      [
+        ['', null, 'Ссылка неполная: в ней нет номера версии проекта.'],
+        ['?release=never-published', null, 'Версия проекта не найдена.'],
+        [own, (route) => route.abort(), notLoaded],
+        [
+          own,
+          (route) => route.fulfill({ contentType: 'application/json', body: '{"rel' }),
+          notLoaded,
+        ],
+        [
+          own,
+          answer((release) => Object.assign(release, { variants: [] })),
+          'У этой версии проекта нет интерактивной комнаты. Попросите менеджера прислать новую ссылку.',
+        ],
+        [
+          own,
+          answer((release) =>
+            Object.assign(release, { variants: [{ design: {} }], selection: null }),
+          ),
+          'Не удалось открыть варианты потолка этой версии.',
+        ],
+        [
+          own,
+          answer((release) => Object.assign(release, { roomSpec: {} })),
+          'Не удалось запустить 3D. Телефону может не хватать графической памяти. Вернитесь к проекту и повторите.',
+        ],
+      ]
+    const other = (await openPage(site, `${site.web}/selftest.html`, SMALL_PHONE)).page
+    for (const [query, change, text] of cases) {
+      if (change) await other.route(`**${RELEASES}*`, change)
+      await other.goto(`${site.web}/viewer.html${query}`)
+      await other.locator('#loading', { hasText: text }).waitFor({ timeout: 10_000 })
+      expect(await other.locator('canvas').count()).toBe(0)
+      await other.unroute(`**${RELEASES}*`)
+    }
+  },
+  SLOW_MS,
+)
+
+test('what a company calls itself is shown letter by letter, with a logo or without', async () => {
+  const { page: other, context } = await openPage(site, `${site.web}/selftest.html`, SMALL_PHONE)
+  const name = '<img src=x onerror="alert(1)"> & Ко'
+  await other.route(`**${RELEASES}*`, async (route) => {
+    const body = await (await route.fetch()).json()
+    body.release.company = { name, profile: null }
+    await route.fulfill({ json: body })
+  })
+  await other.route('**/assets/scene-*.js', (route) => route.abort())
+  await other.goto(`${site.web}/viewer.html?release=${token}`)
+  await other.locator('#loading', { hasText: 'Не удалось загрузить комнату.' }).waitFor()
+  expect(await other.locator('#company').textContent()).toBe(name)
+  expect(await other.locator('header img').count()).toBe(0)
+  expect(await other.getByRole('button', { name: 'Повторить загрузку' }).isVisible()).toBe(true)
+  await context.close()
+})

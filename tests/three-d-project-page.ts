@@ -1,0 +1,115 @@
+// The 3D editor's page without its elements, and one project open in it. Changes that it sends wait until the
+// test answers them; the list of projects answers by itself.
+
+import { afterEach, beforeEach, type Mock, vi } from 'vitest'
+import { newProjectDesign } from '../src/core/three-d-project/index.ts'
+import type { ThreeDProject } from '../src/core/three-d-project/types.ts'
+import { operations } from '../src/pages/three-d/operations.ts'
+import { dropDraft } from '../src/pages/three-d/project/drafts.ts'
+import { openProject } from '../src/pages/three-d/project/opening.ts'
+import { type Bridge, nothingStored, state } from '../src/pages/three-d/state.ts'
+import { memoryStorage } from './memory-storage.ts'
+
+export const ID = '00000000-0000-4000-8000-000000000001'
+export const OTHER = '00000000-0000-4000-8000-000000000002'
+/** Where this browser keeps the unsaved edits of the open project. */
+export const DRAFT = `3d-draft:anna:${ID}`
+
+interface Sent {
+  method: string
+  path: string
+  key: string | null
+  body: { project: ThreeDProject; expectedRevision?: number }
+  answer(status: number, data?: object): Promise<void>
+  breakOff(): Promise<void>
+}
+
+interface ProjectPage {
+  stored: ReturnType<typeof memoryStorage>
+  /** By the lines of the page. */
+  said: Record<string, string>
+  sent: Sent[]
+  last(): Sent
+  listed: ThreeDProject[]
+  /** Every question of the browser's own. */
+  confirmed: Mock<() => boolean>
+}
+
+const startingState = { ...state, page: { ...state.page }, screen: { ...state.screen } }
+
+export const project = (id: string, revision: number, fields: Partial<ThreeDProject> = {}) =>
+  ({ ...newProjectDesign(), id, revision, updatedAt: '', ...fields }) as ThreeDProject
+
+const settle = () => new Promise<void>((resolve) => setTimeout(resolve))
+
+function receive(page: ProjectPage, path: string, options: RequestInit = {}): Promise<Response> {
+  if (!options.method || options.method === 'GET')
+    return Promise.resolve(Response.json({ projects: page.listed }))
+  return new Promise((resolve, reject) => {
+    page.sent.push({
+      method: options.method ?? '',
+      path,
+      key: new Headers(options.headers).get('idempotency-key'),
+      body: JSON.parse(String(options.body)),
+      answer: (status, data = {}) => {
+        resolve(Response.json(data, { status }))
+        return settle()
+      },
+      breakOff: () => {
+        reject(new TypeError('Failed to fetch'))
+        return settle()
+      },
+    })
+  })
+}
+
+/** Call it at the top of a test file; the answer is new before each test. */
+export function useProjectPage(): ProjectPage {
+  const page = { last: () => page.sent.at(-1), confirmed: vi.fn(() => true) } as ProjectPage
+  beforeEach(() => {
+    Object.assign(page, { stored: memoryStorage(), said: {}, sent: [], listed: [] })
+    page.confirmed.mockReset().mockReturnValue(true)
+    const element = () => ({
+      value: '',
+      options: [],
+      dataset: {},
+      classList: { toggle() {} },
+      replaceChildren() {},
+      close() {},
+    })
+    vi.stubGlobal('document', { getElementById: element, querySelectorAll: () => [] })
+    vi.stubGlobal('localStorage', page.stored)
+    vi.stubGlobal('confirm', page.confirmed)
+    vi.stubGlobal('Option', class {})
+    Object.assign(operations, {
+      refresh() {},
+      refreshNow() {},
+      refreshPhotos() {},
+      say: (line: string, text: string) => {
+        page.said[line] = text
+      },
+    })
+    const bridge = {
+      fetch: (path: string, options?: RequestInit) => receive(page, path, options),
+      session: { profile: { scopeKey: 'anna' } },
+      source: {},
+      projectOpened() {},
+      draftKey: (id: string) => `3d-draft:anna:${id}`,
+    }
+    state.page = {
+      ...startingState.page,
+      moduleKey: 'demo',
+      bridge: bridge as unknown as Bridge,
+      isSceneReady: true,
+    }
+    state.stored = nothingStored()
+    openProject(project(ID, 4))
+    dropDraft(ID)
+  })
+
+  afterEach(() => {
+    vi.unstubAllGlobals()
+    Object.assign(state, startingState)
+  })
+  return page
+}
