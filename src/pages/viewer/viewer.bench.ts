@@ -117,7 +117,6 @@ test('a step of the height slider, without the drawing', async () => {
     }
     return times
   })
-  console.log(steps.map(Math.round).join())
   console.log(`bench: a step of the height slider ${middle(steps).toFixed(0)} ms (aim: 50 ms)`)
   expect(middle(steps)).toBeLessThan(500)
 })
