@@ -3,6 +3,7 @@
 
 import { projectPoint } from '../../src/core/camera-solve/index.ts'
 import { pointInPolygon } from '../../src/core/room-spec/index.ts'
+import { dist } from '../../src/core/room-spec/polygons.ts'
 import type { PlanPoint, RoomSpec, SpecVertex } from '../../src/core/room-spec/types.ts'
 
 export const PHOTO_SIZE = { width: 1600, height: 1200 }
@@ -56,7 +57,7 @@ function wallViews(vertices: readonly SpecVertex[]): Shot[] {
     const stand = farthest(others, middle, vertices)
     if (!stand) return []
     // Both ends come into the photo, the farther one nearer to its middle.
-    const aim = distance(stand, from) > distance(stand, to) ? from : to
+    const aim = dist(stand, from) > dist(stand, to) ? from : to
     const waypointLabel = TEXT.wall(from.label, to.label)
     const wallVertexIds = [from.id, to.id]
     return [
@@ -68,8 +69,6 @@ function wallViews(vertices: readonly SpecVertex[]): Shot[] {
   })
 }
 
-const distance = (a: PlanPoint, b: PlanPoint) => Math.hypot(b.x - a.x, b.z - a.z)
-
 /** Of the corners from which the place can be seen. */
 const farthest = (
   corners: readonly SpecVertex[],
@@ -78,7 +77,7 @@ const farthest = (
 ) =>
   corners
     .filter((corner) => isInSight(corner, place, outline))
-    .toSorted((one, other) => distance(other, place) - distance(one, place))[0]
+    .toSorted((one, other) => dist(other, place) - dist(one, place))[0]
 
 function isInSight(from: PlanPoint, to: PlanPoint, outline: readonly PlanPoint[]): boolean {
   return Array.from({ length: SIGHT_SAMPLES - 1 }, (_, index) => {
@@ -92,7 +91,7 @@ function waypointOf(
   { stand, aim, middle, wallVertexIds, ...names }: Shot,
   { vertices, height }: RoomSpec,
 ) {
-  const away = distance(stand, middle)
+  const away = dist(stand, middle)
   const [x, z] = [
     stand.x + ((middle.x - stand.x) * FROM_CORNER) / away,
     stand.z + ((middle.z - stand.z) * FROM_CORNER) / away,

@@ -2,7 +2,7 @@
 // service at http://127.0.0.1:<port>/, and the phone's pages in the simulated shell at
 // http://localhost:<port>/phone/. Two names are two origins, as on a real phone.
 
-import { readFile } from 'node:fs/promises'
+import { readdir, readFile } from 'node:fs/promises'
 import { createServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { extname, join, normalize, sep } from 'node:path'
@@ -45,6 +45,21 @@ async function sendFile(folder: string, path: string, response: ServerResponse) 
   response.end(content)
 }
 
+async function sendPhoneFile(folder: string, path: string, response: ServerResponse) {
+  if (path.endsWith('.html')) await tellOfFiles(folder, response)
+  await sendFile(folder, path, response)
+}
+
+/**
+ * On a phone the app's files lie on the device. A browser takes them along with the page, so that what is
+ * loaded later is there without a network too.
+ */
+async function tellOfFiles(folder: string, response: ServerResponse) {
+  const files = await readdir(join(folder, 'assets')).catch(() => []) // none during a rebuild
+  const links = files.map((file) => `</phone/assets/${encodeURIComponent(file)}>; rel=prefetch`)
+  response.setHeader('link', links)
+}
+
 /** Null: anybody may send what is no address, such as "/%" or "//". */
 function readAddress(url = '/', origin: string) {
   try {
@@ -79,7 +94,7 @@ export async function serve({ web, phone, service, port = 0 }: ServerOptions) {
         return response.end(configurationSource(true, origins.web))
       }
       const file = path === '/phone/' ? '/index.html' : path.slice('/phone'.length)
-      return void sendFile(phone, file, response)
+      return void sendPhoneFile(phone, file, response)
     }
     if (onPhoneOrigin && request.method === 'GET') return redirect(origins.web + pathname + search)
     answerService(request, response, () => void sendFile(web, path, response))

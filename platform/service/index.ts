@@ -37,7 +37,7 @@ export * from './demo/index.ts'
 export type { Service } from './http.ts'
 export { serviceMiddleware } from './middleware.ts'
 
-export interface ServiceOptions {
+interface ServiceOptions {
   /** The demo companies when absent. */
   state?: ServiceState
   records?: StoredRecord[]

@@ -15,7 +15,7 @@ const OLD_LETTERS = new Set(
   OLD_ENCODING.decode(Uint8Array.from({ length: 256 }, (_, code) => code)),
 )
 
-export interface TextTable {
+interface TextTable {
   /** Formulas are still shielded. */
   cells: string[][]
   /** The file could not hold every letter. */

@@ -168,7 +168,7 @@ export interface Account {
 }
 
 /** Of tokens only the hash is kept: a stolen data folder opens no session. */
-export interface WebSession {
+interface WebSession {
   tokenHash: string
   moduleKey: string
   /** Null: signed in with the company's shared password. */
@@ -241,7 +241,7 @@ export interface StoredPhoto extends RoomPhoto {
   thumbFile: string
 }
 
-export interface DeletedEstimate {
+interface DeletedEstimate {
   id: string
   moduleKey: string
   createdBy: string | null
@@ -270,7 +270,7 @@ export interface ReleaseRecord {
   theme: CompanyTheme
 }
 
-export interface StoredAnswer {
+interface StoredAnswer {
   caller: string
   key: string
   method: string

@@ -1,7 +1,10 @@
 // How the service's tests speak to it: as one signed-in person after another.
 
 import { lineWith, roomWith } from '../../src/core/estimate-model/sample.ts'
+import { DEMO_MODULE as MODULE } from './demo/company.ts'
 import type { Service } from './index.ts'
+
+export { MODULE }
 
 export interface Answer {
   status: number
@@ -34,11 +37,7 @@ export function caller({ app }: Pick<Service, 'app'>, own: Record<string, string
   }
 }
 
-export async function signIn(
-  service: Service,
-  login: string,
-  moduleKey = 'demo-taliven-nord',
-): Promise<Caller> {
+export async function signIn(service: Service, login: string, moduleKey = MODULE): Promise<Caller> {
   const password = login === '' ? 'demo-company' : `demo-${login}`
   const answer = await caller(service)('POST', '/api/module-login', { moduleKey, login, password })
   const cookie = answer.headers.get('set-cookie')?.split(';')[0]
@@ -48,7 +47,7 @@ export async function signIn(
 
 export async function signInPhone(service: Service, login: string) {
   const { body } = await caller(service)('POST', '/api/mobile/login', {
-    moduleKey: 'demo-taliven-nord',
+    moduleKey: MODULE,
     login,
     password: `demo-${login}`,
     deviceId: 'phone-1',
@@ -56,8 +55,6 @@ export async function signInPhone(service: Service, login: string) {
   })
   return { call: caller(service, { authorization: `Bearer ${body.accessToken}` }), login: body }
 }
-
-export const MODULE = 'demo-taliven-nord'
 
 /** A room of 3 × 4 m with a linked line: 12 m² at 500 ₽. */
 export function draft(name = 'Новый заказ') {

@@ -40,7 +40,7 @@ export interface RouteCaptureOutcome {
 }
 
 /** The native plugin. */
-export interface RoomCapturePlugin {
+interface RoomCapturePlugin {
   /** Goes on where an unfinished walk has stopped; settles when the employee leaves the camera. */
   startCaptureSession(
     request: RoomPlace & { room: RouteCaptureRequest['room']; resume: true },

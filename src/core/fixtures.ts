@@ -7,7 +7,7 @@ import type { CalculatedFigures, ContourVertex } from './measurement-plan/types.
 
 type MeasurementPlan = typeof import('./measurement-plan/index.ts')
 
-export interface ScenarioModules {
+interface ScenarioModules {
   measurementPlan: MeasurementPlan
   estimateCalculation: typeof import('./estimate-calculation/index.ts')
   estimateModel: typeof import('./estimate-model/index.ts')

@@ -8,7 +8,7 @@ import { distanceToSegment } from './room-spec/polygons.ts'
 import type { CeilingZone, RoomObstacle } from './room-spec/types.ts'
 
 /** Doors are not among them: they keep the name of their wall and their place on it. */
-export interface PlacedThings {
+interface PlacedThings {
   cutouts?: Cutout[] | undefined
   ceilingZones?: CeilingZone[] | undefined
   obstacles?: RoomObstacle[] | undefined

@@ -61,7 +61,7 @@ function frameAround(points: readonly Point[], marginShare: number): Frame {
   }
 }
 
-export interface PlanOptions {
+interface PlanOptions {
   /** How a length is written. */
   lenText: LengthText
   diagonals?: readonly SchemeDiagonal[]

@@ -2,6 +2,7 @@
 // space allows; the player moves only by the time steps that it is given, so a pause never makes a jump.
 
 import type { Point3 } from './catalog-model/types.ts'
+import { clamp } from './numbers.ts'
 import { dist } from './room-spec/polygons.ts'
 import type { PlanPoint, RoomSpec } from './room-spec/types.ts'
 import { middleOf, type WalkSpace } from './room-walk.ts'
@@ -258,8 +259,6 @@ function positionAfter({ points }: RoomTourPlan, travelled: number): Point3 {
 }
 
 const ease = (share: number) => share * share * (3 - 2 * share)
-
-const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))
 
 const distance = (a: Point3, b: Point3) => Math.hypot(b.x - a.x, b.y - a.y, b.z - a.z)
 

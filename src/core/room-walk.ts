@@ -23,13 +23,13 @@ const HEIGHT_ERROR = 1e-9
 const TIE = 1e-12
 
 /** Something off the floor: one may walk under it or look over it. */
-export interface RaisedVolume {
+interface RaisedVolume {
   polygon: readonly PlanPoint[]
   bottom: number
   top: number
 }
 
-export interface WalkOptions {
+interface WalkOptions {
   /** Of the camera's ball; all lengths in metres. */
   radius?: number
   minHeight?: number

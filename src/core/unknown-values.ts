@@ -19,6 +19,9 @@ export function isRecordList(value: unknown): value is Fields[] {
   return Array.isArray(value) && value.every(isPlainRecord)
 }
 
+/** Neither NaN nor endless. */
+export const isNumber = (value: unknown): value is number => Number.isFinite(value)
+
 /** Anything but an object reads as an empty one. */
 export function fieldsOf(value: unknown): Fields {
   return isObject(value) ? value : {}

@@ -13,7 +13,7 @@ export interface ProfileVaultRecord {
 /** What an older app left: a bare profile. */
 type VaultContent = ProfileVaultRecord | StoredProfile | null
 
-export interface VaultStore {
+interface VaultStore {
   get(): Promise<VaultContent>
   set(record: ProfileVaultRecord | null): Promise<void>
 }

@@ -9,7 +9,7 @@ import { triangulate } from './triangles.ts'
 
 const OVERLAP_M = 0.002
 
-export interface SheetPiece {
+interface SheetPiece {
   height: number
   polygon: readonly PlanPoint[]
   holes: readonly (readonly PlanPoint[])[]

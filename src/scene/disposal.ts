@@ -19,7 +19,7 @@ export function disposeTree(root: Object3D): void {
   })
 }
 
-export function disposeMaterial(material: Material): void {
+function disposeMaterial(material: Material): void {
   for (const value of Object.values(material))
     if (value instanceof Texture && !shared.has(value)) value.dispose()
   material.dispose()

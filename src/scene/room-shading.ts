@@ -27,7 +27,7 @@ export interface ShadePad extends PlanPoint {
 
 type Span = [from: number, to: number]
 
-export interface ShadeOptions {
+interface ShadeOptions {
   /** How far the new ceiling hangs below the existing one. */
   drop?: number
   /** From the joint to the end of the shade. */

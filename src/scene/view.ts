@@ -15,7 +15,7 @@ import { createPixelRatio } from './pixel-ratio.ts'
 import { createRenderLifecycle } from './render-lifecycle.ts'
 import { releasePictures } from './surfaces.ts'
 
-export interface ViewOptions {
+interface ViewOptions {
   container: HTMLElement
   maxPixelRatio: number
   camera?: PerspectiveCamera

@@ -31,6 +31,3 @@ export function openOnTap(row: HTMLElement, open: () => Promise<void>) {
 export function enableForm(form: HTMLFormElement, isEnabled: boolean) {
   for (const control of form.elements) (control as HTMLInputElement).disabled = !isEnabled
 }
-
-export const messageOf = (error: unknown) =>
-  error instanceof Error ? error.message : String(error)

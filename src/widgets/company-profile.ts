@@ -2,12 +2,13 @@
 
 import { blobToBase64 } from '../data/base64.ts'
 import type { CompanyProfile } from '../data/data-source/contract.ts'
-import { type CompanyScreenOptions, enableForm, messageOf, openOnTap } from './company-common.ts'
+import { type CompanyScreenOptions, enableForm, openOnTap } from './company-common.ts'
 import { accountRow, type CompanyScreen, createCompanyScreen } from './company-navigation/index.ts'
 import { mountCompanyTeam } from './company-team.ts'
 import { el, wrapField } from './dom.ts'
+import { messageOf } from './failures.ts'
 
-export interface CompanyCabinetOptions extends CompanyScreenOptions {
+interface CompanyCabinetOptions extends CompanyScreenOptions {
   /** Awaited with the stored profile after each save. */
   onSaved?(profile: CompanyProfile): Promise<unknown>
 }

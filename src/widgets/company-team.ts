@@ -1,9 +1,10 @@
 // The staff screen: who works for the company, closing an access, and links that invite.
 
-import { type CompanyScreenOptions, messageOf, openOnTap } from './company-common.ts'
+import { type CompanyScreenOptions, openOnTap } from './company-common.ts'
 import { accountRow, type CompanyScreen, createCompanyScreen } from './company-navigation/index.ts'
 import { copyText } from './copy-text.ts'
 import { el } from './dom.ts'
+import { messageOf } from './failures.ts'
 
 export interface TeamMember {
   id: string | number

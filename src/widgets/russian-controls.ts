@@ -99,7 +99,7 @@ export async function explainCamera(doc: Document = document): Promise<boolean> 
 
 // ---- The date field ----
 
-export interface DatePickerOptions {
+interface DatePickerOptions {
   /** Holds the date's text; it is hidden. */
   input: HTMLInputElement
   /** Shows the date and opens the calendar. */

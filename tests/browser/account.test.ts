@@ -1,10 +1,10 @@
 import { buffer } from 'node:stream/consumers'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { LAPTOP, openPage, PHONE, signIn, useSite } from './site.ts'
+import { saveStatus } from './estimate-page.ts'
+import { LAPTOP, MODULE, openPage, PHONE, signIn, useSite } from './site.ts'
 
 const site = useSite()
-const MODULE = 'demo-taliven-nord'
 
 async function open(address: string, options: typeof LAPTOP = PHONE) {
   const opened = await openPage(site, address, options)
@@ -50,8 +50,7 @@ async function openScreen(page: Page, name: RegExp) {
   await page.getByRole('button', { name }).click()
 }
 
-const saved = (page: Page) =>
-  page.locator('#save-status', { hasText: /^Сохранено/ }).waitFor({ state: 'attached' })
+const saved = (page: Page) => saveStatus(page, /^Сохранено/)
 
 test('an invited employee prices new lines alone, and loses nothing typed when shut out', async () => {
   const owner = await openAsOwner()

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { saveStatus } from './estimate-page.ts'
 import { openEstimates, PHONE, useSite } from './site.ts'
 
 const site = useSite()
@@ -54,7 +55,7 @@ test('an L-shaped room is drawn with a finger, measured, and becomes the contour
   await says('Площадь 22 м², периметр 21.6 м')
   await press('Готово')
 
-  await page.locator('#save-status', { hasText: /^Сохранено/ }).waitFor({ state: 'attached' })
+  await saveStatus(page, /^Сохранено/)
   const room = site.service.state.estimates.at(-1)?.document.rooms[0]
   expect(room?.measurement.vertices.map(({ xMm, yMm }) => [xMm, yMm])).toEqual([
     [0, 0],

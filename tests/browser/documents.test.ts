@@ -1,24 +1,13 @@
-import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { openEstimates, openPage, PHONE, signIn, signInOnPhone, useSite } from './site.ts'
+import { customerName, openOrders, saveStatus } from './estimate-page.ts'
+import { MODULE, openPage, PHONE, signIn, signInOnPhone, useSite } from './site.ts'
 
 const site = useSite()
-const MODULE = 'demo-taliven-nord'
-
-async function openAs(login: 'owner' | 'anna') {
-  const opened = await openEstimates(site, login)
-  await opened.page.locator('.estimate-order-card').first().waitFor()
-  return opened
-}
-
-const customerName = (page: Page) => page.getByLabel('Название объекта / клиент')
-const status = (page: Page, text: string | RegExp) =>
-  page.locator('#save-status', { hasText: text }).waitFor({ state: 'attached' })
 
 test('a room that comes back changed keeps the half-typed form and the caret', async () => {
-  const { page, errors } = await openAs('anna')
+  const { page, errors } = await openOrders(site, 'anna')
   await page.locator('.estimate-order-open').first().click()
-  await status(page, 'Открыто')
+  await saveStatus(page, 'Открыто')
   let heightMm = 2610
   await page.route(/\/estimates\/[^/]+$/, async (route) => {
     const response = await route.fetch()
@@ -36,7 +25,7 @@ test('a room that comes back changed keeps the half-typed form and the caret', a
   const card = cards.first()
   const width = card.getByLabel('Ширина, см', { exact: true }).first()
   await width.fill('')
-  await status(page, 'Сохранено')
+  await saveStatus(page, 'Сохранено')
   expect(await width.inputValue()).toBe('')
   await card.getByText('Усложнить форму').click()
   await card.locator('.estimate-room-cutouts > summary').click()
@@ -47,7 +36,7 @@ test('a room that comes back changed keeps the half-typed form and the caret', a
     const notes = document.querySelector<HTMLTextAreaElement>('#estimate-notes')
     notes?.dispatchEvent(new Event('input')) // Any edit elsewhere starts the save.
   })
-  await status(page, 'Сохранено')
+  await saveStatus(page, 'Сохранено')
 
   expect(await cards.evaluateAll((all) => all.map((each) => each.dataset.former))).toEqual([
     undefined,
@@ -61,7 +50,7 @@ test('a room that comes back changed keeps the half-typed form and the caret', a
 })
 
 test('the order that was tapped last opens, whatever arrives first', async () => {
-  const { page, errors } = await openAs('owner')
+  const { page, errors } = await openOrders(site, 'owner')
   const ids = await page
     .locator('.estimate-order-card')
     .evaluateAll((cards) => cards.map(({ dataset }) => dataset.id ?? ''))
@@ -84,7 +73,7 @@ test('an offer on the phone outlives what a colleague changes, and then warns of
   const { page, context } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
   await signInOnPhone(page, 'anna')
   await page.locator('.estimate-order-open').first().click()
-  await status(page, 'Открыто')
+  await saveStatus(page, 'Открыто')
   await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('customer'))
   await customerName(page).fill('Ключ у соседки')
   await page.close()
@@ -101,6 +90,6 @@ test('an offer on the phone outlives what a colleague changes, and then warns of
     data: { ...data, estimate: { ...estimate, notes: 'Позже' } },
   })
   await next.evaluate(() => window.dispatchEvent(new Event('online')))
-  await status(next, 'Обновлено с сервера')
+  await saveStatus(next, 'Обновлено с сервера')
   await next.getByText(/поверх текущей версии\?/).waitFor({ state: 'attached' })
 })

@@ -1,9 +1,9 @@
 import type { APIRequestContext, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { openPage, PHONE, signIn, signInOnPhone, useSite } from './site.ts'
+import { saveStatus } from './estimate-page.ts'
+import { MODULE, openPage, PHONE, signIn, signInOnPhone, useSite } from './site.ts'
 
 const site = useSite()
-const MODULE = 'demo-taliven-nord'
 
 async function openOrders(listArrives = Promise.resolve()) {
   const { page, context, errors } = await openPage(site, `${site.web}/index.html`, PHONE)
@@ -209,9 +209,7 @@ test('what others change waits on the phone until a begun form is left, and new 
   expect(await lines.count()).toBe(count)
 
   await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('customer'))
-  await page
-    .locator('#save-status', { hasText: 'Обновлено с сервера' })
-    .waitFor({ state: 'attached' })
+  await saveStatus(page, 'Обновлено с сервера')
   expect(await page.locator('#customer-address').inputValue()).toBe('Новая, 3')
   await card.evaluate(({ dataset }) =>
     window.KORVANT_ESTIMATE_MENU?.openRoom(dataset.roomId as string),

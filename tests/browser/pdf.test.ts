@@ -2,7 +2,8 @@
 
 import { expect, test } from 'vitest'
 import { lineWith, roomWith } from '../../src/core/estimate-model/sample.ts'
-import { openPage, signIn, useSite } from './site.ts'
+import { saveStatus } from './estimate-page.ts'
+import { MODULE, openPage, signIn, useSite } from './site.ts'
 
 const site = useSite()
 
@@ -12,11 +13,11 @@ test('a long table is cut between rows, each page repeats its head, and no page 
   const labels = Array.from({ length: 60 }, (_, row) => `Строка ${row + 1}.`)
   const items = labels.map((label) => lineWith({ label }))
   const estimate = { customer: { name: 'Иванова' }, rooms: [roomWith({ items })], commonItems: [] }
-  const data = { moduleKey: 'demo-taliven-nord', estimate }
+  const data = { moduleKey: MODULE, estimate }
   const answer = await context.request.post(`${site.web}/api/admin/estimates`, { data })
   const { id } = (await answer.json()).estimate
   await page.goto(`${site.web}/estimate.html?estimate=${id}`)
-  await page.locator('#save-status', { hasText: /^Открыто/ }).waitFor({ state: 'attached' })
+  await saveStatus(page, /^Открыто/)
 
   await page.locator('.estimate-add-item-custom').first().dispatchEvent('click')
   expect(await page.locator('.estimate-item-row').count()).toBe(61)

@@ -5,19 +5,12 @@ import type { Page } from 'playwright-core'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import { newProjectDesign } from '../../src/core/three-d-project/index.ts'
-import { LAPTOP, openPage, signIn, useSite } from './site.ts'
+import { leaveSceneEmpty, workWithoutEstimates } from './editor-page.ts'
+import { LAPTOP, MODULE, openPage, signIn, useSite } from './site.ts'
 
 const site = useSite()
-const MODULE = 'demo-taliven-nord'
 const PROJECTS = '/api/admin/three-d-projects'
 const POLL_MS = 4000
-
-const EMPTY_SCENE = `export function startScene(container) {
-  container.append(document.createElement('canvas'))
-  return new Proxy({ fixturesReady: Promise.resolve() }, {
-    get: (scene, name) => scene[name] ?? (() => undefined),
-  })
-}`
 
 /** A sofa at the far wall. */
 const PHOTO = `<svg xmlns="http://www.w3.org/2000/svg" width="800" height="600">
@@ -45,17 +38,8 @@ async function openEditor() {
   const { page, context, errors } = await openPage(site, `${site.web}/selftest.html`, LAPTOP)
   page.setDefaultTimeout(10_000)
   await signIn(site, context, 'owner')
-  await page.route('**/assets/*.js', async (route) => {
-    const response = await route.fetch()
-    const isScene = /export\s*\{[^}]*\bstartScene\b/.test(await response.text())
-    await route.fulfill({ response, ...(isScene && { body: EMPTY_SCENE }) })
-  })
-  // A company that measures with the estimate page has its projects there.
-  await page.route('**/api/modules/*', async (route) => {
-    const response = await route.fetch()
-    const company = await response.json()
-    await route.fulfill({ response, json: { ...company, fieldEstimateEnabled: false } })
-  })
+  await leaveSceneEmpty(page)
+  await workWithoutEstimates(page)
   const other = await createProject(page, 'Спальня', 0)
   const path = await createProject(page, 'Гостиная', 2)
   await page.clock.install()

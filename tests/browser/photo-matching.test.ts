@@ -6,7 +6,8 @@ import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { signIn as signInTo } from '../../platform/service/test-client.ts'
 import type { ThreeDProject } from '../../src/core/three-d-project/types.ts'
 import { type PhotoName, photoFile, readShot } from '../photos/marks.ts'
-import { openPage, signIn, useSite } from './site.ts'
+import { workWithoutEstimates } from './editor-page.ts'
+import { MODULE, openPage, signIn, useSite } from './site.ts'
 
 interface DrawnPath {
   color: string
@@ -23,7 +24,6 @@ declare global {
 }
 
 const site = useSite()
-const MODULE = 'demo-taliven-nord'
 const CEILING = '#00e6ff'
 const CLICK_ERROR = 'rgba(255, 255, 255, 0.55)'
 const SHOWN_PX = 900
@@ -43,14 +43,7 @@ beforeAll(async () => {
   ;({ page, errors } = opened)
   page.setDefaultTimeout(20_000)
   await signIn(site, opened.context, 'owner')
-  // A company that measures with the estimate page has its projects there.
-  await page.route('**/api/modules/*', async (route) => {
-    const response = await route.fetch()
-    await route.fulfill({
-      response,
-      json: { ...(await response.json()), fieldEstimateEnabled: false },
-    })
-  })
+  await workWithoutEstimates(page)
   await page.addInitScript(recordDrawing)
   await addWalkPhoto()
   await openProject()

@@ -8,7 +8,8 @@ import { projectPoint, viewOf } from '../../src/core/camera-solve/projection.ts'
 import type { Point3 } from '../../src/core/catalog-model/types.ts'
 import type { ThreeDProject } from '../../src/core/three-d-project/types.ts'
 import { photoFile, readShot } from '../photos/marks.ts'
-import { openPage, signIn, useSite } from './site.ts'
+import { workWithoutEstimates } from './editor-page.ts'
+import { MODULE, openPage, signIn, useSite } from './site.ts'
 
 declare global {
   interface Window {
@@ -20,7 +21,6 @@ declare global {
 }
 
 const site = useSite()
-const MODULE = 'demo-taliven-nord'
 const PROJECTS = '/api/admin/three-d-projects'
 const LINE = '#project-photo-status'
 /** Small ones, since there is no graphics card. */
@@ -39,12 +39,7 @@ beforeAll(async () => {
   ;({ page, errors } = opened)
   page.setDefaultTimeout(20_000)
   await signIn(site, opened.context, 'owner')
-  // A company that measures with the estimate page has its projects there.
-  await page.route('**/api/modules/*', async (route) => {
-    const response = await route.fetch()
-    const company = await response.json()
-    await route.fulfill({ response, json: { ...company, fieldEstimateEnabled: false } })
-  })
+  await workWithoutEstimates(page)
   await page.addInitScript(countHeld)
   await addProject()
   await page.goto(`${site.web}/three-d.html?module=${MODULE}&project=${project.id}`)

@@ -6,10 +6,10 @@ import type { BrowserContext, Page, Route } from 'playwright-core'
 import sharp from 'sharp'
 import { beforeAll, expect, test, vi } from 'vitest'
 import type { ThreeDProject } from '../../src/core/three-d-project/types.ts'
-import { openPage, signIn, useSite } from './site.ts'
+import { workWithoutEstimates } from './editor-page.ts'
+import { MODULE, openPage, signIn, useSite } from './site.ts'
 
 const site = useSite()
-const MODULE = 'demo-taliven-nord'
 const PROJECTS = '/api/admin/three-d-projects'
 const RENDERS = '**/api/admin/three-d-releases/*/renders'
 
@@ -26,12 +26,7 @@ beforeAll(async () => {
   page.setDefaultTimeout(20_000)
   await signIn(site, context, 'owner')
   ;[project] = await storedProjects()
-  // A company that measures with the estimate page has its projects there.
-  await page.route('**/api/modules/*', async (route) => {
-    const response = await route.fetch()
-    const company = await response.json()
-    await route.fulfill({ response, json: { ...company, fieldEstimateEnabled: false } })
-  })
+  await workWithoutEstimates(page)
   await openEditor()
 }, 60_000)
 

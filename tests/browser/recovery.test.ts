@@ -1,21 +1,11 @@
-import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { openEstimates, openPage, PHONE, signIn, useSite } from './site.ts'
+import { customerName, openOrders, saveStatus } from './estimate-page.ts'
+import { openPage, PHONE, signIn, useSite } from './site.ts'
 
 const site = useSite()
 
-async function openAs(login: 'owner' | 'anna') {
-  const opened = await openEstimates(site, login)
-  await opened.page.locator('.estimate-order-card').first().waitFor()
-  return opened
-}
-
-const customerName = (page: Page) => page.getByLabel('Название объекта / клиент')
-const status = (page: Page, text: string | RegExp) =>
-  page.locator('#save-status', { hasText: text }).waitFor({ state: 'attached' })
-
 test('what was typed right before the page closed is offered until somebody answers, and then stored', async () => {
-  const { page, context, errors } = await openAs('anna')
+  const { page, context, errors } = await openOrders(site, 'anna')
   await page.getByRole('button', { name: '+ Новый замер' }).click()
   await customerName(page).fill('Дом на Лесной')
   await page.close()
@@ -25,13 +15,13 @@ test('what was typed right before the page closed is offered until somebody answ
   await next.getByRole('button', { name: 'Восстановить' }).waitFor()
   await next.getByRole('button', { name: '+ Новый замер' }).click()
   await customerName(next).fill('Срочный заказ')
-  await status(next, 'Сохранено · версия 1')
+  await saveStatus(next, 'Сохранено · версия 1')
 
   await next.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('orders'))
   await next.getByRole('button', { name: '+ Новый замер' }).click()
   await next.getByRole('button', { name: 'Восстановить' }).click()
   expect(await customerName(next).inputValue()).toBe('Дом на Лесной')
-  await status(next, 'Сохранено · версия 1')
+  await saveStatus(next, 'Сохранено · версия 1')
   expect(await next.evaluate(() => Object.keys(localStorage).join())).not.toContain('draft')
   const names = site.service.state.estimates.map(({ document }) => document.customer.name)
   expect(names.filter((name) => name === 'Дом на Лесной')).toHaveLength(1)
@@ -39,9 +29,9 @@ test('what was typed right before the page closed is offered until somebody answ
 })
 
 test('the next person finds an empty editor, and the input waits for who typed it', async () => {
-  const { page, context } = await openAs('anna')
+  const { page, context } = await openOrders(site, 'anna')
   await page.locator('.estimate-order-open').first().click()
-  await status(page, 'Открыто')
+  await saveStatus(page, 'Открыто')
   const address = page.url()
   await page.route(/\/estimates\/[^/]+$/, (route) =>
     route.request().method() === 'PUT' ? route.abort() : route.continue(),
@@ -60,7 +50,7 @@ test('the next person finds an empty editor, and the input waits for who typed i
 })
 
 test("a living tab's input is its own; a closed tab's waits for the next new estimate", async () => {
-  const { page, context, errors } = await openAs('anna')
+  const { page, context, errors } = await openOrders(site, 'anna')
   await page.getByRole('button', { name: '+ Новый замер' }).click()
   await page.locator('#customer-phone').fill('+7 900 000-00-01')
 
@@ -83,9 +73,9 @@ test("a living tab's input is its own; a closed tab's waits for the next new est
 })
 
 test('what is typed into an order that a colleague deletes goes on as a new one', async () => {
-  const { page, context } = await openAs('anna')
+  const { page, context } = await openOrders(site, 'anna')
   await page.locator('.estimate-order-open').first().click()
-  await status(page, 'Открыто')
+  await saveStatus(page, 'Открыто')
   const id = new URL(page.url()).searchParams.get('estimate')
   const address = `${site.web}/api/admin/estimates/${id}`
   const { estimate } = await (await context.request.get(address)).json()
@@ -94,14 +84,14 @@ test('what is typed into an order that a colleague deletes goes on as a new one'
   await customerName(page).fill('Дача, второй дом')
   await page.getByText('её удалил другой сотрудник').waitFor()
   await page.getByRole('button', { name: 'Восстановить' }).click()
-  await status(page, 'Сохранено · версия 1')
+  await saveStatus(page, 'Сохранено · версия 1')
   const stored = site.service.state.estimates.at(-1)
   expect(stored?.document.customer.name).toBe('Дача, второй дом')
   expect(stored?.document.rooms).toHaveLength(estimate.rooms.length)
 })
 
 test('who does not leave unsaved input is led to what it lacks', async () => {
-  const { page } = await openAs('anna')
+  const { page } = await openOrders(site, 'anna')
   await page.getByRole('button', { name: '+ Новый замер' }).click()
   await page.locator('#customer-phone').fill('+7 900 000-00-03')
   await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('orders'))
@@ -128,7 +118,7 @@ test('what the phone has stored is not offered again when the app is ended', asy
     return kept
   })
   await customerName(page).fill('Дом у озера')
-  await status(page, 'Сохранено на телефоне · версия 1')
+  await saveStatus(page, 'Сохранено на телефоне · версия 1')
   // The web view had not yet written the removal of the copy to disk.
   await copies.evaluate((kept) => {
     for (const [key, text] of kept) localStorage.setItem(key, text)

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { saveStatus } from './estimate-page.ts'
 import { openEstimates, useSite } from './site.ts'
 
 const site = useSite()
@@ -12,8 +13,7 @@ async function openNewEstimate() {
 }
 
 const addRoom = (page: Page) => page.getByRole('button', { name: '+ Добавить помещение' }).last()
-const saved = (page: Page) =>
-  page.locator('#save-status', { hasText: /^Сохранено/ }).waitFor({ state: 'attached' })
+const saved = (page: Page) => saveStatus(page, /^Сохранено/)
 
 test('a line follows the measured area, and all of it is there after a reload', async () => {
   const { page, errors } = await openNewEstimate()

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { saveStatus } from './estimate-page.ts'
 import { openEstimates, useSite } from './site.ts'
 
 const site = useSite()
@@ -28,7 +29,7 @@ test('a shape typed in numbers is stored as it was shown, and undone to where no
   await cutouts.getByLabel('Отступ от неё, см').first().fill('50')
   await cutouts.getByLabel('Отступ от неё, см').last().fill('80')
   await cutouts.getByRole('button', { name: 'Добавить вырез' }).click()
-  await page.locator('#save-status', { hasText: /^Сохранено/ }).waitFor({ state: 'attached' })
+  await saveStatus(page, /^Сохранено/)
   const storedRoom = () => site.service.state.estimates.at(-1)?.document.rooms[0]
   expect(storedRoom()?.measurement.vertices).toHaveLength(5)
   expect(storedRoom()?.measurement.calculated).toMatchObject({
@@ -42,7 +43,7 @@ test('a shape typed in numbers is stored as it was shown, and undone to where no
   expect([await length.isDisabled(), await length.inputValue()]).toEqual([false, '500'])
   await undo.click()
   expect(await length.inputValue()).toBe('')
-  await page.locator('#save-status', { hasText: /^Сохранено/ }).waitFor({ state: 'attached' })
+  await saveStatus(page, /^Сохранено/)
   expect(storedRoom()?.dimensionsConfirmed).toBe(false)
   expect(errors).toEqual([])
 })

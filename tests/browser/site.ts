@@ -4,6 +4,9 @@ import { type Browser, type BrowserContext, chromium, type Page } from 'playwrig
 import { afterAll, beforeAll, inject } from 'vitest'
 import { serve } from '../../platform/server/index.ts'
 import { createService, type Service, serviceMiddleware } from '../../platform/service/index.ts'
+import { MODULE } from '../../platform/service/test-client.ts'
+
+export { MODULE }
 
 export const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true }
 export const LAPTOP = { viewport: { width: 1280, height: 800 } }
@@ -47,7 +50,7 @@ export function useSite(): Site {
 }
 
 export async function signIn({ web }: Site, { request }: BrowserContext, login: string) {
-  const data = { moduleKey: 'demo-taliven-nord', login, password: `demo-${login}` }
+  const data = { moduleKey: MODULE, login, password: `demo-${login}` }
   await request.post(`${web}/api/module-login`, { data })
 }
 
@@ -56,7 +59,7 @@ export async function signInOnPhone(page: Page, login: string, earlierWork = 'ke
   await page.locator('.estimate-app').waitFor()
   await page.evaluate(() => window.KORVANT_COMPANY_NAV?.open())
   await page.getByText('Войти сотрудником').click()
-  await page.getByLabel('Код компании').fill('demo-taliven-nord')
+  await page.getByLabel('Код компании').fill(MODULE)
   await page.getByLabel('Логин сотрудника').fill(login)
   await page.getByLabel('Старые локальные сметы и фото').selectOption(earlierWork)
   const password = page.getByRole('textbox', { name: 'Пароль' })

@@ -1,26 +1,17 @@
 // The 3D editor in a tab of its own and over the estimate page: what was changed is there again after the
 // page was closed, saved or not.
 
-import type { Frame, Page, Route } from 'playwright-core'
+import type { Frame, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { openPage, signIn, useSite } from './site.ts'
+import { workWithoutEstimates } from './editor-page.ts'
+import { MODULE, openPage, signIn, useSite } from './site.ts'
 
 const site = useSite()
-const MODULE = 'demo-taliven-nord'
 /** Without a graphics card each pixel of the room costs time. */
 const SMALL = { viewport: { width: 420, height: 640 } }
 /** The first frame of each opened page compiles its shaders, on a busy machine for seconds. */
 const FEW_ROOMS_MS = 60_000
 const PROJECTS = '/api/admin/three-d-projects'
-
-const COMPANY = '**/api/modules/*'
-
-/** A company that measures with the estimate page has its projects there. */
-async function workAlone(route: Route) {
-  const response = await route.fetch()
-  const company = await response.json()
-  await route.fulfill({ response, json: { ...company, fieldEstimateEnabled: false } })
-}
 
 async function openSignedIn() {
   const opened = await openPage(site, `${site.web}/selftest.html`, SMALL)
@@ -42,7 +33,7 @@ test(
   'alone: a new project is saved, opened again by its link, and saved as its next version',
   async () => {
     const { page, errors } = await openSignedIn()
-    await page.route(COMPANY, workAlone)
+    await workWithoutEstimates(page)
     await page.goto(`${site.web}/three-d.html?module=${MODULE}`)
     await page.locator('#three-d-scene canvas').waitFor()
     await page.getByLabel('Покрытие').selectOption('Белый глянцевый')
@@ -147,14 +138,15 @@ const hindrances: [name: string, prepare: (page: Page) => Promise<unknown>, said
   ],
   [
     'a service that is down',
-    (page) => page.route(COMPANY, (route) => route.fulfill({ status: 502, body: '<h1>Bad' })),
+    (page) =>
+      page.route('**/api/modules/*', (route) => route.fulfill({ status: 502, body: '<h1>Bad' })),
     /Не удалось открыть проект\s+Сервис временно недоступен \(HTTP 502\)/,
   ],
 ]
 for (const [name, prepare, text] of hindrances)
   test(`${name} is named instead of an empty editor`, async () => {
     const { page } = await openSignedIn()
-    await page.route(COMPANY, workAlone)
+    await workWithoutEstimates(page)
     await prepare(page)
     await page.goto(`${site.web}/three-d.html?module=${MODULE}`)
     await page.locator('#three-d-access:visible').waitFor()

@@ -3,33 +3,17 @@
 
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { LAPTOP, openPage, signIn, useSite } from './site.ts'
+import { leaveSceneEmpty, workWithoutEstimates } from './editor-page.ts'
+import { LAPTOP, MODULE, openPage, signIn, useSite } from './site.ts'
 
 const site = useSite()
-const MODULE = 'demo-taliven-nord'
-
-const EMPTY_SCENE = `export function startScene(container) {
-  container.append(document.createElement('canvas'))
-  return new Proxy({ fixturesReady: Promise.resolve() }, {
-    get: (scene, name) => scene[name] ?? (() => undefined),
-  })
-}`
 
 async function openEditor(query = '') {
   const { page, context, errors } = await openPage(site, `${site.web}/selftest.html`, LAPTOP)
   page.setDefaultTimeout(10_000)
   await signIn(site, context, 'owner')
-  await page.route('**/assets/*.js', async (route) => {
-    const response = await route.fetch()
-    const isScene = /export\s*\{[^}]*\bstartScene\b/.test(await response.text())
-    await route.fulfill({ response, ...(isScene && { body: EMPTY_SCENE }) })
-  })
-  // A company that measures with the estimate page has its projects there.
-  await page.route('**/api/modules/*', async (route) => {
-    const response = await route.fetch()
-    const company = await response.json()
-    await route.fulfill({ response, json: { ...company, fieldEstimateEnabled: false } })
-  })
+  await leaveSceneEmpty(page)
+  await workWithoutEstimates(page)
   await page.goto(`${site.web}/three-d.html?module=${MODULE}${query}`)
   await page.locator('#three-d-scene canvas').waitFor()
   return { page, errors }

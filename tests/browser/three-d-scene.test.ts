@@ -235,3 +235,21 @@ test('fifty switches of the project leave nothing on the graphics card', async (
   expect(await switchProject(25)).toEqual(before)
   expect(errors).toEqual([])
 })
+
+test('two quick taps on furniture reach the room, not the drawer that opens for it', async () => {
+  const chair = project.obstacles.find(({ type }) => type === 'armchair')
+  if (!chair) throw new Error('The demo room has lost its armchair.')
+  const spot = placeOf({ x: chair.x, y: 0.4, z: chair.z })
+  await frame.evaluate(() => {
+    document.body.dataset.touched = ''
+    window.addEventListener('pointerdown', ({ target }) => {
+      document.body.dataset.touched += `${(target as Element).tagName} `
+    })
+  })
+  for (const _tap of [1, 2]) {
+    await touch('touchStart', spot)
+    await touch('touchEnd')
+  }
+  await frame.locator('#object-editor-title', { hasText: 'Кресло' }).waitFor()
+  expect(await frame.locator('body').getAttribute('data-touched')).toBe('CANVAS CANVAS ')
+})

@@ -83,21 +83,32 @@ test(
   SLOW_MS,
 )
 
+/** The slider of the ceiling's height, over these centimetres and let go. */
+const dragDrop = (values: string[]) =>
+  page.locator('#drop').evaluate((slider: HTMLInputElement, values) => {
+    for (const value of values) {
+      slider.value = value
+      slider.dispatchEvent(new Event('input', { bubbles: true }))
+    }
+    slider.dispatchEvent(new Event('change', { bubbles: true }))
+  }, values)
+
+async function putIn(label: string, place: Record<'x' | 'y' | 'z', number>) {
+  await page.getByLabel('Модель').selectOption({ label })
+  for (const [axis, metres] of Object.entries(place))
+    await page.locator(`#catalog-${axis}`).fill(String(metres))
+  await page.getByRole('button', { name: 'Добавить предмет' }).tap()
+  expect(await said()).toBe('')
+}
+
 test(
   'each control changes the design, one step back undoes a whole drag',
   async () => {
     await openTab('Настроить')
     await page.getByRole('button', { name: 'Одна линия' }).tap()
     await page.getByLabel('Поверхность').selectOption('Глянцевое')
-    const drop = page.locator('#drop')
     const first = await chosen()
-    await drop.evaluate((slider: HTMLInputElement) => {
-      for (const value of ['9', '14', '20']) {
-        slider.value = value
-        slider.dispatchEvent(new Event('input', { bubbles: true }))
-      }
-      slider.dispatchEvent(new Event('change', { bubbles: true }))
-    })
+    await dragDrop(['9', '14', '20'])
     expect(await chosen()).toBe(
       'полотно глянцевое, одна световая линия, теневой контур, опуск 20 см',
     )
@@ -109,6 +120,24 @@ test(
     while (await undo.isEnabled()) await undo.tap()
     expect(await chosen()).toBe('полотно сатиновое, точечные светильники, опуск 8 см')
     expect(await page.locator('#variants .active').textContent()).toContain('Вариант 1')
+  },
+  SLOW_MS,
+)
+
+test(
+  'a ceiling that is pulled down stays above what hangs on the wall',
+  async () => {
+    await openTab('Настроить')
+    await putIn('Зеркало круглое, 80 см · Зеркала', { x: 3, y: 2.3, z: 4.5 })
+    await dragDrop(['9', '20'])
+    expect(await said()).toContain('не помещается')
+    expect(await chosen()).toContain('опуск 9 см')
+    await openTab('Мой выбор')
+    const undo = page.getByRole('button', { name: 'Отменить выбор' })
+    await undo.tap()
+    expect(await chosen()).toContain('опуск 8 см')
+    await undo.tap()
+    expect(await undo.isDisabled()).toBe(true)
   },
   SLOW_MS,
 )
@@ -197,11 +226,8 @@ test(
   async () => {
     await page.getByRole('button', { name: 'Вариант 2' }).tap()
     await openTab('Настроить')
-    await page.getByLabel('Модель').selectOption({ label: 'Комнатное растение в кашпо · Растения' })
-    await page.locator('#catalog-x').fill('5')
-    await page.locator('#catalog-z').fill('1')
-    await page.getByRole('button', { name: 'Добавить предмет' }).tap()
-    expect(await said()).toBe('')
+    for (const x of [5, 4.2])
+      await putIn('Комнатное растение в кашпо · Растения', { x, y: 0, z: 1 })
     await page.getByRole('button', { name: 'Выбрать этот вариант' }).tap()
     await page.locator('#status.saved').waitFor()
     expect(await said()).toBe(
@@ -210,7 +236,7 @@ test(
     const sent = asked.findLast((request) => request.url().endsWith('/selection'))?.postDataJSON()
     const { variantId, design } = storedChoice() ?? {}
     expect(JSON.stringify({ variantId, design })).toBe(JSON.stringify(sent))
-    expect(design?.placements).toHaveLength(1)
+    expect(design?.placements).toHaveLength(2)
 
     const slider = page.locator('#brightness')
     await slider.fill('50')
@@ -220,7 +246,7 @@ test(
 
     await openRoom()
     expect(await said()).toMatch(/^Ваш выбор от .+ сохранён: Вариант 2 — полотно матовое, парящий/)
-    expect(await page.locator('#catalog-placement option').count()).toBe(1)
+    expect(await page.locator('#catalog-placement option').count()).toBe(2)
   },
   SLOW_MS,
 )

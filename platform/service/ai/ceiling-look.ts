@@ -13,7 +13,7 @@ export interface CeilingLook {
   temperature: number
 }
 
-export interface OrderedSolution {
+interface OrderedSolution {
   id: string
   name: string
   look: CeilingLook

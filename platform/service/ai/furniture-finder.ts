@@ -11,16 +11,16 @@ import {
 } from '../../../src/core/furniture-plan/index.ts'
 import { wallFrame } from '../../../src/core/furniture-plan/plan.ts'
 import { FURNITURE_COLORS, MOUNTED_TYPES } from '../../../src/core/furniture-shapes/index.ts'
+import { toHundredth } from '../../../src/core/numbers.ts'
 import { dist, distanceToSegment } from '../../../src/core/room-spec/polygons.ts'
 import type { PlanPoint } from '../../../src/core/room-spec/types.ts'
 import type { ReferencePhoto } from '../../../src/core/three-d-project/types.ts'
-import { toHundredth } from '../../../src/core/three-d-project/values.ts'
 import { channelsOf } from '../demo/vectors.ts'
 import { type AnalysedRoom, type RoomView, viewOfPhoto } from './photo-camera.ts'
 import { findPatches, gap, type Patch } from './photo-patches.ts'
 import { type Foot, footOf, wallHit } from './sight-lines.ts'
 
-export interface AnalysedPhoto extends ReferencePhoto {
+interface AnalysedPhoto extends ReferencePhoto {
   bytes: Uint8Array
 }
 

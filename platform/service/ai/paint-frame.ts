@@ -7,7 +7,7 @@ import type { Finish } from '../../../src/core/design-commands/types.ts'
 import { keptPixels, type PhotoRegion } from './kept-pixels.ts'
 import { finish as finishPicture } from './repaint-ceiling.ts'
 
-export interface Sheet {
+interface Sheet {
   color: string
   finish: Finish
 }

@@ -18,7 +18,7 @@ import type { CompanyProfile } from '../../../src/data/data-source/contract.ts'
 import { branding, type Markup } from './layout.ts'
 import { roomPlan } from './plan.ts'
 
-export interface PrintedEstimate {
+interface PrintedEstimate {
   estimate: EstimateDraft & { number: number; summary: EstimateSummary }
   profile: CompanyProfile
   /** ISO time. */

@@ -9,6 +9,7 @@ import { chosenPictures } from '../generations.ts'
 import type { Service } from '../http.ts'
 import { findModule } from '../state.ts'
 import { estimateDocument } from './estimate-document.ts'
+import { addFont } from './font.ts'
 import { type Markup, messagePage, page } from './layout.ts'
 import { mainPage } from './main-page.ts'
 import { addThreeDReleasePages } from './three-d-release.ts'
@@ -68,6 +69,7 @@ export function addPages(service: Service) {
   })
 
   addThreeDReleasePages(service)
+  addFont(service)
 }
 
 /** A new tab has the session's cookie only; whoever came by another way signs in here. */

@@ -3,6 +3,7 @@
 import { html, raw } from 'hono/html'
 import type { HtmlEscapedString } from 'hono/utils/html'
 import type { CompanyProfile, CompanyTheme } from '../../../src/data/data-source/contract.ts'
+import { FONT_SHEET } from './font.ts'
 import { STYLES } from './styles.ts'
 
 export type Markup = HtmlEscapedString | Promise<HtmlEscapedString>
@@ -17,6 +18,7 @@ export function page(title: string, theme: CompanyTheme, content: Markup): Marku
         <meta name="referrer" content="no-referrer" />
         <link rel="icon" href="data:," />
         <title>${title}</title>
+        <link rel="stylesheet" href="${FONT_SHEET}" />
         <style>
           ${raw(STYLES)}
         </style>

@@ -8,7 +8,7 @@ import type { CompanyModule, ServiceState } from '../state.ts'
 import { isReady } from '../three-d/releases.ts'
 import { dictationForm } from './dictation-form.ts'
 import { branding, type Markup, page } from './layout.ts'
-import { presentationAddress } from './three-d-release.ts'
+import { clientRoomAddress } from './three-d-release.ts'
 
 const ROLES = { owner: 'владелец: все сметы, цены, сотрудники', estimator: 'корвант: свои сметы' }
 
@@ -44,11 +44,11 @@ export function mainPage(
         ${module.fieldEstimateEnabled && html`<a class="button" href="${estimatePage}">Открыть сметы</a>`}
         ${phonePage && html`<a class="button" href="${phonePage}">Телефон (имитация)</a>`}
         ${released && html`<a class="button" href="${releaseAddress(released)}">Смета глазами клиента</a>`}
-        ${releasedRoom && html`<a class="button" href="${presentationAddress(releasedRoom)}">Комната глазами клиента</a>`}
+        ${releasedRoom && html`<a class="button" href="${clientRoomAddress(releasedRoom)}">Комната глазами клиента</a>`}
       </p>
       ${loginsTable(state, module, administratorPassword === DEMO_ADMINISTRATOR_PASSWORD)}
       ${module.voiceEstimateEnabled && dictationForm(module.key)}
-      <p class="muted">
+      <p class="muted others">
         Другие компании:
         ${others.map(
           ({ key, profile }) =>

@@ -53,8 +53,10 @@ form { display: grid; gap: 12px; }
 label { display: grid; gap: 4px; font-size: 14px; color: var(--muted); }
 input { min-height: 48px; padding: 10px 12px; border: 1px solid #7d8aa0; border-radius: 10px;
   font: inherit; color: var(--ink); }
-code { font-size: 15px; }
+code { font-size: 15px; white-space: nowrap; }
 .links { display: flex; flex-wrap: wrap; gap: 12px; }
+.links > .button + .button { background: none; box-shadow: inset 0 0 0 1px var(--line); color: var(--accent); }
+.others a { display: inline-block; padding: 12px 8px 12px 0; }
 @media (max-width: 560px) {
   body { padding: 0; background: #fff; }
   .sheet { padding: 20px 16px 40px; border-radius: 0; }

@@ -26,8 +26,9 @@ const CAPTIONS: Record<FrameKind, string> = {
 
 const days = new Intl.DateTimeFormat('ru-RU', { dateStyle: 'long', timeZone: 'Europe/Moscow' })
 
-export const presentationAddress = ({ publicToken }: ThreeDReleaseRecord) =>
-  `${PAGES[0]}.html?${new URLSearchParams({ release: publicToken })}`
+/** Where the client tries ceilings on; of a room without measurements there are only pictures. */
+export const clientRoomAddress = ({ publicToken, roomSpec }: ThreeDReleaseRecord) =>
+  `${roomSpec ? '/viewer' : PAGES[0]}.html?${new URLSearchParams({ release: publicToken })}`
 
 export function addThreeDReleasePages(service: Service) {
   const { app, files } = service
@@ -58,7 +59,6 @@ function presentation(release: ThreeDReleaseRecord): Markup {
   const { company, projectName, createdAt, variants, roomSpec, publicToken } = release
   const { frames, photoRender } = release
   const folder = FRAMES.replace(':token', publicToken)
-  const room = `/viewer.html?${new URLSearchParams({ release: publicToken })}`
   return html`<main class="sheet">
     ${branding(company.profile)}
     <header>
@@ -87,7 +87,7 @@ function presentation(release: ThreeDReleaseRecord): Markup {
           ${variants.map(({ name, description }) => html`<li>${name}: ${description}</li>`)}
         </ul>
       </section>
-      <p class="links screen-only"><a class="button" href="${room}">Открыть интерактивную комнату</a></p>`
+      <p class="links screen-only"><a class="button" href="${clientRoomAddress(release)}">Открыть интерактивную комнату</a></p>`
     }
   </main>`
 }

@@ -13,7 +13,13 @@ import {
   LINKED_CONTOUR_MAX_POINTS,
   normaliseOpeningCoverings,
 } from '../../../src/core/three-d-room/index.ts'
-import { type Checked, type Fields, fieldsOf, listOf } from '../../../src/core/unknown-values.ts'
+import {
+  type Checked,
+  type Fields,
+  fieldsOf,
+  isNumber,
+  listOf,
+} from '../../../src/core/unknown-values.ts'
 import { isDeeperThan } from '../http.ts'
 import type { ProjectRoom } from '../state.ts'
 
@@ -109,8 +115,6 @@ function readPoint(value: unknown): { x: number; y: number }[] {
   const { x, y } = fieldsOf(value)
   return isNumber(x) && isNumber(y) ? [{ x, y }] : []
 }
-
-const isNumber = (value: unknown): value is number => Number.isFinite(value)
 
 const isVector = (value: unknown): value is Vector3 =>
   Array.isArray(value) && value.length === 3 && value.every(isNumber)

@@ -3,7 +3,7 @@
 import type { DocumentLayout, Entry } from './layout.ts'
 import type { Span } from './pages.ts'
 
-export interface Slice {
+interface Slice {
   element: HTMLElement
   dispose(): void
 }

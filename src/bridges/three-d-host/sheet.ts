@@ -117,7 +117,7 @@ async function sharePdf(frame: HTMLIFrameElement, title: string, button: HTMLBut
   }
 }
 
-export function pdfNameOf(title: string): string {
+function pdfNameOf(title: string): string {
   const name = title.replace(/[^\p{L}\p{N} _-]/gu, '').trim()
   return `${Array.from(name).slice(0, MAX_NAME_LETTERS).join('') || TEXT.sheet}.pdf`
 }

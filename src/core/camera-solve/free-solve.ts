@@ -1,6 +1,7 @@
 // Finds a photo's camera from clicked room points alone: where it stood, where it looked and how wide
 // its view was. Also what every solve shares: misses, errors and the camera to begin with.
 
+import { clamp, rounded } from '../numbers.ts'
 import { pointInPolygon } from '../plan-items.ts'
 import { boxOf } from '../room-spec/polygons.ts'
 import { listOf } from '../unknown-values.ts'
@@ -8,13 +9,11 @@ import { costOf, leastSquaresFit } from './least-squares.ts'
 import {
   type CameraParams,
   cameraFromParams,
-  clamp,
   clampFov,
   forwardFromAngles,
   ndcFromPhotoPoint,
   paramsFromCamera,
   projector,
-  rounded,
   type View,
   viewOf,
 } from './projection.ts'

@@ -3,7 +3,7 @@
 
 import { pointInPolygon } from '../plan-items.ts'
 import type { PlanPoint, RoomSpec, SpecVertex } from '../room-spec/types.ts'
-import { fieldsOf, listOf } from '../unknown-values.ts'
+import { fieldsOf, isNumber, listOf } from '../unknown-values.ts'
 import { DEG2RAD, forwardFromAngles, MAX_FOV, MIN_FOV } from './projection.ts'
 import { referenceTargetForVertex } from './reference-points.ts'
 import type { CaptureHints, PhotoCamera, RoomShape } from './types.ts'
@@ -48,8 +48,6 @@ function sensorAngles(camera: unknown) {
     fov >= MIN_FOV && fov <= MAX_FOV && Math.abs(elevation) < STEEPEST && Math.abs(roll) <= 180
   return areBelievable ? { fov, elevation, roll } : null
 }
-
-const isNumber = (value: unknown): value is number => Number.isFinite(value)
 
 /** A step away from the corner towards the other one, or beside that line where a wall is in the way. */
 function viewFromCorner(

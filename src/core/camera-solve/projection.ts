@@ -2,6 +2,8 @@
 // points from here and lines of the renderer meet. The solvers ask thousands of times a click.
 
 import type { Point3 } from '../catalog-model/types.ts'
+import { clamp, rounded } from '../numbers.ts'
+import { cross, dot, unit } from '../vectors.ts'
 import type { NdcPoint, PhotoCamera, PhotoPoint } from './types.ts'
 
 export const DEG2RAD = Math.PI / 180
@@ -27,7 +29,7 @@ export interface View {
   roll?: number
 }
 
-export interface ProjectedPoint extends NdcPoint {
+interface ProjectedPoint extends NdcPoint {
   /** Metres along the view ray. */
   depth: number
   visible: boolean
@@ -46,7 +48,7 @@ export function forwardFromAngles(yaw: number, pitch: number): Point3 {
 }
 
 export function anglesFromForward(forward: Point3): { yaw: number; pitch: number } {
-  const { x, y, z } = normalised(forward)
+  const { x, y, z } = unit(forward)
   return { yaw: Math.atan2(x, z), pitch: Math.asin(clamp(y, -1, 1)) }
 }
 
@@ -85,8 +87,8 @@ export function photoPointFromNdc({ x, y }: NdcPoint): PhotoPoint {
   return { x: (x + 1) / 2, y: (1 - y) / 2 }
 }
 
-export function viewDirection({ position, target }: PhotoCamera): Point3 {
-  return normalised(difference(asPoint(target), asPoint(position)))
+function viewDirection({ position, target }: PhotoCamera): Point3 {
+  return unit(difference(asPoint(target), asPoint(position)))
 }
 
 export function viewOf(camera: PhotoCamera, aspect: number): View {
@@ -118,18 +120,10 @@ export function clampFov(fov: number): number {
   return clamp(fov, MIN_FOV, MAX_FOV)
 }
 
-export function clamp(value: number, min: number, max: number): number {
-  return Math.min(max, Math.max(min, value))
-}
-
-export function rounded(value: number, decimals: number): number {
-  return Number(value.toFixed(decimals))
-}
-
 function cameraAxes(forward: Point3, roll: number) {
-  const ahead = normalised(forward)
+  const ahead = unit(forward)
   const reference = Math.abs(ahead.y) > STEEP ? { x: 0, y: 0, z: 1 } : { x: 0, y: 1, z: 0 }
-  const levelRight = normalised(cross(ahead, reference))
+  const levelRight = unit(cross(ahead, reference))
   const levelUp = cross(levelRight, ahead)
   const cos = Math.cos(roll * DEG2RAD)
   const sin = Math.sin(roll * DEG2RAD)
@@ -150,18 +144,4 @@ function difference(a: Point3, b: Point3): Point3 {
 
 function blend(a: Point3, ofA: number, b: Point3, ofB: number): Point3 {
   return { x: a.x * ofA + b.x * ofB, y: a.y * ofA + b.y * ofB, z: a.z * ofA + b.z * ofB }
-}
-
-function dot(a: Point3, b: Point3): number {
-  return a.x * b.x + a.y * b.y + a.z * b.z
-}
-
-function cross(a: Point3, b: Point3): Point3 {
-  return { x: a.y * b.z - a.z * b.y, y: a.z * b.x - a.x * b.z, z: a.x * b.y - a.y * b.x }
-}
-
-/** A vector without length stays as it is. */
-function normalised(vector: Point3): Point3 {
-  const length = Math.sqrt(dot(vector, vector)) || 1
-  return { x: vector.x / length, y: vector.y / length, z: vector.z / length }
 }

@@ -71,7 +71,7 @@ export interface SensorVerdict {
 }
 
 /** A Russian sentence for the employee; nothing was solved. */
-export interface SolveRefusal {
+interface SolveRefusal {
   error: string
   camera?: undefined
   needsMorePoints?: boolean

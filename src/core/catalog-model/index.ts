@@ -28,7 +28,7 @@ const TEXT = {
 const VERSION = /^[0-9a-f]{24}$/
 const ASSET_URL = /^\/assets\/[a-z0-9-]+\/[a-z0-9-]+-[0-9a-f]{24}\.glb$/
 
-export type ModelAnswer =
+type ModelAnswer =
   { model: ModelMetadata; error?: undefined } | { error: string; model?: undefined }
 
 export function validateModel(value: unknown): ModelAnswer {

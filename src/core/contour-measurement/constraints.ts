@@ -26,7 +26,7 @@ export interface XY {
   y: number
 }
 
-export interface LengthConstraint {
+interface LengthConstraint {
   kind: 'edge' | 'diagonal'
   key: string
   ids: [string, string]
@@ -36,7 +36,7 @@ export interface LengthConstraint {
   lengthMm: number
 }
 
-export interface RightAngleConstraint {
+interface RightAngleConstraint {
   kind: 'angle'
   key: string
   ids: [string]

@@ -5,7 +5,7 @@ import { hasFullRank } from './rank.ts'
 import type { Unknowns } from './unknowns.ts'
 
 /** A matrix taken apart into a triangle, with one over each entry of its diagonal. */
-export interface Factor {
+interface Factor {
   triangle: Float64Array
   inverseDiagonal: Float64Array
 }

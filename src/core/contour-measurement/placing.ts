@@ -12,7 +12,7 @@ const CLEAR_HEIGHT_SINE = 0.03
 export type Placed = Map<number, XY>
 
 /** By place in the sketch: the typed distances to other points, sides and diagonals alike. */
-export type KnownDistances = readonly ReadonlyMap<number, number>[]
+type KnownDistances = readonly ReadonlyMap<number, number>[]
 
 export interface OpenTriangle {
   target: number

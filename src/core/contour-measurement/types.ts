@@ -72,7 +72,7 @@ export interface SolvedContour {
   unstablePointId?: string | null
 }
 
-export type EvaluationStatus =
+type EvaluationStatus =
   | 'draft-open'
   | 'needs-diagonals'
   | 'under-constrained'

@@ -113,7 +113,7 @@ export function placementsAtDrop(
   })
 }
 
-export interface WalkVolume {
+interface WalkVolume {
   polygon: PlanPoint[]
   bottom: number
   top: number

@@ -2,13 +2,14 @@
 // same record, member for member, or to the same sentence.
 
 import type { CatalogModel, Point3 } from '../catalog-model/types.ts'
+import { toMillimetre } from '../numbers.ts'
 import {
   type PlacementBox,
   placementBox,
   placementFitsRoom,
   rotatedRectanglesOverlap,
 } from '../room-geometry.ts'
-import { fieldsOf, isPlainRecord } from '../unknown-values.ts'
+import { fieldsOf, isNumber, isPlainRecord } from '../unknown-values.ts'
 import { itemFits, layoutItems } from './layout.ts'
 import {
   COLOR,
@@ -19,7 +20,6 @@ import {
   type Range,
   SCHEMES,
   SPOT_COUNTS,
-  toMillimetre,
 } from './tables.ts'
 import type {
   CatalogPlacement,
@@ -144,7 +144,7 @@ function readItems(design: CeilingDesign, room: RoomPlacementContext): Read<Fixt
     const entry = fieldsOf(given.find((one) => fieldsOf(one).id === planned.id))
     if (entry.type !== planned.type) return { error: TEXT.noItem(planned.name) }
     const { x, z } = entry
-    if (!isFiniteNumber(x) || !isFiniteNumber(z)) return { error: TEXT.itemPlace(planned.name) }
+    if (!isNumber(x) || !isNumber(z)) return { error: TEXT.itemPlace(planned.name) }
     const item = { ...planned, x: toMillimetre(x), z: toMillimetre(z) }
     // The search tests its places before it rounds them; under a slanted wall the rounded one may
     // miss by a hair, and the system must not refuse its own lamps.
@@ -155,11 +155,9 @@ function readItems(design: CeilingDesign, room: RoomPlacementContext): Read<Fixt
   return { value: items }
 }
 
-const isFiniteNumber = (value: unknown): value is number => Number.isFinite(value)
-
 const isPointIn = (value: unknown, { min, max }: Range): value is Point3 => {
   const { x, y, z } = fieldsOf(value)
-  return [x, y, z].every((axis) => isFiniteNumber(axis) && axis >= min && axis <= max)
+  return [x, y, z].every((axis) => isNumber(axis) && axis >= min && axis <= max)
 }
 
 function readPlacements(
@@ -181,7 +179,7 @@ function readPlacements(
     if (
       !isPointIn(position, { min: -100, max: 100 }) ||
       !isPointIn(scale, { min: 0.1, max: 10 }) ||
-      !isFiniteNumber(rotationY) ||
+      !isNumber(rotationY) ||
       Math.abs(rotationY) > 360
     )
       return { error: TEXT.placementPlace }

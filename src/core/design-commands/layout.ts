@@ -1,9 +1,10 @@
 // Where the lamps of each light scheme go. The service lays them out again for every design that it
 // is sent, so each step, order and number here decides whether a client's choice is accepted.
 
+import { toMillimetre } from '../numbers.ts'
 import { dist } from '../room-spec/polygons.ts'
 import type { PlanPoint } from '../room-spec/types.ts'
-import { LIMITS, SLACK, toMillimetre } from './tables.ts'
+import { LIMITS, SLACK } from './tables.ts'
 import type { Fixture, LineFixture, RoomPlacementContext, Scheme, SpotFixture } from './types.ts'
 
 const SPOT_GRID = 24

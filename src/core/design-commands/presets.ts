@@ -1,10 +1,11 @@
 // Ready ceilings: what a client tries on with one tap, the two variants of a published room, and the
 // words that an image service gets for each of them.
 
+import { toMillimetre } from '../numbers.ts'
 import { fieldsOf, listOf } from '../unknown-values.ts'
 import { defaultDesign, validateDesign } from './design.ts'
 import { layoutItems } from './layout.ts'
-import { FINISH_NAMES, FINISHES, SCHEME_NAMES, SPOT_COUNTS, toMillimetre } from './tables.ts'
+import { FINISH_NAMES, FINISHES, SCHEME_NAMES, SPOT_COUNTS } from './tables.ts'
 import type { CeilingDesign, Finish, Fixture, RoomPlacementContext, Scheme } from './types.ts'
 
 export interface CeilingPreset {

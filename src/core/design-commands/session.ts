@@ -76,7 +76,7 @@ export function createDesignSession<Tag = null>(
   }
 }
 
-export interface SaveTicket {
+interface SaveTicket {
   signature: string
 }
 

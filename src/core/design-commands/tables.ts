@@ -57,6 +57,3 @@ export interface Range {
 
 export const isInRange = (value: unknown, { min, max }: Range): value is number =>
   typeof value === 'number' && value >= min - SLACK && value <= max + SLACK
-
-/** Rounds the number itself, not its product with 1000: client and service store the same digits. */
-export const toMillimetre = (metres: number) => Number(metres.toFixed(3)) || 0

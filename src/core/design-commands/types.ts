@@ -80,7 +80,7 @@ export interface WallPiece {
   b: PlanPoint
 }
 
-export interface PlacementWall extends Omit<SpecWall, 'segments'> {
+interface PlacementWall extends Omit<SpecWall, 'segments'> {
   /** One for a straight wall, several for an arc. */
   segments: WallPiece[]
 }

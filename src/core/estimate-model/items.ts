@@ -37,7 +37,7 @@ const TEXT = {
 
 const QUANTITY_SOURCES: readonly QuantitySource[] = [...LINKED_QUANTITY_SOURCES, 'manual']
 
-export interface ItemOwner {
+interface ItemOwner {
   /** The room's name, or that of the common works; for messages only. */
   ownerLabel: string
   /** The figures of the room's valid geometry. */

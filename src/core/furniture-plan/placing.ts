@@ -1,11 +1,10 @@
 // Places furniture that an analysis names by plan metres: at its wall beside the doors, a little
 // narrower if need be, or free nearby. Pieces are not tested against each other here.
 
-import { toMillimetre } from '../design-commands/tables.ts'
+import { clamp, toHundredth, toMillimetre } from '../numbers.ts'
 import { itemFitsPolygon, type PlanItem, pointInPolygon } from '../plan-items.ts'
 import { boxOf, dist } from '../room-spec/polygons.ts'
 import type { PlanPoint } from '../room-spec/types.ts'
-import { toHundredth } from '../three-d-project/values.ts'
 import { cutText, type Fields, fieldsOf, listOf } from '../unknown-values.ts'
 import { ANALYSIS_KINDS, isAnalysisKind } from './kinds.ts'
 import {
@@ -17,7 +16,7 @@ import {
 } from './passages.ts'
 import { wallFrame, wallNamed } from './plan.ts'
 import type { AnalysisKind, AnalysisPlan, FurnitureProposal, PlacedRow, PlanWall } from './types.ts'
-import { clampNumber, numberOf } from './values.ts'
+import { numberOf } from './values.ts'
 
 const MAX_LABEL_LENGTH = 60
 const BEHIND_M = 0.02
@@ -93,12 +92,12 @@ const labelOf = (label: unknown) =>
 
 function sizeOf(row: Fields, kind: AnalysisKind, roomHeight: number): Size {
   const [width, depth, height] = ANALYSIS_KINDS[kind].size
-  const wide = clampNumber(numberOf(row.width) || width, SMALLEST_M, 6)
+  const wide = clamp(numberOf(row.width) || width, SMALLEST_M, 6)
   return {
     width: wide,
     minWidth: Math.max(SMALLEST_M, NARROWEST * wide),
-    depth: clampNumber(numberOf(row.depth) || depth, SMALLEST_M, 3),
-    height: clampNumber(
+    depth: clamp(numberOf(row.depth) || depth, SMALLEST_M, 3),
+    height: clamp(
       numberOf(row.height) || height,
       SMALLEST_M,
       Math.max(SMALLEST_M, roomHeight - 0.02),
@@ -166,7 +165,7 @@ function placeAtWall(
     if (width < minWidth) return undefined
     const half = width / 2 + BEHIND_M
     const placed = [wanted, ...placesBesideDoors(zones, label, half)]
-      .map((along) => clampNumber(along, half, length - half))
+      .map((along) => clamp(along, half, length - half))
       .sort((one, other) => Math.abs(one - wanted) - Math.abs(other - wanted))
       .map((along) => ({
         ...pointBefore({ from, u, inward }, along, depth / 2 + BEHIND_M),

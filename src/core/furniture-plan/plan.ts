@@ -2,9 +2,9 @@
 // service build it by themselves and compare fingerprints: every digit and every member's place counts.
 
 import { vertexLabel } from '../measurement-plan/index.ts'
+import { toHundredth } from '../numbers.ts'
 import { dist, leftNormal, signedArea } from '../room-spec/polygons.ts'
 import type { PlanPoint, RoomSpec, SpecOpening, SpecWall } from '../room-spec/types.ts'
-import { toHundredth } from '../three-d-project/values.ts'
 import { fieldsOf, listOf } from '../unknown-values.ts'
 import type { AnalysisPlan, PlanOpening, PlanWall } from './types.ts'
 import { numberOf } from './values.ts'

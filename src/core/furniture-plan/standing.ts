@@ -1,6 +1,7 @@
 // Where a row asks to stand: its wall and percents become a rectangle on the plan, moved a little along
 // the wall where it would hang in a doorway or leave the room.
 
+import { clamp } from '../numbers.ts'
 import { itemCorners } from '../plan-items.ts'
 import type { PlanPoint } from '../room-spec/types.ts'
 import type { Fields } from '../unknown-values.ts'
@@ -10,7 +11,7 @@ import { toDegrees } from './passages.ts'
 import { pointBefore } from './placing.ts'
 import { wallFrame, wallLeftIsFrom, wallNamed } from './plan.ts'
 import type { AnalysisKind, AnalysisPlan, PlacedRow, PlanWall } from './types.ts'
-import { clampNumber, numberOf } from './values.ts'
+import { numberOf } from './values.ts'
 
 const BEHIND_M = 0.02
 const AT_THE_WALL_M = 0.15
@@ -72,7 +73,7 @@ function standAt(wall: PlanWall, [from, to]: [number, number], row: NamedRow) {
   const asked = Math.max(0, numberOf(row.distance) || 0)
   const distance = row.kind === 'kitchen_island' && asked <= AT_THE_WALL_M ? ISLAND_AWAY_M : asked
   const half = halfExtent({ ...size, rotationY }, u) + BEHIND_M
-  const along = clampNumber((percent * length) / 100, half, length - half)
+  const along = clamp((percent * length) / 100, half, length - half)
   const away = distance + halfExtent({ ...size, rotationY }, inward) + BEHIND_M
   return {
     ...size,

@@ -4,7 +4,7 @@ import type { FurnitureType } from '../furniture-shapes/types.ts'
 import type { PlanItem } from '../plan-items.ts'
 import type { PlanPoint, RoomSpec } from '../room-spec/types.ts'
 
-export interface PlanVertex extends PlanPoint {
+interface PlanVertex extends PlanPoint {
   label: string
 }
 

@@ -6,7 +6,3 @@ export function numberOf(value: unknown): number {
   const number = typeof value === 'number' || isWritten ? Number(value) : Number.NaN
   return Number.isFinite(number) ? number : Number.NaN
 }
-
-/** The lower limit wins where the limits have crossed. */
-export const clampNumber = (value: number, min: number, max: number): number =>
-  Math.max(min, Math.min(max, value))

@@ -1,12 +1,12 @@
 // What a photo shows of the room, and the plan in words: English for the analysis, whose wording is
 // fixed, Russian for the employee. Left and right are meant as somebody inside the room sees them.
 
+import { clamp } from '../numbers.ts'
 import type { PhotoView } from '../three-d-project/types.ts'
-import { type Fields, fieldsOf, listOf } from '../unknown-values.ts'
+import { type Fields, fieldsOf, isNumber, listOf } from '../unknown-values.ts'
 import { ANALYSIS_KINDS, isAnalysisKind } from './kinds.ts'
 import { normaliseWallLabel, wallFrame, wallLeftIsFrom } from './plan.ts'
 import type { AnalysisPlan, PlanOpening, PlanWall } from './types.ts'
-import { clampNumber } from './values.ts'
 
 const CORNER = /^[a-z]{1,2}$/i
 const WALL_FRAME = /wall_p(\d{1,2})-p(\d{1,2})/i
@@ -129,7 +129,7 @@ function openingText(opening: PlanOpening, walls: readonly PlanWall[]): string[]
   if (!wall) return []
   const { length } = wallFrame(wall)
   const [first, last] = [opening.from, opening.from + opening.width]
-    .map((along) => clampNumber((along / length) * 100, 0, 100))
+    .map((along) => clamp((along / length) * 100, 0, 100))
     .map((percent) => (wallLeftIsFrom(wall) ? percent : 100 - percent))
     .sort((one, other) => one - other)
     .map(Math.round)
@@ -166,7 +166,6 @@ export function describeWalls(
     }))
 }
 
-const isNumber = (value: unknown): value is number => Number.isFinite(value)
 const numberOr0 = (value: unknown) => (isNumber(value) ? value : 0)
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 

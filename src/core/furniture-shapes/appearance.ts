@@ -20,7 +20,7 @@ export interface FurnitureAppearance {
 }
 
 /** Colours come from stored projects, so they may be anything. */
-export type ColouredItem = Pick<FurnitureItem, 'type'> & { color?: unknown; topColor?: unknown }
+type ColouredItem = Pick<FurnitureItem, 'type'> & { color?: unknown; topColor?: unknown }
 
 const COLOR = /^#[0-9a-f]{6}$/i
 const NO_TYPE_COLOR = '#70523c'

@@ -14,7 +14,7 @@ interface Attribute {
   needsUpdate: boolean
 }
 
-export interface FinishedGeometry {
+interface FinishedGeometry {
   attributes: { [name: string]: unknown }
   computeBoundingBox(): void
 }

@@ -11,7 +11,7 @@ const THINNEST_M = 0.003
 /** Laid out in front of the piece; they end flush with it. */
 const ON_THE_FRONT = ['gap', 'metal', 'screen']
 
-export interface UnderCeiling {
+interface UnderCeiling {
   /** Of the stretched ceiling over the item, above the floor. */
   ceiling?: number
 }

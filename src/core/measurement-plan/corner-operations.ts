@@ -78,7 +78,7 @@ export function applyContourOperation(
   }
 }
 
-export interface RoomWithContour {
+interface RoomWithContour {
   measurement?: { vertices?: Contour | null } | null
   dimensionsConfirmed?: boolean
 }

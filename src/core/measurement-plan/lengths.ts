@@ -2,6 +2,7 @@
 // only decides what a bare number means and how a length is shown.
 
 import { joinDigits } from '../typed-number.ts'
+import { isNumber } from '../unknown-values.ts'
 import type { LengthUnit } from './types.ts'
 
 export const LENGTH_UNITS: readonly LengthUnit[] = ['cm', 'm']
@@ -59,10 +60,6 @@ export function metersToMm(meters: number): number {
 
 export function mmToMeters(mm: number): number {
   return mm / 1000
-}
-
-function isNumber(value: unknown): value is number {
-  return Number.isFinite(value)
 }
 
 function isPositive(value: number): boolean {

@@ -79,7 +79,7 @@ export function applyCornerNotch(
   )
 }
 
-export interface EdgeFeature {
+interface EdgeFeature {
   offsetFromStartMm: number
   widthMm: number
   depthMm: number
@@ -115,7 +115,7 @@ export function applyEdgeFeature(
   })
 }
 
-export interface EdgeArc {
+interface EdgeArc {
   offsetFromStartMm?: number
   /** Without it the arc runs to the end of the side. */
   chordMm?: number | null

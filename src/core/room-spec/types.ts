@@ -96,7 +96,7 @@ export interface SpecWall {
 
 export type SpecZonePoint = PlanPoint & ({ vertexId: string } | { id: string })
 
-export interface BaseCeiling {
+interface BaseCeiling {
   id: 'base'
   kind: 'base'
   height: number

@@ -2,6 +2,7 @@
 // it was, instead of half of another one.
 
 import { FINISHES } from '../design-commands/tables.ts'
+import { toHundredth } from '../numbers.ts'
 import type { PlanPoint } from '../room-spec/types.ts'
 import { normaliseInterior } from '../three-d-room/finishes.ts'
 import type { OpeningCovering } from '../three-d-room/types.ts'
@@ -15,7 +16,6 @@ import {
   normaliseFixturePositions,
   normaliseLightLine,
   normaliseOpening,
-  toHundredth,
 } from './values.ts'
 
 export const PROJECT_LIMITS = {
@@ -26,7 +26,7 @@ export const PROJECT_LIMITS = {
   photos: 8,
 }
 
-export const SPOT_CHOICES: readonly number[] = [0, 4, 6, 8, 10]
+const SPOT_CHOICES: readonly number[] = [0, 4, 6, 8, 10]
 
 const MIN_CORNERS = 3
 

@@ -74,7 +74,7 @@ function usableCells(room: ProjectRoom): PlanPoint[] {
 }
 
 /** The first as far from the middle as can be, each next one as far from all others. */
-export function spreadPositions(room: ProjectRoom, count: number): PlanPoint[] {
+function spreadPositions(room: ProjectRoom, count: number): PlanPoint[] {
   const chosen: PlanPoint[] = []
   let cells = usableCells(room)
   while (chosen.length < count && cells.length > 0) {

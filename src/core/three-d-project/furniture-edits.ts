@@ -2,13 +2,14 @@
 // it is moved, and a new piece finds a free place by itself.
 
 import type { ProjectItem } from '../furniture-shapes/index.ts'
+import { toHundredth, toMillimetre } from '../numbers.ts'
 import { itemCorners } from '../plan-items.ts'
 import type { PlanPoint } from '../room-spec/types.ts'
 import { findFreePlace } from '../three-d-room/index.ts'
 import type { Checked } from '../unknown-values.ts'
 import { PROJECT_LIMITS } from './design.ts'
 import { itemFitsRoom, overlapTest, type ProjectRoom, planItems } from './rules.ts'
-import { type NewId, normaliseClientObstacle, normaliseDegrees, toHundredth } from './values.ts'
+import { type NewId, normaliseClientObstacle, normaliseDegrees } from './values.ts'
 
 export interface ItemPlace extends PlanPoint {
   /** Missing: the item keeps its angle. */
@@ -74,8 +75,6 @@ function farthestOnTheWay(room: ProjectRoom, from: ProjectItem, to: ProjectItem)
   const tidy = { ...best, x: toMillimetre(best.x), z: toMillimetre(best.z) }
   return best !== from && itemFitsRoom(room, tidy) ? tidy : best
 }
-
-const toMillimetre = (metres: number) => Number(metres.toFixed(3)) || 0
 
 // ---- Changing ----
 

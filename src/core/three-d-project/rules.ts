@@ -124,8 +124,7 @@ export const fixedItems = ({ roomSpec }: ProjectRoom): FixedItem[] => specObstac
 /** The project's own things first, so that an index among them is one here too. */
 export const planItems = (room: ProjectRoom) => [...room.obstacles, ...fixedItems(room)]
 
-export const itemIsInside = ({ contour }: ProjectRoom, item: PlanItem) =>
-  itemFitsPolygon(item, contour)
+const itemIsInside = ({ contour }: ProjectRoom, item: PlanItem) => itemFitsPolygon(item, contour)
 
 /** What hangs must also stay below the ceiling. */
 export function itemFitsRoom(

@@ -7,7 +7,7 @@ import {
   isFurnitureType,
 } from '../furniture-shapes/index.ts'
 
-export interface FurnitureTemplate {
+interface FurnitureTemplate {
   width: number
   depth: number
   /** Of a box: how far it hangs down from the ceiling. */

@@ -2,6 +2,7 @@
 // or replaced, never a reason to lose the rest.
 
 import { isFurnitureType, type ProjectItem } from '../furniture-shapes/index.ts'
+import { toHundredth } from '../numbers.ts'
 import type { PlanPoint } from '../room-spec/types.ts'
 import type { ProjectOpening } from '../three-d-room/types.ts'
 import { fieldsOf, isObject, listOf } from '../unknown-values.ts'
@@ -22,8 +23,6 @@ export function clamp(value: unknown, min: number, max: number, fallback: number
   return Number.isFinite(number) ? Math.min(max, Math.max(min, number)) : fallback
 }
 
-export const toHundredth = (value: number) => Number(value.toFixed(2)) || 0
-
 /** From −180 up to 180. */
 export function normaliseDegrees(value: unknown): number {
   const degrees = Number(value)
@@ -31,7 +30,7 @@ export function normaliseDegrees(value: unknown): number {
   return toHundredth(((((degrees + 180) % 360) + 360) % 360) - 180)
 }
 
-export const readId = (value: unknown, newId: NewId) =>
+const readId = (value: unknown, newId: NewId) =>
   typeof value === 'string' && ID.test(value) ? value.toLowerCase() : newId()
 
 const readColor = (value: unknown, fallback: string) =>

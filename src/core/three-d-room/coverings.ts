@@ -14,7 +14,7 @@ const TEXT = {
   width: 'Для такой ширины окна слишком много створок.',
 }
 
-export interface CoveredOpening {
+interface CoveredOpening {
   id: string
   type: string
   width: number

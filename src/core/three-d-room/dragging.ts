@@ -1,17 +1,13 @@
 // Looking into the room from outside, and the plane on which a grabbed item follows the pointer.
 
+import type { Point3 } from '../catalog-model/types.ts'
 import { type PlanPoint, pointInPolygon } from '../room-spec/index.ts'
 import { dist, orientationOf } from '../room-spec/polygons.ts'
-
-export interface Vector {
-  x: number
-  y: number
-  z: number
-}
+import { dot } from '../vectors.ts'
 
 export interface DragPlane {
-  normal: Vector
-  point: Vector
+  normal: Point3
+  point: Point3
 }
 
 export interface StraightWall {
@@ -46,7 +42,7 @@ export function wallsFacingCamera(
  * Level, so that the item stays under the pointer; upright for a ray so flat that it would meet the
  * level plane far outside the room.
  */
-export function dragPlane(direction: Vector, point: Vector, { flat = 0.2 } = {}): DragPlane {
+export function dragPlane(direction: Point3, point: Point3, { flat = 0.2 } = {}): DragPlane {
   const { x, y, z } = direction
   const length = Math.hypot(x, y, z) || 1
   const level = Math.hypot(x, z)
@@ -58,12 +54,11 @@ export function dragPlane(direction: Vector, point: Vector, { flat = 0.2 } = {})
 }
 
 export function pointOnDragPlane(
-  origin: Vector,
-  direction: Vector,
+  origin: Point3,
+  direction: Point3,
   { normal, point }: DragPlane,
   { maxDistance = 200 } = {},
-): Vector | null {
-  const dot = (a: Vector, b: Vector) => a.x * b.x + a.y * b.y + a.z * b.z
+): Point3 | null {
   const along = dot(direction, normal)
   if (Math.abs(along) < SHORTEST) return null
   const away = { x: point.x - origin.x, y: point.y - origin.y, z: point.z - origin.z }

@@ -27,7 +27,7 @@ export const ROOM_ATTACHMENT_FIELDS = [
   'localVoiceNotes',
 ] as const satisfies (keyof RoomAttachments)[]
 
-export type SaveOutcome = 'resave' | 'failed' | 'still-dirty' | 'saved'
+type SaveOutcome = 'resave' | 'failed' | 'still-dirty' | 'saved'
 
 export function saveOutcome(save: {
   ok: boolean
@@ -40,7 +40,7 @@ export function saveOutcome(save: {
   return save.editedDuringSave ? 'still-dirty' : 'saved'
 }
 
-export type LocalDraftDecision = 'none' | 'discard' | 'restore' | 'restore-over-newer'
+type LocalDraftDecision = 'none' | 'discard' | 'restore' | 'restore-over-newer'
 
 /** What becomes of the unsaved copy when its estimate opens. */
 export function localDraftDecision({

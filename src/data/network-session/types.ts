@@ -122,7 +122,7 @@ export interface EmployeeSession extends NetworkSession {
 export type SyncSession = Pick<EmployeeSession, 'ensureAccess' | 'send' | 'request'> &
   Partial<Pick<EmployeeSession, 'fetchBinary'>>
 
-export type SessionErrorCode = 'offline' | 'unreachable' | 'login_required' | 'refresh_pending'
+type SessionErrorCode = 'offline' | 'unreachable' | 'login_required' | 'refresh_pending'
 
 /** Its message is a sentence for the employee. */
 export class SessionError extends Error {

@@ -17,7 +17,7 @@ import type {
 } from './types.ts'
 import type { Clock } from './values.ts'
 
-export interface LocalCoreOptions {
+interface LocalCoreOptions {
   /** Absent when no server address is configured. */
   session?: EmployeeSession
   /** Answers the named database with the latest schema. */

@@ -15,7 +15,7 @@ export type SyncState = 'local' | 'pending' | 'synced' | 'conflict' | 'error'
 export type UploadState = 'local' | 'queued' | 'uploading' | 'uploaded' | 'failed'
 export type OutboxOperation =
   'estimate.upsert' | 'estimate.delete' | 'photo.upload' | 'photo.delete'
-export type OutboxState = 'queued' | 'sending' | 'applied' | 'failed' | 'cancelled' | 'conflict'
+type OutboxState = 'queued' | 'sending' | 'applied' | 'failed' | 'cancelled' | 'conflict'
 export type ConflictKind = 'revision' | 'delete_rejected' | 'deleted_on_server'
 
 /** The rows below carry the names of their columns. Times are ISO texts. */

@@ -3,7 +3,7 @@
 
 import type { DatabaseAdapter } from './types.ts'
 
-export interface SchemaMigration {
+interface SchemaMigration {
   version: number
   script: string
 }

@@ -24,7 +24,7 @@ export interface AttachmentFileStore {
 }
 
 /** The answer of adding one; the next load gives the whole entry. */
-export type AddedVoiceNote = Pick<LocalPhoto, 'id' | 'mime' | 'bytes' | 'addedAt' | 'url'>
+type AddedVoiceNote = Pick<LocalPhoto, 'id' | 'mime' | 'bytes' | 'addedAt' | 'url'>
 export type AddedPhoto = AddedVoiceNote &
   Pick<LocalPhoto, 'capture' | 'uploadState' | 'uploadLabel'>
 
@@ -100,7 +100,7 @@ export interface LocalRepository extends DataSource {
   removeVoiceNote(request: { noteId: string }): Promise<SourceResult>
 }
 
-export interface RoomProjectRequest {
+interface RoomProjectRequest {
   estimateId: string
   roomId: string
   /** Whether the measurement on screen is still the one that was saved when the call began. */

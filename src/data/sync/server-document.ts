@@ -19,7 +19,7 @@ export interface ServerEstimate {
   notes?: unknown
 }
 
-export type ServerRoom = Record<string, unknown> & { id?: unknown; photos?: unknown }
+type ServerRoom = Record<string, unknown> & { id?: unknown; photos?: unknown }
 
 export function localDocFromServer(estimate: ServerEstimate) {
   const { currency, customer, commonItems, discount, advanceKopecks, notes } = estimate

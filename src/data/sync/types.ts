@@ -3,7 +3,7 @@
 
 import type { ConflictKind, SqlRow } from '../phone-store/rows.ts'
 
-export type SyncPassKind =
+type SyncPassKind =
   | 'idle'
   | 'ok'
   | 'waiting'
@@ -57,7 +57,7 @@ export interface ConflictVersionSummary {
   notes: string
 }
 
-export interface ConflictRoomSummary {
+interface ConflictRoomSummary {
   name: string
   areaM2: number | null
   perimeterM: number | null

@@ -7,6 +7,7 @@ import {
 } from '../../core/estimate-calculation/index.ts'
 import type { EstimateDraft, EstimateItem, EstimateRoom } from '../../core/estimate-model/types.ts'
 import { ROOM_ATTACHMENT_FIELDS } from '../../data/data-source/decisions.ts'
+import { plural } from '../../widgets/plural.ts'
 import { state } from './state.ts'
 
 export { isRoomCounted as isRoomIncluded } from '../../core/estimate-calculation/index.ts'
@@ -57,11 +58,6 @@ export const isBlankLine = (item: EstimateItem) => !item.label?.trim()
 export const itemsSumKopecks = (items: EstimateItem[]) =>
   items.reduce((sum, item) => sum + (computeLineTotalKopecks(item) ?? 0), 0)
 
-function plural(count: number, one: string, few: string, many: string) {
-  const [ones, tens] = [count % 10, count % 100]
-  if (ones === 1 && tens !== 11) return one
-  return ones >= 2 && ones <= 4 && (tens < 12 || tens > 14) ? few : many
-}
 export const pluralItems = (count: number) => plural(count, 'позиция', 'позиции', 'позиций')
 export const pluralRooms = (count: number) => plural(count, 'помещение', 'помещения', 'помещений')
 

@@ -1,6 +1,7 @@
 // Hands the estimate over as a PDF that is made on the device, without the service.
 
 import { byId, el } from '../../widgets/dom.ts'
+import { messageOf } from '../../widgets/failures.ts'
 import { setSaveStatus } from './elements.ts'
 import { buildLocalPdfContainer } from './pdf-document.ts'
 import { shrinkPhotos } from './pdf-photos.ts'
@@ -41,7 +42,7 @@ export async function generateLocalPdf(): Promise<void> {
     const { shared, downloaded } = await share({ container, filename, onProgress: report })
     report(shared ? TEXT.shared : downloaded ? TEXT.downloaded : TEXT.ready)
   } catch (error) {
-    report(TEXT.failed(error instanceof Error ? error.message : String(error)))
+    report(TEXT.failed(messageOf(error)))
   } finally {
     container?.remove()
     button.disabled = false

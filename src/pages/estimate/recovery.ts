@@ -154,7 +154,7 @@ export async function offerLeftInput(estimate?: StoredEstimate): Promise<void> {
 
 // ---- The offer ----
 
-export interface RecoveryOffer {
+interface RecoveryOffer {
   /** The opened estimate has changed since the input was made; its revision now. */
   newerRevision?: number | null | undefined
   /** The copy's own estimate is not in the editor: what is said of it, and what takes the copy up. */

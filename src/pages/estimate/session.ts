@@ -23,7 +23,7 @@ export function authHeaders(): Record<string, string> {
   return { 'Content-Type': 'application/json', ...(token && { 'x-admin-token': token }) }
 }
 
-export type NetworkOperation = 'ai' | 'photos' | 'release' | 'threeD' | 'voice'
+type NetworkOperation = 'ai' | 'photos' | 'release' | 'threeD' | 'voice'
 
 export const networkFeaturesAvailable = (operation: NetworkOperation): boolean =>
   operationAvailable(

@@ -40,7 +40,7 @@ export interface OpenDrawing {
   measurement: ContourMeasurement
 }
 
-export interface CompanyScreenHandle {
+interface CompanyScreenHandle {
   refresh(): void
   close(): void
 }

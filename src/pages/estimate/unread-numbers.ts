@@ -6,7 +6,7 @@ import { markInvalid } from '../../widgets/parts.ts'
 import { isRoomIncluded } from './facts.ts'
 import { state } from './state.ts'
 
-export interface UnreadNumber {
+interface UnreadNumber {
   text: string
   reason: string
 }

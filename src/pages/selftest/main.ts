@@ -7,6 +7,7 @@ import * as estimateModel from '../../core/estimate-model/index.ts'
 import { runAllScenarios, type ScenarioResult } from '../../core/fixtures.ts'
 import * as measurementPlan from '../../core/measurement-plan/index.ts'
 import { $, el } from '../../widgets/dom.ts'
+import { messageOf } from '../../widgets/failures.ts'
 
 const TEXT = {
   allPassed: (total: number) =>
@@ -72,8 +73,4 @@ function uuidLine(): string {
 function shellLine(): string {
   const isNative = (window as ShellWindow).Capacitor?.isNativePlatform?.()
   return isNative === undefined ? TEXT.noShell : TEXT.native(isNative)
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error)
 }

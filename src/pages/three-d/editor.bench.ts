@@ -5,7 +5,8 @@ import { gzipSync } from 'node:zlib'
 import type { Page } from 'playwright-core'
 import type { Camera, Object3D, Scene, WebGLRenderer } from 'three'
 import { expect, test } from 'vitest'
-import { openPage, signIn, useSite } from '../../../tests/browser/site.ts'
+import { workWithoutEstimates } from '../../../tests/browser/editor-page.ts'
+import { MODULE, openPage, signIn, useSite } from '../../../tests/browser/site.ts'
 import { FURNITURE_TYPES } from '../../core/furniture-shapes/index.ts'
 import {
   newProjectDesign,
@@ -22,6 +23,8 @@ declare global {
       renderer: WebGLRenderer
       camera: Camera
       frames: number
+      /** How often something was put into the room, all of one turn being once. */
+      rebuilds: number
       /** Draws what has been asked for, and lets the page go on by itself. */
       letDraw(): void
       finish(renderer: WebGLRenderer): void
@@ -30,7 +33,6 @@ declare global {
 }
 
 const site = useSite()
-const MODULE = 'demo-taliven-nord'
 const SCREEN = { viewport: { width: 800, height: 480 } }
 const ROUNDS = 5
 const PIECES = 20
@@ -64,14 +66,7 @@ async function openEditor() {
     data: { moduleKey: MODULE, project: furnishedRoom },
   })
   const { project } = await answer.json()
-  // A company that measures with the estimate page has its projects there.
-  await page.route('**/api/modules/*', async (route) => {
-    const response = await route.fetch()
-    await route.fulfill({
-      response,
-      json: { ...(await response.json()), fieldEstimateEnabled: false },
-    })
-  })
+  await workWithoutEstimates(page)
   await page.addInitScript(watchLibrary)
   const scripts: Promise<number>[] = []
   page.on('response', (response) => {
@@ -88,7 +83,7 @@ async function openEditor() {
 function watchLibrary() {
   const held: FrameRequestCallback[] = []
   const { requestAnimationFrame } = window
-  const editor = { frames: 0 } as Window['editor']
+  const editor = { frames: 0, rebuilds: 0 } as Window['editor']
   window.editor = editor
   window.requestAnimationFrame = (draw) => held.push(draw)
   editor.letDraw = () => {
@@ -132,9 +127,9 @@ function drawBare(): number {
   const { scene, camera, renderer, finish } = window.editor
   const Renderer = renderer.constructor as new (options: object) => WebGLRenderer
   const bare = new Renderer({ antialias: true })
-  bare.setSize(renderer.domElement.width, renderer.domElement.height, false)
   bare.toneMapping = renderer.toneMapping
   const start = performance.now()
+  bare.setSize(renderer.domElement.width, renderer.domElement.height, false)
   bare.render(scene, camera)
   finish(bare)
   return performance.now() - start
@@ -196,33 +191,35 @@ test('a room at rest, one that changes, and fifty others', async () => {
 })
 
 async function dragOnePiece(page: Page) {
-  const place = await page.evaluate(() => {
-    const { scene, camera, renderer } = window.editor
-    const pieces: Object3D[] = []
-    scene.traverse((node) => void (node.userData.itemId && pieces.push(node)))
-    const piece = pieces.at(-1) as Object3D
-    const counted = window as unknown as { rebuilds: number }
-    counted.rebuilds = 0
-    let isCounted = false
-    piece.parent?.addEventListener('childadded', () => {
-      if (isCounted) return
-      isCounted = true
-      counted.rebuilds += 1
-      queueMicrotask(() => {
-        isCounted = false
-      })
-    })
-    const { x, y } = piece.position.clone().setY(1).project(camera)
-    const { left, top, width, height } = renderer.domElement.getBoundingClientRect()
-    return { x: left + ((x + 1) / 2) * width, y: top + ((1 - y) / 2) * height }
-  })
-  const rebuilds = () => page.evaluate(() => (window as unknown as { rebuilds: number }).rebuilds)
-  await page.mouse.move(place.x, place.y)
+  const { x, y } = await page.evaluate(watchNearestPiece)
+  const rebuilds = () => page.evaluate(() => window.editor.rebuilds)
+  await page.mouse.move(x, y)
   await page.mouse.down()
-  await page.mouse.move(place.x - 40, place.y - 20, { steps: 8 })
+  await page.mouse.move(x - 40, y - 20, { steps: 8 })
   const onTheWay = await rebuilds()
   await page.mouse.up()
   return { onTheWay, atTheDrop: (await rebuilds()) - onTheWay }
+}
+
+/** Answers where it stands on the screen. */
+function watchNearestPiece() {
+  const { editor } = window
+  const pieces: Object3D[] = []
+  editor.scene.traverse((node) => {
+    if (node.userData.itemId) pieces.push(node)
+  })
+  const piece = pieces.at(-1) as Object3D
+  let isCounted = false
+  piece.parent?.addEventListener('childadded', () => {
+    if (!isCounted) editor.rebuilds += 1
+    isCounted = true
+    queueMicrotask(() => {
+      isCounted = false
+    })
+  })
+  const { x, y } = piece.position.clone().setY(1).project(editor.camera)
+  const { left, top, width, height } = editor.renderer.domElement.getBoundingClientRect()
+  return { x: left + ((x + 1) / 2) * width, y: top + ((1 - y) / 2) * height }
 }
 
 /** Everything that the step builds, but not its picture. */
@@ -238,8 +235,7 @@ async function changeHeight() {
     times.push(performance.now() - start)
     await new Promise(requestAnimationFrame)
   }
-  if (field.getAttribute('aria-invalid') === 'true')
-    throw new Error('The room refuses this height.')
+  if (Number(field.value) === 2.7) throw new Error('The room has refused each height.')
   return times
 }
 

@@ -3,6 +3,7 @@
 
 import { ceilingCoverage } from '../../core/three-d-project/index.ts'
 import { $, byId } from '../../widgets/dom.ts'
+import { sentenceOf } from '../../widgets/failures.ts'
 import type { ThreeDMenuState } from '../../widgets/three-d-menu/types.ts'
 import { isLocked } from './activity.ts'
 import { releaseIn } from './client-link.ts'
@@ -13,7 +14,6 @@ import { loadProjects, showList } from './project/list.ts'
 import { isDirty, takeClientChoices } from './project/record.ts'
 import { saveProject } from './project/saving.ts'
 import { offerWalks } from './route-capture.ts'
-import { sentenceOf } from './say.ts'
 import { type Bridge, state } from './state.ts'
 
 const DRAFT_MS = 1000

@@ -5,7 +5,7 @@ import type { ProjectDesign } from '../../core/three-d-project/types.ts'
 import { state } from './state.ts'
 
 /** A part of the page beside the scene. `previous` is the design that it has shown; null: another project. */
-export type Follower = (previous: Readonly<ProjectDesign> | null) => void
+type Follower = (previous: Readonly<ProjectDesign> | null) => void
 
 let followers: readonly Follower[] = []
 let shown: Pick<typeof state, 'design' | 'stored'> | null = null
@@ -31,11 +31,6 @@ export function refreshNow() {
   state.scene?.follow(design, previous)
   for (const follow of followers) follow(previous)
   state.page.bridge?.ui?.refresh()
-}
-
-/** The scene has just come: it has shown nothing yet. */
-export function showInScene() {
-  state.scene?.follow(state.design, null)
 }
 
 const isSameRoom = (one: typeof state.stored, other: typeof state.stored) =>

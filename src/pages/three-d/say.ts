@@ -1,10 +1,9 @@
 // Writes the lines in which the parts of the page speak, and lets the work behind a button report there.
 
 import { byId } from '../../widgets/dom.ts'
+import { sentenceOf } from '../../widgets/failures.ts'
 import { hideNotice, showNotice } from '../../widgets/notices.ts'
 import type { StatusLine } from './operations.ts'
-
-const TEXT = { unexpected: 'Непредвиденная ошибка.' }
 
 export function say(line: StatusLine, text: string, kind?: 'refused') {
   const element = byId(line)
@@ -27,13 +26,6 @@ function isInSight(element: HTMLElement): boolean {
     top >= Math.max(0, panel?.top ?? 0) &&
     bottom <= Math.min(innerHeight, panel?.bottom ?? innerHeight)
   )
-}
-
-/** The browser's own messages, and those of our mistakes, are English: nobody can do anything with them. */
-export function sentenceOf(error: unknown, otherwise = TEXT.unexpected): string {
-  if (error instanceof Error && /[а-яё]/i.test(error.message)) return error.message
-  console.error(error)
-  return otherwise
 }
 
 /** Runs the work when the button is pressed; what it throws is said in the line. */

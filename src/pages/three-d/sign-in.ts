@@ -4,18 +4,17 @@
 import { requestService } from '../../data/service-request.ts'
 import { beginSession, endSession, finishSignOut } from '../../data/service-session.ts'
 import { byId } from '../../widgets/dom.ts'
+import { sentenceOf } from '../../widgets/failures.ts'
 import { setText } from '../../widgets/parts.ts'
 import { refreshAiState, showAiState } from './company.ts'
 import { operations } from './operations.ts'
 import { openRequestedProject } from './project/list.ts'
-import { sentenceOf } from './say.ts'
-import { isAuthenticated, isTokenUnsendable } from './service.ts'
+import { isAuthenticated, isTokenUnsendable, refusalOf } from './service.ts'
 import { state } from './state.ts'
 
 const TEXT = {
   noPassword: 'Введите пароль модуля.',
   refused: 'Не удалось войти.',
-  noConnection: 'Не удалось связаться с сервером. Проверьте соединение.',
   signedIn: 'Вы вошли в этот модуль.',
   signedOut: 'Вы вышли из модуля.',
   wrongKeyboard:
@@ -79,7 +78,7 @@ async function signIn() {
   button.disabled = true
   const { ok, status, data } = await beginSession({ moduleKey: state.page.moduleKey, password })
   button.disabled = false
-  if (!ok) return say(status === 0 ? TEXT.noConnection : data.error || TEXT.refused)
+  if (!ok) return say(refusalOf({ status, data }, TEXT.refused))
   state.access.isEmployee = true
   field.value = ''
   refreshAccess()

@@ -61,7 +61,7 @@ export interface CatalogFixture {
 export const state = {
   /** Replaced by `edit` of project/record.ts, never changed inside. */
   design: newProjectDesign() as Readonly<ProjectDesign>,
-  /** Written by `adopt` and `openProject` of project/record.ts. */
+  /** Written by project/record.ts, which decides whether an answer's revision may be taken. */
   stored: nothingStored() as Readonly<StoredParts>,
   /** The design as the service has it; null while the project is new. */
   savedDesign: null as Readonly<ProjectDesign> | null,

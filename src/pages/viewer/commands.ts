@@ -1,10 +1,11 @@
 // The one way in which a client's touch changes the ceiling: the session judges the command, the scene shows
 // what came of it, and a refusal is told where the hand is.
 
+import { sentenceOf } from '../../widgets/failures.ts'
 import { operations } from './operations.ts'
 import { noteUnsaved } from './selection.ts'
 import { openedRoom, state } from './state.ts'
-import { sentenceOf, setStatus } from './status.ts'
+import { setStatus } from './status.ts'
 
 const TEXT = {
   notShown: 'Не удалось показать этот вариант. Потолок остался прежним, попробуйте другой.',
@@ -18,7 +19,7 @@ interface RunOptions {
 }
 
 /** False: refused, and the design is as it was. */
-export type CommandRunner = (name: string, params: unknown, options?: RunOptions) => boolean
+type CommandRunner = (name: string, params: unknown, options?: RunOptions) => boolean
 
 const LIGHT_COMMANDS = ['setBrightness', 'setTemperature', 'setDaylight']
 
@@ -34,14 +35,17 @@ export const run: CommandRunner = (name, params, { rebuildOnError = false, contr
   const { session } = openedRoom()
   const shown = session.design
   // However far a slider is dragged, one step leads back; its hundred values would push out all others.
-  if (control && control === dragged) session.undo()
+  const isSameDrag = control !== undefined && control === dragged
+  if (isSameDrag) session.undo()
   const answer = session.execute(name, params)
-  dragged = answer.error === undefined && answer.changed && control ? control : null
   if (answer.error !== undefined) {
-    if (rebuildOnError || session.design !== shown) state.scene?.showDesign()
+    if (isSameDrag) session.replace(shown) // As far as it had come.
+    if (rebuildOnError) state.scene?.showDesign()
     refuse(answer.error, control)
     return false
   }
+  // A button is pressed anew each time: two models put in one after the other are two steps.
+  dragged = answer.changed && control instanceof HTMLInputElement ? control : null
   return session.design === shown || show(() => redraw(name), control)
 }
 

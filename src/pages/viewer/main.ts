@@ -4,6 +4,7 @@
 import { withTimeout } from '../../data/app-links.ts'
 import { startTheme } from '../../widgets/company-navigation/theme.ts'
 import { $, byId } from '../../widgets/dom.ts'
+import { sentenceOf } from '../../widgets/failures.ts'
 import { findBridge, joinHost, letHostPauseScene } from './hooks.ts'
 import { loadRelease, openRoom, showHeader } from './opening.ts'
 import { operations } from './operations.ts'
@@ -11,7 +12,7 @@ import { showPanel, wirePanel } from './panel.ts'
 import type { SceneModule } from './scene-port.ts'
 import { noteUnsaved, showSavedChoice } from './selection.ts'
 import { signatureOf, state } from './state.ts'
-import { fail, sentenceOf, showRoom } from './status.ts'
+import { fail, showRoom } from './status.ts'
 import { followTour, pauseUnseen, showTour } from './tour.ts'
 
 /** A slow line brings the 3D part in this time; one that has stopped never does. */
@@ -22,7 +23,9 @@ const TEXT = {
   notLoaded: 'Не удалось загрузить комнату. Проверьте связь и обновите страницу.',
   notStarted:
     'Не удалось запустить 3D. Телефону может не хватать графической памяти. Вернитесь к проекту и повторите.',
-  lost: 'Телефон освободил графическую память. Выбор на сервере сохранён. Если вы ещё не выбрали вариант — вернитесь к проекту и откройте комнату снова.',
+  // Only a choice that has been stored is called so.
+  lost: (isSaved: boolean) =>
+    `Телефон освободил графическую память. ${isSaved ? 'Выбор на сервере сохранён. ' : ''}Если вы ещё не выбрали вариант — вернитесь к проекту и откройте комнату снова.`,
 }
 
 Object.assign(operations, { showPanel, showTour } satisfies typeof operations)
@@ -65,7 +68,7 @@ async function boot({ hasBlinds }: { hasBlinds: boolean }) {
   const { startScene } = await library
   if (state.isDisposed) return
   state.scene = startScene(byId('viewport'), {
-    onLost: () => fail(TEXT.lost),
+    onLost: () => fail(TEXT.lost(room.saves.hasSaved)),
     onRestored: showRoom,
     onHidden: pauseUnseen,
     onTour: followTour,

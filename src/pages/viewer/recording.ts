@@ -2,9 +2,10 @@
 
 import type { RoomVideo } from '../../scene/room-video.ts'
 import { $, byId } from '../../widgets/dom.ts'
+import { sentenceOf } from '../../widgets/failures.ts'
 import { operations } from './operations.ts'
 import { state } from './state.ts'
-import { sentenceOf, setStatus } from './status.ts'
+import { setStatus } from './status.ts'
 import { showVideo } from './video.ts'
 
 const TEXT = {

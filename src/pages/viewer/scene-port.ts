@@ -9,7 +9,7 @@ import type { RoomVideo } from '../../scene/room-video.ts'
 export type ViewName = 'room' | 'ceiling' | 'top'
 
 /** The room shown by the camera itself, until a hand takes it over. */
-export interface SceneTour {
+interface SceneTour {
   /** False: from where the camera stands it can't set out. */
   start(): boolean
   pause(): void

@@ -5,10 +5,11 @@ import { type CeilingDesign, FINISH_NAMES, SCHEME_NAMES } from '../../core/desig
 import { fieldsOf, isPlainRecord } from '../../core/unknown-values.ts'
 import { answerBody } from '../../data/answer-body.ts'
 import { byId } from '../../widgets/dom.ts'
+import { sentenceOf } from '../../widgets/failures.ts'
 import type { SavedChoice } from './release.ts'
 import { requestRelease } from './service.ts'
 import { type OpenedRoom, signatureOf, state } from './state.ts'
-import { sentenceOf, setStatus } from './status.ts'
+import { setStatus } from './status.ts'
 
 const TEXT = {
   saving: 'Сохраняем ваш выбор…',

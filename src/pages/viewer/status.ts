@@ -3,7 +3,7 @@
 import { byId } from '../../widgets/dom.ts'
 import { state } from './state.ts'
 
-export type StatusKind = '' | 'error' | 'saved'
+type StatusKind = '' | 'error' | 'saved'
 
 /** An empty text clears the line, and with it the mark of whatever was refused. */
 export function setStatus(text: string, kind: StatusKind = '') {
@@ -27,11 +27,4 @@ export function fail(text: string, { mayRetry = true } = {}) {
 export function showRoom() {
   byId('loading').hidden = true
   byId('viewer-retry').hidden = true
-}
-
-/** The browser's own messages, and those of our mistakes, are English: nobody can do anything with them. */
-export function sentenceOf(error: unknown, otherwise: string): string {
-  if (error instanceof Error && /[а-яё]/i.test(error.message)) return error.message
-  console.error(error)
-  return otherwise
 }

@@ -1,29 +1,29 @@
 // Plausible light at a small price: where the sun comes in, which windows glow, how bright the rest is
 // by day and in the evening, and which two lamps throw shadows.
 
+import type { Point3 } from '../../core/catalog-model/types.ts'
 import {
   type PlanPoint,
   pointOnWall,
   type RoomSpec,
   type SpecOpening,
 } from '../../core/room-spec/index.ts'
-import type { Vector } from '../../core/three-d-room/index.ts'
 import { isGlazed } from './details.ts'
 
 export interface SunPath {
   /** The opening that the sun comes through. */
   opening: string
-  target: Vector
+  target: Point3
   /** Unit vector of the light's way into the room. */
-  direction: Vector
+  direction: Point3
 }
 
 export interface WindowLightPanel {
   openingId: string
   width: number
   height: number
-  position: Vector
-  target: Vector
+  position: Point3
+  target: Point3
 }
 
 /** `direct` is a factor for the design's lamps, the others are intensities. */
@@ -69,7 +69,7 @@ export function windowLightPanels(spec: RoomSpec): WindowLightPanel[] {
       const place = placeOf(spec, opening)
       if (!place) return []
       const { centre, inward } = place
-      const inside = (distance: number): Vector => ({
+      const inside = (distance: number): Point3 => ({
         x: centre.x + inward.x * distance,
         y: centre.y,
         z: centre.z + inward.z * distance,

@@ -18,7 +18,7 @@ interface Upright {
   inward: PlanPoint | null
 }
 
-export interface FloorFace extends Primitive<'floor'> {
+interface FloorFace extends Primitive<'floor'> {
   y: number
   polygon: PlanPoint[]
 }
@@ -28,14 +28,14 @@ export interface WallFace extends Primitive<'wall'>, Upright {
   wallId: string
 }
 
-export interface CeilingFace extends Primitive<'ceiling'> {
+interface CeilingFace extends Primitive<'ceiling'> {
   zoneId: string
   y: number
   polygon: PlanPoint[]
 }
 
 /** Where two ceiling levels meet inside the room. */
-export interface StepFace extends Primitive<'step'>, Upright {
+interface StepFace extends Primitive<'step'>, Upright {
   zoneId: string
 }
 

@@ -12,7 +12,7 @@ export { type CatalogFile, downloadCatalog, fileBase64 } from './files.ts'
 export { priceGroup } from './groups.ts'
 export type { CompanyPrices } from './record.ts'
 
-export interface CompanyPricesOptions extends CompanyScreenOptions {
+interface CompanyPricesOptions extends CompanyScreenOptions {
   /** Awaited after each save, also when the screen has been left. */
   onSaved?(saved: CompanyPrices): Promise<unknown>
   /** The caller's way to hand an exported file over. */

@@ -2,9 +2,10 @@
 
 import { PRICE_LIST_LIMITS } from '../../core/price-list.ts'
 import type { CeilingSolution } from '../../data/data-source/contract.ts'
-import { type CompanyScreenOptions, enableForm, messageOf } from '../company-common.ts'
+import { type CompanyScreenOptions, enableForm } from '../company-common.ts'
 import { type CompanyScreen, createCompanyScreen } from '../company-navigation/index.ts'
 import { el, wrapField } from '../dom.ts'
+import { messageOf } from '../failures.ts'
 import { type CatalogFile, fileBase64, fileFormat } from './files.ts'
 import { drawPriceForm, type PriceForm } from './form.ts'
 import {

@@ -16,7 +16,7 @@ import type { LengthUnit } from '../../core/measurement-plan/types.ts'
 import { measureEdgeParts } from './sides.ts'
 
 /** The sketch with the numbers that were evaluated, and the unit in which they are told. */
-export interface MeasuredSketch {
+interface MeasuredSketch {
   sketch: ContourSketch
   measurement: ContourMeasurement
   unit: LengthUnit

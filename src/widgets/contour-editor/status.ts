@@ -2,6 +2,7 @@
 
 import type { FitAdjustment } from '../../core/contour-measurement/types.ts'
 import { getLengthUnit } from '../length-unit.ts'
+import { plural } from '../plural.ts'
 import { describeEvalMessage } from './messages.ts'
 import { type EditorState, presentSketch, type Shape, shownMeasurement } from './state.ts'
 
@@ -12,7 +13,7 @@ const TEXT = {
   roughPreview: 'Предпросмотр пропорций · ',
   anglePreview: 'Предпросмотр угла · нажмите «Применить угол» или «Готово».',
   draft: (count: number, closed: boolean) =>
-    `${count} ${pluralPoints(count)} · контур ${closed ? 'замкнут' : 'не замкнут'} · ` +
+    `${count} ${plural(count, 'точка', 'точки', 'точек')} · контур ${closed ? 'замкнут' : 'не замкнут'} · ` +
     'черновой набросок, не измерение',
 }
 
@@ -50,10 +51,3 @@ export function formatErrorPercent(percent: number): string {
 }
 
 export const decimalComma = (value: number) => String(value).replace('.', ',')
-
-export function pluralPoints(count: number): string {
-  const [tens, ones] = [count % 100, count % 10]
-  if (tens >= 11 && tens <= 14) return 'точек'
-  if (ones === 1) return 'точка'
-  return ones >= 2 && ones <= 4 ? 'точки' : 'точек'
-}

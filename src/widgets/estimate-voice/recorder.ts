@@ -6,7 +6,7 @@ const SLICE_MS = 1000
 /** The first one that the browser can record. */
 const FORMATS = ['audio/webm;codecs=opus', 'audio/mp4', 'audio/webm', 'audio/ogg;codecs=opus']
 
-export interface RecorderEvents {
+interface RecorderEvents {
   /** At the start and then every second. */
   onSecond(seconds: number, maxSeconds: number): void
   onError(): void

@@ -10,6 +10,7 @@ import type { EstimateRoom } from '../../core/estimate-model/types.ts'
 import type { Checked } from '../../core/unknown-values.ts'
 import type { VoiceAnswer, VoiceItem, VoiceProposal } from '../../data/voice-proposal.ts'
 import { el } from '../dom.ts'
+import { sentenceOf } from '../failures.ts'
 import { actionButton } from '../parts.ts'
 import {
   hasLine,
@@ -191,9 +192,6 @@ function tryToApply(rows: Row[], session: ReviewSession): string | null {
     onApply(changes)
     return null
   } catch (failure) {
-    if (failure instanceof Error && failure.constructor === Error && failure.message)
-      return failure.message
-    console.error(failure)
-    return TEXT.notApplied
+    return sentenceOf(failure, TEXT.notApplied)
   }
 }

@@ -40,13 +40,13 @@ export type VoiceChange =
   | { key: 'walkContour'; value: { walls: WalkedWall[]; cutouts: WalkedCutout[] } }
   | { key: 'item'; value: VoiceItem }
 
-export interface DictatedNotch {
+interface DictatedNotch {
   cornerIndex: number
   alongPrevMm: number
   alongNextMm: number
 }
 
-export interface DictatedEdgeFeature {
+interface DictatedEdgeFeature {
   edgeIndex: number
   offsetFromStartMm: number
   widthMm: number

@@ -21,7 +21,7 @@ const HEADINGS = {
   'editor-download': 'Скачать кадр',
   'editor-copy': 'Сохранить как…',
 }
-export type DialogId = keyof typeof HEADINGS
+type DialogId = keyof typeof HEADINGS
 
 export function buildDialogs(shell: Shell) {
   const contents: Record<DialogId, HTMLElement[]> = {

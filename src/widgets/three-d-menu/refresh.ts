@@ -107,5 +107,10 @@ function mirrorStatus(shell: Shell, target: Node) {
   for (const mirror of shell.doc.querySelectorAll<HTMLElement>(mirrors)) {
     mirror.textContent = line.textContent
     mirror.dataset.kind = line.dataset.kind ?? ''
+    // New words stay as long as the first ones.
+    for (const fading of mirror.getAnimations()) {
+      fading.cancel()
+      fading.play()
+    }
   }
 }

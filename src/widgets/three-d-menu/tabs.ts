@@ -14,7 +14,7 @@ const TABS = [
   },
   { key: 'photos', label: 'Фото и ИИ', sections: ['controls-photos'] },
 ] as const
-export type TabKey = (typeof TABS)[number]['key']
+type TabKey = (typeof TABS)[number]['key']
 
 /** Other names of the tabs: their sections, and what the page calls a step of its work. */
 const NAMES: Record<TabKey, string[]> = {

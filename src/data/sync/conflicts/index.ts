@@ -11,7 +11,7 @@ import type { ConflictStoreOptions, ConflictWork } from './work.ts'
 export { CONFLICT_ACTION_LABELS, CONFLICT_ACTIONS } from './describe.ts'
 export type { ConflictStoreOptions } from './work.ts'
 
-export interface ConflictStore {
+interface ConflictStore {
   getConflict(estimateId: string): Promise<ConflictDescription | null>
   /** `expected` is the conflict as the screen showed it. */
   resolve(

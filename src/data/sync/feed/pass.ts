@@ -34,7 +34,7 @@ export interface Pass extends InboundSyncOptions {
   list: EstimateList | null
 }
 
-export interface EstimateList {
+interface EstimateList {
   estimates: Map<string, ServerEstimate>
   latestSeq: number
   accessPolicyVersion: unknown

@@ -20,7 +20,7 @@ export { MAX_PHOTO_UPLOAD_BYTES } from './requests.ts'
 
 const MAX_BACKOFF_MS = 300_000
 
-export interface SyncEngineOptions {
+interface SyncEngineOptions {
   db: DatabaseAdapter
   transaction: StoreChain['transaction']
   session: SyncSession

@@ -177,7 +177,7 @@ export async function failOp(work: RowWork, row: OutboxRow, failure: Failure): P
   await work.transaction(() => markOpFailed(work.db, row, { ...failure, now: work.now }))
 }
 
-export interface FoundConflict {
+interface FoundConflict {
   kind: ConflictKind
   message: string
   server: object | null

@@ -33,7 +33,7 @@ const TEXT = {
 }
 
 /** The operation, or what is still missing for it. */
-export type CornerRequest =
+type CornerRequest =
   { operation: ContourOperation; pending?: undefined } | { pending: string; operation?: undefined }
 
 export function cornerOperationFromInputs(

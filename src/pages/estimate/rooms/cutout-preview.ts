@@ -15,12 +15,12 @@ import {
 import type { CalculatedFigures, Cutout } from '../../../core/measurement-plan/types.ts'
 import { localId } from '../../../data/ids.ts'
 import { $, escapeXml } from '../../../widgets/dom.ts'
+import { sentenceOf } from '../../../widgets/failures.ts'
 import { getLengthUnit } from '../../../widgets/length-unit.ts'
 import { setHtml } from '../../../widgets/parts.ts'
 import { fitPlanLabels } from '../../../widgets/plan-labels.ts'
 import { formatSignedDelta, meters, parseLenMm, parseLenOrZero, squareMeters } from '../lengths.ts'
 import { schemeSvg } from './plan-svg.ts'
-import { sentenceOf } from './refusals.ts'
 import type { CutoutForm } from './room-dom.ts'
 
 const MAX_LABEL_LENGTH = 60
@@ -39,7 +39,7 @@ const TEXT = {
 }
 
 /** The cut-out as it would be stored and the room's whole list with it; else what is in the way. */
-export type CutoutProposal =
+type CutoutProposal =
   | { cutout: Cutout; list: Cutout[]; index: number; pending?: undefined; error?: undefined }
   | { pending: string; error?: undefined }
   | { error: string; pending?: undefined }

@@ -46,7 +46,7 @@ const TEXT = {
   negativePrice: 'Цена не может быть меньше нуля.',
 }
 
-export type ItemRow = HTMLElement & {
+type ItemRow = HTMLElement & {
   /** Shows the quantity anew after the geometry has changed it. */
   refreshDerived(): void
 }

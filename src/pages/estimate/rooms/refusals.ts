@@ -35,13 +35,6 @@ export function clearRefusal() {
   forgetShown = () => {}
 }
 
-/** The geometry throws the sentence for the employee; anything else that it throws is our fault. */
-export function sentenceOf(failure: unknown, fallback: string): string {
-  if (failure instanceof Error && failure.constructor === Error) return failure.message || fallback
-  console.error(failure)
-  return fallback
-}
-
 /** What can still become a length while it is typed: digits, a separator, the start of a unit. */
 const UNFINISHED_LENGTH = /^[\d\s]*[.,]?[\d\s]*(м|мм|с|см|m|mm|c|cm)?\.?\s*$/i
 

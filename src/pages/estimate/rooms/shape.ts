@@ -14,9 +14,10 @@ import {
 } from '../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
 import { drawableVertices } from '../../../core/plan-drawing.ts'
+import { sentenceOf } from '../../../widgets/failures.ts'
 import { lenInput, parseLenMm, parseLenOrZero } from '../lengths.ts'
 import { replaceContour } from './geometry.ts'
-import { clearRefusal, type Refusal, sentenceOf, showRefusal } from './refusals.ts'
+import { clearRefusal, type Refusal, showRefusal } from './refusals.ts'
 import type { RoomDom } from './room-dom.ts'
 import { announceShape } from './scheme.ts'
 

@@ -3,7 +3,6 @@
 import {
   ACESFilmicToneMapping,
   Color,
-  DirectionalLight,
   DoubleSide,
   Group,
   HemisphereLight,
@@ -26,6 +25,7 @@ import {
 import type { PhotoCamera, Vector3 } from '../../../core/three-d-project/types.ts'
 import { interiorAppearance, wallsFacingCamera } from '../../../core/three-d-room/index.ts'
 import { buildCeilingSheet, buildFascias } from '../../../scene/ceiling-sheet.ts'
+import { dayLights } from '../../../scene/day-lights.ts'
 import { buildBar, inwardOf, squareBar } from '../../../scene/edge-bars.ts'
 import { buildFurniture } from '../../../scene/furniture.ts'
 import { library } from '../../../scene/library.ts'
@@ -53,7 +53,7 @@ interface Look {
   dropM: number
 }
 
-export type SheetView = 'general' | 'ceiling' | 'plan' | 'inside' | 'outside'
+type SheetView = 'general' | 'ceiling' | 'plan' | 'inside' | 'outside'
 
 export function showRoom(
   container: HTMLElement,
@@ -137,14 +137,6 @@ export function showRoom(
     lookFrom,
     mark: (points: Parameters<typeof addMarks>[1]) => addMarks(view, points),
   }
-}
-
-function dayLights(): Light[] {
-  const sun = new DirectionalLight('#fffaf2', 2.15)
-  const fill = new DirectionalLight('#dce9ff', 0.55)
-  sun.position.set(4, 7, 5)
-  fill.position.set(-5, 4, -3)
-  return [new HemisphereLight('#ffffff', '#718095', 1.65), sun, fill]
 }
 
 const eveningLights = (): Light[] => [new HemisphereLight('#ffe9cc', '#8a7256', 0.5)]

@@ -12,7 +12,7 @@ import {
   Vector3,
 } from 'three'
 
-export interface MarkedPoint {
+interface MarkedPoint {
   name: string
   x: number
   y: number

@@ -1,7 +1,7 @@
 // The fields of the editor's panels: what is typed in them, and how the design gets into them without
 // getting in the way of whoever types.
 
-import { toHundredth } from '../../../core/three-d-project/index.ts'
+import { toHundredth } from '../../../core/numbers.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { markInvalid } from '../../../widgets/parts.ts'
 

@@ -22,14 +22,14 @@ const TEXT = {
 const itemById = (id: string | null) => state.design.obstacles.find((item) => item.id === id)
 
 /**
- * An id that no item has clears the selection. While an item is being dragged its form stays where it is:
- * a drawer that opens would pull the scene away from under the finger.
+ * An id that no item has clears the selection. While a finger is at work in the scene the form stays where it
+ * is: a drawer that opens would pull the scene away from under it.
  */
-export function selectItem(id: string | null, { isDragged = false } = {}) {
+export function selectItem(id: string | null, { opensForm = true } = {}) {
   state.screen.selectedItemId = itemById(id)?.id ?? null
   operations.say('object-status', '')
   showSelection()
-  if (state.screen.selectedItemId && !isDragged) openForm()
+  if (state.screen.selectedItemId && opensForm) openForm()
 }
 
 function showSelection() {

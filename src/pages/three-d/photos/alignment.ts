@@ -1,6 +1,7 @@
 // Matching the scene's camera to a photo: opening the photo behind the room's lines, turning the camera by
 // hand until they lie on its edges, and keeping what was found with the project.
 
+import { rounded } from '../../../core/numbers.ts'
 import { type PhotoAlignment, PROJECT_LIMITS } from '../../../core/three-d-project/index.ts'
 import type { PhotoCamera, ReferencePhoto, Vector3 } from '../../../core/three-d-project/types.ts'
 import { byId } from '../../../widgets/dom.ts'
@@ -128,8 +129,8 @@ function saveCamera() {
 }
 
 function roundedCamera({ position, target, fov, ...roll }: PhotoCamera): PhotoCamera {
-  const toMm = (place: Vector3) => place.map((metres) => Number(metres.toFixed(3))) as Vector3
-  return { position: toMm(position), target: toMm(target), fov: Number(fov.toFixed(2)), ...roll }
+  const toMm = (place: Vector3) => place.map((metres) => rounded(metres, 3)) as Vector3
+  return { position: toMm(position), target: toMm(target), fov: rounded(fov, 2), ...roll }
 }
 
 function applyCamera() {

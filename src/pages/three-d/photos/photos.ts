@@ -30,6 +30,7 @@ const TEXT = {
   enlarge: 'Показать фото крупно',
   added: (day: string) => `добавлено ${day}`,
   warning: (text: string) => `⚠ ${text}`,
+  viewName: 'Что на фото',
   view: 'Что на фото: какую стену оно показывает или из какого угла снято. По этой подсказке анализ ставит мебель к нужным стенам.',
   remove: 'Убрать',
 
@@ -111,7 +112,7 @@ function createPhotoRow({ photo: { filename } }: Entry) {
   const picture = el('img')
   const choose = el('button', { type: 'button', title: TEXT.enlarge }, picture)
   const caption = el('p')
-  const view = el('select', { title: TEXT.view })
+  const view = el('select', { ariaLabel: TEXT.viewName, title: TEXT.view })
   const remove = actionButton(TEXT.remove, 'text-button')
   choose.addEventListener('click', () => {
     // Choosing it anew would throw away what is being marked on it.

@@ -8,6 +8,7 @@ import {
   planFingerprint,
 } from '../../../core/furniture-plan/index.ts'
 import { FURNITURE_LABELS, type ProjectItem } from '../../../core/furniture-shapes/index.ts'
+import { toHundredth } from '../../../core/numbers.ts'
 import {
   contourBounds,
   itemFitsRoom,
@@ -18,7 +19,6 @@ import {
   PROJECT_LIMITS,
   type ProjectRoom,
   roomHeight,
-  toHundredth,
 } from '../../../core/three-d-project/index.ts'
 import { type Checked, fieldsOf, listOf } from '../../../core/unknown-values.ts'
 

@@ -25,7 +25,7 @@ export function addSuggestion(proposal: FurnitureProposal) {
   if (error !== undefined) return operations.say('project-photo-status', error, 'refused')
   edit({ obstacles: [...state.design.obstacles, value] })
   // Its form stays closed: the next piece of the list is waiting.
-  selectItem(value.id, { isDragged: true })
+  selectItem(value.id, { opensForm: false })
   operations.say('object-status', TEXT.added)
 }
 

@@ -2,9 +2,9 @@
 // client, which also go into a published version. The editor stands still while one is taken.
 
 import { handOverFile } from '../../../widgets/download.ts'
+import { sentenceOf } from '../../../widgets/failures.ts'
 import { isLocked, lock } from '../activity.ts'
 import { operations } from '../operations.ts'
-import { sentenceOf } from '../say.ts'
 import type { CameraPreset, EditorScene } from '../scene-port.ts'
 import { state } from '../state.ts'
 

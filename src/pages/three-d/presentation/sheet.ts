@@ -2,10 +2,10 @@
 // Whoever waits for it gets the sheet or a reason, never an endless wait.
 
 import { withTimeout } from '../../../data/app-links.ts'
+import { sentenceOf } from '../../../widgets/failures.ts'
 import { isLocked } from '../activity.ts'
 import { projectRoom, selectedFixture } from '../facts.ts'
 import { operations } from '../operations.ts'
-import { sentenceOf } from '../say.ts'
 import { type Bridge, state } from '../state.ts'
 import { isBlank } from './pictures.ts'
 import { projectSheetMessageHtml, sheetHtml } from './sheet-document.ts'

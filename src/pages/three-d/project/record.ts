@@ -1,5 +1,5 @@
 // The open project: every edit is a new value through `edit`, every answer of the service comes in
-// through `openProject` or `adopt`. What is unsaved is asked of the values themselves.
+// through `takeProject`, `adoptSave` or `adopt`. What is unsaved is asked of the values themselves.
 
 import { hashText } from '../../../core/room-spec/fingerprint.ts'
 import {

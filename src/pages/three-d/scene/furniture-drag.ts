@@ -33,6 +33,8 @@ interface Drag {
 
 /** A shorter way is the unrest of a click. */
 const STARTS_AT_PX = 5
+/** So long a second tap may come. It must not land in the drawer that the first one has opened. */
+const SECOND_TAP_MS = 350
 
 interface Options {
   view: View
@@ -44,8 +46,10 @@ export function createFurnitureDrag({ view, furniture, picking }: Options) {
   const canvas = view.renderer.domElement
   const handles = createHandles(view, furniture, drop)
   let drag: Drag | null = null
+  let formTimer: ReturnType<typeof setTimeout> | undefined
 
   function press(event: PointerEvent) {
+    clearTimeout(formTimer)
     const isFree = state.work.mode === 'orbit' && !cameraInputBlocked() && !handles.isHovered()
     if (!isFree || event.button !== 0 || !event.isPrimary) return
     const hit = picking.itemAt(event)
@@ -75,7 +79,7 @@ export function createFurnitureDrag({ view, furniture, picking }: Options) {
       drag.hasMoved = true
       canvas.style.cursor = 'grabbing'
       if (drag.item.id !== state.screen.selectedItemId)
-        selectItem(drag.item.id, { isDragged: true })
+        selectItem(drag.item.id, { opensForm: false })
     }
     const { origin, direction } = picking.rayAt(event)
     const point = pointOnDragPlane(origin, direction, plane)
@@ -88,11 +92,18 @@ export function createFurnitureDrag({ view, furniture, picking }: Options) {
 
   function release(event: PointerEvent) {
     if (event.pointerId !== drag?.pointerId) return
-    const { item, pulledTo, hasMoved } = drag
+    const { item, pulledTo, hasMoved, isTouch } = drag
     drop()
     if (hasMoved) dropItem(item, pulledTo)
-    else if (event.type === 'pointerup' && item.id !== state.screen.selectedItemId)
-      selectItem(item.id)
+    else if (event.type === 'pointerup') choose(item.id, isTouch)
+  }
+
+  function choose(id: string, isTouch: boolean) {
+    if (id !== state.screen.selectedItemId) selectItem(id, { opensForm: !isTouch })
+    if (!isTouch) return
+    formTimer = setTimeout(() => {
+      if (id === state.screen.selectedItemId) selectItem(id)
+    }, SECOND_TAP_MS)
   }
 
   function drop() {
@@ -110,6 +121,7 @@ export function createFurnitureDrag({ view, furniture, picking }: Options) {
     isTouch: () => drag?.isTouch === true,
     /** The item goes back to where it was. */
     cancel() {
+      clearTimeout(formTimer)
       const item = state.design.obstacles.find(({ id }) => id === drag?.item.id)
       drop()
       if (item) furniture.move(item)

@@ -1,14 +1,8 @@
 // The scene of the project editor: puts its parts together and answers what the page may ask of it.
 
-import {
-  ACESFilmicToneMapping,
-  Color,
-  DirectionalLight,
-  HemisphereLight,
-  type Light,
-  PerspectiveCamera,
-} from 'three'
+import { ACESFilmicToneMapping, Color, PerspectiveCamera } from 'three'
 import type { PhotoCamera } from '../../../core/three-d-project/types.ts'
+import { dayLights } from '../../../scene/day-lights.ts'
 import { createView } from '../../../scene/view.ts'
 import { isLocked } from '../activity.ts'
 import { projectRoom, selectedItem } from '../facts.ts'
@@ -55,7 +49,7 @@ export function startScene(container: HTMLElement): EditorScene {
   view.renderer.toneMapping = ACESFilmicToneMapping
   view.renderer.toneMappingExposure = 1.08
   view.scene.background = new Color('#e8edf2')
-  view.scene.add(...lights())
+  view.scene.add(...dayLights())
 
   const room = createSceneRoom(view)
   const camera = createSceneCamera(view, {
@@ -155,12 +149,4 @@ export function startScene(container: HTMLElement): EditorScene {
       view.dispose()
     },
   }
-}
-
-function lights(): Light[] {
-  const key = new DirectionalLight('#fffaf2', 2.15)
-  const fill = new DirectionalLight('#dce9ff', 0.55)
-  key.position.set(4, 7, 5)
-  fill.position.set(-5, 4, -3)
-  return [new HemisphereLight('#ffffff', '#718095', 1.65), key, fill]
 }

@@ -4,11 +4,13 @@ import { Box3, BoxGeometry, Group, Mesh, PointLight, Vector3 } from 'three'
 import { expect, test } from 'vitest'
 import {
   newProjectDesign,
+  normaliseClientObstacle,
   normaliseLightLine,
   type ProjectRoom,
 } from '../../../core/three-d-project/index.ts'
 import type { ProjectOpening } from '../../../core/three-d-room/types.ts'
 import { buildLamps, hungModels, modelScale } from './fixtures.ts'
+import { createFurniture } from './furniture.ts'
 import { nicheBar, openingBars } from './pieces.ts'
 import { shapeOf } from './room-shape.ts'
 
@@ -57,6 +59,18 @@ test('a niche lies in the room, whichever way the contour runs', () => {
     expect(Math.abs(wall + (bar?.inward?.z ?? 0) * 0.1)).toBeLessThan(Math.abs(wall))
   }
   expect(nicheBar(room, { ...niche, wallIndex: 4 })).toBeNull()
+})
+
+test('under another ceiling only what reaches it is built anew', () => {
+  const types = ['sofa', 'box', 'wardrobe']
+  const obstacles = types.map((type) => normaliseClientObstacle({ type }, () => type))
+  const retired: unknown[] = []
+  const furniture = createFurniture(new Group(), ({ userData }) => retired.push(userData.itemId))
+  furniture.show({ ...room, obstacles })
+  furniture.show({ ...room, obstacles, height: 2.5 })
+  expect(retired).toEqual(['box'])
+  furniture.show({ ...room, obstacles, height: 2.3 }) // The wardrobe is 2.4 m high.
+  expect(retired).toEqual(['box', 'box', 'wardrobe'])
 })
 
 test('the number of lights grows in steps', () => {

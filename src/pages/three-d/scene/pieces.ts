@@ -51,7 +51,7 @@ function addBar(parent: Object3D, bar: Bar, material: Material, wallId?: string)
 
 // ---- Doors and windows ----
 
-export interface FrameBars {
+interface FrameBars {
   frame: Bar[]
   leaf: Bar[]
   pane: Bar[]

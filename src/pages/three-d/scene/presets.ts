@@ -10,6 +10,7 @@ import {
   roomHeight,
 } from '../../../core/three-d-project/index.ts'
 import type { PhotoCamera } from '../../../core/three-d-project/types.ts'
+import { cross, dot, unit } from '../../../core/vectors.ts'
 import type { CameraPreset } from '../scene-port.ts'
 import { clearSight, middleInside } from './standing.ts'
 import { EYE_HEIGHTS } from './walking.ts'
@@ -119,17 +120,4 @@ function wholeRoom({ minX, maxX, minZ, maxZ, height }: Box, aspect: number): Pho
     ],
     target: [target.x, target.y, target.z],
   }
-}
-
-const dot = (a: Point3, b: Point3) => a.x * b.x + a.y * b.y + a.z * b.z
-
-const cross = (a: Point3, b: Point3): Point3 => ({
-  x: a.y * b.z - a.z * b.y,
-  y: a.z * b.x - a.x * b.z,
-  z: a.x * b.y - a.y * b.x,
-})
-
-function unit(vector: Point3): Point3 {
-  const length = Math.sqrt(dot(vector, vector))
-  return { x: vector.x / length, y: vector.y / length, z: vector.z / length }
 }

@@ -42,7 +42,7 @@ const BUTTONS: [selector: string, action: WalkAction][] = [
 const PRESS_S = 0.06
 const KEY_PRESS_S = 0.25
 
-export type Held = ReturnType<typeof createHeld>
+type Held = ReturnType<typeof createHeld>
 
 export function createHeld() {
   const keys = new Map<string, WalkAction>()

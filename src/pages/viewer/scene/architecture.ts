@@ -61,8 +61,10 @@ export function buildDetails({ roomSpec, openingCoverings }: Release): Group {
   const group = new Group()
   group.name = 'details'
   const add = (bars: readonly Bar[], materialOf: (bar: Bar) => Material) => {
-    const meshes = bars.map((bar) => buildBar(bar, materialOf(bar)))
-    group.add(...meshes.filter((mesh) => mesh !== null))
+    for (const bar of bars) {
+      const mesh = buildBar(bar, materialOf(bar))
+      if (mesh) group.add(mesh)
+    }
   }
   const details = describeRoomDetails(roomSpec, { openingCoverings })
   add([...details.skirting, ...details.frames], () => paint)

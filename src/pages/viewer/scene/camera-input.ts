@@ -31,6 +31,7 @@ interface Look {
 interface Drag {
   id: string
   lamp: Object3D
+  home: Vector3
   plane: Plane
   /** From the grabbed point to the lamp's middle. */
   offset: Vector3
@@ -76,7 +77,7 @@ export function wireCameraInput({ view, camera, floor, handles, invalidate }: Pa
     const grabbed = raycaster.ray.intersectPlane(plane, new Vector3())
     if (!grabbed) return false
     const offset = lamp.position.clone().sub(grabbed)
-    drag = { id: lamp.userData.itemId, lamp, plane, offset }
+    drag = { id: lamp.userData.itemId, lamp, home: lamp.position.clone(), plane, offset }
     camera.orbit.enabled = false
     return true
   }
@@ -149,7 +150,9 @@ export function wireCameraInput({ view, camera, floor, handles, invalidate }: Pa
     letGo() {
       camera.stand()
       look = null
+      drag?.lamp.position.copy(drag.home)
       drag = null
+      camera.orbit.enabled = !camera.isInside()
     },
   }
 }

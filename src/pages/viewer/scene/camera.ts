@@ -56,6 +56,8 @@ export function createViewerCamera(
   let pitch = 0
   /** A tapped place on the floor, on the way there. */
   let goal: PlanPoint | null = null
+  /** What the distance from the plan was chosen for. */
+  let plannedFor = 1
 
   camera.rotation.order = 'YXZ'
   orbit.enabled = false
@@ -111,13 +113,23 @@ export function createViewerCamera(
     invalidate()
   }
 
+  /** An upright phone sees less from side to side than from top to bottom. */
+  const shareOfWidth = () => Math.min(1, camera.aspect)
+
   function lookDown() {
     const centre = new Vector3((bounds.minX + bounds.maxX) / 2, 0, (bounds.minZ + bounds.maxZ) / 2)
-    // An upright phone sees less from side to side than from top to bottom.
-    const away = (1.15 * span) / Math.min(1, camera.aspect)
+    plannedFor = shareOfWidth()
+    const away = (1.15 * span) / plannedFor
     camera.position.set(centre.x, bounds.maxY + away, centre.z + 0.01)
     orbit.target.copy(centre)
     orbit.update()
+  }
+
+  /** On the full screen, or on a phone that was turned, as much of the plan is seen as before. */
+  function keepPlanInSight() {
+    const away = camera.position.clone().sub(orbit.target)
+    camera.position.copy(orbit.target).addScaledVector(away, plannedFor / shareOfWidth())
+    plannedFor = shareOfWidth()
   }
 
   function lookAround({ from, opposite, centre }: Viewpoints, next: ViewName) {
@@ -189,6 +201,7 @@ export function createViewerCamera(
 
     /** The part of a frame that needs no hand; answers whether the view still moves. */
     advance(seconds: number): boolean {
+      if (!isInside() && plannedFor !== shareOfWidth()) keepPlanInSight()
       const isTurning = !isInside() && orbit.update()
       return walk(seconds) || isTurning
     },

@@ -18,7 +18,7 @@ export function createFurniture(
 ) {
   const group = new Group()
   group.name = 'furniture'
-  group.add(...pads(sceneObstacles))
+  for (const pad of pads(sceneObstacles)) group.add(pad)
   const pieces = sceneObstacles.map((item) => ({
     item,
     ceiling: lowestCeilingOver(itemCorners(item)) - UNDER_CANVAS_M,

@@ -2,6 +2,7 @@
 
 import type { CaptureMetadata } from '../../../../core/capture-record.ts'
 import type { LocalPhoto } from '../../../../data/data-source/contract.ts'
+import { messageOf } from '../../../../widgets/failures.ts'
 import { setSaveStatus } from '../../elements.ts'
 import { state } from '../../state.ts'
 import {
@@ -114,12 +115,9 @@ export async function takeLocalPhotoWithCamera(
     const photo = await takePhoto().finally(() => cameraCaptureInFlight.delete(roomId))
     await addLocalPhoto(roomId, photo)
   } catch (reason) {
-    reportPhotoStatus(roomId, TEXT.notTaken(reasonText(reason)))
+    reportPhotoStatus(roomId, TEXT.notTaken(messageOf(reason)))
   }
 }
-
-/** A native side may reject with a bare text. */
-const reasonText = (reason: unknown) => (reason instanceof Error ? reason.message : String(reason))
 
 export async function removeLocalPhoto(roomId: string, { id: photoId }: LocalPhoto) {
   const answer = await state.dataSource.removePhoto?.({ photoId })

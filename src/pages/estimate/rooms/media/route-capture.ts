@@ -3,6 +3,7 @@
 
 import { isCaptureFinished, type RouteCaptureResult } from '../../../../core/capture-frames.ts'
 import { el } from '../../../../widgets/dom.ts'
+import { messageOf } from '../../../../widgets/failures.ts'
 import { actionButton } from '../../../../widgets/parts.ts'
 import {
   MAX_ROOM_PHOTOS,
@@ -68,7 +69,7 @@ async function capture(
   try {
     outcome = await walk(estimateId, roomId, savedSessionId)
   } catch (reason) {
-    return failure(0, TEXT.failed(sentenceOf(reason).replace(/\.$/, '')))
+    return failure(0, TEXT.failed(messageOf(reason).replace(/\.$/, '')))
   }
   let added = 0
   try {
@@ -79,14 +80,12 @@ async function capture(
       added += 1
     }
   } catch (reason) {
-    return failure(added, TEXT.stopped(added, sentenceOf(reason)))
+    return failure(added, TEXT.stopped(added, messageOf(reason)))
   }
   return report(outcome, added, photosOf(roomId).length >= MAX_ROOM_PHOTOS)
 }
 
 const failure = (added: number, message: string) => ({ added, message, error: message })
-
-const sentenceOf = (reason: unknown) => (reason instanceof Error ? reason.message : String(reason))
 
 const photosOf = (roomId: string) => roomWithAttachments(roomId)?.localPhotos ?? []
 
@@ -163,7 +162,7 @@ async function showSavedWalks(roomId: string, place: HTMLElement) {
     )
     if (walks.length === 0) reportPhotoStatus(roomId, TEXT.noneSaved)
   } catch (reason) {
-    reportPhotoStatus(roomId, sentenceOf(reason) || TEXT.noList)
+    reportPhotoStatus(roomId, messageOf(reason) || TEXT.noList)
   }
 }
 

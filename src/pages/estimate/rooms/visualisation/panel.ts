@@ -38,7 +38,7 @@ const TEXT = {
   busy: 'Готовим визуализацию…',
 }
 
-export interface VisualizationPanel {
+interface VisualizationPanel {
   element: HTMLElement
   refresh(): void
   /** The chosen photo with the marks drawn on it. */

@@ -1,0 +1,31 @@
+// What stands around the 3D editor's page in its tests.
+
+import type { Page } from 'playwright-core'
+
+/** A company that measures with the estimate page has its projects there: the editor alone shows none. */
+export const workWithoutEstimates = (page: Page) =>
+  page.route('**/api/modules/*', async (route) => {
+    const response = await route.fetch()
+    const company = await response.json()
+    await route.fulfill({ response, json: { ...company, fieldEstimateEnabled: false } })
+  })
+
+const EMPTY_SCENE = `export function startScene(container) {
+  container.append(document.createElement('canvas'))
+  return new Proxy({ fixturesReady: Promise.resolve() }, {
+    get: (scene, name) => scene[name] ?? (() => undefined),
+  })
+}`
+
+/** An empty canvas stands in for the scene, which would need seconds for each picture here. */
+export const leaveSceneEmpty = (page: Page) =>
+  page.route('**/assets/*.js', async (route) => {
+    const response = await route.fetch()
+    const [, names] = /export\s*\{([^}]*\bstartScene\b[^}]*)\}/.exec(await response.text()) ?? []
+    if (!names) return route.fulfill({ response })
+    // The client's room gets its scene out of the whole module, which the bundler exports by a short name.
+    const others = [...names.matchAll(/\bas (?!startScene\b)(\w+)/g)].map(
+      ([, name]) => `export * as ${name} from '${route.request().url()}'`,
+    )
+    await route.fulfill({ response, body: [EMPTY_SCENE, ...others].join('\n') })
+  })
