@@ -5,7 +5,7 @@ import type { Service } from './http.ts'
 import { MAX_BODY_BYTES } from './requests.ts'
 
 const OWN_ADDRESSES =
-  /^\/($|\?|api\/|estimate-print\.html|estimate-release\.html|(presentation|pathtrace)(\.html)?($|\?)|assets\/[a-z\d-]+\/[a-z\d-]+-[\da-f]{24}\.glb)/
+  /^\/($|\?|api\/|font\/|estimate-print\.html|estimate-release\.html|(presentation|pathtrace)(\.html)?($|\?)|assets\/[a-z\d-]+\/[a-z\d-]+-[\da-f]{24}\.glb)/
 
 export type Middleware = (
   request: IncomingMessage,

@@ -8,6 +8,7 @@ import { UNPREPARED } from './pdf/pages.ts'
 type GenerateAndShare = NonNullable<Window['KORVANT_GENERATE_AND_SHARE_PDF']>
 
 const CREATING = 'Создаю страницы PDF…'
+const NOT_LOADED = 'не загрузилась часть страницы. Проверьте связь и повторите.'
 
 const generateAndSharePdf: GenerateAndShare = async ({
   container,
@@ -21,7 +22,10 @@ const generateAndSharePdf: GenerateAndShare = async ({
     import('jspdf'),
     import('html2canvas-pro'),
     import('./pdf/render.ts'),
-  ])
+  ]).catch((cause) => {
+    // The browser's own reason is English, and names a file.
+    throw new Error(NOT_LOADED, { cause })
+  })
   const pdf = new jsPDF({ unit: 'pt', format: 'a4' })
   await renderPages(container, pdf, html2canvas, onProgress)
   const file = pdf.output('blob')

@@ -10,13 +10,13 @@ const packageFile = createRequire(import.meta.url).resolve(
   `@fontsource-variable/golos-text/${SHEET}`,
 )
 
-export const FONT_SHEET = `/api/font/${SHEET}`
+export const FONT_SHEET = `/font/${SHEET}`
 
 const TEXT = { noFile: 'Такого шрифта нет.' }
 
 export function addFont({ app }: Service) {
   // The sheet names its files relative to itself.
-  app.get('/api/font/:path{index\\.css|files/[a-z-]+\\.woff2}', async (call) => {
+  app.get('/font/:path{index\\.css|files/[a-z-]+\\.woff2}', async (call) => {
     const path = call.req.param('path')
     const bytes = await readFile(join(dirname(packageFile), path)).catch(() => null)
     if (!bytes) return refuse(call, 404, TEXT.noFile)

@@ -1,0 +1,146 @@
+// Whoever sees badly, has large fingers in gloves or no mouse: what each page shows in its main states can be
+// read in both themes, has names, is large enough, and gives the focus back when a dialog closes.
+
+import { readFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
+import type Axe from 'axe-core'
+import type { Frame } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { leaveSceneEmpty } from './editor-page.ts'
+import { openEstimates, PHONE, useSite } from './site.ts'
+
+declare global {
+  /** Only within the pages of this file. */
+  var axe: typeof Axe
+}
+
+const site = useSite()
+const MODULE = 'demo-taliven-nord'
+/** Reading every colour takes three times as long on a busy machine. */
+const SLOW_MS = 60_000
+const checker = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
+
+/** All that would hinder somebody, on the screen as it is now. */
+async function faults(view: Frame): Promise<string[]> {
+  if (!(await view.evaluate(() => 'axe' in window))) await view.evaluate(`${checker};0`)
+  return [
+    ...(await view.evaluate(findFaults, 'dark')),
+    ...(await view.evaluate(findFaults, 'light')),
+  ]
+}
+
+/** Runs within the page. */
+async function findFaults(theme: string): Promise<string[]> {
+  document.documentElement.dataset.theme = theme
+  const { violations } = await axe.run(document, {
+    resultTypes: ['violations'],
+    // The other theme has the same names and roles.
+    ...(theme === 'dark' && { runOnly: ['color-contrast'] }),
+  })
+  const found = violations
+    .filter(({ impact }) => impact === 'serious' || impact === 'critical')
+    .flatMap(({ id, nodes }) =>
+      nodes.map(({ target, any }) => `${theme}: ${target} ${any[0]?.message ?? id}`),
+    )
+  if (theme === 'dark') return found
+  const { scrollWidth } = document.documentElement
+  if (scrollWidth > innerWidth) found.push(`slides sideways: ${scrollWidth} px`)
+  const controls = document.querySelectorAll<HTMLElement>('button, select, summary, .button')
+  for (const control of controls) {
+    const { width, height } = control.getBoundingClientRect()
+    const isShown = width > 0 && control.checkVisibility({ visibilityProperty: true })
+    if (isShown && Math.min(width, height) < 47.5)
+      found.push(
+        `${width} × ${height} px: ${control.id || control.textContent || control.ariaLabel}`,
+      )
+  }
+  return found
+}
+
+type Step = [state: string, reach: (view: Frame) => Promise<unknown>]
+
+const press = (text: string) => (view: Frame) =>
+  view.getByText(text).filter({ visible: true }).first().click()
+const openTab = (name: string) => (view: Frame) => view.getByRole('tab', { name }).click()
+
+/** Closes what is open, and says what has the focus then. */
+async function leave(view: Frame) {
+  await view.locator(':focus').press('Escape')
+  return view.locator(':focus').evaluate((element) => element.ariaLabel ?? element.textContent)
+}
+
+async function expectAccessible(view: Frame, steps: Step[]) {
+  for (const [state, reach] of steps) {
+    await reach(view)
+    expect([state, ...(await faults(view))]).toEqual([state])
+  }
+}
+
+async function openPhone() {
+  const { page } = await openEstimates(site, 'owner', { ...PHONE, reducedMotion: 'reduce' })
+  page.setDefaultTimeout(10_000)
+  return page
+}
+
+test(
+  'the estimate page, from the list to the drawing of a room',
+  async () => {
+    const page = await openPhone()
+    await expectAccessible(page.mainFrame(), [
+      ['orders', press('Остальные заказы')],
+      ['estimate', press('Квартира Соколовых')],
+      ['measurement', press('Гостиная')],
+      ['prices', openTab('Смета')],
+      ['photos', openTab('Фото')],
+      ['pictures', openTab('3D')],
+      ['dictation', press('Надиктовать')],
+    ])
+    expect(await leave(page.mainFrame())).toContain('Надиктовать')
+    await openTab('Замер')(page.mainFrame())
+    await expectAccessible(page.mainFrame(), [['drawing', press('Нарисовать')]])
+    expect(await leave(page.mainFrame())).toBe('Нарисовать')
+  },
+  SLOW_MS,
+)
+
+test(
+  'the 3D editor, the client’s room and the pages on paper',
+  async () => {
+    const page = await openPhone()
+    await leaveSceneEmpty(page)
+    const [project] = site.service.records.list('three-d-projects')
+    const [release] = site.service.records.list('three-d-releases')
+    const open = (address: string) => () => page.goto(`${site.web}/${address}`)
+    await expectAccessible(page.mainFrame(), [
+      ['main page', open('')],
+      [
+        'estimate on paper',
+        open(`estimate-print.html?module=${MODULE}&estimate=estimate-demo-flat`),
+      ],
+    ])
+
+    await page.goto(`${site.web}/three-d.html?module=${MODULE}&project=${project?.id}`)
+    const editor = await (await page.waitForSelector('iframe')).contentFrame()
+    if (!editor) throw new Error('The editor has no frame.')
+    await editor.locator('.editor-status', { hasText: 'Открыт проект' }).waitFor()
+    await expectAccessible(editor, [
+      ['ceiling', press('Настройки помещения')],
+      ['furniture', openTab('Комната и мебель')],
+      ['photos', openTab('Фото и ИИ')],
+      ['presentation', press('Презентация для клиента')],
+    ])
+    expect(await leave(editor)).toBe('Презентация для клиента')
+    await editor.getByLabel('Действия с 3D').click()
+    await expectAccessible(editor, [['projects', press('Сохранить проект')]])
+    expect(await leave(editor)).toBe('Действия с 3D')
+
+    await page.goto(`${site.web}/viewer.html?release=${release?.publicToken}`)
+    await page.locator('body.is-ready').waitFor()
+    await expectAccessible(page.mainFrame(), [
+      ['solutions', press('Решения')],
+      ['settings', press('Настроить')],
+      ['choice', press('Мой выбор')],
+    ])
+  },
+  SLOW_MS,
+)
