@@ -1,5 +1,16 @@
 import { defineConfig } from 'vitest/config'
 
+/**
+ * They draw rooms without a graphics card, on all cores: more than a few at once, and each frame takes a
+ * second, also in the tests beside them.
+ */
+const drawn = ['scene', 'three-d-*', 'photo-*', 'presentation', 'viewer', 'whole-road'].map(
+  (name) => `tests/browser/${name}.test.ts`,
+)
+
+/** Records a video in real time, so it needs the machine for itself. */
+const recorded = 'tests/browser/viewer-tour.test.ts'
+
 export default defineConfig({
   test: {
     reporters: ['default', './tests/counts.ts'],
@@ -16,8 +27,29 @@ export default defineConfig({
         test: {
           name: 'browser',
           include: ['tests/browser/**/*.test.ts'],
+          exclude: [...drawn, recorded],
           globalSetup: './tests/browser/setup.ts',
           testTimeout: 30_000,
+        },
+      },
+      {
+        test: {
+          name: 'scene',
+          include: drawn,
+          globalSetup: './tests/browser/setup.ts',
+          testTimeout: 60_000,
+          maxWorkers: 3,
+          sequence: { groupOrder: 1 },
+        },
+      },
+      {
+        test: {
+          name: 'video',
+          include: [recorded],
+          globalSetup: './tests/browser/setup.ts',
+          testTimeout: 60_000,
+          maxWorkers: 1,
+          sequence: { groupOrder: 2 },
         },
       },
       {

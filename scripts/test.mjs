@@ -8,7 +8,18 @@ const steps = [
   ['tsc', '-p', '.'],
   ['tsc', '-p', 'src/core'],
   ['biome', 'check', '--error-on-warnings', '.'],
-  ['vitest', 'run', '--project', 'unit', '--project', 'browser'],
+  [
+    'vitest',
+    'run',
+    '--project',
+    'unit',
+    '--project',
+    'browser',
+    '--project',
+    'scene',
+    '--project',
+    'video',
+  ],
 ]
 for (const [program, ...words] of steps) {
   const { status } = spawnSync(`${root}node_modules/.bin/${program}`, words, {

@@ -72,6 +72,7 @@ async function leave(view: Frame) {
 async function expectAccessible(view: Frame, steps: Step[]) {
   for (const [state, reach] of steps) {
     await reach(view)
+    await view.locator('[aria-busy="true"]').waitFor({ state: 'detached' }) // pale on purpose
     expect([state, ...(await faults(view))]).toEqual([state])
   }
 }
