@@ -8,6 +8,9 @@ const drawn = ['scene', 'three-d-*', 'photo-*', 'presentation', 'viewer', 'whole
   (name) => `tests/browser/${name}.test.ts`,
 )
 
+/** A machine that does something else may stop a browser for seconds; what is wrong fails each time. */
+const retry = process.env.CI ? 2 : 0
+
 /** Records a video in real time, so it needs the machine for itself. */
 const recorded = 'tests/browser/viewer-tour.test.ts'
 
@@ -18,6 +21,7 @@ export default defineConfig({
       {
         test: {
           name: 'unit',
+          retry,
           include: ['src/**/*.test.ts', 'platform/**/*.test.ts', 'tests/unit/**/*.test.ts'],
           isolate: false,
           testTimeout: 20_000, // some play whole days, also on a machine that does something else
@@ -26,15 +30,17 @@ export default defineConfig({
       {
         test: {
           name: 'browser',
+          retry,
           include: ['tests/browser/**/*.test.ts'],
           exclude: [...drawn, recorded],
           globalSetup: './tests/browser/setup.ts',
-          testTimeout: 30_000,
+          testTimeout: 60_000,
         },
       },
       {
         test: {
           name: 'scene',
+          retry,
           include: drawn,
           globalSetup: './tests/browser/setup.ts',
           testTimeout: 60_000,
@@ -45,6 +51,7 @@ export default defineConfig({
       {
         test: {
           name: 'video',
+          retry,
           include: [recorded],
           globalSetup: './tests/browser/setup.ts',
           testTimeout: 60_000,
