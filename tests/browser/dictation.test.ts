@@ -36,7 +36,7 @@ async function dictate(page: Page, text: string) {
     Object.assign(window, { SpeechRecognition: Ear })
   }, text)
   await page.getByRole('button', { name: 'Начать запись' }).click()
-  await dialogOf(page).getByText('Идёт запись · 0 / 90 сек').waitFor()
+  await dialogOf(page).getByText('Идёт запись · 1 / 90 сек').waitFor() // a recording that has just begun is empty
   await dialogOf(page).getByRole('button', { name: 'Готово' }).click()
 }
 
