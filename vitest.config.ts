@@ -21,7 +21,6 @@ export default defineConfig({
       {
         test: {
           name: 'unit',
-          retry,
           include: ['src/**/*.test.ts', 'platform/**/*.test.ts', 'tests/unit/**/*.test.ts'],
           isolate: false,
           testTimeout: 20_000, // some play whole days, also on a machine that does something else

@@ -28,7 +28,8 @@ const numberOf = (value: unknown) => Number(value) || 0
 const radians = (degrees: unknown) => (numberOf(degrees) * Math.PI) / 180
 
 /** A point of the item's own axes, turned as the scene turns it. */
-function turned({ x, z }: PlanPoint, angle: number): PlanPoint {
+export function turned({ x, z }: PlanPoint, degrees: unknown): PlanPoint {
+  const angle = radians(degrees)
   const cos = Math.cos(angle)
   const sin = Math.sin(angle)
   return { x: x * cos + z * sin, z: -x * sin + z * cos }
@@ -144,7 +145,7 @@ function spanAlong(normal: PlanPoint, corners: PlanPoint[]) {
 }
 
 export function lightLineEndpoints(line: LightLine): [PlanPoint, PlanPoint] {
-  const half = turned({ x: numberOf(line.length) / 2, z: 0 }, radians(line.angle))
+  const half = turned({ x: numberOf(line.length) / 2, z: 0 }, line.angle)
   const x = numberOf(line.x)
   const z = numberOf(line.z)
   return [

@@ -5,7 +5,7 @@ import type { CatalogModel, Point3 } from './catalog-model/types.ts'
 import type { CatalogPlacement, RoomPlacementContext } from './design-commands/types.ts'
 import { describeFurniture } from './furniture-shapes/shape.ts'
 import type { FurnitureItem } from './furniture-shapes/types.ts'
-import { itemCorners, type PlanItem, rotatedRectanglesOverlap } from './plan-items.ts'
+import { itemCorners, type PlanItem, rotatedRectanglesOverlap, turned } from './plan-items.ts'
 import { dist, distanceToSegment, lerp } from './room-spec/polygons.ts'
 import type { PlanPoint, SpecObstacle, SpecOpening } from './room-spec/types.ts'
 
@@ -39,15 +39,7 @@ const FREE_BEFORE_OPENING_M = 0.1
 /** Furniture ends this far under the canvas. */
 const UNDER_CANVAS_M = 0.004
 
-const toRadians = (degrees: number) => (degrees * Math.PI) / 180
 const toDegrees = (angle: number) => (angle * 180) / Math.PI
-
-function turned({ x, z }: PlanPoint, degrees: number): PlanPoint {
-  const angle = toRadians(degrees)
-  const cos = Math.cos(angle)
-  const sin = Math.sin(angle)
-  return { x: x * cos + z * sin, z: -x * sin + z * cos }
-}
 
 export function placementBox(
   { position, rotationY, scale }: CatalogPlacement,
