@@ -43,7 +43,7 @@ export default defineConfig({
           include: drawn,
           globalSetup: './tests/browser/setup.ts',
           testTimeout: 60_000,
-          maxWorkers: 3,
+          maxWorkers: 6,
           sequence: { groupOrder: 1 },
         },
       },

@@ -5,6 +5,7 @@ import { afterAll, beforeAll, inject } from 'vitest'
 import { serve } from '../../platform/server/index.ts'
 import { createService, type Service, serviceMiddleware } from '../../platform/service/index.ts'
 import { MODULE } from '../../platform/service/test-client.ts'
+import { findBrowser } from '../../scripts/install.mjs'
 
 export { MODULE }
 
@@ -33,7 +34,8 @@ export function useSite(): Site {
         return serviceMiddleware(opened.service)
       },
     })
-    const browser = await chromium.connect(inject('browser'))
+    // One of its own: tests that share a browser wait for each other's pictures.
+    const browser = await chromium.launch({ executablePath: findBrowser() })
     Object.assign(site, {
       web: server.web,
       phone: `${server.phone}/phone`,

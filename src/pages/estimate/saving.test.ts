@@ -10,6 +10,7 @@ import * as roomSpec from '../../core/room-spec/index.ts'
 import type { SaveRequest, StoredEstimate } from '../../data/data-source/contract.ts'
 import { emptyDraft } from './facts.ts'
 import { operations } from './operations.ts'
+import { startRevision } from './revision.ts'
 import { saveAndSettle, saveNow, scheduleSave } from './saving.ts'
 import { openDraft, type PageDataSource, state } from './state.ts'
 
@@ -46,6 +47,7 @@ beforeEach(() => {
     upsertCurrentEstimateOption: () => {},
     upsertOrdersCacheEntry: () => {},
   })
+  startRevision(null)
   Object.assign(state, startingState, {
     dataSource: { kind: 'web', persistent: true, saveEstimate: receive },
     moduleKey: 'demo',
