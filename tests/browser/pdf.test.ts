@@ -25,16 +25,17 @@ test('a long table is cut between rows, each page repeats its head, and no page 
   const download = page.waitForEvent('download')
   const pages = page.evaluate(async () => {
     const drawn: { text: string; hasInk: boolean }[] = []
-    const read = CanvasRenderingContext2D.prototype.getImageData
-    CanvasRenderingContext2D.prototype.getImageData = function (...area) {
-      const pixels = read.apply(this, area)
-      if (this.canvas.width < 1000) return pixels // the painter tries the browser
-      const slice = [...document.querySelectorAll('.estimate-print-page')].at(-1)
+    const take = window.createImageBitmap
+    window.createImageBitmap = (picture: ImageBitmapSource) => {
+      const canvas = picture as HTMLCanvasElement
+      const pixels = canvas.getContext('2d')?.getImageData(0, 0, canvas.width, canvas.height)
+      // Between the whole document and the page that is copied ahead.
+      const slice = document.querySelectorAll('.estimate-print-page')[1]
       drawn.push({
         text: slice?.textContent?.replace(/\s+/g, ' ') ?? '',
-        hasInk: pixels.data.some((value) => value < 90),
+        hasInk: pixels?.data.some((value) => value < 90) ?? false,
       })
-      return pixels
+      return take(canvas)
     }
     const button = document.getElementById('local-pdf-button') as HTMLButtonElement
     button.click()

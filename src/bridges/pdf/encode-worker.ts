@@ -1,16 +1,15 @@
-// Packs the pixels of one page as JPEG beside the page's own thread.
+// Packs the picture of one page as JPEG beside the page's own thread.
 
-import type { PackedPage, PagePixels } from './encode.ts'
+import type { PackedPage, PagePicture } from './encode.ts'
 
 const worker = self as unknown as {
-  onmessage: ((event: MessageEvent<PagePixels>) => void) | null
+  onmessage: ((event: MessageEvent<PagePicture>) => void) | null
   postMessage(message: PackedPage | 'ready', transfer?: Transferable[]): void
 }
 
-async function pack({ data, width, height, quality }: PagePixels): Promise<ArrayBuffer> {
-  const canvas = new OffscreenCanvas(width, height)
-  const pixels = new ImageData(new Uint8ClampedArray(data), width, height)
-  canvas.getContext('2d')?.putImageData(pixels, 0, 0)
+async function pack({ bitmap, quality }: PagePicture): Promise<ArrayBuffer> {
+  const canvas = new OffscreenCanvas(bitmap.width, bitmap.height)
+  canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(bitmap)
   const file = await canvas.convertToBlob({ type: 'image/jpeg', quality })
   return file.arrayBuffer()
 }

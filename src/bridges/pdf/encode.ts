@@ -3,10 +3,8 @@
 
 import { createTurns } from '../../core/turns.ts'
 
-export interface PagePixels {
-  data: ArrayBuffer
-  width: number
-  height: number
+export interface PagePicture {
+  bitmap: ImageBitmap
   quality: number
 }
 
@@ -27,10 +25,10 @@ export async function createPageEncoder(quality: number): Promise<PageEncoder> {
   const inTurn = createTurns()
   return {
     encode(canvas) {
-      const { width, height } = canvas
-      const pixels = canvas.getContext('2d')?.getImageData(0, 0, width, height).data.buffer
-      if (!pixels) return Promise.reject(new Error(NOT_PACKED))
-      return inTurn(() => askWorker(worker, { data: pixels, width, height, quality }))
+      // Unlike its pixels, the picture itself is handed over without a copy.
+      const picture = createImageBitmap(canvas)
+      picture.catch(() => {}) // Heard in its turn.
+      return inTurn(async () => askWorker(worker, { bitmap: await picture, quality }))
     },
     dispose: () => worker.terminate(),
   }
@@ -54,13 +52,13 @@ function startWorker(): Promise<Worker | null> {
   })
 }
 
-function askWorker(worker: Worker, page: PagePixels): Promise<Uint8Array> {
+function askWorker(worker: Worker, page: PagePicture): Promise<Uint8Array> {
   return new Promise((resolve, reject) => {
     const fail = (cause: string) => reject(new Error(NOT_PACKED, { cause }))
     worker.onerror = ({ message }) => fail(message)
     worker.onmessage = ({ data: answer }: MessageEvent<PackedPage>) =>
       'bytes' in answer ? resolve(new Uint8Array(answer.bytes)) : fail(answer.error)
-    worker.postMessage(page, [page.data])
+    worker.postMessage(page, [page.bitmap])
   })
 }
 

@@ -13,7 +13,7 @@ export interface TableSpan {
   bottom: number
 }
 
-interface PageSpan extends Span {
+export interface PageSpan extends Span {
   /** The table that goes on here, whose header is repeated. */
   header: TableSpan | null
 }

@@ -3,7 +3,7 @@
 import type { DocumentLayout, Entry } from './layout.ts'
 import type { Span } from './pages.ts'
 
-interface Slice {
+export interface Slice {
   element: HTMLElement
   dispose(): void
 }
