@@ -41,6 +41,7 @@ export async function loadModule(): Promise<void> {
     if (asker !== signedInAs()) return
     if (!company?.companyName) throw new Error(TEXT.noModule)
     applyCompany(company)
+    refreshAiViews()
     showStorageState()
   } catch (error) {
     // Once the employee is at work, old company data are better than a closed editor.

@@ -32,6 +32,10 @@ export const networkFeaturesAvailable = (operation: NetworkOperation): boolean =
     operation,
   )
 
+/** On the phone the opening itself says what still keeps a room of the company's employee from it. */
+export const isThreeDOffered = () =>
+  networkFeaturesAvailable('threeD') || Boolean(state.dataSource.networkSession?.profile)
+
 /** Whether a picture of a room can be ordered right now, and the sentence that says why not. */
 export function readAiState() {
   const { kind, networkSession } = state.dataSource

@@ -50,7 +50,13 @@ export function mountWebThreeD() {
     }) ?? null
   if (!state.webThreeDHost) return
   const button = el('button', { type: 'button', className: 'secondary-button' }, TEXT.projects)
-  button.addEventListener('click', () => openThreeD())
+  button.addEventListener('click', () => {
+    try {
+      openThreeD()
+    } catch (error) {
+      setSaveStatus((error as Error).message || TEXT.notOpened)
+    }
+  })
   $('.estimate-actions-popover')?.append(button)
 }
 

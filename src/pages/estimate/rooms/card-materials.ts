@@ -5,6 +5,7 @@ import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import { el, wrapField } from '../../../widgets/dom.ts'
 import { actionButton } from '../../../widgets/parts.ts'
 import { operations } from '../operations.ts'
+import { isThreeDOffered } from '../session.ts'
 import { state } from '../state.ts'
 import { createAddItemControl } from './items.ts'
 import { roomHasCaptureContour } from './media/attachments.ts'
@@ -13,6 +14,11 @@ import { captureRoomWithRoute } from './media/route-capture.ts'
 import { createServerPhotos } from './media/server-photos.ts'
 import { createProductionSection, createRoomDiscount } from './settings.ts'
 import { createVisualizationPanel } from './visualisation/panel.ts'
+
+const TEXT = {
+  connectFor3D:
+    'Для открытия 3D подключитесь к компании в аккаунте. Предпросмотр по замеру работает без сети.',
+}
 
 const heading = (textContent: string) => el('h3', { textContent })
 
@@ -93,6 +99,7 @@ function createPictureBlocks(room: EstimateRoom) {
       'visualization',
       ...(window.KORVANT_CAPTURE_ROOM ? [createWalkButton(room)] : []),
       el('div', { className: 'estimate-room-three-d-preview' }), // The navigation shell draws it.
+      ...(isThreeDOffered() ? [] : [el('p', { className: 'hint' }, TEXT.connectFor3D)]),
       heading('Визуализация для клиента'),
       panel.element,
     ),

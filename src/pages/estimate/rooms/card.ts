@@ -5,6 +5,7 @@ import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import { el, scrollToElement } from '../../../widgets/dom.ts'
 import { actionButton } from '../../../widgets/parts.ts'
 import { operations } from '../operations.ts'
+import { isThreeDOffered } from '../session.ts'
 import { state } from '../state.ts'
 import { createMaterialsSection } from './card-materials.ts'
 import { createMeasurementBlock } from './card-measurement.ts'
@@ -180,6 +181,7 @@ function createFooter(room: EstimateRoom) {
     className: 'text-button',
     textContent: '3D-проект помещения',
     title: TEXT.threeD,
+    disabled: !isThreeDOffered(),
     dataset: { threeDRoom: room.id },
   })
   const doneButton = actionButton('Готово', 'secondary-button')
