@@ -133,6 +133,20 @@ test('a price file that nobody changed changes nothing', async () => {
   expect(errors).toEqual([])
 })
 
+test('a slip in a price is never saved as no price, also when the list is drawn anew', async () => {
+  const { page } = await openAsOwner()
+  await openScreen(page, /^Цены компании/)
+  const module = site.service.state.modules.find(({ key }) => key === MODULE)
+  const before = structuredClone(module?.prices)
+  const price = page.getByLabel('Полотно, ₽/м²')
+  await price.fill('712,555')
+  await page.getByRole('button', { name: '+ Общая работа' }).click()
+  expect(await price.inputValue()).toBe('712,555')
+  await page.getByRole('button', { name: 'Сохранить цены' }).click()
+  expect(await price.evaluate((field) => field.matches(':focus:invalid'))).toBe(true)
+  expect(module?.prices).toEqual(before)
+})
+
 test('work made without an account is copied into it, and sent when it is chosen', async () => {
   const { page, errors, whatLeaked } = await open(`${site.phone}/estimate.html`)
   await page.getByRole('button', { name: '+ Новый замер' }).click()

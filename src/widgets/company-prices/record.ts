@@ -35,8 +35,10 @@ export const newSolution = (): CeilingSolution => ({
   aiInstruction: '',
 })
 
+/** New entries, so that nothing typed for the old prices comes along. */
 export function dropAllPrices({ catalog }: CompanyPrices) {
-  for (const section of SECTIONS) for (const work of catalog[section]) work.unitPriceKopecks = null
+  for (const section of SECTIONS)
+    catalog[section] = catalog[section].map((work) => ({ ...work, unitPriceKopecks: null }))
 }
 
 /** What a save sends: the revisions go back just as they came. */

@@ -12,6 +12,9 @@ import { el, wrapField } from '../dom.ts'
 
 const BAD_PRICE = 'Введите цену от 0 до 10 000 000, не больше двух знаков после запятой.'
 
+/** What was typed in place of a price, by its work: a redrawn list must not take it for an empty field. */
+const badPrices = new WeakMap<PriceCatalogItem, string>()
+
 export const searchText = (text: string) => text.toLocaleLowerCase('ru')
 
 interface WorkRow {
@@ -30,8 +33,11 @@ export function workRow({ work, currency, hasSource, editable, onEdit, onDelete 
   // A number field would drop the comma where the browser speaks English: 711,55 becomes 71155.
   const price = el('input', {
     inputMode: 'decimal',
-    value: work.unitPriceKopecks === null ? '' : formatRubles(work.unitPriceKopecks),
+    value:
+      badPrices.get(work) ??
+      (work.unitPriceKopecks === null ? '' : formatRubles(work.unitPriceKopecks)),
   })
+  price.setCustomValidity(badPrices.has(work) ? BAD_PRICE : '')
   const row = el(
     'div',
     { className: 'company-price-row', dataset: { entry: work.id } },
@@ -50,6 +56,8 @@ export function workRow({ work, currency, hasSource, editable, onEdit, onDelete 
   showNames()
   price.addEventListener('input', () => {
     const kopecks = readPriceKopecks(price.value)
+    if (kopecks === undefined) badPrices.set(work, price.value)
+    else badPrices.delete(work)
     price.setCustomValidity(kopecks === undefined ? BAD_PRICE : '')
     work.unitPriceKopecks = kopecks ?? null
     onEdit()
