@@ -1,6 +1,6 @@
 // Installs what a fresh machine lacks, so that `npm start` and `npm test` work on a clean clone.
 import { execFileSync, spawnSync } from 'node:child_process'
-import { existsSync, statSync } from 'node:fs'
+import { existsSync, lstatSync, statSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
@@ -8,7 +8,10 @@ export const root = fileURLToPath(new URL('..', import.meta.url))
 
 /** Runs `npm ci` when packages are missing or older than the lock file. */
 export function installPackages() {
-  const installed = join(root, 'node_modules', '.package-lock.json')
+  const packages = join(root, 'node_modules')
+  // A link leads into another checkout, whose packages `npm ci` would delete first.
+  if (lstatSync(packages, { throwIfNoEntry: false })?.isSymbolicLink()) return
+  const installed = join(packages, '.package-lock.json')
   const wanted = join(root, 'package-lock.json')
   if (existsSync(installed) && statSync(installed).mtimeMs >= statSync(wanted).mtimeMs - 1000)
     return
