@@ -5,6 +5,7 @@
 
 import { addressInWebView, filesystemPlugin } from './files.ts'
 import { offerMicrophone } from './microphone.ts'
+import pagesWorker from './pages-worker.ts?worker&url'
 import { roomCapturePlugin } from './room-capture.ts'
 import { openShareSheet, type ShareOptions } from './share-sheet.ts'
 
@@ -107,6 +108,8 @@ async function call(plugin: string, method: string, ...options: Parameters<Metho
 }
 
 offerMicrophone()
+// A private window may refuse it; the pages then need the server at each start.
+navigator.serviceWorker?.register(pagesWorker, { type: 'module', scope: './' }).catch(() => {})
 
 Object.assign(window, {
   KORVANT_TAKE_PHOTO: takePhoto,

@@ -47,6 +47,8 @@ async function sendFile(folder: string, path: string, response: ServerResponse) 
 
 async function sendPhoneFile(folder: string, path: string, response: ServerResponse) {
   if (path.endsWith('.html')) await tellOfFiles(folder, response)
+  // The worker that keeps the pages lies in a folder below them.
+  if (path.includes('/assets/pages-worker')) response.setHeader('service-worker-allowed', '/phone/')
   await sendFile(folder, path, response)
 }
 

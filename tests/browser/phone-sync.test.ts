@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { DEMO_ADMINISTRATOR_PASSWORD } from '../../platform/service/index.ts'
+import { saveStatus } from './estimate-page.ts'
 import { openPage, PHONE, signInOnPhone, useSite } from './site.ts'
 
 const site = useSite()
@@ -40,6 +41,20 @@ test('work goes on during a slow synchronisation, and a conflict out of sight ca
       return title.contains(document.elementFromPoint(left + 5, top + 5))
     })
   await expect.poll(isInSight).toBe(true)
+})
+
+test('the app starts without a network, with what was written there', async () => {
+  const { page, context } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
+  page.setDefaultTimeout(10_000)
+  await page.locator('.estimate-app').waitFor()
+  await page.evaluate(() => navigator.serviceWorker.ready)
+  await page.waitForLoadState('networkidle')
+  await context.setOffline(true)
+  await page.getByRole('button', { name: '+ Новый замер' }).click()
+  await page.getByLabel('Название объекта / клиент').fill('Без сети')
+  await saveStatus(page, 'Сохранено на телефоне · версия 1')
+  await page.reload()
+  await page.getByText('Без сети').filter({ visible: true }).first().waitFor()
 })
 
 /** A colleague at a desk, with the version that the phone had read. */
