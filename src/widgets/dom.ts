@@ -49,6 +49,15 @@ export function scrollToElement(element: Element, block: ScrollLogicalPosition) 
   element.scrollIntoView({ behavior: isCalm ? 'auto' : 'smooth', block })
 }
 
+/** Moves keep coming when the finger leaves the element. */
+export function followPointer(element: Element, pointerId: number) {
+  try {
+    element.setPointerCapture(pointerId)
+  } catch {
+    // The finger was lifted before its press got here; there is nothing left to follow.
+  }
+}
+
 const entities: Record<string, string> = {
   '&': '&amp;',
   '<': '&lt;',

@@ -1,6 +1,8 @@
 // A canvas that lies exactly over a picture and is drawn on with one finger. Places are shares of its
 // width and height, so that they hold for the picture in any size.
 
+import { followPointer } from './dom.ts'
+
 export interface Place {
   x: number
   y: number
@@ -31,7 +33,7 @@ export function createPictureCanvas(canvas: HTMLCanvasElement, pen: Pen) {
     if (activePointer !== null) return
     event.preventDefault()
     activePointer = event.pointerId
-    canvas.setPointerCapture(event.pointerId)
+    followPointer(canvas, event.pointerId)
     pen.down(placeOf(event))
   }
 

@@ -152,6 +152,24 @@ test('a picture that is not ready for ten minutes disturbs nobody', async () => 
   expect(body.markupImageDataUrl).toMatch(/^data:image\/png/)
 })
 
+test('marks are sent on the photo that they were drawn on, or not at all', async () => {
+  const { page } = await openNewRoom('Медленное фото')
+  await pickPhotos(page, [await jpeg('one'), await jpeg('two', '#ddeeff')])
+  await page.locator('.estimate-photo-cell').nth(1).waitFor()
+  await page.getByRole('tab', { name: '3D' }).click()
+  await page.getByRole('button', { name: 'Показать на фото' }).click()
+  const photo = page.locator('.visualization-markup img')
+  const widthOf = (image: HTMLElement) => (image as HTMLImageElement).naturalWidth
+  await expect.poll(() => photo.evaluate(widthOf)).toBeGreaterThan(0)
+  await page.route('**/photos/*/full', () => {}) // never comes
+  await page.locator('.visualization-sources button').nth(1).click()
+  await page.getByRole('button', { name: 'Светильник', exact: true }).click()
+  await page.locator('.visualization-markup canvas').click()
+  const order = page.waitForRequest(/visualization$/)
+  await page.getByRole('button', { name: 'Создать визуализацию' }).click()
+  expect((await order).postDataJSON()).not.toHaveProperty('markupImageDataUrl')
+})
+
 const refusals: [what: string, answer: (route: Route) => Promise<void>, says: string][] = [
   [
     'a gateway that takes no large files',

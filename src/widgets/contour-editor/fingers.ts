@@ -1,6 +1,7 @@
 // Hands the surface's pointer and wheel events to the gestures, in places on the canvas.
 
 import type { Position } from '../../core/contour-sketch/index.ts'
+import { followPointer } from '../dom.ts'
 import {
   type Finger,
   onPointerCancel,
@@ -26,7 +27,7 @@ export function listenToFingers({ state, layout, screen, act }: Editor) {
     if (event.button > 0) return // A mouse's other buttons draw nothing.
     event.preventDefault()
     if (event.timeStamp - openedAt < OPENING_MS) return
-    capture(surface, event.pointerId)
+    followPointer(surface, event.pointerId)
     if (onPointerDown(state, fingerOf(event))) act(() => {})
   })
   surface.addEventListener('pointermove', (event) => {
@@ -57,14 +58,5 @@ export function listenToFingers({ state, layout, screen, act }: Editor) {
   function placeOf(event: MouseEvent): Position {
     const { left, top } = surface.getBoundingClientRect()
     return { x: event.clientX - left, y: event.clientY - top }
-  }
-}
-
-/** Moves keep coming when the finger leaves the canvas. */
-function capture(surface: SVGSVGElement, pointerId: number) {
-  try {
-    surface.setPointerCapture(pointerId)
-  } catch {
-    // The finger was lifted before its press got here; there is nothing left to follow.
   }
 }

@@ -5,6 +5,7 @@ import { isCaptureFinished, type RouteCaptureResult } from '../../../../core/cap
 import { el } from '../../../../widgets/dom.ts'
 import { messageOf } from '../../../../widgets/failures.ts'
 import { actionButton } from '../../../../widgets/parts.ts'
+import { state } from '../../state.ts'
 import {
   MAX_ROOM_PHOTOS,
   reportPhotoStatus,
@@ -136,7 +137,7 @@ export function createCaptureRow(roomId: string) {
   const listButton = actionButton(TEXT.openSaved, 'text-button')
   const saved = el('div', { className: 'estimate-saved-walks', dataset: { savedWalks: '' } })
   const element = el('div', { className: 'estimate-capture-row' }, startButton, listButton, saved)
-  startButton.addEventListener('click', () => void captureRoomWithRoute(roomId))
+  startButton.addEventListener('click', () => void openWalk(startButton, roomId, saved))
   listButton.addEventListener('click', () => void showSavedWalks(roomId, saved))
   const refresh = () => {
     const room = roomWithAttachments(roomId)
@@ -148,7 +149,7 @@ export function createCaptureRow(roomId: string) {
 
 async function showSavedWalks(roomId: string, place: HTMLElement) {
   try {
-    const estimateId = await storedEstimateOf(roomId)
+    const { id: estimateId } = state
     const walks = estimateId
       ? ((await window.KORVANT_LIST_CAPTURES?.({ estimateId, roomId })) ?? [])
       : []
@@ -156,7 +157,7 @@ async function showSavedWalks(roomId: string, place: HTMLElement) {
       ...walks.map(({ sessionId, createdAtEpochMs, frames }) => {
         const start = new Date(createdAtEpochMs).toLocaleString('ru-RU')
         const button = actionButton(TEXT.saved(start, frames), 'secondary-button')
-        button.addEventListener('click', () => void openWalk(button, roomId, sessionId))
+        button.addEventListener('click', () => void openWalk(button, roomId, place, sessionId))
         return button
       }),
     )
@@ -166,8 +167,15 @@ async function showSavedWalks(roomId: string, place: HTMLElement) {
   }
 }
 
-async function openWalk(button: HTMLButtonElement, roomId: string, savedSessionId: string) {
+async function openWalk(
+  button: HTMLButtonElement,
+  roomId: string,
+  list: HTMLElement,
+  savedSessionId?: string,
+) {
   button.disabled = true
   await captureRoomWithRoute(roomId, { savedSessionId })
   button.disabled = false
+  // A walk that went on has more frames than the list says.
+  if (list.hasChildNodes()) await showSavedWalks(roomId, list)
 }

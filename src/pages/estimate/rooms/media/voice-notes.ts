@@ -83,7 +83,6 @@ export async function startLocalVoiceRecording(roomId: string): Promise<void> {
     activeVoiceRecorders.delete(roomId)
     void storeNote(roomId, recording)
   })
-  recorder.start()
   refreshLocalAttachments(roomId)
   reportVoiceStatus(roomId, TEXT.recording)
 }
@@ -100,7 +99,7 @@ const releaseMicrophone = ({ stream }: Pick<MediaRecorder, 'stream'>) => {
   for (const track of stream.getTracks()) track.stop()
 }
 
-/** The sentence that says why there is none. */
+/** Records already; otherwise the sentence that says why not. */
 async function prepareRecording(roomId: string): Promise<Recording | string> {
   if (!navigator.mediaDevices?.getUserMedia || typeof MediaRecorder === 'undefined')
     return TEXT.unsupported
@@ -111,6 +110,7 @@ async function prepareRecording(roomId: string): Promise<Recording | string> {
     stream = await navigator.mediaDevices.getUserMedia({ audio: true })
     const mimeType = selectedVoiceMime()
     const recorder = new MediaRecorder(stream, mimeType ? { mimeType } : {})
+    recorder.start()
     return { estimateId, recorder, chunks: [], mimeType }
   } catch (error) {
     console.warn('[voice-notes]', error)

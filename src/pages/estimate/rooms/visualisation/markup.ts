@@ -53,6 +53,8 @@ export function createMarkupBlock(roomId: string) {
     shownPhotoId = photoId
     tool.setActions(form.markupActions)
     const path = photoId && mediaPath(state.id ?? '', roomId, 'photos', photoId, 'full')
+    // Else the former photo stays in sight, to be drawn on, until the new one has come.
+    photo.removeAttribute('src')
     void showServicePicture(photo, path)
   }
 
@@ -82,5 +84,7 @@ export function createMarkupBlock(roomId: string) {
 
   wire()
   const element = el('div', { className: 'visualization-markup-block' }, toggle, editor)
-  return { element, refresh, getMarkupImage: () => tool.exportMarkupDataUrl(photo) }
+  // On the screen a photo that has not come, or never will, has a size too.
+  const getMarkupImage = () => (photo.naturalWidth > 0 ? tool.exportMarkupDataUrl(photo) : null)
+  return { element, refresh, getMarkupImage }
 }
