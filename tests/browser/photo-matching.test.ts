@@ -239,8 +239,16 @@ test(
   ONE_ROOM_MS,
 )
 
-test('a wrong click shows by the longest line', async () => {
+test('a point that is to be clicked anew stays chosen, whatever the page draws meanwhile', async () => {
   await press('toggle-reference-points')
+  const target = page.locator('#reference-point-target')
+  await target.selectOption('ceiling-corner-1')
+  await page.locator('#project-name').fill('Студия у парка')
+  await frames()
+  expect(await target.inputValue()).toBe('ceiling-corner-1')
+})
+
+test('a wrong click shows by the longest line', async () => {
   await click('window.jpg', 'opening-window-tl', { beside: 40 })
   await frames()
   const lengths = await page.evaluate(

@@ -23,11 +23,13 @@ export function captureCameraHints(capture: unknown, room: CapturedRoom): Captur
   const angles = sensorAngles(fieldsOf(capture).camera)
   if (!angles) return null
   const { fov, elevation, roll } = angles
-  const { standAtVertexId, aimAtVertexId, expectedVisibleVertexIds } = fieldsOf(
+  const { standAtVertexId, aimAtVertexId, wallVertexIds, expectedVisibleVertexIds } = fieldsOf(
     fieldsOf(capture).target,
   )
   const vertex = (vertexId: unknown) => room.roomSpec?.vertices.find(({ id }) => id === vertexId)
-  const [stand, aim] = [vertex(standAtVertexId), vertex(aimAtVertexId)]
+  const stand = vertex(standAtVertexId)
+  // Two clicks alone often fit a second place in the room: the way somebody looked decides between them.
+  const aim = vertex(aimAtVertexId) ?? middleOf(listOf(wallVertexIds).map(vertex))
   const pitch = elevation * DEG2RAD
   const view = stand && aim ? viewFromCorner(stand, aim, pitch, room) : null
   return {
@@ -49,10 +51,17 @@ function sensorAngles(camera: unknown) {
   return areBelievable ? { fov, elevation, roll } : null
 }
 
+/** Null: a corner of the wall is unknown. */
+function middleOf(corners: readonly (SpecVertex | undefined)[]): PlanPoint | null {
+  const [first, last] = [corners[0], corners.at(-1)]
+  if (!first || !last || first === last) return null
+  return { x: (first.x + last.x) / 2, z: (first.z + last.z) / 2 }
+}
+
 /** A step away from the corner towards the other one, or beside that line where a wall is in the way. */
 function viewFromCorner(
   stand: SpecVertex,
-  aim: SpecVertex,
+  aim: PlanPoint,
   pitch: number,
   { contour, height }: RoomShape,
 ): Pick<PhotoCamera, 'position' | 'target'> | null {

@@ -127,6 +127,22 @@ describe('clicks and sensors', () => {
     expect(result.camera?.roll).toBe(-7)
   })
 
+  test('of two places that meet both clicks, the one from where the wall was to be photographed', () => {
+    const size = { widthPx: 900, heightPx: 1200 }
+    const shot: Shot = { at: [0.6, 1.5, 0.2], yawDeg: 68, pitchDeg: 6, fovDeg: 75, ...size }
+    const result = solveCameraWithKnownParameters({
+      ...ROOM,
+      roomSpec: { vertices },
+      correspondences: clicksOn(shot, ['ceiling-corner-1', 'floor-corner-2']),
+      aspect: aspectOf(shot),
+      capture: {
+        ...sensorsOf(shot),
+        target: { standAtVertexId: 'v0', wallVertexIds: ['v1', 'v2'] },
+      },
+    })
+    expect(offBy(result.camera, shot)).toBeLessThan(0.01)
+  })
+
   const refused: [why: string, ids: string[], sensors: Partial<Shot>][] = [
     [
       'the camera could stand anywhere round one corner',

@@ -17,6 +17,7 @@ const TEXT = {
   eyebrow: (name: string) => `${name.toLocaleUpperCase('ru-RU')} · 3D-КОНФИГУРАТОР`,
   fixture: ({ name, price, unit }: CatalogFixture) => `${name} · ${formatPrice(price)} ₽/${unit}`,
   noFixtures: 'Каталог компании пока не добавлен',
+  checkingAi: 'Проверяем доступность ИИ-визуализации.',
 }
 
 const CATEGORIES = ['spot', 'led', 'track', 'chandelier']
@@ -61,12 +62,17 @@ function remember(company: ModuleRecord | null, token: string) {
   if (company) state.access.company = company
 }
 
-export const aiState = (): Pick<AiAvailabilityResult, 'available' | 'text'> =>
-  state.page.bridge?.readAiState() ??
-  aiAvailability({
-    authenticated: isAuthenticated() && state.access.company?.aiAuthorized === true,
-    reachable: state.access.isReachable && navigator.onLine !== false,
+export function aiState(): Pick<AiAvailabilityResult, 'available' | 'text'> {
+  const { company, isReachable } = state.access
+  const known = state.page.bridge?.readAiState()
+  if (known) return known
+  // The page is still starting: nothing is known of the sign-in or the connection.
+  if (!company && !state.page.isSceneReady) return { available: false, text: TEXT.checkingAi }
+  return aiAvailability({
+    authenticated: isAuthenticated() && company?.aiAuthorized === true,
+    reachable: isReachable && navigator.onLine !== false,
   })
+}
 
 /** Asks anew what AI may do here; a failure shows as such, and says nothing more. */
 export async function refreshAiState(): Promise<void> {

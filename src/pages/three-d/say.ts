@@ -15,6 +15,11 @@ export function say(line: StatusLine, text: string, kind?: 'refused') {
   if (text && !isInSight(element)) showNotice(text)
 }
 
+/** Takes back what no longer holds, unless the line says something else by now. */
+export function unsay(line: StatusLine, ...texts: string[]) {
+  if (texts.includes(byId(line).textContent)) say(line, '')
+}
+
 /** The line stands in its section, which may be closed or scrolled away. */
 function isInSight(element: HTMLElement): boolean {
   // A closed section has a size all the same.

@@ -10,7 +10,7 @@ import { isLocked, setMode } from '../activity.ts'
 import { operations } from '../operations.ts'
 import { endMatching, keepsPhoto } from '../photo-choice.ts'
 import { edit } from '../project/record.ts'
-import { onPress } from '../say.ts'
+import { onPress, unsay } from '../say.ts'
 import { state } from '../state.ts'
 import { alignmentOf } from './facts.ts'
 import { loadPhoto } from './layer.ts'
@@ -49,7 +49,9 @@ export function wireAlignment() {
 }
 
 export function refreshAlignment() {
-  setText(byId('toggle-photo-overlay'), state.work.mode === 'photo' ? TEXT.close : TEXT.open)
+  const isMatching = state.work.mode === 'photo'
+  setText(byId('toggle-photo-overlay'), isMatching ? TEXT.close : TEXT.open)
+  if (!isMatching) unsay('project-photo-status', TEXT.opened)
 }
 
 // ---- The photo behind the scene ----

@@ -16,7 +16,7 @@ import { fillSelect, setText } from '../../../widgets/parts.ts'
 import { setPhotoTool } from '../activity.ts'
 import { projectRoom } from '../facts.ts'
 import { operations } from '../operations.ts'
-import { onPress } from '../say.ts'
+import { onPress, unsay } from '../say.ts'
 import { state } from '../state.ts'
 import { keepAlignment, openMatching } from './alignment.ts'
 import { foldDrawer } from './drawer.ts'
@@ -67,11 +67,14 @@ const say = (text: string, kind?: 'refused') => operations.say('reference-point-
 const targetSelect = () => byId<HTMLSelectElement>('reference-point-target')
 
 let showList: ReturnType<typeof createNotedRows>
+/** Taken from the list by hand, perhaps to be clicked anew: no redraw may put another point in its place. */
+let takenTarget = ''
 
 export function wireCalibration() {
   const removeButton = { text: '×', title: TEXT.remove, press: removePoint }
   showList = createNotedRows(byId('reference-point-list'), removeButton)
   targetSelect().addEventListener('change', () => {
+    takenTarget = targetSelect().value
     if (state.work.photoTool === 'points') foldDrawer(true)
   })
   onPress('toggle-reference-points', togglePoints, 'reference-point-status', TEXT.notOpened)
@@ -82,6 +85,8 @@ export function wireCalibration() {
 export function refreshCalibration() {
   const isMarking = state.work.photoTool === 'points'
   setText(byId('toggle-reference-points'), isMarking ? TEXT.stop : TEXT.mark)
+  if (!isMarking)
+    unsay('reference-point-status', ...Object.values(MIN_POINTS).map((count) => TEXT.start(count)))
   refreshHints()
   refreshTargets()
   const pool = referencePool()
@@ -133,7 +138,7 @@ function refreshTargets() {
   const photo = state.screen.photo ?? ''
   const kept = select.dataset.photo === photo ? select.value : ''
   select.dataset.photo = photo
-  const chosen = points.find(({ id }) => id === kept && !isClicked(id))
+  const chosen = points.find(({ id }) => id === kept && (!isClicked(id) || id === takenTarget))
   const next = chosen ?? points.find(({ id }) => !isClicked(id)) ?? points[0]
   fillSelect(
     select,
@@ -166,6 +171,7 @@ async function togglePoints() {
 export function addReferencePoint(point: PhotoPoint) {
   const targetId = targetSelect().value
   if (!targetId) return say(TEXT.chooseTarget, 'refused')
+  takenTarget = ''
   const others = state.screen.referencePoints.filter((other) => other.targetId !== targetId)
   setPoints([...others, { targetId, point }])
   const { length } = state.screen.referencePoints

@@ -19,6 +19,8 @@ const TEXT = {
   overviewTo: (from: string, to: string) => `Кадр съёмки: общий вид из ${from} на ${to}`,
   wall: (from: string, to: string) => `Кадр съёмки: стена ${from}–${to}`,
   named: (label: string) => `Кадр съёмки: ${label}`,
+  placed: (label: string, wall: string | number, offset: number) =>
+    `${label} · стена ${wall} · отступ ${offset.toFixed(2)} м`,
 }
 
 export const chosenPhoto = (): ReferencePhoto | null =>
@@ -51,7 +53,7 @@ export function referencePool(): readonly PoolPoint[] {
   if (!pool || source.some((member, index) => member !== pool?.source[index])) {
     const room = { contour, height: roomHeight(projectRoom()), openings, roomSpec }
     const points = referencePointPool(room)
-    pool = { source, points: roomSpec ? points.filter(isMeasuredCorner) : points }
+    pool = { source, points: (roomSpec ? points.filter(isMeasuredCorner) : points).map(toldApart) }
   }
   return pool.points
 }
@@ -59,6 +61,16 @@ export function referencePool(): readonly PoolPoint[] {
 /** The points of an arc are no corners that anybody could see. */
 const isMeasuredCorner = ({ id, vertexId }: PoolPoint) =>
   vertexId !== undefined || id.startsWith('opening-')
+
+/** Two windows have the same words for their corners: then the wall tells them apart. */
+function toldApart(point: PoolPoint, _index: number, points: readonly PoolPoint[]): PoolPoint {
+  const isAlone = points.filter(({ label }) => label === point.label).length === 1
+  const opening = state.design.openings.find(({ id }) => point.id.startsWith(`opening-${id}-`))
+  if (isAlone || !opening) return point
+  const measured = state.stored.roomSpec?.openings.find(({ id }) => id === opening.sourceId)
+  const wall = measured?.wallLabel ?? opening.wallIndex + 1
+  return { ...point, label: TEXT.placed(point.label, wall, opening.offset) }
+}
 
 /** The letters of the measured corners with these ids; unknown ones are left out. */
 export function cornerLabels(vertexIds: unknown): string[] {

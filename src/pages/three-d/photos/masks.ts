@@ -6,7 +6,7 @@ import { setText } from '../../../widgets/parts.ts'
 import { setPhotoTool } from '../activity.ts'
 import { operations } from '../operations.ts'
 import { edit } from '../project/record.ts'
-import { onPress } from '../say.ts'
+import { onPress, unsay } from '../say.ts'
 import { state } from '../state.ts'
 import { openMatching } from './alignment.ts'
 import { foldDrawer } from './drawer.ts'
@@ -47,6 +47,7 @@ export function refreshMasks() {
   const { photo } = state.screen
   const isMarking = state.work.photoTool === 'mask'
   setText(byId('toggle-protection-mask'), isMarking ? TEXT.stop : TEXT.mark)
+  if (!isMarking) unsay('project-photo-status', TEXT.help)
   const rows = regionsOf(photo).map(({ points }, index) => ({
     id: String(index),
     title: TEXT.region(index + 1, points.length),

@@ -7,7 +7,9 @@ import {
   type PhotoAlignment,
   rectangleContour,
 } from '../../../core/three-d-project/index.ts'
+import { state } from '../state.ts'
 import { withAlignment } from './alignment.ts'
+import { referencePool } from './facts.ts'
 import { fittedBox } from './layer.ts'
 import { roomLines } from './room-lines.ts'
 import { photoViewFromValue, photoViewValue, viewChoices } from './views.ts'
@@ -52,6 +54,22 @@ describe('lines over a photo', () => {
       box.map((length) => expect.closeTo(length, 6)),
     )
   })
+})
+
+test('windows that have the same words are told apart by their place', () => {
+  const before = state.design
+  const opening = { width: 1.2, height: 1.2, sill: 0.9 }
+  const openings = [
+    { ...opening, id: 'one', type: 'window' as const, wallIndex: 0, offset: 1.2 },
+    { ...opening, id: 'two', type: 'window' as const, wallIndex: 2, offset: 3 },
+    { ...opening, id: 'door', type: 'door' as const, wallIndex: 1, offset: 1 },
+  ]
+  state.design = { ...before, openings }
+  const labels = referencePool().map(({ label }) => label)
+  state.design = before
+  expect(labels).toContain('Окно, верх-лево · стена 1 · отступ 1.20 м')
+  expect(labels).toContain('Окно, верх-лево · стена 3 · отступ 3.00 м')
+  expect(labels).toContain('Дверь, верх-лево')
 })
 
 test('eight cameras are kept; those of photos that are gone make room first', () => {

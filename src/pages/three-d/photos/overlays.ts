@@ -10,7 +10,7 @@ import { setText } from '../../../widgets/parts.ts'
 import { operations } from '../operations.ts'
 import { adopt, isDirty, keepsProject, savedMark } from '../project/record.ts'
 import { requestOnVersion } from '../project/versions.ts'
-import { report } from '../say.ts'
+import { report, unsay } from '../say.ts'
 import { PROJECTS, refusalOf } from '../service.ts'
 import { state } from '../state.ts'
 import { alignmentOf } from './facts.ts'
@@ -86,7 +86,7 @@ export async function createMeasuredPhotoOverlay(): Promise<void> {
   } catch (error) {
     if (isWanted()) throw error
   } finally {
-    if (!isWanted() && byId(LINE).textContent === TEXT.saving) operations.say(LINE, '')
+    if (!isWanted()) unsay(LINE, TEXT.saving)
   }
 }
 
