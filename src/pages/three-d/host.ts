@@ -10,8 +10,8 @@ import { releaseIn } from './client-link.ts'
 import { projectRoom } from './facts.ts'
 import { operations } from './operations.ts'
 import { keepDraft } from './project/drafts.ts'
-import { loadProjects, showList } from './project/list.ts'
-import { isDirty, takeClientChoices } from './project/record.ts'
+import { loadProjects } from './project/list.ts'
+import { isDirty } from './project/record.ts'
 import { saveProject } from './project/saving.ts'
 import { offerWalks } from './route-capture.ts'
 import { type Bridge, state } from './state.ts'
@@ -146,9 +146,6 @@ function dispose() {
 async function refreshClientChoices(): Promise<void> {
   try {
     await loadProjects()
-    showList()
-    takeClientChoices(state.screen.projects.find(({ id }) => id === state.stored.id))
-    operations.refreshNow()
   } catch (error) {
     operations.say('project-status', sentenceOf(error, TEXT.noChoices), 'refused')
   }

@@ -14,7 +14,7 @@ import { operations } from './operations.ts'
 import { choosePhoto } from './photo-choice.ts'
 import { refreshPhotos, wirePhotos } from './photos/index.ts'
 import { showPublishedLinks, wirePresentation } from './presentation/index.ts'
-import { showClientChoices } from './project/client-choices.ts'
+import { followClient, showClientChoices } from './project/client-choices.ts'
 import { showBackLink, showEstimateLink } from './project/estimate-link.ts'
 import { loadProjects, openRequestedProject } from './project/list.ts'
 import { openProject } from './project/opening.ts'
@@ -118,6 +118,7 @@ async function boot() {
     return
   }
   followConnection()
+  followClient()
   state.page.isSceneReady = true
   await openFirstProject()
 }

@@ -5,6 +5,7 @@ import type { ClientSelection } from '../../../core/three-d-project/types.ts'
 import { byId, el } from '../../../widgets/dom.ts'
 import { viewerAddress } from '../client-link.ts'
 import { state } from '../state.ts'
+import { reloadListQuietly } from './list.ts'
 
 const TEXT = {
   openRoom: 'Открыть интерактивную комнату',
@@ -28,6 +29,13 @@ const TEXT = {
 /** Own members only: a record of another version may hold any word. */
 const nameIn = (names: Record<string, string>, key: string) =>
   Object.hasOwn(names, key) ? names[key] : '—'
+
+/** Whoever has sent the link comes back from the messenger as soon as the client writes there. */
+export function followClient() {
+  document.addEventListener('visibilitychange', () => {
+    if (!document.hidden && state.stored.clientReleases.length > 0) void reloadListQuietly()
+  })
+}
 
 export function showClientChoices() {
   showReleaseLink()

@@ -30,6 +30,14 @@ test('who opens a room that was measured anew is told at once', async () => {
   expect(await openMeasured({ sourceState: { status: 'ok', message } })).not.toContain(message)
 })
 
+test('what the client has chosen since the room was opened comes with the next list', async () => {
+  await openMeasured({})
+  const clientSelections = [{ variantName: 'Звёзды' }] as ThreeDProject['clientSelections']
+  page.listed = [measured(4, { clientSelections })]
+  await loadProjects()
+  expect(state.stored.clientSelections).toEqual(clientSelections)
+})
+
 test('an update whose answer was lost is answered again, not refused', async () => {
   await openMeasured({})
   const failed = expect(syncFromEstimate()).rejects.toThrow('Не удалось связаться с сервером.')
