@@ -3,6 +3,7 @@
 import { BoxGeometry, type Material, Mesh } from 'three'
 import type { PlanPoint } from '../core/room-spec/index.ts'
 import { orientationOf } from '../core/room-spec/polygons.ts'
+import { endsRoundCorners } from './corners.ts'
 
 export interface Bar {
   /** Its ends on the wall line. */
@@ -40,6 +41,13 @@ export function buildBar(bar: Bar, material: Material): Mesh | null {
   if (role) mesh.userData.detailRole = role
   return mesh
 }
+
+/** The bars of a whole room, each as long as it must be to meet the next one at a corner. */
+export const joinBars = <Own extends Bar>(bars: readonly Own[]): Own[] =>
+  bars.map((bar) => ({
+    ...bar,
+    ...endsRoundCorners(bar, bars, (bar.inset ?? 0) + bar.depth / 2),
+  }))
 
 interface Edge {
   a: PlanPoint

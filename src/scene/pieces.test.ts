@@ -15,7 +15,7 @@ import { FURNITURE_TYPES } from '../core/furniture-shapes/index.ts'
 import { templateFor } from '../core/three-d-project/index.ts'
 import { buildCeilingSheet } from './ceiling-sheet.ts'
 import { disposeTree, shareTexture } from './disposal.ts'
-import { buildBar, inwardOf, squareBar } from './edge-bars.ts'
+import { buildBar, inwardOf, joinBars, squareBar } from './edge-bars.ts'
 import { buildFurniture } from './furniture.ts'
 import { library } from './library.ts'
 import { mergeMeshes } from './merging.ts'
@@ -112,6 +112,27 @@ test('a bar runs along its wall and stands out into the room', () => {
     { x: 0.004, z: 0 },
   ]
   expect(buildBar({ a, b, y0: 0, y1: 1, depth: 0.1 }, new MeshBasicMaterial())).toBeNull()
+})
+
+test('bars meet round a corner that stands into the room', () => {
+  const outline = [
+    ...[0, 4].map((x) => ({ x, z: 0 })),
+    ...[4, 2].map((x) => ({ x, z: 2 })),
+    ...[2, 0].map((x) => ({ x, z: 4 })),
+  ]
+  const edges = outline.map((a, index) => ({ a, b: outline[(index + 1) % 6] as typeof a }))
+  const bars = edges.map((edge) =>
+    squareBar({ ...edge, inward: inwardOf(edge, outline) }, 0.05, 0.1, 0.05),
+  )
+  const ends = joinBars(bars).map(({ a, b }) => [a.x, a.z, b.x, b.z].map((m) => m.toFixed(1)))
+  expect(ends.map((end) => end.join(' '))).toEqual([
+    '0.0 0.0 4.0 0.0',
+    '4.0 0.0 4.0 2.0',
+    '4.0 2.0 1.9 2.0', // On to where the next bar's face is.
+    '2.0 1.9 2.0 4.0',
+    '2.0 4.0 0.0 4.0',
+    '0.0 4.0 0.0 0.0',
+  ])
 })
 
 test('meshes that only their places tell apart become one and keep their common marks', () => {

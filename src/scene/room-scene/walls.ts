@@ -3,6 +3,7 @@
 
 import { BufferGeometry, Float32BufferAttribute, type Material, Mesh } from 'three'
 import type { PlanPoint } from '../../core/room-spec/index.ts'
+import { endsRoundCorners } from '../corners.ts'
 import type { WallFace } from './types.ts'
 
 interface WallOptions {
@@ -16,10 +17,15 @@ export function buildWalls(
   wallFaces: readonly WallFace[],
   { material, thickness = 0 }: WallOptions,
 ): Mesh<BufferGeometry, Material>[] {
-  const ids = new Set(wallFaces.map(({ wallId }) => wallId))
-  return Array.from(ids, (wallId) => {
-    const faces = wallFaces.filter((face) => face.wallId === wallId)
-    const mesh = new Mesh(wallGeometry(faces, thickness), material)
+  const ids = [...new Set(wallFaces.map(({ wallId }) => wallId))]
+  const walls = ids.map((id) => columnsOf(wallFaces.filter(({ wallId }) => wallId === id)))
+  return ids.map((wallId, index) => {
+    const others = walls.toSpliced(index, 1).flat()
+    const columns = (walls[index] ?? []).map((column) => ({
+      ...column,
+      ...endsRoundCorners(column, others, thickness / 2),
+    }))
+    const mesh = new Mesh(wallGeometry(columns, thickness), material)
     mesh.name = `wall:${wallId}`
     mesh.userData = { layer: 'architecture', tag: 'wall', id: mesh.name, wallId }
     mesh.castShadow = true
@@ -44,8 +50,8 @@ interface Post {
   inward: PlanPoint
 }
 
-function wallGeometry(faces: readonly WallFace[], thickness: number): BufferGeometry {
-  const columns = columnsOf(faces)
+function wallGeometry(columns: readonly Column[], thickness: number): BufferGeometry {
+  const faces = columns.flatMap((column) => column.faces)
   const levels = [...new Set(faces.flatMap(({ y0, y1 }) => [y0, y1]))].sort((a, b) => a - b)
   const isSolid = (column: number, row: number) => {
     const middle = ((levels[row] ?? Number.NaN) + (levels[row + 1] ?? Number.NaN)) / 2

@@ -26,7 +26,7 @@ import type { PhotoCamera, Vector3 } from '../../../core/three-d-project/types.t
 import { interiorAppearance, wallsFacingCamera } from '../../../core/three-d-room/index.ts'
 import { buildCeilingSheet, buildFascias } from '../../../scene/ceiling-sheet.ts'
 import { dayLights } from '../../../scene/day-lights.ts'
-import { buildBar, inwardOf, squareBar } from '../../../scene/edge-bars.ts'
+import { buildBar, inwardOf, joinBars, squareBar } from '../../../scene/edge-bars.ts'
 import { buildFurniture } from '../../../scene/furniture.ts'
 import { library } from '../../../scene/library.ts'
 import { mergeMeshes } from '../../../scene/merging.ts'
@@ -211,6 +211,7 @@ function addDetails(
   const materials = { leaf: wood, handle: metal, glass }
   // The walls are thick here, and their middle is the measured line.
   for (const bar of details.skirting) bar.inset += wallM / 2
+  details.skirting = joinBars(details.skirting)
   for (const bar of Object.values(details).flat()) {
     const material = Object.hasOwn(materials, bar.role)
       ? materials[bar.role as keyof typeof materials]
@@ -230,9 +231,12 @@ function addDetails(
 
 function addLamps(group: Group, room: SheetRoom, { wallM }: Look) {
   const strip = new MeshStandardMaterial({ emissive: '#ffd98a', emissiveIntensity: 2.2 })
-  for (const { a, b, height } of perimeterEdges(room)) {
+  const edges = perimeterEdges(room).map(({ a, b, height }) => {
     const inward = inwardOf({ a, b }, room.contour)
-    const bar = buildBar(squareBar({ a, b, inward }, height - 0.055, 0.025, wallM / 2), strip)
+    return squareBar({ a, b, inward }, height - 0.055, 0.025, wallM / 2)
+  })
+  for (const edge of joinBars(edges)) {
+    const bar = buildBar(edge, strip)
     if (bar) group.add(bar)
   }
   for (const { x, z } of fixturePositionsFor(room, { kept: [], count: 4 })) {

@@ -25,7 +25,7 @@ import {
 } from '../../../core/three-d-project/index.ts'
 import type { PhotoCamera, ProjectDesign } from '../../../core/three-d-project/types.ts'
 import { disposeTree } from '../../../scene/disposal.ts'
-import { buildBar, inwardOf, squareBar } from '../../../scene/edge-bars.ts'
+import { buildBar, inwardOf, joinBars, squareBar } from '../../../scene/edge-bars.ts'
 import { library } from '../../../scene/library.ts'
 import { mergeMeshes } from '../../../scene/merging.ts'
 import type { createModels } from '../../../scene/models.ts'
@@ -132,9 +132,12 @@ function buildCeiling(room: ProjectRoom, design: Design): Object3D {
 
   /** On the face of the wall, whose outer half would be hidden. */
   function addStrip(below: number, side: number, surface: MeshStandardMaterial) {
-    for (const { a, b, height } of edges) {
+    const bars = edges.map(({ a, b, height }) => {
       const inward = inwardOf({ a, b }, room.contour)
-      const mesh = buildBar(squareBar({ a, b, inward }, height - below, side, side / 2), surface)
+      return squareBar({ a, b, inward }, height - below, side, side / 2)
+    })
+    for (const bar of joinBars(bars)) {
+      const mesh = buildBar(bar, surface)
       if (mesh) group.add(mesh)
     }
   }

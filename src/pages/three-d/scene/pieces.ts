@@ -24,7 +24,7 @@ import {
 } from '../../../core/three-d-project/index.ts'
 import type { OpeningCovering } from '../../../core/three-d-room/index.ts'
 import { buildCeilingSheet } from '../../../scene/ceiling-sheet.ts'
-import { type Bar, buildBar, inwardOf, squareBar } from '../../../scene/edge-bars.ts'
+import { type Bar, buildBar, inwardOf, joinBars, squareBar } from '../../../scene/edge-bars.ts'
 import { library } from '../../../scene/library.ts'
 import { mergeMeshes } from '../../../scene/merging.ts'
 import { buildRollerBlindMeshes } from '../../../scene/roller-blinds.ts'
@@ -167,10 +167,11 @@ export function buildTrim(
   /** On the wall's face: inside it nobody would see the strip. */
   function addStrip(below: number, side: number, surface: MeshStandardMaterialParameters) {
     const material = new MeshStandardMaterial(surface)
-    for (const { a, b, height, wallId } of edges) {
+    const bars = edges.map(({ a, b, height, wallId }) => {
       const inward = inwardOf({ a, b }, room.contour)
-      addBar(group, squareBar({ a, b, inward }, height - below, side, WALL_M / 2), material, wallId)
-    }
+      return { ...squareBar({ a, b, inward }, height - below, side, WALL_M / 2), wallId }
+    })
+    for (const bar of joinBars(bars)) addBar(group, bar, material, bar.wallId)
   }
 
   const isShadow = profileStyle === 'shadow'

@@ -3,11 +3,11 @@
 
 import { DoubleSide, Group, Mesh, MeshStandardMaterial } from 'three'
 import { type Interior, interiorAppearance } from '../../../core/three-d-room/index.ts'
-import { buildBar } from '../../../scene/edge-bars.ts'
+import { type Bar, buildBar, joinBars } from '../../../scene/edge-bars.ts'
 import { library } from '../../../scene/library.ts'
 import { mergeMeshes } from '../../../scene/merging.ts'
-import { describeRoomDetails } from '../../../scene/room-details/index.ts'
-import { buildThreeRoom, buildWalls } from '../../../scene/room-scene/index.ts'
+import { DETAIL, describeRoomDetails } from '../../../scene/room-details/index.ts'
+import { buildThreeRoom, buildWalls, type RoomScene } from '../../../scene/room-scene/index.ts'
 import { floorPicture, layOnPlan } from '../../../scene/surfaces.ts'
 import { DROP_M, WALL_M } from './pieces.ts'
 import type { RoomShape } from './room-shape.ts'
@@ -42,11 +42,23 @@ export function buildShell({ spec, description }: RoomShape, interior: Interior)
     }),
   )
   const paint = new MeshStandardMaterial({ color: '#f7f7f5', roughness: 0.62 })
-  for (const bar of spec ? describeRoomDetails(spec).skirting : []) {
-    // On the face of the wall, whose middle is the measured line.
-    const mesh = buildBar({ ...bar, inset: bar.inset + WALL_M / 2 }, paint)
+  // On the face of the wall, whose middle is the measured line.
+  const skirting = spec
+    ? describeRoomDetails(spec).skirting.map((bar) => ({ ...bar, inset: bar.inset + WALL_M / 2 }))
+    : drawnSkirting(description)
+  for (const bar of joinBars(skirting)) {
+    const mesh = buildBar(bar, paint)
     if (mesh) walls.get(bar.wallId)?.add(mesh)
   }
   for (const own of walls.values()) mergeMeshes(own)
   return walls.size > 0 ? group.add(...walls.values()) : group
 }
+
+/** On both faces: while the contour crosses itself, nobody can say which of them looks into the room. */
+const drawnSkirting = ({ wallFaces }: RoomScene): (Bar & { wallId: string })[] =>
+  wallFaces
+    .filter(({ y0 }) => y0 === 0)
+    .map(({ wallId, a, b }) => ({
+      ...{ wallId, a, b, y0: 0, y1: DETAIL.skirting.height },
+      depth: WALL_M + 2 * DETAIL.skirting.depth,
+    }))

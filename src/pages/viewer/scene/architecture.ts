@@ -1,16 +1,9 @@
 // The room as it is in the flat today, without its ceiling: measured, painted, with skirting, frames and panes.
 // It is built once; no choice of the client changes it.
 
-import {
-  DoubleSide,
-  Group,
-  type Material,
-  Mesh,
-  MeshPhysicalMaterial,
-  MeshStandardMaterial,
-} from 'three'
+import { DoubleSide, Group, type Material, Mesh, MeshStandardMaterial } from 'three'
 import { interiorAppearance } from '../../../core/three-d-room/index.ts'
-import { type Bar, buildBar } from '../../../scene/edge-bars.ts'
+import { type Bar, buildBar, joinBars } from '../../../scene/edge-bars.ts'
 import { library } from '../../../scene/library.ts'
 import { mergeMeshes } from '../../../scene/merging.ts'
 import { describeRoomDetails } from '../../../scene/room-details/index.ts'
@@ -31,7 +24,7 @@ export function buildArchitecture({ roomSpec, interior }: Release): Group {
   const paint = { ...wall, shadowSide: DoubleSide }
   const group = buildRoomGroup(library, roomSpec, {
     materials: {
-      floor: new MeshStandardMaterial({ ...surface, map: floorPicture(kind), side }),
+      floor: new MeshStandardMaterial({ ...surface, map: floorPicture(kind) }),
       wall: new MeshStandardMaterial({ ...paint, bumpMap: noiseTexture(), bumpScale: 0.002 }),
       step: new MeshStandardMaterial({ ...wall, side }),
       obstacle: new MeshStandardMaterial({ color: '#e6e1d6', roughness: 0.85, side }),
@@ -54,9 +47,9 @@ export function buildDetails({ roomSpec, openingCoverings }: Release): Group {
   const paint = new MeshStandardMaterial({ color: '#f7f5f0', roughness: 0.55 })
   const door = new MeshStandardMaterial({ color: '#8a6a4f', roughness: 0.5 })
   const metal = new MeshStandardMaterial({ color: '#b9b9b4', roughness: 0.3, metalness: 0.8 })
-  const glass = new MeshPhysicalMaterial({
+  const glass = new MeshStandardMaterial({
     ...{ color: '#e6f1fb', roughness: 0.04, metalness: 0, side: DoubleSide },
-    ...{ transparent: true, opacity: 0.16, depthWrite: false },
+    ...{ transparent: true, opacity: 0.16, depthWrite: false, forceSinglePass: true },
   })
   const group = new Group()
   group.name = 'details'
@@ -67,7 +60,7 @@ export function buildDetails({ roomSpec, openingCoverings }: Release): Group {
     }
   }
   const details = describeRoomDetails(roomSpec, { openingCoverings })
-  add([...details.skirting, ...details.frames], () => paint)
+  add([...joinBars(details.skirting), ...details.frames], () => paint)
   add(details.leaves, ({ role }) => (role === 'handle' ? metal : door))
   add(details.glass, () => glass)
   mergeMeshes(group, ['detailRole'])

@@ -23,7 +23,7 @@ import { ceilingSteps } from '../../../core/room-spec/index.ts'
 import { dist } from '../../../core/room-spec/polygons.ts'
 import { type CeilingEdge, ceilingEdges } from '../../../core/three-d-room/index.ts'
 import { buildCeilingSheet, buildFascias } from '../../../scene/ceiling-sheet.ts'
-import { buildBar } from '../../../scene/edge-bars.ts'
+import { buildBar, joinBars } from '../../../scene/edge-bars.ts'
 import { library } from '../../../scene/library.ts'
 import { mergeMeshes } from '../../../scene/merging.ts'
 import { buildRollerBlindMeshes } from '../../../scene/roller-blinds.ts'
@@ -122,7 +122,7 @@ export function buildCeiling(
     glowing.push(glow)
     const long = edges.filter(({ a, b }) => dist(a, b) >= SHORTEST_STRIP_M)
     const bars = new Group()
-    // From the canvas down to the light: any wall left between them would draw a dark line along the room.
+    // Down from the canvas itself: any wall left between them would draw a dark line along the room.
     const bar = { middle: drop + STRIP_M / 2, height: STRIP_M, depth: 0.05, inset: 0 }
     addBars(bars, long, glow, bar)
     group.add(bars)
@@ -131,7 +131,8 @@ export function buildCeiling(
       const { x, z } = inwardOf(wallId)
       lamps.addStrip({
         ...{ x: (a.x + b.x) / 2 + x * 0.08, z: (a.z + b.z) / 2 + z * 0.08 },
-        ...{ y: height - drop - STRIP_M, length: dist(a, b), width: 0.12 },
+        // High behind the strip, since the wall gets no light down to where the lamp hangs.
+        ...{ y: height - drop - STRIP_M / 4, length: dist(a, b), width: 0.12 },
         turn: -Math.atan2(b.z - a.z, b.x - a.x),
       })
     }
@@ -144,15 +145,15 @@ export function buildCeiling(
     /** `middle`: below the existing ceiling. */
     bar: { middle: number; height: number; depth: number; inset: number },
   ) {
-    for (const { a, b, height, wallId } of along) {
+    const bars = along.map(({ a, b, height, wallId }) => {
       const y = height - bar.middle
-      const mesh = buildBar(
-        {
-          ...{ a, b, y0: y - bar.height / 2, y1: y + bar.height / 2 },
-          ...{ depth: bar.depth, inset: bar.inset, inward: inwardOf(wallId) },
-        },
-        material,
-      )
+      return {
+        ...{ a, b, y0: y - bar.height / 2, y1: y + bar.height / 2 },
+        ...{ depth: bar.depth, inset: bar.inset, inward: inwardOf(wallId) },
+      }
+    })
+    for (const one of joinBars(bars)) {
+      const mesh = buildBar(one, material)
       if (mesh) parent.add(mesh)
     }
     mergeMeshes(parent)
@@ -171,7 +172,7 @@ export function buildCeiling(
     )
     const material = new MeshBasicMaterial({
       ...{ color: '#1a130c', alphaMap: fade, transparent: true, opacity: 0.22 },
-      ...{ depthWrite: false, side: DoubleSide, toneMapped: false },
+      ...{ depthWrite: false, side: DoubleSide, forceSinglePass: true, toneMapped: false },
     })
     for (const [parent, isHigh] of [
       [group, false],
