@@ -1,6 +1,12 @@
 // A site of its own for each test file: the built pages with a fresh company's service behind them.
 
-import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core'
+import {
+  type Browser,
+  type BrowserContext,
+  chromium,
+  type LaunchOptions,
+  type Page,
+} from 'playwright-core'
 import { afterAll, beforeAll, inject } from 'vitest'
 import { serve } from '../../platform/server/index.ts'
 import { createService, type Service, serviceMiddleware } from '../../platform/service/index.ts'
@@ -21,6 +27,23 @@ export interface Site {
   browser: Browser
 }
 
+/**
+ * One for each test file: those that share a browser wait for each other's pictures. Rooms are drawn by
+ * Mesa, which remembers the shaders of earlier runs, everything else as without a graphics card; a machine
+ * that lacks Mesa does it in Chromium's own, slower way.
+ */
+const BROWSER: LaunchOptions = {
+  executablePath: findBrowser(),
+  args: [
+    '--use-gl=angle',
+    '--use-angle=gl-egl',
+    '--ignore-gpu-blocklist',
+    '--disable-gpu-compositing',
+    '--disable-gpu-rasterization',
+  ],
+  env: { ...process.env, EGL_PLATFORM: 'surfaceless', LIBGL_ALWAYS_SOFTWARE: '1' },
+}
+
 /** Call it at the top of a test file; the answer is filled before the first test. */
 export function useSite(): Site {
   const site = {} as Site
@@ -34,8 +57,7 @@ export function useSite(): Site {
         return serviceMiddleware(opened.service)
       },
     })
-    // One of its own: tests that share a browser wait for each other's pictures.
-    const browser = await chromium.launch({ executablePath: findBrowser() })
+    const browser = await chromium.launch(BROWSER)
     Object.assign(site, {
       web: server.web,
       phone: `${server.phone}/phone`,
