@@ -59,7 +59,7 @@ function blindMaterials(lib: Library, cloth: Texture | null): BlindMaterials {
     }),
     sheer: new lib.MeshStandardMaterial({
       ...{ color: '#d5d2c9', roughness: 1, side },
-      ...{ transparent: true, opacity: 0.3, depthWrite: false },
+      ...{ transparent: true, opacity: 0.3, depthWrite: false, forceSinglePass: true },
     }),
     metal: new lib.MeshStandardMaterial({ color: '#66635f', roughness: 0.55 }),
   }

@@ -1,7 +1,15 @@
 // Without a graphics card: what is asked of the renderer, and what is left on the materials.
 
-import { Mesh, MeshPhysicalMaterial, PerspectiveCamera, Scene, type WebGLRenderer } from 'three'
+import {
+  Mesh,
+  MeshPhysicalMaterial,
+  PerspectiveCamera,
+  Scene,
+  ShaderChunk,
+  type WebGLRenderer,
+} from 'three'
 import { expect, test, vi } from 'vitest'
+import { loadFilm } from './film.ts'
 import { createCeilingReflections, reflectionSettings } from './room-reflection.ts'
 
 const settings = { size: 256, interval: 100, strength: 0.12, blur: 5 }
@@ -27,7 +35,7 @@ function ceilingsAt(heights: number[]) {
   const render = vi.fn()
   const renderer = {
     ...{ render, setRenderTarget() {}, getRenderTarget: () => null },
-    ...{ getViewport: () => null, setViewport() {}, clear() {} },
+    ...{ getViewport: () => null, setViewport() {}, clear() {}, toneMappingExposure: 1.05 },
     ...{ xr: { enabled: false }, shadowMap: { autoUpdate: false } },
     state: { buffers: { depth: { setMask() {} } } },
   } as unknown as WebGLRenderer
@@ -83,8 +91,22 @@ test('a failed drawing and the end leave everything as it was', () => {
   renderer.shadowMap.autoUpdate = true
   expect(() => mirrors.update(0)).toThrow('no memory')
   expect(renderer.shadowMap.autoUpdate).toBe(true)
+  expect(renderer.toneMappingExposure).toBe(1.05)
   mirrors.dispose()
   mirrors.dispose()
   expect(keysOf(meshes)).toEqual(keys)
   expect(mirrors.update(1, { force: true })).toBe(false)
+})
+
+test('the library has a place for the film, and the mirrors go without it', () => {
+  const { renderer } = ceilingsAt([2.6])
+  loadFilm(renderer)
+  expect(ShaderChunk.tonemapping_pars_fragment).toContain(
+    '? ACESFilmicToneMapping( color ) : color',
+  )
+  const { open, render, renderer: lent } = ceilingsAt([2.6])
+  const exposures: number[] = []
+  render.mockImplementation(() => exposures.push(lent.toneMappingExposure))
+  open().update(0)
+  expect(exposures).toEqual([0])
 })

@@ -17,6 +17,7 @@ import {
 } from 'three'
 import { Reflector } from 'three/addons/objects/Reflector.js'
 import type { Finish } from '../core/design-commands/types.ts'
+import { drawnLikeScreen } from './film.ts'
 
 export type ReflectionMode = 'auto' | 'clear' | 'off'
 
@@ -34,6 +35,7 @@ export interface ReflectionSettings {
 interface Options {
   /** Each with a material of its own, standing at its height. */
   meshes: readonly Mesh[]
+  /** With the film of film.ts. */
   renderer: WebGLRenderer
   scene: Scene
   camera: PerspectiveCamera
@@ -102,7 +104,9 @@ export function createCeilingReflections({ meshes, renderer, scene, camera, sett
     const viewport = renderer.getViewport(new Vector4())
     const { enabled: isXr } = renderer.xr
     const { autoUpdate } = renderer.shadowMap
+    const { toneMappingExposure } = renderer
     hideMirrors()
+    renderer.toneMappingExposure = 0
     try {
       for (const [height, { mirror, uniforms }] of planes) {
         if (!isAbove(height)) continue
@@ -116,6 +120,7 @@ export function createCeilingReflections({ meshes, renderer, scene, camera, sett
       renderer.setRenderTarget(target)
       renderer.setViewport(viewport)
       renderer.xr.enabled = isXr
+      renderer.toneMappingExposure = toneMappingExposure
       renderer.shadowMap.autoUpdate = autoUpdate
       showMirrors()
     }
@@ -161,6 +166,7 @@ function createPlane(height: number, { size, blur }: ReflectionSettings) {
   mirror.rotation.x = Math.PI / 2
   mirror.position.y = height
   mirror.updateMatrixWorld()
+  drawnLikeScreen(mirror.getRenderTarget())
   return { mirror, uniforms: uniformsOf(blur / size) }
 }
 
@@ -225,9 +231,12 @@ ${shader.fragmentShader}`.replace(
         for (int j = -1; j <= 1; j++) {
           vec2 tap = clamp(place + vec2(float(i), float(j)) * roomReflectionBlur, 0.0, 1.0);
           float weight = (i == 0 ? 2.0 : 1.0) * (j == 0 ? 2.0 : 1.0) / 16.0;
-          reflected += texture2D(roomReflection, tap).rgb * weight;
+          vec3 seen = texture2D(roomReflection, tap).rgb;
+          reflected += seen * seen * weight;
         }
       }
+      // Squares are near enough to light for a blur.
+      reflected = sRGBTransferEOTF(vec4(sqrt(reflected), 1.0)).rgb;
       outgoingLight = mix(outgoingLight, reflected * diffuseColor.rgb, roomReflectionStrength);
     }
   }

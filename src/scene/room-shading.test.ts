@@ -2,7 +2,14 @@ import { expect, test } from 'vitest'
 import type { RoomSpec } from '../core/room-spec/index.ts'
 import { built, vertices } from '../core/room-spec/sample-rooms.ts'
 import { ceilingEdges } from '../core/three-d-room/index.ts'
-import { cutSpans, type ShadeStrip, shadePads, shadeStrips, stripBuffers } from './room-shading.ts'
+import {
+  cutSpans,
+  type ShadeStrip,
+  shadePads,
+  shadeStrips,
+  shadeWedges,
+  stripBuffers,
+} from './room-shading.ts'
 
 type Hole = [type: string, offsetMm: number, widthMm: number, sillMm: number, heightMm: number]
 
@@ -80,6 +87,20 @@ test('an outward corner has no upright shades', () => {
     ({ kind, corners: [a, b] }) => kind === 'wall' && a[1] !== b[1],
   )
   expect(upright).toHaveLength(10)
+})
+
+test('round an outward corner the shades of its two walls meet', () => {
+  const wedgesOf = (spec: RoomSpec) => shadeWedges(ceilingEdges(spec), spec.walls, spec)
+  const inner = room([], '0 0, 4000 0, 4000 2000, 2000 2000, 2000 4000, 0 4000')
+  const floor = wedgesOf(inner).filter(({ kind }) => kind === 'floor')
+  expect(wedgesOf(inner)).toHaveLength(2 * floor.length)
+  expect(floor.every(({ corners: [joint] }) => joint[0] === 2 && joint[2] === 2)).toBe(true)
+  const rim = [floor[0]?.corners[3], ...floor.map(({ corners }) => corners[2])]
+  expect([rim[0], rim.at(-1)].map((end) => end?.map(short))).toEqual([
+    [2, 0.004, 1.55],
+    [1.55, 0.004, 2],
+  ])
+  expect(wedgesOf(room())).toEqual([])
 })
 
 test('what is left of a stretch between holes', () => {

@@ -51,6 +51,12 @@ async function settled(): Promise<number> {
 const setDrawing = (isActive: boolean) =>
   page.evaluate((active) => window.KORVANT_SET_3D_ACTIVE?.(active), isActive)
 
+/** Until a test needs a picture, a low and still one will do. */
+async function rest() {
+  await page.setViewportSize({ width: 360, height: 440 })
+  await setDrawing(false)
+}
+
 /** How bright the middle of the picture is. */
 async function brightness() {
   await settled()
@@ -76,9 +82,7 @@ test(
     expect(await chosen()).toBe('полотно матовое, точечные светильники, теневой контур, опуск 8 см')
     await settled()
     expect(await frames()).toBeGreaterThan(before)
-    // From here on a small picture will do.
-    await page.setViewportSize({ width: 360, height: 440 })
-    await setDrawing(false)
+    await rest()
   },
   SLOW_MS,
 )
@@ -145,21 +149,22 @@ test(
 /** Where a lamp stands on the screen while the room is seen from above. */
 async function placeOnPlan({ x, z }: { x: number; z: number }) {
   const box = await page.locator('canvas').boundingBox()
+  const bar = await page.getByLabel('Ракурс').boundingBox()
   const [release] = site.service.records.list('three-d-releases')
-  if (!box || !release?.roomSpec) throw new Error('no plan')
+  if (!box || !bar || !release?.roomSpec) throw new Error('no plan')
   const { minX, maxX, minZ, maxZ, maxY } = release.roomSpec.bounds
-  const span = Math.max(maxX - minX, maxZ - minZ)
-  const camera = maxY + (1.15 * span) / Math.min(1, box.width / box.height)
+  const camera = maxY + 1.15 * Math.max(maxX - minX, maxZ - minZ)
   const pixelsPerMetre = box.height / 2 / Math.tan((25 * Math.PI) / 180) / (camera - 2.6)
   return {
     x: box.x + box.width / 2 + (x - (minX + maxX) / 2) * pixelsPerMetre,
-    y: box.y + box.height / 2 + (z - (minZ + maxZ) / 2) * pixelsPerMetre,
+    y: (box.y + bar.y) / 2 + (z - (minZ + maxZ) / 2) * pixelsPerMetre,
   }
 }
 
 test(
   'a lamp moves under the finger, and jumps back from where it can’t hang',
   async () => {
+    await page.setViewportSize(SMALL_PHONE.viewport)
     await setDrawing(true)
     await page.getByLabel('Ракурс').selectOption('План')
     const [lamp] = site.service.records.list('three-d-releases')[0]?.variants[0]?.design.items ?? []
@@ -179,7 +184,7 @@ test(
     expect(await said()).toBe('')
     await undo.tap()
     await page.getByLabel('Ракурс').selectOption('Общий вид')
-    await setDrawing(false)
+    await rest()
   },
   SLOW_MS,
 )

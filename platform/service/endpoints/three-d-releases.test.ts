@@ -76,7 +76,8 @@ test('a version opens for its client with the third picture, and never changes',
 
 test('a client’s choice is checked, answered at the next visit and shown to the employee', async () => {
   const { release, send, address } = await publish(project.id, 2)
-  for (const kind of ['general', 'ceiling', 'detail']) await send(kind)
+  // On a slow line one may be repeated while the next is on its way.
+  await Promise.all(['general', 'ceiling', 'detail'].map((kind) => send(kind)))
   const { variants, placementCatalog } = (await client('GET', address)).body.release
   const [{ id: variantId, name, design }] = variants
   const choose = (fields: object) =>

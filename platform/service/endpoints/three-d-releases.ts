@@ -55,8 +55,10 @@ export function addThreeDReleases(service: Service) {
     const kind = FRAME_KINDS.find((one) => one === body.kind)
     const picture = await readPicture(textIn(body, 'imageDataUrl'))
     if (!kind || picture?.type !== 'image/png') return refuse(call, 400, TEXT.badFrame)
-    const frames = { ...release.frames, [kind]: await files.write(picture.bytes) }
-    const next = { ...release, frames }
+    const file = await files.write(picture.bytes)
+    // Read anew: meanwhile another picture may have come, or the client's choice.
+    const current = records.find('three-d-releases', release.id) ?? release
+    const next = { ...current, frames: { ...current.frames, [kind]: file } }
     records.put('three-d-releases', next)
     return call.json({ release: answerOf(next) })
   })

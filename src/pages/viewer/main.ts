@@ -2,10 +2,12 @@
 // it is loaded.
 
 import { withTimeout } from '../../data/app-links.ts'
+import { keepFocusOnBusyButtons } from '../../widgets/busy-buttons.ts'
 import { startTheme } from '../../widgets/company-navigation/theme.ts'
 import { $, byId } from '../../widgets/dom.ts'
 import { sentenceOf } from '../../widgets/failures.ts'
-import { findBridge, joinHost, letHostPauseScene } from './hooks.ts'
+import { followHost } from '../../widgets/framed-page.ts'
+import { findBridge, joinHost } from './host.ts'
 import { loadRelease, openRoom, showHeader } from './opening.ts'
 import { operations } from './operations.ts'
 import { showPanel, wirePanel } from './panel.ts'
@@ -42,6 +44,7 @@ async function start() {
     looksAtCentre: query.get('aim') === 'centre',
   } satisfies typeof state.page)
   startTheme()
+  keepFocusOnBusyButtons()
   byId('viewer-retry').addEventListener('click', () => location.reload())
   if (bridge) joinHost(bridge)
   try {
@@ -82,7 +85,7 @@ async function boot({ hasBlinds }: { hasBlinds: boolean }) {
   const panel = $('.viewer-panel')
   if (panel) panel.inert = false
   state.page.bridge?.loaded?.()
-  letHostPauseScene()
+  followHost((isActive) => state.scene?.setActive(isActive))
 }
 
 function loadLibrary(): Promise<SceneModule> {

@@ -2,6 +2,7 @@
 // of its own.
 
 import { byId } from '../../widgets/dom.ts'
+import { markChosen } from '../../widgets/parts.ts'
 import { showCatalogue, wireCatalogue } from './catalogue.ts'
 import { undo } from './commands.ts'
 import { wireExports } from './passes.ts'
@@ -37,11 +38,8 @@ function openPage(page: PanelPage) {
   state.panelPage = page
   for (const section of document.querySelectorAll<HTMLElement>('[data-panel]'))
     section.hidden = section.dataset.panel !== page
-  for (const tab of document.querySelectorAll<HTMLElement>('[data-tab]')) {
-    const isOpen = tab.dataset.tab === page
-    tab.classList.toggle('active', isOpen)
-    tab.ariaPressed = String(isOpen)
-  }
+  for (const tab of document.querySelectorAll<HTMLElement>('[data-tab]'))
+    markChosen(tab, tab.dataset.tab === page, 'active')
   document.querySelector('.viewer-pages')?.scrollTo(0, 0)
   showTour()
 }

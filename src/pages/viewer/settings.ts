@@ -3,6 +3,7 @@
 import { SPOT_COUNTS } from '../../core/design-commands/index.ts'
 import type { ReflectionMode } from '../../scene/room-reflection.ts'
 import { byId, el } from '../../widgets/dom.ts'
+import { markChosen } from '../../widgets/parts.ts'
 import { endDrag, run } from './commands.ts'
 import { openedRoom, state } from './state.ts'
 
@@ -54,7 +55,7 @@ export function showSettings() {
   const { design } = openedRoom().session
   const { scheme, spotCount, brightness, temperature, day, drop } = design
   for (const button of schemeButtons())
-    button.classList.toggle('active', button.dataset.scheme === scheme)
+    markChosen(button, button.dataset.scheme === scheme, 'active')
   byId('spot-count-field').hidden = scheme !== 'spots'
   show('spot-count', spotCount)
   show('edge', design.edge ?? 'standard')

@@ -11,6 +11,7 @@ import {
   presetDesign,
 } from '../../core/design-commands/index.ts'
 import { byId, el } from '../../widgets/dom.ts'
+import { markChosen } from '../../widgets/parts.ts'
 import { replaceDesign, run } from './commands.ts'
 import { openedRoom } from './state.ts'
 
@@ -62,13 +63,8 @@ function withClientsThings(design: CeilingDesign): CeilingDesign {
 
 export function showSolutions() {
   const { session } = openedRoom()
-  for (const [preset, button] of presetButtons) {
-    const isActive = isPresetOn(preset)
-    button.classList.toggle('active', isActive)
-    button.ariaPressed = String(isActive)
-  }
-  for (const [{ id }, button] of variantButtons)
-    button.classList.toggle('active', id === session.tag)
+  for (const [preset, button] of presetButtons) markChosen(button, isPresetOn(preset), 'active')
+  for (const [{ id }, button] of variantButtons) markChosen(button, id === session.tag, 'active')
 }
 
 function isPresetOn(preset: CeilingPreset): boolean {

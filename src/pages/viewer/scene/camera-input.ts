@@ -7,6 +7,8 @@ import { run } from '../commands.ts'
 import type { ViewName } from '../scene-port.ts'
 import type { ViewerCamera } from './camera.ts'
 
+const TEXT = { scene: '3D-комната: осмотр и ходьба, в том числе стрелками' }
+
 const TURN_PER_PIXEL = 0.0035
 const TAP = { pixels: 6, ms: 400 }
 const WHEEL = { metresPerStep: 0.002, most: 0.45 }
@@ -134,6 +136,7 @@ export function wireCameraInput({ view, camera, floor, handles, invalidate }: Pa
   }
 
   canvas.tabIndex = 0
+  canvas.ariaLabel = TEXT.scene
   canvas.addEventListener('pointerdown', press)
   canvas.addEventListener('pointermove', move)
   canvas.addEventListener('pointerup', release)

@@ -31,6 +31,8 @@ const LEAST_PROGRESS = 0.2
 const FIELD = { room: 68, ceiling: 76, top: 50 }
 /** The share of its height by which a photographer of rooms shifts the picture up: there is the ceiling. */
 const SHIFT_UP = 0.1
+/** Of the picture's height, for the plan: on the lowest ones its foot lies under the view's own bar. */
+const LEAST_FREE = 0.6
 
 export type ViewerCamera = ReturnType<typeof createViewerCamera>
 
@@ -48,7 +50,8 @@ export function createViewerCamera(
 ) {
   const { camera, renderer } = view
   const { bounds, spec } = openedRoom().context
-  const span = Math.max(bounds.maxX - bounds.minX, bounds.maxZ - bounds.minZ)
+  const [width, depth] = [bounds.maxX - bounds.minX, bounds.maxZ - bounds.minZ]
+  const span = Math.max(width, depth)
   const orbit = new OrbitControls(camera, renderer.domElement)
   const window = sunThroughWindow(spec)?.target ?? null
   let current: ViewName = 'room'
@@ -56,8 +59,8 @@ export function createViewerCamera(
   let pitch = 0
   /** A tapped place on the floor, on the way there. */
   let goal: PlanPoint | null = null
-  /** What the distance from the plan was chosen for. */
-  let plannedFor = 1
+  /** How the plan was last put between the picture's edges. */
+  let plan = { away: 1, free: 1 }
 
   camera.rotation.order = 'YXZ'
   orbit.enabled = false
@@ -93,8 +96,8 @@ export function createViewerCamera(
   function setLens(next: ViewName) {
     const { aspect } = camera
     camera.fov = FIELD[next]
-    if (next === 'room') camera.setViewOffset(1, 1, 0, -SHIFT_UP, 1, 1)
-    else camera.clearViewOffset()
+    const down = { room: -SHIFT_UP, ceiling: 0, top: (1 - plan.free) / 2 }[next]
+    camera.setViewOffset(1, 1, 0, down, 1, 1)
     camera.aspect = aspect // The offset has set its own.
     camera.updateProjectionMatrix()
   }
@@ -106,6 +109,7 @@ export function createViewerCamera(
     showChoice(places !== null)
     orbit.enabled = !isInside()
     camera.up.set(0, 1, 0)
+    plan = measurePlan()
     setLens(current)
     if (!places || current === 'top') lookDown()
     else lookAround(places, current)
@@ -113,23 +117,32 @@ export function createViewerCamera(
     invalidate()
   }
 
-  /** An upright phone sees less from side to side than from top to bottom. */
-  const shareOfWidth = () => Math.min(1, camera.aspect)
+  /** All of it is to be seen above the view's bar, also on an upright phone. */
+  function measurePlan() {
+    const picture = renderer.domElement.getBoundingClientRect()
+    const above = byId('viewer-view').getBoundingClientRect().top - picture.top
+    const free = picture.height > 0 ? MathUtils.clamp(above / picture.height, LEAST_FREE, 1) : 1
+    return { free, away: 1.15 * Math.max(span, depth / free, width / camera.aspect) }
+  }
 
   function lookDown() {
     const centre = new Vector3((bounds.minX + bounds.maxX) / 2, 0, (bounds.minZ + bounds.maxZ) / 2)
-    plannedFor = shareOfWidth()
-    const away = (1.15 * span) / plannedFor
-    camera.position.set(centre.x, bounds.maxY + away, centre.z + 0.01)
+    camera.position.set(centre.x, bounds.maxY + plan.away, centre.z + 0.01)
     orbit.target.copy(centre)
     orbit.update()
   }
 
   /** On the full screen, or on a phone that was turned, as much of the plan is seen as before. */
   function keepPlanInSight() {
-    const away = camera.position.clone().sub(orbit.target)
-    camera.position.copy(orbit.target).addScaledVector(away, plannedFor / shareOfWidth())
-    plannedFor = shareOfWidth()
+    const next = measurePlan()
+    if (next.away === plan.away && next.free === plan.free) return
+    const { position } = camera
+    position
+      .sub(orbit.target)
+      .multiplyScalar(next.away / plan.away)
+      .add(orbit.target)
+    plan = next
+    setLens(current)
   }
 
   function lookAround({ from, opposite, centre }: Viewpoints, next: ViewName) {
@@ -201,7 +214,7 @@ export function createViewerCamera(
 
     /** The part of a frame that needs no hand; answers whether the view still moves. */
     advance(seconds: number): boolean {
-      if (!isInside() && plannedFor !== shareOfWidth()) keepPlanInSight()
+      if (!isInside()) keepPlanInSight()
       const isTurning = !isInside() && orbit.update()
       return walk(seconds) || isTurning
     },

@@ -28,7 +28,7 @@ import { library } from '../../../scene/library.ts'
 import { mergeMeshes } from '../../../scene/merging.ts'
 import { buildRollerBlindMeshes } from '../../../scene/roller-blinds.ts'
 import { describeRollerBlinds } from '../../../scene/room-details/index.ts'
-import { shadeStrips, stripBuffers } from '../../../scene/room-shading.ts'
+import { shadeStrips, shadeWedges, stripBuffers } from '../../../scene/room-shading.ts'
 import { furniturePicture } from '../../../scene/surfaces.ts'
 import type { OpenedRoom } from '../state.ts'
 import { type Bounce, createBounce } from './ceiling-bounce.ts'
@@ -167,9 +167,11 @@ export function buildCeiling(
   function addShades() {
     const isEdgeLit = scheme === 'floating' || scheme === 'luminous'
     const { walls, openings, vertices } = spec
-    const strips = shadeStrips(edges, walls, { drop, openings, vertices }).filter(
-      ({ kind }) => !isEdgeLit || (kind !== 'wallTop' && kind !== 'ceiling'),
-    )
+    const options = { drop, openings, vertices }
+    const strips = [
+      ...shadeStrips(edges, walls, options),
+      ...shadeWedges(edges, walls, options),
+    ].filter(({ kind }) => !isEdgeLit || (kind !== 'wallTop' && kind !== 'ceiling'))
     const material = new MeshBasicMaterial({
       ...{ color: '#1a130c', alphaMap: fade, transparent: true, opacity: 0.22 },
       ...{ depthWrite: false, side: DoubleSide, forceSinglePass: true, toneMapped: false },

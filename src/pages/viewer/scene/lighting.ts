@@ -2,7 +2,6 @@
 // throw back of them.
 
 import {
-  ACESFilmicToneMapping,
   AmbientLight,
   Color,
   DirectionalLight,
@@ -18,6 +17,7 @@ import { RectAreaLightUniformsLib } from 'three/addons/lights/RectAreaLightUnifo
 import type { CeilingDesign } from '../../../core/design-commands/index.ts'
 import type { RoomSpec } from '../../../core/room-spec/index.ts'
 import { shareTexture } from '../../../scene/disposal.ts'
+import { loadFilm } from '../../../scene/film.ts'
 import {
   lightBalance,
   sunThroughWindow,
@@ -52,7 +52,7 @@ export function createLighting({ scene, renderer }: View, spec: RoomSpec) {
   const skies = new Map<boolean, Texture>()
   let environment: WebGLRenderTarget | null = null
 
-  renderer.toneMapping = ACESFilmicToneMapping
+  loadFilm(renderer)
   renderer.shadowMap.enabled = true
   renderer.shadowMap.autoUpdate = false // The room stands still between two changes.
   scene.add(ambient, hemisphere, ...windows)

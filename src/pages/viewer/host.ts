@@ -3,6 +3,7 @@
 
 import { leaveTopLayer } from '../../widgets/back-step.ts'
 import { byId, el } from '../../widgets/dom.ts'
+import { hostWindow } from '../../widgets/framed-page.ts'
 import { isUnsaved, save } from './selection.ts'
 import { fetchAsNobody } from './service.ts'
 import { type Bridge, state } from './state.ts'
@@ -16,22 +17,12 @@ const TEXT = {
 
 /** On the phone a script of the app has made the bridge; over the web's estimate page we make our own. */
 export function findBridge(): Bridge | undefined {
-  const webHost = hostOf('KORVANT_WEB_3D_HOST')
+  const webHost = hostWindow()?.KORVANT_WEB_3D_HOST
   if (window.KORVANT_VIEWER || !webHost) return window.KORVANT_VIEWER
   return {
     fetch: fetchAsNobody,
     resourceUrl: (path) => new URL(path, location.href).href,
     close: () => webHost.closeViewer(),
-  }
-}
-
-function hostOf<Name extends 'KORVANT_3D_HOST' | 'KORVANT_WEB_3D_HOST'>(
-  name: Name,
-): Window[Name] | undefined {
-  try {
-    return window.parent === window ? undefined : window.parent[name]
-  } catch {
-    return undefined // A page of another site.
   }
 }
 
@@ -44,13 +35,6 @@ export function joinHost(bridge: Bridge) {
   button.textContent = TEXT.back
   button.addEventListener('click', () => void window.KORVANT_HANDLE_BACK?.())
   byId('company').closest('header')?.prepend(button)
-}
-
-/** Only the frame on top draws; the host tells when that changes. */
-export function letHostPauseScene() {
-  window.KORVANT_SET_3D_ACTIVE = (isActive) => state.scene?.setActive(isActive)
-  const host = state.page.bridge && hostOf('KORVANT_3D_HOST')
-  if (host) state.scene?.setActive(host.isActive(window))
 }
 
 let isStepping = false
