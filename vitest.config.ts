@@ -29,6 +29,7 @@ export default defineConfig({
       {
         test: {
           name: 'browser',
+          isolate: false,
           retry,
           include: ['tests/browser/**/*.test.ts'],
           exclude: [...drawn, recorded],
@@ -39,6 +40,7 @@ export default defineConfig({
       {
         test: {
           name: 'scene',
+          isolate: false,
           retry,
           include: drawn,
           globalSetup: './tests/browser/setup.ts',

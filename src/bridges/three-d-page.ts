@@ -3,9 +3,10 @@
 
 import '../styles/three-d-app.css'
 import { aiAvailability } from '../core/company-status.ts'
+import { hostWindow } from '../widgets/framed-page.ts'
 import { createThreeDMenu } from '../widgets/three-d-menu/index.ts'
 import { createSessionFetch } from './framed-page/session-fetch.ts'
-import { estimateReturnUrl, hostWindow, roomInAddress } from './framed-page/surroundings.ts'
+import { estimateReturnUrl, roomInAddress } from './framed-page/surroundings.ts'
 import type { ThreeDBridge } from './three-d-host/types.ts'
 import { createVaultSession } from './vault-session.ts'
 
@@ -33,7 +34,7 @@ function readAiState() {
   const status = session?.status
   return aiAvailability({
     authenticated: Boolean(session?.profile) && !status?.revoked,
-    reachable: status?.authenticated === true && status.reachable,
+    reachable: status?.authenticated === true && status.reachable && navigator.onLine,
   })
 }
 

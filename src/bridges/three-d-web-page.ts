@@ -3,7 +3,8 @@
 
 import type { ModuleRecord } from '../data/data-source/contract.ts'
 import { requestService } from '../data/service-request.ts'
-import { hostWindow, roomInAddress } from './framed-page/surroundings.ts'
+import { hostWindow } from '../widgets/framed-page.ts'
+import { roomInAddress } from './framed-page/surroundings.ts'
 import type { WebThreeDHost } from './three-d-host/types.ts'
 
 const TEXT = {

@@ -3,8 +3,8 @@
 
 import { viewerShareLink } from '../data/release-link.ts'
 import { $, byId, el } from '../widgets/dom.ts'
+import { hostWindow } from '../widgets/framed-page.ts'
 import { createReleaseFetch } from './framed-page/release-fetch.ts'
-import { hostWindow } from './framed-page/surroundings.ts'
 
 const TEXT = {
   noService: 'Сервер не подключён.',

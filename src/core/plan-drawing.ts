@@ -86,7 +86,7 @@ export function roomPlanSvg(vertices: readonly ContourVertex[], options: PlanOpt
   const size = (paper ? 0.052 : 0.03) * unit
   // Whatever has no stroke of its own takes this one: a white edge around each letter.
   const edge = paper
-    ? ` stroke="#fff" stroke-width="${0.7 * size}" paint-order="stroke" dominant-baseline="middle"`
+    ? ` stroke="#fff" stroke-width="${0.7 * size}" stroke-linejoin="round" paint-order="stroke" dominant-baseline="middle"`
     : ''
   const lengths = contourEdges(drawable).map((side) => edgeSvg(side, frame, lenText, size))
   return [

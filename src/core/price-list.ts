@@ -13,6 +13,8 @@ export const PRICE_LIST_LIMITS = {
   unit: 20,
   solutionName: 80,
   solutionText: 2000,
+  /** Of a file that brings a whole list. */
+  fileBytes: 512 * 1024,
 }
 
 /** Where a work's quantity comes from, as the price list and its files call it. */

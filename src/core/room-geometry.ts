@@ -8,6 +8,7 @@ import type { FurnitureItem } from './furniture-shapes/types.ts'
 import { itemCorners, type PlanItem, rotatedRectanglesOverlap, turned } from './plan-items.ts'
 import { dist, distanceToSegment, lerp } from './room-spec/polygons.ts'
 import type { PlanPoint, SpecObstacle, SpecOpening } from './room-spec/types.ts'
+import { toDegrees } from './vectors.ts'
 
 export * from './plan-items.ts'
 
@@ -38,8 +39,6 @@ const INTO_THE_WALL = -0.999
 const FREE_BEFORE_OPENING_M = 0.1
 /** Furniture ends this far under the canvas. */
 const UNDER_CANVAS_M = 0.004
-
-const toDegrees = (angle: number) => (angle * 180) / Math.PI
 
 export function placementBox(
   { position, rotationY, scale }: CatalogPlacement,

@@ -22,6 +22,10 @@ export function isRecordList(value: unknown): value is Fields[] {
 /** Neither NaN nor endless. */
 export const isNumber = (value: unknown): value is number => Number.isFinite(value)
 
+/** "#rrggbb" */
+export const isColor = (value: unknown): value is string =>
+  typeof value === 'string' && /^#[0-9a-f]{6}$/i.test(value)
+
 /** Anything but an object reads as an empty one. */
 export function fieldsOf(value: unknown): Fields {
   return isObject(value) ? value : {}

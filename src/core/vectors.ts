@@ -10,6 +10,8 @@ export const cross = (a: Point3, b: Point3): Point3 => ({
   z: a.x * b.y - a.y * b.x,
 })
 
+export const toDegrees = (angle: number) => (angle * 180) / Math.PI
+
 /** Of length 1; a vector without length stays as it is. */
 export function unit(vector: Point3): Point3 {
   const length = Math.sqrt(dot(vector, vector)) || 1

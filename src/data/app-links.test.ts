@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isNativeApp, isRoutableAddress, routeHrefForAddress, withTimeout } from './app-links.ts'
+import { isNativeApp, isRoutableAddress, routeHrefForAddress } from './app-links.ts'
 
 const cases: [address: unknown, routable: boolean][] = [
   ['ул. Ленина, 10', true],
@@ -28,12 +28,6 @@ test('the phone offers its own maps, the web opens one', () => {
   expect(routeHrefForAddress(' Мира, 5 ', { native: true })).toBe(`geo:0,0?q=${encoded}`)
   expect(new URL(routeHrefForAddress(' Мира, 5 ')).searchParams.get('text')).toBe('Мира, 5')
   expect(routeHrefForAddress('Мира')).toBe('')
-})
-
-test('a wait ends at its limit, or with the operation', async () => {
-  await expect(withTimeout(new Promise(() => {}), 5, 'Долго')).rejects.toThrow('Долго')
-  await expect(withTimeout(Promise.reject(new Error('Нет')), 50, 'Долго')).rejects.toThrow('Нет')
-  await expect(withTimeout(7, 5, 'Долго')).resolves.toBe(7)
 })
 
 test('only a native shell that says so is one', () => {

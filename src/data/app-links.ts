@@ -1,4 +1,4 @@
-// Links out of the app, and a wait that ends.
+// Where an address leads: to a map in the browser, or to the map apps of the phone.
 
 const MAPS_SEARCH = 'https://yandex.ru/maps/?text='
 const MIN_ADDRESS_LETTERS = 5
@@ -17,23 +17,6 @@ export function isRoutableAddress(address: unknown): boolean {
 export function routeHrefForAddress(address: unknown, { native = false } = {}): string {
   if (!isRoutableAddress(address)) return ''
   return (native ? 'geo:0,0?q=' : MAPS_SEARCH) + encodeURIComponent(String(address).trim())
-}
-
-/** Ends the wait, not the operation. */
-export async function withTimeout<Value>(
-  operation: Promise<Value> | Value,
-  limitMs: number,
-  message: string,
-): Promise<Value> {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const limit = new Promise<never>((_resolve, reject) => {
-    timer = setTimeout(() => reject(new Error(message)), limitMs)
-  })
-  try {
-    return await Promise.race([operation, limit])
-  } finally {
-    clearTimeout(timer)
-  }
 }
 
 interface ShellWindow {

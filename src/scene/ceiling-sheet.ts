@@ -3,11 +3,14 @@
 
 import { BufferGeometry, Float32BufferAttribute, type Material, Mesh } from 'three'
 import type { CeilingStep, PlanPoint } from '../core/room-spec/index.ts'
+import { orientationOf } from '../core/room-spec/polygons.ts'
 import { library } from './library.ts'
 import { quadGeometry } from './room-scene/index.ts'
 import { triangulate } from './triangles.ts'
 
 const OVERLAP_M = 0.002
+/** So much higher than a sheet without a drop, which would flicker through it. */
+const SLAB_M = 0.02
 
 interface SheetPiece {
   height: number
@@ -50,6 +53,36 @@ export function buildFascias(
     mesh.castShadow = true
     mesh.receiveShadow = true
     return mesh
+  })
+}
+
+interface Shaft {
+  polygon: readonly PlanPoint[]
+  /** Of the ceiling that the sheet hangs under. */
+  height: number
+}
+
+/** From the edge of a cut-out up to the old ceiling: the sky would show there too. */
+export function buildShafts(
+  shafts: readonly Shaft[],
+  material: Material,
+  { below }: { below: number },
+): Mesh<BufferGeometry, Material>[] {
+  return shafts.map(({ polygon, height }) => {
+    const count = polygon.length
+    const [y0, y1] = [height - below, height + SLAB_M]
+    const position = [y0, y1].flatMap((y) => polygon.flatMap(({ x, z }) => [x, y, z]))
+    const sides = polygon.flatMap((_, from) => {
+      const to = (from + 1) % count
+      const [a, b] = orientationOf(polygon) > 0 ? [from, to] : [to, from]
+      return [a, b, b + count, a, b + count, a + count]
+    })
+    const top = triangulate(polygon, { faceUp: false }).map((corner) => corner + count)
+    const geometry = new BufferGeometry()
+    geometry.setAttribute('position', new Float32BufferAttribute(position, 3))
+    geometry.setIndex([...sides, ...top])
+    geometry.computeVertexNormals()
+    return new Mesh(geometry, material)
   })
 }
 

@@ -3,6 +3,7 @@
 import { BoxGeometry, type Material, Mesh } from 'three'
 import type { PlanPoint } from '../core/room-spec/index.ts'
 import { orientationOf } from '../core/room-spec/polygons.ts'
+import type { CeilingEdge } from '../core/three-d-room/index.ts'
 import { endsRoundCorners } from './corners.ts'
 
 export interface Bar {
@@ -48,6 +49,29 @@ export const joinBars = <Own extends Bar>(bars: readonly Own[]): Own[] =>
     ...bar,
     ...endsRoundCorners(bar, bars, (bar.inset ?? 0) + bar.depth / 2),
   }))
+
+/** What runs along the edges of the ceiling: how far below it, and how thick. */
+export interface Strip {
+  below: number
+  side: number
+}
+export const PROFILE: Strip = { below: 0.03, side: 0.045 }
+export const LIGHT_STRIP: Strip = { below: 0.055, side: 0.025 }
+
+interface CeilingLine {
+  edges: readonly CeilingEdge[]
+  outline: readonly PlanPoint[]
+  /** From the measured line to the strip's middle. */
+  inset: number
+}
+
+export const stripBars = ({ below, side }: Strip, { edges, outline, inset }: CeilingLine) =>
+  joinBars(
+    edges.map(({ a, b, height, wallId }) => ({
+      ...squareBar({ a, b, inward: inwardOf({ a, b }, outline) }, height - below, side, inset),
+      wallId,
+    })),
+  )
 
 interface Edge {
   a: PlanPoint

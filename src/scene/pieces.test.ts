@@ -7,13 +7,15 @@ import {
   Group,
   Mesh,
   MeshBasicMaterial,
+  Raycaster,
   Texture,
+  Vector3,
 } from 'three'
 import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js'
 import { describe, expect, test } from 'vitest'
 import { FURNITURE_TYPES } from '../core/furniture-shapes/index.ts'
 import { templateFor } from '../core/three-d-project/index.ts'
-import { buildCeilingSheet } from './ceiling-sheet.ts'
+import { buildCeilingSheet, buildShafts } from './ceiling-sheet.ts'
 import { disposeTree, shareTexture } from './disposal.ts'
 import { buildBar, inwardOf, joinBars, squareBar } from './edge-bars.ts'
 import { buildFurniture } from './furniture.ts'
@@ -67,6 +69,22 @@ describe('the stretched ceiling', () => {
     expect(sheets.map(({ position }) => position.y)).toEqual([2.68, 2.48])
     expect(sheets.map(({ geometry }) => areaOf(geometry))).toEqual([8, 4])
     expect(sheets[0]?.material).not.toBe(sheets[1]?.material)
+  })
+
+  test('through a cut-out nobody looks into the sky, from whatever side', () => {
+    const hole = square(0, 0, 0.5)
+    for (const polygon of [hole, hole.toReversed()]) {
+      const shafts = buildShafts([{ polygon, height: 2.7 }], new MeshBasicMaterial(), {
+        below: 0.1,
+      })
+      const sees = (from: Vector3, way: Vector3) =>
+        new Raycaster(from, way.normalize()).intersectObjects(shafts).length > 0
+      for (const x of [-1, -0.2, 0, 0.2, 1])
+        for (const z of [-1, 0, 1])
+          expect(sees(new Vector3(0.25, 2.6, 0.25), new Vector3(x, 0.1, z)), `${x} ${z}`).toBe(true)
+      // A mirror looks down through it.
+      expect(sees(new Vector3(0.25, 4, 0.25), new Vector3(0, -1, 0))).toBe(false)
+    }
   })
 })
 

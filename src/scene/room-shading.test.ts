@@ -1,15 +1,12 @@
+import { Vector3 } from 'three'
 import { expect, test } from 'vitest'
+import { buildCircle } from '../core/measurement-plan/index.ts'
 import type { RoomSpec } from '../core/room-spec/index.ts'
+import { pointInPolygon } from '../core/room-spec/polygons.ts'
 import { built, vertices } from '../core/room-spec/sample-rooms.ts'
 import { ceilingEdges } from '../core/three-d-room/index.ts'
-import {
-  cutSpans,
-  type ShadeStrip,
-  shadePads,
-  shadeStrips,
-  shadeWedges,
-  stripBuffers,
-} from './room-shading.ts'
+import { facingRoom, joinedShades } from './joined-shades.ts'
+import { cutSpans, type ShadeStrip, shadePads, shadeStrips, stripBuffers } from './room-shading.ts'
 
 type Hole = [type: string, offsetMm: number, widthMm: number, sillMm: number, heightMm: number]
 
@@ -89,18 +86,51 @@ test('an outward corner has no upright shades', () => {
   expect(upright).toHaveLength(10)
 })
 
-test('round an outward corner the shades of its two walls meet', () => {
-  const wedgesOf = (spec: RoomSpec) => shadeWedges(ceilingEdges(spec), spec.walls, spec)
-  const inner = room([], '0 0, 4000 0, 4000 2000, 2000 2000, 2000 4000, 0 4000')
-  const floor = wedgesOf(inner).filter(({ kind }) => kind === 'floor')
-  expect(wedgesOf(inner)).toHaveLength(2 * floor.length)
-  expect(floor.every(({ corners: [joint] }) => joint[0] === 2 && joint[2] === 2)).toBe(true)
-  const rim = [floor[0]?.corners[3], ...floor.map(({ corners }) => corners[2])]
-  expect([rim[0], rim.at(-1)].map((end) => end?.map(short))).toEqual([
-    [2, 0.004, 1.55],
-    [1.55, 0.004, 2],
-  ])
-  expect(wedgesOf(room())).toEqual([])
+/** The share of the floor near the walls that is shaded never, once, twice … */
+function floorCover(strips: readonly ShadeStrip[], places: [x: number, z: number][]) {
+  const floor = strips
+    .filter(({ kind }) => kind === 'floor')
+    .map(({ corners }) => corners.map(([x, , z]) => ({ x, z })))
+  return places.map(([x, z]) => floor.filter((shade) => pointInPolygon({ x, z }, shade)).length)
+}
+
+test('the shades of two walls meet round an outward corner, and on a curved wall without pleats', () => {
+  const corner = room([], '0 0, 4000 0, 4000 2000, 2000 2000, 2000 4000, 0 4000')
+  const wedge: [number, number][] = [1.9, 1.8, 1.7].map((x) => [x, x])
+  expect(floorCover(stripsOf(corner), wedge)).toEqual([0, 0, 0])
+  expect(floorCover(joinedShades(stripsOf(corner)), wedge)).toEqual([1, 1, 1])
+  expect(joinedShades(stripsOf(room()))).toEqual(stripsOf(room()))
+
+  const round = built({
+    measurement: {
+      mode: 'contour',
+      heightMm: 2700,
+      vertices: buildCircle({ diameterMm: 4000 }),
+    },
+  })
+  const ring = Array.from({ length: 500 }, (_, index): [number, number] => {
+    const angle = index / 79.577 + 0.001
+    return [2 + 1.6 * Math.cos(angle), 1.6 * Math.sin(angle)]
+  })
+  expect(new Set(floorCover(stripsOf(round), ring))).toContain(2)
+  expect(new Set(floorCover(joinedShades(stripsOf(round)), ring))).toEqual(new Set([1]))
+})
+
+test('whichever way a room was walked, its shades are seen from inside alone', () => {
+  for (const plan of ['0 0, 4000 0, 4000 3000, 0 3000', '0 0, 0 3000, 4000 3000, 4000 0']) {
+    const spec = room([], plan)
+    const shades = facingRoom(stripsOf(spec), spec.vertices)
+    expect(shades).toHaveLength(24)
+    for (const { corners } of shades) {
+      const [a, b, c] = corners.map(([x, y, z]) => new Vector3(x, y, z)) as [
+        Vector3,
+        Vector3,
+        Vector3,
+      ]
+      const toMiddle = new Vector3(2, 1.35, 1.5).sub(a)
+      expect(b.sub(a).cross(c.sub(a)).dot(toMiddle)).toBeGreaterThan(0)
+    }
+  }
 })
 
 test('what is left of a stretch between holes', () => {

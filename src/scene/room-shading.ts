@@ -5,7 +5,7 @@ import type { PlanPoint, SpecOpening, SpecVertex, SpecWall } from '../core/room-
 import { dist, pointInPolygon } from '../core/room-spec/polygons.ts'
 import type { CeilingEdge } from '../core/three-d-room/index.ts'
 
-type Corner = [x: number, y: number, z: number]
+export type Corner = [x: number, y: number, z: number]
 
 export interface ShadeStrip {
   kind: 'floor' | 'ceiling' | 'wall' | 'wallTop'
@@ -40,16 +40,12 @@ interface ShadeOptions {
   frame?: number
 }
 
-/** Of an outward corner's shade: fine enough to look round. */
-const WEDGE_STEP_RAD = Math.PI / 10
 const SHORTEST_M = 0.02
 const SHORTEST_EDGE_M = 0.01
 const SAME_POINT_M = 0.01
 const BESIDE_EDGE_M = 0.03
 /** How far the next wall must turn into the room to make a corner with this one. */
 const INTO_ROOM = 0.3
-/** Less of a turn than this leaves no wedge to be seen. */
-const STRAIGHT_ON = 0.01
 const HIGHEST_STANDING_M = 0.15
 
 /** A piece of wall under one ceiling height. */
@@ -137,41 +133,6 @@ export function shadeStrips(
     if (piece.top <= 2 * reach) return []
     const next = pieces[(index + 1) % pieces.length] ?? piece
     return [...alongWalls(piece), ...inCorner(piece, next)]
-  })
-}
-
-/** Round an outward corner the strips of its two walls leave a wedge free, with an edge like a fold. */
-export function shadeWedges(
-  edges: readonly CeilingEdge[],
-  walls: readonly SpecWall[],
-  { drop = 0, reach = 0.45, lift = 0.004, vertices = [] }: ShadeOptions = {},
-): ShadeStrip[] {
-  const pieces = piecesOf(edges, walls, { drop, vertices })
-  return pieces.flatMap((piece, index) => {
-    const next = pieces[(index + 1) % pieces.length] ?? piece
-    const { b: corner, inward, top } = piece
-    const isOutward =
-      dist(corner, next.a) <= SAME_POINT_M &&
-      next.along.x * inward.x + next.along.z * inward.z < -STRAIGHT_ON
-    if (!isOutward || Math.min(top, next.top) <= 2 * reach) return []
-    const angle = Math.atan2(inward.z, inward.x)
-    const turn = Math.atan2(
-      inward.x * next.inward.z - inward.z * next.inward.x,
-      inward.x * next.inward.x + inward.z * next.inward.z,
-    )
-    const count = Math.ceil(Math.abs(turn) / WEDGE_STEP_RAD)
-    const rim = Array.from({ length: count + 1 }, (_, step) => {
-      const way = angle + (turn * step) / count
-      return moved(corner, { x: Math.cos(way), z: Math.sin(way) }, reach)
-    })
-    const wedge = (kind: 'floor' | 'ceiling', y: number) =>
-      rim.slice(1).map((to, step) => {
-        const from = rim[step] ?? to
-        return strip(kind, [at(corner, y), at(corner, y), at(to, y), at(from, y)])
-      })
-    // Where the ceiling changes its height at the corner, there is no one plane to shade.
-    const isLevel = Math.abs(top - next.top) < SAME_POINT_M
-    return [...wedge('floor', lift), ...(isLevel ? wedge('ceiling', top - lift) : [])]
   })
 }
 

@@ -1,6 +1,6 @@
 // The company's own details: name, contacts and logo, which clients see on estimates and versions.
 
-import { blobToBase64 } from '../data/base64.ts'
+import { blobToDataUrl } from '../data/base64.ts'
 import type { CompanyProfile } from '../data/data-source/contract.ts'
 import { type CompanyScreenOptions, enableForm, openOnTap } from './company-common.ts'
 import { accountRow, type CompanyScreen, createCompanyScreen } from './company-navigation/index.ts'
@@ -123,7 +123,7 @@ function createProfileScreen({ request, onSaved = async () => {} }: CompanyCabin
     readingLogo = true
     for (const button of [fields.upload, fields.removeLogo, fields.save]) button.disabled = true
     try {
-      changeLogo(`data:${file.type};base64,${await blobToBase64(file)}`)
+      changeLogo(await blobToDataUrl(file))
     } catch {
       say(TEXT.unreadableLogo)
     }

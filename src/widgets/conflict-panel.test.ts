@@ -8,7 +8,7 @@ const version: ConflictVersionSummary = {
   totalKopecks: 1_234_567,
   advanceKopecks: 0,
   currency: 'USD',
-  rooms: [{ name: 'Зал', areaM2: 12, perimeterM: null, items: 3, notes: '' }],
+  rooms: [{ name: 'Зал', areaM2: 16.145, perimeterM: null, items: 3, notes: '' }],
   commonItems: 1,
   notes: 'Ключ у соседа',
 }
@@ -17,7 +17,7 @@ test('a version is told in its own currency, with dashes for what is unknown', (
   expect(versionLines(version)).toEqual([
     'Объект: Без названия',
     'Итог: 12\u00a0345,67 $',
-    'Зал: 12,00 м², периметр —, строк работ 3',
+    'Зал: 16,15 м², периметр —, строк работ 3',
     'Общих работ: 1',
   ])
 })

@@ -1,7 +1,7 @@
 // The choice between the phone's and the service's version of an estimate: both in short, one button
 // for each way out. Mounting it again for the same conflict leaves the shown panel alone.
 
-import { estimateCurrencyLabel } from '../core/estimate-calculation/index.ts'
+import { estimateCurrencyLabel, roundQuantity } from '../core/estimate-calculation/index.ts'
 import type { MountConflictPanelOptions, PhoneDataSource } from '../data/phone-store/types.ts'
 import type {
   ConflictAction,
@@ -217,4 +217,4 @@ const moneyText = (kopecks: number, currency: string) =>
   `${(kopecks / 100).toLocaleString('ru-RU', { maximumFractionDigits: 2 })} ${estimateCurrencyLabel(currency)}`
 
 const sizeText = (value: number | null, unit: string) =>
-  value === null ? '—' : `${value.toFixed(2).replace('.', ',')} ${unit}`
+  value === null ? '—' : `${roundQuantity(value).toFixed(2).replace('.', ',')} ${unit}`

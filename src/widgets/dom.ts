@@ -43,6 +43,14 @@ export function byId<Found extends HTMLElement = HTMLElement>(id: string): Found
   return element as Found
 }
 
+/** The browser never asks again for a picture that did not come, not even once the network is back. */
+export function retryPictures() {
+  for (const picture of document.images) {
+    const { src, complete, naturalWidth } = picture
+    if (src && complete && naturalWidth === 0) picture.setAttribute('src', src)
+  }
+}
+
 /** Without motion for whoever has asked the device for that. */
 export function scrollToElement(element: Element, block: ScrollLogicalPosition) {
   const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches

@@ -19,7 +19,7 @@ export function createKeptList<Entry>(
     rows = new Map(
       entries.map((entry) => [idOf(entry), before.get(idOf(entry)) ?? createRow(entry)]),
     )
-    for (const [id, { element }] of before) if (!rows.has(id)) element.remove()
+    for (const [id, { element }] of before) if (!rows.has(id)) removeRow(element)
     let place = parent.firstElementChild
     for (const entry of entries) {
       const { element, refresh } = rows.get(idOf(entry)) as Row<Entry>
@@ -29,4 +29,16 @@ export function createKeptList<Entry>(
     }
     parent.hidden = entries.length === 0
   }
+}
+
+const CONTROLS = 'button, input, select, a'
+
+/** Whoever has removed an entry by a button of its own goes on from the same button of its neighbour. */
+function removeRow(element: HTMLElement) {
+  const controls = [...element.querySelectorAll(CONTROLS)]
+  const pressed = controls.indexOf(document.activeElement as Element)
+  const neighbour = element.nextElementSibling ?? element.previousElementSibling
+  element.remove()
+  if (pressed < 0 || !neighbour) return
+  neighbour.querySelectorAll<HTMLElement>(CONTROLS)[pressed]?.focus({ preventScroll: true })
 }

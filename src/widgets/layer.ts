@@ -23,7 +23,8 @@ export function coverPage(overlay: HTMLElement, leave: () => void): () => void {
   )
   const closeLayer = openLayer(document, covered, leave)
   for (const element of covered) element.inert = true
-  overlay.tabIndex = -1
+  // A frame takes the focus by itself; with this number the Tab key would pass over all that is in it.
+  if (!(overlay instanceof HTMLIFrameElement)) overlay.tabIndex = -1
   body.append(overlay)
   overlay.focus()
   // The focus leaves a caret in the title, and the browser would look for its place at every frame.

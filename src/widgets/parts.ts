@@ -7,6 +7,10 @@ export function setText(element: HTMLElement, text: string) {
   if (element.textContent !== text) element.textContent = text
 }
 
+/** One line of facts; what is missing leaves no gap. */
+export const dotted = (...facts: (string | false | 0 | null | undefined)[]) =>
+  facts.filter(Boolean).join(' · ')
+
 const shownHtml = new WeakMap<HTMLElement, string>()
 
 /** A preview is read aloud when it changes: the same content is not put in again. */
@@ -46,8 +50,8 @@ export const actionButton = (textContent: string, className = '') =>
   el('button', { type: 'button', textContent, className })
 
 /** One of several buttons of which one is chosen. */
-export function markChosen(button: HTMLButtonElement, isChosen: boolean) {
-  button.classList.toggle('is-active', isChosen)
+export function markChosen(button: HTMLElement, isChosen: boolean, className = 'is-active') {
+  button.classList.toggle(className, isChosen)
   button.setAttribute('aria-pressed', String(isChosen))
 }
 

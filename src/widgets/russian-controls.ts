@@ -11,6 +11,7 @@ import {
 } from './calendar-dates.ts'
 import { $, el } from './dom.ts'
 import { isOnBackdrop, openDialog } from './layer.ts'
+import { setText } from './parts.ts'
 
 export {
   calendarCaption,
@@ -179,7 +180,7 @@ function calendarElements(options: CalendarOptions): HTMLElement[] {
 
   function draw() {
     const text = monthAndYear.format(parseCalendarDate(focused) as Date)
-    title.textContent = text.charAt(0).toLocaleUpperCase('ru-RU') + text.slice(1)
+    setText(title, text.charAt(0).toLocaleUpperCase('ru-RU') + text.slice(1))
     previous.disabled = focused.startsWith(FIRST_MONTH)
     next.disabled = focused.startsWith(LAST_MONTH)
     grid.replaceChildren(...calendarMonth(focused).map((date) => dayCell(date, focused, options)))

@@ -20,6 +20,8 @@ interface Frame {
 interface Frames {
   editor: Frame | null
   viewer: Frame | null
+  /** What had the focus in the editor, whose window forgets it while the viewer lies above. */
+  viewerOpener: Element | null
   room: SourceRoom
   /** False while the whole app is out of sight. */
   isAppActive: boolean
@@ -30,7 +32,11 @@ interface Frames {
 export type ThreeDFrames = ReturnType<typeof createThreeDFrames>
 
 export function createThreeDFrames(events: Pick<Frames, 'onClosed' | 'onLoadFailed'>) {
-  const frames: Frames = { editor: null, viewer: null, room: {}, isAppActive: true, ...events }
+  const frames: Frames = {
+    ...{ editor: null, viewer: null, viewerOpener: null },
+    ...{ room: {}, isAppActive: true },
+    ...events,
+  }
   return {
     isOpen: () => frames.editor !== null,
     /** Does nothing while the editor is open. */
@@ -66,6 +72,7 @@ function openEditor(frames: Frames, address: string, room: SourceRoom) {
 
 function openViewer(frames: Frames, address: string) {
   if (!frames.editor || frames.viewer) return
+  frames.viewerOpener = hooksOf(frames.editor)?.document.activeElement ?? null
   frames.viewer = addFrame(frames, 'viewer', address)
   tellActivity(frames)
 }
@@ -77,7 +84,8 @@ function addFrame(frames: Frames, kind: 'editor' | 'viewer', address: string): F
     src: address,
   })
   element.addEventListener('load', () => {
-    if (hooksOf(frames[kind])) return tellActivity(frames)
+    const page = hooksOf(frames[kind])
+    if (page && !isRefusal(page)) return tellActivity(frames)
     if (kind === 'editor') close(frames)
     else closeViewer(frames)
     frames.onLoadFailed()
@@ -88,6 +96,12 @@ function addFrame(frames: Frames, kind: 'editor' | 'viewer', address: string): F
 /** Null for a page that did not load: in its place stands one of the browser's, closed to everybody. */
 function hooksOf(frame: Frame | null): Window | null {
   return frame?.element.contentDocument?.defaultView ?? null
+}
+
+/** A server that restarts answers with a few words of its own, and no way back stands beside them. */
+function isRefusal({ performance }: Window): boolean {
+  const [answer] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
+  return (answer?.responseStatus ?? 0) >= 400
 }
 
 /** What nobody sees must not draw: a phone gets hot. */
@@ -108,6 +122,7 @@ async function stepBack(frames: Frames): Promise<void> {
 function closeViewer(frames: Frames) {
   if (!frames.viewer) return
   removeFrame(frames, 'viewer')
+  ;(frames.viewerOpener as HTMLElement | null)?.focus({ preventScroll: true })
   tellActivity(frames)
   // The client may have chosen something meanwhile.
   void hooksOf(frames.editor)?.KORVANT_REFRESH_SELECTIONS?.()

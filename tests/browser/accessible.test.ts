@@ -142,6 +142,9 @@ test(
       ['settings', press('Настроить')],
       ['choice', press('Мой выбор')],
     ])
+    await page.getByText('Выбрать этот вариант').press('Enter') // It is disabled while it sends.
+    await page.getByText('Ваш выбор сохранён').waitFor()
+    expect(await page.locator(':focus').getAttribute('id')).toBe('save')
   },
   SLOW_MS,
 )

@@ -106,10 +106,7 @@ test('an invited employee prices new lines alone, and loses nothing typed when s
   await page.getByRole('button', { name: 'Аккаунт' }).click()
   await page.getByPlaceholder('Ваш пароль').fill('vera-secret')
   await page.getByRole('button', { name: 'Войти', exact: true }).click()
-  await page
-    .getByRole('button', { name: /Иванова/ })
-    .first()
-    .click()
+  // Her estimate has opened again by itself.
   await page.getByRole('button', { name: 'Восстановить' }).click()
   expect(await prices()).toEqual(['555', '700.55'])
   expect(await whatLeaked(['vera-secret'])).toEqual([])

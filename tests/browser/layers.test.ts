@@ -53,3 +53,22 @@ test('of several layers only the topmost is in reach, in whichever order they cl
   expect([await focused(), await isPageInReach()]).toEqual(['opener', true])
   expect(errors).toEqual([])
 })
+
+test('a keyboard that leaves a frame at its end finds the way back into it', async () => {
+  const { page } = await openPage(site, `${site.web}/selftest.html`)
+  await page.setContent('<main><button></button></main>')
+  await page.addScriptTag({ content: await bundleLayers() })
+  await page.evaluate(() => {
+    const frame = document.createElement('iframe')
+    frame.srcdoc = '<button></button>'
+    layers.coverPage(frame, () => {})
+    return new Promise((resolve) => frame.addEventListener('load', resolve))
+  })
+  const isInFrame = () => page.evaluate(() => document.activeElement?.localName === 'iframe')
+  const seen: boolean[] = []
+  for (let step = 0; step < 5; step += 1) {
+    await page.keyboard.press('Tab')
+    seen.push(await isInFrame())
+  }
+  expect(seen.lastIndexOf(true)).toBeGreaterThan(seen.indexOf(false))
+})

@@ -168,6 +168,24 @@ test('nothing goes out to a client that was changed elsewhere and seen by nobody
   expect((await paper).url()).toContain('estimate-print')
 })
 
+test('who comes back to an order types over what others have made of it, not over its old version', async () => {
+  const { page, context, cards } = await openOrders()
+  await cards.first().getByRole('button').first().click()
+  await page.waitForURL(/estimate=/)
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('customer'))
+  const id = estimateIn(page)
+  await changeElsewhere(context.request, id, { address: 'Речная, 7' })
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+  await saveStatus(page, /^Обновлено с сервера/)
+  await page.getByLabel('Телефон', { exact: true }).fill('+7 900 000-00-07')
+  await saveStatus(page, /^Сохранено/)
+  const stored = site.service.state.estimates.find((estimate) => estimate.id === id)
+  expect(stored?.document.customer).toMatchObject({
+    address: 'Речная, 7',
+    phone: '+7 900 000-00-07',
+  })
+})
+
 test('what others change waits on the phone until a begun form is left, and new prices come with it', async () => {
   const { page, context } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
   await signInOnPhone(page, 'anna')

@@ -2,6 +2,7 @@
 // camera, so where nothing looks like a ceiling it says so.
 
 import sharp from 'sharp'
+import { neighboursOf } from './neighbours.ts'
 
 /** The ceiling is searched on a small copy; one step there is a few pixels of the photo. */
 const SEARCH_WIDTH = 200
@@ -59,9 +60,7 @@ function grow(pixels: Buffer, { width, height }: Ceiling['size'], step: number):
   )
   for (const at of found) mask[at] = 255
   for (const at of found) {
-    const column = at % width
-    const beside = [column ? at - 1 : -1, column < width - 1 ? at + 1 : -1]
-    for (const next of [...beside, at - width, at + width]) {
+    for (const next of neighboursOf(at, width)) {
       if (next < 0 || next >= mask.length || mask[next]) continue
       if (gap(next, at) >= step || gap(next, seed) >= SAME_CEILING) continue
       mask[next] = 255

@@ -5,6 +5,7 @@ import {
   ANALYSIS_KINDS,
   type AnalysisKind,
   type AnalysisPlan,
+  MAX_WALL_ITEMS,
   type PlanWall,
   type WallItemRow,
   wallLeftIsFrom,
@@ -24,7 +25,6 @@ interface AnalysedPhoto extends ReferencePhoto {
   bytes: Uint8Array
 }
 
-const MAX_ROWS = 20
 /** A thing that the photo cuts off so early could be anything. */
 const NARROWEST_AT_EDGE = 0.12
 const SMALLEST_M = 0.25
@@ -68,7 +68,7 @@ export async function findFurniture(
     }
   }
   return withoutRepeats(sights)
-    .slice(0, MAX_ROWS)
+    .slice(0, MAX_WALL_ITEMS)
     .map((sight, index) => rowOf(sight, `item-${index + 1}`))
 }
 

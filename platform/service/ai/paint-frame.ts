@@ -4,6 +4,7 @@
 
 import sharp from 'sharp'
 import type { Finish } from '../../../src/core/design-commands/types.ts'
+import { channelsOf } from '../demo/vectors.ts'
 import { keptPixels, type PhotoRegion } from './kept-pixels.ts'
 import { finish as finishPicture } from './repaint-ceiling.ts'
 
@@ -182,6 +183,3 @@ async function glowOf(shining: Buffer, size: Size): Promise<Buffer> {
     .png({ compressionLevel: 1 })
     .toBuffer()
 }
-
-const channelsOf = (color: string) =>
-  [1, 3, 5].map((start) => Number.parseInt(color.slice(start, start + 2), 16))

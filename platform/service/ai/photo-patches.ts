@@ -2,6 +2,7 @@
 // the walls' or the floor's. It knows no room and no furniture.
 
 import sharp from 'sharp'
+import { neighboursOf } from './neighbours.ts'
 
 /** Patches are searched on a small copy. */
 const SEARCH_WIDTH = 160
@@ -139,9 +140,7 @@ function grow(pixels: readonly Color[], isPiece: readonly boolean[], width: numb
     taken[start] = 1
     const found = [start]
     for (const at of found) {
-      const column = at % width
-      const beside = [column ? at - 1 : -1, column < width - 1 ? at + 1 : -1]
-      for (const next of [...beside, at - width, at + width]) {
+      for (const next of neighboursOf(at, width)) {
         if (taken[next] !== 0 || !isPiece[next]) continue
         const color = pixels[next] as Color
         if (gap(pixels[at] as Color, color) > SAME_EDGE) continue

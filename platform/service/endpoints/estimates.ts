@@ -26,7 +26,8 @@ import {
   type StoredPhoto,
 } from '../state.ts'
 
-const ID_PATTERN = /^[\w-]{1,100}$/
+/** Phones name their estimates and photos themselves. */
+export const ID_PATTERN = /^[\w-]{1,100}$/
 const CHANGES_KEPT = 10_000
 
 const TEXT = {

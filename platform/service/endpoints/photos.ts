@@ -1,16 +1,21 @@
 // Photos of rooms: kept as they were sent, with a small copy for lists, and open to members only.
 
 import { readCaptureRecord } from '../../../src/core/capture-record.ts'
+import { PHOTO_LIMITS } from '../../../src/core/photo-limits.ts'
 import { type Call, refuse, type Service, textIn } from '../http.ts'
 import { type Picture, pictureAnswer, readPicture, smaller } from '../images.ts'
 import { hashOf } from '../secrets.ts'
 import type { EstimateRecord, StoredPhoto } from '../state.ts'
-import { answerOf, mediaOf, ownMediaOf, raiseRevision, visibleEstimate } from './estimates.ts'
+import {
+  answerOf,
+  ID_PATTERN,
+  mediaOf,
+  ownMediaOf,
+  raiseRevision,
+  visibleEstimate,
+} from './estimates.ts'
 
-export const MAX_PHOTO_BYTES = 12_582_912
-const MAX_PHOTOS = 8
 const THUMB_SIZE = { width: 480, height: 480 }
-const ID_PATTERN = /^[\w-]{1,100}$/
 const ROOM = '/api/admin/estimates/:id/rooms/:roomId'
 
 const TEXT = {
@@ -18,7 +23,7 @@ const TEXT = {
   noPhoto: 'Фото не найдено.',
   badId: 'Неверный идентификатор фото.',
   idReused: 'Под этим идентификатором уже есть другое фото.',
-  tooMany: `В помещении может быть не больше ${MAX_PHOTOS} фото.`,
+  tooMany: `В помещении может быть не больше ${PHOTO_LIMITS.inRoom} фото.`,
   tooLarge: 'Фото больше 12 МБ.',
   notImage: 'Фото не читается. Подходят файлы JPEG, PNG и WebP.',
   cutOff: 'Фото пришло не целиком. Отправьте его ещё раз.',
@@ -69,7 +74,7 @@ async function addPhoto(call: Call, service: Service): Promise<Response> {
   if (!room) return refuse(call, 404, TEXT.noRoom)
   const picture = await readPhoto(textIn(body, 'imageDataUrl'))
   if (!picture) return refuse(call, 400, TEXT.notImage)
-  if (picture.bytes.length > MAX_PHOTO_BYTES) return refuse(call, 400, TEXT.tooLarge)
+  if (picture.bytes.length > PHOTO_LIMITS.bytes) return refuse(call, 400, TEXT.tooLarge)
   const sha256 = hashOf(picture.bytes)
   if (body.sha256 !== undefined && body.sha256 !== sha256) return refuse(call, 400, TEXT.cutOff)
 
@@ -78,7 +83,7 @@ async function addPhoto(call: Call, service: Service): Promise<Response> {
   const known = knownPhoto(call, record, room.id, { id, sha256 }, now())
   if (known) return known
   const media = ownMediaOf(record, room.id)
-  if (media.photos.length >= MAX_PHOTOS) return refuse(call, 400, TEXT.tooMany)
+  if (media.photos.length >= PHOTO_LIMITS.inRoom) return refuse(call, 400, TEXT.tooMany)
   const capture = readCaptureRecord(body.capture)
   media.photos.push({
     id,

@@ -1,5 +1,6 @@
 // The endpoints of the price lists: the owner keeps the company's, an employee their own prices.
 
+import { PRICE_LIST_LIMITS } from '../../../src/core/price-list.ts'
 import type { Fields } from '../../../src/core/unknown-values.ts'
 import { companyAccount } from '../credentials.ts'
 import { type Call, refuse, type Service, textIn } from '../http.ts'
@@ -14,8 +15,6 @@ import {
 } from '../price-lists.ts'
 import type { Account, CompanyModule, PersonalPrices, ServiceState } from '../state.ts'
 import { moduleOf } from './company.ts'
-
-const MAX_FILE_BYTES = 524_288
 
 const TEXT = {
   outdated: 'Цены изменены в другом окне. Откройте экран заново, чтобы увидеть новые.',
@@ -67,7 +66,7 @@ export function addPrices({ app, state }: Service) {
     const { format } = body
     if (format !== 'csv' && format !== 'xlsx') return refuse(call, 400, TEXT.unknownFormat)
     const bytes = Buffer.from(textIn(body, 'base64'), 'base64')
-    if (bytes.length > MAX_FILE_BYTES) return refuse(call, 400, TEXT.tooLarge)
+    if (bytes.length > PRICE_LIST_LIMITS.fileBytes) return refuse(call, 400, TEXT.tooLarge)
     const content = await readPriceFile(bytes, format, moduleOf(state, account).prices)
     return content.error === undefined ? call.json(content.value) : refuse(call, 400, content.error)
   })

@@ -2,12 +2,12 @@
 // the project, and each change makes a new version of it.
 
 import { normalisePhotoView } from '../../../src/core/furniture-plan/index.ts'
+import { PHOTO_LIMITS } from '../../../src/core/photo-limits.ts'
 import { PROJECT_LIMITS } from '../../../src/core/three-d-project/index.ts'
 import { fieldsOf } from '../../../src/core/unknown-values.ts'
 import { type Call, refuse, type Service, textIn } from '../http.ts'
 import { pictureAnswer, readPicture, smaller } from '../images.ts'
 import { changeProject, photoFilename, projectAnswer, visibleProject } from '../three-d/projects.ts'
-import { MAX_PHOTO_BYTES } from './photos.ts'
 import { PROJECTS } from './three-d-projects.ts'
 
 /** As large as any screen or frame needs it: eight photos as a phone takes them would fill its memory. */
@@ -29,7 +29,8 @@ export function addThreeDPhotos(service: Service) {
     if (record instanceof Response) return record
     if (record.photos.length >= PROJECT_LIMITS.photos) return refuse(call, 400, TEXT.tooMany)
     const picture = await readPicture(textIn(call.get('body'), 'imageDataUrl'))
-    if (!picture || picture.bytes.length > MAX_PHOTO_BYTES) return refuse(call, 400, TEXT.badFile)
+    if (!picture || picture.bytes.length > PHOTO_LIMITS.bytes)
+      return refuse(call, 400, TEXT.badFile)
     const { type, bytes } = picture
     const view = normalisePhotoView(fieldsOf(call.get('body').metadata).view)
     const photo = {

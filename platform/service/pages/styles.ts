@@ -13,6 +13,9 @@ a { color: var(--accent); }
 .sheet { max-width: 860px; margin: 0 auto; padding: 32px; background: #fff; border-radius: 16px; }
 .sheet > * + * { margin-top: 24px; }
 .sheet > header > * + * { margin-top: 6px; }
+.sheet > header p { text-wrap: balance; }
+section > h2 + p { margin-top: 6px; }
+section > p + * { margin-top: 12px; }
 .message { max-width: 480px; margin-top: 10vh; }
 .muted { color: var(--muted); }
 .warning { color: #8f5a06; }
@@ -54,7 +57,8 @@ label { display: grid; gap: 4px; font-size: 14px; color: var(--muted); }
 input { min-height: 48px; padding: 10px 12px; border: 1px solid #7d8aa0; border-radius: 10px;
   font: inherit; color: var(--ink); }
 code { font-size: 15px; white-space: nowrap; }
-.links { display: flex; flex-wrap: wrap; gap: 12px; }
+.links { display: grid; grid-template-columns: repeat(auto-fit, minmax(min(100%, 300px), 1fr)); gap: 12px; }
+.links > .button { text-align: center; }
 .links > .button + .button { background: none; box-shadow: inset 0 0 0 1px var(--line); color: var(--accent); }
 .others a { display: inline-block; padding: 12px 8px 12px 0; }
 @media (max-width: 560px) {

@@ -25,7 +25,6 @@ import type { ProjectRoom } from '../state.ts'
 
 const MAX_DESIGN_LENGTH = 500_000
 const MAX_DESIGN_DEPTH = 12
-const MAX_REGIONS = 6
 
 const MAX_LENGTHS = {
   obstacles: PROJECT_LIMITS.obstacles,
@@ -103,7 +102,7 @@ function readAlignment(value: unknown): PhotoAlignment[] {
 function readMask(value: unknown): ProtectionMask[] {
   const { sourceFilename, regions } = fieldsOf(value)
   const read = listOf(regions)
-    .slice(0, MAX_REGIONS)
+    .slice(0, PROJECT_LIMITS.photoRegions)
     .map((region) => ({ points: listOf(fieldsOf(region).points).flatMap(readPoint) }))
     .filter(({ points }) => points.length >= 3)
   return typeof sourceFilename === 'string' && read.length > 0

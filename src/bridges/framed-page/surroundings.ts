@@ -1,14 +1,4 @@
-// Where a 3D page stands: the window around its frame, the room that its address names, and the way back.
-
-/** Null for a page of its own, and for one in a frame of another site. */
-export function hostWindow(): Window | null {
-  if (window.parent === window) return null
-  try {
-    return window.parent.document ? window.parent : null
-  } catch {
-    return null
-  }
-}
+// From which room of an estimate a 3D page was opened, and the way back there.
 
 export function roomInAddress() {
   const query = new URLSearchParams(location.search)

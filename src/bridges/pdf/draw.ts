@@ -19,7 +19,7 @@ interface CopiedSlice {
 
 const SCALE = 2
 const JPEG_QUALITY = 0.92
-const IMAGE_WAIT_MS = 10_000
+export const IMAGE_WAIT_MS = 10_000
 const TEXT = {
   noContext: 'Телефон не смог подготовить фон страницы PDF.',
   notDrawn: 'Телефон не смог отрисовать страницу PDF.',

@@ -2,7 +2,7 @@
 // a phone does not grow with the pages.
 
 import type { jsPDF } from 'jspdf'
-import { createSlicePainter, type DrawnSlice, type Html2Canvas } from './draw.ts'
+import { createSlicePainter, type DrawnSlice, type Html2Canvas, IMAGE_WAIT_MS } from './draw.ts'
 import { measureLayout } from './layout.ts'
 import { cutPages, type PageSpan, type Span, type TableSpan } from './pages.ts'
 
@@ -11,7 +11,6 @@ const PAPER = { width: 595.28, height: 841.89 }
 const MARGIN = 24
 const CONTENT_WIDTH = PAPER.width - 2 * MARGIN
 const CONTENT_HEIGHT = PAPER.height - 2 * MARGIN
-const IMAGE_WAIT_MS = 10_000
 
 const TEXT = {
   page: (number: number, total: number) => `Создаю PDF: страница ${number} из ${total}…`,

@@ -2,12 +2,12 @@
 // parameters. Each is tried on a copy; a refused one changes nothing.
 
 import type { Point3 } from '../catalog-model/types.ts'
-import { isObject, isPlainRecord } from '../unknown-values.ts'
+import { isColor, isObject, isPlainRecord } from '../unknown-values.ts'
 import { modelOf, placementsAtDrop } from './canvas.ts'
 import { type DesignAnswer, validateDesign } from './design.ts'
 import { layoutItems } from './layout.ts'
 import { CEILING_PRESETS, presetAvailable, presetDesign } from './presets.ts'
-import { COLOR, FINISHES, isInRange, LIMITS, SCHEMES, SPOT_COUNTS } from './tables.ts'
+import { FINISHES, isInRange, LIMITS, SCHEMES, SPOT_COUNTS } from './tables.ts'
 import type {
   CatalogPlacement,
   CeilingDesign,
@@ -234,7 +234,7 @@ function paramError(
     case 'enum':
       return schema.values.includes(value as string) ? null : TEXT.choice(key, schema.values)
     case 'color':
-      return typeof value === 'string' && COLOR.test(value) ? null : TEXT.color(key)
+      return isColor(value) ? null : TEXT.color(key)
     case 'boolean':
       return typeof value === 'boolean' ? null : TEXT.boolean(key)
     case 'number': {

@@ -3,13 +3,13 @@
 import { catalogModels, validatedSnapshots } from '../catalog-model/index.ts'
 import { type FurnitureItem, isFurnitureType } from '../furniture-shapes/index.ts'
 import {
+  areaOf,
   ceilingHeightAt,
   ceilingPolygons,
   type PlanPoint,
   pointInPolygon,
   type RoomSpec,
   roomOutline,
-  signedArea,
   wallPolyline,
 } from '../room-spec/index.ts'
 import {
@@ -77,8 +77,6 @@ export function designRoom(
     ...clearances({ outline, steps, blockers }),
   }
 }
-
-const areaOf = (polygon: readonly PlanPoint[]) => Math.abs(signedArea(polygon))
 
 const piecesOf = (line: PlanPoint[]): WallPiece[] =>
   line.slice(1).map((b, index) => ({ a: line[index] ?? b, b }))

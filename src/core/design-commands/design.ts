@@ -9,10 +9,9 @@ import {
   placementFitsRoom,
   rotatedRectanglesOverlap,
 } from '../room-geometry.ts'
-import { fieldsOf, isNumber, isPlainRecord } from '../unknown-values.ts'
+import { type Checked, fieldsOf, isColor, isNumber, isPlainRecord } from '../unknown-values.ts'
 import { itemFits, layoutItems } from './layout.ts'
 import {
-  COLOR,
   DESIGN_VERSION,
   FINISHES,
   isInRange,
@@ -118,7 +117,7 @@ function memberError(given: Partial<CeilingDesign>): string | null {
   if (!FINISHES.includes(given.finish as Finish)) return TEXT.finish
   if (windowCovering !== undefined && windowCovering !== 'none' && windowCovering !== 'roller')
     return TEXT.covering
-  if (typeof color !== 'string' || !COLOR.test(color)) return TEXT.color
+  if (!isColor(color)) return TEXT.color
   if (!isInRange(given.drop, LIMITS.drop)) return TEXT.drop
   if (!SCHEMES.includes(given.scheme as Scheme)) return TEXT.scheme
   if (!SPOT_COUNTS.includes(given.spotCount as number)) return TEXT.spotCount
@@ -128,12 +127,10 @@ function memberError(given: Partial<CeilingDesign>): string | null {
   return Array.isArray(given.items) ? null : TEXT.items
 }
 
-type Read<Value> = { value: Value; error?: undefined } | { error: string; value?: undefined }
-
 const FEWEST_ITEMS: Partial<Record<Scheme, number>> = { 'single-line': 1, track: 1, cross: 2 }
 
 /** Only the places are the design's own; all else of a lamp comes from the layout. */
-function readItems(design: CeilingDesign, room: RoomPlacementContext): Read<Fixture[]> {
+function readItems(design: CeilingDesign, room: RoomPlacementContext): Checked<Fixture[]> {
   const { scheme, spotCount } = design
   const given: unknown[] = design.items
   const layout = layoutItems(scheme, room, { spotCount })
@@ -165,7 +162,7 @@ function readPlacements(
   items: readonly Fixture[],
   drop: number,
   room: RoomPlacementContext,
-): Read<CatalogPlacement[] | undefined> {
+): Checked<CatalogPlacement[] | undefined> {
   if (value === undefined) return { value: undefined }
   if (!Array.isArray(value) || value.length > MAX_PLACEMENTS) return { error: TEXT.placements }
   const ids = new Set(items.map(({ id }) => id))

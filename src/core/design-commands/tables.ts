@@ -45,8 +45,6 @@ export const LIMITS = {
   lineLength: { min: 0.6, max: 4 },
 }
 
-export const COLOR = /^#[0-9a-f]{6}$/i
-
 /** Numbers that came through decimals may miss a limit by their last digit. */
 export const SLACK = 1e-9
 

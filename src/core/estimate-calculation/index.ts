@@ -4,6 +4,7 @@ export {
   computeLineTotalKopecks,
   deriveLinkedQuantity,
   LINKED_QUANTITY_SOURCES,
+  MAX_QUANTITY,
 } from './lines.ts'
 export {
   catalogPriceForCurrency,

@@ -5,6 +5,8 @@ import type { CalculatedFigures } from '../measurement-plan/types.ts'
 import { multiplyRounded, roundQuantity } from './money.ts'
 import type { LinkedQuantitySource } from './types.ts'
 
+export const MAX_QUANTITY = 1_000_000
+
 /** Null while the price is unknown. */
 export function computeLineTotalKopecks(line: {
   quantity: number

@@ -1,7 +1,12 @@
 // The billable contour of a room with its height and cut-outs. A fault of form refuses the save; a
 // fault of geometry is stored beside the contour, or a measurer would lose a room that needs a fix.
 
-import { HEIGHT_LIMITS_MM, MAX_CUTOUTS, VERTEX_ID_PATTERN } from '../measurement-plan/index.ts'
+import {
+  HEIGHT_LIMITS_MM,
+  MAX_CUTOUT_LABEL_LENGTH,
+  MAX_CUTOUTS,
+  VERTEX_ID_PATTERN,
+} from '../measurement-plan/index.ts'
 import type { Arc, ContourVertex, Cutout, CutoutShape } from '../measurement-plan/types.ts'
 import {
   type Checked,
@@ -135,7 +140,7 @@ function readCutout(payload: Fields, usedIds: Set<string>): Cutout {
   return {
     id: cutoutIdOf(payload.id, usedIds),
     shape,
-    label: textOf(payload.label, 60),
+    label: textOf(payload.label, MAX_CUTOUT_LABEL_LENGTH),
     xMm: roundedNumberOf(payload.xMm),
     yMm: roundedNumberOf(payload.yMm),
     widthMm,

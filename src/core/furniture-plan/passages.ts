@@ -2,6 +2,7 @@
 
 import { itemCorners, type PlanItem, rotatedRectanglesOverlap } from '../plan-items.ts'
 import type { PlanPoint } from '../room-spec/types.ts'
+import { toDegrees } from '../vectors.ts'
 import { wallFrame } from './plan.ts'
 import type { AnalysisPlan } from './types.ts'
 import { numberOf } from './values.ts'
@@ -22,8 +23,6 @@ const PASSAGE_DEPTH_M = 0.6
 export const PASSAGE_MIN_FREE_M = 0.6
 /** One walks under what hangs higher. */
 const OVERHEAD_M = 2.1
-
-export const toDegrees = (angle: number) => (angle * 180) / Math.PI
 
 export function passageZones({ openings, walls }: AnalysisPlan): PassageZone[] {
   return openings.flatMap(({ wall: label, type, from, width }) => {

@@ -3,23 +3,19 @@
 
 import { clamp, toHundredth, toMillimetre } from '../numbers.ts'
 import { itemFitsPolygon, type PlanItem, pointInPolygon } from '../plan-items.ts'
-import { boxOf, dist } from '../room-spec/polygons.ts'
+import { boxOf, dist, nearestFirst } from '../room-spec/polygons.ts'
 import type { PlanPoint } from '../room-spec/types.ts'
 import { cutText, type Fields, fieldsOf, listOf } from '../unknown-values.ts'
+import { toDegrees } from '../vectors.ts'
 import { ANALYSIS_KINDS, isAnalysisKind } from './kinds.ts'
-import {
-  keepsZonesClear,
-  PASSAGE_MIN_FREE_M,
-  type PassageZone,
-  passageZones,
-  toDegrees,
-} from './passages.ts'
+import { keepsZonesClear, PASSAGE_MIN_FREE_M, type PassageZone, passageZones } from './passages.ts'
 import { wallFrame, wallNamed } from './plan.ts'
 import type { AnalysisKind, AnalysisPlan, FurnitureProposal, PlacedRow, PlanWall } from './types.ts'
 import { numberOf } from './values.ts'
 
 const MAX_LABEL_LENGTH = 60
-const BEHIND_M = 0.02
+/** Between a piece's back and its wall. */
+export const BEHIND_M = 0.02
 const BESIDE_DOOR_M = 0.03
 const BESIDE_BALCONY_M = 0.01
 const OFF_THE_WALL_M = 0.3
@@ -221,13 +217,6 @@ function gridLines(from: number, to: number): number[] {
     lines.push(line)
   return lines
 }
-
-/** Equally near ones keep their order. */
-const nearestFirst = (points: readonly PlanPoint[], target: PlanPoint): PlanPoint[] =>
-  points
-    .map((point) => ({ point, away: dist(point, target) }))
-    .sort((one, other) => one.away - other.away)
-    .map(({ point }) => point)
 
 /** A turn is more than −180 and at most 180 degrees. */
 export function roundTurn(degrees: number): number {

@@ -18,6 +18,8 @@ interface PlanSource {
   openings?: unknown
 }
 
+/** A piece no farther from its wall counts as standing at it. */
+export const AT_THE_WALL_M = 0.15
 const MIN_CORNERS = 3
 
 const hundredthOf = (value: unknown) => toHundredth(numberOf(value))

@@ -12,7 +12,7 @@ import { wallFrame, wallNamed } from './plan.ts'
 import { movedBy, type NamedRow, prepareRow } from './standing.ts'
 import type { AnalysisKind, AnalysisPlan, PlacedRow } from './types.ts'
 
-const MAX_ROWS = 20
+export const MAX_WALL_ITEMS = 20
 const ID = /^[A-Za-z0-9_-]{1,64}$/
 const KEPT_ID_LENGTH = 55
 
@@ -30,7 +30,7 @@ const TEXT = {
 
 /** In the order of the first 20 rows of a known kind; the others are left out. */
 export function placeWallItems(items: unknown, plan: AnalysisPlan): PlacedRow[] {
-  const rows = nameRows(listOf(items).map(fieldsOf).filter(isKnown).slice(0, MAX_ROWS))
+  const rows = nameRows(listOf(items).map(fieldsOf).filter(isKnown).slice(0, MAX_WALL_ITEMS))
   const prepared = rows.map((row) => prepareRow(row, plan))
   const isChair = ({ kind }: PlacedRow) => CHAIR_KINDS.includes(kind)
   const standing = prepared.filter((row) => !isChair(row))

@@ -5,16 +5,14 @@ import { clamp } from '../numbers.ts'
 import { itemCorners } from '../plan-items.ts'
 import type { PlanPoint } from '../room-spec/types.ts'
 import type { Fields } from '../unknown-values.ts'
+import { toDegrees } from '../vectors.ts'
 import { faultOf } from './faults.ts'
 import { ANALYSIS_KINDS, furnitureDimensions } from './kinds.ts'
-import { toDegrees } from './passages.ts'
-import { pointBefore } from './placing.ts'
-import { wallFrame, wallLeftIsFrom, wallNamed } from './plan.ts'
+import { BEHIND_M, pointBefore } from './placing.ts'
+import { AT_THE_WALL_M, wallFrame, wallLeftIsFrom, wallNamed } from './plan.ts'
 import type { AnalysisKind, AnalysisPlan, PlacedRow, PlanWall } from './types.ts'
 import { numberOf } from './values.ts'
 
-const BEHIND_M = 0.02
-const AT_THE_WALL_M = 0.15
 const ISLAND_AWAY_M = 1.5
 const CLEARLY_DEEPER = 1.15
 const SHIFTS_M = [0.1, -0.1, 0.2, -0.2, 0.3, -0.3, 0.4, -0.4, 0.5, -0.5]

@@ -5,13 +5,12 @@ import { clamp } from '../numbers.ts'
 import type { PhotoView } from '../three-d-project/types.ts'
 import { type Fields, fieldsOf, isNumber, listOf } from '../unknown-values.ts'
 import { ANALYSIS_KINDS, isAnalysisKind } from './kinds.ts'
-import { normaliseWallLabel, wallFrame, wallLeftIsFrom } from './plan.ts'
+import { AT_THE_WALL_M, normaliseWallLabel, wallFrame, wallLeftIsFrom } from './plan.ts'
 import type { AnalysisPlan, PlanOpening, PlanWall } from './types.ts'
 
 const CORNER = /^[a-z]{1,2}$/i
 const WALL_FRAME = /wall_p(\d{1,2})-p(\d{1,2})/i
 const OVERVIEW_FRAME = /overview_p(\d{1,2})/i
-const AT_THE_WALL_M = 0.15
 
 const OPENING_NAMES: Record<string, string> = {
   door: 'door',

@@ -1,6 +1,7 @@
 // How each part of a piece looks, so that every scene shows the same sofa.
 
-import { FURNITURE_COLORS, isFurnitureType } from './tables.ts'
+import { isColor } from '../unknown-values.ts'
+import { FURNITURE_COLORS, isFurnitureType, WORKTOP_COLOR } from './tables.ts'
 import type { FurnitureItem, FurniturePart, PartRole } from './types.ts'
 
 export interface FurnitureAppearance {
@@ -22,9 +23,7 @@ export interface FurnitureAppearance {
 /** Colours come from stored projects, so they may be anything. */
 type ColouredItem = Pick<FurnitureItem, 'type'> & { color?: unknown; topColor?: unknown }
 
-const COLOR = /^#[0-9a-f]{6}$/i
 const NO_TYPE_COLOR = '#70523c'
-const WORKTOP_COLOR = '#e6e3db'
 
 const UPHOLSTERED = ['sofa', 'armchair', 'bed']
 const CLOTH_ROLES: PartRole[] = ['cushion', 'linen', 'blanket', 'pillow']
@@ -98,8 +97,7 @@ function colorOf(item: ColouredItem, role: PartRole): string {
   }
 }
 
-const validColor = (value: unknown, otherwise: string) =>
-  typeof value === 'string' && COLOR.test(value) ? value : otherwise
+const validColor = (value: unknown, otherwise: string) => (isColor(value) ? value : otherwise)
 
 const typeColor = (type: string) => (isFurnitureType(type) ? FURNITURE_COLORS[type] : NO_TYPE_COLOR)
 

@@ -5,6 +5,12 @@ export { type FurnitureAppearance, furniturePartAppearance } from './appearance.
 export { blocksWalking, furnitureOverlaps } from './collisions.ts'
 export { batchFurnitureGeometry, finishFurnitureGeometry } from './geometry.ts'
 export { describeFurniture, furnitureBottom, furniturePartBounds } from './shape.ts'
-export { FURNITURE_COLORS, FURNITURE_LABELS, isFurnitureType, MOUNTED_TYPES } from './tables.ts'
+export {
+  FURNITURE_COLORS,
+  FURNITURE_LABELS,
+  isFurnitureType,
+  MOUNTED_TYPES,
+  WORKTOP_COLOR,
+} from './tables.ts'
 export { furnitureTextureData } from './textures.ts'
 export * from './types.ts'

@@ -50,6 +50,8 @@ export const FURNITURE_COLORS: Record<FurnitureType, string> = {
   tv: '#11151b',
 }
 
+export const WORKTOP_COLOR = '#e6e3db'
+
 /** Hang on a wall above the floor. */
 export const MOUNTED_TYPES: FurnitureType[] = [
   'kitchen_wall',

@@ -7,6 +7,7 @@ import type { Cutout, CutoutShape, CutoutTotals, LengthUnit, Point } from './typ
 
 export const CUTOUT_SHAPES: readonly CutoutShape[] = ['circle', 'rect', 'ellipse']
 export const MAX_CUTOUTS = 20
+export const MAX_CUTOUT_LABEL_LENGTH = 60
 /** No pipe is thinner. */
 export const MIN_CUTOUT_MM = 10
 export const CUTOUT_OUTLINE_SEGMENTS = 72

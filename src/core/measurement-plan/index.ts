@@ -48,6 +48,7 @@ export {
   cutoutSizeLabel,
   cutoutSvgPath,
   cutoutsTotals,
+  MAX_CUTOUT_LABEL_LENGTH,
   MAX_CUTOUTS,
   MIN_CUTOUT_MM,
 } from './cutouts.ts'

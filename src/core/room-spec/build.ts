@@ -16,14 +16,7 @@ import { roomFingerprint } from './fingerprint.ts'
 import { normaliseObstacles } from './obstacles.ts'
 import { normaliseOpenings } from './openings.ts'
 import { roomOutline, toPlan } from './outline.ts'
-import {
-  boxOf,
-  orientationOf,
-  type Polygon,
-  partInside,
-  partitionCeiling,
-  signedArea,
-} from './polygons.ts'
+import { areaOf, boxOf, orientationOf, partInside, partitionCeiling } from './polygons.ts'
 import { findSteps } from './steps.ts'
 import type { Assumption, RoomSpec, SpecCeilingLevel, SpecCutout, SpecVertex } from './types.ts'
 import { buildWalls } from './walls.ts'
@@ -168,7 +161,8 @@ function layCeiling(
   const { basePieces, zonePolygons } = partitionCeiling(plan.outline, levels)
   const empty = levels.find((_, index) => !zonePolygons[index])
   if (empty) return { error: TEXT.emptyLevel(empty.id) }
-  const covered = [...basePieces, ...zonePolygons].reduce((sum, piece) => sum + areaOf(piece), 0)
+  const pieces = [...basePieces, ...zonePolygons.filter((piece) => piece !== null)]
+  const covered = pieces.reduce((sum, piece) => sum + areaOf(piece), 0)
   if (Math.abs(covered - areaOf(plan.outline)) > MAX_AREA_GAP_M2)
     return { error: TEXT.overlappingLevels }
 
@@ -178,7 +172,7 @@ function layCeiling(
       : levels.map((level) => partInside(plan.fineOutline, level))
   const zones = levels.map(
     ({ id, height, boundary, origin, confirmed }, index): SpecCeilingLevel => {
-      const area = areaOf(finePolygons[index])
+      const area = areaOf(finePolygons[index] ?? [])
       return { id, kind: 'zone', height, area, boundary, origin, confirmed }
     },
   )
@@ -226,8 +220,4 @@ function unconfirmed(
   return features
     .filter((feature) => !feature.confirmed)
     .map((feature) => ({ what: `${kind}:${feature.id}`, reason: ASSUMED[kind] }))
-}
-
-function areaOf(polygon: Polygon | null | undefined): number {
-  return Math.abs(signedArea(polygon ?? []))
 }

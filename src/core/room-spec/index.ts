@@ -11,7 +11,7 @@ export { canonicalRoomFeatures, ROOM_FEATURE_LIMITS, validateRoomFeatures } from
 export { roomFingerprint } from './fingerprint.ts'
 export { ceilingPolygons, ceilingSteps } from './levels.ts'
 export { type OutlineOptions, pointOnWall, roomOutline, wallPolyline } from './outline.ts'
-export { pointInPolygon, signedArea } from './polygons.ts'
+export { areaOf, pointInPolygon, signedArea } from './polygons.ts'
 export { referencePoints, resolveReferencePoint } from './reference-points.ts'
 export type * from './types.ts'
 export { ceilingHeightAt } from './zones.ts'

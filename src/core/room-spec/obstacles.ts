@@ -12,20 +12,20 @@ import {
   readObstacleBox,
 } from './feature-rules.ts'
 import {
+  areaOf,
   asZone,
   boxesOverlap,
   boxOf,
   EPS,
+  isPiece,
   type Polygon,
   partInside,
-  signedArea,
   splitByConvex,
 } from './polygons.ts'
 import type { PlanPoint, SpecObstacle } from './types.ts'
 import type { Level } from './zones.ts'
 
 const MAX_OUTSIDE_M2 = 1e-7
-const SMALLEST_PIECE_M2 = 1e-8
 const SLACK = 1e-6
 
 const TEXT = {
@@ -91,7 +91,7 @@ function isInsideRoom(corners: Polygon, outline: Polygon): boolean {
   // Absurdly far away the corners fall together, and a footprint without area would fit anywhere.
   if (!boxesOverlap(boxOf(corners), boxOf(outline))) return false
   const inside = partInside(outline, asZone(corners)) ?? []
-  const outsideM2 = Math.abs(signedArea(corners)) - Math.abs(signedArea(inside))
+  const outsideM2 = areaOf(corners) - areaOf(inside)
   return outsideM2 <= MAX_OUTSIDE_M2
 }
 
@@ -103,6 +103,6 @@ function heightsOverFootprint(corners: Polygon, { levels, baseHeight }: Surround
     if (parts.some(({ inside }) => inside !== null)) heights.push(level.height)
     rest = parts.flatMap(({ outside }) => outside)
   }
-  const isUnderBase = rest.some((piece) => Math.abs(signedArea(piece)) > SMALLEST_PIECE_M2)
+  const isUnderBase = rest.some(isPiece)
   return isUnderBase || heights.length === 0 ? [...heights, baseHeight] : heights
 }

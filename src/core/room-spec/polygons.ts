@@ -29,6 +29,13 @@ export function dist(a: PlanPoint, b: PlanPoint): number {
   return Math.sqrt((b.x - a.x) ** 2 + (b.z - a.z) ** 2)
 }
 
+/** Equally near ones keep their order. */
+export const nearestFirst = (points: readonly PlanPoint[], target: PlanPoint): PlanPoint[] =>
+  points
+    .map((point) => ({ point, away: dist(point, target) }))
+    .sort((one, other) => one.away - other.away)
+    .map(({ point }) => point)
+
 export function lerp(a: PlanPoint, b: PlanPoint, t: number): PlanPoint {
   // The end itself, which the sum below can miss by its last digit.
   if (t === 1) return { x: b.x, z: b.z }
@@ -101,6 +108,8 @@ export function signedArea(polygon: Polygon): number {
   }
   return doubled / 2
 }
+
+export const areaOf = (polygon: Polygon) => Math.abs(signedArea(polygon))
 
 export function orientationOf(polygon: Polygon): 1 | -1 {
   return signedArea(polygon) >= 0 ? 1 : -1
@@ -292,6 +301,7 @@ function withoutRepeats(polygon: Polygon): PlanPoint[] {
   return kept
 }
 
-function isPiece(polygon: Polygon): boolean {
-  return polygon.length >= 3 && Math.abs(signedArea(polygon)) > SMALLEST_PIECE_M2
+/** Cutting leaves slivers that are no part of anything. */
+export function isPiece(polygon: Polygon): boolean {
+  return polygon.length >= 3 && areaOf(polygon) > SMALLEST_PIECE_M2
 }

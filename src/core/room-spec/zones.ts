@@ -12,13 +12,13 @@ import {
   readLevelHeightMm,
 } from './feature-rules.ts'
 import {
+  areaOf,
   type ConvexZone,
   insideConvex,
   insideOrOnBoundary,
   isConvex,
   orientationOf,
   type Polygon,
-  signedArea,
 } from './polygons.ts'
 import type { PlanPoint, RoomSpec, SpecVertex, SpecZonePoint } from './types.ts'
 
@@ -125,7 +125,7 @@ function placeBoundary(
 
 function shapeFault({ boundary, orientation }: ConvexZone, outline: Polygon): string | null {
   // Asked this way round, since absurd coordinates make the area no number at all.
-  if (!(Math.abs(signedArea(boundary)) >= MIN_AREA_M2)) return TEXT.noArea
+  if (!(areaOf(boundary) >= MIN_AREA_M2)) return TEXT.noArea
   // A star turns one way at every corner too, but its tips lie outside its own sides.
   const isSimple = boundary.every((point) => insideConvex(point, boundary, orientation))
   if (!isSimple || !isConvex(boundary)) return TEXT.notConvex

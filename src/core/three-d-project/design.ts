@@ -3,6 +3,7 @@
 
 import { FINISHES } from '../design-commands/tables.ts'
 import { toHundredth } from '../numbers.ts'
+import { PHOTO_LIMITS } from '../photo-limits.ts'
 import type { PlanPoint } from '../room-spec/types.ts'
 import { normaliseInterior } from '../three-d-room/finishes.ts'
 import type { OpeningCovering } from '../three-d-room/types.ts'
@@ -23,7 +24,9 @@ export const PROJECT_LIMITS = {
   obstacles: 20,
   openings: 12,
   lightLines: 12,
-  photos: 8,
+  photos: PHOTO_LIMITS.inRoom,
+  /** Of one photo that a picture by AI must leave as they are. */
+  photoRegions: 6,
 }
 
 const SPOT_CHOICES: readonly number[] = [0, 4, 6, 8, 10]

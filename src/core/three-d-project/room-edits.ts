@@ -4,10 +4,10 @@
 import { itemFitsPolygon, lightLineFootprint } from '../plan-items.ts'
 import { dist } from '../room-spec/polygons.ts'
 import type { PlanPoint } from '../room-spec/types.ts'
+import { OPENING_MARGIN_M, openingFits, overlapsOpening } from '../three-d-room/index.ts'
 import type { ProjectOpening } from '../three-d-room/types.ts'
 import type { Checked } from '../unknown-values.ts'
 import { PROJECT_LIMITS } from './design.ts'
-import { OPENING_MARGIN_M, openingFits, overlapsOpening } from './rules.ts'
 import type { ProjectDesign, ProjectLightLine } from './types.ts'
 import { clamp, type NewId, normaliseLightLine, normaliseOpening } from './values.ts'
 

@@ -10,20 +10,19 @@ import {
 } from '../plan-items.ts'
 import { affectsCeilingPlan } from '../room-rules.ts'
 import {
+  areaOf,
   ceilingHeightAt,
   ceilingPolygons,
   type PlanPoint,
   type RoomSpec,
-  signedArea,
 } from '../room-spec/index.ts'
-import { dist, polygonEdges } from '../room-spec/polygons.ts'
+import { boxOf, dist, polygonEdges } from '../room-spec/polygons.ts'
 import {
   type CeilingEdge,
   type CeilingPiece,
   ceilingCutouts,
   ceilingEdges,
   type FixedItem,
-  type ProjectOpening,
   specObstacleItems,
 } from '../three-d-room/index.ts'
 import type { CurtainNiche, ProjectDesign } from './types.ts'
@@ -38,26 +37,14 @@ interface CeilingHeight {
   polygons: PlanPoint[][]
 }
 
-/** At both ends of the wall, and below the ceiling. */
-export const OPENING_MARGIN_M = 0.05
 const SAME_HEIGHT_M = 0.001
 
 // ---- The plan ----
 
-export const areaOf = (contour: readonly PlanPoint[]) => Math.abs(signedArea(contour))
+export { areaOf, boxOf as contourBounds }
 
 export const perimeterOf = (contour: readonly PlanPoint[]) =>
   polygonEdges(contour).reduce((sum, [a, b]) => sum + dist(a, b), 0)
-
-export function contourBounds(contour: readonly PlanPoint[]) {
-  const [xs, zs] = [contour.map(({ x }) => x), contour.map(({ z }) => z)]
-  return {
-    minX: Math.min(...xs),
-    maxX: Math.max(...xs),
-    minZ: Math.min(...zs),
-    maxZ: Math.max(...zs),
-  }
-}
 
 // ---- Ceilings ----
 
@@ -164,33 +151,7 @@ export const blocksCeilingLighting = (room: ProjectRoom, item: FurnitureItem) =>
 
 // ---- Doors, windows and the niche ----
 
-/** Five centimetres stay free at both ends of the wall and below the ceiling. */
-export function openingFits(
-  { wallIndex, offset, width, height, sill }: ProjectOpening,
-  { contour, height: ceiling }: Pick<ProjectRoom, 'contour' | 'height'>,
-): boolean {
-  const [start, end] = [contour[wallIndex], contour[(wallIndex + 1) % contour.length]]
-  if (!start || !end) return false
-  return (
-    sill + height <= ceiling - OPENING_MARGIN_M &&
-    offset - width / 2 >= OPENING_MARGIN_M &&
-    offset + width / 2 <= dist(start, end) - OPENING_MARGIN_M
-  )
-}
-
-/** Openings that merely touch stand beside each other. */
-export const overlapsOpening = (
-  candidate: ProjectOpening,
-  openings: readonly ProjectOpening[],
-  ignoredId: string | null = null,
-) =>
-  openings.some(
-    ({ id, wallIndex, offset, width }) =>
-      id !== ignoredId &&
-      wallIndex === candidate.wallIndex &&
-      offset - width / 2 < candidate.offset + candidate.width / 2 &&
-      candidate.offset - candidate.width / 2 < offset + width / 2,
-  )
+export { openingFits, overlapsOpening } from '../three-d-room/index.ts'
 
 export const nicheFits = (niche: CurtainNiche | null, contour: readonly PlanPoint[]) =>
   niche !== null && niche.wallIndex < contour.length

@@ -1,11 +1,11 @@
 // Reads the members of a project, whatever somebody typed, stored or sent: each wrong value is limited
 // or replaced, never a reason to lose the rest.
 
-import { isFurnitureType, type ProjectItem } from '../furniture-shapes/index.ts'
+import { isFurnitureType, type ProjectItem, WORKTOP_COLOR } from '../furniture-shapes/index.ts'
 import { toHundredth } from '../numbers.ts'
 import type { PlanPoint } from '../room-spec/types.ts'
 import type { ProjectOpening } from '../three-d-room/types.ts'
-import { fieldsOf, isObject, listOf } from '../unknown-values.ts'
+import { fieldsOf, isColor, isObject, listOf } from '../unknown-values.ts'
 import { templateFor } from './templates.ts'
 import type { CurtainNiche, ProjectLightLine } from './types.ts'
 
@@ -13,8 +13,6 @@ import type { CurtainNiche, ProjectLightLine } from './types.ts'
 export type NewId = () => string
 
 const ID = /^[0-9a-f-]{36}$/i
-const COLOR = /^#[0-9a-f]{6}$/i
-const WORKTOP_COLOR = '#e6e3db'
 const MAX_FIXTURE_POSITIONS = 10
 
 /** An emptied field counts as 0; a text that is no number takes the fallback. */
@@ -34,7 +32,7 @@ const readId = (value: unknown, newId: NewId) =>
   typeof value === 'string' && ID.test(value) ? value.toLowerCase() : newId()
 
 const readColor = (value: unknown, fallback: string) =>
-  typeof value === 'string' && COLOR.test(value) ? value.toLowerCase() : fallback
+  isColor(value) ? value.toLowerCase() : fallback
 
 export function normaliseClientObstacle(value: unknown, newId: NewId): ProjectItem {
   const item = fieldsOf(value)

@@ -7,15 +7,14 @@ import {
   roomOutline,
   type SpecOpening,
 } from '../room-spec/index.ts'
-import { dist } from '../room-spec/polygons.ts'
 import type { PlanPoint } from '../room-spec/types.ts'
+import { OPENING_MARGIN_M, openingFits, overlapsOpening } from './openings.ts'
 import type { ProjectGeometry, ProjectOpening } from './types.ts'
 
 /** The service refuses a linked project with more. */
 export const LINKED_CONTOUR_MAX_POINTS = 240
 
 const LEGACY_OPENING_LIMIT = 12
-const MARGIN_M = 0.05
 const SLACK = 1e-9
 
 export interface ArcStep {
@@ -42,9 +41,8 @@ export function legacyProjectRoom({ contour, height, openings = [], name = '' }:
   const skippedOpenings: string[] = []
   const accepted: ProjectOpening[] = []
   for (const opening of Array.isArray(openings) ? (openings as ProjectOpening[]) : []) {
-    const fits =
-      legacyOpeningFits(opening, points, height) && !accepted.some((one) => overlap(one, opening))
-    if (fits) accepted.push(opening)
+    const fits = openingFits(opening, { contour: points, height })
+    if (fits && !overlapsOpening(opening, accepted)) accepted.push(opening)
     else skippedOpenings.push(opening.id)
   }
   const room = {
@@ -71,30 +69,6 @@ export function legacyProjectRoom({ contour, height, openings = [], name = '' }:
   }
   return { room, skippedOpenings }
 }
-
-function legacyOpeningFits(
-  { wallIndex, offset, width, height, sill }: ProjectOpening,
-  contour: PlanPoint[],
-  roomHeight: number,
-): boolean {
-  const start = contour[wallIndex]
-  const end = start && contour[(wallIndex + 1) % contour.length]
-  if (!end || ![offset, width, height, sill].every(Number.isFinite)) return false
-  return (
-    width > 0 &&
-    height > 0 &&
-    sill >= 0 &&
-    sill + height <= roomHeight - MARGIN_M &&
-    offset - width / 2 >= MARGIN_M &&
-    offset + width / 2 <= dist(start, end) - MARGIN_M
-  )
-}
-
-/** Openings that merely touch stand beside each other. */
-const overlap = (one: ProjectOpening, other: ProjectOpening) =>
-  one.wallIndex === other.wallIndex &&
-  one.offset - one.width / 2 < other.offset + other.width / 2 &&
-  other.offset - other.width / 2 < one.offset + one.width / 2
 
 interface LinkedOptions extends ArcStep {
   newId?: () => string
@@ -128,9 +102,9 @@ const linkedOpeningFits = (
   wallLength: number,
   roomHeight: number,
 ) =>
-  offset >= MARGIN_M - SLACK &&
-  offset + width <= wallLength - MARGIN_M + SLACK &&
-  sill + height <= roomHeight - MARGIN_M + SLACK &&
+  offset >= OPENING_MARGIN_M - SLACK &&
+  offset + width <= wallLength - OPENING_MARGIN_M + SLACK &&
+  sill + height <= roomHeight - OPENING_MARGIN_M + SLACK &&
   width >= 0.3 &&
   width <= 8 &&
   height >= 0.3 &&

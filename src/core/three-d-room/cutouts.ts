@@ -2,7 +2,7 @@
 
 import { itemCorners } from '../plan-items.ts'
 import { itemReachesCeiling } from '../room-rules.ts'
-import { type PlanPoint, type RoomSpec, signedArea, wallPolyline } from '../room-spec/index.ts'
+import { areaOf, type PlanPoint, type RoomSpec, wallPolyline } from '../room-spec/index.ts'
 import { cross, dist, lerp, orientationOf, polygonEdges } from '../room-spec/polygons.ts'
 import { type ArcStep, outlineOptions } from './conversion.ts'
 import type { CeilingEdge, CeilingPiece, FixedItem } from './types.ts'
@@ -43,7 +43,7 @@ export function intersectWithConvex(
     const next = cut[(index + 1) % cut.length] ?? point
     return dist(point, next) > SAME_POINT_M
   })
-  return apart.length >= 3 && Math.abs(signedArea(apart)) > SMALLEST_M2 ? apart : []
+  return apart.length >= 3 && areaOf(apart) > SMALLEST_M2 ? apart : []
 }
 
 function keepInside(points: PlanPoint[], sideOf: (point: PlanPoint) => number): PlanPoint[] {
@@ -109,5 +109,5 @@ export function ceilingCutouts(
     }))
   })
   const holes = pieces.flatMap((piece) => piece.holes)
-  return { pieces, cutArea: holes.reduce((sum, hole) => sum + Math.abs(signedArea(hole)), 0) }
+  return { pieces, cutArea: holes.reduce((sum, hole) => sum + areaOf(hole), 0) }
 }

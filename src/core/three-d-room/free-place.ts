@@ -2,7 +2,7 @@
 // point hits, where the item touches walls or neighbours. It must never freeze the button.
 
 import type { PlanPoint } from '../room-spec/index.ts'
-import { type Box, boxOf } from '../room-spec/polygons.ts'
+import { type Box, boxOf, nearestFirst } from '../room-spec/polygons.ts'
 
 export interface FreePlace extends PlanPoint {
   rotationY: number
@@ -109,14 +109,6 @@ function gridAround(aim: PlanPoint, box: Box, step: number, maxCells: number): P
     points.map(({ x, z }) => ({ x: toStep(x, 100), z: toStep(z, 100) })),
     aim,
   )
-}
-
-/** Equally near ones stay in their order. */
-function nearestFirst(points: PlanPoint[], aim: PlanPoint): PlanPoint[] {
-  return points
-    .map((point) => ({ point, away: Math.hypot(point.x - aim.x, point.z - aim.z) }))
-    .sort((one, other) => one.away - other.away)
-    .map(({ point }) => point)
 }
 
 /** All points p with nx·p.x + nz·p.z = offset. */

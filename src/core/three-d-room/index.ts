@@ -26,4 +26,5 @@ export {
   normaliseInterior,
 } from './finishes.ts'
 export { type FreePlace, findFreePlace } from './free-place.ts'
+export { OPENING_MARGIN_M, openingFits, overlapsOpening } from './openings.ts'
 export type * from './types.ts'

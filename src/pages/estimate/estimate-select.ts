@@ -2,6 +2,7 @@
 
 import { compareEstimateOrders } from '../../data/data-source/decisions.ts'
 import { byId, el } from '../../widgets/dom.ts'
+import { setText } from '../../widgets/parts.ts'
 import { operations } from './operations.ts'
 import { estimateOptionLabel } from './order-card.ts'
 import { canSaveEstimates } from './saving.ts'
@@ -54,9 +55,8 @@ let setAside = 0
 export function showSavedCount(count: number, setAsideNow = setAside) {
   setAside = setAsideNow
   const saved = count ? TEXT.saved(count) : TEXT.none
-  byId('estimate-list-hint').textContent = [count || !setAside ? saved : '', setAsideText()]
-    .filter(Boolean)
-    .join(' ')
+  const sentences = [count || !setAside ? saved : '', setAsideText()].filter(Boolean)
+  setText(byId('estimate-list-hint'), sentences.join(' '))
 }
 
 export const setAsideText = () => (setAside ? TEXT.setAside(setAside) : '')

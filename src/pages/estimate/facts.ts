@@ -61,7 +61,8 @@ export const itemsSumKopecks = (items: EstimateItem[]) =>
 export const pluralItems = (count: number) => plural(count, 'позиция', 'позиции', 'позиций')
 export const pluralRooms = (count: number) => plural(count, 'помещение', 'помещения', 'помещений')
 
-export const currencyMark = () => estimateCurrencyLabel(state.draft?.currency || 'RUB')
+export const estimateCurrency = () => state.draft?.currency || 'RUB'
+export const currencyMark = () => estimateCurrencyLabel(estimateCurrency())
 export const money = (kopecks: number) => `${formatMoney(kopecks)} ${currencyMark()}`
 
 export const hasRoomFeatures = (room: EstimateRoom) =>

@@ -2,7 +2,9 @@
 // runs code when it is loaded.
 
 import { selectDataSource } from '../../data/data-source/index.ts'
-import { byId } from '../../widgets/dom.ts'
+import { moduleInAddress } from '../../data/module-key.ts'
+import { keepFocusOnBusyButtons } from '../../widgets/busy-buttons.ts'
+import { byId, retryPictures } from '../../widgets/dom.ts'
 import { attachEstimateMenu } from '../../widgets/estimate-navigation/index.ts'
 import { mountNotices } from '../../widgets/notices.ts'
 import { mountCompanyScreens, mountLocalAccount, mountWebAccount } from './account-screens.ts'
@@ -37,8 +39,6 @@ import { state } from './state.ts'
 import * as status from './status.ts'
 import { followThreeDInAddress, mountWebThreeD } from './three-d.ts'
 
-const DEFAULT_MODULE = 'demo-taliven-nord'
-
 const TEXT = {
   storeClosed: 'Не удалось открыть постоянное хранилище на телефоне',
   unknownStoreError: 'Неизвестная ошибка SQLite.',
@@ -69,8 +69,7 @@ Object.assign(operations, {
 
 // The first empty estimate takes the name of the asked one out of the address.
 const asked = { estimate: addressParameter('estimate'), room: addressParameter('room') }
-const moduleInAddress = addressParameter('module') ?? ''
-state.moduleKey = /^[a-z0-9-]+$/.test(moduleInAddress) ? moduleInAddress : DEFAULT_MODULE
+state.moduleKey = moduleInAddress()
 guardUnsavedInput()
 boot().catch((error: Error) => {
   console.error(error)
@@ -78,6 +77,7 @@ boot().catch((error: Error) => {
 })
 
 async function boot() {
+  keepFocusOnBusyButtons()
   mountNotices(byId('room-added-notices'))
   state.dataSource = await selectDataSource()
   const { kind, storageError, persistent } = state.dataSource
@@ -158,6 +158,7 @@ function listenToWindow() {
   window.addEventListener('online', () => {
     void refreshCompany()
     void status.renderSyncStatus()
+    retryPictures()
   })
   // A step back may uncover an entry that names another estimate.
   window.addEventListener('popstate', () => {

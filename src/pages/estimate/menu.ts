@@ -3,6 +3,7 @@
 import type { EstimateRoom } from '../../core/estimate-model/types.ts'
 import { miniContourSvg } from '../../core/plan-drawing.ts'
 import { byId } from '../../widgets/dom.ts'
+import { dotted } from '../../widgets/parts.ts'
 import { duplicateCurrentEstimate } from './documents.ts'
 import { hasNobodysSizes } from './facts.ts'
 import { fixed2 } from './lengths.ts'
@@ -64,7 +65,7 @@ function captionOf(room: EstimateRoom) {
   const { calculated } = room.measurement
   const perimeter =
     calculated && !hasNobodysSizes(room) ? `${fixed2(calculated.perimeterMm / 1000)} м` : ''
-  return [line, perimeter].filter(Boolean).join(' · ')
+  return dotted(line, perimeter)
 }
 
 function toggleSentMark() {

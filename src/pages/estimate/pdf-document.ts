@@ -12,6 +12,7 @@ import {
 import type { RoomWithAttachments } from '../../data/data-source/contract.ts'
 import { applyCompanyBranding } from '../../widgets/company-branding.ts'
 import { $, el, escapeXml } from '../../widgets/dom.ts'
+import { dotted } from '../../widgets/parts.ts'
 import { isSyncConflictOpen } from './conflict-host.ts'
 import { currencyMark, hasNobodysSizes, isBlankLine, isRoomIncluded, money } from './facts.ts'
 import { formatQtyForInput, meters, squareMeters } from './lengths.ts'
@@ -66,11 +67,11 @@ const warning = (text: string, attribute = '') =>
 function headerHtml(): string {
   const { name, address, phone } = openDraft().customer
   const company = state.companyBranding?.companyName || 'ЗАМЕР И СМЕТА'
-  const meta = [address || '—', phone, `сформировано ${new Date().toLocaleString('ru-RU')}`]
+  const made = `сформировано ${new Date().toLocaleString('ru-RU')}`
   return `<header class="estimate-print-header" data-pdf-atomic>
     <p class="estimate-print-eyebrow">${escapeXml(company)} · PDF БЕЗ СЕТИ</p>
     <h1>${escapeXml(name.trim() || 'без названия')}</h1>
-    <p class="estimate-print-meta">${escapeXml(meta.filter(Boolean).join(' · '))}</p>
+    <p class="estimate-print-meta">${escapeXml(dotted(address || '—', phone, made))}</p>
   </header>`
 }
 

@@ -42,6 +42,7 @@ export function fitPlan(plan: SVGSVGElement): void {
     if (!label.hasAttribute('font-weight')) label.setAttribute('dominant-baseline', 'central')
     label.setAttribute('paint-order', 'stroke')
     label.setAttribute('stroke', '#fff')
+    label.setAttribute('stroke-linejoin', 'round')
     label.setAttribute('stroke-width', String(4 * pixel))
   }
   placeLetters(plan, pixel)

@@ -52,9 +52,14 @@ export function updateReleasesBlockVisibility() {
 const latestList = createLatest()
 
 export async function loadEstimateReleases(): Promise<void> {
+  byId('estimate-releases-list').replaceChildren()
+  const refusal = await refreshEstimateReleases()
+  if (refusal) setReleaseStatus(refusal)
+}
+
+/** Others revoke versions too, and nobody may send a dead link. Answers a refusal that is worth telling. */
+export async function refreshEstimateReleases(): Promise<string | undefined> {
   const isNewest = latestList()
-  const list = byId('estimate-releases-list')
-  list.replaceChildren()
   const { id } = state
   if (id === null || !isAuthenticated() || !networkFeaturesAvailable('release')) return
   const asker = signedInAs()
@@ -63,12 +68,12 @@ export async function loadEstimateReleases(): Promise<void> {
   })
   // Another estimate, a newer list or another person: none of them wants this answer.
   if (!isNewest() || id !== state.id || asker !== signedInAs()) return
-  if (!ok) {
-    setReleaseStatus(data.error || TEXT.notLoaded)
-    return
-  }
+  if (!ok) return data.error || TEXT.notLoaded
   const newestFirst = [...(data.releases ?? [])].reverse()
-  list.replaceChildren(...newestFirst.map((release) => releaseRow(id, release)))
+  const rows = el('div', {}, ...newestFirst.map((release) => releaseRow(id, release)))
+  const list = byId('estimate-releases-list')
+  // The press that brought the window back may be on one of the buttons.
+  if (rows.innerHTML !== list.innerHTML) list.replaceChildren(...rows.children)
 }
 
 function releaseRow(estimateId: string, release: EstimateRelease): HTMLElement {

@@ -6,11 +6,18 @@ import type { InputMark, SaveRequest, StoredEstimate } from '../../data/data-sou
 import { saveOutcome } from '../../data/data-source/decisions.ts'
 import { opId } from '../../data/ids.ts'
 import { deliver, isDeleted, type SaveAnswer } from './delivery.ts'
-import { setQuietStatus, setSaveStatus } from './elements.ts'
+import { setQuietStatus } from './elements.ts'
 import { orderNumberOf } from './facts.ts'
 import { operations } from './operations.ts'
 import { forgetStoredInput, inputMark, keepLocalDraft } from './recovery.ts'
 import { takeRevision } from './revision.ts'
+import {
+  lastFailure,
+  remindOfConflict,
+  repeatFailure,
+  reportNotSaved,
+  reportSaved,
+} from './save-report.ts'
 import { authHeaders, isAuthenticated, signedInAs } from './session.ts'
 import { openDraft, state } from './state.ts'
 import { takeFeatureChecks, takeStoredContent } from './stored-content.ts'
@@ -36,7 +43,9 @@ const TEXT = {
   conflict:
     'Смета изменена в другой вкладке/устройстве. Обновите страницу, чтобы открыть свежую версию (несохранённые правки в этой вкладке будут потеряны).',
   deleted: 'Эту смету удалил другой сотрудник. Ваш ввод остался на этом устройстве.',
-  failed: (reason: string) => `Не удалось сохранить: ${reason.replace(/\.$/, '')}.`,
+  /** The phone's store says so itself. */
+  failed: (reason: string) =>
+    `${/^Не удалось сохранить/.test(reason) ? '' : 'Не удалось сохранить: '}${reason.replace(/\.$/, '')}.`,
   refused: 'ошибка',
   unexpected: 'непредвиденная ошибка',
 }
@@ -59,7 +68,7 @@ export function scheduleSave() {
   state.hasUnsaved = true
   state.editSeq += 1
   keepLocalDraft()
-  if (state.conflict) return // Nothing can be stored; the status line keeps saying why.
+  if (state.conflict) return remindOfConflict() // The status line keeps saying why.
   cancelAutosave()
   setQuietStatus(TEXT.unsaved)
   saveIn(AUTOSAVE_MS)
@@ -119,6 +128,7 @@ export const hasPendingInput = () => state.hasUnsaved || isSaving()
 export async function saveAndSettle(): Promise<boolean> {
   cancelAutosave()
   await waitForSaveSettled()
+  if (state.conflict) repeatFailure()
   const stored = !state.hasUnsaved || (!state.conflict && (await saveNow()))
   await waitForSaveSettled()
   return stored && !state.conflict && !hasPendingInput()
@@ -269,29 +279,10 @@ function endStaleSave({ ok, data }: SaveAnswer, save: RunningSave) {
   void operations.renderSyncStatus()
 }
 
-// ---- What is said of it ----
-
-/** Why the last save did not come about; without a reason once one has. */
-let failure = { reason: '', isAboutInput: false }
-
 /** What keeps the open document from being stored, and whether it can be mended in the document. */
-export function whyNotSaved(): typeof failure {
+export function whyNotSaved() {
   const reason = reasonNotToSave()
-  return reason === null ? failure : { reason, isAboutInput: reason === TEXT.noName }
-}
-
-function reportNotSaved(reason: string, { isRepeat = false, isAboutInput = false } = {}) {
-  // A repetition that nobody asked for says nothing new.
-  if (isRepeat && reason === failure.reason) setQuietStatus(reason)
-  else setSaveStatus(reason)
-  failure = { reason, isAboutInput }
-}
-
-/** Whoever was told of a failure is told of its end; it must not alarm anybody any longer. */
-function reportSaved(text: string) {
-  if (failure.reason) setSaveStatus(text)
-  else setQuietStatus(text)
-  failure = { reason: '', isAboutInput: false }
+  return reason === null ? lastFailure() : { reason, isAboutInput: reason === TEXT.noName }
 }
 
 const place = () => (state.dataSource.kind === 'local' ? 'phone' : 'web')

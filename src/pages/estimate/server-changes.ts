@@ -8,7 +8,7 @@ import type {
 } from '../../data/data-source/contract.ts'
 import { createLatest } from '../../data/latest.ts'
 import { isFormBegun, lookAgain } from './begun-forms.ts'
-import { leaveDeletedEstimate } from './deletion.ts'
+import { leaveDeletedEstimate, offerInputOfDeleted } from './deletion.ts'
 import { applyLoadedEstimate } from './documents.ts'
 import { setSaveStatus } from './elements.ts'
 import { showCurrentEstimateOption } from './estimate-select.ts'
@@ -49,6 +49,21 @@ export async function reloadIfChangedFromServer(): Promise<void> {
   }
 }
 
+/** Nobody tells a browser of changes: whoever comes back to the page sees them before typing over them. */
+export async function lookForNewerVersion(): Promise<void> {
+  await lookAgain() // The press that has brought the page back lands first.
+  const { dataSource, id, documentCount, editSeq } = state
+  if (dataSource.kind !== 'web' || id === null || isInUse()) return
+  const { status, data } = await dataSource.loadEstimate(id, { authHeaders })
+  if (state.documentCount !== documentCount || state.editSeq !== editSeq || isInUse()) return
+  if (status === 404) return offerInputOfDeleted(id)
+  const { estimate } = data
+  if (!estimate || estimate.revision <= (state.revision ?? 0)) return
+  const isChanged = !isChangedOnlyBeside(estimate)
+  showVersion(estimate)
+  if (isChanged) setSaveStatus(TEXT.updated(estimate.revision))
+}
+
 const isInUse = () => hasPendingInput() || isFormBegun()
 
 async function takeChange({ ok, status, data }: SourceResult<{ estimate: StoredEstimate }>) {
@@ -77,8 +92,14 @@ function showVersion(estimate: StoredEstimate) {
 export async function openNewerVersion(): Promise<string | null> {
   const { dataSource, id, revision, documentCount } = state
   if (id === null) return null
-  const { estimate } = (await dataSource.loadEstimate(id, { authHeaders })).data
-  if (!estimate || state.documentCount !== documentCount) return null
+  const { status, data } = await dataSource.loadEstimate(id, { authHeaders })
+  if (state.documentCount !== documentCount) return null
+  if (status === 404) {
+    void offerInputOfDeleted(id)
+    return TEXT.deleted
+  }
+  const { estimate } = data
+  if (!estimate) return null
   if (estimate.revision <= (revision ?? 0) || isChangedOnlyBeside(estimate)) return null
   // What was typed meanwhile is not thrown away: its own save tells of the other version.
   if (hasPendingInput()) return TEXT.newerAndUnsaved

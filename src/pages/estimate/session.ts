@@ -47,6 +47,6 @@ export function readAiState() {
   const { authenticated = false, reachable = false, revoked } = networkSession?.status ?? {}
   return aiAvailability({
     authenticated: Boolean(networkSession?.profile) && !revoked,
-    reachable: authenticated && reachable,
+    reachable: authenticated && reachable && navigator.onLine,
   })
 }

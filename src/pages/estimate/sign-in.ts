@@ -6,9 +6,9 @@ import { createLatest } from '../../data/latest.ts'
 import { requestService } from '../../data/service-request.ts'
 import { beginSession, endSession, finishSignOut } from '../../data/service-session.ts'
 import { updateAccountSummary } from '../../widgets/company-navigation/index.ts'
-import { byId } from '../../widgets/dom.ts'
+import { $, byId } from '../../widgets/dom.ts'
 import { showNotice } from '../../widgets/notices.ts'
-import { addressParameter, setAddressParameter } from './address.ts'
+import { addressParameter } from './address.ts'
 import { loadModule, refreshAiViews, refreshCompany } from './company.ts'
 import {
   flushBeforeSwitch,
@@ -17,8 +17,11 @@ import {
   offerUnsavedNewEstimate,
 } from './documents.ts'
 import { setAuthStatus } from './elements.ts'
+import { acceptInvitation, isInvited, wireInvitation } from './invitation.ts'
 import { loadEstimatesList, ordersCache, removeOrder } from './orders.ts'
 import { isDraftMeaningful, keepUnsavedInput } from './recovery.ts'
+import { refreshEstimateReleases } from './releases.ts'
+import { lookForNewerVersion } from './server-changes.ts'
 import { accountUser, isAuthenticated, signedInAs } from './session.ts'
 import { type CompanyUser, state } from './state.ts'
 import { interruptThreeD, openThreeDFromLink } from './three-d.ts'
@@ -40,7 +43,8 @@ const TEXT = {
   leftOffline: 'Вы вышли из модуля. Связи нет: вход на сервере закроется, как только она появится.',
   workStays:
     'Начатая без входа смета осталась в этом браузере. Её можно восстановить, открыв страницу без входа.',
-  notInvited: 'Не удалось принять приглашение.',
+  otherPerson:
+    'В этом браузере вошёл другой сотрудник. Несохранённый ввод прежнего ждёт его следующего входа.',
 }
 
 const isWeb = () => state.dataSource.kind === 'web'
@@ -59,7 +63,7 @@ export async function wireWebAuthentication(): Promise<boolean | undefined> {
   window.addEventListener('online', () => void finishSignOut())
   setInterval(checkAgain, CHECK_MS)
   if (!addressParameter('invite')) return checkModuleSession()
-  wireInvitation()
+  wireInvitation(moduleLogin)
   return false
 }
 
@@ -67,8 +71,7 @@ function signInOnEnter(event: KeyboardEvent) {
   if (event.key !== 'Enter') return
   event.preventDefault()
   event.stopPropagation()
-  const isInvited = !byId('company-invite-form').classList.contains('is-hidden')
-  void (isInvited ? acceptCompanyInvitation() : moduleLogin())
+  void (isInvited() ? acceptInvitation(moduleLogin) : moduleLogin())
 }
 
 function checkAgain() {
@@ -83,6 +86,8 @@ async function lookAround() {
   if (asker !== signedInAs() || !isAuthenticated()) return
   void refreshCompany()
   void loadEstimatesList()
+  void refreshEstimateReleases()
+  void lookForNewerVersion()
 }
 
 // ---- The session as the service sees it ----
@@ -107,11 +112,24 @@ export async function checkModuleSession(): Promise<boolean | undefined> {
   return true
 }
 
+/** Their session ended under their hands; null: they left by themselves, or have come back. */
+let interrupted: { personId: CompanyUser['id'] | undefined; estimateId: string | null } | null =
+  null
+
+/** Whoever comes back goes on where they were, and is offered there what was not stored yet. */
+function resumeEstimate() {
+  const isSamePerson = interrupted?.personId === state.companyUser?.id
+  if (interrupted && isSamePerson) state.estimateIdFromLink ??= interrupted.estimateId
+  interrupted = null
+}
+
 function applySession({ loggedIn, moduleKey, user }: Partial<ModuleSession>) {
   const wasActive = state.employeeSessionActive
   const isActive = loggedIn === true && moduleKey === state.moduleKey
   const person = (isActive && user) || null
   const isOther = (wasActive && !isActive) || person?.id !== state.companyUser?.id
+  if (wasActive && !isActive)
+    interrupted = { personId: state.companyUser?.id, estimateId: state.id }
   if (isOther) clearForNextPerson()
   state.employeeSessionActive = isActive
   state.companyUser = person
@@ -126,6 +144,7 @@ function applySession({ loggedIn, moduleKey, user }: Partial<ModuleSession>) {
   if (!isOther && wasActive === isActive) return
   if (isActive) welcome()
   else void loadEstimatesList()
+  if (isActive && wasActive) showNotice(TEXT.otherPerson)
 }
 
 /** The input stays with the person who typed it; the next one finds an empty editor. */
@@ -152,6 +171,7 @@ function welcome() {
   // Before the first edit writes over it.
   if (state.id === null && !state.hasUnsaved) offerUnsavedNewEstimate()
   void loadEstimatesList()
+  resumeEstimate()
   void openEstimateFromLink()
 }
 
@@ -246,7 +266,10 @@ export function updateAuthUi() {
     byId(id).classList.toggle(className, on)
   toggle('module-logout-button', 'is-hidden', !employeeSessionActive)
   toggle('estimate-employee-login', 'is-hidden', signedIn)
+  const wasSignInFocused = document.activeElement === byId('orders-sign-in')
   toggle('orders-sign-in', 'is-hidden', signedIn)
+  // Whoever came in by this button goes on from the title of the list that has taken its place.
+  if (wasSignInFocused && signedIn) $('.estimate-app-heading > strong')?.focus()
   toggle('estimate-auth-block', 'is-compact', signedIn)
   const isLocked = state.companyAccessRevoked && !signedIn
   toggle('estimate-workspace', 'estimate-company-locked', isLocked)
@@ -266,36 +289,4 @@ export async function openEstimateFromLink() {
   } finally {
     state.openingWebLink = false
   }
-}
-
-// ---- An invitation into the company ----
-
-function wireInvitation() {
-  byId('company-invite-form').classList.remove('is-hidden')
-  byId('module-login-button').classList.add('is-hidden')
-  byId('company-invite-accept').addEventListener('click', () => void acceptCompanyInvitation())
-}
-
-async function acceptCompanyInvitation() {
-  const button = byId<HTMLButtonElement>('company-invite-accept')
-  button.disabled = true
-  const { ok, status, data } = await requestService('/api/company/invitations/accept', {
-    method: 'POST',
-    body: {
-      code: addressParameter('invite'),
-      login: input('company-login').value,
-      displayName: input('company-invite-name').value,
-      password: input('module-password').value,
-    },
-  })
-  if (ok) {
-    setAddressParameter('invite', null)
-    byId('company-invite-form').classList.add('is-hidden')
-    byId('module-login-button').classList.remove('is-hidden')
-    await moduleLogin()
-  } else {
-    const reason = status === 0 ? TEXT.noConnection : data.error || TEXT.notInvited
-    byId('company-invite-status').textContent = reason
-  }
-  button.disabled = false
 }

@@ -18,6 +18,8 @@ import { computeLocalSummary } from './rooms/summary.ts'
 import { type LocalSummary, openDraft, state } from './state.ts'
 import { ADVANCE, DISCOUNT, noteTyped, showUnread, unreadAt } from './unread-numbers.ts'
 
+/** Of rest after the last key press. */
+const SAY_TOTAL_MS = 1200
 const MINUS = '−'
 const NO_DISCOUNT = 'Без скидки'
 
@@ -101,6 +103,22 @@ export function renderSummary() {
   more.ariaExpanded = String(isExpanded)
   setText(byId('discount-error'), unreadAt(DISCOUNT)?.reason ?? summary.discountError ?? '')
   setText(byId('advance-error'), unreadAt(ADVANCE)?.reason ?? summary.remainderError ?? '')
+}
+
+let said: { id: string | null; kopecks: number } | null = null
+let saying: ReturnType<typeof setTimeout> | undefined
+
+/** For those who don't see the bar: once after an edit, and not for an estimate that has just been opened. */
+export function sayNewTotal() {
+  const { id, localSummary } = state
+  const kopecks = localSummary?.totalKopecks ?? 0
+  clearTimeout(saying)
+  if (said?.id !== id) said = { id, kopecks }
+  if (said.kopecks === kopecks) return
+  saying = setTimeout(() => {
+    said = { id, kopecks }
+    setText(byId('summary-said'), `Итого: ${money(kopecks)}`)
+  }, SAY_TOTAL_MS)
 }
 
 /** Only numbers and fixed words go in. */

@@ -4,7 +4,7 @@
 import { byId } from '../../widgets/dom.ts'
 import { operations } from './operations.ts'
 import { syncFromEstimate } from './project/estimate-link.ts'
-import { loadProjects, showList } from './project/list.ts'
+import { belongsToEstimate, loadProjects, showList } from './project/list.ts'
 import { openProject, startNewProject } from './project/opening.ts'
 import { edit, forgetProject, isDirty } from './project/record.ts'
 import { saveProject } from './project/saving.ts'
@@ -26,6 +26,8 @@ export function wireProject() {
   onPress('load-projects', loadProjects)
   onPress('save-project', saveProject)
   onPress('new-project', startAnew)
+  // An estimate's projects are made of its rooms: another one could be drawn here, but never saved.
+  byId('new-project').classList.toggle('is-hidden', belongsToEstimate())
   onPress('sync-from-estimate', syncFromEstimate, 'project-status', TEXT.notUpdated)
   projectList().addEventListener('change', () => void report(openChosen, 'project-status'))
   nameField().addEventListener('input', () => edit({ name: nameField().value }))

@@ -24,3 +24,10 @@ const wholeNumber = new Intl.NumberFormat('ru-RU', { maximumFractionDigits: 0 })
 
 /** Whole roubles, as the catalogue and the summary show them. */
 export const formatPrice = (price: number) => wholeNumber.format(price)
+
+const russianDay = new Intl.DateTimeFormat('ru-RU')
+
+export function dayOf(moment: string): string {
+  const date = new Date(moment)
+  return Number.isNaN(date.getTime()) ? '—' : russianDay.format(date)
+}

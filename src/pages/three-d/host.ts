@@ -46,21 +46,6 @@ export function joinHost(bridge: Bridge) {
   document.addEventListener('click', followLink)
 }
 
-/** Only the frame on top draws; the host tells when that changes. */
-export function letHostPauseScene() {
-  window.KORVANT_SET_3D_ACTIVE = (isActive) => state.scene?.setActive(isActive)
-  const host = state.page.bridge && hostOf(window.parent)
-  if (host) state.scene?.setActive(host.isActive(window))
-}
-
-function hostOf(view: Window) {
-  try {
-    return view.KORVANT_3D_HOST
-  } catch {
-    return undefined // A page of another site.
-  }
-}
-
 const menuState = (): ThreeDMenuState => {
   const isOpen = state.stored.id !== null
   return {
@@ -121,7 +106,10 @@ async function settleEdits(): Promise<boolean> {
 // ---- Whenever the page may end ----
 
 function keepDraftsSafe() {
-  setInterval(keepDraft, DRAFT_MS)
+  // Tabs with the same project share one draft: it belongs to whichever is being worked in, or left.
+  setInterval(() => {
+    if (!document.hidden) keepDraft()
+  }, DRAFT_MS)
   document.addEventListener('visibilitychange', keepDraft)
   window.addEventListener('pagehide', keepDraft)
   // The event does not bubble; on its way down it passes here before the canvas.

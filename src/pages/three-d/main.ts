@@ -1,20 +1,23 @@
 // The map of the 3D editor's page: what it starts, and in which order. The only file of the page that runs
 // code when it is loaded.
 
-import { withTimeout } from '../../data/app-links.ts'
+import { moduleInAddress } from '../../data/module-key.ts'
+import { withTimeout } from '../../data/with-timeout.ts'
 import '../../widgets/company-navigation/index.ts' // Puts the stored theme on.
-import { byId, el } from '../../widgets/dom.ts'
+import { keepFocusOnBusyButtons } from '../../widgets/busy-buttons.ts'
+import { byId, el, retryPictures } from '../../widgets/dom.ts'
 import { sentenceOf } from '../../widgets/failures.ts'
+import { followHost } from '../../widgets/framed-page.ts'
 import { mountNotices } from '../../widgets/notices.ts'
 import { loadCompany, refreshAiState, showAiState, showCompany } from './company.ts'
 import { showProjectName, wireProject } from './controls.ts'
 import { refreshEditing, wireEditing } from './editing/index.ts'
-import { joinHost, letHostPauseScene } from './host.ts'
+import { joinHost } from './host.ts'
 import { operations } from './operations.ts'
 import { choosePhoto } from './photo-choice.ts'
 import { refreshPhotos, wirePhotos } from './photos/index.ts'
 import { showPublishedLinks, wirePresentation } from './presentation/index.ts'
-import { followClient, showClientChoices } from './project/client-choices.ts'
+import { followOthers, showClientChoices } from './project/client-choices.ts'
 import { showBackLink, showEstimateLink } from './project/estimate-link.ts'
 import { loadProjects, openRequestedProject } from './project/list.ts'
 import { openProject } from './project/opening.ts'
@@ -26,7 +29,6 @@ import type { SceneModule } from './scene-port.ts'
 import { checkSession, refreshAccess, wireSignIn } from './sign-in.ts'
 import { state } from './state.ts'
 
-const DEFAULT_MODULE = 'demo-taliven-nord'
 const LIBRARY_MS = 5000
 
 const TEXT = {
@@ -60,8 +62,11 @@ async function start() {
     const text = TEXT.scriptFailed(sentenceOf(error))
     document.body.prepend(el('p', { className: 'three-d-load-error' }, text))
     return
+  } finally {
+    byId('three-d-shell').classList.remove('is-starting')
   }
   state.page.bridge = window.KORVANT_3D
+  keepFocusOnBusyButtons()
   readAddress()
   wireSignIn()
   wirePhotos()
@@ -75,9 +80,8 @@ async function start() {
 }
 
 function readAddress() {
-  const query = new URLSearchParams(location.search)
-  const [moduleKey, projectId] = [query.get('module') ?? '', query.get('project') ?? '']
-  state.page.moduleKey = /^[a-z0-9-]+$/.test(moduleKey) ? moduleKey : DEFAULT_MODULE
+  const projectId = new URLSearchParams(location.search).get('project') ?? ''
+  state.page.moduleKey = moduleInAddress()
   state.page.isProjectInAddress = /^[0-9a-f-]{36}$/i.test(projectId)
   if (state.page.isProjectInAddress) state.page.pendingProjectId = projectId.toLowerCase()
 }
@@ -100,7 +104,7 @@ async function boot() {
     byId('three-d-shell').classList.add('has-three-d-access')
     takeNewProject()
     state.scene = startScene(library)
-    letHostPauseScene()
+    followHost((isActive) => state.scene?.setActive(isActive))
     wireProject()
     wireEditing()
     wirePresentation()
@@ -118,7 +122,7 @@ async function boot() {
     return
   }
   followConnection()
-  followClient()
+  followOthers()
   state.page.isSceneReady = true
   await openFirstProject()
 }
@@ -162,7 +166,10 @@ async function openFirstProject() {
 function followConnection() {
   if (state.page.bridge) void refreshAiState()
   else showAiState() // The company's record has just come.
-  window.addEventListener('online', () => void refreshAiState())
+  window.addEventListener('online', () => {
+    void refreshAiState()
+    retryPictures()
+  })
   window.addEventListener('offline', showAiState)
 }
 

@@ -38,6 +38,9 @@ export function request<Data extends object>(path: string, options: ServiceReque
   return requestService<Data>(path, { ...options, headers: authHeaders(), send })
 }
 
+/** The whole address of a file that the service offers. */
+export const resourceUrl = (path: string): string => state.page.bridge?.resourceUrl(path) ?? path
+
 /** The refusal as a sentence for the employee: the service's own, or the given one. */
 export function refusalOf(answer: { status: number; data: { error?: string } }, sentence: string) {
   return answer.data.error || (answer.status === 0 ? TEXT.noConnection : sentence)

@@ -1,7 +1,7 @@
 // The map of the client's viewer: what the page starts, and in which order. Its only file that runs code when
 // it is loaded.
 
-import { withTimeout } from '../../data/app-links.ts'
+import { withTimeout } from '../../data/with-timeout.ts'
 import { keepFocusOnBusyButtons } from '../../widgets/busy-buttons.ts'
 import { startTheme } from '../../widgets/company-navigation/theme.ts'
 import { $, byId } from '../../widgets/dom.ts'

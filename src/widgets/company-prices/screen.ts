@@ -19,7 +19,6 @@ import {
 import { searchText } from './rows.ts'
 
 const PATH = '/api/company/prices'
-const MAX_FILE_BYTES = 512 * 1024
 
 const TEXT = {
   hint: 'Цены подставляются в новые строки сметы. Уже сохранённые строки остаются без изменений.',
@@ -153,7 +152,7 @@ export function createPriceScreen(options: PriceScreenOptions): CompanyScreen {
   }
 
   async function importFile(file: File) {
-    if (file.size > MAX_FILE_BYTES) return say(TEXT.bigFile)
+    if (file.size > PRICE_LIST_LIMITS.fileBytes) return say(TEXT.bigFile)
     await exchange(async (known) => {
       const body = { base64: await fileBase64(file), format: fileFormat(file.name) }
       const preview = await request<CompanyPrices>(`${PATH}/import`, {

@@ -24,7 +24,7 @@ export function createMoves(shell: Shell): Moves {
     refresh: () => refresh(shell),
     show: (screen) => show(shell, screen),
     openRoom: (id) => openRoom(shell, id),
-    next: () => nextStep(shell).act(),
+    next: () => goOn(shell),
     reveal: (element) => reveal(shell, element),
     selectRoomPart: (part) => selectRoomPart(shell, part),
   }
@@ -65,11 +65,13 @@ function finishMove(shell: Shell) {
 }
 
 /** The button that led here may be gone with its screen: a keyboard goes on from the new title. */
-function keepFocus({ doc }: Shell) {
-  const { activeElement, body } = doc
-  if (activeElement === body || !activeElement?.checkVisibility())
-    $('.estimate-app-heading > strong', doc)?.focus({ preventScroll: true })
+function keepFocus(shell: Shell) {
+  const { activeElement, body } = shell.doc
+  if (activeElement === body || !activeElement?.checkVisibility()) focusTitle(shell)
 }
+
+const focusTitle = ({ doc }: Shell) =>
+  $('.estimate-app-heading > strong', doc)?.focus({ preventScroll: true })
 
 function openRoom(shell: Shell, id: string) {
   setPlace(shell, 'rooms', id)
@@ -83,11 +85,24 @@ function selectRoomPart(shell: Shell, part: RoomPart) {
   window.scrollTo(0, 0)
 }
 
+/**
+ * The button stands below every screen: a keyboard that stayed on it would have to walk back through all that
+ * it has just led to.
+ */
+function goOn(shell: Shell) {
+  const { current, activeRoom, roomPart } = shell
+  nextStep(shell).act()
+  if (shell.current !== current || shell.activeRoom !== activeRoom) focusTitle(shell)
+  else if (shell.roomPart && shell.roomPart !== roomPart)
+    shell.doc.getElementById(`room-tab-${shell.roomPart.key}`)?.focus({ preventScroll: true })
+}
+
 /** The button's own handler has run by now, so the new room is the last one. */
 export function openAddedRoom(shell: Shell) {
   setPlace(shell, 'rooms', roomCards(shell).at(-1)?.dataset.roomId)
   trapBack(shell)
   refresh(shell)
+  keepFocus(shell)
 }
 
 /** The caller scrolls to the element. */
@@ -105,6 +120,7 @@ function reveal(shell: Shell, element: Element) {
     if (block instanceof HTMLDetailsElement) block.open = true
   trapBack(shell)
   apply(shell)
+  keepFocus(shell)
 }
 
 // ---- Back ----

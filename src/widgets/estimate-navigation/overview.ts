@@ -1,6 +1,7 @@
 // The home screen: a card with its state for each section of the estimate, and a link to each room.
 
 import { $, el, joinedParts } from '../dom.ts'
+import { dotted } from '../parts.ts'
 import {
   type EstimateMenuSnapshot,
   type MenuRoom,
@@ -57,7 +58,7 @@ function stateOf(section: ScreenId, snapshot: EstimateMenuSnapshot): [string, St
   const discountType: string | undefined = draft?.discount?.type
   switch (section) {
     case 'customer': {
-      const contacts = [phone, address].filter(Boolean).join(' · ')
+      const contacts = dotted(phone, address)
       return name.trim() ? [contacts || TEXT.namedCustomer, 'done'] : [TEXT.noCustomer, 'empty']
     }
     case 'rooms': {
@@ -109,7 +110,8 @@ function refreshRoomLinks({ doc, moves }: Shell, rooms: MenuRoom[]) {
   list.replaceChildren(
     ...rooms.map(({ id, name, caption }) => {
       const link = el('button', { type: 'button', className: 'estimate-overview-room' })
-      link.append(el('strong', {}, name), el('small', {}, caption))
+      const facts = joinedParts(caption.split(' · '), '\u00a0· ')
+      link.append(el('strong', {}, name), el('small', {}, ...facts))
       link.addEventListener('click', () => moves.openRoom(id))
       return link
     }),
@@ -128,7 +130,7 @@ function refreshMinis(shell: Shell, rooms: MenuRoom[]) {
     if (shownRooms.get(openButton) === shown) continue
     shownRooms.set(openButton, shown)
     const mini = el('span', { className: 'estimate-room-mini', innerHTML: scheme })
-    const facts = joinedParts(caption.split(' · '), ' · ')
+    const facts = joinedParts(caption.split(' · '), '\u00a0· ')
     mini.append(el('span', {}, ...facts, el('i', {}, ' · '), el('b', {}, TEXT.openRoom)))
     openButton.replaceChildren(mini)
   }

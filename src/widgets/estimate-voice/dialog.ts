@@ -2,6 +2,7 @@
 // came of it. The recording lives in the open dialog and nowhere else.
 
 import type { Checked } from '../../core/unknown-values.ts'
+import { blobToDataUrl } from '../../data/base64.ts'
 import { requestService } from '../../data/service-request.ts'
 import type { VoiceAnswer } from '../../data/voice-proposal.ts'
 import { el } from '../dom.ts'
@@ -141,7 +142,7 @@ async function record(dialog: Dialog) {
     microphone = await openMicrophone()
     if (dialog.isClosed) return releaseMicrophone(microphone)
     dialog.recorder = startRecorder(microphone, {
-      onSecond: (seconds, max) => say(dialog, TEXT.recording(seconds, max)),
+      onSecond: (seconds, max) => showTime(dialog, seconds, max),
       onError: () => say(dialog, TEXT.recorderFailed),
       onEnd: (recording) => takeRecording(dialog, recording),
     })
@@ -197,7 +198,7 @@ async function askService(
   { options, requestId }: Dialog,
   recording: Blob,
 ): Promise<Checked<VoiceAnswer>> {
-  const audioDataUrl = await readDataUrl(recording).catch(() => null)
+  const audioDataUrl = await blobToDataUrl(recording).catch(() => null)
   if (audioDataUrl === null) return { error: TEXT.notProcessed }
   const { moduleKey, estimateId, authHeaders } = options.context()
   const { ok, status, data } = await requestService<Partial<VoiceAnswer>>(PATH, {
@@ -213,19 +214,17 @@ async function askService(
   return { value: { proposal, transcript } }
 }
 
-function readDataUrl(file: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(String(reader.result))
-    reader.onerror = () => reject(reader.error)
-    reader.readAsDataURL(file)
-  })
-}
-
 // --- What the dialog shows
 
 function say({ status }: Dialog, text: string) {
+  status.removeAttribute('aria-live')
   status.textContent = text
+}
+
+/** Only the start is read aloud: a screen reader that counts would be heard in the recording. */
+function showTime({ status }: Dialog, seconds: number, max: number) {
+  if (seconds > 0) status.ariaLive = 'off'
+  status.textContent = TEXT.recording(seconds, max)
 }
 
 type Stage = 'ready' | 'recording' | 'sending' | 'failed' | 'review'

@@ -6,6 +6,7 @@ import {
   formatMoney,
   kopecksToRubles,
 } from '../../core/estimate-calculation/index.ts'
+import { hasNobodysSizes } from '../../core/estimate-model/index.ts'
 import type { EstimateRoom } from '../../core/estimate-model/types.ts'
 import type { Checked } from '../../core/unknown-values.ts'
 import type { VoiceAnswer, VoiceItem, VoiceProposal } from '../../data/voice-proposal.ts'
@@ -132,8 +133,9 @@ function renderRectangle(
   return isPlain ? [row] : [row, warning(TEXT.complexContour)]
 }
 
-function sizesLabel({ measurement }: EstimateRoom): string {
-  const [a, b, c] = measurement.vertices
+function sizesLabel(room: EstimateRoom): string {
+  if (hasNobodysSizes(room)) return '—'
+  const [a, b, c] = room.measurement.vertices
   const side = (from?: number, to?: number) =>
     metersLabel(from === undefined || to === undefined ? null : Math.abs(to - from))
   return `${side(a?.xMm, b?.xMm)} × ${side(b?.yMm, c?.yMm)}`

@@ -8,6 +8,7 @@ import {
   vertexLabel,
 } from '../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../core/measurement-plan/types.ts'
+import type { Checked } from '../../core/unknown-values.ts'
 import type { VoiceFeature, VoiceProposal } from '../../data/voice-proposal.ts'
 import { el } from '../dom.ts'
 import { isRectangle, parseMetersToMm, readFeature } from './readers.ts'
@@ -164,9 +165,7 @@ export function renderWalk({ walk, cutouts }: VoiceProposal): (Row | HTMLElement
 type WalkInput = Extract<VoiceChange, { key: 'walkContour' }>['value']
 
 /** The geometry throws the sentence for the employee. */
-function tryWalk(
-  input: WalkInput,
-): { value: ContourVertex[]; error?: undefined } | { error: string } {
+function tryWalk(input: WalkInput): Checked<ContourVertex[]> {
   try {
     return { value: buildWalkedContour(input) }
   } catch (failure) {

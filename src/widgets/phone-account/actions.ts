@@ -198,9 +198,10 @@ function createRunner(
   let running = false
   const buttons = () => [panel, syncScreen].flatMap((root) => [...root.querySelectorAll('button')])
   /** The pressed button may stand a screen below the line that tells what comes of it. */
-  const tell = (text: string) => {
+  const tell = (text: string, isFailure = false) => {
     for (const line of [status, actionStatus]) {
       line.textContent = text
+      line.classList.toggle('estimate-error', isFailure)
       line.scrollIntoView({ block: 'nearest' })
     }
   }
@@ -215,16 +216,18 @@ function createRunner(
     const disabled = buttons().filter((button) => !button.disabled)
     for (const button of disabled) button.disabled = true
     tell(TEXT.wait)
+    let isFailure = false
     try {
       await action()
     } catch (error) {
+      isFailure = true
       const { message } = error as Error
       status.textContent = session.recoveryNotice || message || TEXT.failed
     } finally {
       running = false
       if (workspace) workspace.inert = wasInert
       for (const button of disabled) button.disabled = false
-      tell(status.textContent ?? '')
+      tell(status.textContent ?? '', isFailure)
     }
   }
 }

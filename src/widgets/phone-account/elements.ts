@@ -70,6 +70,7 @@ function createLogin() {
       minLength: 3,
       maxLength: 60,
       pattern: '[a-z0-9\\-]+',
+      title: 'Строчные латинские буквы, цифры и дефис',
       autocapitalize: 'none',
       spellcheck: false,
     }),
@@ -94,6 +95,10 @@ function createLogin() {
       el('option', { value: 'copy' }, 'Копировать в выбранную компанию, сохранив оригиналы'),
     ),
   }
+  // A phone's keyboard ends a chosen word with a space, and begins with a capital.
+  fields.moduleKey.addEventListener('change', () => {
+    fields.moduleKey.value = fields.moduleKey.value.trim().toLowerCase()
+  })
   const form = el(
     'form',
     { className: 'company-form' },

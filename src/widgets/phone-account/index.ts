@@ -13,6 +13,7 @@ import {
 import { type CompanyPrices, mountCompanyPrices } from '../company-prices/index.ts'
 import { mountCompanyCabinet } from '../company-profile.ts'
 import { el } from '../dom.ts'
+import { dotted } from '../parts.ts'
 import { createPanelActions } from './actions.ts'
 import { createPanelElements } from './elements.ts'
 import type { PhoneAccountOptions } from './options.ts'
@@ -98,6 +99,7 @@ export function mountPhoneAccount(options: PhoneAccountOptions) {
       ...(current ? [TEXT.catalog, ...catalogLines(current)] : []).map((line) => el('p', {}, line)),
     )
     elements.status.textContent = statusLine(session)
+    elements.status.classList.remove('estimate-error')
     void refreshSummary()
   }
 
@@ -170,7 +172,7 @@ function diagnosticLine(environment: string, profile: SessionProfile | null): st
   const who = profile
     ? [companyOf(profile), profile.user.displayName || profile.user.login]
     : [TEXT.noAccount]
-  return [environment, server, ...who].filter(Boolean).join(' · ')
+  return dotted(environment, server, ...who)
 }
 
 function panelRequest(session: NetworkSession, fallback: string): CompanyScreenOptions['request'] {

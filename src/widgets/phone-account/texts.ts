@@ -4,6 +4,7 @@ import { estimateCurrencyLabel } from '../../core/estimate-calculation/index.ts'
 import type { SessionProfile } from '../../data/network-session/types.ts'
 import type { LocalOnlyEntry } from '../../data/phone-store/types.ts'
 import type { SyncSummary } from '../../data/sync/types.ts'
+import { dotted } from '../parts.ts'
 
 export const companyOf = ({ company, moduleKey }: SessionProfile) =>
   company.companyName || moduleKey
@@ -28,7 +29,7 @@ export function summaryLine(summary: SyncSummary, localOnly: number): string {
     accessReview &&
       `без подтверждённого доступа: ${accessReview} (подключитесь к серверу для проверки; правки и фото сохранены отдельно)`,
   ]
-  const line = `Отправка смет: ${parts.filter(Boolean).join(' · ')}.`
+  const line = `Отправка смет: ${dotted(...parts)}.`
   return lastPass.message ? `${line} ${lastPass.message}` : line
 }
 

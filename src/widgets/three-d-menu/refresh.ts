@@ -104,7 +104,9 @@ function mirrorStatus(shell: Shell, target: Node) {
   )
   if (!line) return
   const mirrors = '.editor-status, .editor-dialog-status'
+  const ariaLive = isHeard(line) ? 'off' : 'polite' // Once is enough.
   for (const mirror of shell.doc.querySelectorAll<HTMLElement>(mirrors)) {
+    mirror.ariaLive = ariaLive
     mirror.textContent = line.textContent
     mirror.dataset.kind = line.dataset.kind ?? ''
     // New words stay as long as the first ones.
@@ -114,3 +116,7 @@ function mirrorStatus(shell: Shell, target: Node) {
     }
   }
 }
+
+/** The line itself is read aloud where its tab or dialog is open and no other dialog covers it. */
+const isHeard = (line: HTMLElement) =>
+  line.checkVisibility() && line.closest('dialog') === $('dialog[open]', line.ownerDocument)

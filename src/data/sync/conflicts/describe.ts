@@ -1,5 +1,6 @@
 // A conflict as the employee sees it: both versions in short, and the choices.
 
+import { hasNobodysSizes, type MeasuredRoom } from '../../../core/estimate-model/index.ts'
 import { type Fields, fieldsOf, listOf } from '../../../core/unknown-values.ts'
 import { storedDocumentProblem } from '../../phone-store/document-problem.ts'
 import { storedEstimateSummary } from '../../phone-store/documents.ts'
@@ -155,7 +156,7 @@ function summariseVersion(document: Fields): ConflictVersionSummary {
     advanceKopecks: integerOrNull(advanceKopecks) ?? 0,
     currency: typeof currency === 'string' ? currency : 'RUB',
     rooms: roomsOf(document).map((room) => {
-      const { areaMm2, perimeterMm } = fieldsOf(fieldsOf(room.measurement).calculated)
+      const { areaMm2, perimeterMm } = figuresOf(room)
       return {
         name: textOf(room.name) || TEXT.room,
         areaM2: areaMm2 ? Number(areaMm2) / 1_000_000 : null,
@@ -167,6 +168,13 @@ function summariseVersion(document: Fields): ConflictVersionSummary {
     commonItems: listOf(commonItems).length,
     notes: notesOf(document, commonItems),
   }
+}
+
+/** The sizes that a new room starts with are nobody's measurement. */
+function figuresOf(room: Fields): Fields {
+  const { vertices, calculated } = fieldsOf(room.measurement)
+  const measured = { ...room, measurement: { vertices: listOf(vertices) } } as MeasuredRoom
+  return hasNobodysSizes(measured) ? {} : fieldsOf(calculated)
 }
 
 function notesOf({ notes }: Fields, items: unknown): string {

@@ -1,6 +1,7 @@
 // The request of each outbox row. A photo's body is built only now, and a photo that the service
 // cannot take is refused on the phone, without sending megabytes first.
 
+import { PHOTO_LIMITS } from '../../../core/photo-limits.ts'
 import type { SyncSession } from '../../network-session/types.ts'
 import type { LocalRepository, OutboxRow } from '../../phone-store/types.ts'
 import { transferTimeoutMs } from '../../transfer-time.ts'
@@ -8,7 +9,7 @@ import type { Answer } from './outcomes.ts'
 
 export { transferTimeoutMs as photoUploadTimeoutMs } from '../../transfer-time.ts'
 
-export const MAX_PHOTO_UPLOAD_BYTES = 12_582_912
+export const MAX_PHOTO_UPLOAD_BYTES = PHOTO_LIMITS.bytes
 
 const TEXT = {
   noFile: 'Файл фото на телефоне не найден — отправить нечего.',

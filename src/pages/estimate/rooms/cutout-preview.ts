@@ -8,6 +8,7 @@ import {
   cutoutPerimeterMm,
   cutoutSizeLabel,
   evaluateMeasurementGeometry,
+  MAX_CUTOUT_LABEL_LENGTH,
   MAX_CUTOUTS,
   metersToMm,
   wallDirectionDeg,
@@ -23,7 +24,6 @@ import { formatSignedDelta, meters, parseLenMm, parseLenOrZero, squareMeters } f
 import { schemeSvg } from './plan-svg.ts'
 import type { CutoutForm } from './room-dom.ts'
 
-const MAX_LABEL_LENGTH = 60
 const MAX_ID_LENGTH = 40
 
 const TEXT = {
@@ -48,7 +48,7 @@ export function cutoutFromInputs(room: EstimateRoom, ui: CutoutForm): CutoutProp
   const cutouts = room.measurement.cutouts ?? []
   const index = cutouts.findIndex(({ id }) => id === ui.editingId)
   const edited = cutouts[index]
-  const label = ui.labelInput.value.trim().slice(0, MAX_LABEL_LENGTH)
+  const label = ui.labelInput.value.trim().slice(0, MAX_CUTOUT_LABEL_LENGTH)
   // A new name alone moves nothing, even when the walls were changed since.
   if (edited && cutoutGeometryInputs(ui) === ui.editSnapshot) {
     const cutout = { ...edited, label }

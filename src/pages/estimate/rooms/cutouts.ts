@@ -5,6 +5,7 @@ import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import {
   cutoutAnchorDistances,
   cutoutAnchorWalls,
+  MAX_CUTOUT_LABEL_LENGTH,
   vertexIndexById,
 } from '../../../core/measurement-plan/index.ts'
 import type { Cutout, CutoutShape } from '../../../core/measurement-plan/types.ts'
@@ -255,7 +256,7 @@ function makeBlock() {
   const label = fieldWrap('Название (необязательно)', 'text')
   Object.assign(label.input, {
     placeholder: 'Труба, колонна, короб',
-    maxLength: 60,
+    maxLength: MAX_CUTOUT_LABEL_LENGTH,
     autocomplete: 'off',
   })
   const diameter = numberField(lenLabel('Диаметр'))

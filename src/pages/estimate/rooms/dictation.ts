@@ -19,10 +19,10 @@ import type { VoiceChange } from '../../../widgets/estimate-voice/types.ts'
 import { sentenceOf } from '../../../widgets/failures.ts'
 import { actionButton } from '../../../widgets/parts.ts'
 import { setSaveStatus } from '../elements.ts'
-import { roomById } from '../facts.ts'
+import { estimateCurrency, roomById } from '../facts.ts'
 import { operations } from '../operations.ts'
 import { authHeaders, networkFeaturesAvailable } from '../session.ts'
-import { openDraft, state } from '../state.ts'
+import { state } from '../state.ts'
 import { pushUndo } from './contour-history.ts'
 import { applyLinkedQuantity } from './item-row.ts'
 import { revalidateMeasurement } from './verdicts.ts'
@@ -70,11 +70,18 @@ function openDictation(room: EstimateRoom) {
       authHeaders,
       currency: estimateCurrency(),
     }),
-    onApply: (changes) => applyDictation(room.id, changes),
+    onApply: (changes) => {
+      applyDictation(room.id, changes)
+      queueMicrotask(() => returnToCard(room.id))
+    },
   })
 }
 
-const estimateCurrency = () => openDraft().currency || 'RUB'
+/** The dialog has closed by now, and the button that opened it went with the card's old elements. */
+function returnToCard(roomId: string) {
+  const card = state.roomDom.get(roomId)?.card
+  if (card) $('.estimate-room-dictate', card)?.focus({ preventScroll: true })
+}
 
 // --- Applying
 

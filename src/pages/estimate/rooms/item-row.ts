@@ -6,6 +6,7 @@ import {
   deriveLinkedQuantity,
   kopecksToRubles,
   LINKED_QUANTITY_SOURCES,
+  MAX_QUANTITY,
   rublesToKopecks,
 } from '../../../core/estimate-calculation/index.ts'
 import type { QuantitySource } from '../../../core/estimate-calculation/types.ts'
@@ -23,7 +24,6 @@ import { noteTyped, priceOf, quantityOf, showUnread, unreadAt } from '../unread-
 import { rememberFirstEntry } from './choices.ts'
 
 export const DEFAULT_UNIT = 'шт.'
-const MAX_QUANTITY = 1_000_000
 
 const SOURCE_TEXTS: [QuantitySource, string][] = [
   ['manual', 'вручную'],
@@ -37,6 +37,7 @@ const SOURCE_TEXTS: [QuantitySource, string][] = [
 ]
 
 const TEXT = {
+  ownLine: 'Новая строка',
   remove: 'Удалить строку',
   removeNamed: (label: string) => `Удалить строку «${label}»`,
   removed: (label: string) => (label ? `Строка «${label}» удалена` : 'Строка удалена'),
@@ -83,7 +84,7 @@ export function createItemRow(item: EstimateItem, room: EstimateRoom | null): It
   showUnread(quantityOf(item), quantity)
   showUnread(priceOf(item), price)
   showFault(parts)
-  nameRemoval(parts)
+  nameParts(parts)
   markSource(parts)
   showSum(parts)
   wireRow(parts)
@@ -101,7 +102,7 @@ function wireRow(parts: RowParts) {
 
 function applyLabel(parts: RowParts) {
   parts.item.label = parts.label.value
-  nameRemoval(parts)
+  nameParts(parts)
   operations.scheduleSave()
 }
 
@@ -183,8 +184,10 @@ function removeRow({ item, room, row }: RowParts) {
   showNotice(TEXT.removed(item.label.trim()))
 }
 
-function nameRemoval({ item, remove }: RowParts) {
+/** "Quantity" alone does not tell of which line. */
+function nameParts({ item, row, remove }: RowParts) {
   const label = item.label.trim()
+  row.ariaLabel = label || TEXT.ownLine
   remove.ariaLabel = label ? TEXT.removeNamed(label) : TEXT.remove
 }
 
@@ -238,7 +241,7 @@ function makeRowPattern(hasSource: boolean): HTMLElement {
   const remove = { className: 'text-button estimate-item-remove', textContent: '✕' }
   return el(
     'div',
-    {},
+    { role: 'group' },
     el(
       'div',
       { className: 'estimate-item-name' },

@@ -5,7 +5,8 @@ import type { EstimateItem, EstimateRoom } from '../../../core/estimate-model/ty
 import { localId } from '../../../data/ids.ts'
 import { $, el } from '../../../widgets/dom.ts'
 import type { QuickAddItem } from '../catalogue.ts'
-import { openDraft, state } from '../state.ts'
+import { estimateCurrency } from '../facts.ts'
+import { state } from '../state.ts'
 import { afterEdit, applyLinkedQuantity, createItemRow, DEFAULT_UNIT } from './item-row.ts'
 import type { RoomDom } from './room-dom.ts'
 
@@ -54,8 +55,6 @@ export function newItem(room: EstimateRoom | null, entry: QuickAddItem | null): 
   else if (entry) item.quantity = 1
   return item
 }
-
-const estimateCurrency = () => openDraft().currency || 'RUB'
 
 // --- The menu below a list
 

@@ -10,6 +10,7 @@ import type {
 import { edgeLabel, HEIGHT_LIMITS_MM } from '../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
 import { plainNumber } from '../../../core/typed-number.ts'
+import type { Checked } from '../../../core/unknown-values.ts'
 import { el, wrapField } from '../../../widgets/dom.ts'
 import { getLengthUnit } from '../../../widgets/length-unit.ts'
 import { fieldRow, fillSelect, numberField, setCaption } from '../../../widgets/parts.ts'
@@ -44,9 +45,6 @@ const MOUNT_LABELS: Record<RoomMountType, string> = {
   shadow: 'Теневой',
   floating: 'Парящий',
 }
-
-/** What was typed, or why it cannot be taken. */
-type Answer<Value> = { value: Value; error?: undefined } | { error: string; value?: undefined }
 
 // --- Whether the room counts
 
@@ -94,7 +92,7 @@ export function createHeightField(room: EstimateRoom): HTMLElement {
  */
 function onceTyped<Value>(
   input: HTMLInputElement,
-  read: (typed: string) => Answer<Value>,
+  read: (typed: string) => Checked<Value>,
   storedText: () => string,
   store: (value: Value) => void,
 ) {
@@ -121,7 +119,7 @@ function onceTyped<Value>(
 }
 
 /** An emptied field means that the height is not known. */
-export function readHeightMm(typed: string): Answer<number | null> {
+export function readHeightMm(typed: string): Checked<number | null> {
   if (!typed.trim()) return { value: null }
   const heightMm = parseLenMm(typed) ?? 0
   const isPossible = heightMm >= HEIGHT_LIMITS_MM.min && heightMm <= HEIGHT_LIMITS_MM.max
@@ -174,7 +172,7 @@ function createCanvasField(room: EstimateRoom, store: (widthCm: number | null) =
   return wrap
 }
 
-export function readCanvasWidthCm(typed: string): Answer<number | null> {
+export function readCanvasWidthCm(typed: string): Checked<number | null> {
   const text = plainNumber(typed)
   if (!text) return { value: null }
   const widthCm = Math.round(Number(text.replace(',', '.')))

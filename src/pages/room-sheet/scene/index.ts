@@ -26,7 +26,7 @@ import type { PhotoCamera, Vector3 } from '../../../core/three-d-project/types.t
 import { interiorAppearance, wallsFacingCamera } from '../../../core/three-d-room/index.ts'
 import { buildCeilingSheet, buildFascias } from '../../../scene/ceiling-sheet.ts'
 import { dayLights } from '../../../scene/day-lights.ts'
-import { buildBar, inwardOf, joinBars, squareBar } from '../../../scene/edge-bars.ts'
+import { buildBar, joinBars, LIGHT_STRIP, stripBars } from '../../../scene/edge-bars.ts'
 import { buildFurniture } from '../../../scene/furniture.ts'
 import { library } from '../../../scene/library.ts'
 import { mergeMeshes } from '../../../scene/merging.ts'
@@ -231,11 +231,8 @@ function addDetails(
 
 function addLamps(group: Group, room: SheetRoom, { wallM }: Look) {
   const strip = new MeshStandardMaterial({ emissive: '#ffd98a', emissiveIntensity: 2.2 })
-  const edges = perimeterEdges(room).map(({ a, b, height }) => {
-    const inward = inwardOf({ a, b }, room.contour)
-    return squareBar({ a, b, inward }, height - 0.055, 0.025, wallM / 2)
-  })
-  for (const edge of joinBars(edges)) {
+  const place = { edges: perimeterEdges(room), outline: room.contour, inset: wallM / 2 }
+  for (const edge of stripBars(LIGHT_STRIP, place)) {
     const bar = buildBar(edge, strip)
     if (bar) group.add(bar)
   }

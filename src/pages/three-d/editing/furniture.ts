@@ -36,10 +36,10 @@ const TEXT = {
 }
 
 const NUDGES = [
-  { text: '←', x: -0.25, z: 0 },
-  { text: '→', x: 0.25, z: 0 },
-  { text: '↑', x: 0, z: -0.25 },
-  { text: '↓', x: 0, z: 0.25 },
+  { text: '←', name: 'На 25 см влево', x: -0.25, z: 0 },
+  { text: '→', name: 'На 25 см вправо', x: 0.25, z: 0 },
+  { text: '↑', name: 'На 25 см вверх по плану', x: 0, z: -0.25 },
+  { text: '↓', name: 'На 25 см вниз по плану', x: 0, z: 0.25 },
 ]
 
 const NEW = {
@@ -66,8 +66,9 @@ const FRONTS = 'edit-kitchen-front'
 let showList: (rows: readonly Row[]) => void
 
 export function wireFurniture() {
-  const nudges = NUDGES.map(({ text, x, z }) => ({
+  const nudges = NUDGES.map(({ text, name, x, z }) => ({
     text,
+    name,
     title: TEXT.nudge,
     press: (id: string) => nudge(id, x, z),
   }))
@@ -78,7 +79,7 @@ export function wireFurniture() {
     'add-obstacle': add,
     'apply-obstacle-edit': applyForm,
     'cancel-obstacle-edit': cancelEdit,
-    'delete-selected-obstacle': deleteSelectedItem,
+    'delete-selected-obstacle': deleteByButton,
     'rotate-obstacle-left': () => rotateSelectedItem(-90),
     'rotate-obstacle-right': () => rotateSelectedItem(90),
     'transform-translate': () => setTransformMode('translate'),
@@ -136,6 +137,11 @@ function showForm() {
   byId('edit-kitchen-front-label').classList.toggle('is-hidden', item.type !== 'kitchen_wall')
   if (item.templateId !== before?.templateId)
     select(FRONTS).value = hasGlassFronts(item) ? 'glass' : 'solid'
+}
+
+function deleteByButton() {
+  deleteSelectedItem()
+  byId('add-obstacle').focus({ preventScroll: true }) // The pressed button is gone with the form.
 }
 
 function fillAnew() {

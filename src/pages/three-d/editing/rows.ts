@@ -22,6 +22,8 @@ export interface Row {
 interface RowButton {
   text: string
   title: string
+  /** What it does, where the title is not enough without the sign on the button. */
+  name?: string
   press(id: string): void
 }
 
@@ -41,19 +43,17 @@ export const createRows = (
         : el('p', {}, title, details)
       text.className = 'three-d-row-text'
       const pressable = isFixed ? [] : buttons
-      const element = el(
-        'div',
-        { className: 'three-d-row' },
-        text,
-        ...pressable.map(({ text, title, press }) =>
-          el('button', { type: 'button', title, onclick: () => press(id) }, text),
-        ),
+      const signs = pressable.map(({ text, title, press }) =>
+        el('button', { type: 'button', title, onclick: () => press(id) }, text),
       )
+      const element = el('div', { className: 'three-d-row' }, text, ...signs)
       return {
         element,
         refresh(row) {
           setText(title, row.title)
           setText(details, row.details)
+          for (const [index, { title, name = title }] of pressable.entries())
+            (signs[index] as HTMLElement).ariaLabel = `${name}: ${row.title}`
           element.classList.toggle('is-active', row.isMarked === true)
           if (select) text.ariaPressed = String(row.isMarked === true)
         },

@@ -8,6 +8,7 @@ import {
   planItems,
 } from '../../../core/three-d-project/index.ts'
 import { byId, el } from '../../../widgets/dom.ts'
+import { dotted } from '../../../widgets/parts.ts'
 import { formatPrice, projectRoom, selectedFixture } from '../facts.ts'
 import { state } from '../state.ts'
 
@@ -41,15 +42,13 @@ export function refreshSummary() {
   )
 }
 
-const joined = (...parts: (string | false)[]) => parts.filter(Boolean).join(' · ')
-
 function canvasLine(cutArea: number): string {
   const { contour } = state.design
   const heights = ceilingLevels(projectRoom())
     .filter(({ polygons }) => polygons.length > 0)
     .map(({ height }) => height.toFixed(2))
   const levels = [...new Set(heights)]
-  return joined(
+  return dotted(
     TEXT.canvas(contour.length, perimeterOf(contour)),
     cutArea !== 0 && TEXT.cutouts(cutArea),
     levels.length > 1 && TEXT.levels(levels),
@@ -60,7 +59,7 @@ function lampsLine(): string {
   const { led, obstacles } = state.design
   const room = projectRoom()
   const atCeiling = planItems(room).filter((item) => blocksCeilingLighting(room, item)).length
-  return joined(
+  return dotted(
     lampsText(),
     led && TEXT.led,
     obstacles.length > 0 && TEXT.items(obstacles.length),

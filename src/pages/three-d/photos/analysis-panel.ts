@@ -4,7 +4,7 @@
 import type { FurnitureProposal } from '../../../core/furniture-plan/types.ts'
 import type { PhotoAnalysis } from '../../../core/three-d-project/types.ts'
 import { byId, el } from '../../../widgets/dom.ts'
-import { actionButton } from '../../../widgets/parts.ts'
+import { actionButton, dotted } from '../../../widgets/parts.ts'
 import { operations } from '../operations.ts'
 import { onPress } from '../say.ts'
 import { state } from '../state.ts'
@@ -116,6 +116,6 @@ function describeProposal(proposal: FurnitureProposal, isStale: boolean): HTMLEl
   const button = actionButton(isRefused ? TEXT.noPlace : TEXT.add, 'secondary-button')
   button.disabled = isRefused || isStale
   button.addEventListener('click', () => addSuggestion(proposal))
-  const text = el('span', {}, parts.filter(Boolean).join(' · '))
+  const text = el('span', {}, dotted(...parts))
   return el('div', { className: 'photo-analysis__item' }, text, button)
 }

@@ -1,12 +1,14 @@
 // The furniture list as an employee is correcting it. What was typed stays until it is sent, however often
 // the page is drawn and whichever analysis arrives meanwhile.
 
-import { ANALYSIS_KINDS, type WallItemRow } from '../../../core/furniture-plan/index.ts'
+import {
+  ANALYSIS_KINDS,
+  MAX_WALL_ITEMS,
+  type WallItemRow,
+} from '../../../core/furniture-plan/index.ts'
 import type { PhotoAnalysis } from '../../../core/three-d-project/types.ts'
 import { state } from '../state.ts'
 import { analysisPlan } from './facts.ts'
-
-const MAX_ROWS = 20
 
 export interface Entry {
   /** Rows may lack a name, or share one. */
@@ -72,7 +74,7 @@ export function removeRow(key: number) {
 /** A full list stays as it is. */
 export function addRow() {
   const entries = correctedRows()
-  if (entries.length >= MAX_ROWS) return
+  if (entries.length >= MAX_WALL_ITEMS) return
   const { label, size } = ANALYSIS_KINDS.sofa
   const [width, depth, height] = size
   const row: WallItemRow = {

@@ -1,6 +1,10 @@
 // Regions of a photo that a picture by AI must leave as they are: outlined by clicks, kept with the project.
 
-import type { PhotoPoint, ProtectionMask } from '../../../core/three-d-project/types.ts'
+import {
+  type PhotoPoint,
+  PROJECT_LIMITS,
+  type ProtectionMask,
+} from '../../../core/three-d-project/index.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { setText } from '../../../widgets/parts.ts'
 import { setPhotoTool } from '../activity.ts'
@@ -14,7 +18,6 @@ import { regionsOf } from './facts.ts'
 import { createNotedRows } from './noted-rows.ts'
 
 const MIN_POINTS = 3
-const MAX_REGIONS = 6
 
 const TEXT = {
   mark: 'Отметить защищённую зону',
@@ -87,7 +90,7 @@ function finishRegion() {
   const { photo, maskRegion: points } = state.screen
   const regions = regionsOf(photo)
   if (points.length < MIN_POINTS) return say(TEXT.fewPoints, 'refused')
-  if (regions.length >= MAX_REGIONS) return say(TEXT.manyRegions, 'refused')
+  if (regions.length >= PROJECT_LIMITS.photoRegions) return say(TEXT.manyRegions, 'refused')
   state.screen.maskRegion = []
   changeRegions([...regions, { points }])
   say(TEXT.added)

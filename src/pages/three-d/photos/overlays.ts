@@ -2,11 +2,11 @@
 // the service. One of them may be chosen as the model of a picture by AI.
 
 import type { MeasurementOverlay, ThreeDProject } from '../../../core/three-d-project/types.ts'
-import { blobToBase64 } from '../../../data/base64.ts'
+import { blobToDataUrl } from '../../../data/base64.ts'
 import { newItemId } from '../../../data/ids.ts'
 import { byId, el } from '../../../widgets/dom.ts'
 import { createKeptList } from '../../../widgets/kept-list.ts'
-import { setText } from '../../../widgets/parts.ts'
+import { dotted, setText } from '../../../widgets/parts.ts'
 import { operations } from '../operations.ts'
 import { adopt, isDirty, keepsProject, savedMark } from '../project/record.ts'
 import { requestOnVersion } from '../project/versions.ts'
@@ -111,7 +111,7 @@ async function paintPhoto(projectId: string, filename: string): Promise<HTMLCanv
 async function pngOf(canvas: HTMLCanvasElement): Promise<string> {
   const picture = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/png'))
   if (!picture) throw new Error(TEXT.notMade)
-  return `data:image/png;base64,${await blobToBase64(picture)}`
+  return blobToDataUrl(picture)
 }
 
 interface StoreAnswer {
@@ -221,7 +221,7 @@ function createFrame({ overlay: { id } }: ShownFrame) {
       isChosen && TEXT.chosen,
       hasFailed && TEXT.notLoaded,
     ]
-    setText(label, parts.filter(Boolean).join(' · '))
+    setText(label, dotted(...parts))
     setText(choose, isChosen ? TEXT.leave : TEXT.choose)
     choose.disabled = stale
   }

@@ -9,7 +9,8 @@ import type {
 } from '../../../core/three-d-project/types.ts'
 import { byId, el } from '../../../widgets/dom.ts'
 import { createKeptList } from '../../../widgets/kept-list.ts'
-import { actionButton, type Choice, fillSelect, setText } from '../../../widgets/parts.ts'
+import { actionButton, type Choice, dotted, fillSelect, setText } from '../../../widgets/parts.ts'
+import { dayOf } from '../facts.ts'
 import { operations } from '../operations.ts'
 import { reloadListQuietly } from '../project/list.ts'
 import { adopt, keepsProject } from '../project/record.ts'
@@ -45,7 +46,6 @@ const TEXT = {
 }
 
 const LINE = 'project-photo-status'
-const DAY = new Intl.DateTimeFormat('ru-RU')
 
 const sourceSelect = () => byId<HTMLSelectElement>('photo-render-source')
 
@@ -95,13 +95,11 @@ export function refreshPhotoList() {
     { value: '', text: referencePhotos.length > 0 ? TEXT.choose : TEXT.addFirst },
     ...entries.map(({ photo, name }) => ({
       value: photo.filename,
-      text: joined(name, captureCaption(photo)),
+      text: dotted(name, captureCaption(photo)),
     })),
   ])
   sourceSelect().value = state.screen.photo ?? ''
 }
-
-const joined = (...parts: string[]) => parts.filter(Boolean).join(' · ')
 
 // ---- One photo ----
 
@@ -133,7 +131,7 @@ function createPhotoRow({ photo: { filename } }: Entry) {
       picture.alt = name
       setText(
         caption,
-        joined(
+        dotted(
           ...[name, TEXT.added(dayOf(photo.addedAt))],
           ...[warning ? TEXT.warning(warning) : '', captureCaption(photo)],
         ),
@@ -146,18 +144,15 @@ function createPhotoRow({ photo: { filename } }: Entry) {
   }
 }
 
-function dayOf(moment: string): string {
-  const date = new Date(moment)
-  return Number.isNaN(date.getTime()) ? '—' : DAY.format(date)
-}
-
 async function showThumbnail(picture: HTMLImageElement, filename: string) {
   const { id } = state.stored
   if (!id || !isAuthenticated()) return
   try {
     picture.src = await photoAddress(id, filename)
   } catch {
-    // The place stays empty: the photo itself tells more when it is chosen.
+    // The photo itself tells more when it is chosen.
+    const again = () => picture.isConnected && void showThumbnail(picture, filename)
+    window.addEventListener('online', again, { once: true })
   }
 }
 

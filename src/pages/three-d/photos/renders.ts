@@ -6,13 +6,13 @@ import type { PhotoRender, ThreeDProject } from '../../../core/three-d-project/t
 import { newItemId } from '../../../data/ids.ts'
 import { byId, el } from '../../../widgets/dom.ts'
 import { createKeptList } from '../../../widgets/kept-list.ts'
-import { fillSelect, setText } from '../../../widgets/parts.ts'
+import { dotted, fillSelect, setText } from '../../../widgets/parts.ts'
 import { aiState, refreshAiState, showAiState } from '../company.ts'
 import { operations } from '../operations.ts'
 import { reloadListQuietly } from '../project/list.ts'
 import { adopt, isDirty, keepsProject } from '../project/record.ts'
 import { onPress, report } from '../say.ts'
-import { ask, PROJECTS, refusalOf, request } from '../service.ts'
+import { ask, PROJECTS, refusalOf, request, resourceUrl } from '../service.ts'
 import { state } from '../state.ts'
 import { renderMeasurementOverlays, wireOverlays } from './overlays.ts'
 import { frameAddress, photoAddress } from './pictures.ts'
@@ -204,7 +204,7 @@ export function renderPhotoRenders() {
 }
 
 function createRender({ render }: ShownRender) {
-  const address = state.page.bridge?.resourceUrl(render.url) ?? render.url
+  const address = resourceUrl(render.url)
   const projectId = state.stored.id ?? ''
   const picture = el('img', { src: address, loading: 'lazy' })
   const label = el('span', { title: originOf(render) })
@@ -237,13 +237,12 @@ function createRender({ render }: ShownRender) {
 
 function captionOf(render: PhotoRender, number: number): string {
   const { fixtureName, usedMeasurementOverlay, measurementOverlayFixtureFallback } = render
-  const parts = [
+  return dotted(
     TEXT.open(number),
     fixtureName,
     usedMeasurementOverlay && TEXT.measured,
     measurementOverlayFixtureFallback && TEXT.plainLamps,
-  ]
-  return parts.filter(Boolean).join(' · ')
+  )
 }
 
 const originOf = ({ usedMeasurementOverlay, measurementOverlayFixtureFallback }: PhotoRender) =>

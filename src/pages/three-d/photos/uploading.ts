@@ -2,8 +2,10 @@
 // there.
 
 import { photoViewFromName } from '../../../core/furniture-plan/index.ts'
+import { PHOTO_LIMITS } from '../../../core/photo-limits.ts'
 import { PROJECT_LIMITS } from '../../../core/three-d-project/index.ts'
 import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
+import { blobToDataUrl } from '../../../data/base64.ts'
 import { opId } from '../../../data/ids.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { operations } from '../operations.ts'
@@ -14,7 +16,6 @@ import { state } from '../state.ts'
 import { analysisPlan } from './facts.ts'
 
 const TYPES = ['image/jpeg', 'image/png', 'image/webp']
-const MAX_BYTES = 12_582_912
 
 const TEXT = {
   saveFirst: 'Сначала сохраните проект.',
@@ -72,7 +73,7 @@ export async function uploadPhotos(): Promise<void> {
 }
 
 function problemOf(files: readonly File[]): string {
-  const isBad = ({ type, size }: File) => !TYPES.includes(type) || size > MAX_BYTES
+  const isBad = ({ type, size }: File) => !TYPES.includes(type) || size > PHOTO_LIMITS.bytes
   if (!state.stored.id) return TEXT.saveFirst
   if (files.length === 0) return TEXT.chooseFiles
   if (state.stored.referencePhotos.length + files.length > PROJECT_LIMITS.photos)
@@ -97,14 +98,10 @@ async function store(file: File) {
   return answer
 }
 
-function dataUrlOf(file: File): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(String(reader.result))
-    reader.onerror = () => reject(new Error(TEXT.unreadable))
-    reader.readAsDataURL(file)
+const dataUrlOf = (file: File) =>
+  blobToDataUrl(file).catch((cause) => {
+    throw new Error(TEXT.unreadable, { cause })
   })
-}
 
 /** Nothing for a file that is no picture here; the service may still read it. */
 function sizeOf(file: File): Promise<{ width: number; height: number } | undefined> {

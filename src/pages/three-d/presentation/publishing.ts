@@ -2,13 +2,14 @@
 // three pictures of the very same state, and only with the last of them does the version's link open.
 
 import type { ClientRelease } from '../../../core/three-d-project/types.ts'
-import { blobToBase64 } from '../../../data/base64.ts'
+import { blobToDataUrl } from '../../../data/base64.ts'
 import type { SourceResult } from '../../../data/data-source/contract.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { sentenceOf } from '../../../widgets/failures.ts'
 import { lock } from '../activity.ts'
 import { viewerAddress } from '../client-link.ts'
 import { operations } from '../operations.ts'
+import { reloadListQuietly, sourceNews } from '../project/list.ts'
 import { addClientRelease, isDirty } from '../project/record.ts'
 import { requestOnVersion } from '../project/versions.ts'
 import { PROJECTS, refusalOf, request } from '../service.ts'
@@ -53,7 +54,9 @@ export async function publishProjectSheet(): Promise<void> {
     if (release.roomSpec) addClientRelease(release)
     showPublishedLinks()
     operations.refresh()
-    operations.say('project-status', TEXT.published(release.createdAt, isTechnical))
+    await reloadListQuietly() // The room may have been measured anew since it was opened here.
+    const text = TEXT.published(release.createdAt, isTechnical)
+    operations.say('project-status', `${text}${sourceNews()}`)
   } catch (error) {
     operations.say('project-status', sentenceOf(error, TEXT.notPublished), 'refused')
   } finally {
@@ -87,8 +90,8 @@ async function publish(projectId: string, mode: Mode): Promise<Release> {
   let { status } = created
   for (const kind of PRESENTATION_KINDS) {
     sayWhatHappens()
-    const picture = await blobToBase64(await capturePresentationRender(kind))
-    const frame = { kind, imageDataUrl: `data:image/png;base64,${picture}` }
+    const imageDataUrl = await blobToDataUrl(await capturePresentationRender(kind))
+    const frame = { kind, imageDataUrl }
     const options = { method: 'POST', body: frame }
     const answer = await request<ReleaseAnswer>(`${RELEASES}/${created.id}/renders`, options)
     ;({ status } = releaseIn(answer, TEXT.noFrame))

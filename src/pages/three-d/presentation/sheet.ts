@@ -1,7 +1,7 @@
 // Opens the printed sheet of the project: in the app over the editor, in a browser in a window of its own.
 // Whoever waits for it gets the sheet or a reason, never an endless wait.
 
-import { withTimeout } from '../../../data/app-links.ts'
+import { withTimeout } from '../../../data/with-timeout.ts'
 import { sentenceOf } from '../../../widgets/failures.ts'
 import { isLocked } from '../activity.ts'
 import { projectRoom, selectedFixture } from '../facts.ts'

@@ -1,6 +1,7 @@
 // The rows of the project sheet's table. Lengths and areas have two decimals and a point, as everywhere
 // in the editor.
 
+import { roundQuantity } from '../../../core/estimate-calculation/index.ts'
 import {
   ceilingCoverage,
   type ProjectDesign,
@@ -69,7 +70,8 @@ export function specificationOf(
   ]
 }
 
-export const metres = (value: number) => value.toFixed(2)
+/** Rounded as in the estimate: 16.145 m² are 16.15 on both. */
+export const metres = (value: number) => roundQuantity(value).toFixed(2)
 
 function lampsText(
   { spots, fixturePositions }: Readonly<ProjectDesign>,

@@ -5,7 +5,7 @@ import type { ClientSelection } from '../../../core/three-d-project/types.ts'
 import { byId, el } from '../../../widgets/dom.ts'
 import { viewerAddress } from '../client-link.ts'
 import { state } from '../state.ts'
-import { reloadListQuietly } from './list.ts'
+import { takeNewerVersion } from './versions.ts'
 
 const TEXT = {
   openRoom: 'Открыть интерактивную комнату',
@@ -30,10 +30,13 @@ const TEXT = {
 const nameIn = (names: Record<string, string>, key: string) =>
   Object.hasOwn(names, key) ? names[key] : '—'
 
-/** Whoever has sent the link comes back from the messenger as soon as the client writes there. */
-export function followClient() {
+/**
+ * Whoever has sent the link comes back from the messenger as soon as the client writes there; and whoever
+ * was away may find that a colleague has gone on with the project.
+ */
+export function followOthers() {
   document.addEventListener('visibilitychange', () => {
-    if (!document.hidden && state.stored.clientReleases.length > 0) void reloadListQuietly()
+    if (!document.hidden && state.stored.id !== null) void takeNewerVersion()
   })
 }
 

@@ -42,6 +42,17 @@ test('edits outlive a version that only pictures have raised, and go once the se
   expect([page.confirmed.mock.calls.length, storedKeys(page.stored)]).toEqual([0, []])
 })
 
+test('another tab with the same project saves: the draft of the edits here is written again', () => {
+  edit({ height: 3 })
+  keepDraft()
+  for (const foreign of [null, '{"revision":4,"project":{"height":2}}']) {
+    if (foreign) page.stored.setItem(DRAFT, foreign)
+    else page.stored.removeItem(DRAFT)
+    keepDraft()
+    expect(readDraft(ID)).toMatchObject({ project: { height: 3 } })
+  }
+})
+
 test('edits of an overtaken version are set aside by the next ones, and never laid over', async () => {
   const draft = { revision: 3, project: { height: 3 } }
   expect(await openFromAddress(5, draft)).toMatch(/^Проект изменён на сервере/)

@@ -31,7 +31,8 @@ export function keepDraft(): boolean {
   const key = id && isDirty() ? keyOf(id) : undefined
   if (!id || !key) return true
   const mark = `${key} ${revision} ${signatureOf(state.design)}`
-  if (mark === own.mark) return true
+  // Another tab with the same project may have taken the draft away, or written its own.
+  if (mark === own.mark && read(key) === own.text) return true
   const text = JSON.stringify({ revision, base: savedMark(), project: projectPayload() })
   const family = key.slice(0, -id.length)
   try {

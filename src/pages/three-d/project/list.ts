@@ -6,6 +6,7 @@ import { createLatest } from '../../../data/latest.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { sentenceOf } from '../../../widgets/failures.ts'
 import { fillSelect } from '../../../widgets/parts.ts'
+import { dayOf } from '../facts.ts'
 import { operations } from '../operations.ts'
 import { ask, isAuthenticated, PROJECTS } from '../service.ts'
 import { state } from '../state.ts'
@@ -33,7 +34,6 @@ const TEXT = {
 }
 
 const asks = createLatest()
-const openDay = new Intl.DateTimeFormat('ru-RU')
 
 export const belongsToEstimate = () => Boolean(state.page.bridge?.source.estimateId)
 
@@ -85,11 +85,6 @@ export function showList() {
   select.value = state.stored.id ?? ''
 }
 
-function dayOf(moment: string): string {
-  const date = new Date(moment)
-  return Number.isNaN(date.getTime()) ? '—' : openDay.format(date)
-}
-
 // ---- The project of the address ----
 
 let isOpening = false
@@ -124,7 +119,7 @@ function openPendingProject() {
 }
 
 /** Nobody may go on designing the room of an old measurement unawares: the menu hides what says so. */
-function sourceNews(): string {
+export function sourceNews(): string {
   const { status = 'ok', message = '' } = state.stored.sourceState ?? {}
   return status !== 'ok' && message ? ` ${message}` : ''
 }
@@ -137,10 +132,10 @@ function offerDraft({ id, revision }: ThreeDProject) {
   // The service has these edits already: the page ended before it heard of it.
   if (signatureOf(design) === signatureOf(state.design)) return dropDraft(id)
   if (draft.revision !== revision && draft.base !== savedMark())
-    return operations.say('project-status', TEXT.draftOvertaken)
+    return operations.say('project-status', `${TEXT.draftOvertaken}${sourceNews()}`)
   if (!confirm(TEXT.askToRestore)) return
   edit(design)
   operations.refreshNow()
   operations.refreshPhotos()
-  operations.say('project-status', TEXT.restored)
+  operations.say('project-status', `${TEXT.restored}${sourceNews()}`)
 }

@@ -180,10 +180,20 @@ export function takeNewProject() {
   untouched = state.design
 }
 
-/** Nothing else of the open project changes; without a record the client has nothing. */
+/**
+ * What happens around the open project: the client chooses, somebody measures the room anew. Nothing else
+ * of it changes; without a record the client has nothing.
+ */
 export function takeClientChoices(project: ThreeDProject | undefined) {
-  const { clientSelections, clientReleases } = project ? readStored(project) : nothingStored()
-  state.stored = { ...state.stored, clientSelections, clientReleases }
+  const stored = project ? readStored(project) : nothingStored()
+  const { clientSelections, clientReleases, revision, sourceState } = stored
+  // Another version may have been brought level with the estimate already.
+  const isSameVersion = revision !== null && revision === state.stored.revision
+  state.stored = {
+    ...state.stored,
+    ...{ clientSelections, clientReleases },
+    ...(isSameVersion && sourceState && { sourceState }),
+  }
 }
 
 /** A version that has just been published; the service names it from now on. */

@@ -48,17 +48,21 @@ test('a colleague was faster: the edits, their draft and the old version stay', 
   expect(readDraft(ID)?.revision).toBe(4)
 })
 
-test('a photo whose answer was lost has raised the version: the save follows, and nobody is asked', async () => {
+test("a colleague's photos raise the version: the save follows them, and nobody is asked", async () => {
   edit({ name: 'Кухня' })
-  const referencePhotos = [{ filename: 'one.jpg', addedAt: '' }]
-  page.listed = [project(ID, 5, { referencePhotos })]
   const saving = saveProject()
-  await page.last().answer(409, { error: 'Проект изменён.' })
-  expect(page.last().body).toMatchObject({ expectedRevision: 5, project: { referencePhotos } })
-  expect(page.last().key).not.toBe(page.sent[0]?.key)
-  await page.last().answer(200, { project: project(ID, 6, { name: 'Кухня', referencePhotos }) })
+  const referencePhotos: { filename: string; addedAt: string }[] = []
+  for (const filename of ['one.jpg', 'two.jpg']) {
+    referencePhotos.push({ filename, addedAt: '' })
+    const expectedRevision = 4 + referencePhotos.length
+    page.listed = [project(ID, expectedRevision, { referencePhotos: [...referencePhotos] })]
+    await page.last().answer(409, { error: 'Проект изменён.' })
+    expect(page.last().body).toMatchObject({ expectedRevision, project: { referencePhotos } })
+  }
+  expect(new Set(page.sent.map(({ key }) => key)).size).toBe(3)
+  await page.last().answer(200, { project: project(ID, 7, { name: 'Кухня', referencePhotos }) })
   await saving
-  expect([page.sent.length, state.stored.revision, isDirty()]).toEqual([2, 6, false])
+  expect([page.sent.length, state.stored.revision, isDirty()]).toEqual([3, 7, false])
 })
 
 test("after a colleague's save the edits go into a variant of the version that is there now", async () => {

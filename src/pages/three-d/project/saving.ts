@@ -27,6 +27,9 @@ const TEXT = {
   copied: (name: string) => `Сохранён вариант «${name}». Исходный проект сохранён отдельно.`,
 }
 
+/** A colleague's photos may go on arriving while a save tries to catch up with them. */
+const MAX_CATCH_UPS = 5
+
 interface SaveRequest {
   path: string
   method: 'PUT' | 'POST'
@@ -88,13 +91,13 @@ function newRequest(isStillOpen: () => boolean): SaveRequest {
   }
 }
 
-async function deliver(save: SaveRequest, mayCatchUp = true) {
+async function deliver(save: SaveRequest, catchUps = 0) {
   const { path, sent, isStillOpen, ...options } = save
   unanswered = save
   const answer = await request<{ project: ThreeDProject }>(path, options)
   if (answer.status !== 0) unanswered = null
-  if (answer.status === 409 && mayCatchUp && isStillOpen() && (await catchUp()))
-    return deliver(newRequest(isStillOpen), false)
+  const mayCatchUp = answer.status === 409 && catchUps < MAX_CATCH_UPS && isStillOpen()
+  if (mayCatchUp && (await catchUp())) return deliver(newRequest(isStillOpen), catchUps + 1)
   const { project } = answer.data
   if (!answer.ok || !project) throw new Error(refusalOf(answer, TEXT.notSaved))
   // Its edits are safe; the page shows another project by now.

@@ -2,11 +2,17 @@
 // have been lost. Such a version is caught up with; a colleague's is not.
 
 import type { ServiceRequest } from '../../../data/service-request.ts'
+import { cameraInputBlocked } from '../activity.ts'
+import { operations } from '../operations.ts'
 import { request } from '../service.ts'
 import { state } from '../state.ts'
-import { reloadListQuietly } from './list.ts'
+import { reloadListQuietly, sourceNews } from './list.ts'
 import { openProject } from './opening.ts'
 import { adopt, isDirty, keepsProject } from './record.ts'
+
+const TEXT = {
+  newer: (revision: number) => `Проект изменили в другом месте. Открыта новая версия ${revision}.`,
+}
 
 const listed = () => state.screen.projects.find(({ id }) => id === state.stored.id)
 
@@ -29,6 +35,25 @@ export async function refreshOpened(): Promise<void> {
   if (await catchUp()) return
   const newest = listed()
   if (newest && !isDirty() && newest.revision > (state.stored.revision ?? 0)) openProject(newest)
+}
+
+/** Not in the middle of anything that another version on the page would end. */
+function isIdle(): boolean {
+  const { selectedItemId, editingOpeningId, editingLightLineId } = state.screen
+  const isEditing = [selectedItemId, editingOpeningId, editingLightLineId].some((id) => id !== null)
+  return !isDirty() && !isEditing && !cameraInputBlocked() && state.work.mode === 'orbit'
+}
+
+/** Nobody should design on over an old version without knowing of it. */
+export async function takeNewerVersion(): Promise<void> {
+  const { revision } = state.stored
+  const isStillOpen = keepsProject()
+  await reloadListQuietly()
+  const newest = listed()
+  if (!newest || !isStillOpen() || !isIdle() || state.stored.revision !== revision) return
+  if (newest.revision <= (revision ?? 0) || (await catchUp()) || !isIdle()) return
+  openProject(newest)
+  operations.say('project-status', `${TEXT.newer(newest.revision)}${sourceNews()}`)
 }
 
 /** One more try for a request that was refused only because of photos and pictures. */

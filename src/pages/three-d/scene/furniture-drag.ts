@@ -160,21 +160,26 @@ function createHandles(view: View, furniture: ShownFurniture, dropDirectDrag: ()
     if (last?.pulledTo) dropItem(last.item, last.pulledTo)
   }
 
+  /** Each of these asks for a frame by itself if it changes anything. */
+  function show() {
+    const { selectedItemId, transformMode } = state.screen
+    // Drawn over everything: a walker would see arrows in the wall that can't be pulled.
+    const group = state.work.mode === 'walk' ? undefined : furniture.groupOf(selectedItemId)
+    const isMoving = transformMode === 'translate'
+    controls.setMode(transformMode)
+    Object.assign(controls, { showX: isMoving, showY: !isMoving, showZ: isMoving })
+    if (!group) controls.detach()
+    else if (controls.object !== group) controls.attach(group)
+  }
+
   return {
     /** Over one of the handles. A finger has no way of being there before it presses. */
     isHovered: () => controls.enabled && controls.axis !== null,
     enable(isEnabled: boolean) {
       controls.enabled = isEnabled
+      show()
     },
-    /** Each of these asks for a frame by itself if it changes anything. */
-    show() {
-      const group = furniture.groupOf(state.screen.selectedItemId)
-      const isMoving = state.screen.transformMode === 'translate'
-      controls.setMode(state.screen.transformMode)
-      Object.assign(controls, { showX: isMoving, showY: !isMoving, showZ: isMoving })
-      if (!group) controls.detach()
-      else if (controls.object !== group) controls.attach(group)
-    },
+    show,
     setShown(isShown: boolean) {
       shown.visible = isShown && controls.object !== undefined
     },

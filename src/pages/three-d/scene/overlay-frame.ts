@@ -25,12 +25,20 @@ import {
 } from '../../../core/three-d-project/index.ts'
 import type { PhotoCamera, ProjectDesign } from '../../../core/three-d-project/types.ts'
 import { disposeTree } from '../../../scene/disposal.ts'
-import { buildBar, inwardOf, joinBars, squareBar } from '../../../scene/edge-bars.ts'
+import {
+  buildBar,
+  inwardOf,
+  LIGHT_STRIP,
+  PROFILE,
+  type Strip,
+  stripBars,
+} from '../../../scene/edge-bars.ts'
 import { library } from '../../../scene/library.ts'
 import { mergeMeshes } from '../../../scene/merging.ts'
 import type { createModels } from '../../../scene/models.ts'
 import { buildThreeRoom, describeRoomScene, quadGeometry } from '../../../scene/room-scene/index.ts'
 import { fixtureById } from '../facts.ts'
+import { resourceUrl } from '../service.ts'
 import { type CatalogFixture, state } from '../state.ts'
 import {
   hangsAtPoints,
@@ -131,22 +139,19 @@ function buildCeiling(room: ProjectRoom, design: Design): Object3D {
   const edges = perimeterEdges(room)
 
   /** On the face of the wall, whose outer half would be hidden. */
-  function addStrip(below: number, side: number, surface: MeshStandardMaterial) {
-    const bars = edges.map(({ a, b, height }) => {
-      const inward = inwardOf({ a, b }, room.contour)
-      return squareBar({ a, b, inward }, height - below, side, side / 2)
-    })
-    for (const bar of joinBars(bars)) {
+  function addStrip(strip: Strip, surface: MeshStandardMaterial) {
+    const place = { edges, outline: room.contour, inset: strip.side / 2 }
+    for (const bar of stripBars(strip, place)) {
       const mesh = buildBar(bar, surface)
       if (mesh) group.add(mesh)
     }
   }
 
   const color = profileStyle === 'shadow' ? '#182430' : '#fafafa'
-  addStrip(0.03, 0.045, new MeshStandardMaterial({ color, roughness: 0.38 }))
+  addStrip(PROFILE, new MeshStandardMaterial({ color, roughness: 0.38 }))
   if (led) {
     const glow = { emissive: '#ffd98a', emissiveIntensity: 2.9 }
-    addStrip(0.055, 0.025, new MeshStandardMaterial({ color: '#ffe7ae', roughness: 0.15, ...glow }))
+    addStrip(LIGHT_STRIP, new MeshStandardMaterial({ color: '#ffe7ae', roughness: 0.15, ...glow }))
   }
   const recess = curtainNiche && nicheBar(room, curtainNiche)
   const niche =
@@ -167,8 +172,7 @@ async function modelOf(
   models: Models,
 ): Promise<Model | null | undefined> {
   if (!hangsAtPoints(fixture) || !fixture.assetUrl || fixturePositions.length === 0) return
-  const address = state.page.bridge?.resourceUrl(fixture.assetUrl) ?? fixture.assetUrl
-  return models.load(address).catch(() => null)
+  return models.load(resourceUrl(fixture.assetUrl)).catch(() => null)
 }
 
 function buildLamps(

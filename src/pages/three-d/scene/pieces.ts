@@ -24,7 +24,15 @@ import {
 } from '../../../core/three-d-project/index.ts'
 import type { OpeningCovering } from '../../../core/three-d-room/index.ts'
 import { buildCeilingSheet } from '../../../scene/ceiling-sheet.ts'
-import { type Bar, buildBar, inwardOf, joinBars, squareBar } from '../../../scene/edge-bars.ts'
+import {
+  type Bar,
+  buildBar,
+  inwardOf,
+  LIGHT_STRIP,
+  PROFILE,
+  type Strip,
+  stripBars,
+} from '../../../scene/edge-bars.ts'
 import { library } from '../../../scene/library.ts'
 import { mergeMeshes } from '../../../scene/merging.ts'
 import { buildRollerBlindMeshes } from '../../../scene/roller-blinds.ts'
@@ -163,25 +171,22 @@ export function buildTrim(
 ): Group {
   const group = new Group()
   const edges = perimeterEdges(room)
-
   /** On the wall's face: inside it nobody would see the strip. */
-  function addStrip(below: number, side: number, surface: MeshStandardMaterialParameters) {
+  const onWalls = { edges, outline: room.contour, inset: WALL_M / 2 }
+
+  function addStrip(strip: Strip, surface: MeshStandardMaterialParameters) {
     const material = new MeshStandardMaterial(surface)
-    const bars = edges.map(({ a, b, height, wallId }) => {
-      const inward = inwardOf({ a, b }, room.contour)
-      return { ...squareBar({ a, b, inward }, height - below, side, WALL_M / 2), wallId }
-    })
-    for (const bar of joinBars(bars)) addBar(group, bar, material, bar.wallId)
+    for (const bar of stripBars(strip, onWalls)) addBar(group, bar, material, bar.wallId)
   }
 
   const isShadow = profileStyle === 'shadow'
-  addStrip(0.03, 0.045, {
+  addStrip(PROFILE, {
     color: isShadow ? '#283646' : '#f5f5f2',
     roughness: isShadow ? 0.45 : 0.65,
   })
   if (led) {
     const glow = { color: '#ffe7ae', emissive: '#ffd98a', emissiveIntensity: 2.2 }
-    addStrip(0.055, 0.025, glow)
+    addStrip(LIGHT_STRIP, glow)
   }
   const recess = curtainNiche && nicheBar(room, curtainNiche)
   if (recess) {

@@ -16,6 +16,7 @@ import { wallsFacingCamera } from '../../../core/three-d-room/index.ts'
 import { createModels } from '../../../scene/models.ts'
 import type { View } from '../../../scene/view.ts'
 import { projectRoom, selectedFixture } from '../facts.ts'
+import { resourceUrl } from '../service.ts'
 import { state } from '../state.ts'
 import { buildLamps, hangsAtPoints, hungModels, type Lamps } from './fixtures.ts'
 import { createFurniture } from './furniture.ts'
@@ -107,9 +108,8 @@ export function createSceneRoom({ scene, retire, invalidate }: View) {
   async function hangModels(own: Lamps, room: ProjectRoom, points: Design['fixturePositions']) {
     const fixture = selectedFixture()
     if (!hangsAtPoints(fixture) || !fixture.assetUrl || points.length === 0) return
-    const address = state.page.bridge?.resourceUrl(fixture.assetUrl) ?? fixture.assetUrl
     try {
-      const model = await models.load(address)
+      const model = await models.load(resourceUrl(fixture.assetUrl))
       if (own !== lamps) return
       own.group.add(hungModels(model, points, { room, fixture }))
       retire(own.plain)

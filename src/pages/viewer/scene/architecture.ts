@@ -3,14 +3,15 @@
 
 import { DoubleSide, Group, type Material, Mesh, MeshStandardMaterial } from 'three'
 import { interiorAppearance } from '../../../core/three-d-room/index.ts'
-import { type Bar, buildBar, joinBars } from '../../../scene/edge-bars.ts'
+import { buildBar, joinBars } from '../../../scene/edge-bars.ts'
 import { library } from '../../../scene/library.ts'
 import { mergeMeshes } from '../../../scene/merging.ts'
-import { describeRoomDetails } from '../../../scene/room-details/index.ts'
+import { type DetailBar, describeRoomDetails } from '../../../scene/room-details/index.ts'
 import { buildRoomGroup } from '../../../scene/room-scene/index.ts'
 import { floorPicture, layOnPlan, layOnWalls } from '../../../scene/surfaces.ts'
 import type { ClientRelease } from '../release.ts'
 import { noiseTexture } from './pictures.ts'
+import { fitIntoWall, hideWithWall } from './wall-fittings.ts'
 
 const NOISE_M = 0.35
 
@@ -51,12 +52,15 @@ export function buildDetails({ roomSpec, openingCoverings }: Release): Group {
     ...{ color: '#e6f1fb', roughness: 0.04, metalness: 0, side: DoubleSide },
     ...{ transparent: true, opacity: 0.16, depthWrite: false, forceSinglePass: true },
   })
+  for (const material of [paint, door, metal, glass]) hideWithWall(material)
   const group = new Group()
   group.name = 'details'
-  const add = (bars: readonly Bar[], materialOf: (bar: Bar) => Material) => {
+  const add = (bars: readonly DetailBar[], materialOf: (bar: DetailBar) => Material) => {
     for (const bar of bars) {
       const mesh = buildBar(bar, materialOf(bar))
-      if (mesh) group.add(mesh)
+      if (!mesh) continue
+      fitIntoWall(mesh, bar.role === 'skirting' ? undefined : bar)
+      group.add(mesh)
     }
   }
   const details = describeRoomDetails(roomSpec, { openingCoverings })

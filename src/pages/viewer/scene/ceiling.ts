@@ -19,16 +19,17 @@ import {
   ceilingSheets,
   type Finish,
 } from '../../../core/design-commands/index.ts'
-import { ceilingSteps } from '../../../core/room-spec/index.ts'
+import { ceilingHeightAt, ceilingSteps } from '../../../core/room-spec/index.ts'
 import { dist } from '../../../core/room-spec/polygons.ts'
 import { type CeilingEdge, ceilingEdges } from '../../../core/three-d-room/index.ts'
-import { buildCeilingSheet, buildFascias } from '../../../scene/ceiling-sheet.ts'
+import { buildCeilingSheet, buildFascias, buildShafts } from '../../../scene/ceiling-sheet.ts'
 import { buildBar, joinBars } from '../../../scene/edge-bars.ts'
+import { facingRoom, joinedShades } from '../../../scene/joined-shades.ts'
 import { library } from '../../../scene/library.ts'
 import { mergeMeshes } from '../../../scene/merging.ts'
 import { buildRollerBlindMeshes } from '../../../scene/roller-blinds.ts'
 import { describeRollerBlinds } from '../../../scene/room-details/index.ts'
-import { shadeStrips, shadeWedges, stripBuffers } from '../../../scene/room-shading.ts'
+import { shadeStrips, stripBuffers } from '../../../scene/room-shading.ts'
 import { furniturePicture } from '../../../scene/surfaces.ts'
 import type { OpenedRoom } from '../state.ts'
 import { type Bounce, createBounce } from './ceiling-bounce.ts'
@@ -82,7 +83,7 @@ export function buildCeiling(
   const glowing: MeshStandardMaterial[] =
     scheme === 'luminous' ? canvases.map(({ material }) => material) : []
 
-  lid.add(...canvases)
+  lid.add(...canvases, ...shafts())
   group.add(lid, ...fascias())
   if (design.edge === 'shadow') addShadowGap()
   if (scheme === 'luminous') lightCanvas(context, design, lamps)
@@ -107,6 +108,17 @@ export function buildCeiling(
       below: drop,
     })
     for (const mesh of meshes) mesh.userData.passClass = 'wall'
+    return meshes
+  }
+
+  function shafts() {
+    const cutouts = spec.cutouts.map((cutout) => ({
+      polygon: cutout.polygon,
+      height: ceilingHeightAt(spec, cutout),
+    }))
+    const concrete = new MeshStandardMaterial({ color: '#b8b5ae', roughness: 0.95 })
+    const meshes = buildShafts(cutouts, concrete, { below: drop })
+    for (const mesh of meshes) mesh.userData.passClass = 'ceiling'
     return meshes
   }
 
@@ -167,14 +179,14 @@ export function buildCeiling(
   function addShades() {
     const isEdgeLit = scheme === 'floating' || scheme === 'luminous'
     const { walls, openings, vertices } = spec
-    const options = { drop, openings, vertices }
-    const strips = [
-      ...shadeStrips(edges, walls, options),
-      ...shadeWedges(edges, walls, options),
-    ].filter(({ kind }) => !isEdgeLit || (kind !== 'wallTop' && kind !== 'ceiling'))
+    const shades = joinedShades(shadeStrips(edges, walls, { drop, openings, vertices }))
+    const outline = edges.map(({ a }) => a)
+    const strips = facingRoom(shades, outline).filter(
+      ({ kind }) => !isEdgeLit || (kind !== 'wallTop' && kind !== 'ceiling'),
+    )
     const material = new MeshBasicMaterial({
       ...{ color: '#1a130c', alphaMap: fade, transparent: true, opacity: 0.22 },
-      ...{ depthWrite: false, side: DoubleSide, forceSinglePass: true, toneMapped: false },
+      ...{ depthWrite: false, toneMapped: false },
     })
     for (const [parent, isHigh] of [
       [group, false],

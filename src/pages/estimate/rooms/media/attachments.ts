@@ -2,6 +2,7 @@
 // may come when the room has another record by now, or when another estimate is open.
 
 import type { EstimateRoom } from '../../../../core/estimate-model/types.ts'
+import { PHOTO_LIMITS } from '../../../../core/photo-limits.ts'
 import type {
   LocalPhoto,
   RoomAttachments,
@@ -15,7 +16,7 @@ import { reportRevision } from '../../revision.ts'
 import { cancelAutosave, saveNow, whyNotSaved } from '../../saving.ts'
 import { state } from '../../state.ts'
 
-export const MAX_ROOM_PHOTOS = 8
+export const MAX_ROOM_PHOTOS = PHOTO_LIMITS.inRoom
 const MIN_CAPTURE_VERTICES = 3
 const LOOK_AGAIN_MS = 60
 

@@ -1,6 +1,7 @@
 // Takes photos on the phone and stores them there at once; the phone sends them on by itself.
 
 import type { CaptureMetadata } from '../../../../core/capture-record.ts'
+import { blobToDataUrl } from '../../../../data/base64.ts'
 import type { LocalPhoto } from '../../../../data/data-source/contract.ts'
 import { messageOf } from '../../../../widgets/failures.ts'
 import { setSaveStatus } from '../../elements.ts'
@@ -73,7 +74,7 @@ async function storePhoto(
   capture?: CaptureMetadata,
 ): Promise<string | null> {
   reportPhotoStatus(roomId, TEXT.saving)
-  const imageDataUrl = await photoDataUrl(file)
+  const imageDataUrl = await blobToDataUrl(file).catch(() => null)
   if (imageDataUrl === null) return TEXT.unreadableFile
   const answer = await state.dataSource.addPhoto?.({
     estimateId,
@@ -87,16 +88,6 @@ async function storePhoto(
   addToRoom(roomId, 'localPhotos', photo)
   reportPhotoStatus(roomId, TEXT.saved)
   return null
-}
-
-/** The file's bytes as they are; null when it cannot be read. */
-function photoDataUrl(file: Blob): Promise<string | null> {
-  const reader = new FileReader()
-  return new Promise((resolve) => {
-    reader.onload = () => resolve(String(reader.result))
-    reader.onerror = () => resolve(null)
-    reader.readAsDataURL(file)
-  })
 }
 
 // ---- The camera ----

@@ -54,7 +54,7 @@ export function createServerPhotos(roomId: string) {
     return { element: el('p', { className: 'hint' }, TEXT.onlyOnWeb), refresh() {} }
 
   const grid = el('div', { className: 'estimate-photo-grid' })
-  const queue = el('div', { className: 'estimate-photo-queue', role: 'status' })
+  const queue = el('div', { className: 'estimate-photo-queue' })
   const picker = el('input', {
     type: 'file',
     className: 'estimate-photo-input',
@@ -67,7 +67,7 @@ export function createServerPhotos(roomId: string) {
     TEXT.add,
     picker,
   )
-  const limit = el('p', { className: 'hint estimate-photo-limit' })
+  const limit = el('p', { className: 'hint estimate-photo-limit', ariaLive: 'polite' })
   const showPhotos = createKeptList<RoomPhoto>(
     grid,
     ({ id }) => id,
@@ -83,7 +83,10 @@ export function createServerPhotos(roomId: string) {
     const photos = roomWithAttachments(roomId)?.photos ?? []
     const isFull = freePhotoPlaces(roomId) <= 0
     showPhotos(photos)
-    showQueue(waitingPhotos(roomId))
+    const waiting = waitingPhotos(roomId)
+    // Of what goes well the number of photos tells; each step of each file read aloud would be a flood.
+    queue.ariaLive = waiting.some(({ status }) => status === 'error') ? 'polite' : 'off'
+    showQueue(waiting)
     pickButton.hidden = isFull
     setText(limit, isFull ? TEXT.limit : TEXT.count(photos.length))
     void processRoomQueue(roomId) // Whoever had to sign in again goes on.
