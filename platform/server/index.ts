@@ -6,6 +6,8 @@ import { readdir, readFile } from 'node:fs/promises'
 import { createServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { extname, join, normalize, sep } from 'node:path'
+import { promisify } from 'node:util'
+import { gzip } from 'node:zlib'
 import { configurationSource } from '../host/mobile-config.ts'
 import type { Middleware } from '../service/middleware.ts'
 
@@ -28,6 +30,10 @@ const types: Record<string, string> = {
   '.wasm': 'application/wasm',
 }
 
+/** Pictures and fonts are packed by themselves; the rest comes three times faster over a slow line. */
+const PACKABLE = ['.html', '.js', '.css', '.svg', '.wasm']
+const pack = promisify(gzip)
+
 async function sendFile(folder: string, path: string, response: ServerResponse) {
   const file = normalize(join(folder, path))
   // Read whole: a rebuild may take the file away at any moment.
@@ -38,11 +44,16 @@ async function sendFile(folder: string, path: string, response: ServerResponse) 
     return
   }
   const lasting = path.includes('/assets/')
+  const accepted = String(response.req.headers['accept-encoding'] ?? '')
+  const isPacked = PACKABLE.includes(extname(file)) && accepted.includes('gzip')
+  const body = isPacked ? await pack(content) : content
   response.writeHead(200, {
     'content-type': types[extname(file)] ?? 'application/octet-stream',
     'cache-control': lasting ? 'public, max-age=31536000, immutable' : 'no-cache',
+    vary: 'accept-encoding',
+    ...(isPacked && { 'content-encoding': 'gzip' }),
   })
-  response.end(content)
+  response.end(body)
 }
 
 async function sendPhoneFile(folder: string, path: string, response: ServerResponse) {

@@ -8,6 +8,9 @@ import { library } from './library.ts'
 import { quadGeometry } from './room-scene/index.ts'
 import { triangulate } from './triangles.ts'
 
+/** What the sheet hangs under. */
+export const CONCRETE = { color: '#b8b5ae', roughness: 0.95 }
+
 const OVERLAP_M = 0.002
 /** So much higher than a sheet without a drop, which would flicker through it. */
 const SLAB_M = 0.02

@@ -152,7 +152,7 @@ test('work made without an account is copied into it, and sent when it is chosen
   await saved(page)
   await page.evaluate(() => window.KORVANT_COMPANY_NAV?.open())
   await page.getByText('Войти сотрудником').click()
-  await page.getByLabel('Код компании').fill(MODULE)
+  await page.getByLabel('Код компании').fill(`${MODULE} `) // as a phone's keyboard ends a word
   await page.getByLabel('Логин сотрудника').fill('anna')
   await page.getByLabel('Старые локальные сметы и фото').selectOption('copy')
   const password = page.getByRole('textbox', { name: 'Пароль' })

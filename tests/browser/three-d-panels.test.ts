@@ -63,7 +63,7 @@ test('furniture moves up to the wall, and what is half typed stays meanwhile', a
   expect(await status()).toContain('поставлен на свободное место')
 
   await form.getByLabel('Глубина, м').fill('0.5')
-  const right = page.getByRole('button', { name: '→' }).first()
+  const right = page.getByRole('button', { name: 'На 25 см вправо' }).first()
   for (let step = 0; step < 8; step += 1) await right.click()
   expect(await status()).toBe('Предмет остановлен у стены.')
   expect(await form.getByLabel('X, м').inputValue()).toBe('1.9')

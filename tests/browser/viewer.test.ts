@@ -233,6 +233,9 @@ test(
     await openTab('Настроить')
     for (const x of [5, 4.2])
       await putIn('Комнатное растение в кашпо · Растения', { x, y: 0, z: 1 })
+    // The fields still name the last one's place; the next one finds its own.
+    await page.getByRole('button', { name: 'Добавить предмет' }).tap()
+    expect(await said()).toBe('')
     await page.getByRole('button', { name: 'Выбрать этот вариант' }).tap()
     await page.locator('#status.saved').waitFor()
     expect(await said()).toBe(
@@ -241,7 +244,7 @@ test(
     const sent = asked.findLast((request) => request.url().endsWith('/selection'))?.postDataJSON()
     const { variantId, design } = storedChoice() ?? {}
     expect(JSON.stringify({ variantId, design })).toBe(JSON.stringify(sent))
-    expect(design?.placements).toHaveLength(2)
+    expect(design?.placements).toHaveLength(3)
 
     const slider = page.locator('#brightness')
     await slider.fill('50')
@@ -249,9 +252,23 @@ test(
     await slider.fill('100')
     expect(await said()).toBe('')
 
+    // The service has stored it, but nobody heard: back at the earlier choice, that one is not safe either.
+    await page.route('**/selection', async (route) => {
+      await route.fetch()
+      await route.abort()
+    })
+    await slider.fill('50')
+    await page.getByRole('button', { name: 'Выбрать этот вариант' }).tap()
+    await page.locator('#status.error').waitFor()
+    await page.unroute('**/selection')
+    await slider.fill('100')
+    expect(await said()).toContain('нажмите «Выбрать этот вариант»')
+    await page.getByRole('button', { name: 'Выбрать этот вариант' }).tap()
+    await page.locator('#status.saved').waitFor()
+
     await openRoom()
     expect(await said()).toMatch(/^Ваш выбор от .+ сохранён: Вариант 2 — полотно матовое, парящий/)
-    expect(await page.locator('#catalog-placement option').count()).toBe(2)
+    expect(await page.locator('#catalog-placement option').count()).toBe(3)
   },
   SLOW_MS,
 )
@@ -375,6 +392,17 @@ test(
   },
   SLOW_MS,
 )
+
+test('a page whose own script is lost on the way says so', async () => {
+  const { page: other, context } = await openPage(site, `${site.web}/selftest.html`, SMALL_PHONE)
+  await other.route('**/assets/viewer-*.js', (route) => route.abort())
+  await other.goto(`${site.web}/viewer.html?release=${token}`)
+  await other.locator('#loading', { hasText: 'Не удалось загрузить комнату.' }).waitFor()
+  await other.unroute('**/assets/viewer-*.js')
+  await other.getByRole('button', { name: 'Повторить загрузку' }).tap()
+  await other.locator('#company', { hasText: 'Тавелон' }).waitFor()
+  await context.close()
+})
 
 test('what a company calls itself is shown letter by letter, with a logo or without', async () => {
   const { page: other, context } = await openPage(site, `${site.web}/selftest.html`, SMALL_PHONE)

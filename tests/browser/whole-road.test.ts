@@ -242,11 +242,13 @@ async function choose(page: Page) {
   await field(page, 'Поверхность').selectOption('Глянцевое')
   await fill(page, { 'Опуск потолка': 15 })
   await field(page, 'Ракурс').selectOption('План')
-  // From above the light line hangs in the middle of the picture.
-  const { x = 0, y = 0, width = 0, height = 0 } = (await page.locator('canvas').boundingBox()) ?? {}
-  await page.mouse.move(x + width / 2, y + height / 2)
+  // From above the light line hangs in the middle of the picture, as far as the view's bar leaves it free.
+  const { x = 0, y = 0, width = 0 } = (await page.locator('canvas').boundingBox()) ?? {}
+  const { y: bar = 0 } = (await field(page, 'Ракурс').boundingBox()) ?? {}
+  const middle = (y + bar) / 2
+  await page.mouse.move(x + width / 2, middle)
   await page.mouse.down()
-  await page.mouse.move(x + width / 2, y + height / 2 - 40, { steps: 4 })
+  await page.mouse.move(x + width / 2, middle - 40, { steps: 4 })
   await page.mouse.up()
   await button(page, 'Выбрать этот вариант').tap()
   await words(page, 'Ваш выбор сохранён').waitFor()

@@ -1,8 +1,14 @@
 // The models that a client puts into the room: chosen here, placed by numbers, judged by the session.
 
 import type { CatalogModel } from '../../core/catalog-model/types.ts'
-import { type CatalogPlacement, designWarnings } from '../../core/design-commands/index.ts'
+import {
+  applyCommand,
+  type CatalogPlacement,
+  designWarnings,
+} from '../../core/design-commands/index.ts'
 import { snapWallPlacement } from '../../core/room-geometry.ts'
+import type { PlanPoint } from '../../core/room-spec/index.ts'
+import { nearestFirst } from '../../core/room-spec/polygons.ts'
 import { localId } from '../../data/ids.ts'
 import { byId, el } from '../../widgets/dom.ts'
 import { run } from './commands.ts'
@@ -12,6 +18,11 @@ const modelSelect = () => byId<HTMLSelectElement>('catalog-model')
 const placementSelect = () => byId<HTMLSelectElement>('catalog-placement')
 const field = (name: string) => byId<HTMLInputElement>(`catalog-${name}`)
 const numberIn = (name: string) => field(name).valueAsNumber
+
+const SEARCH_STEP_M = 0.3
+
+/** Whether the client has said where the next thing is to stand. */
+let isPlaceTyped = false
 
 const keyOf = ({ id, version }: Pick<CatalogModel, 'id' | 'version'>) => `${id}:${version}`
 
@@ -27,6 +38,10 @@ export function wireCatalogue() {
     x: (bounds.minX + bounds.maxX) / 2,
     z: (bounds.minZ + bounds.maxZ) / 2,
   })
+  for (const name of ['x', 'y', 'z'])
+    field(name).addEventListener('input', () => {
+      isPlaceTyped = true
+    })
   byId('catalog-add').addEventListener('click', addModel)
   placementSelect().addEventListener('change', showChosen)
   byId('catalog-move').addEventListener('click', moveChosen)
@@ -36,7 +51,8 @@ export function wireCatalogue() {
 function addModel() {
   const model = openedRoom().context.catalog.find((one) => keyOf(one) === modelSelect().value)
   if (!model) return
-  const placement = placementInFields(model, localId('item'))
+  const wanted = placementInFields(model, localId('item'))
+  const placement = isPlaceTyped || fits(wanted) ? wanted : (freePlacement(wanted, model) ?? wanted)
   const isAdded = run('addCatalogItem', { placement }, { control: byId('catalog-add') })
   if (!isAdded) return
   placementSelect().value = placement.id
@@ -60,15 +76,41 @@ const chosenPlacement = () => placements().find(({ id }) => id === placementSele
 const modelOf = ({ modelId: id, modelVersion: version }: CatalogPlacement) =>
   openedRoom().context.catalog.find((model) => keyOf(model) === keyOf({ id, version }))
 
-/** Where the model's kind lets it be; whether it fits there is for the session to say. */
-function placementInFields(model: CatalogModel, id: string): CatalogPlacement {
+function fits(placement: CatalogPlacement): boolean {
   const { context, session } = openedRoom()
+  return !applyCommand(session.design, 'addCatalogItem', { placement }, context).error
+}
+
+/**
+ * Untouched, the fields name the room's middle or the last thing's place, where the next one seldom fits: it
+ * goes to the nearest place that will do.
+ */
+function freePlacement(wanted: CatalogPlacement, model: CatalogModel) {
+  const { minX, maxX, minZ, maxZ } = openedRoom().context.bounds
+  const places: PlanPoint[] = []
+  for (let x = minX; x < maxX; x += SEARCH_STEP_M)
+    for (let z = minZ; z < maxZ; z += SEARCH_STEP_M)
+      places.push({ x: Number(x.toFixed(2)), z: Number(z.toFixed(2)) })
+  const y = Number(field('y').defaultValue)
+  return nearestFirst(places, wanted.position)
+    .map(({ x, z }) => mounted({ ...wanted, position: { x, y, z } }, model))
+    .find(fits)
+}
+
+function placementInFields(model: CatalogModel, id: string): CatalogPlacement {
   const scale = numberIn('scale')
-  const position = { x: numberIn('x'), y: numberIn('y'), z: numberIn('z') }
   const placement = {
-    ...{ id, modelId: model.id, modelVersion: model.version, position },
+    ...{ id, modelId: model.id, modelVersion: model.version },
+    position: { x: numberIn('x'), y: numberIn('y'), z: numberIn('z') },
     ...{ rotationY: numberIn('angle'), scale: { x: scale, y: scale, z: scale } },
   }
+  return mounted(placement, model)
+}
+
+/** Where the model's kind lets it be; whether it fits there is for the session to say. */
+function mounted(placement: CatalogPlacement, model: CatalogModel): CatalogPlacement {
+  const { context, session } = openedRoom()
+  const { position } = placement
   if (model.mount.type === 'wall') return snapWallPlacement(placement, model, context)
   const y = model.mount.type === 'floor' ? 0 : context.ceilingAt(position) - session.design.drop
   return { ...placement, position: { ...position, y } }
@@ -110,6 +152,7 @@ function showChosen() {
 function setNumbers(values: Record<string, number>) {
   for (const [name, value] of Object.entries(values))
     field(name).value = String(Number(value.toFixed(3)))
+  isPlaceTyped = false
 }
 
 function showWarnings() {

@@ -59,10 +59,10 @@ async function boot({ hasBlinds }: { hasBlinds: boolean }) {
   // Both come at once: the 3D part weighs more than all the rest.
   const library = loadLibrary()
   library.catch(() => {}) // Told below, after what is wrong with the link.
-  const { value: release, error } = await loadRelease()
-  if (error !== undefined) return fail(error)
+  const { value: release, error, mayRetry = false } = await loadRelease()
+  if (error !== undefined) return fail(error, { mayRetry })
   const { value: room, error: refusal } = openRoom(release)
-  if (refusal !== undefined) return fail(refusal)
+  if (refusal !== undefined) return fail(refusal, { mayRetry: false })
   state.room = room
   showHeader(room)
   if (hasBlinds) room.session.execute('setWindowCovering', { covering: 'roller' })

@@ -22,17 +22,19 @@ const TEXT = {
   roomInfo: (area: string, heights: string) => `По замеру · ${area} м² · потолок ${heights} м`,
 }
 
-export async function loadRelease(): Promise<Checked<ClientRelease>> {
-  const { isFound, body } = await askForRelease()
-  if (!body) return { error: TEXT.notLoaded }
+/** `mayRetry`: the same link may open the room later. */
+export async function loadRelease(): Promise<Checked<ClientRelease> & { mayRetry?: boolean }> {
+  const { isFound, status, body } = await askForRelease()
+  if (!body) return { error: TEXT.notLoaded, mayRetry: true }
   if (isFound) return readRelease(body.release)
-  return { error: typeof body.error === 'string' && body.error ? body.error : TEXT.notFound }
+  const error = typeof body.error === 'string' && body.error ? body.error : TEXT.notFound
+  return { error, mayRetry: status !== 404 }
 }
 
 async function askForRelease() {
   try {
     const answer = await requestRelease()
-    return { isFound: answer.ok, body: await answerBody(answer) }
+    return { isFound: answer.ok, status: answer.status, body: await answerBody(answer) }
   } catch (error) {
     console.warn(error)
     return { isFound: false, body: null }

@@ -40,7 +40,8 @@ function openPage(page: PanelPage) {
     section.hidden = section.dataset.panel !== page
   for (const tab of document.querySelectorAll<HTMLElement>('[data-tab]'))
     markChosen(tab, tab.dataset.tab === page, 'active')
-  document.querySelector('.viewer-pages')?.scrollTo(0, 0)
+  // On a phone all of the panel scrolls.
+  for (const part of document.querySelectorAll('.viewer-pages, .viewer-panel')) part.scrollTo(0, 0)
   showTour()
 }
 

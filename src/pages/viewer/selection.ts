@@ -34,6 +34,9 @@ const describeChoice = (variantName: string, design: CeilingDesign) =>
 
 let lastSave = Promise.resolve(false)
 
+/** A request went out, and no answer came: the service may have the earlier choice or the new one. */
+let isInDoubt = false
+
 /**
  * Answers whether the service now has what is on the screen. One request at a time: of two on their way
  * nobody could say which one the service has kept.
@@ -52,10 +55,13 @@ async function send(): Promise<boolean> {
   const signature = signatureOf(room)
   const ticket = room.saves.begin(signature)
   const sent = { design: room.session.design, variantName: nameOfVariant(room) }
+  const wasInDoubt = isInDoubt
+  isInDoubt = true
   try {
     const answer = await requestRelease('/selection', { method: 'POST', body: signature })
     // A hotel's sign-in page answers "all is well" to anything, but not in the service's language.
     const body = await answerBody(answer)
+    if (body) isInDoubt = wasInDoubt && !answer.ok
     const { selection, error } = fieldsOf(body)
     if (!answer.ok || !body) throw new Error(sentenceIn(error) ?? TEXT.refused)
     room.saves.finish(ticket)
@@ -97,7 +103,7 @@ export function showSavedChoice({ createdAt, variantName, design }: SavedChoice)
 
 /** After a change; before the first choice was saved nobody needs reminding. */
 export function noteUnsaved() {
-  setStatus(state.room?.saves.hasSaved && isUnsaved() ? TEXT.unsaved : '')
+  setStatus(state.room?.saves.hasSaved && (isInDoubt || isUnsaved()) ? TEXT.unsaved : '')
 }
 
 /** Whether the client would lose something by leaving. */

@@ -13,7 +13,7 @@ import {
 import { type CompanyPrices, mountCompanyPrices } from '../company-prices/index.ts'
 import { mountCompanyCabinet } from '../company-profile.ts'
 import { el } from '../dom.ts'
-import { dotted } from '../parts.ts'
+import { dotted, setText } from '../parts.ts'
 import { createPanelActions } from './actions.ts'
 import { createPanelElements } from './elements.ts'
 import type { PhoneAccountOptions } from './options.ts'
@@ -98,7 +98,7 @@ export function mountPhoneAccount(options: PhoneAccountOptions) {
     elements.catalogList.replaceChildren(
       ...(current ? [TEXT.catalog, ...catalogLines(current)] : []).map((line) => el('p', {}, line)),
     )
-    elements.status.textContent = statusLine(session)
+    setText(elements.status, statusLine(session))
     elements.status.classList.remove('estimate-error')
     void refreshSummary()
   }

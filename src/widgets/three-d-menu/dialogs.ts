@@ -73,6 +73,12 @@ function downloadButtons(shell: Shell) {
   return [el('div', { className: 'editor-downloads' }, ...buttons)]
 }
 
+/** The page then asks what the client has chosen meanwhile. */
+export function openPresentation(shell: Shell) {
+  showDialog(shell, 'editor-presentation')
+  shell.doc.dispatchEvent(new CustomEvent('presentation-opened'))
+}
+
 // ---- The projects of this estimate ----
 
 export function openProjects(shell: Shell) {

@@ -4,7 +4,7 @@
 import { leaveTopLayer } from '../back-step.ts'
 import { $, el } from '../dom.ts'
 import { buildActions, leaveWholeScreen } from './actions.ts'
-import { buildDialogs, openProjects, showDialog } from './dialogs.ts'
+import { buildDialogs, openPresentation, openProjects } from './dialogs.ts'
 import { buildStrip, expand } from './drawer.ts'
 import { followPage, refresh } from './refresh.ts'
 import { byId, press, type Shell } from './shell.ts'
@@ -68,7 +68,7 @@ export function createThreeDMenu(
 
 function show(shell: Shell, name: string) {
   if (name === 'controls-project' || name === 'project') return openProjects(shell)
-  if (name === 'controls-presentation') return showDialog(shell, 'editor-presentation')
+  if (name === 'controls-presentation') return openPresentation(shell)
   const tab = tabOf(name)
   if (!tab) return
   showTab(shell, tab)
@@ -93,7 +93,7 @@ function back(shell: Shell): boolean {
 function buildDrawer(shell: Shell, showNamed: (name: string) => void) {
   const tabs = buildTabs(shell, showNamed)
   buildDialogs(shell)
-  const strip = buildStrip(shell, () => showDialog(shell, 'editor-presentation'))
+  const strip = buildStrip(shell, () => openPresentation(shell))
   const status = el('p', { className: 'editor-status', role: 'status' })
   $('.three-d-panel', shell.doc)?.replaceChildren(strip, ...tabs, status)
 }

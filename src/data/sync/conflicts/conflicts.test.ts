@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { draftWith, type SignedInPhone, signedInPhone } from '../../../../tests/signed-in-phone.ts'
+import { startMeasurement } from '../../../core/estimate-model/index.ts'
+import { draftOf, roomWith } from '../../../core/estimate-model/sample.ts'
 import type { ConflictKind } from '../../phone-store/types.ts'
 import type { ConflictAction, ConflictDescription } from '../types.ts'
 
@@ -178,7 +180,10 @@ test('a copy that cannot be written changes nothing', async () => {
 
 test('the comparison names attachments whose room the service no longer has', async () => {
   const phone = await clash('revision')
-  const estimate = draftWith('Без кухни', { rooms: [] })
+  const measurement = startMeasurement()
+  const unmeasured = { id: 'hall', name: 'Холл', measurement, dimensionsConfirmed: false }
+  const { rooms } = draftOf({ customer: { name: 'Дом' }, rooms: [roomWith(unmeasured)] })
+  const estimate = draftWith('Без кухни', { rooms })
   await phone.desk('PUT', `/${phone.id}`, { expectedRevision: 2, estimate })
   await phone.core.sync.inbound.run()
   const conflict = await phone.core.getConflict?.(phone.id)
@@ -186,6 +191,6 @@ test('the comparison names attachments whose room the service no longer has', as
   expect(conflict?.actions[1]?.label).toBe('Взять с сервера без этих вложений')
   expect(conflict).toMatchObject({
     local: { customerName: 'Мой дом', currency: 'RUB', rooms: [{ name: 'Кухня', areaM2: 12 }] },
-    server: { customerName: 'Без кухни', totalKopecks: 0, rooms: [] },
+    server: { customerName: 'Без кухни', rooms: [{ name: 'Холл', areaM2: null }] },
   })
 })

@@ -5,6 +5,7 @@ import type { ClientSelection } from '../../../core/three-d-project/types.ts'
 import { byId, el } from '../../../widgets/dom.ts'
 import { viewerAddress } from '../client-link.ts'
 import { state } from '../state.ts'
+import { reloadListQuietly } from './list.ts'
 import { takeNewerVersion } from './versions.ts'
 
 const TEXT = {
@@ -37,6 +38,9 @@ const nameIn = (names: Record<string, string>, key: string) =>
 export function followOthers() {
   document.addEventListener('visibilitychange', () => {
     if (!document.hidden && state.stored.id !== null) void takeNewerVersion()
+  })
+  document.addEventListener('presentation-opened', () => {
+    if (state.stored.id !== null) void reloadListQuietly()
   })
 }
 

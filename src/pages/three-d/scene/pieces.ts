@@ -23,7 +23,7 @@ import {
   perimeterEdges,
 } from '../../../core/three-d-project/index.ts'
 import type { OpeningCovering } from '../../../core/three-d-room/index.ts'
-import { buildCeilingSheet } from '../../../scene/ceiling-sheet.ts'
+import { buildCeilingSheet, buildShafts, CONCRETE } from '../../../scene/ceiling-sheet.ts'
 import {
   type Bar,
   buildBar,
@@ -161,6 +161,19 @@ export function buildCanvas(room: ProjectRoom, finish: Finish): Group {
     sheet.userData.tag = 'canvas'
     group.add(sheet)
   }
+  return group
+}
+
+/** What one sees through the canvas; over a photo, that is the photo. */
+export function buildCutouts(room: ProjectRoom): Group {
+  const group = new Group()
+  group.userData.tag = 'canvas'
+  const shafts = (room.roomSpec?.cutouts ?? []).map((cutout) => ({
+    polygon: cutout.polygon,
+    height: ceilingAt(room, cutout),
+  }))
+  const concrete = new MeshStandardMaterial({ ...CONCRETE, ...BOUNCE, emissiveIntensity: 0.18 })
+  for (const shaft of buildShafts(shafts, concrete, { below: DROP_M })) group.add(shaft)
   return group
 }
 

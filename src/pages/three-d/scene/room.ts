@@ -20,7 +20,7 @@ import { resourceUrl } from '../service.ts'
 import { state } from '../state.ts'
 import { buildLamps, hangsAtPoints, hungModels, type Lamps } from './fixtures.ts'
 import { createFurniture } from './furniture.ts'
-import { buildCanvas, buildOpenings, buildTrim } from './pieces.ts'
+import { buildCanvas, buildCutouts, buildOpenings, buildTrim } from './pieces.ts'
 import { type RoomShape, shapeOf } from './room-shape.ts'
 import { buildShell } from './shell.ts'
 
@@ -57,7 +57,7 @@ const LAYERS: { hangsOn: Members; build(source: Source): Object3D }[] = [
   },
   {
     hangsOn: [...FURNITURE, 'material'], // A wardrobe goes up through the canvas.
-    build: ({ room, design }) => buildCanvas(room, design.material),
+    build: ({ room, design }) => buildCanvas(room, design.material).add(buildCutouts(room)),
   },
 ]
 /** Seen from above, the canvas and the steps between its heights would hide the room. */

@@ -22,7 +22,12 @@ import {
 import { ceilingHeightAt, ceilingSteps } from '../../../core/room-spec/index.ts'
 import { dist } from '../../../core/room-spec/polygons.ts'
 import { type CeilingEdge, ceilingEdges } from '../../../core/three-d-room/index.ts'
-import { buildCeilingSheet, buildFascias, buildShafts } from '../../../scene/ceiling-sheet.ts'
+import {
+  buildCeilingSheet,
+  buildFascias,
+  buildShafts,
+  CONCRETE,
+} from '../../../scene/ceiling-sheet.ts'
 import { buildBar, joinBars } from '../../../scene/edge-bars.ts'
 import { facingRoom, joinedShades } from '../../../scene/joined-shades.ts'
 import { library } from '../../../scene/library.ts'
@@ -116,8 +121,7 @@ export function buildCeiling(
       polygon: cutout.polygon,
       height: ceilingHeightAt(spec, cutout),
     }))
-    const concrete = new MeshStandardMaterial({ color: '#b8b5ae', roughness: 0.95 })
-    const meshes = buildShafts(cutouts, concrete, { below: drop })
+    const meshes = buildShafts(cutouts, new MeshStandardMaterial(CONCRETE), { below: drop })
     for (const mesh of meshes) mesh.userData.passClass = 'ceiling'
     return meshes
   }
