@@ -72,7 +72,7 @@ test('furniture moves up to the wall, and what is half typed stays meanwhile', a
   expect(await textOf(page, 'obstacle-list')).toContain('1.2 × 0.5 × 2.4 м · X 1.9, Z 0')
 
   await form.getByLabel('Ширина, м').fill('9')
-  await form.getByRole('button', { name: '↷ 90°' }).click()
+  await form.getByRole('button', { name: 'Повернуть на 90° по часовой стрелке' }).click()
   expect(await status()).toContain('внутри контура комнаты')
   await form.getByRole('button', { name: 'Отмена' }).click()
   expect(await form.getByLabel('Ширина, м').inputValue()).toBe('1.2')

@@ -387,6 +387,9 @@ test(
       await other.goto(`${site.web}/viewer.html${query}`)
       await other.locator('#loading', { hasText: text }).waitFor({ timeout: 10_000 })
       expect(await other.locator('canvas').count()).toBe(0)
+      // Offered only where it may help.
+      const mayHelp = text === notLoaded || text.includes('3D')
+      expect([text, await other.locator('#viewer-retry').isVisible()]).toEqual([text, mayHelp])
       await other.unroute(`**${RELEASES}*`)
     }
   },

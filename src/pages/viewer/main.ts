@@ -55,12 +55,12 @@ async function start() {
 }
 
 async function boot({ hasBlinds }: { hasBlinds: boolean }) {
-  if (!state.page.token) return fail(TEXT.noToken, { mayRetry: false })
+  if (!state.page.token) return fail(TEXT.noToken, { isLinkWrong: true })
   // Both come at once: the 3D part weighs more than all the rest.
   const library = loadLibrary()
   library.catch(() => {}) // Told below, after what is wrong with the link.
-  const { value: release, error, mayRetry = false } = await loadRelease()
-  if (error !== undefined) return fail(error, { mayRetry })
+  const { value: release, error, ...kind } = await loadRelease()
+  if (error !== undefined) return fail(error, kind)
   const { value: room, error: refusal } = openRoom(release)
   if (refusal !== undefined) return fail(refusal, { mayRetry: false })
   state.room = room

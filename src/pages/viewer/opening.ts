@@ -14,6 +14,7 @@ import { byId } from '../../widgets/dom.ts'
 import { type ClientRelease, readRelease } from './release.ts'
 import { requestRelease } from './service.ts'
 import { type OpenedRoom, signatureOf } from './state.ts'
+import type { FailureOptions } from './status.ts'
 
 const TEXT = {
   notLoaded: 'Не удалось загрузить комнату. Проверьте связь и обновите страницу.',
@@ -22,13 +23,12 @@ const TEXT = {
   roomInfo: (area: string, heights: string) => `По замеру · ${area} м² · потолок ${heights} м`,
 }
 
-/** `mayRetry`: the same link may open the room later. */
-export async function loadRelease(): Promise<Checked<ClientRelease> & { mayRetry?: boolean }> {
+export async function loadRelease(): Promise<Checked<ClientRelease> & FailureOptions> {
   const { isFound, status, body } = await askForRelease()
-  if (!body) return { error: TEXT.notLoaded, mayRetry: true }
-  if (isFound) return readRelease(body.release)
+  if (!body) return { error: TEXT.notLoaded }
+  if (isFound) return { ...readRelease(body.release), mayRetry: false }
   const error = typeof body.error === 'string' && body.error ? body.error : TEXT.notFound
-  return { error, mayRetry: status !== 404 }
+  return { error, isLinkWrong: status === 404 }
 }
 
 async function askForRelease() {

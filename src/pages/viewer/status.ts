@@ -3,6 +3,8 @@
 import { byId } from '../../widgets/dom.ts'
 import { state } from './state.ts'
 
+const TEXT = { wrongLink: 'Проверьте ссылку или попросите новую у менеджера.' }
+
 type StatusKind = '' | 'error' | 'saved'
 
 /** An empty text clears the line, and with it the mark of whatever was refused. */
@@ -14,13 +16,20 @@ export function setStatus(text: string, kind: StatusKind = '') {
     control.classList.remove('is-refused')
 }
 
-export function fail(text: string, { mayRetry = true } = {}) {
+export interface FailureOptions {
+  /** False: the same link will never open the room. */
+  mayRetry?: boolean
+  isLinkWrong?: boolean
+}
+
+export function fail(text: string, { mayRetry = true, isLinkWrong = false }: FailureOptions = {}) {
   const loading = byId('loading')
   loading.textContent = text
   loading.classList.add('is-failed')
   loading.hidden = false
-  byId('viewer-retry').hidden = !mayRetry
-  if (!state.room) byId('room-info').textContent = '' // It still says that the room is coming.
+  byId('viewer-retry').hidden = !mayRetry || isLinkWrong
+  // It still says that the room is coming.
+  if (!state.room) byId('room-info').textContent = isLinkWrong ? TEXT.wrongLink : ''
   state.page.bridge?.failed?.()
 }
 
