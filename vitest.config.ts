@@ -1,18 +1,7 @@
 import { defineConfig } from 'vitest/config'
 
-/**
- * They draw rooms without a graphics card, on all cores: more than a few at once, and each frame takes a
- * second, also in the tests beside them.
- */
-const drawn = ['scene', 'three-d-*', 'photo-*', 'presentation', 'viewer', 'whole-road'].map(
-  (name) => `tests/browser/${name}.test.ts`,
-)
-
 /** A machine that does something else may stop a browser for seconds; what is wrong fails each time. */
 const retry = process.env.CI ? 2 : 0
-
-/** Records a video in real time, so it needs the machine for itself. */
-const recorded = 'tests/browser/viewer-tour.test.ts'
 
 export default defineConfig({
   test: {
@@ -24,6 +13,7 @@ export default defineConfig({
           include: ['src/**/*.test.ts', 'platform/**/*.test.ts', 'tests/unit/**/*.test.ts'],
           isolate: false,
           testTimeout: 20_000, // some play whole days, also on a machine that does something else
+          hookTimeout: 60_000,
         },
       },
       {
@@ -32,32 +22,8 @@ export default defineConfig({
           isolate: false,
           retry,
           include: ['tests/browser/**/*.test.ts'],
-          exclude: [...drawn, recorded],
           globalSetup: './tests/browser/setup.ts',
           testTimeout: 60_000,
-        },
-      },
-      {
-        test: {
-          name: 'scene',
-          isolate: false,
-          retry,
-          include: drawn,
-          globalSetup: './tests/browser/setup.ts',
-          testTimeout: 60_000,
-          maxWorkers: 6,
-          sequence: { groupOrder: 1 },
-        },
-      },
-      {
-        test: {
-          name: 'video',
-          retry,
-          include: [recorded],
-          globalSetup: './tests/browser/setup.ts',
-          testTimeout: 60_000,
-          maxWorkers: 1,
-          sequence: { groupOrder: 2 },
         },
       },
       {

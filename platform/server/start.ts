@@ -21,7 +21,8 @@ const demoLogins = DEMO_LOGINS.filter((entry) => entry.moduleKey === DEMO_MODULE
 export async function start() {
   const port = Number(process.env.PORT ?? 5173)
   const data = process.env.KORVANT_DATA ?? resolve(root, '.data')
-  const pages = await buildPages(resolve(root, 'dist'), { watch: true })
+  // By port: a second server of this checkout must not empty the pages of the first one.
+  const pages = await buildPages(resolve(root, 'dist', String(port)), { watch: true })
   try {
     const { web, phone } = await serve({
       ...pages,
