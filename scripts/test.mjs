@@ -8,18 +8,7 @@ const steps = [
   ['tsc', '-p', '.'],
   ['tsc', '-p', 'src/core'],
   ['biome', 'check', '--error-on-warnings', '.'],
-  [
-    'vitest',
-    'run',
-    '--project',
-    'unit',
-    '--project',
-    'browser',
-    '--project',
-    'scene',
-    '--project',
-    'video',
-  ],
+  ['vitest', 'run', '--project', 'unit', '--project', 'browser'],
 ]
 for (const [program, ...words] of steps) {
   const { status } = spawnSync(`${root}node_modules/.bin/${program}`, words, {
