@@ -29,6 +29,7 @@ export default defineConfig({
       {
         test: {
           name: 'bench',
+          env: { MESA_SHADER_CACHE_DISABLE: 'true' }, // A first frame is one that nobody drew before.
           include: ['src/**/*.bench.ts'],
           globalSetup: './tests/browser/setup.ts',
           testTimeout: 300_000,
