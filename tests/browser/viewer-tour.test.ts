@@ -20,9 +20,9 @@ let errors: string[]
 beforeAll(async () => {
   ;({ page, errors } = await openPage(site, `${site.web}/selftest.html`, SMALL_PHONE))
   await page.addInitScript(() => {
-    // Half a minute of walking is long for a test: the page's clock runs twice as fast.
+    // Half a minute of walking is long for a test: the page's clock runs four times as fast.
     const now = performance.now.bind(performance)
-    performance.now = () => 2 * now()
+    performance.now = () => 4 * now()
     // As over the estimate page: its host takes steps back, but sends no videos on.
     window.KORVANT_VIEWER = {
       fetch: (address: string) => fetch(address, { credentials: 'omit' }),
@@ -135,7 +135,7 @@ test(
     const dialog = page.getByRole('dialog', { name: 'Прогулка по вашей комнате' })
     await dialog.waitFor({ timeout: 70_000 })
     const video = await dialog.locator('video').evaluate(watch)
-    expect(video.seconds).toBeGreaterThan(10)
+    expect(video.seconds).toBeGreaterThan(5)
     expect([video.width % 2, video.height % 2]).toEqual([0, 0])
     // A picture of the room, and another one at the end of the walk.
     const shots = video.frames.map((frame) => Buffer.from(frame.split(',')[1] ?? '', 'base64'))
