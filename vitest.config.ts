@@ -24,6 +24,7 @@ export default defineConfig({
           include: ['tests/browser/**/*.test.ts'],
           globalSetup: './tests/browser/setup.ts',
           testTimeout: 60_000,
+          hookTimeout: 60_000, // Each file starts a browser.
         },
       },
       {

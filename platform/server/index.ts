@@ -33,6 +33,14 @@ const types: Record<string, string> = {
 /** Pictures and fonts are packed by themselves; the rest comes three times faster over a slow line. */
 const PACKABLE = ['.html', '.js', '.css', '.svg', '.wasm']
 const pack = promisify(gzip)
+/** Files whose names change with their content, by path. */
+const packedFiles = new Map<string, Promise<Buffer>>()
+
+function packLasting(file: string, content: Buffer): Promise<Buffer> {
+  const packed = packedFiles.get(file) ?? pack(content)
+  packedFiles.set(file, packed)
+  return packed
+}
 
 async function sendFile(folder: string, path: string, response: ServerResponse) {
   const file = normalize(join(folder, path))
@@ -46,7 +54,7 @@ async function sendFile(folder: string, path: string, response: ServerResponse) 
   const lasting = path.includes('/assets/')
   const accepted = String(response.req.headers['accept-encoding'] ?? '')
   const isPacked = PACKABLE.includes(extname(file)) && accepted.includes('gzip')
-  const body = isPacked ? await pack(content) : content
+  const body = isPacked ? await (lasting ? packLasting(file, content) : pack(content)) : content
   response.writeHead(200, {
     'content-type': types[extname(file)] ?? 'application/octet-stream',
     'cache-control': lasting ? 'public, max-age=31536000, immutable' : 'no-cache',

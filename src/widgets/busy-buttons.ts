@@ -2,10 +2,10 @@
 // is closed meanwhile: the keyboard would have to start again at the top of the page.
 
 /** Gives a button its focus back as soon as it can be pressed again, unless something else has it by then. */
-export function keepFocusOnBusyButtons(doc: Document = document) {
+export function keepFocusOnBusyButtons() {
   let focused: HTMLButtonElement | null = null
   let isHeld = false
-  doc.addEventListener('focusin', ({ target }) => {
+  document.addEventListener('focusin', ({ target }) => {
     focused = target instanceof HTMLButtonElement ? target : null
     isHeld = false
   })
@@ -13,6 +13,7 @@ export function keepFocusOnBusyButtons(doc: Document = document) {
     if (!focused) return
     const wasHeld = isHeld
     isHeld = focused.disabled || focused.closest('[inert]') !== null
-    if (wasHeld && !isHeld && doc.activeElement === doc.body) focused.focus({ preventScroll: true })
-  }).observe(doc, { subtree: true, attributeFilter: ['disabled', 'inert'] })
+    if (wasHeld && !isHeld && document.activeElement === document.body)
+      focused.focus({ preventScroll: true })
+  }).observe(document, { subtree: true, attributeFilter: ['disabled', 'inert'] })
 }

@@ -1,5 +1,5 @@
-// Draws one slice of the document after another. Half the time goes into waiting for the painter's copy of
-// the document, so the copy for the next slice is made while this one is painted; there is one canvas.
+// Draws one slice of the document after another. The painter waits for a copy of the document each time, so the
+// copy for the next slice is made while this one is painted; there is one canvas.
 
 import { createPageEncoder } from './encode.ts'
 import type { DocumentLayout } from './layout.ts'
@@ -13,9 +13,8 @@ export interface DrawnSlice {
   packed: Promise<Uint8Array>
 }
 
-interface CopiedSlice {
-  paint(): Promise<DrawnSlice>
-}
+/** Of a slice that has been copied. */
+type Paint = () => Promise<DrawnSlice>
 
 const SCALE = 2
 const JPEG_QUALITY = 0.92
@@ -38,12 +37,12 @@ export async function createSlicePainter(
   const slices = new Set<Slice>()
   let next = copyNext()
 
-  function copyNext(): CopiedSlice | null {
+  function copyNext(): Paint | null {
     const span = waiting.next().value
     return span ? copy(span) : null
   }
 
-  function copy(span: Span): CopiedSlice {
+  function copy(span: Span): Paint {
     const slice = buildSlice(container, layout, span)
     slices.add(slice)
     const height = span.bottom - span.top
@@ -67,31 +66,29 @@ export async function createSlicePainter(
       onclone: () => turn,
     })
     painted.catch(() => {}) // Heard when it is painted.
-    return {
-      async paint() {
-        try {
-          whiten(canvas, Math.floor(layout.width * SCALE), Math.floor(height * SCALE))
-          begin()
-          const drawn = await painted
-          if (!drawn.width || !drawn.height) throw new Error(TEXT.notDrawn)
-          const packed = encoder.encode(drawn)
-          packed.catch(() => {}) // Heard when the page is put together.
-          return { packed }
-        } finally {
-          empty(canvas)
-          slice.dispose()
-          slices.delete(slice)
-        }
-      },
+    return async () => {
+      try {
+        whiten(canvas, Math.floor(layout.width * SCALE), Math.floor(height * SCALE))
+        begin()
+        const drawn = await painted
+        if (!drawn.width || !drawn.height) throw new Error(TEXT.notDrawn)
+        const packed = encoder.encode(drawn)
+        packed.catch(() => {}) // Heard when the page is put together.
+        return { packed }
+      } finally {
+        empty(canvas)
+        slice.dispose()
+        slices.delete(slice)
+      }
     }
   }
 
   return {
     paintNext(): Promise<DrawnSlice> {
-      const current = next
-      if (!current) throw new Error(TEXT.notDrawn)
+      const paint = next
+      if (!paint) throw new Error(TEXT.notDrawn)
       next = copyNext()
-      return current.paint()
+      return paint()
     },
     /** Also what was copied ahead and is not wanted any more. */
     dispose() {

@@ -8,7 +8,7 @@ import {
 } from '../../core/design-commands/index.ts'
 import { snapWallPlacement } from '../../core/room-geometry.ts'
 import type { PlanPoint } from '../../core/room-spec/index.ts'
-import { nearestFirst } from '../../core/room-spec/polygons.ts'
+import { findFreePlace } from '../../core/three-d-room/free-place.ts'
 import { localId } from '../../data/ids.ts'
 import { byId, el } from '../../widgets/dom.ts'
 import { run } from './commands.ts'
@@ -86,15 +86,15 @@ function fits(placement: CatalogPlacement): boolean {
  * goes to the nearest place that will do.
  */
 function freePlacement(wanted: CatalogPlacement, model: CatalogModel) {
-  const { minX, maxX, minZ, maxZ } = openedRoom().context.bounds
-  const places: PlanPoint[] = []
-  for (let x = minX; x < maxX; x += SEARCH_STEP_M)
-    for (let z = minZ; z < maxZ; z += SEARCH_STEP_M)
-      places.push({ x: Number(x.toFixed(2)), z: Number(z.toFixed(2)) })
   const y = Number(field('y').defaultValue)
-  return nearestFirst(places, wanted.position)
-    .map(({ x, z }) => mounted({ ...wanted, position: { x, y, z } }, model))
-    .find(fits)
+  const placedAt = ({ x, z }: PlanPoint) => mounted({ ...wanted, position: { x, y, z } }, model)
+  const place = findFreePlace(openedRoom().context.outline, {
+    fits: (candidate) => fits(placedAt(candidate)),
+    target: wanted.position,
+    step: SEARCH_STEP_M,
+    turns: [0],
+  })
+  return place && placedAt(place)
 }
 
 function placementInFields(model: CatalogModel, id: string): CatalogPlacement {

@@ -12,7 +12,7 @@ import { ask, isAuthenticated, PROJECTS } from '../service.ts'
 import { state } from '../state.ts'
 import { dropDraft, readDraft } from './drafts.ts'
 import { openProject } from './opening.ts'
-import { designWith, edit, savedMark, signatureOf, takeClientChoices } from './record.ts'
+import { designWith, edit, savedMark, signatureOf, takeNews } from './record.ts'
 
 const TEXT = {
   signIn: 'Войдите, чтобы открыть проекты.',
@@ -67,7 +67,7 @@ async function loadList(): Promise<boolean> {
     : projects
   showList()
   // The client may have chosen something since the project was opened.
-  takeClientChoices(state.screen.projects.find(({ id }) => id === state.stored.id))
+  takeNews(state.screen.projects.find(({ id }) => id === state.stored.id))
   operations.refresh()
   return true
 }

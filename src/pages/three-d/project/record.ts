@@ -184,7 +184,7 @@ export function takeNewProject() {
  * What happens around the open project: the client chooses, somebody measures the room anew. Nothing else
  * of it changes; without a record the client has nothing.
  */
-export function takeClientChoices(project: ThreeDProject | undefined) {
+export function takeNews(project: ThreeDProject | undefined) {
   const stored = project ? readStored(project) : nothingStored()
   const { clientSelections, clientReleases, revision, sourceState } = stored
   // Another version may have been brought level with the estimate already.
