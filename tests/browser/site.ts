@@ -7,7 +7,7 @@ import {
   type LaunchOptions,
   type Page,
 } from 'playwright-core'
-import { afterAll, beforeAll, inject } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, inject } from 'vitest'
 import { serve } from '../../platform/server/index.ts'
 import { createService, type Service, serviceMiddleware } from '../../platform/service/index.ts'
 import { MODULE } from '../../platform/service/test-client.ts'
@@ -44,6 +44,8 @@ const BROWSER: LaunchOptions = {
   env: { ...process.env, EGL_PLATFORM: 'surfaceless', LIBGL_ALWAYS_SOFTWARE: '1' },
 }
 
+let browser: Promise<Browser> | undefined
+
 /** Call it at the top of a test file; the answer is filled before the first test. */
 export function useSite(): Site {
   const site = {} as Site
@@ -57,19 +59,28 @@ export function useSite(): Site {
         return serviceMiddleware(opened.service)
       },
     })
-    const browser = await chromium.launch(BROWSER)
+    browser ??= chromium.launch(BROWSER)
     Object.assign(site, {
       web: server.web,
       phone: `${server.phone}/phone`,
       service: await opened.service,
-      browser,
+      browser: await browser,
     })
     close = async () => {
-      await browser.close()
+      await Promise.all(site.browser.contexts().map((context) => context.close()))
       await server.close()
     }
   })
   afterAll(() => close?.())
+  // What a test has opened ends with it: a page left open goes on drawing beside all later ones.
+  let lasting: BrowserContext[] = []
+  beforeEach(() => {
+    lasting = site.browser.contexts()
+  })
+  afterEach(async () => {
+    const own = site.browser.contexts().filter((context) => !lasting.includes(context))
+    await Promise.all(own.map((context) => context.close()))
+  })
   return site
 }
 
