@@ -65,20 +65,17 @@ async function sendFile(folder: string, path: string, response: ServerResponse) 
 }
 
 async function sendPhoneFile(folder: string, path: string, response: ServerResponse) {
-  if (path.endsWith('.html')) await tellOfFiles(folder, response)
+  if (path === '/assets/') return sendNames(join(folder, path), response)
   // The worker that keeps the pages lies in a folder below them.
   if (path.includes('/assets/pages-worker')) response.setHeader('service-worker-allowed', '/phone/')
   await sendFile(folder, path, response)
 }
 
-/**
- * On a phone the app's files lie on the device. A browser takes them along with the page, so that what is
- * loaded later is there without a network too.
- */
-async function tellOfFiles(folder: string, response: ServerResponse) {
-  const files = await readdir(join(folder, 'assets')).catch(() => []) // none during a rebuild
-  const links = files.map((file) => `</phone/assets/${encodeURIComponent(file)}>; rel=prefetch`)
-  response.setHeader('link', links)
+/** What the pages' worker takes along. */
+async function sendNames(folder: string, response: ServerResponse) {
+  const names = await readdir(folder).catch(() => []) // none during a rebuild
+  response.writeHead(200, { 'content-type': 'application/json', 'cache-control': 'no-cache' })
+  response.end(JSON.stringify(names))
 }
 
 /** Null: anybody may send what is no address, such as "/%" or "//". */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { DEMO_ADMINISTRATOR_PASSWORD } from '../../platform/service/index.ts'
 import { saveStatus } from './estimate-page.ts'
-import { openPage, PHONE, signInOnPhone, useSite } from './site.ts'
+import { OFFLINE_PHONE, openPage, PHONE, signInOnPhone, useSite } from './site.ts'
 
 const site = useSite()
 
@@ -44,7 +44,7 @@ test('work goes on during a slow synchronisation, and a conflict out of sight ca
 })
 
 test('the app starts without a network, with what was written there', async () => {
-  const { page, context } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
+  const { page, context } = await openPage(site, `${site.phone}/estimate.html`, OFFLINE_PHONE)
   page.setDefaultTimeout(10_000)
   await page.locator('.estimate-app').waitFor()
   await page.evaluate(() => navigator.serviceWorker.ready)

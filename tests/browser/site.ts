@@ -16,6 +16,8 @@ import { findBrowser } from '../../scripts/install.mjs'
 export { MODULE }
 
 export const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true }
+/** Keeps its pages, and so starts without a network; the others save the time that this takes. */
+export const OFFLINE_PHONE = { ...PHONE, serviceWorkers: 'allow' } as const
 export const LAPTOP = { viewport: { width: 1280, height: 800 } }
 
 type ContextOptions = Parameters<Browser['newContext']>[0]
@@ -122,6 +124,7 @@ export async function openPage(
   const context = await site.browser.newContext({
     locale: 'ru-RU',
     timezoneId: 'Europe/Moscow',
+    serviceWorkers: 'block',
     ...options,
   })
   const page = await context.newPage()

@@ -5,7 +5,7 @@ import { buffer } from 'node:stream/consumers'
 import type { FrameLocator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { photoFile, readShot } from '../photos/marks.ts'
-import { LAPTOP, openEstimates, openPage, PHONE, signInOnPhone, useSite } from './site.ts'
+import { LAPTOP, OFFLINE_PHONE, openEstimates, openPage, signInOnPhone, useSite } from './site.ts'
 
 const site = useSite()
 const OLD_PHONE = { viewport: { width: 360, height: 640 }, hasTouch: true, isMobile: true }
@@ -41,9 +41,10 @@ async function fill(view: View, values: Record<string, string | number>) {
 test(
   'what was measured without a network is designed, chosen by the client, and seen by the office',
   async () => {
-    const measurer = await openPage(site, `${site.phone}/estimate.html`, PHONE)
+    const measurer = await openPage(site, `${site.phone}/estimate.html`, OFFLINE_PHONE)
     measurer.page.setDefaultTimeout(60_000)
     await signInOnPhone(measurer.page, 'anna')
+    await measurer.page.evaluate(() => navigator.serviceWorker.ready)
     await measurer.page.waitForLoadState('networkidle')
     await measurer.context.setOffline(true)
     await measureThreeRooms(measurer.page)
