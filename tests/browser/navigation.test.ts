@@ -34,7 +34,7 @@ test('"back" closes what lies on top, walks the screens, and only then leaves th
   // The entry below was made before the estimate had its number.
   expect(page.url()).toMatch(/estimate=/)
   await page.goBack()
-  await page.waitForURL(/selftest/)
+  await page.waitForURL(site.blank)
   expect(errors).toEqual([])
 })
 

@@ -35,7 +35,7 @@ async function createProject({ request }: Page, name: string, photos: number) {
 const idOf = (path: string) => path.slice(-36)
 
 async function openEditor() {
-  const { page, context, errors } = await openPage(site, `${site.web}/selftest.html`, LAPTOP)
+  const { page, context, errors } = await openPage(site, site.blank, LAPTOP)
   page.setDefaultTimeout(10_000)
   await signIn(site, context, 'owner')
   await leaveSceneEmpty(page)

@@ -37,7 +37,7 @@ let project: ThreeDProject
 
 // One page serves the whole file.
 beforeAll(async () => {
-  const opened = await openPage(site, `${site.web}/selftest.html`, {
+  const opened = await openPage(site, site.blank, {
     viewport: { width: 1440, height: 1000 },
   })
   ;({ page, errors } = opened)

@@ -33,7 +33,7 @@ let project: ThreeDProject
 let photos: Record<'window' | 'entrance', string>
 
 beforeAll(async () => {
-  const opened = await openPage(site, `${site.web}/selftest.html`, {
+  const opened = await openPage(site, site.blank, {
     viewport: { width: 420, height: 640 },
   })
   ;({ page, errors } = opened)

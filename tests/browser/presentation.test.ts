@@ -22,7 +22,7 @@ let project: ThreeDProject
 vi.setConfig({ testTimeout: 60_000 })
 beforeAll(async () => {
   const screen = { viewport: { width: 420, height: 640 }, deviceScaleFactor: 2 }
-  ;({ page, context, errors } = await openPage(site, `${site.web}/selftest.html`, screen))
+  ;({ page, context, errors } = await openPage(site, site.blank, screen))
   page.setDefaultTimeout(20_000)
   await signIn(site, context, 'owner')
   ;[project] = await storedProjects()

@@ -25,6 +25,8 @@ type ContextOptions = Parameters<Browser['newContext']>[0]
 export interface Site {
   web: string
   phone: string
+  /** An address that loads no page: to sign in before the first one, and for "back" to lead to. */
+  blank: string
   service: Service
   browser: Browser
 }
@@ -42,6 +44,7 @@ const BROWSER: LaunchOptions = {
     '--ignore-gpu-blocklist',
     '--disable-gpu-compositing',
     '--disable-gpu-rasterization',
+    '--js-flags=--liftoff-only',
   ],
   env: { ...process.env, EGL_PLATFORM: 'surfaceless', LIBGL_ALWAYS_SOFTWARE: '1' },
 }
@@ -65,6 +68,7 @@ export function useSite(): Site {
     Object.assign(site, {
       web: server.web,
       phone: `${server.phone}/phone`,
+      blank: `${server.web}/mobile-config.js`,
       service: await opened.service,
       browser: await browser,
     })
@@ -109,7 +113,7 @@ export async function signInOnPhone(page: Page, login: string, earlierWork = 'ke
 
 /** Opens the estimate page as one of the demo company's people; "back" has a page to lead to. */
 export async function openEstimates(site: Site, login: string, options: ContextOptions = PHONE) {
-  const opened = await openPage(site, `${site.web}/selftest.html`, options)
+  const opened = await openPage(site, site.blank, options)
   await signIn(site, opened.context, login)
   await opened.page.goto(`${site.web}/estimate.html`)
   return opened

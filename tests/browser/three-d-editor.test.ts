@@ -14,7 +14,7 @@ const FEW_ROOMS_MS = 60_000
 const PROJECTS = '/api/admin/three-d-projects'
 
 async function openSignedIn() {
-  const opened = await openPage(site, `${site.web}/selftest.html`, SMALL)
+  const opened = await openPage(site, site.blank, SMALL)
   opened.page.setDefaultTimeout(15_000)
   await signIn(site, opened.context, 'owner')
   return opened

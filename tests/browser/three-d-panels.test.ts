@@ -9,7 +9,7 @@ import { LAPTOP, MODULE, openPage, signIn, useSite } from './site.ts'
 const site = useSite()
 
 async function openEditor(query = '') {
-  const { page, context, errors } = await openPage(site, `${site.web}/selftest.html`, LAPTOP)
+  const { page, context, errors } = await openPage(site, site.blank, LAPTOP)
   page.setDefaultTimeout(10_000)
   await signIn(site, context, 'owner')
   await leaveSceneEmpty(page)

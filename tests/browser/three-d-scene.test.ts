@@ -23,7 +23,7 @@ let project: ThreeDProject
 
 // A first frame costs seconds without a graphics card: one page serves the whole file.
 beforeAll(async () => {
-  const opened = await openPage(site, `${site.web}/selftest.html`, SCREEN)
+  const opened = await openPage(site, site.blank, SCREEN)
   ;({ page, errors } = opened)
   await signIn(site, opened.context, 'owner')
   const answer = await page.request.get(`${site.web}${PROJECTS}`)

@@ -18,7 +18,7 @@ let page: Page
 let errors: string[]
 
 beforeAll(async () => {
-  ;({ page, errors } = await openPage(site, `${site.web}/selftest.html`, SMALL_PHONE))
+  ;({ page, errors } = await openPage(site, site.blank, SMALL_PHONE))
   await page.addInitScript(() => {
     // Half a minute of walking is long for a test: the page's clock runs four times as fast.
     const now = performance.now.bind(performance)

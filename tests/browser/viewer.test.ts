@@ -20,7 +20,7 @@ beforeAll(async () => {
   const [release] = site.service.records.list('three-d-releases')
   token = release?.publicToken ?? ''
   // An employee may be signed in where the link is tried: the service must not hear of it.
-  const opened = await openPage(site, `${site.web}/selftest.html`, SMALL_PHONE)
+  const opened = await openPage(site, site.blank, SMALL_PHONE)
   ;({ page, errors } = opened)
   page.setDefaultTimeout(60_000) // The first frame, on a busy machine.
   await signIn(site, opened.context, 'owner')
@@ -311,7 +311,7 @@ test('room, choice and models were asked for by nobody', async () => {
 test(
   'over another page nothing is drawn unseen, and the way back asks for what is unsaved',
   async () => {
-    const opened = await openPage(site, `${site.web}/selftest.html`, SMALL_PHONE)
+    const opened = await openPage(site, site.blank, SMALL_PHONE)
     const questions: string[] = []
     opened.page.on('dialog', (dialog) => {
       questions.push(dialog.message())
@@ -381,7 +381,7 @@ test(
           'Не удалось запустить 3D. Телефону может не хватать графической памяти. Вернитесь к проекту и повторите.',
         ],
       ]
-    const other = (await openPage(site, `${site.web}/selftest.html`, SMALL_PHONE)).page
+    const other = (await openPage(site, site.blank, SMALL_PHONE)).page
     for (const [query, change, text] of cases) {
       if (change) await other.route(`**${RELEASES}*`, change)
       await other.goto(`${site.web}/viewer.html${query}`)
@@ -397,7 +397,7 @@ test(
 )
 
 test('a page whose own script is lost on the way says so', async () => {
-  const { page: other, context } = await openPage(site, `${site.web}/selftest.html`, SMALL_PHONE)
+  const { page: other, context } = await openPage(site, site.blank, SMALL_PHONE)
   await other.route('**/assets/viewer-*.js', (route) => route.abort())
   await other.goto(`${site.web}/viewer.html?release=${token}`)
   await other.locator('#loading', { hasText: 'Не удалось загрузить комнату.' }).waitFor()
@@ -408,7 +408,7 @@ test('a page whose own script is lost on the way says so', async () => {
 })
 
 test('what a company calls itself is shown letter by letter, with a logo or without', async () => {
-  const { page: other, context } = await openPage(site, `${site.web}/selftest.html`, SMALL_PHONE)
+  const { page: other, context } = await openPage(site, site.blank, SMALL_PHONE)
   const name = '<img src=x onerror="alert(1)"> & Ко'
   await other.route(`**${RELEASES}*`, async (route) => {
     const body = await (await route.fetch()).json()

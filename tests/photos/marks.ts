@@ -3,6 +3,7 @@
 
 import { readFileSync } from 'node:fs'
 import sharp, { type OutputInfo } from 'sharp'
+import { channelsOf } from '../../platform/service/demo/vectors.ts'
 import type { PhotoCamera, PhotoPoint } from '../../src/core/three-d-project/types.ts'
 
 export type PhotoName = 'window.jpg' | 'entrance.jpg' | 'walk.jpg'
@@ -48,13 +49,12 @@ function middleOf(
   data: Buffer,
   { width, height, channels }: OutputInfo,
 ): PhotoPoint {
-  const wanted = [1, 3, 5].map((at) => Number.parseInt(color.slice(at, at + 2), 16))
+  const [red = 0, green = 0, blue = 0] = channelsOf(color)
+  const isNear = (at: number, value: number) => Math.abs((data[at] ?? 0) - value) < SAME_COLOR
   let [count, sumX, sumY] = [0, 0, 0]
   for (let pixel = 0; pixel < width * height; pixel += 1) {
-    const isSame = wanted.every(
-      (value, channel) => Math.abs((data[pixel * channels + channel] ?? 0) - value) < SAME_COLOR,
-    )
-    if (!isSame) continue
+    const at = pixel * channels
+    if (!isNear(at, red) || !isNear(at + 1, green) || !isNear(at + 2, blue)) continue
     count += 1
     sumX += (pixel % width) + 0.5
     sumY += Math.floor(pixel / width) + 0.5

@@ -58,7 +58,7 @@ const furnishedRoom = {
 
 /** The editor with an empty room that nobody has seen yet: its first frame waits for `letDraw`. */
 async function openEditor() {
-  const { page, context } = await openPage(site, `${site.web}/selftest.html`, SCREEN)
+  const { page, context } = await openPage(site, site.blank, SCREEN)
   page.setDefaultTimeout(60_000)
   page.on('dialog', (question) => void question.accept())
   await signIn(site, context, 'owner')
