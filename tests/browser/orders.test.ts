@@ -199,7 +199,12 @@ test('what others change waits on the phone until a begun form is left, and new 
   await card.getByRole('button', { name: '+ Своя строка' }).click()
   const lines = card.locator('[data-role="label"]')
   const count = await lines.count()
-  await page.locator('.ui-sync[data-state="ok"]').waitFor() // The service has the phone's version.
+  const isSent = () =>
+    site.service.state.estimates
+      .find(({ id }) => id === estimateIn(page))
+      ?.document.rooms.some(({ name }) => name === 'Помещение 2')
+  await expect.poll(isSent, { timeout: 10_000 }).toBe(true)
+  await page.locator('.ui-sync[data-state="ok"]').waitFor() // and the phone knows it
   await page.getByRole('tab', { name: 'Замер' }).click()
   await card.getByLabel('Длина').first().fill('520')
 
