@@ -20,6 +20,8 @@ export default defineConfig({
         test: {
           name: 'browser',
           isolate: false,
+          // A test's page lives for seconds: making its code faster would cost more than it saves.
+          env: { CHROMIUM_FLAGS: '--js-flags=--liftoff-only,--no-maglev,--no-turbofan' },
           retry,
           include: ['tests/browser/**/*.test.ts'],
           globalSetup: './tests/browser/setup.ts',

@@ -1,5 +1,5 @@
 // `npm test`: types, lint, unit and browser tests. Closes with "tests: N passed, N failed".
-import { spawnSync } from 'node:child_process'
+import { spawn } from 'node:child_process'
 import { installBrowser, installPackages, root } from './install.mjs'
 
 installPackages()
@@ -10,13 +10,14 @@ const steps = [
   ['biome', 'check', '--error-on-warnings', '.'],
   ['vitest', 'run', '--project', 'unit', '--project', 'browser'],
 ]
-for (const [program, ...words] of steps) {
-  const { status } = spawnSync(`${root}node_modules/.bin/${program}`, words, {
-    cwd: root,
-    stdio: 'inherit',
-  })
-  if (status !== 0) {
+
+// Side by side: the tests wait for their pages at first, and leave processors free.
+const runs = steps.map(([program, ...words]) => {
+  const run = spawn(`${root}node_modules/.bin/${program}`, words, { cwd: root, stdio: 'inherit' })
+  return run.on('exit', (status) => {
+    if (status === 0 || process.exitCode) return
     console.error(`\n${program} found something to mend.`)
-    process.exit(status ?? 1)
-  }
-}
+    process.exitCode = status ?? 1
+    for (const other of runs) other.kill()
+  })
+})

@@ -111,7 +111,7 @@ test('a picture that is not ready for ten minutes disturbs nobody', async () => 
   // Ten minutes of questions every two seconds, in as many seconds as they take.
   await page.evaluate(() => {
     const later = window.setTimeout
-    const hasten = (task: () => void, ms?: number) => later(task, ms === 2000 ? 0 : ms)
+    const hasten = (task: () => void, ms?: number) => later(task, ms === 2000 ? 8 : ms)
     window.setTimeout = hasten as typeof window.setTimeout
   })
   let questions = 0

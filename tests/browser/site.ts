@@ -32,9 +32,9 @@ export interface Site {
 }
 
 /**
- * One for each test file: those that share a browser wait for each other's pictures. Rooms are drawn by
- * Mesa, which remembers the shaders of earlier runs, everything else as without a graphics card; a machine
- * that lacks Mesa does it in Chromium's own, slower way.
+ * One for the files that run one after the other: side by side they would wait for each other's pictures.
+ * Rooms are drawn by Mesa, which remembers the shaders of earlier runs, everything else as without a graphics
+ * card; a machine that lacks Mesa does it in Chromium's own, slower way.
  */
 const BROWSER: LaunchOptions = {
   executablePath: findBrowser(),
@@ -44,7 +44,7 @@ const BROWSER: LaunchOptions = {
     '--ignore-gpu-blocklist',
     '--disable-gpu-compositing',
     '--disable-gpu-rasterization',
-    '--js-flags=--liftoff-only',
+    ...(process.env.CHROMIUM_FLAGS?.split(' ') ?? []),
   ],
   env: { ...process.env, EGL_PLATFORM: 'surfaceless', LIBGL_ALWAYS_SOFTWARE: '1' },
 }
