@@ -14,7 +14,7 @@ async function open(address: string, options: typeof LAPTOP = PHONE) {
 }
 
 async function openAsOwner() {
-  const opened = await open(`${site.web}/index.html`, LAPTOP)
+  const opened = await open(site.blank, LAPTOP)
   await signIn(site, opened.context, 'owner')
   await opened.page.goto(`${site.web}/estimate.html`)
   return opened
@@ -218,7 +218,7 @@ test('an estimate begun early takes the currency of the price list, and everybod
   const prices = [{ id: line.id, unitPriceKopecks: 77_700 }]
   module.personalPrices.push({ accountId: anna.id, revision: 1, prices })
 
-  const { page, context } = await open(`${site.web}/index.html`)
+  const { page, context } = await open(site.blank)
   await signIn(site, context, 'anna')
   const listArrives = createGate()
   await page.route('**/api/modules/*', async (route) => {

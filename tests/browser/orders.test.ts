@@ -6,7 +6,7 @@ import { MODULE, openPage, PHONE, signIn, signInOnPhone, useSite } from './site.
 const site = useSite()
 
 async function openOrders(listArrives = Promise.resolve()) {
-  const { page, context, errors } = await openPage(site, `${site.web}/index.html`, PHONE)
+  const { page, context, errors } = await openPage(site, site.blank, PHONE)
   await signIn(site, context, 'owner')
   await page.route(/estimates\?module=/, async (route) => {
     const response = await route.fetch()

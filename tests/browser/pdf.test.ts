@@ -8,7 +8,7 @@ import { MODULE, openPage, signIn, useSite } from './site.ts'
 const site = useSite()
 
 test('a long table is cut between rows, each page repeats its head, and no page is empty', async () => {
-  const { page, context, errors } = await openPage(site, `${site.web}/index.html`)
+  const { page, context, errors } = await openPage(site, site.blank)
   await signIn(site, context, 'anna')
   const labels = Array.from({ length: 60 }, (_, row) => `Строка ${row + 1}.`)
   const items = labels.map((label) => lineWith({ label }))
