@@ -52,7 +52,8 @@ test('recognised furniture is corrected and stands in the room, whatever happens
   const { page, errors, path, other } = await openEditor()
   const panel = page.locator('#photo-analysis')
   const button = (name: string) => page.getByRole('button', { name, exact: true })
-  const said = (text: string) => page.locator('#project-photo-status', { hasText: text }).waitFor()
+  const said = (text: string | RegExp) =>
+    page.locator('#project-photo-status', { hasText: text }).waitFor()
   const section = (title: string) => page.locator('summary', { hasText: title }).click()
   const furniture = () => page.locator('#obstacle-list').textContent()
   const analyse = async () => {
@@ -77,7 +78,7 @@ test('recognised furniture is corrected and stands in the room, whatever happens
   })
   await analyse()
   await nextAnswer()
-  await said('прошло 4 с.')
+  await said(/прошло [4-9] с\./) // The page's clock also runs by itself.
   await nextAnswer()
   await said('Анализ прервался (сервер перезапускался). Запустите ещё раз.')
   await page.unroute(state)
@@ -96,7 +97,7 @@ test('recognised furniture is corrected and stands in the room, whatever happens
   await panel.getByText('Диван · у стены A–B').waitFor()
   await analyse()
   await nextAnswer()
-  await said('Готово за 4 с (demo-1). Обработано фото: 2, с подсказкой «что на фото»: 2.')
+  await said(/Готово за [4-9] с \(demo-1\)\. Обработано фото: 2, с подсказкой «что на фото»: 2\./)
   expect(await panel.innerText()).toContain('Диван · у стены A–B')
 
   await button('Добавить в черновик').click()
