@@ -26,7 +26,7 @@ export default defineConfig({
           include: ['tests/browser/**/*.test.ts'],
           globalSetup: './tests/browser/setup.ts',
           testTimeout: 60_000,
-          hookTimeout: 60_000, // Each file starts a browser.
+          hookTimeout: 60_000, // The first file of each worker starts a browser.
         },
       },
       {

@@ -75,9 +75,10 @@ export function buildShafts(
     const count = polygon.length
     const [y0, y1] = [height - below, height + SLAB_M]
     const position = [y0, y1].flatMap((y) => polygon.flatMap(({ x, z }) => [x, y, z]))
+    const isLeftTurning = orientationOf(polygon) > 0
     const sides = polygon.flatMap((_, from) => {
       const to = (from + 1) % count
-      const [a, b] = orientationOf(polygon) > 0 ? [from, to] : [to, from]
+      const [a, b] = isLeftTurning ? [from, to] : [to, from]
       return [a, b, b + count, a, b + count, a + count]
     })
     const top = triangulate(polygon, { faceUp: false }).map((corner) => corner + count)

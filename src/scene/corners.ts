@@ -38,7 +38,7 @@ const meets = ({ a, b }: Run, corner: PlanPoint) =>
 const dot = (one: PlanPoint, other: PlanPoint) => one.x * other.x + one.z * other.z
 
 /** The pieces of an arc share one `inward`, but each has a face of its own. */
-function faceNormal({ a, b, inward }: Run): PlanPoint {
+export function faceNormal({ a, b, inward }: Run): PlanPoint {
   const normal = leftNormal(a, b)
   return inward && dot(normal, inward) < 0 ? { x: -normal.x, z: -normal.z } : normal
 }

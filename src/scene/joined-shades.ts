@@ -16,12 +16,13 @@ const MOST_OF_WALL = 0.45
 const BESIDE_WALL_M = 0.03
 const SAME_DIRECTION_RAD = 0.02
 
+const isFlat = ({ kind }: ShadeStrip) => kind === 'floor' || kind === 'ceiling'
+
 /** All strips of a room, upright ones unchanged. */
 export function joinedShades(strips: readonly ShadeStrip[]): ShadeStrip[] {
   const joined = strips.map((one): ShadeStrip => ({ ...one, corners: [...one.corners] }))
   const wedges = joined.flatMap((one) => {
-    const isFlat = one.kind === 'floor' || one.kind === 'ceiling'
-    const next = isFlat && joined.find((other) => follows(one, other))
+    const next = isFlat(one) && joined.find((other) => follows(one, other))
     return next ? join(one, next) : []
   })
   return [...joined, ...wedges]
@@ -36,8 +37,7 @@ export function facingRoom(
     const [a, b, c, d] = one.corners
     const [u, v] = [way(a, c), way(b, d)]
     const [up, across] = [c[1] - a[1], d[1] - b[1]]
-    const isFlat = one.kind === 'floor' || one.kind === 'ceiling'
-    const isInFront = isFlat
+    const isInFront = isFlat(one)
       ? u.z * v.x - u.x * v.z > 0 === (one.kind === 'floor')
       : pointInPolygon(
           inFrontOf(one, { x: up * v.z - u.z * across, z: u.x * across - up * v.x }),

@@ -99,14 +99,13 @@ test('a failed drawing and the end leave everything as it was', () => {
 })
 
 test('the library has a place for the film, and the mirrors go without it', () => {
-  const { renderer } = ceilingsAt([2.6])
+  const { open, render, renderer } = ceilingsAt([2.6])
   loadFilm(renderer)
   expect(ShaderChunk.tonemapping_pars_fragment).toContain(
     '? ACESFilmicToneMapping( color ) : color',
   )
-  const { open, render, renderer: lent } = ceilingsAt([2.6])
   const exposures: number[] = []
-  render.mockImplementation(() => exposures.push(lent.toneMappingExposure))
+  render.mockImplementation(() => exposures.push(renderer.toneMappingExposure))
   open().update(0)
   expect(exposures).toEqual([0])
 })

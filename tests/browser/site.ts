@@ -73,7 +73,7 @@ export function useSite(): Site {
       browser: await browser,
     })
     close = async () => {
-      await Promise.all(site.browser.contexts().map((context) => context.close()))
+      await closeAll(site.browser.contexts())
       await server.close()
     }
   })
@@ -83,11 +83,12 @@ export function useSite(): Site {
   beforeEach(() => {
     lasting = site.browser.contexts()
   })
-  afterEach(async () => {
-    const own = site.browser.contexts().filter((context) => !lasting.includes(context))
-    await Promise.all(own.map((context) => context.close()))
-  })
+  afterEach(() => closeAll(site.browser.contexts().filter((context) => !lasting.includes(context))))
   return site
+}
+
+async function closeAll(contexts: readonly BrowserContext[]) {
+  await Promise.all(contexts.map((context) => context.close()))
 }
 
 export async function signIn({ web }: Site, { request }: BrowserContext, login: string) {

@@ -337,7 +337,6 @@ test(
     await opened.page.locator('iframe').waitFor({ state: 'detached' })
     expect(questions).toHaveLength(2)
     expect(storedChoice()?.design).toMatchObject({ scheme: 'spots', edge: 'shadow' })
-    await opened.context.close()
   },
   SLOW_MS,
 )
@@ -397,18 +396,17 @@ test(
 )
 
 test('a page whose own script is lost on the way says so', async () => {
-  const { page: other, context } = await openPage(site, site.blank, SMALL_PHONE)
+  const { page: other } = await openPage(site, site.blank, SMALL_PHONE)
   await other.route('**/assets/viewer-*.js', (route) => route.abort())
   await other.goto(`${site.web}/viewer.html?release=${token}`)
   await other.locator('#loading', { hasText: 'Не удалось загрузить комнату.' }).waitFor()
   await other.unroute('**/assets/viewer-*.js')
   await other.getByRole('button', { name: 'Повторить загрузку' }).tap()
   await other.locator('#company', { hasText: 'Тавелон' }).waitFor()
-  await context.close()
 })
 
 test('what a company calls itself is shown letter by letter, with a logo or without', async () => {
-  const { page: other, context } = await openPage(site, site.blank, SMALL_PHONE)
+  const { page: other } = await openPage(site, site.blank, SMALL_PHONE)
   const name = '<img src=x onerror="alert(1)"> & Ко'
   await other.route(`**${RELEASES}*`, async (route) => {
     const body = await (await route.fetch()).json()
@@ -421,5 +419,4 @@ test('what a company calls itself is shown letter by letter, with a logo or with
   expect(await other.locator('#company').textContent()).toBe(name)
   expect(await other.locator('header img').count()).toBe(0)
   expect(await other.getByRole('button', { name: 'Повторить загрузку' }).isVisible()).toBe(true)
-  await context.close()
 })

@@ -2,6 +2,7 @@
 // no hints at all, and the employee clicks more points instead.
 
 import { pointInPolygon } from '../plan-items.ts'
+import { lerp } from '../room-spec/polygons.ts'
 import type { PlanPoint, RoomSpec, SpecVertex } from '../room-spec/types.ts'
 import { fieldsOf, isNumber, listOf } from '../unknown-values.ts'
 import { DEG2RAD, forwardFromAngles, MAX_FOV, MIN_FOV } from './projection.ts'
@@ -55,7 +56,7 @@ function sensorAngles(camera: unknown) {
 function middleOf(corners: readonly (SpecVertex | undefined)[]): PlanPoint | null {
   const [first, last] = [corners[0], corners.at(-1)]
   if (!first || !last || first === last) return null
-  return { x: (first.x + last.x) / 2, z: (first.z + last.z) / 2 }
+  return lerp(first, last, 0.5)
 }
 
 /** A step away from the corner towards the other one, or beside that line where a wall is in the way. */

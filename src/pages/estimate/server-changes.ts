@@ -53,7 +53,7 @@ export async function reloadIfChangedFromServer(): Promise<void> {
 export async function lookForNewerVersion(): Promise<void> {
   await lookAgain() // The press that has brought the page back lands first.
   const { dataSource, id, documentCount, editSeq } = state
-  if (dataSource.kind !== 'web' || id === null || isInUse()) return
+  if (id === null || isInUse()) return
   const { status, data } = await dataSource.loadEstimate(id, { authHeaders })
   if (state.documentCount !== documentCount || state.editSeq !== editSeq || isInUse()) return
   if (status === 404) return offerInputOfDeleted(id)

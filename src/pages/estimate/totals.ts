@@ -105,18 +105,18 @@ export function renderSummary() {
   setText(byId('advance-error'), unreadAt(ADVANCE)?.reason ?? summary.remainderError ?? '')
 }
 
-let said: { id: string | null; kopecks: number } | null = null
+let said: { documentCount: number; kopecks: number } | null = null
 let saying: ReturnType<typeof setTimeout> | undefined
 
 /** For those who don't see the bar: once after an edit, and not for an estimate that has just been opened. */
 export function sayNewTotal() {
-  const { id, localSummary } = state
+  const { documentCount, localSummary } = state
   const kopecks = localSummary?.totalKopecks ?? 0
   clearTimeout(saying)
-  if (said?.id !== id) said = { id, kopecks }
+  if (said?.documentCount !== documentCount) said = { documentCount, kopecks }
   if (said.kopecks === kopecks) return
   saying = setTimeout(() => {
-    said = { id, kopecks }
+    said = { documentCount, kopecks }
     setText(byId('summary-said'), `Итого: ${money(kopecks)}`)
   }, SAY_TOTAL_MS)
 }

@@ -3,7 +3,7 @@
 
 import { BufferGeometry, Float32BufferAttribute, type Material, Mesh } from 'three'
 import type { PlanPoint } from '../../core/room-spec/index.ts'
-import { endsRoundCorners } from '../corners.ts'
+import { endsRoundCorners, faceNormal } from '../corners.ts'
 import type { WallFace } from './types.ts'
 
 interface WallOptions {
@@ -87,10 +87,7 @@ const opposite = ({ x, z }: PlanPoint): PlanPoint => ({ x: -x, z: -z })
 function columnsOf(faces: readonly WallFace[]): Column[] {
   const columns: Column[] = []
   const begin = (a: PlanPoint, b: PlanPoint, wanted: PlanPoint | null) => {
-    const length = Math.hypot(b.x - a.x, b.z - a.z) || 1
-    const normal = { x: -(b.z - a.z) / length, z: (b.x - a.x) / length }
-    const looksAway = !!wanted && normal.x * wanted.x + normal.z * wanted.z < 0
-    const column: Column = { a, b, inward: looksAway ? opposite(normal) : normal, faces: [] }
+    const column: Column = { a, b, inward: faceNormal({ a, b, inward: wanted }), faces: [] }
     columns.push(column)
     return column
   }

@@ -7,8 +7,6 @@ import type { LocalRepository, OutboxRow } from '../../phone-store/types.ts'
 import { transferTimeoutMs } from '../../transfer-time.ts'
 import type { Answer } from './outcomes.ts'
 
-export { transferTimeoutMs as photoUploadTimeoutMs } from '../../transfer-time.ts'
-
 export const MAX_PHOTO_UPLOAD_BYTES = PHOTO_LIMITS.bytes
 
 const TEXT = {

@@ -1,7 +1,7 @@
 // The company's fixtures, how many spots there are, and the light around the ceiling.
 
 import { byId } from '../../../widgets/dom.ts'
-import { setText } from '../../../widgets/parts.ts'
+import { dotted, setText } from '../../../widgets/parts.ts'
 import { formatPrice, selectedFixture } from '../facts.ts'
 import { operations } from '../operations.ts'
 import { edit } from '../project/record.ts'
@@ -10,14 +10,12 @@ import { input, select, showChoice, typed } from './fields.ts'
 
 const TEXT = {
   note: ({ name, price, unit, widthMm, heightMm, category, assetUrl }: CatalogFixture) =>
-    [
+    dotted(
       `${name}: ${formatPrice(price)} ₽/${unit}`,
       widthMm && heightMm && `${widthMm} × ${heightMm} мм`,
       category === 'chandelier' && '1 люстра по центру помещения',
       assetUrl && '3D-модель подключена',
-    ]
-      .filter(Boolean)
-      .join(' · '),
+    ),
   noCatalog: 'Каталог ещё не заполнен: на сцене показаны условные светильники без цены.',
   laidOut: 'Раскладка светильников пересчитана. Сохраните проект, чтобы зафиксировать её.',
 }

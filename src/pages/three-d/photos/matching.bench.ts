@@ -60,6 +60,6 @@ test('the lines of a furnished room over its photo while a slider moves', async 
   const times = (await page.evaluate(moveSlider)).sort((one, other) => one - other)
   const median = times[times.length >> 1] ?? Number.NaN
   console.log(`bench: lines over a photo ${median.toFixed(1)} ms (aim: ${AIM_MS} ms)`)
-  expect(times).not.toContain(Number.NaN) // A step that has drawn nothing.
+  expect(times.filter(Number.isNaN)).toEqual([]) // A step that has drawn nothing.
   expect(median).toBeLessThan(10 * AIM_MS)
 })

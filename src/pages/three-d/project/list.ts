@@ -112,10 +112,14 @@ function openPendingProject() {
   if (!project) return operations.say('project-status', TEXT.notFound, 'refused')
   openProject(project)
   showList()
-  const isFixtureGone = project.fixtureId && !state.design.fixtureId
-  if (!isFixtureGone)
-    operations.say('project-status', `${TEXT.opened(project.name)}${sourceNews()}`)
+  sayOpened(project, TEXT.opened(project.name))
   if (state.page.bridge) offerDraft(project)
+}
+
+/** Unless opening it has just said that its fixture is gone. */
+export function sayOpened({ fixtureId }: ThreeDProject, text: string) {
+  if (!fixtureId || state.design.fixtureId)
+    operations.say('project-status', `${text}${sourceNews()}`)
 }
 
 /** Nobody may go on designing the room of an old measurement unawares: the menu hides what says so. */

@@ -3,10 +3,9 @@
 
 import type { ServiceRequest } from '../../../data/service-request.ts'
 import { cameraInputBlocked } from '../activity.ts'
-import { operations } from '../operations.ts'
 import { request } from '../service.ts'
 import { state } from '../state.ts'
-import { reloadListQuietly, sourceNews } from './list.ts'
+import { reloadListQuietly, sayOpened } from './list.ts'
 import { openProject } from './opening.ts'
 import { adopt, isDirty, keepsProject } from './record.ts'
 
@@ -20,14 +19,19 @@ const listed = () => state.screen.projects.find(({ id }) => id === state.stored.
 export async function catchUp(): Promise<boolean> {
   const { id, revision } = state.stored
   await reloadListQuietly()
+  return id === state.stored.id && takePictures(revision)
+}
+
+/** The same with the list as it is: whether that made another version than `earlier`. */
+function takePictures(earlier: number | null): boolean {
   const project = listed()
-  if (!project || id !== project.id) return false
+  if (!project) return false
   adopt(
     project,
     ...(['referencePhotos', 'photoAlignmentWarnings', 'photoAnalysis'] as const),
     ...(['photoRenders', 'measurementOverlays'] as const),
   )
-  return state.stored.revision !== revision
+  return state.stored.revision !== earlier
 }
 
 /** The list that a project was opened from may be hours old. */
@@ -51,9 +55,9 @@ export async function takeNewerVersion(): Promise<void> {
   await reloadListQuietly()
   const newest = listed()
   if (!newest || !isStillOpen() || !isIdle() || state.stored.revision !== revision) return
-  if (newest.revision <= (revision ?? 0) || (await catchUp()) || !isIdle()) return
+  if (newest.revision <= (revision ?? 0) || takePictures(revision)) return
   openProject(newest)
-  operations.say('project-status', `${TEXT.newer(newest.revision)}${sourceNews()}`)
+  sayOpened(newest, TEXT.newer(newest.revision))
 }
 
 /** One more try for a request that was refused only because of photos and pictures. */
