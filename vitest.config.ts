@@ -9,21 +9,12 @@ export default defineConfig({
     projects: [
       {
         test: {
-          name: 'unit',
-          include: ['src/**/*.test.ts', 'platform/**/*.test.ts', 'tests/unit/**/*.test.ts'],
-          isolate: false,
-          testTimeout: 20_000, // some play whole days, also on a machine that does something else
-          hookTimeout: 60_000,
-        },
-      },
-      {
-        test: {
-          name: 'browser',
+          name: 'tests',
+          include: ['{src,platform,tests}/**/*.test.ts'],
           isolate: false,
           // A test's page lives for seconds: making its code faster would cost more than it saves.
           env: { CHROMIUM_FLAGS: '--js-flags=--liftoff-only,--no-maglev,--no-turbofan' },
           retry,
-          include: ['tests/browser/**/*.test.ts'],
           globalSetup: './tests/browser/setup.ts',
           testTimeout: 60_000,
           hookTimeout: 60_000, // The first file of each worker starts a browser.

@@ -8,7 +8,7 @@ const steps = [
   ['tsc', '-p', '.'],
   ['tsc', '-p', 'src/core'],
   ['biome', 'check', '--error-on-warnings', '.'],
-  ['vitest', 'run', '--project', 'unit', '--project', 'browser'],
+  ['vitest', 'run', '--project', 'tests'],
 ]
 
 // Side by side: the tests wait for their pages at first, and leave processors free.

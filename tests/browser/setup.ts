@@ -1,4 +1,7 @@
+import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { TestProject } from 'vitest/node'
@@ -6,14 +9,26 @@ import { buildPages } from '../../platform/server/build.ts'
 
 declare module 'vitest' {
   interface ProvidedContext {
-    pages: { web: string; phone: string }
+    /** Answers with the folders of the built pages, as soon as there are any. */
+    pages: string
   }
 }
 
-/** Builds the pages of both settings, once for all browser tests. */
+/** Builds the pages of both settings, once for all browser tests, which load their own code meanwhile. */
 export default async function setup(project: TestProject) {
   // A folder of its own: another run of the tests in this checkout must not rebuild these pages.
   const folder = mkdtempSync(join(tmpdir(), 'pages-'))
-  project.provide('pages', await buildPages(folder))
-  return () => rmSync(folder, { recursive: true })
+  const pages = buildPages(folder)
+  const server = createServer((_, response) => {
+    pages.then(
+      (built) => response.end(JSON.stringify(built)),
+      (error) => response.writeHead(500).end(String(error)),
+    )
+  }).listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  project.provide('pages', `http://127.0.0.1:${(server.address() as AddressInfo).port}`)
+  return async () => {
+    server.close()
+    await pages.finally(() => rmSync(folder, { recursive: true }))
+  }
 }

@@ -44,6 +44,8 @@ const BROWSER: LaunchOptions = {
     '--ignore-gpu-blocklist',
     '--disable-gpu-compositing',
     '--disable-gpu-rasterization',
+    // Mesa gives small pieces of memory back at each frame: kept, they need not be cleared again.
+    '--enable-features=PartitionAllocLargeEmptySlotSpanRing',
     ...(process.env.CHROMIUM_FLAGS?.split(' ') ?? []),
   ],
   env: { ...process.env, EGL_PLATFORM: 'surfaceless', LIBGL_ALWAYS_SOFTWARE: '1' },
@@ -51,20 +53,26 @@ const BROWSER: LaunchOptions = {
 
 let browser: Promise<Browser> | undefined
 
+async function builtPages(): Promise<{ web: string; phone: string }> {
+  const answer = await fetch(inject('pages'))
+  if (!answer.ok) throw new Error(await answer.text())
+  return answer.json()
+}
+
 /** Call it at the top of a test file; the answer is filled before the first test. */
 export function useSite(): Site {
   const site = {} as Site
   let close: (() => Promise<void>) | undefined
   beforeAll(async () => {
+    browser ??= chromium.launch(BROWSER)
     const opened: { service?: Promise<Service> } = {}
     const server = await serve({
-      ...inject('pages'),
+      ...(await builtPages()),
       service: (origins) => {
         opened.service = createService({ appOrigins: [origins.phone] })
         return serviceMiddleware(opened.service)
       },
     })
-    browser ??= chromium.launch(BROWSER)
     Object.assign(site, {
       web: server.web,
       phone: `${server.phone}/phone`,
@@ -88,7 +96,13 @@ export function useSite(): Site {
 }
 
 async function closeAll(contexts: readonly BrowserContext[]) {
-  await Promise.all(contexts.map((context) => context.close()))
+  const close = async (context: BrowserContext) => {
+    // A page may still load what a test answers for the service.
+    const answered = [context, ...context.pages()]
+    await Promise.all(answered.map((one) => one.unrouteAll({ behavior: 'ignoreErrors' })))
+    await context.close()
+  }
+  await Promise.all(contexts.map(close))
 }
 
 export async function signIn({ web }: Site, { request }: BrowserContext, login: string) {

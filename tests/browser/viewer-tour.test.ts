@@ -5,13 +5,18 @@
 import { buffer } from 'node:stream/consumers'
 import type { Locator, Page } from 'playwright-core'
 import sharp from 'sharp'
-import { beforeAll, expect, test } from 'vitest'
+import { afterEach, beforeAll, expect, test } from 'vitest'
 import { PASS_CLASSES } from '../../src/core/pass-export/index.ts'
 import { VIDEO_LIMIT_BYTES } from '../../src/scene/room-video.ts'
 import { openPage, useSite } from './site.ts'
 
 const site = useSite()
-const SMALL_PHONE = { viewport: { width: 320, height: 480 }, hasTouch: true, isMobile: true }
+const SMALL_PHONE = {
+  viewport: { width: 320, height: 480 },
+  deviceScaleFactor: 0.5,
+  hasTouch: true,
+  isMobile: true,
+}
 const SLOW_MS = 120_000
 
 let page: Page
@@ -38,6 +43,11 @@ beforeAll(async () => {
   await page.getByLabel('Поверхность').selectOption('Матовое')
   await press('Мой выбор')
 }, SLOW_MS)
+
+// A test that failed halfway must not stop the others, nor its own next try.
+afterEach(async () => {
+  if (await page.locator('#video-dialog[open]').count()) await stepBack()
+})
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const press = (name: string) => button(name).tap()
@@ -171,8 +181,10 @@ async function watch(video: HTMLElement) {
   const player = video as HTMLVideoElement
   const canvas = document.createElement('canvas')
   const pictureAt = async (seconds: number) => {
+    const isShown = new Promise((resolve) => player.requestVideoFrameCallback(resolve))
     player.currentTime = seconds
     await new Promise((resolve) => player.addEventListener('seeked', resolve, { once: true }))
+    await isShown // Found is not yet drawn.
     canvas.width = player.videoWidth
     canvas.height = player.videoHeight
     canvas.getContext('2d')?.drawImage(player, 0, 0)
