@@ -19,16 +19,18 @@ export default async function setup(project: TestProject) {
   // A folder of its own: another run of the tests in this checkout must not rebuild these pages.
   const folder = mkdtempSync(join(tmpdir(), 'pages-'))
   const pages = buildPages(folder)
+  pages.catch(() => {}) // Told to whoever asks; other tests need no pages.
   const server = createServer((_, response) => {
     pages.then(
       (built) => response.end(JSON.stringify(built)),
-      (error) => response.writeHead(500).end(String(error)),
+      (error: Error) => response.writeHead(500).end(error.message),
     )
   }).listen(0, '127.0.0.1')
   await once(server, 'listening')
   project.provide('pages', `http://127.0.0.1:${(server.address() as AddressInfo).port}`)
   return async () => {
     server.close()
-    await pages.finally(() => rmSync(folder, { recursive: true }))
+    await Promise.allSettled([pages])
+    rmSync(folder, { recursive: true })
   }
 }
