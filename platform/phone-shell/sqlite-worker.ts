@@ -1,4 +1,5 @@
-// The simulated phone's SQLite plugin, in a worker of the page: databases in files that outlive it.
+// The simulated phone's SQLite plugin, in a worker of the page: databases in files that outlive it. In a private
+// window Chromium drops such files after ten idle minutes.
 
 import sqlite3InitModule, { type Database, type SAHPoolUtil } from '@sqlite.org/sqlite-wasm'
 import { executeScript, queryRows } from './sqlite.ts'
