@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { requestService } from './service-request.ts'
+import { mayHaveArrived, requestService } from './service-request.ts'
 
 afterEach(() => {
   vi.useRealTimers()
@@ -39,4 +39,14 @@ test('who asked can end the request', async () => {
   const answer = requestService('/api/x', { signal: asker.signal })
   asker.abort()
   expect(await answer).toEqual(NO_ANSWER)
+})
+
+test('a request may have arrived when the service itself has not answered', () => {
+  const statuses = [0, 200, 400, 401, 404, 409, 413, 429, 500, 502, 503, 504]
+  expect(statuses.filter((status) => mayHaveArrived({ status }))).toEqual([0, 502, 503, 504])
+})
+
+test('an error that is no text is no reason to show', async () => {
+  vi.stubGlobal('fetch', async () => Response.json({ error: { code: 7 } }, { status: 400 }))
+  expect(await requestService('/api/x')).toEqual({ ok: false, status: 400, data: {} })
 })

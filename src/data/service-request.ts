@@ -62,7 +62,10 @@ export async function requestService<Data extends object = Record<string, unknow
     const { ok, status } = response
     const data = (await answerBody(response)) as SourceResult<Data>['data'] | null
     // A guest network answers everything with its own sign-in page, and calls that a success.
-    return ok && !data ? unanswered() : { ok, status, data: data ?? {} }
+    if (!data) return ok ? unanswered() : { ok, status, data: {} }
+    // Only a sentence can be shown as the reason.
+    if (typeof data.error !== 'string') delete data.error
+    return { ok, status, data }
   } catch {
     return unanswered()
   } finally {
@@ -70,6 +73,13 @@ export async function requestService<Data extends object = Record<string, unknow
     signal?.removeEventListener('abort', end)
   }
 }
+
+/**
+ * Nobody knows whether the service has carried the request out: it did not answer, or a gateway gave up
+ * waiting for it. Only the same request under the same key tells.
+ */
+export const mayHaveArrived = ({ status }: { status: number }): boolean =>
+  [0, 502, 503, 504].includes(status)
 
 const sendDirectly: ServiceRequest['send'] & object = (path, options) =>
   fetch(apiUrl(path), options)
