@@ -3,7 +3,12 @@
 
 import type { RoomVisualization } from '../../src/data/data-source/contract.ts'
 import { secondsFrom } from './http.ts'
-import type { EstimateRecord, StoredGeneration, StoredVisualization } from './state.ts'
+import type {
+  EstimateRecord,
+  StoredChoice,
+  StoredGeneration,
+  StoredVisualization,
+} from './state.ts'
 
 const QUEUED_S = 1
 const PROCESSING_S = 2
@@ -15,10 +20,14 @@ export function emptyVisualization(): StoredVisualization {
 }
 
 export function visualizationAnswer(
-  { generations, selectedGenerationId, selectedFor }: StoredVisualization,
+  visualization: StoredVisualization,
   ceilingSelection: string,
   now: Date,
 ): RoomVisualization {
+  const { generations } = visualization
+  const hasFailed = (generation: StoredGeneration) =>
+    progressOf(generation, now).status === 'failed'
+  const { selectedGenerationId, selectedFor } = choiceOf(visualization, hasFailed)
   return {
     generations: generations.map((generation) => {
       const { id, solutionId, solutionName } = generation
@@ -26,6 +35,19 @@ export function visualizationAnswer(
     }),
     selectedGenerationId,
     needsReview: selectedGenerationId !== null && selectedFor !== ceilingSelection,
+  }
+}
+
+/** A picture that failed gives the choice back to the one that it was to replace. */
+function choiceOf(
+  { generations, ...newest }: StoredVisualization,
+  hasFailed: (generation: StoredGeneration) => boolean,
+): StoredChoice {
+  let choice: StoredChoice = newest
+  for (;;) {
+    const chosen = generations.find(({ id }) => id === choice.selectedGenerationId)
+    if (!chosen?.replaced || !hasFailed(chosen)) return choice
+    choice = chosen.replaced
   }
 }
 
@@ -44,8 +66,10 @@ export function progressOf({ orderedAt, picture }: StoredGeneration, now: Date) 
 export function chosenPictures({ media }: EstimateRecord): Record<string, string> {
   return Object.fromEntries(
     media.flatMap(({ roomId, visualization }) => {
-      const { generations, selectedGenerationId } = visualization
-      const picture = generations.find(({ id }) => id === selectedGenerationId)?.picture
+      const { selectedGenerationId } = choiceOf(visualization, ({ picture }) => picture === null)
+      const picture = visualization.generations.find(
+        ({ id }) => id === selectedGenerationId,
+      )?.picture
       return picture ? [[roomId, `${PICTURES}/${picture.token}`]] : []
     }),
   )

@@ -110,7 +110,10 @@ export interface ThreeDReleaseRecord extends OwnRecord {
   frames: Partial<Record<FrameKind, string>>
   /** File of the photo with the new ceiling that was chosen for the client; a technical plan has none. */
   photoRender?: string
+  /** The newest: the link opens with it. */
   selection?: ReleaseSelection
+  /** Those before it, newest first: several people may choose by one link. */
+  earlierSelections?: ReleaseSelection[]
 }
 
 export interface ReleaseSelection {
@@ -214,8 +217,12 @@ export interface RoomMedia {
   visualization: StoredVisualization
 }
 
-export interface StoredVisualization {
+export interface StoredVisualization extends StoredChoice {
   generations: StoredGeneration[]
+}
+
+/** Which picture goes with the estimate. */
+export interface StoredChoice {
   selectedGenerationId: string | null
   /** The room's ceiling in words, as it was at that choice. */
   selectedFor: string | null
@@ -232,6 +239,8 @@ export interface StoredGeneration {
   photoFile: string
   /** Null: no ceiling was found in the photo. */
   picture: { file: string; token: string } | null
+  /** What was chosen when it was ordered; those of earlier versions lack it. */
+  replaced?: StoredChoice
 }
 
 export interface StoredPhoto extends RoomPhoto {

@@ -154,9 +154,12 @@ test('only the ceiling of the photo changes, each solution in its own way', asyn
     expect((await touchUp(fields)).status).toBe(400)
 })
 
-test('a photo without a ceiling gives no picture, and says why', async () => {
+test('a photo without a ceiling gives no picture, says why, and leaves the choice as it was', async () => {
+  const { resultUrl: former } = await resultOf(await order())
+  const chosen = latest(await owner('GET', FLAT)).selectedGenerationId
   const floor = { width: 400, height: 300, channels: 3 as const, background: '#a98a68' }
   const ordered = await order({ photoId: await addPhoto(sharp({ create: floor })) })
+  expect(latest(ordered).selectedGenerationId).toBe(latest(ordered).last.generationId)
   expect(await resultOf(ordered)).toEqual({
     status: 'failed',
     resultUrl: null,
@@ -164,6 +167,11 @@ test('a photo without a ceiling gives no picture, and says why', async () => {
   })
   const { generationId } = latest(ordered).last
   expect((await order({}, `${ROOM}/visualization/${generationId}/touch-up`)).status).toBe(409)
+  const now = await owner('GET', FLAT)
+  expect(latest(now)).toMatchObject({ selectedGenerationId: chosen, needsReview: false })
+  expect(now.body.estimate.revision).toBe(ordered.body.estimate.revision)
+  const release = (await owner('POST', `${FLAT}/releases`)).body.release
+  expect(await (await service.app.request(release.url)).text()).toContain(former)
 })
 
 test('what is not there or not theirs, nobody orders', async () => {

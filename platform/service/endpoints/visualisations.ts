@@ -1,15 +1,15 @@
 // Pictures of a room with another ceiling, ordered of one of its photos. Painting takes a while, so it
 // happens before the change that stores it.
 
-import { createTurns } from '../../../src/core/turns.ts'
 import { fieldsOf, listOf } from '../../../src/core/unknown-values.ts'
 import { findSolution } from '../ai/ceiling-look.ts'
 import type { Region } from '../ai/find-ceiling.ts'
 import { repaintCeiling, touchUpCeiling } from '../ai/repaint-ceiling.ts'
 import { maySee, notSignedIn } from '../credentials.ts'
+import { createFairTurns } from '../fair-turns.ts'
 import { PICTURES, progressOf } from '../generations.ts'
 import { type Call, refuse, type Service, textIn } from '../http.ts'
-import { pictureAnswer, readPicture } from '../images.ts'
+import { isWhole, pictureAnswer, readPicture } from '../images.ts'
 import { newToken } from '../secrets.ts'
 import { type EstimateRecord, findModule, type StoredGeneration } from '../state.ts'
 import { answerOf, mediaOf, ownMediaOf, raiseRevision, visibleEstimate } from './estimates.ts'
@@ -38,7 +38,7 @@ type Order = Pick<StoredGeneration, 'solutionId' | 'solutionName' | 'photoFile'>
 export function addVisualisations(service: Service) {
   const { app, state, files, change, now } = service
   /** One picture at a time leaves the machine room for everybody's saves. */
-  const inTurn = createTurns()
+  const inTurn = createFairTurns()
 
   app.post(VISUALISATION, (call) => order(call, (record) => newPicture(call, service, record)))
 
@@ -96,7 +96,7 @@ export function addVisualisations(service: Service) {
     const wanted = await read(record)
     if (wanted instanceof Response) return wanted
     const { paint, ...fields } = wanted
-    const painted = await inTurn(paint)
+    const painted = await inTurn(record.moduleKey, paint)
     const picture = painted && { file: await files.write(painted), token: newToken() }
 
     return change(() => {
@@ -106,7 +106,9 @@ export function addVisualisations(service: Service) {
         const id = crypto.randomUUID()
         const orderedAt = now().toISOString()
         const { visualization } = ownMediaOf(current, call.req.param('roomId') ?? '')
-        visualization.generations.push({ id, requestKey, orderedAt, ...fields, picture })
+        const { selectedGenerationId, selectedFor } = visualization
+        const replaced = { selectedGenerationId, selectedFor }
+        visualization.generations.push({ id, requestKey, orderedAt, ...fields, picture, replaced })
         choose(call, current, id)
         raiseRevision(call, service, current)
       }
@@ -129,7 +131,8 @@ async function newPicture(
   if (!solution) return refuse(call, 404, TEXT.noSolution)
   const markup =
     typeof markupImageDataUrl === 'string' ? await readPicture(markupImageDataUrl) : null
-  if (markupImageDataUrl !== undefined && !markup) return refuse(call, 400, TEXT.badMarkup)
+  if (markupImageDataUrl !== undefined && !(markup && (await isWhole(markup))))
+    return refuse(call, 400, TEXT.badMarkup)
   return {
     solutionId: solution.id,
     solutionName: solution.name,

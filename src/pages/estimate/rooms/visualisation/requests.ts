@@ -8,12 +8,14 @@ import { authHeaders, readAiState } from '../../session.ts'
 import { state } from '../../state.ts'
 import {
   type EstimateAnswer,
+  followStoredRooms,
   mediaPath,
   refreshRoomVisualization,
   storedEstimateOf,
   takeRouteAnswer,
   whyRoomNotSaved,
 } from '../media/attachments.ts'
+import { homeOf } from '../media/file-home.ts'
 import {
   ensureRoomVizUI,
   type Generation,
@@ -55,7 +57,7 @@ export async function generateRoomVisualization(roomId: string): Promise<void> {
   change(roomId, form, { error, generating: !error })
   if (error) return
   try {
-    const estimateId = await storedEstimateOf(roomId)
+    const estimateId = await storedEstimateOf(homeOf(roomId))
     if (estimateId === null) throw new Error(whyRoomNotSaved(TEXT.saveFirst))
     const markupImageDataUrl = state.roomDom.get(roomId)?.getMarkupImage() ?? null
     const generationId = await order(estimateId, roomId, [], TEXT.notOrdered, {
@@ -155,6 +157,7 @@ export async function pollVisualization(roomId: string, generationId: string): P
       const progress = await readProgress(generationId)
       Object.assign(generation() ?? {}, progress)
       if (!isPending(progress)) {
+        if (progress.status === 'failed') await takeFormerChoice()
         const { error } = ensureRoomVizUI(roomId)
         finish(error === TEXT.noStatus ? '' : error)
         return
@@ -169,6 +172,13 @@ export async function pollVisualization(roomId: string, generationId: string): P
   } finally {
     pollingGenerationIds.delete(generationId)
   }
+}
+
+/** The service goes back to the picture that the failed one was to replace. */
+async function takeFormerChoice() {
+  const { id, dataSource } = state
+  const answer = id === null ? null : await dataSource.loadEstimate(id, { authHeaders })
+  if (answer?.data.estimate) followStoredRooms(answer.data.estimate)
 }
 
 async function readProgress(id: string): Promise<Pick<Generation, 'status' | 'resultUrl'>> {
