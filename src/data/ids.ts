@@ -7,6 +7,12 @@ export function localId(prefix: string): string {
   return `${prefix}-${source?.randomUUID?.() ?? timedRandomText()}`
 }
 
+/**
+ * What the phone calls an estimate that was made in this document of the editor: photos are kept under it
+ * before the estimate has a name and is stored itself.
+ */
+export const newEstimateId = (document: string) => document.replace(/^document/, 'estimate')
+
 /** The id of an outbox operation, which is also the idempotency key of its delivery. */
 export function opId(): string {
   return localId('op')

@@ -7,8 +7,10 @@ import { blobToBase64, dataUrlBase64, sha256OfBase64 } from '../base64.ts'
 import {
   isEstimateTracked,
   queuePhotoDelete,
+  queuePhotosAgain,
   queuePhotoUpload,
   refreshSyncState,
+  roomIdsIn,
 } from '../sync/outbox/index.ts'
 import { addressOf, attachmentPlace } from './attachment-files.ts'
 import { answered, guarded, type StoreContext } from './context.ts'
@@ -93,7 +95,11 @@ export function addPhoto(
     })
     if (queued) store.notify({ estimateId })
     const uploadState = queued ? 'queued' : 'local'
-    return answered({ photo: addedPhoto(photo, url, store.sync ? uploadState : null) })
+    const isRoomGone = await hasLostRoom(store, request)
+    return answered({
+      photo: addedPhoto(photo, url, store.sync ? uploadState : null),
+      ...(isRoomGone && { isRoomGone }),
+    })
   })
 }
 
@@ -131,7 +137,9 @@ export function addVoiceNote(
     const url = await storeFile(store, note, (path) =>
       store.exclusive(() => insertAttachment(store, 'audio', note, path, null)),
     )
-    return answered({ note: { id, mime, bytes, addedAt, url } })
+    const isRoomGone = await hasLostRoom(store, request)
+    const added = { id, mime, bytes, addedAt, url }
+    return answered({ note: added, ...(isRoomGone && { isRoomGone }) })
   })
 }
 
@@ -152,6 +160,16 @@ export function removeVoiceNote(
     )
     return answered({})
   })
+}
+
+/** Somebody else has deleted the room, and the page that shows it has yet to hear of that. */
+async function hasLostRoom(
+  { db }: StoreContext,
+  { estimateId, roomId }: { estimateId: string; roomId: string },
+): Promise<boolean> {
+  const sql = 'SELECT doc_json FROM estimates WHERE id = ?'
+  const estimate = await selectRow<{ doc_json: string }>(db, sql, [estimateId])
+  return estimate !== null && !roomIdsIn(estimate.doc_json).has(roomId)
 }
 
 /** Writes the file and then its row; when the row fails, the file goes too. Answers its address. */
@@ -199,6 +217,8 @@ async function deletePhoto(store: StoreContext, photo: AttachmentRow): Promise<b
     queued = await queuePhotoDelete(db, { estimateId, moduleKey, photoId, roomId, opId, now })
   }
   await db.run('DELETE FROM attachments WHERE id = ?', [photoId])
+  const newOpId = () => store.idGen('op')
+  if (queued) await queuePhotosAgain(db, estimateId, { now, newOpId, freedRoomId: roomId })
   if (sync) await refreshSyncState(db, estimateId)
   return queued
 }

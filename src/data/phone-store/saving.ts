@@ -5,6 +5,7 @@ import * as estimateCalculation from '../../core/estimate-calculation/index.ts'
 import { unnamedItemError } from '../../core/estimate-model/index.ts'
 import type { EstimateDraft } from '../../core/estimate-model/types.ts'
 import type { SaveRequest } from '../data-source/contract.ts'
+import { newEstimateId } from '../ids.ts'
 import {
   isDeletedHere,
   isLocalVersionSynced,
@@ -14,6 +15,7 @@ import {
 } from '../sync/outbox/index.ts'
 import { answered, guarded, refused, type StoreContext } from './context.ts'
 import { storedDocumentText, toStoredEstimate } from './documents.ts'
+import { queueDraftPhotos } from './draft-files.ts'
 import { IS_PHONE_ONLY } from './local-only.ts'
 import { attachmentsByRoom, selectAttachments } from './room-attachments.ts'
 import { selectRow } from './rows.ts'
@@ -35,7 +37,8 @@ const TEXT = {
 const STALE_EDITOR = 'stale-editor'
 
 interface DraftToStore {
-  id: string | null | undefined
+  id: string
+  isNew: boolean
   moduleKey: string
   expectedRevision: number | null | undefined
   docJson: string
@@ -58,7 +61,8 @@ export function saveEstimate(
     const problem = draftProblem(draft)
     if (problem) return refused(400, problem)
     const toStore: DraftToStore = {
-      id,
+      id: id || (input ? newEstimateId(input.document) : store.idGen('estimate')),
+      isNew: !id,
       moduleKey,
       expectedRevision,
       docJson: storedDocumentText(draft),
@@ -91,13 +95,13 @@ function draftProblem(draft: EstimateDraft): string | null {
 /** Null when there is no such estimate on the phone. */
 async function storeDraft(store: StoreContext, draft: DraftToStore): Promise<StoredSave | null> {
   const { db, sync } = store
-  if (!draft.id) return insertNew(store, draft)
   const row = await selectRow<FoundRow>(
     db,
     `SELECT ${ROW_COLUMNS}, ${IS_PHONE_ONLY} AS phone_only FROM estimates WHERE id = ?`,
     [draft.id],
   )
-  if (!row) return null
+  // A new one that is there already: the store had kept it, and then failed to say so.
+  if (!row) return draft.isNew ? insertNew(store, draft) : null
   if (row.deleted_at !== null) return reviveDeleted(store, draft, row)
   const isStale =
     sync &&
@@ -139,8 +143,7 @@ async function storedDocument({ db }: StoreContext, id: string): Promise<object 
 }
 
 async function insertNew(store: StoreContext, draft: DraftToStore): Promise<StoredSave> {
-  const { docJson, customerName, moduleKey, time } = draft
-  const id = store.idGen('estimate')
+  const { id, docJson, customerName, moduleKey, time } = draft
   await store.db.run(
     `INSERT INTO estimates (id, module_key, local_revision, doc_json, customer_name, created_at,
        updated_at, sync_state) VALUES (?, ?, 1, ?, ?, ?, ?, ?)`,
@@ -159,6 +162,7 @@ async function insertNew(store: StoreContext, draft: DraftToStore): Promise<Stor
     sync_state: 'local',
     server_number: null,
   }
+  await queueDraftPhotos(store, id)
   return finish(store, row, store.sync)
 }
 

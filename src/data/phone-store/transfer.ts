@@ -53,7 +53,11 @@ export async function transferLegacyWork(
   const estimates = await selectRows<SqlRow>(sourceDb, 'SELECT * FROM estimates')
   if (new Set(estimates.map((row) => row.module_key)).size > 1)
     throw new Error(TEXT.severalCompanies)
-  const attachments = await selectRows<SqlRow>(sourceDb, 'SELECT * FROM attachments')
+  // Photos of an estimate that was never stored stay with its draft, in the browser's own storage.
+  const attachments = await selectRows<SqlRow>(
+    sourceDb,
+    'SELECT * FROM attachments WHERE estimate_id IN (SELECT id FROM estimates)',
+  )
   if (!estimates.length && !attachments.length) return { alreadyCopied: false, count: 0 }
   await bindOldWork(sourceDb, targetScope)
   const copied = await readMark(targetDb, COPIED)

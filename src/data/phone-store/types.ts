@@ -1,7 +1,13 @@
 // What the phone's data source offers beyond the common contract.
 
 import type { ThreeDProject } from '../../core/three-d-project/types.ts'
-import type { DataSource, LocalPhoto, ModuleRecord, SourceResult } from '../data-source/contract.ts'
+import type {
+  DataSource,
+  LocalPhoto,
+  ModuleRecord,
+  RoomAttachments,
+  SourceResult,
+} from '../data-source/contract.ts'
 import type { NetworkSession } from '../network-session/types.ts'
 import type {
   ConflictAction,
@@ -27,6 +33,16 @@ export interface AttachmentFileStore {
 type AddedVoiceNote = Pick<LocalPhoto, 'id' | 'mime' | 'bytes' | 'addedAt' | 'url'>
 export type AddedPhoto = AddedVoiceNote &
   Pick<LocalPhoto, 'capture' | 'uploadState' | 'uploadLabel'>
+
+interface LostRoom {
+  /** The stored estimate lacks the room of the file: nobody sees it until the room is stored again. */
+  isRoomGone?: true
+}
+
+export type FilesByRoom = ReadonlyMap<
+  string,
+  Pick<RoomAttachments, 'localPhotos' | 'localVoiceNotes'>
+>
 
 export interface AfterSaveEvent {
   estimateId?: string
@@ -89,15 +105,22 @@ export interface LocalRepository extends DataSource {
     imageDataUrl: string
     mime?: string
     capture?: Record<string, unknown>
-  }): Promise<SourceResult<{ photo: AddedPhoto }>>
+  }): Promise<SourceResult<{ photo: AddedPhoto } & LostRoom>>
   removePhoto(request: { photoId: string }): Promise<SourceResult>
   addVoiceNote(request: {
     estimateId: string
     roomId: string
     blob: Blob
     mime?: string
-  }): Promise<SourceResult<{ note: AddedVoiceNote }>>
+  }): Promise<SourceResult<{ note: AddedVoiceNote } & LostRoom>>
   removeVoiceNote(request: { noteId: string }): Promise<SourceResult>
+  /**
+   * The input of a new estimate that was never stored goes on as another new one, and its files with it.
+   * Answers all files of that one, by room. Both ids are those of `newEstimateId`.
+   */
+  takeOverFiles(ids: { from: string; to: string }): Promise<SourceResult<{ files: FilesByRoom }>>
+  /** Nobody wants the input of a new estimate that was never stored. */
+  dropFiles(estimateId: string): Promise<SourceResult>
 }
 
 interface RoomProjectRequest {

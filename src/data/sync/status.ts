@@ -2,7 +2,7 @@
 
 import { selectRow, selectRows } from '../phone-store/rows.ts'
 import type { DatabaseAdapter, EstimateRow, SyncState } from '../phone-store/types.ts'
-import { isLocalVersionSynced, SYNC_STATE_LABELS } from './outbox/index.ts'
+import { isLocalVersionSynced, roomIdsIn, SYNC_STATE_LABELS } from './outbox/index.ts'
 import type { SyncPassResult, SyncStatus, SyncSummary } from './types.ts'
 
 const TEXT = {
@@ -58,22 +58,53 @@ export async function readStatus(
     [estimateId],
   )
   if (!estimate) return null
-  const attachments = await selectRow<SyncStatus['attachments']>(
-    db,
-    `SELECT ifnull(sum(kind = 'photo'), 0) AS photos,
-       ifnull(sum(kind = 'photo' AND upload_state = 'uploaded'), 0) AS uploaded,
-       ifnull(sum(kind = 'photo' AND upload_state = 'failed'), 0) AS failed,
-       ifnull(sum(kind = 'photo' AND upload_state = 'local'), 0) AS localOnly,
-       ifnull(sum(kind = 'audio'), 0) AS audio
-     FROM attachments WHERE estimate_id = ? AND deleted_at IS NULL`,
-    [estimateId],
-  )
   return {
     state: estimate.sync_state,
     serverRevision: estimate.server_revision,
     detail: (await detailOf(db, estimate)) ?? '',
-    attachments: attachments ?? { photos: 0, uploaded: 0, failed: 0, localOnly: 0, audio: 0 },
+    attachments: await countAttachments(db, estimateId),
   }
+}
+
+type AttachmentCounts = SyncStatus['attachments']
+
+/** Photos of rooms that were deleted never reach the service, and nobody waits for them. */
+async function countAttachments(
+  db: DatabaseAdapter,
+  estimateId: string,
+): Promise<AttachmentCounts> {
+  const rooms = await selectRows<AttachmentCounts & { room_id: string }>(
+    db,
+    `SELECT room_id, sum(kind = 'photo') AS photos,
+       sum(kind = 'photo' AND upload_state = 'uploaded') AS uploaded,
+       sum(kind = 'photo' AND upload_state = 'failed') AS failed,
+       sum(kind = 'photo' AND upload_state = 'local') AS localOnly,
+       sum(kind = 'audio') AS audio
+     FROM attachments WHERE estimate_id = ? AND deleted_at IS NULL GROUP BY room_id`,
+    [estimateId],
+  )
+  const isComplete = rooms.every(({ photos, uploaded }) => photos === uploaded)
+  const counted = isComplete ? rooms : await withoutLostRooms(db, estimateId, rooms)
+  const sum = (name: keyof AttachmentCounts) =>
+    counted.reduce((total, room) => total + room[name], 0)
+  return {
+    photos: sum('photos'),
+    uploaded: sum('uploaded'),
+    failed: sum('failed'),
+    localOnly: sum('localOnly'),
+    audio: sum('audio'),
+  }
+}
+
+async function withoutLostRooms<Room extends { room_id: string }>(
+  db: DatabaseAdapter,
+  estimateId: string,
+  rooms: Room[],
+): Promise<Room[]> {
+  const sql = 'SELECT doc_json FROM estimates WHERE id = ?'
+  const estimate = await selectRow<Pick<EstimateRow, 'doc_json'>>(db, sql, [estimateId])
+  const known = roomIdsIn(estimate?.doc_json ?? '')
+  return rooms.filter(({ room_id }) => known.has(room_id))
 }
 
 async function detailOf(db: DatabaseAdapter, estimate: DeliveredRow): Promise<string | null> {

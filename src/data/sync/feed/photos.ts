@@ -2,11 +2,13 @@
 // that only the phone has is never touched.
 
 import { isPlainRecord } from '../../../core/unknown-values.ts'
+import { opId } from '../../ids.ts'
 import type { BinaryAnswer } from '../../network-session/types.ts'
 import { selectRow, selectRows } from '../../phone-store/rows.ts'
 import type { AttachmentRow, EstimateRow } from '../../phone-store/types.ts'
 import { messageOf, timeText } from '../../phone-store/values.ts'
 import { transferTimeoutMs } from '../../transfer-time.ts'
+import { queuePhotosAgain, refreshSyncState } from '../outbox/index.ts'
 import { integerOrNull, roomsOf, type ServerEstimate } from '../server-document.ts'
 import type { SyncPassResult } from '../types.ts'
 import { estimatePath, type Pass, type PhotoFiles, readEstimate, uploadedPhotoIds } from './pass.ts'
@@ -15,7 +17,7 @@ import { estimateRow } from './versions.ts'
 type Unmatched = Pick<EstimateRow, 'id' | 'server_revision'>
 type PhotoRow = Pick<
   AttachmentRow,
-  'id' | 'rel_path' | 'thumb_rel_path' | 'upload_state' | 'origin'
+  'id' | 'room_id' | 'rel_path' | 'thumb_rel_path' | 'upload_state' | 'origin'
 >
 
 interface ServerPhoto extends Record<string, unknown> {
@@ -29,7 +31,7 @@ interface Download extends Pass {
 }
 
 const MIME = 'image/jpeg'
-const PHOTO_COLUMNS = 'id, rel_path, thumb_rel_path, upload_state, origin'
+const PHOTO_COLUMNS = 'id, room_id, rel_path, thumb_rel_path, upload_state, origin'
 
 const TEXT = {
   notStored: (error: string) =>
@@ -246,7 +248,7 @@ async function finish(
   version: ServerEstimate,
   known: { names: Set<string>; uploadedBefore: Set<string>; isComplete: boolean },
 ): Promise<void> {
-  const { db, transaction, photos, changed } = pass
+  const { db, transaction, photos, changed, now } = pass
   const revision = integerOrNull(version.revision)
   const removed = await transaction(async () => {
     const estimate = await estimateRow(pass, estimateId)
@@ -260,6 +262,9 @@ async function finish(
       if (known.uploadedBefore.has(photo.id) && !(await isUnderWay(pass, photo.id)))
         gone.push(photo)
     for (const { id } of gone) await db.run('DELETE FROM attachments WHERE id = ?', [id])
+    for (const freedRoomId of new Set(gone.map(({ room_id }) => room_id)))
+      await queuePhotosAgain(db, estimateId, { now, newOpId: opId, freedRoomId })
+    if (gone.length > 0) await refreshSyncState(db, estimateId)
     if (known.isComplete && gone.length === lacking.length)
       await db.run('UPDATE estimates SET photos_checked_revision = ? WHERE id = ?', [
         revision,

@@ -3,7 +3,7 @@
 
 export { type RecordedConflict, recordConflict } from './conflict.ts'
 export { markOpApplied, markOpFailed } from './outcomes.ts'
-export { queuePhotosAgain } from './photos-again.ts'
+export { queuePhotosAgain, roomIdsIn } from './photos-again.ts'
 export {
   queueEstimateDelete,
   queueEstimateUpsert,

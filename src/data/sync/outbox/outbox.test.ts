@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { openTestStore } from '../../../../tests/phone-store.ts'
+import { localId } from '../../ids.ts'
 import type { DatabaseAdapter } from '../../phone-store/types.ts'
+import { readStatus } from '../status.ts'
 import {
   markOpApplied,
   markOpFailed,
@@ -16,7 +18,7 @@ const now = () => Date.UTC(2026, 4, 1)
 
 /** An estimate "e" with a photo "p", neither of which was ever queued. */
 async function openOutbox({ serverRevision = null as number | null } = {}) {
-  const { db, rows } = await openTestStore()
+  const { store, db, rows } = await openTestStore({ idGen: localId })
   await db.run(
     `INSERT INTO estimates (id, module_key, doc_json, created_at, updated_at, server_revision)
      VALUES ('e', 'm', '{"rooms":[{"id":"r"}]}', 't', 't', ?)`,
@@ -38,7 +40,7 @@ async function openOutbox({ serverRevision = null as number | null } = {}) {
     (await rows('SELECT op, state, local_version FROM outbox ORDER BY seq')).map(
       ({ op, state, local_version }) => [op, state, ...(local_version ? [local_version] : [])],
     )
-  return { db, rows, operation, photo, save, estimate, queue }
+  return { store, db, rows, operation, photo, save, estimate, queue }
 }
 
 const startSending = (db: DatabaseAdapter, opId: string) =>
@@ -161,6 +163,44 @@ test('photos refused together with their estimate go out once the service has it
     'photo.upload queued',
   ])
   expect((await estimate())?.sync_state).toBe('pending')
+})
+
+/** The service has the estimate and a photo "q"; it has refused the photo "p". */
+async function openWithRefusedPhoto() {
+  const opened = await openOutbox({ serverRevision: 5 })
+  const { db, photo } = opened
+  await db.run(
+    `INSERT INTO attachments (id, estimate_id, room_id, kind, rel_path, created_at, upload_state,
+       origin) VALUES ('q', 'e', 'r', 'photo', 'q.jpg', 't', 'uploaded', 'server')`,
+  )
+  await db.run('UPDATE estimates SET synced_local_version = local_revision')
+  await queuePhotoUpload(db, photo())
+  await startSending(db, 'op-1')
+  await markOpFailed(db, { op_id: 'op-1' }, { status: 400, message: 'Мест нет', now })
+  return opened
+}
+
+test('a photo that its room had no place for goes out once there is one', async () => {
+  const { store, queue } = await openWithRefusedPhoto()
+  await store.removePhoto({ photoId: 'q' })
+  expect((await queue()).map(([op, state]) => `${op} ${state}`)).toEqual([
+    'photo.upload cancelled',
+    'photo.delete queued',
+    'photo.upload queued',
+  ])
+})
+
+test('a refused photo that was removed, or whose room was, holds nothing up', async () => {
+  const removed = await openWithRefusedPhoto()
+  expect(await readStatus(removed.db, 'e')).toMatchObject({ state: 'error' })
+  await removed.store.removePhoto({ photoId: 'p' })
+  expect(await readStatus(removed.db, 'e')).toMatchObject({
+    state: 'synced',
+    attachments: { photos: 1, uploaded: 1, failed: 0 },
+  })
+  const { db } = await openWithRefusedPhoto()
+  await db.run(`UPDATE estimates SET doc_json = '{"rooms":[]}'`)
+  expect((await readStatus(db, 'e'))?.attachments).toMatchObject({ photos: 0, failed: 0 })
 })
 
 test('a conflict brings a deleted estimate back and keeps the refused deletion in mind', async () => {

@@ -12,13 +12,23 @@ const GIVEN_UP = `upload_state <> 'local'
     WHERE estimate_id = attachments.estimate_id AND op = 'photo.upload'
       AND state = 'failed' AND last_status <> 404)`
 
-/** With `isEveryone`, all photos that are not on the service: the employee has decided so. */
+const REFUSED_IN_ROOM = "upload_state = 'failed' AND room_id = ?"
+
+interface Options {
+  now: Clock
+  newOpId: () => string
+  /** All photos that are not on the service: the employee has decided so. */
+  isEveryone?: boolean
+  /** A place came free in this room, and the service may have refused a photo for want of one. */
+  freedRoomId?: string
+}
+
 export async function queuePhotosAgain(
   db: DatabaseAdapter,
   estimateId: string,
-  options: { now: Clock; newOpId: () => string; isEveryone?: boolean },
+  { now, newOpId, isEveryone = false, freedRoomId }: Options,
 ): Promise<void> {
-  const { now, newOpId, isEveryone = false } = options
+  const wanted = freedRoomId === undefined ? GIVEN_UP : REFUSED_IN_ROOM
   const photos = await selectRows<Pick<AttachmentRow, 'id' | 'room_id' | 'sha256'>>(
     db,
     `SELECT id, room_id, sha256 FROM attachments
@@ -27,9 +37,9 @@ export async function queuePhotosAgain(
        AND id NOT IN (SELECT json_extract(payload_json, '$.photoId') FROM outbox
          WHERE estimate_id = attachments.estimate_id AND op = 'photo.upload'
            AND state IN ('queued', 'sending'))
-       ${isEveryone ? '' : `AND ${GIVEN_UP}`}
+       ${isEveryone ? '' : `AND ${wanted}`}
      ORDER BY created_at`,
-    [estimateId],
+    [estimateId, ...(freedRoomId === undefined ? [] : [freedRoomId])],
   )
   if (photos.length === 0) return
   const estimate = await selectRow<Pick<EstimateRow, 'module_key' | 'doc_json' | 'deleted_at'>>(
@@ -52,7 +62,8 @@ export async function queuePhotosAgain(
   }
 }
 
-function roomIdsIn(docJson: string): Set<unknown> {
+/** Files of other rooms wait, unseen, for their room to come back. */
+export function roomIdsIn(docJson: string): Set<unknown> {
   const rooms = readRecord(docJson)?.rooms
   return new Set(Array.isArray(rooms) ? rooms.map((room) => room?.id) : [])
 }

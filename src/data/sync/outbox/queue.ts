@@ -114,7 +114,7 @@ export async function queuePhotoDelete(
   )
   await db.run(
     `UPDATE outbox SET state = 'cancelled', updated_at = ?
-     WHERE estimate_id = ? AND op = 'photo.upload' AND state = 'queued'
+     WHERE estimate_id = ? AND op = 'photo.upload' AND state IN ('queued', 'failed')
        AND json_extract(payload_json, '$.photoId') = ?`,
     [timeText(now), estimateId, photoId],
   )
