@@ -4,6 +4,7 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { request } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { zipSync } from 'fflate'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { createService, type Service, serviceMiddleware } from '../service/index.ts'
@@ -79,11 +80,16 @@ test('no request ends the server or acts in another’s name', async () => {
     [400, 'TRACE', '/api/module-session'],
     [404, 'GET', '/..%2f..%2f..%2fetc%2fpasswd'],
     [404, 'GET', '/%00'],
-    [400, 'POST', '/api/module-login', JSON_TYPE, '['.repeat(1_000_000)],
+    [400, 'POST', '/api/module-login', JSON_TYPE, '['.repeat(60_000)],
+    [413, 'POST', '/api/module-login', JSON_TYPE, '['.repeat(1_000_000)],
+    [401, 'PUT', FLAT, JSON_TYPE, ' '.repeat(21_000_000)],
+    [400, 'PUT', PRICES, { ...session, ...JSON_TYPE }, `{"a":[0${',0'.repeat(9_000_000)}]}`],
 
     [403, 'POST', '/api/module-login', { ...JSON_TYPE, ...foreign }, credentials],
     [403, 'POST', '/api/module-login', { ...JSON_TYPE, Origin: 'null' }, credentials],
     [400, 'POST', '/api/module-login', form, credentials],
+    [403, 'POST', '/api/typed-speech', { ...JSON_TYPE, ...foreign }, { moduleKey: MODULE }],
+    [400, 'POST', '/api/heard-speech', form, { recording: 'a', text: 'b' }],
     [403, 'POST', '/api/module-logout', { ...session, ...foreign }],
     [403, 'POST', `${FLAT}/releases`, { ...session, ...otherPort }],
     [403, 'DELETE', `${FLAT}?expectedRevision=1`, { ...session, ...foreign }],
@@ -128,6 +134,37 @@ test('a photo keeps of its capture what is known, whatever came with it', async 
   })
 })
 
+/** A workbook whose table unpacks to a thousand times its size. */
+const unpacksToMuch = {
+  format: 'xlsx',
+  base64: Buffer.from(
+    zipSync({ 'xl/worksheets/sheet1.xml': new Uint8Array(150_000_000).fill(32) }, { level: 1 }),
+  ).toString('base64'),
+}
+
+const burdens: [what: string, status: number, send: () => Promise<{ status: number }>][] = [
+  ['bodies of strangers', 401, () => send('PUT', FLAT, JSON_TYPE, nested(1).repeat(3_000_000))],
+  ['lists of millions', 400, () => changePrices(`{"a":[0${',0'.repeat(9_000_000)}]}`)],
+  ['files that unpack to gigabytes', 400, () => changePrices(unpacksToMuch, '/import')],
+]
+const OTHER_MODULE = 'demo-3d'
+const changePrices = (body: string | object, path = '') =>
+  send(path ? 'POST' : 'PUT', PRICES + path, { ...JSON_TYPE, cookie }, body)
+
+test.each(burdens)('%s hold up no save of another company', async (_what, status, burden) => {
+  const other = await signIn(service, 'owner', OTHER_MODULE)
+  cookie = (await login({ login: 'owner', password: 'demo-owner' })).cookie
+  const burdens = Array.from({ length: 8 }, burden)
+  const begun = performance.now()
+  const estimate = draft('Заказ среди чужих запросов')
+  const body = { moduleKey: OTHER_MODULE, estimate }
+  expect((await other('POST', '/api/admin/estimates', body)).status).toBe(201)
+  expect(performance.now() - begun).toBeLessThan(2000)
+  expect(new Set((await Promise.all(burdens)).map((answer) => answer.status))).toEqual(
+    new Set([status]),
+  )
+})
+
 test('guessed passwords hold up nobody’s save', async () => {
   const owner = await signIn(service, 'owner')
   let answered = 0
@@ -144,4 +181,15 @@ test('guessed passwords hold up nobody’s save', async () => {
   expect(answered).toBeLessThan(6)
   expect(stored).toContain('Заказ между попытками')
   expect(new Set(await Promise.all(guesses))).toEqual(new Set([401]))
+})
+
+test('a right password waits for no load of wrong ones', async () => {
+  const guesses = Array.from({ length: 300 }, (_, index) =>
+    login({ login: 'owner', password: `guess ${index}` }),
+  )
+  const begun = performance.now()
+  expect((await login({ login: 'anna', password: 'demo-anna' })).status).toBe(200)
+  expect(performance.now() - begun).toBeLessThan(2000)
+  const answers = (await Promise.all(guesses)).map(({ status }) => status)
+  expect(new Set(answers)).toEqual(new Set([401, 429]))
 })

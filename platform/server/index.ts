@@ -33,6 +33,8 @@ const types: Record<string, string> = {
 /** Pictures and fonts are packed by themselves; the rest comes three times faster over a slow line. */
 const PACKABLE = ['.html', '.js', '.css', '.svg', '.wasm']
 const pack = promisify(gzip)
+/** Pages of signed-in employees: another site could lay its own over them and lead their hands. */
+const OWN_FRAMES_ONLY = ['/estimate.html', '/three-d.html']
 /** Files whose names change with their content, by path. */
 const packedFiles = new Map<string, Promise<Buffer>>()
 
@@ -59,6 +61,7 @@ async function sendFile(folder: string, path: string, response: ServerResponse) 
     'content-type': types[extname(file)] ?? 'application/octet-stream',
     'cache-control': lasting ? 'public, max-age=31536000, immutable' : 'no-cache',
     vary: 'accept-encoding',
+    ...(OWN_FRAMES_ONLY.includes(path) && { 'content-security-policy': "frame-ancestors 'self'" }),
     ...(isPacked && { 'content-encoding': 'gzip' }),
   })
   response.end(body)

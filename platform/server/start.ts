@@ -10,6 +10,7 @@ import {
   serviceMiddleware,
 } from '../service/index.ts'
 import { buildPages } from './build.ts'
+import { lockFolder } from './folder-lock.ts'
 import { serve } from './index.ts'
 
 const root = resolve(import.meta.dirname, '../..')
@@ -20,7 +21,12 @@ const demoLogins = DEMO_LOGINS.filter((entry) => entry.moduleKey === DEMO_MODULE
 
 export async function start() {
   const port = Number(process.env.PORT ?? 5173)
+  const administratorPassword = process.env.KORVANT_ADMIN_PASSWORD
   const data = process.env.KORVANT_DATA ?? resolve(root, '.data')
+  if (!(await lockFolder(data)))
+    return end(
+      `Another server works with the data in ${data}: choose another folder with KORVANT_DATA=… npm start`,
+    )
   // By port: a second server of this checkout must not empty the pages of the first one.
   const pages = await buildPages(resolve(root, 'dist', String(port)), { watch: true })
   try {
@@ -31,6 +37,7 @@ export async function start() {
         serviceMiddleware(
           openService(data, {
             appOrigins: [origins.phone],
+            ...(administratorPassword && { administratorPassword }),
             phonePage: `${origins.phone}/phone/estimate.html`,
           }),
         ),
@@ -46,7 +53,11 @@ export async function start() {
 `)
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error
-    console.error(`Port ${port} is taken: choose another one with PORT=… npm start`)
-    process.exit(1)
+    end(`Port ${port} is taken: choose another one with PORT=… npm start`)
   }
+}
+
+function end(reason: string) {
+  console.error(reason)
+  process.exit(1)
 }

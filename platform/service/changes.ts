@@ -28,9 +28,15 @@ export type Change = <Result>(
   outcomeOf?: (result: Result) => Outcome,
 ) => Promise<Result>
 
-export function createChange(state: ServiceState, records: RecordStore, keep: Keep | null): Change {
+/** `isStored`: the state was read from where it is kept, so a start alone writes nothing. */
+export function createChange(
+  state: ServiceState,
+  records: RecordStore,
+  keep: Keep | null,
+  isStored = false,
+): Change {
   const inTurn = createTurns()
-  let storedText = ''
+  let storedText = keep && isStored ? JSON.stringify(state) : ''
 
   async function store() {
     try {

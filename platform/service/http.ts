@@ -15,6 +15,8 @@ export type Credential =
 
 interface CallEnvironment {
   Variables: {
+    /** The body as it came, and as a record. */
+    sent: Uint8Array
     body: Fields
     /** All valid ones that came along; one that suffices is enough. */
     credentials: Credential[]

@@ -34,6 +34,16 @@ function bytesOfDataUrl(dataUrl: string): Uint8Array<ArrayBuffer> {
   return new Uint8Array(Buffer.from(dataUrl.slice(dataUrl.indexOf(',') + 1), 'base64'))
 }
 
+/** False for a file that ends too early: reading its size alone does not show it. */
+export async function isWhole({ bytes }: Picture): Promise<boolean> {
+  try {
+    await sharp(bytes).stats()
+    return true
+  } catch {
+    return false
+  }
+}
+
 /**
  * The picture within the given size; a smaller one keeps its own. Null when there is nothing to
  * draw. A camera's file that ends too early is drawn as far as it goes.

@@ -14,7 +14,7 @@ import { addInvitations } from './endpoints/invitations.ts'
 import { addModules } from './endpoints/modules.ts'
 import { addPhoneSessions } from './endpoints/phone-sessions.ts'
 import { addPhotos } from './endpoints/photos.ts'
-import { addPrices } from './endpoints/prices.ts'
+import { addPriceFiles, addPrices } from './endpoints/prices.ts'
 import { addReleases } from './endpoints/releases.ts'
 import { addThreeDAnalysis } from './endpoints/three-d-analysis.ts'
 import { addThreeDFromEstimate } from './endpoints/three-d-from-estimate.ts'
@@ -63,19 +63,20 @@ export async function createService(options: ServiceOptions = {}): Promise<Servi
     state,
     records,
     files,
-    change: createChange(state, records, keep),
+    change: createChange(state, records, keep, options.state !== undefined),
     now,
     administratorPassword: options.administratorPassword ?? DEMO_ADMINISTRATOR_PASSWORD,
     phonePage: options.phonePage ?? null,
   }
   prepareRequests(app, service, options.appOrigins ?? [])
-  // These hash passwords or paint, and take their turn only when they have something to store.
+  // These hash passwords, paint or read files, and take their turn only when they have something to store.
   addWebSessions(service)
   addPhoneSessions(service)
   addInvitations(service)
   addVisualisations(service)
   addThreeDRenders(service)
   addDictation(service)
+  addPriceFiles(service)
   oneChangeAtATime(app, service)
   addModules(service)
   addEstimates(service)

@@ -1,11 +1,20 @@
 // Puts the service into a Node server: it answers its own addresses and passes all others on.
 
 import type { IncomingMessage, ServerResponse } from 'node:http'
+import { Readable } from 'node:stream'
+import { promisify } from 'node:util'
+import { gzip } from 'node:zlib'
 import type { Service } from './http.ts'
-import { MAX_BODY_BYTES } from './requests.ts'
 
 const OWN_ADDRESSES =
   /^\/($|\?|api\/|font\/|estimate-print\.html|estimate-release\.html|(presentation|pathtrace)(\.html)?($|\?)|assets\/[a-z\d-]+\/[a-z\d-]+-[\da-f]{24}\.glb)/
+
+/** A company's list of orders has up to 27 MB as it is, and a tenth of that when packed. */
+const PACKABLE = /json|^text/
+/** What fits into one packet comes no sooner when it is smaller. */
+const WORTH_PACKING = 1400
+/** On a thread of its own: meanwhile this one answers everybody else. */
+const pack = promisify(gzip)
 
 export type Middleware = (
   request: IncomingMessage,
@@ -30,7 +39,7 @@ async function answer(
   response: ServerResponse,
 ) {
   const { app } = await service
-  const asked = toRequest(request, await readBody(request))
+  const asked = toRequest(request)
   if (!asked) {
     response.writeHead(400).end()
     return
@@ -38,14 +47,18 @@ async function answer(
   const answered = await app.request(asked)
   response.statusCode = answered.status
   for (const [name, value] of answered.headers) response.appendHeader(name, value)
-  response.end(Buffer.from(await answered.arrayBuffer()))
+  const body = Buffer.from(await answered.arrayBuffer())
+  const isPackable = PACKABLE.test(answered.headers.get('content-type') ?? '')
+  if (isPackable) response.appendHeader('vary', 'accept-encoding')
+  const accepted = String(request.headers['accept-encoding'] ?? '')
+  const isPacked = isPackable && body.length > WORTH_PACKING && accepted.includes('gzip')
+  if (isPacked) response.setHeader('content-encoding', 'gzip')
+  response.end(isPacked ? await pack(body) : body)
 }
 
 /** Null: a method or a host that no browser sends. */
-function toRequest(
-  { method = 'GET', headers, url }: IncomingMessage,
-  body: Uint8Array<ArrayBuffer>,
-): Request | null {
+function toRequest(request: IncomingMessage): Request | null {
+  const { method = 'GET', headers, url } = request
   const hasBody = method !== 'GET' && method !== 'HEAD'
   try {
     return new Request(`http://${headers.host ?? 'localhost'}${url}`, {
@@ -53,20 +66,10 @@ function toRequest(
       headers: Object.entries(headers).flatMap(([name, value]): [string, string][] =>
         value === undefined ? [] : [[name, String(value)]],
       ),
-      ...(hasBody && { body }),
+      // How much of it is kept depends on who is calling.
+      ...(hasBody && { body: Readable.toWeb(request) as ReadableStream, duplex: 'half' }),
     })
   } catch {
     return null
   }
-}
-
-/** Reads a body that is too large to its end, or the caller would see a broken connection. */
-async function readBody(request: IncomingMessage): Promise<Uint8Array<ArrayBuffer>> {
-  const pieces: Buffer[] = []
-  let length = 0
-  for await (const piece of request) {
-    if (length <= MAX_BODY_BYTES) pieces.push(piece)
-    length += piece.length
-  }
-  return new Uint8Array(Buffer.concat(pieces))
 }

@@ -1,6 +1,7 @@
 // The price list as a table for spreadsheet programs. What they do to a file on its way (another
 // encoding, other separators, numbers in their own form) must not change a work or a price.
 
+import { unzipSync, zipSync } from 'fflate'
 import { readSheet } from 'read-excel-file/node'
 import writeXlsxFile from 'write-excel-file/node'
 import {
@@ -14,6 +15,9 @@ import type { CeilingSolution, PriceCatalogItem } from '../../src/data/data-sour
 import { type PriceContent, readPrices, solutionError, workError } from './price-lists.ts'
 import { changedText, readTextTable, unshielded, writeTextTable } from './spreadsheet-text.ts'
 import type { StoredPrices } from './state.ts'
+
+/** Of a workbook's tables. A full price list has some 300 KB; reading holds up everybody. */
+const MAX_UNPACKED_BYTES = 2 * 1024 * 1024
 
 export type PriceFileFormat = 'csv' | 'xlsx'
 type Cell = string | number | null
@@ -195,8 +199,22 @@ async function writeWorkbook(titles: string[], rows: Cell[][]): Promise<Buffer> 
 
 async function readWorkbook(bytes: Buffer) {
   try {
-    return { cells: await readSheet(bytes, { trim: false }), isLossy: false }
+    return { cells: await readSheet(withinBounds(bytes), { trim: false }), isLossy: false }
   } catch {
     return null // not a workbook; the answer says so
   }
+}
+
+/** The workbook's tables and nothing else. Throws when they are larger than any price list. */
+function withinBounds(bytes: Buffer): Buffer {
+  let size = 0
+  const tables = unzipSync(bytes, {
+    filter({ name, originalSize }) {
+      if (!/\.(xml|rels)$/.test(name)) return false
+      size += originalSize
+      if (size > MAX_UNPACKED_BYTES) throw new Error(`${name} is too large`)
+      return true
+    },
+  })
+  return Buffer.from(zipSync(tables, { level: 0 }))
 }

@@ -46,7 +46,7 @@ async function answerOnce(call: Call, next: Next, service: Service): Promise<Res
   const { answers } = service.state
   const { method, url } = call.req
   const { pathname, search } = new URL(url)
-  const request = { method, path: pathname + search, bodyHash: await bodyHash(call) }
+  const request = { method, path: pathname + search, bodyHash: hashOf(call.get('sent')) }
   const known = answers.find((answer) => answer.caller === caller && answer.key === key)
   if (known) {
     const same =
@@ -67,8 +67,4 @@ async function answerOnce(call: Call, next: Next, service: Service): Promise<Res
   const oldest = secondsFrom(now, -ANSWERS_KEPT_DAYS * DAY_S)
   while (answers[0] && answers[0].at < oldest) answers.shift()
   answers.push({ caller, key, ...request, status, file, at: now.toISOString() })
-}
-
-async function bodyHash(call: Call): Promise<string> {
-  return hashOf(new Uint8Array(await call.req.arrayBuffer()))
 }

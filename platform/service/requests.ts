@@ -5,10 +5,20 @@ import type { MiddlewareHandler } from 'hono'
 import { getCookie } from 'hono/cookie'
 import { HTTPException } from 'hono/http-exception'
 import { type Fields, isPlainRecord } from '../../src/core/unknown-values.ts'
-import { readCredentials, SESSION_COOKIE } from './credentials.ts'
+import { notSignedIn, readCredentials, SESSION_COOKIE } from './credentials.ts'
 import { type App, type Call, refuse, type Service } from './http.ts'
 
-export const MAX_BODY_BYTES = 20 * 1024 * 1024
+const MAX_BODY_BYTES = 20 * 1024 * 1024
+/** Without a login there is nothing large to send. */
+const MAX_STRANGERS_BYTES = 64 * 1024
+/** Parsing holds everybody up. The largest estimates have a quarter of so many. */
+const MAX_MEMBERS = 200_000
+
+/** Written to before anybody has signed in, or by clients who never do. */
+const OPEN_ADDRESSES =
+  /^\/api\/(module-log(in|out)|mobile\/|company\/invitations\/accept|three-d-releases\/|(heard|typed)-speech)/
+/** What a foreign page could do even without our cookie: sign somebody in, or put words into a dictation. */
+const GUARDED_ADDRESSES = /^\/api\/(module-log(in|out)|(heard|typed)-speech)$/
 
 const TEXT = {
   tooLarge: 'Запрос больше 20 МБ — сервис его не принимает.',
@@ -25,12 +35,21 @@ export function prepareRequests(app: App, service: Service, appOrigins: readonly
     if (!call.res.headers.has('Cache-Control')) call.res.headers.set('Cache-Control', 'no-store')
   })
   app.use('*', async (call, next) => {
+    const credentials = readCredentials(call, service)
+    const isStranger = credentials.length === 0
+    const sent = await readSent(call, isStranger ? MAX_STRANGERS_BYTES : MAX_BODY_BYTES)
     const isGuarded = mayBeForeign(call)
     if (isGuarded && !comesFromOwnPage(call)) return refuse(call, 403, TEXT.foreignPage)
-    const body = await readBody(call, isGuarded)
+    if (!sent) {
+      // A phone whose login has run out must not take its photo for one that is never accepted.
+      const mustSignIn = isStranger && !OPEN_ADDRESSES.test(call.req.path)
+      return mustSignIn ? notSignedIn(call) : refuse(call, 413, TEXT.tooLarge)
+    }
+    const body = readBody(call, sent, isGuarded)
     if (body instanceof Response) return body
+    call.set('sent', sent)
     call.set('body', body)
-    call.set('credentials', readCredentials(call, service))
+    call.set('credentials', credentials)
     return next()
   })
   app.notFound((call) => refuse(call, 404, TEXT.unknownPath))
@@ -74,7 +93,7 @@ function crossOrigin(appOrigins: readonly string[]): MiddlewareHandler {
 function mayBeForeign(call: Call): boolean {
   const { method, path } = call.req
   if (method === 'GET' || method === 'HEAD') return false
-  return getCookie(call, SESSION_COOKIE) !== undefined || /^\/api\/module-log(in|out)$/.test(path)
+  return getCookie(call, SESSION_COOKIE) !== undefined || GUARDED_ADDRESSES.test(path)
 }
 
 /** Browsers name the page's origin with every write; other programs need not. */
@@ -84,19 +103,45 @@ function comesFromOwnPage(call: Call): boolean {
   return URL.canParse(origin) && new URL(origin).host === new URL(call.req.url).host
 }
 
+/**
+ * Null: larger than that. It is read to its end all the same, or the caller would see a broken connection.
+ */
+async function readSent({ req }: Call, limit: number): Promise<Uint8Array | null> {
+  const pieces: Uint8Array[] = []
+  let length = 0
+  for await (const piece of req.raw.body ?? []) {
+    length += piece.length
+    if (length <= limit) pieces.push(piece)
+    else pieces.length = 0
+  }
+  return length <= limit ? Buffer.concat(pieces) : null
+}
+
 /** An empty body is one without fields: pages name a content type with every request. */
-async function readBody(call: Call, mustBeDeclared: boolean): Promise<Fields | Response> {
-  if (call.req.method === 'GET' || call.req.method === 'HEAD') return {}
-  const bytes = await call.req.arrayBuffer()
-  if (bytes.byteLength > MAX_BODY_BYTES) return refuse(call, 413, TEXT.tooLarge)
-  if (bytes.byteLength === 0) return {}
+function readBody(call: Call, sent: Uint8Array, mustBeDeclared: boolean): Fields | Response {
+  if (sent.length === 0) return {}
   const isDeclared = /^application\/json\b/i.test(call.req.header('content-type') ?? '')
-  if (mustBeDeclared && !isDeclared) return refuse(call, 400, TEXT.notJson)
+  if ((mustBeDeclared && !isDeclared) || hasTooManyMembers(sent))
+    return refuse(call, 400, TEXT.notJson)
   try {
-    const body: unknown = JSON.parse(new TextDecoder().decode(bytes))
+    const body: unknown = JSON.parse(new TextDecoder().decode(sent))
     if (isPlainRecord(body)) return body
   } catch {
     // refused below
   }
   return refuse(call, 400, TEXT.notJson)
+}
+
+const [QUOTE, BACKSLASH, COMMA, LIST, RECORD] = Buffer.from('"\\,[{')
+
+function hasTooManyMembers(json: Uint8Array): boolean {
+  let members = 0
+  let isInText = false
+  for (let at = 0; at < json.length; at += 1) {
+    const sign = json[at]
+    if (sign === QUOTE) isInText = !isInText
+    else if (isInText) at += sign === BACKSLASH ? 1 : 0
+    else if (sign === COMMA || sign === LIST || sign === RECORD) members += 1
+  }
+  return members > MAX_MEMBERS
 }

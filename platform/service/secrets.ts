@@ -9,11 +9,20 @@ import {
   timingSafeEqual,
 } from 'node:crypto'
 import { promisify } from 'node:util'
-import { createTurns } from '../../src/core/turns.ts'
+import { HTTPException } from 'hono/http-exception'
+import { createFairTurns } from './fair-turns.ts'
 
 const deriveKey = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt)
-/** Guessed passwords would otherwise fill the threads that write files. */
-const guessInTurn = createTurns()
+
+const TEXT = {
+  manyGuesses: 'Слишком много попыток входа одновременно. Подождите минуту и повторите.',
+}
+
+/** Guessed passwords would otherwise fill the threads that write files, or hold up the right one. */
+const guessInTurn = createFairTurns({
+  limits: { each: 20, all: 100 },
+  refusal: () => new HTTPException(429, { message: TEXT.manyGuesses }),
+})
 const KEY_BYTES = 32
 const COST = 16_384
 
@@ -23,14 +32,18 @@ export async function hashPassword(password: string, cost = COST): Promise<strin
   return `scrypt$${cost}$${salt.toString('base64url')}$${key.toString('base64url')}`
 }
 
-/** Works as long for an unknown login as for a wrong password: the time tells nobody who exists. */
+/**
+ * Works as long for an unknown login as for a wrong password: the time tells nobody who exists. `login` names
+ * whose password is asked for, within a company.
+ */
 export async function passwordMatches(
   password: string,
   hash: string | null | undefined,
+  login: string,
 ): Promise<boolean> {
   const [, cost, salt = '', key = ''] = (hash ?? `scrypt$${COST}$AAAA$AAAA`).split('$')
   const expected = Buffer.from(key, 'base64url')
-  const found = await guessInTurn(() =>
+  const found = await guessInTurn(login, () =>
     deriveKey(password.normalize(), Buffer.from(salt, 'base64url'), KEY_BYTES, { N: Number(cost) }),
   )
   return expected.length === found.length && timingSafeEqual(expected, found)

@@ -1,4 +1,4 @@
-import { mkdtemp, readdir, rm, stat, writeFile } from 'node:fs/promises'
+import { mkdtemp, readdir, rm, stat, symlink, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -71,6 +71,31 @@ test('a change to one project writes no other, and they go with their company', 
   expect(records.find('three-d-projects', second)).toBeUndefined()
   await service.change(() => service.records.remove('three-d-projects', first))
   expect(Array.from((await files()).keys())).toEqual(demo)
+})
+
+test('a full disk leaves nothing half-written, and neither does the start after a crash', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const ownFolder = join(folder, 'full')
+  const service = await openService(ownFolder)
+  const halfWritten = async () =>
+    (await readdir(ownFolder, { recursive: true })).filter((name) => name.endsWith('.new'))
+  const owner = caller(service, { 'x-admin-token': 'demo-admin' })
+  const body = { moduleKey: MODULE, project: newProjectDesign() }
+  // Writes the project first, then the state with the answer.
+  const save = () =>
+    owner('POST', '/api/admin/three-d-projects', body, { 'Idempotency-Key': crypto.randomUUID() })
+  await symlink('/dev/full', join(ownFolder, 'state.json.new'))
+  expect((await save()).status).toBe(500)
+  expect(await halfWritten()).toEqual([])
+  expect((await save()).status).toBe(201)
+  log.mockRestore()
+
+  await writeFile(join(ownFolder, 'files', 'large-photo.new'), 'half')
+  const stateFile = join(ownFolder, 'state.json')
+  const before = await stat(stateFile)
+  await openService(ownFolder)
+  expect(await halfWritten()).toEqual([])
+  expect((await stat(stateFile)).ino).toBe(before.ino)
 })
 
 test('what could not be stored is neither called saved nor remembered', async () => {

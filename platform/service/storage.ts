@@ -10,6 +10,7 @@ import type { RecordKind, StoredRecord } from './records.ts'
 import { emptyState, findModule, RECORD_KINDS, type ServiceState } from './state.ts'
 
 const FORGOTTEN_AFTER_MS = 24 * 60 * 60 * 1000
+const HALF_WRITTEN = '.new'
 const IDS = /\b[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}\b/g
 
 /** Names are the store's own; nothing from a request ever becomes one. */
@@ -48,6 +49,7 @@ export async function openStorage(folder: string): Promise<Storage> {
   const recordPath = (kind: RecordKind, id: string) => join(folder, 'records', kind, `${id}.json`)
   await mkdir(filesFolder, { recursive: true })
   for (const kind of RECORD_KINDS) await mkdir(dirname(recordPath(kind, '')), { recursive: true })
+  await removeHalfWritten(folder)
 
   const stateText = await readIfPresent(statePath)
   const state = stateText === null ? null : readState(stateText, statePath)
@@ -55,7 +57,6 @@ export async function openStorage(folder: string): Promise<Storage> {
   const texts = [stateText ?? '']
   for (const kind of RECORD_KINDS) {
     for (const name of await readdir(dirname(recordPath(kind, '')))) {
-      if (!name.endsWith('.json')) continue // a writing that was broken off
       const path = recordPath(kind, name.slice(0, -'.json'.length))
       const text = await readFile(path, 'utf8')
       const record = readJson(text, path) as StoredRecord['record']
@@ -94,18 +95,34 @@ export async function openStorage(folder: string): Promise<Storage> {
   }
 }
 
-/** A full disk shows while the new files are written; until then every old one stands. */
+/**
+ * A full disk shows while the new files are written; until then every old one stands, and what was written
+ * of the new ones goes again, or nothing smaller would fit either.
+ */
 async function replaceFiles(contents: [path: string, content: string | Uint8Array][]) {
-  for (const [path, content] of contents) {
-    const file = await open(`${path}.new`, 'w')
-    try {
-      await file.writeFile(content)
-      await file.sync()
-    } finally {
-      await file.close()
-    }
+  try {
+    for (const [path, content] of contents) await writeWhole(path + HALF_WRITTEN, content)
+  } catch (error) {
+    for (const [path] of contents) await rm(path + HALF_WRITTEN, { force: true })
+    throw error
   }
-  for (const [path] of contents) await rename(`${path}.new`, path)
+  for (const [path] of contents) await rename(path + HALF_WRITTEN, path)
+}
+
+async function writeWhole(path: string, content: string | Uint8Array) {
+  const file = await open(path, 'w')
+  try {
+    await file.writeFile(content)
+    await file.sync()
+  } finally {
+    await file.close()
+  }
+}
+
+/** A crash in the middle of a writing has left them. */
+async function removeHalfWritten(folder: string) {
+  for (const name of await readdir(folder, { recursive: true }))
+    if (name.endsWith(HALF_WRITTEN)) await rm(join(folder, name), { force: true })
 }
 
 async function readIfPresent(path: string): Promise<string | null> {

@@ -6,6 +6,7 @@ import { neighboursOf } from './neighbours.ts'
 
 /** The ceiling is searched on a small copy; one step there is a few pixels of the photo. */
 const SEARCH_WIDTH = 200
+const MAX_SEARCH_HEIGHT = 800
 /** Where a wall is as light as the ceiling, only a smaller step shows the edge between them. */
 const SAME_SURFACE = [9, 6, 4, 3]
 const SAME_CEILING = 130
@@ -36,7 +37,11 @@ export interface Region {
 
 export async function findCeiling(photo: Buffer): Promise<Ceiling | null> {
   const { width, height } = await sharp(photo).metadata()
-  const size = { width: SEARCH_WIDTH, height: Math.round((SEARCH_WIDTH * height) / width) }
+  const searchHeight = Math.round((SEARCH_WIDTH * height) / width)
+  const size = {
+    width: SEARCH_WIDTH,
+    height: Math.min(MAX_SEARCH_HEIGHT, Math.max(1, searchHeight)),
+  }
   const pixels = await sharp(photo)
     .resize({ ...size, fit: 'fill' })
     .median(3)

@@ -6,6 +6,7 @@ import { neighboursOf } from './neighbours.ts'
 
 /** Patches are searched on a small copy. */
 const SEARCH_WIDTH = 160
+const MAX_SEARCH_HEIGHT = 640
 /** Furniture leaves the upper third of a photo to ceiling and walls. */
 const UPPER_SHARE = 0.33
 const LOWER_SHARE = 0.55
@@ -46,7 +47,7 @@ export interface Patches {
 export async function findPatches(photo: Uint8Array): Promise<Patches> {
   const { data, info } = await sharp(photo, { failOn: 'none' })
     .autoOrient()
-    .resize({ width: SEARCH_WIDTH })
+    .resize({ width: SEARCH_WIDTH, height: MAX_SEARCH_HEIGHT, fit: 'inside' })
     .flatten()
     .toColourspace('srgb')
     .median(3)

@@ -8,8 +8,8 @@ const service = await createService()
 const anna = await signIn(service, 'anna')
 const phone = (await signInPhone(service, 'anna')).call
 
-async function photo(width: number) {
-  const bytes = await sharp({ create: { width, height: 30, channels: 3, background: '#888' } })
+async function photo(width: number, height = 30) {
+  const bytes = await sharp({ create: { width, height, channels: 3, background: '#888' } })
     .jpeg()
     .toBuffer()
   const imageDataUrl = `data:image/jpeg;base64,${bytes.toString('base64')}`
@@ -44,6 +44,16 @@ test('a photo is kept as sent, for members only', async () => {
     anna('PUT', path, { moduleKey: MODULE, expectedRevision: revision, estimate })
   await save(2, { ...draft(), rooms: [] })
   expect((await save(3, draft())).body.estimate.rooms[0].photos).toEqual([stored])
+})
+
+test.each([
+  [1, 12_000],
+  [700, 30],
+  [15, 15],
+])('a stripe of %i × %i pixels is no photo', async (width, height) => {
+  const { photos } = await estimateWithRoom()
+  const { imageDataUrl } = await photo(width, height)
+  expect((await anna('POST', photos, { imageDataUrl })).status).toBe(400)
 })
 
 test('a phone may send a photo twice, and one that was removed does not return', async () => {

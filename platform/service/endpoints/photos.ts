@@ -18,6 +18,10 @@ import {
 const THUMB_SIZE = { width: 480, height: 480 }
 const ROOM = '/api/admin/estimates/:id/rooms/:roomId'
 
+/** Of its sides, in pixels and as a proportion; panoramas are within it. */
+const LEAST_SIDE = 16
+const LONGEST = 20
+
 const TEXT = {
   noRoom: 'Помещения нет в сохранённой смете.',
   noPhoto: 'Фото не найдено.',
@@ -26,6 +30,7 @@ const TEXT = {
   tooMany: `В помещении может быть не больше ${PHOTO_LIMITS.inRoom} фото.`,
   tooLarge: 'Фото больше 12 МБ.',
   notImage: 'Фото не читается. Подходят файлы JPEG, PNG и WebP.',
+  badShape: 'Фото слишком маленькое или слишком узкое. Выберите другое.',
   cutOff: 'Фото пришло не целиком. Отправьте его ещё раз.',
 }
 
@@ -75,6 +80,7 @@ async function addPhoto(call: Call, service: Service): Promise<Response> {
   const picture = await readPhoto(textIn(body, 'imageDataUrl'))
   if (!picture) return refuse(call, 400, TEXT.notImage)
   if (picture.bytes.length > PHOTO_LIMITS.bytes) return refuse(call, 400, TEXT.tooLarge)
+  if (!hasPhotoShape(picture)) return refuse(call, 400, TEXT.badShape)
   const sha256 = hashOf(picture.bytes)
   if (body.sha256 !== undefined && body.sha256 !== sha256) return refuse(call, 400, TEXT.cutOff)
 
@@ -124,6 +130,12 @@ export async function readPhoto(dataUrl: string): Promise<Photo | null> {
   const picture = await readPicture(dataUrl)
   const thumb = picture && (await smaller(picture.bytes, 'jpeg', THUMB_SIZE))
   return thumb && { ...picture, thumb }
+}
+
+/** No camera takes a stripe, and what looks for a ceiling in one takes for ever. */
+export function hasPhotoShape({ width, height }: Pick<Picture, 'width' | 'height'>): boolean {
+  const [short, long] = [Math.min(width, height), Math.max(width, height)]
+  return short >= LEAST_SIDE && long <= short * LONGEST
 }
 
 export async function storePhoto({ files }: Pick<Service, 'files'>, photo: Photo) {

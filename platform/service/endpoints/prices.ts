@@ -24,6 +24,21 @@ const TEXT = {
   tooLarge: 'Файл должен быть не больше 512 КБ.',
 }
 
+/** Reading a file takes a while and changes nothing, so nobody's save waits for it. */
+export function addPriceFiles({ app, state }: Service) {
+  app.post('/api/company/prices/import', async (call) => {
+    const account = companyAccount(call, 'owner')
+    if (account instanceof Response) return account
+    const body = call.get('body')
+    const { format } = body
+    if (format !== 'csv' && format !== 'xlsx') return refuse(call, 400, TEXT.unknownFormat)
+    const bytes = Buffer.from(textIn(body, 'base64'), 'base64')
+    if (bytes.length > PRICE_LIST_LIMITS.fileBytes) return refuse(call, 400, TEXT.tooLarge)
+    const content = await readPriceFile(bytes, format, moduleOf(state, account).prices)
+    return content.error === undefined ? call.json(content.value) : refuse(call, 400, content.error)
+  })
+}
+
 export function addPrices({ app, state }: Service) {
   app.get('/api/company/prices', (call) => {
     const account = companyAccount(call, 'any')
@@ -57,18 +72,6 @@ export function addPrices({ app, state }: Service) {
     const format = call.req.query('format')
     if (format !== 'csv' && format !== 'xlsx') return refuse(call, 400, TEXT.unknownFormat)
     return call.json(await writePriceFile(moduleOf(state, account).prices, format))
-  })
-
-  app.post('/api/company/prices/import', async (call) => {
-    const account = companyAccount(call, 'owner')
-    if (account instanceof Response) return account
-    const body = call.get('body')
-    const { format } = body
-    if (format !== 'csv' && format !== 'xlsx') return refuse(call, 400, TEXT.unknownFormat)
-    const bytes = Buffer.from(textIn(body, 'base64'), 'base64')
-    if (bytes.length > PRICE_LIST_LIMITS.fileBytes) return refuse(call, 400, TEXT.tooLarge)
-    const content = await readPriceFile(bytes, format, moduleOf(state, account).prices)
-    return content.error === undefined ? call.json(content.value) : refuse(call, 400, content.error)
   })
 }
 

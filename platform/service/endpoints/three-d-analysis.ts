@@ -9,10 +9,10 @@ import {
   type WallItemRow,
 } from '../../../src/core/furniture-plan/index.ts'
 import type { PhotoAnalysis } from '../../../src/core/three-d-project/types.ts'
-import { createTurns } from '../../../src/core/turns.ts'
 import { isRecordList } from '../../../src/core/unknown-values.ts'
 import { findFurniture } from '../ai/furniture-finder.ts'
 import { notSignedIn } from '../credentials.ts'
+import { createFairTurns } from '../fair-turns.ts'
 import { isOverloaded, refuse, type Service } from '../http.ts'
 import { findModule, type ThreeDProjectRecord } from '../state.ts'
 import { changeProject, outdated, projectAnswer, visibleProject } from '../three-d/projects.ts'
@@ -39,7 +39,7 @@ export function addThreeDAnalysis(service: Service) {
   const { app, state, records, now } = service
   /** What this run of the service works on; a job that is only in the record was lost by a restart. */
   const running = new Set<string>()
-  const inTurn = createTurns()
+  const inTurn = createFairTurns()
 
   app.get(`${PROJECTS}/analysis-models`, (call) =>
     call.get('credentials').length === 0
@@ -56,7 +56,7 @@ export function addThreeDAnalysis(service: Service) {
     const model = MODELS.find((one) => one === call.get('body').model) ?? MODELS[0]
     running.add(record.id)
     records.put('three-d-projects', { ...record, analysisJob: { model } })
-    void inTurn(() => work(record, model))
+    void inTurn(record.moduleKey, () => work(record, model))
     return call.json({ model })
   })
 

@@ -9,7 +9,7 @@ const owner = await signIn(service, 'owner')
 const PROJECTS = '/api/admin/three-d-projects'
 
 async function picture(format: 'jpeg' | 'gif', width = 40) {
-  const bytes = await sharp({ create: { width, height: 30, channels: 3, background: '#888' } })
+  const bytes = await sharp({ create: { width, height: 200, channels: 3, background: '#888' } })
     .toFormat(format)
     .toBuffer()
   return `data:image/${format};base64,${bytes.toString('base64')}`

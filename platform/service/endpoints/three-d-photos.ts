@@ -8,6 +8,7 @@ import { fieldsOf } from '../../../src/core/unknown-values.ts'
 import { type Call, refuse, type Service, textIn } from '../http.ts'
 import { pictureAnswer, readPicture, smaller } from '../images.ts'
 import { changeProject, photoFilename, projectAnswer, visibleProject } from '../three-d/projects.ts'
+import { hasPhotoShape } from './photos.ts'
 import { PROJECTS } from './three-d-projects.ts'
 
 /** As large as any screen or frame needs it: eight photos as a phone takes them would fill its memory. */
@@ -29,7 +30,7 @@ export function addThreeDPhotos(service: Service) {
     if (record instanceof Response) return record
     if (record.photos.length >= PROJECT_LIMITS.photos) return refuse(call, 400, TEXT.tooMany)
     const picture = await readPicture(textIn(call.get('body'), 'imageDataUrl'))
-    if (!picture || picture.bytes.length > PHOTO_LIMITS.bytes)
+    if (!picture || picture.bytes.length > PHOTO_LIMITS.bytes || !hasPhotoShape(picture))
       return refuse(call, 400, TEXT.badFile)
     const { type, bytes } = picture
     const view = normalisePhotoView(fieldsOf(call.get('body').metadata).view)

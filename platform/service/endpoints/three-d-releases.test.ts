@@ -33,6 +33,13 @@ async function publish(id: string, expectedRevision: number) {
   }
 }
 
+async function publishWhole(expectedRevision: number) {
+  const { release, send, address } = await publish(project.id, expectedRevision)
+  // On a slow line one may be repeated while the next is on its way.
+  await Promise.all(['general', 'ceiling', 'detail'].map((kind) => send(kind)))
+  return { release, address }
+}
+
 test('a version opens for its client with the third picture, and never changes', async () => {
   const releases = `${PROJECTS}/${project.id}/releases`
   const ask = (fields: object) => owner('POST', releases, { expectedRevision: 1, ...fields })
@@ -75,9 +82,7 @@ test('a version opens for its client with the third picture, and never changes',
 })
 
 test('a client’s choice is checked, answered at the next visit and shown to the employee', async () => {
-  const { release, send, address } = await publish(project.id, 2)
-  // On a slow line one may be repeated while the next is on its way.
-  await Promise.all(['general', 'ceiling', 'detail'].map((kind) => send(kind)))
+  const { release, address } = await publishWhole(2)
   const { variants, placementCatalog } = (await client('GET', address)).body.release
   const [{ id: variantId, name, design }] = variants
   const choose = (fields: object) =>
@@ -95,7 +100,7 @@ test('a client’s choice is checked, answered at the next visit and shown to th
     ['another drop', { design: { ...design, drop: 3 } }],
     ['depth for lamps', { design: { ...design, items: ['DEEP'] } }],
     ['a plant in the wall', { design: { ...design, placements: [place({ x: 0, y: 0, z: 0 })] } }],
-    ['a load of plants', { design: { ...design, placements: Array(90_000).fill({}) } }],
+    ['a load of plants', { design: { ...design, placements: Array(9_000).fill({}) } }],
   ]
   for (const [what, fields] of refused) {
     const answer = await choose(fields)
@@ -120,6 +125,48 @@ test('a client’s choice is checked, answered at the next visit and shown to th
     what: 'obstacle:column',
     reason: expect.stringContaining('column'),
   })
+})
+
+test('of all who choose by one link nobody’s choice is lost, nor taken for one of today’s room', async () => {
+  const { address } = await publishWhole(2)
+  const [{ id: variantId, design }] = (await client('GET', address)).body.release.variants
+  const choose = async (...centimetres: number[]) => {
+    for (const drop of centimetres.map((value) => value / 100)) {
+      const answer = await client('POST', `${address}/selection`, {
+        variantId,
+        design: { ...design, drop },
+      })
+      expect(answer.status).toBe(200)
+    }
+  }
+  const chosen = async () => {
+    const { projects } = (await owner('GET', `${PROJECTS}?module=${MODULE}`)).body
+    const { clientSelections } = projects.find(({ id }: { id: string }) => id === project.id)
+    return clientSelections
+      .filter(({ publicToken }: { publicToken: string }) => address.endsWith(publicToken))
+      .map(({ design: { drop }, warnings }: { design: typeof design; warnings: object[] }) => ({
+        centimetres: Math.round(drop * 100),
+        isOfToday: !JSON.stringify(warnings).includes('по прежнему замеру'),
+      }))
+  }
+  await choose(10, 12, 12, 10)
+  const ofToday = [10, 12, 10].map((centimetres) => ({ centimetres, isOfToday: true }))
+  expect(await chosen()).toEqual(ofToday)
+  const back = (await client('GET', address)).body.release.selection
+  expect(back.design.drop).toBe(0.1)
+
+  const path = `/api/admin/estimates/${room.estimateId}`
+  const { estimate } = (await owner('GET', path)).body
+  const measured = estimate.rooms.find(({ id }: { id: string }) => id === room.roomId)
+  for (const vertex of measured.measurement.vertices) vertex.xMm += vertex.xMm > 0 ? 10 : 0
+  await owner('PUT', path, { moduleKey: MODULE, estimate, expectedRevision: estimate.revision })
+  await owner('POST', `${PROJECTS}/${project.id}/sync-from-estimate`, { expectedRevision: 2 })
+  expect(await chosen()).toEqual(ofToday.map((one) => ({ ...one, isOfToday: false })))
+
+  await choose(...Array.from({ length: 21 }, (_, index) => index + 4))
+  expect((await chosen()).map(({ centimetres }: { centimetres: number }) => centimetres)).toEqual(
+    Array.from({ length: 20 }, (_, index) => 24 - index),
+  )
 })
 
 test('a room that was only drawn in the editor can be published too', async () => {

@@ -1,19 +1,19 @@
 // Pictures of a 3D project's ceiling on its photos, and the one that is chosen for the client. Painting
 // takes a while, so it happens before the change that stores it.
 
-import { CEILING_PRESETS } from '../../../src/core/design-commands/index.ts'
+import { CEILING_PRESETS, schemeOfProject } from '../../../src/core/design-commands/index.ts'
 import { pointInPolygon } from '../../../src/core/plan-items.ts'
 import {
   ceilingLevels,
   type PhotoPoint,
   type ProjectDesign,
 } from '../../../src/core/three-d-project/index.ts'
-import { createTurns } from '../../../src/core/turns.ts'
 import { type CeilingLook, findSolution } from '../ai/ceiling-look.ts'
 import { paintFrame } from '../ai/paint-frame.ts'
 import { roomView } from '../ai/photo-camera.ts'
 import { repaintCeiling } from '../ai/repaint-ceiling.ts'
 import { threeDCatalog } from '../demo/catalog.ts'
+import { createFairTurns } from '../fair-turns.ts'
 import { type Call, refuse, type Service, textIn } from '../http.ts'
 import { pictureAnswer, smaller } from '../images.ts'
 import { newToken } from '../secrets.ts'
@@ -47,7 +47,7 @@ type Order = Omit<StoredRender, 'id' | 'url' | 'requestId' | 'file'> & {
 
 export function addThreeDRenders(service: Service) {
   const { app, state, records, files, change, now } = service
-  const inTurn = createTurns()
+  const inTurn = createFairTurns()
   const running = new Set<string>()
 
   app.post(`${PROJECTS}/:id/photo-renders`, async (call) => {
@@ -63,14 +63,19 @@ export function addThreeDRenders(service: Service) {
     if (order instanceof Response) return order
     running.add(name)
     try {
-      return await carryOut(call, requestId, order)
+      return await carryOut(call, requestId, order, record)
     } finally {
       running.delete(name)
     }
   })
 
-  async function carryOut(call: Call, requestId: string, { paint, ...fields }: Order) {
-    const painted = await inTurn(paint)
+  async function carryOut(
+    call: Call,
+    requestId: string,
+    { paint, ...fields }: Order,
+    { moduleKey }: ThreeDProjectRecord,
+  ) {
+    const painted = await inTurn(moduleKey, paint)
     if (!painted) return refuse(call, 400, TEXT.noCeiling)
     const file = await files.write(painted)
     return change(() => {
@@ -178,8 +183,8 @@ function measuredCeiling(
 const PLAIN_SHEET = '#fafafa'
 const WARM_LIGHT = 3000
 
-function lookOf({ spots, led, lightLines, profileStyle }: ProjectDesign): CeilingLook {
-  const scheme = lightLines.length > 0 ? 'lines' : spots > 0 || !led ? 'spots' : 'floating'
-  const hasShadowGap = profileStyle === 'shadow'
+function lookOf(design: ProjectDesign): CeilingLook {
+  const hasShadowGap = design.profileStyle === 'shadow'
+  const scheme = schemeOfProject(design)
   return { color: PLAIN_SHEET, scheme, hasShadowGap, temperature: WARM_LIGHT }
 }

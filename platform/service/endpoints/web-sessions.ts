@@ -33,7 +33,7 @@ export function addWebSessions({ app, state, change, now }: Service) {
     const password = textIn(body, 'password')
     let account: Account | null = null
     if (normalLogin(textIn(body, 'login')) === '') {
-      if (!(await passwordMatches(password, module.sharedPasswordHash)))
+      if (!(await passwordMatches(password, module.sharedPasswordHash, module.key)))
         return refuse(call, 401, TEXT.wrongPassword)
     } else {
       const found = await signIn(call, state, password)
@@ -80,8 +80,8 @@ export async function signIn(
   const account = accounts.find(
     (entry) => entry.moduleKey === moduleKey && normalLogin(entry.login) === wanted,
   )
-  if (!(await passwordMatches(password, account?.passwordHash)) || !account)
-    return refuse(call, 401, TEXT.wrongPassword)
+  const isRight = await passwordMatches(password, account?.passwordHash, `${moduleKey} ${wanted}`)
+  if (!isRight || !account) return refuse(call, 401, TEXT.wrongPassword)
   return account.disabledAt === null ? account : refuse(call, 403, TEXT.closed)
 }
 

@@ -49,6 +49,7 @@ export function addPages(service: Service) {
           ['/api/admin/estimates', record.id, 'rooms', roomId, 'photos', id, 'full'].join('/'),
         ),
     })
+    call.header('Content-Security-Policy', "frame-ancestors 'self'")
     return call.html(page(`Смета № ${number}`, module.theme, printed))
   })
 

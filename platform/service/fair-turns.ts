@@ -1,0 +1,47 @@
+// One task at a time, and whoever waits takes turns: a load of one caller's tasks delays the next caller
+// by one of them.
+
+export interface FairTurnsOptions {
+  /** How many may wait, of one caller and in all. */
+  limits?: { each: number; all: number }
+  /** What the caller of one more hears. */
+  refusal?: () => Error
+}
+
+/** Not re-entrant: a task must not wait for another of them. */
+export function createFairTurns({
+  limits,
+  refusal = () => new Error('busy'),
+}: FairTurnsOptions = {}) {
+  /** By caller, the next one first. */
+  const waiting = new Map<string, (() => void)[]>()
+  let isBusy = false
+
+  function mayWait(caller: string): boolean {
+    const all = Array.from(waiting.values()).reduce((sum, tasks) => sum + tasks.length, 0)
+    return !limits || (all < limits.all && (waiting.get(caller)?.length ?? 0) < limits.each)
+  }
+
+  function next() {
+    const [first] = waiting
+    isBusy = first !== undefined
+    if (!first) return
+    const [caller, [begin, ...others]] = first
+    waiting.delete(caller)
+    if (others.length > 0) waiting.set(caller, others)
+    begin?.()
+  }
+
+  return async <Result>(caller: string, task: () => Promise<Result> | Result): Promise<Result> => {
+    if (!mayWait(caller)) throw refusal()
+    await new Promise<void>((begin) => {
+      waiting.set(caller, [...(waiting.get(caller) ?? []), begin])
+      if (!isBusy) next()
+    })
+    try {
+      return await task()
+    } finally {
+      next()
+    }
+  }
+}
