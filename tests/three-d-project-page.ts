@@ -63,43 +63,56 @@ function receive(page: ProjectPage, path: string, options: RequestInit = {}): Pr
   })
 }
 
+/** A browser with no elements, as far as saving and opening projects look at it. */
+export function stubBrowser(stored: object, confirmed: (question: string) => boolean) {
+  const element = () => ({
+    value: '',
+    options: [],
+    dataset: {},
+    classList: { toggle() {} },
+    replaceChildren() {},
+    close() {},
+  })
+  vi.stubGlobal('document', { getElementById: element, querySelectorAll: () => [] })
+  vi.stubGlobal('localStorage', stored)
+  vi.stubGlobal('confirm', confirmed)
+  vi.stubGlobal('Option', class {})
+}
+
+/** Nothing is drawn; what the page says is kept by its lines. */
+export const silentOperations = (said: Record<string, string>) => ({
+  refresh() {},
+  refreshNow() {},
+  refreshPhotos() {},
+  choosePhoto() {},
+  applyForms: () => '',
+  isTypedInForm: () => false,
+  say(line: string, text: string) {
+    said[line] = text
+  },
+})
+
+export const bridgeTo = (fetch: Bridge['fetch'], source: Partial<Bridge['source']> = {}) =>
+  ({
+    fetch,
+    session: { profile: { scopeKey: 'anna' } },
+    source,
+    projectOpened() {},
+    draftKey: (id: string) => `3d-draft:anna:${id}`,
+  }) as unknown as Bridge
+
 /** Call it at the top of a test file; the answer is new before each test. */
 export function useProjectPage(): ProjectPage {
   const page = { last: () => page.sent.at(-1), confirmed: vi.fn(() => true) } as ProjectPage
   beforeEach(() => {
     Object.assign(page, { stored: memoryStorage(), said: {}, sent: [], listed: [] })
     page.confirmed.mockReset().mockReturnValue(true)
-    const element = () => ({
-      value: '',
-      options: [],
-      dataset: {},
-      classList: { toggle() {} },
-      replaceChildren() {},
-      close() {},
-    })
-    vi.stubGlobal('document', { getElementById: element, querySelectorAll: () => [] })
-    vi.stubGlobal('localStorage', page.stored)
-    vi.stubGlobal('confirm', page.confirmed)
-    vi.stubGlobal('Option', class {})
-    Object.assign(operations, {
-      refresh() {},
-      refreshNow() {},
-      refreshPhotos() {},
-      say: (line: string, text: string) => {
-        page.said[line] = text
-      },
-    })
-    const bridge = {
-      fetch: (path: string, options?: RequestInit) => receive(page, path, options),
-      session: { profile: { scopeKey: 'anna' } },
-      source: {},
-      projectOpened() {},
-      draftKey: (id: string) => `3d-draft:anna:${id}`,
-    }
+    stubBrowser(page.stored, page.confirmed)
+    Object.assign(operations, silentOperations(page.said))
     state.page = {
       ...startingState.page,
       moduleKey: 'demo',
-      bridge: bridge as unknown as Bridge,
+      bridge: bridgeTo((path, options) => receive(page, path, options)),
       isSceneReady: true,
     }
     state.stored = nothingStored()

@@ -1,6 +1,7 @@
 // The lamps and the edge of a new ceiling, drawn onto the place where the ceiling is seen: farther
 // lamps are smaller, lines run towards the far wall.
 
+import type { Scheme } from '../../../src/core/design-commands/types.ts'
 import type { CeilingLook } from './ceiling-look.ts'
 import type { Ceiling, Region } from './find-ceiling.ts'
 
@@ -14,7 +15,10 @@ const SPOTS: Point[] = [0.15, 0.5, 0.85].flatMap((depth): Point[] => [
   [0.25, depth],
   [0.75, depth],
 ])
-const LINES: Record<string, [from: Point, to: Point][]> = {
+const LINES: Record<Scheme, [from: Point, to: Point][]> = {
+  spots: [],
+  floating: [],
+  luminous: [],
   lines: [
     [
       [0.3, 0.05],
@@ -59,7 +63,7 @@ export function drawLight(ceiling: Ceiling, look: CeilingLook, size: Size): Buff
     const r = unit * radius * (1.15 - 0.75 * depth)
     return `<ellipse cx="${x}" cy="${y}" rx="${r}" ry="${r * 0.45}" fill="url(#lamp)"/>`
   }
-  const lines = (LINES[scheme] ?? []).map(([from, to]) => {
+  const lines = LINES[scheme].map(([from, to]) => {
     const [near, far] = [at(from), at(to)]
     const strip = `M${near.join(' ')}L${far.join(' ')}`
     return scheme === 'track'
@@ -67,7 +71,10 @@ export function drawLight(ceiling: Ceiling, look: CeilingLook, size: Size): Buff
       : `<path d="${strip}" stroke="${glow(temperature)}" stroke-width="${unit * 2.4}" opacity=".45"
           filter="url(#soft)"/><path d="${strip}" stroke="#fffdf6" stroke-width="${unit * 0.8}"/>`
   })
-  const lamps: Record<string, string[]> = {
+  const lamps: Record<Scheme, string[]> = {
+    lines: [],
+    'single-line': [],
+    cross: [],
     spots: SPOTS.map((place) => lamp(place)),
     track: [0.2, 0.5, 0.8].map((depth) => lamp([0.5, depth], 3)),
     luminous: [`<rect width="100%" height="100%" fill="${glow(temperature)}" opacity=".6"/>`],
@@ -76,7 +83,7 @@ export function drawLight(ceiling: Ceiling, look: CeilingLook, size: Size): Buff
         filter="url(#soft)"/>`,
     ],
   }
-  return svg(size, [...lines, ...(lamps[scheme] ?? [])].join(''), temperature)
+  return svg(size, [...lines, ...lamps[scheme]].join(''), temperature)
 }
 
 /** One more lamp in the middle of a region. */

@@ -7,17 +7,17 @@ import {
   snapshotCatalog,
   variantsForProject,
 } from '../../../src/core/design-commands/index.ts'
-import { buildRoomSpec } from '../../../src/core/room-spec/index.ts'
-import type { RoomSpec } from '../../../src/core/room-spec/types.ts'
-import { legacyProjectRoom } from '../../../src/core/three-d-room/index.ts'
+import { checkedPositionsFor, roomSpecOf } from '../../../src/core/three-d-project/index.ts'
 import type { Service } from '../http.ts'
 import { newToken } from '../secrets.ts'
 import {
   type CompanyModule,
   FRAME_KINDS,
+  type ReleaseSelection,
   type ThreeDProjectRecord,
   type ThreeDReleaseRecord,
 } from '../state.ts'
+import { lampsOf } from './lamps.ts'
 
 /** Newest first. */
 export const releasesOf = ({ id }: ThreeDProjectRecord, { records }: Pick<Service, 'records'>) =>
@@ -28,6 +28,32 @@ export const releasesOf = ({ id }: ThreeDProjectRecord, { records }: Pick<Servic
 
 export const isReady = ({ frames }: ThreeDReleaseRecord) =>
   FRAME_KINDS.every((kind) => frames[kind] !== undefined)
+
+const MAX_SELECTIONS = 20
+
+/** What was chosen by the release's link, newest first. */
+export const selectionsOf = ({
+  selection,
+  earlierSelections = [],
+}: Pick<ThreeDReleaseRecord, 'selection' | 'earlierSelections'>): ReleaseSelection[] =>
+  selection ? [selection, ...earlierSelections] : []
+
+/** Nobody's choice takes the place of another's; the same one again is only newer. */
+export function withSelection(
+  release: ThreeDReleaseRecord,
+  selection: ReleaseSelection,
+): ThreeDReleaseRecord {
+  const [last, ...others] = selectionsOf(release)
+  const isRepeated = last !== undefined && choiceIn(last) === choiceIn(selection)
+  const earlierSelections = last && !isRepeated ? [last, ...others] : others
+  return {
+    ...release,
+    selection,
+    earlierSelections: earlierSelections.slice(0, MAX_SELECTIONS - 1),
+  }
+}
+
+const choiceIn = ({ variantId, design }: ReleaseSelection) => JSON.stringify([variantId, design])
 
 export function releaseOf(
   { profile, theme }: CompanyModule,
@@ -40,7 +66,7 @@ export function releaseOf(
   const { id, moduleKey, revision, design, room } = project
   const { obstacles, interior, openingCoverings } = design
   const { companyName, contacts, logoDataUrl } = profile
-  const roomSpec = room?.roomSpec ?? drawnRoom(project)
+  const roomSpec = roomSpecOf({ ...design, roomSpec: room?.roomSpec })
   const released = {
     id: crypto.randomUUID(),
     moduleKey,
@@ -56,9 +82,10 @@ export function releaseOf(
     frames: {},
   }
   const context = releasedRoom(released)
+  const fixturePositions = lampsOf(design, room?.roomSpec, checkedPositionsFor)
   return structuredClone({
     ...released,
-    variants: context ? variantsForProject(design, context) : [],
+    variants: context ? variantsForProject({ ...design, fixturePositions }, context) : [],
   })
 }
 
@@ -73,8 +100,4 @@ export function releasedRoom({
 >): RoomPlacementContext | null {
   const options = { snapshot: true, sceneObstacles: scene.obstacles }
   return roomSpec ? designRoom(roomSpec, placementCatalog, options) : null
-}
-
-function drawnRoom({ design }: ThreeDProjectRecord): RoomSpec | undefined {
-  return buildRoomSpec(legacyProjectRoom(design).room).spec
 }

@@ -1,15 +1,16 @@
 // A project's design after its room was measured anew: what still fits stays, and the employee is told
 // of the rest.
 
-import {
-  itemFitsPolygon,
-  lightLineFootprint,
-  pointInPolygon,
-} from '../../../src/core/room-geometry.ts'
-import { wallPolyline } from '../../../src/core/room-spec/index.ts'
+import { itemFitsPolygon, lightLineFootprint } from '../../../src/core/room-geometry.ts'
 import type { RoomSpec } from '../../../src/core/room-spec/types.ts'
+import {
+  checkedPositionsFor,
+  fixturePositionsFor,
+  wallsOfSides,
+} from '../../../src/core/three-d-project/index.ts'
 import type { CurtainNiche, ProjectDesign } from '../../../src/core/three-d-project/types.ts'
 import { normaliseOpeningCoverings } from '../../../src/core/three-d-room/index.ts'
+import { lampsOf } from './lamps.ts'
 import type { MeasuredRoom } from './measured-room.ts'
 
 export interface Removed {
@@ -31,25 +32,28 @@ export function fitDesign(
     (line) => isSameForm || itemFitsPolygon(lightLineFootprint(line), contour),
   )
   const obstacles = design.obstacles.filter((item) => isSameForm || itemFitsPolygon(item, contour))
-  const lampsFit =
-    isSameForm || design.fixturePositions.every((point) => pointInPolygon(point, contour))
   const curtainNiche = design.curtainNiche && moveNiche(design.curtainNiche, before, roomSpec)
+  const fitted: ProjectDesign = {
+    ...design,
+    ...geometry,
+    lightLines,
+    obstacles,
+    // What the editor has shown, though nobody may have saved it yet.
+    fixturePositions: lampsOf(design, before, fixturePositionsFor),
+    curtainNiche,
+    openingCoverings: design.openingCoverings.filter(
+      (covering) => normaliseOpeningCoverings([covering], roomSpec.openings).value,
+    ),
+  }
+  const lamps = lampsOf(fitted, roomSpec, checkedPositionsFor)
+  const lampsStay = JSON.stringify(lamps) === JSON.stringify(fitted.fixturePositions)
   return {
-    design: {
-      ...design,
-      ...geometry,
-      lightLines,
-      obstacles,
-      fixturePositions: lampsFit ? design.fixturePositions : [],
-      curtainNiche,
-      openingCoverings: design.openingCoverings.filter(
-        (covering) => normaliseOpeningCoverings([covering], roomSpec.openings).value,
-      ),
-    },
+    // The editor lays them out anew.
+    design: lampsStay ? fitted : { ...fitted, fixturePositions: [] },
     removed: {
       lightLines: design.lightLines.length - lightLines.length,
       obstacles: design.obstacles.length - obstacles.length,
-      fixtureLayout: !lampsFit,
+      fixtureLayout: !lampsStay,
       curtainNiche: design.curtainNiche !== null && curtainNiche === null,
     },
   }
@@ -63,7 +67,3 @@ function moveNiche(niche: CurtainNiche, before: RoomSpec, after: RoomSpec): Curt
   const wallIndex = walls.indexOf(wallId)
   return wallIndex < 0 ? null : { ...niche, wallIndex }
 }
-
-/** An arc has several sides. */
-const wallsOfSides = (spec: RoomSpec): string[] =>
-  spec.walls.flatMap(({ id, index }) => Array(wallPolyline(spec, index).length - 1).fill(id))

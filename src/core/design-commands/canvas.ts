@@ -61,8 +61,8 @@ export function ceilingSheets(
 /** A design with warnings is valid. */
 export function designWarnings(design: CeilingDesign, room: RoomPlacementContext): DesignWarning[] {
   const { drop } = design
-  const openings = room.openings.flatMap(({ id, top, wallId, wallLabel }) => {
-    const canvas = (room.wallHeights.get(wallId) ?? Number.POSITIVE_INFINITY) - drop
+  const openings = room.openings.flatMap(({ id, top, ceiling, wallLabel }) => {
+    const canvas = ceiling - drop
     if (top <= canvas + SLACK) return []
     return [{ what: `opening:${id}`, reason: TEXT.opening(wallLabel, top, canvas, drop) }]
   })

@@ -5,7 +5,7 @@ import type { Point3 } from '../catalog-model/types.ts'
 import { isColor, isObject, isPlainRecord } from '../unknown-values.ts'
 import { modelOf, placementsAtDrop } from './canvas.ts'
 import { type DesignAnswer, validateDesign } from './design.ts'
-import { layoutItems } from './layout.ts'
+import { itemsForNewDesign, layoutItems } from './layout.ts'
 import { CEILING_PRESETS, presetAvailable, presetDesign } from './presets.ts'
 import { FINISHES, isInRange, LIMITS, SCHEMES, SPOT_COUNTS } from './tables.ts'
 import type {
@@ -153,7 +153,7 @@ export const COMMANDS: Record<string, Command> = {
     (design, { scheme }, room) => ({
       ...design,
       scheme,
-      items: layoutItems(scheme, room, { spotCount: design.spotCount }),
+      items: itemsForNewDesign(scheme, room, { spotCount: design.spotCount }),
     }),
   ),
   setSpotCount: command<{ count: number }>(

@@ -5,6 +5,7 @@ import { type FurnitureItem, isFurnitureType } from '../furniture-shapes/index.t
 import {
   areaOf,
   ceilingHeightAt,
+  ceilingOverOpening,
   ceilingPolygons,
   type PlanPoint,
   pointInPolygon,
@@ -61,15 +62,7 @@ export function designRoom(
     })),
     catalog: snapshot ? validatedSnapshots(catalog) : snapshotCatalog(catalog),
     bounds: spec.bounds,
-    openings: spec.openings.map(({ id, sill, height, wallId, wallLabel }) => ({
-      id,
-      top: sill + height,
-      wallId,
-      wallLabel,
-    })),
-    wallHeights: new Map(
-      spec.walls.map(({ id, segments }) => [id, Math.min(...segments.map(({ height }) => height))]),
-    ),
+    openings: openingsOf(spec),
     ceilingAt,
     footprintInside: (corners) =>
       areaOf(corners) - areaOf(intersectWithConvex(outline, corners)) <= LEAST_OUTSIDE_M2,
@@ -77,6 +70,15 @@ export function designRoom(
     ...clearances({ outline, steps, blockers }),
   }
 }
+
+const openingsOf = ({ openings, walls }: RoomSpec): RoomPlacementContext['openings'] =>
+  openings.flatMap((opening) => {
+    const { id, sill, height, wallId, wallLabel } = opening
+    const wall = walls.find((one) => one.id === wallId)
+    return wall
+      ? [{ id, top: sill + height, ceiling: ceilingOverOpening(wall, opening), wallLabel }]
+      : []
+  })
 
 const piecesOf = (line: PlanPoint[]): WallPiece[] =>
   line.slice(1).map((b, index) => ({ a: line[index] ?? b, b }))

@@ -1,8 +1,10 @@
+import { readFileSync } from 'node:fs'
 import { describe, expect, test } from 'vitest'
 import { snapWallPlacement } from '../room-geometry.ts'
-import { built, vertices } from '../room-spec/sample-rooms.ts'
+import { built, level, vertices } from '../room-spec/sample-rooms.ts'
 import {
   aiCeilingSolutions,
+  applyCommand,
   CEILING_PRESETS,
   type CeilingDesign,
   ceilingSheets,
@@ -10,8 +12,11 @@ import {
   designRoom,
   designWarnings,
   itemFits,
+  type LineFixture,
   layoutItems,
   presetAvailable,
+  presetDesign,
+  SCHEMES,
   type Scheme,
   validateDesign,
   variantsForProject,
@@ -221,6 +226,18 @@ describe('warnings and holes', () => {
       expect(designWarnings(design, room)).toHaveLength(holes)
     },
   )
+  test.each([
+    [3500, []],
+    [2500, [expect.stringContaining('2.32 м при опуске 8 см')]],
+  ])('a door %d mm along a wall that runs under two ceilings', (offsetMm, reasons) => {
+    const door = { id: 'd', type: 'door', wallId: 'v0', widthMm: 900, heightMm: 2350, sillMm: 0 }
+    const room = furnished(6, 3, {
+      openings: [{ ...door, offsetMm }],
+      ceilingZones: [level('low', 2400, '0 0, 3000 0, 3000 3000, 0 3000')],
+    })
+    const warnings = designWarnings(defaultDesign(room), room)
+    expect(warnings.map(({ reason }) => reason)).toEqual(reasons)
+  })
   test('a door higher than the canvas, a lamp in a lamp', () => {
     const high = {
       id: 'd',
@@ -255,6 +272,8 @@ describe('the two variants of a published room', () => {
       { finish: 'matte', scheme: 'floating', drop: 0.12, color: '#efe6d6' },
     ],
     [{ led: true, spots: 0 }, { scheme: 'floating' }, { finish: 'satin', scheme: 'spots' }],
+    [{ profileStyle: 'shadow' }, { edge: 'shadow' }, { scheme: 'floating' }],
+    [{ profileStyle: 'shadow', led: true }, expect.not.objectContaining({ edge: 'shadow' }), {}],
     [{ led: true, spots: 6 }, { scheme: 'spots' }, { scheme: 'floating' }],
     [{ lightLines: [{}] }, { scheme: 'lines' }, { scheme: 'spots', temperature: 2700 }],
     [{ spots: 0 }, { scheme: 'spots', spotCount: 6 }, { scheme: 'floating' }],
@@ -271,6 +290,36 @@ describe('the two variants of a published room', () => {
       places(layoutItems('spots', hall, { spotCount: 4 })),
     )
   })
+})
+
+test.each([
+  [6, 3, 0.9],
+  [3, 6, 0.9],
+  [8, 8, 0.9],
+  [5, 1.9, 0.9],
+  // No second line fits beside the first.
+  [8, 1.2, 0],
+])('two lines of a new design in %d × %d m lie beside each other', (width, depth, apart) => {
+  const room = furnished(width, depth)
+  const parallel = CEILING_PRESETS.find(({ id }) => id === 'parallel')
+  if (!parallel) throw new Error('no parallel lines')
+  const design = presetDesign(defaultDesign(room), parallel, room)
+  expect(validateDesign(design, room).design).toEqual(design)
+  const chosen = applyCommand(defaultDesign(room), 'setLightScheme', { scheme: 'lines' }, room)
+  expect(chosen.design?.items).toEqual(design.items)
+  const [variant] = variantsForProject({ lightLines: [{}] }, room)
+  expect(variant?.design.items).toEqual(design.items)
+  const [first, second] = design.items as [LineFixture, LineFixture]
+  const away = { x: Math.abs(second.x - first.x), z: Math.abs(second.z - first.z) }
+  const [across, along] = first.angle === 0 ? [away.z, away.x] : [away.x, away.z]
+  expect(across).toBeCloseTo(apart, 1)
+  if (apart > 0) expect(along).toBe(0)
+})
+
+test('the client may choose each light scheme', () => {
+  const page = readFileSync(new URL('../../viewer.html', import.meta.url), 'utf8')
+  const buttons = Array.from(page.matchAll(/data-scheme="([^"]+)"/g), ([, scheme]) => scheme)
+  expect(buttons.sort()).toEqual([...SCHEMES].sort())
 })
 
 test('presets are offered where they fit', () => {

@@ -13,12 +13,14 @@ import { type Checked, fieldsOf, isColor, isNumber, isPlainRecord } from '../unk
 import { itemFits, layoutItems } from './layout.ts'
 import {
   DESIGN_VERSION,
+  FEWEST_ITEMS,
   FINISHES,
   isInRange,
   LIMITS,
   type Range,
   SCHEMES,
   SPOT_COUNTS,
+  USUAL_SPOTS,
 } from './tables.ts'
 import type {
   CatalogPlacement,
@@ -74,11 +76,11 @@ export const defaultDesign = (room: RoomPlacementContext): CeilingDesign => ({
   color: '#f6f4ee',
   drop: 0.08,
   scheme: 'spots',
-  spotCount: 6,
+  spotCount: USUAL_SPOTS,
   brightness: 1,
   temperature: 3000,
   day: true,
-  items: layoutItems('spots', room, { spotCount: 6 }),
+  items: layoutItems('spots', room),
 })
 
 export function validateDesign(value: unknown, room: RoomPlacementContext): DesignAnswer {
@@ -127,14 +129,12 @@ function memberError(given: Partial<CeilingDesign>): string | null {
   return Array.isArray(given.items) ? null : TEXT.items
 }
 
-const FEWEST_ITEMS: Partial<Record<Scheme, number>> = { 'single-line': 1, track: 1, cross: 2 }
-
 /** Only the places are the design's own; all else of a lamp comes from the layout. */
 function readItems(design: CeilingDesign, room: RoomPlacementContext): Checked<Fixture[]> {
   const { scheme, spotCount } = design
   const given: unknown[] = design.items
   const layout = layoutItems(scheme, room, { spotCount })
-  if (layout.length < (FEWEST_ITEMS[scheme] ?? 0)) return { error: TEXT.noRoomForScheme }
+  if (layout.length < FEWEST_ITEMS[scheme].stored) return { error: TEXT.noRoomForScheme }
   if (given.length !== layout.length) return { error: TEXT.otherItems }
   const items: Fixture[] = []
   for (const planned of layout) {

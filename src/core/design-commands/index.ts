@@ -17,19 +17,24 @@ export {
   aiCeilingSolutions,
   CEILING_PRESETS,
   type CeilingPreset,
-  type ClientVariant,
   presetAvailable,
   presetDesign,
-  variantsForProject,
 } from './presets.ts'
 export { createDesignSession, createSaveTracker, type DesignSession } from './session.ts'
 export {
   DESIGN_VERSION,
   FINISH_NAMES,
   FINISHES,
+  GLOWS,
   LIMITS,
   SCHEME_NAMES,
   SCHEMES,
   SPOT_COUNTS,
+  visibleScheme,
 } from './tables.ts'
 export type * from './types.ts'
+export {
+  type ClientVariant,
+  schemeOfProject,
+  variantsForProject,
+} from './variants.ts'

@@ -4,7 +4,7 @@
 import { toMillimetre } from '../numbers.ts'
 import { dist } from '../room-spec/polygons.ts'
 import type { PlanPoint } from '../room-spec/types.ts'
-import { LIMITS, SLACK } from './tables.ts'
+import { LIMITS, SLACK, SPOT_COUNTS, USUAL_SPOTS } from './tables.ts'
 import type { Fixture, LineFixture, RoomPlacementContext, Scheme, SpotFixture } from './types.ts'
 
 const SPOT_GRID = 24
@@ -13,7 +13,7 @@ const BETTER = 1e-12
 const BETWEEN_SPOTS_M = 0.55
 const BETWEEN_LINES_M = 0.9
 const SHORTER_M = 0.2
-const DEFAULT_SPOTS = 6
+const BESIDE_STEP_M = 0.05
 
 const TEXT = {
   spot: (number: number) => `Светильник ${number}`,
@@ -65,10 +65,50 @@ function remembered(
 export function layoutItems(
   scheme: Scheme,
   room: RoomPlacementContext,
-  { spotCount = DEFAULT_SPOTS }: LayoutOptions = {},
+  { spotCount = USUAL_SPOTS }: LayoutOptions = {},
 ): Fixture[] {
   const items = remembered(room, `${scheme}:${spotCount}`, () => search(scheme, room, spotCount))
   return items.map((item) => ({ ...item }))
+}
+
+/**
+ * The count under which a design has this many spots: in a small room fewer hang than were asked for. The
+ * wished one is tried first; undefined: no design of this room has so many.
+ */
+export const spotCountFor = (lamps: number, room: RoomPlacementContext, wished = USUAL_SPOTS) =>
+  [wished, ...SPOT_COUNTS].find(
+    (spotCount) => layoutItems('spots', room, { spotCount }).length === lamps,
+  )
+
+/**
+ * The lamps of a new design. Two lines of the layout often lie on one axis, where they look like one; a
+ * design may have them elsewhere, so the second one comes beside the first.
+ */
+export function itemsForNewDesign(
+  scheme: Scheme,
+  room: RoomPlacementContext,
+  options?: LayoutOptions,
+): Fixture[] {
+  const items = layoutItems(scheme, room, options)
+  const [first, second] = items
+  if (scheme !== 'lines' || !first || second?.type !== 'line') return items
+  const [beside] = remembered(room, 'line-beside', () => [lineBeside(first, second, room)])
+  return [first, { ...second, ...beside }]
+}
+
+/** Level with the first, at the nearest place that fits; where none does the second stays. */
+function lineBeside(first: PlanPoint, second: LineFixture, room: RoomPlacementContext) {
+  const { minX, maxX, minZ, maxZ } = room.bounds
+  const radians = (second.angle * Math.PI) / 180
+  const across = { x: Math.sin(radians), z: Math.cos(radians) }
+  const farthest = Math.max(maxX - minX, maxZ - minZ)
+  for (let away = BETWEEN_LINES_M; away < farthest; away += BESIDE_STEP_M)
+    for (const distance of [away, -away]) {
+      const x = toMillimetre(first.x + across.x * distance)
+      const z = toMillimetre(first.z + across.z * distance)
+      if (lineFits(room, { ...second, x, z })) return { ...second, x, z }
+    }
+  return second
 }
 
 function search(scheme: Scheme, room: RoomPlacementContext, spotCount: number): Fixture[] {
@@ -89,7 +129,8 @@ function search(scheme: Scheme, room: RoomPlacementContext, spotCount: number): 
       const pair = crossing([central], room)
       return pair.length ? pair : [{ ...central, id: 'track-1', name: TEXT.track, type: 'track' }]
     }
-    default:
+    case 'floating':
+    case 'luminous':
       return []
   }
 }

@@ -1,12 +1,9 @@
-// Ready ceilings: what a client tries on with one tap, the two variants of a published room, and the
-// words that an image service gets for each of them.
+// Ready ceilings: what a client tries on with one tap, and the words that an image service gets for each
+// of them.
 
-import { toMillimetre } from '../numbers.ts'
-import { fieldsOf, listOf } from '../unknown-values.ts'
-import { defaultDesign, validateDesign } from './design.ts'
-import { layoutItems } from './layout.ts'
-import { FINISH_NAMES, FINISHES, SCHEME_NAMES, SPOT_COUNTS } from './tables.ts'
-import type { CeilingDesign, Finish, Fixture, RoomPlacementContext, Scheme } from './types.ts'
+import { itemsForNewDesign, layoutItems } from './layout.ts'
+import { FEWEST_ITEMS } from './tables.ts'
+import type { CeilingDesign, Finish, RoomPlacementContext, Scheme } from './types.ts'
 
 export interface CeilingPreset {
   id: string
@@ -20,7 +17,7 @@ export interface CeilingPreset {
 }
 
 const IVORY = '#f6f4ee'
-const CREAM = '#efe6d6'
+export const CREAM = '#efe6d6'
 const USUAL_TEMPERATURE = 3000
 
 export const CEILING_PRESETS: readonly CeilingPreset[] = [
@@ -123,90 +120,13 @@ export function presetDesign(
     color: preset.color,
     temperature: preset.temperature ?? USUAL_TEMPERATURE,
     brightness: 1,
-    items: layoutItems(preset.scheme, room, { spotCount: design.spotCount }),
+    items: itemsForNewDesign(preset.scheme, room, { spotCount: design.spotCount }),
     ...(preset.edge && { edge: preset.edge }),
   }
 }
 
-const FEWEST_ITEMS: Record<Scheme, number> = {
-  spots: 1,
-  floating: 0,
-  lines: 2,
-  'single-line': 1,
-  cross: 2,
-  track: 1,
-  luminous: 0,
-}
-
 export const presetAvailable = ({ scheme }: CeilingPreset, room: RoomPlacementContext): boolean =>
-  layoutItems(scheme, room).length >= FEWEST_ITEMS[scheme]
-
-export interface ClientVariant {
-  id: string
-  name: string
-  description: string
-  design: CeilingDesign
-}
-
-/** The first variant is the project as the employee left it, the second one differs in all it can. */
-export function variantsForProject(scene: unknown, room: RoomPlacementContext): ClientVariant[] {
-  const ours = projectDesign(fieldsOf(scene), room)
-  const scheme: Scheme = ours.scheme === 'spots' ? 'floating' : 'spots'
-  const contrast: CeilingDesign = {
-    ...defaultDesign(room),
-    finish: ours.finish === 'matte' ? 'satin' : 'matte',
-    color: CREAM,
-    drop: 0.12,
-    temperature: 2700,
-    scheme,
-    items: layoutItems(scheme, room),
-  }
-  return [ours, contrast].map((design, index) => ({
-    id: `variant-${index + 1}`,
-    name: `Вариант ${index + 1}`,
-    description: `Полотно ${FINISH_NAMES[design.finish]}, ${SCHEME_NAMES[design.scheme]}`,
-    design: validateDesign(design, room).design ?? defaultDesign(room),
-  }))
-}
-
-function projectDesign(
-  { material, spots, led, lightLines, fixturePositions }: Record<string, unknown>,
-  room: RoomPlacementContext,
-): CeilingDesign {
-  const scheme: Scheme = listOf(lightLines).length
-    ? 'lines'
-    : led && !Number(spots)
-      ? 'floating'
-      : 'spots'
-  const count = Number(spots)
-  const spotCount = SPOT_COUNTS.includes(count) ? count : 6
-  const items = layoutItems(scheme, room, { spotCount })
-  return {
-    ...defaultDesign(room),
-    finish: FINISHES.find((finish) => finish === material) ?? 'matte',
-    scheme,
-    spotCount,
-    items: scheme === 'spots' ? atPositions(items, listOf(fixturePositions), room) : items,
-  }
-}
-
-/** All saved places or none: a mixture would look like nobody's plan. */
-function atPositions(
-  items: Fixture[],
-  positions: unknown[],
-  room: RoomPlacementContext,
-): Fixture[] {
-  if (positions.length !== items.length) return items
-  const moved = items.map((item, index) => {
-    const { x, z } = fieldsOf(positions[index])
-    return { ...item, x: toMillimetre(Number(x)), z: toMillimetre(Number(z)) }
-  })
-  const areUsable = positions.every((position) => {
-    const { x, z } = fieldsOf(position)
-    return Number.isFinite(Number(x)) && Number.isFinite(Number(z))
-  })
-  return areUsable && moved.every(room.fits) ? moved : items
-}
+  layoutItems(scheme, room).length >= FEWEST_ITEMS[scheme].offered
 
 export interface AiCeilingSolution {
   id: string

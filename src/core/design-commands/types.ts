@@ -96,9 +96,8 @@ export interface RoomPlacementContext {
   placementWalls: PlacementWall[]
   catalog: CatalogModel[]
   bounds: RoomSpec['bounds']
-  openings: { id: string; top: number; wallId: string; wallLabel: string }[]
-  /** The lowest existing ceiling along each wall. */
-  wallHeights: Map<string, number>
+  /** With the lowest existing ceiling above each. */
+  openings: { id: string; top: number; ceiling: number; wallLabel: string }[]
   inside(point: PlanPoint): boolean
   wallDistance(point: PlanPoint): number
   stepDistance(point: PlanPoint): number

@@ -10,6 +10,7 @@ export {
 export { canonicalRoomFeatures, ROOM_FEATURE_LIMITS, validateRoomFeatures } from './features.ts'
 export { roomFingerprint } from './fingerprint.ts'
 export { ceilingPolygons, ceilingSteps } from './levels.ts'
+export { ceilingOverOpening } from './openings.ts'
 export { type OutlineOptions, pointOnWall, roomOutline, wallPolyline } from './outline.ts'
 export { areaOf, pointInPolygon, signedArea } from './polygons.ts'
 export { referencePoints, resolveReferencePoint } from './reference-points.ts'

@@ -94,6 +94,17 @@ function startAlongWall(
   return { error: TEXT.notFromEnd(label, wall) }
 }
 
+/** The lowest one above it: a wall may run below several. */
+export function ceilingOverOpening(
+  { segments }: Pick<SpecWall, 'segments'>,
+  { offset, width }: Pick<SpecOpening, 'offset' | 'width'>,
+): number {
+  const overhead = segments.filter(
+    ({ from, to }) => to > offset + EPS && from < offset + width - EPS,
+  )
+  return Math.min(...overhead.map(({ height }) => height))
+}
+
 function placeFault(
   box: Box,
   id: string,
@@ -102,8 +113,7 @@ function placeFault(
   accepted: readonly SpecOpening[],
 ): string | null {
   const end = box.offset + box.width
-  const overhead = wall.segments.filter(({ from, to }) => to > box.offset + EPS && from < end - EPS)
-  const ceiling = Math.min(...overhead.map((segment) => segment.height))
+  const ceiling = ceilingOverOpening(wall, box)
   const top = box.sill + box.height
   if (top > ceiling + SLACK) return TEXT.tooHigh(label, wall, top, ceiling)
   const earlier = accepted.find(

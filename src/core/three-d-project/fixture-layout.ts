@@ -1,15 +1,35 @@
-// Where a room's lamps hang: spread over the ceiling, away from walls, cut-outs and whatever reaches up to it.
+// Where a room's lamps hang: spread over the ceiling, away from walls, cut-outs and whatever reaches up to
+// it, and so that the client's page can show the very same ones.
 
-import { pointInOrNearItem, pointInPolygon } from '../plan-items.ts'
+import { designRoom } from '../design-commands/context.ts'
+import { layoutItems, spotCountFor } from '../design-commands/layout.ts'
+import { LIMITS } from '../design-commands/tables.ts'
+import type { RoomPlacementContext } from '../design-commands/types.ts'
+import { lightLineFootprint, pointInOrNearItem, pointInPolygon } from '../plan-items.ts'
 import type { PlanPoint } from '../room-spec/index.ts'
-import { dist, distanceToBoundary } from '../room-spec/polygons.ts'
-import { blocksCeilingLighting, contourBounds, type ProjectRoom, planItems } from './rules.ts'
+import { dist, distanceToBoundary, distanceToSegment } from '../room-spec/polygons.ts'
+import {
+  blocksCeilingLighting,
+  contourBounds,
+  nicheSides,
+  type ProjectRoom,
+  planItems,
+  roomSpecOf,
+} from './rules.ts'
+import type { ProjectDesign } from './types.ts'
 import { normaliseFixturePositions } from './values.ts'
 
 const CLEARANCE_M = 0.35
 const BETWEEN_LAMPS_M = 0.55
 const CELLS = 18
 const DECIMAL_ERROR = 0.000001
+/** Places are kept to the centimetre: one that was just far enough may be a little nearer afterwards. */
+const ROUNDING_M = 0.01
+/** The ceiling steps up into a niche, too. */
+const BESIDE_STEP_M = LIMITS.stepClearance - ROUNDING_M
+
+/** Without lines and a niche nothing of the kind is in the way. */
+type LitRoom = ProjectRoom & Partial<Pick<ProjectDesign, 'lightLines' | 'curtainNiche'>>
 
 interface LayoutWish {
   /** What the project has kept; used as long as nothing stands in its way. */
@@ -19,49 +39,125 @@ interface LayoutWish {
   category?: string | undefined
 }
 
+type PlaceTest = (point: PlanPoint) => boolean
+
 /** The places that the employee sees, and that are saved. */
-export function fixturePositionsFor(room: ProjectRoom, wish: LayoutWish): PlanPoint[] {
+export function fixturePositionsFor(room: LitRoom, wish: LayoutWish): PlanPoint[] {
   const { kept, count, category } = wish
-  if (category === 'chandelier') return centralPosition(room)
+  if (category === 'chandelier') return centralPosition(room, kept)
   if (count === 0) return []
-  return areUsable(room, kept, count)
-    ? [...kept]
-    : normaliseFixturePositions(spreadPositions(room, count))
+  return areUsable(room, kept, count) ? [...kept] : spreadPositions(room, count)
 }
 
-/** What hangs in the way is looked up once for all places. */
-function placeTest(room: ProjectRoom): (point: PlanPoint) => boolean {
+/**
+ * The same where the ceiling itself is new to the lamps, or the client is about to see them: whatever was
+ * kept in a place that a new layout would never choose is laid out anew.
+ */
+export function checkedPositionsFor(room: LitRoom, wish: LayoutWish): PlanPoint[] {
+  const { kept, count, category } = wish
+  const isSound =
+    kept.every(ceilingTest(room)) &&
+    (category === 'chandelier' || asClientSees(room, kept, count).length === kept.length)
+  return fixturePositionsFor(room, isSound ? wish : { ...wish, kept: [] })
+}
+
+// ---- What is in the way ----
+
+/** What hangs there is looked up once for all places. */
+function placeTest(room: ProjectRoom, clearance = CLEARANCE_M): PlaceTest {
   const cutouts = (room.roomSpec?.cutouts ?? []).map(({ polygon }) => polygon)
   const blocking = planItems(room).filter((item) => blocksCeilingLighting(room, item))
   return (point) =>
     pointInPolygon(point, room.contour) &&
-    distanceToBoundary(point, room.contour) >= CLEARANCE_M &&
+    distanceToBoundary(point, room.contour) >= clearance &&
     !cutouts.some(
       (polygon) =>
         pointInPolygon(point, polygon) ||
-        distanceToBoundary(point, polygon) <= CLEARANCE_M + DECIMAL_ERROR,
+        distanceToBoundary(point, polygon) <= clearance + DECIMAL_ERROR,
     ) &&
-    !blocking.some((item) => pointInOrNearItem(point, item, CLEARANCE_M))
+    !blocking.some((item) => pointInOrNearItem(point, item, clearance))
 }
 
+/**
+ * The client's page refuses a lamp on a step of the ceiling or above a tall cupboard. It knows neither the
+ * niche nor the project's own lines, where no lamp can hang either.
+ */
+function ceilingTest(room: LitRoom): PlaceTest {
+  const { lightLines = [], curtainNiche } = room
+  const lines = lightLines.map((line) => lightLineFootprint(line))
+  const niche = curtainNiche ? nicheSides(room, curtainNiche) : []
+  const fromWall = (curtainNiche?.depth ?? 0) + BESIDE_STEP_M
+  const client = clientRoom(room)
+  return (point) =>
+    (!client || client.fits(point)) &&
+    !niche.some(([a, b]) => distanceToSegment(point, a, b) < fromWall) &&
+    !lines.some((line) => pointInOrNearItem(point, line, BESIDE_STEP_M))
+}
+
+/** Worked out once: a measured room and a drawn contour are new values when they change. */
+const clientRooms = new WeakMap<object, RoomPlacementContext | null>()
+
+function clientRoom(room: ProjectRoom): RoomPlacementContext | null {
+  const key = room.roomSpec ?? room.contour
+  const known = clientRooms.get(key)
+  if (known !== undefined) return known
+  const spec = roomSpecOf(room)
+  const context = spec ? designRoom(spec) : null
+  clientRooms.set(key, context)
+  return context
+}
+
+/**
+ * The client's page knows rooms where it hangs 4 or 6 lamps, but never 5: then one fewer hangs here too. A
+ * room too narrow for this spread may have places by that page's rules; it takes those. Beside lines of light
+ * the page shows no spots.
+ */
+function asClientSees(room: LitRoom, lamps: readonly PlanPoint[], wished: number) {
+  const client = clientRoom(room)
+  if (!client || room.lightLines?.length) return lamps
+  for (let count = lamps.length; count >= 0; count -= 1)
+    if (spotCountFor(count, client) !== undefined) return lamps.slice(0, count)
+  return layoutItems('spots', client, { spotCount: wished })
+}
+
+// ---- Kept places ----
+
 function areUsable(room: ProjectRoom, kept: readonly PlanPoint[], count: number): boolean {
+  const areApart = kept.every((point, index) =>
+    kept.slice(index + 1).every((other) => dist(point, other) >= BETWEEN_LAMPS_M - ROUNDING_M),
+  )
   return (
-    kept.length === count &&
-    kept.every(placeTest(room)) &&
-    kept.every((point, index) =>
-      kept.slice(index + 1).every((other) => dist(point, other) >= BETWEEN_LAMPS_M),
-    )
+    areApart &&
+    kept.every(placeTest(room, CLEARANCE_M - ROUNDING_M)) &&
+    (kept.length === count || (kept.length < count && isFull(room, kept)))
   )
 }
+
+/** Fewer hang than were wished, since there is no place for another one. */
+const isFull = (room: ProjectRoom, lamps: readonly PlanPoint[]) =>
+  !usableCells(room, placeTest(room)).some((cell) =>
+    lamps.every((lamp) => dist(cell, lamp) >= BETWEEN_LAMPS_M + ROUNDING_M),
+  )
+
+// ---- New places ----
 
 const middleOf = ({ contour }: ProjectRoom): PlanPoint => {
   const { minX, maxX, minZ, maxZ } = contourBounds(contour)
   return { x: (minX + maxX) / 2, z: (minZ + maxZ) / 2 }
 }
 
+const toStored = (point: PlanPoint) => normaliseFixturePositions([point])[0] ?? point
+
+/** Where a new lamp may hang: the place is judged as it will be kept. */
+function newPlaceTest(room: LitRoom): PlaceTest {
+  const isFree = placeTest(room)
+  const isSound = ceilingTest(room)
+  return (point) => isFree(point) && isSound(toStored(point))
+}
+
 /** Row by row: among equally good places the first one counts. */
-function usableCells(room: ProjectRoom): PlanPoint[] {
-  const { minX, maxX, minZ, maxZ } = contourBounds(room.contour)
+function usableCells({ contour }: ProjectRoom, isUsable: PlaceTest): PlanPoint[] {
+  const { minX, maxX, minZ, maxZ } = contourBounds(contour)
   const shares = Array.from({ length: CELLS }, (_, index) => (index + 0.5) / CELLS)
   return shares
     .flatMap((row) =>
@@ -70,26 +166,35 @@ function usableCells(room: ProjectRoom): PlanPoint[] {
         z: minZ + (maxZ - minZ) * row,
       })),
     )
-    .filter(placeTest(room))
+    .filter(isUsable)
 }
 
 /** The first as far from the middle as can be, each next one as far from all others. */
-function spreadPositions(room: ProjectRoom, count: number): PlanPoint[] {
+function spreadPositions(room: LitRoom, count: number): PlanPoint[] {
   const chosen: PlanPoint[] = []
-  let cells = usableCells(room)
+  let cells = usableCells(room, newPlaceTest(room))
   while (chosen.length < count && cells.length > 0) {
     const others = chosen.length > 0 ? chosen : [middleOf(room)]
     const next = bestOf(cells, (cell) => Math.min(...others.map((other) => dist(cell, other))))
     chosen.push(next)
     cells = cells.filter((cell) => dist(cell, next) >= BETWEEN_LAMPS_M)
   }
-  return chosen
+  return normaliseFixturePositions(asClientSees(room, chosen, count))
 }
 
-function centralPosition(room: ProjectRoom): PlanPoint[] {
+/** A project keeps the middle of its ceiling, though a new chandelier would hang beside a step there. */
+function centralPosition(room: LitRoom, kept: readonly PlanPoint[]): PlanPoint[] {
+  const [before] = centralCell(room, placeTest(room))
+  const [place] = kept
+  return place && before && dist(place, before) < ROUNDING_M
+    ? [place]
+    : centralCell(room, newPlaceTest(room))
+}
+
+function centralCell(room: ProjectRoom, isUsable: PlaceTest): PlanPoint[] {
   const middle = middleOf(room)
-  if (placeTest(room)(middle)) return [middle]
-  const cells = usableCells(room)
+  if (isUsable(middle)) return [middle]
+  const cells = usableCells(room, isUsable)
   return cells.length > 0 ? [bestOf(cells, (cell) => -dist(cell, middle))] : []
 }
 

@@ -2,7 +2,7 @@
 // service share it.
 
 export * from './design.ts'
-export { fixturePositionsFor } from './fixture-layout.ts'
+export { checkedPositionsFor, fixturePositionsFor } from './fixture-layout.ts'
 export * from './furniture-edits.ts'
 export * from './room-edits.ts'
 export * from './rules.ts'

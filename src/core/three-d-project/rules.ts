@@ -11,10 +11,12 @@ import {
 import { affectsCeilingPlan } from '../room-rules.ts'
 import {
   areaOf,
+  buildRoomSpec,
   ceilingHeightAt,
   ceilingPolygons,
   type PlanPoint,
   type RoomSpec,
+  wallPolyline,
 } from '../room-spec/index.ts'
 import { boxOf, dist, polygonEdges } from '../room-spec/polygons.ts'
 import {
@@ -23,6 +25,7 @@ import {
   ceilingCutouts,
   ceilingEdges,
   type FixedItem,
+  legacyProjectRoom,
   specObstacleItems,
 } from '../three-d-room/index.ts'
 import type { CurtainNiche, ProjectDesign } from './types.ts'
@@ -38,6 +41,10 @@ interface CeilingHeight {
 }
 
 const SAME_HEIGHT_M = 0.001
+
+/** A drawn room as it would have been measured; undefined: nobody could build it. */
+export const roomSpecOf = (room: ProjectRoom): RoomSpec | undefined =>
+  room.roomSpec ?? buildRoomSpec(legacyProjectRoom(room).room).spec
 
 // ---- The plan ----
 
@@ -152,6 +159,22 @@ export const blocksCeilingLighting = (room: ProjectRoom, item: FurnitureItem) =>
 // ---- Doors, windows and the niche ----
 
 export { openingFits, overlapsOpening } from '../three-d-room/index.ts'
+
+/** The measured wall behind each side of the contour: an arc has several sides. */
+export const wallsOfSides = (spec: RoomSpec): string[] =>
+  spec.walls.flatMap(({ id, index }) => Array(wallPolyline(spec, index).length - 1).fill(id))
+
+/** The sides that a niche runs along. */
+export function nicheSides(
+  { contour, roomSpec }: Pick<ProjectRoom, 'contour' | 'roomSpec'>,
+  { wallIndex }: CurtainNiche,
+): [from: PlanPoint, to: PlanPoint][] {
+  const walls = roomSpec ? wallsOfSides(roomSpec) : []
+  return polygonEdges(contour).filter(
+    (_side, index) =>
+      index === wallIndex || (walls[index] !== undefined && walls[index] === walls[wallIndex]),
+  )
+}
 
 export const nicheFits = (niche: CurtainNiche | null, contour: readonly PlanPoint[]) =>
   niche !== null && niche.wallIndex < contour.length

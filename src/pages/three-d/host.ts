@@ -9,9 +9,9 @@ import { isLocked } from './activity.ts'
 import { releaseIn } from './client-link.ts'
 import { projectRoom } from './facts.ts'
 import { operations } from './operations.ts'
+import { loadProjects } from './project/arrival.ts'
 import { keepDraft } from './project/drafts.ts'
-import { loadProjects } from './project/list.ts'
-import { isDirty } from './project/record.ts'
+import { isDirty, isWorkUnsaved } from './project/record.ts'
 import { saveProject } from './project/saving.ts'
 import { offerWalks } from './route-capture.ts'
 import { type Bridge, state } from './state.ts'
@@ -26,9 +26,13 @@ const TEXT = {
   askToLeaveWithDraft:
     'Сохранить не удалось. Вернуться к помещению? Изменения останутся в черновике на этом устройстве.',
   askToLoseEdits:
-    'Сохранить не удалось, и места для черновика на устройстве нет. Вернуться к помещению без изменений?',
+    'Сохранить не удалось, и места для черновика на устройстве нет. Вернуться к помещению? Изменения пропадут.',
+  askToLoseProject:
+    'Сохранить не удалось. Закрыть 3D? Новый проект пропадёт: до первого сохранения у него нет черновика.',
   noMemory:
     'Телефон освободил графическую память. Правки сохранены в черновике на этом устройстве. Вернитесь к смете и откройте проект снова.',
+  noMemoryNorDraft:
+    'Телефон освободил графическую память. Нажмите «Сохранить проект»: черновика на этом устройстве нет.',
   noChoices: 'Не удалось обновить выбор клиента.',
   releaseFirst: 'Сначала сохраните дизайн и зафиксируйте версию для клиента.',
 }
@@ -40,7 +44,10 @@ export function joinHost(bridge: Bridge) {
   window.KORVANT_DISPOSE_3D = dispose
   window.KORVANT_REFRESH_SELECTIONS = refreshClientChoices
   keepDraftsSafe()
-  $('.three-d-section-body', byId('controls-presentation'))?.prepend(byId('viewer-release-link'))
+  $('.three-d-section-body', byId('controls-presentation'))?.prepend(
+    byId('viewer-release-link'),
+    byId('client-page-news'),
+  )
   bridge.ui = bridge.setupUi(menuState)
   bridge.ui.setPhotos(state.stored.referencePhotos)
   document.addEventListener('click', followLink)
@@ -60,8 +67,8 @@ const menuState = (): ThreeDMenuState => {
 // ---- One step back ----
 
 let isStepping = false
-/** What the service had when the last step back could not save; null: it could. */
-let unsavedOver: typeof state.savedDesign = null
+/** What the service had when the last step back could not save; undefined: it could. */
+let unsavedOver: typeof state.savedDesign | undefined
 
 async function stepBack({ toEstimate = false } = {}): Promise<void> {
   if (isStepping) return // The last step still waits for its save.
@@ -85,11 +92,12 @@ function closeOneThing(toEstimate: boolean): boolean {
 
 /** Answers whether the page may close. */
 async function settleEdits(): Promise<boolean> {
-  if (!isDirty()) return true
+  if (!isWorkUnsaved()) return true
   if (unsavedOver === state.savedDesign) {
     // Without a connection nobody must be kept here.
-    unsavedOver = null
-    return confirm(keepDraft() ? TEXT.askToLeaveWithDraft : TEXT.askToLoseEdits)
+    unsavedOver = undefined
+    if (keepDraft()) return confirm(TEXT.askToLeaveWithDraft)
+    return confirm(state.stored.id === null ? TEXT.askToLoseProject : TEXT.askToLoseEdits)
   }
   if (!confirm(TEXT.askToSave)) return false
   try {
@@ -98,7 +106,7 @@ async function settleEdits(): Promise<boolean> {
     operations.say('project-status', TEXT.stays(sentenceOf(error)), 'refused')
     keepDraft()
   }
-  if (!isDirty()) return true
+  if (!isWorkUnsaved()) return true
   unsavedOver = state.savedDesign
   return false
 }
@@ -119,8 +127,7 @@ function keepDraftsSafe() {
 function tellOfLostScene(event: Event) {
   event.preventDefault()
   if (state.page.isDisposed) return
-  keepDraft()
-  operations.say('project-status', TEXT.noMemory, 'refused')
+  operations.say('project-status', keepDraft() ? TEXT.noMemory : TEXT.noMemoryNorDraft, 'refused')
 }
 
 function dispose() {

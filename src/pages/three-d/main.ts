@@ -11,17 +11,19 @@ import { followHost } from '../../widgets/framed-page.ts'
 import { mountNotices } from '../../widgets/notices.ts'
 import { loadCompany, refreshAiState, showAiState, showCompany } from './company.ts'
 import { showProjectName, wireProject } from './controls.ts'
+import { applyForms, isTypedInForm } from './editing/forms.ts'
 import { refreshEditing, wireEditing } from './editing/index.ts'
 import { joinHost } from './host.ts'
 import { operations } from './operations.ts'
 import { choosePhoto } from './photo-choice.ts'
 import { refreshPhotos, wirePhotos } from './photos/index.ts'
-import { showPublishedLinks, wirePresentation } from './presentation/index.ts'
+import { showClientPageNews, showPublishedLinks, wirePresentation } from './presentation/index.ts'
+import { loadProjects, openRequestedProject } from './project/arrival.ts'
 import { followOthers, showClientChoices } from './project/client-choices.ts'
+import { keepDraft } from './project/drafts.ts'
 import { showBackLink, showEstimateLink } from './project/estimate-link.ts'
-import { loadProjects, openRequestedProject } from './project/list.ts'
 import { openProject } from './project/opening.ts'
-import { isWorkUnsaved, takeNewProject } from './project/record.ts'
+import { takeNewProject } from './project/record.ts'
 import { saveProjectAs } from './project/saving.ts'
 import { followState, refresh, refreshNow } from './refresh.ts'
 import { say } from './say.ts'
@@ -50,6 +52,8 @@ Object.assign(operations, {
   reloadProjects: loadProjects,
   choosePhoto,
   refreshPhotos,
+  applyForms,
+  isTypedInForm,
   refreshAccess,
 } satisfies typeof operations)
 
@@ -74,7 +78,8 @@ async function start() {
   document.addEventListener('save-project-as', (event) => void saveAs(event as CustomEvent))
   showBackLink()
   if (state.page.bridge) joinHost(state.page.bridge)
-  else standAlone()
+  else mountNotices(byId('three-d-notices')) // No menu repeats what the page says.
+  window.addEventListener('beforeunload', askBeforeLoss)
   void checkSession()
   await boot()
 }
@@ -113,6 +118,7 @@ async function boot() {
       showEstimateLink,
       showClientChoices,
       showPublishedLinks,
+      showClientPageNews,
       refreshEditing,
       refreshPhotos,
     )
@@ -173,6 +179,12 @@ function followConnection() {
   window.addEventListener('offline', showAiState)
 }
 
+/** The phone's app asks by itself. */
+function askBeforeLoss(event: BeforeUnloadEvent) {
+  const { bridge } = state.page
+  if ((!bridge || bridge.web) && !keepDraft()) event.preventDefault()
+}
+
 async function saveAs({ detail }: CustomEvent<{ name?: unknown } | null>) {
   try {
     await saveProjectAs(detail?.name)
@@ -182,12 +194,4 @@ async function saveAs({ detail }: CustomEvent<{ name?: unknown } | null>) {
     const line = document.getElementById('editor-copy-status')
     if (line) line.textContent = reason
   }
-}
-
-/** A tab of its own keeps no drafts, and no menu repeats what the page says. */
-function standAlone() {
-  mountNotices(byId('three-d-notices'))
-  window.addEventListener('beforeunload', (event) => {
-    if (isWorkUnsaved()) event.preventDefault()
-  })
 }

@@ -1,13 +1,19 @@
 // The client's choice on its way to the company: what is sent, what the service has confirmed, and what the
 // client is told of it.
 
-import { type CeilingDesign, FINISH_NAMES, SCHEME_NAMES } from '../../core/design-commands/index.ts'
-import { fieldsOf, isPlainRecord } from '../../core/unknown-values.ts'
+import {
+  type CeilingDesign,
+  FINISH_NAMES,
+  SCHEME_NAMES,
+  validateDesign,
+  visibleScheme,
+} from '../../core/design-commands/index.ts'
+import { fieldsOf } from '../../core/unknown-values.ts'
 import { answerBody } from '../../data/answer-body.ts'
 import { byId } from '../../widgets/dom.ts'
 import { sentenceOf } from '../../widgets/failures.ts'
 import type { SavedChoice } from './release.ts'
-import { requestRelease } from './service.ts'
+import { requestRelease, sentenceIn } from './service.ts'
 import { type OpenedRoom, signatureOf, state } from './state.ts'
 import { setStatus } from './status.ts'
 
@@ -24,9 +30,10 @@ const TEXT = {
 }
 
 /** In one line. */
-export function describeDesign({ finish, scheme, edge, drop }: CeilingDesign): string {
+export function describeDesign({ finish, scheme, items, edge, drop }: CeilingDesign): string {
   const contour = edge === 'shadow' ? ', теневой контур' : ''
-  return `полотно ${FINISH_NAMES[finish]}, ${SCHEME_NAMES[scheme]}${contour}, опуск ${Math.round(drop * 100)} см`
+  const light = SCHEME_NAMES[visibleScheme(scheme, items)]
+  return `полотно ${FINISH_NAMES[finish]}, ${light}${contour}, опуск ${Math.round(drop * 100)} см`
 }
 
 const describeChoice = (variantName: string, design: CeilingDesign) =>
@@ -65,7 +72,7 @@ async function send(): Promise<boolean> {
     const { selection, error } = fieldsOf(body)
     if (!answer.ok || !body) throw new Error(sentenceIn(error) ?? TEXT.refused)
     room.saves.finish(ticket)
-    const stored = { ...sent, ...storedChoice(selection) }
+    const stored = { ...sent, ...storedChoice(selection, room) }
     const isSame = !room.saves.isDirty(signatureOf(room))
     const saved = TEXT.saved(describeChoice(stored.variantName, stored.design))
     if (isSame) setStatus(`${saved} ${TEXT.managerSees}`, 'saved')
@@ -79,17 +86,16 @@ async function send(): Promise<boolean> {
   }
 }
 
-const sentenceIn = (error: unknown) => (typeof error === 'string' && error ? error : null)
-
 const nameOfVariant = ({ release, session }: OpenedRoom) =>
   release.variants.find(({ id }) => id === session.tag)?.name ?? ''
 
-/** Without a word of it in the answer, what was sent has been stored. */
-function storedChoice(selection: unknown) {
-  const { variantName, design } = fieldsOf(selection)
+/** Of whatever the answer does not say in words that this page knows, what was sent has been stored. */
+function storedChoice(selection: unknown, { context }: OpenedRoom) {
+  const { variantName, design: answered } = fieldsOf(selection)
+  const { design } = validateDesign(answered, context)
   return {
-    ...(typeof variantName === 'string' && { variantName }),
-    ...(isPlainRecord(design) && { design: design as unknown as CeilingDesign }),
+    ...(typeof variantName === 'string' && variantName && { variantName }),
+    ...(design && { design }),
   }
 }
 
@@ -97,19 +103,22 @@ const localTime = new Intl.DateTimeFormat('ru-RU', { dateStyle: 'short', timeSty
 
 /** When a room opens with the client's earlier choice in it. */
 export function showSavedChoice({ createdAt, variantName, design }: SavedChoice) {
-  const time = localTime.format(new Date(createdAt))
-  setStatus(TEXT.savedAt(time, describeChoice(variantName, design)), 'saved')
+  const time = Date.parse(createdAt)
+  const choice = describeChoice(variantName, design)
+  const isDated = !Number.isNaN(time)
+  setStatus(isDated ? TEXT.savedAt(localTime.format(time), choice) : TEXT.saved(choice), 'saved')
 }
 
 /** After a change; before the first choice was saved nobody needs reminding. */
 export function noteUnsaved() {
-  setStatus(state.room?.saves.hasSaved && (isInDoubt || isUnsaved()) ? TEXT.unsaved : '')
+  setStatus(state.room?.saves.hasSaved && isUnsaved() ? TEXT.unsaved : '')
 }
 
 /** Whether the client would lose something by leaving. */
 export function isUnsaved(): boolean {
   const { room } = state
   if (!room) return false
+  if (isInDoubt) return true
   const signature = signatureOf(room)
   return room.saves.hasSaved ? room.saves.isDirty(signature) : signature !== room.firstSignature
 }

@@ -6,9 +6,12 @@ import {
   type CeilingDesign,
   type CeilingPreset,
   type ClientVariant,
+  layoutItems,
   placementsAtDrop,
   presetAvailable,
   presetDesign,
+  type RoomPlacementContext,
+  visibleScheme,
 } from '../../core/design-commands/index.ts'
 import { byId, el } from '../../widgets/dom.ts'
 import { markChosen } from '../../widgets/parts.ts'
@@ -24,18 +27,20 @@ const variantButtons = new Map<ClientVariant, HTMLButtonElement>()
 
 export function wireSolutions() {
   const { release, context } = openedRoom()
-  CEILING_PRESETS.forEach((preset, index) => {
-    const { id, name, description } = preset
+  for (const preset of CEILING_PRESETS) {
+    const { id, name } = preset
+    const seen = asBuilt(preset, context)
     const fits = presetAvailable(preset, context)
-    const button = card(name, fits ? description : TEXT.noSpace)
+    const button = card(name, fits ? seen.description : TEXT.noSpace)
     button.dataset.preset = id
     button.disabled = !fits
-    button.style.setProperty('--n', String(index)) // Its place in the strip of pictures.
+    // Its place in the strip of pictures.
+    button.style.setProperty('--n', String(CEILING_PRESETS.indexOf(seen)))
     button.addEventListener('click', () =>
       run('setCeilingPreset', { preset: id }, { control: button }),
     )
     presetButtons.set(preset, button)
-  })
+  }
   for (const variant of release.variants) {
     const button = card(variant.name, variant.description)
     button.addEventListener('click', () =>
@@ -45,6 +50,13 @@ export function wireSolutions() {
   }
   byId('presets').append(...presetButtons.values())
   byId('variants').append(...variantButtons.values())
+}
+
+/** The solution whose picture and words are true of this one in this room. */
+function asBuilt(preset: CeilingPreset, room: RoomPlacementContext): CeilingPreset {
+  const scheme = visibleScheme(preset.scheme, layoutItems(preset.scheme, room))
+  const other = CEILING_PRESETS.find((one) => one.scheme === scheme)
+  return scheme === preset.scheme || !other ? preset : other
 }
 
 const card = (name: string, description: string) =>

@@ -7,7 +7,8 @@ import { byId } from '../../../widgets/dom.ts'
 import { operations } from '../operations.ts'
 import { edit } from '../project/record.ts'
 import { state } from '../state.ts'
-import { fillForm, readForm } from './fields.ts'
+import { fillForm, isTypedOver, readForm } from './fields.ts'
+import { keepOnSave, pressOnEnter } from './forms.ts'
 import { createRows, type Row, showFormState } from './rows.ts'
 
 const TEXT = {
@@ -37,6 +38,11 @@ export function wireLightLines() {
   ])
   byId(BUTTONS.apply).addEventListener('click', applyForm)
   byId(BUTTONS.cancel).addEventListener('click', () => markEdited(null))
+  pressOnEnter(FIELDS, BUTTONS.apply)
+  keepOnSave({
+    isTyped: () => state.screen.editingLightLineId !== null && isTypedOver(FIELDS),
+    apply: applyForm,
+  })
 }
 
 export function refreshLightLines() {
@@ -67,15 +73,20 @@ function startEdit(id: string) {
   markEdited(id)
 }
 
-function applyForm() {
-  const { value, error } = withLightLine(state.design, readForm(FIELDS), {
+function applyForm(): string {
+  const room = { ...state.design, roomSpec: state.stored.roomSpec }
+  const { value, error } = withLightLine(room, readForm(FIELDS), {
     editedId: state.screen.editingLightLineId,
     newId: newItemId,
   })
-  if (error !== undefined) return operations.say('object-status', error, 'refused')
+  if (error !== undefined) {
+    operations.say('object-status', error, 'refused')
+    return error
+  }
   edit({ lightLines: value })
   markEdited(null)
   operations.say('object-status', TEXT.done)
+  return ''
 }
 
 function removeLine(id: string) {

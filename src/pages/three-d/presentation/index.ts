@@ -5,6 +5,7 @@ import { downloadPresentationRender, downloadScene, PRESENTATION_KINDS } from '.
 import { publishProjectSheet } from './publishing.ts'
 import { openProjectSheet } from './sheet.ts'
 
+export { showClientPageNews } from './client-page.ts'
 export { showPublishedLinks } from './publishing.ts'
 
 export function wirePresentation() {

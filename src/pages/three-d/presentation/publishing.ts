@@ -10,10 +10,12 @@ import { lock } from '../activity.ts'
 import { viewerAddress } from '../client-link.ts'
 import { operations } from '../operations.ts'
 import { reloadListQuietly, sourceNews } from '../project/list.ts'
-import { addClientRelease, isDirty } from '../project/record.ts'
+import { addClientRelease, areLampsStored, checkLamps, isDirty } from '../project/record.ts'
+import { saveProject } from '../project/saving.ts'
 import { requestOnVersion } from '../project/versions.ts'
 import { PROJECTS, refusalOf, request } from '../service.ts'
 import { state } from '../state.ts'
+import { clientPageNews } from './client-page.ts'
 import { capturePresentationRender, PRESENTATION_KINDS } from './pictures.ts'
 
 const RELEASES = '/api/admin/three-d-releases'
@@ -25,6 +27,8 @@ const TEXT = {
   notPublished: 'Не удалось зафиксировать версию.',
   noFrame: 'Не удалось сохранить кадр презентации.',
   notReady: 'Версия создана, но не помечена готовой к показу. Соберите версию заново.',
+  lampsMoved:
+    'Светильники разложены заново: прежняя раскладка не подходит этому потолку. Проверьте план.',
   published: (createdAt: string, isTechnical: boolean) => {
     const when = new Date(createdAt).toLocaleString('ru-RU')
     const kind = isTechnical ? ' (технический план без AI)' : ''
@@ -47,8 +51,12 @@ export async function publishProjectSheet(): Promise<void> {
   if (isDirty()) return operations.say('project-status', TEXT.saveEdits, 'refused')
   const isTechnical = byId<HTMLInputElement>('publish-technical-only').checked
   const unlock = holdEditor()
-  sayWhatHappens()
+  const news = checkLamps() ? TEXT.lampsMoved : ''
   try {
+    // The service copies the project that it has: lamps that were laid out on this page go there first.
+    if (isDirty() || !areLampsStored()) await saveProject()
+    if (isDirty() || !areLampsStored()) return // The reason was said.
+    sayWhatHappens()
     const release = await publish(id, isTechnical ? 'technical' : 'measured-ai')
     published = { projectId: id, release }
     if (release.roomSpec) addClientRelease(release)
@@ -56,9 +64,11 @@ export async function publishProjectSheet(): Promise<void> {
     operations.refresh()
     await reloadListQuietly() // The room may have been measured anew since it was opened here.
     const text = TEXT.published(release.createdAt, isTechnical)
-    operations.say('project-status', `${text}${sourceNews()}`)
+    const sentences = [text, news, clientPageNews()].filter(Boolean).join(' ')
+    operations.say('project-status', `${sentences}${sourceNews()}`)
   } catch (error) {
-    operations.say('project-status', sentenceOf(error, TEXT.notPublished), 'refused')
+    const refusal = sentenceOf(error, TEXT.notPublished)
+    operations.say('project-status', `${refusal} ${news}`.trim(), 'refused')
   } finally {
     unlock()
   }

@@ -28,9 +28,9 @@ const TEXT = {
 /** Inside the drawing, since a PDF draws it as a picture of its own. On paper it is a third as large. */
 const LOOK = `
 .plan-drawing { overflow: visible; font: 700 19px sans-serif }
-.plan-drawing text { fill: var(--accent) }
+.plan-drawing text { fill: var(--accent-text) }
 .plan-drawing .dimension { fill: #475569 }
-.plan-drawing .contour { fill: #e6f1fd; stroke: var(--accent); stroke-width: 3 }
+.plan-drawing .contour { fill: #e6f1fd; stroke: var(--accent-text); stroke-width: 3 }
 .plan-drawing .furniture { fill: #cbd5e1; stroke: #64748b; stroke-width: 2 }
 .plan-drawing .opening { stroke: #fff; stroke-width: 7 }
 .plan-drawing .niche { stroke: #334155; stroke-width: 4; stroke-dasharray: 5 4 }

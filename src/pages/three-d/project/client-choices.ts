@@ -1,6 +1,6 @@
 // What the client has got and chosen: the link to the newest released room, and the ceilings that came back.
 
-import { FINISH_NAMES, SCHEME_NAMES } from '../../../core/design-commands/tables.ts'
+import { FINISH_NAMES, SCHEME_NAMES, visibleScheme } from '../../../core/design-commands/tables.ts'
 import type { ClientSelection } from '../../../core/three-d-project/types.ts'
 import { byId, el } from '../../../widgets/dom.ts'
 import { viewerAddress } from '../client-link.ts'
@@ -13,14 +13,15 @@ const TEXT = {
   openVersion: (revision: number) => `Открыть интерактивную комнату · версия ${revision}`,
   heading: 'Выбор клиента',
   choice: ({ createdAt, variantName, design }: ClientSelection) => {
-    const { finish, scheme, edge, spotCount, drop, color } = design
+    const { finish, scheme, edge, items, spotCount, drop, color } = design
     const when = new Date(createdAt).toLocaleString('ru-RU')
     const contour = edge === 'shadow' ? ', теневой контур' : ''
-    const spots = scheme === 'spots' ? ` (${spotCount})` : ''
+    // Fewer lamps may fit the room than were asked for.
+    const spots = scheme === 'spots' ? ` (${items?.length ?? spotCount})` : ''
     const centimetres = Math.round((drop || 0) * 100)
     return (
       `${when} · ${variantName}: полотно ${nameIn(FINISH_NAMES, finish)}, ` +
-      `${nameIn(SCHEME_NAMES, scheme)}${contour}${spots}, ` +
+      `${nameIn(SCHEME_NAMES, visibleScheme(scheme, items))}${contour}${spots}, ` +
       `опуск ${centimetres} см, оттенок ${color || '—'}. `
     )
   },
@@ -51,11 +52,18 @@ export function showClientChoices() {
   box.classList.toggle('is-hidden', clientSelections.length === 0)
   box.replaceChildren(
     ...(clientSelections.length > 0 ? [el('b', {}, TEXT.heading)] : []),
-    ...clientSelections.flatMap(describeSelection),
+    ...clientSelections.flatMap((selection) => {
+      const { publicToken } = selection
+      const newest = clientSelections.find((other) => other.publicToken === publicToken)
+      return describeSelection(selection, { isShownByLink: selection === newest })
+    }),
   )
 }
 
-function describeSelection(selection: ClientSelection): HTMLElement[] {
+function describeSelection(
+  selection: ClientSelection,
+  { isShownByLink }: { isShownByLink: boolean },
+): HTMLElement[] {
   const link = el('a', {
     href: viewerAddress(selection.publicToken),
     target: '_blank',
@@ -66,7 +74,12 @@ function describeSelection(selection: ClientSelection): HTMLElement[] {
     el('p', { className: 'three-d-client-warning' }, `⚠ ${reason}`),
   )
   return [
-    el('p', {}, TEXT.choice({ ...selection, design: selection.design ?? {} }), link),
+    el(
+      'p',
+      {},
+      TEXT.choice({ ...selection, design: selection.design ?? {} }),
+      ...(isShownByLink ? [link] : []),
+    ),
     ...warnings,
   ]
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { PlanPoint } from '../../../core/room-spec/types.ts'
 import { newProjectDesign } from '../../../core/three-d-project/index.ts'
 import type {
   PhotoAlignment,
@@ -7,7 +8,7 @@ import type {
 } from '../../../core/three-d-project/types.ts'
 import { operations } from '../operations.ts'
 import { state } from '../state.ts'
-import { adopt, takeProject } from './record.ts'
+import { adopt, edit, takeProject } from './record.ts'
 
 /** As a room's first project lies in the service: nobody has placed its lamps yet. */
 const stored = (revision: number, fields: Partial<ThreeDProject> = {}) =>
@@ -52,4 +53,18 @@ test("a colleague's camera of a photo counts as an edit; a removed photo's does 
   expect(state.stored.revision).toBe(1)
   adopt(stored(4, { photoAlignments: [] }), 'referencePhotos')
   expect(state.stored.revision).toBe(4)
+})
+
+test('lamps make way for a line of light that is drawn over them, and for no other edit', () => {
+  Object.assign(operations, { refresh: () => {} })
+  takeProject(stored(1))
+  const [lamp] = state.design.fixturePositions
+  const line = { id: 'line', x: lamp?.x ?? 0, z: lamp?.z ?? 0, length: 0.6, angle: 0 }
+  edit({ lightLines: [line] })
+  expect(state.design.fixturePositions).not.toContainEqual(lamp)
+  // An earlier version has left one on its line.
+  const fixturePositions = [lamp, { x: 2, z: 1 }, { x: 1, z: 1 }, { x: 0, z: 1 }] as PlanPoint[]
+  takeProject(stored(1, { spots: 4, fixturePositions, lightLines: [line] }))
+  edit({ material: 'glossy' })
+  expect(state.design.fixturePositions).toEqual(fixturePositions)
 })

@@ -3,7 +3,7 @@
 
 import { hashText } from '../../../core/room-spec/fingerprint.ts'
 import {
-  fixturePositionsFor,
+  checkedPositionsFor,
   newProjectDesign,
   normaliseFixturePositions,
   readProjectDesign,
@@ -14,43 +14,28 @@ import type {
   ProjectDesign,
   ThreeDProject,
 } from '../../../core/three-d-project/types.ts'
-import { fittingCoverings } from '../../../core/three-d-room/index.ts'
 import { fieldsOf, listOf } from '../../../core/unknown-values.ts'
 import { newItemId } from '../../../data/ids.ts'
-import { fixtureById } from '../facts.ts'
 import { operations } from '../operations.ts'
 import { nothingStored, type StoredParts, state } from '../state.ts'
+import { settled, settledAfter } from './settled.ts'
 
 /** Members that were not named stay as they are. */
 export function edit(change: Partial<ProjectDesign>) {
-  state.design = settled({ ...state.design, ...change })
+  state.design = settledAfter(state.design, { ...state.design, ...change })
   operations.refresh()
 }
 
 /**
- * Draws the consequences of an edit for the rest of the design: lamps hang where nothing is in their way,
- * blinds only at windows. So what is seen, compared and saved is one and the same.
+ * Before the client sees the lamps: those that hang where no new one would are laid out anew. Answers whether
+ * there were any.
  */
-function settled(design: ProjectDesign): ProjectDesign {
-  const { roomSpec } = state.stored
-  const fixture = fixtureById(design.fixtureId)
-  const kept = design.fixturePositions
-  const places = fixturePositionsFor(
-    { ...design, roomSpec },
-    { kept, count: design.spots, category: fixture?.category },
-  )
-  const coverings = fittingCoverings(design.openingCoverings, (roomSpec ?? design).openings)
-  return {
-    ...design,
-    fixtureId: fixture?.id ?? null,
-    fixturePositions: unlessSame(kept, normaliseFixturePositions(places)),
-    openingCoverings: unlessSame(design.openingCoverings, coverings),
-  }
+export function checkLamps(): boolean {
+  const before = state.design.fixturePositions
+  state.design = settled(state.design, checkedPositionsFor)
+  operations.refresh()
+  return state.design.fixturePositions !== before
 }
-
-/** Whatever shows a member draws it anew when it is another value. */
-const unlessSame = <Value>(before: Value, next: Value): Value =>
-  JSON.stringify(before) === JSON.stringify(next) ? before : next
 
 let opened = 0
 
@@ -102,7 +87,9 @@ export function projectPayload(design: Readonly<ProjectDesign> = state.design) {
 }
 
 /** Names the design that the service has, in a few letters: the version may rise without it. */
-export const savedMark = () => state.savedDesign && hashText(signatureOf(state.savedDesign))
+export const savedMark = () => markOf(state.savedDesign)
+
+const markOf = (design: Readonly<ProjectDesign> | null) => design && hashText(signatureOf(design))
 
 /** A new project is compared with nothing until it has been saved once. */
 export const isDirty = () =>
@@ -110,11 +97,21 @@ export const isDirty = () =>
   state.savedDesign !== null &&
   signatureOf(state.design) !== signatureOf(state.savedDesign)
 
+/** The members that the service does not have yet. */
+export function editsSinceSave(): Partial<ProjectDesign> {
+  const saved = fieldsOf(state.savedDesign)
+  return Object.fromEntries(
+    Object.entries(state.design).filter(
+      ([name, value]) => JSON.stringify(value) !== JSON.stringify(saved[name]),
+    ),
+  )
+}
+
 /** The new project as it came; whoever has drawn a room in it has something to lose. */
 let untouched: Readonly<ProjectDesign> = state.design
 
 export const isWorkUnsaved = () =>
-  isDirty() || (state.stored.id === null && state.design !== untouched)
+  isDirty() || (state.stored.id === null && signatureOf(state.design) !== signatureOf(untouched))
 
 /** Some answers tell of no version. */
 type Answered = Omit<ThreeDProject, 'revision'> & Partial<Pick<ThreeDProject, 'revision'>>
@@ -156,8 +153,12 @@ type Part = Exclude<keyof StoredParts, 'id' | 'revision'>
 let cameWith = 0
 const broughtBy = new Map<Part, number>()
 
+/** The lamps of the open project as the service sent them. */
+let storedPlaces: ProjectDesign['fixturePositions'] = []
+
 function takeStored(project: ThreeDProject) {
   state.stored = readStored(project)
+  storedPlaces = normaliseFixturePositions(project.fixturePositions)
   cameWith = state.stored.revision ?? 0
   broughtBy.clear()
 }
@@ -169,6 +170,10 @@ function take(project: ThreeDProject) {
   state.design = settled(design)
   state.savedDesign = state.design
 }
+
+/** A project that was only opened counts as saved, though its lamps may have been laid out here just now. */
+export const areLampsStored = () =>
+  JSON.stringify(state.design.fixturePositions) === JSON.stringify(storedPlaces)
 
 /** Back to a new, empty project, with the fixture that was chosen last. */
 export function takeNewProject() {
@@ -253,6 +258,9 @@ export function designToSend(): Readonly<ProjectDesign> {
   sentLast = state.design
   return sentLast
 }
+
+/** The same mark for what was sent last. */
+export const sentMark = () => markOf(sentLast)
 
 /** The answer holds neither what the service had when we last looked nor what we have sent since. */
 function hasForeignEdits(project: Answered): boolean {

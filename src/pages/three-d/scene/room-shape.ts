@@ -1,18 +1,15 @@
 // The walls of the open project as the scene draws them: measured in an estimate, drawn in the project, or
 // not yet a room at all while somebody still moves its corners.
 
-import { buildRoomSpec, type PlanPoint, type RoomSpec } from '../../../core/room-spec/index.ts'
+import type { PlanPoint, RoomSpec } from '../../../core/room-spec/index.ts'
 import { dist, lerp, polygonEdges } from '../../../core/room-spec/polygons.ts'
 import {
   openingFits,
   overlapsOpening,
   type ProjectRoom,
+  roomSpecOf,
 } from '../../../core/three-d-project/index.ts'
-import {
-  legacyProjectRoom,
-  type ProjectOpening,
-  type StraightWall,
-} from '../../../core/three-d-room/index.ts'
+import type { ProjectOpening, StraightWall } from '../../../core/three-d-room/index.ts'
 import {
   describeRoomScene,
   type RoomScene,
@@ -40,7 +37,7 @@ const THINNEST_M = 0.01
 const SHORTEST_WALL_M = 0.001
 
 export function shapeOf(room: ProjectRoom): RoomShape {
-  const spec = room.roomSpec ?? buildRoomSpec(legacyProjectRoom(room).room).spec
+  const spec = roomSpecOf(room)
   return spec ? measuredShape(spec) : drawnShape(room)
 }
 

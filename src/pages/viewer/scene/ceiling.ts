@@ -18,6 +18,7 @@ import {
   type CeilingDesign,
   ceilingSheets,
   type Finish,
+  GLOWS,
 } from '../../../core/design-commands/index.ts'
 import { ceilingHeightAt, ceilingSteps } from '../../../core/room-spec/index.ts'
 import { dist } from '../../../core/room-spec/polygons.ts'
@@ -78,21 +79,22 @@ export function buildCeiling(
 ): BuiltCeiling {
   const { spec } = context
   const { drop, scheme } = design
+  const glow = GLOWS[scheme]
   const edges = ceilingEdges(spec)
   const group = new Group()
   group.name = 'design'
   const lid = new Group()
   const lamps = createLamps(group)
-  const bounce = createBounce(spec.bounds, scheme === 'floating' ? edges : [])
+  const bounce = createBounce(spec.bounds, glow === 'edge' ? edges : [])
   const canvases = buildCanvases({ context, design, environment, bounce })
   const glowing: MeshStandardMaterial[] =
-    scheme === 'luminous' ? canvases.map(({ material }) => material) : []
+    glow === 'canvas' ? canvases.map(({ material }) => material) : []
 
   lid.add(...canvases, ...shafts())
   group.add(lid, ...fascias())
   if (design.edge === 'shadow') addShadowGap()
-  if (scheme === 'luminous') lightCanvas(context, design, lamps)
-  if (scheme === 'floating') addFloatingEdge()
+  if (glow === 'canvas') lightCanvas(context, design, lamps)
+  if (glow === 'edge') addFloatingEdge()
   const fixtures = addFixtures(group, { context, design, lamps })
   lamps.castShadows()
   addShades()
@@ -181,12 +183,11 @@ export function buildCeiling(
 
   /** Along a shining edge there is no shade. */
   function addShades() {
-    const isEdgeLit = scheme === 'floating' || scheme === 'luminous'
     const { walls, openings, vertices } = spec
     const shades = joinedShades(shadeStrips(edges, walls, { drop, openings, vertices }))
     const outline = edges.map(({ a }) => a)
     const strips = facingRoom(shades, outline).filter(
-      ({ kind }) => !isEdgeLit || (kind !== 'wallTop' && kind !== 'ceiling'),
+      ({ kind }) => glow === null || (kind !== 'wallTop' && kind !== 'ceiling'),
     )
     const material = new MeshBasicMaterial({
       ...{ color: '#1a130c', alphaMap: fade, transparent: true, opacity: 0.22 },
@@ -237,7 +238,7 @@ function buildCanvases({
     })
     // A matte canvas shows what is below it, and the neutral environment is dark there.
     if (design.finish === 'matte') canvas.envMapRotation.set(Math.PI, 0, 0)
-    if (design.scheme === 'luminous') canvas.emissive.set('#ffffff')
+    if (GLOWS[design.scheme] === 'canvas') canvas.emissive.set('#ffffff')
     return canvas
   }
   const meshes = buildCeilingSheet(pieces, material) as Canvas[]

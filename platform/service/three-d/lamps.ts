@@ -1,0 +1,19 @@
+// A project's lamps as its editor lays them out: the stored ones may be missing as yet, or stand in the way.
+
+import type { PlanPoint, RoomSpec } from '../../../src/core/room-spec/types.ts'
+import {
+  type fixturePositionsFor,
+  normaliseFixturePositions,
+} from '../../../src/core/three-d-project/index.ts'
+import type { ProjectDesign } from '../../../src/core/three-d-project/types.ts'
+import { threeDCatalog } from '../demo/catalog.ts'
+
+export function lampsOf(
+  design: ProjectDesign,
+  roomSpec: RoomSpec | undefined,
+  layOut: typeof fixturePositionsFor,
+): PlanPoint[] {
+  const { fixtureId, fixturePositions: kept, spots: count } = design
+  const category = threeDCatalog().find(({ id }) => id === fixtureId)?.category
+  return normaliseFixturePositions(layOut({ ...design, roomSpec }, { kept, count, category }))
+}

@@ -1,0 +1,89 @@
+// The two ceilings of a published room: the project as the employee left it, and one that differs from it
+// in all it can.
+
+import { toMillimetre } from '../numbers.ts'
+import { fieldsOf, listOf } from '../unknown-values.ts'
+import { defaultDesign, validateDesign } from './design.ts'
+import { itemsForNewDesign, layoutItems, spotCountFor } from './layout.ts'
+import { CREAM } from './presets.ts'
+import { FINISH_NAMES, FINISHES, SCHEME_NAMES, SPOT_COUNTS, USUAL_SPOTS } from './tables.ts'
+import type { CeilingDesign, Fixture, RoomPlacementContext, Scheme } from './types.ts'
+
+export interface ClientVariant {
+  id: string
+  name: string
+  description: string
+  design: CeilingDesign
+}
+
+/** What a project says of its light; members of other records may hold anything. */
+interface ProjectLight {
+  spots?: unknown
+  led?: unknown
+  lightLines?: unknown
+}
+
+/** A design has one scheme, a project any mixture of lamps: lines count first, light at the edge last. */
+export function schemeOfProject({ spots, led, lightLines }: ProjectLight): Scheme {
+  if (listOf(lightLines).length > 0) return 'lines'
+  return led && !Number(spots) ? 'floating' : 'spots'
+}
+
+export function variantsForProject(scene: unknown, room: RoomPlacementContext): ClientVariant[] {
+  const ours = projectDesign(fieldsOf(scene), room)
+  const scheme: Scheme = ours.scheme === 'spots' ? 'floating' : 'spots'
+  const contrast: CeilingDesign = {
+    ...defaultDesign(room),
+    finish: ours.finish === 'matte' ? 'satin' : 'matte',
+    color: CREAM,
+    drop: 0.12,
+    temperature: 2700,
+    scheme,
+    items: layoutItems(scheme, room),
+  }
+  return [ours, contrast].map((design, index) => ({
+    id: `variant-${index + 1}`,
+    name: `Вариант ${index + 1}`,
+    description: `Полотно ${FINISH_NAMES[design.finish]}, ${SCHEME_NAMES[design.scheme]}`,
+    design: validateDesign(design, room).design ?? defaultDesign(room),
+  }))
+}
+
+function projectDesign(
+  project: Record<string, unknown>,
+  room: RoomPlacementContext,
+): CeilingDesign {
+  const { material, profileStyle, spots } = project
+  const scheme = schemeOfProject(project)
+  const places = listOf(project.fixturePositions)
+  const wished = SPOT_COUNTS.find((count) => count === Number(spots)) ?? USUAL_SPOTS
+  const spotCount = (scheme === 'spots' && spotCountFor(places.length, room, wished)) || wished
+  const items = itemsForNewDesign(scheme, room, { spotCount })
+  return {
+    ...defaultDesign(room),
+    finish: FINISHES.find((finish) => finish === material) ?? 'matte',
+    scheme,
+    spotCount,
+    items: scheme === 'spots' ? atPositions(items, places, room) : items,
+    // Light runs along the floating ceiling's edge: it leaves no gap to be black.
+    ...(profileStyle === 'shadow' && scheme !== 'floating' && { edge: 'shadow' }),
+  }
+}
+
+/** All saved places or none: a mixture would look like nobody's plan. */
+function atPositions(
+  items: Fixture[],
+  positions: unknown[],
+  room: RoomPlacementContext,
+): Fixture[] {
+  if (positions.length !== items.length) return items
+  const moved = items.map((item, index) => {
+    const { x, z } = fieldsOf(positions[index])
+    return { ...item, x: toMillimetre(Number(x)), z: toMillimetre(Number(z)) }
+  })
+  const areUsable = positions.every((position) => {
+    const { x, z } = fieldsOf(position)
+    return Number.isFinite(Number(x)) && Number.isFinite(Number(z))
+  })
+  return areUsable && moved.every(room.fits) ? moved : items
+}

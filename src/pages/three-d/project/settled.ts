@@ -1,0 +1,42 @@
+// The consequences that an edit has for the rest of the design: lamps hang where nothing is in their way,
+// blinds only at windows. So what is seen, compared and saved is one and the same.
+
+import {
+  checkedPositionsFor,
+  fixturePositionsFor,
+  normaliseFixturePositions,
+} from '../../../core/three-d-project/index.ts'
+import type { ProjectDesign } from '../../../core/three-d-project/types.ts'
+import { fittingCoverings } from '../../../core/three-d-room/index.ts'
+import { fixtureById } from '../facts.ts'
+import { state } from '../state.ts'
+
+export function settled(design: ProjectDesign, layOut = fixturePositionsFor): ProjectDesign {
+  const { roomSpec } = state.stored
+  const fixture = fixtureById(design.fixtureId)
+  const kept = design.fixturePositions
+  const places = layOut(
+    { ...design, roomSpec },
+    { kept, count: design.spots, category: fixture?.category },
+  )
+  const coverings = fittingCoverings(design.openingCoverings, (roomSpec ?? design).openings)
+  return {
+    ...design,
+    fixtureId: fixture?.id ?? null,
+    fixturePositions: unlessSame(kept, normaliseFixturePositions(places)),
+    openingCoverings: unlessSame(design.openingCoverings, coverings),
+  }
+}
+
+/** Lamps make way for a new line of light and a new niche, as they do for a wardrobe. */
+export function settledAfter(before: Readonly<ProjectDesign>, next: ProjectDesign): ProjectDesign {
+  const isInTheWay =
+    !isSame(before.lightLines, next.lightLines) || !isSame(before.curtainNiche, next.curtainNiche)
+  return settled(next, isInTheWay ? checkedPositionsFor : fixturePositionsFor)
+}
+
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
+
+/** Whatever shows a member draws it anew when it is another value. */
+const unlessSame = <Value>(before: Value, next: Value): Value =>
+  isSame(before, next) ? before : next
