@@ -12,6 +12,7 @@ export default defineConfig({
           name: 'tests',
           include: ['{src,platform,tests}/**/*.test.ts'],
           isolate: false,
+          css: { include: [/accent\.css/] }, // The service's own pages take it as text.
           // A test's page lives for seconds: making its code faster would cost more than it saves.
           env: { CHROMIUM_FLAGS: '--js-flags=--liftoff-only,--no-maglev,--no-turbofan' },
           retry,

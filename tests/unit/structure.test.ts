@@ -12,7 +12,7 @@ const mayImport: Record<string, string[]> = {
   'src/data': ['src/core'],
   'src/scene': ['src/core'],
   'src/core': [],
-  platform: ['src/scene', 'src/core'],
+  platform: ['src/scene', 'src/core', 'src/styles'],
 }
 /** The stand-ins play what these describe, so they may know the descriptions, not the code. */
 const mayImportTypes: Record<string, string[]> = { platform: ['src/data', 'src/bridges'] }

@@ -10,7 +10,7 @@ export type Markup = HtmlEscapedString | Promise<HtmlEscapedString>
 
 export function page(title: string, theme: CompanyTheme, content: Markup): Markup {
   return html`<!doctype html>
-    <html lang="ru">
+    <html lang="ru" style="${themeStyle(theme)}">
       <head>
         <meta charset="utf-8" />
         <meta name="viewport" content="width=device-width, initial-scale=1" />
@@ -23,7 +23,7 @@ export function page(title: string, theme: CompanyTheme, content: Markup): Marku
           ${raw(STYLES)}
         </style>
       </head>
-      <body style="${themeStyle(theme)}">
+      <body>
         ${content}
       </body>
     </html>`
@@ -61,7 +61,7 @@ function themeStyle({
   const colors = {
     '--accent': primaryColor,
     '--page': backgroundColor,
-    '--ink': headerTextColor,
+    '--text': headerTextColor,
     '--muted': mutedTextColor,
   }
   return Object.entries(colors)

@@ -6,7 +6,7 @@ import { formatLengthLabel } from '../../../src/core/measurement-plan/index.ts'
 import { roomPlanSvg } from '../../../src/core/plan-drawing.ts'
 import type { Markup } from './layout.ts'
 
-const COLORS = { ceiling: 'color-mix(in srgb, var(--accent) 8%, #fff)', wall: 'var(--accent)' }
+const COLORS = { ceiling: 'color-mix(in srgb, var(--accent) 8%, #fff)', wall: 'var(--accent-text)' }
 
 export const roomPlan = ({ vertices, cutouts = [] }: RoomMeasurement): Markup =>
   raw(roomPlanSvg(vertices, { lenText, cutouts, paper: COLORS }))

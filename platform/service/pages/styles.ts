@@ -1,15 +1,17 @@
 // How the service's own pages look: a sheet of paper on a screen, and plain paper when printed.
 
-export const STYLES = `
-:root { --accent: #1565c0; --page: #f3f6fa; --ink: #14213a; --muted: #56657d;
-  --line: color-mix(in srgb, var(--ink) 14%, #fff); color-scheme: light; }
+import accent from '../../../src/styles/accent.css?raw'
+
+export const STYLES = `${accent}
+:root { --accent: #1565c0; --page: #f3f6fa; --text: #14213a; --muted: #56657d;
+  --line: color-mix(in srgb, var(--text) 14%, #fff); color-scheme: light; }
 * { box-sizing: border-box; }
-body { margin: 0; padding: 24px 16px 48px; background: var(--page); color: var(--ink);
+body { margin: 0; padding: 24px 16px 48px; background: var(--page); color: var(--text);
   font: 16px/1.5 "Golos Text Variable", system-ui, -apple-system, "Segoe UI", Roboto, sans-serif; }
 h1, h2, p, dl { margin: 0; }
 h1 { font-size: 28px; line-height: 1.2; text-wrap: balance; overflow-wrap: anywhere; }
 h2 { font-size: 20px; line-height: 1.3; overflow-wrap: anywhere; }
-a { color: var(--accent); }
+a { color: var(--accent-text); }
 .sheet { max-width: 860px; margin: 0 auto; padding: 32px; background: #fff; border-radius: 16px; }
 .sheet > * + * { margin-top: 24px; }
 .sheet > header > * + * { margin-top: 6px; }
@@ -42,33 +44,37 @@ th, td { padding: 8px 12px 8px 0; border-bottom: 1px solid var(--line); vertical
   overflow-wrap: anywhere; }
 td + td, th + th { text-align: right; white-space: nowrap; }
 td:last-child, th:last-child { padding-right: 0; }
-.works th + th { width: 19%; }
+.works th + th { width: 18%; }
+.works :is(th, td):nth-child(2) { width: 14%; text-align: left; white-space: normal; }
+.works :is(th, td):nth-child(3) { width: 10%; }
 td small { display: block; color: var(--muted); }
 .totals { margin-left: auto; max-width: 380px; display: grid; grid-template-columns: 1fr auto;
   gap: 6px 24px; font-variant-numeric: tabular-nums; }
 .totals dd { margin: 0; text-align: right; }
 .totals .total { font-size: 24px; font-weight: 700; padding: 6px 0; }
 button, .button { display: inline-block; min-height: 48px; padding: 11px 22px; border: 0;
-  border-radius: 10px; background: var(--accent); color: #fff; font: inherit; font-weight: 600;
+  border-radius: 10px; background: var(--accent); color: var(--on-accent); font: inherit; font-weight: 600;
   text-decoration: none; cursor: pointer; }
-:focus-visible { outline: 3px solid color-mix(in srgb, var(--accent) 50%, #fff); outline-offset: 2px; }
+:focus-visible { outline: 3px solid var(--accent-line); outline-offset: 2px; }
 form { display: grid; gap: 12px; }
 label { display: grid; gap: 4px; font-size: 14px; color: var(--muted); }
 input { min-height: 48px; padding: 10px 12px; border: 1px solid #7d8aa0; border-radius: 10px;
-  font: inherit; color: var(--ink); }
+  font: inherit; color: var(--text); }
 code { font-size: 15px; white-space: nowrap; }
 .links { display: grid; grid-template-columns: repeat(auto-fit, minmax(min(100%, 300px), 1fr)); gap: 12px; }
 .links > .button { text-align: center; }
-.links > .button + .button { background: none; box-shadow: inset 0 0 0 1px var(--line); color: var(--accent); }
+.links > .button + .button { background: none; box-shadow: inset 0 0 0 1px var(--line); color: var(--accent-text); }
 .others a { display: inline-block; padding: 12px 8px 12px 0; }
 @media (max-width: 560px) {
   body { padding: 0; background: #fff; }
   .sheet { padding: 20px 16px 40px; border-radius: 0; }
   .works thead { display: none; }
-  .works tr { display: grid; grid-template-columns: auto auto 1fr; padding: 8px 0;
+  .works tr { display: grid; grid-template-columns: auto auto auto 1fr; padding: 8px 0;
     border-bottom: 1px solid var(--line); }
   .works td { padding: 0 12px 0 0; border: 0; }
   .works td:first-child { grid-column: 1 / -1; }
+  .works td:nth-child(2) { width: auto; padding: 0; }
+  .works td:nth-child(2)::after { content: "\\00a0·\\00a0"; }
   .works td:last-child { padding: 0; font-weight: 600; }
 }
 @media print {

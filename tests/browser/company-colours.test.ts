@@ -1,0 +1,67 @@
+// A company may have any colour: its buttons and links stay readable on the pages and on the service's own.
+
+import { expect, test } from 'vitest'
+import { openPage, useSite } from './site.ts'
+
+const site = useSite()
+
+/** 216 colours, spread evenly: `red`, `green` and `blue` have six steps each. */
+const COLORS = Array.from({ length: 216 }, (_, index) => {
+  const steps = [index % 6, Math.floor(index / 6) % 6, Math.floor(index / 36)]
+  return `#${steps.map((step) => (step * 51).toString(16).padStart(2, '0')).join('')}`
+})
+
+/** The lowest contrast that any of the colours leaves, by what is drawn. */
+async function lowestContrasts(path: string, variable: string, theme: string) {
+  const { page } = await openPage(site, site.web + path)
+  return page.evaluate(
+    ({ colors, variable, theme }) => {
+      const root = document.documentElement
+      root.style.colorScheme = theme
+      const context = document
+        .createElement('canvas')
+        .getContext('2d', { willReadFrequently: true })
+      if (!context) throw new Error('no canvas')
+      const luminance = (color: string) => {
+        context.fillStyle = color
+        context.fillRect(0, 0, 1, 1)
+        const [red = 0, green = 0, blue = 0] = Array.from(
+          context.getImageData(0, 0, 1, 1).data,
+          (value) =>
+            value / 255 <= 0.03928 ? value / 3294.6 : ((value / 255 + 0.055) / 1.055) ** 2.4,
+        )
+        return 0.2126 * red + 0.7152 * green + 0.0722 * blue
+      }
+      const sample = document.body.appendChild(document.createElement('p'))
+      const contrast = (ink: string, ground: string) => {
+        Object.assign(sample.style, { color: ink, background: ground })
+        const { color, backgroundColor } = getComputedStyle(sample)
+        const [dark = 0, light = 0] = [luminance(color), luminance(backgroundColor)].sort(
+          (a, b) => a - b,
+        )
+        return (light + 0.05) / (dark + 0.05)
+      }
+      const found = { button: 21, text: 21, line: 21 }
+      for (const color of colors) {
+        root.style.setProperty(variable, color)
+        const paper = 'var(--card, #fff)'
+        found.button = Math.min(found.button, contrast('var(--on-accent)', 'var(--accent)'))
+        found.text = Math.min(found.text, contrast('var(--accent-text)', paper))
+        found.line = Math.min(found.line, contrast('var(--accent-line)', paper))
+      }
+      return found
+    },
+    { colors: COLORS, variable, theme },
+  )
+}
+
+test.each([
+  ['/selftest.html', '--blue', 'light'],
+  ['/selftest.html', '--blue', 'dark'],
+  ['/', '--accent', 'light'],
+])('any company colour can be read on %s (%s, %s)', async (path, variable, theme) => {
+  const { button, text, line } = await lowestContrasts(path, variable, theme)
+  expect(button).toBeGreaterThanOrEqual(4.5)
+  expect(text).toBeGreaterThanOrEqual(4.5)
+  expect(line).toBeGreaterThanOrEqual(3)
+})
