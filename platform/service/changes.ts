@@ -5,7 +5,7 @@ import { createTurns } from '../../src/core/turns.ts'
 import type { ChangedRecord, RecordStore } from './records.ts'
 import type { ServiceState } from './state.ts'
 
-const NOT_STORED = 'Сервис не смог записать данные на диск. Освободите место и повторите.'
+const NOT_STORED = 'Сервер не смог сохранить данные. Сообщите администратору и повторите позже.'
 
 export interface Changes {
   /** Null: unchanged. */

@@ -21,11 +21,11 @@ const OPEN_ADDRESSES =
 const GUARDED_ADDRESSES = /^\/api\/(module-log(in|out)|(heard|typed)-speech)$/
 
 const TEXT = {
-  tooLarge: 'Запрос больше 20 МБ — сервис его не принимает.',
-  foreignPage: 'Запрос пришёл с чужой страницы. Откройте страницу сервиса и повторите.',
+  tooLarge: 'Запрос больше 20 МБ — сервер его не принимает.',
+  foreignPage: 'Запрос пришёл с чужой страницы. Откройте страницу сервера и повторите.',
   notJson: 'Неверный формат запроса.',
-  unknownPath: 'Такого адреса у сервиса нет.',
-  fault: 'Внутренняя ошибка сервиса. Повторите позже.',
+  unknownPath: 'Такого адреса у сервера нет.',
+  fault: 'Внутренняя ошибка сервера. Повторите позже.',
 }
 
 export function prepareRequests(app: App, service: Service, appOrigins: readonly string[]) {

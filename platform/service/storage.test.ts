@@ -118,7 +118,7 @@ test('what could not be stored is neither called saved nor remembered', async ()
   expect((await save()).status).toBe(500)
   expect((await save()).status).toBe(500)
   const put = () => service.records.put('three-d-projects', project({ id: 'project' }))
-  await expect(service.change(put)).rejects.toThrow('Сервис не смог записать данные')
+  await expect(service.change(put)).rejects.toThrow('Сервер не смог сохранить данные')
   expect(log).toHaveBeenCalledTimes(3)
   log.mockRestore()
   expect((await owner('GET', '/api/admin/estimates/estimate-1')).status).toBe(404)
@@ -147,7 +147,7 @@ test('a server answers the service’s addresses and keeps its own', async () =>
     const unknown = await ask('/api/no-such')
     expect([unknown.answer.status, JSON.parse(unknown.text).error]).toEqual([
       404,
-      'Такого адреса у сервиса нет.',
+      'Такого адреса у сервера нет.',
     ])
     const huge = await ask('/api/module-login', { method: 'POST', body: ' '.repeat(21 * 2 ** 20) })
     expect(huge.answer.status).toBe(413)

@@ -29,9 +29,9 @@ test('details that differ are named on both sides, also where one of them has no
   expect(differingDetails(version, other)).toEqual([
     'Дата замера: 04.05.2026',
     'Аванс: —',
-    'Примечания: Ключ у соседа',
-    'Зал, примечания: —',
+    'Заметки: Ключ у соседа',
+    'Зал, заметки: —',
   ])
-  expect(differingDetails(other, version)).toContain('Зал, примечания: Труба слева')
+  expect(differingDetails(other, version)).toContain('Зал, заметки: Труба слева')
   expect(differingDetails(version, version)).toEqual([])
 })

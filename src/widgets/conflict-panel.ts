@@ -29,8 +29,8 @@ const TEXT = {
   date: 'Дата замера',
   employee: 'Замерщик',
   advance: 'Аванс',
-  notes: 'Примечания',
-  roomNotes: (room: string) => `${room}, примечания`,
+  notes: 'Заметки',
+  roomNotes: (room: string) => `${room}, заметки`,
 }
 
 const COPY_QUESTION =

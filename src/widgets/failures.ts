@@ -1,6 +1,6 @@
 // What a failure says to whoever works with the page.
 
-const TEXT = { unexpected: 'Непредвиденная ошибка.' }
+const TEXT = { unexpected: 'Непредвиденная ошибка. Попробуйте ещё раз.' }
 
 /** The browser's own messages, and those of our mistakes, are English: nobody can do anything with them. */
 export function sentenceOf(error: unknown, otherwise = TEXT.unexpected): string {

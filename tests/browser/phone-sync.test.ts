@@ -34,7 +34,7 @@ test('work goes on during a slow synchronisation, and a conflict out of sight ca
   await leaveNote(id, 'Ключ у соседа')
   answerPing()
   await page.getByText('Конфликт с сервером: нажмите').click()
-  await page.getByText('Примечания: Ключ у соседа').waitFor()
+  await page.getByText('Заметки: Ключ у соседа').waitFor()
   const isInSight = () =>
     page.getByText('Конфликт с сервером —').evaluate((title) => {
       const { left, top } = title.getBoundingClientRect()

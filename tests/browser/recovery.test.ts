@@ -82,7 +82,7 @@ test('what is typed into an order that a colleague deletes goes on as a new one'
   await context.request.delete(`${address}?expectedRevision=${estimate.revision}`)
   await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('customer'))
   await customerName(page).fill('Дача, второй дом')
-  await page.getByText('её удалил другой сотрудник').waitFor()
+  await page.getByText('её удалили').waitFor()
   await page.getByRole('button', { name: 'Восстановить' }).click()
   await saveStatus(page, 'Сохранено · версия 1')
   const stored = site.service.state.estimates.at(-1)

@@ -140,7 +140,7 @@ const hindrances: [name: string, prepare: (page: Page) => Promise<unknown>, said
     'a service that is down',
     (page) =>
       page.route('**/api/modules/*', (route) => route.fulfill({ status: 502, body: '<h1>Bad' })),
-    /Не удалось открыть проект\s+Сервис временно недоступен \(HTTP 502\)/,
+    /Не удалось открыть проект\s+Сервер временно недоступен/,
   ],
 ]
 for (const [name, prepare, text] of hindrances)

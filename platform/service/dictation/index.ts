@@ -11,17 +11,17 @@ import { type PricedWork, workPhrase } from './work-phrases.ts'
 
 const TEXT = {
   unclear: (said: string) => `Не разобрано: «${said}». Проверьте и введите вручную.`,
-  contradiction: (what: string) => `${what}: названо несколько раз. Введите вручную.`,
+  contradiction: (what: string) => `Названо несколько раз: ${what}. Введите вручную.`,
 }
 
 const FIELD_NAMES: Record<keyof Omit<Proposed, 'items' | 'cutouts' | 'notes'>, string> = {
-  roomName: 'Название помещения',
-  ceilingSelection: 'Материал потолка',
-  heightMm: 'Высота',
-  lengthMm: 'Длина',
-  widthMm: 'Ширина',
-  feature: 'Вырез',
-  walk: 'Обход стен',
+  roomName: 'название помещения',
+  ceilingSelection: 'материал потолка',
+  heightMm: 'высота',
+  lengthMm: 'длина',
+  widthMm: 'ширина',
+  feature: 'вырез',
+  walk: 'обход стен',
 }
 
 const NEGATION = /^(нет|не|ни|без|кроме|минус)$/
@@ -50,10 +50,16 @@ export function understandRoom(
       !rests.some((rest) => isSpoiledBy(phrase, rest, words)),
   )
   if (!trusted.some(({ proposed }) => Object.keys(proposed).length > 0)) return null
-  const unclear = restsOf(words, trusted)
-    .map((rest) => words.slice(rest.at, rest.end))
-    .filter((rest) => rest.length > 1 || rest.some(isNumber))
-  const doubts = unclear.filter((rest) => rest.some((said) => isNumber(said) || isDoubt(said)))
+  const unclearBeside = (known: readonly Phrase[]) =>
+    restsOf(words, known)
+      .map((rest) => words.slice(rest.at, rest.end))
+      .filter((rest) => rest.length > 1 || rest.some(isNumber))
+  const unclear = unclearBeside(trusted)
+  // What contradicts itself was understood, and is named by itself.
+  const contradictory = contradictions.flatMap(({ involved }) => involved)
+  const doubts = unclearBeside([...trusted, ...contradictory]).filter((rest) =>
+    rest.some((said) => isNumber(said) || isDoubt(said)),
+  )
   const proposal = merge(trusted, unclear.map(quote))
   return {
     ...proposal,

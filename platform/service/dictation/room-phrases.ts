@@ -73,7 +73,9 @@ export function and(): Reader<string | null> {
 /** Sides cannot be told from it. */
 const roomArea: Reader<Proposed> = turned(
   atOnce(maybe(word(/^площадь(ю)?$/)), area),
-  ([, squareMetres]) => ({ notes: `Площадь названа: ${squareMetres} м²` }),
+  ([, squareMetres]) => ({
+    notes: `Площадь названа: ${String(squareMetres).replace('.', ',')} м²`,
+  }),
 )
 
 // --- Name and ceiling

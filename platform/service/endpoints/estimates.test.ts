@@ -167,7 +167,7 @@ test('a client’s link keeps its version until it is revoked', async () => {
   }
   const shown = await clientPage()
   expect(shown.status).toBe(200)
-  expect(shown.text).toContain('6\u00A0000 ₽')
+  expect(shown.text).toContain('6\u00A0000\u00A0₽')
   expect(shown.text).toContain('Дача &lt;script&gt;')
   await anna('DELETE', `${path}/releases/${release.id}`)
   expect((await clientPage()).status).toBe(410)

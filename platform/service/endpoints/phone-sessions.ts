@@ -13,7 +13,7 @@ const RENEWALS_KEPT = 3
 const SECRET_PATTERN = /^[\da-f]{64}$/
 
 const TEXT = {
-  noModule: 'Компания не найдена.',
+  noModule: 'Компания не найдена. Проверьте код компании.',
   ended: 'Вход завершён. Войдите снова.',
   badRenewal: 'Неверный запрос обновления входа.',
 }

@@ -19,7 +19,7 @@ import { mediaOf, visibleEstimate } from './estimates.ts'
 import { PROJECTS } from './three-d-projects.ts'
 
 const TEXT = {
-  noRoom: 'Помещения нет в сохранённой смете.',
+  noRoom: 'Помещения нет в сохранённой смете. Откройте смету заново.',
   measuredAnew: 'Смета изменилась, пока открывался 3D-проект. Откройте его ещё раз.',
   notLinked: 'Этот проект не связан со сметой.',
   noProject: 'Проект не найден. Откройте его заново.',

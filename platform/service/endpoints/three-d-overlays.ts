@@ -11,8 +11,8 @@ import { PROJECTS } from './three-d-projects.ts'
 const MAX_SIDE = 1920
 
 const TEXT = {
-  noPhoto: 'Фото не найдено.',
-  noOverlay: 'Проверочный кадр не найден.',
+  noPhoto: 'Фото не найдено. Откройте проект заново.',
+  noOverlay: 'Проверочный кадр не найден. Откройте проект заново.',
   badPicture: 'Проверочный кадр не читается. Подготовьте его заново.',
 }
 

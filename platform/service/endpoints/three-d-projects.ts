@@ -15,7 +15,10 @@ import { readSentDesign } from '../three-d/sent-design.ts'
 
 export const PROJECTS = '/api/admin/three-d-projects'
 
-const TEXT = { noModule: 'Модуль не найден.', notFound: 'Проект не найден.' }
+const TEXT = {
+  noModule: 'Модуль не найден.',
+  notFound: 'Проект не найден. Откройте проект заново.',
+}
 
 export function addThreeDProjects(service: Service) {
   const { app, state, records, now } = service

@@ -1,18 +1,24 @@
 // Versions of a 3D project for the client. The employee makes one and sends its three pictures; with
 // the last of them its link opens, for anybody who has it, and takes the client's choice.
 
-import { designWarnings, validateDesign } from '../../../src/core/design-commands/index.ts'
-import { fieldsOf, isPlainRecord } from '../../../src/core/unknown-values.ts'
+import type { Point3 } from '../../../src/core/catalog-model/types.ts'
+import {
+  type CeilingDesign,
+  designWarnings,
+  type RoomPlacementContext,
+  validateDesign,
+} from '../../../src/core/design-commands/index.ts'
 import { maySee, notSignedIn } from '../credentials.ts'
 import { threeDCatalog } from '../demo/catalog.ts'
 import { type Call, refuse, type Service, textIn } from '../http.ts'
 import { readPicture } from '../images.ts'
 import { FRAME_KINDS, findModule, type ThreeDReleaseRecord } from '../state.ts'
 import { outdated, visibleProject } from '../three-d/projects.ts'
-import { isReady, releasedRoom, releaseOf } from '../three-d/releases.ts'
+import { isReady, releasedRoom, releaseOf, withSelection } from '../three-d/releases.ts'
 import { PROJECTS } from './three-d-projects.ts'
 
 const PUBLIC_RELEASE = '/api/three-d-releases/:token'
+const MAX_KEPT_ROOMS = 20
 
 const TEXT = {
   noModule: 'Модуль не найден.',
@@ -27,6 +33,7 @@ const TEXT = {
 
 export function addThreeDReleases(service: Service) {
   const { app, state, records, files, now } = service
+  const roomOf = keepRooms()
 
   app.post(`${PROJECTS}/:id/releases`, (call) => {
     const project = visibleProject(call, service)
@@ -82,18 +89,18 @@ export function addThreeDReleases(service: Service) {
     if (!release) return refuse(call, 404, TEXT.noRelease)
     const { variantId, design: sent } = call.get('body')
     const variant = release.variants.find(({ id }) => id === variantId)
-    const room = releasedRoom(release)
+    const room = roomOf(release)
     if (!variant || !room) return refuse(call, 400, TEXT.noVariant)
-    const { design, error } = validateDesign(withoutExtras(sent), room)
+    const { design, error } = validateDesign(sent, room)
     if (error !== undefined) return refuse(call, 400, error)
     const selection = {
       variantId: variant.id,
       variantName: variant.name,
-      design,
+      design: withoutExtras(design),
       createdAt: now().toISOString(),
       warnings: designWarnings(design, room),
     }
-    records.put('three-d-releases', { ...release, selection })
+    records.put('three-d-releases', withSelection(release, selection))
     return call.json({ selection: selectionAnswer(selection) })
   })
 }
@@ -125,16 +132,26 @@ const selectionAnswer = ({
 }: NonNullable<ThreeDReleaseRecord['selection']>) => selection
 
 /** A design keeps whatever stands inside its points, and here anybody may send one. */
-function withoutExtras(design: unknown): unknown {
-  if (!isPlainRecord(design) || !Array.isArray(design.placements)) return design
-  const placements = design.placements.map((placement: unknown) => {
-    const { position, scale, ...rest } = fieldsOf(placement)
-    return { ...rest, position: pointOf(position), scale: pointOf(scale) }
-  })
+function withoutExtras(design: CeilingDesign): CeilingDesign {
+  if (!design.placements) return design
+  const placements = design.placements.map((placement) => ({
+    ...placement,
+    position: pointOf(placement.position),
+    scale: pointOf(placement.scale),
+  }))
   return { ...design, placements }
 }
 
-function pointOf(value: unknown) {
-  const { x, y, z } = fieldsOf(value)
-  return { x, y, z }
+const pointOf = ({ x, y, z }: Point3): Point3 => ({ x, y, z })
+
+/** Working a room out takes up to half a second, in which nobody else is answered. */
+function keepRooms() {
+  const rooms = new Map<string, RoomPlacementContext | null>()
+  return (release: ThreeDReleaseRecord) => {
+    const room = rooms.get(release.id) ?? releasedRoom(release)
+    rooms.delete(release.id) // The one that was asked for last goes last.
+    rooms.set(release.id, room)
+    for (const oldest of rooms.keys()) if (rooms.size > MAX_KEPT_ROOMS) rooms.delete(oldest)
+    return room
+  }
 }

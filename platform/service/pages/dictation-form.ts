@@ -30,7 +30,7 @@ export const dictationForm = (moduleKey: string): Markup => html`<section>
             ? 'Фраза ждёт следующей записи.'
             : (await answer.json()).error
         } catch {
-          status.textContent = 'Сервис не отвечает. Проверьте подключение.'
+          status.textContent = 'Сервер не отвечает. Проверьте подключение.'
         }
       })
     </script>

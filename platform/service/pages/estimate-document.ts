@@ -31,6 +31,8 @@ interface PrintedEstimate {
 }
 
 const decimals = new Intl.NumberFormat('ru-RU', { maximumFractionDigits: 2 })
+/** Between a number and its sign: neither stands alone on a line. */
+const NBSP = '\u00A0'
 const days = new Intl.DateTimeFormat('ru-RU', { dateStyle: 'long', timeZone: 'Europe/Moscow' })
 
 export function estimateDocument(printed: PrintedEstimate): Markup {
@@ -87,9 +89,9 @@ function roomSection(
           isMeasured &&
           calculated &&
           html`<dt>Площадь</dt>
-          <dd>${decimals.format(calculated.areaMm2 / 1e6)} м²</dd>
+          <dd>${decimals.format(calculated.areaMm2 / 1e6)}${NBSP}м²</dd>
           <dt>Периметр</dt>
-          <dd>${decimals.format(calculated.perimeterMm / 1000)} м</dd>`
+          <dd>${decimals.format(calculated.perimeterMm / 1000)}${NBSP}м</dd>`
         }
         ${
           ceilingSelection &&
@@ -142,6 +144,7 @@ function worksTable(items: EstimateItem[], estimate: PrintedEstimate['estimate']
     <thead>
       <tr>
         <th>Позиция</th>
+        <th>Ед.</th>
         <th>Кол-во</th>
         <th>Цена</th>
         <th>Сумма</th>
@@ -152,7 +155,8 @@ function worksTable(items: EstimateItem[], estimate: PrintedEstimate['estimate']
         ({ id, label, notes, quantity, unit, unitPriceKopecks }) =>
           html`<tr>
             <td>${label}${notes && html`<small>${notes}</small>`}</td>
-            <td>${decimals.format(quantity)} ${unit}</td>
+            <td>${unit}</td>
+            <td>${decimals.format(quantity)}</td>
             <td>${unitPriceKopecks === null ? 'не задана' : money(unitPriceKopecks)}</td>
             <td>${money(lines.get(id)?.totalKopecks ?? null)}</td>
           </tr>`,
@@ -189,5 +193,6 @@ function totals(estimate: PrintedEstimate['estimate']): Markup {
 
 function moneyOf({ currency }: Pick<EstimateDraft, 'currency'>) {
   const mark = estimateCurrencyLabel(currency)
-  return (kopecks: number | null) => (kopecks === null ? '—' : `${formatMoney(kopecks)} ${mark}`)
+  return (kopecks: number | null) =>
+    kopecks === null ? '—' : `${formatMoney(kopecks)}${NBSP}${mark}`
 }

@@ -100,7 +100,7 @@ function signInPage(moduleKey: string): Markup {
             if (answer.ok) location.reload()
             else status.textContent = (await answer.json()).error
           } catch {
-            status.textContent = 'Сервис не отвечает. Проверьте подключение.'
+            status.textContent = 'Сервер не отвечает. Проверьте подключение.'
           }
         })
       </script>`,

@@ -10,19 +10,21 @@ import { maySee, notSignedIn } from '../credentials.ts'
 import { type Call, refuse, type Service } from '../http.ts'
 import type {
   ProjectPhoto,
+  ProjectRoom,
   StoredOverlay,
   StoredRender,
   ThreeDProjectRecord,
   ThreeDReleaseRecord,
 } from '../state.ts'
 import { sourceStateOf } from './measured-room.ts'
-import { isReady, releasesOf } from './releases.ts'
+import { isReady, releasesOf, selectionsOf } from './releases.ts'
 
 const TEXT = {
-  notFound: 'Проект не найден.',
+  notFound: 'Проект не найден. Откройте проект заново.',
   badRevision: 'Не указано, какую версию проекта меняет этот запрос.',
   outdated:
     'Проект изменён в другом месте. Откройте его заново, чтобы увидеть новую версию; ваши правки остаются в редакторе.',
+  chosenEarlier: 'Выбрано по прежнему замеру: размеры комнаты с тех пор изменились.',
 }
 
 export function visibleProject(call: Call, { records }: Service): ThreeDProjectRecord | Response {
@@ -102,7 +104,9 @@ export function projectAnswer(record: ThreeDProjectRecord, service: Service): Th
       sourceRevision,
       publicToken,
     })),
-    clientSelections: releases.flatMap(selectionOf).sort(newestFirst),
+    clientSelections: releases
+      .flatMap((release) => publicSelections(release, room))
+      .sort(newestFirst),
   }
 }
 
@@ -120,10 +124,14 @@ export const publicOverlay = ({
   ...overlay
 }: StoredOverlay): MeasurementOverlay => overlay
 
-function selectionOf({ publicToken, selection }: ThreeDReleaseRecord) {
-  if (!selection) return []
-  const { createdAt, variantName, design, warnings } = selection
-  return [{ createdAt, variantName, publicToken, design, warnings }]
+function publicSelections(release: ThreeDReleaseRecord, room: ProjectRoom | undefined) {
+  const { publicToken, roomSpec } = release
+  const isOutdated = room && room.roomSpec.source.fingerprint !== roomSpec?.source.fingerprint
+  const news = isOutdated ? [{ what: 'measurement', reason: TEXT.chosenEarlier }] : []
+  return selectionsOf(release).map(({ createdAt, variantName, design, warnings }) => ({
+    ...{ createdAt, variantName, publicToken, design },
+    warnings: [...news, ...warnings],
+  }))
 }
 
 const newestFirst = (one: { createdAt: string }, other: { createdAt: string }) =>

@@ -8,7 +8,7 @@ import { CUSTOMER_TEXTS } from './earlier-documents.ts'
 const TEXT = {
   badCurrency: 'Неверная валюта сметы.',
   badCustomer: 'Данные клиента повреждены.',
-  badNotes: 'Примечания сметы повреждены.',
+  badNotes: 'Заметки к смете повреждены.',
   badCommonItems: 'Список общих работ повреждён.',
   badRooms: 'Список помещений повреждён.',
   badRoomItems: (room: string) => `Список работ помещения «${room}» повреждён.`,

@@ -8,7 +8,7 @@ import { removeEstimateOption, showSavedCount } from './estimate-select.ts'
 import { loadEstimatesList, ordersCache, removeOrder, renderOrderCards } from './orders.ts'
 import { forgetInputOf, leftInput, showRecoveryBanner, writeLocalDraft } from './recovery.ts'
 import { cancelAutosave, scheduleSave, waitForSaveSettled } from './saving.ts'
-import { openDraft, state } from './state.ts'
+import { keepsDocument, openDraft, state } from './state.ts'
 
 const TEXT = {
   unnamed: 'Без названия',
@@ -18,9 +18,9 @@ const TEXT = {
   deleted: 'Смета удалена с телефона.',
   deletionQueued: 'Смета удалена с телефона. Удаление ожидает отправки на сервер.',
   notDeleted: 'Не удалось удалить смету на телефоне.',
-  deletedElsewhere: 'Смета удалена другим сотрудником.',
+  deletedElsewhere: 'Смета удалена.',
   inputOfDeleted: (when: string) =>
-    `Этой сметы больше нет: её удалил другой сотрудник. На этом устройстве остался ввод от ${when}. Восстановить его как новую смету?`,
+    `Этой сметы больше нет: её удалили. На этом устройстве осталась копия от ${when}. Восстановить его как новую смету?`,
   goesOnAsNew: 'Ввод продолжен как новая смета.',
 }
 
@@ -78,10 +78,10 @@ export async function leaveDeletedEstimate(text: string) {
 
 /** What was typed here into an estimate that somebody else has deleted may go on as a new one. */
 export async function offerInputOfDeleted(id: string) {
-  const { documentCount } = state
+  const isStillOpen = keepsDocument()
   const isOpen = state.id === id
   const [kept] = isOpen ? [writeLocalDraft()] : await leftInput(id)
-  if (!kept || state.documentCount !== documentCount) return
+  if (!kept || !isStillOpen()) return
   removeOrder(id)
   renderOrderCards()
   showRecoveryBanner(kept, {

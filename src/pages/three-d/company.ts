@@ -13,7 +13,7 @@ import { type CatalogFixture, state } from './state.ts'
 
 const TEXT = {
   noModule: 'Модуль не найден.',
-  noService: (status: number) => `Сервис временно недоступен (HTTP ${status}). Попробуйте позже.`,
+  noService: 'Сервер временно недоступен. Попробуйте позже.',
   eyebrow: (name: string) => `${name.toLocaleUpperCase('ru-RU')} · 3D-КОНФИГУРАТОР`,
   fixture: ({ name, price, unit }: CatalogFixture) => `${name} · ${formatPrice(price)} ₽/${unit}`,
   noFixtures: 'Каталог компании пока не добавлен',
@@ -27,7 +27,7 @@ export async function loadCompany(): Promise<ModuleRecord> {
   const token = ownerToken()
   const answer = await request<ModuleRecord>(`/api/modules/${state.page.moduleKey}`)
   const company = answer.data as ModuleRecord
-  const refusal = answer.status >= 500 ? TEXT.noService(answer.status) : TEXT.noModule
+  const refusal = answer.status === 404 ? TEXT.noModule : TEXT.noService
   if (!answer.ok || !company.companyName) throw new Error(refusalOf(answer, refusal))
   remember(company, token)
   return company
