@@ -34,6 +34,7 @@ function readAiState() {
   const status = session?.status
   return aiAvailability({
     authenticated: Boolean(session?.profile) && !status?.revoked,
+    authorized: session?.profile?.company.aiAuthorized,
     reachable: status?.authenticated === true && status.reachable && navigator.onLine,
   })
 }

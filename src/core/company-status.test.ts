@@ -29,4 +29,10 @@ test('AI asks for a sign-in before it asks for a connection', () => {
     code: 'offline',
   })
   expect(aiAvailability({ authenticated: true, reachable: true }).available).toBe(true)
+  const closed = { reachable: true, authorized: false }
+  expect(aiAvailability(closed).code).toBe('login')
+  expect(aiAvailability({ ...closed, authenticated: true })).toMatchObject({
+    available: false,
+    code: 'closed',
+  })
 })

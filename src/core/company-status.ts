@@ -43,24 +43,31 @@ function worstState(facts: SyncFacts): SyncIndicator['state'] {
 
 export interface AiAvailabilityResult {
   available: boolean
-  code: 'login' | 'offline' | 'ready'
+  code: 'login' | 'closed' | 'offline' | 'ready'
   text: string
 }
 
 const AI_TEXT: Record<AiAvailabilityResult['code'], string> = {
   login: 'Войдите в компанию, чтобы создавать ИИ-визуализации.',
+  closed: 'ИИ-визуализация для этой компании не подключена.',
   offline: 'ИИ-визуализация ждёт подключения к серверу.',
   ready: 'ИИ-визуализация доступна.',
+}
+
+interface AiFacts {
+  authenticated?: boolean | undefined
+  reachable?: boolean | undefined
+  /** What the company's record says; an earlier one says nothing. */
+  authorized?: boolean | undefined
 }
 
 export function aiAvailability({
   authenticated = false,
   reachable = false,
-}: {
-  authenticated?: boolean
-  reachable?: boolean
-} = {}): AiAvailabilityResult {
+  authorized = true,
+}: AiFacts = {}): AiAvailabilityResult {
   const reached = reachable ? 'ready' : 'offline'
-  const code = authenticated ? reached : 'login'
+  const open = authorized ? reached : 'closed'
+  const code = authenticated ? open : 'login'
   return { available: code === 'ready', code, text: AI_TEXT[code] }
 }

@@ -39,14 +39,19 @@ export const isThreeDOffered = () =>
 /** Whether a picture of a room can be ordered right now, and the sentence that says why not. */
 export function readAiState() {
   const { kind, networkSession } = state.dataSource
-  if (kind !== 'local')
+  if (kind !== 'local') {
+    const authorized = state.companyStatusSnapshot?.aiAuthorized
     return aiAvailability({
-      authenticated: isAuthenticated() && state.companyStatusSnapshot?.aiAuthorized === true,
+      // Whether a typed password is right shows in what it opens.
+      authenticated: state.employeeSessionActive || (isAuthenticated() && authorized === true),
+      authorized,
       reachable: state.companyStatusReachable && navigator.onLine,
     })
+  }
   const { authenticated = false, reachable = false, revoked } = networkSession?.status ?? {}
   return aiAvailability({
     authenticated: Boolean(networkSession?.profile) && !revoked,
+    authorized: networkSession?.profile?.company.aiAuthorized,
     reachable: authenticated && reachable && navigator.onLine,
   })
 }

@@ -68,8 +68,11 @@ export function aiState(): Pick<AiAvailabilityResult, 'available' | 'text'> {
   if (known) return known
   // The page is still starting: nothing is known of the sign-in or the connection.
   if (!company && !state.page.isSceneReady) return { available: false, text: TEXT.checkingAi }
+  const authorized = company?.aiAuthorized
   return aiAvailability({
-    authenticated: isAuthenticated() && company?.aiAuthorized === true,
+    // Whether a typed password is right shows in what it opens.
+    authenticated: state.access.isEmployee || (isAuthenticated() && authorized === true),
+    authorized,
     reachable: isReachable && navigator.onLine !== false,
   })
 }

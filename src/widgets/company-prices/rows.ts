@@ -35,7 +35,9 @@ export function workRow({ work, currency, hasSource, editable, onEdit, onDelete 
     inputMode: 'decimal',
     value:
       badPrices.get(work) ??
-      (work.unitPriceKopecks === null ? '' : formatRubles(work.unitPriceKopecks)),
+      (work.unitPriceKopecks === null
+        ? ''
+        : formatRubles(work.unitPriceKopecks).replace(/\.00$/, '')),
   })
   price.setCustomValidity(badPrices.has(work) ? BAD_PRICE : '')
   const row = el(
