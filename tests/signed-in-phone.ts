@@ -141,10 +141,10 @@ export function draftWith(name: string, changes: Partial<EstimateDraft> = {}): E
   return { ...draftOf({ customer: { name }, rooms }), ...changes }
 }
 
-/** The smallest JPEG, one grey point; whatever follows its end mark makes it another file. */
-const POINT =
-  '/9j/4AAQSkZJRgABAQEASABIAAD/2wBDAP//////////////////////////////////////////////////////////////////////////////////////wAALCAABAAEBAREA/8QAFAABAAAAAAAAAAAAAAAAAAAAA//EABQQAQAAAAAAAAAAAAAAAAAAAAD/2gAIAQEAAD8AN//Z'
+/** A grey JPEG, the smallest that counts as a photo; whatever follows its end mark makes it another file. */
+const GREY =
+  '/9j/2wBDAP//////////////////////////////////////////////////////////////////////////////////////2wBDAf//////////////////////////////////////////////////////////////////////////////////////wAARCAAQABADASIAAhEBAxEB/8QAFAABAAAAAAAAAAAAAAAAAAAAAP/EABQQAQAAAAAAAAAAAAAAAAAAAAD/xAAUAQEAAAAAAAAAAAAAAAAAAAAA/8QAFBEBAAAAAAAAAAAAAAAAAAAAAP/aAAwDAQACEQMRAD8AAA//2Q=='
 
 export function photoWith(text: string): string {
-  return Buffer.concat([Buffer.from(POINT, 'base64'), Buffer.from(text)]).toString('base64')
+  return Buffer.concat([Buffer.from(GREY, 'base64'), Buffer.from(text)]).toString('base64')
 }

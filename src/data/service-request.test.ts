@@ -33,6 +33,37 @@ test('a silent connection ends by itself, later for a longer body', async () => 
   expect(ended).toEqual(['short 0', 'long 0'])
 })
 
+/** Sends a piece every 15 s, and ends only when all of them are there. */
+const slowService = (pieces: string[], isWhole: boolean) => {
+  const { readable, writable } = new TransformStream<Uint8Array, Uint8Array>()
+  const writer = writable.getWriter()
+  const send = async (piece: string, index: number) => {
+    await writer.write(new TextEncoder().encode(piece))
+    if (isWhole && index === pieces.length - 1) await writer.close()
+  }
+  for (const [index, piece] of pieces.entries())
+    setTimeout(() => void send(piece, index), index * 15_000)
+  return async (_address: string, { signal }: RequestInit) => {
+    signal?.addEventListener('abort', () => void writer.abort(signal.reason))
+    return new Response(readable)
+  }
+}
+
+test('an answer that goes on arriving is waited for, until the line falls silent', async () => {
+  vi.useFakeTimers()
+  const ended: string[] = []
+  for (const isWhole of [true, false]) {
+    vi.stubGlobal('fetch', slowService(isWhole ? ['{', '"a":', '1', '}'] : ['{', '"a"'], isWhole))
+    void requestService('/api/x').then(({ status }) => ended.push(`${isWhole} ${status}`))
+  }
+  await vi.advanceTimersByTimeAsync(34_900)
+  expect(ended).toEqual([])
+  await vi.advanceTimersByTimeAsync(200)
+  expect(ended).toEqual(['false 0'])
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(ended).toEqual(['false 0', 'true 200'])
+})
+
 test('who asked can end the request', async () => {
   vi.stubGlobal('fetch', silentService)
   const asker = new AbortController()

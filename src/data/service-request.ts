@@ -4,7 +4,7 @@ import { answerBody } from './answer-body.ts'
 import { apiUrl } from './data-source/api-url.ts'
 import type { SourceResult } from './data-source/contract.ts'
 import { opId } from './ids.ts'
-import { transferTimeoutMs } from './transfer-time.ts'
+import { type Exchange, transferTimeoutMs, withinTime } from './transfer-time.ts'
 
 export const JSON_HEADERS = { 'Content-Type': 'application/json' }
 
@@ -17,7 +17,7 @@ export interface ServiceRequest {
   idempotencyKey?: string | undefined
   /** Ends the request, which then counts as unanswered. */
   signal?: AbortSignal
-  /** For work that takes the service longer than a connection may be silent. */
+  /** Until the answer begins: for work that takes the service longer than a connection may be silent. */
   timeoutMs?: number
   /** Of a page that stands in another one: that page's way to the service, with its credentials. */
   send?: ((path: string, options: RequestInit) => Promise<Response>) | undefined
@@ -41,12 +41,7 @@ export async function requestService<Data extends object = Record<string, unknow
 ): Promise<SourceResult<Data>> {
   const text = body instanceof Blob ? body : body && JSON.stringify(body)
   const length = text instanceof Blob ? text.size : (text?.length ?? 0)
-  const exchange = new AbortController()
-  const end = () => exchange.abort()
-  const timer = setTimeout(end, timeoutMs ?? transferTimeoutMs(length))
-  signal?.addEventListener('abort', end)
-  if (signal?.aborted) end()
-  try {
+  const exchange = async ({ signal: ending, whole }: Exchange) => {
     const response = await send(path, {
       method,
       headers: {
@@ -56,30 +51,35 @@ export async function requestService<Data extends object = Record<string, unknow
         ...headers,
       },
       credentials: 'same-origin',
-      signal: exchange.signal,
+      signal: ending,
       ...(text && { body: text }),
     })
-    const { ok, status } = response
-    const data = (await answerBody(response)) as SourceResult<Data>['data'] | null
-    // A guest network answers everything with its own sign-in page, and calls that a success.
-    if (!data) return ok ? unanswered() : { ok, status, data: {} }
-    // Only a sentence can be shown as the reason.
-    if (typeof data.error !== 'string') delete data.error
-    return { ok, status, data }
-  } catch {
-    return unanswered()
-  } finally {
-    clearTimeout(timer)
-    signal?.removeEventListener('abort', end)
+    return resultOf<Data>(await whole(response))
   }
+  return withinTime(timeoutMs ?? transferTimeoutMs(length), exchange, signal).catch(unanswered)
 }
+
+async function resultOf<Data extends object>(response: Response): Promise<SourceResult<Data>> {
+  const { ok, status } = response
+  const data = (await answerBody(response)) as SourceResult<Data>['data'] | null
+  // A guest network answers everything with its own sign-in page, and calls that a success.
+  if (!data) return ok ? unanswered() : { ok, status, data: {} }
+  // Only a sentence can be shown as the reason.
+  if (typeof data.error !== 'string') delete data.error
+  return { ok, status, data }
+}
+
+/** What the service says of a request once and for all; each other refusal may be gone at the next try. */
+const FINAL_REFUSALS = [400, 404, 409, 413]
 
 /**
  * Nobody knows whether the service has carried the request out: it did not answer, or a gateway gave up
- * waiting for it. Only the same request under the same key tells.
+ * waiting for it. Only the same request under the same key tells; and when that one fails for a reason of its
+ * own (`isRepeated`), the first may have arrived all the same.
  */
-export const mayHaveArrived = ({ status }: { status: number }): boolean =>
-  [0, 502, 503, 504].includes(status)
+export const mayHaveArrived = ({ status }: { status: number }, isRepeated = false): boolean =>
+  [0, 502, 503, 504].includes(status) ||
+  (isRepeated && status >= 400 && !FINAL_REFUSALS.includes(status))
 
 const sendDirectly: ServiceRequest['send'] & object = (path, options) =>
   fetch(apiUrl(path), options)

@@ -96,6 +96,22 @@ test('a list that arrives after the sign-out shows nobody’s clients', async ()
   expect([await cards.count(), await search.inputValue()]).toEqual([0, ''])
 })
 
+test('a list that did not come is no empty one, and comes when it is asked for again', async () => {
+  const { page, context } = await openPage(site, site.blank, PHONE)
+  await signIn(site, context, 'owner')
+  const list = /estimates\?module=/
+  await page.route(list, (route) => route.abort())
+  await page.goto(`${site.web}/estimate.html`)
+  await page.getByText('Список объектов пока не получен').waitFor()
+  expect(await page.getByText('Здесь будут ваши объекты').count()).toBe(0)
+  await page.unroute(list)
+  const answered = page.waitForResponse(list)
+  await page.getByRole('button', { name: 'Загрузить список ещё раз' }).click()
+  expect((await (await answered).allHeaders())['content-encoding']).toBe('gzip')
+  await page.locator('.estimate-order-card').first().waitFor()
+  expect(await page.locator('#orders-ask-again').isVisible()).toBe(false)
+})
+
 test('the measurement date is chosen with the keyboard alone', async () => {
   const { page } = await openOrders()
   await page.getByRole('button', { name: '+ Новый замер' }).click()

@@ -3,6 +3,7 @@
 
 import { isObject } from '../../core/unknown-values.ts'
 import { bytesToBase64 } from '../base64.ts'
+import { withinTime } from '../transfer-time.ts'
 import {
   type BinaryAnswer,
   type JsonAnswer,
@@ -45,16 +46,33 @@ export async function sendOnce(
   token: string | null,
   { method = 'GET', headers = {}, body, binary, response: isRaw, timeoutMs }: Sending,
 ): Promise<AnyAnswer> {
-  return withinTime(timeoutMs, async (signal) => {
-    const response = await fetched(line, path, {
+  return withinTime(timeoutMs, async ({ signal, whole }) => {
+    const begun = await fetched(line, path, {
       method,
       headers: { ...headers, ...(token && { Authorization: `Bearer ${token}` }) },
       ...(body !== undefined && { body }),
       signal,
     })
-    if (isRaw) return rawAnswer(response, signal)
+    const response = await whole(begun).catch((cause) => {
+      const message = signal.aborted ? TEXT.late : binary ? TEXT.photoCutOff : TEXT.cutOff
+      throw new SessionError(message, { code: 'unreachable', cause })
+    })
+    if (await isForeign(response)) {
+      line.isReachable = false
+      throw new SessionError(TEXT.cutOff, { code: 'unreachable' })
+    }
+    if (isRaw) return rawAnswer(response)
     return binary ? binaryAnswer(response) : jsonAnswer(response)
   })
+}
+
+/**
+ * The service gives each refusal as JSON. A page in its place is a proxy's, which knows nothing of
+ * employees and estimates; only that a request is too large will still be true the next time.
+ */
+async function isForeign(response: Response): Promise<boolean> {
+  const { ok, status } = response
+  return !ok && status !== 413 && parsed(await response.clone().text()) === null
 }
 
 /** A call of the sign-in itself; any refusal of the service rejects with its sentence. */
@@ -71,22 +89,25 @@ export async function signInCall(
     },
     ...(body && { body: JSON.stringify(body) }),
   }
-  const { status, ok, text } = await withinTime(SIGN_IN_TIMEOUT_MS, async (signal) => {
+  const { status, ok, text } = await withinTime(SIGN_IN_TIMEOUT_MS, async ({ signal, whole }) => {
     const response = await line.fetchImpl(line.apiBase + path, {
       ...request,
       credentials: 'omit',
       signal,
     })
     line.isReachable = true
-    return { status: response.status, ok: response.ok, text: await response.text() }
+    return { status: response.status, ok: response.ok, text: await (await whole(response)).text() }
   })
   const answer = parsed(text)
-  if (!answer) throw new SessionError(ok ? TEXT.notJson : TEXT.notJsonFailure(status), { status })
+  if (!answer) {
+    const message = ok ? TEXT.notJson : TEXT.notJsonFailure(status)
+    throw new SessionError(message, { foreignStatus: status })
+  }
   if (ok) return answer
   throw new SessionError(textOf(answer.error) || TEXT.status(status), { status })
 }
 
-/** None when no answer came. */
+/** None when the service gave no answer, also where a proxy gave one in its place. */
 export function statusOf(error: unknown): number | undefined {
   return error instanceof SessionError ? error.status : undefined
 }
@@ -109,8 +130,7 @@ async function fetched(line: Line, path: string, request: RequestInit): Promise<
 
 async function jsonAnswer(response: Response): Promise<JsonAnswer> {
   const { ok, status } = response
-  const text = await response.text().catch(() => '')
-  const data = parsed(text)
+  const data = parsed(await response.text())
   if (!data && ok) throw new SessionError(TEXT.cutOff, { code: 'unreachable' })
   return { ok, status, data: data ?? {} }
 }
@@ -118,38 +138,16 @@ async function jsonAnswer(response: Response): Promise<JsonAnswer> {
 async function binaryAnswer(response: Response): Promise<BinaryAnswer> {
   const { ok, status } = response
   if (!ok) return { ok, status }
-  try {
-    const bytes = new Uint8Array(await response.arrayBuffer())
-    const mime = response.headers.get('content-type') || 'image/jpeg'
-    return { ok, status, base64: bytesToBase64(bytes), mime }
-  } catch (cause) {
-    throw new SessionError(TEXT.photoCutOff, { code: 'unreachable', cause })
-  }
+  const mime = response.headers.get('content-type') || 'image/jpeg'
+  if (mime.startsWith('text/')) throw new SessionError(TEXT.photoCutOff, { code: 'unreachable' })
+  const bytes = new Uint8Array(await response.arrayBuffer())
+  return { ok, status, base64: bytesToBase64(bytes), mime }
 }
 
-async function rawAnswer(response: Response, signal: AbortSignal): Promise<RawAnswer> {
+async function rawAnswer(response: Response): Promise<RawAnswer> {
   const { ok, status, headers } = response
-  try {
-    const bytes = new Uint8Array(await response.arrayBuffer())
-    return { ok, status, bytes, headers: Object.fromEntries(headers) }
-  } catch (cause) {
-    const message = signal.aborted ? TEXT.late : TEXT.cutOff
-    throw new SessionError(message, { code: 'unreachable', cause })
-  }
-}
-
-/** The limit covers the whole exchange: a body may stop coming as well as an answer. */
-async function withinTime<Result>(
-  timeoutMs: number,
-  exchange: (signal: AbortSignal) => Promise<Result>,
-): Promise<Result> {
-  const controller = new AbortController()
-  const timer = setTimeout(() => controller.abort(), timeoutMs)
-  try {
-    return await exchange(controller.signal)
-  } finally {
-    clearTimeout(timer)
-  }
+  const bytes = new Uint8Array(await response.arrayBuffer())
+  return { ok, status, bytes, headers: Object.fromEntries(headers) }
 }
 
 function parsed(text: string): Record<string, unknown> | null {

@@ -121,6 +121,7 @@ test('a renewal whose answer was lost is repeated, also by the next start of the
 const plainAnswers: [what: string, answer: () => Promise<Response>, isKept: boolean][] = [
   ['refused for now', async () => Response.json({ error: 'Позже.' }, { status: 429 }), true],
   ['refused as malformed', async () => Response.json({}, { status: 400 }), true],
+  ['refused by a proxy', async () => new Response('<html>', { status: 404 }), true],
   ['failing inside', async () => Response.json({}, { status: 500 }), false],
   ['without an answer', lost, false],
   ['without an expiry', async () => Response.json({ refreshToken: 'r', accessToken: 'a' }), false],
@@ -214,26 +215,33 @@ test('an app pointed at another server keeps the old login and says why it is si
   expect(vault.profile).toBeNull()
 })
 
-test('answers cut short or without JSON are told from refusals', async () => {
+/** A gateway's or a guest network's own page, in the service's place. */
+const page = (status: number) => async () =>
+  new Response('<html>', { status, headers: { 'Content-Type': 'text/html' } })
+
+test("a proxy's own page is no answer of the service", async () => {
+  const { session, network, clock } = await phone()
+  for (const status of [200, 401, 403, 404, 502]) {
+    network.exchange = page(status)
+    for (const asked of [session.send('/x'), session.fetchBinary('/x'), session.request('/x')])
+      await expect(asked).rejects.toMatchObject({ code: 'unreachable' })
+  }
+  clock.ms += 20 * 60_000
+  network.exchange = page(403)
+  await expect(session.send(ESTIMATES)).rejects.toMatchObject({ code: 'unreachable' })
+  network.exchange = ({ answer }) => answer()
+  expect((await session.send(ESTIMATES)).status).toBe(200)
+
+  // Proxies refuse what is too large for them, and will do so each time.
+  network.exchange = page(413)
+  expect(await session.send('/x')).toEqual({ ok: false, status: 413, data: {} })
+})
+
+test('pictures come as text that the phone can store', async () => {
   const { session, network } = await phone()
-  const page = (status: number) => async () => new Response('<html>', { status })
-  network.exchange = page(502)
-  expect(await session.send('/x')).toEqual({ ok: false, status: 502, data: {} })
-  network.exchange = page(200)
-  await expect(session.send('/x')).rejects.toMatchObject({
-    code: 'unreachable',
-    message: 'Ответ сервера оборвался.',
-  })
-  await expect(session.request('/x')).rejects.toMatchObject({ status: 200 })
-  network.exchange = page(404)
-  expect(await session.fetchBinary('/x')).toEqual({ ok: false, status: 404 })
   network.exchange = async () => new Response(new Uint8Array([255, 216]))
-  expect(await session.fetchBinary('/x')).toEqual({
-    ok: true,
-    status: 200,
-    base64: '/9g=',
-    mime: 'image/jpeg',
-  })
+  const picture = { ok: true, status: 200, base64: '/9g=', mime: 'image/jpeg' }
+  expect(await session.fetchBinary('/x')).toEqual(picture)
 })
 
 test('a caller may lengthen the time limit, never shorten it', async () => {

@@ -7,7 +7,7 @@ import { revoke } from './sign-out.ts'
 import type { AccessToken, SessionState } from './state.ts'
 import { SessionError, type StoredProfile } from './types.ts'
 
-/** The service refused the request itself, without using the token. */
+/** The request itself was refused, by the service or on the way to it, without using the token. */
 const TOKEN_UNUSED = [400, 404, 405, 413, 415, 422, 429]
 
 const TEXT = {
@@ -108,7 +108,7 @@ async function renewOnce(state: SessionState, refreshToken: string): Promise<Acc
       await signInCall(state, '/api/mobile/refresh', { body: { refreshToken } }),
     )
   } catch (error) {
-    const status = statusOf(error)
+    const status = error instanceof SessionError ? (error.status ?? error.foreignStatus) : undefined
     if (status !== undefined && TOKEN_UNUSED.includes(status))
       await keeper.change((profile) => ({ ...profile, refreshToken })).catch(() => revoke(state))
     else await revoke(state)

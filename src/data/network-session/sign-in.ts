@@ -1,7 +1,7 @@
 // How a login begins: by hand, or with the profile that the phone kept since the last start.
 
 import { updateCompany } from './company.ts'
-import { signInCall, statusOf } from './exchange.ts'
+import { signInCall } from './exchange.ts'
 import { revoked, scopeKeyOf } from './profile-keeper.ts'
 import { loginRequired, readTokens } from './renewal.ts'
 import { REVOKED_NOTICE } from './sign-out.ts'
@@ -82,7 +82,7 @@ async function askToSignIn(state: SessionState, { moduleKey, login, password }: 
   try {
     return await signInCall(state, '/api/mobile/login', { body })
   } catch (error) {
-    if (statusOf(error) !== undefined) throw error
+    if (error instanceof SessionError) throw error
     state.isReachable = false
     throw new SessionError(TEXT.unreachable, { cause: error })
   }

@@ -128,14 +128,22 @@ type SessionErrorCode = 'offline' | 'unreachable' | 'login_required' | 'refresh_
 export class SessionError extends Error {
   readonly code?: SessionErrorCode
   readonly status?: number
+  /** Of a page that some proxy gave in the service's place. */
+  readonly foreignStatus?: number
 
   constructor(
     message: string,
-    facts: { code?: SessionErrorCode; status?: number; cause?: unknown } = {},
+    facts: {
+      code?: SessionErrorCode
+      status?: number
+      foreignStatus?: number
+      cause?: unknown
+    } = {},
   ) {
     super(message, 'cause' in facts ? { cause: facts.cause } : undefined)
     this.name = 'SessionError'
     if (facts.code !== undefined) this.code = facts.code
     if (facts.status !== undefined) this.status = facts.status
+    if (facts.foreignStatus !== undefined) this.foreignStatus = facts.foreignStatus
   }
 }

@@ -99,6 +99,24 @@ test('a service that is down is asked ever less often, whatever is overdue', asy
   expect(delays()).toEqual([15_000])
 })
 
+test('a phone that did not get what is new asks again by itself, ever less often', async () => {
+  const { state, check, delays, inbound } = scheduler()
+  const seen = []
+  inbound.run.mockResolvedValue({ kind: 'unreachable', message: '' })
+  for (let attempt = 0; attempt < 2; attempt += 1) {
+    await check()
+    seen.push(...delays())
+  }
+  state.ping = new SessionError('Нет ответа.')
+  await check()
+  seen.push(...delays())
+  expect(seen).toEqual([30_000, 60_000, 120_000])
+  state.ping = null
+  inbound.run.mockResolvedValue(OK)
+  await check()
+  expect(delays()).toEqual([])
+})
+
 test('without a login nothing is sent, and no timer asks again', async () => {
   const { state, check, delays } = scheduler()
   state.ping = new SessionError('Нужен вход.', { code: 'login_required' })

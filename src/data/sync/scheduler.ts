@@ -53,7 +53,8 @@ export function createSyncScheduler(options: SyncSchedulerOptions): SyncSchedule
 
   let retryTimer: Timer | null = null
   let saveTimer: Timer | null = null
-  let failedPings = 0
+  /** Checks in a row that the service did not answer to their end. */
+  let failures = 0
   let isDetached = false
   const latestSchedule = createLatest()
   const { run: check } = createPasses(runPass)
@@ -81,22 +82,21 @@ export function createSyncScheduler(options: SyncSchedulerOptions): SyncSchedule
     }, delayMs)
   }
 
-  /** Null: nothing waits, so the phone sleeps until something happens. */
+  /** Null: nothing waits on either side, so the phone sleeps until something happens. */
   async function nextCheckAt(): Promise<number | null> {
-    const idleAt = now() + Math.min(LONGEST_WAIT_MS, FIRST_WAIT_MS * 2 ** Math.min(failedPings, 5))
+    const idleAt = now() + Math.min(LONGEST_WAIT_MS, FIRST_WAIT_MS * 2 ** Math.min(failures, 5))
     const dueAt = await sync.nextAttemptAt().catch(() => null)
-    if (dueAt === null) return (await sync.hasPending().catch(() => false)) ? idleAt : null
     // An overdue row is no reason to keep knocking at a service that does not answer.
-    return failedPings > 0 ? Math.max(dueAt, idleAt) : dueAt
+    if (failures > 0) return Math.max(dueAt ?? 0, idleAt)
+    return dueAt ?? ((await sync.hasPending().catch(() => false)) ? idleAt : null)
   }
 
   async function runPass(force: boolean): Promise<SyncPassResult> {
     if (!online()) return report(PASS.offline)
     try {
       await session.request('/api/mobile/ping')
-      failedPings = 0
     } catch (error) {
-      failedPings += 1
+      failures += 1
       const { code, status } = error as { code?: unknown; status?: unknown }
       if (code === 'login_required' || status === 401) return report(PASS.signIn)
       report(PASS.unreachable)
@@ -105,7 +105,8 @@ export function createSyncScheduler(options: SyncSchedulerOptions): SyncSchedule
     }
     const push = await sync.run(force)
     const isPullUseless = ['auth', 'offline', 'forbidden'].includes(push.kind)
-    const pull = isPullUseless ? undefined : await inbound?.run()
+    const pull = isPullUseless ? undefined : await inbound?.run(force)
+    failures = pull?.kind === 'unreachable' ? failures + 1 : 0
     const result = mergePassResults(push, pull)
     if (pull) sync.report(result)
     await scheduleNextCheck()

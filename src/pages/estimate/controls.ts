@@ -11,7 +11,13 @@ import { refreshCompany } from './company.ts'
 import { deleteLocalEstimate } from './deletion.ts'
 import { flushBeforeSwitch, loadEstimate, startNewEstimate } from './documents.ts'
 import { customerFields, renderAll, updateCustomerPreview } from './editor.ts'
-import { forgetOrderVisit, loadEstimatesList, renderOrderCards } from './orders.ts'
+import {
+  askForOrdersAgain,
+  forgetOrderVisit,
+  loadEstimatesList,
+  renderOrderCards,
+  renewOutdatedOrders,
+} from './orders.ts'
 import { saveBeforePdf, saveBeforePrint } from './papers.ts'
 import { recomputeAndRender } from './recount.ts'
 import { addRoom } from './rooms/lifecycle.ts'
@@ -49,6 +55,8 @@ function on<Kind extends keyof HTMLElementEventMap>(
 function wirePage() {
   document.addEventListener('focusin', openSectionAround)
   on('estimate-workspace', 'keydown', goToNextField)
+  on('estimate-workspace', 'pointerdown', noteEnteredNumber)
+  on('estimate-workspace', 'click', chooseEnteredNumber)
   for (const link of document.querySelectorAll<HTMLAnchorElement>('.estimate-jump-nav a'))
     link.addEventListener('click', () => {
       const section = $(link.hash)
@@ -65,6 +73,23 @@ function openSectionAround({ target }: FocusEvent) {
   if (section && !section.open) section.open = true
 }
 
+/** A new line begins with a quantity of 1: whoever goes there to type 6 means 6, not 16. */
+const REPLACED_NUMBERS = '[data-role="quantity"], [data-role="price"]'
+let enteredNumber: HTMLInputElement | null = null
+
+/** In a field that has the focus already a press sets the caret. */
+function noteEnteredNumber({ target }: Event) {
+  const field = (target as Element).closest('label')?.control
+  const isEntered = field?.matches(REPLACED_NUMBERS) && field !== document.activeElement
+  enteredNumber = isEntered ? (field as HTMLInputElement) : null
+}
+
+/** By now the browser has set its own caret, or a part of the number was chosen by hand. */
+function chooseEnteredNumber({ target }: Event) {
+  if (target !== enteredNumber || !enteredNumber) return
+  if (enteredNumber.selectionStart === enteredNumber.selectionEnd) enteredNumber.select()
+}
+
 const FIELD_GROUPS =
   '.estimate-item-row, .estimate-dim-row, .estimate-room-feature, .estimate-room-section, #customer-block'
 const UNTYPED = ['checkbox', 'radio', 'file']
@@ -75,11 +100,12 @@ function goToNextField(event: KeyboardEvent) {
   if (!(field instanceof HTMLInputElement) || UNTYPED.includes(field.type)) return
   event.preventDefault()
   const next = fieldAfter(field)
-  if (next) next.focus()
-  else field.blur() // Closes the phone's keyboard.
+  next?.focus()
+  if (next?.matches(REPLACED_NUMBERS)) next.select()
+  if (!next) field.blur() // Closes the phone's keyboard.
 }
 
-function fieldAfter(field: HTMLInputElement): HTMLElement | undefined {
+function fieldAfter(field: HTMLInputElement): HTMLInputElement | undefined {
   const group = field.closest(FIELD_GROUPS)
   const fields = [...(group?.querySelectorAll<HTMLInputElement>('input, select, textarea') ?? [])]
   const usable = fields.filter(
@@ -97,7 +123,9 @@ function wireOrders() {
   document.addEventListener('estimate-orders-enter', () => {
     forgetOrderVisit()
     renderOrderCards()
+    renewOutdatedOrders()
   })
+  on('orders-ask-again', 'click', askForOrdersAgain)
   // A page left open overnight would else show yesterday's orders as today's.
   window.addEventListener('focus', renderOrderCards)
   on('new-estimate', 'click', startNewEstimate)

@@ -8,7 +8,14 @@ import { $, byId, el } from '../../widgets/dom.ts'
 import { matchesOrderFilter } from '../../widgets/estimate-navigation/index.ts'
 import { fillSelect, setText } from '../../widgets/parts.ts'
 import { flushBeforeSwitch, loadEstimate } from './documents.ts'
-import { setAsideText, showCurrentEstimateOption, showSavedCount } from './estimate-select.ts'
+import {
+  awaitList,
+  emptyBlock,
+  hasReceivedOrders,
+  type ListState,
+  showListState,
+} from './empty-orders.ts'
+import { showCurrentEstimateOption, showSavedCount } from './estimate-select.ts'
 import { orderNumberOf } from './facts.ts'
 import { operations } from './operations.ts'
 import { estimateOptionLabel, isInConflict, orderCardMarkup } from './order-card.ts'
@@ -28,9 +35,6 @@ const TEXT = {
   afterSignIn: 'Список смет появится после входа.',
   notLoaded: 'Не удалось загрузить список смет.',
   newEstimate: 'Новая смета (ещё не сохранена)',
-  emptyTitle: 'Здесь будут ваши объекты',
-  empty: 'Начните с нового замера. Клиент, помещения и итог соберутся в одну смету.',
-  setAsideTitle: 'Ваши объекты на месте',
   nothingFound: 'Ничего не найдено.',
   others: (count: number) => `Остальные заказы (${count})`,
 }
@@ -41,6 +45,8 @@ let orders: EstimateListRow[] = []
 /** Stored since the list was last asked for: its answer may not know them yet. */
 let storedMeanwhile: EstimateListRow[] = []
 const latestList = createLatest()
+/** Others may have changed it since. */
+let isOutdated = false
 
 export const ordersCache = (): readonly EstimateListRow[] => orders
 
@@ -67,21 +73,47 @@ const withOrder = (list: EstimateListRow[], order: EstimateListRow) =>
 export async function loadEstimatesList(): Promise<void> {
   const isNewest = latestList()
   storedMeanwhile = []
+  isOutdated = false
   const { dataSource, moduleKey } = state
   if (dataSource.kind === 'web' && !isAuthenticated()) {
-    takeList([])
+    takeList([], 0, 'closed')
     byId('estimate-list-hint').textContent = TEXT.afterSignIn
     return
   }
+  awaitList()
   const asker = signedInAs()
-  const [{ ok, data }, setAside] = await Promise.all([
+  const [{ ok, data }, setAside, isReceived] = await Promise.all([
     dataSource.listEstimates(moduleKey, { authHeaders }),
     countSetAside(),
+    hasReceivedOrders(),
   ])
   // A later request knows more, and the next person must not see the clients of the last one.
   if (!isNewest() || asker !== signedInAs()) return
-  if (ok && data.estimates) takeList(storedMeanwhile.reduce(withOrder, data.estimates), setAside)
-  else byId('estimate-list-hint').textContent = data.error || TEXT.notLoaded
+  if (ok && data.estimates) {
+    const list = storedMeanwhile.reduce(withOrder, data.estimates)
+    takeList(list, setAside, isReceived ? 'here' : 'missing')
+    return
+  }
+  showListState('missing')
+  renderOrderCards()
+  byId('estimate-list-hint').textContent = data.error || TEXT.notLoaded
+}
+
+/** For who comes back to the page: the list is large, and most come back to an estimate. */
+export function renewOrders() {
+  isOutdated = true
+  if (byId('orders-list').checkVisibility()) renewOutdatedOrders()
+}
+
+export function renewOutdatedOrders() {
+  if (isOutdated) void loadEstimatesList()
+}
+
+export async function askForOrdersAgain() {
+  awaitList()
+  renderOrderCards()
+  await state.dataSource.sync?.check(true)
+  await loadEstimatesList()
 }
 
 /** Without the figure the list itself is still worth showing. */
@@ -94,7 +126,8 @@ async function countSetAside(): Promise<number> {
   }
 }
 
-function takeList(list: EstimateListRow[], setAside = 0) {
+function takeList(list: EstimateListRow[], setAside = 0, next: ListState = 'here') {
+  showListState(next)
   orders = list.toSorted(compareEstimateOrders)
   const choices = orders.map(({ id, customer, number }) => ({
     value: id,
@@ -161,13 +194,6 @@ export function renderOrderCards() {
 function searchText(order: EstimateListRow) {
   const { name, address, phone } = order.customer
   return [name, address, phone, orderNumberOf(order)].join(' ').toLowerCase()
-}
-
-function emptyBlock() {
-  const setAside = setAsideText()
-  const title = setAside ? TEXT.setAsideTitle : TEXT.emptyTitle
-  const block = { className: 'estimate-empty' }
-  return el('div', block, el('h3', {}, title), el('p', {}, setAside || TEXT.empty))
 }
 
 function groupOfOthers(list: HTMLElement, others: HTMLElement[], isSearching: boolean) {

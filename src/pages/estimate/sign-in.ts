@@ -18,7 +18,7 @@ import {
 } from './documents.ts'
 import { setAuthStatus } from './elements.ts'
 import { acceptInvitation, isInvited, wireInvitation } from './invitation.ts'
-import { loadEstimatesList, ordersCache, removeOrder } from './orders.ts'
+import { loadEstimatesList, ordersCache, removeOrder, renewOrders } from './orders.ts'
 import { isDraftMeaningful, keepUnsavedInput } from './recovery.ts'
 import { refreshEstimateReleases } from './releases.ts'
 import { lookForNewerVersion } from './server-changes.ts'
@@ -42,7 +42,7 @@ const TEXT = {
   left: 'Вы вышли из модуля.',
   leftOffline: 'Вы вышли из модуля. Связи нет: вход на сервере закроется, как только она появится.',
   workStays:
-    'Начатая без входа смета осталась в этом браузере. Её можно восстановить, открыв страницу без входа.',
+    'Смета, начатая без входа, осталась в этом браузере. Чтобы вернуться к ней, выйдите из модуля и обновите страницу.',
   otherPerson:
     'В этом браузере вошёл другой сотрудник. Несохранённый ввод прежнего ждёт его следующего входа.',
 }
@@ -85,7 +85,7 @@ async function lookAround() {
   // Whoever is new here has been given all of it just now.
   if (asker !== signedInAs() || !isAuthenticated()) return
   void refreshCompany()
-  void loadEstimatesList()
+  renewOrders()
   void refreshEstimateReleases()
   void lookForNewerVersion()
 }

@@ -14,7 +14,7 @@ const MAX_NOTES = 1900
 const ROOMS = ['kitchen', 'hall']
 
 const picture = sharp({
-  create: { width: 8, height: 8, channels: 3, background: '#c9d3cf' },
+  create: { width: 16, height: 16, channels: 3, background: '#c9d3cf' },
 })
   .jpeg()
   .toBuffer()
