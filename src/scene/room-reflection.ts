@@ -99,6 +99,15 @@ export function createCeilingReflections({ meshes, renderer, scene, camera, sett
     }
   }
 
+  /**
+   * A mirror looks down through its own canvas, whose back would cover the room. Hidden as a mesh, the canvas
+   * would be missing from the shadows that are due in the same turn.
+   */
+  function drawCanvases(isDrawn: boolean) {
+    for (const { material } of meshes)
+      Object.assign(material, { colorWrite: isDrawn, depthWrite: isDrawn })
+  }
+
   function drawMirrors() {
     const target = renderer.getRenderTarget()
     const viewport = renderer.getViewport(new Vector4())
@@ -106,6 +115,7 @@ export function createCeilingReflections({ meshes, renderer, scene, camera, sett
     const { autoUpdate } = renderer.shadowMap
     const { toneMappingExposure } = renderer
     hideMirrors()
+    drawCanvases(false)
     renderer.toneMappingExposure = 0
     try {
       for (const [height, { mirror, uniforms }] of planes) {
@@ -122,6 +132,7 @@ export function createCeilingReflections({ meshes, renderer, scene, camera, sett
       renderer.xr.enabled = isXr
       renderer.toneMappingExposure = toneMappingExposure
       renderer.shadowMap.autoUpdate = autoUpdate
+      drawCanvases(true)
       showMirrors()
     }
   }

@@ -3,8 +3,15 @@
 
 import type { Page, Request, Route } from 'playwright-core'
 import sharp from 'sharp'
+import type { WebGLRenderer } from 'three'
 import { beforeAll, expect, test } from 'vitest'
 import { openPage, signIn, useSite } from './site.ts'
+
+declare global {
+  interface Window {
+    renderer: WebGLRenderer
+  }
+}
 
 const site = useSite()
 const SMALL_PHONE = { viewport: { width: 360, height: 640 }, hasTouch: true, isMobile: true }
@@ -24,6 +31,13 @@ beforeAll(async () => {
   ;({ page, errors } = opened)
   page.setDefaultTimeout(60_000) // The first frame, on a busy machine.
   await signIn(site, opened.context, 'owner')
+  await page.addInitScript(() => {
+    window.__THREE_DEVTOOLS__ = new EventTarget()
+    window.__THREE_DEVTOOLS__.addEventListener('observe', (event) => {
+      const { detail } = event as CustomEvent
+      if (!detail.isScene) window.renderer ??= detail
+    })
+  })
   page.on('request', (request) => asked.push(request))
   await openRoom()
 }, SLOW_MS)
@@ -183,11 +197,80 @@ test(
     await drag(lamp, { x: lamp.x + 0.2, z: lamp.z })
     expect(await said()).toBe('')
     await undo.tap()
+    expect(await undo.isDisabled()).toBe(true)
+
+    // The first of two fingers that zoom the plan may come down on a lamp.
+    await settled()
+    const before = await page.locator('canvas').screenshot()
+    await zoomFrom(await placeOnPlan(lamp))
+    await settled()
+    expect((await page.locator('canvas').screenshot()).equals(before)).toBe(false)
+    expect(await undo.isDisabled()).toBe(true)
     await page.getByLabel('Ракурс').selectOption('Общий вид')
     await rest()
   },
   SLOW_MS,
 )
+
+/** How much of the next picture in a mirror has the colour of the wooden floor. */
+const floorInMirror = () =>
+  page.evaluate(
+    () =>
+      new Promise<number>((resolve) => {
+        const { renderer } = window
+        const { render } = renderer
+        renderer.render = (scene, camera) => {
+          render.call(renderer, scene, camera)
+          const mirror = renderer.getRenderTarget()
+          if (!mirror) return
+          renderer.render = render
+          const { width, height } = mirror
+          const pixels = new Float32Array(4 * width * height)
+          const gl = renderer.getContext()
+          gl.readPixels(0, 0, width, height, gl.RGBA, gl.FLOAT, pixels)
+          const isWarm = (red: number, at: number) =>
+            at % 4 === 0 && red - (pixels[at + 2] ?? 0) > 0.1
+          resolve(pixels.filter(isWarm).length / width / height)
+        }
+      }),
+  )
+
+test(
+  'a glossy ceiling shows the room, however clearly',
+  async () => {
+    await setDrawing(true)
+    await openTab('Настроить')
+    await page.getByLabel('Поверхность').selectOption('Глянцевое')
+    const rooms = new Set<string>()
+    for (const mode of ['Чётче', 'Облегчённое']) {
+      const floor = floorInMirror()
+      await page.getByLabel('Отражение комнаты').selectOption(mode)
+      expect(await floor).toBeGreaterThan(0.03) // The canvas's own back is white.
+      await settled()
+      rooms.add((await page.locator('#viewport').screenshot()).toString('base64'))
+    }
+    expect(rooms.size).toBe(2)
+    await openTab('Мой выбор')
+    await page.getByRole('button', { name: 'Отменить выбор' }).tap()
+    await rest()
+  },
+  SLOW_MS,
+)
+
+/** One finger comes down and pulls, then a second one, and both go apart. */
+async function zoomFrom({ x, y }: { x: number; y: number }) {
+  const fingers = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...places: number[][]) =>
+    fingers.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: places.map(([x = 0, y = 0], id) => ({ x, y, id })),
+    })
+  await touch('touchStart', [x, y])
+  await touch('touchMove', [x + 20, y])
+  await touch('touchStart', [x + 20, y], [x + 20, y + 60])
+  await touch('touchMove', [x + 20, y - 20], [x + 20, y + 120])
+  await touch('touchEnd')
+}
 
 const answers: [name: string, answer: (route: Route) => Promise<void>, text: string][] = [
   ['no connection', (route) => route.abort(), 'Проверьте связь'],
@@ -263,8 +346,15 @@ test(
     await page.unroute('**/selection')
     await slider.fill('100')
     expect(await said()).toContain('нажмите «Выбрать этот вариант»')
+    // A newer service may know finishes that this page does not.
+    await page.route('**/selection', async (route) => {
+      const json = await (await route.fetch()).json()
+      json.selection.design.finish = 'velvet'
+      await route.fulfill({ json })
+    })
     await page.getByRole('button', { name: 'Выбрать этот вариант' }).tap()
-    await page.locator('#status.saved').waitFor()
+    await page.locator('#status.saved', { hasText: 'Вариант 2 — полотно матовое' }).waitFor()
+    await page.unroute('**/selection')
 
     await openRoom()
     expect(await said()).toMatch(/^Ваш выбор от .+ сохранён: Вариант 2 — полотно матовое, парящий/)
@@ -276,6 +366,8 @@ test(
 test(
   'a lost graphics context is told of, and the room comes back as bright',
   async () => {
+    await openTab('Решения')
+    await page.getByRole('button', { name: 'Теневой контур' }).tap()
     const before = await brightness()
     const lose = (method: 'loseContext' | 'restoreContext') =>
       page.locator('canvas').evaluate((canvas: HTMLCanvasElement, method) => {
@@ -284,7 +376,8 @@ test(
         held.lost?.[method]()
       }, method)
     await lose('loseContext')
-    await page.getByText('Телефон освободил графическую память').waitFor()
+    // Not sent yet, and the way to do it still works.
+    await page.getByText('Ваш вариант ещё можно отправить').waitFor()
     expect(await page.getByRole('button', { name: 'Выбрать этот вариант' }).isEnabled()).toBe(true)
     await lose('restoreContext')
     await page.locator('#loading').waitFor({ state: 'hidden' })
@@ -312,13 +405,15 @@ test(
   'over another page nothing is drawn unseen, and the way back asks for what is unsaved',
   async () => {
     const opened = await openPage(site, site.blank, SMALL_PHONE)
-    const questions: string[] = []
-    opened.page.on('dialog', (dialog) => {
-      questions.push(dialog.message())
-      return questions.length === 1 ? dialog.dismiss() : dialog.accept()
+    const answers: boolean[] = []
+    opened.page.on('dialog', (dialog) => (answers.shift() ? dialog.accept() : dialog.dismiss()))
+    await opened.page.route(`**${RELEASES}*`, async (route) => {
+      const json = await (await route.fetch()).json()
+      json.release.selection.createdAt = 'вчера'
+      await route.fulfill({ json })
     })
     await opened.page.evaluate((address) => {
-      const closeViewer = () => document.querySelector('iframe')?.remove()
+      const closeViewer = () => document.body.append('closed. ')
       const hosts = {
         KORVANT_WEB_3D_HOST: { closeViewer },
         KORVANT_3D_HOST: { isActive: () => false },
@@ -330,12 +425,24 @@ test(
     }, `./viewer.html?release=${token}`)
     const frame = opened.page.frameLocator('iframe')
     const back = frame.getByRole('button', { name: '← К проекту' })
+    await frame.getByText('Ваш выбор сохранён: Вариант 2').waitFor()
     await frame.getByRole('button', { name: 'Теневой контур' }).tap()
-    await back.tap()
+    const chosenBefore = storedChoice()
+    const ways: [answers: boolean[], timesLeft: number][] = [
+      [[false, false], 0],
+      [[false, true], 1], // An employee has only tried something.
+      [[true], 2],
+    ]
+    for (const [given, timesLeft] of ways) {
+      expect(storedChoice()).toBe(chosenBefore)
+      answers.push(...given)
+      await back.tap()
+      await expect
+        .poll(() => opened.page.evaluate(() => document.body.innerText.split('closed').length - 1))
+        .toBe(timesLeft)
+      expect(answers).toEqual([])
+    }
     expect(await frame.locator('#perf').textContent()).toBe('')
-    await back.tap()
-    await opened.page.locator('iframe').waitFor({ state: 'detached' })
-    expect(questions).toHaveLength(2)
     expect(storedChoice()?.design).toMatchObject({ scheme: 'spots', edge: 'shadow' })
   },
   SLOW_MS,

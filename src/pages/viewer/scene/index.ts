@@ -191,7 +191,7 @@ export function startScene(container: HTMLElement, events: SceneEvents): ViewerS
     setView: camera.setView,
     setReflections(mode) {
       reflections.setMode(mode)
-      mirrorsReady = reflections.build(ceiling?.canvases ?? [])
+      showDesign() // A canvas goes on reading the mirror that it was first drawn with.
     },
     setActive: (isActive) => view.setActive(isActive),
     tour,
