@@ -3,8 +3,10 @@
 // evening. It is one picture of 24 × 24 pixels, and no light more.
 
 import { Color, DataTexture, LinearFilter, type MeshPhysicalMaterial } from 'three'
-import type { PlanPoint, RoomSpec } from '../../../core/room-spec/index.ts'
+import type { RoomSpec } from '../../../core/room-spec/index.ts'
 import { distanceToSegment } from '../../../core/room-spec/polygons.ts'
+import type { CeilingEdge } from '../../../core/three-d-room/index.ts'
+import { edgesByWall } from './edge-lights.ts'
 
 const CELLS = 24
 const WHITE = new Color('#ffffff')
@@ -19,19 +21,20 @@ export type Bounce = ReturnType<typeof createBounce>
  */
 export function createBounce(
   { minX, maxX, minZ, maxZ }: RoomSpec['bounds'],
-  litEdges: readonly { a: PlanPoint; b: PlanPoint }[],
+  litEdges: readonly CeilingEdge[],
 ) {
+  const litWalls = edgesByWall(litEdges)
   const [width, depth] = [maxX - minX, maxZ - minZ]
   const shares = Array.from({ length: CELLS * CELLS }, (_, cell) => {
     const point = {
       x: minX + (width * ((cell % CELLS) + 0.5)) / CELLS,
       z: minZ + (depth * (Math.floor(cell / CELLS) + 0.5)) / CELLS,
     }
-    return litEdges.reduce(
-      (sum, { a, b }) =>
-        sum + SHARE.atEdge / (1 + (distanceToSegment(point, a, b) / SHARE.fadesOverM) ** 2),
-      SHARE.everywhere,
-    )
+    // A curved wall has many edges, and no more light than a straight one.
+    return litWalls.reduce((sum, own) => {
+      const away = Math.min(...own.map(({ a, b }) => distanceToSegment(point, a, b)))
+      return sum + SHARE.atEdge / (1 + (away / SHARE.fadesOverM) ** 2)
+    }, SHARE.everywhere)
   })
   const map = new DataTexture(new Uint8Array(CELLS * CELLS * 4), CELLS, CELLS)
   map.minFilter = LinearFilter

@@ -29,7 +29,7 @@ import {
   buildShafts,
   CONCRETE,
 } from '../../../scene/ceiling-sheet.ts'
-import { buildBar, joinBars } from '../../../scene/edge-bars.ts'
+import { buildBar, inwardOf, joinBars } from '../../../scene/edge-bars.ts'
 import { facingRoom, joinedShades } from '../../../scene/joined-shades.ts'
 import { library } from '../../../scene/library.ts'
 import { mergeMeshes } from '../../../scene/merging.ts'
@@ -39,8 +39,9 @@ import { shadeStrips, stripBuffers } from '../../../scene/room-shading.ts'
 import { furniturePicture } from '../../../scene/surfaces.ts'
 import type { OpenedRoom } from '../state.ts'
 import { type Bounce, createBounce } from './ceiling-bounce.ts'
+import { edgeLights } from './edge-lights.ts'
 import { addFixtures, glowMaterial, lightCanvas } from './fixtures.ts'
-import { createLamps, type Lamp } from './lamps.ts'
+import { createLamps, type Lamp, MAX_LIGHTS } from './lamps.ts'
 
 export type Canvas = Mesh<BufferGeometry, MeshPhysicalMaterial>
 
@@ -65,7 +66,6 @@ const FINISHES: Record<Finish, { surface: object; reflects: number }> = {
 /** Of the shining strip along a floating ceiling. */
 const STRIP_M = 0.018
 const SHORTEST_STRIP_M = 0.02
-const MOST_EDGE_LIGHTS = 6
 
 interface Pictures {
   environment: Texture | null
@@ -81,6 +81,7 @@ export function buildCeiling(
   const { drop, scheme } = design
   const glow = GLOWS[scheme]
   const edges = ceilingEdges(spec)
+  const outline = edges.map(({ a }) => a)
   const group = new Group()
   group.name = 'design'
   const lid = new Group()
@@ -144,9 +145,8 @@ export function buildCeiling(
     const bar = { middle: drop + STRIP_M / 2, height: STRIP_M, depth: 0.05, inset: 0 }
     addBars(bars, long, glow, bar)
     group.add(bars)
-    const step = Math.max(1, Math.ceil(edges.length / MOST_EDGE_LIGHTS))
-    for (const { a, b, height, wallId } of edges.filter((_, index) => index % step === 0)) {
-      const { x, z } = inwardOf(wallId)
+    for (const { a, b, height } of edgeLights(edges, MAX_LIGHTS)) {
+      const { x, z } = inwardOf({ a, b }, outline)
       lamps.addStrip({
         ...{ x: (a.x + b.x) / 2 + x * 0.08, z: (a.z + b.z) / 2 + z * 0.08 },
         // High behind the strip, since the wall gets no light down to where the lamp hangs.
@@ -163,11 +163,11 @@ export function buildCeiling(
     /** `middle`: below the existing ceiling. */
     bar: { middle: number; height: number; depth: number; inset: number },
   ) {
-    const bars = along.map(({ a, b, height, wallId }) => {
+    const bars = along.map(({ a, b, height }) => {
       const y = height - bar.middle
       return {
         ...{ a, b, y0: y - bar.height / 2, y1: y + bar.height / 2 },
-        ...{ depth: bar.depth, inset: bar.inset, inward: inwardOf(wallId) },
+        ...{ depth: bar.depth, inset: bar.inset, inward: inwardOf({ a, b }, outline) },
       }
     })
     for (const one of joinBars(bars)) {
@@ -177,15 +177,10 @@ export function buildCeiling(
     mergeMeshes(parent)
   }
 
-  function inwardOf(wallId: string) {
-    return spec.walls.find(({ id }) => id === wallId)?.inward ?? { x: 0, z: 0 }
-  }
-
   /** Along a shining edge there is no shade. */
   function addShades() {
     const { walls, openings, vertices } = spec
     const shades = joinedShades(shadeStrips(edges, walls, { drop, openings, vertices }))
-    const outline = edges.map(({ a }) => a)
     const strips = facingRoom(shades, outline).filter(
       ({ kind }) => glow === null || (kind !== 'wallTop' && kind !== 'ceiling'),
     )

@@ -5,7 +5,7 @@ import { type Object3D, RectAreaLight, SpotLight } from 'three'
 import type { PlanPoint } from '../../../core/room-spec/index.ts'
 import { shadowLightIndices } from '../../../scene/room-details/index.ts'
 
-const MAX_LIGHTS = 6
+export const MAX_LIGHTS = 6
 const COLOR = '#ffe5ba'
 const STRIP_INTENSITY = 65
 

@@ -1,0 +1,54 @@
+// Where the light of a floating ceiling comes from. A phone can draw few lights, so each wall has one as long as
+// itself; what is left over goes to the curved walls, which one straight light can't follow.
+
+import type { PlanPoint } from '../../../core/room-spec/index.ts'
+import { dist } from '../../../core/room-spec/polygons.ts'
+import type { CeilingEdge } from '../../../core/three-d-room/index.ts'
+
+interface EdgeLight {
+  a: PlanPoint
+  b: PlanPoint
+  /** Of the existing ceiling. */
+  height: number
+}
+
+/** All that is above one wall: several edges where the wall is curved, or its ceiling has steps. */
+export function edgesByWall(edges: readonly CeilingEdge[]): CeilingEdge[][] {
+  const ids = [...new Set(edges.map(({ wallId }) => wallId))]
+  return ids.map((id) => edges.filter(({ wallId }) => wallId === id))
+}
+
+export function edgeLights(edges: readonly CeilingEdge[], most: number): EdgeLight[] {
+  const walls = edgesByWall(edges)
+    .map((own) => ({ own, length: lengthOf(own), lights: 1 }))
+    .sort((one, other) => other.length - one.length)
+    .slice(0, most)
+  const curved = walls.filter(({ own }) => isCurved(own))
+  for (let spare = most - walls.length; spare > 0 && curved.length > 0; spare -= 1) {
+    const darkest = curved.reduce((best, wall) =>
+      wall.length / wall.lights > best.length / best.lights ? wall : best,
+    )
+    darkest.lights += 1
+  }
+  return walls.flatMap(({ own, lights }) => lightsAlong(own, lights))
+}
+
+function lightsAlong(edges: readonly CeilingEdge[], count: number): EdgeLight[] {
+  const share = edges.length / count
+  return Array.from({ length: count }, (_, index) => index).flatMap((index) => {
+    const part = edges.slice(Math.round(index * share), Math.round((index + 1) * share))
+    const [first, last] = [part[0], part.at(-1)]
+    // Over a lower part the light comes down through the canvas; from below a higher one it would not reach up.
+    return first && last
+      ? [{ a: first.a, b: last.b, height: Math.max(...part.map(({ height }) => height)) }]
+      : []
+  })
+}
+
+const lengthOf = (edges: readonly CeilingEdge[]) =>
+  edges.reduce((sum, { a, b }) => sum + dist(a, b), 0)
+
+function isCurved(edges: readonly CeilingEdge[]): boolean {
+  const [first, last] = [edges[0], edges.at(-1)]
+  return !!first && !!last && lengthOf(edges) > dist(first.a, last.b) * 1.001
+}
