@@ -1,4 +1,4 @@
-import { resolve } from 'node:path'
+import { basename, resolve } from 'node:path'
 import { defineConfig, type Plugin } from 'vite'
 import { configurationSource } from './platform/host/mobile-config.ts'
 import { iconSheet } from './scripts/icon-sheet.ts'
@@ -75,6 +75,33 @@ function icons(): Plugin {
   }
 }
 
+/** The client waits for the room: what draws it is asked for with the page, not by the page's own script. */
+function scenesAtOnce(): Plugin {
+  return {
+    name: 'scenes-at-once',
+    transformIndexHtml: {
+      order: 'post',
+      handler(html, { path, bundle = {} }) {
+        const chunks = Object.values(bundle).filter((file) => file.type === 'chunk')
+        const scene = resolve(root, 'pages', basename(path, '.html'), 'scene/index.ts')
+        const files = new Set<string>()
+        const add = (name: string | undefined) => {
+          const chunk = chunks.find(({ fileName }) => fileName === name)
+          if (!chunk || files.has(chunk.fileName) || html.includes(chunk.fileName)) return
+          files.add(chunk.fileName)
+          for (const imported of chunk.imports) add(imported)
+        }
+        add(chunks.find(({ facadeModuleId }) => facadeModuleId === scene)?.fileName)
+        return Array.from(files, (file) => ({
+          tag: 'link',
+          attrs: { rel: 'modulepreload', crossorigin: true, href: `./${file}` },
+          injectTo: 'head',
+        }))
+      },
+    },
+  }
+}
+
 /**
  * The modes: `web` (the service's pages), `phone` (the pages inside the native shell) and
  * `phone-shell` (the phone's pages with a simulated shell, for a desktop browser).
@@ -88,6 +115,7 @@ export default defineConfig(({ mode }) => ({
     scriptsOfSetting(mode),
     buildConfiguration(mode.startsWith('phone')),
     icons(),
+    scenesAtOnce(),
   ],
   worker: { format: 'es' },
   build: {

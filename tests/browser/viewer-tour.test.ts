@@ -141,6 +141,7 @@ test(
 test(
   'the recorded tour can be watched, downloaded, and opened again',
   async () => {
+    await page.getByLabel('Ракурс').selectOption('Потолок')
     await press('Записать прогулку')
     const dialog = page.getByRole('dialog', { name: 'Прогулка по вашей комнате' })
     await dialog.waitFor({ timeout: 70_000 })
@@ -161,6 +162,7 @@ test(
     await press('Поделиться')
     await dialog.getByText('Этот браузер не поддерживает отправку видео.').waitFor()
     await press('Вернуться в комнату')
+    expect(await page.getByLabel('Ракурс').inputValue()).toBe('room')
 
     await page.evaluate(() => {
       Object.assign(window.KORVANT_VIEWER ?? {}, {
@@ -246,7 +248,8 @@ test(
     expect(depth.channels[0]?.min).toBeLessThan(30)
     expect(depth.channels[0]?.max).toBeGreaterThan(225)
     const camera = JSON.parse(files.get('manifest.json')?.toString() ?? '').camera
-    expect(camera).toMatchObject({ fovDegrees: 68, aspect: width / height })
+    // The view's own 68° lie a tenth higher than those of a lens that looks straight ahead.
+    expect(camera).toMatchObject({ fovDegrees: expect.closeTo(78, 0), aspect: width / height })
   },
   SLOW_MS,
 )

@@ -160,8 +160,12 @@ test('of all who choose by one link nobody’s choice is lost, nor taken for one
   const measured = estimate.rooms.find(({ id }: { id: string }) => id === room.roomId)
   for (const vertex of measured.measurement.vertices) vertex.xMm += vertex.xMm > 0 ? 10 : 0
   await owner('PUT', path, { moduleKey: MODULE, estimate, expectedRevision: estimate.revision })
-  await owner('POST', `${PROJECTS}/${project.id}/sync-from-estimate`, { expectedRevision: 2 })
-  expect(await chosen()).toEqual(ofToday.map((one) => ({ ...one, isOfToday: false })))
+  const outdated = ofToday.map((one) => ({ ...one, isOfToday: false }))
+  expect(await chosen()).toEqual(outdated)
+  const sync = `${PROJECTS}/${project.id}/sync-from-estimate`
+  const { clientReleases } = (await owner('POST', sync, { expectedRevision: 2 })).body.project
+  expect(clientReleases[0].stale).toBe(true)
+  expect(await chosen()).toEqual(outdated)
 
   await choose(...Array.from({ length: 21 }, (_, index) => index + 4))
   expect((await chosen()).map(({ centimetres }: { centimetres: number }) => centimetres)).toEqual(

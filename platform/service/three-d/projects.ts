@@ -10,7 +10,6 @@ import { maySee, notSignedIn } from '../credentials.ts'
 import { type Call, refuse, type Service } from '../http.ts'
 import type {
   ProjectPhoto,
-  ProjectRoom,
   StoredOverlay,
   StoredRender,
   ThreeDProjectRecord,
@@ -83,6 +82,11 @@ export function changeProject(
 export function projectAnswer(record: ThreeDProjectRecord, service: Service): ThreeDProject {
   const { id, revision, updatedAt, design, room, photos, photoAnalysis } = record
   const releases = releasesOf(record, service).filter(isReady)
+  const sourceState = room && sourceStateOf(room, service.state)
+  /** Measured anew since, whether the project has taken that over or not. */
+  const isStale = ({ roomSpec }: ThreeDReleaseRecord) =>
+    sourceState?.status === 'changed' ||
+    (room !== undefined && roomSpec?.source.fingerprint !== room.roomSpec.source.fingerprint)
   return {
     id,
     revision,
@@ -92,20 +96,18 @@ export function projectAnswer(record: ThreeDProjectRecord, service: Service): Th
     ...(room && {
       source: room.source,
       roomSpec: room.roomSpec,
-      sourceState: sourceStateOf(room, service.state),
+      sourceState,
     }),
     photoAlignmentWarnings: record.photoAlignmentWarnings,
     ...(photoAnalysis && { photoAnalysis }),
     photoRenders: record.photoRenders.map(publicRender),
     measurementOverlays: record.measurementOverlays.map(publicOverlay),
-    clientReleases: releases.map(({ id, createdAt, sourceRevision, publicToken }) => ({
-      id,
-      createdAt,
-      sourceRevision,
-      publicToken,
-    })),
+    clientReleases: releases.map((release) => {
+      const { id, createdAt, sourceRevision, publicToken } = release
+      return { id, createdAt, sourceRevision, publicToken, stale: isStale(release) }
+    }),
     clientSelections: releases
-      .flatMap((release) => publicSelections(release, room))
+      .flatMap((release) => publicSelections(release, isStale(release)))
       .sort(newestFirst),
   }
 }
@@ -124,12 +126,10 @@ export const publicOverlay = ({
   ...overlay
 }: StoredOverlay): MeasurementOverlay => overlay
 
-function publicSelections(release: ThreeDReleaseRecord, room: ProjectRoom | undefined) {
-  const { publicToken, roomSpec } = release
-  const isOutdated = room && room.roomSpec.source.fingerprint !== roomSpec?.source.fingerprint
-  const news = isOutdated ? [{ what: 'measurement', reason: TEXT.chosenEarlier }] : []
+function publicSelections(release: ThreeDReleaseRecord, isStale: boolean) {
+  const news = isStale ? [{ what: 'measurement', reason: TEXT.chosenEarlier }] : []
   return selectionsOf(release).map(({ createdAt, variantName, design, warnings }) => ({
-    ...{ createdAt, variantName, publicToken, design },
+    ...{ createdAt, variantName, publicToken: release.publicToken, design },
     warnings: [...news, ...warnings],
   }))
 }

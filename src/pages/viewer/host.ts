@@ -13,6 +13,7 @@ import { forgetVideo } from './video.ts'
 const TEXT = {
   back: '← К проекту',
   askToSave: 'Сохранить выбранный вариант и вернуться к проекту? Отмена — остаться в комнате.',
+  askToLeave: 'Вернуться к проекту без сохранения? Отмена — остаться в комнате.',
 }
 
 /** On the phone a script of the app has made the bridge; over the web's estimate page we make our own. */
@@ -43,11 +44,16 @@ async function stepBack(bridge: Bridge): Promise<void> {
   if (isStepping || leaveTopLayer() || stopTour()) return
   isStepping = true
   try {
-    if (isUnsaved() && !(confirm(TEXT.askToSave) && (await save()))) return
-    bridge.close()
+    if (await mayLeave()) bridge.close()
   } finally {
     isStepping = false
   }
+}
+
+/** Whoever comes from the project may only have tried something: that is no choice of the client's. */
+async function mayLeave(): Promise<boolean> {
+  if (!isUnsaved()) return true
+  return confirm(TEXT.askToSave) ? save() : confirm(TEXT.askToLeave)
 }
 
 function dispose() {

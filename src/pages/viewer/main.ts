@@ -12,7 +12,7 @@ import { loadRelease, openRoom, showHeader } from './opening.ts'
 import { operations } from './operations.ts'
 import { showPanel, wirePanel } from './panel.ts'
 import type { SceneModule } from './scene-port.ts'
-import { noteUnsaved, showSavedChoice } from './selection.ts'
+import { isUnsaved, noteUnsaved, showSavedChoice } from './selection.ts'
 import { signatureOf, state } from './state.ts'
 import { fail, showRoom } from './status.ts'
 import { followTour, pauseUnseen, showTour } from './tour.ts'
@@ -28,6 +28,8 @@ const TEXT = {
   // Only a choice that has been stored is called so.
   lost: (isSaved: boolean) =>
     `Телефон освободил графическую память. ${isSaved ? 'Выбор на сервере сохранён. ' : ''}Если вы ещё не выбрали вариант — вернитесь к проекту и откройте комнату снова.`,
+  lostUnsaved:
+    'Телефон освободил графическую память. Ваш вариант ещё можно отправить: нажмите «Выбрать этот вариант», затем откройте комнату снова.',
 }
 
 Object.assign(operations, { showPanel, showTour } satisfies typeof operations)
@@ -71,7 +73,7 @@ async function boot({ hasBlinds }: { hasBlinds: boolean }) {
   const { startScene } = await library
   if (state.isDisposed) return
   state.scene = startScene(byId('viewport'), {
-    onLost: () => fail(TEXT.lost(room.saves.hasSaved)),
+    onLost: () => fail(isUnsaved() ? TEXT.lostUnsaved : TEXT.lost(room.saves.hasSaved)),
     onRestored: showRoom,
     onHidden: pauseUnseen,
     onTour: followTour,

@@ -6,13 +6,14 @@ import {
   createSaveTracker,
   designRoom,
 } from '../../core/design-commands/index.ts'
+import { multiplyRounded, roundQuantity } from '../../core/estimate-calculation/index.ts'
 import { type Checked, fieldsOf } from '../../core/unknown-values.ts'
 import { answerBody } from '../../data/answer-body.ts'
 import { applyCompanyBranding } from '../../widgets/company-branding.ts'
 import { applyCompanyTheme } from '../../widgets/company-theme.ts'
 import { byId } from '../../widgets/dom.ts'
 import { type ClientRelease, readRelease } from './release.ts'
-import { requestRelease } from './service.ts'
+import { requestRelease, sentenceIn } from './service.ts'
 import { type OpenedRoom, signatureOf } from './state.ts'
 import type { FailureOptions } from './status.ts'
 
@@ -27,8 +28,9 @@ export async function loadRelease(): Promise<Checked<ClientRelease> & FailureOpt
   const { isFound, status, body } = await askForRelease()
   if (!body) return { error: TEXT.notLoaded }
   if (isFound) return { ...readRelease(body.release), mayRetry: false }
-  const error = typeof body.error === 'string' && body.error ? body.error : TEXT.notFound
-  return { error, isLinkWrong: status === 404 }
+  const isLinkWrong = status === 404
+  const usualReason = isLinkWrong ? TEXT.notFound : TEXT.notLoaded
+  return { error: sentenceIn(body.error) ?? usualReason, isLinkWrong }
 }
 
 async function askForRelease() {
@@ -80,4 +82,8 @@ export function showHeader({ release, context }: OpenedRoom) {
   if (fieldsOf(theme).primaryColor) applyCompanyTheme(theme)
 }
 
-const decimal = (value: number, digits: number) => value.toFixed(digits).replace('.', ',')
+/** Rounded from the two decimals that the estimate shows: its 2,55 is 2,6 here, and not 2,5. */
+function decimal(value: number, digits: 1 | 2): string {
+  const shown = multiplyRounded(roundQuantity(value), 10 ** digits) / 10 ** digits
+  return shown.toFixed(digits).replace('.', ',')
+}

@@ -23,5 +23,8 @@ export function fetchAsNobody(address: string, { method = 'GET', body }: Release
   })
 }
 
+/** The reason that an answer gives; null where it says nothing that could be shown. */
+export const sentenceIn = (error: unknown) => (typeof error === 'string' && error ? error : null)
+
 /** Of a file that the service offers, such as a catalogue model. */
 export const resourceUrl = (path: string): string => state.page.bridge?.resourceUrl(path) ?? path

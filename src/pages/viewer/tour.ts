@@ -75,7 +75,11 @@ export function followTour(next: TourSnapshot) {
   const isOver = next.state === 'stopped' || next.state === 'finished'
   tour = isOver ? null : next
   if (next.state === 'stopped') discardRecording()
-  if (next.state === 'finished') void finishRecording()
+  if (next.state === 'finished') {
+    void finishRecording()
+    // The way ends close to a wall, and nobody should find himself there. It is no part of the video any more.
+    state.scene?.setView('room')
+  }
   if (next.state === last) return showProgress()
   holdRecording(next.state === 'paused')
   showTour()

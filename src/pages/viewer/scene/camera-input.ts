@@ -31,6 +31,7 @@ interface Look {
 
 /** A lamp under the finger; the design has it where it was. */
 interface Drag {
+  pointer: number
   id: string
   lamp: Object3D
   home: Vector3
@@ -50,6 +51,8 @@ interface Parts {
 export function wireCameraInput({ view, camera, floor, handles, invalidate }: Parts) {
   const canvas = view.renderer.domElement
   const raycaster = new Raycaster()
+  /** Fingers on the picture: two of them always belong to the camera. */
+  const contacts = new Set<number>()
   let look: Look | null = null
   let drag: Drag | null = null
 
@@ -64,6 +67,8 @@ export function wireCameraInput({ view, camera, floor, handles, invalidate }: Pa
     if (event.button !== 0) return
     byId('viewport').classList.add('is-touched')
     camera.takeOver()
+    contacts.add(event.pointerId)
+    if (contacts.size > 1) return putLampBack()
     if (camera.isInside()) {
       const place = { x: event.clientX, y: event.clientY }
       look = { pointer: event.pointerId, start: { ...place, time: event.timeStamp }, last: place }
@@ -79,13 +84,25 @@ export function wireCameraInput({ view, camera, floor, handles, invalidate }: Pa
     const grabbed = raycaster.ray.intersectPlane(plane, new Vector3())
     if (!grabbed) return false
     const offset = lamp.position.clone().sub(grabbed)
-    drag = { id: lamp.userData.itemId, lamp, home: lamp.position.clone(), plane, offset }
-    camera.orbit.enabled = false
+    const { pointerId: pointer } = event
+    drag = { pointer, id: lamp.userData.itemId, lamp, home: lamp.position.clone(), plane, offset }
+    // It goes on following this finger: with a second one the two zoom the plan.
+    camera.orbit.enableRotate = false
     return true
   }
 
+  function endDrag() {
+    drag = null
+    camera.orbit.enableRotate = true
+  }
+
+  function putLampBack() {
+    drag?.lamp.position.copy(drag.home)
+    endDrag()
+  }
+
   function move(event: PointerEvent) {
-    if (drag) {
+    if (drag?.pointer === event.pointerId) {
       const place = aimAt(event).ray.intersectPlane(drag.plane, new Vector3())
       if (place) drag.lamp.position.copy(place.add(drag.offset))
       invalidate()
@@ -97,20 +114,21 @@ export function wireCameraInput({ view, camera, floor, handles, invalidate }: Pa
   }
 
   function release(event: PointerEvent) {
-    if (look && event.type === 'pointerup' && camera.isInside() && isTap(look, event)) {
-      // Through whatever stands in front: people point at where they want to be.
-      const [hit] = aimAt(event).intersectObjects(floor(), false)
-      if (hit) camera.walkTo(hit.point)
-    }
-    look = null
-    dropLamp(event)
+    contacts.delete(event.pointerId)
+    if (look?.pointer === event.pointerId) endLook(look, event)
+    if (drag?.pointer === event.pointerId) dropLamp(drag, event)
   }
 
-  function dropLamp(event: PointerEvent) {
-    if (!drag) return
-    const { id, lamp } = drag
-    drag = null
-    camera.orbit.enabled = !camera.isInside()
+  function endLook(ended: Look, event: PointerEvent) {
+    look = null
+    if (event.type !== 'pointerup' || !camera.isInside() || !isTap(ended, event)) return
+    // Through whatever stands in front: people point at where they want to be.
+    const [hit] = aimAt(event).intersectObjects(floor(), false)
+    if (hit) camera.walkTo(hit.point)
+  }
+
+  function dropLamp({ id, lamp }: Drag, event: PointerEvent) {
+    endDrag()
     const [x, z] = [lamp.position.x, lamp.position.z].map((metres) => Number(metres.toFixed(3)))
     if (!run('moveItem', { id, x, z }, { rebuildOnError: true })) markRefusal(event)
   }
@@ -152,10 +170,9 @@ export function wireCameraInput({ view, camera, floor, handles, invalidate }: Pa
     /** The page was hidden: the finger is somewhere else by now. */
     letGo() {
       camera.stand()
+      contacts.clear()
       look = null
-      drag?.lamp.position.copy(drag.home)
-      drag = null
-      camera.orbit.enabled = !camera.isInside()
+      putLampBack()
     },
   }
 }

@@ -1,6 +1,6 @@
-import { Group, Object3D } from 'three'
+import { Group, Object3D, PerspectiveCamera, Vector3 } from 'three'
 import { expect, test } from 'vitest'
-import { passClassOf } from './passes.ts'
+import { passClassOf, straightenLens } from './passes.ts'
 import { stillSize } from './stills.ts'
 
 const cases: [group: string, marks: object, passClass: string | null][] = [
@@ -28,4 +28,17 @@ test.each([
   [390, 0, null],
 ])('a view of %d by %d is kept in %o', (width, height, size) => {
   expect(stillSize({ width, height })).toEqual(size)
+})
+
+test('a lens that looks straight ahead still shows all that the shifted one has framed', () => {
+  const camera = new PerspectiveCamera(68, 0.5)
+  camera.setViewOffset(1, 1, 0, -0.1, 1, 1)
+  const corners = [-1, 1].flatMap((x) => [-1, 1].map((y) => new Vector3(x, y, 0.5)))
+  const seen = corners.map((corner) => corner.unproject(camera))
+  const framed = camera.projectionMatrix.clone()
+  const restore = straightenLens(camera)
+  const farthest = seen.map((point) => point.clone().project(camera)).flatMap(({ x, y }) => [x, y])
+  expect(Math.max(...farthest.map(Math.abs))).toBeCloseTo(1)
+  restore()
+  expect(camera.projectionMatrix).toEqual(framed)
 })

@@ -5,11 +5,13 @@ import {
   Color,
   DoubleSide,
   type Material,
+  MathUtils,
   Mesh,
   MeshBasicMaterial,
   MeshNormalMaterial,
   NoToneMapping,
   type Object3D,
+  type PerspectiveCamera,
   ShaderMaterial,
 } from 'three'
 import {
@@ -28,14 +30,7 @@ import { takeStill } from './stills.ts'
 type Shoot = () => ImageData
 
 export function takePasses(view: View, refreshMirrors: () => void): PassShots {
-  const { camera } = view
-  const wasShifted = camera.view?.enabled ?? false
-  // The picture's description knows an upright camera that looks straight ahead.
-  const shift = (isShifted: boolean) => {
-    if (camera.view) camera.view.enabled = isShifted
-    camera.updateProjectionMatrix()
-  }
-  shift(false)
+  const restoreLens = straightenLens(view.camera)
   try {
     refreshMirrors()
     const shots = takeStill(view, (canvas, size) => {
@@ -51,8 +46,26 @@ export function takePasses(view: View, refreshMirrors: () => void): PassShots {
     if (!shots) throw new Error('The room has no size on the screen')
     return shots
   } finally {
-    shift(wasShifted)
+    restoreLens()
   }
+}
+
+/**
+ * The pictures' description knows only a lens that looks straight ahead. It then needs a wider field: what the
+ * shifted one has framed is mostly the ceiling. The answer puts both back.
+ */
+export function straightenLens(camera: PerspectiveCamera): () => void {
+  const { fov, view: frame } = camera
+  const shift = frame?.enabled ? Math.abs(frame.offsetY / frame.fullHeight) : 0
+  const halfHeight = Math.tan(MathUtils.degToRad(fov / 2)) * (1 + 2 * shift)
+  const setLens = (degrees: number, isShifted: boolean) => {
+    camera.fov = degrees
+    if (frame) frame.enabled = isShifted
+    camera.updateProjectionMatrix()
+  }
+  const wasShifted = frame?.enabled ?? false
+  setLens(2 * MathUtils.radToDeg(Math.atan(halfHeight)), false)
+  return () => setLens(fov, wasShifted)
 }
 
 function createShoot(
