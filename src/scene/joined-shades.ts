@@ -77,8 +77,9 @@ function join(one: ShadeStrip, next: ShadeStrip): ShadeStrip[] {
   ]
   const turn = Math.atan2(from.x * to.z - from.z * to.x, from.x * to.x + from.z * to.z)
   const isInward = onwards.x * from.x + onwards.z * from.z > 0
-  const isAcute = isInward && Math.abs(turn) > Math.PI / 2 + SAME_DIRECTION_RAD
-  if (isAcute || Math.abs(turn) < GENTLE_TURN_RAD) {
+  // In a right angle each shade ends at the other wall by itself.
+  const isSquare = Math.abs(Math.abs(turn) - Math.PI / 2) <= SAME_DIRECTION_RAD
+  if ((isInward && !isSquare) || Math.abs(turn) < GENTLE_TURN_RAD) {
     const alongWalls = Math.hypot(from.x, from.z) * Math.tan(Math.abs(turn) / 2)
     const shorter = Math.min(lengthOf(one), lengthOf(next))
     const share = Math.min(1, (MOST_OF_WALL * shorter) / alongWalls) / (1 + Math.cos(turn))

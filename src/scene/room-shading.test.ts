@@ -94,12 +94,17 @@ function floorCover(strips: readonly ShadeStrip[], places: [x: number, z: number
   return places.map(([x, z]) => floor.filter((shade) => pointInPolygon({ x, z }, shade)).length)
 }
 
-test('the shades of two walls meet round an outward corner, and on a curved wall without pleats', () => {
+test('the shades of two walls meet in each corner but a square one, and on a curved wall without pleats', () => {
   const corner = room([], '0 0, 4000 0, 4000 2000, 2000 2000, 2000 4000, 0 4000')
   const wedge: [number, number][] = [1.9, 1.8, 1.7].map((x) => [x, x])
   expect(floorCover(stripsOf(corner), wedge)).toEqual([0, 0, 0])
   expect(floorCover(joinedShades(stripsOf(corner)), wedge)).toEqual([1, 1, 1])
   expect(joinedShades(stripsOf(room()))).toEqual(stripsOf(room()))
+
+  const wide = room([], '0 0, 4000 0, 4000 2000, 3000 3000, 0 3000')
+  const middle: [number, number][] = [0.1, 0.3].map((away) => [4 - 0.92 * away, 2 - 0.38 * away])
+  expect(floorCover(stripsOf(wide), middle)).toEqual([2, 2])
+  expect(floorCover(joinedShades(stripsOf(wide)), middle)).toEqual([1, 1])
 
   const round = built({
     measurement: {

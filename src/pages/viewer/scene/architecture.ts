@@ -7,7 +7,7 @@ import { buildBar, joinBars } from '../../../scene/edge-bars.ts'
 import { library } from '../../../scene/library.ts'
 import { mergeMeshes } from '../../../scene/merging.ts'
 import { type DetailBar, describeRoomDetails } from '../../../scene/room-details/index.ts'
-import { buildRoomGroup } from '../../../scene/room-scene/index.ts'
+import { buildThreeRoom, buildWalls, describeRoomScene } from '../../../scene/room-scene/index.ts'
 import { floorPicture, layOnPlan, layOnWalls } from '../../../scene/surfaces.ts'
 import type { ClientRelease } from '../release.ts'
 import { noiseTexture } from './pictures.ts'
@@ -23,15 +23,18 @@ export function buildArchitecture({ roomSpec, interior }: Release): Group {
   const side = DoubleSide
   // Seen from outside, as on a turned plan, a wall lets one look in; it holds the sun off all the same.
   const paint = { ...wall, shadowSide: DoubleSide }
-  const group = buildRoomGroup(library, roomSpec, {
+  const scene = describeRoomScene(roomSpec)
+  const group = buildThreeRoom(library, scene, {
     materials: {
       floor: new MeshStandardMaterial({ ...surface, map: floorPicture(kind) }),
-      wall: new MeshStandardMaterial({ ...paint, bumpMap: noiseTexture(), bumpScale: 0.002 }),
       step: new MeshStandardMaterial({ ...wall, side }),
       obstacle: new MeshStandardMaterial({ color: '#e6e1d6', roughness: 0.85, side }),
     },
-    include: ['floor', 'wall', 'step', 'obstacle'],
+    include: ['floor', 'step', 'obstacle'],
   })
+  const relief = { bumpMap: noiseTexture(), bumpScale: 0.002 }
+  const material = new MeshStandardMaterial({ ...paint, ...relief })
+  group.add(...buildWalls(scene.wallFaces, { material }))
   group.name = 'architecture'
   for (const mesh of group.children) {
     if (!(mesh instanceof Mesh)) continue
