@@ -1,5 +1,6 @@
 // The data source of a browser on the company's service: every operation is one request.
 
+import { isWholeEstimate } from '../received-estimate.ts'
 import { requestService, type ServiceRequest } from '../service-request.ts'
 import type {
   AuthHeaders,
@@ -7,11 +8,13 @@ import type {
   ModuleRecord,
   SaveRequest,
   SourceResult,
+  StoredEstimate,
 } from './contract.ts'
 
 const TEXT = {
   noConnection: 'Нет соединения с сервером.',
   noModule: 'Модуль не найден.',
+  notWhole: 'Сервер прислал смету не полностью.',
 }
 
 const ESTIMATES = '/api/admin/estimates'
@@ -22,7 +25,7 @@ export function createWebDataSource(): DataSource {
     persistent: true,
     getCompany,
     saveEstimate,
-    loadEstimate: (id, { authHeaders } = {}) => ask(estimatePath(id), authHeaders),
+    loadEstimate: (id, { authHeaders } = {}) => askForEstimate(estimatePath(id), authHeaders),
     listEstimates: (moduleKey, { authHeaders } = {}) =>
       ask(`${ESTIMATES}?module=${encodeURIComponent(moduleKey)}`, authHeaders),
   }
@@ -33,20 +36,21 @@ async function getCompany(
   { authHeaders }: { authHeaders?: AuthHeaders } = {},
 ): Promise<ModuleRecord> {
   const path = `/api/modules/${encodeURIComponent(moduleKey)}`
-  const { ok, data } = await ask<ModuleRecord>(path, authHeaders)
-  if (!ok) throw new Error(String(data.error || TEXT.noModule))
+  const { ok, status, data } = await ask<ModuleRecord>(path, authHeaders)
+  const usualReason = status === 404 ? TEXT.noModule : TEXT.noConnection
+  if (!ok) throw new Error(String(data.error || usualReason))
   return data as ModuleRecord
 }
 
 function saveEstimate(request: SaveRequest): ReturnType<DataSource['saveEstimate']> {
   const { moduleKey, id, draft: estimate, expectedRevision, idempotencyKey, authHeaders } = request
   return id
-    ? ask(estimatePath(id), authHeaders, {
+    ? askForEstimate(estimatePath(id), authHeaders, {
         method: 'PUT',
         idempotencyKey,
         body: { moduleKey, estimate, expectedRevision },
       })
-    : ask(ESTIMATES, authHeaders, {
+    : askForEstimate(ESTIMATES, authHeaders, {
         method: 'POST',
         idempotencyKey,
         body: { moduleKey, estimate },
@@ -55,6 +59,15 @@ function saveEstimate(request: SaveRequest): ReturnType<DataSource['saveEstimate
 
 function estimatePath(id: string): string {
   return `${ESTIMATES}/${encodeURIComponent(id)}`
+}
+
+/** What a gateway has spoiled tells no more than its own page: nobody knows what the service has done. */
+async function askForEstimate(
+  ...request: Parameters<typeof ask>
+): Promise<SourceResult<{ estimate: StoredEstimate }>> {
+  const answer = await ask<{ estimate: StoredEstimate }>(...request)
+  if (!answer.ok || isWholeEstimate(answer.data.estimate)) return answer
+  return { ok: false, status: 502, data: { error: TEXT.notWhole } }
 }
 
 async function ask<Data extends object>(

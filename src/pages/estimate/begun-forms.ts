@@ -6,7 +6,7 @@ import { hasLayers } from '../../widgets/back-step.ts'
 import { $, byId } from '../../widgets/dom.ts'
 import { hasNobodysSizes, isBlankLine, rectangleDimsFromRoom, roomById } from './facts.ts'
 import { lenInput, parseLenMm } from './lengths.ts'
-import type { RoomDom } from './rooms/room-dom.ts'
+import { type RoomDom, SIZE_FIELDS } from './rooms/room-dom.ts'
 import { openDraft, state } from './state.ts'
 
 const LOOK_AGAIN_MS = 500
@@ -26,28 +26,27 @@ function isOpenRoomBegun(): boolean {
   if (!room || !dom) return false
   return (
     room.items.some(isBlankLine) ||
-    typedSizes(dom).length > 0 ||
+    typedSizes(dom).some(({ isHalfTyped }) => isHalfTyped) ||
     isOtherMethodChosen(dom, circleDiameterMm(room.measurement.vertices) !== null) ||
     hasShapeForm(dom)
   )
 }
 
-const SIZE_FIELDS = ['lengthInput', 'widthInput', 'diameterInput'] as const
-
-/** The size fields that hold something else than the room of their card, and their texts. */
+/** The texts of the size fields. One is half-typed when it says something else than the room of its card. */
 export function typedSizes(dom: RoomDom) {
   const { room } = dom
   const size = hasNobodysSizes(room) ? null : rectangleDimsFromRoom(room)
   const diameterMm = circleDiameterMm(room.measurement.vertices)
   const stored = [size?.lengthM, size?.widthM, diameterMm && diameterMm / 1000]
-  return SIZE_FIELDS.filter((name, index) => isTyped(dom[name], stored[index])).map((name) => ({
+  return SIZE_FIELDS.map((name, index) => ({
     name,
     text: dom[name].value,
+    isHalfTyped: isHalfTyped(dom[name], stored[index]),
   }))
 }
 
 /** The field holds another length than its room, which may still write the same one differently. */
-function isTyped({ disabled, value }: HTMLInputElement, meters: number | null | undefined) {
+function isHalfTyped({ disabled, value }: HTMLInputElement, meters: number | null | undefined) {
   const stored = lenInput(meters)
   if (disabled || value.trim() === stored) return false
   return parseLenMm(value) === null || parseLenMm(value) !== parseLenMm(stored)

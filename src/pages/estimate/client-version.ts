@@ -8,7 +8,7 @@ import { loadEstimateReleases, ONLY_ON_WEB, releasesPath, setReleaseStatus } fro
 import { saveAndSettle } from './saving.ts'
 import { openNewerVersion } from './server-changes.ts'
 import { authHeaders, isAuthenticated, networkFeaturesAvailable } from './session.ts'
-import { state } from './state.ts'
+import { keepsDocument, state } from './state.ts'
 
 const TEXT = {
   incomplete: 'Не всё заполнено — смотрите отметку ниже.',
@@ -50,20 +50,21 @@ function leadToIncompleteField(): boolean {
 /** Answers how it ended, in one sentence. */
 async function releaseOpenEstimate(): Promise<string> {
   if (!isAuthenticated()) return TEXT.signIn
-  const { documentCount, editSeq } = state
+  const isStillOpen = keepsDocument()
+  const { editSeq } = state
   const isStored = await saveAndSettle()
   // Only the estimate that passed the check may go to the client.
-  if (state.documentCount !== documentCount) return TEXT.otherOpened
+  if (!isStillOpen()) return TEXT.otherOpened
   if (!isStored || state.id === null)
     return state.editSeq === editSeq ? TEXT.notSaved : TEXT.changed
   const newer = await openNewerVersion()
   if (newer) return newer
-  if (state.documentCount !== documentCount) return TEXT.otherOpened
+  if (!isStillOpen()) return TEXT.otherOpened
   const { ok, data } = await requestService(releasesPath(state.id), {
     method: 'POST',
     headers: authHeaders(),
   })
-  if (state.documentCount !== documentCount) return ok ? TEXT.createdForOther : TEXT.otherOpened
+  if (!isStillOpen()) return ok ? TEXT.createdForOther : TEXT.otherOpened
   if (!ok) return leadToIncompleteField() ? TEXT.incomplete : data.error || TEXT.refused
   void loadEstimateReleases()
   return TEXT.created

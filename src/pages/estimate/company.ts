@@ -17,7 +17,7 @@ import { refreshDictateButtons } from './rooms/dictation.ts'
 import { renderRoomMenu } from './rooms/items.ts'
 import { OFFLINE_TEST_SAVE_STATUS } from './saving.ts'
 import { accountUser, authHeaders, signedInAs } from './session.ts'
-import { state } from './state.ts'
+import { keepsDocument, state } from './state.ts'
 import { showOfflineTestBanner } from './test-banner.ts'
 import { updateDiscountPreview } from './totals.ts'
 
@@ -157,13 +157,13 @@ function applyPriceList(
 
 /** Money that already stands in the estimate was typed in its present currency. */
 function takeCurrency() {
-  const { draft, id, documentCount, hasUnsaved, companyCurrency } = state
+  const { draft, id, hasUnsaved, companyCurrency } = state
   if (!draft || draft.currency === companyCurrency || hasMoney(draft)) return
   draft.currency = companyCurrency
   updateDiscountPreview() // Its captions name the currency.
   recomputeAndRender()
   if (id !== null || hasUnsaved) operations.scheduleSave()
-  if (draft.rooms.length || draft.commonItems.length) void renameCurrency(documentCount)
+  if (draft.rooms.length || draft.commonItems.length) void renameCurrency()
 }
 
 function hasMoney({ rooms, commonItems, discount, advanceKopecks }: EstimateDraft): boolean {
@@ -177,9 +177,10 @@ function hasMoney({ rooms, commonItems, discount, advanceKopecks }: EstimateDraf
 }
 
 /** Each line and each room's discount names it too. */
-async function renameCurrency(documentCount: number) {
+async function renameCurrency() {
+  const isStillOpen = keepsDocument()
   while (isFormBegun()) await lookAgain()
-  if (state.documentCount === documentCount) operations.renderAll()
+  if (isStillOpen()) operations.renderAll()
 }
 
 function showStorageState() {

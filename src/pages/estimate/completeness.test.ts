@@ -6,7 +6,7 @@ import type { RoomDom } from './rooms/room-dom.ts'
 import { newRoom, rectangle, roomOf } from './rooms/sample-room.ts'
 import { computeLocalSummary } from './rooms/summary.ts'
 import { openDraft, state } from './state.ts'
-import { ADVANCE, DISCOUNT, discountOf, noteTyped, priceOf, quantityOf } from './unread-numbers.ts'
+import { advanceOf, discountOf, noteTyped, priceOf, quantityOf } from './typed-numbers.ts'
 
 const startingState = { ...state }
 
@@ -140,9 +140,9 @@ test('a number that could not be read keeps the total a draft, in whatever field
   const places = [
     quantityOf(canvas),
     priceOf(canvas),
-    discountOf({ id: 'room' }),
-    DISCOUNT,
-    ADVANCE,
+    discountOf({ id: 'room', discount: null }),
+    discountOf(openDraft()),
+    advanceOf(openDraft()),
   ]
   for (const place of places) {
     noteTyped(place, field, 'Это не число.')
@@ -151,7 +151,7 @@ test('a number that could not be read keeps the total a draft, in whatever field
     noteTyped(place, field, null)
     expect(computeLocalSummary(openDraft()).isComplete).toBe(true)
   }
-  noteTyped(ADVANCE, field, 'Это не число.')
-  state.documentCount += 1 // another estimate was opened
+  noteTyped(advanceOf(openDraft()), field, 'Это не число.')
+  state.opened += 1 // another estimate was opened
   expect(findFirstIncompleteTarget()).toBeNull()
 })

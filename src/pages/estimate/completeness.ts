@@ -8,7 +8,7 @@ import type { RoomDom } from './rooms/room-dom.ts'
 import { computeLocalSummary } from './rooms/summary.ts'
 import { type LocalSummary, openDraft, state } from './state.ts'
 import { discountField } from './totals.ts'
-import { ADVANCE, DISCOUNT, discountOf, priceOf, quantityOf, unreadAt } from './unread-numbers.ts'
+import { advanceOf, discountOf, faultAt, priceOf, quantityOf } from './typed-numbers.ts'
 
 export interface IncompleteTarget {
   /** The field to mark. */
@@ -111,8 +111,8 @@ function checkTypedNumbers(draft: EstimateDraft): IncompleteTarget | null {
       ['quantity', quantityOf(item)],
       ['price', priceOf(item)],
     ] as const) {
-      const unread = unreadAt(place)
-      if (unread) return inLine(draft, item.id, role, () => unread.reason)
+      const fault = faultAt(place)
+      if (fault) return inLine(draft, item.id, role, () => fault)
     }
   }
   return null
@@ -142,14 +142,14 @@ function inLine(
   }
 }
 
-function checkAdvance(_draft: EstimateDraft, { remainderError }: LocalSummary) {
-  const error = unreadAt(ADVANCE)?.reason ?? remainderError
+function checkAdvance(draft: EstimateDraft, { remainderError }: LocalSummary) {
+  const error = faultAt(advanceOf(draft)) ?? remainderError
   return error ? atField(byId('advance-amount'), error) : null
 }
 
 function checkRoomDiscounts({ rooms }: EstimateDraft, { roomDiscountErrors }: LocalSummary) {
   const errorOf = (room: EstimateRoom) =>
-    unreadAt(discountOf(room))?.reason ?? roomDiscountErrors.find(({ id }) => id === room.id)?.error
+    faultAt(discountOf(room)) ?? roomDiscountErrors.find(({ id }) => id === room.id)?.error
   return inRoom(rooms.filter(isRoomIncluded).find(errorOf)?.id, (room, dom) => ({
     input: dom?.roomDiscountValueInput,
     scrollTarget: dom?.roomDiscountValueInput,
@@ -157,8 +157,8 @@ function checkRoomDiscounts({ rooms }: EstimateDraft, { roomDiscountErrors }: Lo
   }))
 }
 
-function checkDiscount(_draft: EstimateDraft, { discountError }: LocalSummary) {
-  const error = unreadAt(DISCOUNT)?.reason ?? discountError
+function checkDiscount(draft: EstimateDraft, { discountError }: LocalSummary) {
+  const error = faultAt(discountOf(draft)) ?? discountError
   return error ? atField(discountField(), error) : null
 }
 

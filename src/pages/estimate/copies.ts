@@ -56,9 +56,9 @@ function readCopy(key: string): LocalDraftCopy | null {
 
 /** Newest first; with null those of estimates that were never stored. */
 export function copiesOf(id: string | null): KeptCopy[] {
-  const start = keyOf(id)
+  const starts = [keyOf(id), ...(id === null ? [keyOf(id, UNCLAIMED)] : [])]
   return storedKeys()
-    .filter((key) => key === start || key.startsWith(`${start}:`))
+    .filter((key) => starts.some((start) => key === start || key.startsWith(`${start}:`)))
     .flatMap((key) => {
       const copy = readCopy(key)
       return copy ? { key, copy } : []
@@ -121,12 +121,19 @@ export const readLastEstimateId = () =>
 
 // ---- Keys ----
 
+/** Typed before the service had told who is here: it belongs to whoever that turns out to be. */
+const UNCLAIMED = 'unclaimed:'
+
 /** Made anew at every use, since the employee may change. */
-function keyOf(id: string | null) {
-  const { dataSource, companyUser, moduleKey } = state
-  const employee = dataSource.kind === 'web' ? companyUser?.id : undefined
-  const scope = employee === undefined ? accountScope() : `user:${employee}:`
+function keyOf(id: string | null, scope = state.isSessionUnknown ? UNCLAIMED : ownScope()) {
+  const { moduleKey } = state
   return `${PREFIX}${scope}${moduleKey}:${id ?? 'new'}`
+}
+
+function ownScope() {
+  const { dataSource, companyUser } = state
+  const employee = dataSource.kind === 'web' ? companyUser?.id : undefined
+  return employee === undefined ? accountScope() : `user:${employee}:`
 }
 
 const lastEstimateKey = () => `estimate-last:${accountScope()}${state.moduleKey}`

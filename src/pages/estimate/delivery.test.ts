@@ -53,7 +53,7 @@ beforeEach(async () => {
     dataSource: createWebDataSource(),
     moduleKey: DEMO_MODULE,
     inputDocument: 'first',
-    documentCount: state.documentCount + 1,
+    opened: state.opened + 1,
     savedRoomIds: new Set(),
     draft: draftWith('Дом'),
   })

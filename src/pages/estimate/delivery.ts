@@ -50,8 +50,8 @@ async function saveOver(request: SaveRequest, catchUps = 0): Promise<SaveAnswer>
   if (catchUps === MAX_CATCH_UPS) return answer
   const current = await dataSource.loadEstimate(request.id, { authHeaders })
   const { estimate } = current.data
-  if (current.status === 0) return current
-  if (!estimate) return answer
+  // Without the present version nobody knows whose change it was.
+  if (!estimate) return current.status === 404 ? answer : current
   if (!isChangedOnlyBeside(estimate)) {
     // An earlier try may have arrived, and only its answer was lost.
     const isStored = draftFingerprint(estimate) === draftFingerprint(request.draft)

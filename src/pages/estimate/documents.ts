@@ -42,7 +42,7 @@ import {
   whyNotSaved,
 } from './saving.ts'
 import { authHeaders, isAuthenticated, signedInAs } from './session.ts'
-import { openDraft, state } from './state.ts'
+import { keepsDocument, openDraft, state } from './state.ts'
 
 const TEXT = {
   newEstimate: 'Новая смета — не сохранено.',
@@ -80,7 +80,7 @@ function install(document: {
   removeRecoveryBanner()
   writeWaitingDraft()
   cancelAutosave()
-  state.documentCount += 1
+  state.opened += 1
   state.id = document.id
   state.inputDocument = localId('document')
   state.mayBeCreated = false
@@ -139,23 +139,22 @@ export function followStoredEstimate(estimate: StoredEstimate) {
 /** Of several estimates tapped in a row the last one opens. */
 const latestOpening = createLatest()
 
-export async function loadEstimate(id: string): Promise<void> {
+/** `isAsked`: false when the page opens the estimate by itself, and nobody waits for it. */
+export async function loadEstimate(id: string, { isAsked = true } = {}): Promise<void> {
   if (state.dataSource.kind === 'web' && !isAuthenticated()) {
     setSaveStatus(TEXT.signInToOpen)
     return
   }
-  const { documentCount, editSeq, id: openId } = state
+  const { editSeq } = state
+  const isStillOpen = keepsDocument()
   const isNewest = latestOpening()
   const asker = signedInAs()
-  // Synchronisation may refresh the open estimate meanwhile; only another document ends the wish.
-  const isSameDocument = () =>
-    documentCount === state.documentCount || (openId !== null && openId === state.id)
-  const isWanted = () => isNewest() && isSameDocument() && asker === signedInAs()
+  const isWanted = () => isNewest() && isStillOpen() && asker === signedInAs()
   const answer = await state.dataSource.loadEstimate(id, { authHeaders })
   if (!isWanted()) return
   const { estimate } = answer.data
   if (!answer.ok || !estimate) {
-    await explainFailedOpening(id, answer)
+    await explainFailedOpening(id, answer, isAsked)
     return
   }
   // Whoever typed on while the estimate was loading has not agreed to leave that input.
@@ -171,17 +170,19 @@ export async function loadEstimate(id: string): Promise<void> {
 async function explainFailedOpening(
   id: string,
   { status, data }: { status: number; data: { error?: string } },
+  isAsked: boolean,
 ) {
-  if (status !== 0) {
-    setSaveStatus(data.error || TEXT.notFound)
+  // A gateway's refusal says nothing of the estimate.
+  if (status === 404 || (status !== 0 && data.error)) {
+    if (isAsked) setSaveStatus(data.error || TEXT.notFound)
     if (status === 404) operations.offerInputOfDeleted(id)
     return
   }
-  const { documentCount } = state
+  const isStillOpen = keepsDocument()
   const onPhone = state.dataSource.kind === 'local'
   setSaveStatus(onPhone ? TEXT.phoneFailed(data.error ?? '') : TEXT.noConnection)
   const [kept] = await leftInput(id)
-  if (!kept || state.documentCount !== documentCount) return
+  if (!kept || !isStillOpen()) return
   showRecoveryBanner(kept, {
     elsewhere: { text: TEXT.offlineCopy, takeUp: () => void openCopy(id, kept) },
   })
@@ -241,9 +242,9 @@ export function offerUnsavedNewEstimate() {
 }
 
 export async function duplicateCurrentEstimate() {
-  const { documentCount } = state
+  const isStillOpen = keepsDocument()
   // A second tap during a slow save would else copy the copy.
-  if (!(await flushBeforeSwitch()) || state.documentCount !== documentCount) return
+  if (!(await flushBeforeSwitch()) || !isStillOpen()) return
   const copy = withNewIds(openDraft())
   const { sentToClient: _mark, ...customer } = copy.customer
   const name = TEXT.copyOf(customer.name.trim() || TEXT.unnamed)

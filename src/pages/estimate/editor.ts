@@ -1,8 +1,9 @@
 // Builds the editor from the open document: the customer's fields, the room cards, the common works.
 
+import type { EstimateRoom } from '../../core/estimate-model/types.ts'
 import { byId } from '../../widgets/dom.ts'
 import { roomById } from './facts.ts'
-import { operations } from './operations.ts'
+import { type EditorParts, operations } from './operations.ts'
 import { recomputeAndRender } from './recount.ts'
 import { renderAddItemControl, renderItemsList } from './rooms/items.ts'
 import { revalidateMeasurement } from './rooms/verdicts.ts'
@@ -20,16 +21,14 @@ export function renderAll({ preserveView = true, preserveForms = true } = {}) {
   if (view) restoreEditorView(view)
 }
 
-/** Only what a save changed, so that nobody who types elsewhere notices. */
-export function renderParts({ roomIds, commonItems }: { roomIds: string[]; commonItems: boolean }) {
+/** Only what a save or somebody else has changed, so that nobody who types elsewhere notices. */
+export function renderParts({ roomIds, commonItems, order = false }: EditorParts) {
   const view = captureEditorView({ roomIds })
-  for (const id of roomIds) {
-    const room = roomById(id)
-    const card = state.roomDom.get(id)?.card
-    if (!room || !card) continue
-    revalidateMeasurement(room)
-    card.replaceWith(operations.renderRoom(room))
+  if (order) {
+    renderCustomerFields()
+    renderDiscount()
   }
+  replaceRoomCards(roomIds)
   if (commonItems) renderCommonItems()
   recomputeAndRender()
   restoreEditorView(view)
@@ -39,8 +38,11 @@ export function renderCustomerFields() {
   const { customer, notes } = openDraft()
   const fields = { ...customerFields(), notes: byId<HTMLTextAreaElement>('estimate-notes') }
   const texts = { ...customer, notes }
-  for (const [name, field] of Object.entries(fields))
-    field.value = texts[name as keyof typeof fields] ?? ''
+  for (const [name, field] of Object.entries(fields)) {
+    const text = texts[name as keyof typeof fields] ?? ''
+    // Who has just typed a blank goes on with the next word.
+    if (field.value.trim() !== text.trim()) field.value = text
+  }
   state.customerDatePicker?.refresh()
   updateCustomerPreview()
 }
@@ -59,11 +61,27 @@ export function updateCustomerPreview() {
 
 function renderRoomCards() {
   state.roomDom.clear()
-  const cards = openDraft().rooms.map((room) => {
-    revalidateMeasurement(room)
-    return operations.renderRoom(room)
-  })
-  byId('rooms-list').replaceChildren(...cards)
+  byId('rooms-list').replaceChildren(...openDraft().rooms.map(newCard))
+}
+
+/** All others keep their elements, and their place as long as the order of the rooms allows it. */
+function replaceRoomCards(changed: string[]) {
+  for (const [id, { card }] of [...state.roomDom]) {
+    if (roomById(id) && !changed.includes(id)) continue
+    card.remove()
+    state.roomDom.delete(id)
+  }
+  const list = byId('rooms-list')
+  for (const [place, room] of openDraft().rooms.entries()) {
+    const card = state.roomDom.get(room.id)?.card ?? newCard(room)
+    const present = list.children[place] ?? null
+    if (card !== present) list.insertBefore(card, present)
+  }
+}
+
+function newCard(room: EstimateRoom): HTMLElement {
+  revalidateMeasurement(room)
+  return operations.renderRoom(room)
 }
 
 function renderCommonItems() {

@@ -31,11 +31,12 @@ import * as orders from './orders.ts'
 import { recomputeAndRender } from './recount.ts'
 import { keepOpenDrawing } from './recovery.ts'
 import { renderRoom } from './rooms/card.ts'
+import { forgetDraftFiles, takeUpDraftFiles } from './rooms/media/draft-files.ts'
 import { refuseWhileRecording } from './rooms/media/voice-notes.ts'
 import { scheduleSave } from './saving.ts'
 import { refreshLocalSyncMetadata, reloadIfChangedFromServer } from './server-changes.ts'
 import { openEstimateFromLink, wireWebAuthentication } from './sign-in.ts'
-import { state } from './state.ts'
+import { keepsDocument, state } from './state.ts'
 import * as status from './status.ts'
 import { followThreeDInAddress, mountWebThreeD } from './three-d.ts'
 
@@ -46,7 +47,7 @@ const TEXT = {
     'Уже сохранённые сметы не тронуты — редактор не открывается с пустым тестовым режимом вместо них, чтобы случайно не создать смету, которая никуда не сохранится.',
   notOpened: 'Не удалось открыть последнюю смету. Остальные сметы доступны в списке.',
   notStarted: 'Не удалось открыть «Замер и смету»',
-  unexpected: 'Непредвиденная ошибка.',
+  unexpected: 'Непредвиденная ошибка. Попробуйте ещё раз.',
 }
 
 Object.assign(operations, {
@@ -58,6 +59,8 @@ Object.assign(operations, {
   renderRoom,
   followStoredEstimate: documents.followStoredEstimate,
   offerInputOfDeleted: (id) => void offerInputOfDeleted(id),
+  takeUpDraftFiles: (copy) => void takeUpDraftFiles(copy),
+  forgetDraftFiles: (copy) => void forgetDraftFiles(copy),
   settleConflict: (id) => void settleConflict(id),
   upsertCurrentEstimateOption,
   renderSyncStatus: status.renderSyncStatus,
@@ -94,7 +97,7 @@ async function boot() {
   // Read before the first empty estimate forgets it.
   const lastId = !asked.estimate && persistent ? readLastEstimateId() : null
   documents.newEstimateDraft()
-  const { documentCount } = state
+  const isUntouched = keepsDocument()
   wireStaticEvents(asked.estimate)
   if (!asked.estimate) {
     byId<HTMLDetailsElement>('customer-block').open = true
@@ -105,7 +108,7 @@ async function boot() {
   window.KORVANT_ESTIMATE_MENU?.refresh()
   if (kind === 'web') openLinkOnceSignedIn()
   // Whoever has begun to work meanwhile stays there.
-  else if (state.documentCount === documentCount && !state.hasUnsaved)
+  else if (isUntouched() && !state.hasUnsaved)
     await openAskedOrLast(lastId).catch(startWithoutEstimate)
 }
 
@@ -133,7 +136,8 @@ function openLinkOnceSignedIn() {
 
 async function openAskedOrLast(lastId: string | null) {
   const id = asked.estimate ?? lastId
-  if (id) await documents.loadEstimate(id)
+  // The list tells what has become of the last one: an update without a network sets it aside.
+  if (id) await documents.loadEstimate(id, { isAsked: id === asked.estimate })
   const buttons = [...document.querySelectorAll<HTMLElement>('.estimate-room [data-three-d-room]')]
   const room = buttons.find(({ dataset }) => dataset.threeDRoom === asked.room)
   if (room && asked.room) window.KORVANT_ESTIMATE_MENU?.openRoom(asked.room)

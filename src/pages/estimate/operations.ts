@@ -3,6 +3,14 @@
 
 import type { EstimateRoom } from '../../core/estimate-model/types.ts'
 import type { EstimateListRow, StoredEstimate } from '../../data/data-source/contract.ts'
+import type { LocalDraftCopy } from './copies.ts'
+
+export interface EditorParts {
+  roomIds: string[]
+  commonItems: boolean
+  /** Customer, notes, discount and advance. */
+  order?: boolean
+}
 
 export interface PageOperations {
   /** Marks the document unsaved, keeps the safety copy and arms the autosave. */
@@ -13,14 +21,18 @@ export interface PageOperations {
   recomputeAndRender(): void
   /** Builds the whole editor from the document, keeping what the employee is in the middle of. */
   renderAll(options?: { preserveView?: boolean; preserveForms?: boolean }): void
-  /** The same for the cards of some rooms and the common works; all others stay untouched. */
-  renderParts(parts: { roomIds: string[]; commonItems: boolean }): void
+  /** The same for some parts of it; all others stay untouched. */
+  renderParts(parts: EditorParts): void
   /** Builds the card of one room; the caller puts it into the list. */
   renderRoom(room: EstimateRoom): HTMLElement
   /** What stands around the editor follows the estimate that was just stored or opened. */
   followStoredEstimate(estimate: StoredEstimate): void
   /** Somebody else has deleted the estimate: what was typed into it here may go on as a new one. */
   offerInputOfDeleted(id: string): void
+  /** What was typed into a new estimate is in the editor again: the photos taken for it follow. */
+  takeUpDraftFiles(copy: Pick<LocalDraftCopy, 'input'>): void
+  /** Nobody wants that input, and so its photos neither. */
+  forgetDraftFiles(copy: Pick<LocalDraftCopy, 'input'>): void
   /** Shows both versions of an order that cannot be opened. */
   settleConflict(id: string): void
   upsertCurrentEstimateOption(): void

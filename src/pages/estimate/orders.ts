@@ -19,7 +19,7 @@ import { showCurrentEstimateOption, showSavedCount } from './estimate-select.ts'
 import { orderNumberOf } from './facts.ts'
 import { operations } from './operations.ts'
 import { estimateOptionLabel, isInConflict, orderCardMarkup } from './order-card.ts'
-import { authHeaders, isAuthenticated, signedInAs } from './session.ts'
+import { authHeaders, isAuthenticated, signedInAs, WHO_IS_UNKNOWN } from './session.ts'
 import { state } from './state.ts'
 
 /** The rest is folded away: today's work is nearly always among the newest. */
@@ -77,7 +77,9 @@ export async function loadEstimatesList(): Promise<void> {
   const { dataSource, moduleKey } = state
   if (dataSource.kind === 'web' && !isAuthenticated()) {
     takeList([], 0, 'closed')
-    byId('estimate-list-hint').textContent = TEXT.afterSignIn
+    byId('estimate-list-hint').textContent = state.isSessionUnknown
+      ? WHO_IS_UNKNOWN
+      : TEXT.afterSignIn
     return
   }
   awaitList()

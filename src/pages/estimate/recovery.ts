@@ -19,7 +19,7 @@ import {
 import { setSaveStatus } from './elements.ts'
 import { withOpenAttachments } from './facts.ts'
 import { operations } from './operations.ts'
-import { openDraft, state } from './state.ts'
+import { keepsDocument, openDraft, state } from './state.ts'
 
 const TEXT = {
   offer: (when: string) =>
@@ -31,23 +31,23 @@ const TEXT = {
 
 // ---- Writing ----
 
-let copyWaits = false
+/** Writing a large estimate takes longer than a key press may, so letters typed in a row share a copy. */
+const COPY_MS = 400
+let waitingCopy: ReturnType<typeof setTimeout> | undefined
 
-/**
- * Keeps a copy of the open document after the frame that shows the edit: writing a large estimate
- * takes longer than a keystroke may.
- */
 export function keepLocalDraft() {
   if (document.hidden) writeLocalDraft()
-  else if (!copyWaits) {
-    copyWaits = true
-    requestAnimationFrame(() => setTimeout(writeWaitingDraft))
-  }
+  else waitingCopy ??= setTimeout(writeLocalDraft, COPY_MS)
+}
+
+function dropWaitingCopy() {
+  clearTimeout(waitingCopy)
+  waitingCopy = undefined
 }
 
 /** Before another document takes the editor. */
 export function writeWaitingDraft() {
-  if (copyWaits) writeLocalDraft()
+  if (waitingCopy !== undefined) writeLocalDraft()
 }
 
 /** Before the page or its employee goes. */
@@ -58,7 +58,7 @@ export function keepUnsavedInput() {
 export const hasUnsavedInput = () => state.hasUnsaved || state.openDrawing !== null
 
 export function writeLocalDraft(): KeptCopy {
-  copyWaits = false
+  dropWaitingCopy()
   const { id, revision, openDrawing } = state
   return storeCopy(id, inputMark(), {
     savedAt: new Date().toISOString(),
@@ -92,13 +92,13 @@ export function keepOpenDrawing() {
 /** A save has been stored. What came in since, or is still being drawn, keeps its copy. */
 export function forgetStoredInput(input: InputMark) {
   const isAllStored = input.document === state.inputDocument && input.seq === state.editSeq
-  if (isAllStored && !state.openDrawing) copyWaits = false
+  if (isAllStored && !state.openDrawing) dropWaitingCopy()
   const dropped = dropStoredCopies(input)
   if (unanswered && dropped.includes(unanswered.key)) removeRecoveryBanner()
 }
 
 function forgetCopies(keys: string[]) {
-  copyWaits = false
+  dropWaitingCopy()
   keys.forEach(removeCopy)
 }
 
@@ -136,9 +136,9 @@ async function isStored({ input, hasDrawing }: LocalDraftCopy): Promise<boolean>
 
 /** Offers what was left of the estimate that has just been opened, or of a new one. */
 export async function offerLeftInput(estimate?: StoredEstimate): Promise<void> {
-  const { documentCount } = state
+  const isStillOpen = keepsDocument()
   const left = await leftInput(estimate?.id ?? null)
-  if (state.documentCount !== documentCount) return
+  if (!isStillOpen()) return
   for (const kept of left) {
     const decision = estimate
       ? localDraftDecision({ local: kept.copy, estimate, meaningful: true })
@@ -177,6 +177,7 @@ export function showRecoveryBanner(kept: KeptCopy, offer: RecoveryOffer = {}) {
   const restore = () => state.id === owner && restoreCopy(kept)
   const decline = () => {
     removeCopy(kept.key)
+    operations.forgetDraftFiles(kept.copy)
     offer.next?.()
   }
   const button = (className: string, textContent: string, act: () => void) =>
@@ -201,11 +202,9 @@ export function removeRecoveryBanner() {
   $('.estimate-recovery-banner:not(.estimate-conflict-panel)')?.remove()
 }
 
-/** A newer version of the open estimate takes the editor: nobody has answered the offer by that. */
-export function keepOfferOver(newerRevision: number, install: () => void) {
-  const waiting = unanswered
-  install()
-  if (waiting) showRecoveryBanner(waiting, { ...waiting.offer, newerRevision })
+/** The open estimate has changed elsewhere: the offer says so, whoever answers it. */
+export function warnOfNewerVersion(newerRevision: number) {
+  if (unanswered) showRecoveryBanner(unanswered, { ...unanswered.offer, newerRevision })
 }
 
 function offerText({ savedAt }: LocalDraftCopy, { elsewhere, newerRevision }: RecoveryOffer) {
@@ -214,13 +213,15 @@ function offerText({ savedAt }: LocalDraftCopy, { elsewhere, newerRevision }: Re
   return newerRevision ? TEXT.overNewer(when, newerRevision) : TEXT.offer(when)
 }
 
-function restoreCopy({ key, copy: { draft } }: KeptCopy) {
+function restoreCopy({ key, copy }: KeptCopy) {
+  const { draft } = copy
   leaveTypedInput()
   state.draft = { ...draft, rooms: draft.rooms.map(withOpenAttachments) }
   // The page may have gone before it heard that the new estimate was created.
   state.mayBeCreated = state.id === null
   state.roomUndo.clear()
   operations.renderAll({ preserveView: false })
+  operations.takeUpDraftFiles(copy)
   operations.scheduleSave()
   writeLocalDraft()
   removeCopy(key)
@@ -233,5 +234,5 @@ function restoreCopy({ key, copy: { draft } }: KeptCopy) {
 function leaveTypedInput() {
   if (state.hasUnsaved && isDraftMeaningful(openDraft())) writeLocalDraft()
   state.inputDocument = localId('document')
-  if (state.id === null) state.documentCount += 1
+  if (state.id === null) state.opened += 1
 }

@@ -1,7 +1,7 @@
 // What is said of the saves. Whoever works in an estimate that can't be stored hears of it more than once.
 
 import { setQuietStatus, setSaveStatus } from './elements.ts'
-import { state } from './state.ts'
+import { keepsDocument } from './state.ts'
 
 /** The first notice is easily missed, and a conflict stays until the page is reloaded. */
 const REMIND_MS = 60_000
@@ -9,10 +9,10 @@ const REMIND_MS = 60_000
 const NO_FAILURE = { reason: '', isAboutInput: false }
 
 /** Why the last save did not come about, in the document that was open then. */
-let failure = { ...NO_FAILURE, documentCount: -1, toldAt: 0 }
+let failure = { ...NO_FAILURE, isOfOpenDocument: () => false, toldAt: 0 }
 
 export const lastFailure = (): typeof NO_FAILURE =>
-  failure.documentCount === state.documentCount ? failure : NO_FAILURE
+  failure.isOfOpenDocument() ? failure : NO_FAILURE
 
 export function reportNotSaved(reason: string, { isRepeat = false, isAboutInput = false } = {}) {
   // A repetition that nobody asked for says nothing new.
@@ -20,14 +20,14 @@ export function reportNotSaved(reason: string, { isRepeat = false, isAboutInput 
   if (isNews) setSaveStatus(reason)
   else setQuietStatus(reason)
   const toldAt = isNews ? Date.now() : failure.toldAt
-  failure = { reason, isAboutInput, documentCount: state.documentCount, toldAt }
+  failure = { reason, isAboutInput, isOfOpenDocument: keepsDocument(), toldAt }
 }
 
 /** Whoever was told of a failure is told of its end; it must not alarm anybody any longer. */
 export function reportSaved(text: string) {
   if (lastFailure().reason) setSaveStatus(text)
   else setQuietStatus(text)
-  failure.documentCount = -1
+  failure.isOfOpenDocument = () => false
 }
 
 /** Input goes on arriving that nothing will store. */

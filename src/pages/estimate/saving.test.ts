@@ -35,7 +35,6 @@ beforeEach(() => {
     querySelector: () => otherElement,
   })
   vi.stubGlobal('localStorage', copies)
-  vi.stubGlobal('requestAnimationFrame', (draw: () => void) => setTimeout(draw, 16))
   Object.assign(operations, {
     scheduleSave,
     renderAll: vi.fn(),
@@ -101,7 +100,7 @@ function type(name: string) {
 
 const pause = (ms = 800) => vi.advanceTimersByTimeAsync(ms)
 
-const otherDocument = { documentCount: 1, inputDocument: 'second', id: 'e2', revision: 5 }
+const otherDocument = { opened: 1, inputDocument: 'second', id: 'e2', revision: 5 }
 
 const cases: {
   what: string
@@ -241,7 +240,7 @@ for (const { what, meanwhile, expected } of cases)
     type('Анна')
     await pause()
     await meanwhile()
-    await pause(20)
+    await pause(400) // The safety copy has been written by then.
     expect({
       requests: requests.length,
       status: statusLine.textContent,

@@ -5,12 +5,14 @@ import type { EstimateDraft } from '../../core/estimate-model/types.ts'
 import type { InputMark, SaveRequest, StoredEstimate } from '../../data/data-source/contract.ts'
 import { saveOutcome } from '../../data/data-source/decisions.ts'
 import { opId } from '../../data/ids.ts'
+import { mayHaveArrived } from '../../data/service-request.ts'
 import { deliver, isDeleted, type SaveAnswer } from './delivery.ts'
 import { setQuietStatus } from './elements.ts'
 import { orderNumberOf } from './facts.ts'
 import { operations } from './operations.ts'
 import { forgetStoredInput, inputMark, keepLocalDraft } from './recovery.ts'
 import { takeRevision } from './revision.ts'
+import { noteStoredEstimate } from './rooms/media/file-home.ts'
 import {
   lastFailure,
   remindOfConflict,
@@ -18,8 +20,8 @@ import {
   reportNotSaved,
   reportSaved,
 } from './save-report.ts'
-import { authHeaders, isAuthenticated, signedInAs } from './session.ts'
-import { openDraft, state } from './state.ts'
+import { authHeaders, isAuthenticated, signedInAs, WHO_IS_UNKNOWN } from './session.ts'
+import { keepsDocument, openDraft, state } from './state.ts'
 import { takeFeatureChecks, takeStoredContent } from './stored-content.ts'
 
 const AUTOSAVE_MS = 800
@@ -42,7 +44,7 @@ const TEXT = {
   },
   conflict:
     'Смета изменена в другой вкладке/устройстве. Обновите страницу, чтобы открыть свежую версию (несохранённые правки в этой вкладке будут потеряны).',
-  deleted: 'Эту смету удалил другой сотрудник. Ваш ввод остался на этом устройстве.',
+  deleted: 'Эту смету удалили. Ваш ввод остался на этом устройстве.',
   /** The phone's store says so itself. */
   failed: (reason: string) =>
     `${/^Не удалось сохранить/.test(reason) ? '' : 'Не удалось сохранить: '}${reason.replace(/\.$/, '')}.`,
@@ -52,7 +54,7 @@ const TEXT = {
 
 /** What must be remembered while the request runs. */
 interface RunningSave {
-  documentCount: number
+  isStillOpen: () => boolean
   input: InputMark
   request: SaveRequest
   /** The document as it was sent. */
@@ -102,7 +104,9 @@ export async function saveNow(): Promise<boolean> {
   }
   const save = startSave()
   const answer = await send(save)
-  if (state.documentCount !== save.documentCount) {
+  const { estimate } = answer.data
+  if (answer.ok && estimate) noteStoredEstimate(save.input.document, estimate.id)
+  if (!save.isStillOpen()) {
     endStaleSave(answer, save)
     return false
   }
@@ -152,7 +156,7 @@ export function retryFailedSave() {
 
 function reasonNotToSave(): string | null {
   if (!state.dataSource.persistent) return OFFLINE_TEST_SAVE_STATUS
-  if (!canSaveEstimates()) return TEXT.signedOut
+  if (!canSaveEstimates()) return state.isSessionUnknown ? WHO_IS_UNKNOWN : TEXT.signedOut
   return state.draft?.customer.name.trim() ? null : TEXT.noName
 }
 
@@ -163,18 +167,18 @@ function startSave(): RunningSave {
   void operations.renderSyncStatus()
   const lost = unanswered
   unanswered = null
-  return lost?.documentCount === state.documentCount ? { ...lost, isRepeat: true } : newSave()
+  return lost?.isStillOpen() ? { ...lost, isRepeat: true } : newSave()
 }
 
 function newSave(): RunningSave {
-  const { moduleKey, id, revision: expectedRevision, documentCount } = state
+  const { moduleKey, id, revision: expectedRevision } = state
   const text = JSON.stringify(openDraft())
   const input = inputMark()
   // A copy, so that typing during the request cannot reach a store that works on the record itself.
   const draft = JSON.parse(text) as EstimateDraft
   const idempotencyKey = opId()
   return {
-    documentCount,
+    isStillOpen: keepsDocument(),
     input,
     request: { moduleKey, id, draft, expectedRevision, input, idempotencyKey, authHeaders },
     text,
@@ -199,7 +203,7 @@ function takeAnswer(answer: SaveAnswer, save: RunningSave): boolean {
     return false
   }
   if (!answer.ok) {
-    if (answer.status === 0 && place() === 'web') keepForRepeat(save)
+    if (mayHaveArrived(answer) && place() === 'web') keepForRepeat(save)
     reportNotSaved(TEXT.failed(answer.data.error || TEXT.refused), {
       isRepeat: save.isRepeat,
       isAboutInput: answer.status === 400,

@@ -9,16 +9,16 @@ import type {
 import { createLatest } from '../../data/latest.ts'
 import { isFormBegun, lookAgain } from './begun-forms.ts'
 import { leaveDeletedEstimate, offerInputOfDeleted } from './deletion.ts'
-import { applyLoadedEstimate } from './documents.ts'
-import { setSaveStatus } from './elements.ts'
+import { setQuietStatus, setSaveStatus } from './elements.ts'
 import { showCurrentEstimateOption } from './estimate-select.ts'
 import { orderNumberOf } from './facts.ts'
-import { keepOfferOver } from './recovery.ts'
+import { takeNewerVersion } from './newer-version.ts'
+import { warnOfNewerVersion } from './recovery.ts'
 import { isChangedOnlyBeside } from './revision.ts'
+import { isFileInTheMaking } from './rooms/media/file-home.ts'
 import { hasPendingInput } from './saving.ts'
 import { authHeaders } from './session.ts'
-import { openDraft, state } from './state.ts'
-import { captureEditorView, restoreEditorView } from './view-keeper.ts'
+import { keepsDocument, openDraft, state } from './state.ts'
 
 const TEXT = {
   deleted: 'Смета удалена на сервере.',
@@ -52,19 +52,18 @@ export async function reloadIfChangedFromServer(): Promise<void> {
 /** Nobody tells a browser of changes: whoever comes back to the page sees them before typing over them. */
 export async function lookForNewerVersion(): Promise<void> {
   await lookAgain() // The press that has brought the page back lands first.
-  const { dataSource, id, documentCount, editSeq } = state
+  const isStillOpen = keepsDocument()
+  const { dataSource, id, editSeq } = state
   if (id === null || isInUse()) return
   const { status, data } = await dataSource.loadEstimate(id, { authHeaders })
-  if (state.documentCount !== documentCount || state.editSeq !== editSeq || isInUse()) return
+  if (!isStillOpen() || state.editSeq !== editSeq || isInUse()) return
   if (status === 404) return offerInputOfDeleted(id)
   const { estimate } = data
   if (!estimate || estimate.revision <= (state.revision ?? 0)) return
-  const isChanged = !isChangedOnlyBeside(estimate)
   showVersion(estimate)
-  if (isChanged) setSaveStatus(TEXT.updated(estimate.revision))
 }
 
-const isInUse = () => hasPendingInput() || isFormBegun()
+const isInUse = () => hasPendingInput() || isFormBegun() || isFileInTheMaking()
 
 async function takeChange({ ok, status, data }: SourceResult<{ estimate: StoredEstimate }>) {
   const { estimate } = data
@@ -73,16 +72,17 @@ async function takeChange({ ok, status, data }: SourceResult<{ estimate: StoredE
     const isInConflict = estimate.syncState === 'conflict'
     if (isInConflict && estimate.revision === state.revision) return
     showVersion(estimate)
-    if (!isInConflict) setSaveStatus(TEXT.updated(estimate.revision))
   } else if (status === 404) await leaveDeletedEstimate(TEXT.deleted)
   else takenChanges = undefined // The next report tries again.
 }
 
-/** Somebody may have a block open, or the caret in a field. */
 function showVersion(estimate: StoredEstimate) {
-  const view = captureEditorView()
-  keepOfferOver(estimate.revision, () => applyLoadedEstimate(estimate))
-  restoreEditorView(view)
+  const { revision, syncState } = estimate
+  const isChanged = takeNewerVersion(estimate)
+  if (isChanged) warnOfNewerVersion(revision)
+  // Photos are seen where they stand, and of a conflict its panel tells.
+  const tell = isChanged && syncState !== 'conflict' ? setSaveStatus : setQuietStatus
+  tell(TEXT.updated(revision))
 }
 
 /**
@@ -90,10 +90,11 @@ function showVersion(estimate: StoredEstimate) {
  * has seen. A newer version takes the editor, and the answer says so. Null: nothing has changed.
  */
 export async function openNewerVersion(): Promise<string | null> {
-  const { dataSource, id, revision, documentCount } = state
+  const isStillOpen = keepsDocument()
+  const { dataSource, id, revision } = state
   if (id === null) return null
   const { status, data } = await dataSource.loadEstimate(id, { authHeaders })
-  if (state.documentCount !== documentCount) return null
+  if (!isStillOpen()) return null
   if (status === 404) {
     void offerInputOfDeleted(id)
     return TEXT.deleted
@@ -109,10 +110,11 @@ export async function openNewerVersion(): Promise<string | null> {
 
 /** Refreshes the upload marks of photos and the order's number; the editor stays as it is. */
 export async function refreshLocalSyncMetadata(): Promise<void> {
-  const { dataSource, id, documentCount } = state
+  const isStillOpen = keepsDocument()
+  const { dataSource, id } = state
   if (dataSource.kind !== 'local' || id === null) return
   const { data } = await dataSource.loadEstimate(id, { authHeaders })
-  if (!data.estimate || state.documentCount !== documentCount) return
+  if (!data.estimate || !isStillOpen()) return
   state.number = orderNumberOf(data.estimate) ?? state.number
   const loaded = photosById(data.estimate.rooms)
   for (const room of openDraft().rooms as RoomWithAttachments[]) {

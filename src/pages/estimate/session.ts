@@ -10,6 +10,10 @@ export const authToken = () => $<HTMLInputElement>('#field-token')?.value.trim()
 
 export const isAuthenticated = () => authToken() !== '' || state.employeeSessionActive
 
+/** Said wherever a sign-in would be asked for, until the service has told who is here. */
+export const WHO_IS_UNKNOWN =
+  'Нет связи с сервером: вход ещё не проверен. Введённое пока хранится в этом браузере.'
+
 /** For the account screen; the shared password of a company names nobody. */
 export const accountUser = () =>
   state.companyUser ?? (state.employeeSessionActive ? { role: 'legacy' } : null)

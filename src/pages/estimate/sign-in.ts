@@ -2,8 +2,6 @@
 // it only what the service answers, and asks again while an employee works.
 
 import { configureWebAuthentication } from '../../data/data-source/index.ts'
-import { createLatest } from '../../data/latest.ts'
-import { requestService } from '../../data/service-request.ts'
 import { beginSession, endSession, finishSignOut } from '../../data/service-session.ts'
 import { updateAccountSummary } from '../../widgets/company-navigation/index.ts'
 import { $, byId } from '../../widgets/dom.ts'
@@ -21,8 +19,10 @@ import { acceptInvitation, isInvited, wireInvitation } from './invitation.ts'
 import { loadEstimatesList, ordersCache, removeOrder, renewOrders } from './orders.ts'
 import { isDraftMeaningful, keepUnsavedInput } from './recovery.ts'
 import { refreshEstimateReleases } from './releases.ts'
+import { scheduleSave } from './saving.ts'
 import { lookForNewerVersion } from './server-changes.ts'
 import { accountUser, isAuthenticated, signedInAs } from './session.ts'
+import { askWhoIsHere, latestSession, type ModuleSession } from './session-check.ts'
 import { type CompanyUser, state } from './state.ts'
 import { interruptThreeD, openThreeDFromLink } from './three-d.ts'
 
@@ -51,7 +51,7 @@ const isWeb = () => state.dataSource.kind === 'web'
 const signInBlock = () => byId('estimate-auth-block')
 const input = (id: string) => byId<HTMLInputElement>(id)
 
-/** Answers whether the service has told who is signed in; undefined without a connection. */
+/** Answers whether the service has told who is signed in. */
 export async function wireWebAuthentication(): Promise<boolean | undefined> {
   if (!configureWebAuthentication(state.dataSource.kind, signInBlock())) return undefined
   byId('module-login-button').addEventListener('click', () => void moduleLogin())
@@ -62,9 +62,12 @@ export async function wireWebAuthentication(): Promise<boolean | undefined> {
   window.addEventListener('focus', () => void lookAround())
   window.addEventListener('online', () => void finishSignOut())
   setInterval(checkAgain, CHECK_MS)
-  if (!addressParameter('invite')) return checkModuleSession()
-  wireInvitation(moduleLogin)
-  return false
+  if (addressParameter('invite')) {
+    wireInvitation(moduleLogin)
+    return false
+  }
+  state.isSessionUnknown = true
+  return checkModuleSession()
 }
 
 function signInOnEnter(event: KeyboardEvent) {
@@ -92,25 +95,8 @@ async function lookAround() {
 
 // ---- The session as the service sees it ----
 
-/** A later check, sign-in or sign-out knows better. */
-const latestSession = createLatest()
-
-interface ModuleSession {
-  loggedIn: boolean
-  moduleKey: string
-  user: CompanyUser
-}
-
-export async function checkModuleSession(): Promise<boolean | undefined> {
-  if (!isWeb()) return undefined
-  const isNewest = latestSession()
-  if (!(await finishSignOut())) return undefined
-  const { ok, status, data } = await requestService<ModuleSession>('/api/module-session')
-  if (status === 0) return undefined
-  if (!ok) return false
-  if (isNewest()) applySession(data)
-  return true
-}
+const checkModuleSession = async (): Promise<boolean> =>
+  isWeb() && askWhoIsHere(applySession)
 
 /** Their session ended under their hands; null: they left by themselves, or have come back. */
 let interrupted: { personId: CompanyUser['id'] | undefined; estimateId: string | null } | null =
@@ -124,13 +110,16 @@ function resumeEstimate() {
 }
 
 function applySession({ loggedIn, moduleKey, user }: Partial<ModuleSession>) {
+  const isFirst = state.isSessionUnknown
+  state.isSessionUnknown = false
   const wasActive = state.employeeSessionActive
   const isActive = loggedIn === true && moduleKey === state.moduleKey
   const person = (isActive && user) || null
   const isOther = (wasActive && !isActive) || person?.id !== state.companyUser?.id
   if (wasActive && !isActive)
     interrupted = { personId: state.companyUser?.id, estimateId: state.id }
-  if (isOther) clearForNextPerson()
+  // What was typed before the first answer goes on as this person's.
+  if (isOther && !isFirst) clearForNextPerson()
   state.employeeSessionActive = isActive
   state.companyUser = person
   if (wasActive && !isActive) {
@@ -141,8 +130,9 @@ function applySession({ loggedIn, moduleKey, user }: Partial<ModuleSession>) {
   if (isOther && state.draft) void refreshCompany() // Prices may be personal.
   // An empty editor alone would look as if the work were lost.
   if (wasActive && !isActive) window.KORVANT_COMPANY_NAV?.open()
-  if (!isOther && wasActive === isActive) return
+  if (!isFirst && !isOther && wasActive === isActive) return
   if (isActive) welcome()
+  else if (isFirst) showNobody()
   else void loadEstimatesList()
   if (isActive && wasActive) showNotice(TEXT.otherPerson)
 }
@@ -168,11 +158,23 @@ function closeCompanyScreens() {
 function welcome() {
   showWhoIsSignedIn()
   if (!state.draft) return // Start-up loads the list and opens the link itself.
-  // Before the first edit writes over it.
-  if (state.id === null && !state.hasUnsaved) offerUnsavedNewEstimate()
+  takeUpNewEstimate()
   void loadEstimatesList()
   resumeEstimate()
   void openEstimateFromLink()
+}
+
+function showNobody() {
+  if (!state.draft) return
+  setAuthStatus('')
+  takeUpNewEstimate()
+  void loadEstimatesList()
+}
+
+function takeUpNewEstimate() {
+  if (state.hasUnsaved) scheduleSave()
+  // Before the first edit writes over it.
+  else if (state.id === null) offerUnsavedNewEstimate()
 }
 
 const showWhoIsSignedIn = () =>
@@ -216,9 +218,11 @@ async function signIn(login: string, password: string) {
   }
   const person = data.user ?? null
   const isOther = person?.id !== state.companyUser?.id
-  const leavesWork = isOther && !isAuthenticated() && isDraftMeaningful(state.draft)
+  const isWorkOfNobody = !isAuthenticated() && !state.isSessionUnknown
+  const leavesWork = isOther && isWorkOfNobody && isDraftMeaningful(state.draft)
   if (isOther) clearForNextPerson()
   latestSession()
+  state.isSessionUnknown = false
   state.employeeSessionActive = true
   state.companyAccessRevoked = false
   state.companyUser = person

@@ -54,8 +54,8 @@ export const state = {
   /** Null only until start-up makes the first empty estimate. */
   draft: null as EstimateDraft | null,
   localSummary: null as LocalSummary | null,
-  /** Counts installed documents: an answer for an earlier one leaves the editor alone. */
-  documentCount: 0,
+  /** How many documents have taken the editor; code that waits asks `keepsDocument`. */
+  opened: 0,
   /** Random, new for each of them: safety copies and saves are known by it. */
   inputDocument: '',
   /** A creation of this new estimate may have reached the service unnoticed. */
@@ -79,6 +79,8 @@ export const state = {
 
   // ---- Who is signed in ----
   employeeSessionActive: false,
+  /** On the web: the service has not told yet who has opened the page. */
+  isSessionUnknown: false,
   companyUser: null as CompanyUser | null,
   companyAccessRevoked: false,
   companyTeam: null as CompanyScreenHandle | null,
@@ -116,6 +118,15 @@ export const state = {
 
   /** The button that shows the measurement date; controls.ts mounts it. */
   customerDatePicker: null as { refresh(): void } | null,
+}
+
+/**
+ * Call it before a wait: its answer tells afterwards whether the same estimate is still open, however others
+ * have changed it meanwhile.
+ */
+export function keepsDocument(): () => boolean {
+  const own = state.opened
+  return () => own === state.opened
 }
 
 /** The open document, in code that runs only while there is one. */

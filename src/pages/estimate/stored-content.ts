@@ -3,6 +3,7 @@
 
 import type { EstimateItem, EstimateRoom } from '../../core/estimate-model/types.ts'
 import type { StoredEstimate } from '../../data/data-source/contract.ts'
+import { canonical, withoutAttachments } from '../../data/data-source/decisions.ts'
 import { isBlankLine, roomById, withOpenAttachments } from './facts.ts'
 import { operations } from './operations.ts'
 import { renderRoomSchemeInto } from './rooms/scheme.ts'
@@ -52,13 +53,13 @@ export function takeFeatureChecks(rooms: EstimateRoom[]) {
 }
 
 /** A line that is still being typed is never compared, and never lost. */
-const withBlankLines = (stored: EstimateItem[] = [], open: EstimateItem[] = []) => [
+export const withBlankLines = (stored: EstimateItem[] = [], open: EstimateItem[] = []) => [
   ...stored.filter((item) => !isBlankLine(item)),
   ...open.filter(isBlankLine),
 ]
 
 /** Blanks at the ends do not count: taking them away would join the words of who is typing. */
-const linesText = (items: EstimateItem[] = []) =>
+export const linesText = (items: EstimateItem[] = []) =>
   savedDocumentJson(
     items
       .filter((item) => !isBlankLine(item))
@@ -69,6 +70,18 @@ const linesText = (items: EstimateItem[] = []) =>
         notes: item.notes?.trim(),
       })),
   )
+
+/** All that people have put into a room, in a form that does not tell who has stored it. */
+export const roomContent = (room: EstimateRoom | undefined) =>
+  room &&
+  contentText({
+    ...withoutAttachments(room),
+    activeMeasurementSource: room.activeMeasurementSource ?? 'sketch',
+    featuresValidation: null, // Follows from the rest.
+    items: null,
+  }) + linesText(room.items)
+
+export const contentText = (value: unknown) => JSON.stringify(canonical(value))
 
 /** A room that was never measured gets its source only from the store. */
 const roomText = (room: EstimateRoom | undefined) =>

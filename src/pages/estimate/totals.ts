@@ -15,8 +15,8 @@ import { currencyMark, isRoomIncluded, money } from './facts.ts'
 import { operations } from './operations.ts'
 import { roomsSizeText } from './rooms/figures.ts'
 import { computeLocalSummary } from './rooms/summary.ts'
-import { type LocalSummary, openDraft, state } from './state.ts'
-import { ADVANCE, DISCOUNT, noteTyped, showUnread, unreadAt } from './unread-numbers.ts'
+import { keepsDocument, type LocalSummary, openDraft, state } from './state.ts'
+import { advanceOf, discountOf, faultAt, noteTyped, showTyped } from './typed-numbers.ts'
 
 /** Of rest after the last key press. */
 const SAY_TOTAL_MS = 1200
@@ -40,15 +40,17 @@ export function updateDiscountFromUI() {
   const mode = currentDiscountMode()
   showDiscountField(mode)
   const field = discountField()
-  openDraft().discount = typedDiscount(mode, field.value)
-  noteTyped(DISCOUNT, field, faultOf(mode, field.value))
+  const draft = openDraft()
+  draft.discount = typedDiscount(mode, field.value)
+  noteTyped(discountOf(draft), field, faultOf(mode, field.value))
   afterMoneyChange()
 }
 
 export function updateAdvanceFromUI() {
   const field = input('advance-amount')
-  openDraft().advanceKopecks = typedKopecks(field.value)
-  noteTyped(ADVANCE, field, faultOf('amount', field.value))
+  const draft = openDraft()
+  draft.advanceKopecks = typedKopecks(field.value)
+  noteTyped(advanceOf(draft), field, faultOf('amount', field.value))
   afterMoneyChange()
 }
 
@@ -60,7 +62,8 @@ function afterMoneyChange() {
 
 /** Fills the section from the draft. */
 export function renderDiscount() {
-  const { discount, advanceKopecks } = openDraft()
+  const draft = openDraft()
+  const { discount, advanceKopecks } = draft
   const mode = discount?.type ?? 'none'
   for (const radio of document.querySelectorAll<HTMLInputElement>('input[name="discount-type"]'))
     radio.checked = radio.value === mode
@@ -68,8 +71,8 @@ export function renderDiscount() {
   input('discount-amount').value = mode === 'amount' ? discountText(discount) : ''
   input('discount-percent').value = mode === 'percent' ? discountText(discount) : ''
   input('advance-amount').value = rublesText(advanceKopecks)
-  showUnread(DISCOUNT, discountField())
-  showUnread(ADVANCE, input('advance-amount'))
+  showTyped(discountOf(draft), discountField())
+  showTyped(advanceOf(draft), input('advance-amount'))
   updateDiscountPreview()
 }
 
@@ -101,22 +104,22 @@ export function renderSummary() {
   const more = byId('summary-more')
   setText(more, isExpanded ? 'Скрыть ▾' : 'Подробнее ▴')
   more.ariaExpanded = String(isExpanded)
-  setText(byId('discount-error'), unreadAt(DISCOUNT)?.reason ?? summary.discountError ?? '')
-  setText(byId('advance-error'), unreadAt(ADVANCE)?.reason ?? summary.remainderError ?? '')
+  setText(byId('discount-error'), faultAt(discountOf(openDraft())) ?? summary.discountError ?? '')
+  setText(byId('advance-error'), faultAt(advanceOf(openDraft())) ?? summary.remainderError ?? '')
 }
 
-let said: { documentCount: number; kopecks: number } | null = null
+let said: { isOfOpenDocument: () => boolean; kopecks: number } | null = null
 let saying: ReturnType<typeof setTimeout> | undefined
 
 /** For those who don't see the bar: once after an edit, and not for an estimate that has just been opened. */
 export function sayNewTotal() {
-  const { documentCount, localSummary } = state
-  const kopecks = localSummary?.totalKopecks ?? 0
+  const isOfOpenDocument = keepsDocument()
+  const kopecks = state.localSummary?.totalKopecks ?? 0
   clearTimeout(saying)
-  if (said?.documentCount !== documentCount) said = { documentCount, kopecks }
+  if (!said?.isOfOpenDocument()) said = { isOfOpenDocument, kopecks }
   if (said.kopecks === kopecks) return
   saying = setTimeout(() => {
-    said = { documentCount, kopecks }
+    said = { isOfOpenDocument, kopecks }
     setText(byId('summary-said'), `Итого: ${money(kopecks)}`)
   }, SAY_TOTAL_MS)
 }
@@ -125,7 +128,7 @@ export function sayNewTotal() {
 function summaryRowsHtml(summary: LocalSummary): string {
   const { discountKopecks, roomsDiscountKopecks, remainderKopecks, isComplete } = summary
   const remainder =
-    summary.remainderError || unreadAt(ADVANCE)
+    summary.remainderError || faultAt(advanceOf(openDraft()))
       ? '<span class="estimate-error">ошибка</span>'
       : `<b>${money(remainderKopecks ?? 0)}</b>`
   const secondary = [

@@ -3,6 +3,7 @@
 
 import { $ } from '../../widgets/dom.ts'
 import { typedSizes } from './begun-forms.ts'
+import { parseLenMm } from './lengths.ts'
 import type {
   CornerOperationForm,
   CutoutForm,
@@ -20,7 +21,6 @@ export interface EditorView {
 
 interface RoomView {
   method: MeasurementMethod | null
-  /** Sizes are taken once they are whole: until then only their fields have them. */
   sizes: ReturnType<typeof typedSizes>
   corner: Pick<CornerOperationForm, 'mode' | 'chamferBy'> | null
   cutout: Pick<CutoutForm, 'shape' | 'editingId' | 'editSnapshot' | 'editWall1'> | null
@@ -43,6 +43,7 @@ interface FocusedField {
   scope: string | null
   index: number
   fieldId: string
+  text: string
   start: number | null
   end: number | null
 }
@@ -114,7 +115,9 @@ function captureRoom(id: string, card: HTMLElement, preserveForms: boolean): Roo
 function restoreRoom(card: HTMLElement, dom: RoomDom | undefined, view: RoomView) {
   if (dom) {
     if (view.method) dom.selectMethod(view.method)
-    for (const { name, text } of view.sizes) dom[name].value = text
+    // Sizes are taken once they are whole: until then only their fields have them.
+    for (const { name, text, isHalfTyped } of view.sizes)
+      if (isHalfTyped || parseLenMm(text) === parseLenMm(dom[name].value)) dom[name].value = text
     Object.assign(dom.cornerOperationUI, view.corner)
     Object.assign(dom.cutoutUI, view.cutout)
     dom.refreshCornerOperations()
@@ -166,17 +169,21 @@ function captureFocus(): FocusedField | null {
     scope: scope && selectorOf(scope),
     index: scope ? fieldsOf(scope).indexOf(field) : -1,
     fieldId: field.id,
+    text: field.value,
     start: 'selectionStart' in field ? field.selectionStart : null,
     end: 'selectionEnd' in field ? field.selectionEnd : null,
   }
 }
 
-function restoreFocus({ scope, index, fieldId, start, end }: FocusedField) {
+function restoreFocus({ scope, index, fieldId, text, start, end }: FocusedField) {
   const root = scope === null ? null : $(scope)
   const field = root ? fieldsOf(root)[index] : (document.getElementById(fieldId) as Field | null)
-  if (!field || field === document.activeElement) return
-  field.focus({ preventScroll: true })
+  if (!field) return
+  // Blanks at the ends are not stored, but the next word needs them.
+  if (field.value.trim() === text.trim() && field.value !== text) field.value = text
+  if (field !== document.activeElement) field.focus({ preventScroll: true })
   if (start === null || !('setSelectionRange' in field)) return
+  if (start === field.selectionStart && end === field.selectionEnd) return
   try {
     field.setSelectionRange(start, end)
   } catch {

@@ -18,11 +18,11 @@ import {
 import { createCornerOperationsBlock } from './corners.ts'
 import { createCutoutsBlock } from './cutouts.ts'
 import { openRoomSketchEditor } from './drawing.ts'
-import { applyCircleFromInput, applyRectangleFromInputs } from './geometry.ts'
 import { showRefusal } from './refusals.ts'
 import type { MeasurementMethod } from './room-dom.ts'
 import { createHeightField } from './settings.ts'
 import { unlockRectangleInputs } from './shape.ts'
+import { wireSizeField } from './size-entry.ts'
 
 const TEXT = {
   locked:
@@ -122,9 +122,10 @@ function createRectangleBlock(room: EstimateRoom, act: Act) {
   const isLocked = rectangleDimsFromRoom(room) === null
   for (const { input } of [length, width]) {
     input.disabled = isLocked
-    input.addEventListener('input', act(applyRectangleFromInputs))
     explainOnceLeft(input, 1, TEXT.badSide)
   }
+  wireSizeField(length.input, 'lengthInput', act)
+  wireSizeField(width.input, 'widthInput', act)
   const unlockButton = actionButton(TEXT.unlock, 'text-button')
   unlockButton.addEventListener('click', act(unlockRectangleInputs))
   const rectDimsHint = el(
@@ -145,7 +146,7 @@ function createRectangleBlock(room: EstimateRoom, act: Act) {
 
 function createCircleBlock(act: Act) {
   const { wrap, input } = numberField(lenLabel('Диаметр'))
-  input.addEventListener('input', act(applyCircleFromInput))
+  wireSizeField(input, 'diameterInput', act)
   explainOnceLeft(input, MIN_EDGE_MM, TEXT.badDiameter[getLengthUnit()])
   const block = el('div', {}, el('h4', { textContent: 'Круг' }), wrap)
   return { block, dom: { diameterInput: input } }

@@ -24,7 +24,9 @@ import { operations } from '../operations.ts'
 import { authHeaders, networkFeaturesAvailable } from '../session.ts'
 import { state } from '../state.ts'
 import { pushUndo } from './contour-history.ts'
+import { writeSizeFields } from './geometry.ts'
 import { applyLinkedQuantity } from './item-row.ts'
+import { endVoiceNotes } from './media/voice-notes.ts'
 import { revalidateMeasurement } from './verdicts.ts'
 
 const TEXT = {
@@ -61,6 +63,7 @@ export function refreshDictateButtons() {
 
 function openDictation(room: EstimateRoom) {
   if (!networkFeaturesAvailable('voice')) return
+  endVoiceNotes('dictation')
   openEstimateVoice({
     room,
     getRoom: () => roomById(room.id) ?? room,
@@ -95,6 +98,11 @@ export function applyDictation(roomId: string, changes: readonly VoiceChange[]):
   const failures = changes.flatMap((change) => applyChange(room, change) ?? [])
   // One step back for the whole dictation, and none where the shape has stayed.
   if (room.measurement.vertices === vertices) state.roomUndo.set(roomId, history)
+  else {
+    // The size fields would else keep what was typed for the contour that is gone.
+    const dom = state.roomDom.get(roomId)
+    if (dom) writeSizeFields(dom, room)
+  }
   revalidateMeasurement(room)
   for (const item of room.items) applyLinkedQuantity(item, room.measurement.calculated)
   operations.renderAll()

@@ -15,7 +15,7 @@ import {
 } from '../facts.ts'
 import { fixed2 } from '../lengths.ts'
 import { openDraft, state } from '../state.ts'
-import { discountOf, unreadAt } from '../unread-numbers.ts'
+import { discountOf, faultAt } from '../typed-numbers.ts'
 import { type CountedRoom, roomsGeometryTotals } from './summary.ts'
 
 const TEXT = {
@@ -44,8 +44,7 @@ export function updateRoomTotals(room: EstimateRoom): void {
   dom.card.classList.toggle('is-excluded', !isIncluded)
   dom.excludedNote.hidden = isIncluded
   setText(dom.roomTotals, roomTotalsText(room))
-  const unread = unreadAt(discountOf(room))
-  const discountError = unread?.reason ?? roomResultFor(room.id)?.discountError
+  const discountError = faultAt(discountOf(room)) ?? roomResultFor(room.id)?.discountError
   setText(dom.roomDiscountError, discountError ?? '')
 }
 

@@ -3,23 +3,16 @@
 
 import { createMeasurement, evaluateMeasurement } from '../../../core/contour-measurement/index.ts'
 import type { EstimateRoom, RoomMeasurement } from '../../../core/estimate-model/types.ts'
-import {
-  buildCircle,
-  buildRectangle,
-  circleDiameterMm,
-  contourHasArcs,
-  MIN_EDGE_MM,
-} from '../../../core/measurement-plan/index.ts'
+import { circleDiameterMm, contourHasArcs } from '../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
 import { setText } from '../../../widgets/parts.ts'
 import { hasNobodysSizes, isUnmeasuredRoom, rectangleDimsFromRoom } from '../facts.ts'
-import { lenInput, parseLenMm } from '../lengths.ts'
+import { lenInput } from '../lengths.ts'
 import { operations } from '../operations.ts'
 import { state } from '../state.ts'
 import { renderShapeChoices } from './choices.ts'
 import { pushUndo } from './contour-history.ts'
 import { applyLinkedQuantity } from './item-row.ts'
-import { markUnreadableLength } from './refusals.ts'
 import type { RoomDom } from './room-dom.ts'
 import { renderRoomSchemeInto } from './scheme.ts'
 import { refreshFeaturesValidation, revalidateMeasurement } from './verdicts.ts'
@@ -103,13 +96,13 @@ function writeRectangleFields(dom: RoomDom, room: EstimateRoom) {
   dom.widthInput.value = width
 }
 
-function diameterText({ measurement }: EstimateRoom): string {
+export function diameterText({ measurement }: EstimateRoom): string {
   const diameterMm = circleDiameterMm(measurement.vertices)
   return lenInput(diameterMm && diameterMm / 1000)
 }
 
 /** An unmeasured room shows no sizes, although it has a contour. */
-function rectangleTexts(room: EstimateRoom): string[] {
+export function rectangleTexts(room: EstimateRoom): string[] {
   const size = hasNobodysSizes(room) ? null : rectangleDimsFromRoom(room)
   return [lenInput(size?.lengthM), lenInput(size?.widthM)]
 }
@@ -123,65 +116,6 @@ export function updateRoomLinkedQuantities(room: EstimateRoom, container: HTMLEl
 }
 
 // --- Other changes
-
-/** Length and width while they are being typed: each complete pair builds the rectangle anew. */
-export function applyRectangleFromInputs(room: EstimateRoom, dom: RoomDom): void {
-  markUnreadableLength(dom.lengthInput)
-  markUnreadableLength(dom.widthInput)
-  const lengthMm = parseLenMm(dom.lengthInput.value)
-  const widthMm = parseLenMm(dom.widthInput.value)
-  if (lengthMm !== null && widthMm !== null)
-    replaceContour(room, buildRectangle({ lengthMm, widthMm }), 'rectangle')
-  else followUnfinishedSize(room, dom, [dom.lengthInput, dom.widthInput], rectangleTexts(room))
-}
-
-/** The diameter likewise; a shorter one is still being typed. */
-export function applyCircleFromInput(room: EstimateRoom, dom: RoomDom): void {
-  markUnreadableLength(dom.diameterInput)
-  const diameterMm = parseLenMm(dom.diameterInput.value) ?? 0
-  if (diameterMm >= MIN_EDGE_MM) replaceContour(room, buildCircle({ diameterMm }))
-  else followUnfinishedSize(room, dom, [dom.diameterInput], [diameterText(room)])
-}
-
-/** Fields that read as the card writes them ask for nothing: a slip has been deleted again. */
-function followUnfinishedSize(
-  room: EstimateRoom,
-  dom: RoomDom,
-  fields: HTMLInputElement[],
-  written: string[],
-) {
-  const isAsWritten = fields.every(({ value }, index) => value.trim() === written[index])
-  if (isAsWritten) confirmAgain(room, dom)
-  else markDimensionsUnconfirmed(room, dom)
-}
-
-/** Contours that were vouched for until somebody began to type another size, and by what. */
-const doubted = new WeakMap<ContourVertex[], Pick<EstimateRoom, 'activeMeasurementSource'>>()
-
-/** An unfinished entry: the last contour stays on the plan, but is no longer vouched for. */
-export function markDimensionsUnconfirmed(room: EstimateRoom, dom: RoomDom): void {
-  if (room.dimensionsConfirmed === false) return
-  const { measurement, activeMeasurementSource } = room
-  doubted.set(measurement.vertices, { activeMeasurementSource })
-  room.dimensionsConfirmed = false
-  // The service vouches for a room by its confirmed drawing, and its answer would end the typing.
-  room.activeMeasurementSource = 'legacy'
-  afterConfirmation(room, dom)
-}
-
-function confirmAgain(room: EstimateRoom, dom: RoomDom) {
-  const before = doubted.get(room.measurement.vertices)
-  if (!before || room.dimensionsConfirmed !== false) return
-  Object.assign(room, before, { dimensionsConfirmed: true })
-  afterConfirmation(room, dom)
-}
-
-function afterConfirmation(room: EstimateRoom, dom: RoomDom) {
-  renderConfirmBadge(dom, room)
-  dom.refreshCornerOperations()
-  operations.recomputeAndRender()
-  operations.scheduleSave()
-}
 
 export function afterCutoutsChange(room: EstimateRoom): void {
   revalidateMeasurement(room)

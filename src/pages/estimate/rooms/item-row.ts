@@ -20,7 +20,7 @@ import { currencyMark, money } from '../facts.ts'
 import { formatQtyForInput, parseDecimal } from '../lengths.ts'
 import { operations } from '../operations.ts'
 import { openDraft } from '../state.ts'
-import { noteTyped, priceOf, quantityOf, showUnread, unreadAt } from '../unread-numbers.ts'
+import { faultAt, noteTyped, priceOf, quantityOf, showTyped } from '../typed-numbers.ts'
 import { rememberFirstEntry } from './choices.ts'
 
 export const DEFAULT_UNIT = 'шт.'
@@ -43,7 +43,7 @@ const TEXT = {
   removed: (label: string) => (label ? `Строка «${label}» удалена` : 'Строка удалена'),
   noPrice: 'цена не задана',
   badQuantity: 'Количество — это число от 0 до 1 000 000.',
-  badPrice: 'Цена — это число без пробелов, например 1500,50.',
+  badPrice: 'Цена — только число, без пробелов и знака валюты, например 1500,50.',
   negativePrice: 'Цена не может быть меньше нуля.',
 }
 
@@ -81,8 +81,8 @@ export function createItemRow(item: EstimateItem, room: EstimateRoom | null): It
   unit.value = item.unit
   if (source) source.value = item.quantitySource
   price.value = priceText(item.unitPriceKopecks)
-  showUnread(quantityOf(item), quantity)
-  showUnread(priceOf(item), price)
+  showTyped(quantityOf(item), quantity)
+  showTyped(priceOf(item), price)
   showFault(parts)
   nameParts(parts)
   markSource(parts)
@@ -195,8 +195,7 @@ function nameParts({ item, row, remove }: RowParts) {
 function showFault({ item, row }: RowParts) {
   const last = row.lastElementChild as HTMLElement | null
   const note = last?.matches('.estimate-error') ? last : null
-  const unread = [unreadAt(quantityOf(item)), unreadAt(priceOf(item))]
-  const reason = unread.flatMap((number) => number?.reason ?? []).join(' ')
+  const reason = [faultAt(quantityOf(item)), faultAt(priceOf(item))].filter(Boolean).join(' ')
   if (!reason) note?.remove()
   else if (note) setText(note, reason)
   else row.append(el('p', { className: 'estimate-error', role: 'alert' }, reason))

@@ -3,25 +3,25 @@
 // or key press finds them all there.
 
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
-import { openDraft, state } from '../state.ts'
+import { keepsDocument, openDraft } from '../state.ts'
 import { renderItemsList } from './items.ts'
 
 const LINES_AT_ONCE = 150
 
 const waiting: (() => void)[] = []
 let touched = new AbortController()
-/** The document whose rows are all built: a card made anew there may get the caret back at once. */
-let completeDocument = -1
+/** All rows of the open document are built: a card made anew there may get the caret back at once. */
+let isComplete = () => false
 
 export function renderRoomItems(container: HTMLElement, room: EstimateRoom): void {
-  if (completeDocument !== state.documentCount && isLarge()) {
+  if (!isComplete() && isLarge()) {
     if (waiting.length === 0) start()
     waiting.push(() => {
       if (container.isConnected) renderItemsList(container, room.items, room)
     })
     return
   }
-  completeDocument = state.documentCount
+  isComplete = keepsDocument()
   renderItemsList(container, room.items, room)
 }
 
@@ -48,6 +48,6 @@ function buildAll() {
 function buildNext() {
   waiting.shift()?.()
   if (waiting.length > 0) return
-  completeDocument = state.documentCount
+  isComplete = keepsDocument()
   touched.abort()
 }

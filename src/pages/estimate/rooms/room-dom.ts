@@ -82,6 +82,9 @@ export interface RoomDom {
   refreshCutouts(): void
 }
 
+export const SIZE_FIELDS = ['lengthInput', 'widthInput', 'diameterInput'] as const
+export type SizeField = (typeof SIZE_FIELDS)[number]
+
 export type MeasurementMethod = 'rectangle' | 'circle' | 'draw'
 
 export type CornerMode = 'chamfer' | 'fillet' | 'remove' | 'point'

@@ -19,7 +19,7 @@ import { setSaveStatus } from '../elements.ts'
 import { currencyMark, isRoomIncluded } from '../facts.ts'
 import { lenInput, lenLabel, parseLenMm } from '../lengths.ts'
 import { operations } from '../operations.ts'
-import { discountOf, noteTyped, showUnread } from '../unread-numbers.ts'
+import { discountOf, noteTyped, showTyped } from '../typed-numbers.ts'
 import { rememberFirstEntry } from './choices.ts'
 import { afterHeightChange } from './geometry.ts'
 
@@ -245,7 +245,7 @@ export function createRoomDiscount(room: EstimateRoom) {
     setCaption(input, type === 'percent' ? 'Скидка, %' : `Скидка, ${currencyMark()}`)
     input.placeholder = type === 'percent' ? 'например 10' : 'например 1500'
     input.value = discountText(room.discount)
-    showUnread(discountOf(room), input)
+    showTyped(discountOf(room), input)
   }
   const updateRoomDiscountFromUI = () => {
     const type = typeSelect.value as DiscountMode

@@ -3,14 +3,16 @@
 
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
+import { createLatest } from '../../../data/latest.ts'
 import { requestService } from '../../../data/service-request.ts'
 import { scrollToElement } from '../../../widgets/dom.ts'
 import { setSaveStatus } from '../elements.ts'
 import { hasNobodysSizes } from '../facts.ts'
 import { hasPendingInput, saveAndSettle } from '../saving.ts'
 import { authHeaders } from '../session.ts'
-import { state } from '../state.ts'
+import { keepsDocument, state } from '../state.ts'
 import { openThreeD } from '../three-d.ts'
+import { homeOf } from './media/file-home.ts'
 import { captureRoomWithRoute } from './media/route-capture.ts'
 
 const PATH = '/api/admin/three-d-projects/from-estimate'
@@ -24,20 +26,24 @@ const TEXT = {
   noConnection: 'Не удалось создать 3D-проект: нет связи с сервером.',
 }
 
+/** Of several rooms asked for in a row the last one opens. */
+const latestRoom = createLatest()
+
 /** `note` stands beside the button and says why nothing has opened. */
 export async function openThreeDProjectForRoom(
   room: EstimateRoom,
   button: HTMLButtonElement,
   note: HTMLElement,
 ): Promise<void> {
+  const isWanted = latestRoom()
   button.disabled = true
   note.hidden = true
   note.textContent = ''
   try {
     if (hasNobodysSizes(room)) throw new Error(TEXT.measureFirst)
     const estimateId = await storedEstimateOf(room)
-    if (state.dataSource.kind === 'local') await openOnPhone(estimateId, room.id)
-    else await openOnWeb(estimateId, room.id)
+    if (state.dataSource.kind === 'local') await openOnPhone(estimateId, room.id, isWanted)
+    else await openOnWeb(estimateId, room.id, isWanted)
   } catch (error) {
     const reason = (error as Error).message || TEXT.noConnection
     setSaveStatus(reason)
@@ -56,8 +62,8 @@ async function storedEstimateOf({ id }: EstimateRoom): Promise<string> {
   return state.id
 }
 
-async function openOnWeb(estimateId: string, roomId: string) {
-  const { documentCount } = state
+async function openOnWeb(estimateId: string, roomId: string, isWanted: () => boolean) {
+  const isStillOpen = keepsDocument()
   const { ok, status, data } = await requestService<{ project: ThreeDProject }>(PATH, {
     method: 'POST',
     headers: authHeaders(),
@@ -65,13 +71,15 @@ async function openOnWeb(estimateId: string, roomId: string) {
   })
   if (status === 0) throw new Error(TEXT.noConnection)
   if (!ok || !data.project) throw new Error(data.error || TEXT.notCreated)
-  if (state.documentCount !== documentCount) return // Another estimate was opened meanwhile.
+  // Another estimate or another room was opened meanwhile.
+  if (!isStillOpen() || !isWanted()) return
   openThreeD({ projectId: data.project.id, estimateId, roomId })
 }
 
 // ---- On the phone ----
 
-async function openOnPhone(estimateId: string, roomId: string) {
+async function openOnPhone(estimateId: string, roomId: string, isWanted: () => boolean) {
+  const home = homeOf(roomId)
   const { editSeq } = state
   const isOpen = () => state.id === estimateId && !state.hasUnsaved
   const askForProject = (unchanged: () => boolean) => {
@@ -80,6 +88,8 @@ async function openOnPhone(estimateId: string, roomId: string) {
     return openRoomProject({ estimateId, roomId, unchanged })
   }
   const project = await askForProject(() => isOpen() && state.editSeq === editSeq)
+  // The operations below would go to the frame that is open, and its walk into this room.
+  if (!isWanted() || window.KORVANT_3D_HOST?.isOpen()) return
 
   /** The service takes the room's new photos over into the project. */
   const syncPhotos = async () => {
@@ -87,7 +97,7 @@ async function openOnPhone(estimateId: string, roomId: string) {
     await askForProject(isOpen)
   }
   const capture = async (options?: { savedSessionId?: string }) => {
-    const result = await captureRoomWithRoute(roomId, options)
+    const result = await captureRoomWithRoute(home, options)
     if (result?.added) await syncPhotos()
     return result
   }

@@ -2,21 +2,13 @@ import { afterEach, expect, test } from 'vitest'
 import { state } from '../../state.ts'
 import { ensureRoomVizUI } from './form.ts'
 
-const { documentCount, id } = state
-afterEach(() => void Object.assign(state, { documentCount, id }))
+const { opened } = state
+afterEach(() => void Object.assign(state, { opened }))
 
-function install(id: string) {
-  state.documentCount += 1
-  state.id = id
-}
-
-test('what was chosen for a picture outlives a newer version of its estimate, but no other one', () => {
-  install('first')
+test('what was chosen for a picture ends with its estimate', () => {
   const form = ensureRoomVizUI('room')
   form.generating = true
-  install('first')
   expect(ensureRoomVizUI('room')).toBe(form)
-  install('without rooms')
-  install('first')
+  state.opened += 1
   expect(ensureRoomVizUI('room').generating).toBe(false)
 })

@@ -4,7 +4,7 @@
 import type { RoomVisualization } from '../../../../data/data-source/contract.ts'
 import type { MarkupMode, PhotoMarkupAction } from '../../../../widgets/photo-markup.ts'
 import type { PhotoRegion } from '../../../../widgets/region-select.ts'
-import { state } from '../../state.ts'
+import { keepsDocument, state } from '../../state.ts'
 import { roomWithAttachments } from '../media/attachments.ts'
 
 export interface RoomVizUIState {
@@ -32,17 +32,11 @@ export interface RoomVizUIState {
 }
 
 const roomVizUI = new Map<string, RoomVizUIState>()
-let owner = { documentCount: -1, estimateId: null as string | null }
+let isOfOpenDocument = () => false
 
 export function ensureRoomVizUI(roomId: string): RoomVizUIState {
-  const { documentCount, id: estimateId } = state
-  // A newer version of the open estimate takes the editor as the next document.
-  const isReopened =
-    estimateId !== null &&
-    estimateId === owner.estimateId &&
-    documentCount === owner.documentCount + 1
-  if (documentCount !== owner.documentCount && !isReopened) roomVizUI.clear()
-  owner = { documentCount, estimateId }
+  if (!isOfOpenDocument()) roomVizUI.clear()
+  isOfOpenDocument = keepsDocument()
   const form = roomVizUI.get(roomId) ?? emptyForm()
   roomVizUI.set(roomId, form)
   return form

@@ -1,0 +1,94 @@
+// What was typed where a number belongs. As long as the estimate has the number that was made of it, the
+// field keeps this text, also when its card is built anew: whoever has come to "21," goes on with "5". What
+// could not be taken as it stands is marked until it is mended, and the total is no final one.
+
+import type { EstimateDraft, EstimateItem, EstimateRoom } from '../../core/estimate-model/types.ts'
+import { markInvalid } from '../../widgets/parts.ts'
+import { isRoomIncluded } from './facts.ts'
+import { keepsDocument } from './state.ts'
+
+interface TypedNumber {
+  text: string
+  /** What the estimate took from it. */
+  value: string
+  /** Why it could not be taken as it stands. */
+  reason: string | null
+}
+
+const typed = new Map<string, TypedNumber>()
+let isOfOpenDocument = () => false
+
+function notes() {
+  if (!isOfOpenDocument()) typed.clear()
+  isOfOpenDocument = keepsDocument()
+  return typed
+}
+
+function noteAt({ name, value }: NumberPlace): TypedNumber | undefined {
+  const note = notes().get(name)
+  return note?.value === value ? note : undefined
+}
+
+/** Why the text in this place could not be taken; undefined: there is nothing against it. */
+export const faultAt = (place: NumberPlace): string | undefined =>
+  noteAt(place)?.reason ?? undefined
+
+/** Once the estimate has taken what it could. A text with a `reason` against it is marked. */
+export function noteTyped(
+  { name, value }: NumberPlace,
+  field: HTMLInputElement,
+  reason: string | null,
+) {
+  notes().set(name, { text: field.value, value, reason })
+  mark(field, reason !== null)
+}
+
+/** After a field was filled from the document. */
+export function showTyped(place: NumberPlace, field: HTMLInputElement) {
+  const note = noteAt(place)
+  if (note) field.value = note.text
+  mark(field, Boolean(note?.reason))
+}
+
+/** A field without a mark is left alone: an attribute that is set makes the browser style it anew. */
+function mark(field: HTMLInputElement, isInvalid: boolean) {
+  if (isInvalid || field.ariaInvalid) markInvalid(field, isInvalid)
+}
+
+// --- Places, each with the number that stands there now
+
+interface NumberPlace {
+  name: string
+  value: string
+}
+
+const place = (name: string, value: unknown): NumberPlace => ({
+  name,
+  value: JSON.stringify(value ?? null),
+})
+
+/** Of a room, or of the whole order. */
+export const discountOf = ({
+  id = 'order',
+  discount,
+}: Partial<Pick<EstimateRoom, 'id'>> & Pick<EstimateDraft, 'discount'>) =>
+  place(`discount of ${id}`, discount)
+export const advanceOf = ({ advanceKopecks }: Pick<EstimateDraft, 'advanceKopecks'>) =>
+  place('advance', advanceKopecks)
+export const quantityOf = ({ id, quantity }: Pick<EstimateItem, 'id' | 'quantity'>) =>
+  place(`quantity of ${id}`, quantity)
+export const priceOf = ({ id, unitPriceKopecks }: Pick<EstimateItem, 'id' | 'unitPriceKopecks'>) =>
+  place(`price of ${id}`, unitPriceKopecks)
+
+/** Whether a number that counts in the total was not taken. */
+export function hasUnreadNumber(draft: EstimateDraft): boolean {
+  if (![...notes().values()].some(({ reason }) => reason)) return false
+  const rooms = draft.rooms.filter(isRoomIncluded)
+  const items = [...rooms.flatMap((room) => room.items), ...draft.commonItems]
+  return [
+    discountOf(draft),
+    advanceOf(draft),
+    ...rooms.map(discountOf),
+    ...items.flatMap((item) => [quantityOf(item), priceOf(item)]),
+  ].some(faultAt)
+}

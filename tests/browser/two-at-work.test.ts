@@ -1,0 +1,164 @@
+// Two people work on one order: whatever a colleague does between two key presses, what is stored is what
+// was typed.
+
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import type { EstimateDraft } from '../../src/core/estimate-model/types.ts'
+import type { RoomWithAttachments } from '../../src/data/data-source/contract.ts'
+import { photoWith } from '../signed-in-phone.ts'
+import { openOrders, saveStatus } from './estimate-page.ts'
+import { MODULE, signIn, useSite } from './site.ts'
+
+const site = useSite()
+const FLAT = 'estimate-demo-flat'
+
+function storedFlat(): EstimateDraft {
+  const flat = site.service.state.estimates.find(({ id }) => id === FLAT)
+  if (!flat) throw new Error('The flat is gone')
+  return flat.document
+}
+
+/** What is done to the flat at another desk, time and again. Each answers with its new revision. */
+async function colleague() {
+  const desk = await site.browser.newContext()
+  await signIn(site, desk, 'owner')
+  const ask = async (method: string, path = '', data?: object) => {
+    const address = `${site.web}/api/admin/estimates/${FLAT}${path}`
+    const response = await desk.request.fetch(address, { method, ...(data && { data }) })
+    expect(response.ok(), await response.text()).toBe(true)
+    return (await response.json()).estimate
+  }
+  let count = 0
+  const change = (edit: (flat: EstimateDraft, count: number) => void) => async () => {
+    const estimate = await ask('GET')
+    count += 1
+    edit(estimate, count)
+    const { revision: expectedRevision } = estimate
+    return ask('PUT', '', { moduleKey: MODULE, expectedRevision, estimate })
+  }
+  const photographOrDelete = async () => {
+    const photos = '/rooms/bathroom/photos'
+    const { rooms } = (await ask('GET')) as { rooms: RoomWithAttachments[] }
+    const photo = rooms[2]?.photos?.[0]
+    if (photo) return ask('DELETE', `${photos}/${photo.id}`)
+    return ask('POST', photos, { imageDataUrl: `data:image/jpeg;base64,${photoWith('')}` })
+  }
+  const priceIn = (place: number) =>
+    change(({ rooms }, unitPriceKopecks) =>
+      Object.assign(rooms[place]?.items[0] ?? {}, { unitPriceKopecks }),
+    )
+  return {
+    'a photo': photographOrDelete,
+    'a price in another room': priceIn(2),
+    'a price in the same room': priceIn(1),
+    'a phone number': change(({ customer }, count) =>
+      Object.assign(customer, { phone: `+${count}` }),
+    ),
+  }
+}
+
+/** Somebody comes back to the page, which then looks for what others have done. */
+async function comeBack(page: Page, revision: number) {
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+  const status = async () => {
+    await page.clock.runFor(500)
+    return page.locator('#save-status').textContent()
+  }
+  await expect.poll(status, { interval: 20 }).toContain(`версия ${revision}`)
+}
+
+const bedroom = (page: Page) => page.locator('.mobile-room-selected')
+const line = (page: Page) => bedroom(page).locator('.estimate-item-row').last()
+const show = (page: Page, name: string) =>
+  page.evaluate((name) => window.KORVANT_ESTIMATE_MENU?.show(name), name)
+
+const cases: {
+  what: string
+  /** Leads to the field. */
+  find: (page: Page) => Promise<ReturnType<Page['locator']>>
+  text: string
+  stored: (flat: EstimateDraft) => unknown
+  value: unknown
+}[] = [
+  {
+    what: 'quantity',
+    find: async (page) => line(page).getByLabel('Кол-во'),
+    text: '2,5',
+    stored: ({ rooms }) => rooms[1]?.items.at(-1)?.quantity,
+    value: 2.5,
+  },
+  {
+    what: 'price',
+    find: async (page) => line(page).getByLabel('Цена'),
+    text: '1,05',
+    stored: ({ rooms }) => rooms[1]?.items.at(-1)?.unitPriceKopecks,
+    value: 105,
+  },
+  {
+    what: "room's discount",
+    async find(page) {
+      await bedroom(page).getByLabel('Скидка на помещение').selectOption('percent')
+      return bedroom(page).getByLabel('Скидка, %')
+    },
+    text: '7,5',
+    stored: ({ rooms }) => rooms[1]?.discount,
+    value: { type: 'percent', percent: 7.5 },
+  },
+  {
+    what: 'length',
+    async find(page) {
+      await page.getByRole('tab', { name: 'Замер' }).click()
+      return bedroom(page).getByLabel('Длина, см', { exact: true }).first()
+    },
+    text: '415',
+    stored: ({ rooms }) => rooms[1]?.measurement.vertices[1]?.xMm,
+    value: 4150,
+  },
+  {
+    what: "order's discount",
+    async find(page) {
+      await show(page, 'discount')
+      return page.locator('#discount-amount')
+    },
+    text: '7,5',
+    stored: ({ discount }) => discount,
+    value: { type: 'amount', kopecks: 750 },
+  },
+  {
+    what: 'name of two words',
+    async find(page) {
+      await show(page, 'customer')
+      return page.locator('#customer-name')
+    },
+    text: 'Я и',
+    stored: ({ customer }) => customer.name,
+    value: 'Я и',
+  },
+]
+
+test('a colleague at work between any two keys changes nothing of what is typed', async () => {
+  const { page, errors } = await openOrders(site, 'owner')
+  const acts = Object.entries(await colleague())
+  await page.clock.install()
+  await page.locator(`[data-id="${FLAT}"] .estimate-order-open`).dispatchEvent('click')
+  await saveStatus(page, 'Открыто')
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.openRoom('bedroom'))
+  await page.getByRole('tab', { name: 'Смета' }).click()
+  for (const { what, find, text, stored, value } of cases) {
+    const field = await find(page)
+    await field.fill('')
+    let typed = ''
+    for (const key of text) {
+      await page.keyboard.type(key)
+      typed += key
+      await page.clock.runFor(800)
+      await saveStatus(page, 'Сохранено')
+      for (const [news, act] of acts) {
+        await comeBack(page, (await act()).revision)
+        expect.soft(await field.inputValue(), `${what} after ${news}`).toBe(typed)
+      }
+    }
+    expect.soft(stored(storedFlat()), what).toEqual(value)
+  }
+  expect(errors).toEqual([])
+})
