@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { evaluateMeasurement } from './evaluate.ts'
 import { clearDiagonalLength, clearEdgeLength, setEdgeLength } from './record.ts'
-import { measuredRoom, type SampleRoom } from './sample-rooms.ts'
+import { measuredRoom, type SampleRoom, seededRandom } from './sample-rooms.ts'
 import type { ContourMeasurement } from './types.ts'
 
 const STEP_BY_STEP = 'Форма с косыми углами рассчитана по сторонам и подтверждённым прямым углам.'
@@ -68,6 +68,35 @@ test('a bay drawn far too small for its first wall still stands out of the room'
   ]
   const points = drawn.map(([x, y], index) => ({ id: `p${index + 1}`, x, y }))
   expect(evaluateMeasurement(points, true, room.record).solved?.areaM2Display).toBe(14.2)
+})
+
+test('right lengths give the right area, however wide the room was drawn and whichever marks it has', () => {
+  const random = seededRandom(5)
+  const between = (from: number, to: number) => Math.round(from + random() * (to - from))
+  const wrong: unknown[] = []
+  for (let count = 0; count < 400; count += 1) {
+    const [width, depth] = [between(2000, 6000), between(2000, 6000)]
+    const [x, y] = [between(400, width - 400), between(400, depth - 400)]
+    const room: Place[] = [
+      [0, 0],
+      [width, 0],
+      [width, y],
+      [x, y],
+      [x, depth],
+      [0, depth],
+    ]
+    const first = between(0, 5)
+    const places = [...room.slice(first), ...room.slice(0, first)]
+    const marks = [1, 2, 3, 4, 5, 6].sort(() => random() - 0.5).slice(0, between(3, 5))
+    const { points, record } = measuredRoom(places, [], marks)
+    const stretch = 1 + random() * 0.45
+    const drawn = points.map((point) => ({ ...point, x: point.x * stretch }))
+    const { solved } = evaluateMeasurement(drawn, true, record)
+    const areaMm2 = width * depth - (width - x) * (depth - y)
+    if (Math.abs((solved?.areaMm2 ?? 0) / areaMm2 - 1) > 0.02)
+      wrong.push({ places, marks, stretch })
+  }
+  expect(wrong).toEqual([])
 })
 
 test('a missing digit is no reason to fold the room over', () => {

@@ -25,7 +25,9 @@ import {
   followRightAngles,
   type OpenTriangle,
   placeByDistances,
+  placeLikely,
   readDistances,
+  rightAngledRuns,
   scaleSketch,
   walkDirections,
 } from './placing.ts'
@@ -59,7 +61,8 @@ export function evaluateMixedMeasurement(
   const missing = findMissingSides(points, record)
   if (missing) return missing
   const isRightAngle = points.map(({ id }) => isRightAngleConfirmed(record, id))
-  const directions = followRightAngles(turnSigns(points), isRightAngle)
+  const turns = turnSigns(points)
+  const directions = followRightAngles(turns, isRightAngle)
   if (!directions) return { status: 'unsupported-skew', message: TEXT.ambiguousTurn }
   const constraints = collectFitConstraints(points, record)
   const distances = readDistances(points.length, constraints)
@@ -68,7 +71,8 @@ export function evaluateMixedMeasurement(
 
   const placed = walkDirections(directions, distances)
   const openTriangle = placeByDistances(placed, distances, expected)
-  const spots = expected.map((spot, index) => placed.get(index) ?? spot)
+  const runs = rightAngledRuns(turns, isRightAngle, distances)
+  const spots = placeLikely(placed, runs, distances, expected)
   if (openTriangle)
     return fitMeasurement(points, record, spots, describeOpenTriangle(points, openTriangle))
   const unplaced = points.filter((_, index) => !placed.has(index))
