@@ -19,7 +19,7 @@ const layers: Layer[] = []
 export function coverPage(overlay: HTMLElement, leave: () => void): () => void {
   const { body } = document
   const covered = [...body.children].filter(
-    (element): element is HTMLElement => element instanceof HTMLElement && !element.inert,
+    (element): element is HTMLElement => element instanceof HTMLElement && isWithinReach(element),
   )
   const closeLayer = openLayer(document, covered, leave)
   for (const element of covered) element.inert = true
@@ -34,6 +34,9 @@ export function coverPage(overlay: HTMLElement, leave: () => void): () => void {
     closeLayer()
   }
 }
+
+/** What says by itself that it stands above all layers is never covered. */
+const isWithinReach = ({ inert, dataset }: HTMLElement) => !inert && !('aboveLayers' in dataset)
 
 /**
  * Shows a dialog, filled by now, in the way of `coverPage`. One that stands in the page already stays

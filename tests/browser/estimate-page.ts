@@ -1,6 +1,7 @@
 // The estimate page as its tests open and read it.
 
 import type { Page } from 'playwright-core'
+import { drawRoom } from '../../platform/service/demo/pictures.ts'
 import { openEstimates, type Site } from './site.ts'
 
 /** Waits until the person's orders are there. */
@@ -15,3 +16,26 @@ export const customerName = (page: Page) => page.getByLabel('Название о
 /** Waits until the line tells of it, on whichever screen the line stands. */
 export const saveStatus = (page: Page, text: string | RegExp) =>
   page.locator('#save-status', { hasText: text }).waitFor({ state: 'attached' })
+
+// ---- Photos ----
+
+export const jpeg = async (name: string, color = '#c9d8e6') => ({
+  name: `${name}.jpg`,
+  mimeType: 'image/jpeg',
+  buffer: Buffer.from(await drawRoom(color)),
+})
+
+/** Ends on the tab with the photos of a room that nobody has stored yet. */
+export async function addRoomTo(page: Page, estimate: string) {
+  await page.getByRole('button', { name: '+ Новый замер' }).click()
+  await page.getByLabel('Название объекта / клиент').fill(estimate)
+  await page.getByRole('button', { name: '+ Добавить помещение' }).last().click()
+  await page.getByRole('tab', { name: 'Фото' }).click()
+}
+
+/** With the phone's camera. */
+export async function takePhoto(page: Page) {
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: 'Камера' }).click()
+  await (await chooser).setFiles([await jpeg('camera')])
+}

@@ -57,6 +57,24 @@ test('the app starts without a network, with what was written there', async () =
   await page.getByText('Без сети').filter({ visible: true }).first().waitFor()
 })
 
+test('an estimate that the phone has set aside is missed only by who asks for it', async () => {
+  const { page } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
+  page.setDefaultTimeout(10_000)
+  await page.getByRole('button', { name: '+ Новый замер' }).click()
+  await page.getByLabel('Название объекта / клиент').fill('Осталась')
+  await saveStatus(page, 'Сохранено на телефоне · версия 1')
+  await page.evaluate(() => {
+    for (const key of Object.keys(localStorage))
+      if (key.startsWith('estimate-last:')) localStorage.setItem(key, 'estimate-away')
+  })
+  await page.goto(`${site.phone}/estimate.html`)
+  await page.locator('.estimate-order-card').first().waitFor({ state: 'attached' })
+  await page.waitForTimeout(500)
+  expect(await page.locator('#save-status').textContent()).not.toContain('не найдена')
+  await page.goto(`${site.phone}/estimate.html?estimate=estimate-away`)
+  await saveStatus(page, 'Смета не найдена на этом телефоне.')
+})
+
 /** A colleague at a desk, with the version that the phone had read. */
 async function leaveNote(id: string, notes: string) {
   const stored = site.service.state.estimates.find((estimate) => estimate.id === id)

@@ -1,26 +1,12 @@
 import type { Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { drawRoom } from '../../platform/service/demo/pictures.ts'
 import { DEMO_ADMINISTRATOR_PASSWORD } from '../../platform/service/index.ts'
+import { addRoomTo, jpeg, takePhoto } from './estimate-page.ts'
 import { openEstimates, openPage, PHONE, signInOnPhone, useSite } from './site.ts'
 
 const site = useSite()
 
 const PHOTOS = '**/api/admin/estimates/*/rooms/*/photos'
-
-const jpeg = async (name: string, color = '#c9d8e6') => ({
-  name: `${name}.jpg`,
-  mimeType: 'image/jpeg',
-  buffer: Buffer.from(await drawRoom(color)),
-})
-
-/** Ends on the tab with the photos of a room that nobody has stored yet. */
-async function addRoomTo(page: Page, estimate: string) {
-  await page.getByRole('button', { name: '+ Новый замер' }).click()
-  await page.getByLabel('Название объекта / клиент').fill(estimate)
-  await page.getByRole('button', { name: '+ Добавить помещение' }).last().click()
-  await page.getByRole('tab', { name: 'Фото' }).click()
-}
 
 async function openNewRoom(estimate: string) {
   const opened = await openEstimates(site, 'anna')
@@ -228,12 +214,6 @@ test("whoever works with the owner's password sees the photos too", async () => 
 // ---- On the phone ----
 
 const SERVICE = /127\.0\.0\.1.*\/api\//
-
-async function takePhoto(page: Page) {
-  const chooser = page.waitForEvent('filechooser')
-  await page.getByRole('button', { name: 'Камера' }).click()
-  await (await chooser).setFiles([await jpeg('camera')])
-}
 
 test('what a phone has taken without a network reaches the company once', async () => {
   const { page: first, context } = await openPage(site, `${site.phone}/estimate.html`, PHONE)

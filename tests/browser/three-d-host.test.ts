@@ -158,8 +158,7 @@ test('a room opens in 3D in the app once the service has its measurement', async
   page.setDefaultTimeout(10_000)
   await signInOnPhone(page, 'owner')
   await useSmallPages(page)
-  await page.locator('.estimate-order-open').first().click()
-  await page.waitForURL(/estimate=/)
+  await page.goto(`${site.phone}/estimate.html?estimate=estimate-demo-flat`)
   await openFirstRoom(page)
   await page.getByRole('button', { name: 'Открыть 3D', exact: true }).click()
   await page.locator('iframe[title="3D-проект помещения"]').waitFor()
@@ -167,6 +166,24 @@ test('a room opens in 3D in the app once the service has its measurement', async
   expect(address).toMatch(/module=demo-taliven-nord&project=[\w-]+&estimate=[\w-]+&room=/)
   await page.evaluate(() => window.KORVANT_3D_HOST?.close())
   expect(await page.getByRole('tab', { selected: true }).textContent()).toBe('3D')
+
+  // Two rooms in a row: a walk in the one that opens must not lead into the other.
+  const rooms = await page.evaluate(() => {
+    const open = window.KORVANT_OPEN_3D
+    window.KORVANT_OPEN_3D = (address, operations) => {
+      Object.assign(window, { asked: [...(window.asked ?? []), address] })
+      open?.(address, operations)
+    }
+    const buttons = [...document.querySelectorAll<HTMLElement>('[data-three-d-room]')].slice(0, 2)
+    for (const button of buttons) button.click()
+    return buttons.map(({ dataset }) => dataset.threeDRoom)
+  })
+  await page.locator('iframe[title="3D-проект помещения"]').waitFor()
+  await page.waitForFunction(() => !document.querySelector('[data-three-d-room]:disabled'))
+  const opened = await page.evaluate(() => asked.filter((entry) => entry.includes('estimate=')))
+  expect(opened.map((entry) => new URL(entry, site.phone).searchParams.get('room'))).toEqual([
+    rooms[1],
+  ])
 })
 
 async function openFirstRoom(page: Page) {

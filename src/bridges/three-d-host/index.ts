@@ -27,6 +27,7 @@ export function attachNativeThreeDHost(session: EmployeeSession): void {
   const forgetApp = watchAppActivity(frames.setAppActive)
   const host: ThreeDHost = {
     session,
+    isOpen: frames.isOpen,
     close,
     closeViewer: frames.closeViewer,
     showProjectSheet: sheet.show,

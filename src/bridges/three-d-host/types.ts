@@ -3,9 +3,8 @@
 
 import type { RouteCaptureResult } from '../../core/capture-frames.ts'
 import type { AiAvailabilityResult } from '../../core/company-status.ts'
-import type { ThreeDProject } from '../../core/three-d-project/types.ts'
 import type { EmployeeSession } from '../../data/network-session/types.ts'
-import type { ThreeDFrames } from '../../widgets/three-d-frames.ts'
+import type { OpenedProject, ThreeDFrames } from '../../widgets/three-d-frames.ts'
 import type { ThreeDMenu, ThreeDMenuState } from '../../widgets/three-d-menu/types.ts'
 
 export type { RouteCaptureResult }
@@ -41,12 +40,13 @@ export interface ProjectSheetView {
 /** The phone's estimate page, for the frames above it. */
 export interface ThreeDHost extends Required<RoomOperations> {
   session: EmployeeSession
+  isOpen(): boolean
   close(): void
   closeViewer(): void
   /** Nothing: the answer belongs to a sheet that was closed meanwhile. */
   showProjectSheet(view: ProjectSheetView): number | undefined
   closeSheet(): void
-  projectOpened(project: Pick<ThreeDProject, 'source'>): void
+  projectOpened(project: OpenedProject): void
   notifyAiState(): void
   destroy(): void
   /** Whether this window is the one in sight. */
@@ -72,7 +72,7 @@ export interface WebThreeDHost {
   close(): void
   openViewer(token: string): void
   closeViewer(): void
-  projectOpened(project: Pick<ThreeDProject, 'source'>): void
+  projectOpened(project: OpenedProject): void
 }
 
 /** What the web's estimate page lends to its host. */
@@ -101,7 +101,7 @@ export interface ThreeDBridge {
   web?: true
   /** Whoever has a profile is signed in. */
   session?: { readonly profile: { scopeKey: string } | null } | undefined
-  projectOpened(project: Pick<ThreeDProject, 'source'>): void
+  projectOpened(project: OpenedProject): void
   /** Nothing: the page judges by itself. */
   readAiState(): AiAvailabilityResult | undefined
   refreshAiState(): Promise<unknown> | undefined

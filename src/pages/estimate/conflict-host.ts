@@ -9,6 +9,7 @@ import { leaveDeletedEstimate } from './deletion.ts'
 import { loadEstimate } from './documents.ts'
 import { setSaveStatus } from './elements.ts'
 import { loadEstimatesList } from './orders.ts'
+import { finishVoiceNotes } from './rooms/media/voice-notes.ts'
 import { hasPendingInput, saveAndSettle } from './saving.ts'
 import { state } from './state.ts'
 
@@ -68,6 +69,7 @@ export async function settleConflict(estimateId: string) {
 /** False keeps both versions as they are. */
 async function storeLastInput(id: string): Promise<boolean> {
   if (state.id !== id) return false
+  await finishVoiceNotes()
   if (!hasPendingInput()) return true
   await saveAndSettle()
   return state.id === id && !state.hasUnsaved

@@ -9,6 +9,7 @@ import { isThreeDOffered } from '../session.ts'
 import { state } from '../state.ts'
 import { createAddItemControl } from './items.ts'
 import { roomHasCaptureContour } from './media/attachments.ts'
+import { homeOf } from './media/file-home.ts'
 import { createPhoneAttachments } from './media/phone-attachments.ts'
 import { captureRoomWithRoute } from './media/route-capture.ts'
 import { createServerPhotos } from './media/server-photos.ts'
@@ -141,6 +142,6 @@ function createWalkButton({ id, measurement }: EstimateRoom) {
   const button = actionButton('Пройти камерой', 'secondary-button')
   button.dataset.roomWalk = ''
   button.disabled = !roomHasCaptureContour({ measurement })
-  button.addEventListener('click', () => void captureRoomWithRoute(id))
+  button.addEventListener('click', () => void captureRoomWithRoute(homeOf(id)))
   return button
 }

@@ -1,5 +1,5 @@
 // Photos, pictures and notes are stored apart from the document, by the id of their room. Their answers
-// may come when the room has another record by now, or when another estimate is open.
+// may come when the room has another record by now, or when another estimate is open (file-home.ts).
 
 import type { EstimateRoom } from '../../../../core/estimate-model/types.ts'
 import { PHOTO_LIMITS } from '../../../../core/photo-limits.ts'
@@ -12,9 +12,11 @@ import type {
 import { setText } from '../../../../widgets/parts.ts'
 import { setSaveStatus } from '../../elements.ts'
 import { roomById } from '../../facts.ts'
+import { operations } from '../../operations.ts'
 import { reportRevision } from '../../revision.ts'
 import { cancelAutosave, saveNow, whyNotSaved } from '../../saving.ts'
 import { state } from '../../state.ts'
+import { estimateIdOf, type FileHome, isHomeOpen, roomAt } from './file-home.ts'
 
 export const MAX_ROOM_PHOTOS = PHOTO_LIMITS.inRoom
 const MIN_CAPTURE_VERTICES = 3
@@ -33,36 +35,31 @@ export const roomHasCaptureContour = ({ measurement }: Pick<EstimateRoom, 'measu
 
 // ---- The estimate that a file belongs to ----
 
-/** Also of rooms whose estimate has left the editor since. */
-const estimateOfRoom = new Map<string, string>()
-
 /** The service's requests find a room in the stored estimate: a new one is stored first. */
-export async function ensureRoomSaved(roomId: string): Promise<boolean> {
-  const isSaved = () => state.savedRoomIds.has(roomId) && !state.conflict
+async function ensureRoomSaved(home: FileHome): Promise<boolean> {
+  const isSaved = () => state.savedRoomIds.has(home.roomId) && !state.conflict
   /** Ends by itself, as each request does; whoever types on keeps the saves going. */
   const runningSave = async () => {
-    while ((state.saving || state.resavePending) && roomById(roomId) && !isSaved())
+    while ((state.saving || state.resavePending) && roomAt(home) && !isSaved())
       await new Promise((resolve) => setTimeout(resolve, LOOK_AGAIN_MS))
   }
   await runningSave()
+  if (!roomAt(home)) return false
   if (isSaved()) return true
-  if (!roomById(roomId)) return false
   cancelAutosave()
   await saveNow()
   await runningSave()
-  return isSaved()
+  return roomAt(home) !== undefined && isSaved()
 }
 
 /** The stored estimate that has this room. Null: it could not be stored, or the room is gone. */
-export async function storedEstimateOf(roomId: string): Promise<string | null> {
-  const isSaved = roomById(roomId) !== undefined && (await ensureRoomSaved(roomId))
-  if (roomById(roomId)) return isSaved ? state.id : null
-  return isDiscarded(roomId) ? null : (estimateOfRoom.get(roomId) ?? null)
+export async function storedEstimateOf(home: FileHome): Promise<string | null> {
+  if (await ensureRoomSaved(home)) return estimateIdOf(home)
+  return isHomeOpen(home) ? null : estimateIdOf(home)
 }
 
-/** Taken out of the open estimate, or of one that was never stored. */
-export const isDiscarded = (roomId: string) =>
-  !roomById(roomId) && (estimateOfRoom.get(roomId) ?? state.id) === state.id
+/** Taken out of the open estimate. */
+export const isDiscarded = (home: FileHome) => isHomeOpen(home) && !roomAt(home)
 
 /** `nameFirst`: what to say when only the name is missing. */
 export function whyRoomNotSaved(nameFirst: string): string {
@@ -76,24 +73,33 @@ export function whyRoomNotSaved(nameFirst: string): string {
 type PhoneField = 'localPhotos' | 'localVoiceNotes'
 
 /** The estimate may have been read anew meanwhile, and then the room has the file already. */
-export function addToRoom(roomId: string, field: PhoneField, file: LocalPhoto) {
-  const others = roomWithAttachments(roomId)?.[field]?.filter(({ id }) => id !== file.id) ?? []
-  setFiles(roomId, field, [...others, file])
+export function addToRoom(home: FileHome, field: PhoneField, file: LocalPhoto) {
+  const others = filesOf(home, field).filter(({ id }) => id !== file.id)
+  setFiles(home, field, [...others, file])
 }
 
-export function removeFromRoom(roomId: string, field: PhoneField, fileId: string) {
-  const files = roomWithAttachments(roomId)?.[field] ?? []
+export const removeFromRoom = (home: FileHome, field: PhoneField, fileId: string) =>
   setFiles(
-    roomId,
+    home,
     field,
-    files.filter(({ id }) => id !== fileId),
+    filesOf(home, field).filter(({ id }) => id !== fileId),
   )
+
+/**
+ * A file was stored in a room that somebody else had deleted meanwhile. This page still shows it: its
+ * version is stored too, and the employee chooses.
+ */
+export function bringRoomBack(home: FileHome) {
+  if (roomAt(home)) operations.scheduleSave()
 }
 
-function setFiles(roomId: string, field: PhoneField, files: LocalPhoto[]) {
-  const room = roomWithAttachments(roomId)
+const filesOf = (home: FileHome, field: PhoneField): LocalPhoto[] =>
+  (roomAt(home) as RoomWithAttachments | undefined)?.[field] ?? []
+
+function setFiles(home: FileHome, field: PhoneField, files: LocalPhoto[]) {
+  const room: RoomWithAttachments | undefined = roomAt(home)
   if (room) room[field] = files
-  refreshLocalAttachments(roomId)
+  refreshLocalAttachments(home)
 }
 
 // ---- What the service says of photos and pictures ----
@@ -115,7 +121,6 @@ export function takeRouteAnswer(estimate: EstimateAnswer, field: ServiceField) {
 
 /** The estimate was opened or stored. */
 export function followStoredRooms(estimate: EstimateAnswer) {
-  for (const { id } of estimate.rooms) estimateOfRoom.set(id, estimate.id)
   if (state.dataSource.kind !== 'web') return
   takeField(estimate, 'photos')
   takeField(estimate, 'visualization')
@@ -152,8 +157,9 @@ export const refreshRoomPhotos = (roomId: string) => state.roomDom.get(roomId)?.
 export const refreshRoomVisualization = (roomId: string) =>
   state.roomDom.get(roomId)?.refreshVisualization()
 
-export const refreshLocalAttachments = (roomId: string) =>
-  state.roomDom.get(roomId)?.refreshLocalAttachments?.()
+export const refreshLocalAttachments = (home: FileHome) => domOf(home)?.refreshLocalAttachments?.()
+
+const domOf = (home: FileHome) => (isHomeOpen(home) ? state.roomDom.get(home.roomId) : undefined)
 
 /** At the buttons; whoever has gone on to another screen hears of it there. */
 function report(line: HTMLElement | undefined, message: string) {
@@ -161,8 +167,8 @@ function report(line: HTMLElement | undefined, message: string) {
   if (!line?.checkVisibility()) setSaveStatus(message)
 }
 
-export const reportPhotoStatus = (roomId: string, message: string) =>
-  report(state.roomDom.get(roomId)?.photoStatus, message)
+export const reportPhotoStatus = (home: FileHome, message: string) =>
+  report(domOf(home)?.photoStatus, message)
 
-export const reportVoiceStatus = (roomId: string, message: string) =>
-  report(state.roomDom.get(roomId)?.voiceStatus, message)
+export const reportVoiceStatus = (home: FileHome, message: string) =>
+  report(domOf(home)?.voiceStatus, message)

@@ -6,6 +6,7 @@ import { createKeptList } from '../../../../widgets/kept-list.ts'
 import { actionButton, setText } from '../../../../widgets/parts.ts'
 import { state } from '../../state.ts'
 import { MAX_ROOM_PHOTOS, roomWithAttachments } from './attachments.ts'
+import { type FileHome, homeOf } from './file-home.ts'
 import { addLocalPhoto, removeLocalPhoto, takeLocalPhotoWithCamera } from './phone-photos.ts'
 import { createFileRow, removeButton } from './photo-parts.ts'
 import { createCaptureRow } from './route-capture.ts'
@@ -35,6 +36,7 @@ const statusLine = (textContent = '') =>
   el('p', { className: 'estimate-save-status', role: 'status', textContent })
 
 export function createPhoneAttachments(roomId: string) {
+  const home = homeOf(roomId)
   const texts = state.dataSource.sync ? 'sent' : 'kept'
   const [grid, failed, notes] = [
     el('div', { className: 'estimate-photo-grid' }),
@@ -42,29 +44,25 @@ export function createPhoneAttachments(roomId: string) {
     el('div', { className: 'estimate-voice-note-list' }),
   ]
   const photoStatus = statusLine()
-  const adding = createAddRow(roomId)
-  const captureRow = createCaptureRow(roomId)
-  const voice = createVoiceRow(roomId)
+  const adding = createAddRow(home)
+  const captureRow = createCaptureRow(home)
+  const voice = createVoiceRow(home)
   const showPhotos = createKeptList<LocalPhoto>(
     grid,
     ({ id }) => id,
-    (photo) => createPhotoCell(roomId, photo),
+    (photo) => createPhotoCell(home, photo),
   )
-  const showFailed = createKeptList<UnstoredFile>(
-    failed,
-    ({ id }) => id,
-    (file) => createFailedRow(roomId, file),
-  )
+  const showFailed = createKeptList<UnstoredFile>(failed, ({ id }) => id, createFailedRow)
   const showNotes = createKeptList<LocalVoiceNote>(
     notes,
     ({ id }) => id,
-    (note) => createNoteRow(roomId, note),
+    (note) => createNoteRow(home, note),
   )
 
   function refresh() {
     const { localPhotos = [], localVoiceNotes = [] } = roomWithAttachments(roomId) ?? {}
     showPhotos(localPhotos)
-    showFailed(unstoredFiles(roomId))
+    showFailed(unstoredFiles(home))
     showNotes(localVoiceNotes)
     captureRow.refresh()
     adding.refresh(localPhotos.length)
@@ -90,7 +88,7 @@ export function createPhoneAttachments(roomId: string) {
 
 // ---- Photos ----
 
-function createPhotoCell(roomId: string, photo: LocalPhoto) {
+function createPhotoCell(home: FileHome, photo: LocalPhoto) {
   const badge = el('span')
   const element = el(
     'div',
@@ -102,7 +100,7 @@ function createPhotoCell(roomId: string, photo: LocalPhoto) {
       decoding: 'async',
       src: photo.url,
     }),
-    removeButton(() => void removeLocalPhoto(roomId, photo)),
+    removeButton(() => void removeLocalPhoto(home, photo)),
     badge,
   )
   const refresh = ({ uploadState, uploadLabel = '', uploadError = '' }: LocalPhoto) => {
@@ -114,18 +112,18 @@ function createPhotoCell(roomId: string, photo: LocalPhoto) {
   return { element, refresh }
 }
 
-function createAddRow(roomId: string) {
+function createAddRow(home: FileHome) {
   const [cameraButton, galleryButton] = [
     actionButton('📷 Камера', 'secondary-button'),
     actionButton('🖼 Галерея', 'secondary-button'),
   ]
   // A browser without the phone's camera function takes the lens behind, if there is one.
-  const camera = createPicker(roomId, { capture: 'environment' })
-  const gallery = createPicker(roomId)
+  const camera = createPicker(home, { capture: 'environment' })
+  const gallery = createPicker(home)
   const limit = el('p', { className: 'hint estimate-photo-limit' }, TEXT.limit)
   cameraButton.addEventListener('click', () => {
     const takePhoto = window.KORVANT_TAKE_PHOTO
-    if (takePhoto) void takeLocalPhotoWithCamera(roomId, takePhoto)
+    if (takePhoto) void takeLocalPhotoWithCamera(home, takePhoto)
     else camera.click()
   })
   galleryButton.addEventListener('click', () => gallery.click())
@@ -146,41 +144,41 @@ function createAddRow(roomId: string) {
   return { element, refresh }
 }
 
-function createPicker(roomId: string, attrs: Record<string, string> = {}) {
+function createPicker(home: FileHome, attrs: Record<string, string> = {}) {
   const input = el('input', { type: 'file', accept: 'image/*', attrs, hidden: true })
   input.addEventListener('change', () => {
     const file = input.files?.[0]
     input.value = ''
-    if (file) void addLocalPhoto(roomId, file)
+    if (file) void addLocalPhoto(home, file)
   })
   return input
 }
 
-function createFailedRow(roomId: string, file: UnstoredFile) {
+function createFailedRow(file: UnstoredFile) {
   const { element, show } = createFileRow(file.name, {
-    retry: () => void storeAgain(roomId, file),
-    dismiss: () => dropUnstored(roomId, file),
+    retry: () => void storeAgain(file),
+    dismiss: () => dropUnstored(file),
   })
   return { element, refresh: () => show(file.isBusy ? 'uploading' : 'error', file.error) }
 }
 
 // ---- Voice notes ----
 
-function createNoteRow(roomId: string, note: LocalVoiceNote) {
+function createNoteRow(home: FileHome, note: LocalVoiceNote) {
   const removeNoteButton = actionButton('Удалить', 'text-button')
-  removeNoteButton.addEventListener('click', () => void removeLocalVoiceNote(roomId, note))
+  removeNoteButton.addEventListener('click', () => void removeLocalVoiceNote(home, note))
   const player = el('audio', { controls: true, preload: 'metadata', src: note.url })
   return { element: el('div', { className: 'estimate-voice-note' }, player, removeNoteButton) }
 }
 
-function createVoiceRow(roomId: string) {
+function createVoiceRow(home: FileHome) {
   const button = actionButton('', 'secondary-button')
-  const status = statusLine(isRecording(roomId) ? VOICE_TEXT.recording : '')
+  const status = statusLine(isRecording(home) ? VOICE_TEXT.recording : '')
   button.addEventListener('click', () => {
-    if (isRecording(roomId)) stopLocalVoiceRecording(roomId)
-    else void startLocalVoiceRecording(roomId)
+    if (isRecording(home)) stopLocalVoiceRecording(home)
+    else void startLocalVoiceRecording(home)
   })
-  const refresh = () => setText(button, isRecording(roomId) ? VOICE_TEXT.stop : VOICE_TEXT.record)
+  const refresh = () => setText(button, isRecording(home) ? VOICE_TEXT.stop : VOICE_TEXT.record)
   return {
     element: el('div', { className: 'estimate-voice-note-row' }, button, status),
     status,

@@ -8,11 +8,13 @@ import { setSaveStatus } from '../../elements.ts'
 import { state } from '../../state.ts'
 import {
   addToRoom,
+  bringRoomBack,
   removeFromRoom,
   reportPhotoStatus,
   storedEstimateOf,
   whyRoomNotSaved,
 } from './attachments.ts'
+import { estimateIdOf, type FileHome, phoneEstimateIdOf, startMaking } from './file-home.ts'
 import { keepUnstored } from './unstored-files.ts'
 
 const TEXT = {
@@ -35,58 +37,44 @@ interface PhotoOptions {
 
 /** False: the photo is not stored. */
 export async function addLocalPhoto(
-  roomId: string,
+  home: FileHome,
   file: Blob,
   { capture, throwOnError = false }: PhotoOptions = {},
 ): Promise<boolean> {
-  const estimateId = await storedEstimateOf(roomId)
-  if (estimateId === null) {
-    const reason = whyRoomNotSaved(TEXT.saveFirst)
-    reportPhotoStatus(roomId, reason)
-    if (!throwOnError) keepPhoto(roomId, file, reason)
-    return false
-  }
-  const error = await storePhoto(estimateId, roomId, file, capture)
+  const stopMaking = startMaking(home)
+  const error = await storePhoto(home, file, capture).finally(stopMaking)
   if (error === null) return true
-  reportPhotoStatus(roomId, error)
+  reportPhotoStatus(home, error)
   if (throwOnError) throw new Error(error)
-  keepPhoto(roomId, file, error)
+  // The camera's picture is nowhere else.
+  const name = file instanceof File ? file.name : TEXT.photo
+  keepUnstored({ home, name, error, store: () => storePhoto(home, file, capture) })
   return false
 }
 
-/** The camera's picture is nowhere else. */
-function keepPhoto(roomId: string, file: Blob, error: string) {
-  const name = file instanceof File ? file.name : TEXT.photo
-  keepUnstored(roomId, { name, error, store: () => tryAgain(roomId, file) })
-}
-
-async function tryAgain(roomId: string, file: Blob): Promise<string | null> {
-  const estimateId = await storedEstimateOf(roomId)
-  if (estimateId === null) return whyRoomNotSaved(TEXT.saveFirst)
-  return storePhoto(estimateId, roomId, file)
-}
-
-/** Null when it is stored. */
+/** Null when it is stored. That does not wait for the estimate's name: the photo is its own. */
 async function storePhoto(
-  estimateId: string,
-  roomId: string,
+  home: FileHome,
   file: Blob,
   capture?: CaptureMetadata,
 ): Promise<string | null> {
-  reportPhotoStatus(roomId, TEXT.saving)
+  const isEstimateStored = (await storedEstimateOf(home)) !== null
+  reportPhotoStatus(home, TEXT.saving)
   const imageDataUrl = await blobToDataUrl(file).catch(() => null)
   if (imageDataUrl === null) return TEXT.unreadableFile
   const answer = await state.dataSource.addPhoto?.({
-    estimateId,
-    roomId,
+    estimateId: phoneEstimateIdOf(home),
+    roomId: home.roomId,
     imageDataUrl,
     mime: file.type || 'image/jpeg',
     ...(capture && { capture: { ...capture } }),
   })
   const photo = answer?.data.photo as LocalPhoto | undefined
   if (!answer?.ok || !photo) return answer?.data.error || TEXT.notSaved
-  addToRoom(roomId, 'localPhotos', photo)
-  reportPhotoStatus(roomId, TEXT.saved)
+  addToRoom(home, 'localPhotos', photo)
+  if (answer.data.isRoomGone) bringRoomBack(home)
+  const isKeptWithEstimate = isEstimateStored || estimateIdOf(home) !== null
+  reportPhotoStatus(home, isKeptWithEstimate ? TEXT.saved : whyRoomNotSaved(TEXT.saveFirst))
   return null
 }
 
@@ -96,22 +84,26 @@ async function storePhoto(
 const cameraCaptureInFlight = new Set<string>()
 
 export async function takeLocalPhotoWithCamera(
-  roomId: string,
+  home: FileHome,
   takePhoto: () => Promise<Blob>,
 ): Promise<void> {
+  const { roomId } = home
   if (cameraCaptureInFlight.has(roomId)) return
   cameraCaptureInFlight.add(roomId)
-  reportPhotoStatus(roomId, TEXT.opening)
+  const stopMaking = startMaking(home)
+  reportPhotoStatus(home, TEXT.opening)
   try {
     const photo = await takePhoto().finally(() => cameraCaptureInFlight.delete(roomId))
-    await addLocalPhoto(roomId, photo)
+    await addLocalPhoto(home, photo)
   } catch (reason) {
-    reportPhotoStatus(roomId, TEXT.notTaken(messageOf(reason)))
+    reportPhotoStatus(home, TEXT.notTaken(messageOf(reason)))
+  } finally {
+    stopMaking()
   }
 }
 
-export async function removeLocalPhoto(roomId: string, { id: photoId }: LocalPhoto) {
+export async function removeLocalPhoto(home: FileHome, { id: photoId }: LocalPhoto) {
   const answer = await state.dataSource.removePhoto?.({ photoId })
-  if (answer?.ok) removeFromRoom(roomId, 'localPhotos', photoId)
+  if (answer?.ok) removeFromRoom(home, 'localPhotos', photoId)
   else setSaveStatus(answer?.data.error || TEXT.notRemoved)
 }

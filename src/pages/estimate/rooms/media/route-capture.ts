@@ -2,19 +2,20 @@
 // photos of the room. No frame is lost by a failure here, since the phone keeps the whole walk.
 
 import { isCaptureFinished, type RouteCaptureResult } from '../../../../core/capture-frames.ts'
+import type { RoomWithAttachments } from '../../../../data/data-source/contract.ts'
 import { el } from '../../../../widgets/dom.ts'
 import { messageOf } from '../../../../widgets/failures.ts'
 import { actionButton } from '../../../../widgets/parts.ts'
-import { state } from '../../state.ts'
 import {
   MAX_ROOM_PHOTOS,
   reportPhotoStatus,
   roomHasCaptureContour,
-  roomWithAttachments,
   storedEstimateOf,
   whyRoomNotSaved,
 } from './attachments.ts'
+import { estimateIdOf, type FileHome, roomAt, startMaking } from './file-home.ts'
 import { addLocalPhoto } from './phone-photos.ts'
+import { endVoiceNotes } from './voice-notes.ts'
 
 const TEXT = {
   start: '📐 Снять помещение по маршруту',
@@ -41,34 +42,37 @@ const roomCaptureInFlight = new Set<string>()
 
 /** Nothing: it did not start, and the page says why. */
 export async function captureRoomWithRoute(
-  roomId: string,
+  home: FileHome,
   { savedSessionId }: { savedSessionId?: string | undefined } = {},
 ): Promise<RouteCaptureResult | undefined> {
+  const { roomId } = home
   if (roomCaptureInFlight.has(roomId)) return undefined
   roomCaptureInFlight.add(roomId)
+  const stopMaking = startMaking(home)
   try {
-    const estimateId = await storedEstimateOf(roomId)
+    const estimateId = await storedEstimateOf(home)
     if (estimateId === null) {
-      reportPhotoStatus(roomId, whyRoomNotSaved(TEXT.saveFirst))
+      reportPhotoStatus(home, whyRoomNotSaved(TEXT.saveFirst))
       return undefined
     }
-    reportPhotoStatus(roomId, TEXT.opening)
-    const result = await capture(estimateId, roomId, savedSessionId)
-    reportPhotoStatus(roomId, result.message ?? '')
+    reportPhotoStatus(home, TEXT.opening)
+    const result = await capture(estimateId, home, savedSessionId)
+    reportPhotoStatus(home, result.message ?? '')
     return result
   } finally {
+    stopMaking()
     roomCaptureInFlight.delete(roomId)
   }
 }
 
 async function capture(
   estimateId: string,
-  roomId: string,
+  home: FileHome,
   savedSessionId: string | undefined,
 ): Promise<RouteCaptureResult> {
   let outcome: Outcome
   try {
-    outcome = await walk(estimateId, roomId, savedSessionId)
+    outcome = await walk(estimateId, home, savedSessionId)
   } catch (reason) {
     return failure(0, TEXT.failed(messageOf(reason).replace(/\.$/, '')))
   }
@@ -76,32 +80,34 @@ async function capture(
   try {
     for (const photo of outcome.photos) {
       const { blob, capture } = photo instanceof Blob ? { blob: photo } : photo
-      const isAdded = await addLocalPhoto(roomId, blob, { capture, throwOnError: true })
+      const isAdded = await addLocalPhoto(home, blob, { capture, throwOnError: true })
       if (!isAdded) throw new Error(TEXT.roomNotSaved)
       added += 1
     }
   } catch (reason) {
     return failure(added, TEXT.stopped(added, messageOf(reason)))
   }
-  return report(outcome, added, photosOf(roomId).length >= MAX_ROOM_PHOTOS)
+  return report(outcome, added, photosOf(home).length >= MAX_ROOM_PHOTOS)
 }
 
 const failure = (added: number, message: string) => ({ added, message, error: message })
 
-const photosOf = (roomId: string) => roomWithAttachments(roomId)?.localPhotos ?? []
+const photosOf = (home: FileHome) =>
+  (roomAt(home) as RoomWithAttachments | undefined)?.localPhotos ?? []
 
 async function walk(
   estimateId: string,
-  roomId: string,
+  home: FileHome,
   savedSessionId: string | undefined,
 ): Promise<Outcome> {
-  const room = roomWithAttachments(roomId)
+  const room = roomAt(home)
   const captureRoom = window.KORVANT_CAPTURE_ROOM
   if (!room || !captureRoom) throw new Error(TEXT.roomNotSaved)
-  const existingPhotos = photosOf(roomId)
+  endVoiceNotes('capture')
+  const existingPhotos = photosOf(home)
   return captureRoom({
     estimateId,
-    roomId,
+    roomId: home.roomId,
     room: { id: room.id, name: room.name, measurement: room.measurement },
     photoLimit: Math.max(0, MAX_ROOM_PHOTOS - existingPhotos.length),
     existingPhotos,
@@ -132,24 +138,25 @@ function report(
 
 // ---- The row in the room's photos ----
 
-export function createCaptureRow(roomId: string) {
+export function createCaptureRow(home: FileHome) {
   const startButton = actionButton(TEXT.start, 'secondary-button')
   const listButton = actionButton(TEXT.openSaved, 'text-button')
   const saved = el('div', { className: 'estimate-saved-walks', dataset: { savedWalks: '' } })
   const element = el('div', { className: 'estimate-capture-row' }, startButton, listButton, saved)
-  startButton.addEventListener('click', () => void openWalk(startButton, roomId, saved))
-  listButton.addEventListener('click', () => void showSavedWalks(roomId, saved))
+  startButton.addEventListener('click', () => void openWalk(startButton, home, saved))
+  listButton.addEventListener('click', () => void showSavedWalks(home, saved))
   const refresh = () => {
-    const room = roomWithAttachments(roomId)
+    const room = roomAt(home)
     element.hidden = !window.KORVANT_CAPTURE_ROOM || !room || !roomHasCaptureContour(room)
     listButton.hidden = !window.KORVANT_LIST_CAPTURES
   }
   return { element, refresh }
 }
 
-async function showSavedWalks(roomId: string, place: HTMLElement) {
+async function showSavedWalks(home: FileHome, place: HTMLElement) {
   try {
-    const { id: estimateId } = state
+    const estimateId = estimateIdOf(home)
+    const { roomId } = home
     const walks = estimateId
       ? ((await window.KORVANT_LIST_CAPTURES?.({ estimateId, roomId })) ?? [])
       : []
@@ -157,25 +164,25 @@ async function showSavedWalks(roomId: string, place: HTMLElement) {
       ...walks.map(({ sessionId, createdAtEpochMs, frames }) => {
         const start = new Date(createdAtEpochMs).toLocaleString('ru-RU')
         const button = actionButton(TEXT.saved(start, frames), 'secondary-button')
-        button.addEventListener('click', () => void openWalk(button, roomId, place, sessionId))
+        button.addEventListener('click', () => void openWalk(button, home, place, sessionId))
         return button
       }),
     )
-    if (walks.length === 0) reportPhotoStatus(roomId, TEXT.noneSaved)
+    if (walks.length === 0) reportPhotoStatus(home, TEXT.noneSaved)
   } catch (reason) {
-    reportPhotoStatus(roomId, messageOf(reason) || TEXT.noList)
+    reportPhotoStatus(home, messageOf(reason) || TEXT.noList)
   }
 }
 
 async function openWalk(
   button: HTMLButtonElement,
-  roomId: string,
+  home: FileHome,
   list: HTMLElement,
   savedSessionId?: string,
 ) {
   button.disabled = true
-  await captureRoomWithRoute(roomId, { savedSessionId })
+  await captureRoomWithRoute(home, { savedSessionId })
   button.disabled = false
   // A walk that went on has more frames than the list says.
-  if (list.hasChildNodes()) await showSavedWalks(roomId, list)
+  if (list.hasChildNodes()) await showSavedWalks(home, list)
 }

@@ -1,7 +1,7 @@
 // The block of a room's photos on the service: the pictures, what is on its way there, and the button
 // that picks more.
 
-import type { RoomPhoto } from '../../../../data/data-source/contract.ts'
+import type { RoomPhoto, RoomWithAttachments } from '../../../../data/data-source/contract.ts'
 import { requestService } from '../../../../data/service-request.ts'
 import { el } from '../../../../widgets/dom.ts'
 import { createKeptList } from '../../../../widgets/kept-list.ts'
@@ -17,6 +17,7 @@ import {
   roomWithAttachments,
   takeRouteAnswer,
 } from './attachments.ts'
+import { estimateIdOf, type FileHome, homeOf, roomAt } from './file-home.ts'
 import { createFileRow, removeButton } from './photo-parts.ts'
 import { showServicePicture } from './service-picture.ts'
 import {
@@ -53,6 +54,7 @@ export function createServerPhotos(roomId: string) {
   if (!networkFeaturesAvailable('photos'))
     return { element: el('p', { className: 'hint' }, TEXT.onlyOnWeb), refresh() {} }
 
+  const home = homeOf(roomId)
   const grid = el('div', { className: 'estimate-photo-grid' })
   const queue = el('div', { className: 'estimate-photo-queue' })
   const picker = el('input', {
@@ -71,31 +73,31 @@ export function createServerPhotos(roomId: string) {
   const showPhotos = createKeptList<RoomPhoto>(
     grid,
     ({ id }) => id,
-    (photo) => createPhotoCell(roomId, photo),
+    (photo) => createPhotoCell(home, photo),
   )
   const showQueue = createKeptList<PhotoUploadQueueItem>(
     queue,
     (item) => item.localId,
-    (item) => createQueueRow(roomId, item),
+    createQueueRow,
   )
 
   function refresh() {
     const photos = roomWithAttachments(roomId)?.photos ?? []
-    const isFull = freePhotoPlaces(roomId) <= 0
+    const isFull = freePhotoPlaces(home) <= 0
     showPhotos(photos)
-    const waiting = waitingPhotos(roomId)
+    const waiting = waitingPhotos(home)
     // Of what goes well the number of photos tells; each step of each file read aloud would be a flood.
     queue.ariaLive = waiting.some(({ status }) => status === 'error') ? 'polite' : 'off'
     showQueue(waiting)
     pickButton.hidden = isFull
     setText(limit, isFull ? TEXT.limit : TEXT.count(photos.length))
-    void processRoomQueue(roomId) // Whoever had to sign in again goes on.
+    void processRoomQueue(home) // Whoever had to sign in again goes on.
   }
 
   picker.addEventListener('change', () => {
     const files = [...(picker.files ?? [])]
     picker.value = '' // The same file may be picked again.
-    if (files.length > 0) enqueuePhotoFiles(roomId, files)
+    if (files.length > 0) enqueuePhotoFiles(home, files)
   })
   refresh()
   const addRow = el('div', { className: 'estimate-photo-add-row' }, pickButton, limit)
@@ -122,30 +124,42 @@ export function createThumb(roomId: string, photoId: string, missing: string) {
   return { image, refresh }
 }
 
-function createPhotoCell(roomId: string, photo: RoomPhoto) {
-  const { image, refresh } = createThumb(roomId, photo.id, TEXT.noThumb)
-  const button = removeButton(() => void deleteRoomPhoto(roomId, photo))
+function createPhotoCell(home: FileHome, photo: RoomPhoto) {
+  const { image, refresh } = createThumb(home.roomId, photo.id, TEXT.noThumb)
+  const button = removeButton(() => void deleteRoomPhoto(home, photo))
   return { element: el('div', { className: 'estimate-photo-cell' }, image, button), refresh }
 }
 
-function createQueueRow(roomId: string, item: PhotoUploadQueueItem) {
+function createQueueRow(item: PhotoUploadQueueItem) {
   const { element, show } = createFileRow(item.file.name, {
-    retry: () => retryQueueItem(roomId, item),
-    dismiss: () => dismissQueueItem(roomId, item),
+    retry: () => retryQueueItem(item),
+    dismiss: () => dismissQueueItem(item),
   })
   const refresh = ({ status, error }: PhotoUploadQueueItem) =>
     show(status, status === 'error' ? error || TEXT.failed : TEXT[status])
   return { element, refresh }
 }
 
-async function deleteRoomPhoto(roomId: string, photo: RoomPhoto) {
-  const { id } = state
-  if (!confirm(TEXT.askToDelete) || id === null) return
+const photosBeingDeleted = new Set<string>()
+
+async function deleteRoomPhoto(home: FileHome, { id: photoId }: RoomPhoto) {
+  const estimateId = estimateIdOf(home)
+  if (estimateId === null || photosBeingDeleted.has(photoId) || !confirm(TEXT.askToDelete)) return
+  photosBeingDeleted.add(photoId)
   const { ok, status, data } = await requestService<{ estimate: EstimateAnswer }>(
-    mediaPath(id, roomId, 'photos', photo.id),
+    mediaPath(estimateId, home.roomId, 'photos', photoId),
     { method: 'DELETE', headers: authHeaders() },
   )
+  photosBeingDeleted.delete(photoId)
   if (ok && data.estimate) takeRouteAnswer(data.estimate, 'photos')
+  // A colleague was faster, or an earlier answer was lost. A proxy's own 404 gives no reason.
+  else if (status === 404 && data.error) dropPhoto(home, photoId)
   else setSaveStatus(TEXT.notDeleted(status === 0 ? TEXT.noConnection : data.error || TEXT.refused))
-  refreshRoomPhotos(roomId)
+}
+
+function dropPhoto(home: FileHome, photoId: string) {
+  const room: RoomWithAttachments | undefined = roomAt(home)
+  if (!room) return
+  room.photos = room.photos?.filter(({ id }) => id !== photoId) ?? []
+  refreshRoomPhotos(home.roomId)
 }

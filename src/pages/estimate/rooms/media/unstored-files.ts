@@ -3,9 +3,11 @@
 
 import { localId } from '../../../../data/ids.ts'
 import { refreshLocalAttachments } from './attachments.ts'
+import { type FileHome, isSameHome } from './file-home.ts'
 
 export interface UnstoredFile {
   id: string
+  home: FileHome
   name: string
   error: string
   isBusy: boolean
@@ -13,33 +15,29 @@ export interface UnstoredFile {
   store(): Promise<string | null>
 }
 
-const files = new Map<string, UnstoredFile[]>()
+let files: readonly UnstoredFile[] = []
 
-export const unstoredFiles = (roomId: string): readonly UnstoredFile[] => files.get(roomId) ?? []
+export const unstoredFiles = (home: FileHome) => files.filter((file) => isSameHome(file.home, home))
 
-export function keepUnstored(roomId: string, file: Pick<UnstoredFile, 'name' | 'error' | 'store'>) {
-  const kept = { ...file, id: localId('file'), isBusy: false }
-  files.set(roomId, [...unstoredFiles(roomId), kept])
-  refreshLocalAttachments(roomId)
+export function keepUnstored(file: Omit<UnstoredFile, 'id' | 'isBusy'>) {
+  files = [...files, { ...file, id: localId('file'), isBusy: false }]
+  refreshLocalAttachments(file.home)
 }
 
-export function dropUnstored(roomId: string, file: UnstoredFile) {
-  files.set(
-    roomId,
-    unstoredFiles(roomId).filter((entry) => entry !== file),
-  )
-  refreshLocalAttachments(roomId)
+export function dropUnstored(file: UnstoredFile) {
+  files = files.filter((entry) => entry !== file)
+  refreshLocalAttachments(file.home)
 }
 
-export async function storeAgain(roomId: string, file: UnstoredFile): Promise<void> {
+export async function storeAgain(file: UnstoredFile): Promise<void> {
   if (file.isBusy) return
   file.isBusy = true
-  refreshLocalAttachments(roomId)
+  refreshLocalAttachments(file.home)
   const error = await file.store()
   file.isBusy = false
-  if (error === null) dropUnstored(roomId, file)
+  if (error === null) dropUnstored(file)
   else {
     file.error = error
-    refreshLocalAttachments(roomId)
+    refreshLocalAttachments(file.home)
   }
 }

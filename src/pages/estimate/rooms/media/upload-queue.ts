@@ -1,6 +1,7 @@
 // Picked photos on their way to the service, one after another in each room. They go on when another
 // estimate is opened, and each arrives once, however often it has to be sent.
 
+import type { RoomWithAttachments } from '../../../../data/data-source/contract.ts'
 import { localId, opId } from '../../../../data/ids.ts'
 import { requestService } from '../../../../data/service-request.ts'
 import { setSaveStatus } from '../../elements.ts'
@@ -11,20 +12,28 @@ import {
   MAX_ROOM_PHOTOS,
   mediaPath,
   refreshRoomPhotos,
-  roomWithAttachments,
   storedEstimateOf,
   takeRouteAnswer,
   whyRoomNotSaved,
 } from './attachments.ts'
+import {
+  estimateIdOf,
+  type FileHome,
+  isHomeOpen,
+  isSameHome,
+  onEstimateStored,
+  roomAt,
+} from './file-home.ts'
 import { photoRequestBody } from './photo-body.ts'
 
 export interface PhotoUploadQueueItem {
   localId: string
+  home: FileHome
   file: File
   status: 'queued' | 'uploading' | 'error'
   error: string | null
-  /** The service has refused it; anything else may change with the connection. */
-  isRefused: boolean
+  /** What may help a failed one: a connection, or its estimate being stored. Null: the service refused. */
+  repeats: 'online' | 'stored' | null
   /** The same until the service has answered, so that it takes the photo once. */
   requestKey: string
   /** Who has picked it. */
@@ -38,113 +47,123 @@ const TEXT = {
   notStored: 'Не удалось сохранить фото.',
 }
 
-const roomUploadQueues = new Map<string, PhotoUploadQueueItem[]>()
-const roomQueueRunning = new Set<string>()
+const refreshPhotosAt = (home: FileHome) => isHomeOpen(home) && refreshRoomPhotos(home.roomId)
+
+let queue: readonly PhotoUploadQueueItem[] = []
+/** Rooms whose photos are being sent. */
+let running: readonly FileHome[] = []
+
+const isOwn = ({ owner }: PhotoUploadQueueItem) => owner === signedInAs()
 
 /** What the person at this page has picked for a room. */
-export const waitingPhotos = (roomId: string): readonly PhotoUploadQueueItem[] =>
-  (roomUploadQueues.get(roomId) ?? []).filter(({ owner }) => owner === signedInAs())
+export const waitingPhotos = (home: FileHome): readonly PhotoUploadQueueItem[] =>
+  queue.filter((item) => isOwn(item) && isSameHome(item.home, home))
 
 /** Failed files take no place: others may be picked instead of them. */
-export function freePhotoPlaces(roomId: string): number {
-  const stored = roomWithAttachments(roomId)?.photos?.length ?? 0
-  const coming = waitingPhotos(roomId).filter(({ status }) => status !== 'error')
+export function freePhotoPlaces(home: FileHome): number {
+  const room: RoomWithAttachments | undefined = roomAt(home)
+  const stored = room?.photos?.length ?? 0
+  const coming = waitingPhotos(home).filter(({ status }) => status !== 'error')
   return MAX_ROOM_PHOTOS - stored - coming.length
 }
 
-export function enqueuePhotoFiles(roomId: string, files: readonly File[]) {
+export function enqueuePhotoFiles(home: FileHome, files: readonly File[]) {
   watchConnection()
-  const added = files.slice(0, Math.max(0, freePhotoPlaces(roomId)))
-  const owner = signedInAs()
+  const added = files.slice(0, Math.max(0, freePhotoPlaces(home)))
   const items = added.map(
     (file): PhotoUploadQueueItem => ({
       localId: localId('photo-queue'),
+      home,
       file,
       status: 'queued',
       error: null,
-      isRefused: false,
+      repeats: 'online',
       requestKey: opId(),
-      owner,
+      owner: signedInAs(),
     }),
   )
-  roomUploadQueues.set(roomId, [...(roomUploadQueues.get(roomId) ?? []), ...items])
-  refreshRoomPhotos(roomId)
+  queue = [...queue, ...items]
+  refreshPhotosAt(home)
   const skipped = files.length - added.length
-  const room = roomWithAttachments(roomId)
+  const room = roomAt(home)
   if (skipped > 0 && room) setSaveStatus(TEXT.tooMany(room.name, skipped))
-  void processRoomQueue(roomId)
+  void processRoomQueue(home)
 }
 
-export function retryQueueItem(roomId: string, item: PhotoUploadQueueItem) {
+export function retryQueueItem(item: PhotoUploadQueueItem) {
   Object.assign(item, { status: 'queued', error: null })
-  refreshRoomPhotos(roomId)
-  void processRoomQueue(roomId)
+  refreshPhotosAt(item.home)
+  void processRoomQueue(item.home)
 }
 
-export function dismissQueueItem(roomId: string, item: PhotoUploadQueueItem) {
-  const rest = roomUploadQueues.get(roomId)?.filter((entry) => entry !== item) ?? []
-  if (rest.length > 0) roomUploadQueues.set(roomId, rest)
-  else roomUploadQueues.delete(roomId)
-  refreshRoomPhotos(roomId)
+export function dismissQueueItem(item: PhotoUploadQueueItem) {
+  queue = queue.filter((entry) => entry !== item)
+  refreshPhotosAt(item.home)
 }
 
 /** Does nothing while it runs already, or when nothing waits. */
-export async function processRoomQueue(roomId: string): Promise<void> {
-  if (roomQueueRunning.has(roomId)) return
-  roomQueueRunning.add(roomId)
+export async function processRoomQueue(home: FileHome): Promise<void> {
+  if (running.some((other) => isSameHome(other, home))) return
+  running = [...running, home]
   try {
-    for (let item = nextItem(roomId); item; item = nextItem(roomId)) {
-      Object.assign(item, { status: 'uploading', error: null, isRefused: false })
-      refreshRoomPhotos(roomId)
-      await upload(roomId, item)
+    for (let item = nextItem(home); item; item = nextItem(home)) {
+      Object.assign(item, { status: 'uploading', error: null })
+      refreshPhotosAt(home)
+      await upload(item)
     }
   } finally {
-    roomQueueRunning.delete(roomId)
+    running = running.filter((other) => other !== home)
   }
 }
 
 /** Nobody sends photos in another person's name, or to a room that is gone. */
-function nextItem(roomId: string): PhotoUploadQueueItem | undefined {
-  if (isDiscarded(roomId)) roomUploadQueues.delete(roomId)
-  return waitingPhotos(roomId).find(({ status }) => status === 'queued')
+function nextItem(home: FileHome): PhotoUploadQueueItem | undefined {
+  if (isDiscarded(home)) queue = queue.filter((item) => !isSameHome(item.home, home))
+  return waitingPhotos(home).find(({ status }) => status === 'queued')
 }
 
-async function upload(roomId: string, item: PhotoUploadQueueItem) {
+async function upload(item: PhotoUploadQueueItem) {
+  const { home } = item
+  item.repeats = 'stored'
   try {
-    const estimateId = await storedEstimateOf(roomId)
+    const estimateId = await storedEstimateOf(home)
     if (estimateId === null) throw new Error(whyRoomNotSaved(TEXT.saveFirst))
+    item.repeats = 'online'
     const body = await photoRequestBody(item.file)
     const { ok, status, data } = await requestService<{ estimate: EstimateAnswer }>(
-      mediaPath(estimateId, roomId, 'photos'),
+      mediaPath(estimateId, home.roomId, 'photos'),
       { method: 'POST', headers: authHeaders(), body, idempotencyKey: item.requestKey },
     )
-    item.isRefused = !ok && status !== 0
+    if (!ok && status !== 0) item.repeats = null
     // A gateway that gave up waiting cannot say whether the photo has arrived.
     if (status !== 0 && status < 500) item.requestKey = opId()
     if (!ok || !data.estimate) throw new Error(data.error || TEXT.notStored)
     takeRouteAnswer(data.estimate, 'photos')
-    dismissQueueItem(roomId, item)
+    dismissQueueItem(item)
   } catch (error) {
     Object.assign(item, { status: 'error', error: (error as Error).message || TEXT.notStored })
-    refreshRoomPhotos(roomId)
+    refreshPhotosAt(home)
   }
 }
 
-// ---- The connection, and the end of the page ----
+// ---- What sends failed photos again, and the end of the page ----
 
 let isWatching = false
 
 function watchConnection() {
   if (isWatching) return
   isWatching = true
-  window.addEventListener('online', () => {
-    for (const [roomId, items] of roomUploadQueues)
-      for (const item of items)
-        if (item.status === 'error' && !item.isRefused) retryQueueItem(roomId, item)
-  })
+  window.addEventListener('online', () => repeatFailed('online'))
+  onEstimateStored(() => repeatFailed('stored'))
   // The files are known to this page only.
   window.addEventListener('beforeunload', (event) => {
-    const isComing = ({ status }: PhotoUploadQueueItem) => status !== 'error'
-    if ([...roomUploadQueues.keys()].flatMap(waitingPhotos).some(isComing)) event.preventDefault()
+    const isComing = (item: PhotoUploadQueueItem) => isOwn(item) && item.status !== 'error'
+    if (queue.some(isComing)) event.preventDefault()
   })
+}
+
+function repeatFailed(change: 'online' | 'stored') {
+  for (const item of queue)
+    if (item.status === 'error' && item.repeats === change && estimateIdOf(item.home) !== null)
+      retryQueueItem(item)
 }

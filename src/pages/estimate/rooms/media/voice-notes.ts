@@ -1,27 +1,25 @@
-// Records voice notes on the phone. While one records, a notice with its stop button stands above
-// everything; where that is out of reach, or the estimate is left, the recording ends and is stored.
+// Records voice notes on the phone. A recording goes on whatever is opened over the page, and its notice with
+// the stop button stands above that. It ends by itself, and says so, where nobody could go on speaking.
 
 import type { LocalVoiceNote } from '../../../../data/data-source/contract.ts'
-import { byId, el } from '../../../../widgets/dom.ts'
-import { actionButton } from '../../../../widgets/parts.ts'
 import { setSaveStatus } from '../../elements.ts'
 import { state } from '../../state.ts'
 import {
   addToRoom,
+  bringRoomBack,
   isDiscarded,
   refreshLocalAttachments,
   removeFromRoom,
   reportVoiceStatus,
-  roomWithAttachments,
   storedEstimateOf,
 } from './attachments.ts'
+import { type FileHome, isSameHome, phoneEstimateIdOf, roomAt, startMaking } from './file-home.ts'
+import { showRecordingNotice } from './recording-notice.ts'
 import { keepUnstored } from './unstored-files.ts'
 
 const TYPES = ['audio/webm;codecs=opus', 'audio/webm', 'audio/mp4']
 const DEFAULT_TYPE = 'audio/webm'
 const LOOK_MS = 500
-/** A page that has just come back may not be drawn yet. */
-const LOOKS_OUT_OF_REACH = 2
 
 export const VOICE_TEXT = {
   record: '🎙 Записать голосовую заметку',
@@ -42,57 +40,99 @@ const TEXT = {
   stopFirst: 'Сначала остановите голосовую заметку, чтобы сохранить её перед сменой аккаунта.',
 }
 
+/** What ends a recording that nobody has stopped. */
+const ENDED = {
+  left: 'Запись остановлена: помещение закрыто.',
+  hidden: 'Запись остановлена: приложение было свёрнуто.',
+  capture: 'Запись остановлена: открылась съёмка помещения.',
+  dictation: 'Запись остановлена: началась диктовка.',
+  choice: 'Запись остановлена: выбирается версия сметы.',
+}
+
 interface Recording {
-  estimateId: string
+  home: FileHome
   recorder: MediaRecorder
   chunks: Blob[]
   /** Empty: the recorder has chosen by itself. */
   mimeType: string
+  endedBy?: keyof typeof ENDED
 }
 
-/** Null while the microphone is being asked for. */
-const activeVoiceRecorders = new Map<string, Recording | null>()
+interface ActiveRecorder {
+  home: FileHome
+  /** Missing while the microphone is being asked for. */
+  recording?: Recording
+  /** Settles once the note is in the store, or waits for room there. */
+  whenOver?: Promise<void>
+}
 
-export const isRecording = (roomId: string) => Boolean(activeVoiceRecorders.get(roomId))
+let activeVoiceRecorders: readonly ActiveRecorder[] = []
+
+const entryOf = (home: FileHome) =>
+  activeVoiceRecorders.find((entry) => isSameHome(entry.home, home))
+
+export const isRecording = (home: FileHome) => entryOf(home)?.recording !== undefined
 
 /** Before another account takes the phone. */
 export function refuseWhileRecording(): boolean {
-  if (activeVoiceRecorders.size > 0) alert(TEXT.stopFirst)
-  return activeVoiceRecorders.size > 0
+  if (activeVoiceRecorders.length > 0) alert(TEXT.stopFirst)
+  return activeVoiceRecorders.length > 0
 }
 
-export async function startLocalVoiceRecording(roomId: string): Promise<void> {
-  if (activeVoiceRecorders.has(roomId)) return
-  activeVoiceRecorders.set(roomId, null)
-  const recording = await prepareRecording(roomId)
+export async function startLocalVoiceRecording(home: FileHome): Promise<void> {
+  if (entryOf(home)) return
+  const entry: ActiveRecorder = { home }
+  activeVoiceRecorders = [...activeVoiceRecorders, entry]
+  const stopMaking = startMaking(home)
+  const forget = () => {
+    activeVoiceRecorders = activeVoiceRecorders.filter((other) => other !== entry)
+  }
+  const recording = await prepareRecording(home)
   if (typeof recording === 'string') {
-    activeVoiceRecorders.delete(roomId)
-    reportVoiceStatus(roomId, recording)
+    forget()
+    stopMaking()
+    reportVoiceStatus(home, recording)
     return
   }
-  activeVoiceRecorders.set(roomId, recording)
   const { recorder, chunks } = recording
-  const takeNoticeAway = showStopNotice(roomId, recorder)
+  const stopWatching = watch(recording)
   recorder.addEventListener('dataavailable', ({ data }) => {
     if (data.size > 0) chunks.push(data)
   })
   // The phone may end it too, when another app takes the microphone.
-  recorder.addEventListener('stop', () => {
-    takeNoticeAway()
+  const whenStopped = new Promise((resolve) => recorder.addEventListener('stop', resolve))
+  const whenOver = whenStopped.then(() => {
+    stopWatching()
     releaseMicrophone(recorder)
-    activeVoiceRecorders.delete(roomId)
-    void storeNote(roomId, recording)
+    forget()
+    return storeNote(recording).finally(stopMaking)
   })
-  refreshLocalAttachments(roomId)
-  reportVoiceStatus(roomId, TEXT.recording)
+  Object.assign(entry, { recording, whenOver })
+  refreshLocalAttachments(home)
+  reportVoiceStatus(home, TEXT.recording)
 }
 
-export function stopLocalVoiceRecording(roomId: string) {
-  stop(activeVoiceRecorders.get(roomId)?.recorder)
+export function stopLocalVoiceRecording(home: FileHome) {
+  const recording = entryOf(home)?.recording
+  if (recording) stop(recording)
 }
 
-function stop(recorder: MediaRecorder | undefined) {
-  if (recorder && recorder.state !== 'inactive') recorder.stop()
+/** Something else needs the microphone, or the whole screen of the phone. */
+export function endVoiceNotes(endedBy: keyof typeof ENDED) {
+  for (const { recording } of activeVoiceRecorders) if (recording) stop(recording, endedBy)
+}
+
+/** What is being spoken belongs to the version in the editor, which may not stay there. */
+export async function finishVoiceNotes(): Promise<void> {
+  const running = activeVoiceRecorders.map(({ whenOver }) => whenOver)
+  endVoiceNotes('choice')
+  await Promise.all(running)
+}
+
+function stop(recording: Recording, endedBy?: keyof typeof ENDED) {
+  if (recording.recorder.state === 'inactive') return
+  if (endedBy) recording.endedBy = endedBy
+  recording.recorder.stop()
 }
 
 const releaseMicrophone = ({ stream }: Pick<MediaRecorder, 'stream'>) => {
@@ -100,18 +140,17 @@ const releaseMicrophone = ({ stream }: Pick<MediaRecorder, 'stream'>) => {
 }
 
 /** Records already; otherwise the sentence that says why not. */
-async function prepareRecording(roomId: string): Promise<Recording | string> {
+async function prepareRecording(home: FileHome): Promise<Recording | string> {
   if (!navigator.mediaDevices?.getUserMedia || typeof MediaRecorder === 'undefined')
     return TEXT.unsupported
-  const estimateId = await storedEstimateOf(roomId)
-  if (estimateId === null) return TEXT.saveFirst
+  if ((await storedEstimateOf(home)) === null) return TEXT.saveFirst
   let stream: MediaStream | undefined
   try {
     stream = await navigator.mediaDevices.getUserMedia({ audio: true })
     const mimeType = selectedVoiceMime()
     const recorder = new MediaRecorder(stream, mimeType ? { mimeType } : {})
     recorder.start()
-    return { estimateId, recorder, chunks: [], mimeType }
+    return { home, recorder, chunks: [], mimeType }
   } catch (error) {
     console.warn('[voice-notes]', error)
     if (stream) releaseMicrophone({ stream })
@@ -121,80 +160,58 @@ async function prepareRecording(roomId: string): Promise<Recording | string> {
 
 const selectedVoiceMime = () => TYPES.find((type) => MediaRecorder.isTypeSupported(type)) ?? ''
 
-// ---- A way to stop it, everywhere ----
-
-function showStopNotice(roomId: string, recorder: MediaRecorder): () => void {
-  const stopButton = actionButton(TEXT.stop, 'text-button')
-  stopButton.addEventListener('click', () => stop(recorder))
-  const notice = el(
-    'div',
-    { className: 'estimate-room-notice voice-note-notice' },
-    el('span', {}, TEXT.recording),
-    stopButton,
-  )
-  byId('room-added-notices').append(notice)
-  let looksInVain = 0
+/** Nobody speaks into an app that is out of sight, nor for a room that is no longer there. */
+function watch(recording: Recording): () => void {
+  const takeNoticeAway = showRecordingNotice(TEXT, () => stop(recording))
   const timer = setInterval(() => {
-    looksInVain = isWithinReach(stopButton) ? 0 : looksInVain + 1
-    const isRoomOpen = roomWithAttachments(roomId) !== undefined
-    if (looksInVain >= LOOKS_OUT_OF_REACH || !isRoomOpen) stop(recorder)
+    if (!roomAt(recording.home)) stop(recording, 'left')
   }, LOOK_MS)
-  const stopUnseen = () => document.hidden && stop(recorder)
+  const stopUnseen = () => document.hidden && stop(recording, 'hidden')
   document.addEventListener('visibilitychange', stopUnseen)
   return () => {
     clearInterval(timer)
     document.removeEventListener('visibilitychange', stopUnseen)
-    notice.remove()
+    takeNoticeAway()
   }
-}
-
-/** Neither covered by a dialog or the 3D pages, nor in an app that is out of sight. */
-function isWithinReach(button: HTMLElement): boolean {
-  const { left, top, width, height } = button.getBoundingClientRect()
-  const hit = document.elementFromPoint(left + width / 2, top + height / 2)
-  return !document.hidden && button.contains(hit)
 }
 
 // ---- Storing ----
 
-async function storeNote(roomId: string, { estimateId, chunks, mimeType }: Recording) {
-  refreshLocalAttachments(roomId)
-  if (isDiscarded(roomId)) return
-  reportVoiceStatus(roomId, TEXT.saving)
+async function storeNote({ home, chunks, mimeType, endedBy }: Recording) {
+  refreshLocalAttachments(home)
+  reportVoiceStatus(home, TEXT.saving)
   const blob = new Blob(chunks, { type: mimeType || DEFAULT_TYPE })
   // The microphone was taken away before it had heard anything.
-  if (blob.size === 0) return reportVoiceStatus(roomId, TEXT.notSaved)
-  const error = await addVoiceNote({ estimateId, roomId, blob })
+  if (blob.size === 0) return reportVoiceStatus(home, TEXT.notSaved)
+  const error = await addVoiceNote(home, blob, endedBy && ENDED[endedBy])
   if (error === null) return
-  reportVoiceStatus(roomId, error)
-  keepUnstored(roomId, {
-    name: TEXT.note,
-    error,
-    store: () => addVoiceNote({ estimateId, roomId, blob }),
-  })
+  reportVoiceStatus(home, error)
+  keepUnstored({ home, name: TEXT.note, error, store: () => addVoiceNote(home, blob) })
 }
 
 /** Null when it is stored. */
-async function addVoiceNote(file: {
-  estimateId: string
-  roomId: string
-  blob: Blob
-}): Promise<string | null> {
-  const { roomId, blob } = file
-  const answer = await state.dataSource.addVoiceNote?.({ ...file, mime: blob.type })
+async function addVoiceNote(home: FileHome, blob: Blob, news = ''): Promise<string | null> {
+  const answer = await state.dataSource.addVoiceNote?.({
+    estimateId: phoneEstimateIdOf(home),
+    roomId: home.roomId,
+    blob,
+    mime: blob.type,
+  })
   const note = answer?.data.note as LocalVoiceNote | undefined
   if (!answer?.ok || !note) return answer?.data.error || TEXT.notSaved
-  addToRoom(roomId, 'localVoiceNotes', note)
-  reportVoiceStatus(roomId, '')
-  setSaveStatus(TEXT.saved)
+  addToRoom(home, 'localVoiceNotes', note)
+  if (answer.data.isRoomGone) bringRoomBack(home)
+  reportVoiceStatus(home, '')
+  // It stays with a room that was taken out, and comes back with it.
+  setSaveStatus(isDiscarded(home) ? news : [news, TEXT.saved].filter(Boolean).join(' '))
   return null
 }
 
-export async function removeLocalVoiceNote(roomId: string, { id: noteId }: LocalVoiceNote) {
+export async function removeLocalVoiceNote(home: FileHome, { id: noteId }: LocalVoiceNote) {
   const answer = await state.dataSource.removeVoiceNote?.({ noteId })
   if (!answer?.ok) {
     setSaveStatus(answer?.data.error || TEXT.notRemoved)
     return
   }
-  removeFromRoom(roomId, 'localVoiceNotes', noteId)
+  removeFromRoom(home, 'localVoiceNotes', noteId)
 }

@@ -1,0 +1,79 @@
+// Which estimate a photo or a note is from. Its room's id does not tell, since a copy of an estimate keeps
+// the ids of the rooms; nor does the estimate's own, which a new one gets with its first save only.
+
+import { newEstimateId } from '../../../../data/ids.ts'
+import { roomById } from '../../facts.ts'
+import { state } from '../../state.ts'
+
+/** Take it before the first wait: another estimate may be open after that. */
+export interface FileHome {
+  /** Every document that takes the editor has a name, from its first moment on. */
+  document: string
+  roomId: string
+}
+
+const estimateIds = new Map<string, string>()
+/** Input that nobody had stored, and the document in which it was taken up again. */
+const successors = new Map<string, string>()
+
+/** A room of the open estimate. */
+export function homeOf(roomId: string): FileHome {
+  const { id, inputDocument: document } = state
+  if (id !== null) estimateIds.set(document, id)
+  return { document, roomId }
+}
+
+/** Null: the estimate was never stored. */
+export const estimateIdOf = ({ document }: FileHome): string | null =>
+  estimateIds.get(latest(document)) ?? null
+
+/** On the phone a file is stored at once, and so before its estimate. */
+export const phoneEstimateIdOf = (home: FileHome): string =>
+  estimateIdOf(home) ?? newEstimateId(latest(home.document))
+
+/** Whether its estimate is in the editor. */
+export const isHomeOpen = (home: FileHome) =>
+  latest(home.document) === state.inputDocument ||
+  (state.id !== null && estimateIdOf(home) === state.id)
+
+/** Nothing while another estimate is open, or when the room has been taken out. */
+export const roomAt = (home: FileHome) => (isHomeOpen(home) ? roomById(home.roomId) : undefined)
+
+export const isSameHome = (one: FileHome, other: FileHome) =>
+  one.roomId === other.roomId && phoneEstimateIdOf(one) === phoneEstimateIdOf(other)
+
+function latest(document: string): string {
+  const successor = successors.get(document)
+  return successor === undefined ? document : latest(successor)
+}
+
+// ---- While a file is being made ----
+
+const inTheMaking: FileHome[] = []
+
+/** From opening the camera or the microphone until the file is stored; call the answer then. */
+export function startMaking(home: FileHome): () => void {
+  inTheMaking.push(home)
+  return () => void inTheMaking.splice(inTheMaking.indexOf(home), 1)
+}
+
+/** A version from elsewhere waits as long: it may lack the room. */
+export const isFileInTheMaking = () => inTheMaking.some(isHomeOpen)
+
+// ---- What becomes of a document ----
+
+const listeners: (() => void)[] = []
+
+/** Runs after each save. */
+export const onEstimateStored = (listener: () => void) => void listeners.push(listener)
+
+/** Also of an estimate that was left while it was being stored. */
+export function noteStoredEstimate(document: string, estimateId: string) {
+  estimateIds.set(document, estimateId)
+  for (const listener of listeners) listener()
+}
+
+/** What was typed into a new estimate and never stored is in the editor again, as the open document. */
+export function noteRestoredDocument(document: string) {
+  if (document !== state.inputDocument) successors.set(document, state.inputDocument)
+}

@@ -1,0 +1,180 @@
+// Photos and voice notes stay with the room and the estimate in which they were made.
+
+import type { BrowserContext, Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { DEMO_ADMINISTRATOR_PASSWORD } from '../../platform/service/index.ts'
+import { addRoomTo, customerName, jpeg, saveStatus, takePhoto } from './estimate-page.ts'
+import { openEstimates, openPage, PHONE, signInOnPhone, useSite } from './site.ts'
+
+const site = useSite()
+
+const IN_TIME = { timeout: 10_000 }
+
+const photos = (page: Page) => page.locator('.estimate-photo-cell')
+
+type StoredEstimate = (typeof site.service.state.estimates)[number]
+
+const storedEstimates = (name: string) =>
+  site.service.state.estimates.filter(({ document }) => document.customer.name === name)
+const photoCount = (name: string) => storedEstimates(name)[0]?.media[0]?.photos.length ?? 0
+
+async function restart(page: Page, context: BrowserContext) {
+  await page.close()
+  const next = await context.newPage()
+  next.setDefaultTimeout(10_000)
+  await next.goto(`${site.phone}/estimate.html`)
+  return next
+}
+
+/** Of the estimate's only room. */
+async function openRoomPhotos(page: Page, estimate: string) {
+  await page.locator('.estimate-order-card').first().waitFor({ state: 'attached' })
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('orders'))
+  await page.getByPlaceholder('Поиск по имени').fill(estimate)
+  await page.locator('.estimate-order-open', { hasText: estimate }).click()
+  await page.getByText('Помещение 1').filter({ visible: true }).first().click()
+  await page.getByRole('tab', { name: 'Фото' }).click()
+}
+
+test('a photo that is older than the name of its estimate outlives the app', async () => {
+  const { page: first, context } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
+  first.setDefaultTimeout(10_000)
+  await signInOnPhone(first, 'anna')
+  await addRoomTo(first, '')
+  await takePhoto(first)
+  await first.getByText('Сначала нужно сохранить смету').waitFor()
+  expect(await photos(first).count()).toBe(1)
+
+  const second = await restart(first, context)
+  await second.getByRole('button', { name: 'Восстановить' }).click()
+  await customerName(second).fill('Фото раньше имени')
+  await saveStatus(second, 'Сохранено на телефоне · версия 1')
+  const third = await restart(second, context)
+  await openRoomPhotos(third, 'Фото раньше имени')
+  await photos(third).waitFor()
+  expect(await photos(third).count()).toBe(1)
+  await expect.poll(() => photoCount('Фото раньше имени'), IN_TIME).toBe(1)
+})
+
+/** A colleague at a desk, with the version that the service has. Nobody knows the id yet: a new estimate. */
+async function changeAtDesk(
+  name: string,
+  change: (document: StoredEstimate['document']) => object,
+  newId?: string,
+) {
+  const [stored] = storedEstimates(name)
+  if (!stored) throw new Error(`The service lacks ${name}`)
+  const { document, moduleKey } = stored
+  const response = await fetch(`${site.web}/api/admin/estimates/${newId ?? stored.id}`, {
+    method: 'PUT',
+    headers: {
+      'Content-Type': 'application/json',
+      'x-admin-token': DEMO_ADMINISTRATOR_PASSWORD,
+    },
+    body: JSON.stringify({
+      moduleKey,
+      expectedRevision: newId ? 0 : stored.revision,
+      estimate: change(document),
+    }),
+  })
+  if (!response.ok) throw new Error(await response.text())
+}
+
+const synchronise = (page: Page) => page.evaluate(() => void dispatchEvent(new Event('online')))
+
+test('a room that a colleague deletes stays until its recording is stored, and the employee chooses', async () => {
+  const { page, context } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
+  page.setDefaultTimeout(10_000)
+  await context.grantPermissions(['microphone'], { origin: new URL(site.phone).origin })
+  await signInOnPhone(page, 'anna')
+  await addRoomTo(page, 'Запись в удалённом')
+  await saveStatus(page, 'Сохранено на телефоне')
+  await expect.poll(() => storedEstimates('Запись в удалённом').length, IN_TIME).toBe(1)
+  await page.getByRole('button', { name: /Записать голосовую/ }).click()
+  await page.getByText('Идёт запись…').first().waitFor()
+  await changeAtDesk('Запись в удалённом', (document) => ({ ...document, rooms: [] }))
+  await synchronise(page)
+  await page.waitForTimeout(1000) // A version without the room is there, and waits.
+  await page
+    .getByRole('button', { name: /Остановить запись/ })
+    .first()
+    .click()
+  await page.locator('.estimate-voice-note').waitFor()
+  await page.getByText('Конфликт с сервером: нажмите').click()
+  page.on('dialog', (question) => void question.accept())
+  await page.getByRole('button', { name: 'Сохранить мою как копию' }).click()
+  await page.getByText('Конфликт решён').first().waitFor({ state: 'attached' })
+  await openRoomPhotos(page, 'Запись в удалённом (копия с телефона)')
+  await page.locator('.estimate-voice-note').waitFor()
+})
+
+test('a photo on its way stays with its estimate, though the open one has the same rooms', async () => {
+  const { page } = await openEstimates(site, 'owner')
+  page.setDefaultTimeout(10_000)
+  await addRoomTo(page, 'Оригинал')
+  await saveStatus(page, 'Сохранено · версия 1')
+  const asCopy = (document: StoredEstimate['document']) => ({
+    ...document,
+    customer: { ...document.customer, name: 'Близнец' },
+  })
+  await changeAtDesk('Оригинал', asCopy, 'estimate-copy')
+  await page.reload()
+  await openRoomPhotos(page, 'Оригинал')
+  let letGo = () => {}
+  const isLetGo = new Promise<void>((resolve) => {
+    letGo = resolve
+  })
+  await page.route('**/rooms/*/photos', (route) => isLetGo.then(() => route.continue()))
+  const files = [await jpeg('one'), await jpeg('two', '#ddeeff')]
+  await page.locator('.estimate-room-photos input[type=file]').setInputFiles(files)
+  await page.getByText('Загрузка и подготовка…').waitFor()
+  await openRoomPhotos(page, 'Близнец')
+  expect(await page.locator('.estimate-photo-queue-item').count()).toBe(0)
+  letGo()
+  await expect.poll(() => photoCount('Оригинал'), IN_TIME).toBe(2)
+  expect([photoCount('Близнец'), await photos(page).count()]).toEqual([0, 0])
+})
+
+test('a photo picked without a network waits for it, and one that a colleague deleted is gone', async () => {
+  const { page, context } = await openEstimates(site, 'owner')
+  page.setDefaultTimeout(10_000)
+  await addRoomTo(page, 'Без сети')
+  await saveStatus(page, 'Сохранено · версия 1')
+  await context.setOffline(true)
+  await page.locator('.estimate-room-photos input[type=file]').setInputFiles(await jpeg('one'))
+  await page
+    .locator('.estimate-photo-queue-item', { hasText: 'Не удалось сохранить фото' })
+    .waitFor()
+  await context.setOffline(false)
+  await photos(page).waitFor()
+  const [stored] = storedEstimates('Без сети')
+  const media = stored?.media[0]
+  if (media) media.photos = []
+  page.on('dialog', (question) => void question.accept())
+  await page.getByRole('button', { name: 'Удалить фото' }).dblclick()
+  await photos(page).waitFor({ state: 'detached' })
+  expect(await page.locator('#save-status').textContent()).not.toContain('Не удалось')
+})
+
+test('a recording goes on under a drawing, with the button that ends it above', async () => {
+  const { page, context } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
+  page.setDefaultTimeout(10_000)
+  await context.grantPermissions(['microphone'], { origin: new URL(site.phone).origin })
+  await addRoomTo(page, 'Запись и чертёж')
+  await page.getByRole('button', { name: /Записать голосовую/ }).click()
+  await page.getByText('Идёт запись…').first().waitFor()
+  await page.getByRole('tab', { name: 'Замер' }).click()
+  await page.getByRole('button', { name: 'Нарисовать' }).click()
+  await page.locator('.contour-editor-overlay').waitFor()
+  await page.waitForTimeout(1500) // It once ended within this time.
+  await page.getByRole('button', { name: /Остановить запись/ }).click()
+  await saveStatus(page, 'Голосовая заметка сохранена')
+  await page.getByRole('button', { name: 'Отмена', exact: true }).click()
+  await page.getByRole('tab', { name: 'Фото' }).click()
+  await page.getByRole('button', { name: /Записать голосовую/ }).click()
+  await page.getByText('Идёт запись…').first().waitFor()
+  await page.getByRole('button', { name: /Снять помещение по маршруту/ }).click()
+  await saveStatus(page, 'Запись остановлена: открылась съёмка помещения.')
+  await page.getByRole('button', { name: 'Прервать' }).click()
+  expect(await page.locator('.estimate-voice-note').count()).toBe(2)
+})
