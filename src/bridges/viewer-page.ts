@@ -22,6 +22,7 @@ const host = hostWindow()?.KORVANT_3D_HOST
 const backButton = button(TEXT.back, () => void window.KORVANT_HANDLE_BACK?.())
 backButton.id = 'viewer-back'
 const shareButton = button(TEXT.share, () => void shareRoom())
+shareButton.classList.add('viewer-share')
 const retryButton = button(TEXT.again, () => location.reload())
 retryButton.hidden = true
 

@@ -4,7 +4,7 @@
 import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import type Axe from 'axe-core'
-import type { Frame } from 'playwright-core'
+import type { Frame, Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { leaveSceneEmpty } from './editor-page.ts'
 import { openEstimates, PHONE, useSite } from './site.ts'
@@ -148,3 +148,65 @@ test(
   },
   SLOW_MS,
 )
+
+/** A phone on its side, an open keyboard, a laptop at 400 %. */
+const LOW_WINDOWS = [
+  [640, 360],
+  [360, 320],
+  [320, 256],
+] as const
+
+test(
+  'in a low window with letters of 200 % a ceiling is chosen and sent, lamps are changed and saved',
+  async () => {
+    const page = await openPhone()
+    await leaveSceneEmpty(page)
+    const [project] = site.service.records.list('three-d-projects')
+    const [release] = site.service.records.list('three-d-releases')
+    const enlarge = (view: Frame) =>
+      view.evaluate(() => {
+        document.documentElement.style.fontSize = '200%'
+      })
+
+    await page.goto(`${site.web}/viewer.html?release=${release?.publicToken}`)
+    await page.locator('body.is-ready').waitFor()
+    await enlarge(page.mainFrame())
+    for (const [width, height] of LOW_WINDOWS) {
+      await page.setViewportSize({ width, height })
+      for (const name of ['Решения', 'Спокойная классика', 'Настроить', 'Точечные', 'Мой выбор'])
+        await page.getByRole('button', { name }).click()
+      await page.getByRole('button', { name: 'Выбрать этот вариант' }).click()
+      const answer = page.getByText('Ваш выбор сохранён')
+      await answer.waitFor()
+      await expect.poll(() => inSight(answer)).toBe(true)
+    }
+
+    await page.goto(`${site.web}/three-d.html?module=${MODULE}&project=${project?.id}`)
+    const editor = await (await page.waitForSelector('iframe')).contentFrame()
+    if (!editor) throw new Error('The editor has no frame.')
+    await editor.locator('.editor-status', { hasText: 'Открыт проект' }).waitFor()
+    await enlarge(editor)
+    await press('Настройки помещения')(editor)
+    for (const [width, height] of LOW_WINDOWS) {
+      await page.setViewportSize({ width, height })
+      const lamps = editor.getByLabel('Точечные светильники')
+      await lamps.click({ trial: true })
+      await lamps.selectOption((await lamps.inputValue()) === '4' ? '6' : '4')
+      await editor.getByLabel('Действия с 3D').click()
+      await press('Сохранить проект')(editor)
+      await editor.locator('#save-project').click()
+      const answer = editor.locator('#project-status', { hasText: 'Проект сохранён' })
+      await answer.waitFor()
+      await expect.poll(() => inSight(answer)).toBe(true)
+      await editor.getByRole('button', { name: 'Закрыть', exact: true }).click()
+    }
+  },
+  SLOW_MS,
+)
+
+/** At least its first line. */
+const inSight = (element: Locator) =>
+  element.evaluate((line) => {
+    const { x, y } = line.getBoundingClientRect()
+    return document.elementFromPoint(x + 24, y + 8) === line
+  })

@@ -35,8 +35,10 @@ beforeAll(async () => {
   page.setDefaultTimeout(5000)
   const markup = readFileSync(join(source, 'three-d.html'), 'utf8')
   await page.setContent(markup.replace(/<script.*<\/script>|<link.*>/g, ''))
-  for (const sheet of ['tokens', 'ui-components', 'three-d-app'])
-    await page.addStyleTag({ path: join(source, `styles/${sheet}.css`) })
+  for (const sheet of ['accent', 'tokens', 'ui-components', 'three-d-app']) {
+    const content = readFileSync(join(source, `styles/${sheet}.css`), 'utf8')
+    await page.addStyleTag({ content: content.replace(/^@import .*$/m, '') })
+  }
   await page.addScriptTag({ content: await bundleMenu() })
   await page.evaluate(() => {
     globalThis.menuState = { available: true, roomName: 'Кухня', area: 12.34, revision: 7 }

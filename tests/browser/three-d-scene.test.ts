@@ -10,9 +10,9 @@ import { cameraPreset } from '../../src/pages/three-d/scene/presets.ts'
 import { openPage, signIn, useSite } from './site.ts'
 
 const site = useSite()
-/** Header and drawer leave a scene of 320 × 240. */
+/** Header and drawer leave a scene of 320 × 256. */
 const SCREEN = { viewport: { width: 320, height: 400 }, hasTouch: true, isMobile: true }
-const SCENE = { left: 0, top: 64, width: 320, height: 240 }
+const SCENE = { left: 0, top: 48, width: 320, height: 256 }
 const PROJECTS = '/api/admin/three-d-projects?module=demo-taliven-nord'
 
 let page: Page

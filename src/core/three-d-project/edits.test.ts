@@ -8,6 +8,7 @@ import {
   newProjectDesign,
   normaliseClientObstacle,
   type ProjectDesign,
+  pulledItem,
   rectangleContour,
   roomContentsProblem,
   type TypedItem,
@@ -173,6 +174,16 @@ describe('furniture is moved', () => {
     expect(movedItem(room, stopped, { x, z: 0.5 })).toMatchObject({ x, z: 0.5, rotationY })
     expect(movedItem(room, stopped, { x, z: 0, rotationY: 180 })).toMatchObject({ x, z: 0 })
     expect(movedItem(room, stopped, { x, z: 0, rotationY: 180 }).rotationY).toBe(-180)
+  })
+
+  test.each([
+    ['a few degrees into it', 0, { x: 1, z: -1.8 }, { x: 1, z: -1.775 }],
+    ['nearly straight into it', 0, { x: 0.1, z: -9 }, { x: 0.1, z: -1.775 }],
+    ['away from it', 0, { x: 0.5, z: -1 }, { x: 0.5, z: -1 }],
+    ['into the corner', 1.9, { x: 9, z: -9 }, { x: 1.9, z: -1.775 }],
+  ])('at a wall the hand leads it on, %s', (_where, x, hand, stands) => {
+    const atWall = { ...chest, x, z: -1.775 }
+    expect(pulledItem(design(), atWall, hand)).toMatchObject(stands)
   })
 
   test('along a slanted wall', () => {

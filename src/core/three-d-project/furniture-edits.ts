@@ -4,6 +4,7 @@
 import type { ProjectItem } from '../furniture-shapes/index.ts'
 import { toHundredth, toMillimetre } from '../numbers.ts'
 import { itemCorners } from '../plan-items.ts'
+import { dist, distanceToSegment, polygonEdges } from '../room-spec/polygons.ts'
 import type { PlanPoint } from '../room-spec/types.ts'
 import { findFreePlace } from '../three-d-room/index.ts'
 import type { Checked } from '../unknown-values.ts'
@@ -17,6 +18,8 @@ export interface ItemPlace extends PlanPoint {
 }
 
 const HALVINGS = 18
+/** So near, an item stands at a wall; a shorter way is no movement. */
+const AT_WALL_M = 0.005
 
 const TEXT = {
   full: `В одном проекте можно добавить до ${PROJECT_LIMITS.obstacles} предметов.`,
@@ -50,6 +53,33 @@ export function movedItem(room: ProjectRoom, item: ProjectItem, place: ItemPlace
   const wanted = { ...item, ...askedPlace(item, place) }
   if (itemFitsRoom(room, wanted)) return wanted
   return wanted.rotationY === item.rotationY ? farthestOnTheWay(room, item, wanted) : item
+}
+
+/**
+ * The item under a finger or the mouse, which no hand leads quite along a wall: where the wall at which it
+ * stands lets it go no further, it goes on along that wall, as near to the hand as it can.
+ */
+export function pulledItem(room: ProjectRoom, item: ProjectItem, place: PlanPoint): ProjectItem {
+  let nearest = movedItem(room, item, place)
+  if (dist(nearest, item) > AT_WALL_M) return nearest
+  for (const [a, b] of wallsAt(room, item)) {
+    const along = { x: (b.x - a.x) / dist(a, b), z: (b.z - a.z) / dist(a, b) }
+    const way = (place.x - item.x) * along.x + (place.z - item.z) * along.z
+    const target = { ...item, x: item.x + along.x * way, z: item.z + along.z * way }
+    const slid = farthestOnTheWay(room, item, target)
+    if (dist(slid, place) < dist(nearest, place)) nearest = slid
+  }
+  return nearest
+}
+
+/** A corner of the room may also touch the middle of a long cupboard. */
+function wallsAt({ contour }: ProjectRoom, item: ProjectItem) {
+  const corners = itemCorners(item)
+  const isAt = (points: PlanPoint[], sides: [PlanPoint, PlanPoint][]) =>
+    sides.some(([a, b]) => points.some((point) => distanceToSegment(point, a, b) < AT_WALL_M))
+  return polygonEdges(contour).filter(
+    (wall) => isAt(corners, [wall]) || isAt(wall, polygonEdges(corners)),
+  )
 }
 
 export function wasStopped(item: ProjectItem, place: ItemPlace): boolean {

@@ -2,6 +2,7 @@
 // of its own.
 
 import { byId } from '../../widgets/dom.ts'
+import { keepFocusInSight } from '../../widgets/focus-in-sight.ts'
 import { markChosen } from '../../widgets/parts.ts'
 import { showCatalogue, wireCatalogue } from './catalogue.ts'
 import { undo } from './commands.ts'
@@ -24,14 +25,16 @@ export function wirePanel() {
       openPage(button.dataset.open as PanelPage)
     })
   byId('fullscreen').addEventListener('click', toggleFullscreen)
-  byId('undo').addEventListener('click', undo)
-  byId('save').addEventListener('click', () => void save())
+  byId('undo').addEventListener('click', takeBack)
+  byId('save').addEventListener('click', () => void choose())
+  keepFocusInSight('.viewer-panel')
   wireSolutions()
   wireSettings()
   wireCatalogue()
   wireTour()
   wireExports()
-  openPage('solutions')
+  // From the editor of the app, the room is opened to be sent.
+  openPage(state.page.bridge?.shareVideo ? 'selection' : 'solutions')
 }
 
 function openPage(page: PanelPage) {
@@ -43,6 +46,17 @@ function openPage(page: PanelPage) {
   // On a phone all of the panel scrolls.
   for (const part of document.querySelectorAll('.viewer-pages, .viewer-panel')) part.scrollTo(0, 0)
   showTour()
+}
+
+/** After the last step the button can't keep the focus: it goes to what is left. */
+function takeBack() {
+  undo()
+  if (!openedRoom().session.canUndo) byId('current-design').focus({ preventScroll: true })
+}
+
+async function choose() {
+  await save()
+  byId('status').scrollIntoView({ block: 'nearest' }) // In a low window it stands below the fold.
 }
 
 /** The 3D area takes the place of the panel, and then its new size. */

@@ -10,7 +10,8 @@ type StatusKind = '' | 'error' | 'saved'
 /** An empty text clears the line, and with it the mark of whatever was refused. */
 export function setStatus(text: string, kind: StatusKind = '') {
   const line = byId('status')
-  line.textContent = text
+  // Each step of a slider says the same; only a refusal is told anew.
+  if (kind === 'error' || line.textContent !== text) line.textContent = text
   line.className = kind
   for (const control of document.querySelectorAll('.is-refused'))
     control.classList.remove('is-refused')

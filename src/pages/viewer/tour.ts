@@ -1,7 +1,7 @@
 // The bar from which the camera is sent through the room, and the ways in which a tour ends.
 
 import type { TourSnapshot } from '../../core/room-tour.ts'
-import { byId } from '../../widgets/dom.ts'
+import { $, byId } from '../../widgets/dom.ts'
 import {
   discardRecording,
   finishRecording,
@@ -86,6 +86,7 @@ export function followTour(next: TourSnapshot) {
 }
 
 export function showTour() {
+  const focused = document.activeElement
   const isActive = tour !== null
   const isBusy = isActive || isRecording()
   document.body.classList.toggle('tour-active', isActive)
@@ -97,6 +98,11 @@ export function showTour() {
   byId('tour-pause').textContent = tour?.state === 'paused' ? TEXT.resume : TEXT.pause
   byId('tour-stop').textContent = isRecording() ? TEXT.discard : TEXT.stop
   showProgress()
+  // The pressed button is gone; the tab is there on every page.
+  if (byId('viewer-tour-panel').contains(focused) && !focused?.checkVisibility())
+    [byId('tour-start'), $('.viewer-tabs > .active')]
+      .find((button) => button?.checkVisibility())
+      ?.focus({ preventScroll: true })
 }
 
 function showProgress() {

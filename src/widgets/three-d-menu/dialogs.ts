@@ -69,6 +69,7 @@ function downloadButtons(shell: Shell) {
   for (const button of buttons) {
     button.hidden = false
     button.classList.remove('is-hidden')
+    button.classList.add('secondary-button') // One of them stood in the scene's bar.
   }
   return [el('div', { className: 'editor-downloads' }, ...buttons)]
 }
@@ -90,7 +91,9 @@ export function openProjects(shell: Shell) {
 
 export function openSaving(shell: Shell) {
   showDialog(shell, 'editor-project')
-  byId(shell, 'save-project')?.focus()
+  const button = byId(shell, 'save-project')
+  button?.focus({ preventScroll: true })
+  button?.scrollIntoView({ block: 'center' }) // What comes of it is said right below.
 }
 
 // ---- A copy under another name ----

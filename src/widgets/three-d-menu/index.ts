@@ -3,10 +3,11 @@
 
 import { leaveTopLayer } from '../back-step.ts'
 import { $, el } from '../dom.ts'
+import { keepFocusInSight } from '../focus-in-sight.ts'
 import { buildActions, leaveWholeScreen } from './actions.ts'
 import { buildDialogs, openPresentation, openProjects } from './dialogs.ts'
 import { buildStrip, expand } from './drawer.ts'
-import { followPage, refresh } from './refresh.ts'
+import { followPage, forgetWhatFaded, refresh } from './refresh.ts'
 import { byId, press, type Shell } from './shell.ts'
 import { buildTabs, showTab, tabOf } from './tabs.ts'
 import type { ThreeDMenu, ThreeDMenuState } from './types.ts'
@@ -39,6 +40,7 @@ export function createThreeDMenu(
   buildHeader(shell, showNamed)
   buildSceneControls(shell)
   buildCaptureCard(shell)
+  keepFocusInSight('.three-d-panel')
   const dispose = followPage(shell)
   showNamed('home')
   expand(shell, false)
@@ -95,6 +97,7 @@ function buildDrawer(shell: Shell, showNamed: (name: string) => void) {
   buildDialogs(shell)
   const strip = buildStrip(shell, () => openPresentation(shell))
   const status = el('p', { className: 'editor-status', role: 'status' })
+  forgetWhatFaded(status)
   $('.three-d-panel', shell.doc)?.replaceChildren(strip, ...tabs, status)
 }
 
@@ -121,7 +124,10 @@ function buildSceneControls(shell: Shell) {
     { type: 'button', id: 'exit-editor-walk', className: 'secondary-button' },
     TEXT.leaveWalk,
   )
-  leaveButton.addEventListener('click', () => press(shell, 'reset-camera'))
+  leaveButton.addEventListener('click', () => {
+    press(shell, 'reset-camera')
+    byId(shell, 'walk-view')?.focus({ preventScroll: true }) // The pressed button is gone.
+  })
   $('.three-d-scene-wrap', shell.doc)?.append(leaveButton)
 }
 

@@ -117,6 +117,15 @@ function mirrorStatus(shell: Shell, target: Node) {
   }
 }
 
+/** What has been read would come back each time the drawer does, after a walk for one. */
+export function forgetWhatFaded(line: HTMLElement) {
+  const forget = () => {
+    if (!line.checkVisibility({ visibilityProperty: true })) line.textContent = ''
+  }
+  line.addEventListener('animationend', forget)
+  line.addEventListener('animationcancel', forget) // The drawer goes before the words do.
+}
+
 /** The line itself is read aloud where its tab or dialog is open and no other dialog covers it. */
 const isHeard = (line: HTMLElement) =>
   line.checkVisibility() && line.closest('dialog') === $('dialog[open]', line.ownerDocument)

@@ -22,6 +22,7 @@ export {
   moveItem,
   selectItem,
   setTransformMode,
+  slidingItem,
 } from './items.ts'
 
 /** Once, when the scene stands. */

@@ -1,9 +1,11 @@
 // Selecting, moving and removing the project's furniture. The list, the form and the scene all end here.
 
 import type { ProjectItem } from '../../../core/furniture-shapes/types.ts'
+import type { PlanPoint } from '../../../core/room-spec/types.ts'
 import {
   type ItemPlace,
   movedItem,
+  pulledItem,
   wasStopped,
   withEntry,
 } from '../../../core/three-d-project/index.ts'
@@ -49,6 +51,10 @@ function openForm() {
 export const constrainedItem = (item: ProjectItem, place: ItemPlace): ProjectItem =>
   movedItem(projectRoom(), item, place)
 
+/** The same under a finger or the mouse, which goes on along the wall. */
+export const slidingItem = (item: ProjectItem, place: PlanPoint): ProjectItem =>
+  pulledItem(projectRoom(), item, place)
+
 /** False: there is no such item. */
 export function moveItem(id: string, place: ItemPlace): boolean {
   const item = itemById(id)
@@ -57,7 +63,7 @@ export function moveItem(id: string, place: ItemPlace): boolean {
 }
 
 /**
- * Ends a drag. On its way the item went through `constrainedItem`; only the place that it was pulled to tells
+ * Ends a drag. On its way the item went through the functions above; only the place that it was pulled to tells
  * whether a wall has stopped it.
  */
 export function dropItem(dragged: ProjectItem, pulledTo: ItemPlace) {

@@ -2,7 +2,7 @@
 // background and is asked for its state; a result for another project than the open one is left to it.
 
 import type { PhotoAnalysis, ThreeDProject } from '../../../core/three-d-project/types.ts'
-import { byId } from '../../../widgets/dom.ts'
+import { byId, scrollToElement } from '../../../widgets/dom.ts'
 import { fillSelect, setText } from '../../../widgets/parts.ts'
 import { aiState, refreshAiState, showAiState } from '../company.ts'
 import { operations } from '../operations.ts'
@@ -102,12 +102,20 @@ async function analyse() {
   if (!project) return
   if (!project.photoAnalysis) throw new Error(TEXT.noResult)
   adopt(project, 'photoAnalysis')
-  state.page.bridge?.ui?.show('analysis')
+  operations.refreshNow()
+  showResult()
   operations.say(
     'project-photo-status',
     summaryOf(project.photoAnalysis, secondsSince(began), model),
   )
   await reloadListQuietly()
+}
+
+function showResult() {
+  const result = byId('photo-analysis')
+  // A tab that is shown anew begins at its top.
+  if (result.getClientRects().length === 0) state.page.bridge?.ui?.show('analysis')
+  scrollToElement(result, 'nearest')
 }
 
 /** Photos and edits may come and go meanwhile; only another project makes the result unwanted here. */

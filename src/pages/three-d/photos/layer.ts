@@ -9,8 +9,8 @@ import type { PhotoPoint } from '../../../core/three-d-project/types.ts'
 import { byId, el } from '../../../widgets/dom.ts'
 import { projectRoom } from '../facts.ts'
 import { state } from '../state.ts'
-import { alignmentOf, referencePool, regionsOf } from './facts.ts'
-import { drawDot, drawPath, type Place } from './pen.ts'
+import { alignmentOf, cornerLetter, referencePool, regionsOf } from './facts.ts'
+import { drawDot, drawLetter, drawPaths, type Place } from './pen.ts'
 import { type RoomLine, roomLines } from './room-lines.ts'
 
 const TEXT = {
@@ -184,13 +184,17 @@ function drawLayer() {
   const project = roomProjection(onPhoto)
   if (!project) return
   const { lines, lamps } = roomShapes()
-  for (const { points, ...style } of lines) drawPath(pen, points.map(project), style)
+  const paths = lines.map(({ points, ...style }) => ({ ...style, places: points.map(project) }))
+  drawPaths(pen, paths)
   for (const lamp of lamps) drawDot(pen, project(lamp), LAMP)
   const legend = [
     ...[TEXT.ceiling, TEXT.furniture],
     ...(drawRegions(pen, onPhoto) ? [TEXT.regions] : []),
     ...(drawClicks(pen, onPhoto, project) ? [TEXT.points] : []),
   ]
+  // The list of points names corners by their letters.
+  if (state.work.photoTool === 'points')
+    for (const point of referencePool()) drawLetter(pen, project(point), cornerLetter(point))
   drawLegend(pen, box, legend)
 }
 
@@ -225,7 +229,7 @@ function drawRegion(
 ) {
   if (places.length >= 2) {
     const outline = fill ? [...places, ...places.slice(0, 1)] : places
-    drawPath(pen, outline, { color: stroke, width: 2 })
+    drawPaths(pen, [{ places: outline, color: stroke, width: 2 }])
     if (fill) {
       pen.fillStyle = fill
       pen.fill()
@@ -254,7 +258,7 @@ function drawClicks(
     const corner = pool.find(({ id }) => id === targetId)
     const place = corner ? project(corner) : null
     if (place) {
-      drawPath(pen, [click, place], CLICK_ERROR)
+      drawPaths(pen, [{ places: [click, place], ...CLICK_ERROR }])
       drawDot(pen, place, { radius: 4, stroke: '#22d3ee', width: 2 })
     }
     drawDot(pen, click, CLICK)

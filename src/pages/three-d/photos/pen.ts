@@ -1,5 +1,6 @@
 // Lines and dots on the canvas over a photo.
 
+import { STROKE_OUTLINE } from '../../../widgets/picture-canvas.ts'
 import type { LineStyle } from './room-lines.ts'
 
 /** Pixels of the page. */
@@ -8,12 +9,18 @@ export interface Place {
   y: number
 }
 
-/** A place that can't be seen parts the line. */
-export function drawPath(
-  pen: CanvasRenderingContext2D,
-  places: readonly (Place | null)[],
-  { color, width, isDashed = false }: LineStyle,
-) {
+export interface Path extends LineStyle {
+  /** One that can't be seen parts the line. */
+  places: readonly (Place | null)[]
+}
+
+/** A ceiling may be as bright as its outline: all lines have a dark edge, which cuts through none of them. */
+export function drawPaths(pen: CanvasRenderingContext2D, paths: readonly Path[]) {
+  for (const path of paths) drawPath(pen, { ...path, color: STROKE_OUTLINE, width: path.width + 2 })
+  for (const path of paths) drawPath(pen, path)
+}
+
+function drawPath(pen: CanvasRenderingContext2D, { places, color, width, isDashed = false }: Path) {
   pen.beginPath()
   places.forEach((place, index) => {
     if (!place) return
@@ -50,4 +57,17 @@ export function drawDot(
   pen.strokeStyle = stroke
   pen.lineWidth = width
   pen.stroke()
+}
+
+/** Beside its place, so that the place itself can be compared with the photo. */
+export function drawLetter(pen: CanvasRenderingContext2D, place: Place | null, letter: string) {
+  if (!place) return
+  const { x, y } = { x: place.x + 7, y: place.y - 7 }
+  pen.font = '700 16px system-ui, sans-serif'
+  pen.lineJoin = 'round'
+  pen.lineWidth = 4
+  pen.strokeStyle = STROKE_OUTLINE
+  pen.strokeText(letter, x, y)
+  pen.fillStyle = '#ffffff'
+  pen.fillText(letter, x, y)
 }

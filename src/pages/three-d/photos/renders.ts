@@ -4,7 +4,7 @@
 import { CEILING_PRESETS } from '../../../core/design-commands/index.ts'
 import type { PhotoRender, ThreeDProject } from '../../../core/three-d-project/types.ts'
 import { newItemId } from '../../../data/ids.ts'
-import { byId, el } from '../../../widgets/dom.ts'
+import { byId, el, scrollToElement } from '../../../widgets/dom.ts'
 import { createKeptList } from '../../../widgets/kept-list.ts'
 import { dotted, fillSelect, setText } from '../../../widgets/parts.ts'
 import { aiState, refreshAiState, showAiState } from '../company.ts'
@@ -223,6 +223,7 @@ function createRender({ render }: ShownRender) {
     panel.hidden = !panel.hidden
     element.classList.toggle('photo-render-result--expanded', !panel.hidden)
     setText(compare, panel.hidden ? TEXT.compare : TEXT.endCompare)
+    if (!panel.hidden) scrollToElement(panel, 'start')
   })
   return {
     element,
@@ -249,7 +250,7 @@ const originOf = ({ usedMeasurementOverlay, measurementOverlayFixtureFallback }:
   (usedMeasurementOverlay ? TEXT.fromFrame : TEXT.fromWords) +
   (measurementOverlayFixtureFallback ? TEXT.plainLampsWarning : '')
 
-// ---- Photo, frame and picture side by side ----
+// ---- Photo and picture side by side ----
 
 function comparison(render: PhotoRender, projectId: string, address: string): HTMLElement[] {
   const { sourceFilename, measurementOverlayId: frameId } = render
@@ -258,8 +259,8 @@ function comparison(render: PhotoRender, projectId: string, address: string): HT
   const frame = isKept && frameId ? () => frameAddress(projectId, frameId) : null
   return [
     column(TEXT.original, original, TEXT.noOriginal),
-    ...(frameId ? [column(TEXT.frame, frame, frame ? TEXT.noFrame : TEXT.frameGone)] : []),
     column(TEXT.result, async () => address, TEXT.nothingMade),
+    ...(frameId ? [column(TEXT.frame, frame, frame ? TEXT.noFrame : TEXT.frameGone)] : []),
   ]
 }
 

@@ -8,7 +8,7 @@ import type { ItemPlace } from '../../../core/three-d-project/index.ts'
 import { type DragPlane, dragPlane, pointOnDragPlane } from '../../../core/three-d-room/index.ts'
 import type { View } from '../../../scene/view.ts'
 import { cameraInputBlocked, lock } from '../activity.ts'
-import { constrainedItem, dropItem, selectItem } from '../editing/index.ts'
+import { constrainedItem, dropItem, selectItem, slidingItem } from '../editing/index.ts'
 import { selectedItem } from '../facts.ts'
 import { state } from '../state.ts'
 import type { ShownFurniture } from './furniture.ts'
@@ -35,6 +35,8 @@ interface Drag {
 const STARTS_AT_PX = 5
 /** So long a second tap may come. It must not land in the drawer that the first one has opened. */
 const SECOND_TAP_MS = 350
+/** Of a handle under the pointer; all others have the colour that the page gives the scene's canvas. */
+const HELD_COLOR = '#172033'
 
 interface Options {
   view: View
@@ -85,7 +87,7 @@ export function createFurnitureDrag({ view, furniture, picking }: Options) {
     const point = pointOnDragPlane(origin, direction, plane)
     if (!point) return
     drag.pulledTo = { x: point.x + offset.x, z: point.z + offset.z }
-    drag.item = constrainedItem(drag.item, drag.pulledTo)
+    drag.item = slidingItem(drag.item, drag.pulledTo)
     furniture.move(drag.item)
     view.invalidate()
   }
@@ -168,8 +170,11 @@ function createHandles(view: View, furniture: ShownFurniture, dropDirectDrag: ()
     const isMoving = transformMode === 'translate'
     controls.setMode(transformMode)
     Object.assign(controls, { showX: isMoving, showY: !isMoving, showZ: isMoving })
-    if (!group) controls.detach()
-    else if (controls.object !== group) controls.attach(group)
+    if (!group) return void controls.detach()
+    if (controls.object === group) return
+    const own = colorOf(view.renderer.domElement)
+    controls.setColors(own, own, own, HELD_COLOR)
+    controls.attach(group)
   }
 
   return {
@@ -185,6 +190,17 @@ function createHandles(view: View, furniture: ShownFurniture, dropDirectDrag: ()
     },
     dispose: () => controls.dispose(),
   }
+}
+
+/** Style sheets write colours in ways that the 3D library can't read. */
+function colorOf(element: Element): string {
+  const { color } = getComputedStyle(element)
+  const pen = new OffscreenCanvas(1, 1).getContext('2d')
+  if (!pen) return HELD_COLOR
+  pen.fillStyle = color
+  pen.fillRect(0, 0, 1, 1)
+  const [red, green, blue] = pen.getImageData(0, 0, 1, 1).data
+  return `rgb(${red}, ${green}, ${blue})`
 }
 
 /** Not by the angles of the object: past a quarter turn they tell it in another way. */
