@@ -6,6 +6,7 @@ import { pointInPolygon } from '../core/room-spec/polygons.ts'
 import { built, vertices } from '../core/room-spec/sample-rooms.ts'
 import { ceilingEdges } from '../core/three-d-room/index.ts'
 import { facingRoom, joinedShades } from './joined-shades.ts'
+import { shadesAtOpenings } from './opening-shades.ts'
 import { cutSpans, type ShadeStrip, shadePads, shadeStrips, stripBuffers } from './room-shading.ts'
 
 type Hole = [type: string, offsetMm: number, widthMm: number, sillMm: number, heightMm: number]
@@ -64,6 +65,26 @@ test('wall shades stop at the frames of what stands in their height', () => {
     expect(spans(strips, 'wall', 0.45)).toEqual(low)
     expect(spans(strips, 'wallTop', 0.45)).toEqual(top)
   }
+})
+
+test('above windows and under low ones the shade goes on, once where two share a frame', () => {
+  const strips = shadesAtOpenings(
+    room([
+      ['glass_door_balcony', 200, 800, 0, 2300],
+      ['window', 1000, 1500, 300, 2000],
+      ['door', 3000, 800, 0, 2000], // Its lintel lies below the shade.
+    ]),
+    0,
+  )
+  const shown = strips.map(({ kind, corners: [a, b, c], v }) => [
+    ...[kind, short(a[0]), short(b[0]), short(c[1] - a[1]), short(v[2])],
+  ])
+  expect(shown).toEqual([
+    ['wallTop', 0.14, 0.94, -0.4, 0.889],
+    ['wallTop', 0.94, 1.06, -0.4, 0.889],
+    ['wallTop', 1.06, 2.56, -0.4, 0.889],
+    ['wall', 1.06, 2.56, 0.3, 0.667],
+  ])
 })
 
 test('a corner is shaded up to the door beside it', () => {

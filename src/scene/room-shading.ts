@@ -40,6 +40,8 @@ interface ShadeOptions {
   frame?: number
 }
 
+/** What a room has unless somebody asks for another shade. */
+export const SHADE = { reach: 0.45, lift: 0.004, frame: 0.06 }
 const SHORTEST_M = 0.02
 const SHORTEST_EDGE_M = 0.01
 const SAME_POINT_M = 0.01
@@ -65,11 +67,11 @@ export function shadeStrips(
   walls: readonly SpecWall[],
   {
     drop = 0,
-    reach = 0.45,
-    lift = 0.004,
+    reach = SHADE.reach,
+    lift = SHADE.lift,
     openings = [],
     vertices = [],
-    frame = 0.06,
+    frame = SHADE.frame,
   }: ShadeOptions = {},
 ): ShadeStrip[] {
   const holesOf = (wallId: string, low: number, high: number): Span[] =>

@@ -33,6 +33,7 @@ import { buildBar, inwardOf, joinBars } from '../../../scene/edge-bars.ts'
 import { facingRoom, joinedShades } from '../../../scene/joined-shades.ts'
 import { library } from '../../../scene/library.ts'
 import { mergeMeshes } from '../../../scene/merging.ts'
+import { shadesAtOpenings } from '../../../scene/opening-shades.ts'
 import { buildRollerBlindMeshes } from '../../../scene/roller-blinds.ts'
 import { describeRollerBlinds } from '../../../scene/room-details/index.ts'
 import { shadeStrips, stripBuffers } from '../../../scene/room-shading.ts'
@@ -180,7 +181,10 @@ export function buildCeiling(
   /** Along a shining edge there is no shade. */
   function addShades() {
     const { walls, openings, vertices } = spec
-    const shades = joinedShades(shadeStrips(edges, walls, { drop, openings, vertices }))
+    const shades = [
+      ...joinedShades(shadeStrips(edges, walls, { drop, openings, vertices })),
+      ...shadesAtOpenings(spec, drop),
+    ]
     const strips = facingRoom(shades, outline).filter(
       ({ kind }) => glow === null || (kind !== 'wallTop' && kind !== 'ceiling'),
     )
