@@ -136,7 +136,9 @@ test(
     await undo.tap()
     expect(await chosen()).toBe(first)
     while (await undo.isEnabled()) await undo.tap()
-    expect(await chosen()).toBe('полотно сатиновое, точечные светильники, опуск 8 см')
+    expect(await chosen()).toBe(
+      'полотно сатиновое, точечные светильники, теневой контур, опуск 8 см',
+    )
     expect(await page.locator('#variants .active').textContent()).toContain('Вариант 1')
   },
   SLOW_MS,

@@ -128,6 +128,8 @@ export interface ClientRelease {
   createdAt: string
   sourceRevision: number
   publicToken: string
+  /** The room was measured anew since. */
+  stale?: boolean
 }
 
 export interface ThreeDProject extends ProjectDesign {

@@ -1,8 +1,8 @@
 import { afterEach, expect, test } from 'vitest'
 import { newProjectDesign } from '../../../core/three-d-project/index.ts'
-import type { ProjectDesign } from '../../../core/three-d-project/types.ts'
+import type { ProjectDesign, SourceState } from '../../../core/three-d-project/types.ts'
 import { type CatalogFixture, state } from '../state.ts'
-import { clientPageNews } from './client-page.ts'
+import { clientPageNews, clientRoomNews } from './client-page.ts'
 
 const before = { ...state }
 afterEach(() => Object.assign(state, before))
@@ -24,3 +24,18 @@ test.each(cases)('%s with %j', (fixtureId, light, news) => {
   state.design = { ...newProjectDesign(), fixtureId, ...light }
   expect(clientPageNews()).toMatch(news)
 })
+
+const rooms: [status: SourceState['status'], stale: boolean, news: RegExp][] = [
+  ['ok', false, /^$/],
+  ['changed', true, /^Замер изменился\. Кнопка «Обновить 3D из сметы»/],
+  ['ok', true, /прежнему замеру\. Зафиксируйте новую версию/], // Only the project is up to date.
+]
+test.each(rooms)(
+  'the estimate is %s, an outdated room behind the link: %s',
+  (status, stale, news) => {
+    const release = { id: 'r', createdAt: '', sourceRevision: 1, publicToken: 't', stale }
+    const sourceState = { status, message: status === 'ok' ? '' : 'Замер изменился.' }
+    state.stored = { ...state.stored, sourceState, clientReleases: [release] }
+    expect(clientRoomNews()).toMatch(news)
+  },
+)
