@@ -29,7 +29,10 @@ test('an L-shaped room is drawn with a finger, measured, and becomes the contour
   await tap(174, 300)
   await tap(64, 296)
   await tap(200, 330)
+  const firstCorner = editor.locator('.contour-editor-svg circle').first()
+  const drawnAt = await firstCorner.boundingBox()
   await press('Отменить')
+  expect(await firstCorner.boundingBox()).toEqual(drawnAt)
   await press('Замкнуть контур')
   await says('Контур замкнут.')
 

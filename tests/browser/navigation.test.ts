@@ -76,6 +76,22 @@ test('a keyboard leaves a menu behind it closed, and never stands on what is gon
   expect(errors).toEqual([])
 })
 
+test('a tap beside an open menu closes it, and presses nothing', async () => {
+  const { page, title, errors } = await openEstimatePage('anna')
+  await page.getByRole('button', { name: '+ Новый замер' }).tap()
+  await page.locator('#estimate-next').tap()
+  const menu = page.locator('.estimate-room-menu')
+  const next = page.locator('#estimate-next')
+  await menu.locator('summary').tap()
+  await next.tap()
+  expect(await menu.getAttribute('open')).toBeNull()
+  expect(await next.innerText()).toBe('Далее: Смета')
+  await next.tap()
+  expect(await next.innerText()).toBe('Далее: Фото')
+  expect(await title.innerText()).toBe('Помещение 1')
+  expect(errors).toEqual([])
+})
+
 test('one button leads from the client through every room to the PDF', async () => {
   const { page, errors } = await openEstimatePage('anna')
   const next = page.locator('#estimate-next')

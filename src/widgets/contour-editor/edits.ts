@@ -115,7 +115,9 @@ function travel(state: EditorState, history: EditorState['history']) {
   clearSelection(state)
   // A number that is no longer kept must not linger in the field: the next tap would keep it again.
   syncMeasureInput(state)
-  state.wantsFit = true
+  // Whoever draws goes on beside the last corner: fitted anew, the next one would lie outside the screen.
+  if (presentSketch(state).closed) state.wantsFit = true
+  else state.wantsSight = true
 }
 
 export function forgetPreviews(state: EditorState) {

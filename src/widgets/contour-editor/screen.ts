@@ -15,7 +15,7 @@ import {
   type Shape,
   shownShape,
 } from './state.ts'
-import { type CanvasArea, fitToView } from './view.ts'
+import { type CanvasArea, fitToView, isInSight } from './view.ts'
 
 /** Up to here even lengths that contradict each other are reckoned within the frame of the key. */
 const QUICK_CORNERS = 12
@@ -55,6 +55,8 @@ export function createScreen(layout: Layout, state: EditorState) {
     if (lastShape && lastShape.isToScale !== shape.isToScale) state.wantsFit = true
     lastShape = shape
     lastMessage = state.statusMessage
+    if (state.wantsSight && !isInSight(state, measureCanvas(layout))) state.wantsFit = true
+    state.wantsSight = false
     if (state.wantsFit) {
       fitted = measureCanvas(layout)
       fitToView(state, fitted)

@@ -44,6 +44,8 @@ export interface EditorState {
   offsetY: number
   /** Asks the next redraw to bring the whole shape into sight. */
   wantsFit: boolean
+  /** The same, if a corner is out of sight. */
+  wantsSight: boolean
   /** The view still is as it was fitted, so it may be fitted again when the canvas changes size. */
   isFitted: boolean
 
@@ -90,6 +92,7 @@ export function openState(
     offsetX: 0,
     offsetY: 0,
     wantsFit: false,
+    wantsSight: false,
     // The canvas has no size yet; the first one that it gets fits the view.
     isFitted: true,
     selectedPointId: null,

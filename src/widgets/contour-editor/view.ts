@@ -36,6 +36,12 @@ export function fitToView(state: EditorState, { width, height, covered }: Canvas
   state.wantsFit = false
 }
 
+export const isInSight = (state: EditorState, { width, height, covered }: CanvasArea): boolean =>
+  displayPoints(state).every((point) => {
+    const { x, y } = sketchToScreen(state, point)
+    return x >= 0 && x <= width && y >= 0 && y <= height - covered
+  })
+
 /** What lies under the given place stays there, also when the scale has reached its limit. */
 export function zoomAround(state: EditorState, at: Position, factor: number) {
   const place = screenToSketch(state, at)

@@ -1,5 +1,6 @@
 // People tap twice where once would do. The second tap must not press what the first has just brought
-// under the finger, such as "add a room" where "new estimate" was, or the next line to remove.
+// under the finger, such as "add a room" where "new estimate" was, or the next line to remove. Nor does a tap
+// beside an open menu press what lies there.
 
 import type { Shell } from './shell.ts'
 
@@ -19,6 +20,23 @@ export function ignoreHastyTaps(shell: Shell) {
     } else last = tap
   }
   window.addEventListener('click', swallowHastyTap, { capture: true })
+}
+
+/**
+ * The finger that is down has closed a menu, and its tap means nothing else: under the menu may lie a line's
+ * "remove". A scroll ends without a tap, and the next finger counts again.
+ */
+export function swallowNextTap() {
+  const isOver = new AbortController()
+  const { signal } = isOver
+  const swallow = (event: PointerEvent) => {
+    if (!event.pointerType) return // pressed by a key or by the page itself
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    isOver.abort()
+  }
+  window.addEventListener('click', swallow, { capture: true, signal })
+  window.addEventListener('pointerdown', () => isOver.abort(), { capture: true, signal })
 }
 
 interface Tap {

@@ -3,7 +3,7 @@
 
 import { $ } from '../dom.ts'
 import { buildActions, buildBar, buildNextButton, buildRoomTabs, moveUnitSwitch } from './bar.ts'
-import { ignoreHastyTaps } from './hasty-tap.ts'
+import { ignoreHastyTaps, swallowNextTap } from './hasty-tap.ts'
 import {
   closeMenuByKey,
   closeOtherMenus,
@@ -86,8 +86,10 @@ function listen(shell: Shell, bar: HTMLElement) {
   doc.addEventListener('click', ({ target }) => {
     if ((target as Element).closest?.('#add-room')) openAddedRoom(shell)
   })
-  for (const kind of ['pointerdown', 'focusin'])
-    doc.addEventListener(kind, (event) => closeOtherMenus(shell, event))
+  doc.addEventListener('pointerdown', (event) => {
+    if (closeOtherMenus(shell, event) && event.pointerType !== 'mouse') swallowNextTap()
+  })
+  doc.addEventListener('focusin', (event) => void closeOtherMenus(shell, event))
   doc.addEventListener('keydown', closeMenuByKey)
   doc.addEventListener('input', ({ target }) => {
     // The bar and the links repeat the name while it is typed.

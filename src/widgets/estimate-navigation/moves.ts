@@ -151,10 +151,13 @@ function closeMenu({ doc }: Shell): boolean {
   return menu !== null
 }
 
-/** A press beside an open menu closes it, and so does a keyboard that moves on. */
-export function closeOtherMenus({ doc }: Shell, { target }: Event) {
-  for (const menu of doc.querySelectorAll<HTMLDetailsElement>(ALL_OPEN_MENUS))
-    if (!menu.contains(target as Node)) menu.open = false
+/** A press beside an open menu closes it, and so does a keyboard that moves on. Answers whether one was open. */
+export function closeOtherMenus({ doc }: Shell, { target }: Event): boolean {
+  const menus = Array.from(doc.querySelectorAll<HTMLDetailsElement>(ALL_OPEN_MENUS)).filter(
+    (menu) => !menu.contains(target as Node),
+  )
+  for (const menu of menus) menu.open = false
+  return menus.length > 0
 }
 
 /** Escape closes the menu around the focus and goes back to its button. */
