@@ -51,7 +51,7 @@ export function buildFascias(
   { below }: { below: number },
 ): Mesh<BufferGeometry, Material>[] {
   return steps.map(({ a, b, low, lowSide }) => {
-    const [y0, y1] = [low - below - OVERLAP_M, low + OVERLAP_M]
+    const [y0, y1] = [low - below, low + OVERLAP_M] // Any lower it would draw a line along the edge.
     const mesh = new Mesh(quadGeometry(library, a, b, y0, y1, lowSide), material)
     mesh.castShadow = true
     mesh.receiveShadow = true

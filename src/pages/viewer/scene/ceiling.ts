@@ -53,6 +53,8 @@ export interface BuiltCeiling {
   canvases: Canvas[]
   /** Everything that shines in the colour of the lamps. */
   glowing: MeshStandardMaterial[]
+  /** White rings round the lamps' lenses: no light shines on them, and they would be black in the evening. */
+  besideGlow: MeshStandardMaterial[]
   lamps: Lamp[]
   /** Invisible boxes round the fixtures, for fingers. */
   handles: Mesh[]
@@ -108,6 +110,7 @@ export function buildCeiling(
   return {
     ...{ group, lid, canvases, bounce, lamps: lamps.lamps, handles: fixtures.handles },
     glowing: [...glowing, ...fixtures.glowing],
+    besideGlow: fixtures.besideGlow,
   }
 
   /** Between two heights the sky would show. */

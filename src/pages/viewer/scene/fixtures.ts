@@ -25,8 +25,8 @@ const LAMP_INTENSITY = 12
 const HANDLE_M = { width: 0.3, height: 0.08 }
 /** The heads of a track, as shares of its length. */
 const TRACK_HEADS = [-0.35, 0, 0.35]
-/** A luminous canvas gives light in squares. */
-const SQUARE = { side: 0.8, intensity: 8, below: 0.035, most: 6 }
+/** A luminous canvas gives light in squares. From right below it no light would reach the edge of the walls. */
+const SQUARE = { side: 0.8, intensity: 8, above: 0.25, most: 6 }
 
 interface Ceiling extends Pick<OpenedRoom, 'context'> {
   design: CeilingDesign
@@ -58,7 +58,7 @@ export function addFixtures(parent: Group, { context, design, lamps }: Ceiling) 
     parent.add(group)
     return handle
   })
-  return { handles, glowing: [glow] }
+  return { handles, glowing: [glow], besideGlow: [white] }
 }
 
 function part(geometry: BoxGeometry | CylinderGeometry, material: Material, y: number, x = 0) {
@@ -107,9 +107,9 @@ function addLight(item: Fixture, y: number, lamps: Lamps) {
 export function lightCanvas(context: OpenedRoom['context'], design: CeilingDesign, lamps: Lamps) {
   const [spots] = CEILING_PRESETS
   if (!spots) return
-  const { side, intensity, below, most } = SQUARE
+  const { side, intensity, above, most } = SQUARE
   for (const { x, z } of presetDesign(design, spots, context).items.slice(0, most)) {
-    const y = context.ceilingAt({ x, z }) - design.drop - below
+    const y = context.ceilingAt({ x, z }) - design.drop + above
     lamps.addStrip({ x, y, z, length: side, width: side, turn: 0, intensity })
   }
 }

@@ -32,7 +32,7 @@ const SUN = { color: '#fff1dc', intensity: 3.2 }
 const WINDOW = { color: '#eaf2ff', intensity: 2.8 }
 const WARM = { kelvin: 2700, color: new Color('#ffc487') }
 const COOL = { kelvin: 5000, color: new Color('#eff4ff') }
-const GLOW = { on: '#fff6e8', off: '#d5d1c7', intensity: 1.25 }
+const GLOW = { on: '#fff6e8', off: '#d5d1c7', intensity: 1.25, beside: 0.4 }
 
 /** Mixed as light, not as the numbers of a screen's colour. */
 export const temperatureColor = (kelvin: number): Color =>
@@ -79,6 +79,10 @@ export function createLighting({ scene, renderer }: View, spec: RoomSpec) {
       glow.emissive.copy(color)
       glow.emissiveIntensity = brightness * GLOW.intensity
       glow.color.set(brightness === 0 ? GLOW.off : GLOW.on)
+    }
+    for (const ring of ceiling.besideGlow) {
+      ring.emissive.copy(color)
+      ring.emissiveIntensity = brightness * GLOW.beside
     }
     for (const lamp of ceiling.lamps) {
       lamp.color.copy(color)
