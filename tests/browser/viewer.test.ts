@@ -440,7 +440,9 @@ test(
       answers.push(...given)
       await back.tap()
       await expect
-        .poll(() => opened.page.evaluate(() => document.body.innerText.split('closed').length - 1))
+        .poll(() =>
+          opened.page.evaluate(() => document.body.textContent.split('closed').length - 1),
+        )
         .toBe(timesLeft)
       expect(answers).toEqual([])
     }
@@ -466,6 +468,7 @@ test(
         ['', null, 'Ссылка неполная: в ней нет номера версии проекта.'],
         ['?release=never-published', null, 'Версия проекта не найдена.'],
         [own, (route) => route.abort(), notLoaded],
+        [own, (route) => route.fulfill({ status: 503, json: {} }), notLoaded],
         [
           own,
           (route) => route.fulfill({ contentType: 'application/json', body: '{"rel' }),
@@ -507,8 +510,10 @@ test(
 test('a page whose own script is lost on the way says so', async () => {
   const { page: other } = await openPage(site, site.blank, SMALL_PHONE)
   await other.route('**/assets/viewer-*.js', (route) => route.abort())
+  const scene = other.waitForRequest('**/assets/scene-*.js') // It never waits for that script.
   await other.goto(`${site.web}/viewer.html?release=${token}`)
   await other.locator('#loading', { hasText: 'Не удалось загрузить комнату.' }).waitFor()
+  await scene
   await other.unroute('**/assets/viewer-*.js')
   await other.getByRole('button', { name: 'Повторить загрузку' }).tap()
   await other.locator('#company', { hasText: 'Тавелон' }).waitFor()

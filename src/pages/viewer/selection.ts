@@ -10,6 +10,7 @@ import {
 } from '../../core/design-commands/index.ts'
 import { fieldsOf } from '../../core/unknown-values.ts'
 import { answerBody } from '../../data/answer-body.ts'
+import { mayHaveArrived } from '../../data/service-request.ts'
 import { byId } from '../../widgets/dom.ts'
 import { sentenceOf } from '../../widgets/failures.ts'
 import type { SavedChoice } from './release.ts'
@@ -68,7 +69,7 @@ async function send(): Promise<boolean> {
     const answer = await requestRelease('/selection', { method: 'POST', body: signature })
     // A hotel's sign-in page answers "all is well" to anything, but not in the service's language.
     const body = await answerBody(answer)
-    if (body) isInDoubt = wasInDoubt && !answer.ok
+    if (body && !mayHaveArrived(answer)) isInDoubt = wasInDoubt && !answer.ok
     const { selection, error } = fieldsOf(body)
     if (!answer.ok || !body) throw new Error(sentenceIn(error) ?? TEXT.refused)
     room.saves.finish(ticket)
