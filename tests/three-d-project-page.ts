@@ -63,8 +63,12 @@ function receive(page: ProjectPage, path: string, options: RequestInit = {}): Pr
   })
 }
 
-/** A browser with no elements, as far as saving and opening projects look at it. */
-export function stubBrowser(stored: object, confirmed: (question: string) => boolean) {
+/** A browser with hardly an element, as far as saving and opening projects look at it. */
+export function stubBrowser(
+  stored: object,
+  confirmed: (question: string) => boolean,
+  elements: Record<string, object> = {},
+) {
   const element = () => ({
     value: '',
     options: [],
@@ -73,7 +77,8 @@ export function stubBrowser(stored: object, confirmed: (question: string) => boo
     replaceChildren() {},
     close() {},
   })
-  vi.stubGlobal('document', { getElementById: element, querySelectorAll: () => [] })
+  const getElementById = (id: string) => elements[id] ?? element()
+  vi.stubGlobal('document', { getElementById, querySelectorAll: () => [] })
   vi.stubGlobal('localStorage', stored)
   vi.stubGlobal('confirm', confirmed)
   vi.stubGlobal('Option', class {})

@@ -12,6 +12,12 @@ export interface SourceRoom {
   roomId?: string | null | undefined
 }
 
+/** As the editor names it; a new one has neither id nor room. */
+export interface OpenedProject {
+  id?: string | undefined
+  source?: SourceRoom | undefined
+}
+
 interface Frame {
   element: HTMLIFrameElement
   uncover(): void
@@ -27,11 +33,15 @@ interface Frames {
   isAppActive: boolean
   onClosed(room: SourceRoom): void
   onLoadFailed(): void
+  /** Where a reload leads back to what is open. */
+  onProject?(project: OpenedProject): void
 }
 
 export type ThreeDFrames = ReturnType<typeof createThreeDFrames>
 
-export function createThreeDFrames(events: Pick<Frames, 'onClosed' | 'onLoadFailed'>) {
+export function createThreeDFrames(
+  events: Pick<Frames, 'onClosed' | 'onLoadFailed' | 'onProject'>,
+) {
   const frames: Frames = {
     ...{ editor: null, viewer: null, viewerOpener: null },
     ...{ room: {}, isAppActive: true },
@@ -48,8 +58,10 @@ export function createThreeDFrames(events: Pick<Frames, 'onClosed' | 'onLoadFail
     /** One step back in whatever lies on top. */
     back: () => stepBack(frames),
     /** Another room of the same estimate may have been opened in the editor. */
-    followProject({ source }: { source?: SourceRoom }) {
+    followProject(project: OpenedProject) {
+      const { source } = project
       if (source?.roomId && source.estimateId === frames.room.estimateId) frames.room = source
+      frames.onProject?.(project)
     },
     setAppActive(isActive: boolean) {
       frames.isAppActive = isActive

@@ -28,6 +28,7 @@ const frames = createThreeDFrames({
     revealThreeDSourceRoom(room)
   },
   onLoadFailed: () => setSaveStatus(TEXT.notLoaded),
+  onProject: ({ id = null }) => nameThreeD({ projectId: id }),
 })
 
 /** Without 3D the estimates still work. */
@@ -95,7 +96,8 @@ export async function openThreeDFromLink(): Promise<void> {
   if (!asked || frames.isOpen()) return
   try {
     const source = asked.projectId ? await sourceOf(asked.projectId) : undefined
-    const estimateId = source?.estimateId ?? state.id
+    // A project without a room, and the list of all projects, belong to no estimate.
+    const estimateId = source?.estimateId
     if (estimateId && estimateId !== state.id && !state.hasUnsaved) await loadEstimate(estimateId)
     // Whoever has just signed in stands there; the way back from 3D leads to the room.
     window.KORVANT_COMPANY_NAV?.back()

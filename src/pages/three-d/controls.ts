@@ -3,12 +3,12 @@
 
 import { byId } from '../../widgets/dom.ts'
 import { operations } from './operations.ts'
+import { loadProjects, openListed } from './project/arrival.ts'
 import { syncFromEstimate } from './project/estimate-link.ts'
-import { belongsToEstimate, loadProjects, showList } from './project/list.ts'
-import { openProject, startNewProject } from './project/opening.ts'
-import { edit, forgetProject, isDirty } from './project/record.ts'
+import { belongsToEstimate, showList } from './project/list.ts'
+import { startNewProject } from './project/opening.ts'
+import { edit, forgetProject, isWorkUnsaved } from './project/record.ts'
 import { saveProject } from './project/saving.ts'
-import { refreshOpened } from './project/versions.ts'
 import { onPress, report } from './say.ts'
 import { state } from './state.ts'
 
@@ -42,7 +42,7 @@ export function showProjectName() {
 }
 
 function startAnew() {
-  if (isDirty() && !confirm(TEXT.askToStartAnew)) return
+  if (isWorkUnsaved() && !confirm(TEXT.askToStartAnew)) return
   startNewProject()
   projectList().value = ''
   forgetMessages()
@@ -50,21 +50,27 @@ function startAnew() {
 
 /** They tell of the last project. */
 function forgetMessages() {
-  for (const line of ['project-status', 'project-photo-status', 'object-status'] as const)
-    operations.say(line, '')
+  const lines = [
+    'project-status',
+    'project-photo-status',
+    'object-status',
+    'opening-status',
+  ] as const
+  for (const line of lines) operations.say(line, '')
 }
 
-function openChosen() {
+async function openChosen() {
   const { value } = projectList()
-  if (isDirty() && !confirm(TEXT.askToOpen)) return showList()
-  const project = state.screen.projects.find(({ id }) => id === value)
-  if (!project) return forgetProject()
+  // What is on the page stays there.
+  if (!value) {
+    forgetProject()
+    return state.page.bridge?.projectOpened({})
+  }
+  if (isWorkUnsaved() && !confirm(TEXT.askToOpen)) return showList()
   forgetMessages()
   try {
-    openProject(project)
-  } catch (error) {
+    await openListed(value)
+  } finally {
     showList()
-    throw error
   }
-  return refreshOpened()
 }

@@ -28,7 +28,7 @@ import { saveProjectAs } from './project/saving.ts'
 import { followState, refresh, refreshNow } from './refresh.ts'
 import { say } from './say.ts'
 import type { SceneModule } from './scene-port.ts'
-import { checkSession, refreshAccess, wireSignIn } from './sign-in.ts'
+import { checkSession, endAccess, refreshAccess, wireSignIn } from './sign-in.ts'
 import { state } from './state.ts'
 
 const LIBRARY_MS = 5000
@@ -55,6 +55,7 @@ Object.assign(operations, {
   applyForms,
   isTypedInForm,
   refreshAccess,
+  endAccess,
 } satisfies typeof operations)
 
 void start()

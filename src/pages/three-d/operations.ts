@@ -29,8 +29,14 @@ export interface PageOperations {
   choosePhoto(filename: string | null): void
   /** Draws the lists of photos, renders, overlay frames, regions and points anew. */
   refreshPhotos(): void
+  /** Takes what was typed into an open form, but not applied. Answers the refusal, if there is one. */
+  applyForms(): string
+  /** Whether there is anything of that kind. */
+  isTypedInForm(): boolean
   /** Who is signed in, or what AI may do, has changed. */
   refreshAccess(): void
+  /** Alone: the service does not know the employee any more. */
+  endAccess(): void
 }
 
 export const operations = {} as PageOperations

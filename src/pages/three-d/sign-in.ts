@@ -8,7 +8,7 @@ import { sentenceOf } from '../../widgets/failures.ts'
 import { setText } from '../../widgets/parts.ts'
 import { refreshAiState, showAiState } from './company.ts'
 import { operations } from './operations.ts'
-import { openRequestedProject } from './project/list.ts'
+import { openRequestedProject } from './project/arrival.ts'
 import { isAuthenticated, isTokenUnsendable, refusalOf } from './service.ts'
 import { state } from './state.ts'
 
@@ -17,6 +17,7 @@ const TEXT = {
   refused: 'Не удалось войти.',
   signedIn: 'Вы вошли в этот модуль.',
   signedOut: 'Вы вышли из модуля.',
+  expired: 'Время входа истекло. Введите пароль модуля ещё раз: всё, что на странице, останется.',
   wrongKeyboard:
     'Пароль администратора не может содержать русские буквы. Проверьте раскладку клавиатуры.',
 }
@@ -86,6 +87,13 @@ async function signIn() {
   await openRequestedProject()
 }
 
+/** The field to sign in shows again, beside whatever was refused for want of it. */
+export function endAccess() {
+  state.access.isEmployee = false
+  refreshAccess()
+  say(TEXT.expired)
+}
+
 async function signOut() {
   // Without a connection the service hears of it later.
   const ending = endSession()
@@ -99,6 +107,7 @@ async function signOut() {
 function followOwner() {
   Object.assign(state.access, { company: null, isReachable: false })
   if (isTokenUnsendable()) say(TEXT.wrongKeyboard)
+  else if (byId('module-auth-status').textContent === TEXT.wrongKeyboard) say('')
   refreshAccess()
   void openRequestedProject()
 }

@@ -15,13 +15,23 @@ export const readForm = <Name extends string>(fields: Record<Name, string>) =>
     Object.entries<string>(fields).map(([name, id]) => [name, typed(id)]),
   ) as Record<Name, string>
 
+/** The text that each field has got from the design. */
+const filled = new WeakMap<HTMLElement, string>()
+
 export function fillForm<Name extends string>(
   fields: Record<Name, string>,
   values: Partial<Record<Name, string | number>>,
 ) {
-  for (const [name, value] of Object.entries(values))
-    input(fields[name as Name]).value = String(value)
+  for (const [name, value] of Object.entries(values)) {
+    const field = input(fields[name as Name])
+    field.value = String(value)
+    filled.set(field, field.value)
+  }
 }
+
+/** Whether somebody has typed anything else since the form was filled. */
+export const isTypedOver = (fields: Record<string, string>) =>
+  Object.values(fields).some((id) => typed(id) !== filled.get(input(id)))
 
 /** The fields whose number may still get another digit. */
 const halfTyped = new WeakSet<HTMLInputElement>()

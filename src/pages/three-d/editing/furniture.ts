@@ -14,7 +14,8 @@ import { setText } from '../../../widgets/parts.ts'
 import { projectRoom, selectedItem } from '../facts.ts'
 import { operations } from '../operations.ts'
 import { state } from '../state.ts'
-import { fillForm, input, readForm, select, typed } from './fields.ts'
+import { fillForm, input, isTypedOver, readForm, select, typed } from './fields.ts'
+import { keepOnSave, pressOnEnter } from './forms.ts'
 import {
   addItem,
   deleteSelectedItem,
@@ -61,7 +62,7 @@ const SELECTED = {
   color: 'edit-obstacle-color',
   topColor: 'edit-obstacle-top-color',
 }
-const FRONTS = 'edit-kitchen-front'
+const FRONTS = { fronts: 'edit-kitchen-front' }
 
 let showList: (rows: readonly Row[]) => void
 
@@ -86,6 +87,12 @@ export function wireFurniture() {
     'transform-rotate': () => setTransformMode('rotate'),
   }
   for (const [id, press] of Object.entries(buttons)) byId(id).addEventListener('click', press)
+  pressOnEnter(NEW, 'add-obstacle')
+  pressOnEnter(SELECTED, 'apply-obstacle-edit')
+  keepOnSave({
+    isTyped: () => selectedItem() !== null && isTypedOver({ ...SELECTED, ...FRONTS }),
+    apply: applyForm,
+  })
 }
 
 export function refreshFurniture() {
@@ -136,7 +143,7 @@ function showForm() {
   fillForm(SELECTED, Object.fromEntries(changed.map((name) => [name, item[name]])))
   byId('edit-kitchen-front-label').classList.toggle('is-hidden', item.type !== 'kitchen_wall')
   if (item.templateId !== before?.templateId)
-    select(FRONTS).value = hasGlassFronts(item) ? 'glass' : 'solid'
+    fillForm(FRONTS, { fronts: hasGlassFronts(item) ? 'glass' : 'solid' })
 }
 
 function deleteByButton() {
@@ -154,17 +161,21 @@ function cancelEdit() {
   fillAnew()
 }
 
-function applyForm() {
+function applyForm(): string {
   const item = selectedItem()
-  if (!item) return
-  const templateId = templateWithFronts(item, typed(FRONTS) === 'glass')
+  if (!item) return ''
+  const templateId = templateWithFronts(item, readForm(FRONTS).fronts === 'glass')
   const form = { ...readForm(SELECTED), templateId }
   const { value, error } = changedItem(projectRoom(), item, form, newItemId)
-  if (error !== undefined) return operations.say('object-status', error, 'refused')
+  if (error !== undefined) {
+    operations.say('object-status', error, 'refused')
+    return error
+  }
   replaceItem(value)
   // A size beyond its limits has become the limit.
   fillAnew()
   operations.say('object-status', TEXT.applied)
+  return ''
 }
 
 /** Takes whatever else stands in the form, too. */

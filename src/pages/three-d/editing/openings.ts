@@ -8,7 +8,8 @@ import { byId } from '../../../widgets/dom.ts'
 import { operations } from '../operations.ts'
 import { edit } from '../project/record.ts'
 import { state } from '../state.ts'
-import { fillForm, input, readForm, typed } from './fields.ts'
+import { fillForm, input, isTypedOver, readForm, typed } from './fields.ts'
+import { keepOnSave, pressOnEnter } from './forms.ts'
 import { createRows, type Row, showFormState } from './rows.ts'
 
 const TEXT = {
@@ -52,6 +53,11 @@ export function wireOpenings() {
   byId(FIELDS.type).addEventListener('change', offerSizes)
   byId(BUTTONS.apply).addEventListener('click', applyForm)
   byId(BUTTONS.cancel).addEventListener('click', () => endEdit())
+  pressOnEnter(FIELDS, BUTTONS.apply)
+  keepOnSave({
+    isTyped: () => state.screen.editingOpeningId !== null && isTypedOver(FIELDS),
+    apply: applyForm,
+  })
 }
 
 export function refreshOpenings() {
@@ -108,7 +114,7 @@ function endEdit(said = '') {
   refreshOpenings()
 }
 
-function applyForm() {
+function applyForm(): string {
   const editedId = state.screen.editingOpeningId
   const form = readForm(FIELDS)
   const wallIndex = Number(form.wall) - 1
@@ -117,9 +123,13 @@ function applyForm() {
     { ...form, wallIndex },
     { editedId, newId: newItemId },
   )
-  if (error !== undefined) return operations.say('opening-status', error, 'refused')
+  if (error !== undefined) {
+    operations.say('opening-status', error, 'refused')
+    return error
+  }
   edit({ openings: value })
   endEdit(TEXT.done(form.type, editedId !== null))
+  return ''
 }
 
 function removeOpening(id: string) {

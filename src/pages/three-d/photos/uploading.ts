@@ -7,9 +7,10 @@ import { PROJECT_LIMITS } from '../../../core/three-d-project/index.ts'
 import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
 import { blobToDataUrl } from '../../../data/base64.ts'
 import { opId } from '../../../data/ids.ts'
+import { mayHaveArrived } from '../../../data/service-request.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { operations } from '../operations.ts'
-import { reloadListQuietly } from '../project/list.ts'
+import { showInList } from '../project/list.ts'
 import { adopt, keepsProject } from '../project/record.ts'
 import { PROJECTS, refusalOf, request } from '../service.ts'
 import { state } from '../state.ts'
@@ -63,10 +64,10 @@ export async function uploadPhotos(): Promise<void> {
       const { project } = answer.data
       if (!answer.ok || !project) throw new Error(refusalOf(answer, TEXT.notStored))
       adopt(project, 'referencePhotos', 'photoAnalysis', 'photoRenders', 'measurementOverlays')
+      showInList(project)
     }
     picker.value = ''
     operations.say('project-photo-status', TEXT.added(state.stored.referencePhotos.length))
-    await reloadListQuietly()
   } finally {
     button.disabled = false
   }
@@ -93,8 +94,8 @@ async function store(file: File) {
     idempotencyKey: upload.idempotencyKey,
   })
   upload.isStored = answer.ok && answer.data.project !== undefined
-  // Under the same key a refusal would be answered again.
-  if (answer.status !== 0) upload.idempotencyKey = opId()
+  // Under the same key a refusal would be answered again; any other failure says nothing of the tries before.
+  if (!mayHaveArrived(answer, true)) upload.idempotencyKey = opId()
   return answer
 }
 

@@ -4,7 +4,14 @@
 import { fieldsOf, isPlainRecord } from '../../../core/unknown-values.ts'
 import type { CaptureProgress } from '../../../widgets/three-d-menu/types.ts'
 import { state } from '../state.ts'
-import { isDirty, projectPayload, savedMark, signatureOf } from './record.ts'
+import {
+  isWorkUnsaved,
+  keepsProject,
+  projectPayload,
+  savedMark,
+  sentMark,
+  signatureOf,
+} from './record.ts'
 
 /** Of edits to a version that has been overtaken on the service. */
 const OLD_VERSION = ':revision:'
@@ -14,50 +21,63 @@ export interface ProjectDraft {
   revision: number | null
   /** What the edits were made to, whatever photos and pictures have done to its version since. */
   base?: unknown
+  /** The save whose answer may have been lost: the service then has these edits, and the later ones not. */
+  sent?: unknown
   project: unknown
 }
 
 /** What this page wrote last: its own draft may be overwritten, an earlier visit's is set aside. */
-let own = { text: '', mark: '' }
+const nothingWritten = { text: '', mark: '', isStillOpen: () => false }
+let own = nothingWritten
 
 const keyOf = (projectId: string) => state.page.bridge?.draftKey(projectId)
 
 /**
- * Runs every second, and whenever the page may end. False: there is no room for the draft; the edits are
- * still on the page, and unsaved.
+ * Runs every second, and whenever the page may end. False: nothing but the page has the edits, since there
+ * is no room for a draft, or no project yet that it could belong to.
  */
 export function keepDraft(): boolean {
   const { id, revision } = state.stored
-  const key = id && isDirty() ? keyOf(id) : undefined
-  if (!id || !key) return true
-  const mark = `${key} ${revision} ${signatureOf(state.design)}`
+  const key = id ? keyOf(id) : undefined
+  // Whoever comes back to a project finds the draft of an earlier visit there.
+  if (!own.isStillOpen()) own = nothingWritten
+  if (!isWorkUnsaved()) {
+    if (id && own.text && read(key) === own.text) dropDraft(id) // What was tried is taken back.
+    return true
+  }
+  if (!id || !key) return false
+  const [base, sent] = [savedMark(), sentMark()]
+  const mark = [key, revision, sent, signatureOf(state.design)].join(' ')
   // Another tab with the same project may have taken the draft away, or written its own.
   if (mark === own.mark && read(key) === own.text) return true
-  const text = JSON.stringify({ revision, base: savedMark(), project: projectPayload() })
-  const family = key.slice(0, -id.length)
+  const text = JSON.stringify({ revision, base, sent, project: projectPayload() })
+  const isOwn = read(key) === own.text
+  if (!isOwn && readDraft(id)?.revision !== revision) setAside(id)
   try {
-    setAside(key, revision, family)
-    writeSafely(key, text, family)
-    own = { text, mark }
+    writeSafely(key, text, id)
+    own = { text, mark, isStillOpen: keepsProject() }
     return true
   } catch {
     return false
   }
 }
 
-function setAside(key: string, revision: number | null, family: string) {
-  const earlier = localStorage.getItem(key)
-  const draft = earlier === null || earlier === own.text ? null : parse(earlier)
-  if (!earlier || !draft || draft.revision === revision) return
+/** The edits were made to a version that has been overtaken: the next draft, or save, leaves them alone. */
+export function setAside(projectId: string) {
+  const key = keyOf(projectId)
+  const draft = readDraft(projectId)
+  if (!key || !draft) return
   try {
-    writeSafely(`${key}${OLD_VERSION}${draft.revision}`, earlier, family)
+    writeSafely(`${key}${OLD_VERSION}${draft.revision}`, read(key) ?? '', projectId)
+    localStorage.removeItem(key)
   } catch {
     // No room for both: what is being edited now counts more.
   }
 }
 
 /** Older copies give way: nothing but the newest edits is ever offered back. */
-function writeSafely(key: string, text: string, family: string) {
+function writeSafely(key: string, text: string, projectId: string) {
+  const family = keyOf(projectId)?.slice(0, -projectId.length) ?? key
   for (;;) {
     try {
       localStorage.setItem(key, text)
@@ -84,8 +104,13 @@ function parse(text: string): ProjectDraft | null {
   try {
     const draft: unknown = JSON.parse(text)
     if (!isPlainRecord(draft) || !isPlainRecord(draft.project)) return null
-    const { revision, base, project } = draft
-    return { revision: Number.isInteger(revision) ? (revision as number) : null, base, project }
+    const { revision, base, sent, project } = draft
+    return {
+      revision: Number.isInteger(revision) ? (revision as number) : null,
+      base,
+      sent,
+      project,
+    }
   } catch {
     return null
   }
@@ -100,7 +125,7 @@ export function readDraft(projectId: string): ProjectDraft | null | undefined {
 /** The service has these edits now. */
 export function dropDraft(projectId: string) {
   const key = keyOf(projectId)
-  own = { text: '', mark: '' }
+  own = nothingWritten
   try {
     if (key) localStorage.removeItem(key)
   } catch {

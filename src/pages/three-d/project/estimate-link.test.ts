@@ -1,31 +1,38 @@
 import { expect, test } from 'vitest'
 import { ID, project, useProjectPage } from '../../../../tests/three-d-project-page.ts'
+import { roomWith } from '../../../core/estimate-model/sample.ts'
+import { buildRoomSpec } from '../../../core/room-spec/index.ts'
 import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
 import { state } from '../state.ts'
+import { loadProjects } from './arrival.ts'
 import { syncFromEstimate } from './estimate-link.ts'
-import { loadProjects } from './list.ts'
 import { edit } from './record.ts'
+import { saveProject } from './saving.ts'
 
 const page = useProjectPage()
+
+const { spec: roomSpec } = buildRoomSpec(roomWith({}))
 
 const measured = (revision: number, fields: Partial<ThreeDProject> = {}) =>
   project(ID, revision, {
     source: { estimateId: 'estimate', roomId: 'room', roomName: 'Зал' },
-    roomSpec: { height: 2.7, openings: [], obstacles: [], walls: [] },
-    ...fields,
+    ...{ roomSpec, ...fields },
   } as object)
 
 async function openMeasured(fields: object) {
   page.listed = [measured(4, fields)]
   state.page.pendingProjectId = ID
   await loadProjects()
+  expect(page.last().path).toContain('photos-from-estimate')
+  await page.last().answer(409)
+  page.sent = []
   return page.said['project-status']
 }
 
 test('who opens a room that was measured anew is told at once', async () => {
   const message = 'Замер изменился.'
   expect(await openMeasured({ sourceState: { status: 'changed', message } })).toBe(
-    'Открыт проект «Новый замер». Замер изменился.',
+    'Открыт проект «Новый замер». Замер изменился. Кнопка «Обновить 3D из сметы»: ⋮ → «Сохранить проект».',
   )
   expect(await openMeasured({ sourceState: { status: 'ok', message } })).not.toContain(message)
 })
@@ -38,20 +45,39 @@ test('what the client has chosen since the room was opened comes with the next l
   expect(state.stored.clientSelections).toEqual(clientSelections)
 })
 
-test('an update whose answer was lost is answered again, not refused', async () => {
+test('an update whose answer was lost is asked for again, while the page still waits', async () => {
   await openMeasured({})
-  const failed = expect(syncFromEstimate()).rejects.toThrow('Не удалось связаться с сервером.')
-  await page.last().breakOff()
-  await failed
-  const again = syncFromEstimate()
+  const updating = syncFromEstimate()
+  await page.last().answer(504)
   expect([page.last().key, page.last().body]).toEqual([page.sent[0]?.key, page.sent[0]?.body])
   const removed = { lightLines: 2, fixtureLayout: true }
   await page.last().answer(200, { project: measured(5, { height: 2.6 }), removed })
-  await again
+  await updating
   expect(page.said['project-status']).toBe(
     'Размеры обновлены из сметы · версия 5. Не поместилось в новый контур — световых линий убрано: 2, светильники разложены заново.',
   )
   edit({ name: 'Кухня' })
   await syncFromEstimate()
   expect(page.sent).toHaveLength(2)
+})
+
+test('an update that stays unanswered comes with the next save, below what was edited since', async () => {
+  await openMeasured({})
+  const failed = expect(syncFromEstimate()).rejects.toThrow('Не удалось связаться с сервером.')
+  await page.last().breakOff()
+  await page.last().breakOff()
+  await failed
+  edit({ name: 'Кухня' })
+  const saving = saveProject()
+  expect(page.last().key).toBe(page.sent[0]?.key)
+  await page.last().answer(200, { project: measured(5, { material: 'satin' }) })
+  expect(page.last().body).toMatchObject({
+    expectedRevision: 5,
+    project: { name: 'Кухня', material: 'satin' },
+  })
+  await page.last().answer(200, { project: measured(6, { name: 'Кухня', material: 'satin' }) })
+  await saving
+  expect(page.said['project-status']).toBe(
+    'Проект сохранён · версия 6. Размеры обновлены из сметы.',
+  )
 })

@@ -3,15 +3,16 @@
 
 import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
 import { opId } from '../../../data/ids.ts'
+import { mayHaveArrived } from '../../../data/service-request.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { isLocked, lock } from '../activity.ts'
 import { isLinked } from '../facts.ts'
 import { operations } from '../operations.ts'
 import { PROJECTS, refusalOf } from '../service.ts'
 import { state } from '../state.ts'
-import { reloadListQuietly } from './list.ts'
+import { showInList } from './list.ts'
 import { openProject } from './opening.ts'
-import { adopt, isDirty, keepsProject } from './record.ts'
+import { adopt, edit, editsSinceSave, isDirty, keepsProject } from './record.ts'
 import { requestOnVersion } from './versions.ts'
 
 const TEXT = {
@@ -26,6 +27,7 @@ const TEXT = {
   otherProject: 'Проект изменился. Откройте нужное помещение.',
   updated: (revision: number | null, removed: string) =>
     `Размеры обновлены из сметы · версия ${revision}.${removed}`,
+  updatedToo: (removed: string) => ` Размеры обновлены из сметы.${removed}`,
   removed: (notes: string) => ` Не поместилось в новый контур — ${notes}.`,
   linesRemoved: (count: number) => `световых линий убрано: ${count}`,
   itemsRemoved: (count: number) => `предметов убрано: ${count}`,
@@ -125,25 +127,51 @@ export async function syncFromEstimate(): Promise<void> {
     if (!answer.ok || !project) throw new Error(refusalOf(answer, TEXT.notUpdated))
     if (!isStillOpen()) throw new Error(TEXT.otherProject)
     openProject(project)
-    await reloadListQuietly()
+    showInList(project)
     operations.say('project-status', TEXT.updated(state.stored.revision, removalNotes(removed)))
   } finally {
     unlock()
   }
 }
 
+/** Of the open version. */
+export const isUpdateUnanswered = () =>
+  lastUpdate.project === nameOf(state.stored.id, state.stored.revision)
+
+/** It comes before the next save, and what was edited since lies on top of it. Answers what there is to say. */
+export async function finishUpdate(): Promise<string> {
+  const { id } = state.stored
+  if (!id) return ''
+  const isStillOpen = keepsProject()
+  const unlock = lock('update')
+  try {
+    const answer = await askForUpdate(id)
+    if (mayHaveArrived(answer)) throw new Error(refusalOf(answer, TEXT.notUpdated))
+    const { project, removed = {} } = answer.data
+    if (!answer.ok || !project || !isStillOpen()) return ''
+    const edits = editsSinceSave()
+    openProject(project)
+    edit(edits)
+    return TEXT.updatedToo(removalNotes(removed))
+  } finally {
+    unlock()
+  }
+}
+
+const nameOf = (id: string | null, revision: number | null) => `${id} ${revision}`
+
 async function askForUpdate(id: string) {
   const path = `${PROJECTS}/${id}/sync-from-estimate`
-  const answer = await requestOnVersion<{ project: ThreeDProject; removed: Removed }>(
-    path,
-    (expectedRevision) => {
-      const project = `${id} ${expectedRevision}`
+  const ask = () =>
+    requestOnVersion<{ project: ThreeDProject; removed: Removed }>(path, (expectedRevision) => {
+      const project = nameOf(id, expectedRevision)
       if (lastUpdate.project !== project) lastUpdate = { project, idempotencyKey: opId() }
       const { idempotencyKey } = lastUpdate
       return { method: 'POST', body: { expectedRevision }, idempotencyKey }
-    },
-  )
-  if (answer.status !== 0) lastUpdate = { project: '', idempotencyKey: '' }
+    })
+  const first = await ask()
+  const answer = mayHaveArrived(first) ? await ask() : first
+  if (!mayHaveArrived(answer)) lastUpdate = { project: '', idempotencyKey: '' }
   return answer
 }
 
@@ -167,6 +195,26 @@ export function assertCaptureRoom() {
     throw new Error(TEXT.otherRoom)
 }
 
+/**
+ * What was photographed since the project was made. Nobody has asked for it: a refusal is no news, and
+ * unsaved edits are left in peace.
+ */
+export async function takeNewPhotos(): Promise<void> {
+  const { id, sourceState } = state.stored
+  if (!id || !isLinked() || isDirty() || sourceState?.status === 'missing') return
+  const isStillOpen = keepsProject()
+  const { ok, data } = await askForPhotos(id)
+  if (!ok || !data.project || !isStillOpen()) return
+  adopt(data.project, 'referencePhotos', 'photoAnalysis')
+  showInList(data.project)
+}
+
+const askForPhotos = (id: string) =>
+  requestOnVersion<{ project: ThreeDProject }>(
+    `${PROJECTS}/${id}/photos-from-estimate`,
+    (expectedRevision) => ({ method: 'POST', body: { expectedRevision } }),
+  )
+
 /** Brings the estimate's photos into the project. Throws a sentence; unsaved edits stay in any case. */
 export async function importWalkPhotos(): Promise<void> {
   const { id } = state.stored
@@ -175,10 +223,7 @@ export async function importWalkPhotos(): Promise<void> {
   const isStillOpen = keepsProject()
   await state.page.bridge?.syncPhotos?.()
   if (!isStillOpen()) throw new Error(TEXT.otherProject)
-  const answer = await requestOnVersion<{ project: ThreeDProject }>(
-    `${PROJECTS}/${id}/photos-from-estimate`,
-    (expectedRevision) => ({ method: 'POST', body: { expectedRevision } }),
-  )
+  const answer = await askForPhotos(id)
   if (answer.status === 404) throw new Error(TEXT.noImport)
   const { project } = answer.data
   if (!answer.ok || !project)

@@ -5,6 +5,7 @@ import { setPhotoTool } from '../activity.ts'
 import { operations } from '../operations.ts'
 import { state } from '../state.ts'
 import { readWalk } from './drafts.ts'
+import { sourceNews } from './list.ts'
 import { takeNewProject, takeProject } from './record.ts'
 
 const TEXT = {
@@ -31,9 +32,16 @@ export function showOpened(project: ThreeDProject) {
     operations.say('project-status', TEXT.fixtureGone, 'refused')
 }
 
+/** Unless opening it has just said that its fixture is gone. */
+export function sayOpened({ fixtureId }: ThreeDProject, text: string) {
+  if (!fixtureId || state.design.fixtureId)
+    operations.say('project-status', `${text}${sourceNews()}`)
+}
+
 export function startNewProject() {
   takeNewProject()
   state.page.bridge?.ui?.setCapture(null)
+  state.page.bridge?.projectOpened({})
   operations.choosePhoto(null)
   leaveLastProject()
 }

@@ -6,6 +6,7 @@ import {
   checkedPositionsFor,
   newProjectDesign,
   normaliseFixturePositions,
+  readPhotoAnalysis,
   readProjectDesign,
   sentContour,
 } from '../../../core/three-d-project/index.ts'
@@ -120,12 +121,13 @@ function readStored(project: Answered): StoredParts {
   // Both or neither: a source without its room can't be drawn from it.
   const isLinked = Boolean(project.source && project.roomSpec)
   const { source, roomSpec, sourceState } = project
+  const photoAnalysis = readPhotoAnalysis(project.photoAnalysis)
   return {
     ...nothingStored(),
     id: project.id ?? null,
     revision: Number.isInteger(project.revision) ? project.revision : null,
     ...(isLinked && { source, roomSpec, ...(sourceState && { sourceState }) }),
-    ...(project.photoAnalysis && { photoAnalysis: project.photoAnalysis }),
+    ...(photoAnalysis && { photoAnalysis }),
     referencePhotos: listOf(project.referencePhotos) as StoredParts['referencePhotos'],
     photoAlignmentWarnings: fieldsOf(
       project.photoAlignmentWarnings,

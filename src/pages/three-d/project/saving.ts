@@ -3,15 +3,17 @@
 
 import type { ProjectDesign, ThreeDProject } from '../../../core/three-d-project/types.ts'
 import { opId } from '../../../data/ids.ts'
+import { mayHaveArrived } from '../../../data/service-request.ts'
 import { cameraInputBlocked, lock } from '../activity.ts'
 import { operations } from '../operations.ts'
 import { isAuthenticated, PROJECTS, refusalOf, request } from '../service.ts'
 import { state } from '../state.ts'
 import { dropDraft, keepDraft } from './drafts.ts'
-import { belongsToEstimate, reloadListQuietly } from './list.ts'
+import { finishUpdate, isUpdateUnanswered } from './estimate-link.ts'
+import { belongsToEstimate, reloadListQuietly, showInList, sourceNews } from './list.ts'
 import { openProject, showOpened } from './opening.ts'
-import { adoptSave, designToSend, isDirty, keepsProject, projectPayload } from './record.ts'
-import { catchUp, newestRevision } from './versions.ts'
+import { adoptSave, designToSend, edit, isDirty, keepsProject, projectPayload } from './record.ts'
+import { catchUp, isOvertaken, newestRevision, wayToKeepEdits } from './versions.ts'
 
 const TEXT = {
   openFirst: 'Откройте проект помещения из сметы. Новый самостоятельный проект здесь недоступен.',
@@ -51,7 +53,7 @@ let unanswered: SaveRequest | null = null
 export async function saveProject(): Promise<void> {
   while (running !== null) {
     await running.catch(() => {}) // Whoever began it tells of its failure.
-    if (!isDirty()) return
+    if (!isDirty() && !operations.isTypedInForm()) return
   }
   running = save()
   try {
@@ -63,16 +65,21 @@ export async function saveProject(): Promise<void> {
 
 async function save() {
   operations.say('project-status', '')
+  const refusal = operations.applyForms()
+  if (refusal) return operations.say('project-status', refusal, 'refused')
   if (!state.stored.id && belongsToEstimate())
     return operations.say('project-status', TEXT.openFirst, 'refused')
   if (!isAuthenticated()) return operations.say('project-status', TEXT.signIn, 'refused')
   const isStillOpen = keepsProject()
+  const news = isUpdateUnanswered() ? await finishUpdate() : ''
   const earlier = unanswered?.isStillOpen() ? unanswered : null
   if (earlier) await deliver(earlier)
   if (isStillOpen() && (!earlier || isDirty())) await deliver(newRequest(isStillOpen))
-  if (!isStillOpen()) return
-  await reloadListQuietly()
-  if (isStillOpen()) operations.say('project-status', TEXT.saved(state.stored.revision ?? 1))
+  if (isStillOpen())
+    operations.say(
+      'project-status',
+      `${TEXT.saved(state.stored.revision ?? 1)}${news}${sourceNews()}`,
+    )
 }
 
 function newRequest(isStillOpen: () => boolean): SaveRequest {
@@ -93,18 +100,25 @@ function newRequest(isStillOpen: () => boolean): SaveRequest {
 
 async function deliver(save: SaveRequest, catchUps = 0) {
   const { path, sent, isStillOpen, ...options } = save
+  const isRepeated = unanswered === save
   unanswered = save
+  keepDraft() // The page may end before it hears that the service has these edits.
   const answer = await request<{ project: ThreeDProject }>(path, options)
-  if (answer.status !== 0) unanswered = null
+  if (!mayHaveArrived(answer, isRepeated)) unanswered = null
   const mayCatchUp = answer.status === 409 && catchUps < MAX_CATCH_UPS && isStillOpen()
   if (mayCatchUp && (await catchUp())) return deliver(newRequest(isStillOpen), catchUps + 1)
   const { project } = answer.data
-  if (!answer.ok || !project) throw new Error(refusalOf(answer, TEXT.notSaved))
-  // Its edits are safe; the page shows another project by now.
-  if (!isStillOpen()) return dropDraft(project.id)
+  if (!answer.ok || !project) {
+    const remedy = answer.status === 409 && isOvertaken() ? wayToKeepEdits() : ''
+    throw new Error(`${refusalOf(answer, TEXT.notSaved)}${remedy}`)
+  }
+  // What was edited after it is in the draft, which is offered when the project is opened again.
+  if (!isStillOpen()) return
   const isWhole = adoptSave(project, sent)
+  showInList(project)
   dropDraft(project.id)
-  if (isWhole) return showOpened(project)
+  if (isWhole && !operations.isTypedInForm()) return showOpened(project)
+  state.page.bridge?.projectOpened(project)
   keepDraft()
   operations.refresh()
 }
@@ -118,39 +132,66 @@ export async function saveProjectAs(name: unknown): Promise<void> {
   if (!id || !isAuthenticated()) throw new Error(TEXT.nothingToCopy)
   if (newName.length < 2) throw new Error(TEXT.shortName)
   if (cameraInputBlocked()) throw new Error(TEXT.busy)
+  const refusal = operations.applyForms()
+  if (refusal) throw new Error(refusal)
   const giveBack = holdPage()
   try {
-    const copy = await copyProject(id, { ...projectPayload(), name: newName })
+    const design = { ...state.design, name: newName }
+    const { copy, isOlder } = await copyProject(id, { ...projectPayload(), name: newName })
     openProject(copy)
+    showInList(copy)
     dropDraft(id)
+    if (isOlder) {
+      edit(design)
+      await deliver(newRequest(keepsProject()))
+    }
     dialogPart<HTMLDialogElement>('editor-copy')?.close()
-    await reloadListQuietly()
-    operations.say('project-status', TEXT.copied(copy.name))
+    operations.say('project-status', TEXT.copied(state.design.name))
   } finally {
     giveBack()
   }
 }
 
-/** The same question again, because its answer was lost, must not make a second variant. */
-let lastCopy = { text: '', idempotencyKey: '' }
-
-/** What a colleague has changed meanwhile stays in the first project: it is no reason to refuse. */
-async function copyProject(id: string, project: object): Promise<ThreeDProject> {
-  let answer = await askForCopy(id, { expectedRevision: newestRevision(), project })
-  if (answer.status === 409) {
-    await reloadListQuietly()
-    answer = await askForCopy(id, { expectedRevision: newestRevision(), project })
-  }
-  if (!answer.ok || !answer.data.project) throw new Error(refusalOf(answer, TEXT.notCopied))
-  return answer.data.project
+interface CopyRequest {
+  id: string
+  body: { expectedRevision: number | null; project: object }
+  idempotencyKey: string
 }
 
-function askForCopy(id: string, body: object) {
-  const path = `${PROJECTS}/${id}/copy`
-  const text = path + JSON.stringify(body)
-  if (text !== lastCopy.text) lastCopy = { text, idempotencyKey: opId() }
-  const { idempotencyKey } = lastCopy
-  return request<{ project: ThreeDProject }>(path, { method: 'POST', body, idempotencyKey })
+/** The service may have made this variant: asked for under another key, it would be there twice. */
+let unansweredCopy: CopyRequest | null = null
+
+/** `isOlder`: it was made of an earlier try, and what was edited since is not in it. */
+async function copyProject(id: string, project: object) {
+  const earlier = unansweredCopy?.id === id ? unansweredCopy : null
+  if (earlier) {
+    const copy = await askForCopy(earlier)
+    if (copy)
+      return { copy, isOlder: JSON.stringify(earlier.body.project) !== JSON.stringify(project) }
+  }
+  for (let catchUps = 0; catchUps < MAX_CATCH_UPS; catchUps += 1) {
+    const body = { expectedRevision: newestRevision(), project }
+    const copy = await askForCopy({ id, body, idempotencyKey: opId() })
+    if (copy) return { copy, isOlder: false }
+    // What a colleague has changed meanwhile stays in the first project: it is no reason to refuse.
+    await reloadListQuietly()
+  }
+  throw new Error(TEXT.notCopied)
+}
+
+/** Null: the project has got another version. Throws every other refusal. */
+async function askForCopy(copy: CopyRequest): Promise<ThreeDProject | null> {
+  const { id, ...options } = copy
+  const isRepeated = unansweredCopy === copy
+  unansweredCopy = copy
+  const answer = await request<{ project: ThreeDProject }>(`${PROJECTS}/${id}/copy`, {
+    method: 'POST',
+    ...options,
+  })
+  if (!mayHaveArrived(answer, isRepeated)) unansweredCopy = null
+  if (answer.status === 409) return null
+  if (!answer.ok || !answer.data.project) throw new Error(refusalOf(answer, TEXT.notCopied))
+  return answer.data.project
 }
 
 /** The copy's dialog is the menu's, which the page alone in a tab does not have. */

@@ -3,17 +3,22 @@
 
 import type { ServiceRequest } from '../../../data/service-request.ts'
 import { cameraInputBlocked } from '../activity.ts'
+import { operations } from '../operations.ts'
 import { request } from '../service.ts'
 import { state } from '../state.ts'
-import { reloadListQuietly, sayOpened } from './list.ts'
-import { openProject } from './opening.ts'
+import { listed, reloadListQuietly } from './list.ts'
+import { openProject, sayOpened } from './opening.ts'
 import { adopt, isDirty, keepsProject } from './record.ts'
 
 const TEXT = {
   newer: (revision: number) => `Проект изменили в другом месте. Открыта новая версия ${revision}.`,
+  overtaken: 'Проект изменили в другом месте.',
+  copyInMenu: ' Чтобы не потерять правки, сохраните их вариантом: ⋮ → «Сохранить как…».',
+  copyInPanel: ' Чтобы не потерять правки, выберите в списке «Новый проект» и сохраните его.',
 }
 
-const listed = () => state.screen.projects.find(({ id }) => id === state.stored.id)
+/** Opening the project anew, as the service advises, would leave the edits in a draft. */
+export const wayToKeepEdits = () => (state.page.bridge ? TEXT.copyInMenu : TEXT.copyInPanel)
 
 /** Answers whether the service's version differs by nothing but photos and pictures, and takes it then. */
 export async function catchUp(): Promise<boolean> {
@@ -45,7 +50,7 @@ export async function refreshOpened(): Promise<void> {
 function isIdle(): boolean {
   const { selectedItemId, editingOpeningId, editingLightLineId } = state.screen
   const isEditing = [selectedItemId, editingOpeningId, editingLightLineId].some((id) => id !== null)
-  return !isDirty() && !isEditing && !cameraInputBlocked() && state.work.mode === 'orbit'
+  return !isEditing && !cameraInputBlocked() && state.work.mode === 'orbit'
 }
 
 /** Nobody should design on over an old version without knowing of it. */
@@ -54,8 +59,10 @@ export async function takeNewerVersion(): Promise<void> {
   const isStillOpen = keepsProject()
   await reloadListQuietly()
   const newest = listed()
-  if (!newest || !isStillOpen() || !isIdle() || state.stored.revision !== revision) return
-  if (newest.revision <= (revision ?? 0) || takePictures(revision)) return
+  if (!newest || !isStillOpen() || state.stored.revision !== revision) return
+  if (newest.revision <= (revision ?? 0) || !(isDirty() || isIdle())) return
+  if (takePictures(revision)) return
+  if (isDirty()) return operations.say('project-status', `${TEXT.overtaken}${wayToKeepEdits()}`)
   openProject(newest)
   sayOpened(newest, TEXT.newer(newest.revision))
 }
@@ -70,6 +77,9 @@ export async function requestOnVersion<Data extends object>(
   const answer = await ask()
   return answer.status === 409 && isStillOpen() && (await catchUp()) ? ask() : answer
 }
+
+/** Somebody else's version is there; else the list did not come, and the next try may tell of photos only. */
+export const isOvertaken = () => newestRevision() !== state.stored.revision
 
 /** Of the open project on the service, as far as this page has heard, a colleague's version included. */
 export const newestRevision = (): number | null => {

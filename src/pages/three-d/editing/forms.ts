@@ -1,0 +1,40 @@
+// The forms of doors, light lines and furniture. What was typed there reaches the design when the form's
+// button is pressed; whoever saves in the middle of it must not lose it.
+
+import { byId } from '../../../widgets/dom.ts'
+import { input } from './fields.ts'
+
+interface EntryForm {
+  /** Whether an entry of the room is being changed, and something of it was typed. */
+  isTyped(): boolean
+  /** Answers the refusal as a sentence; empty when there was none. */
+  apply(): string
+}
+
+const forms: EntryForm[] = []
+
+/** What is typed for a new entry waits for its button: nobody has said yet that it shall be there. */
+export function keepOnSave(form: EntryForm) {
+  forms.push(form)
+}
+
+export const isTypedInForm = () => forms.some((form) => form.isTyped())
+
+/** Ends at the first refusal, which it answers. */
+export function applyForms(): string {
+  for (const form of forms) {
+    const refusal = form.isTyped() ? form.apply() : ''
+    if (refusal) return refusal
+  }
+  return ''
+}
+
+export function pressOnEnter(fields: Record<string, string>, buttonId: string) {
+  for (const id of Object.values(fields))
+    input(id).addEventListener('keydown', (event) => {
+      if (event.key !== 'Enter' || event.isComposing || !(event.target instanceof HTMLInputElement))
+        return
+      event.preventDefault()
+      byId(buttonId).click()
+    })
+}

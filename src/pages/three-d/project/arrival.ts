@@ -1,0 +1,122 @@
+// How an employee comes to a project: the page's address names it, or it is chosen in the list. Either way
+// the edits that were left unsaved in it on this device are offered, and new photos of its room come along.
+
+import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
+import { createLatest } from '../../../data/latest.ts'
+import { sentenceOf } from '../../../widgets/failures.ts'
+import { operations } from '../operations.ts'
+import { isAuthenticated } from '../service.ts'
+import { state } from '../state.ts'
+import { dropDraft, readDraft, setAside } from './drafts.ts'
+import { takeNewPhotos } from './estimate-link.ts'
+import {
+  belongsToEstimate,
+  listed,
+  loadList,
+  reloadListQuietly,
+  showList,
+  sourceNews,
+} from './list.ts'
+import { openProject, sayOpened } from './opening.ts'
+import { designWith, edit, savedMark, signatureOf } from './record.ts'
+import { refreshOpened } from './versions.ts'
+
+const TEXT = {
+  signIn: 'Войдите, чтобы открыть проекты.',
+  ofEstimate: (count: number) => `Проекты этой сметы: ${count}.`,
+  ofModule: (count: number) => `Загружено проектов: ${count}.`,
+  noneOfEstimate: 'У этой сметы пока нет других 3D-проектов.',
+  noneOfModule: 'Сохранённых проектов пока нет.',
+
+  notFound: 'Проект из ссылки не найден в этом модуле.',
+  linkFailed: 'Не удалось открыть проект из ссылки.',
+  opened: (name: string) => `Открыт проект «${name}».`,
+  askToRestore: 'Восстановить несохранённые изменения 3D с этого телефона?',
+  restored: 'Черновик восстановлен. Сохраните проект, чтобы отправить изменения на сервер.',
+  draftOvertaken:
+    'Проект изменён на сервере. Прежний черновик сохранён отдельно на телефоне; автоматическое наложение остановлено.',
+  draftDamaged: 'Черновик 3D не удалось прочитать. Серверный проект открыт.',
+}
+
+/** Fills the list, and opens the project of the address when it is still waited for. Throws a sentence. */
+export async function loadProjects(): Promise<void> {
+  operations.say('project-status', '')
+  if (!isAuthenticated()) return operations.say('project-status', TEXT.signIn, 'refused')
+  if (!(await loadList())) return
+  const count = state.screen.projects.length
+  const some = belongsToEstimate() ? TEXT.ofEstimate : TEXT.ofModule
+  const none = belongsToEstimate() ? TEXT.noneOfEstimate : TEXT.noneOfModule
+  operations.say('project-status', count > 0 ? some(count) : none)
+  openPendingProject()
+}
+
+// ---- The project of the address ----
+
+let isOpening = false
+
+/** Called whenever the scene or a sign-in may have been the last thing that was missing. */
+export async function openRequestedProject(): Promise<void> {
+  const { pendingProjectId, isSceneReady } = state.page
+  if (!pendingProjectId || !isSceneReady || isOpening || !isAuthenticated()) return
+  isOpening = true
+  try {
+    await loadProjects()
+  } catch (error) {
+    operations.say('project-status', sentenceOf(error, TEXT.linkFailed), 'refused')
+  } finally {
+    isOpening = false
+  }
+}
+
+/** The list is searched once; a list that did not come leaves the wish for the next try. */
+function openPendingProject() {
+  const id = state.page.pendingProjectId
+  if (!id || !state.page.isSceneReady) return
+  state.page.pendingProjectId = null
+  const project = listed(id)
+  if (!project) return operations.say('project-status', TEXT.notFound, 'refused')
+  enter(project)
+  void takeNewPhotos()
+}
+
+// ---- A project of the list ----
+
+const choices = createLatest()
+
+/** The list may be hours old. Throws a sentence when the record can't be used; the open project then stays. */
+export async function openListed(id: string): Promise<void> {
+  const isLatest = choices()
+  // Whether a draft still fits is asked of the newest version.
+  const hasDraft = readDraft(id) !== undefined
+  if (hasDraft) await reloadListQuietly()
+  const project = listed(id)
+  if (!project || !isLatest()) return
+  enter(project)
+  if (!hasDraft) await refreshOpened()
+  await takeNewPhotos()
+}
+
+function enter(project: ThreeDProject) {
+  openProject(project)
+  showList()
+  sayOpened(project, TEXT.opened(project.name))
+  if (state.page.bridge) offerDraft(project)
+}
+
+function offerDraft({ id, revision }: ThreeDProject) {
+  const draft = readDraft(id)
+  if (draft === undefined) return
+  const design = draft && designWith(draft.project)
+  if (!design) return operations.say('project-status', TEXT.draftDamaged, 'refused')
+  // The service has these edits already: the page ended before it heard of it.
+  if (signatureOf(design) === signatureOf(state.design)) return dropDraft(id)
+  if (draft.revision !== revision && ![draft.base, draft.sent].includes(savedMark())) {
+    setAside(id)
+    return operations.say('project-status', `${TEXT.draftOvertaken}${sourceNews()}`)
+  }
+  if (!confirm(TEXT.askToRestore)) return
+  edit(design)
+  operations.refreshNow()
+  operations.refreshPhotos()
+  operations.say('project-status', `${TEXT.restored}${sourceNews()}`)
+}
