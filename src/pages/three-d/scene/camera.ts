@@ -7,6 +7,7 @@ import type { Point3 } from '../../../core/catalog-model/types.ts'
 import { clamp } from '../../../core/three-d-project/index.ts'
 import type { PhotoCamera } from '../../../core/three-d-project/types.ts'
 import type { View } from '../../../scene/view.ts'
+import { STEEPEST_RAD } from './client-views.ts'
 import { showFov, showHeight } from './readouts.ts'
 import { EYE_HEIGHTS, type Eye } from './walking.ts'
 
@@ -32,9 +33,8 @@ export function createSceneCamera(
   orbit.enableDamping = true
   // Twice as soon at rest: each frame of the way costs a phone its battery.
   orbit.dampingFactor = 0.1
-  // Straight up and straight down have no right and left.
-  orbit.minPolarAngle = 0.03 * Math.PI
-  orbit.maxPolarAngle = 0.97 * Math.PI
+  orbit.minPolarAngle = STEEPEST_RAD
+  orbit.maxPolarAngle = Math.PI - STEEPEST_RAD
   orbit.minDistance = 0.2
   orbit.maxDistance = 35
   orbit.addEventListener('change', followMove)

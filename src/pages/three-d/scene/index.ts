@@ -63,8 +63,11 @@ export function startScene(container: HTMLElement): EditorScene {
   const { followActivity } = wireCameraInput({ view, camera, picking, furniture, walk })
   wireWalkInput(view, walk, held, camera.showReadouts)
 
-  const presetOf = (preset: CameraPreset, aspect: number, isPresentation = false) =>
-    cameraPreset(preset, { room: projectRoom(), item: selectedItem(), aspect, isPresentation })
+  const presetOf = (preset: CameraPreset, aspect: number, isForClient = false) => {
+    const { fixturePositions, lightLines } = state.design
+    const lamps = isForClient ? [...fixturePositions, ...lightLines] : undefined
+    return cameraPreset(preset, { room: projectRoom(), item: selectedItem(), aspect, lamps })
+  }
 
   /** The box of the scene changes with the drawer; a view of the whole room goes on showing all of it. */
   function fitRoom() {

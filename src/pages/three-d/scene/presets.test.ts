@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest'
 import { projectPoint, viewOf } from '../../../core/camera-solve/projection.ts'
-import { pointInPolygon } from '../../../core/room-spec/polygons.ts'
+import { distanceToSegment, pointInPolygon } from '../../../core/room-spec/polygons.ts'
+import { built, vertices } from '../../../core/room-spec/sample-rooms.ts'
+import type { PlanPoint } from '../../../core/room-spec/types.ts'
 import {
+  fixturePositionsFor,
   newProjectDesign,
   normaliseClientObstacle,
   rectangleContour,
@@ -41,7 +44,7 @@ test.each([
 })
 
 test('a client looks from the floor of the room', () => {
-  const { position } = cameraPreset('general', { room, aspect: 1.6, isPresentation: true })
+  const { position } = cameraPreset('general', { room, aspect: 1.6, lamps: [] })
   expect(position).toEqual([0, expect.closeTo(1.728), expect.closeTo(1.8)])
 })
 
@@ -53,9 +56,47 @@ test.each([
 ])('in %s all pictures for the client are taken from inside', (_name, contour) => {
   const presets: CameraPreset[] = ['general', 'ceiling', 'detail']
   for (const preset of presets) {
-    const wish = { room: { ...room, contour }, aspect: 1.6, isPresentation: true }
+    const wish = { room: { ...room, contour }, aspect: 1.6, lamps: [] }
     const [x, , z] = cameraPreset(preset, wish).position
     expect([preset, pointInPolygon({ x, z }, contour)]).toEqual([preset, true])
+  }
+})
+
+test.each([
+  ['a bathroom', 2, 1.6],
+  ['a corridor', 5, 1.2],
+  ['a hall', 10, 6],
+])('the client sees the lamps of %s', (_name, width, depth) => {
+  const own = { ...room, contour: rectangleContour(width, depth) }
+  const lamps = fixturePositionsFor(own, { kept: [], count: 6 })
+  const shown = (preset: CameraPreset) => {
+    const view = viewOf(cameraPreset(preset, { room: own, aspect: 1.6, lamps }), 1.6)
+    return lamps
+      .map(({ x, z }) => projectPoint(view, { x, y: own.height, z }))
+      .filter(({ x, y, visible }) => visible && Math.max(Math.abs(x), Math.abs(y)) < 0.95).length
+  }
+  expect(shown('general')).toBeGreaterThanOrEqual(2)
+  expect(shown('ceiling')).toBe(lamps.length)
+})
+
+test('no column stands before the client', () => {
+  const column = { id: 'column', type: 'column', attach: 'floor', xMm: 2600, yMm: 2300 }
+  const spec = built({
+    measurement: {
+      ...{ mode: 'contour', heightMm: 2800 },
+      vertices: vertices('0 0, 5400 0, 5400 4600, 0 4600'),
+    },
+    obstacles: [{ ...column, widthMm: 400, depthMm: 400, heightMm: 2800, rotationDeg: 0 }],
+  })
+  const own = { ...room, roomSpec: spec, contour: spec.vertices }
+  const presets: CameraPreset[] = ['general', 'ceiling', 'detail']
+  for (const preset of presets) {
+    const { position, target } = cameraPreset(preset, { room: own, aspect: 1.6, lamps: [] })
+    const [from, to] = [position, target].map(([x, , z]) => ({ x, z })) as [PlanPoint, PlanPoint]
+    expect([preset, distanceToSegment({ x: 2.6, z: 2.3 }, from, to)]).toEqual([
+      preset,
+      expect.toSatisfy((away: number) => away > 0.4),
+    ])
   }
 })
 
@@ -70,7 +111,7 @@ test('no furniture hides a picture for the client', () => {
   )
   const furnished = { ...room, obstacles }
   const hidden = (preset: CameraPreset) => {
-    const camera = cameraPreset(preset, { room: furnished, aspect: 1.6, isPresentation: true })
+    const camera = cameraPreset(preset, { room: furnished, aspect: 1.6, lamps: [] })
     return itemsInTheWay(preset, camera, { room: furnished }).map(({ id }) => id)
   }
   expect(hidden('ceiling')).toEqual(['bed', 'sofa'])

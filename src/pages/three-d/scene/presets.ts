@@ -3,6 +3,7 @@
 import type { Point3 } from '../../../core/catalog-model/types.ts'
 import type { ProjectItem } from '../../../core/furniture-shapes/types.ts'
 import { pointInOrNearItem } from '../../../core/plan-items.ts'
+import type { PlanPoint } from '../../../core/room-spec/types.ts'
 import {
   blocksCeilingLighting,
   contourBounds,
@@ -12,7 +13,8 @@ import {
 import type { PhotoCamera } from '../../../core/three-d-project/types.ts'
 import { cross, dot, unit } from '../../../core/vectors.ts'
 import type { CameraPreset } from '../scene-port.ts'
-import { clearSight, middleInside } from './standing.ts'
+import { generalClientView, withLamps } from './client-views.ts'
+import { middleInside } from './standing.ts'
 import { EYE_HEIGHTS } from './walking.ts'
 
 interface Wish {
@@ -21,8 +23,8 @@ interface Wish {
   item?: ProjectItem | null | undefined
   /** Of the picture, width by height. */
   aspect: number
-  /** For the client, who looks from the room's own floor. */
-  isPresentation?: boolean
+  /** Given for a picture for the client, who looks from the room's own floor and wants to see them. */
+  lamps?: readonly PlanPoint[] | undefined
 }
 
 const GENERAL_FOV = 44
@@ -32,32 +34,34 @@ const MARGIN = 1.08
 const NEAR_M = 0.15
 
 export function cameraPreset(preset: CameraPreset, wish: Wish): PhotoCamera {
-  const { room, item } = wish
+  const { room, item, aspect, lamps } = wish
   const bounds = contourBounds(room.contour)
   const height = roomHeight(room)
-  const { x, z } = middleInside(room.contour)
+  const { x, z } = middleInside(room)
   const span = Math.max(bounds.maxX - bounds.minX, bounds.maxZ - bounds.minZ)
   const ceiling: PhotoCamera['target'] = [x, height - 0.03, z]
+  const forClient = (view: PhotoCamera, count?: number) =>
+    lamps ? withLamps(view, { room, lamps, aspect }, count) : view
   if (preset === 'ceiling')
-    return { fov: 70, position: [x, 0.08, z + Math.min(0.18, 0.04 * span)], target: ceiling }
+    return forClient({
+      fov: 70,
+      position: [x, 0.08, z + Math.min(0.18, 0.04 * span)],
+      target: ceiling,
+    })
   if (preset === 'detail')
     return item
       ? itemView(item, height)
-      : {
-          fov: 58,
-          position: [x, Math.max(0.12, 0.22 * height), z + Math.min(0.35, 0.08 * span)],
-          target: ceiling,
-        }
-  if (wish.isPresentation) {
-    const stand = { x, z: bounds.maxZ - Math.max(0.18, 0.04 * span) }
-    const { from, to } = clearSight({ from: stand, to: { x, z } }, room.contour)
-    return {
-      fov: 54,
-      position: [from.x, Math.min(0.64 * height, height - 0.25), from.z],
-      target: [to.x, 0.56 * height, to.z],
-    }
-  }
-  return wholeRoom({ ...bounds, height }, wish.aspect)
+      : forClient(
+          {
+            fov: 58,
+            position: [x, Math.max(0.12, 0.22 * height), z + Math.min(0.35, 0.08 * span)],
+            target: ceiling,
+          },
+          1,
+        )
+  return lamps
+    ? generalClientView({ room, lamps, aspect }, height)
+    : wholeRoom({ ...bounds, height }, aspect)
 }
 
 /**

@@ -12,8 +12,11 @@ import {
 } from '../../../core/room-spec/polygons.ts'
 import type { PlanPoint } from '../../../core/room-spec/types.ts'
 import { middleOf } from '../../../core/room-walk.ts'
+import type { ProjectRoom } from '../../../core/three-d-project/index.ts'
 
 const GRID = 14
+/** Of the floor that another sight shows. */
+const MUCH_LESS = 0.7
 const ROOMY_M = 0.5
 /** Of half the angle that a picture for the client shows across. */
 const NARROWEST_COSINE = 0.78
@@ -23,29 +26,33 @@ export interface Sight {
   to: PlanPoint
 }
 
-/** The middle itself, or the nearest place that is not too near to a wall. */
-export function middleInside(contour: Polygon): PlanPoint {
+/** The middle itself, or the nearest place that is not too near to a wall or a column. */
+export function middleInside(room: Room): PlanPoint {
+  const { contour } = room
   const { minX, maxX, minZ, maxZ } = boxOf(contour)
   const middle = { x: (minX + maxX) / 2, z: (minZ + maxZ) / 2 }
-  if (isConvex(contour) || isRoomy(middle, contour, ROOMY_M)) return middle
-  const [nearest] = roomyPlaces(contour).sort(
-    (one, other) => dist(one, middle) - dist(other, middle),
-  )
+  const isUsual = isConvex(contour) && columnsOf(room).length === 0
+  if (isUsual || spaceAt(middle, room) >= ROOMY_M) return middle
+  const [nearest] = roomyPlaces(room).sort((one, other) => dist(one, middle) - dist(other, middle))
   return nearest ?? middle
 }
 
-/** The usual one, unless a wall is in its way: then the one that shows most of the floor. */
-export function clearSight(usual: Sight, contour: Polygon): Sight {
-  const walls = polygonEdges(contour)
+/** The usual one, unless a wall or a column is in its way, or another one shows much more of the floor. */
+export function clearSight(usual: Sight, room: Room): Sight {
+  const walls = [room.contour, ...columnsOf(room)].flatMap(polygonEdges)
   const isClear = (from: PlanPoint, to: PlanPoint) =>
     !walls.some(([a, b]) => segmentsCross(from, to, a, b))
-  if (pointInPolygon(usual.from, contour) && isClear(usual.from, usual.to)) return usual
-  const places = roomyPlaces(contour)
-  let [best, most] = [usual, 0]
+  const isUsable = spaceAt(usual.from, room) > 0 && isClear(usual.from, usual.to)
+  if (isUsable && isConvex(room.contour)) return usual
+  const places = roomyPlaces(room)
+  const shownBy = (sight: Sight, seen: readonly PlanPoint[]) =>
+    seen.filter((place) => isInPicture(sight, place)).length
+  const seenFrom = (from: PlanPoint) => places.filter((place) => isClear(from, place))
+  let [best, most] = [usual, isUsable ? shownBy(usual, seenFrom(usual.from)) / MUCH_LESS : 0]
   for (const from of places) {
-    const seen = places.filter((place) => isClear(from, place))
+    const seen = seenFrom(from)
     const sight = { from, to: middleOf(seen) }
-    const shown = seen.filter((place) => isInPicture(sight, place)).length
+    const shown = shownBy(sight, seen)
     if (shown > most) [best, most] = [sight, shown]
   }
   return best
@@ -56,18 +63,38 @@ function isInPicture({ from, to }: Sight, place: PlanPoint): boolean {
   return along > NARROWEST_COSINE * dist(from, to) * dist(from, place)
 }
 
-const isRoomy = (place: PlanPoint, contour: Polygon, clearance: number) =>
-  pointInPolygon(place, contour) && distanceToBoundary(place, contour) >= clearance
+type Room = Pick<ProjectRoom, 'contour' | 'roomSpec'>
+
+const columnsOf = ({ roomSpec }: Room): Polygon[] =>
+  (roomSpec?.obstacles ?? [])
+    .filter(({ attach }) => attach === 'floor')
+    .map(({ corners }) => corners)
+
+/**
+ * Metres to the nearest wall; a column hides more of a picture, and counts as half as far. 0: nobody can stand
+ * here.
+ */
+function spaceAt(place: PlanPoint, room: Room): number {
+  const columns = columnsOf(room)
+  if (!pointInPolygon(place, room.contour) || columns.some((one) => pointInPolygon(place, one)))
+    return 0
+  return Math.min(
+    distanceToBoundary(place, room.contour),
+    ...columns.map((column) => distanceToBoundary(place, column) / 2),
+  )
+}
 
 /** In a narrow room the middle of its width has to do. */
-function roomyPlaces(contour: Polygon): PlanPoint[] {
-  const { minX, maxX, minZ, maxZ } = boxOf(contour)
+function roomyPlaces(room: Room): PlanPoint[] {
+  const { minX, maxX, minZ, maxZ } = boxOf(room.contour)
   const shares = Array.from({ length: GRID }, (_, index) => (index + 0.5) / GRID)
   const places = shares
     .flatMap((down) =>
       shares.map((right) => ({ x: minX + (maxX - minX) * right, z: minZ + (maxZ - minZ) * down })),
     )
-    .filter((place) => pointInPolygon(place, contour))
-  const widest = Math.max(...places.map((place) => distanceToBoundary(place, contour)))
-  return places.filter((place) => isRoomy(place, contour, Math.min(ROOMY_M, 0.6 * widest)))
+    .map((place) => ({ place, space: spaceAt(place, room) }))
+  const widest = Math.max(...places.map(({ space }) => space))
+  return places.flatMap(({ place, space }) =>
+    space > 0 && space >= Math.min(ROOMY_M, 0.6 * widest) ? [place] : [],
+  )
 }
