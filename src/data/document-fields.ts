@@ -36,12 +36,12 @@ export function draftFrom(estimate: StoredEstimate): EstimateDraft {
   const { currency, customer, rooms, commonItems, discount, advanceKopecks, notes } = estimate
   return {
     currency: currency || 'RUB',
-    customer,
+    customer: customer ?? { name: '', phone: '', address: '', date: '', employee: '' },
     rooms,
     commonItems,
     discount,
     advanceKopecks,
-    notes,
+    notes: notes ?? '',
     ...unknownFieldsOf(estimate),
   }
 }

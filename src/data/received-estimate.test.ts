@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { createService } from '../../platform/service/index.ts'
 import { draft, MODULE, signIn } from '../../platform/service/test-client.ts'
-import { isWholeEstimate } from './received-estimate.ts'
+import { lineWith } from '../core/estimate-model/sample.ts'
+import { isDrawableEstimate, isWholeEstimate } from './received-estimate.ts'
 
 const service = await createService()
 const owner = await signIn(service, 'owner')
@@ -28,3 +29,26 @@ const cases: [isWhole: boolean, what: string, changes: object][] = [
 for (const [isWhole, what, changes] of cases)
   test(`an estimate ${what} is ${isWhole ? 'whole' : 'kept out'}`, () =>
     expect(isWholeEstimate({ ...estimate, ...changes })).toBe(isWhole))
+
+const [room] = estimate.rooms as { measurement: { vertices: object[] }; items: object[] }[]
+const corner = (changes: object) => {
+  const [first, ...others] = room?.measurement.vertices ?? []
+  return { measurement: { ...room?.measurement, vertices: [{ ...first, ...changes }, ...others] } }
+}
+const line = (changes: object) => ({ items: [{ ...lineWith({ id: 'line' }), ...changes }] })
+
+const drawn: [isDrawable: boolean, what: string, changes: object][] = [
+  [true, 'as the service sends it', {}],
+  [true, 'with lines, and a price that nobody knows', rooms(line({ unitPriceKopecks: null }))],
+  [true, 'without the photos that are kept beside it', rooms({ photos: undefined })],
+  [false, 'without one of its lists', { commonItems: undefined }],
+  [false, 'with a customer who lost the name', { customer: { phone: '+7' } }],
+  [false, 'with a room that lost its measurement', rooms({ measurement: undefined })],
+  [false, 'with a corner that lost its place', rooms(corner({ xMm: null }))],
+  [false, 'with a line that lost its name', rooms(line({ label: null }))],
+  [false, 'with a line that lost its price', rooms(line({ unitPriceKopecks: undefined }))],
+  [false, 'with photos that are no list', rooms({ photos: 'нет' })],
+]
+for (const [isDrawable, what, changes] of drawn)
+  test(`a browser ${isDrawable ? 'draws' : 'leaves'} an estimate ${what}`, () =>
+    expect(isDrawableEstimate({ ...estimate, ...changes })).toBe(isDrawable))

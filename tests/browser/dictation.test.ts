@@ -163,3 +163,27 @@ test('without a microphone nothing records, and a closed dialog lets go of it', 
   await page.waitForFunction('trackStates().length > 0')
   expect(await page.evaluate('trackStates()')).toEqual(['ended'])
 })
+
+test('dictated sizes stand in the fields, whatever was typed there before', async () => {
+  const { page, errors } = await openRoom()
+  const fields = ['Длина, см', 'Ширина, см'].map((name) =>
+    page.getByLabel(name, { exact: true }).first(),
+  )
+  const shown = () => Promise.all(fields.map((field) => field.inputValue()))
+  await fields[0]?.fill('520')
+  for (const [text, sizes] of [
+    ['пять на четыре метра', ['500', '400']],
+    ['шесть на три метра', ['600', '300']],
+  ] as const) {
+    await openDictation(page)
+    await dictate(page, text)
+    const apply = dialogOf(page).getByRole('button', { name: 'Применить выбранное' })
+    await apply.waitFor()
+    // What the room has already is not replaced unasked.
+    for (const box of await dialogOf(page).getByRole('checkbox').all()) await box.check()
+    await apply.click()
+    await dialogOf(page).waitFor({ state: 'detached' })
+    expect(await shown()).toEqual(sizes)
+  }
+  expect(errors).toEqual([])
+})

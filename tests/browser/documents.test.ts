@@ -93,3 +93,28 @@ test('an offer on the phone outlives what a colleague changes, and then warns of
   await saveStatus(next, 'Обновлено с сервера')
   await next.getByText(/поверх текущей версии\?/).waitFor({ state: 'attached' })
 })
+
+test('an estimate that arrives without one of its lists opens only once it is whole', async () => {
+  const { page } = await openOrders(site, 'owner')
+  const [open, half] = ['estimate-demo-studio', 'estimate-demo-flat']
+  const tap = (id: string) =>
+    page.locator(`[data-id="${id}"] .estimate-order-open`).dispatchEvent('click')
+  await tap(open)
+  await saveStatus(page, 'Открыто')
+  let lost = 'commonItems'
+  await page.route(new RegExp(`/estimates/${half}$`), async (route) => {
+    const response = await route.fetch()
+    const { estimate } = await response.json()
+    await route.fulfill({ response, json: { estimate: { ...estimate, [lost]: undefined } } })
+  })
+  await tap(half)
+  await saveStatus(page, 'Сервер прислал смету не полностью.')
+  expect([page.url(), await page.locator('.estimate-room').count()]).toEqual([
+    expect.stringContaining(open),
+    1,
+  ])
+  lost = 'nothing'
+  await tap(half)
+  await saveStatus(page, 'Открыто')
+  expect(await page.locator('.estimate-room').count()).toBe(3)
+})

@@ -133,3 +133,32 @@ test('what the phone has stored is not offered again when the app is ended', asy
   expect(await next.getByRole('button', { name: 'Восстановить' }).count()).toBe(0)
   expect(errors).toEqual([])
 })
+
+test('one lost answer at the start makes nobody of who is signed in', async () => {
+  const { page, context } = await openOrders(site, 'anna')
+  const question = '**/api/module-session'
+  const giveUp = (target: typeof page) =>
+    target.route(question, (route) => route.fulfill({ status: 502, body: '<h1>502</h1>' }))
+  const typeNew = async (target: typeof page, name: string) => {
+    await target.getByRole('button', { name: '+ Новый замер' }).click()
+    await customerName(target).fill(name)
+    await saveStatus(target, 'Нет связи с сервером')
+  }
+  const stored = () => site.service.state.estimates.map(({ document }) => document.customer.name)
+  await giveUp(page)
+  await page.reload()
+  await typeNew(page, 'Баня у реки')
+  await page.unroute(question)
+  await saveStatus(page, 'Сохранено · версия 1') // asked again, without anybody's doing
+  expect(stored()).toContain('Баня у реки')
+
+  const next = await context.newPage()
+  await giveUp(next)
+  await next.goto(`${site.web}/estimate.html`)
+  await typeNew(next, 'Гараж')
+  await next.close()
+  await page.goto(`${site.web}/estimate.html`)
+  await page.getByRole('button', { name: 'Восстановить' }).click()
+  await saveStatus(page, 'Сохранено · версия 1')
+  expect(stored()).toContain('Гараж')
+})

@@ -47,3 +47,45 @@ test('a shape typed in numbers is stored as it was shown, and undone to where no
   expect(storedRoom()?.dimensionsConfirmed).toBe(false)
   expect(errors).toEqual([])
 })
+
+test('a size deleted letter by letter leaves the measured room and its price as they were', async () => {
+  const { page, errors } = await openEstimates(site, 'anna')
+  await page.getByRole('button', { name: '+ Новый замер' }).click()
+  await page.getByLabel('Название объекта / клиент').fill('Петрова')
+  await page.getByRole('button', { name: '+ Добавить помещение' }).last().click()
+  const length = page.getByLabel('Длина, см', { exact: true }).first()
+  const width = page.getByLabel('Ширина, см', { exact: true }).first()
+  await length.fill('520')
+  await width.fill('380')
+  await page.getByRole('tab', { name: 'Смета' }).click()
+  await page.getByText('+ Добавить', { exact: true }).click()
+  await page.getByRole('button', { name: 'Полотно', exact: true }).click()
+  await page.getByRole('tab', { name: 'Замер' }).click()
+
+  const stored = async () => {
+    await page.clock.runFor(1000)
+    await saveStatus(page, /^Сохранено/)
+    const room = site.service.state.estimates.at(-1)?.document.rooms[0]
+    const lengthMm = room?.measurement.vertices[1]?.xMm
+    return [lengthMm, room?.items[0]?.quantity, room?.dimensionsConfirmed]
+  }
+  await page.clock.install()
+  await length.click()
+  await page.keyboard.press('End')
+  const steps: [key: string, lengthMm: number, quantity: number, isConfirmed: boolean][] = [
+    ['Backspace', 520, 1.98, true],
+    ['Backspace', 50, 0.19, false], // the start of a longer one, as long as nobody leaves the field
+    ['Backspace', 5200, 19.76, false],
+    ['5', 50, 0.19, false],
+    ['2', 520, 1.98, true],
+    ['0', 5200, 19.76, true],
+    ['Backspace', 520, 1.98, true],
+    ['Backspace', 50, 0.19, false],
+    ['Tab', 50, 0.19, true],
+  ]
+  for (const [key, ...expected] of steps) {
+    await page.keyboard.press(key)
+    expect.soft(await stored(), key).toEqual(expected)
+  }
+  expect(errors).toEqual([])
+})

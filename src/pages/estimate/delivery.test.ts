@@ -9,10 +9,11 @@ import {
 } from '../../../platform/service/index.ts'
 import { memoryStorage } from '../../../tests/memory-storage.ts'
 import { draftWith, photoWith } from '../../../tests/signed-in-phone.ts'
+import { lineWith } from '../../core/estimate-model/sample.ts'
 import { createWebDataSource } from '../../data/data-source/index.ts'
 import { operations } from './operations.ts'
 import { reportRevision } from './revision.ts'
-import { cancelAutosave, saveNow, scheduleSave, waitForSaveSettled } from './saving.ts'
+import { cancelAutosave, saveNow, scheduleSave } from './saving.ts'
 import { openDraft, state } from './state.ts'
 
 let service: Service
@@ -69,7 +70,7 @@ async function typeAndSave(name: string) {
   openDraft().customer.name = name
   scheduleSave()
   await saveNow()
-  await waitForSaveSettled()
+  while (state.saving || state.resavePending) await new Promise((resolve) => setImmediate(resolve))
 }
 
 /** Somebody else, or this person's own photos. */
@@ -92,30 +93,66 @@ const forgetfully: typeof line = (answer, request) => {
   return line === forgetfully ? direct(answer, request) : line(answer, request)
 }
 
-for (const [what, next] of [
-  ['a service that knows repeated requests', direct],
-  ['a service that does not', forgetfully],
-] as const) {
-  test(`a new estimate whose answer was lost is stored once: ${what}`, async () => {
-    line = loseAnswers
-    await typeAndSave('Дом на Лесной')
-    expect(state).toMatchObject({ id: null, hasUnsaved: true })
-    line = next
-    await typeAndSave('Дом на Лесной, 4')
-    expect(storedNames()).toEqual(['Дом на Лесной, 4'])
-    expect(state).toMatchObject({ conflict: false, hasUnsaved: false })
-  })
+/** The service carries the request out; what comes back tells nothing of it. */
+const instead =
+  (spoiled: (answer: Response) => Promise<Response> | Response): typeof line =>
+  async (answer, { method }) => {
+    const response = await answer()
+    return method === 'GET' ? response : spoiled(response)
+  }
 
-  test(`a later save whose answer was lost is no change by others: ${what}`, async () => {
-    await typeAndSave('Дом')
-    line = loseAnswers
-    await typeAndSave('Дом 2')
-    line = next
-    await typeAndSave('Дом 3')
-    expect(storedNames()).toEqual(['Дом 3'])
-    expect(state).toMatchObject({ conflict: false, hasUnsaved: false })
-  })
-}
+const silences: [what: string, line: typeof line][] = [
+  ['no answer', loseAnswers],
+  ['a gateway that gave up', instead(() => new Response('<h1>502</h1>', { status: 502 }))],
+  ["a guest network's own page", instead(() => new Response('<h1>Wi-Fi</h1>'))],
+  ['a success that names no estimate', instead(() => Response.json({}))],
+  [
+    'an estimate without one of its lists',
+    instead(async (answer) => {
+      const { estimate } = await answer.json()
+      return Response.json({ estimate: { ...estimate, commonItems: undefined } })
+    }),
+  ],
+]
+
+for (const [what, silence] of silences)
+  for (const [memory, next] of [
+    ['a service that knows repeated requests', direct],
+    ['a service that does not', forgetfully],
+  ] as const) {
+    test(`a new estimate is stored once after ${what}: ${memory}`, async () => {
+      line = silence
+      await typeAndSave('Дом на Лесной')
+      expect(state).toMatchObject({ id: null, hasUnsaved: true })
+      line = next
+      await typeAndSave('Дом на Лесной, 4')
+      expect(storedNames()).toEqual(['Дом на Лесной, 4'])
+      expect(state).toMatchObject({ conflict: false, hasUnsaved: false })
+    })
+
+    test(`a later save is no change by others after ${what}: ${memory}`, async () => {
+      await typeAndSave('Дом')
+      line = silence
+      await typeAndSave('Дом 2')
+      line = next
+      await typeAndSave('Дом 3')
+      expect(storedNames()).toEqual(['Дом 3'])
+      expect(state).toMatchObject({ conflict: false, hasUnsaved: false })
+    })
+  }
+
+test('after a failure of the service newer input goes out at once', async () => {
+  await typeAndSave('Дом')
+  line = async () => Response.json({}, { status: 500 })
+  await typeAndSave('Дом 2')
+  const sent: unknown[] = []
+  line = async (answer, { body }) => {
+    sent.push(JSON.parse(String(body)).estimate.customer.name)
+    return answer()
+  }
+  await typeAndSave('Дом 3')
+  expect([sent, storedNames()]).toEqual([['Дом 3'], ['Дом 3']])
+})
 
 test('what was refused while nobody heard it does not hold up its correction', async () => {
   await typeAndSave('Дом')
@@ -140,6 +177,19 @@ test('a photo that arrives beside a save, unheard, stops nothing', async () => {
   expect(state).toMatchObject({ revision: 3, conflict: false, hasUnsaved: false })
 })
 
+test('nor does one whose estimate can not be read just then', async () => {
+  await typeAndSave('Дом')
+  await elsewhere('POST', `/rooms/${openDraft().rooms[0]?.id}/photos`, photo)
+  line = async (answer, { method }) =>
+    method === 'GET' ? new Response('<h1>502</h1>', { status: 502 }) : answer()
+  await typeAndSave('Дом с фото')
+  expect(state).toMatchObject({ conflict: false, hasUnsaved: true })
+  line = direct
+  await typeAndSave('Дом с двумя фото')
+  expect(storedNames()).toEqual(['Дом с двумя фото'])
+  expect(state).toMatchObject({ conflict: false, hasUnsaved: false })
+})
+
 test("a colleague's change is met as a conflict, with a photo after it too", async () => {
   await typeAndSave('Дом')
   const { estimate } = await elsewhere('GET', '')
@@ -157,4 +207,54 @@ test('an estimate that a colleague deletes is called deleted, and its input is o
   await elsewhere('DELETE', '?expectedRevision=1')
   await typeAndSave('Мой дом')
   expect(operations.offerInputOfDeleted).toHaveBeenCalledExactlyOnceWith(state.id)
+})
+
+// ---- What the answers hold ----
+
+/** Each member of the records inside a value, but for the places in its lists. */
+function membersOf(value: unknown, path: string[] = []): string[][] {
+  if (typeof value !== 'object' || value === null) return []
+  return Object.entries(value).flatMap(([name, inner]) => {
+    const isList = Array.isArray(value)
+    if (isList && name !== '0') return []
+    return [...(isList ? [] : [[...path, name]]), ...membersOf(inner, [...path, name])]
+  })
+}
+
+const changes: Record<string, (owner: Record<string, unknown>, name: string) => void> = {
+  'left out': (owner, name) => Reflect.deleteProperty(owner, name),
+  null: (owner, name) => Object.assign(owner, { [name]: null }),
+  'of another type': (owner, name) =>
+    Object.assign(owner, { [name]: typeof owner[name] === 'string' ? 7 : 'нет' }),
+}
+
+test('whatever member of an answer is spoiled, nothing is lost, and saving goes on', async () => {
+  const [room] = openDraft().rooms
+  const work = { ...lineWith({ id: 'line', priceItemId: 'canvas' }), notes: 'матовое' }
+  Object.assign(room?.measurement ?? {}, { heightMm: 2700 })
+  Object.assign(room ?? {}, {
+    items: [work],
+    notes: 'Люстра в углу',
+    discount: { type: 'percent', percent: 5 },
+  })
+  Object.assign(openDraft(), { commonItems: [{ ...work, id: 'common' }], notes: 'Ключ у соседки' })
+  await typeAndSave('Дом')
+  const { summary: _, ...estimate } = (await elsewhere('GET', '')).estimate
+  const stored = () => structuredClone(service.state.estimates[0]?.document)
+  const whole = stored()
+  for (const path of membersOf({ estimate }))
+    for (const [how, change] of Object.entries(changes)) {
+      line = instead(async (answer) => {
+        const data = await answer.json()
+        const owner = path.slice(0, -1).reduce((part, name) => part?.[name], data)
+        if (owner) change(owner, path.at(-1) ?? '')
+        return Response.json(data)
+      })
+      await typeAndSave('Дом 2')
+      line = direct
+      await typeAndSave('Дом')
+      const what = `${path.join('.')} ${how}`
+      expect(stored(), what).toEqual(whole)
+      expect(state, what).toMatchObject({ conflict: false, hasUnsaved: false })
+    }
 })

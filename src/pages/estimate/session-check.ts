@@ -3,9 +3,9 @@
 import { createLatest } from '../../data/latest.ts'
 import { requestService } from '../../data/service-request.ts'
 import { finishSignOut } from '../../data/service-session.ts'
-import { setAuthStatus } from './elements.ts'
 import { WHO_IS_UNKNOWN } from './session.ts'
 import { type CompanyUser, state } from './state.ts'
+import { setAuthStatus } from './status-lines.ts'
 
 const ASK_AGAIN_MS = 5000
 

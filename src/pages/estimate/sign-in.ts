@@ -14,7 +14,6 @@ import {
   newEstimateDraft,
   offerUnsavedNewEstimate,
 } from './documents.ts'
-import { setAuthStatus } from './elements.ts'
 import { acceptInvitation, isInvited, wireInvitation } from './invitation.ts'
 import { loadEstimatesList, ordersCache, removeOrder, renewOrders } from './orders.ts'
 import { isDraftMeaningful, keepUnsavedInput } from './recovery.ts'
@@ -24,6 +23,7 @@ import { lookForNewerVersion } from './server-changes.ts'
 import { accountUser, isAuthenticated, signedInAs } from './session.ts'
 import { askWhoIsHere, latestSession, type ModuleSession } from './session-check.ts'
 import { type CompanyUser, state } from './state.ts'
+import { setAuthStatus } from './status-lines.ts'
 import { interruptThreeD, openThreeDFromLink } from './three-d.ts'
 
 const CHECK_MS = 30_000
@@ -95,8 +95,7 @@ async function lookAround() {
 
 // ---- The session as the service sees it ----
 
-const checkModuleSession = async (): Promise<boolean> =>
-  isWeb() && askWhoIsHere(applySession)
+const checkModuleSession = async (): Promise<boolean> => isWeb() && askWhoIsHere(applySession)
 
 /** Their session ended under their hands; null: they left by themselves, or have come back. */
 let interrupted: { personId: CompanyUser['id'] | undefined; estimateId: string | null } | null =

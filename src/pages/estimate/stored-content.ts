@@ -2,6 +2,7 @@
 // saved what differs from the store. Cards whose room came back as it was sent stay untouched.
 
 import type { EstimateItem, EstimateRoom } from '../../core/estimate-model/types.ts'
+import { isPlainRecord } from '../../core/unknown-values.ts'
 import type { StoredEstimate } from '../../data/data-source/contract.ts'
 import { canonical, withoutAttachments } from '../../data/data-source/decisions.ts'
 import { isBlankLine, roomById, withOpenAttachments } from './facts.ts'
@@ -20,21 +21,41 @@ function sortedKeys(_key: string, value: unknown) {
 export function takeStoredContent(stored: Pick<StoredEstimate, 'rooms' | 'commonItems'>) {
   const draft = openDraft()
   const commonItems = linesText(draft.commonItems) !== linesText(stored.commonItems)
-  if (commonItems) draft.commonItems = withBlankLines(stored.commonItems, draft.commonItems)
+  if (commonItems) {
+    const lines = completedLines(stored.commonItems, draft.commonItems)
+    draft.commonItems = withBlankLines(lines, draft.commonItems)
+  }
 
   const changed = stored.rooms.filter((room) => roomText(roomById(room.id)) !== roomText(room))
   const before = draft.rooms.map((room) => room.id)
   if (changed.length)
     draft.rooms = stored.rooms.map((room) => {
       const open = roomById(room.id)
-      if (open && !changed.includes(room)) return open
-      return { ...withOpenAttachments(room), items: withBlankLines(room.items, open?.items) }
+      if (!open) return room
+      if (!changed.includes(room)) return open
+      const items = withBlankLines(completedLines(room.items, open.items), open.items)
+      return { ...completed(withOpenAttachments(room), open), items }
     })
   const sameCards = before.join() === draft.rooms.map((room) => room.id).join()
   if (!sameCards) operations.renderAll()
   else if (changed.length || commonItems)
     operations.renderParts({ roomIds: changed.map((room) => room.id), commonItems })
 }
+
+/** A store cleans what it gets and takes nothing away: what a part lacks was lost on the way back. */
+function completed<Part>(stored: Part, open: Part): Part {
+  if (!isPlainRecord(stored) || !isPlainRecord(open))
+    return isAbsent(open) || (!isAbsent(stored) && typeof stored === typeof open) ? stored : open
+  const names = Object.keys({ ...open, ...stored })
+  return Object.fromEntries(
+    names.map((name) => [name, completed(stored[name], open[name])]),
+  ) as Part
+}
+
+const isAbsent = (value: unknown) => value === undefined || value === null
+
+const completedLines = (stored: EstimateItem[], open: EstimateItem[]) =>
+  stored.map((item) => completed(item, open.find(({ id }) => id === item.id) ?? item))
 
 /** The service's word on ceiling levels, openings and obstacles; the phone trusts its own check. */
 export function takeFeatureChecks(rooms: EstimateRoom[]) {

@@ -18,7 +18,7 @@ import {
   refreshAfterContour,
   renderConfirmBadge,
   replaceContour,
-} from './geometry.ts'
+} from './changed-shape.ts'
 import { markUnreadableLength } from './refusals.ts'
 import { type RoomDom, SIZE_FIELDS, type SizeField } from './room-dom.ts'
 import { revalidateMeasurement } from './verdicts.ts'
@@ -50,6 +50,7 @@ let entry: Entry | null = null
 
 function enter(room: EstimateRoom, dom: RoomDom, field: SizeField) {
   if (entry?.roomId === room.id && entry.field === field) return // The page has given the focus back.
+  endEntry()
   const { measurement, activeMeasurementSource, dimensionsConfirmed, production } = room
   entry = {
     roomId: room.id,
@@ -64,9 +65,13 @@ function enter(room: EstimateRoom, dom: RoomDom, field: SizeField) {
 
 /** An app that goes out of sight leaves no field: a call may come in the middle of a number. */
 function leave() {
+  const field = entry && state.roomDom.get(entry.roomId)?.[entry.field]
+  if (!document.hidden && document.activeElement !== field) endEntry()
+}
+
+function endEntry() {
   if (!entry) return
-  const { roomId, field, isShort } = entry
-  if (document.hidden || document.activeElement === state.roomDom.get(roomId)?.[field]) return
+  const { roomId, isShort } = entry
   entry = null
   const room = roomById(roomId)
   if (isShort && room?.dimensionsConfirmed === false && hasShortSide(room))
