@@ -8,11 +8,11 @@ import { mountCompanyCabinet } from '../../widgets/company-profile.ts'
 import { byId, el } from '../../widgets/dom.ts'
 import { loadModule } from './company.ts'
 import { flushBeforeSwitch } from './documents.ts'
-import { saveStatusText } from './elements.ts'
 import { loadEstimatesList } from './orders.ts'
 import { authHeaders, isAuthenticated } from './session.ts'
 import { state } from './state.ts'
 import { renderSyncStatus } from './status.ts'
+import { saveStatusText } from './status-lines.ts'
 
 const TEXT = {
   noAction: 'Не удалось выполнить действие.',

@@ -7,11 +7,11 @@ import { byId, el } from '../../widgets/dom.ts'
 import { openDialog } from '../../widgets/layer.ts'
 import { leaveDeletedEstimate } from './deletion.ts'
 import { loadEstimate } from './documents.ts'
-import { setSaveStatus } from './elements.ts'
 import { loadEstimatesList } from './orders.ts'
 import { finishVoiceNotes } from './rooms/media/voice-notes.ts'
 import { hasPendingInput, saveAndSettle } from './saving.ts'
 import { state } from './state.ts'
+import { setSaveStatus } from './status-lines.ts'
 
 const TEXT = {
   deleted: 'Конфликт решён: смета удалена с телефона.',

@@ -3,12 +3,12 @@
 import { byId } from '../../widgets/dom.ts'
 import { type KeptCopy, removeCopy } from './copies.ts'
 import { flushBeforeSwitch, newEstimateDraft, openAsNew, withNewIds } from './documents.ts'
-import { setSaveStatus } from './elements.ts'
 import { removeEstimateOption, showSavedCount } from './estimate-select.ts'
 import { loadEstimatesList, ordersCache, removeOrder, renderOrderCards } from './orders.ts'
 import { forgetInputOf, leftInput, showRecoveryBanner, writeLocalDraft } from './recovery.ts'
 import { cancelAutosave, scheduleSave, waitForSaveSettled } from './saving.ts'
 import { keepsDocument, openDraft, state } from './state.ts'
+import { setSaveStatus } from './status-lines.ts'
 
 const TEXT = {
   unnamed: 'Без названия',

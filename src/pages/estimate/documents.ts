@@ -13,7 +13,6 @@ import { setAddressParameter } from './address.ts'
 import { findFirstIncompleteTarget } from './completeness.ts'
 import { type KeptCopy, removeCopy, writeLastEstimateId } from './copies.ts'
 import { renderAll } from './editor.ts'
-import { setQuietStatus, setSaveStatus } from './elements.ts'
 import { showCurrentEstimateOption } from './estimate-select.ts'
 import { emptyDraft, orderNumberOf } from './facts.ts'
 import { showFieldError } from './field-error.ts'
@@ -43,6 +42,7 @@ import {
 } from './saving.ts'
 import { authHeaders, isAuthenticated, signedInAs } from './session.ts'
 import { keepsDocument, openDraft, state } from './state.ts'
+import { setQuietStatus, setSaveStatus } from './status-lines.ts'
 
 const TEXT = {
   newEstimate: 'Новая смета — не сохранено.',

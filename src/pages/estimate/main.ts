@@ -22,7 +22,6 @@ import { readLastEstimateId } from './copies.ts'
 import { offerInputOfDeleted } from './deletion.ts'
 import * as documents from './documents.ts'
 import { renderAll, renderParts } from './editor.ts'
-import { setSaveStatus } from './elements.ts'
 import { upsertCurrentEstimateOption } from './estimate-select.ts'
 import { guardUnsavedInput } from './leaving.ts'
 import { menuOptions } from './menu.ts'
@@ -38,6 +37,7 @@ import { refreshLocalSyncMetadata, reloadIfChangedFromServer } from './server-ch
 import { openEstimateFromLink, wireWebAuthentication } from './sign-in.ts'
 import { keepsDocument, state } from './state.ts'
 import * as status from './status.ts'
+import { setSaveStatus } from './status-lines.ts'
 import { followThreeDInAddress, mountWebThreeD } from './three-d.ts'
 
 const TEXT = {

@@ -3,11 +3,11 @@
 import { byId } from '../../widgets/dom.ts'
 import { showNotice } from '../../widgets/notices.ts'
 import { isSyncConflictOpen } from './conflict-host.ts'
-import { setQuietStatus, setSaveStatus } from './elements.ts'
 import { generateLocalPdf } from './pdf.ts'
 import { hasPendingInput, saveAndSettle } from './saving.ts'
 import { openNewerVersion } from './server-changes.ts'
 import { state } from './state.ts'
+import { setQuietStatus, setSaveStatus } from './status-lines.ts'
 
 const TEXT = {
   savingForPrint: 'Сохраняю перед печатью…',

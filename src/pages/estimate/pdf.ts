@@ -2,10 +2,10 @@
 
 import { byId, el } from '../../widgets/dom.ts'
 import { messageOf } from '../../widgets/failures.ts'
-import { setSaveStatus } from './elements.ts'
 import { buildLocalPdfContainer } from './pdf-document.ts'
 import { shrinkPhotos } from './pdf-photos.ts'
 import { openDraft, state } from './state.ts'
+import { setSaveStatus } from './status-lines.ts'
 
 /** File systems count bytes, and a Cyrillic letter takes two; 255 is the limit of most. */
 const MAX_NAME_BYTES = 200

@@ -16,10 +16,10 @@ import {
   removeCopy,
   storeCopy,
 } from './copies.ts'
-import { setSaveStatus } from './elements.ts'
 import { withOpenAttachments } from './facts.ts'
 import { operations } from './operations.ts'
 import { keepsDocument, openDraft, state } from './state.ts'
+import { setSaveStatus } from './status-lines.ts'
 
 const TEXT = {
   offer: (when: string) =>

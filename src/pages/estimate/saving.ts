@@ -7,7 +7,6 @@ import { saveOutcome } from '../../data/data-source/decisions.ts'
 import { opId } from '../../data/ids.ts'
 import { mayHaveArrived } from '../../data/service-request.ts'
 import { deliver, isDeleted, type SaveAnswer } from './delivery.ts'
-import { setQuietStatus } from './elements.ts'
 import { orderNumberOf } from './facts.ts'
 import { operations } from './operations.ts'
 import { forgetStoredInput, inputMark, keepLocalDraft } from './recovery.ts'
@@ -22,6 +21,7 @@ import {
 } from './save-report.ts'
 import { authHeaders, isAuthenticated, signedInAs, WHO_IS_UNKNOWN } from './session.ts'
 import { keepsDocument, openDraft, state } from './state.ts'
+import { setQuietStatus } from './status-lines.ts'
 import { takeFeatureChecks, takeStoredContent } from './stored-content.ts'
 
 const AUTOSAVE_MS = 800

@@ -9,7 +9,6 @@ import type {
 import { createLatest } from '../../data/latest.ts'
 import { isFormBegun, lookAgain } from './begun-forms.ts'
 import { leaveDeletedEstimate, offerInputOfDeleted } from './deletion.ts'
-import { setQuietStatus, setSaveStatus } from './elements.ts'
 import { showCurrentEstimateOption } from './estimate-select.ts'
 import { orderNumberOf } from './facts.ts'
 import { takeNewerVersion } from './newer-version.ts'
@@ -19,6 +18,7 @@ import { isFileInTheMaking } from './rooms/media/file-home.ts'
 import { hasPendingInput } from './saving.ts'
 import { authHeaders } from './session.ts'
 import { keepsDocument, openDraft, state } from './state.ts'
+import { setQuietStatus, setSaveStatus } from './status-lines.ts'
 
 const TEXT = {
   deleted: 'Смета удалена на сервере.',

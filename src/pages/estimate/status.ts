@@ -6,8 +6,8 @@ import { createLatest } from '../../data/latest.ts'
 import type { SyncStatus } from '../../data/sync/types.ts'
 import { $, byId, el, icon, joinedParts } from '../../widgets/dom.ts'
 import { isSyncConflictOpen, refreshConflictPanel } from './conflict-host.ts'
-import { saveStatusText } from './elements.ts'
 import { state } from './state.ts'
+import { saveStatusText } from './status-lines.ts'
 
 const TEXT = {
   queueUnknown: 'Не удалось проверить очередь синхронизации.',

@@ -9,9 +9,9 @@ import { revealThreeDSourceRoom } from '../../widgets/three-d-menu/reveal.ts'
 import { addressParameter, hasAddressParameter, setAddressParameter } from './address.ts'
 import { refreshCompany } from './company.ts'
 import { loadEstimate } from './documents.ts'
-import { setSaveStatus } from './elements.ts'
 import { authHeaders, isAuthenticated, readAiState } from './session.ts'
 import { state } from './state.ts'
+import { setSaveStatus } from './status-lines.ts'
 
 const TEXT = {
   projects: '3D-проекты',
@@ -66,6 +66,7 @@ export function openThreeD(
   target: { projectId?: string; estimateId?: string; roomId?: string } = {},
 ) {
   if (!state.webThreeDHost) throw new Error(TEXT.noHost)
+  if (frames.isOpen()) return // Another way has led there meanwhile; the address names what is open.
   state.webThreeDHost.open(target)
   nameThreeD({ projectId: target.projectId ?? null })
 }

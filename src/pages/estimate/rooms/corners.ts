@@ -19,12 +19,12 @@ import {
   setCaption,
   setText,
 } from '../../../widgets/parts.ts'
-import { setSaveStatus } from '../elements.ts'
 import { isUnmeasuredRoom } from '../facts.ts'
 import { lenLabel } from '../lengths.ts'
+import { setSaveStatus } from '../status-lines.ts'
+import { replaceContour } from './changed-shape.ts'
 import { renderCornerOptions, renderWallAnchorOptions } from './choices.ts'
 import { renderCornerOperationPreview } from './corner-preview.ts'
-import { replaceContour } from './geometry.ts'
 import type { CornerMode, CornerOperationForm } from './room-dom.ts'
 import { createUndoButton, undoContourAction } from './undo.ts'
 

@@ -19,11 +19,11 @@ import {
   numberField,
   setText,
 } from '../../../widgets/parts.ts'
-import { setSaveStatus } from '../elements.ts'
 import { isUnmeasuredRoom } from '../facts.ts'
 import { lenInput, lenLabel } from '../lengths.ts'
+import { setSaveStatus } from '../status-lines.ts'
+import { afterCutoutsChange } from './changed-shape.ts'
 import { cutoutGeometryInputs, renderCutoutPreview } from './cutout-preview.ts'
-import { afterCutoutsChange } from './geometry.ts'
 import type { CutoutForm } from './room-dom.ts'
 import { announceShape, cutoutLine, wallName } from './scheme.ts'
 

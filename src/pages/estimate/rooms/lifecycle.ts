@@ -6,10 +6,10 @@ import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import { cloneRoomWithoutAttachments } from '../../../data/data-source/decisions.ts'
 import { localId } from '../../../data/ids.ts'
 import { byId, el, scrollToElement } from '../../../widgets/dom.ts'
-import { setSaveStatus } from '../elements.ts'
 import { roomById } from '../facts.ts'
 import { operations } from '../operations.ts'
 import { openDraft, state } from '../state.ts'
+import { setSaveStatus } from '../status-lines.ts'
 import { revalidateMeasurement } from './verdicts.ts'
 
 const UNDO_MS = 5000

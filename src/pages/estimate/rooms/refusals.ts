@@ -1,7 +1,7 @@
 // What a form of the room card cannot do, said in words where it was asked for.
 
 import { addErrorNote, markInvalid } from '../../../widgets/parts.ts'
-import { setQuietStatus } from '../elements.ts'
+import { setQuietStatus } from '../status-lines.ts'
 
 /** What a form refused. The note stands at `field`, which is marked, or at `near`, which is not. */
 export interface Refusal {

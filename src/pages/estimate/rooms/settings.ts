@@ -15,13 +15,13 @@ import { el, wrapField } from '../../../widgets/dom.ts'
 import { getLengthUnit } from '../../../widgets/length-unit.ts'
 import { fieldRow, fillSelect, numberField, setCaption } from '../../../widgets/parts.ts'
 import { type DiscountMode, discountText, faultOf, typedDiscount } from '../discount.ts'
-import { setSaveStatus } from '../elements.ts'
 import { currencyMark, isRoomIncluded } from '../facts.ts'
 import { lenInput, lenLabel, parseLenMm } from '../lengths.ts'
 import { operations } from '../operations.ts'
+import { setSaveStatus } from '../status-lines.ts'
 import { discountOf, noteTyped, showTyped } from '../typed-numbers.ts'
+import { afterHeightChange } from './changed-shape.ts'
 import { rememberFirstEntry } from './choices.ts'
-import { afterHeightChange } from './geometry.ts'
 
 const CANVAS_LIMITS_CM = { min: 50, max: 1000 }
 

@@ -10,12 +10,12 @@ import type {
   StoredEstimate,
 } from '../../../../data/data-source/contract.ts'
 import { setText } from '../../../../widgets/parts.ts'
-import { setSaveStatus } from '../../elements.ts'
 import { roomById } from '../../facts.ts'
 import { operations } from '../../operations.ts'
 import { reportRevision } from '../../revision.ts'
 import { cancelAutosave, saveNow, whyNotSaved } from '../../saving.ts'
 import { state } from '../../state.ts'
+import { setSaveStatus } from '../../status-lines.ts'
 import { estimateIdOf, type FileHome, isHomeOpen, roomAt } from './file-home.ts'
 
 export const MAX_ROOM_PHOTOS = PHOTO_LIMITS.inRoom

@@ -4,8 +4,8 @@ import type { CaptureMetadata } from '../../../../core/capture-record.ts'
 import { blobToDataUrl } from '../../../../data/base64.ts'
 import type { LocalPhoto } from '../../../../data/data-source/contract.ts'
 import { messageOf } from '../../../../widgets/failures.ts'
-import { setSaveStatus } from '../../elements.ts'
 import { state } from '../../state.ts'
+import { setSaveStatus } from '../../status-lines.ts'
 import {
   addToRoom,
   bringRoomBack,

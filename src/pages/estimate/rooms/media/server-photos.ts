@@ -6,9 +6,9 @@ import { requestService } from '../../../../data/service-request.ts'
 import { el } from '../../../../widgets/dom.ts'
 import { createKeptList } from '../../../../widgets/kept-list.ts'
 import { setText } from '../../../../widgets/parts.ts'
-import { setSaveStatus } from '../../elements.ts'
 import { authHeaders, networkFeaturesAvailable } from '../../session.ts'
 import { state } from '../../state.ts'
+import { setSaveStatus } from '../../status-lines.ts'
 import {
   type EstimateAnswer,
   MAX_ROOM_PHOTOS,

@@ -3,9 +3,9 @@
 
 import type { RoomWithAttachments } from '../../../../data/data-source/contract.ts'
 import { localId, opId } from '../../../../data/ids.ts'
-import { requestService } from '../../../../data/service-request.ts'
-import { setSaveStatus } from '../../elements.ts'
+import { mayHaveArrived, requestService } from '../../../../data/service-request.ts'
 import { authHeaders, signedInAs } from '../../session.ts'
+import { setSaveStatus } from '../../status-lines.ts'
 import {
   type EstimateAnswer,
   isDiscarded,
@@ -130,13 +130,12 @@ async function upload(item: PhotoUploadQueueItem) {
     if (estimateId === null) throw new Error(whyRoomNotSaved(TEXT.saveFirst))
     item.repeats = 'online'
     const body = await photoRequestBody(item.file)
-    const { ok, status, data } = await requestService<{ estimate: EstimateAnswer }>(
+    const answer = await requestService<{ estimate: EstimateAnswer }>(
       mediaPath(estimateId, home.roomId, 'photos'),
       { method: 'POST', headers: authHeaders(), body, idempotencyKey: item.requestKey },
     )
-    if (!ok && status !== 0) item.repeats = null
-    // A gateway that gave up waiting cannot say whether the photo has arrived.
-    if (status !== 0 && status < 500) item.requestKey = opId()
+    const { ok, data } = answer
+    if (!mayHaveArrived(answer, true)) Object.assign(item, { repeats: null, requestKey: opId() })
     if (!ok || !data.estimate) throw new Error(data.error || TEXT.notStored)
     takeRouteAnswer(data.estimate, 'photos')
     dismissQueueItem(item)

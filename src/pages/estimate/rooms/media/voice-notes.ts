@@ -2,8 +2,8 @@
 // the stop button stands above that. It ends by itself, and says so, where nobody could go on speaking.
 
 import type { LocalVoiceNote } from '../../../../data/data-source/contract.ts'
-import { setSaveStatus } from '../../elements.ts'
 import { state } from '../../state.ts'
+import { setSaveStatus } from '../../status-lines.ts'
 import {
   addToRoom,
   bringRoomBack,

@@ -3,9 +3,9 @@
 
 import { localId } from '../../../../data/ids.ts'
 import { requestService } from '../../../../data/service-request.ts'
-import { setSaveStatus } from '../../elements.ts'
 import { authHeaders, readAiState } from '../../session.ts'
 import { state } from '../../state.ts'
+import { setSaveStatus } from '../../status-lines.ts'
 import {
   type EstimateAnswer,
   followStoredRooms,
