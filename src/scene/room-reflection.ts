@@ -33,7 +33,10 @@ export interface ReflectionSettings {
 }
 
 interface Options {
-  /** Each with a material of its own, standing at its height. */
+  /**
+   * Each with a material of its own, standing at its height, and drawn from below alone: a mirror looks down
+   * through its own canvas.
+   */
   meshes: readonly Mesh[]
   /** With the film of film.ts. */
   renderer: WebGLRenderer
@@ -99,15 +102,6 @@ export function createCeilingReflections({ meshes, renderer, scene, camera, sett
     }
   }
 
-  /**
-   * A mirror looks down through its own canvas, whose back would cover the room. Hidden as a mesh, the canvas
-   * would be missing from the shadows that are due in the same turn.
-   */
-  function drawCanvases(isDrawn: boolean) {
-    for (const { material } of meshes)
-      Object.assign(material, { colorWrite: isDrawn, depthWrite: isDrawn })
-  }
-
   function drawMirrors() {
     const target = renderer.getRenderTarget()
     const viewport = renderer.getViewport(new Vector4())
@@ -115,7 +109,6 @@ export function createCeilingReflections({ meshes, renderer, scene, camera, sett
     const { autoUpdate } = renderer.shadowMap
     const { toneMappingExposure } = renderer
     hideMirrors()
-    drawCanvases(false)
     renderer.toneMappingExposure = 0
     try {
       for (const [height, { mirror, uniforms }] of planes) {
@@ -132,7 +125,6 @@ export function createCeilingReflections({ meshes, renderer, scene, camera, sett
       renderer.xr.enabled = isXr
       renderer.toneMappingExposure = toneMappingExposure
       renderer.shadowMap.autoUpdate = autoUpdate
-      drawCanvases(true)
       showMirrors()
     }
   }

@@ -145,9 +145,16 @@ const chair =
     ]
   }
 
+/** So thick are the parts on an appliance's front. With one common face they would flicker through each other. */
+const ON_FRONT_M = 0.004
+
+const appliance: Build = (w, d, h) => [
+  box('body', [w, h, d - ON_FRONT_M], [0, h / 2, ON_FRONT_M / 2]),
+]
+
 const fridge: Build = (w, d, h) => [
-  box('body', [w, h, d], [0, h / 2, 0]),
-  box('gap', [0.96 * w, Math.min(0.012, 0.02 * h), 0.004], [0, 0.3 * h, -d / 2 - 0.002]),
+  ...appliance(w, d, h),
+  box('gap', [0.96 * w, Math.min(0.012, 0.02 * h), ON_FRONT_M], [0, 0.3 * h, -d / 2 - 0.002]),
   ...[0.2, 0.62].map((share) =>
     box(
       'metal',
@@ -158,13 +165,13 @@ const fridge: Build = (w, d, h) => [
 ]
 
 const airConditioner: Build = (w, d, h) => [
-  box('body', [w, h, d], [0, h / 2, 0]),
-  box('gap', [0.92 * w, 0.07 * h, 0.004], [0, 0.2 * h, -d / 2 - 0.002]),
+  ...appliance(w, d, h),
+  box('gap', [0.92 * w, 0.07 * h, ON_FRONT_M], [0, 0.2 * h, -d / 2 - 0.002]),
 ]
 
 const television: Build = (w, d, h) => [
-  box('body', [w, h, d], [0, h / 2, 0]),
-  box('screen', [0.92 * w, 0.88 * h, 0.004], [0, 0.5 * h, -d / 2 - 0.002]),
+  ...appliance(w, d, h),
+  box('screen', [0.92 * w, 0.88 * h, ON_FRONT_M], [0, 0.5 * h, -d / 2 - 0.002]),
 ]
 
 const curtainRail: Build = (w, d, h) => [box('metal', [w, h, Math.min(d, 0.08)], [0, h / 2, 0])]

@@ -96,6 +96,21 @@ describe('a piece has as many parts as one would build', () => {
   )
 })
 
+test.each([
+  ['tv', 'screen'],
+  ['fridge', 'gap'],
+  ['air_conditioner', 'gap'],
+])('the front of a %s lies behind what is on it', (type, role) => {
+  const parts = describeFurniture(item(type, 1.2, 0.1, 0.7))
+  const frontOf = (name: string) =>
+    extent(
+      parts.filter((part) => part.role === name),
+      2,
+    )[0] ?? 0
+  expect(frontOf('body') - frontOf(role)).toBeCloseTo(0.004)
+  expect(frontOf(role)).toBe(-0.05)
+})
+
 describe('collisions', () => {
   const wardrobe = item('wardrobe', 1, 0.6, 2.4)
   const table = item('dining_table', 1.6, 0.9, 0.75)

@@ -48,8 +48,9 @@ export type Canvas = Mesh<BufferGeometry, MeshPhysicalMaterial>
 
 export interface BuiltCeiling {
   group: Group
-  /** Hidden on the plan, with the canvas: it would lie over the room. */
+  /** Hidden on the plan, where it would lie over the room. */
   lid: Group
+  /** Seen from below alone; whoever looks from above finds only their shadow. */
   canvases: Canvas[]
   /** Everything that shines in the colour of the lamps. */
   glowing: MeshStandardMaterial[]
@@ -94,8 +95,8 @@ export function buildCeiling(
   const glowing: MeshStandardMaterial[] =
     glow === 'canvas' ? canvases.map(({ material }) => material) : []
 
-  lid.add(...canvases, ...shafts())
-  group.add(lid, ...fascias())
+  for (const shaft of shafts()) lid.add(shaft)
+  group.add(lid, ...canvases, ...fascias())
   if (design.edge === 'shadow') addShadowGap()
   if (glow === 'canvas') lightCanvas(context, design, lamps)
   if (glow === 'edge') addFloatingEdge()
@@ -233,7 +234,7 @@ function buildCanvases({
   }))
   const material = () => {
     const canvas = new MeshPhysicalMaterial({
-      ...{ color: design.color, side: DoubleSide, ...surface },
+      ...{ color: design.color, shadowSide: DoubleSide, ...surface },
       // Its own, or the scene's strength would hold for it too.
       envMap: environment,
       lightMap: bounce.map,

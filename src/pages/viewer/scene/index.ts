@@ -150,8 +150,10 @@ export function startScene(container: HTMLElement, events: SceneEvents): ViewerS
   }
 
   function hideLid() {
-    if (ceiling) ceiling.lid.visible = camera.isInside()
-    view.renderer.shadowMap.needsUpdate = true
+    if (!ceiling) return
+    const isInside = camera.isInside()
+    ceiling.lid.visible = isInside
+    for (const { userData } of ceiling.canvases) userData.overlay = !isInside
   }
 
   function restore() {
