@@ -46,7 +46,7 @@ export function buildLamps(
   }: { fixture: CatalogFixture | null; lightLines: readonly ProjectLightLine[] },
 ): Lamps {
   const group = new Group()
-  const plain = plainLamps(room, points, lampRadius(fixture))
+  const plain = plainLamps(room, points, discRadius(fixture))
   const lights = [
     ...points.map((point) => lightAt(room, point, { intensity: 0.34, range: 7 })),
     ...lightLines.map((line) => lightAt(room, line, { intensity: 0.22, range: 5 })),
@@ -56,14 +56,18 @@ export function buildLamps(
   return { group, plain }
 }
 
-/** A track or a strip of light is no lamp that hangs at one point: plain ones stand for it. */
+/** A strip of light is no lamp that hangs at one point: plain ones stand for it. */
 export const hangsAtPoints = (fixture: CatalogFixture | null): fixture is CatalogFixture =>
-  fixture?.category === 'spot' || fixture?.category === 'chandelier'
+  fixture !== null && fixture.category !== 'led'
 
 export function lampRadius(fixture: Pick<CatalogFixture, 'widthMm' | 'category'> | null): number {
   const radius = (fixture?.widthMm || 85) / 2000
   return clamp(radius, 0.04, fixture?.category === 'chandelier' ? 1.5 : 0.3, 0.04)
 }
+
+/** Of a plain lamp. The width of a track or a strip is its length, and no lamp is as large. */
+export const discRadius = (fixture: Parameters<typeof lampRadius>[0]) =>
+  lampRadius(fixture?.category === 'track' || fixture?.category === 'led' ? null : fixture)
 
 export function lightAt(
   room: ProjectRoom,

@@ -41,9 +41,9 @@ import { fixtureById } from '../facts.ts'
 import { resourceUrl } from '../service.ts'
 import { type CatalogFixture, state } from '../state.ts'
 import {
+  discRadius,
   hangsAtPoints,
   hungModels,
-  lampRadius,
   lightAt,
   plainLamps,
   shownLines,
@@ -184,7 +184,7 @@ function buildLamps(
   const lamps =
     fixture && model
       ? hungModels(model, points, { room, fixture })
-      : plainLamps(room, points, lampRadius(fixture), shining)
+      : plainLamps(room, points, discRadius(fixture), shining)
   const lights = points.map((point) => lightAt(room, point, { intensity: 0.34, range: 7 }))
   const lines = shownLines(room, lightLines, { roughness: 0.16, shine: 3.1 })
   return new Group().add(lamps, lines, ...lights)

@@ -9,7 +9,7 @@ import {
   type ProjectRoom,
 } from '../../../core/three-d-project/index.ts'
 import type { ProjectOpening } from '../../../core/three-d-room/types.ts'
-import { buildLamps, hungModels, modelScale } from './fixtures.ts'
+import { buildLamps, discRadius, hangsAtPoints, hungModels, modelScale } from './fixtures.ts'
 import { createFurniture } from './furniture.ts'
 import { nicheBar, openingBars } from './pieces.ts'
 import { shapeOf } from './room-shape.ts'
@@ -101,4 +101,13 @@ test('a model hangs over its place, in the size of the catalogue', () => {
   expect(box.max.x - box.min.x).toBeCloseTo(0.7)
   expect(modelScale({ x: 1, y: 1, z: 1 }, { ...fixture, category: 'spot' })).toBeCloseTo(0.6)
   expect(modelScale({ x: 1, y: 9, z: 1 }, fixture)).toBeCloseTo(0.1)
+})
+
+test.each([
+  ['track', true, 0.04],
+  ['led', false, 0.04],
+  ['spot', true, 0.3],
+] as const)('a %s of two metres: with a model, and without', (category, hangs, radius) => {
+  const fixture = { id: 'lamp', name: 'Lamp', price: 1, unit: 'шт.', category, widthMm: 2000 }
+  expect([hangsAtPoints(fixture), discRadius(fixture)]).toEqual([hangs, expect.closeTo(radius, 1)])
 })
