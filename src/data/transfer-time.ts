@@ -38,14 +38,13 @@ export async function withinTime<Result>(
   }
 
   async function whole(response: Response): Promise<Response> {
-    if (!response.body) return response
-    const pieces: Uint8Array<ArrayBuffer>[] = []
-    const reader = response.body.getReader()
+    // Its copy is read, and the answer stays as it came: whoever watches the network finds its body.
+    const reader = response.clone().body?.getReader()
+    if (!reader) return response
     for (;;) {
       dueAt = performance.now() + SILENCE_MS
-      const { done, value } = await reader.read()
-      if (done) return new Response(new Blob(pieces), response)
-      pieces.push(value)
+      const { done } = await reader.read()
+      if (done) return response
     }
   }
 

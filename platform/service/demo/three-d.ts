@@ -2,10 +2,11 @@
 // to show at the first start.
 
 import type { FurnitureType, ProjectItem } from '../../../src/core/furniture-shapes/index.ts'
-import { templateFor } from '../../../src/core/three-d-project/index.ts'
+import { type ProjectDesign, templateFor } from '../../../src/core/three-d-project/index.ts'
 import { projectOfRoom } from '../endpoints/three-d-from-estimate.ts'
 import type { Service } from '../http.ts'
-import { findModule, type ThreeDProjectRecord, type ThreeDReleaseRecord } from '../state.ts'
+import { findModule, type ThreeDReleaseRecord } from '../state.ts'
+import { withLamps } from '../three-d/lamps.ts'
 import { releaseOf } from '../three-d/releases.ts'
 import { threeDCatalog } from './catalog.ts'
 import { type DrawnView, drawRoom } from './drawn-room.ts'
@@ -55,20 +56,18 @@ export async function addDemoProject(service: Service) {
   if (!module) throw new Error(`${ESTIMATE} is missing`)
   const { value, error } = projectOfRoom(estimate, ROOM, now())
   if (error !== undefined) throw new Error(error)
-  const project: ThreeDProjectRecord = {
-    ...value,
-    design: {
-      ...value.design,
-      fixtureId: 'spot-surface',
-      material: 'satin',
-      interior: { wall: 'warm', floor: 'oak' },
-      spots: 8,
-      led: true,
-      curtainNiche: { wallIndex: 1, depth: 0.15, drop: 0.08 },
-      openingCoverings: [{ openingId: 'window', covering: 'roller', leaves: [0.35, 0.35] }],
-      obstacles: furniture,
-    },
+  const design: ProjectDesign = {
+    ...value.design,
+    fixtureId: 'spot-surface',
+    material: 'satin',
+    interior: { wall: 'warm', floor: 'oak' },
+    spots: 8,
+    led: true,
+    curtainNiche: { wallIndex: 1, depth: 0.15, drop: 0.08 },
+    openingCoverings: [{ openingId: 'window', covering: 'roller', leaves: [0.35, 0.35] }],
+    obstacles: furniture,
   }
+  const project = { ...value, design: withLamps(design, value.room?.roomSpec) }
   const createdAt = now().toISOString()
   const release = releaseOf(module, project, { catalog: threeDCatalog(), createdAt })
   records.put('three-d-projects', project)

@@ -5,6 +5,7 @@ import { newProjectDesign, PROJECT_LIMITS } from '../../../src/core/three-d-proj
 import { type Checked, cutText, isPlainRecord } from '../../../src/core/unknown-values.ts'
 import { refuse, type Service, textIn } from '../http.ts'
 import type { EstimateRecord, ProjectPhoto, ThreeDProjectRecord } from '../state.ts'
+import { withLamps } from '../three-d/lamps.ts'
 import { findRoom, takeRoom } from '../three-d/measured-room.ts'
 import {
   changeProject,
@@ -113,7 +114,7 @@ export function projectOfRoom(
     moduleKey,
     createdBy,
     updatedAt: now.toISOString(),
-    design: { ...empty, name, ...geometry },
+    design: withLamps({ ...empty, name, ...geometry }, roomSpec),
     room: { source: { estimateId, roomId, roomName: room.name }, roomSpec, isCopy: false },
   })
   return { value: { ...project, photos: withRoomPhotos(project, estimate, roomId) } }

@@ -2,11 +2,21 @@
 
 import type { PlanPoint, RoomSpec } from '../../../src/core/room-spec/types.ts'
 import {
+  checkedPositionsFor,
   type fixturePositionsFor,
   normaliseFixturePositions,
 } from '../../../src/core/three-d-project/index.ts'
 import type { ProjectDesign } from '../../../src/core/three-d-project/types.ts'
 import { threeDCatalog } from '../demo/catalog.ts'
+
+/** As they hang in a project that somebody has saved. */
+export const withLamps = (
+  design: ProjectDesign,
+  roomSpec: RoomSpec | undefined,
+): ProjectDesign => ({
+  ...design,
+  fixturePositions: lampsOf(design, roomSpec, checkedPositionsFor),
+})
 
 export function lampsOf(
   design: ProjectDesign,

@@ -7,7 +7,7 @@ import {
   snapshotCatalog,
   variantsForProject,
 } from '../../../src/core/design-commands/index.ts'
-import { checkedPositionsFor, roomSpecOf } from '../../../src/core/three-d-project/index.ts'
+import { roomSpecOf } from '../../../src/core/three-d-project/index.ts'
 import type { Service } from '../http.ts'
 import { newToken } from '../secrets.ts'
 import {
@@ -17,7 +17,7 @@ import {
   type ThreeDProjectRecord,
   type ThreeDReleaseRecord,
 } from '../state.ts'
-import { lampsOf } from './lamps.ts'
+import { withLamps } from './lamps.ts'
 
 /** Newest first. */
 export const releasesOf = ({ id }: ThreeDProjectRecord, { records }: Pick<Service, 'records'>) =>
@@ -82,10 +82,9 @@ export function releaseOf(
     frames: {},
   }
   const context = releasedRoom(released)
-  const fixturePositions = lampsOf(design, room?.roomSpec, checkedPositionsFor)
   return structuredClone({
     ...released,
-    variants: context ? variantsForProject({ ...design, fixturePositions }, context) : [],
+    variants: context ? variantsForProject(withLamps(design, room?.roomSpec), context) : [],
   })
 }
 

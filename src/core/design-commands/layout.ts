@@ -75,9 +75,10 @@ export function layoutItems(
  * The count under which a design has this many spots: in a small room fewer hang than were asked for. The
  * wished one is tried first; undefined: no design of this room has so many.
  */
-export const spotCountFor = (lamps: number, room: RoomPlacementContext, wished = USUAL_SPOTS) =>
+export const spotCountFor = (lamps: number, room: RoomPlacementContext, wished = lamps) =>
   [wished, ...SPOT_COUNTS].find(
-    (spotCount) => layoutItems('spots', room, { spotCount }).length === lamps,
+    (spotCount) =>
+      SPOT_COUNTS.includes(spotCount) && layoutItems('spots', room, { spotCount }).length === lamps,
   )
 
 /**
