@@ -157,6 +157,8 @@ const step = (x: number) => ({
   ceilingZones: [level('low', 2500, `0 0, ${x} 0, ${x} 4000, 0 4000`)],
 })
 
+const curtainNiche = { wallIndex: 0, depth: 0.8, drop: 0.1 }
+
 const rooms: [what: string, measured: Measured, edits: Partial<ProjectDesign>, lamps: number][] = [
   ['a living room', { plan: ROOM }, {}, 6],
   ['a bathroom', { plan: '0 0, 1400 0, 1400 2000, 0 2000' }, {}, 4],
@@ -168,7 +170,8 @@ const rooms: [what: string, measured: Measured, edits: Partial<ProjectDesign>, l
   ],
   ['two levels', { plan: ROOM, features: step(600) }, { spots: 8 }, 8],
   ['a measured wardrobe', { plan: ROOM, features: { obstacles: [wardrobe] } }, { spots: 8 }, 8],
-  ['a deep niche', { plan: ROOM }, { curtainNiche: { wallIndex: 0, depth: 0.8, drop: 0.1 } }, 6],
+  ['a deep niche', { plan: ROOM }, { curtainNiche }, 6],
+  ['a niche that leaves no place', { plan: '0 0, 5000 0, 5000 1200, 0 1200' }, { curtainNiche }, 6],
 ]
 
 test.each(rooms)('%s: everybody sees the same lamps', async (_what, measured, edits, lamps) => {

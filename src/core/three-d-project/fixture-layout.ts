@@ -127,6 +127,7 @@ function areUsable(room: ProjectRoom, kept: readonly PlanPoint[], count: number)
     kept.slice(index + 1).every((other) => dist(point, other) >= BETWEEN_LAMPS_M - ROUNDING_M),
   )
   return (
+    kept.length > 0 &&
     areApart &&
     kept.every(placeTest(room, CLEARANCE_M - ROUNDING_M)) &&
     (kept.length === count || (kept.length < count && isFull(room, kept)))
