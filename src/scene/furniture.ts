@@ -3,11 +3,18 @@
 import {
   BoxGeometry,
   type BufferGeometry,
+  CustomBlending,
+  GreaterDepth,
   Group,
   type Material,
   MathUtils,
   Mesh,
+  MeshBasicMaterial,
   MeshStandardMaterial,
+  OneFactor,
+  OneMinusSrcAlphaFactor,
+  PlaneGeometry,
+  ZeroFactor,
 } from 'three'
 import { RoundedBoxGeometry } from 'three/addons/geometries/RoundedBoxGeometry.js'
 import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js'
@@ -20,7 +27,9 @@ import {
   finishFurnitureGeometry,
   furniturePartAppearance,
 } from '../core/furniture-shapes/index.ts'
-import { furniturePicture } from './surfaces.ts'
+import { FLOOR_ORDER } from './room-scene/index.ts'
+import { shadePads } from './room-shading.ts'
+import { furniturePicture, padPicture } from './surfaces.ts'
 
 /** A smaller bevel can't be seen. */
 const SMALLEST_BEVEL_M = 0.002
@@ -46,6 +55,34 @@ export function buildFurniture(
   }
   return group
 }
+
+/** With the soft shadow under it: without one it seems to float. */
+export function buildStandingFurniture(...wish: Parameters<typeof buildFurniture>): Group {
+  const group = buildFurniture(...wish)
+  const [item] = wish
+  for (const { y, width, depth } of shadePads([item])) {
+    const pad = new Mesh(new PlaneGeometry(width, depth), padMaterial())
+    pad.position.y = -y
+    pad.rotation.x = -Math.PI / 2
+    pad.userData.overlay = true
+    pad.renderOrder = FLOOR_ORDER + 1
+    pad.raycast = () => {} // Nobody takes hold of a shadow.
+    group.add(pad)
+  }
+  return group
+}
+
+/**
+ * It lies under the floor, right after which it is drawn, and darkens only what covers it: beside a wall that is
+ * hidden for the view it ends where the floor does.
+ */
+const padMaterial = () =>
+  new MeshBasicMaterial({
+    ...{ color: '#000000', alphaMap: padPicture(), opacity: 0.5, toneMapped: false },
+    ...{ depthWrite: false, depthFunc: GreaterDepth },
+    ...{ blending: CustomBlending, blendSrc: ZeroFactor, blendDst: OneMinusSrcAlphaFactor },
+    ...{ blendSrcAlpha: ZeroFactor, blendDstAlpha: OneFactor },
+  })
 
 function partMesh(part: FurniturePart, appearance: FurnitureAppearance, material: Material) {
   const { radius, segments } = appearance

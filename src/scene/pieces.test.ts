@@ -18,7 +18,7 @@ import { templateFor } from '../core/three-d-project/index.ts'
 import { buildCeilingSheet, buildShafts } from './ceiling-sheet.ts'
 import { disposeTree, shareTexture } from './disposal.ts'
 import { buildBar, inwardOf, joinBars, squareBar } from './edge-bars.ts'
-import { buildFurniture } from './furniture.ts'
+import { buildFurniture, buildStandingFurniture } from './furniture.ts'
 import { library } from './library.ts'
 import { mergeMeshes } from './merging.ts'
 import { copyModel, createModels } from './models.ts'
@@ -103,6 +103,16 @@ test('every kind of furniture stands within its footprint, in a few meshes', () 
     expect(max.y, type).toBeLessThanOrEqual(2.7 + slack)
     expect(group.children.length, type).toBeLessThanOrEqual(6)
   }
+})
+
+test('nobody takes hold of a shadow beside its furniture', () => {
+  const sofa = { type: 'sofa', x: 2, z: 1, width: 2, depth: 1, height: 0.8 }
+  const group = buildStandingFurniture(sofa, { ceiling: 2.7 })
+  group.updateMatrixWorld()
+  const hits = (x: number) =>
+    new Raycaster(new Vector3(x, 2, 1), new Vector3(0, -1, 0)).intersectObject(group).length > 0
+  expect([hits(2.9), hits(3.1)]).toEqual([true, false])
+  expect(new Box3().setFromObject(group).max.x).toBeCloseTo(3.22)
 })
 
 test('a blind is one mesh for each material; rolled up it has no cloth', () => {

@@ -56,6 +56,28 @@ export function furniturePicture(kind: 'wood' | 'fabric'): DataTexture {
   return picture
 }
 
+const PAD = { edge: 22, blur: 9 }
+
+/** A shadow with soft edges: what a blurred square looks like, on every device. */
+export const padPicture = (): DataTexture =>
+  pictureOf('pad', () => {
+    const data = new Uint8Array(PICTURE_PIXELS * PICTURE_PIXELS * 4).fill(255)
+    const shares = Array.from({ length: PICTURE_PIXELS }, (_, at) => {
+      const [from, to] = [PAD.edge, PICTURE_PIXELS - PAD.edge]
+      return blurredStep((at + 0.5 - from) / PAD.blur) - blurredStep((at + 0.5 - to) / PAD.blur)
+    })
+    shares.forEach((down, y) => {
+      shares.forEach((across, x) => {
+        const start = (y * PICTURE_PIXELS + x) * 4
+        data.fill(Math.round(255 * down * across), start, start + 3)
+      })
+    })
+    return data
+  })
+
+/** The bell curve's share below the value, to 0.02 %. */
+const blurredStep = (value: number) => 1 / (1 + Math.exp(-(1.5976 * value + 0.07056 * value ** 3)))
+
 /** One picture covers `tileMetres` each way, whatever the room's shape. */
 export const layOnPlan = (geometry: BufferGeometry, tileMetres: number) =>
   lay(geometry, (x, _y, z) => [x / tileMetres, z / tileMetres])

@@ -44,6 +44,9 @@ export function defaultRoomMaterials(lib: Library): RoomMaterials {
   return Object.fromEntries(entries) as RoomMaterials
 }
 
+/** All else is drawn from 0 on; what lies on the floor alone comes right after it. */
+export const FLOOR_ORDER = -2
+
 export const buildRoomGroup = (
   lib: Library,
   spec: RoomSpec,
@@ -66,6 +69,7 @@ export function buildThreeRoom(
     mesh.userData = marksOf(primitive)
     mesh.receiveShadow = true
     mesh.castShadow = primitive.tag === 'obstacle'
+    if (primitive.tag === 'floor') mesh.renderOrder = FLOOR_ORDER
     room.add(mesh)
   }
 

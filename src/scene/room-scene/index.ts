@@ -6,6 +6,7 @@ export {
   buildThreeRoom,
   DEFAULT_COLORS,
   defaultRoomMaterials,
+  FLOOR_ORDER,
   type RoomMaterials,
 } from './build.ts'
 export { describeRoomScene, type SceneOptions } from './describe.ts'

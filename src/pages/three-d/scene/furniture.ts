@@ -3,7 +3,7 @@
 import { type Group, MathUtils, type Object3D } from 'three'
 import type { ProjectItem } from '../../../core/furniture-shapes/types.ts'
 import { ceilingAt, type ItemPlace, type ProjectRoom } from '../../../core/three-d-project/index.ts'
-import { buildFurniture } from '../../../scene/furniture.ts'
+import { buildStandingFurniture } from '../../../scene/furniture.ts'
 
 export type ShownFurniture = ReturnType<typeof createFurniture>
 
@@ -16,7 +16,7 @@ export function createFurniture(parent: Object3D, retire: (object: Object3D) => 
       const ceiling = ceilingAt(room, item)
       const looks = looksOf(item, ceiling)
       const last = shown.get(item.id)
-      const group = last?.looks === looks ? last.group : buildFurniture(item, { ceiling })
+      const group = last?.looks === looks ? last.group : buildStandingFurniture(item, { ceiling })
       group.userData.itemId = item.id
       parent.add(group)
       next.set(item.id, { group, looks })

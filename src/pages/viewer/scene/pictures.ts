@@ -125,19 +125,6 @@ const FADE_ROWS = 64
 export const fadeTexture = (): Texture =>
   greyTexture(1, FADE_ROWS, (_x, row) => 255 * (1 - row / (FADE_ROWS - 1)) ** 1.7)
 
-const PAD = { size: 128, edge: 22, blur: 9 }
-
-/** A shadow with soft edges: what a blurred square looks like, on every device. */
-export function padTexture(): Texture {
-  const { size, edge, blur } = PAD
-  const share = (at: number) =>
-    blurredStep((at + 0.5 - edge) / blur) - blurredStep((at + 0.5 - (size - edge)) / blur)
-  return greyTexture(size, size, (x, y) => 255 * share(x) * share(y))
-}
-
-/** The bell curve's share below the value, to 0.02 %. */
-const blurredStep = (value: number) => 1 / (1 + Math.exp(-(1.5976 * value + 0.07056 * value ** 3)))
-
 function greyTexture(
   width: number,
   height: number,
