@@ -173,8 +173,14 @@ test(
     await enlarge(page.mainFrame())
     for (const [width, height] of LOW_WINDOWS) {
       await page.setViewportSize({ width, height })
-      for (const name of ['Решения', 'Спокойная классика', 'Настроить', 'Точечные', 'Мой выбор'])
+      for (const name of ['Решения', 'Спокойная классика', 'Настроить', 'Точечные', 'Мой выбор']) {
         await page.getByRole('button', { name }).click()
+        const slides = await page.evaluate(() => {
+          const { scrollWidth, clientWidth } = document.documentElement
+          return scrollWidth - clientWidth
+        })
+        expect([width, name, slides]).toEqual([width, name, 0])
+      }
       await page.getByRole('button', { name: 'Выбрать этот вариант' }).click()
       const answer = page.getByText('Ваш выбор сохранён')
       await answer.waitFor()
