@@ -84,8 +84,8 @@ async function live(day: Day) {
   if (roll < 0.25) furnish(world, visit)
   else if (roll < 0.4) run(day, () => press(world, ledger, visit))
   else if (roll < 0.43) await actElsewhere(world, ledger)
-  else if (roll < 0.44) await measureAnew(world, day.estimateId)
-  else if (roll < 0.46) await comeAgain(day)
+  else if (roll < 0.45) await measureAnew(world, day.estimateId)
+  else if (roll < 0.47) await comeAgain(day)
   else if (roll < 0.6) passSecond(day)
   else await proceedOne(world)
 }

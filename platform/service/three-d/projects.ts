@@ -3,6 +3,7 @@
 import type {
   MeasurementOverlay,
   PhotoRender,
+  ProjectSource,
   ReferencePhoto,
   ThreeDProject,
 } from '../../../src/core/three-d-project/types.ts'
@@ -10,12 +11,14 @@ import { maySee, notSignedIn } from '../credentials.ts'
 import { type Call, refuse, type Service } from '../http.ts'
 import type {
   ProjectPhoto,
+  ProjectRoom,
+  ServiceState,
   StoredOverlay,
   StoredRender,
   ThreeDProjectRecord,
   ThreeDReleaseRecord,
 } from '../state.ts'
-import { sourceStateOf } from './measured-room.ts'
+import { findRoom, sourceStateOf } from './measured-room.ts'
 import { isReady, releasesOf, selectionsOf } from './releases.ts'
 
 const TEXT = {
@@ -94,7 +97,7 @@ export function projectAnswer(record: ThreeDProjectRecord, service: Service): Th
     ...design,
     referencePhotos: photos.map(publicPhoto),
     ...(room && {
-      source: room.source,
+      source: nowCalled(room, service.state),
       roomSpec: room.roomSpec,
       sourceState,
     }),
@@ -110,6 +113,11 @@ export function projectAnswer(record: ThreeDProjectRecord, service: Service): Th
       .flatMap((release) => publicSelections(release, isStale(release)))
       .sort(newestFirst),
   }
+}
+
+/** A room that has only got another name needs no update. */
+function nowCalled({ source }: ProjectRoom, state: ServiceState): ProjectSource {
+  return { ...source, roomName: findRoom(state, source)?.name ?? source.roomName }
 }
 
 function publicPhoto({ filename, addedAt, view, capture }: ProjectPhoto): ReferencePhoto {

@@ -9,7 +9,7 @@ import {
   wallsOfSides,
 } from '../../../src/core/three-d-project/index.ts'
 import type { CurtainNiche, ProjectDesign } from '../../../src/core/three-d-project/types.ts'
-import { normaliseOpeningCoverings } from '../../../src/core/three-d-room/index.ts'
+import { fittingCoverings } from '../../../src/core/three-d-room/index.ts'
 import { lampsOf } from './lamps.ts'
 import type { MeasuredRoom } from './measured-room.ts'
 
@@ -41,9 +41,7 @@ export function fitDesign(
     // What the editor has shown, though nobody may have saved it yet.
     fixturePositions: lampsOf(design, before, fixturePositionsFor),
     curtainNiche,
-    openingCoverings: design.openingCoverings.filter(
-      (covering) => normaliseOpeningCoverings([covering], roomSpec.openings).value,
-    ),
+    openingCoverings: fittingCoverings(design.openingCoverings, roomSpec.openings),
   }
   const lamps = lampsOf(fitted, roomSpec, checkedPositionsFor)
   const lampsStay = JSON.stringify(lamps) === JSON.stringify(fitted.fixturePositions)

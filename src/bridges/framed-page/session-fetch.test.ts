@@ -1,5 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import type { EmployeeSession, RawAnswer } from '../../data/network-session/types.ts'
+import {
+  type EmployeeSession,
+  type RawAnswer,
+  SessionError,
+} from '../../data/network-session/types.ts'
 import { createSessionFetch } from './session-fetch.ts'
 
 afterEach(() => vi.unstubAllGlobals())
@@ -52,6 +56,15 @@ test('refusals are answers, an answer without a body too; a closed service rejec
   const closed = openPage({}, Promise.reject(new Error('Сервер не подключён.')))
   await expect(closed.ask(PROJECTS)).rejects.toThrow('Сервер не подключён.')
   expect(closed.send).not.toHaveBeenCalled()
+})
+
+test('without a sign-in the page is told so, and not that the line is broken', async () => {
+  const { send, ask } = openPage()
+  send.mockRejectedValueOnce(new SessionError('Нужен вход.', { code: 'login_required' }))
+  const refusal = await ask(PROJECTS)
+  expect([refusal.status, await refusal.json()]).toEqual([401, { error: 'Нужен вход.' }])
+  send.mockRejectedValueOnce(new SessionError('Нет сети.', { code: 'offline' }))
+  await expect(ask(PROJECTS)).rejects.toThrow('Нет сети.')
 })
 
 test('a model, and any other site, is asked without credentials', async () => {

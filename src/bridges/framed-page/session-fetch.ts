@@ -1,5 +1,6 @@
 // The browser's `fetch` for a page that asks the service in the name of the employee on this phone.
 
+import { fieldsOf } from '../../core/unknown-values.ts'
 import type { EmployeeSession } from '../../data/network-session/types.ts'
 import { transferTimeoutMs } from '../../data/transfer-time.ts'
 
@@ -28,19 +29,23 @@ export function createSessionFetch({ apiBase, session, ready }: SessionFetchOpti
     await ready
     const { method = 'GET' } = options
     const body = options.body as string | undefined // The editor sends JSON only.
-    const answer = await session.send(address.pathname + address.search, {
-      method,
-      headers,
-      ...(body && { body }),
-      timeoutMs:
-        method === 'POST' && RENDER_PATH.test(address.pathname)
-          ? RENDER_TIMEOUT_MS
-          : transferTimeoutMs(body?.length ?? 0),
-      response: true,
-    })
-    const { status, bytes } = answer
-    const content = WITHOUT_BODY.includes(status) ? null : bytes
-    return new Response(content, { status, headers: answer.headers })
+    const timeoutMs =
+      method === 'POST' && RENDER_PATH.test(address.pathname)
+        ? RENDER_TIMEOUT_MS
+        : transferTimeoutMs(body?.length ?? 0)
+    try {
+      const answer = await session.send(address.pathname + address.search, {
+        ...{ method, headers, timeoutMs },
+        ...(body && { body }),
+        response: true,
+      })
+      const content = WITHOUT_BODY.includes(answer.status) ? null : answer.bytes
+      return new Response(content, { status: answer.status, headers: answer.headers })
+    } catch (error) {
+      // Nobody has carried it out: that is no broken line, and the page can name the remedy.
+      if (fieldsOf(error).code !== 'login_required') throw error
+      return Response.json({ error: (error as Error).message }, { status: 401 })
+    }
   }
 }
 

@@ -5,9 +5,16 @@ import { isFurnitureType, type ProjectItem, WORKTOP_COLOR } from '../furniture-s
 import { toHundredth } from '../numbers.ts'
 import type { PlanPoint } from '../room-spec/types.ts'
 import type { ProjectOpening } from '../three-d-room/types.ts'
-import { fieldsOf, isColor, isObject, listOf } from '../unknown-values.ts'
+import {
+  fieldsOf,
+  isColor,
+  isObject,
+  isPlainRecord,
+  isRecordList,
+  listOf,
+} from '../unknown-values.ts'
 import { templateFor } from './templates.ts'
-import type { CurtainNiche, ProjectLightLine } from './types.ts'
+import type { CurtainNiche, PhotoAnalysis, ProjectLightLine } from './types.ts'
 
 /** Makes random UUIDs: this folder has no source of chance. */
 export type NewId = () => string
@@ -107,3 +114,11 @@ export const normaliseFixturePositions = (value: unknown): PlanPoint[] =>
     .map(({ x, z }) => ({ x: Number(x ?? Number.NaN), z: Number(z ?? Number.NaN) }))
     .filter(({ x, z }) => Number.isFinite(x) && Number.isFinite(z))
     .map(({ x, z }) => ({ x: toHundredth(x), z: toHundredth(z) }))
+
+/** Undefined for one that nobody could draw: the photos can be analysed anew. */
+export function readPhotoAnalysis(value: unknown): PhotoAnalysis | undefined {
+  if (!isPlainRecord(value)) return undefined
+  const { furniture, items = [], walls = [] } = value
+  const isWhole = [furniture, items, walls].every(isRecordList)
+  return isWhole ? (value as unknown as PhotoAnalysis) : undefined
+}

@@ -3,6 +3,7 @@
 
 import { requestService, type ServiceRequest } from '../../data/service-request.ts'
 import { byId } from '../../widgets/dom.ts'
+import { operations } from './operations.ts'
 import { state } from './state.ts'
 
 const TEXT = {
@@ -33,9 +34,11 @@ export const authHeaders = (): Record<string, string> => {
 }
 
 /** Never throws; `status` 0 is no answer at all. */
-export function request<Data extends object>(path: string, options: ServiceRequest = {}) {
+export async function request<Data extends object>(path: string, options: ServiceRequest = {}) {
   const send = state.page.bridge?.fetch
-  return requestService<Data>(path, { ...options, headers: authHeaders(), send })
+  const answer = await requestService<Data>(path, { ...options, headers: authHeaders(), send })
+  if (answer.status === 401 && state.access.isEmployee) operations.endAccess()
+  return answer
 }
 
 /** The whole address of a file that the service offers. */

@@ -23,11 +23,16 @@ export interface Ledger {
   drafted: Set<string>
   /** The versions that colleagues have made, by their projects. */
   foreign: Map<string, number[]>
-  /** Of new projects and variants, each given once. */
+  /** Of new projects and variants, each wanted once. */
   names: string[]
+  /** The variant that was not to be had yet: whoever tries again leaves its name as it is. */
+  refused: { name: string; visit: Visit; projectId: string | null } | null
 }
 
-export const createLedger = (): Ledger => ({ drafted: new Set(), foreign: new Map(), names: [] })
+export const createLedger = (): Ledger => ({
+  ...{ drafted: new Set(), foreign: new Map() },
+  ...{ names: [], refused: null },
+})
 
 // ---- At the page ----
 
@@ -71,9 +76,14 @@ export async function save(world: World, visit: Visit) {
 }
 
 export async function saveAs(world: World, ledger: Ledger, visit: Visit) {
-  const name = `Вариант ${world.newText('v')}`
-  ledger.names.push(name)
+  const { refused, names } = ledger
+  const { id: projectId } = visit.state.stored
+  const isAgain = refused?.visit === visit && refused.projectId === projectId
+  const name = isAgain ? refused.name : `Вариант ${world.newText('v')}`
+  if (!isAgain) names.push(name)
+  ledger.refused = { name, visit, projectId }
   await visit.saveProjectAs(name)
+  ledger.refused = null
   trust(world, visit, 'variants')
 }
 

@@ -2,12 +2,13 @@
 // background and is asked for its state; a result for another project than the open one is left to it.
 
 import type { PhotoAnalysis, ThreeDProject } from '../../../core/three-d-project/types.ts'
+import { mayHaveArrived } from '../../../data/service-request.ts'
 import { byId, scrollToElement } from '../../../widgets/dom.ts'
 import { fillSelect, setText } from '../../../widgets/parts.ts'
 import { aiState, refreshAiState, showAiState } from '../company.ts'
 import { operations } from '../operations.ts'
-import { importWalkPhotos } from '../project/estimate-link.ts'
-import { reloadListQuietly } from '../project/list.ts'
+import { importWalkPhotos, takeNewPhotos } from '../project/estimate-link.ts'
+import { showInList } from '../project/list.ts'
 import { adopt, isDirty, keepsProject } from '../project/record.ts'
 import { saveProject } from '../project/saving.ts'
 import { isAuthenticated, PROJECTS, refusalOf, request } from '../service.ts'
@@ -67,7 +68,7 @@ export async function analyzeProjectPhotos(): Promise<void> {
   state.access.aiWork = 'analysis'
   showAiState()
   try {
-    if (!state.page.bridge || (await bringWalkPhotos())) await analyse()
+    if (await bringPhotos()) await analyse()
   } finally {
     state.access.aiWork = null
     showAiState()
@@ -76,11 +77,17 @@ export async function analyzeProjectPhotos(): Promise<void> {
 }
 
 /** False: another project was opened meanwhile, and nobody has asked for its analysis. */
-async function bringWalkPhotos(): Promise<boolean> {
+async function bringPhotos(): Promise<boolean> {
   const isStillOpen = keepsProject()
-  operations.say('project-photo-status', TEXT.walkPhotos)
-  if (isDirty()) await saveProject()
-  if (isStillOpen()) await importWalkPhotos()
+  const { bridge } = state.page
+  if (bridge && isDirty()) await saveProject()
+  if (!isStillOpen()) return false
+  // A browser takes no walks: what the project has is analysed, whatever became of its room.
+  if (!bridge || bridge.web) await takeNewPhotos()
+  else {
+    operations.say('project-photo-status', TEXT.walkPhotos)
+    await importWalkPhotos()
+  }
   return isStillOpen()
 }
 
@@ -102,13 +109,13 @@ async function analyse() {
   if (!project) return
   if (!project.photoAnalysis) throw new Error(TEXT.noResult)
   adopt(project, 'photoAnalysis')
+  showInList(project)
   operations.refreshNow()
   showResult()
   operations.say(
     'project-photo-status',
     summaryOf(project.photoAnalysis, secondsSince(began), model),
   )
-  await reloadListQuietly()
 }
 
 function showResult() {
@@ -139,8 +146,8 @@ async function resultOf(id: string, model: string, began: number): Promise<Three
     const answer = await request<AnalysisState>(`${PROJECTS}/${id}/photo-analysis`)
     if (!isOpen(id)) return null
     // A phone that wakes up has lost the request with which it fell asleep.
-    const isFirstMiss = answer.status === 0 && !wasUnanswered
-    wasUnanswered = answer.status === 0
+    const isFirstMiss = mayHaveArrived(answer) && !wasUnanswered
+    wasUnanswered = mayHaveArrived(answer)
     if (isFirstMiss) continue
     if (!answer.ok) throw new Error(refusalOf(answer, TEXT.noState(answer.status)))
     const { status, error, project } = answer.data

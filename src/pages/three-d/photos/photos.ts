@@ -12,7 +12,7 @@ import { createKeptList } from '../../../widgets/kept-list.ts'
 import { actionButton, type Choice, dotted, fillSelect, setText } from '../../../widgets/parts.ts'
 import { dayOf } from '../facts.ts'
 import { operations } from '../operations.ts'
-import { reloadListQuietly } from '../project/list.ts'
+import { showInList } from '../project/list.ts'
 import { adopt, keepsProject } from '../project/record.ts'
 import { onPress, report } from '../say.ts'
 import { isAuthenticated, refusalOf, request } from '../service.ts'
@@ -192,10 +192,10 @@ async function removePhoto(filename: string) {
     path: photoPath(state.stored.id, filename),
     sentence: TEXT.notRemoved,
     isListed: () => state.stored.referencePhotos.some((photo) => photo.filename === filename),
-    adopt: (project) =>
-      adopt(project, 'referencePhotos', 'photoAnalysis', 'photoRenders', 'measurementOverlays'),
+    adopt(project) {
+      adopt(project, 'referencePhotos', 'photoAnalysis', 'photoRenders', 'measurementOverlays')
+      showInList(project)
+    },
   })
-  if (!isRemoved) return
-  operations.say(LINE, TEXT.left(state.stored.referencePhotos.length))
-  await reloadListQuietly()
+  if (isRemoved) operations.say(LINE, TEXT.left(state.stored.referencePhotos.length))
 }

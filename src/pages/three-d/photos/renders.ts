@@ -9,7 +9,7 @@ import { createKeptList } from '../../../widgets/kept-list.ts'
 import { dotted, fillSelect, setText } from '../../../widgets/parts.ts'
 import { aiState, refreshAiState, showAiState } from '../company.ts'
 import { operations } from '../operations.ts'
-import { reloadListQuietly } from '../project/list.ts'
+import { showInList } from '../project/list.ts'
 import { adopt, isDirty, keepsProject } from '../project/record.ts'
 import { onPress, report } from '../say.ts'
 import { ask, PROJECTS, refusalOf, request, resourceUrl } from '../service.ts'
@@ -141,8 +141,8 @@ export async function createPhotoRender(): Promise<void> {
     if (!isOpen()) return
     attempt = null
     adopt(project, 'photoRenders')
+    showInList(project)
     operations.say(LINE, repeated ? TEXT.madeBefore : TEXT.made)
-    await reloadListQuietly()
   } catch (error) {
     if (isOpen()) throw error
   } finally {
@@ -180,8 +180,8 @@ export async function approvePhotoRender(renderId: string): Promise<void> {
     if (!project) throw new Error(TEXT.notChosen)
     if (!isOpen()) return
     adopt(project, 'photoRenders')
+    showInList(project)
     operations.say(LINE, TEXT.isChosen)
-    await reloadListQuietly()
   } catch (error) {
     if (isOpen()) throw error
   }
