@@ -121,7 +121,7 @@ test('a room measured anew keeps what fits and tells of the rest', async () => {
       fixturePositions: [{ x: 3.8, z: 1 }],
       curtainNiche: { wallIndex: 2, depth: 0.15, drop: 0.08 },
       openingCoverings: [
-        { openingId: 'window', covering: 'roller', leaves: [0.5] },
+        { openingId: 'window', covering: 'roller', leaves: [0.5, 0.6, 0.7] },
         { openingId: 'balcony', covering: 'roller', leaves: [1] },
       ],
       photoAlignments: [alignment],
@@ -132,7 +132,9 @@ test('a room measured anew keeps what fits and tells of the rest', async () => {
   await measure((room) => {
     for (const vertex of room.measurement.vertices) if (vertex.xMm === 4100) vertex.xMm = 3500
     for (const point of room.ceilingZones[0].boundary) if (point.xMm === 4100) point.xMm = 3500
-    room.openings = room.openings.filter((opening: { id: string }) => opening.id === 'window')
+    room.openings = room.openings
+      .filter((opening: { id: string }) => opening.id === 'window')
+      .map((opening: object) => ({ ...opening, widthMm: 400 }))
   })
   const list = await owner('GET', `${PROJECTS}?module=${MODULE}`)
   const listed = list.body.projects.find((entry: { id: string }) => entry.id === project.id)
@@ -155,21 +157,23 @@ test('a room measured anew keeps what fits and tells of the rest', async () => {
     openings: [{ id: project.openings[0].id, sourceId: 'window' }],
     fixturePositions: [],
     lightLines: [line],
-    openingCoverings: [{ openingId: 'window' }],
+    openingCoverings: [{ openingId: 'window', leaves: [0.5, 0.6] }],
     photoAlignmentWarnings: { 'a.jpg': /Замер изменился/ },
   })
   const again = await sync(null)
   expect(again.body.removed.lightLines).toBe(0)
 
   const cases: [status: string, change: (room: { dimensionsConfirmed: boolean }) => void][] = [
+    ['ok', (room) => Object.assign(room, { name: 'Детская' })],
     ['unmeasured', (room) => Object.assign(room, { dimensionsConfirmed: false })],
     ['missing', (room) => Object.assign(room, { id: 'another-room' })],
   ]
   for (const [status, change] of cases) {
     await measure(change)
     const { projects } = (await owner('GET', `${PROJECTS}?module=${MODULE}`)).body
-    const { sourceState } = projects.find((entry: { id: string }) => entry.id === project.id)
+    const { source, sourceState } = projects.find(({ id }: typeof project) => id === project.id)
     expect(sourceState.status).toBe(status)
+    if (status !== 'missing') expect(source.roomName).toBe('Детская')
   }
   expect((await sync(null)).status).toBe(404)
 })

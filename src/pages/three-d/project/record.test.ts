@@ -43,6 +43,20 @@ test('an answer that was overtaken on its way brings neither an old version nor 
   })
 })
 
+test('an analysis that nobody could draw is none: the rest of its project opens', () => {
+  const whole = { furniture: [], items: [{ kind: 'sofa' }], walls: [] }
+  const broken = [
+    { furniture: 'диван' },
+    { ...whole, walls: null },
+    { ...whole, items: [3] },
+    'нет',
+  ]
+  for (const photoAnalysis of [...broken, whole]) {
+    takeProject(stored(1, { photoAnalysis } as object))
+    expect(state.stored.photoAnalysis).toEqual(photoAnalysis === whole ? whole : undefined)
+  }
+})
+
 test("a colleague's camera of a photo counts as an edit; a removed photo's does not", () => {
   Object.assign(operations, { refreshPhotos: () => {} })
   const referencePhotos = [{ filename: 'one.jpg', addedAt: '' }]
