@@ -209,6 +209,10 @@ test('a walk goes on as long as a button or a key is held', async () => {
   expect(await standing()).toBeGreaterThan(beforeKey + 2)
   await page.keyboard.press('Escape')
   expect(await frame.locator('#walk-view').getAttribute('aria-pressed')).toBe('false')
+
+  await frame.locator('#walk-view').click()
+  await frame.getByRole('button', { name: 'Выйти из прогулки' }).click()
+  expect(await frame.locator(':focus').getAttribute('id')).toBe('walk-view')
 })
 
 test('fifty switches of the project leave nothing on the graphics card', async () => {

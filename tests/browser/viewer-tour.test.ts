@@ -99,6 +99,8 @@ test(
       waiting,
     )
     await press('Завершить')
+    await isOver()
+    expect(await page.locator(':focus').textContent()).toBe('▶ Показать комнату')
   },
   SLOW_MS,
 )

@@ -136,6 +136,7 @@ test(
     await undo.tap()
     expect(await chosen()).toBe(first)
     while (await undo.isEnabled()) await undo.tap()
+    expect(await page.locator(':focus').getAttribute('id')).toBe('current-design')
     expect(await chosen()).toBe(
       'полотно сатиновое, точечные светильники, теневой контур, опуск 8 см',
     )
