@@ -171,6 +171,11 @@ test(
     await page.goto(`${site.web}/viewer.html?release=${release?.publicToken}`)
     await page.locator('body.is-ready').waitFor()
     await enlarge(page.mainFrame())
+    await press('Настроить')(page.mainFrame())
+    const typedInto = page.locator('#catalog-z')
+    await typedInto.click()
+    await page.setViewportSize({ width: 360, height: 320 })
+    await expect.poll(() => inSight(typedInto)).toBe(true)
     for (const [width, height] of LOW_WINDOWS) {
       await page.setViewportSize({ width, height })
       for (const name of ['Решения', 'Спокойная классика', 'Настроить', 'Точечные', 'Мой выбор']) {
