@@ -3,7 +3,7 @@
 
 import type { Frame, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { workWithoutEstimates } from './editor-page.ts'
+import { leaveSceneEmpty, workWithoutEstimates } from './editor-page.ts'
 import { MODULE, openPage, signIn, useSite } from './site.ts'
 
 const site = useSite()
@@ -116,6 +116,49 @@ test(
   },
   FEW_ROOMS_MS,
 )
+
+test('over all estimates: a new project asks before it goes, and edits are offered where they were left', async () => {
+  const { page } = await openSignedIn()
+  await leaveSceneEmpty(page)
+  const questions: string[] = []
+  page.on('dialog', (question) => {
+    questions.push(question.message())
+    void question.accept()
+  })
+  const frameOf = async () => {
+    const frame = await (await page.waitForSelector('iframe')).contentFrame()
+    if (!frame) throw new Error('The editor has no frame.')
+    return frame
+  }
+  const [{ id }] = await storedProjects(page)
+  await page.goto(`${site.web}/estimate.html?threeD=1`)
+  const frame = await frameOf()
+  await frame.locator('#project-select').selectOption(id)
+  await page.waitForURL(`**project=${id}`)
+  await frame.getByLabel('Название проекта').fill('Зал')
+  await frame.getByRole('button', { name: 'Новый', exact: true }).click()
+  await page.waitForURL((address) => !address.searchParams.has('project'))
+  await frame.getByLabel('Название проекта').fill('Балкон')
+  await frame.getByRole('button', { name: 'Закрыть' }).click()
+  await frame.locator('#back-to-visualizer').click()
+  await page.locator('iframe').waitFor({ state: 'detached' })
+  expect((await storedProjects(page))[0].name).toBe('Балкон')
+
+  await page.goto(`${site.web}/estimate.html?threeD=1`)
+  const again = await frameOf()
+  await again.locator('#project-select').selectOption(id)
+  await said(again, 'Черновик восстановлен.')
+  await page.reload()
+  const reloaded = await frameOf()
+  await said(reloaded, 'Черновик восстановлен.')
+  expect(await reloaded.locator('#project-name').inputValue()).toBe('Зал')
+  expect(questions.map((question) => question.split(' ', 2).join(' '))).toEqual([
+    'Есть несохранённые',
+    'Сохранить изменения',
+    'Восстановить несохранённые',
+    'Восстановить несохранённые',
+  ])
+})
 
 const hindrances: [name: string, prepare: (page: Page) => Promise<unknown>, said: RegExp][] = [
   [

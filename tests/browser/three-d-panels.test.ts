@@ -103,12 +103,42 @@ test('a window is added, gets blinds, becomes narrower and goes', async () => {
 
   await page.getByTitle('Изменить').click()
   await page.locator('#opening-width').fill('0.4')
-  await page.getByRole('button', { name: 'Применить изменения' }).click()
+  await page.locator('#opening-width').press('Enter')
   expect(await textOf(page, 'opening-list')).toContain('0.4 × 1.2 м · от пола 0.9 м')
   expect(await blinds.getByRole('slider').count()).toBe(2)
   await page.getByTitle('Удалить', { exact: true }).click()
   expect(await blinds.innerText()).toContain('Добавьте окно')
   expect(errors).toEqual([])
+})
+
+test('a save takes along what was typed into an open form, and outlives an expired sign-in', async () => {
+  const { page, errors } = await openEditor()
+  await openSection(page, 'Мебель и конструкции')
+  await page.locator('#obstacle-width').fill('0.8')
+  await page.locator('#obstacle-width').press('Enter')
+  await openSection(page, 'Проекты и сохранение')
+  const save = page.getByRole('button', { name: 'Сохранить проект' })
+  const typeAndSave = async (width: string) => {
+    await page.locator('#edit-obstacle-width').fill(width)
+    await save.click()
+  }
+  const status = page.locator('#project-status')
+  await typeAndSave('9')
+  await status.filter({ hasText: 'внутри контура комнаты' }).waitFor()
+  await typeAndSave('0.9')
+  await status.filter({ hasText: 'Проект сохранён · версия 1.' }).waitFor()
+  expect(await textOf(page, 'obstacle-list')).toContain('0.9 × 0.6 × 2.4 м')
+  expect(errors).toEqual([])
+
+  site.service.state.webSessions = []
+  await page.getByLabel('Название проекта').fill('Кухня')
+  await save.click()
+  await status.filter({ hasText: 'Войдите' }).waitFor()
+  await page.getByLabel('Пароль модуля').fill('demo-company')
+  await page.getByLabel('Пароль модуля').press('Enter')
+  await page.locator('#module-auth-status', { hasText: 'Вы вошли' }).waitFor()
+  await save.click()
+  await status.filter({ hasText: 'Проект сохранён · версия 2.' }).waitFor()
 })
 
 test('a measured room is shown and keeps its measure', async () => {

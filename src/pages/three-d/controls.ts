@@ -4,6 +4,7 @@
 import { byId } from '../../widgets/dom.ts'
 import { operations } from './operations.ts'
 import { loadProjects, openListed } from './project/arrival.ts'
+import { keepDraft } from './project/drafts.ts'
 import { syncFromEstimate } from './project/estimate-link.ts'
 import { belongsToEstimate, showList } from './project/list.ts'
 import { startNewProject } from './project/opening.ts'
@@ -42,10 +43,17 @@ export function showProjectName() {
 }
 
 function startAnew() {
-  if (isWorkUnsaved() && !confirm(TEXT.askToStartAnew)) return
+  if (!mayLeave(TEXT.askToStartAnew)) return
   startNewProject()
   projectList().value = ''
   forgetMessages()
+}
+
+/** What is not saved waits in its draft for whoever opens the project again. */
+function mayLeave(question: string): boolean {
+  if (isWorkUnsaved() && !confirm(question)) return false
+  keepDraft()
+  return true
 }
 
 /** They tell of the last project. */
@@ -66,7 +74,7 @@ async function openChosen() {
     forgetProject()
     return state.page.bridge?.projectOpened({})
   }
-  if (isWorkUnsaved() && !confirm(TEXT.askToOpen)) return showList()
+  if (!mayLeave(TEXT.askToOpen)) return showList()
   forgetMessages()
   try {
     await openListed(value)
