@@ -1,12 +1,12 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { saveStatus } from './estimate-page.ts'
-import { openEstimates, useSite } from './site.ts'
+import { LAPTOP, openEstimates, PHONE, useSite } from './site.ts'
 
 const site = useSite()
 
-async function openNewEstimate() {
-  const { page, errors } = await openEstimates(site, 'anna')
+async function openNewEstimate(device = PHONE as typeof LAPTOP) {
+  const { page, errors } = await openEstimates(site, 'anna', device)
   await page.getByRole('button', { name: '+ Новый замер' }).click()
   await page.getByLabel('Название объекта / клиент').fill('Иванова')
   return { page, errors }
@@ -152,3 +152,34 @@ test("a number typed into a new line takes its 1's place, and a second tap sets 
   expect(await quantity.inputValue()).toBe('7')
   expect(errors).toEqual([])
 })
+
+test('on a laptop three lines and the way to the next are in sight, and the keyboard goes along each', async () => {
+  const { page, errors } = await openNewEstimate(LAPTOP)
+  await addRoom(page).click()
+  await page.getByRole('tab', { name: 'Смета' }).click()
+  const expectInSight = async (add: string) => {
+    for (const _ of [1, 2, 3]) {
+      await page.getByText(add, { exact: true }).click()
+      await page.locator('.estimate-add-item-option:visible').first().click()
+    }
+    const line = page.locator('.estimate-item-row:visible')
+    await line.first().getByLabel('Цена, ₽').fill('1 500')
+    expect(await line.count()).toBe(3)
+    await page.evaluate(() => scrollTo(0, 0))
+    const end = await page.getByText(add, { exact: true }).boundingBox()
+    const totals = await page.locator('#summary-bar').boundingBox()
+    expect((end?.y ?? 0) + (end?.height ?? 0)).toBeLessThan(totals?.y ?? 0)
+
+    await line.first().getByLabel('Цена, ₽').focus()
+    await page.keyboard.press('Tab')
+    expect(await page.locator(':focus').textContent()).toBe('✕')
+    await page.keyboard.press('Tab')
+    expect(await line.nth(1).getByLabel('Название').evaluate(isFocused)).toBe(true)
+  }
+  await expectInSight('+ Добавить')
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('work'))
+  await expectInSight('+ Добавить работу')
+  expect(errors).toEqual([])
+})
+
+const isFocused = (element: Element) => element === document.activeElement

@@ -185,9 +185,11 @@ function removeRow({ item, room, row }: RowParts) {
 }
 
 /** "Quantity" alone does not tell of which line. */
-function nameParts({ item, row, remove }: RowParts) {
+function nameParts({ item, row, label: field, remove }: RowParts) {
   const label = item.label.trim()
   row.ariaLabel = label || TEXT.ownLine
+  // The pointer shows a name whole that is too long for its field.
+  if (field.parentElement) field.parentElement.title = label
   remove.ariaLabel = label ? TEXT.removeNamed(label) : TEXT.remove
 }
 
@@ -241,12 +243,7 @@ function makeRowPattern(hasSource: boolean): HTMLElement {
   return el(
     'div',
     { role: 'group' },
-    el(
-      'div',
-      { className: 'estimate-item-name' },
-      wrapField('Название', field('label', { maxLength: 200 })),
-      el('button', { type: 'button', ...remove, title: TEXT.remove, dataset: { role: 'remove' } }),
-    ),
+    wrapField('Название', field('label', { maxLength: 200 })),
     el(
       'div',
       { className: 'estimate-item-values' },
@@ -263,6 +260,7 @@ function makeRowPattern(hasSource: boolean): HTMLElement {
       wrapField('Цена', field('price', { inputMode: 'decimal', placeholder: 'не задана' })),
       el('span', { className: 'estimate-item-sum', dataset: { role: 'sum' } }),
     ),
+    el('button', { type: 'button', ...remove, title: TEXT.remove, dataset: { role: 'remove' } }),
   )
 }
 
