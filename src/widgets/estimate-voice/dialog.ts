@@ -6,8 +6,10 @@ import { blobToDataUrl } from '../../data/base64.ts'
 import { requestService } from '../../data/service-request.ts'
 import type { VoiceAnswer } from '../../data/voice-proposal.ts'
 import { el } from '../dom.ts'
+import { sentenceOf } from '../failures.ts'
 import { coverPage } from '../layer.ts'
 import { actionButton } from '../parts.ts'
+import { withNamedWorks } from './readers.ts'
 import {
   canRecord,
   openMicrophone,
@@ -181,14 +183,15 @@ async function sendRecording(dialog: Dialog) {
   const answer = await askService(dialog, recording)
   dialog.isBusy = false
   if (dialog.isClosed) return
-  if (answer.error !== undefined) {
-    say(dialog, answer.error)
+  const review = answer.value ? tryToReview(answer.value, dialog.session) : answer
+  if (review.error !== undefined) {
+    say(dialog, review.error)
     showButtons(dialog, 'failed')
     return
   }
   say(dialog, TEXT.check)
   showButtons(dialog, 'review')
-  dialog.review.replaceChildren(...renderReview(answer.value, dialog.session))
+  dialog.review.replaceChildren(...review.value)
   dialog.panel.classList.add('is-reviewing')
   dialog.review.querySelector('h3')?.focus({ preventScroll: true })
 }
@@ -208,10 +211,19 @@ async function askService(
     timeoutMs: ANSWER_TIMEOUT_MS,
   })
   if (!ok && status > 0) return { error: data.error || TEXT.serverError(status) }
-  const { proposal, transcript = '' } = data
+  const { proposal, transcript } = data
   if (!Array.isArray(proposal?.warnings) || !Array.isArray(proposal.items))
     return { error: TEXT.notProcessed }
-  return { value: { proposal, transcript } }
+  return { value: { proposal: withNamedWorks(proposal), transcript: transcript || '' } }
+}
+
+/** What an AI has made up may have any form; the recording is good for another try. */
+function tryToReview(answer: VoiceAnswer, session: ReviewSession): Checked<HTMLElement[]> {
+  try {
+    return { value: renderReview(answer, session) }
+  } catch (failure) {
+    return { error: sentenceOf(failure, TEXT.notProcessed) }
+  }
 }
 
 // --- What the dialog shows

@@ -2,8 +2,15 @@ import { expect, test } from 'vitest'
 import { lineWith, openRoom } from '../../core/estimate-model/sample.ts'
 import type { EstimateItem } from '../../core/estimate-model/types.ts'
 import { buildCircle, buildRectangle } from '../../core/measurement-plan/index.ts'
-import type { VoiceItem } from '../../data/voice-proposal.ts'
-import { readFeature, readItem, readRectangle, readScalar, SCALAR_FIELDS } from './readers.ts'
+import type { VoiceItem, VoiceProposal } from '../../data/voice-proposal.ts'
+import {
+  readFeature,
+  readItem,
+  readRectangle,
+  readScalar,
+  SCALAR_FIELDS,
+  withNamedWorks,
+} from './readers.ts'
 
 const room = openRoom(buildRectangle({ lengthMm: 4000, widthMm: 3000 }))
 const other = openRoom(buildRectangle({ lengthMm: 4000, widthMm: 3100 }))
@@ -78,4 +85,16 @@ test('a line has whole hundredths, a price within reason, and no twin in the roo
     const taken = answer.value?.value as VoiceItem | undefined
     expect(taken ? [taken.quantity, taken.unitPriceKopecks] : outcome(answer)).toEqual(expected)
   }
+})
+
+test('works that an AI has left without a name stay out, and the employee is told', () => {
+  const lamp = { label: ' Светильник ', quantity: 6 }
+  const answer = (...items: unknown[]) =>
+    withNamedWorks({ warnings: ['Шумно.'], items } as unknown as VoiceProposal)
+  expect(answer(lamp).warnings).toEqual(['Шумно.'])
+  const { items, warnings } = answer({ label: ' ', quantity: 2 }, lamp, { quantity: 1 }, null)
+  expect(warnings).toEqual(['Шумно.', 'Работы без названия пропущены: добавьте их вручную.'])
+  expect(items).toEqual([
+    { label: 'Светильник', unit: '', quantity: 6, unitPriceKopecks: null, catalogMatched: false },
+  ])
 })

@@ -7,8 +7,8 @@ import type { EstimateRoom } from '../../core/estimate-model/types.ts'
 import { HEIGHT_LIMITS_MM, metersToMm } from '../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../core/measurement-plan/types.ts'
 import { plainNumber } from '../../core/typed-number.ts'
-import type { Checked } from '../../core/unknown-values.ts'
-import type { VoiceFeature, VoiceItem } from '../../data/voice-proposal.ts'
+import { type Checked, fieldsOf, isNumber } from '../../core/unknown-values.ts'
+import type { VoiceFeature, VoiceItem, VoiceProposal } from '../../data/voice-proposal.ts'
 import type { VoiceChange } from './types.ts'
 
 const SIDE_LIMITS_MM = { min: 500, max: 50_000 }
@@ -29,6 +29,7 @@ const TEXT = {
   badCorner: 'Отступы выреза в углу — от 1 см до 10 м.',
   badOffset: 'Отступ от начала стороны — от 0 до 30 м.',
   badFeature: 'Ширина и глубина ниши/выступа — от 1 см до 10 м.',
+  unnamedWorks: 'Работы без названия пропущены: добавьте их вручную.',
   badQuantity: (label: string) => `Проверьте количество для «${label}».`,
   badPrice: (label: string) => `Проверьте цену для «${label}».`,
   lineExists: (label: string) =>
@@ -124,6 +125,28 @@ export function readFeature(
 }
 
 // --- Works
+
+/** The service has listened to an AI: one line without a name would keep the whole estimate from being stored. */
+export function withNamedWorks(proposal: VoiceProposal): VoiceProposal {
+  const items = proposal.items.flatMap(readWork)
+  const isComplete = items.length === proposal.items.length
+  const warnings = isComplete ? proposal.warnings : [...proposal.warnings, TEXT.unnamedWorks]
+  return { ...proposal, items, warnings }
+}
+
+function readWork(work: unknown): VoiceItem[] {
+  const { label, unit, quantity, unitPriceKopecks, catalogMatched } = fieldsOf(work)
+  if (typeof label !== 'string' || !label.trim()) return []
+  return [
+    {
+      label: label.trim(),
+      unit: typeof unit === 'string' ? unit.trim() : '',
+      quantity: isNumber(quantity) ? quantity : 0,
+      unitPriceKopecks: isNumber(unitPriceKopecks) ? unitPriceKopecks : null,
+      catalogMatched: catalogMatched === true,
+    },
+  ]
+}
 
 export function readItem(
   item: VoiceItem,

@@ -11,6 +11,7 @@ import type { ContourVertex } from '../../core/measurement-plan/types.ts'
 import type { Checked } from '../../core/unknown-values.ts'
 import type { VoiceFeature, VoiceProposal } from '../../data/voice-proposal.ts'
 import { el } from '../dom.ts'
+import { sentenceOf } from '../failures.ts'
 import { isRectangle, parseMetersToMm, readFeature } from './readers.ts'
 import { createRow, hint, metersInput, metersText, type Row, valuesLine, warning } from './rows.ts'
 import type { ReviewSession, VoiceChange } from './types.ts'
@@ -42,6 +43,7 @@ const TEXT = {
   walkReplaces:
     'Обход ЗАМЕНИТ текущий контур помещения целиком (это не накладывается на прежнюю форму). Проверьте фигуру на схеме и поправьте вручную при необходимости — это черновик.',
   applyWalk: 'Применить как контур помещения',
+  badWalk: 'Обход не распознан.',
   walkNotBuilt: (reason: string) => `Контур не построился: ${reason}`,
 }
 
@@ -169,6 +171,6 @@ function tryWalk(input: WalkInput): Checked<ContourVertex[]> {
   try {
     return { value: buildWalkedContour(input) }
   } catch (failure) {
-    return { error: (failure as Error).message }
+    return { error: sentenceOf(failure, TEXT.badWalk) }
   }
 }

@@ -40,7 +40,7 @@ test('sizes, a notch in them and works come in one step, and linked lines follow
     {
       key: 'item',
       value: {
-        ...{ label: 'Брус', unit: 'м', quantity: 3 },
+        ...{ label: 'Брус', unit: '', quantity: 3 },
         unitPriceKopecks: 100,
         catalogMatched: true,
       },
@@ -48,9 +48,9 @@ test('sizes, a notch in them and works come in one step, and linked lines follow
   ])
   expect(room).toMatchObject({ name: 'Зал', dimensionsConfirmed: true })
   expect(room.measurement).toMatchObject({ mode: 'contour', validationStatus: 'ok' })
-  expect(room.items.map(({ label, quantity }) => [label, quantity])).toEqual([
-    ['Полотно', 19.5],
-    ['Брус', 3],
+  expect(room.items.map(({ label, quantity, unit }) => [label, quantity, unit])).toEqual([
+    ['Полотно', 19.5, 'м²'],
+    ['Брус', 3, 'шт.'],
   ])
   expect(state.roomUndo.get(room.id)).toMatchObject([{ isUnmeasured: true }])
 })

@@ -25,7 +25,7 @@ import { state } from '../state.ts'
 import { setSaveStatus } from '../status-lines.ts'
 import { writeSizeFields } from './changed-shape.ts'
 import { pushUndo } from './contour-history.ts'
-import { applyLinkedQuantity } from './item-row.ts'
+import { applyLinkedQuantity, DEFAULT_UNIT } from './item-row.ts'
 import { endVoiceNotes } from './media/voice-notes.ts'
 import { revalidateMeasurement } from './verdicts.ts'
 
@@ -180,7 +180,7 @@ function dictatedItem({ label, unit, quantity, unitPriceKopecks }: VoiceItem): E
   return {
     id: localId('item'),
     priceItemId: entry?.id ?? null,
-    ...{ label, unit, quantity, notes: '' },
+    ...{ label, unit: unit || DEFAULT_UNIT, quantity, notes: '' },
     quantitySource: 'manual',
     unitPriceKopecks: unitPriceKopecks ?? listPrice,
   }
