@@ -88,6 +88,13 @@ const cases: {
     value: 2.5,
   },
   {
+    what: 'quantity with a letter in it',
+    find: async (page) => line(page).getByLabel('Кол-во'),
+    text: '2О',
+    stored: ({ rooms }) => rooms[1]?.items.at(-1)?.quantity,
+    value: 0,
+  },
+  {
     what: 'price',
     find: async (page) => line(page).getByLabel('Цена'),
     text: '1,05',
@@ -160,5 +167,46 @@ test('a colleague at work between any two keys changes nothing of what is typed'
     }
     expect.soft(stored(storedFlat()), what).toEqual(value)
   }
+  expect(await page.locator('.estimate-complete-badge').textContent()).toContain('неполный')
+
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.openRoom('bedroom'))
+  await bedroom(page).getByText('Усложнить форму').click()
+  await bedroom(page).locator('.estimate-room-corners > summary').click()
+  await bedroom(page).getByRole('button', { name: 'Отменить последнее изменение' }).last().click()
+  expect(await bedroom(page).getByLabel('Длина, см', { exact: true }).first().inputValue()).toBe(
+    '41',
+  )
   expect(errors).toEqual([])
+})
+
+test('who types without a look at the others keeps what they do in other parts, and hears of a clash', async () => {
+  const { page, errors } = await openOrders(site, 'owner')
+  const acts = await colleague()
+  await page.clock.install()
+  await page.locator(`[data-id="${FLAT}"] .estimate-order-open`).dispatchEvent('click')
+  await saveStatus(page, 'Открыто')
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.openRoom('bedroom'))
+  await page.getByRole('tab', { name: 'Смета' }).click()
+  const quantity = line(page).getByLabel('Кол-во')
+  await quantity.fill('')
+  const beside = [acts['a photo'], acts['a price in another room'], acts['a phone number']]
+  for (const [index, key] of [...'3,25'].entries()) {
+    const version = await beside[index % beside.length]?.()
+    await page.keyboard.type(key)
+    await page.clock.runFor(800)
+    await page.clock.runFor(800)
+    await saveStatus(page, `Сохранено · версия ${version.revision + 1}`)
+    const { rooms, customer } = storedFlat()
+    expect(rooms[1]?.items.at(-1)?.quantity).toBe(
+      Number.parseFloat(`3,25`.slice(0, index + 1).replace(',', '.')),
+    )
+    expect(rooms[2]?.items[0]?.unitPriceKopecks).toBe(version.rooms[2].items[0].unitPriceKopecks)
+    expect(customer.phone).toBe(version.customer.phone)
+  }
+  await acts['a price in the same room']()
+  await page.keyboard.type('5')
+  await page.clock.runFor(800)
+  await saveStatus(page, 'Смета изменена в другой вкладке')
+  expect(storedFlat().rooms[1]?.items.at(-1)?.quantity).toBe(3.25)
+  expect(errors.filter((text) => !text.includes('409'))).toEqual([])
 })

@@ -9,8 +9,12 @@ import {
 } from '../../../platform/service/index.ts'
 import { memoryStorage } from '../../../tests/memory-storage.ts'
 import { draftWith, photoWith } from '../../../tests/signed-in-phone.ts'
+import { seededRandom } from '../../core/contour-measurement/sample-rooms.ts'
 import { lineWith } from '../../core/estimate-model/sample.ts'
+import type { EstimateDraft, EstimateItem, EstimateRoom } from '../../core/estimate-model/types.ts'
+import type { StoredEstimate } from '../../data/data-source/contract.ts'
 import { createWebDataSource } from '../../data/data-source/index.ts'
+import { ownPartsBeside, takeNewerVersion } from './newer-version.ts'
 import { operations } from './operations.ts'
 import { reportRevision } from './revision.ts'
 import { cancelAutosave, saveNow, scheduleSave } from './saving.ts'
@@ -19,6 +23,7 @@ import { openDraft, state } from './state.ts'
 let service: Service
 let line: (answer: () => Promise<Response>, request: RequestInit) => Promise<Response>
 const startingState = { ...state }
+let { opened } = state
 const direct: typeof line = (answer) => answer()
 
 /** The service hears everything; the page hears nothing. */
@@ -49,12 +54,18 @@ beforeEach(async () => {
     upsertCurrentEstimateOption() {},
     upsertOrdersCacheEntry() {},
     offerInputOfDeleted: vi.fn(),
+    takeOthersWork(estimate: StoredEstimate, sent: EstimateDraft) {
+      const own = ownPartsBeside(estimate, sent)
+      if (own) takeNewerVersion(estimate, own)
+      return own !== null
+    },
   })
+  opened += 1 // What the test before has left unanswered is another document's.
   Object.assign(state, startingState, {
     dataSource: createWebDataSource(),
     moduleKey: DEMO_MODULE,
     inputDocument: 'first',
-    opened: state.opened + 1,
+    opened,
     savedRoomIds: new Set(),
     draft: draftWith('Дом'),
   })
@@ -69,6 +80,10 @@ afterEach(() => {
 async function typeAndSave(name: string) {
   openDraft().customer.name = name
   scheduleSave()
+  await settle()
+}
+
+async function settle() {
   await saveNow()
   while (state.saving || state.resavePending) await new Promise((resolve) => setImmediate(resolve))
 }
@@ -81,7 +96,7 @@ const elsewhere = async (method: string, path: string, body?: object) => {
   }
   const request = { method, headers, ...(body && { body: JSON.stringify(body) }) }
   const response = await service.app.request(`/api/admin/estimates/${state.id}${path}`, request)
-  expect(response.ok).toBe(true)
+  expect(response.ok, await response.clone().text()).toBe(true)
   return response.json()
 }
 
@@ -258,3 +273,65 @@ test('whatever member of an answer is spoiled, nothing is lost, and saving goes 
       expect(state, what).toMatchObject({ conflict: false, hasUnsaved: false })
     }
 })
+
+// ---- Two people at work ----
+
+const priced = (id: string, unitPriceKopecks: number) =>
+  lineWith({ id, unitPriceKopecks }) as unknown as EstimateItem
+const roomOf = (id: string) => ({
+  ...(draftWith('Дом').rooms[0] as EstimateRoom),
+  id,
+  name: id,
+  items: [priced(`line-${id}`, 0)],
+})
+
+test.each([1, 2, 3, 4, 5, 6, 7, 8])(
+  'day %i: who works in other rooms loses nothing, on whatever line',
+  async (day) => {
+    const chance = seededRandom(day)
+    const pick = <Choice>(choices: readonly Choice[]) =>
+      choices[Math.floor(chance() * choices.length)] as Choice
+    openDraft().rooms = ['mine', 'mine-too', 'theirs', 'theirs-too'].map(roomOf)
+    await typeAndSave('Дом')
+    const expected = new Map<string, number>()
+    let count = 0
+    const work = (draft: EstimateDraft, owner: 'mine' | 'theirs') => {
+      count += 1
+      const own = draft.rooms.filter(({ id }) => id.startsWith(owner))
+      if (chance() < 0.15) draft.rooms.push(roomOf(`${owner}-${count}`))
+      const { id, items } = pick(own)
+      const [line] = items
+      if (line) line.unitPriceKopecks = count
+      expected.set(id, count)
+    }
+    const lines = [
+      direct,
+      direct,
+      loseAnswers,
+      silences[1]?.[1] ?? direct,
+      async () => Response.json({}, { status: 500 }),
+    ]
+    for (let step = 0; step < 40; step += 1) {
+      const deed = chance()
+      if (deed < 0.4) {
+        work(openDraft(), 'mine')
+        scheduleSave()
+      } else if (deed < 0.7) {
+        line = pick(lines)
+        await settle()
+        line = direct
+      } else if (deed < 0.9) {
+        const { estimate } = await elsewhere('GET', '')
+        work(estimate, 'theirs')
+        const { revision: expectedRevision } = estimate
+        await elsewhere('PUT', '', { moduleKey: DEMO_MODULE, expectedRevision, estimate })
+      } else await elsewhere('POST', '/rooms/theirs/photos', photo).catch(() => {}) // The room may be full.
+    }
+    for (let tries = 0; state.hasUnsaved && tries < 5; tries += 1) await settle()
+    expect(state).toMatchObject({ conflict: false, hasUnsaved: false })
+    const stored = service.state.estimates[0]?.document.rooms ?? []
+    const prices = stored.map(({ id, items }) => [id, items[0]?.unitPriceKopecks] as const)
+    expect(prices.filter(([, price]) => price)).toEqual(expect.arrayContaining([...expected]))
+    expect(prices.filter(([, price]) => price)).toHaveLength(expected.size)
+  },
+)

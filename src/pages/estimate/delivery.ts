@@ -17,6 +17,7 @@ import { state } from './state.ts'
 /** Photos may go on arriving while a save tries to catch up with them. */
 const MAX_CATCH_UPS = 5
 
+/** With 409 it holds the version that somebody else has made. */
 export type SaveAnswer = SourceResult<{ estimate: StoredEstimate }>
 
 export const isDeleted = ({ status, data }: SaveAnswer) =>
@@ -55,7 +56,7 @@ async function saveOver(request: SaveRequest, catchUps = 0): Promise<SaveAnswer>
   if (!isChangedOnlyBeside(estimate)) {
     // An earlier try may have arrived, and only its answer was lost.
     const isStored = draftFingerprint(estimate) === draftFingerprint(request.draft)
-    return isStored ? current : answer
+    return isStored ? current : { ...answer, data: { ...answer.data, estimate } }
   }
   const { revision: expectedRevision } = estimate
   return saveOver({ ...request, expectedRevision, idempotencyKey: opId() }, catchUps + 1)

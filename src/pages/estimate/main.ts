@@ -33,7 +33,11 @@ import { renderRoom } from './rooms/card.ts'
 import { forgetDraftFiles, takeUpDraftFiles } from './rooms/media/draft-files.ts'
 import { refuseWhileRecording } from './rooms/media/voice-notes.ts'
 import { scheduleSave } from './saving.ts'
-import { refreshLocalSyncMetadata, reloadIfChangedFromServer } from './server-changes.ts'
+import {
+  refreshLocalSyncMetadata,
+  reloadIfChangedFromServer,
+  takeOthersWork,
+} from './server-changes.ts'
 import { openEstimateFromLink, wireWebAuthentication } from './sign-in.ts'
 import { keepsDocument, state } from './state.ts'
 import * as status from './status.ts'
@@ -58,6 +62,7 @@ Object.assign(operations, {
   renderParts,
   renderRoom,
   followStoredEstimate: documents.followStoredEstimate,
+  takeOthersWork,
   offerInputOfDeleted: (id) => void offerInputOfDeleted(id),
   takeUpDraftFiles: (copy) => void takeUpDraftFiles(copy),
   forgetDraftFiles: (copy) => void forgetDraftFiles(copy),

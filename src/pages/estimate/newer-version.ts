@@ -4,49 +4,78 @@
 import type { EstimateDraft, EstimateRoom } from '../../core/estimate-model/types.ts'
 import type { RoomWithAttachments, StoredEstimate } from '../../data/data-source/contract.ts'
 import { draftFrom } from '../../data/document-fields.ts'
-import { renderParts } from './editor.ts'
-import { showCurrentEstimateOption } from './estimate-select.ts'
 import { orderNumberOf, roomById } from './facts.ts'
 import { operations } from './operations.ts'
-import { takeRevision } from './revision.ts'
+import { changedParts, ORDER, orderOf, WORKS } from './parts.ts'
+import { lastGivenDraft, takeRevision } from './revision.ts'
 import { forgetEnteredContour } from './rooms/size-entry.ts'
 import { openDraft, state } from './state.ts'
-import { contentText, linesText, roomContent, withBlankLines } from './stored-content.ts'
+import { contentText, withBlankLines } from './stored-content.ts'
 
 /**
- * Nothing that was typed here may still wait to be stored. Answers whether the document has changed, and not
- * only what is kept beside it.
+ * The parts that were changed here since the service last gave the estimate. Null: somebody else has changed
+ * one of them too, and only a person can tell which is right. `sent` may have arrived without an answer: what
+ * stands there as it was sent is nobody else's.
  */
-export function takeNewerVersion(estimate: StoredEstimate): boolean {
+export function ownPartsBeside(estimate: StoredEstimate, sent: EstimateDraft): Set<string> | null {
+  const base = lastGivenDraft()
+  if (!base) return null
+  const own = changedParts(base, openDraft())
+  const theirs = draftFrom(estimate)
+  const differences = [base, openDraft(), sent].map((draft) => changedParts(draft, theirs))
+  const isTheirs = (part: string) => differences.every((parts) => parts.has(part))
+  return [...own].some(isTheirs) ? null : own
+}
+
+/** Keeps the `own` parts, and takes all others. Answers whether any of them has changed. */
+export function takeNewerVersion(
+  estimate: StoredEstimate,
+  own: ReadonlySet<string> = new Set(),
+): boolean {
   const before = openDraft()
   const given = draftFrom(estimate)
-  const isRenamed = given.currency !== before.currency // Each line and each room's discount names it.
-  const changed = given.rooms.filter(
-    (room) => isRenamed || roomContent(roomById(room.id)) !== roomContent(room),
-  )
-  const commonItems = isRenamed || linesText(given.commonItems) !== linesText(before.commonItems)
-  const order = contentText(orderOf(given)) !== contentText(orderOf(before))
-  const isSameList =
-    given.rooms.map(({ id }) => id).join() === before.rooms.map(({ id }) => id).join()
+  const taken = changedParts(before, given)
+  for (const part of own) taken.delete(part)
 
   state.number = orderNumberOf(estimate) ?? state.number
   state.draft = {
-    ...given,
-    rooms: given.rooms.map((room) => (changed.includes(room) ? takeRoom(room) : keepRoom(room))),
-    commonItems: commonItems
+    ...orderOf(taken.has(ORDER) ? given : before),
+    rooms: roomsOf(given, before, taken, own),
+    commonItems: taken.has(WORKS)
       ? withBlankLines(given.commonItems, before.commonItems)
       : before.commonItems,
   }
   state.savedRoomIds = new Set(given.rooms.map(({ id }) => id))
   takeRevision(estimate)
-  const isChanged = order || commonItems || changed.length > 0 || !isSameList
-  if (isChanged) renderParts({ roomIds: changed.map(({ id }) => id), commonItems, order })
-  showCurrentEstimateOption()
+  // Each line and each room's discount names the currency.
+  if (openDraft().currency !== before.currency) operations.renderAll()
+  else if (taken.size > 0)
+    operations.renderParts({
+      roomIds: [...taken],
+      commonItems: taken.has(WORKS),
+      order: taken.has(ORDER),
+    })
+  operations.upsertCurrentEstimateOption()
   operations.followStoredEstimate(estimate)
-  return isChanged
+  return taken.size > 0
 }
 
-const orderOf = ({ rooms: _, commonItems: __, ...order }: EstimateDraft) => order
+/** In their order; rooms that were added here stand last. */
+function roomsOf(
+  given: EstimateDraft,
+  before: EstimateDraft,
+  taken: ReadonlySet<string>,
+  own: ReadonlySet<string>,
+): EstimateRoom[] {
+  const isThere = ({ id }: EstimateRoom) => given.rooms.some((room) => room.id === id)
+  const isRemovedHere = ({ id }: EstimateRoom) => own.has(id) && !roomById(id)
+  return [
+    ...given.rooms
+      .filter((room) => !isRemovedHere(room))
+      .map((room) => (taken.has(room.id) ? takeRoom(room) : keepRoom(room))),
+    ...before.rooms.filter((room) => own.has(room.id) && !isThere(room)),
+  ]
+}
 
 /** The way back from a contour that is no longer there would lead into another room. */
 function takeRoom(room: EstimateRoom): EstimateRoom {

@@ -1,7 +1,7 @@
 // What lower files of the estimate page ask of higher ones. main.ts fills the record before anything
 // runs, so a call finds its callee without an import circle.
 
-import type { EstimateRoom } from '../../core/estimate-model/types.ts'
+import type { EstimateDraft, EstimateRoom } from '../../core/estimate-model/types.ts'
 import type { EstimateListRow, StoredEstimate } from '../../data/data-source/contract.ts'
 import type { LocalDraftCopy } from './copies.ts'
 
@@ -27,6 +27,8 @@ export interface PageOperations {
   renderRoom(room: EstimateRoom): HTMLElement
   /** What stands around the editor follows the estimate that was just stored or opened. */
   followStoredEstimate(estimate: StoredEstimate): void
+  /** A save has met somebody else's version. False: both have changed the same part of it. */
+  takeOthersWork(estimate: StoredEstimate, sent: EstimateDraft): boolean
   /** Somebody else has deleted the estimate: what was typed into it here may go on as a new one. */
   offerInputOfDeleted(id: string): void
   /** What was typed into a new estimate is in the editor again: the photos taken for it follow. */

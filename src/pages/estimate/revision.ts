@@ -3,6 +3,7 @@
 
 import type { StoredEstimate } from '../../data/data-source/contract.ts'
 import { withoutAttachments } from '../../data/data-source/decisions.ts'
+import { draftFrom } from '../../data/document-fields.ts'
 import { state } from './state.ts'
 import { savedDocumentJson } from './stored-content.ts'
 
@@ -36,6 +37,8 @@ export function reportRevision(estimateId: string, revision: number) {
 function followRaised() {
   while (state.revision !== null && raisedBeside.delete(state.revision + 1)) state.revision += 1
 }
+
+export const lastGivenDraft = () => (lastGiven ? draftFrom(JSON.parse(lastGiven)) : null)
 
 /** Whether nothing but photos, pictures, revision and date has changed since the service last gave it. */
 export const isChangedOnlyBeside = (estimate: StoredEstimate) =>

@@ -197,13 +197,18 @@ async function send(save: RunningSave): Promise<SaveAnswer> {
 
 function takeAnswer(answer: SaveAnswer, save: RunningSave): boolean {
   if (answer.status === 409) {
+    const { estimate } = answer.data
+    if (estimate && operations.takeOthersWork(estimate, save.request.draft)) {
+      state.saveAgain = true // Over their version, with what was typed here.
+      return false
+    }
     state.conflict = true
     reportNotSaved(isDeleted(answer) ? TEXT.deleted : TEXT.conflict)
     if (isDeleted(answer) && state.id) operations.offerInputOfDeleted(state.id)
     return false
   }
   if (!answer.ok) {
-    if (mayHaveArrived(answer) && place() === 'web') keepForRepeat(save)
+    if (mayHaveArrived(answer, save.isRepeat) && place() === 'web') keepForRepeat(save)
     reportNotSaved(TEXT.failed(answer.data.error || TEXT.refused), {
       isRepeat: save.isRepeat,
       isAboutInput: answer.status === 400,

@@ -1,6 +1,7 @@
 // What others have changed in the open estimate. Input that is not stored yet always goes first: the
 // store then records a conflict that shows both versions.
 
+import type { EstimateDraft } from '../../core/estimate-model/types.ts'
 import type {
   RoomWithAttachments,
   SourceResult,
@@ -11,7 +12,7 @@ import { isFormBegun, lookAgain } from './begun-forms.ts'
 import { leaveDeletedEstimate, offerInputOfDeleted } from './deletion.ts'
 import { showCurrentEstimateOption } from './estimate-select.ts'
 import { orderNumberOf } from './facts.ts'
-import { takeNewerVersion } from './newer-version.ts'
+import { ownPartsBeside, takeNewerVersion } from './newer-version.ts'
 import { warnOfNewerVersion } from './recovery.ts'
 import { isChangedOnlyBeside } from './revision.ts'
 import { isFileInTheMaking } from './rooms/media/file-home.ts'
@@ -63,7 +64,9 @@ export async function lookForNewerVersion(): Promise<void> {
   showVersion(estimate)
 }
 
-const isInUse = () => hasPendingInput() || isFormBegun() || isFileInTheMaking()
+const isSomethingBegun = () => isFormBegun() || isFileInTheMaking()
+
+const isInUse = () => hasPendingInput() || isSomethingBegun()
 
 async function takeChange({ ok, status, data }: SourceResult<{ estimate: StoredEstimate }>) {
   const { estimate } = data
@@ -76,9 +79,21 @@ async function takeChange({ ok, status, data }: SourceResult<{ estimate: StoredE
   else takenChanges = undefined // The next report tries again.
 }
 
-function showVersion(estimate: StoredEstimate) {
+/** What was typed here goes on beside it, unless both have changed the same part. */
+export function takeOthersWork(estimate: StoredEstimate, sent: EstimateDraft): boolean {
+  const own = ownPartsBeside(estimate, sent)
+  if (!own || (isSomethingBegun() && hasLostRoom(estimate))) return false
+  showVersion(estimate, own)
+  return true
+}
+
+/** What was begun may belong to that very room, and would go with it. */
+const hasLostRoom = ({ rooms }: StoredEstimate) =>
+  [...state.savedRoomIds].some((id) => !rooms.some((room) => room.id === id))
+
+function showVersion(estimate: StoredEstimate, own?: ReadonlySet<string>) {
   const { revision, syncState } = estimate
-  const isChanged = takeNewerVersion(estimate)
+  const isChanged = takeNewerVersion(estimate, own)
   if (isChanged) warnOfNewerVersion(revision)
   // Photos are seen where they stand, and of a conflict its panel tells.
   const tell = isChanged && syncState !== 'conflict' ? setSaveStatus : setQuietStatus

@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest'
+import { lineWith } from '../../core/estimate-model/sample.ts'
+import type { EstimateDraft, EstimateItem } from '../../core/estimate-model/types.ts'
+import { emptyDraft } from './facts.ts'
+import { changedParts } from './parts.ts'
+import { rectangle, roomOf } from './rooms/sample-room.ts'
+
+const line = (id: string) => lineWith({ id }) as unknown as EstimateItem
+const room = (id: string) => ({ ...roomOf(rectangle(4000, 3000)), id, items: [line(`of ${id}`)] })
+const before = (): EstimateDraft => ({
+  ...emptyDraft(),
+  notes: 'Ключ',
+  rooms: [room('hall'), room('bath')],
+  commonItems: [line('visit')],
+})
+
+const cases: [what: string, change: (draft: EstimateDraft) => unknown, parts: string[]][] = [
+  ['nothing', () => {}, []],
+  ['a blank at the end of a text', (draft) => (draft.notes += ' '), []],
+  [
+    'a line that has no name yet',
+    ({ rooms }) => rooms[0]?.items.push({ ...line('new'), label: '' }),
+    [],
+  ],
+  ['a discount', (draft) => (draft.discount = { type: 'percent', percent: 5 }), ['order']],
+  [
+    'a price',
+    ({ rooms }) => Object.assign(rooms[1]?.items[0] ?? {}, { unitPriceKopecks: 5 }),
+    ['bath'],
+  ],
+  [
+    'a height',
+    ({ rooms }) => Object.assign(rooms[0]?.measurement ?? {}, { heightMm: 2500 }),
+    ['hall'],
+  ],
+  ['works of the object', ({ commonItems }) => commonItems.pop(), ['common works']],
+  [
+    'a room more and one less',
+    ({ rooms }) => rooms.splice(0, 1, room('kitchen')),
+    ['hall', 'kitchen'],
+  ],
+]
+for (const [what, change, parts] of cases)
+  test(`the parts that ${what} changes: ${parts.join(', ') || 'none'}`, () => {
+    const after = before()
+    change(after)
+    expect([...changedParts(before(), after)].sort()).toEqual(parts)
+  })
