@@ -68,8 +68,8 @@ interface PlanOptions {
   cutouts?: readonly Cutout[]
   /** The cut-out that is only proposed. */
   highlightIndex?: number
-  /** A sheet in a company's colours, which nobody can enlarge and on which no text names a corner. */
-  paper?: { ceiling: string; wall: string }
+  /** A sheet in a company's colours, which nobody can enlarge; corners have letters where a text names them. */
+  paper?: { ceiling: string; wall: string; hasLetters: boolean }
 }
 
 type LengthText = (mm: number) => string
@@ -100,6 +100,12 @@ export function roomPlanSvg(vertices: readonly ContourVertex[], options: PlanOpt
           ...drawable.map((vertex, index) => cornerSvg(vertex, index, frame)),
           cutoutsSvg(cutouts, frame, highlightIndex),
         ]),
+    ...(paper?.hasLetters
+      ? drawable.map(({ xMm, yMm }, index) => {
+          const corner = { x: toX(xMm), y: toY(yMm), size, fill: COLOR.letter, bold: true }
+          return labelSvg(vertexLabel(index), corner)
+        })
+      : []),
     '</svg>',
   ].join('')
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { createService } from '../index.ts'
 import { draft, MODULE, signIn } from '../test-client.ts'
 
-test('paper names each discount as the page does, and no size that nobody measured', async () => {
+test('paper names discounts, what the workshop needs, and no size that nobody measured', async () => {
   const owner = await signIn(await createService(), 'owner')
   const { customer, rooms } = draft()
   const corner = (id: string, xMm: number, yMm: number) => ({ id, xMm, yMm })
@@ -12,9 +12,10 @@ test('paper names each discount as the page does, and no size that nobody measur
     dimensionsConfirmed: false,
     measurement: { vertices: [...square, corner('D', 0, 3000)] },
   }
+  const production = { canvasWidthCm: 320, mount: 'clip', seamEdgeIndex: 1 }
   const estimate = {
     customer,
-    rooms: [...rooms.map((room) => ({ ...room, discount: percent(10) })), unmeasured],
+    rooms: [...rooms.map((room) => ({ ...room, discount: percent(10), production })), unmeasured],
     discount: percent(5),
   }
   const created = await owner('POST', '/api/admin/estimates', { moduleKey: MODULE, estimate })
@@ -27,6 +28,8 @@ test('paper names each discount as the page does, and no size that nobody measur
   expect(text).toContain('Подытог 6 000 ₽ Скидки на помещения −600 ₽ Скидка −270 ₽ Итого 5 130 ₽')
   expect(text.match(/Площадь [\d,]+ м²/g)).toEqual(['Площадь 12 м²'])
   expect(text).toContain('Балкон Размеры ещё не введены.')
+  const workshop = 'Для цеха: ширина полотна 320 см · крепление «Клипса» · швы параллельно BC'
+  expect(text).toContain(workshop)
 })
 
 const percent = (percent: number) => ({ type: 'percent', percent })

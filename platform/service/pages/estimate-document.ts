@@ -7,13 +7,17 @@ import {
   hasNobodysSizes,
   isUnmeasuredRoom,
   measurementIsValid,
+  ROOM_MOUNT_NAMES,
 } from '../../../src/core/estimate-model/index.ts'
 import type {
   EstimateDraft,
   EstimateItem,
   EstimateRoom,
   EstimateSummary,
+  RoomMeasurement,
+  RoomProduction,
 } from '../../../src/core/estimate-model/types.ts'
+import { edgeLabel } from '../../../src/core/measurement-plan/index.ts'
 import type { CompanyProfile } from '../../../src/data/data-source/contract.ts'
 import { branding, type Markup } from './layout.ts'
 import { roomPlan } from './plan.ts'
@@ -80,10 +84,12 @@ function roomSection(
   const result = estimate.summary.roomResults.find(({ id }) => id === room.id)
   const money = moneyOf(estimate)
   const isMeasured = !hasNobodysSizes(room)
+  const production = audience === 'employee' ? room.production : null
+  const hasLetters = typeof production?.seamEdgeIndex === 'number'
   return html`<section class="room">
     <h2>${room.name}</h2>
     <div class="plan">
-      ${isMeasured && roomPlan(measurement)}
+      ${isMeasured && roomPlan(measurement, { hasLetters })}
       <dl>
         ${
           isMeasured &&
@@ -100,6 +106,7 @@ function roomSection(
         }
       </dl>
     </div>
+    ${production && html`<p>Для цеха: ${forWorkshop(production, measurement)}</p>`}
     ${audience === 'employee' && roomWarnings(room).map((text) => html`<p class="warning">${text}</p>`)}
     ${
       picture &&
@@ -122,6 +129,20 @@ function roomSection(
     </p>`
     }
   </section>`
+}
+
+/** The seam's wall is named by the letters of the plan. */
+function forWorkshop(
+  { canvasWidthCm, mount, seamEdgeIndex }: RoomProduction,
+  { vertices }: RoomMeasurement,
+): string {
+  return [
+    canvasWidthCm !== null && `ширина полотна ${canvasWidthCm}${NBSP}см`,
+    mount && `крепление «${ROOM_MOUNT_NAMES[mount]}»`,
+    seamEdgeIndex !== null && `швы параллельно ${edgeLabel(seamEdgeIndex, vertices.length)}`,
+  ]
+    .filter(Boolean)
+    .join(' · ')
 }
 
 function roomWarnings(room: EstimateRoom): string[] {

@@ -8,7 +8,9 @@ import type { Markup } from './layout.ts'
 
 const COLORS = { ceiling: 'color-mix(in srgb, var(--accent) 8%, #fff)', wall: 'var(--accent-text)' }
 
-export const roomPlan = ({ vertices, cutouts = [] }: RoomMeasurement): Markup =>
-  raw(roomPlanSvg(vertices, { lenText, cutouts, paper: COLORS }))
+export const roomPlan = (
+  { vertices, cutouts = [] }: RoomMeasurement,
+  { hasLetters = false } = {},
+): Markup => raw(roomPlanSvg(vertices, { lenText, cutouts, paper: { ...COLORS, hasLetters } }))
 
 const lenText = (mm: number) => formatLengthLabel(mm, 'm').replace('.', ',')

@@ -4,7 +4,12 @@ export { isMeasurementValid as measurementIsValid } from '../measurement-plan/in
 export { normaliseEstimate } from './document.ts'
 export { normaliseDiscount, normaliseEstimateItem, unnamedItemError } from './items.ts'
 export { normaliseCutouts, normaliseMeasurement } from './measurement.ts'
-export { carrySeamOver, normaliseRoomProduction, ROOM_MOUNT_TYPES } from './production.ts'
+export {
+  carrySeamOver,
+  normaliseRoomProduction,
+  ROOM_MOUNT_NAMES,
+  ROOM_MOUNT_TYPES,
+} from './production.ts'
 export { normaliseRoom } from './room.ts'
 export { contourSpan, isTinyRoom, isTinySpan } from './room-span.ts'
 export { normaliseContourMeasurement, normaliseContourSketch } from './sketch.ts'

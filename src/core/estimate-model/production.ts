@@ -18,6 +18,15 @@ export const ROOM_MOUNT_TYPES: readonly RoomMountType[] = Object.freeze([
   'floating',
 ] as const)
 
+export const ROOM_MOUNT_NAMES: Record<RoomMountType, string> = {
+  harpoon: 'Гарпун',
+  invisible: 'Невидимый',
+  'glazing-bead': 'Штапик',
+  clip: 'Клипса',
+  shadow: 'Теневой',
+  floating: 'Парящий',
+}
+
 type Seam = Pick<RoomProduction, 'seamEdgeIndex' | 'seamEdgeId'>
 
 /** The vertex count in place of the vertices is enough to check a seam, but gives it no id. */

@@ -1,7 +1,7 @@
 // The room's settings: whether it counts in the estimate, its ceiling height, what the workshop needs
 // and the room's own discount. Each control writes its own field of the room.
 
-import { ROOM_MOUNT_TYPES } from '../../../core/estimate-model/index.ts'
+import { ROOM_MOUNT_NAMES, ROOM_MOUNT_TYPES } from '../../../core/estimate-model/index.ts'
 import type {
   EstimateRoom,
   RoomMountType,
@@ -35,15 +35,6 @@ const TEXT = {
   },
   badCanvas: 'Ширина полотна — число сантиметров, например 320.',
   notSet: 'не указано',
-}
-
-const MOUNT_LABELS: Record<RoomMountType, string> = {
-  harpoon: 'Гарпун',
-  invisible: 'Невидимый',
-  'glazing-bead': 'Штапик',
-  clip: 'Клипса',
-  shadow: 'Теневой',
-  floating: 'Парящий',
 }
 
 // --- Whether the room counts
@@ -138,7 +129,7 @@ export function createProductionSection(room: EstimateRoom) {
   const canvas = createCanvasField(room, (widthCm) => setProduction('canvasWidthCm', widthCm))
 
   const mountSelect = el('select')
-  const mounts = ROOM_MOUNT_TYPES.map((value) => ({ value, text: MOUNT_LABELS[value] }))
+  const mounts = ROOM_MOUNT_TYPES.map((value) => ({ value, text: ROOM_MOUNT_NAMES[value] }))
   fillSelect(mountSelect, [{ value: '', text: TEXT.notSet }, ...mounts])
   mountSelect.value = room.production?.mount ?? ''
   mountSelect.addEventListener('change', () =>
