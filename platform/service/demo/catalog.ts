@@ -2,6 +2,7 @@
 // of their models. All of it is made at the first question.
 
 import type { ModelMount } from '../../../src/core/catalog-model/types.ts'
+import type { LampCategory } from '../../../src/core/three-d-project/lamp-kinds.ts'
 import { writeGlb } from './glb.ts'
 import { DEMO_MODELS, type DemoModel } from './models.ts'
 
@@ -10,7 +11,7 @@ const FOLDER = '/assets/demo-catalog'
 type Item = [
   id: string,
   name: string,
-  category: string,
+  category: LampCategory | 'floor-lamp' | 'wall-lamp' | 'decor',
   rubles: number,
   unit: string,
   model: keyof typeof DEMO_MODELS | null,

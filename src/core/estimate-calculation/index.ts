@@ -12,6 +12,7 @@ export {
   type EstimateCurrency,
   estimateCurrencyLabel,
   formatMoney,
+  formatQuantity,
   formatRubles,
   kopecksToRubles,
   multiplyRounded,

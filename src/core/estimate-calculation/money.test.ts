@@ -4,6 +4,7 @@ import {
   ESTIMATE_CURRENCIES,
   estimateCurrencyLabel,
   formatMoney,
+  formatQuantity,
   formatRubles,
   multiplyRounded,
   roundQuantity,
@@ -56,6 +57,14 @@ test('quantities keep hundredths', () => {
   const rounded = [1.005, 1.015, 8.325, 20.155, 0.1 + 0.2].map(roundQuantity)
   expect(rounded).toEqual([1.01, 1.02, 8.33, 20.16, 0.3])
 })
+
+test.each([
+  [2.55, 1, '2.6'], // the machine's number lies below 2.55
+  [2.545, 1, '2.6'],
+  [18.8, 2, '18.80'],
+] as const)('%d m² with %d decimals: %s', (area, decimals, text) =>
+  expect(formatQuantity(area, decimals)).toBe(text),
+)
 
 test.each<[typed: string | number, kopecks: number | null]>([
   ['12,5', 1250],

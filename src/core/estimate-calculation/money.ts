@@ -63,6 +63,15 @@ export function roundQuantity(value: number): number {
   return multiplyRounded(value, 100) / 100
 }
 
+/**
+ * A length or an area with fewer decimals, rounded from the two that the estimate's line shows: beside its
+ * 2,55 stands 2.6, and not 2.5.
+ */
+export function formatQuantity(value: number, decimals: 1 | 2): string {
+  const power = 10 ** decimals
+  return (multiplyRounded(roundQuantity(value), power) / power).toFixed(decimals)
+}
+
 /** The machine's form, "12500.00". */
 export function formatRubles(kopecks: number): string {
   return kopecksToRubles(kopecks).toFixed(2)

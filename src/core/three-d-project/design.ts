@@ -38,14 +38,21 @@ const TEXT = {
   noContour: 'Проект повреждён: в нём нет контура комнаты.',
 }
 
-export const rectangleContour = (width: number, length: number): PlanPoint[] => {
-  const [x, z] = [width / 2, length / 2]
+/** Around the middle, though not to the millimetre: contours are stored in whole centimetres. */
+export function rectangleContour(width: number, length: number): PlanPoint[] {
+  const [left, right] = endsOf(width)
+  const [far, near] = endsOf(length)
   return [
-    { x: -x, z: -z },
-    { x, z: -z },
-    { x, z },
-    { x: -x, z },
+    { x: left, z: far },
+    { x: right, z: far },
+    { x: right, z: near },
+    { x: left, z: near },
   ]
+}
+
+function endsOf(size: number): [number, number] {
+  const start = toHundredth(-size / 2)
+  return [start, toHundredth(start + size)]
 }
 
 export const newProjectDesign = (): ProjectDesign => ({

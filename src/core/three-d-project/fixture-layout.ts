@@ -8,6 +8,7 @@ import type { RoomPlacementContext } from '../design-commands/types.ts'
 import { lightLineFootprint, pointInOrNearItem, pointInPolygon } from '../plan-items.ts'
 import type { PlanPoint } from '../room-spec/index.ts'
 import { dist, distanceToBoundary, distanceToSegment } from '../room-spec/polygons.ts'
+import { lampKind } from './lamp-kinds.ts'
 import {
   blocksCeilingLighting,
   contourBounds,
@@ -35,7 +36,7 @@ interface LayoutWish {
   /** What the project has kept; used as long as nothing stands in its way. */
   kept: readonly PlanPoint[]
   count: number
-  /** A chandelier is one, in the middle. */
+  /** Of the lamp that was chosen. */
   category?: string | undefined
 }
 
@@ -44,7 +45,7 @@ type PlaceTest = (point: PlanPoint) => boolean
 /** The places that the employee sees, and that are saved. */
 export function fixturePositionsFor(room: LitRoom, wish: LayoutWish): PlanPoint[] {
   const { kept, count, category } = wish
-  if (category === 'chandelier') return centralPosition(room, kept)
+  if (lampKind(category).isAlone) return centralPosition(room, kept)
   if (count === 0) return []
   return areUsable(room, kept, count) ? [...kept] : spreadPositions(room, count)
 }
@@ -57,7 +58,7 @@ export function checkedPositionsFor(room: LitRoom, wish: LayoutWish): PlanPoint[
   const { kept, count, category } = wish
   const isSound =
     kept.every(ceilingTest(room)) &&
-    (category === 'chandelier' || asClientSees(room, kept, count).length === kept.length)
+    (lampKind(category).isAlone || asClientSees(room, kept, count).length === kept.length)
   return fixturePositionsFor(room, isSound ? wish : { ...wish, kept: [] })
 }
 

@@ -4,6 +4,7 @@
 export * from './design.ts'
 export { checkedPositionsFor, fixturePositionsFor } from './fixture-layout.ts'
 export * from './furniture-edits.ts'
+export * from './lamp-kinds.ts'
 export * from './room-edits.ts'
 export * from './rules.ts'
 export * from './templates.ts'

@@ -17,6 +17,7 @@ import {
   perimeterEdges,
   planItems,
   rectangleContour,
+  sideOfWall,
 } from './index.ts'
 
 let ids = 0
@@ -76,6 +77,21 @@ test('a measured room has the lowest ceiling over a whole item, and edges at eac
   expect(new Set(perimeterEdges(room).map(({ height }) => height))).toEqual(new Set([2.5, 2.7]))
   expect(ceilingCoverage(room)).toMatchObject({ fullArea: expect.closeTo(12), cutArea: 0 })
   expect(planItems(room)).toEqual([])
+})
+
+test('walls are counted as they were measured, and an arc once', () => {
+  const bay = vertices('0 0, 4000 0, 4000 3000, 0 3000', { 0: [500, 'out'] })
+  const roomSpec = built({ measurement: { vertices: bay, heightMm: 2700 } })
+  const { contour } = linkedProjectGeometry(roomSpec)
+  const pieces = contour.length - 3
+  expect(['1', 2, 4, 9, 'x'].map((typed) => sideOfWall({ contour, roomSpec }, typed))).toEqual([
+    0,
+    pieces,
+    pieces + 2,
+    pieces + 2,
+    0,
+  ])
+  expect(sideOfWall({ contour }, 5)).toBe(4)
 })
 
 describe('doors and windows', () => {

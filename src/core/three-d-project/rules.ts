@@ -29,6 +29,7 @@ import {
   specObstacleItems,
 } from '../three-d-room/index.ts'
 import type { CurtainNiche, ProjectDesign } from './types.ts'
+import { clamp } from './values.ts'
 
 /** The design's members that make a room, and what was measured of it, if anything was. */
 export type ProjectRoom = Readonly<
@@ -50,8 +51,32 @@ export const roomSpecOf = (room: ProjectRoom): RoomSpec | undefined =>
 
 export { areaOf, boxOf as contourBounds }
 
-export const perimeterOf = (contour: readonly PlanPoint[]) =>
-  polygonEdges(contour).reduce((sum, [a, b]) => sum + dist(a, b), 0)
+type Plan = Pick<ProjectRoom, 'contour' | 'roomSpec'>
+
+/** As in the estimate: an arc is longer than the sides that it is drawn with. */
+export const roomPerimeter = ({ contour, roomSpec }: Plan) =>
+  roomSpec?.perimeter ?? polygonEdges(contour).reduce((sum, [a, b]) => sum + dist(a, b), 0)
+
+/** Those that people count: an arc has none between its ends. */
+export const roomCorners = ({ contour, roomSpec }: Plan): readonly PlanPoint[] =>
+  roomSpec?.vertices ?? contour
+
+/** The measured wall behind each side of the contour: an arc has several sides. */
+export const wallsOfSides = (spec: RoomSpec): string[] =>
+  spec.walls.flatMap(({ id, index }) => Array(wallPolyline(spec, index).length - 1).fill(id))
+
+/** For each side of the contour the number of its wall, from 1. */
+export function wallNumbers({ contour, roomSpec }: Plan): number[] {
+  if (!roomSpec) return contour.map((_corner, index) => index + 1)
+  const ids = roomSpec.walls.map(({ id }) => id)
+  return wallsOfSides(roomSpec).map((id) => ids.indexOf(id) + 1)
+}
+
+/** The first side of the wall that was typed; it stands for all of them. */
+export function sideOfWall(plan: Plan, typed: unknown): number {
+  const walls = wallNumbers(plan)
+  return walls.indexOf(Math.round(clamp(typed, 1, walls.at(-1) ?? 1, 1)))
+}
 
 // ---- Ceilings ----
 
@@ -99,9 +124,9 @@ export function ceilingPieces(room: ProjectRoom): { pieces: CeilingPiece[]; cutA
   return ceilingCutouts(ceilingLevels(room), inside)
 }
 
-/** Square metres of canvas. */
+/** Square metres of canvas. A measured room has the estimate's own area, its arcs included. */
 export function ceilingCoverage(room: ProjectRoom) {
-  const fullArea = areaOf(room.contour)
+  const fullArea = room.roomSpec?.area ?? areaOf(room.contour)
   const cutArea = room.roomSpec
     ? (room.roomSpec.cutoutArea || 0) + ceilingPieces(room).cutArea
     : room.obstacles
@@ -160,21 +185,14 @@ export const blocksCeilingLighting = (room: ProjectRoom, item: FurnitureItem) =>
 
 export { openingFits, overlapsOpening } from '../three-d-room/index.ts'
 
-/** The measured wall behind each side of the contour: an arc has several sides. */
-export const wallsOfSides = (spec: RoomSpec): string[] =>
-  spec.walls.flatMap(({ id, index }) => Array(wallPolyline(spec, index).length - 1).fill(id))
-
-/** The sides that a niche runs along. */
+/** The sides that a niche runs along; none when its wall has gone. */
 export function nicheSides(
-  { contour, roomSpec }: Pick<ProjectRoom, 'contour' | 'roomSpec'>,
+  plan: Plan,
   { wallIndex }: CurtainNiche,
 ): [from: PlanPoint, to: PlanPoint][] {
-  const walls = roomSpec ? wallsOfSides(roomSpec) : []
-  return polygonEdges(contour).filter(
-    (_side, index) =>
-      index === wallIndex || (walls[index] !== undefined && walls[index] === walls[wallIndex]),
+  const walls = wallNumbers(plan)
+  const wall = walls[wallIndex]
+  return polygonEdges(plan.contour).filter(
+    (_side, index) => wall !== undefined && walls[index] === wall,
   )
 }
-
-export const nicheFits = (niche: CurtainNiche | null, contour: readonly PlanPoint[]) =>
-  niche !== null && niche.wallIndex < contour.length

@@ -9,6 +9,7 @@ import {
   normaliseOpening,
   readProjectDesign,
   rectangleContour,
+  sentContour,
 } from './index.ts'
 
 const NEW_ID = '00000000-0000-4000-8000-000000000000'
@@ -23,6 +24,11 @@ test.each([
 ])('a typed width of %j counts as %d', (typed, width) =>
   expect(clamp(typed, 1.5, 20, 5)).toBe(width),
 )
+
+test.each([6.25, 4.01, 5])('a wall of %d m is stored with that length', (width) => {
+  const xs = sentContour(rectangleContour(width, 3)).map(({ x }) => x)
+  expect(Math.max(...xs) - Math.min(...xs)).toBeCloseTo(width, 9)
+})
 
 test.each([
   [190, -170],

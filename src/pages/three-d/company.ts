@@ -2,6 +2,7 @@
 // people can have pictures made by AI right now.
 
 import { type AiAvailabilityResult, aiAvailability } from '../../core/company-status.ts'
+import { isLampCategory } from '../../core/three-d-project/lamp-kinds.ts'
 import { fieldsOf, isPlainRecord, listOf } from '../../core/unknown-values.ts'
 import type { ModuleRecord } from '../../data/data-source/contract.ts'
 import { applyCompanyTheme } from '../../widgets/company-theme.ts'
@@ -15,12 +16,11 @@ const TEXT = {
   noModule: 'Модуль не найден.',
   noService: 'Сервер временно недоступен. Попробуйте позже.',
   eyebrow: (name: string) => `${name.toLocaleUpperCase('ru-RU')} · 3D-КОНФИГУРАТОР`,
-  fixture: ({ name, price, unit }: CatalogFixture) => `${name} · ${formatPrice(price)} ₽/${unit}`,
+  fixture: ({ name, price, currency, unit }: CatalogFixture) =>
+    `${name} · ${formatPrice(price, currency)}/${unit}`,
   noFixtures: 'Каталог компании пока не добавлен',
   checkingAi: 'Проверяем доступность ИИ-визуализации.',
 }
-
-const CATEGORIES = ['spot', 'led', 'track', 'chandelier']
 
 /** Throws a sentence. */
 export async function loadCompany(): Promise<ModuleRecord> {
@@ -49,7 +49,7 @@ export function showCompany(company: ModuleRecord) {
 
 /** What hangs from anything but the ceiling is no lamp of this page. */
 function isFixture(value: unknown): value is CatalogFixture {
-  if (!isPlainRecord(value) || !CATEGORIES.includes(String(value.category))) return false
+  if (!isPlainRecord(value) || !isLampCategory(value.category)) return false
   return !value.model || fieldsOf(fieldsOf(value.model).mount).type === 'ceiling'
 }
 

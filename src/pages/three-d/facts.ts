@@ -1,5 +1,10 @@
 // Questions about the open project that many parts of the editor ask. They read the state and change nothing.
 
+import {
+  estimateCurrencyLabel,
+  formatMoney,
+  rublesToKopecks,
+} from '../../core/estimate-calculation/index.ts'
 import type { ProjectRoom } from '../../core/three-d-project/index.ts'
 import { type CatalogFixture, state } from './state.ts'
 
@@ -20,10 +25,11 @@ export const selectedFixture = () => fixtureById(state.design.fixtureId)
 export const selectedItem = () =>
   state.design.obstacles.find(({ id }) => id === state.screen.selectedItemId) ?? null
 
-const wholeNumber = new Intl.NumberFormat('ru-RU', { maximumFractionDigits: 0 })
-
-/** Whole roubles, as the catalogue and the summary show them. */
-export const formatPrice = (price: number) => wholeNumber.format(price)
+/** Whole roubles; of a dollar the cents count, too. */
+export function formatPrice(price: number, currency = 'RUB'): string {
+  const shown = currency === 'RUB' ? Math.round(price) : price
+  return `${formatMoney(rublesToKopecks(shown) ?? Number.NaN)} ${estimateCurrencyLabel(currency)}`
+}
 
 const russianDay = new Intl.DateTimeFormat('ru-RU')
 

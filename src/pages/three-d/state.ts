@@ -2,6 +2,7 @@
 // are no state, since the scene can be built anew from here at any moment. Nothing here runs.
 
 import { newProjectDesign } from '../../core/three-d-project/design.ts'
+import type { LampCategory } from '../../core/three-d-project/lamp-kinds.ts'
 import type { PhotoPoint, ProjectDesign, ThreeDProject } from '../../core/three-d-project/types.ts'
 import type { ModuleRecord } from '../../data/data-source/contract.ts'
 import type { EditorScene } from './scene-port.ts'
@@ -50,8 +51,10 @@ export interface CatalogFixture {
   id: string
   name: string
   price: number
+  /** Roubles, when there is none. */
+  currency?: string
   unit: string
-  category: 'spot' | 'led' | 'track' | 'chandelier'
+  category: LampCategory
   widthMm?: number
   heightMm?: number
   assetUrl?: string

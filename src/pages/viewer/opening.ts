@@ -6,7 +6,7 @@ import {
   createSaveTracker,
   designRoom,
 } from '../../core/design-commands/index.ts'
-import { multiplyRounded, roundQuantity } from '../../core/estimate-calculation/index.ts'
+import { formatQuantity } from '../../core/estimate-calculation/index.ts'
 import { type Checked, fieldsOf } from '../../core/unknown-values.ts'
 import { answerBody } from '../../data/answer-body.ts'
 import { applyCompanyBranding } from '../../widgets/company-branding.ts'
@@ -82,8 +82,4 @@ export function showHeader({ release, context }: OpenedRoom) {
   if (fieldsOf(theme).primaryColor) applyCompanyTheme(theme)
 }
 
-/** Rounded from the two decimals that the estimate shows: its 2,55 is 2,6 here, and not 2,5. */
-function decimal(value: number, digits: 1 | 2): string {
-  const shown = multiplyRounded(roundQuantity(value), 10 ** digits) / 10 ** digits
-  return shown.toFixed(digits).replace('.', ',')
-}
+const decimal = (value: number, digits: 1 | 2) => formatQuantity(value, digits).replace('.', ',')

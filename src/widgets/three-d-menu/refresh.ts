@@ -1,5 +1,6 @@
 // Brings everything that the menu shows of the page level with it, and follows the page's status lines.
 
+import { formatQuantity } from '../../core/estimate-calculation/index.ts'
 import { $ } from '../dom.ts'
 import { byId, type Shell } from './shell.ts'
 import type { CaptureProgress } from './types.ts'
@@ -8,7 +9,8 @@ const TEXT = {
   unnamed: 'Помещение',
   back: (name: string) => `Вернуться в ${name}`,
   room: '3D-помещение',
-  area: (squareMetres: number) => `${squareMetres.toFixed(1).replace('.', ',')} м² · 3D-помещение`,
+  area: (squareMetres: number) =>
+    `${formatQuantity(squareMetres, 1).replace('.', ',')} м² · 3D-помещение`,
   walk: (done: number, total: number) => `Проход камерой: ${done} из ${total}`,
   begunWalk: 'Незавершённый проход камерой',
 }

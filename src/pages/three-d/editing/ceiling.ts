@@ -1,7 +1,12 @@
 // The canvas, the profile around it, and the recess for a curtain rail.
 
 import { FINISHES } from '../../../core/design-commands/tables.ts'
-import { normaliseCurtainNiche } from '../../../core/three-d-project/index.ts'
+import {
+  normaliseCurtainNiche,
+  sideOfWall,
+  wallNumbers,
+} from '../../../core/three-d-project/index.ts'
+import { projectRoom } from '../facts.ts'
 import { edit } from '../project/record.ts'
 import { state } from '../state.ts'
 import {
@@ -39,9 +44,11 @@ export function refreshCeiling() {
 /** Without a niche its fields keep what they hold: it may come back. */
 function showNiche() {
   const { curtainNiche } = state.design
+  const walls = wallNumbers(projectRoom())
+  input(NICHE.wallIndex).max = String(walls.at(-1))
   input('niche-enabled').checked = curtainNiche !== null
   if (!curtainNiche) return
-  showNumber(input(NICHE.wallIndex), curtainNiche.wallIndex + 1)
+  showNumber(input(NICHE.wallIndex), walls[curtainNiche.wallIndex] ?? curtainNiche.wallIndex + 1)
   showNumber(input(NICHE.depth), curtainNiche.depth)
   showNumber(input(NICHE.drop), curtainNiche.drop)
 }
@@ -50,7 +57,7 @@ export const clearNicheForm = () => fillForm(NICHE, { wallIndex: 1, depth: 0.15,
 
 function applyNiche(): boolean {
   const form = readForm(NICHE)
-  const niche = { ...form, wallIndex: Number(form.wallIndex) - 1 }
+  const niche = { ...form, wallIndex: sideOfWall(projectRoom(), form.wallIndex) }
   const isWanted = input('niche-enabled').checked
   edit({ curtainNiche: isWanted ? normaliseCurtainNiche(niche, state.design.contour) : null })
   return true

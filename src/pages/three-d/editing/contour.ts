@@ -3,13 +3,14 @@
 import type { PlanPoint } from '../../../core/room-spec/types.ts'
 import {
   contourBounds,
+  roomCorners,
   withMovedCorner,
   withNewCorner,
   withoutCorner,
 } from '../../../core/three-d-project/index.ts'
 import { $, byId, el } from '../../../widgets/dom.ts'
 import { createKeptList } from '../../../widgets/kept-list.ts'
-import { isLinked } from '../facts.ts'
+import { isLinked, projectRoom } from '../facts.ts'
 import { edit } from '../project/record.ts'
 import { state } from '../state.ts'
 import { followTyping, metresText, showNumber } from './fields.ts'
@@ -37,7 +38,7 @@ export function refreshContour() {
   const { contour } = state.design
   showTable(isLinked() ? [] : contour.map((corner, index) => ({ ...corner, index })))
   const plan = $('#contour-svg')
-  const drawing = planOf(contour)
+  const drawing = planOf(contour, roomCorners(projectRoom()))
   if (plan && plan.dataset.drawn !== drawing) plan.innerHTML = plan.dataset.drawn = drawing
 }
 
@@ -76,20 +77,22 @@ function createCornerRow({ index }: Corner) {
   }
 }
 
-function planOf(contour: readonly PlanPoint[]): string {
+function planOf(contour: readonly PlanPoint[], corners: readonly PlanPoint[]): string {
   const { minX, maxX, minZ, maxZ } = contourBounds(contour)
   const scale = Math.min(
     PLAN.width / Math.max(maxX - minX, 1),
     PLAN.height / Math.max(maxZ - minZ, 1),
   )
-  const points = contour.map(({ x, z }) => ({
+  const place = ({ x, z }: PlanPoint) => ({
     x: PLAN.centre.x + (x - (minX + maxX) / 2) * scale,
     y: PLAN.centre.y + (z - (minZ + maxZ) / 2) * scale,
-  }))
-  const outline = points.map(({ x, y }) => `${x},${y}`).join(' ')
-  const corners = points.map(
-    ({ x, y }, index) =>
-      `<circle cx="${x}" cy="${y}" r="5"/><text x="${x + 8}" y="${y - 8}">${index + 1}</text>`,
-  )
-  return `<polygon points="${outline}"/>${corners.join('')}`
+  })
+  const outline = contour.map(place).map(({ x, y }) => `${x},${y}`)
+  const numbers = corners
+    .map(place)
+    .map(
+      ({ x, y }, index) =>
+        `<circle cx="${x}" cy="${y}" r="5"/><text x="${x + 8}" y="${y - 8}">${index + 1}</text>`,
+    )
+  return `<polygon points="${outline.join(' ')}"/>${numbers.join('')}`
 }

@@ -1,5 +1,6 @@
 // The company's fixtures, how many spots there are, and the light around the ceiling.
 
+import { lampKind } from '../../../core/three-d-project/index.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { dotted, setText } from '../../../widgets/parts.ts'
 import { formatPrice, selectedFixture } from '../facts.ts'
@@ -9,13 +10,15 @@ import { type CatalogFixture, state } from '../state.ts'
 import { input, select, showChoice, typed } from './fields.ts'
 
 const TEXT = {
-  note: ({ name, price, unit, widthMm, heightMm, category, assetUrl }: CatalogFixture) =>
-    dotted(
-      `${name}: ${formatPrice(price)} ₽/${unit}`,
+  note: (fixture: CatalogFixture) => {
+    const { name, price, currency, unit, widthMm, heightMm, category, assetUrl } = fixture
+    return dotted(
+      `${name}: ${formatPrice(price, currency)}/${unit}`,
       widthMm && heightMm && `${widthMm} × ${heightMm} мм`,
-      category === 'chandelier' && '1 люстра по центру помещения',
+      lampKind(category).isAlone && '1 люстра по центру помещения',
       assetUrl && '3D-модель подключена',
-    ),
+    )
+  },
   noCatalog: 'Каталог ещё не заполнен: на сцене показаны условные светильники без цены.',
   laidOut: 'Раскладка светильников пересчитана. Сохраните проект, чтобы зафиксировать её.',
 }
@@ -28,12 +31,18 @@ export function wireLighting() {
   select('spot-count').addEventListener('input', () =>
     edit({ spots: Number(typed('spot-count')), fixturePositions: [] }),
   )
-  const led = input('perimeter-led')
-  led.addEventListener('input', () => edit({ led: led.checked }))
+  input('perimeter-led').addEventListener('input', applyLed)
   byId('recalculate-spots').addEventListener('click', () => {
     edit({ fixturePositions: [] })
     operations.say('object-status', TEXT.laidOut)
   })
+}
+
+/** Without light at the edge there is no strip, either. */
+function applyLed() {
+  const led = input('perimeter-led').checked
+  const isStripChosen = lampKind(selectedFixture()?.category).isStrip
+  edit({ led, ...(!led && isStripChosen && { fixtureId: null }) })
 }
 
 export function refreshLighting() {
@@ -43,5 +52,5 @@ export function refreshLighting() {
   showChoice(select('spot-count'), String(spots))
   input('perimeter-led').checked = led
   setText(byId('fixture-note'), fixture ? TEXT.note(fixture) : TEXT.noCatalog)
-  byId('spot-count-field').classList.toggle('is-hidden', fixture?.category === 'chandelier')
+  byId('spot-count-field').classList.toggle('is-hidden', lampKind(fixture?.category).isAlone)
 }

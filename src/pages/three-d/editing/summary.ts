@@ -1,11 +1,14 @@
 // What the ceiling comes to: canvas, lamps, and the price of the equipment.
 
+import { formatQuantity } from '../../../core/estimate-calculation/index.ts'
 import {
   blocksCeilingLighting,
   ceilingCoverage,
   ceilingLevels,
-  perimeterOf,
+  lampKind,
   planItems,
+  roomCorners,
+  roomPerimeter,
 } from '../../../core/three-d-project/index.ts'
 import { byId, el } from '../../../widgets/dom.ts'
 import { dotted } from '../../../widgets/parts.ts'
@@ -13,10 +16,10 @@ import { formatPrice, projectRoom, selectedFixture } from '../facts.ts'
 import { state } from '../state.ts'
 
 const TEXT = {
-  area: (squareMetres: number) => `${squareMetres.toFixed(1)} м²`,
+  area: (squareMetres: number) => `${formatQuantity(squareMetres, 1)} м²`,
   canvas: (corners: number, perimeter: number) =>
-    `Площадь полотна · ${corners} точек · ${perimeter.toFixed(1)} м периметр`,
-  cutouts: (squareMetres: number) => `вырезы ${squareMetres.toFixed(1)} м²`,
+    `Площадь полотна · ${corners} точек · ${formatQuantity(perimeter, 1)} м периметр`,
+  cutouts: (squareMetres: number) => `вырезы ${formatQuantity(squareMetres, 1)} м²`,
   levels: (heights: string[]) => `уровни потолка: ${heights.join(' и ')} м`,
   chandelier: '1 люстра по центру',
   noSpots: 'Без точек',
@@ -26,7 +29,7 @@ const TEXT = {
   led: 'LED по периметру',
   items: (count: number) => `предметов: ${count}`,
   atCeiling: (count: number) => `конструкций у потолка: ${count}`,
-  equipment: (roubles: number) => `Оборудование: от ${formatPrice(roubles)} ₽`,
+  equipment: (price: string) => `Оборудование: от ${price}`,
 }
 
 export function refreshSummary() {
@@ -43,13 +46,13 @@ export function refreshSummary() {
 }
 
 function canvasLine(cutArea: number): string {
-  const { contour } = state.design
-  const heights = ceilingLevels(projectRoom())
+  const room = projectRoom()
+  const heights = ceilingLevels(room)
     .filter(({ polygons }) => polygons.length > 0)
     .map(({ height }) => height.toFixed(2))
   const levels = [...new Set(heights)]
   return dotted(
-    TEXT.canvas(contour.length, perimeterOf(contour)),
+    TEXT.canvas(roomCorners(room).length, roomPerimeter(room)),
     cutArea !== 0 && TEXT.cutouts(cutArea),
     levels.length > 1 && TEXT.levels(levels),
   )
@@ -69,16 +72,15 @@ function lampsLine(): string {
 
 function lampsText(): string {
   const { spots, fixturePositions } = state.design
-  if (selectedFixture()?.category === 'chandelier') return TEXT.chandelier
+  if (lampKind(selectedFixture()?.category).isAlone) return TEXT.chandelier
   if (spots === 0) return TEXT.noSpots
   const placed = fixturePositions.length
   return placed < spots ? TEXT.fewerSpots(placed, spots) : TEXT.spots(spots)
 }
 
 function priceLine(): string {
-  const fixture = selectedFixture()
-  const { contour, fixturePositions } = state.design
-  const amount = fixture?.category === 'led' ? perimeterOf(contour) : fixturePositions.length
-  const roubles = (fixture?.price ?? 0) * amount
-  return roubles > 0 ? TEXT.equipment(roubles) : ''
+  const { price = 0, currency, category } = selectedFixture() ?? {}
+  const isStrip = lampKind(category).isStrip
+  const amount = isStrip ? roomPerimeter(projectRoom()) : state.design.fixturePositions.length
+  return price * amount > 0 ? TEXT.equipment(formatPrice(price * amount, currency)) : ''
 }

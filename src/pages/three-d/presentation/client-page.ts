@@ -2,6 +2,7 @@
 // lines of light out by itself, and keeps the room as it was measured when it was published.
 
 import { schemeOfProject } from '../../../core/design-commands/variants.ts'
+import { lampKind } from '../../../core/three-d-project/lamp-kinds.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { setText } from '../../../widgets/parts.ts'
 import { selectedFixture } from '../facts.ts'
@@ -18,8 +19,8 @@ const TEXT = {
 export function clientPageNews(): string {
   const scheme = schemeOfProject(state.design)
   if (scheme === 'lines') return TEXT.otherLines
-  const { category = 'spot' } = selectedFixture() ?? {}
-  return scheme === 'spots' && category !== 'spot' ? TEXT.spotsInstead : ''
+  const { isKnownToClient } = lampKind(selectedFixture()?.category)
+  return scheme === 'spots' && !isKnownToClient ? TEXT.spotsInstead : ''
 }
 
 /** A version that is published now has none. */

@@ -29,10 +29,12 @@ interface ProjectSheet {
   /** Markup. */
   plan: string
   specification: readonly SpecificationRow[]
+  /** What whoever works by this sheet must know first; may be empty. */
+  warning: string
 }
 
 export function sheetHtml(sheet: ProjectSheet): string {
-  const { title, company, accent, date, view, plan, specification } = sheet
+  const { title, company, accent, date, view, plan, specification, warning } = sheet
   const picture = view
     ? `<img src="${escapeXml(view)}" alt="${TEXT.viewAlt}">`
     : `<p>${TEXT.noView}</p>`
@@ -65,6 +67,7 @@ export function sheetHtml(sheet: ProjectSheet): string {
   <h2>${TEXT.specification}</h2>
   <table><tbody>${rows.join('')}</tbody></table>
 </section>
+${warning && `<p class="sheet-warning" data-pdf-atomic>${escapeXml(warning)}</p>`}
 <p class="sheet-note" data-pdf-atomic>${TEXT.note}</p>
 </body>
 </html>`

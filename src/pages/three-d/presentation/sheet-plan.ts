@@ -1,13 +1,16 @@
 // The plan of the ceiling on the project sheet: walls with their openings, furniture, niche and lamps.
 
 import { itemCorners, lightLineEndpoints } from '../../../core/plan-items.ts'
+import { pointOnWall } from '../../../core/room-spec/index.ts'
 import type { PlanPoint } from '../../../core/room-spec/types.ts'
 import {
   ceilingCoverage,
   contourBounds,
+  nicheSides,
   type ProjectDesign,
   type ProjectRoom,
-  perimeterOf,
+  roomCorners,
+  roomPerimeter,
 } from '../../../core/three-d-project/index.ts'
 import type { ProjectOpening } from '../../../core/three-d-room/index.ts'
 import { metres } from './specification.ts'
@@ -16,7 +19,7 @@ const WIDTH = 680
 const HEIGHT = 430
 const PADDING = 52
 const SPOT_RADIUS = 5
-/** Nearer to the last one, the number of a corner would cover it: an arc has dozens. */
+/** Nearer to the last one, the number of a corner would cover it. */
 const BETWEEN_NUMBERS = 20
 
 const TEXT = {
@@ -39,69 +42,70 @@ const LOOK = `
 `
 
 type Place = [x: string, y: string]
+type Line = [from: PlanPoint, to: PlanPoint]
 
 export function reportPlanSvg(design: Readonly<ProjectDesign>, room: ProjectRoom): string {
-  const { contour, obstacles, openings, curtainNiche, fixturePositions, lightLines } = design
-  const place = placing(contour, room.roomSpec !== undefined)
+  const { contour, obstacles, curtainNiche, fixturePositions, lightLines } = design
+  const place = placing(contour)
   const path = (name: string, points: readonly PlanPoint[]) =>
     `<path class="${name}" d="M${points.map((point) => place(point).join(' ')).join('L')}Z"/>`
-  const line = (name: string, ends: readonly [PlanPoint, PlanPoint]) => {
-    const [[x1, y1], [x2, y2]] = [place(ends[0]), place(ends[1])]
+  const line = (name: string, [from, to]: Readonly<Line>) => {
+    const [[x1, y1], [x2, y2]] = [place(from), place(to)]
     return `<line class="${name}" x1="${x1}" y1="${y1}" x2="${x2}" y2="${y2}"/>`
   }
-  const niche = curtainNiche && wallAt(contour, curtainNiche.wallIndex)
+  const niche = curtainNiche ? nicheSides(room, curtainNiche) : []
   const shapes = [
     path('contour', contour),
     ...obstacles.map((item) => path('furniture', itemCorners(item))),
-    ...openings.flatMap((opening) => {
-      const ends = openingEnds(contour, opening)
-      return ends ? [line('opening', ends)] : []
-    }),
-    ...(niche ? [line('niche', niche)] : []),
+    ...openingLines(room).map((ends) => line('opening', ends)),
+    ...niche.map((side) => line('niche', side)),
     ...fixturePositions.map((point) => {
       const [x, y] = place(point)
       return `<circle class="spot" cx="${x}" cy="${y}" r="${SPOT_RADIUS}"/>`
     }),
     ...lightLines.map((light) => line('light-line', lightLineEndpoints(light))),
-    ...cornerNumbers(contour.map(place)),
+    ...cornerNumbers(roomCorners(room).map(place)),
     dimension(PADDING, TEXT.canvas(metres(ceilingCoverage(room).materialArea))),
-    dimension(WIDTH - 190, TEXT.perimeter(metres(perimeterOf(contour)))),
+    dimension(WIDTH - 190, TEXT.perimeter(metres(roomPerimeter(room)))),
   ]
   return `<svg class="plan-drawing" viewBox="0 0 ${WIDTH} ${HEIGHT}" role="img" aria-label="${TEXT.plan}"><style>${LOOK}</style>${shapes.join('')}</svg>`
 }
 
-/** A measured room is seen as its measurer drew it; one drawn in the editor has its z axis upwards. */
-function placing(contour: readonly PlanPoint[], isMeasured: boolean) {
+/** Seen as in the estimate and in the editor: an installer cuts holes by this plan. */
+function placing(contour: readonly PlanPoint[]) {
   const { minX, maxX, minZ, maxZ } = contourBounds(contour)
   const scale = Math.min(
     (WIDTH - 2 * PADDING) / Math.max(0.1, maxX - minX),
     (HEIGHT - 2 * PADDING) / Math.max(0.1, maxZ - minZ),
   )
-  return ({ x, z }: PlanPoint): Place => {
-    const down = PADDING + (z - minZ) * scale
-    const y = isMeasured ? down : HEIGHT - down
-    return [(PADDING + (x - minX) * scale).toFixed(1), y.toFixed(1)]
-  }
+  return ({ x, z }: PlanPoint): Place => [
+    (PADDING + (x - minX) * scale).toFixed(1),
+    (PADDING + (z - minZ) * scale).toFixed(1),
+  ]
 }
 
-function wallAt(contour: readonly PlanPoint[], index: number): [PlanPoint, PlanPoint] | null {
-  const [start, end] = [contour[index], contour[(index + 1) % contour.length]]
-  return start && end ? [start, end] : null
+/** A measured room has openings of its own, of which the project's plain ones are only some. */
+function openingLines({ roomSpec, contour, openings }: ProjectRoom): Line[] {
+  if (!roomSpec) return openings.flatMap((opening) => drawnOpening(contour, opening))
+  return roomSpec.openings.flatMap(({ wallId, offset, width }) => {
+    const [from, to] = [offset, offset + width].map((at) => pointOnWall(roomSpec, wallId, at))
+    return from && to ? [[from, to]] : []
+  })
 }
 
-function openingEnds(
+/** Nothing on a wall that has gone. */
+function drawnOpening(
   contour: readonly PlanPoint[],
   { wallIndex, offset, width }: ProjectOpening,
-): [PlanPoint, PlanPoint] | null {
-  const wall = wallAt(contour, wallIndex)
-  if (!wall) return null
-  const [start, end] = wall
+): Line[] {
+  const [start, end] = [contour[wallIndex], contour[(wallIndex + 1) % contour.length]]
+  if (!start || !end) return []
   const length = Math.hypot(end.x - start.x, end.z - start.z) || 1
   const at = (distance: number) => ({
     x: start.x + ((end.x - start.x) * distance) / length,
     z: start.z + ((end.z - start.z) * distance) / length,
   })
-  return [at(offset - width / 2), at(offset + width / 2)]
+  return [[at(offset - width / 2), at(offset + width / 2)]]
 }
 
 function cornerNumbers(corners: readonly Place[]): string[] {

@@ -1,12 +1,14 @@
 import { expect, test } from 'vitest'
 import type { ProjectItem } from '../../../core/furniture-shapes/types.ts'
-import { buildRoomSpec } from '../../../core/room-spec/index.ts'
+import { built, vertices } from '../../../core/room-spec/sample-rooms.ts'
 import {
+  fixturePositionsFor,
+  isLampCategory,
+  LAMP_KINDS,
   newProjectDesign,
   type ProjectDesign,
-  type ProjectRoom,
 } from '../../../core/three-d-project/index.ts'
-import { legacyProjectRoom } from '../../../core/three-d-room/index.ts'
+import { linkedProjectGeometry } from '../../../core/three-d-room/index.ts'
 import { snapshotName } from './pictures.ts'
 import { sheetHtml } from './sheet-document.ts'
 import { reportPlanSvg } from './sheet-plan.ts'
@@ -50,6 +52,8 @@ const rows: [
     'Точечные светильники',
     '1 шт. (Люстра)',
   ],
+  [{ led: true }, { name: 'Лента', category: 'led' }, 'LED-подсветка', 'По периметру (Лента)'],
+  [{ led: true }, spot, 'LED-подсветка', 'По периметру'],
   [
     { lightLines: [1.5, 2].map((length) => ({ id: 'l', ...point, length, angle: 0 })) },
     null,
@@ -64,6 +68,18 @@ for (const [change, fixture, label, text] of rows)
     expect(Object.fromEntries(table)[label]).toBe(text)
   })
 
+test.each(Object.keys(LAMP_KINDS).filter(isLampCategory))(
+  'a lamp of the kind "%s" is named once, and as many hang as the sheet counts',
+  (category) => {
+    const design = { ...newProjectDesign(), led: true }
+    const wish = { kept: [], count: design.spots, category }
+    const hung = { ...design, fixturePositions: fixturePositionsFor(design, wish) }
+    const texts = specificationOf(hung, { room: hung, fixture: { name: 'Сатурн', category } })
+    expect(texts.filter(([, text]) => text.includes('(Сатурн)'))).toHaveLength(1)
+    expect(texts.join()).not.toContain('нужна корректировка')
+  },
+)
+
 const names: [name: string, file: string][] = [
   [' Гостиная №2 (Новая) ', 'гостиная-2-новая'],
   ['Ёлка/../A', 'ёлка-a'],
@@ -73,25 +89,53 @@ const names: [name: string, file: string][] = [
 for (const [name, file] of names)
   test(`a snapshot of "${name}" is the file "${file}"`, () => expect(snapshotName(name)).toBe(file))
 
-test('the plan shows a measured room as it was measured, and a drawn one with its far wall on top', () => {
+test('the plan shows the room as the editor and the scene do, and not its mirror image', () => {
   const design = { ...newProjectDesign(), fixturePositions: [{ x: 0, z: -1 }] }
-  const roomSpec = buildRoomSpec(legacyProjectRoom(design).room).spec
-  const placeOfSpot = (room: ProjectRoom) =>
-    reportPlanSvg(design, room)
-      .match(/class="spot" cx="([\d.]+)" cy="([\d.]+)"/)
-      ?.slice(1)
   // 81.5 pixels a metre; the corner at x -2.5, z -2 stands 52 pixels from two edges.
-  expect(placeOfSpot(design)).toEqual(['255.8', '296.5'])
-  expect(placeOfSpot({ ...design, roomSpec })).toEqual(['255.8', '133.5'])
+  expect(reportPlanSvg(design, design)).toContain('class="spot" cx="255.8" cy="133.5"')
+})
+
+test('a measured bay has the figures, doors, windows and walls of its estimate', () => {
+  const opening = { widthMm: 900, heightMm: 2000, sillMm: 0, offsetMm: 400 }
+  const roomSpec = built({
+    measurement: {
+      vertices: vertices('0 0, 4200 0, 4200 4000, 0 4000', { 0: [700, 'out'] }),
+      heightMm: 2800,
+    },
+    openings: [
+      { ...opening, id: 'window', type: 'window', wallId: 'v1', fromVertexId: 'v1' },
+      { ...opening, id: 'door', type: 'door', wallId: 'v2', fromVertexId: 'v2' },
+    ],
+  })
+  const design: ProjectDesign = {
+    ...newProjectDesign(),
+    ...linkedProjectGeometry(roomSpec),
+    curtainNiche: { wallIndex: 3, depth: 0.15, drop: 0.1 }, // Some piece of the arc.
+  }
+  const room = { ...design, roomSpec }
+  expect(Object.fromEntries(specificationOf(design, { room, fixture: null }))).toMatchObject({
+    'Площадь полотна': '18.80 м²',
+    Периметр: '16.70 м',
+    'Ниша под карниз': 'Есть, стена 1, 0.15 м',
+    'Окна и двери': '2 проём(а)',
+  })
+  const plan = reportPlanSvg(design, room)
+  const countOf = (shape: string) => plan.split(shape).length - 1
+  const sidesOfArc = design.contour.length - 3
+  expect(['<line class="opening"', '<line class="niche"', '<text x='].map(countOf)).toEqual([
+    2,
+    sidesOfArc,
+    4,
+  ])
 })
 
 test('what people have named stands in the sheet as text', () => {
   const name = `<img src=x onerror="alert('1')"> & Ко`
   const html = sheetHtml({
     ...{ title: name, company: name, accent: '#126ee8;"><script>', date: new Date() },
-    ...{ view: '', plan: '<svg></svg>', specification: [['Светильник', name]] },
+    ...{ view: '', plan: '<svg></svg>', specification: [['Светильник', name]], warning: name },
   })
   expect(html).not.toMatch(/<(?:img|script)/)
-  expect(html.match(/&lt;img src=x/g)).toHaveLength(4)
+  expect(html.match(/&lt;img src=x/g)).toHaveLength(5)
   expect(html).toContain('3D-визуализация ещё не готова.')
 })

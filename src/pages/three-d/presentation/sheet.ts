@@ -6,6 +6,8 @@ import { sentenceOf } from '../../../widgets/failures.ts'
 import { isLocked } from '../activity.ts'
 import { projectRoom, selectedFixture } from '../facts.ts'
 import { operations } from '../operations.ts'
+import { sourceMessage } from '../project/list.ts'
+import { takeNewerVersion } from '../project/versions.ts'
 import { type Bridge, state } from '../state.ts'
 import { isBlank } from './pictures.ts'
 import { projectSheetMessageHtml, sheetHtml } from './sheet-document.ts'
@@ -13,6 +15,7 @@ import { reportPlanSvg } from './sheet-plan.ts'
 import { specificationOf } from './specification.ts'
 
 const PROJECT_SHEET_TIMEOUT_MS = 15_000
+const NEWS_MS = 3000
 const VIEW_SIZE = { width: 1400, height: 875 }
 
 const TEXT = {
@@ -54,6 +57,9 @@ function openWindow(): Display | null {
 }
 
 async function buildProjectSheet(): Promise<{ title: string; html: string }> {
+  // The room may have been measured anew since it was opened here. Without a network what is known counts.
+  const enough = new Promise<void>((resolve) => setTimeout(resolve, NEWS_MS))
+  await Promise.race([takeNewerVersion(), enough])
   await state.scene?.fixturesReady
   const room = projectRoom()
   const title = state.design.name.trim() || TEXT.unnamed
@@ -65,6 +71,7 @@ async function buildProjectSheet(): Promise<{ title: string; html: string }> {
     view: captureReportView(),
     plan: reportPlanSvg(state.design, room),
     specification: specificationOf(state.design, { room, fixture: selectedFixture() }),
+    warning: sourceMessage(),
   })
   return { title, html }
 }

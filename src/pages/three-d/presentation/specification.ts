@@ -1,13 +1,15 @@
 // The rows of the project sheet's table. Lengths and areas have two decimals and a point, as everywhere
 // in the editor.
 
-import { roundQuantity } from '../../../core/estimate-calculation/index.ts'
+import { formatQuantity } from '../../../core/estimate-calculation/index.ts'
 import {
   ceilingCoverage,
+  lampKind,
   type ProjectDesign,
   type ProjectRoom,
-  perimeterOf,
   roomHeight,
+  roomPerimeter,
+  wallNumbers,
 } from '../../../core/three-d-project/index.ts'
 import type { CatalogFixture } from '../state.ts'
 
@@ -24,6 +26,7 @@ const TEXT = {
   spots: (count: number) => `${count} шт.`,
   fewerSpots: (placed: number, count: number) => `${placed} из ${count} шт. (нужна корректировка)`,
   led: 'По периметру',
+  named: (amount: string, lamp: string) => `${amount} (${lamp})`,
   lines: (count: number, length: string) => `${count} шт., ${length} пог. м`,
   openings: (count: number) => `${count} проём(а)`,
   noOpenings: 'Не указаны',
@@ -44,23 +47,21 @@ export function specificationOf(
   design: Readonly<ProjectDesign>,
   { room, fixture }: { room: ProjectRoom; fixture: Fixture | null },
 ): SpecificationRow[] {
-  const { contour, material, profileStyle, curtainNiche, led, lightLines } = design
+  const { material, profileStyle, lightLines } = design
   const { materialArea, cutArea } = ceilingCoverage(room)
   const cutouts = cutArea === 0 ? '' : TEXT.cutouts(metres(cutArea))
   const lineLength = lightLines.reduce((sum, { length }) => sum + length, 0)
-  const [openings, furniture] = [design.openings.length, design.obstacles.length]
+  const openings = (room.roomSpec ?? design).openings.length
+  const furniture = design.obstacles.length
   return [
     ['Площадь полотна', TEXT.area(metres(materialArea)) + cutouts],
-    ['Периметр', TEXT.length(metres(perimeterOf(contour)))],
+    ['Периметр', TEXT.length(metres(roomPerimeter(room)))],
     ['Высота помещения', TEXT.length(metres(roomHeight(room)))],
     ['Полотно', CANVASES[material]],
     ['Профиль', profileStyle === 'standard' ? TEXT.standard : TEXT.shadow],
-    [
-      'Ниша под карниз',
-      curtainNiche ? TEXT.niche(curtainNiche.wallIndex + 1, metres(curtainNiche.depth)) : TEXT.no,
-    ],
+    ['Ниша под карниз', nicheText(design, room)],
     ['Точечные светильники', lampsText(design, fixture)],
-    ['LED-подсветка', led ? TEXT.led : TEXT.no],
+    ['LED-подсветка', ledText(design, fixture)],
     [
       'Световые линии',
       lightLines.length > 0 ? TEXT.lines(lightLines.length, metres(lineLength)) : TEXT.no,
@@ -71,16 +72,28 @@ export function specificationOf(
 }
 
 /** Rounded as in the estimate: 16.145 m² are 16.15 on both. */
-export const metres = (value: number) => roundQuantity(value).toFixed(2)
+export const metres = (value: number) => formatQuantity(value, 2)
+
+function nicheText({ curtainNiche }: Readonly<ProjectDesign>, room: ProjectRoom): string {
+  const wall = curtainNiche && wallNumbers(room)[curtainNiche.wallIndex]
+  return wall ? TEXT.niche(wall, metres(curtainNiche.depth)) : TEXT.no
+}
 
 function lampsText(
   { spots, fixturePositions }: Readonly<ProjectDesign>,
   fixture: Fixture | null,
 ): string {
-  // A chandelier is one, whatever number of spots was chosen before it.
-  const count = fixture?.category === 'chandelier' ? 1 : spots
+  const { isAlone, isStrip } = lampKind(fixture?.category)
+  const count = isAlone ? 1 : spots
   if (count === 0) return TEXT.noSpots
   const placed = fixturePositions.length
   const amount = placed === count ? TEXT.spots(count) : TEXT.fewerSpots(placed, count)
-  return fixture ? `${amount} (${fixture.name})` : amount
+  return fixture && !isStrip ? TEXT.named(amount, fixture.name) : amount
+}
+
+function ledText({ led }: Readonly<ProjectDesign>, fixture: Fixture | null): string {
+  if (!led) return TEXT.no
+  return fixture && lampKind(fixture.category).isStrip
+    ? TEXT.named(TEXT.led, fixture.name)
+    : TEXT.led
 }

@@ -74,10 +74,16 @@ export function showList() {
   select.value = state.stored.id ?? ''
 }
 
+/** Empty: the room is as the estimate has it. */
+export function sourceMessage(): string {
+  const { status = 'ok', message = '' } = state.stored.sourceState ?? {}
+  return status === 'ok' ? '' : message
+}
+
 /** Nobody may go on designing the room of an old measurement unawares: the menu hides what says so. */
 export function sourceNews(): string {
-  const { status = 'ok', message = '' } = state.stored.sourceState ?? {}
-  if (status === 'ok' || !message) return ''
+  const message = sourceMessage()
+  if (!message) return ''
   const remedy = state.page.bridge ? TEXT.updateInMenu : TEXT.updateInPanel
-  return ` ${message}${status === 'changed' ? remedy : ''}`
+  return ` ${message}${state.stored.sourceState?.status === 'changed' ? remedy : ''}`
 }

@@ -156,11 +156,14 @@ let cameWith = 0
 const broughtBy = new Map<Part, number>()
 
 /** The lamps of the open project as the service sent them. */
-let storedPlaces: ProjectDesign['fixturePositions'] = []
+let storedLamps = ''
+
+const lampsIn = ({ fixturePositions, led }: Pick<ProjectDesign, 'fixturePositions' | 'led'>) =>
+  JSON.stringify([normaliseFixturePositions(fixturePositions), Boolean(led)])
 
 function takeStored(project: ThreeDProject) {
   state.stored = readStored(project)
-  storedPlaces = normaliseFixturePositions(project.fixturePositions)
+  storedLamps = lampsIn(project)
   cameWith = state.stored.revision ?? 0
   broughtBy.clear()
 }
@@ -174,8 +177,7 @@ function take(project: ThreeDProject) {
 }
 
 /** A project that was only opened counts as saved, though its lamps may have been laid out here just now. */
-export const areLampsStored = () =>
-  JSON.stringify(state.design.fixturePositions) === JSON.stringify(storedPlaces)
+export const areLampsStored = () => lampsIn(state.design) === storedLamps
 
 /** Back to a new, empty project, with the fixture that was chosen last. */
 export function takeNewProject() {

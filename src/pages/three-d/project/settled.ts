@@ -4,6 +4,7 @@
 import {
   checkedPositionsFor,
   fixturePositionsFor,
+  lampKind,
   normaliseFixturePositions,
 } from '../../../core/three-d-project/index.ts'
 import type { ProjectDesign } from '../../../core/three-d-project/types.ts'
@@ -24,6 +25,8 @@ export function settled(design: ProjectDesign, layOut = fixturePositionsFor): Pr
     ...design,
     fixtureId: fixture?.id ?? null,
     fixturePositions: unlessSame(kept, normaliseFixturePositions(places)),
+    // A strip that was chosen shines, or it would be paid for and never hung.
+    led: design.led || lampKind(fixture?.category).isStrip,
     openingCoverings: unlessSame(design.openingCoverings, coverings),
   }
 }

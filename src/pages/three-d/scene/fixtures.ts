@@ -17,6 +17,7 @@ import type { PlanPoint } from '../../../core/room-spec/types.ts'
 import {
   ceilingAt,
   clamp,
+  lampKind,
   type ProjectLightLine,
   type ProjectRoom,
 } from '../../../core/three-d-project/index.ts'
@@ -58,16 +59,16 @@ export function buildLamps(
 
 /** A strip of light is no lamp that hangs at one point: plain ones stand for it. */
 export const hangsAtPoints = (fixture: CatalogFixture | null): fixture is CatalogFixture =>
-  fixture !== null && fixture.category !== 'led'
+  fixture !== null && !lampKind(fixture.category).isStrip
 
 export function lampRadius(fixture: Pick<CatalogFixture, 'widthMm' | 'category'> | null): number {
-  const radius = (fixture?.widthMm || 85) / 2000
-  return clamp(radius, 0.04, fixture?.category === 'chandelier' ? 1.5 : 0.3, 0.04)
+  const { widestM } = lampKind(fixture?.category)
+  return clamp((fixture?.widthMm || 85) / 2000, 0.04, widestM / 2, 0.04)
 }
 
 /** Of a plain lamp. The width of a track or a strip is its length, and no lamp is as large. */
 export const discRadius = (fixture: Parameters<typeof lampRadius>[0]) =>
-  lampRadius(fixture?.category === 'track' || fixture?.category === 'led' ? null : fixture)
+  lampRadius(lampKind(fixture?.category).isRound ? fixture : null)
 
 export function lightAt(
   room: ProjectRoom,

@@ -48,7 +48,7 @@ import {
   plainLamps,
   shownLines,
 } from './fixtures.ts'
-import { buildCanvas, nicheBar } from './pieces.ts'
+import { buildCanvas, nicheBars } from './pieces.ts'
 
 type Models = ReturnType<typeof createModels>
 type Design = Readonly<ProjectDesign>
@@ -153,10 +153,11 @@ function buildCeiling(room: ProjectRoom, design: Design): Object3D {
     const glow = { emissive: '#ffd98a', emissiveIntensity: 2.9 }
     addStrip(LIGHT_STRIP, new MeshStandardMaterial({ color: '#ffe7ae', roughness: 0.15, ...glow }))
   }
-  const recess = curtainNiche && nicheBar(room, curtainNiche)
-  const niche =
-    recess && buildBar(recess, new MeshStandardMaterial({ color: '#151c25', roughness: 0.5 }))
-  if (niche) group.add(niche)
+  const dark = new MeshStandardMaterial({ color: '#151c25', roughness: 0.5 })
+  for (const bar of curtainNiche ? nicheBars(room, curtainNiche) : []) {
+    const mesh = buildBar(bar, dark)
+    if (mesh) group.add(mesh)
+  }
   mergeMeshes(group)
   return group
 }

@@ -11,7 +11,7 @@ import {
 import type { ProjectOpening } from '../../../core/three-d-room/types.ts'
 import { buildLamps, discRadius, hangsAtPoints, hungModels, modelScale } from './fixtures.ts'
 import { createFurniture } from './furniture.ts'
-import { nicheBar, openingBars } from './pieces.ts'
+import { nicheBars, openingBars } from './pieces.ts'
 import { shapeOf } from './room-shape.ts'
 
 const room = newProjectDesign()
@@ -54,11 +54,11 @@ test('a window has a mullion between its leaves, a door none', () => {
 test('a niche lies in the room, whichever way the contour runs', () => {
   const niche = { wallIndex: 0, depth: 0.2, drop: 0.1 }
   for (const contour of [room.contour, room.contour.toReversed()]) {
-    const bar = nicheBar({ ...room, contour }, niche)
+    const [bar] = nicheBars({ ...room, contour }, niche)
     const wall = bar?.a.z ?? 0
     expect(Math.abs(wall + (bar?.inward?.z ?? 0) * 0.1)).toBeLessThan(Math.abs(wall))
   }
-  expect(nicheBar(room, { ...niche, wallIndex: 4 })).toBeNull()
+  expect(nicheBars(room, { ...niche, wallIndex: 4 })).toEqual([])
 })
 
 test('under another ceiling only what reaches it is built anew', () => {

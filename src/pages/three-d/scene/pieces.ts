@@ -17,7 +17,7 @@ import {
   type CurtainNiche,
   ceilingAt,
   ceilingPieces,
-  nicheFits,
+  nicheSides,
   type ProjectDesign,
   type ProjectRoom,
   perimeterEdges,
@@ -28,6 +28,7 @@ import {
   type Bar,
   buildBar,
   inwardOf,
+  joinBars,
   LIGHT_STRIP,
   PROFILE,
   type Strip,
@@ -46,6 +47,8 @@ export const WALL_M = 0.09
 export const DROP_M = 0.02
 
 const ON_THE_WALL_M = 0.001
+/** Two tops at one height flicker. */
+const BELOW_WALL_TOP_M = 0.002
 
 const FRAME = { width: 0.07, depth: 0.125 }
 const MULLION = { width: 0.045, depth: 0.05 }
@@ -201,28 +204,28 @@ export function buildTrim(
     const glow = { color: '#ffe7ae', emissive: '#ffd98a', emissiveIntensity: 2.2 }
     addStrip(LIGHT_STRIP, glow)
   }
-  const recess = curtainNiche && nicheBar(room, curtainNiche)
-  if (recess) {
-    const { x, z } = lerp(recess.a, recess.b, 0.5)
+  const dark = new MeshStandardMaterial({ color: '#151c25', roughness: 0.5 })
+  for (const bar of curtainNiche ? nicheBars(room, curtainNiche) : []) {
+    const { x, z } = lerp(bar.a, bar.b, 0.5)
     const wall = edges.find(({ a, b }) => distanceToSegment({ x, z }, a, b) < ON_THE_WALL_M)
-    const dark = new MeshStandardMaterial({ color: '#151c25', roughness: 0.5 })
-    addBar(group, recess, dark, wall?.wallId)
+    addBar(group, bar, dark, wall?.wallId)
   }
   mergeMeshes(group)
   return group
 }
 
-/** A dark block that hangs through the canvas along the whole wall. */
-export function nicheBar(room: ProjectRoom, niche: CurtainNiche): Bar | null {
-  const { contour } = room
-  const [a, b] = [contour[niche.wallIndex], contour[(niche.wallIndex + 1) % contour.length]]
-  if (!a || !b || !nicheFits(niche, contour)) return null
+/** Dark blocks that hang through the canvas along the whole wall, which may be an arc. */
+export function nicheBars(room: ProjectRoom, niche: CurtainNiche): Bar[] {
   const { depth, drop } = niche
-  const inward = inwardOf({ a, b }, contour)
-  const middle = lerp(a, b, 0.5)
-  const ceiling = ceilingAt(room, {
-    x: middle.x + (inward.x * depth) / 2,
-    z: middle.z + (inward.z * depth) / 2,
+  const bars = nicheSides(room, niche).map(([a, b]) => {
+    const inward = inwardOf({ a, b }, room.contour)
+    const middle = lerp(a, b, 0.5)
+    const ceiling = ceilingAt(room, {
+      x: middle.x + (inward.x * depth) / 2,
+      z: middle.z + (inward.z * depth) / 2,
+    })
+    const y1 = ceiling - BELOW_WALL_TOP_M
+    return { a, b, inward, inset: depth / 2, depth, y0: ceiling - drop, y1 }
   })
-  return { a, b, inward, inset: depth / 2, depth, y0: ceiling - drop, y1: ceiling }
+  return joinBars(bars)
 }

@@ -4,6 +4,7 @@
 import { BoxGeometry, Group, MathUtils, Mesh, MeshStandardMaterial, type Object3D } from 'three'
 import type { CatalogModel } from '../../../core/catalog-model/types.ts'
 import type { CatalogPlacement } from '../../../core/design-commands/index.ts'
+import { isLampCategory } from '../../../core/three-d-project/lamp-kinds.ts'
 import { copyModel, createModels } from '../../../scene/models.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { fetchAsNobody, resourceUrl } from '../service.ts'
@@ -14,8 +15,6 @@ const TEXT = {
   failed: (names: string[]) =>
     `Не загрузились модели: ${names.join(', ')}. Показаны только их габариты; обновите страницу для повторной загрузки.`,
 }
-
-const LAMP_CATEGORIES = ['spot', 'led', 'track', 'chandelier']
 
 interface Placed {
   group: Group
@@ -110,7 +109,7 @@ async function readModel(address: string): Promise<Object3D> {
 }
 
 const passClassOf = ({ catalogCategory }: CatalogModel) =>
-  LAMP_CATEGORIES.includes(catalogCategory) ? 'light' : 'furniture'
+  isLampCategory(catalogCategory) ? 'light' : 'furniture'
 
 function outlined(model: CatalogModel): Placed {
   const { dimensions, bounds, mount } = model
