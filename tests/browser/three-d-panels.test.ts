@@ -145,7 +145,7 @@ test('a measured room is shown and keeps its measure', async () => {
   const { page, errors } = await openEditor()
   const answer = await page.request.get(`${site.web}/api/admin/three-d-projects?module=${MODULE}`)
   const { projects } = await answer.json()
-  const { id } = projects.find(({ roomSpec }: { roomSpec?: object }) => roomSpec)
+  const { id, source } = projects.find(({ roomSpec }: { roomSpec?: object }) => roomSpec)
   await page.goto(`${site.web}/three-d.html?module=${MODULE}&project=${id}`)
   await page.locator('#project-status', { hasText: 'Открыт проект' }).waitFor({ state: 'attached' })
   await openSection(page, 'Окна и двери')
@@ -157,5 +157,14 @@ test('a measured room is shown and keeps its measure', async () => {
     'Балконный проём · стена AB · 0.80 м',
   )
   expect(await page.locator('#contour-svg circle').count()).toBe(5)
+
+  // The sheet that an installer works by says when it is out of date.
+  const estimate = site.service.state.estimates.find((record) => record.id === source.estimateId)
+  const room = estimate?.document.rooms.find((one) => one.id === source.roomId)
+  if (room) room.measurement.heightMm = 2400
+  await openSection(page, 'Презентация для клиента')
+  const opened = page.waitForEvent('popup')
+  await page.getByRole('button', { name: 'Открыть лист проекта' }).click()
+  await (await opened).getByText('Замер в смете изменился').waitFor()
   expect(errors).toEqual([])
 })
