@@ -62,6 +62,7 @@ test('corners are added between the ends, moved as typed, and never fewer than f
   expect(withoutCorner(rectangleContour(5, 4), 1)).toHaveLength(4)
   expect(withMovedCorner(five, 1, 'x', '25')[1]).toEqual({ x: 20, z: -2.15 })
   expect(withMovedCorner(five, 1, 'x', '')[1]?.x).toBe(0)
+  expect(withMovedCorner(five, 1, 'x', '3.127')[1]?.x).toBe(3.13) // As it will be stored.
   const sixteen = Array.from({ length: 16 }, (_, x) => ({ x, z: 0 }))
   expect(withNewCorner(sixteen)).toEqual(sixteen)
 })

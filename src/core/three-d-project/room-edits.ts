@@ -1,6 +1,7 @@
 // How an employee may change a room that is drawn in its project. Every rule answers the next value, or
 // the sentence that says why the room stays as it is.
 
+import { toHundredth } from '../numbers.ts'
 import {
   itemCorners,
   itemFitsPolygon,
@@ -87,7 +88,9 @@ export const withMovedCorner = (
   typed: unknown,
 ): PlanPoint[] =>
   contour.map((corner, other) =>
-    other === index ? { ...corner, [axis]: clamp(typed, -FARTHEST_M, FARTHEST_M, 0) } : corner,
+    other === index
+      ? { ...corner, [axis]: toHundredth(clamp(typed, -FARTHEST_M, FARTHEST_M, 0)) }
+      : corner,
   )
 
 // ---- Doors and windows ----
