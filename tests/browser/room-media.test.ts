@@ -109,6 +109,8 @@ test('a picture that is not ready for ten minutes disturbs nobody', async () => 
   await page.getByRole('button', { name: 'Показать на фото' }).click()
   await page.getByRole('button', { name: 'Создать визуализацию' }).click()
   await page.getByText('Готовится…').waitFor()
+  const said = page.locator('.visualization').getByRole('status')
+  expect(await said.innerText()).toContain('Визуализация готовится')
   const browser = await context.newCDPSession(page)
   const nodes = async () => {
     await browser.send('HeapProfiler.collectGarbage')
@@ -122,13 +124,15 @@ test('a picture that is not ready for ten minutes disturbs nobody', async () => 
   expect(await wishes.inputValue()).toBe('Линия света вдоль окна')
   const canvas = page.locator('.visualization-markup canvas')
   await canvas.scrollIntoViewIfNeeded()
-  const { x = 0, y = 0 } = (await canvas.boundingBox()) ?? {}
+  const { x = 0, y = 0, height = 0 } = (await canvas.boundingBox()) ?? {}
+  expect(height).toBeLessThanOrEqual((page.viewportSize()?.height ?? 0) / 2)
   await page.mouse.move(x + 40, y + 60)
   await page.mouse.down()
   while (questions < 300) await page.mouse.move(x + 40 + (questions % 200), y + 60)
   await page.mouse.up()
   await page.unroute('**/api/generations/**')
   await page.getByAltText('Визуализация').waitFor()
+  expect(await said.innerText()).toBe('Визуализация готова.')
   expect(Math.abs((await nodes()) - before)).toBeLessThan(50)
 
   const order = page.waitForRequest(/visualization$/)

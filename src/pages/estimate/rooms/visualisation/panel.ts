@@ -9,7 +9,7 @@ import { networkFeaturesAvailable, readAiState } from '../../session.ts'
 import { state } from '../../state.ts'
 import { refreshRoomVisualization, roomWithAttachments } from '../media/attachments.ts'
 import { createThumb } from '../media/server-photos.ts'
-import { completeChoices, ensureRoomVizUI } from './form.ts'
+import { completeChoices, ensureRoomVizUI, isPending, visualizationOf } from './form.ts'
 import { createHistory } from './history.ts'
 import { createMarkupBlock } from './markup.ts'
 import { generateRoomVisualization } from './requests.ts'
@@ -36,6 +36,9 @@ const TEXT = {
     'Особые пожелания к результату (например: маршрут световой линии, расположение светильников)',
   create: 'Создать визуализацию',
   busy: 'Готовим визуализацию…',
+  underWay: 'Визуализация готовится, можно продолжать работу.',
+  ready: 'Визуализация готова.',
+  failed: 'AI не смог подготовить визуализацию.',
 }
 
 interface VisualizationPanel {
@@ -94,6 +97,7 @@ function createParts(roomId: string) {
   const solution = createSolutionField(roomId)
   const markup = createMarkupBlock(roomId)
   const createButton = actionButton('', 'ui-btn ui-btn--primary')
+  const progress = createProgress(roomId)
   const error = el('p', { className: 'visualization-error', role: 'alert' })
   const history = createHistory(roomId)
   const showSources = createKeptList<RoomPhoto>(
@@ -113,6 +117,7 @@ function createParts(roomId: string) {
     createNote(roomId, 'buildNotes'),
     markup.element,
     createButton,
+    progress.element,
     error,
   )
 
@@ -123,12 +128,33 @@ function createParts(roomId: string) {
     markup.refresh(form)
     setText(createButton, form.generating ? TEXT.busy : TEXT.create)
     createButton.disabled = form.generating || !readAiState().available
+    progress.refresh()
     setText(error, form.error)
     error.hidden = form.error === ''
     history.refresh()
   }
 
   return { elements: [order, history.element], refresh, getMarkupImage: markup.getMarkupImage }
+}
+
+/** From the press to the picture, for those too who don't see it come. */
+function createProgress(roomId: string) {
+  const line = el('p', { className: 'hint' })
+  // Around the line, which is not there while it is empty: what comes together with its text is not read aloud.
+  const element = el('div', { role: 'status' }, line)
+  let isUnderWay = false
+  const refresh = () => {
+    const { generating, touchUpGenerating, error } = ensureRoomVizUI(roomId)
+    const { generations } = visualizationOf(roomId)
+    const wasUnderWay = isUnderWay
+    isUnderWay = generating || touchUpGenerating || generations.some(isPending)
+    if (isUnderWay) setText(line, TEXT.underWay)
+    else if (wasUnderWay) {
+      const outcome = generations.at(-1)?.status === 'failed' ? TEXT.failed : TEXT.ready
+      setText(line, error ? '' : outcome)
+    }
+  }
+  return { element, refresh }
 }
 
 function createSourceButton(roomId: string, photoId: string) {
