@@ -8,7 +8,7 @@ import { localId } from '../../../data/ids.ts'
 import { byId, el, scrollToElement } from '../../../widgets/dom.ts'
 import { roomById } from '../facts.ts'
 import { operations } from '../operations.ts'
-import { openDraft, state } from '../state.ts'
+import { keepsDocument, openDraft, state } from '../state.ts'
 import { setSaveStatus } from '../status-lines.ts'
 import { revalidateMeasurement } from './verdicts.ts'
 
@@ -53,7 +53,7 @@ function newRoom(place: number): EstimateRoom {
 }
 
 export function offerAddedRoomUndo({ id, name }: EstimateRoom): void {
-  const draft = state.draft
+  const isStillOpen = keepsDocument()
   const deadline = Date.now() + UNDO_MS
   const undoButton = el('button', { type: 'button', className: 'text-button' }, 'Отменить')
   const notice = el('div', { className: 'estimate-room-notice' }, TEXT.added(name), undoButton)
@@ -66,7 +66,7 @@ export function offerAddedRoomUndo({ id, name }: EstimateRoom): void {
   undoButton.addEventListener('click', () => {
     close()
     // A busy page delivers a press late, even after another estimate was opened.
-    if (Date.now() < deadline && state.draft === draft) takeBack(id)
+    if (Date.now() < deadline && isStillOpen()) takeBack(id)
   })
   state.addedRoomNotices.set(id, close)
   byId('room-added-notices').append(notice)
