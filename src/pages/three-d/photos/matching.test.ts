@@ -9,7 +9,7 @@ import {
 } from '../../../core/three-d-project/index.ts'
 import { state } from '../state.ts'
 import { withAlignment } from './alignment.ts'
-import { referencePool } from './facts.ts'
+import { cornerLetter, referencePool } from './facts.ts'
 import { fittedBox } from './layer.ts'
 import { roomLines } from './room-lines.ts'
 import { photoViewFromValue, photoViewValue, viewChoices } from './views.ts'
@@ -66,10 +66,13 @@ test('windows that have the same words are told apart by their place', () => {
   ]
   state.design = { ...before, openings }
   const labels = referencePool().map(({ label }) => label)
+  const letters = referencePool().map(cornerLetter)
   state.design = before
   expect(labels).toContain('Окно, верх-лево · стена 1 · отступ 1.20 м')
   expect(labels).toContain('Окно, верх-лево · стена 3 · отступ 3.00 м')
   expect(labels).toContain('Дверь, верх-лево')
+  // Only the room's own corners carry theirs on the photo.
+  expect(letters.filter(Boolean)).toEqual(['1', '1', '2', '2', '3', '3', '4', '4'])
 })
 
 test('eight cameras are kept; those of photos that are gone make room first', () => {
