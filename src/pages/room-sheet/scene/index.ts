@@ -27,7 +27,7 @@ import { interiorAppearance, wallsFacingCamera } from '../../../core/three-d-roo
 import { buildCeilingSheet, buildFascias } from '../../../scene/ceiling-sheet.ts'
 import { dayLights } from '../../../scene/day-lights.ts'
 import { buildBar, joinBars, LIGHT_STRIP, stripBars } from '../../../scene/edge-bars.ts'
-import { buildFurniture } from '../../../scene/furniture.ts'
+import { buildStandingFurniture } from '../../../scene/furniture.ts'
 import { library } from '../../../scene/library.ts'
 import { mergeMeshes } from '../../../scene/merging.ts'
 import { buildRollerBlindMeshes } from '../../../scene/roller-blinds.ts'
@@ -162,7 +162,7 @@ function buildRoom(room: SheetRoom, look: Look): Group {
     group.add(fascia)
   }
   for (const item of room.obstacles)
-    group.add(buildFurniture(item, { ceiling: ceilingAt(room, item) - dropM }))
+    group.add(buildStandingFurniture(item, { ceiling: ceilingAt(room, item) - dropM }))
   if (isEvening) addLamps(group, room, look)
   return group
 }
