@@ -62,7 +62,9 @@ export async function mountConflictPanel(
   const panel = createPanel(core, options, conflict)
   panel.dataset.key = key
   host.prepend(panel)
-  if (!isInSight(panel)) showNotice(TEXT.notice, () => scrollToElement(panel, 'start'))
+  // Below a drawing or a 3D project nobody sees the page move: the choice is there on the way back.
+  if (document.body.classList.contains('is-covered')) panel.scrollIntoView()
+  else if (!isInSight(panel)) showNotice(TEXT.notice, () => scrollToElement(panel, 'start'))
   return panel
 }
 

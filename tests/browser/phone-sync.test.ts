@@ -4,6 +4,7 @@ import { saveStatus } from './estimate-page.ts'
 import { OFFLINE_PHONE, openPage, PHONE, signInOnPhone, useSite } from './site.ts'
 
 const site = useSite()
+const SCROLLING = { timeout: 5000 }
 
 test('work goes on during a slow synchronisation, and a conflict out of sight calls for a choice', async () => {
   const { page } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
@@ -40,7 +41,19 @@ test('work goes on during a slow synchronisation, and a conflict out of sight ca
       const { left, top } = title.getBoundingClientRect()
       return title.contains(document.elementFromPoint(left + 5, top + 5))
     })
-  await expect.poll(isInSight).toBe(true)
+  await expect.poll(isInSight, SCROLLING).toBe(true)
+
+  const scrollPast = async () => {
+    await page.evaluate(() => scrollTo({ top: document.body.scrollHeight, behavior: 'instant' }))
+    expect(await isInSight()).toBe(false)
+  }
+  await scrollPast()
+  await page.locator('.ui-sync').click()
+  await expect.poll(isInSight, SCROLLING).toBe(true)
+  await page.keyboard.press('Escape')
+  await scrollPast()
+  await page.goBack()
+  await expect.poll(isInSight, SCROLLING).toBe(true)
 })
 
 test('the app starts without a network, with what was written there', async () => {

@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { saveStatus } from './estimate-page.ts'
 import { LAPTOP, openEstimates, PHONE, useSite } from './site.ts'
@@ -97,6 +97,18 @@ test('numbers count as people type them, and what is no number keeps the total a
     await rows.nth(index).getByLabel('Кол-во').fill('1 000')
     await rows.nth(index).getByLabel('Цена, ₽').fill('100')
   }
+  const add = page.getByText('+ Добавить', { exact: true })
+  await page.evaluate(() => scrollTo({ top: 400, behavior: 'instant' }))
+  await add.click()
+  const offered = page.locator('.estimate-add-item-option:visible')
+  const footOf = async (found: Locator) => {
+    const { y = 0, height = 0 } = (await found.boundingBox()) ?? {}
+    return y + height
+  }
+  const barAt = (await page.locator('#summary-bar').boundingBox())?.y
+  await expect.poll(() => footOf(offered.nth(5))).toBeLessThan(barAt ?? 0)
+  await add.click()
+
   const totals = page.locator('#summary-rows')
   expect(await totals.textContent()).toContain('200\u00A0000 ₽')
   expect(await totals.textContent()).toContain('Итог полный')

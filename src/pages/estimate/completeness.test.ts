@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { EstimateDraft, EstimateItem } from '../../core/estimate-model/types.ts'
-import { findFirstIncompleteTarget } from './completeness.ts'
+import { findFirstIncompleteTarget, isRoomUnfinished } from './completeness.ts'
 import { emptyDraft } from './facts.ts'
 import type { RoomDom } from './rooms/room-dom.ts'
 import { newRoom, rectangle, roomOf } from './rooms/sample-room.ts'
@@ -127,12 +127,18 @@ for (const [what, draft, message, place, field] of cases)
     const target = findFirstIncompleteTarget()
     expect(target?.message).toMatch(message)
     expect([target?.scrollTarget?.id, target?.input?.id ?? null]).toEqual([place, field])
+    // The room's card is marked when the room is to blame.
+    state.localSummary = computeLocalSummary(openDraft())
+    const isInRoom = target?.message.startsWith('«Кухня»')
+    expect(openDraft().rooms.some(isRoomUnfinished)).toBe(isInRoom)
   })
 
 test('a complete estimate may go to the client, whatever its excluded rooms lack', () => {
   const excluded = { ...newRoom(), id: 'other', includeInEstimate: false, items: [priceless] }
   openDraft().rooms.push(excluded)
   expect(findFirstIncompleteTarget()).toBeNull()
+  state.localSummary = computeLocalSummary(openDraft())
+  expect(openDraft().rooms.some(isRoomUnfinished)).toBe(false)
 })
 
 test('a number that could not be read keeps the total a draft, in whatever field it stands', () => {

@@ -8,7 +8,14 @@ import type { RoomDom } from './rooms/room-dom.ts'
 import { computeLocalSummary } from './rooms/summary.ts'
 import { type LocalSummary, openDraft, state } from './state.ts'
 import { discountField } from './totals.ts'
-import { advanceOf, discountOf, faultAt, priceOf, quantityOf } from './typed-numbers.ts'
+import {
+  advanceOf,
+  discountOf,
+  faultAt,
+  hasUnreadNumberIn,
+  priceOf,
+  quantityOf,
+} from './typed-numbers.ts'
 
 export interface IncompleteTarget {
   /** The field to mark. */
@@ -60,6 +67,22 @@ export function findFirstIncompleteTarget(): IncompleteTarget | null {
     if (target) return target
   }
   return null
+}
+
+/** For the mark on its card: which of thirty rooms keeps the total a draft. */
+export function isRoomUnfinished(room: EstimateRoom): boolean {
+  const { localSummary } = state
+  if (!localSummary || localSummary.isComplete || !isRoomIncluded(room)) return false
+  const { unconfirmedMeasurementRooms, invalidMeasurementRooms, roomsWithoutItems } = localSummary
+  return (
+    [unconfirmedMeasurementRooms, invalidMeasurementRooms, roomsWithoutItems].some((ids) =>
+      ids.includes(room.id),
+    ) ||
+    localSummary.roomDiscountErrors.some(({ id }) => id === room.id) ||
+    room.items.some(({ unitPriceKopecks }) => unitPriceKopecks === null) ||
+    isTinyRoom(room) ||
+    hasUnreadNumberIn([room])
+  )
 }
 
 function checkCustomer({ customer }: EstimateDraft) {

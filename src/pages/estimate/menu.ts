@@ -4,6 +4,7 @@ import type { EstimateRoom } from '../../core/estimate-model/types.ts'
 import { miniContourSvg } from '../../core/plan-drawing.ts'
 import { byId } from '../../widgets/dom.ts'
 import { dotted } from '../../widgets/parts.ts'
+import { isRoomUnfinished } from './completeness.ts'
 import { duplicateCurrentEstimate } from './documents.ts'
 import { hasNobodysSizes } from './facts.ts'
 import { fixed2 } from './lengths.ts'
@@ -51,6 +52,7 @@ function roomCardOf(room: EstimateRoom) {
     name: room.name || UNNAMED_ROOM,
     canCapture: roomHasCaptureContour(room),
     caption: captionOf(room),
+    isUnfinished: isRoomUnfinished(room),
     get preview() {
       return roomThreeDPreviewSvg(room)
     },

@@ -82,13 +82,16 @@ export const priceOf = ({ id, unitPriceKopecks }: Pick<EstimateItem, 'id' | 'uni
 
 /** Whether a number that counts in the total was not taken. */
 export function hasUnreadNumber(draft: EstimateDraft): boolean {
-  if (![...notes().values()].some(({ reason }) => reason)) return false
-  const rooms = draft.rooms.filter(isRoomIncluded)
-  const items = [...rooms.flatMap((room) => room.items), ...draft.commonItems]
-  return [
-    discountOf(draft),
-    advanceOf(draft),
-    ...rooms.map(discountOf),
-    ...items.flatMap((item) => [quantityOf(item), priceOf(item)]),
-  ].some(faultAt)
+  const { rooms, commonItems } = draft
+  return (
+    hasUnreadNumberIn(rooms.filter(isRoomIncluded)) ||
+    [discountOf(draft), advanceOf(draft), ...commonItems.flatMap(numbersOf)].some(faultAt)
+  )
 }
+
+/** Asked at every key press: mostly there is none at all. */
+export const hasUnreadNumberIn = (rooms: readonly EstimateRoom[]): boolean =>
+  [...notes().values()].some(({ reason }) => reason) &&
+  rooms.flatMap((room) => [discountOf(room), ...room.items.flatMap(numbersOf)]).some(faultAt)
+
+const numbersOf = (item: EstimateItem) => [quantityOf(item), priceOf(item)]

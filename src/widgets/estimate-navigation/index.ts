@@ -10,6 +10,7 @@ import {
   createMoves,
   followHistory,
   openAddedRoom,
+  showOpenQuestion,
 } from './moves.ts'
 import { buildFilterChips } from './order-filter.ts'
 import { buildOverview } from './overview.ts'
@@ -89,6 +90,11 @@ function listen(shell: Shell, bar: HTMLElement) {
   doc.addEventListener('pointerdown', (event) => {
     if (closeOtherMenus(shell, event) && event.pointerType !== 'mouse') swallowNextTap()
   })
+  const followToggle = ({ target }: Event) => {
+    // The cloud says that a choice is due, and the choice stands below it.
+    if ((target as Element).matches('#estimate-sync-menu[open]')) showOpenQuestion(shell)
+  }
+  doc.addEventListener('toggle', followToggle, { capture: true })
   doc.addEventListener('focusin', (event) => void closeOtherMenus(shell, event))
   doc.addEventListener('keydown', closeMenuByKey)
   doc.addEventListener('input', ({ target }) => {

@@ -2,7 +2,7 @@
 // of leaving the page: away from the order list one entry of the history lies ready to catch it.
 
 import { hasLayers, leaveTopLayer } from '../back-step.ts'
-import { $ } from '../dom.ts'
+import { $, scrollToElement } from '../dom.ts'
 import { nextStep } from './next-step.ts'
 import { apply } from './redraw.ts'
 import { divideCard } from './room-card.ts'
@@ -138,7 +138,14 @@ function back(shell: Shell): boolean {
   }
   apply(shell)
   keepFocus(shell)
+  showOpenQuestion(shell)
   return true
+}
+
+/** Which of two versions counts is asked above every screen, maybe while somebody was at work further down. */
+export function showOpenQuestion({ doc }: Shell) {
+  const question = $('.estimate-conflict-panel', doc)
+  if (question) scrollToElement(question, 'start')
 }
 
 const OPEN_MENUS =
@@ -204,5 +211,8 @@ export function followHistory(shell: Shell, event: PopStateEvent) {
  */
 function returnToTrap(shell: Shell) {
   shell.trapActive = true
+  // The browser first puts the page where it stood in that entry.
+  const isThere = () => requestAnimationFrame(() => showOpenQuestion(shell))
+  window.addEventListener('popstate', isThere, { once: true })
   history.forward()
 }

@@ -104,12 +104,15 @@ const shownRooms = new WeakMap<Element, string>()
 /** On a wide screen the links stand beside every section, so they follow there as well. */
 function refreshRoomLinks({ doc, moves }: Shell, rooms: MenuRoom[]) {
   const list = $('.estimate-overview-rooms', doc)
-  const shown = JSON.stringify(rooms.map(({ id, name, caption }) => [id, name, caption]))
+  const shown = JSON.stringify(
+    rooms.map(({ id, name, caption, isUnfinished }) => [id, name, caption, isUnfinished]),
+  )
   if (!list || shownRooms.get(list) === shown) return
   shownRooms.set(list, shown)
   list.replaceChildren(
-    ...rooms.map(({ id, name, caption }) => {
+    ...rooms.map(({ id, name, caption, isUnfinished }) => {
       const link = el('button', { type: 'button', className: 'estimate-overview-room' })
+      link.classList.toggle('is-unfinished', isUnfinished)
       const facts = joinedParts(caption.split(' · '), '\u00a0· ')
       link.append(el('strong', {}, name), el('small', {}, ...facts))
       link.addEventListener('click', () => moves.openRoom(id))
@@ -125,13 +128,14 @@ function refreshMinis(shell: Shell, rooms: MenuRoom[]) {
     const room = byId.get(card.dataset.roomId as string)
     const openButton = $('.mobile-room-open', card)
     if (!room || !openButton) continue
-    const { scheme, caption } = room
-    const shown = scheme + caption
+    const { scheme, caption, isUnfinished } = room
+    const shown = scheme + caption + isUnfinished
     if (shownRooms.get(openButton) === shown) continue
     shownRooms.set(openButton, shown)
     const mini = el('span', { className: 'estimate-room-mini', innerHTML: scheme })
     const facts = joinedParts(caption.split(' · '), '\u00a0· ')
     mini.append(el('span', {}, ...facts, el('i', {}, ' · '), el('b', {}, TEXT.openRoom)))
+    mini.classList.toggle('is-unfinished', isUnfinished)
     openButton.replaceChildren(mini)
   }
 }

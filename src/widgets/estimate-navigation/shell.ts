@@ -42,6 +42,8 @@ export interface MenuRoom {
   canCapture: boolean
   scheme: string
   caption: string
+  /** Something in it keeps the total a draft. */
+  isUnfinished: boolean
 }
 
 export interface EstimateMenuSnapshot {

@@ -3,7 +3,7 @@
 import { catalogPriceForCurrency } from '../../../core/estimate-calculation/index.ts'
 import type { EstimateItem, EstimateRoom } from '../../../core/estimate-model/types.ts'
 import { localId } from '../../../data/ids.ts'
-import { $, el } from '../../../widgets/dom.ts'
+import { $, el, scrollToElement } from '../../../widgets/dom.ts'
 import type { QuickAddItem } from '../catalogue.ts'
 import { estimateCurrency } from '../facts.ts'
 import { state } from '../state.ts'
@@ -66,6 +66,8 @@ function furnishAddItemControl(control: HTMLDetailsElement, title: string): HTML
     el('summary', { className: 'secondary-button', textContent: title }),
     el('div', { className: 'estimate-add-item-menu' }),
   )
+  // Near the totals it would open out of sight.
+  control.addEventListener('toggle', () => control.open && scrollToElement(control, 'nearest'))
   return control
 }
 
