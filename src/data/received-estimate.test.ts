@@ -24,6 +24,7 @@ const cases: [isWhole: boolean, what: string, changes: object][] = [
     ],
   ),
   [false, 'without the works of a room', rooms({ items: undefined })],
+  [false, 'with a nameless room', rooms({ name: null })],
   [false, 'with a work that is none', { commonItems: [null] }],
 ]
 for (const [isWhole, what, changes] of cases)

@@ -23,7 +23,7 @@ export function isWholeEstimate(estimate: unknown): estimate is Fields {
     (discount === null || isPlainRecord(discount)) &&
     Number.isInteger(advanceKopecks) &&
     storedDocumentProblem(estimate) === null &&
-    (rooms as Fields[]).every(({ items }) => Array.isArray(items))
+    (rooms as Fields[]).every(isWholeRoom)
   )
 }
 
@@ -61,3 +61,7 @@ function isWholeLine(line: unknown): boolean {
 }
 
 const isName = (value: unknown) => typeof value === 'string' && value !== ''
+
+/** A room without a name would be refused by the service at the next save. */
+const isWholeRoom = ({ id, name, items }: Fields): boolean =>
+  typeof id === 'string' && typeof name === 'string' && Array.isArray(items)

@@ -12,18 +12,22 @@ import {
   lostTexts,
   onPhone,
   onService,
+  textsOnPhone,
   unrest,
   unsent,
 } from './sync-simulation/verdict.ts'
 import {
+  backupOf,
   createWorld,
   digestInOrder,
   forgetChanges,
   lastChange,
   passTime,
   proceedOne,
+  putBack,
   settled,
   startTimer,
+  textsIn,
   type World,
 } from './sync-simulation/world.ts'
 
@@ -32,6 +36,7 @@ const FIRST_SEED = Number(process.env.SIMULATION_SEED ?? 1)
 const STEPS = 6000
 const EVENING_ROUNDS = 40
 const UNTOUCHED_MINUTES = 60
+const DAY_MS = 24 * 60 * 60_000
 
 const totals: Record<string, number> = {}
 
@@ -80,7 +85,12 @@ for (let seed = FIRST_SEED; seed < FIRST_SEED + DAYS; seed += 1)
 
 async function day(world: World, employees: Employee[]) {
   for (const { phone } of employees) run(phone.start())
+  const accidentAt = world.chance(0.5) ? Math.floor(STEPS * (0.3 + 0.6 * world.random())) : null
+  const backupAt = Math.floor((accidentAt ?? 0) * world.random())
+  let backup = ''
   for (let step = 0; step < STEPS; step += 1) {
+    if (step === backupAt) backup = backupOf(world)
+    if (step === accidentAt) await loseData(world, employees, backup)
     const roll = world.random()
     const employee = world.pick(employees) as Employee
     if (roll < 0.05) begin(world, employee)
@@ -144,6 +154,15 @@ async function closeApp(world: World, employee: Employee) {
   run(employee.phone.start())
 }
 
+/** Only what no phone had may be gone with the service's data. */
+async function loseData(world: World, employees: Employee[], backup: string) {
+  await settled()
+  putBack(world, backup)
+  const left = new Set(textsIn(backup))
+  for (const { phone } of employees) for (const text of await textsOnPhone(phone)) left.add(text)
+  for (const text of world.kept.keys()) if (!left.has(text)) world.gone.add(text)
+}
+
 function setAccess(world: World, isOpen: boolean) {
   const anna = world.service.state.accounts.find(({ login }) => login === 'anna')
   if (anna) anna.disabledAt = isOpen ? null : new Date(world.clock.ms).toISOString()
@@ -167,6 +186,8 @@ async function evening(world: World, employees: Employee[]) {
     phone.isRefused = false
     phone.setOnline(true)
   }
+  // Phones that noticed nothing compare everything once a day.
+  if (world.isPutBack) passTime(world, DAY_MS)
   await leftAlone(world, phones)
   let open: unknown = null
   for (let round = 0; round < EVENING_ROUNDS; round += 1) {

@@ -9,6 +9,7 @@ import { newEstimateId } from '../ids.ts'
 import {
   isDeletedHere,
   isLocalVersionSynced,
+  keepBase,
   queueEstimateUpsert,
   recordConflict,
   refreshSyncState,
@@ -197,6 +198,7 @@ async function writeDraft(
   row: KnownRow,
 ): Promise<SavedRow> {
   const revision = (row.local_revision || 1) + 1
+  await keepBase(db, row.id)
   await db.run(
     `UPDATE estimates SET doc_json = ?, customer_name = ?, local_revision = ?, updated_at = ?,
        deleted_at = NULL WHERE id = ?`,

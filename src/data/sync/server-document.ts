@@ -1,8 +1,10 @@
 // The service's estimate in the form in which the phone stores documents: the same fields in the same
 // order as after a save on the phone, without what the service owns.
 
-import { isPlainRecord } from '../../core/unknown-values.ts'
+import { fieldsOf, isPlainRecord, listOf } from '../../core/unknown-values.ts'
+import { draftFingerprint } from '../data-source/fingerprint.ts'
 import { unknownFieldsOf } from '../document-fields.ts'
+import { readRecord } from '../phone-store/values.ts'
 
 /** As the service answers it; only what the phone relies on. */
 export interface ServerEstimate {
@@ -35,8 +37,39 @@ export function localDocFromServer(estimate: ServerEstimate) {
   }
 }
 
+/** Whether the service's version has all that the phone's document says, and nothing else. */
+export function isSameWork(docJson: string, version: ServerEstimate): boolean {
+  const theirs = localDocFromServer(version)
+  if (docJson === JSON.stringify(theirs)) return true
+  const ours = readRecord(docJson)
+  try {
+    return (
+      ours !== undefined &&
+      besideInput(ours) === besideInput(theirs) &&
+      draftFingerprint(ours) === draftFingerprint(theirs)
+    )
+  } catch {
+    return false // One of them is damaged.
+  }
+}
+
+/** What hangs on an estimate without being typed: its currency, whether the client has it, rooms' ids. */
+const besideInput = (document: ServerEstimate) =>
+  JSON.stringify([
+    document.currency ?? 'RUB',
+    fieldsOf(document.customer).sentToClient === true,
+    roomsOf(document).map(({ id }) => id),
+    unknownFieldsOf(document),
+  ])
+
 export function roomsOf({ rooms }: ServerEstimate): ServerRoom[] {
   return Array.isArray(rooms) ? rooms.filter(isPlainRecord) : []
+}
+
+export function photoIdsOf(estimate: ServerEstimate): string[] {
+  return roomsOf(estimate).flatMap(({ photos }) =>
+    listOf(photos).flatMap((photo) => String(fieldsOf(photo).id ?? [])),
+  )
 }
 
 export function customerNameOf(document: unknown): string {

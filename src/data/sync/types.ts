@@ -83,7 +83,7 @@ export type ConflictResolution =
 
 /** The one sync object that the page and the account panel talk to. */
 export interface SyncFacade {
-  inbound: { run(): Promise<SyncPassResult>; readCursor(): Promise<SqlRow | null> }
+  inbound: { run(force?: boolean): Promise<SyncPassResult>; readCursor(): Promise<SqlRow | null> }
   readonly lastChanged: string[]
   run(force?: boolean): Promise<SyncPassResult>
   subscribe(listener: () => void): () => void

@@ -44,6 +44,18 @@ export function unsent(phone: Phone): Promise<object[]> {
   return selectRows(databaseOf(phone), sql)
 }
 
+/** Whatever the phone could show or send, now or after a choice. */
+export async function textsOnPhone(phone: Phone): Promise<string[]> {
+  if (![...phone.databases.keys()].some((name) => name !== 'korvant')) return []
+  const documents = await selectRows<{ text: string }>(
+    databaseOf(phone),
+    `SELECT doc_json AS text FROM estimates WHERE deleted_at IS NULL
+     UNION ALL SELECT payload_json FROM outbox WHERE state IN ('queued', 'sending')
+     UNION ALL SELECT server_doc_json FROM conflicts`,
+  )
+  return documents.flatMap(({ text }) => textsIn(text))
+}
+
 export async function lostTexts(world: World, phones: Phone[]): Promise<string[]> {
   const found = new Set(
     world.service.state.estimates.flatMap(({ document }) => textsIn(document.notes)),
@@ -58,7 +70,7 @@ export async function lostTexts(world: World, phones: Phone[]): Promise<string[]
         for (const word of textsIn(JSON.parse(text ?? '{}').notes)) found.add(word)
   }
   return [...world.kept]
-    .filter(([text]) => !found.has(text) && !world.deleted.has(text))
+    .filter(([text]) => !found.has(text) && !world.deleted.has(text) && !world.gone.has(text))
     .map(([text, where]) => `${text} (${where})`)
 }
 

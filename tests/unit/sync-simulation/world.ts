@@ -33,6 +33,9 @@ export interface World {
   kept: Map<string, string>
   /** Texts of estimates that somebody deleted on purpose. */
   deleted: Set<string>
+  /** Texts that went with the service's data, before any phone had them. */
+  gone: Set<string>
+  isPutBack: boolean
   figures: Record<string, number>
   /** Shares of the requests that are lost before or after taking effect, or fail inside. */
   faults: { before: number; failing: number; after: number }
@@ -64,6 +67,8 @@ export async function createWorld(seed: number): Promise<World> {
     timers: new Set(),
     kept: new Map(),
     deleted: new Set(),
+    gone: new Set(),
+    isPutBack: false,
     figures,
     faults: { before: 0.05, failing: 0.03, after: 0.08 },
     random,
@@ -147,11 +152,28 @@ export const digestInOrder = async (_: AlgorithmIdentifier, data: BufferSource) 
   return new Uint8Array(createHash('sha256').update(bytes).digest()).buffer
 }
 
-/** Phones that were away for long find the feed's beginning gone. */
+/**
+ * Phones that were away for long find the feed's beginning gone. After an accident nothing else could tell
+ * them of it.
+ */
 export function forgetChanges(world: World) {
+  if (world.isPutBack) return
   const module = companyOf(world)
   module.latestSeq += 1
   module.changes = []
+}
+
+/** As a copy of the data folder keeps it. */
+export const backupOf = ({ service }: World) => JSON.stringify(service.state)
+
+/** The disk broke, and the service goes on with a copy: it knows nothing of what came since. */
+export function putBack(world: World, backup: string) {
+  const { service, count, chance } = world
+  world.isPutBack = true
+  const { phoneSessions } = service.state
+  Object.assign(service.state, JSON.parse(backup))
+  if (chance(0.5)) service.state.phoneSessions = phoneSessions
+  count('backups restored')
 }
 
 /** The position of the service's feed: it moves with every change of an estimate. */

@@ -3,7 +3,12 @@
 import { isPlainRecord } from '../../../core/unknown-values.ts'
 import { selectRows } from '../../phone-store/rows.ts'
 import type { AttachmentRow, EstimateRow } from '../../phone-store/types.ts'
-import { queueEstimateUpsert, queuePhotoUpload, refreshSyncState } from '../outbox/index.ts'
+import {
+  queueEstimateUpsert,
+  queuePhotoUpload,
+  refreshSyncState,
+  roomIdsIn,
+} from '../outbox/index.ts'
 import { customerNameOf } from '../server-document.ts'
 import type { ConflictWork } from './work.ts'
 
@@ -33,7 +38,8 @@ export async function copyEstimate(
     'SELECT * FROM attachments WHERE estimate_id = ? AND deleted_at IS NULL ORDER BY created_at',
     [source.id],
   )
-  for (const attachment of attachments)
+  const roomIds = roomIdsIn(source.doc_json)
+  for (const attachment of attachments.filter(({ room_id }) => roomIds.has(room_id)))
     await copyAttachment(work, attachment, { estimateId, moduleKey })
   await refreshSyncState(db, estimateId)
   return estimateId

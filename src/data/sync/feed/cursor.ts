@@ -3,10 +3,21 @@
 
 import { selectRow } from '../../phone-store/rows.ts'
 import type { SqlRow } from '../../phone-store/types.ts'
-import { timeText } from '../../phone-store/values.ts'
+import { readRecord, timeText } from '../../phone-store/values.ts'
 import type { Pass } from './pass.ts'
 
+/** A change in the service's feed. Without a revision it says no more than that something has changed. */
+export interface Entry {
+  seq: number
+  estimateId: string
+  kind: 'upsert' | 'delete'
+  revision: number | null
+  causedByOpId?: string
+}
+
 const SCOPE = 'estimates'
+const LAST_ENTRY = 'last_change'
+const DAY_MS = 24 * 60 * 60 * 1000
 
 export function readCursorRow({ db }: Pick<Pass, 'db'>): Promise<SqlRow | null> {
   return selectRow<SqlRow>(
@@ -33,4 +44,29 @@ export async function storeCursor(
        last_full_reconcile_at = ifnull(excluded.last_full_reconcile_at, last_full_reconcile_at)`,
     [SCOPE, cursor, isReconciled ? timeText(now) : null],
   )
+}
+
+/** The newest one that the phone has seen: a service that was put back has another in its place. */
+export async function rememberEntry({ db }: Pick<Pass, 'db'>, entry: Entry): Promise<void> {
+  await db.run(
+    `INSERT INTO meta (key, value) VALUES (?, ?)
+     ON CONFLICT (key) DO UPDATE SET value = excluded.value`,
+    [LAST_ENTRY, JSON.stringify(entry)],
+  )
+}
+
+/** The feed goes on from another place, where something else has happened. */
+export const forgetEntry = ({ db }: Pick<Pass, 'db'>) =>
+  db.run('DELETE FROM meta WHERE key = ?', [LAST_ENTRY])
+
+export async function rememberedEntry({ db }: Pick<Pass, 'db'>): Promise<Entry | null> {
+  const sql = 'SELECT value FROM meta WHERE key = ?'
+  const stored = await selectRow<{ value: string }>(db, sql, [LAST_ENTRY])
+  return (readRecord(stored?.value) as Entry | undefined) ?? null
+}
+
+/** A clock that was put back since counts as a day, too. */
+export async function isComparisonOld(pass: Pick<Pass, 'db' | 'now'>): Promise<boolean> {
+  const lastAt = (await readCursorRow(pass))?.last_full_reconcile_at
+  return !(Math.abs(pass.now() - Date.parse(String(lastAt))) < DAY_MS)
 }

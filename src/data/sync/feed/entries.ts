@@ -1,74 +1,150 @@
 // Follows the service's feed of changes, entry by entry. The phone's own operations come back there
 // under their keys, which confirms a sending whose answer was lost.
 
-import { isPlainRecord } from '../../../core/unknown-values.ts'
+import { isPlainRecord, listOf } from '../../../core/unknown-values.ts'
 import { selectRow } from '../../phone-store/rows.ts'
 import type { EstimateRow, OutboxRow } from '../../phone-store/types.ts'
 import { markOpApplied, refreshSyncState } from '../outbox/index.ts'
 import { integerOrNull, type ServerEstimate } from '../server-document.ts'
 import type { SyncPassResult } from '../types.ts'
 import { bringBack } from './access-review.ts'
-import { readCursor, storeCursor } from './cursor.ts'
-import { feedFailure, type Pass, readEstimate } from './pass.ts'
-import { fullReconcile } from './reconcile.ts'
+import {
+  type Entry,
+  isComparisonOld,
+  readCursor,
+  rememberEntry,
+  rememberedEntry,
+  storeCursor,
+} from './cursor.ts'
+import { feedFailure, type Pass, type Read, readEstimate, UNREACHABLE } from './pass.ts'
+import { askForAll, compareAll, fullReconcile } from './reconcile.ts'
 import { applyServerChange, type ChangeOutcome, estimateRow } from './versions.ts'
 
 const MAX_PAGES = 100
-
-interface Entry {
-  seq: number
-  estimateId: string
-  kind: 'upsert' | 'delete'
-  revision: number
-  causedByOpId?: string
-}
+/** A page holds more entries than this. */
+const LOOK_BACK = 50
 
 /** Null: the phone has followed the feed as far as one pass may. */
 export async function followFeed(pass: Pass): Promise<SyncPassResult | null> {
   if ((await readCursor(pass)) === null) {
-    const stop = await fullReconcile(pass)
+    const stop = await fullReconcile(pass, 'away')
     if (stop) return stop
   }
+  const end = await followToEnd(pass)
+  if (end !== 'end') return end
+  if (!(await isComparisonOld(pass)) && !(pass.isForced && (await hasRefused(pass)))) return null
+  const asked = await askForAll(pass)
+  if (asked.stop) return asked.stop
+  // Whatever was deleted before the list was made has an entry in the feed.
+  const newEnd = await followToEnd(pass)
+  return newEnd === 'end' ? compareAll(pass, asked.value, 'daily') : newEnd
+}
+
+async function followToEnd(pass: Pass): Promise<'end' | SyncPassResult | null> {
   for (let page = 0; page < MAX_PAGES; page += 1) {
     const end = await followPage(pass, (await readCursor(pass)) ?? 0)
-    if (end === 'end') return null
     if (end !== 'more') return end
   }
   return null
 }
 
-async function followPage(pass: Pass, since: number): Promise<'more' | 'end' | SyncPassResult> {
-  const module = encodeURIComponent(pass.moduleKey)
-  const answer = await pass.session.send(`/api/mobile/changes?module=${module}&since=${since}`)
-  if (answer.status !== 200) return feedFailure(answer)
-  const { changes, reconcileRequired } = answer.data
-  const latestSeq = integerOrNull(answer.data.latestSeq)
-  if (reconcileRequired === true || (latestSeq !== null && latestSeq < since))
-    return (await fullReconcile(pass)) ?? 'more'
+async function followPage(pass: Pass, cursor: number): Promise<'more' | 'end' | SyncPassResult> {
+  const page = await nextPage(pass, cursor)
+  if (page.stop) return page.stop
+  const { latestSeq, scannedThrough: scanned, isPutBack, isReconcileRequired } = page.value
+  if (isPutBack || isReconcileRequired)
+    return (await fullReconcile(pass, isPutBack ? 'put back' : 'away')) ?? 'more'
 
-  const entries = Array.isArray(changes) ? changes.filter(isEntry) : []
-  let cursor = since
-  for (const entry of entries.sort((a, b) => a.seq - b.seq)) {
-    if (entry.seq <= cursor) continue
+  const entries = page.value.entries.filter(({ seq }) => seq > cursor)
+  for (const entry of entries) {
     const stop = await followEntry(pass, entry, entries)
     if (stop) return stop
-    cursor = entry.seq
   }
-  const scanned = integerOrNull(answer.data.scannedThrough)
-  if (scanned !== null && scanned > cursor && scanned <= (latestSeq ?? -1)) {
+  const followed = entries.at(-1)?.seq ?? cursor
+  if (scanned !== null && scanned > followed && scanned <= (latestSeq ?? -1)) {
     await pass.transaction(() => storeCursor(pass, scanned))
-    cursor = scanned
-  } else if (entries.length === 0) return 'end'
-  return cursor === latestSeq ? 'end' : 'more'
+    return scanned === latestSeq ? 'end' : 'more'
+  }
+  return entries.length === 0 || followed === latestSeq ? 'end' : 'more'
 }
 
-function isEntry(value: unknown): value is Entry {
+/**
+ * Read from the last entry that the phone has seen: where another change stands in its place, or none at
+ * all, the service goes on from an earlier state.
+ */
+async function nextPage(pass: Pass, cursor: number): Promise<Read<Page & { isPutBack: boolean }>> {
+  const seen = await rememberedEntry(pass)
+  const isNear = seen !== null && seen.seq <= cursor && cursor - seen.seq < LOOK_BACK
+  const seenSeq = isNear ? seen.seq : cursor
+  const page = await readPage(pass, cursor, Math.max(0, seenSeq - 1))
+  if (page.stop) return page
+  const there = page.value.entries.find(({ seq }) => seq === seenSeq)
+  if (there && !isNear) await pass.transaction(() => rememberEntry(pass, there))
+  const isPutBack =
+    (page.value.latestSeq ?? cursor) < cursor ||
+    (there !== undefined && isNear && !isSameEntry(there, seen))
+  if (isPutBack || leadsOn(page.value, cursor)) return { value: { ...page.value, isPutBack } }
+  const next = await readPage(pass, cursor, cursor)
+  return next.stop ? next : { value: { ...next.value, isPutBack } }
+}
+
+interface Page {
+  /** In the order in which things happened. */
+  entries: Entry[]
+  latestSeq: number | null
+  scannedThrough: number | null
+  isReconcileRequired: boolean
+}
+
+async function readPage(pass: Pass, cursor: number, since: number): Promise<Read<Page>> {
+  const module = encodeURIComponent(pass.moduleKey)
+  const answer = await pass.session.send(`/api/mobile/changes?module=${module}&since=${since}`)
+  if (answer.status !== 200) return { stop: feedFailure(answer) }
+  const { changes, reconcileRequired } = answer.data
+  const latestSeq = integerOrNull(answer.data.latestSeq)
+  const isReconcileRequired = reconcileRequired === true
+  if (!Array.isArray(changes) && latestSeq !== cursor && !isReconcileRequired)
+    return { stop: UNREACHABLE }
+  const entries = listOf(changes)
+    .flatMap(entryOf)
+    .sort((a, b) => a.seq - b.seq)
+  const scannedThrough = integerOrNull(answer.data.scannedThrough)
+  return { value: { entries, latestSeq, scannedThrough, isReconcileRequired } }
+}
+
+/** False: the look back has used the page up, or the feed no longer reaches back so far. */
+function leadsOn(page: Page, cursor: number): boolean {
+  if (page.isReconcileRequired) return false
+  const { entries, latestSeq, scannedThrough } = page
+  return latestSeq === cursor || Math.max(entries.at(-1)?.seq ?? 0, scannedThrough ?? 0) > cursor
+}
+
+/** A kind or revision that only a newer app can read must not stop this one: the estimate tells what is new. */
+function entryOf(value: unknown): Entry[] {
+  if (!isPlainRecord(value)) return []
+  const { seq, estimateId, kind, revision, causedByOpId } = value
+  if (!Number.isInteger(seq) || typeof estimateId !== 'string') return []
+  const isClear = Number.isInteger(revision) && (kind === 'upsert' || kind === 'delete')
+  return [
+    {
+      seq: seq as number,
+      estimateId,
+      kind: isClear ? kind : 'upsert',
+      revision: isClear ? (revision as number) : null,
+      ...(typeof causedByOpId === 'string' && { causedByOpId }),
+    },
+  ]
+}
+
+/** An answer that says less than the one before does not speak of another change. */
+function isSameEntry(one: Entry, other: Entry): boolean {
+  const isSame = (name: 'kind' | 'revision' | 'causedByOpId') => one[name] === other[name]
+  const isClear = one.revision !== null && other.revision !== null
+  const hasCause = one.causedByOpId !== undefined && other.causedByOpId !== undefined
   return (
-    isPlainRecord(value) &&
-    Number.isInteger(value.seq) &&
-    Number.isInteger(value.revision) &&
-    typeof value.estimateId === 'string' &&
-    (value.kind === 'upsert' || value.kind === 'delete')
+    one.estimateId === other.estimateId &&
+    (!isClear || (isSame('kind') && isSame('revision'))) &&
+    (!hasCause || isSame('causedByOpId'))
   )
 }
 
@@ -77,29 +153,37 @@ async function followEntry(
   entry: Entry,
   page: Entry[],
 ): Promise<SyncPassResult | null> {
-  const { estimateId, seq, kind } = entry
+  const { estimateId, seq, kind, revision } = entry
   const isLaterInPage = page.some((other) => other.estimateId === estimateId && other.seq > seq)
   const own = await ownOperation(pass, entry)
   let version: ServerEstimate | null = null
+  let told: Told = { kind, revision }
   const mayFetch = !isLaterInPage && kind === 'upsert'
   if (mayFetch && (!own || (await isChangedByOthers(pass, entry, own)))) {
     const read = await readEstimate(pass, estimateId)
     if (read.stop) return read.stop
     version = read.value
+    if (revision === null && !read.isDamaged)
+      told = version ? { kind, revision: integerOrNull(version.revision) } : GONE
   }
   const outcome = await pass.transaction(async () => {
     if (version) await bringBack(pass, estimateId)
     const applied = own
-      ? await applyOwn(pass, entry, own, version)
+      ? await applyOwn(pass, estimateId, told, own, version)
       : isLaterInPage
         ? 'skip'
-        : await applyForeign(pass, entry, version)
+        : await applyForeign(pass, estimateId, told, version)
     await storeCursor(pass, seq)
+    await rememberEntry(pass, entry)
     return applied
   })
   if (outcome !== 'skip' && outcome !== 'stale') pass.counts[outcome] += 1
   return null
 }
+
+/** What an entry says, or the estimate itself where the entry can't be read. */
+type Told = Pick<Entry, 'kind' | 'revision'>
+const GONE: Told = { kind: 'delete', revision: null }
 
 async function ownOperation({ db }: Pass, entry: Entry): Promise<OutboxRow | null> {
   if (!entry.causedByOpId) return null
@@ -109,6 +193,7 @@ async function ownOperation({ db }: Pass, entry: Entry): Promise<OutboxRow | nul
 
 /** Something else than the phone's own operation lies between its revision and this one. */
 async function isChangedByOthers(pass: Pass, entry: Entry, own: OutboxRow): Promise<boolean> {
+  if (entry.revision === null) return true
   const row = await estimateRow(pass, entry.estimateId)
   if (!row || (own.state === 'sending' && !isPhoto(own))) return false
   return (row.server_revision ?? 0) < entry.revision - (isPhoto(own) ? 1 : 0)
@@ -116,7 +201,8 @@ async function isChangedByOthers(pass: Pass, entry: Entry, own: OutboxRow): Prom
 
 async function applyOwn(
   pass: Pass,
-  { estimateId, revision, kind }: Entry,
+  estimateId: string,
+  { revision, kind }: Told,
   own: OutboxRow,
   version: ServerEstimate | null,
 ): Promise<ChangeOutcome | 'own'> {
@@ -124,6 +210,7 @@ async function applyOwn(
   const isConfirmed = await markOpApplied(db, own, { status: 200, revision, now })
   const outcome = isConfirmed ? 'own' : 'skip'
   let row = await estimateRow(pass, estimateId)
+  if (revision === null) return outcome
   if (isPhoto(own) && row && (row.server_revision ?? 0) === revision - 1) {
     await db.run('UPDATE estimates SET server_revision = ? WHERE id = ?', [revision, estimateId])
     await refreshSyncState(db, estimateId)
@@ -137,12 +224,25 @@ async function applyOwn(
 
 async function applyForeign(
   pass: Pass,
-  { estimateId, kind, revision }: Entry,
+  estimateId: string,
+  { kind, revision }: Told,
   version: ServerEstimate | null,
 ): Promise<ChangeOutcome> {
   const row = await estimateRow(pass, estimateId)
   if (row && kind === 'upsert' && !version && (await isSending(pass, estimateId))) return 'skip'
   return applyServerChange(pass, estimateId, row, { kind, revision, version })
+}
+
+/** Something was refused because the service did not have its estimate, which it may have by now. */
+async function hasRefused({ db, moduleKey }: Pass): Promise<boolean> {
+  const refused = await selectRow(
+    db,
+    `SELECT 1 AS found FROM outbox JOIN estimates ON estimates.id = estimate_id
+     WHERE state = 'failed' AND last_status = 404 AND estimates.module_key = ?
+       AND deleted_at IS NULL AND sync_state = 'error' LIMIT 1`,
+    [moduleKey],
+  )
+  return refused !== null
 }
 
 async function isSending({ db }: Pass, estimateId: string): Promise<boolean> {

@@ -3,11 +3,13 @@
 
 import { selectRow, selectRows } from '../../phone-store/rows.ts'
 import type { ConflictRow } from '../../phone-store/types.ts'
+import { timeText } from '../../phone-store/values.ts'
 import { recordConflict } from '../outbox/index.ts'
 import { integerOrNull } from '../server-document.ts'
 import type { SyncPassResult } from '../types.ts'
 import { type Pass, readEstimate, readList } from './pass.ts'
 import {
+  applyDeletion,
   DELETED_WITH_UNSENT_WORK,
   estimateRow,
   hasUnsentWork,
@@ -28,6 +30,7 @@ export async function fetchMissingVersions(pass: Pass): Promise<SyncPassResult |
   for (const { estimate_id: estimateId, op_id: opId } of open) {
     const read = await readEstimate(pass, estimateId)
     if (read.stop) return read.stop
+    if (read.isDamaged) continue
     const server = read.value
     await transaction(async () => {
       const current = await selectRow<ConflictRow>(
@@ -43,6 +46,30 @@ export async function fetchMissingVersions(pass: Pass): Promise<SyncPassResult |
       changed.add(estimateId)
     })
   }
+  return null
+}
+
+/**
+ * The list lacked an estimate, and the service refused it as a new one: it has it, but this employee may no
+ * longer see it. That counts as a deletion.
+ */
+export async function leaveWithdrawn(pass: Pass): Promise<null> {
+  const { db, transaction, moduleKey, now } = pass
+  const refused = await selectRows<{ id: string; seq: number }>(
+    db,
+    `SELECT estimates.id, seq FROM outbox JOIN estimates ON estimates.id = estimate_id
+     WHERE op = 'estimate.upsert' AND state = 'failed' AND last_status = 404 AND base_revision = 0
+       AND server_revision = 0 AND deleted_at IS NULL AND estimates.module_key = ?`,
+    [moduleKey],
+  )
+  for (const { id, seq } of refused)
+    await transaction(async () => {
+      await db.run("UPDATE outbox SET state = 'cancelled', updated_at = ? WHERE seq = ?", [
+        timeText(now),
+        seq,
+      ])
+      await applyDeletion(pass, await estimateRow(pass, id), null)
+    })
   return null
 }
 

@@ -5,14 +5,20 @@ import type { SqlRow } from '../../phone-store/types.ts'
 import type { SyncPassResult } from '../types.ts'
 import { readCursorRow } from './cursor.ts'
 import { followFeed } from './entries.ts'
-import { backfillNumbers, fetchMissingVersions, type Lookups, replaceDamaged } from './gaps.ts'
+import {
+  backfillNumbers,
+  fetchMissingVersions,
+  type Lookups,
+  leaveWithdrawn,
+  replaceDamaged,
+} from './gaps.ts'
 import { type InboundSyncOptions, type Pass, thrownFailure } from './pass.ts'
 import { matchPhotos } from './photos.ts'
 
 export type { InboundSyncOptions, PhotoFiles } from './pass.ts'
 
 export interface InboundSync {
-  run(): Promise<SyncPassResult>
+  run(force?: boolean): Promise<SyncPassResult>
   readCursor(): Promise<SqlRow | null>
 }
 
@@ -21,16 +27,18 @@ export function createInboundSync(options: InboundSyncOptions): InboundSync {
   const damageLookups: Lookups = new Map()
   let running: Promise<SyncPassResult> | null = null
 
-  async function runPass(): Promise<SyncPassResult> {
+  async function runPass(isForced: boolean): Promise<SyncPassResult> {
     const pass: Pass = {
       ...options,
       now: options.now ?? Date.now,
+      isForced,
       changed: new Set(),
       counts: { applied: 0, conflict: 0, own: 0, photos: 0 },
       list: null,
     }
     const steps = [
       followFeed,
+      leaveWithdrawn,
       fetchMissingVersions,
       (step: Pass) => replaceDamaged(step, damageLookups),
       matchPhotos,
@@ -51,8 +59,8 @@ export function createInboundSync(options: InboundSyncOptions): InboundSync {
   }
 
   return {
-    run() {
-      running ??= runPass().finally(() => {
+    run(force = false) {
+      running ??= runPass(force).finally(() => {
         running = null
       })
       return running

@@ -6,6 +6,7 @@ import type { StoreChain } from '../../phone-store/chain.ts'
 import { selectRows } from '../../phone-store/rows.ts'
 import type { DatabaseAdapter, LocalRepository } from '../../phone-store/types.ts'
 import type { Clock } from '../../phone-store/values.ts'
+import { isWholeEstimate } from '../../received-estimate.ts'
 import { integerOrNull, type ServerEstimate } from '../server-document.ts'
 import type { SyncPassResult } from '../types.ts'
 
@@ -28,13 +29,15 @@ export interface InboundSyncOptions {
 
 export interface Pass extends InboundSyncOptions {
   now: Clock
+  /** The employee has asked for it. */
+  isForced: boolean
   changed: Set<string>
   counts: { applied: number; conflict: number; own: number; photos: number }
   /** The last list of this pass: what it brought needs no request of its own. */
   list: EstimateList | null
 }
 
-interface EstimateList {
+export interface EstimateList {
   estimates: Map<string, ServerEstimate>
   latestSeq: number
   accessPolicyVersion: unknown
@@ -70,16 +73,17 @@ export function estimatePath(estimateId: string): string {
   return `/api/admin/estimates/${encodeURIComponent(estimateId)}`
 }
 
-/** Null: the service has no such estimate any more. */
+/** Null: the service has no such estimate any more, or can't give all of it, and the phone keeps its own. */
 export async function readEstimate(
   { session }: Pass,
   estimateId: string,
-): Promise<Read<ServerEstimate | null>> {
+): Promise<Read<ServerEstimate | null> & { isDamaged?: boolean }> {
   const answer = await session.send(estimatePath(estimateId))
   if (answer.status === 404) return { value: null }
   if (answer.status !== 200) return { stop: feedFailure(answer) }
   const { estimate } = answer.data
-  return isPlainRecord(estimate) ? { value: estimate } : { stop: UNREACHABLE }
+  if (!isPlainRecord(estimate)) return { stop: UNREACHABLE }
+  return isWholeEstimate(estimate) ? { value: estimate } : { value: null, isDamaged: true }
 }
 
 /** An answer without a proper list must never pass for an empty one: the phone deletes what it lacks. */

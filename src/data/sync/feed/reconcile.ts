@@ -1,13 +1,16 @@
 // Compares everything with the service's whole list: at the first synchronisation, and whenever the
 // feed cannot tell what the phone missed.
 
+import { opId } from '../../ids.ts'
 import { selectRow, selectRows } from '../../phone-store/rows.ts'
-import type { EstimateRow, OutboxRow } from '../../phone-store/types.ts'
-import { integerOrNull, type ServerEstimate } from '../server-document.ts'
+import type { ConflictRow, EstimateRow, OutboxRow } from '../../phone-store/types.ts'
+import { isWholeEstimate } from '../../received-estimate.ts'
+import { queueLostEstimate, queueLostPhotos, queueRefusedAgain } from '../outbox/index.ts'
+import { integerOrNull, isSameWork, photoIdsOf, type ServerEstimate } from '../server-document.ts'
 import type { SyncPassResult } from '../types.ts'
 import { bringBack, hasSetAside } from './access-review.ts'
-import { storeCursor } from './cursor.ts'
-import { type Pass, readList } from './pass.ts'
+import { forgetEntry, readCursor, storeCursor } from './cursor.ts'
+import { type EstimateList, type Pass, type Read, readList } from './pass.ts'
 import { applyServerChange, type Change, estimateRow, hasUnsentWork } from './versions.ts'
 
 /** Each transaction makes the phone wait for its flash memory, and every save waits behind it. */
@@ -19,42 +22,119 @@ const TEXT = {
   waiting: 'Часть смет ждёт подтверждения отправки — сверка с сервером повторится.',
 }
 
-type Known = Pick<EstimateRow, 'id' | 'server_revision'>
+/**
+ * Why all is compared: the phone was away for longer than the feed reaches back, the feed shows that the
+ * service was put back to an earlier state, or a day has gone by, and the feed was read to its end.
+ */
+export type Reason = 'away' | 'put back' | 'daily'
+
+type Known = Pick<EstimateRow, 'id' | 'server_revision' | 'deleted_at'>
+
+export interface Asked {
+  /** As the phone knew them before it asked, but for those whose deletion is a question already. */
+  known: Known[]
+  list: EstimateList
+}
+
+interface Comparison extends Pass {
+  /**
+   * Then the service has lost what the list lacks, and an equal revision may stand for something else.
+   * Otherwise the phone has missed deletions.
+   */
+  isPutBack: boolean
+  revisionsBefore: Map<string, number | null>
+}
 
 /** Null: everything agrees, and the feed may be read from where the list was made. */
-export async function fullReconcile(pass: Pass): Promise<SyncPassResult | null> {
-  const { db, moduleKey } = pass
+export async function fullReconcile(pass: Pass, reason: Reason): Promise<SyncPassResult | null> {
+  const asked = await askForAll(pass)
+  return asked.stop ?? compareAll(pass, asked.value, reason)
+}
+
+export async function askForAll(pass: Pass): Promise<Read<Asked>> {
   const known = await selectRows<Known>(
-    db,
-    `SELECT id, server_revision FROM estimates
-     WHERE module_key = ? AND deleted_at IS NULL AND server_revision IS NOT NULL`,
-    [moduleKey],
+    pass.db,
+    `SELECT id, server_revision, deleted_at FROM estimates
+     WHERE module_key = ? AND server_revision IS NOT NULL
+       AND id NOT IN (SELECT estimate_id FROM conflicts WHERE kind = 'deleted_on_server')`,
+    [pass.moduleKey],
   )
   const list = await readList(pass)
-  if (list.stop) return list.stop
-  const { estimates, latestSeq, accessPolicyVersion } = list.value
+  return list.stop ? list : { value: { known, list: list.value } }
+}
+
+export async function compareAll(
+  pass: Pass,
+  { known, list }: Asked,
+  reason: Reason,
+): Promise<SyncPassResult | null> {
+  const { estimates, latestSeq, accessPolicyVersion } = list
   if (accessPolicyVersion !== 1 && (await hasSetAside(pass)))
     return { kind: 'waiting', message: TEXT.accessReview }
 
-  const settled = await settledRevisions(pass)
-  const listed = [...estimates].filter(
-    ([id, version]) => !((integerOrNull(version.revision) ?? Infinity) <= (settled.get(id) ?? -1)),
+  const revisionsBefore = new Map(known.map(({ id, server_revision }) => [id, server_revision]))
+  const lacking = known.filter(
+    ({ id, deleted_at, server_revision }) =>
+      !estimates.has(id) && (deleted_at === null || server_revision !== 0),
   )
-  const lacking = known.filter(({ id }) => !estimates.has(id))
-  const isListedDone = await inTransactions(pass, listed, applyListed)
-  const isLackingDone = await inTransactions(pass, lacking, applyLacking)
+  const isPutBack =
+    reason === 'put back' ||
+    // No revision ever goes down by itself, and a feed read to its end has named each deletion.
+    [...estimates].some(
+      ([id, { revision }]) => Number(revision) < (revisionsBefore.get(id) ?? 0),
+    ) ||
+    (reason === 'daily' && lacking.some(({ deleted_at }) => deleted_at === null))
+  const settled = isPutBack ? new Map() : await settledRevisions(pass)
+  const listed = [...estimates].filter(
+    ([id, version]) =>
+      isWholeEstimate(version) && !(Number(version.revision) <= (settled.get(id) ?? 0)),
+  )
+  const comparison: Comparison = { ...pass, isPutBack, revisionsBefore }
+  await takeNumbers(pass, estimates)
+  const isListedDone = await inTransactions(comparison, listed, applyListed)
+  const isLackingDone = await inTransactions(comparison, lacking, applyLacking)
+  if (reason === 'daily') {
+    // The feed goes on from where it was; what is being sent right now is compared the next time.
+    const cursor = (await readCursor(pass)) ?? latestSeq
+    await pass.transaction(() => storeCursor(pass, cursor, { isReconciled: true }))
+    return null
+  }
   const names = new Set([...estimates.keys(), ...known.map(({ id }) => id)])
   if (!isListedDone || !isLackingDone || (await isFirstSendOut(pass, names)))
     return { kind: 'waiting', message: TEXT.waiting }
-  await pass.transaction(() => storeCursor(pass, latestSeq, { isReconciled: true }))
+  await pass.transaction(async () => {
+    await storeCursor(pass, latestSeq, { isReconciled: true })
+    await forgetEntry(pass)
+  })
   return null
+}
+
+/** An estimate that the service had lost gets another number, at whatever revision. */
+async function takeNumbers(
+  { db, moduleKey, transaction }: Pass,
+  estimates: EstimateList['estimates'],
+) {
+  const rows = await selectRows<Pick<EstimateRow, 'id' | 'server_number'>>(
+    db,
+    'SELECT id, server_number FROM estimates WHERE module_key = ? AND server_number IS NOT NULL',
+    [moduleKey],
+  )
+  const changed = rows.flatMap(({ id, server_number }) => {
+    const number = integerOrNull(estimates.get(id)?.number)
+    return number === null || number === server_number ? [] : [{ id, number }]
+  })
+  if (changed.length === 0) return
+  await transaction(async () => {
+    for (const { id, number } of changed)
+      await db.run('UPDATE estimates SET server_number = ? WHERE id = ?', [number, id])
+  })
 }
 
 /** Answers false when some estimate has to wait for its own sending. */
 async function inTransactions<Item>(
-  pass: Pass,
+  pass: Comparison,
   items: Item[],
-  apply: (pass: Pass, some: Item[]) => Promise<boolean>,
+  apply: (pass: Comparison, some: Item[]) => Promise<boolean>,
 ): Promise<boolean> {
   let isDone = true
   for (let start = 0; start < items.length; start += ESTIMATES_PER_TRANSACTION) {
@@ -64,12 +144,13 @@ async function inTransactions<Item>(
   return isDone
 }
 
-/** Live estimates with nothing on its way: an equal revision needs no further look at them. */
+/** Live estimates with nothing on its way or refused: an equal revision needs no further look at them. */
 async function settledRevisions({ db, moduleKey }: Pass): Promise<Map<string, number>> {
   const rows = await selectRows<{ id: string; server_revision: number }>(
     db,
     `SELECT id, server_revision FROM estimates
      WHERE module_key = ? AND deleted_at IS NULL AND server_revision IS NOT NULL
+       AND sync_state <> 'error'
        AND id NOT IN (SELECT estimate_id FROM outbox WHERE state = 'sending')
        AND id NOT IN (SELECT estimate_id FROM conflicts WHERE kind = 'deleted_on_server')`,
     [moduleKey],
@@ -77,7 +158,7 @@ async function settledRevisions({ db, moduleKey }: Pass): Promise<Map<string, nu
   return new Map(rows.map(({ id, server_revision }) => [id, server_revision]))
 }
 
-async function applyListed(pass: Pass, some: [string, ServerEstimate][]): Promise<boolean> {
+async function applyListed(pass: Comparison, some: [string, ServerEstimate][]): Promise<boolean> {
   const onPhone = await idsOnPhone(
     pass,
     some.map(([id]) => id),
@@ -86,12 +167,41 @@ async function applyListed(pass: Pass, some: [string, ServerEstimate][]): Promis
   for (const [id, version] of some) {
     const row = onPhone.has(id) ? await rowToCompare(pass, id, version) : null
     if (row === 'waiting') isDone = false
-    else {
-      const revision = integerOrNull(version.revision)
-      await count(pass, id, row, { kind: 'upsert', revision, version, isListed: true })
-    }
+    else if (row) await applyToKnown(pass, row, version)
+    else await count(pass, id, null, changeTo(version))
   }
   return isDone
+}
+
+const changeTo = (version: ServerEstimate): Change => {
+  const revision = integerOrNull(version.revision)
+  return { kind: 'upsert', revision, version, isListed: true }
+}
+
+async function applyToKnown(pass: Comparison, row: EstimateRow, version: ServerEstimate) {
+  const { db, now, revisionsBefore } = pass
+  const { id, server_revision: known } = row
+  const change = changeTo(version)
+  // Another revision than before the list was asked for is newer than the list.
+  const isComparable = known !== null && known === revisionsBefore.get(id)
+  const isPutBack = pass.isPutBack && isComparable
+  if (!isPutBack || !(await isComparedAlready(pass, row, version)))
+    await count(pass, id, row, { ...change, isPutBack })
+  if (isPutBack) await queueLostPhotos(db, id, photoIdsOf(version), { now, newOpId: opId })
+  else if (known === change.revision) await queueRefusedAgain(db, row, { now, newOpId: opId })
+}
+
+/** Both say the same, or the employee is being asked about just these two. */
+async function isComparedAlready(
+  { db }: Pass,
+  { id, server_revision, deleted_at, doc_json }: EstimateRow,
+  version: ServerEstimate,
+): Promise<boolean> {
+  const { revision } = version
+  if (server_revision !== revision || deleted_at !== null) return false
+  const sql = 'SELECT server_revision FROM conflicts WHERE estimate_id = ?'
+  const conflict = await selectRow<Pick<ConflictRow, 'server_revision'>>(db, sql, [id])
+  return conflict ? conflict.server_revision === revision : isSameWork(doc_json, version)
 }
 
 /** At the first synchronisation there are none, and each estimate costs one statement. */
@@ -118,15 +228,26 @@ async function rowToCompare(
   return sending && row && (await hasUnsentWork(pass, row, version)) ? 'waiting' : row
 }
 
-async function applyLacking(pass: Pass, some: Known[]): Promise<boolean> {
+async function applyLacking(pass: Comparison, some: Known[]): Promise<boolean> {
+  const { db, now, isPutBack, changed } = pass
   let isDone = true
   for (const { id, server_revision } of some) {
     const row = await estimateRow(pass, id)
-    if (!row || row.deleted_at) continue
+    if (!row) continue
+    if (row.deleted_at) {
+      // Somebody who still has it may send it anew, and its revisions begin at 1 then.
+      await db.run('UPDATE estimates SET server_revision = 0 WHERE id = ?', [id])
+      continue
+    }
     if ((await sendingOperation(pass, id))?.startsWith('estimate.')) isDone = false
     // Another revision than before the list was asked for: the feed brings that change.
-    else if (row.server_revision === server_revision)
+    else if (row.server_revision !== server_revision) continue
+    else if (!isPutBack)
       await count(pass, id, row, { kind: 'delete', revision: null, version: null })
+    else {
+      await queueLostEstimate(db, row, { now, newOpId: opId })
+      changed.add(id)
+    }
   }
   return isDone
 }

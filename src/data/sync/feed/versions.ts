@@ -7,6 +7,7 @@ import { selectRow, selectRows } from '../../phone-store/rows.ts'
 import type { AttachmentRow, EstimateRow } from '../../phone-store/types.ts'
 import { readRecord, timeText } from '../../phone-store/values.ts'
 import {
+  followPhotosOnly,
   hasConflict,
   isLocalVersionSynced,
   queuePhotosAgain,
@@ -16,6 +17,7 @@ import {
 import {
   customerNameOf,
   integerOrNull,
+  isSameWork,
   localDocFromServer,
   roomsOf,
   type ServerEstimate,
@@ -28,11 +30,15 @@ export type Change = {
   version: ServerEstimate | null
   /** The whole list says what exists now, also at a revision that the phone has seen before. */
   isListed?: boolean
+  /** The service was put back to an earlier state: its revisions no longer say which version is newer. */
+  isPutBack?: boolean
 }
 export type ChangeOutcome = 'stale' | 'applied' | 'conflict' | 'skip'
 
 export const DELETED_WITH_UNSENT_WORK =
   'Смета удалена на сервере, а на телефоне есть неотправленные правки. Ваша версия сохранена.'
+const PUT_BACK =
+  'Сервер вернулся к более раннему состоянию, и его версия сметы отличается от версии на телефоне. Обе сохранены; выберите, какую оставить.'
 const CHANGED_ON_BOTH_SIDES =
   'Смета изменена на сервере, а на телефоне есть свои правки. Обе версии сохранены; выберите, какую оставить.'
 
@@ -47,22 +53,25 @@ export async function applyServerChange(
   row: EstimateRow | null,
   change: Change,
 ): Promise<ChangeOutcome> {
-  const { kind, revision, version } = change
+  const { kind, revision, version, isPutBack = false } = change
   const isGone = row !== null && (await isGoneFromPhone(pass, row))
-  if (row && isSeen(row, revision) && !(isGone && isBack(row, change))) return 'stale'
+  if (row && !isPutBack && isSeen(row, revision) && !(isGone && isBack(row, change))) return 'stale'
   if (kind === 'delete') return applyDeletion(pass, row, revision)
   if (!version) return 'skip'
   if (!row) return storeServerEstimate(pass, estimateId, null, version, revision)
   const isInConflict = await hasConflict(pass.db, estimateId)
   const isRevived = isGone && !isInConflict
-  const isSame = !isInConflict && row.doc_json === JSON.stringify(localDocFromServer(version))
-  if (!isRevived && !isSame && (await hasUnsentWork(pass, row, version))) {
-    await conflict(pass, row, {
-      kind: 'revision',
-      server: version,
-      revision,
-      message: CHANGED_ON_BOTH_SIDES,
-    })
+  const isSame = !isInConflict && isSameWork(row.doc_json, version)
+  // Without edits of its own the phone takes the whole version, also one that goes back to an earlier text.
+  const hasEdits = !isLocalVersionSynced(row)
+  const mayFollow = hasEdits && !isGone && !isPutBack && !isInConflict && !isSame
+  if (mayFollow && (await followPhotosOnly(pass.db, row.id, version))) return 'applied'
+  if (!isRevived && !isSame && (isPutBack || (await hasUnsentWork(pass, row, version)))) {
+    // From here on the phone counts revisions as the service does now.
+    if (isPutBack)
+      await pass.db.run('UPDATE estimates SET server_revision = ? WHERE id = ?', [revision, row.id])
+    const message = isPutBack ? PUT_BACK : CHANGED_ON_BOTH_SIDES
+    await conflict(pass, row, { kind: 'revision', server: version, revision, message })
     return 'conflict'
   }
   // Deleted on the phone with the deletion still to be sent, it stays deleted.
@@ -92,7 +101,7 @@ async function isGoneFromPhone({ db }: Pass, { id, deleted_at }: EstimateRow): P
   return deleted_at ? !found : found
 }
 
-async function applyDeletion(
+export async function applyDeletion(
   pass: Pass,
   row: EstimateRow | null,
   revision: number | null,
@@ -188,7 +197,7 @@ export async function storeServerEstimate(
     changed.add(id)
     return 'applied'
   }
-  if (row.doc_json === text) {
+  if (isSameWork(row.doc_json, version)) {
     await db.run(
       `UPDATE estimates SET server_revision = ?, server_number = ?,
          synced_local_version = local_revision, deleted_at = ? WHERE id = ?`,

@@ -8,6 +8,7 @@ import type {
   EstimateRow,
 } from '../../phone-store/types.ts'
 import { type Clock, timeText } from '../../phone-store/values.ts'
+import { integerOrNull, type ServerEstimate } from '../server-document.ts'
 import { refreshSyncState } from './state.ts'
 
 export interface RecordedConflict {
@@ -38,6 +39,7 @@ export async function recordConflict(
   const keepsRejection = open?.kind === 'delete_rejected' && conflict.kind === 'revision'
   const { kind, message } = keepsRejection ? open : conflict
   const server = serverSide(conflict, open)
+  if (open && isLostVersion(open, server)) await archiveServerSide(db, open, now)
   await db.run(
     `INSERT INTO conflicts (estimate_id, op_id, kind, local_doc_json, server_doc_json,
        server_revision, message, detected_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?)
@@ -56,15 +58,39 @@ export async function recordConflict(
       timeText(now),
     ],
   )
+  // Whichever version stays, this is its number.
+  await db.run('UPDATE estimates SET server_number = ifnull(?, server_number) WHERE id = ?', [
+    integerOrNull((conflict.server as ServerEstimate | null)?.number),
+    estimateId,
+  ])
   if (estimate?.deleted_at) await bringBack(db, estimateId, now)
   await refreshSyncState(db, estimateId)
+}
+
+interface ServerSide {
+  docJson: string | null
+  revision: number | null
+}
+
+/** No revision goes down unless the service was put back: nobody else may have what it said before. */
+function isLostVersion({ server_doc_json, server_revision }: ConflictRow, next: ServerSide) {
+  const isOther = server_doc_json !== null && server_doc_json !== next.docJson
+  return isOther && next.revision !== null && next.revision <= (server_revision ?? 0)
+}
+
+async function archiveServerSide(db: DatabaseAdapter, open: ConflictRow, now: Clock) {
+  await db.run(
+    `INSERT INTO conflict_archive (estimate_id, kind, choice, discarded_doc_json, server_revision,
+       archived_at) VALUES (?, ?, 'lost by the service', ?, ?, ?)`,
+    [open.estimate_id, open.kind, open.server_doc_json, open.server_revision, timeText(now)],
+  )
 }
 
 /** A version that could not be fetched never replaces a known one: no choice would be left. */
 function serverSide(
   { kind, server, serverRevision }: RecordedConflict,
   open: ConflictRow | null,
-): { docJson: string | null; revision: number | null } {
+): ServerSide {
   if (server === null && kind !== 'deleted_on_server' && open?.server_doc_json) {
     return { docJson: open.server_doc_json, revision: open.server_revision }
   }

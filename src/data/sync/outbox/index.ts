@@ -1,7 +1,9 @@
 // What waits to be sent to the service: one row for every change, written in the transaction that
 // stores the change itself. Nothing here opens a transaction or talks to the network.
 
+export { followPhotosOnly, keepBase } from './base.ts'
 export { type RecordedConflict, recordConflict } from './conflict.ts'
+export { queueLostEstimate, queueLostPhotos, queueRefusedAgain } from './lost.ts'
 export { markOpApplied, markOpFailed } from './outcomes.ts'
 export { queuePhotosAgain, roomIdsIn } from './photos-again.ts'
 export {

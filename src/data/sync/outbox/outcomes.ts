@@ -9,6 +9,8 @@ import type {
   OutboxRow,
 } from '../../phone-store/types.ts'
 import { type Clock, timeText } from '../../phone-store/values.ts'
+import { dropBase } from './base.ts'
+import { queueLostPhotos } from './lost.ts'
 import { queuePhotosAgain } from './photos-again.ts'
 import { refreshSyncState } from './state.ts'
 
@@ -55,7 +57,10 @@ export async function markOpApplied(
   }
   if (row.op === 'estimate.upsert') {
     await dropOlderDocuments(db, row)
-    await queuePhotosAgain(db, row.estimate_id, { now, newOpId })
+    await dropBase(db, row.estimate_id)
+    // An estimate that was made just now has no photos there, whatever an earlier one had.
+    if (revision === 1) await queueLostPhotos(db, row.estimate_id, [], { now, newOpId })
+    else await queuePhotosAgain(db, row.estimate_id, { now, newOpId })
   }
   await refreshSyncState(db, row.estimate_id)
   return true

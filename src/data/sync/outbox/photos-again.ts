@@ -33,7 +33,7 @@ export async function queuePhotosAgain(
     db,
     `SELECT id, room_id, sha256 FROM attachments
      WHERE estimate_id = ? AND kind = 'photo' AND deleted_at IS NULL
-       AND upload_state <> 'uploaded' AND sha256 IS NOT NULL
+       AND upload_state <> 'uploaded' AND (sha256 IS NOT NULL OR upload_state <> 'local')
        AND id NOT IN (SELECT json_extract(payload_json, '$.photoId') FROM outbox
          WHERE estimate_id = attachments.estimate_id AND op = 'photo.upload'
            AND state IN ('queued', 'sending'))

@@ -5,13 +5,15 @@ import type { SyncSession } from '../../network-session/types.ts'
 import { selectRows } from '../../phone-store/rows.ts'
 import type { OutboxRow } from '../../phone-store/types.ts'
 import { messageOf } from '../../phone-store/values.ts'
+import { isWholeEstimate } from '../../received-estimate.ts'
 import { hasConflict } from '../outbox/index.ts'
+import type { ServerEstimate } from '../server-document.ts'
 import type { SyncPassResult } from '../types.ts'
+import { blockOnConflict } from './disagreement.ts'
 import { classifyTransportFailure, PASS } from './messages.ts'
 import { type Answer, outcomeOf } from './outcomes.ts'
 import { type ReadAttachment, sendRow } from './requests.ts'
 import {
-  blockOnConflict,
   claimOp,
   completeOp,
   failOp,
@@ -144,9 +146,9 @@ async function handleAnswer(work: PushWork, row: OutboxRow, answer: Answer): Pro
 async function serverVersion(
   { session }: PushWork,
   { estimate_id }: OutboxRow,
-): Promise<object | null> {
+): Promise<ServerEstimate | null> {
   const path = `/api/admin/estimates/${encodeURIComponent(estimate_id)}`
   const { status, data } = await session.send(path).catch(() => ({ status: 0, data: {} }))
   const { estimate } = data as { estimate?: unknown }
-  return status === 200 && typeof estimate === 'object' ? estimate : null
+  return status === 200 && isWholeEstimate(estimate) ? estimate : null
 }

@@ -3,8 +3,10 @@ import {
   DEMO_MODULE,
   draftWith,
   type Passing,
+  photoWith,
   signedInPhone,
 } from '../../../../tests/signed-in-phone.ts'
+import { roomWith } from '../../../core/estimate-model/sample.ts'
 import type { OutboxOperation } from '../../phone-store/types.ts'
 import { photoUploadTimeoutMs } from './index.ts'
 import { outcomeOf } from './outcomes.ts'
@@ -157,7 +159,7 @@ for (const [what, isStored, failures] of uploads)
     expect(phone.service.state.estimates[0]?.document.customer.name).toBe('Новее')
   })
 
-test('a forced pass ends, also when a photo on its way keeps a save from being taken', async () => {
+test('a forced pass ends, and delivers a save over the revision that a photo on its way has raised', async () => {
   const phone = await signedInPhone()
   const open = await phone.save(draftWith('Дом'))
   await phone.core.sync.run()
@@ -170,8 +172,30 @@ test('a forced pass ends, also when a photo on its way keeps a save from being t
   await phone.save(draftWith('Новее'), open)
   phone.requests.length = 0
   expect((await phone.core.sync.run(true)).kind).toBe('unreachable')
-  expect(phone.requests.filter((request) => request.startsWith('PUT'))).toHaveLength(1)
+  expect(phone.requests.filter((request) => request.startsWith('PUT'))).toHaveLength(2)
+  expect(phone.service.state.estimates[0]?.document.customer.name).toBe('Новее')
 })
+
+for (const maker of ['the phone', 'the desk'])
+  for (const first of ['the save', 'the feed'])
+    test(`a colleague's photo leaves an edit of what ${maker} made no conflict, with ${first} first`, async () => {
+      const phone = await signedInPhone()
+      const { sync } = phone.core
+      const { id } = await phone.save(draftWith('Дом'))
+      await sync.run()
+      if (maker === 'the desk') {
+        await phone.desk('PUT', `/${id}`, { expectedRevision: 1, estimate: draftWith('Дом 2') })
+        await sync.inbound.run()
+      }
+      await phone.save(draftWith('Новее'), (await phone.core.loadEstimate(id)).data.estimate)
+      const imageDataUrl = `data:image/jpeg;base64,${photoWith('')}`
+      await phone.desk('POST', `/${id}/rooms/kitchen/photos`, { imageDataUrl })
+      if (first === 'the feed') await sync.inbound.run()
+      await sync.run()
+      await sync.inbound.run()
+      expect(await phone.rows('SELECT kind FROM conflicts')).toEqual([])
+      expect(phone.service.state.estimates[0]?.document.customer.name).toBe('Новее')
+    })
 
 test('a photo taken while the estimate was deleted elsewhere brings it back with a choice', async () => {
   const phone = await signedInPhone()
@@ -254,4 +278,21 @@ test('a large photo gets more time, up to five minutes', () => {
   expect([0, 33, 8_960_000, 20_000_000].map(photoUploadTimeoutMs)).toEqual([
     20_000, 20_002, 300_000, 300_000,
   ])
+})
+
+test('photos of a room that is gone stay on the phone, until the room comes back', async () => {
+  const phone = await signedInPhone()
+  const both = ['kitchen', 'hall'].map((id) => roomWith({ id, name: id }))
+  const draft = (rooms: typeof both) => draftWith('Дом', { rooms } as never)
+  const open = await phone.save(draft(both))
+  await phone.addPhoto(open)
+  const without = await phone.save(draft(both.slice(1)), open)
+  const photosThere = () =>
+    phone.service.state.estimates[0]?.media.flatMap(({ photos }) => photos).length
+  await phone.core.sync.run()
+  expect(phone.requests.filter((request) => request.includes('photos'))).toEqual([])
+  expect(await phone.state(open.id)).toBe('synced')
+  await phone.save(draft(both), without)
+  await phone.core.sync.run()
+  expect(photosThere()).toBe(1)
 })

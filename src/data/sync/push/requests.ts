@@ -2,6 +2,7 @@
 // cannot take is refused on the phone, without sending megabytes first.
 
 import { PHOTO_LIMITS } from '../../../core/photo-limits.ts'
+import { sha256OfBase64 } from '../../base64.ts'
 import type { SyncSession } from '../../network-session/types.ts'
 import type { LocalRepository, OutboxRow } from '../../phone-store/types.ts'
 import { transferTimeoutMs } from '../../transfer-time.ts'
@@ -46,7 +47,9 @@ export async function sendRow(
   if (Math.floor((file.base64.length * 3) / 4) > MAX_PHOTO_UPLOAD_BYTES)
     return refusal(TEXT.tooLarge)
   const imageDataUrl = `data:${file.mime || 'image/jpeg'};base64,${file.base64}`
-  const body = JSON.stringify({ photoId, sha256, imageDataUrl, capture })
+  // A photo that came from the service was stored without its digest.
+  const digest = sha256 ?? (await sha256OfBase64(file.base64))
+  const body = JSON.stringify({ photoId, sha256: digest, imageDataUrl, capture })
   const timeoutMs = transferTimeoutMs(body.length)
   return session.send(photosPath, { method: 'POST', headers: jsonHeaders, body, timeoutMs })
 }

@@ -4,26 +4,13 @@
 import type { StoreChain } from '../../phone-store/chain.ts'
 import { storedDocumentProblem } from '../../phone-store/document-problem.ts'
 import { selectRow, selectRows } from '../../phone-store/rows.ts'
-import type {
-  ConflictKind,
-  DatabaseAdapter,
-  EstimateRow,
-  OutboxRow,
-  SqlRow,
-  SqlValue,
-} from '../../phone-store/types.ts'
+import type { DatabaseAdapter, EstimateRow, OutboxRow, SqlValue } from '../../phone-store/types.ts'
 import { type Clock, readRecord, timeText } from '../../phone-store/values.ts'
-import {
-  isDeletedHere,
-  markOpApplied,
-  markOpFailed,
-  recordConflict,
-  refreshSyncState,
-} from '../outbox/index.ts'
+import { markOpApplied, markOpFailed, refreshSyncState, roomIdsIn } from '../outbox/index.ts'
 import { integerOrNull, type ServerEstimate } from '../server-document.ts'
 import { type Answer, revisionIn } from './outcomes.ts'
 
-const RETRY_MS = 5000
+export const RETRY_MS = 5000
 const REFUSED_ACCESS_MS = 30_000
 
 const TEXT = {
@@ -81,6 +68,11 @@ export function claimOp(work: RowWork, { seq }: OutboxRow): Promise<OutboxRow | 
       await refreshSyncState(db, row.estimate_id)
       return null
     }
+    if (isOfLostRoom(row, estimate)) {
+      await settle(work, row, { state: 'cancelled' })
+      await refreshSyncState(db, row.estimate_id)
+      return null
+    }
     const time = timeText(now)
     const base = estimate.server_revision ?? 0
     const claim = { state: 'sending', base_revision: base, first_sent_at: time }
@@ -99,6 +91,11 @@ export function claimOp(work: RowWork, { seq }: OutboxRow): Promise<OutboxRow | 
     await markOpFailed(db, row, { status: 0, message: TEXT.unreadable, now })
     return null
   })
+}
+
+/** Nothing there could take the photo. It goes out when its room comes back. */
+function isOfLostRoom({ op, payload_json }: OutboxRow, { doc_json }: EstimateRow): boolean {
+  return op === 'photo.upload' && !roomIdsIn(doc_json).has(readRecord(payload_json)?.roomId)
 }
 
 function payloadOf({ op }: OutboxRow, { module_key, doc_json }: EstimateRow, base: number) {
@@ -135,7 +132,7 @@ export function queueUnderNewKey(work: RowWork, row: OutboxRow, failure: Failure
   })
 }
 
-async function queueAgain(work: RowWork, row: OutboxRow, failure: Failure, delayMs: number) {
+export async function queueAgain(work: RowWork, row: OutboxRow, failure: Failure, delayMs: number) {
   await settle(work, row, {
     op_id: work.newOpId(),
     state: 'queued',
@@ -174,88 +171,17 @@ export function completeOp(work: RowWork, row: OutboxRow, { status, data }: Answ
 }
 
 export async function failOp(work: RowWork, row: OutboxRow, failure: Failure): Promise<void> {
-  await work.transaction(() => markOpFailed(work.db, row, { ...failure, now: work.now }))
-}
-
-interface FoundConflict {
-  kind: ConflictKind
-  message: string
-  server: object | null
-}
-
-/**
- * Stops the estimate until the employee chooses. Not so when there is nothing to choose: both sides
- * deleted it, or the service refused a save only because of what the phone itself did meanwhile (a
- * photo whose answer never came, a choice already made). The save then goes out again, at once or later.
- */
-export function blockOnConflict(
-  work: RowWork,
-  row: OutboxRow,
-  { kind, message, server }: FoundConflict,
-): Promise<'blocked' | 'next' | 'later'> {
   const { db, transaction, now } = work
-  const { estimate_id: estimateId, op_id: opId } = row
-  return transaction(async () => {
-    const current = await rowAt(db, row.seq)
-    if (current?.state !== 'sending' || current.op_id !== opId) return 'next'
-    const facts = await readFacts(db, current)
-    if (kind === 'deleted_on_server' && facts?.deleted && (await isDeletedHere(db, estimateId))) {
-      await cancelAll(work, estimateId)
-      return 'next'
-    }
-    if (kind === 'revision' && facts && !facts.conflict && (facts.moved || facts.photo)) {
-      await repeatSave(work, current, facts)
-      return facts.moved ? 'next' : 'later'
-    }
-    await settle(work, current, { state: 'conflict', last_error: message })
-    await recordConflict(db, { estimateId, opId, kind, server, message, now })
-    return 'blocked'
+  await transaction(async () => {
+    const estimate = await selectRow<EstimateRow>(db, 'SELECT * FROM estimates WHERE id = ?', [
+      row.estimate_id,
+    ])
+    await markOpFailed(db, row, { ...failure, now })
+    // Its room was deleted while it was on its way, which is no failure to tell of.
+    if (failure.status !== 404 || !estimate || !isOfLostRoom(row, estimate)) return
+    await settle(work, row, { state: 'cancelled' })
+    await refreshSyncState(db, row.estimate_id)
   })
-}
-
-interface Facts {
-  deleted: number
-  conflict: number
-  /** The phone knows a newer revision than the one that the row was sent on. */
-  moved: number
-  /** A photo is on its way, and may have raised the revision. */
-  photo: number
-  /** Nothing is left to save, or a newer save waits already. */
-  settled: number
-}
-
-function readFacts(db: DatabaseAdapter, row: OutboxRow): Promise<Facts | null> {
-  return selectRow<Facts & SqlRow>(
-    db,
-    `SELECT deleted_at IS NOT NULL AS deleted,
-       EXISTS (SELECT 1 FROM conflicts WHERE estimate_id = estimates.id) AS conflict,
-       ifnull(server_revision, 0) > ? AS moved,
-       EXISTS (SELECT 1 FROM outbox WHERE estimate_id = estimates.id
-         AND op LIKE 'photo.%' AND state = 'sending') AS photo,
-       (server_revision IS NOT NULL AND synced_local_version >= local_revision)
-         OR EXISTS (SELECT 1 FROM outbox WHERE estimate_id = estimates.id
-           AND op = 'estimate.upsert' AND state = 'queued') AS settled
-     FROM estimates WHERE id = ?`,
-    [row.base_revision, row.estimate_id],
-  )
-}
-
-async function repeatSave(work: RowWork, row: OutboxRow, { settled, moved }: Facts) {
-  if (!settled) {
-    const delayMs = moved ? 0 : RETRY_MS * 2 ** Math.min(row.attempts, 10)
-    return queueAgain(work, row, { status: 409, message: '' }, delayMs)
-  }
-  await settle(work, row, { state: 'cancelled' })
-  await refreshSyncState(work.db, row.estimate_id)
-}
-
-async function cancelAll({ db, now }: RowWork, estimateId: string) {
-  await db.run(
-    `UPDATE outbox SET state = 'cancelled', updated_at = ?
-     WHERE estimate_id = ? AND state IN ('queued', 'sending')`,
-    [timeText(now), estimateId],
-  )
-  await refreshSyncState(db, estimateId)
 }
 
 function whileSending(
@@ -269,11 +195,11 @@ function whileSending(
   })
 }
 
-function rowAt(db: DatabaseAdapter, seq: number): Promise<OutboxRow | null> {
+export function rowAt(db: DatabaseAdapter, seq: number): Promise<OutboxRow | null> {
   return selectRow(db, 'SELECT * FROM outbox WHERE seq = ?', [seq])
 }
 
-async function settle(
+export async function settle(
   { db, now }: RowWork,
   { seq }: OutboxRow,
   fields: Partial<Record<keyof OutboxRow, SqlValue>>,

@@ -1,0 +1,144 @@
+// The service goes on with a backup: what the phones hold of the time since comes back to it.
+
+import { expect, test } from 'vitest'
+import {
+  DEMO_MODULE,
+  draftWith,
+  type SignedInPhone,
+  signedInPhone,
+} from '../../../../tests/signed-in-phone.ts'
+
+const DAY_MS = 24 * 60 * 60_000
+
+/** A phone in step with a service that was copied in the morning; `putBack` makes the copy the service. */
+async function phoneWithBackup() {
+  const phone = await signedInPhone()
+  const { state } = phone.service
+  const old = await phone.desk('POST', '', { estimate: draftWith('Дом') })
+  await phone.core.sync.inbound.run()
+  const backup = JSON.stringify(state)
+  const putBack = () => {
+    const { phoneSessions } = state
+    Object.assign(state, JSON.parse(backup), { phoneSessions })
+  }
+  const edit = (name: string, expectedRevision: number) =>
+    phone.desk('PUT', `/${old.id}`, { expectedRevision, estimate: draftWith(name) })
+  const pass = async () => {
+    await phone.core.sync.run()
+    const { kind } = await phone.core.sync.inbound.run()
+    await phone.core.sync.run()
+    return kind
+  }
+  return { ...phone, old, putBack, edit, pass }
+}
+
+const onService = ({ service }: SignedInPhone) =>
+  service.state.estimates.map(({ document, media }) => [
+    document.customer.name,
+    media.flatMap(({ photos }) => photos).length,
+  ])
+
+test('estimates made since come back, with own and downloaded photos', async () => {
+  const phone = await phoneWithBackup()
+  const made = await phone.save(draftWith('Дача'))
+  await phone.addPhoto(made)
+  await phone.core.sync.run()
+  const colleague = await signedInPhone({ service: phone.service })
+  await colleague.core.sync.inbound.run()
+  await colleague.addPhoto({ ...made, rooms: made.rooms }, 'from a colleague')
+  await colleague.core.sync.run()
+  await phone.core.sync.inbound.run()
+
+  phone.putBack()
+  expect(onService(phone)).toEqual([['Дом', 0]])
+  expect(await phone.pass()).toBe('ok')
+  expect(onService(phone)).toEqual([
+    ['Дом', 0],
+    ['Дача', 2],
+  ])
+  // The colleague holds the same, and is asked nothing.
+  await colleague.core.sync.inbound.run()
+  await colleague.core.sync.run()
+  expect(await colleague.rows('SELECT * FROM conflicts')).toEqual([])
+  expect(onService(phone)).toHaveLength(2)
+})
+
+test('an older version there is a question, with both in sight', async () => {
+  const phone = await phoneWithBackup()
+  await phone.edit('Дом с лестницей', 1)
+  await phone.core.sync.inbound.run()
+  phone.putBack()
+  await phone.pass()
+  const conflict = await phone.core.getConflict?.(phone.old.id)
+  expect([conflict?.local.customerName, conflict?.server?.customerName]).toEqual([
+    'Дом с лестницей',
+    'Дом',
+  ])
+  if (conflict) await phone.core.resolveConflict?.(phone.old.id, 'mine', conflict)
+  await phone.pass()
+  expect(onService(phone)).toEqual([['Дом с лестницей', 0]])
+})
+
+test('where both say the same, only the revision is taken', async () => {
+  const phone = await phoneWithBackup()
+  await phone.edit('Дом 2', 1)
+  await phone.edit('Дом', 2)
+  await phone.core.sync.inbound.run()
+  phone.putBack()
+  await phone.pass()
+  expect(await phone.rows('SELECT server_revision, sync_state FROM estimates')).toEqual([
+    { server_revision: 1, sync_state: 'synced' },
+  ])
+})
+
+test('what no feed has shown comes back within a day', async () => {
+  const phone = await phoneWithBackup()
+  await phone.save(draftWith('Дача'))
+  await phone.pass()
+  phone.putBack()
+  for (const name of ['Офис', 'Склад']) await phone.desk('POST', '', { estimate: draftWith(name) })
+  await phone.core.db.run('DELETE FROM meta') // as after a comparison
+  await phone.pass()
+  expect(onService(phone)).toHaveLength(3)
+  phone.clock.ms += DAY_MS
+  await phone.pass()
+  expect(onService(phone).map(([name]) => name)).toEqual(['Дом', 'Офис', 'Склад', 'Дача'])
+})
+
+test('an estimate that the employee may no longer see goes, and comes back with the access', async () => {
+  const phone = await phoneWithBackup()
+  const owner = phone.service.state.accounts.find(({ login }) => login === 'owner')
+  if (!owner) throw new Error('The demo company has no owner')
+  const names = async () =>
+    (await phone.core.listEstimates(DEMO_MODULE)).data.estimates?.map(
+      ({ customer }) => customer.name,
+    )
+  for (const [role, seen] of [
+    ['estimator', []],
+    ['owner', ['Дом']],
+  ] as const) {
+    owner.role = role
+    phone.clock.ms += DAY_MS
+    await phone.pass()
+    await phone.pass()
+    expect(await names()).toEqual(seen)
+  }
+  expect(onService(phone)).toEqual([['Дом', 0]])
+})
+
+test('what was refused while the access was withdrawn goes out when the employee asks for it', async () => {
+  const phone = await phoneWithBackup()
+  const owner = phone.service.state.accounts.find(({ login }) => login === 'owner')
+  if (!owner) throw new Error('The demo company has no owner')
+  const { data } = await phone.core.loadEstimate(phone.old.id)
+  owner.role = 'estimator'
+  const saved = await phone.save(draftWith('Дом 2'), data.estimate)
+  await phone.addPhoto(saved)
+  await phone.core.sync.run()
+  expect(await phone.state(phone.old.id)).toBe('error')
+  owner.role = 'owner'
+  await phone.core.sync.inbound.run(true)
+  await phone.core.sync.run()
+  expect(onService(phone)).toEqual([['Дом 2', 1]])
+  expect(await phone.state(phone.old.id)).toBe('synced')
+})

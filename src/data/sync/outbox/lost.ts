@@ -1,0 +1,77 @@
+// Work that the service had once and has no more, as after a restored backup, or that it refused because
+// it did not have the estimate. What the phone holds of it goes out again.
+
+import { selectRow } from '../../phone-store/rows.ts'
+import type { DatabaseAdapter, EstimateRow, OutboxRow } from '../../phone-store/types.ts'
+import type { Clock } from '../../phone-store/values.ts'
+import { queuePhotosAgain } from './photos-again.ts'
+import { queueEstimateUpsert } from './queue.ts'
+import { hasConflict, isLocalVersionSynced, refreshSyncState } from './state.ts'
+
+interface Options {
+  now: Clock
+  newOpId: () => string
+}
+
+/** To the service it is a new one, and a save over revision 0 makes it. */
+export async function queueLostEstimate(
+  db: DatabaseAdapter,
+  { id, module_key: moduleKey, local_revision: localVersion }: EstimateRow,
+  { now, newOpId }: Options,
+): Promise<void> {
+  await db.run(
+    'UPDATE estimates SET server_revision = 0, photos_checked_revision = NULL WHERE id = ?',
+    [id],
+  )
+  // Whichever version the employee chooses, the service has never seen it.
+  await db.run(
+    `UPDATE conflicts SET server_revision = 0,
+       server_doc_json = json_set(server_doc_json, '$.unsent', json('true'))
+     WHERE estimate_id = ? AND kind <> 'deleted_on_server' AND server_doc_json IS NOT NULL`,
+    [id],
+  )
+  if (!(await hasConflict(db, id)))
+    await queueEstimateUpsert(db, { estimateId: id, moduleKey, localVersion, opId: newOpId(), now })
+  await refreshSyncState(db, id)
+}
+
+/** The downloaded ones too: no other phone may have them. */
+export async function queueLostPhotos(
+  db: DatabaseAdapter,
+  estimateId: string,
+  onService: Iterable<string>,
+  options: Options,
+): Promise<void> {
+  await db.run(
+    `UPDATE attachments SET upload_state = 'queued', origin = 'local'
+     WHERE estimate_id = ? AND kind = 'photo' AND deleted_at IS NULL
+       AND (upload_state = 'uploaded' OR origin = 'server')
+       AND id NOT IN (SELECT value FROM json_each(?))`,
+    [estimateId, JSON.stringify([...onService])],
+  )
+  // It may also have some that the phone took for removed.
+  await db.run('UPDATE estimates SET photos_checked_revision = NULL WHERE id = ?', [estimateId])
+  await queuePhotosAgain(db, estimateId, options)
+  await refreshSyncState(db, estimateId)
+}
+
+/** The service has the estimate again, at the revision that the phone has worked on. */
+export async function queueRefusedAgain(
+  db: DatabaseAdapter,
+  estimate: EstimateRow,
+  { now, newOpId }: Options,
+): Promise<void> {
+  const { id: estimateId, module_key: moduleKey, local_revision: localVersion } = estimate
+  const newest = await selectRow<Pick<OutboxRow, 'state' | 'last_status'>>(
+    db,
+    `SELECT state, last_status FROM outbox
+     WHERE estimate_id = ? AND op = 'estimate.upsert' AND state <> 'cancelled'
+     ORDER BY seq DESC LIMIT 1`,
+    [estimateId],
+  )
+  const isRefused = newest?.state === 'failed' && newest.last_status === 404
+  if (isRefused && !isLocalVersionSynced(estimate))
+    await queueEstimateUpsert(db, { estimateId, moduleKey, localVersion, opId: newOpId(), now })
+  await queuePhotosAgain(db, estimateId, { now, newOpId })
+  await refreshSyncState(db, estimateId)
+}
