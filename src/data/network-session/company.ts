@@ -1,6 +1,7 @@
 // The company's record as the phone keeps it in the profile, so that names, prices and catalogues
 // are there without a network.
 
+import { type Fields, fieldsOf, isPlainRecord, isRecordList } from '../../core/unknown-values.ts'
 import type { CeilingSolution, CompanyProfile, PriceCatalog } from '../data-source/contract.ts'
 import { request } from './requests.ts'
 import type { SessionState } from './state.ts'
@@ -18,8 +19,21 @@ export async function updateCompany(state: SessionState): Promise<CompanySnapsho
   const record = await request(state, `/api/modules/${encodeURIComponent(moduleKey ?? '')}`)
   if (!scopeKey || !moduleKey || keeper.current?.scopeKey !== scopeKey)
     throw new SessionError(TEXT.accountChanged)
-  const company = await merge(state, { ...record, moduleKey })
+  const company = await merge(state, isUsable(record) ? { ...record, moduleKey } : {})
   return keeper.current?.scopeKey === scopeKey ? company : null
+}
+
+/** Pages open with what is stored, also without a network: half a record would close them for days. */
+function isUsable({ companyName, theme, ceilingPresets, estimateItemCatalog }: Fields): boolean {
+  const isAbsent = (value: unknown) => value === undefined || value === null
+  const { roomItems, commonItems } = fieldsOf(estimateItemCatalog)
+  return (
+    typeof companyName === 'string' &&
+    companyName.trim() !== '' &&
+    (theme === undefined || isPlainRecord(theme)) &&
+    (ceilingPresets === undefined || isRecordList(ceilingPresets)) &&
+    (isAbsent(estimateItemCatalog) || (isRecordList(roomItems) && isRecordList(commonItems)))
+  )
 }
 
 export function cacheCompanyPrices(

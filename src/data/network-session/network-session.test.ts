@@ -190,6 +190,25 @@ test('a price list saved during a renewal does not bring the spent token back', 
   expect((await restarted.send(ESTIMATES)).status).toBe(200)
 })
 
+test('half a company record does not take the place of the one that pages open with', async () => {
+  const { session, network } = await phone()
+  const known = session.profile?.company
+  const prices = { roomItems: [null], commonItems: [] }
+  const odd = [{ companyName: '' }, { theme: null }, { ceilingPresets: 'нет' }]
+  for (const members of [...odd, { estimateItemCatalog: prices }]) {
+    network.exchange = async ({ path, answer }) =>
+      path.startsWith('/api/modules')
+        ? Response.json({ ...(await (await answer()).json()), ...members })
+        : answer()
+    expect(await session.updateCompany()).toEqual(known)
+  }
+  network.exchange = async ({ path, answer }) =>
+    path.startsWith('/api/modules')
+      ? Response.json({ ...(await (await answer()).json()), companyName: 'Норд' })
+      : answer()
+  expect(await session.updateCompany()).toMatchObject({ companyName: 'Норд' })
+})
+
 test('nothing writes the login back while the employee signs out', async () => {
   const { session, vault, clock } = await phone()
   clock.ms += 20 * 60_000
