@@ -74,7 +74,12 @@ test('who asked can end the request', async () => {
 
 test('a request may have arrived when the service itself has not answered', () => {
   const statuses = [0, 200, 400, 401, 404, 409, 413, 429, 500, 502, 503, 504]
-  expect(statuses.filter((status) => mayHaveArrived({ status }))).toEqual([0, 502, 503, 504])
+  const unsure = [0, 502, 503, 504]
+  expect(statuses.filter((status) => mayHaveArrived({ status }))).toEqual(unsure)
+  // A repeated one that fails for a reason of its own tells nothing of the first.
+  expect(statuses.filter((status) => mayHaveArrived({ status }, true))).toEqual(
+    [...unsure, 401, 429, 500].sort((one, other) => one - other),
+  )
 })
 
 test('an error that is no text is no reason to show', async () => {

@@ -1,7 +1,9 @@
 // The editor's requests to the company's service: in the name of whoever is signed in around the page,
 // or alone with the session's cookie and the owner's password.
 
-import { requestService, type ServiceRequest } from '../../data/service-request.ts'
+import type { ThreeDProject } from '../../core/three-d-project/types.ts'
+import type { SourceResult } from '../../data/data-source/contract.ts'
+import { mayHaveArrived, requestService, type ServiceRequest } from '../../data/service-request.ts'
 import { byId } from '../../widgets/dom.ts'
 import { operations } from './operations.ts'
 import { state } from './state.ts'
@@ -40,6 +42,15 @@ export async function request<Data extends object>(path: string, options: Servic
   if (answer.status === 401 && state.access.isEmployee) operations.endAccess()
   return answer
 }
+
+/**
+ * Whether a change of a project must be asked for again, under the same key and before anything newer: a
+ * success that names no project tells as little as no answer.
+ */
+export const isInDoubt = (
+  answer: SourceResult<{ project: ThreeDProject }>,
+  isRepeated = false,
+): boolean => (answer.ok ? !answer.data.project : mayHaveArrived(answer, isRepeated))
 
 /** The whole address of a file that the service offers. */
 export const resourceUrl = (path: string): string => state.page.bridge?.resourceUrl(path) ?? path

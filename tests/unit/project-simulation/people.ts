@@ -82,8 +82,10 @@ export async function saveAs(world: World, ledger: Ledger, visit: Visit) {
   const name = isAgain ? refused.name : `Вариант ${world.newText('v')}`
   if (!isAgain) names.push(name)
   ledger.refused = { name, visit, projectId }
-  await visit.saveProjectAs(name)
-  ledger.refused = null
+  await visit.saveProjectAs(name).finally(() => {
+    // The variant is open, though perhaps not with the last edits.
+    if (visit.state.stored.id !== projectId) ledger.refused = null
+  })
   trust(world, visit, 'variants')
 }
 

@@ -7,12 +7,11 @@ import { PROJECT_LIMITS } from '../../../core/three-d-project/index.ts'
 import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
 import { blobToDataUrl } from '../../../data/base64.ts'
 import { opId } from '../../../data/ids.ts'
-import { mayHaveArrived } from '../../../data/service-request.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { operations } from '../operations.ts'
 import { showInList } from '../project/list.ts'
 import { adopt, keepsProject } from '../project/record.ts'
-import { PROJECTS, refusalOf, request } from '../service.ts'
+import { isInDoubt, PROJECTS, refusalOf, request } from '../service.ts'
 import { state } from '../state.ts'
 import { analysisPlan } from './facts.ts'
 
@@ -95,7 +94,7 @@ async function store(file: File) {
   })
   upload.isStored = answer.ok && answer.data.project !== undefined
   // Under the same key a refusal would be answered again; any other failure says nothing of the tries before.
-  if (!mayHaveArrived(answer, true)) upload.idempotencyKey = opId()
+  if (!isInDoubt(answer, true)) upload.idempotencyKey = opId()
   return answer
 }
 

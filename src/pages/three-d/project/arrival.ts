@@ -7,7 +7,7 @@ import { sentenceOf } from '../../../widgets/failures.ts'
 import { operations } from '../operations.ts'
 import { isAuthenticated } from '../service.ts'
 import { state } from '../state.ts'
-import { dropDraft, readDraft, setAside } from './drafts.ts'
+import { dropDraft, markOf, readDraft, setAside } from './drafts.ts'
 import { takeNewPhotos } from './estimate-link.ts'
 import {
   belongsToEstimate,
@@ -18,7 +18,7 @@ import {
   sourceNews,
 } from './list.ts'
 import { openProject, sayOpened } from './opening.ts'
-import { designWith, edit, savedMark, signatureOf } from './record.ts'
+import { designWith, edit, signatureOf } from './record.ts'
 import { refreshOpened } from './versions.ts'
 
 const TEXT = {
@@ -110,7 +110,10 @@ function offerDraft({ id, revision }: ThreeDProject) {
   if (!design) return operations.say('project-status', TEXT.draftDamaged, 'refused')
   // The service has these edits already: the page ended before it heard of it.
   if (signatureOf(design) === signatureOf(state.design)) return dropDraft(id)
-  if (draft.revision !== revision && ![draft.base, draft.sent].includes(savedMark())) {
+  if (
+    draft.revision !== revision &&
+    ![draft.base, draft.sent].includes(markOf(state.savedDesign))
+  ) {
     setAside(id)
     return operations.say('project-status', `${TEXT.draftOvertaken}${sourceNews()}`)
   }

@@ -53,6 +53,18 @@ test('another tab with the same project saves: the draft of the edits here is wr
   }
 })
 
+test('a trial that was taken back leaves no draft; one of an earlier visit stays until it is offered', () => {
+  const { height } = state.design
+  edit({ height: 3 })
+  keepDraft()
+  edit({ height })
+  keepDraft()
+  expect(storedKeys(page.stored)).toEqual([])
+  page.stored.setItem(DRAFT, '{"revision":4,"project":{"height":2}}')
+  keepDraft()
+  expect(readDraft(ID)).toMatchObject({ project: { height: 2 } })
+})
+
 test('edits of an overtaken version are set aside by the next ones, and never laid over', async () => {
   const draft = { revision: 3, project: { height: 3 } }
   expect(await openFromAddress(5, draft)).toMatch(/^Проект изменён на сервере/)

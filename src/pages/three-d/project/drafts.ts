@@ -1,17 +1,12 @@
 // Unsaved edits, kept in this browser until the service has them. Only with a bridge around the page: a
 // tab of its own asks before it closes.
 
+import { hashText } from '../../../core/room-spec/fingerprint.ts'
+import type { ProjectDesign } from '../../../core/three-d-project/types.ts'
 import { fieldsOf, isPlainRecord } from '../../../core/unknown-values.ts'
 import type { CaptureProgress } from '../../../widgets/three-d-menu/types.ts'
 import { state } from '../state.ts'
-import {
-  isWorkUnsaved,
-  keepsProject,
-  projectPayload,
-  savedMark,
-  sentMark,
-  signatureOf,
-} from './record.ts'
+import { isWorkUnsaved, keepsProject, lastSent, projectPayload, signatureOf } from './record.ts'
 
 /** Of edits to a version that has been overtaken on the service. */
 const OLD_VERSION = ':revision:'
@@ -26,8 +21,17 @@ export interface ProjectDraft {
   project: unknown
 }
 
+/**
+ * Names the design that edits were made to, in a few letters: the version may rise without it. What the
+ * estimate brings counts for nothing, since a draft leaves that to the service.
+ */
+export function markOf(design: Readonly<ProjectDesign> | null): string | null {
+  const measured = state.stored.roomSpec && { contour: [], height: 0, openings: [] }
+  return design && hashText(signatureOf({ ...design, ...measured }))
+}
+
 /** What this page wrote last: its own draft may be overwritten, an earlier visit's is set aside. */
-const nothingWritten = { text: '', mark: '', isStillOpen: () => false }
+const nothingWritten = { text: '', of: [] as unknown[], isStillOpen: () => false }
 let own = nothingWritten
 
 const keyOf = (projectId: string) => state.page.bridge?.draftKey(projectId)
@@ -46,16 +50,16 @@ export function keepDraft(): boolean {
     return true
   }
   if (!id || !key) return false
-  const [base, sent] = [savedMark(), sentMark()]
-  const mark = [key, revision, sent, signatureOf(state.design)].join(' ')
+  const of = [revision, state.design, lastSent()]
   // Another tab with the same project may have taken the draft away, or written its own.
-  if (mark === own.mark && read(key) === own.text) return true
+  if (of.every((part, index) => part === own.of[index]) && read(key) === own.text) return true
+  const [base, sent] = [state.savedDesign, lastSent()].map(markOf)
   const text = JSON.stringify({ revision, base, sent, project: projectPayload() })
   const isOwn = read(key) === own.text
   if (!isOwn && readDraft(id)?.revision !== revision) setAside(id)
   try {
     writeSafely(key, text, id)
-    own = { text, mark, isStillOpen: keepsProject() }
+    own = { text, of, isStillOpen: keepsProject() }
     return true
   } catch {
     return false

@@ -3,12 +3,11 @@
 
 import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
 import { opId } from '../../../data/ids.ts'
-import { mayHaveArrived } from '../../../data/service-request.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { isLocked, lock } from '../activity.ts'
 import { isLinked } from '../facts.ts'
 import { operations } from '../operations.ts'
-import { PROJECTS, refusalOf } from '../service.ts'
+import { isInDoubt, PROJECTS, refusalOf } from '../service.ts'
 import { state } from '../state.ts'
 import { showInList } from './list.ts'
 import { openProject } from './opening.ts'
@@ -146,7 +145,7 @@ export async function finishUpdate(): Promise<string> {
   const unlock = lock('update')
   try {
     const answer = await askForUpdate(id)
-    if (mayHaveArrived(answer)) throw new Error(refusalOf(answer, TEXT.notUpdated))
+    if (isUpdateUnanswered()) throw new Error(refusalOf(answer, TEXT.notUpdated))
     const { project, removed = {} } = answer.data
     if (!answer.ok || !project || !isStillOpen()) return ''
     const edits = editsSinceSave()
@@ -162,6 +161,7 @@ const nameOf = (id: string | null, revision: number | null) => `${id} ${revision
 
 async function askForUpdate(id: string) {
   const path = `${PROJECTS}/${id}/sync-from-estimate`
+  const wasUnanswered = isUpdateUnanswered()
   const ask = () =>
     requestOnVersion<{ project: ThreeDProject; removed: Removed }>(path, (expectedRevision) => {
       const project = nameOf(id, expectedRevision)
@@ -170,8 +170,9 @@ async function askForUpdate(id: string) {
       return { method: 'POST', body: { expectedRevision }, idempotencyKey }
     })
   const first = await ask()
-  const answer = mayHaveArrived(first) ? await ask() : first
-  if (!mayHaveArrived(answer)) lastUpdate = { project: '', idempotencyKey: '' }
+  const answer = isInDoubt(first) ? await ask() : first
+  if (!isInDoubt(answer, wasUnanswered || answer !== first))
+    lastUpdate = { project: '', idempotencyKey: '' }
   return answer
 }
 

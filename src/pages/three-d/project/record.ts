@@ -88,9 +88,7 @@ export function projectPayload(design: Readonly<ProjectDesign> = state.design) {
 }
 
 /** Names the design that the service has, in a few letters: the version may rise without it. */
-export const savedMark = () => markOf(state.savedDesign)
-
-const markOf = (design: Readonly<ProjectDesign> | null) => design && hashText(signatureOf(design))
+export const savedMark = () => state.savedDesign && hashText(signatureOf(state.savedDesign))
 
 /** A new project is compared with nothing until it has been saved once. */
 export const isDirty = () =>
@@ -255,16 +253,15 @@ function signatureOn(photos: StoredParts['referencePhotos'], design: Readonly<Pr
   })
 }
 
-/** On its way to the service, or there already: the answer may have been lost. */
-let sentLast: Readonly<ProjectDesign> | null = null
+/** By project: on its way to the service, or there already, since the answer may have been lost. */
+const sent = new Map<string | null, Readonly<ProjectDesign>>()
 
 export function designToSend(): Readonly<ProjectDesign> {
-  sentLast = state.design
-  return sentLast
+  sent.set(state.stored.id, state.design)
+  return state.design
 }
 
-/** The same mark for what was sent last. */
-export const sentMark = () => markOf(sentLast)
+export const lastSent = () => sent.get(state.stored.id) ?? null
 
 /** The answer holds neither what the service had when we last looked nor what we have sent since. */
 function hasForeignEdits(project: Answered): boolean {
@@ -273,7 +270,7 @@ function hasForeignEdits(project: Answered): boolean {
   if (!value) return true
   const { referencePhotos: photos } = readStored(project)
   const stored = signatureOn(photos, settled(value))
-  return [state.savedDesign, sentLast].every((own) => !own || signatureOn(photos, own) !== stored)
+  return [state.savedDesign, lastSent()].every((own) => !own || signatureOn(photos, own) !== stored)
 }
 
 /**

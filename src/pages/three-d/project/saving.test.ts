@@ -146,3 +146,18 @@ test('a copy takes the unsaved edits along and becomes the open project', async 
   await copying
   expect([state.stored.id, isDirty(), storedKeys(page.stored)]).toEqual([OTHER, false, []])
 })
+
+test('a variant whose answer was lost is made once, and gets what was edited since', async () => {
+  edit({ height: 3 })
+  const failed = expect(saveProjectAs('Вариант')).rejects.toThrow('Не удалось')
+  await page.last().answer(504)
+  await failed
+  edit({ height: 3.1 })
+  const again = saveProjectAs('Вариант')
+  expect([page.last().key, page.last().body]).toEqual([page.sent[0]?.key, page.sent[0]?.body])
+  await page.last().answer(201, { project: project(OTHER, 1, { name: 'Вариант', height: 3 }) })
+  expect(page.last()).toMatchObject({ method: 'PUT', body: { project: { height: 3.1 } } })
+  await page.last().answer(200, { project: project(OTHER, 2, { name: 'Вариант', height: 3.1 }) })
+  await again
+  expect([page.sent.length, state.stored.id, isDirty()]).toEqual([3, OTHER, false])
+})

@@ -3,10 +3,9 @@
 
 import type { ProjectDesign, ThreeDProject } from '../../../core/three-d-project/types.ts'
 import { opId } from '../../../data/ids.ts'
-import { mayHaveArrived } from '../../../data/service-request.ts'
 import { cameraInputBlocked, lock } from '../activity.ts'
 import { operations } from '../operations.ts'
-import { isAuthenticated, PROJECTS, refusalOf, request } from '../service.ts'
+import { isAuthenticated, isInDoubt, PROJECTS, refusalOf, request } from '../service.ts'
 import { state } from '../state.ts'
 import { dropDraft, keepDraft } from './drafts.ts'
 import { finishUpdate, isUpdateUnanswered } from './estimate-link.ts'
@@ -35,7 +34,7 @@ const MAX_CATCH_UPS = 5
 interface SaveRequest {
   path: string
   method: 'PUT' | 'POST'
-  body: object
+  body: { moduleKey: string; project: object; expectedRevision?: number }
   idempotencyKey: string
   sent: Readonly<ProjectDesign>
   isStillOpen: () => boolean
@@ -44,10 +43,11 @@ interface SaveRequest {
 let running: Promise<void> | null = null
 
 /**
- * Nobody knows whether the service has carried it out. It is asked once more, with the same key, before
- * anything newer: else our own version would count as a colleague's, or a new project be there twice.
+ * By their paths: nobody knows whether the service has carried them out. Each is asked once more, with the
+ * same key, before anything newer of its project: else our own version would count as a colleague's, or a new
+ * project be there twice.
  */
-let unanswered: SaveRequest | null = null
+const unanswered = new Map<string, SaveRequest>()
 
 /** Settles after a refusal that was said; throws any other as a sentence. */
 export async function saveProject(): Promise<void> {
@@ -72,7 +72,7 @@ async function save() {
   if (!isAuthenticated()) return operations.say('project-status', TEXT.signIn, 'refused')
   const isStillOpen = keepsProject()
   const news = isUpdateUnanswered() ? await finishUpdate() : ''
-  const earlier = unanswered?.isStillOpen() ? unanswered : null
+  const earlier = unansweredSave(isStillOpen)
   if (earlier) await deliver(earlier)
   if (isStillOpen() && (!earlier || isDirty())) await deliver(newRequest(isStillOpen))
   if (isStillOpen())
@@ -82,10 +82,22 @@ async function save() {
     )
 }
 
+const pathOf = (id: string | null) => (id ? `${PROJECTS}/${id}` : PROJECTS)
+
+/** Of the open project, in the version that the page has: a later one tells what became of it. */
+function unansweredSave(isStillOpen: () => boolean): SaveRequest | null {
+  const { id, revision } = state.stored
+  const earlier = unanswered.get(pathOf(id))
+  if (earlier?.isStillOpen()) return earlier
+  if (!earlier || !id || earlier.body.expectedRevision !== revision) return null
+  // Opened anew since. Where nothing was edited, the answer is the whole project.
+  return { ...earlier, isStillOpen, sent: isDirty() ? earlier.sent : state.design }
+}
+
 function newRequest(isStillOpen: () => boolean): SaveRequest {
   const { id, revision } = state.stored
   return {
-    path: id ? `${PROJECTS}/${id}` : PROJECTS,
+    path: pathOf(id),
     method: id ? 'PUT' : 'POST',
     body: {
       moduleKey: state.page.moduleKey,
@@ -100,11 +112,11 @@ function newRequest(isStillOpen: () => boolean): SaveRequest {
 
 async function deliver(save: SaveRequest, catchUps = 0) {
   const { path, sent, isStillOpen, ...options } = save
-  const isRepeated = unanswered === save
-  unanswered = save
+  const isRepeated = unanswered.get(path)?.idempotencyKey === save.idempotencyKey
+  unanswered.set(path, save)
   keepDraft() // The page may end before it hears that the service has these edits.
   const answer = await request<{ project: ThreeDProject }>(path, options)
-  if (!mayHaveArrived(answer, isRepeated)) unanswered = null
+  if (!isInDoubt(answer, isRepeated)) unanswered.delete(path)
   const mayCatchUp = answer.status === 409 && catchUps < MAX_CATCH_UPS && isStillOpen()
   if (mayCatchUp && (await catchUp())) return deliver(newRequest(isStillOpen), catchUps + 1)
   const { project } = answer.data
@@ -141,11 +153,12 @@ export async function saveProjectAs(name: unknown): Promise<void> {
     openProject(copy)
     showInList(copy)
     dropDraft(id)
+    // Whatever comes now: pressed once more, it would make a variant of the variant.
+    dialogPart<HTMLDialogElement>('editor-copy')?.close()
     if (isOlder) {
       edit(design)
       await deliver(newRequest(keepsProject()))
     }
-    dialogPart<HTMLDialogElement>('editor-copy')?.close()
     operations.say('project-status', TEXT.copied(state.design.name))
   } finally {
     giveBack()
@@ -188,7 +201,7 @@ async function askForCopy(copy: CopyRequest): Promise<ThreeDProject | null> {
     method: 'POST',
     ...options,
   })
-  if (!mayHaveArrived(answer, isRepeated)) unansweredCopy = null
+  if (!isInDoubt(answer, isRepeated)) unansweredCopy = null
   if (answer.status === 409) return null
   if (!answer.ok || !answer.data.project) throw new Error(refusalOf(answer, TEXT.notCopied))
   return answer.data.project
