@@ -79,6 +79,23 @@ test('a client gets a link only to a complete estimate, and loses it when it is 
   expect(errors).toEqual([])
 })
 
+test('a long list makes the cards of its closed group when that opens', async () => {
+  const { estimates } = site.service.state
+  const before = [...estimates]
+  const copyOf = (_: unknown, copy: number) => ({
+    ...structuredClone(before[0]),
+    id: `more-${copy}`,
+  })
+  estimates.push(...(Array.from({ length: 80 }, copyOf) as typeof estimates))
+  const { page, cards } = await openOrders()
+  await cards.first().waitFor()
+  await page.waitForTimeout(500)
+  expect(await cards.count()).toBeLessThan(40)
+  await page.getByText(/^Остальные заказы/).click()
+  await expect.poll(() => cards.count(), { timeout: 5000 }).toBe(estimates.length)
+  estimates.splice(0, Infinity, ...before)
+})
+
 test('a list that arrives after the sign-out shows nobody’s clients', async () => {
   let arrive = () => {}
   const listArrives = new Promise<void>((resolve) => {

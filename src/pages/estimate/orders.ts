@@ -76,10 +76,9 @@ export async function loadEstimatesList(): Promise<void> {
   isOutdated = false
   const { dataSource, moduleKey } = state
   if (dataSource.kind === 'web' && !isAuthenticated()) {
-    takeList([], 0, 'closed')
-    byId('estimate-list-hint').textContent = state.isSessionUnknown
-      ? WHO_IS_UNKNOWN
-      : TEXT.afterSignIn
+    const { isSessionUnknown } = state
+    takeList([], 0, isSessionUnknown ? 'missing' : 'closed')
+    byId('estimate-list-hint').textContent = isSessionUnknown ? WHO_IS_UNKNOWN : TEXT.afterSignIn
     return
   }
   awaitList()
@@ -186,10 +185,11 @@ export function renderOrderCards() {
   const found = all.filter(
     (order) => searchText(order).includes(query) && matchesOrderFilter(order, filter),
   )
-  const elements = found.map(cardOf)
-  const others = elements.splice(CARDS_IN_SIGHT)
-  if (others.length > 0) elements.push(groupOfOthers(list, others, query !== ''))
+  const elements = found.slice(0, CARDS_IN_SIGHT).map(cardOf)
+  others = found.slice(CARDS_IN_SIGHT)
+  if (others.length > 0) elements.push(groupOfOthers(list, query !== ''))
   setText(byId('orders-not-found'), elements.length === 0 ? TEXT.nothingFound : '')
+  removeChildren(list, (child) => !elements.includes(child))
   placeChildren(list, elements)
 }
 
@@ -198,43 +198,61 @@ function searchText(order: EstimateListRow) {
   return [name, address, phone, orderNumberOf(order)].join(' ').toLowerCase()
 }
 
-function groupOfOthers(list: HTMLElement, others: HTMLElement[], isSearching: boolean) {
-  const group =
-    $<HTMLDetailsElement>('.estimate-orders-older', list) ??
-    el('details', { className: 'estimate-orders-older' }, el('summary'), el('div'))
+/** Those below the first cards, as they were found last. */
+let others: EstimateListRow[] = []
+
+function groupOfOthers(list: HTMLElement, isSearching: boolean) {
+  const group = $<HTMLDetailsElement>('.estimate-orders-older', list) ?? createGroup()
   const [title, body] = group.children as unknown as [HTMLElement, HTMLElement]
   setText(title, TEXT.others(others.length))
   if (isSearching && !group.open) {
     body.replaceChildren() // Opening it full would draw all of it at once.
     group.open = true
   }
-  placeInSteps(body, others)
+  placeInSteps(group, body)
+  return group
+}
+
+function createGroup() {
+  const body = el('div')
+  const group = el('details', { className: 'estimate-orders-older' }, el('summary'), body)
+  group.addEventListener('toggle', () => group.open && placeInSteps(group, body))
   return group
 }
 
 let nextStep: ReturnType<typeof setTimeout> | undefined
 
-function placeInSteps(parent: HTMLElement, children: HTMLElement[], limit = CARDS_AT_ONCE) {
-  if (!placeChildren(parent, children, limit))
-    nextStep = setTimeout(() => placeInSteps(parent, children, CARDS_IN_STEP), STEP_MS)
+/** A closed group has what its opening shows at once; the other cards are made when somebody opens it. */
+function placeInSteps(group: HTMLDetailsElement, body: HTMLElement, limit = CARDS_AT_ONCE) {
+  clearTimeout(nextStep)
+  const ids = new Set(others.map(({ id }) => id))
+  removeChildren(body, ({ dataset }) => !ids.has(dataset.id ?? ''))
+  if (placeChildren(body, cardsOf(others), limit)) return
+  if (group.open || body.childElementCount < CARDS_IN_STEP)
+    nextStep = setTimeout(() => placeInSteps(group, body, CARDS_IN_STEP), STEP_MS)
 }
 
-/**
- * Gives the parent just these children and leaves alone those that are in their place already. False:
- * `limit` of them were put in, and more are missing.
- */
-function placeChildren(parent: HTMLElement, children: HTMLElement[], limit = Infinity): boolean {
-  const wanted = new Set<Element>(children)
-  for (const child of [...parent.children]) if (!wanted.has(child)) child.remove()
-  let next = parent.firstElementChild
+/** Each is made when its turn comes. */
+function* cardsOf(listed: EstimateListRow[]) {
+  for (const order of listed) yield cardOf(order)
+}
+
+function removeChildren(parent: HTMLElement, isLeft: (child: HTMLElement) => boolean) {
+  for (const child of [...parent.children] as HTMLElement[]) if (isLeft(child)) child.remove()
+}
+
+/** Leaves alone those that are in their place already. False: `limit` were put in, and more are missing. */
+function placeChildren(parent: HTMLElement, children: Iterable<HTMLElement>, limit = Infinity) {
+  let last: HTMLElement | null = null
   let placed = 0
   for (const child of children) {
-    if (child === next) next = next.nextElementSibling
-    else if (placed === limit) return false
-    else {
+    const next: Element | null = last ? last.nextElementSibling : parent.firstElementChild
+    if (child !== next) {
+      if (placed === limit) return false
       parent.insertBefore(child, next)
       placed += 1
     }
+    last = child
   }
   return true
 }
@@ -255,6 +273,7 @@ function cardOf(order: EstimateListRow): HTMLElement {
 function refreshedCard(order: EstimateListRow, card: Card | undefined): HTMLElement {
   const markup = card && isSameOrder(card.order, order) ? card.markup : orderCardMarkup(order)
   const element = card?.markup === markup ? card.element : newCard(order, markup)
+  if (card && card.element !== element) card.element.replaceWith(element)
   cards.set(order.id, { order, markup, element })
   return element
 }
