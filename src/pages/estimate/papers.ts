@@ -4,7 +4,7 @@ import { byId } from '../../widgets/dom.ts'
 import { showNotice } from '../../widgets/notices.ts'
 import { isSyncConflictOpen } from './conflict-host.ts'
 import { generateLocalPdf } from './pdf.ts'
-import { hasPendingInput, saveAndSettle } from './saving.ts'
+import { hasPendingInput, saveAndSettle, whyNotSaved } from './saving.ts'
 import { openNewerVersion } from './server-changes.ts'
 import { state } from './state.ts'
 import { setQuietStatus, setSaveStatus } from './status-lines.ts'
@@ -14,6 +14,7 @@ const TEXT = {
   savingForPdf: 'Сохраняю перед PDF…',
   printConflict: 'Не удалось открыть печать: смета изменена в другой вкладке. Обновите страницу.',
   printNotSaved: 'Не удалось открыть печать: сохранение завершилось ошибкой, см. статус выше.',
+  changed: 'Смета изменилась. Проверьте её и повторите.',
   printBlocked: 'Смета сохранена. Браузер не открыл вкладку печати — нажмите кнопку ещё раз.',
   pdfConflict: 'Не удалось сформировать PDF: смета изменена в другой вкладке.',
   pdfNotSaved: 'Не удалось сформировать PDF: сохранение завершилось ошибкой, см. статус выше.',
@@ -38,7 +39,8 @@ export function saveBeforePrint(event: MouseEvent) {
 async function printSaved(address: string) {
   if (hasPendingInput()) setQuietStatus(TEXT.savingForPrint)
   if (!(await saveAndSettle())) {
-    showNotice(state.conflict ? TEXT.printConflict : TEXT.printNotSaved)
+    const reason = whyNotSaved().reason ? TEXT.printNotSaved : TEXT.changed
+    showNotice(state.conflict ? TEXT.printConflict : reason)
     return
   }
   const newer = await openNewerVersion()

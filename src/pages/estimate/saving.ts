@@ -110,9 +110,9 @@ export async function saveNow(): Promise<boolean> {
     endStaleSave(answer, save)
     return false
   }
-  const stored = takeAnswer(answer, save)
-  endSave(stored, save)
-  return stored
+  const end = takeAnswer(answer, save)
+  endSave(end, save)
+  return end === 'stored'
 }
 
 /** Waits for the running save and its successor, but not for ever; callers read the flags. */
@@ -195,17 +195,18 @@ async function send(save: RunningSave): Promise<SaveAnswer> {
   }
 }
 
-function takeAnswer(answer: SaveAnswer, save: RunningSave): boolean {
+/** Beside: over somebody else's version, what was typed here has yet to be stored. */
+type SaveEnd = 'stored' | 'beside' | 'failed'
+
+function takeAnswer(answer: SaveAnswer, save: RunningSave): SaveEnd {
   if (answer.status === 409) {
     const { estimate } = answer.data
-    if (estimate && operations.takeOthersWork(estimate, save.request.draft)) {
-      state.saveAgain = true // Over their version, with what was typed here.
-      return false
-    }
+    const isNewer = estimate && estimate.revision > (state.revision ?? 0)
+    if (isNewer && operations.takeOthersWork(estimate, save.request.draft)) return 'beside'
     state.conflict = true
     reportNotSaved(isDeleted(answer) ? TEXT.deleted : TEXT.conflict)
     if (isDeleted(answer) && state.id) operations.offerInputOfDeleted(state.id)
-    return false
+    return 'failed'
   }
   if (!answer.ok) {
     if (mayHaveArrived(answer, save.isRepeat) && place() === 'web') keepForRepeat(save)
@@ -213,14 +214,14 @@ function takeAnswer(answer: SaveAnswer, save: RunningSave): boolean {
       isRepeat: save.isRepeat,
       isAboutInput: answer.status === 400,
     })
-    return false
+    return 'failed'
   }
   try {
     takeStored(answer.data.estimate, save)
-    return true
+    return 'stored'
   } catch (error) {
     reportNotSaved(TEXT.failed(messageOf(error)))
-    return false
+    return 'failed'
   }
 }
 
@@ -244,13 +245,14 @@ function takeStored(stored: StoredEstimate | undefined, save: RunningSave) {
   reportSaved(TEXT.saved[place()](stored.revision))
 }
 
-function endSave(stored: boolean, save: RunningSave) {
+function endSave(end: SaveEnd, save: RunningSave) {
+  const stored = end === 'stored'
   const editedDuringSave = state.editSeq !== save.input.seq
   // Refused for what has been typed over since: the newer text has its own try.
   const isOutdated = save.isRepeat && !stored && !unanswered && editedDuringSave
   const outcome = saveOutcome({
     ok: stored,
-    saveAgain: state.saveAgain || isOutdated,
+    saveAgain: state.saveAgain || isOutdated || end === 'beside',
     editedDuringSave,
   })
   state.saving = false
@@ -261,7 +263,7 @@ function endSave(stored: boolean, save: RunningSave) {
     if (state.openDrawing) keepLocalDraft() // Over the new revision.
   } else if (outcome !== 'failed') {
     scheduleSave()
-    if (stored && !state.conflict) saveAtOnce()
+    if (end !== 'failed' && !state.conflict) saveAtOnce()
   } else if (unanswered) saveIn(RETRY_MS)
   void operations.renderSyncStatus()
 }
