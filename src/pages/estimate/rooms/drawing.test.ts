@@ -156,6 +156,22 @@ describe('"Готово" in the editor', () => {
     expect(questions).not.toHaveBeenCalled()
   })
 
+  test('over a drawing that gave an earlier version another area asks which of them counts', () => {
+    const billedBefore = drawn.map((corner) => ({ ...corner, yMm: corner.yMm && 4500 }))
+    const room = roomOf(billedBefore, drawn5x4)
+    for (const [isAgreed, area] of [
+      [false, 22.5],
+      [true, 20],
+    ] as const) {
+      questions.mockReturnValue(isAgreed)
+      finish(room, structuredClone(drawing))
+      expect(questions.mock.lastCall?.[0]).toMatch(/20,00 м², а в смете стоит 22,50 м²/)
+      expect(areaOf(room)).toBe(area)
+    }
+    finish(room, structuredClone(drawing))
+    expect(questions).toHaveBeenCalledTimes(2)
+  })
+
   test('over a changed one takes its contour, which an undo takes back', () => {
     const room = roomOf(rectangle(5000, 5000), { ...drawn5x4, contourMeasurement: null })
     finish(room, drawing)

@@ -6,7 +6,7 @@ import type { SolvedContour } from '../../../core/contour-measurement/types.ts'
 import { createSketch } from '../../../core/contour-sketch/index.ts'
 import { carrySeamOver } from '../../../core/estimate-model/index.ts'
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
-import { isLegacyLetterRename } from '../../../core/measurement-plan/index.ts'
+import { isLegacyLetterRename, measurementSummary } from '../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
 import { openContourEditor } from '../../../widgets/contour-editor/index.ts'
 import { showNotice } from '../../../widgets/notices.ts'
@@ -23,6 +23,8 @@ import { revalidateMeasurement } from './verdicts.ts'
 const TEXT = {
   askToTake: (areaM2: number) =>
     `Размеры рассчитаны, но замер не подтверждён. Взять его в смету? Площадь — ${fixed2(areaM2)} м².`,
+  askForArea: (drawnM2: number, billedM2: number) =>
+    `По чертежу площадь — ${fixed2(drawnM2)} м², а в смете стоит ${fixed2(billedM2)} м². Взять в смету площадь по чертежу?`,
   checkPlaces:
     'Контур построен заново. Проверьте вырезы, уровни и препятствия: они стоят там, где были на прежнем.',
 }
@@ -89,12 +91,21 @@ export function takeDrawing(
   else refreshAfterContour(room)
 }
 
-/** Over an unchanged drawing the room keeps its contour, which may have got a niche or an arc since. */
 function isWanted(room: EstimateRoom, opened: Drawing, drawing: Drawing, solved: SolvedContour) {
   const { confirmed } = drawing.measurement
   if (confirmed && !isSameDrawing(opened, drawing)) return true
-  if (confirmed && room.dimensionsConfirmed !== false) return false
+  if (confirmed && room.dimensionsConfirmed !== false) return isOtherAreaWanted(room, solved)
   return confirm(TEXT.askToTake(solved.areaM2Display))
+}
+
+/**
+ * The same drawing may give another area than the one it gave an earlier version. A contour that has got a
+ * niche or an arc since is not the drawing's any more, and stays.
+ */
+function isOtherAreaWanted(room: EstimateRoom, { areaM2Display: drawnM2 }: SolvedContour) {
+  if (room.activeMeasurementSource !== 'sketch') return false
+  const { areaM2Display: billedM2 } = measurementSummary(room.measurement.vertices)
+  return drawnM2 !== billedM2 && confirm(TEXT.askForArea(drawnM2, billedM2))
 }
 
 function takeContour(room: EstimateRoom, vertices: ContourVertex[]) {

@@ -1,7 +1,7 @@
 // What a room's drawing is worth: the contour that its typed lengths give, and whether that is the one
 // the room has.
 
-import { evaluateMeasurement } from '../../../core/contour-measurement/index.ts'
+import { evaluateMeasurement, isKeptContour } from '../../../core/contour-measurement/index.ts'
 import type { ContourMeasurement, SolvedContour } from '../../../core/contour-measurement/types.ts'
 import type { ContourSketch } from '../../../core/contour-sketch/types.ts'
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
@@ -29,19 +29,11 @@ export function solvedContour(drawing: Drawing): ContourVertex[] | null {
     : null
 }
 
-/** Whether the room's confirmed drawing gives just the contour that the room has. */
+/** Whether the room's contour is what its confirmed drawing gives, or has given an earlier version. */
 export function isContourOfDrawing(room: EstimateRoom): boolean {
   const { contourSketch: sketch, contourMeasurement, measurement } = room
-  const drawn =
-    sketch && contourMeasurement && solvedContour({ sketch, measurement: contourMeasurement })
-  const { vertices } = measurement
-  return (
-    drawn?.length === vertices.length &&
-    drawn.every(({ id, xMm, yMm }, index) => {
-      const corner = vertices[index]
-      return corner?.id === id && corner.xMm === xMm && corner.yMm === yMm && !corner.arc
-    })
-  )
+  if (!sketch || !contourMeasurement?.confirmed) return false
+  return isKeptContour(measurement.vertices, sketch, contourMeasurement)
 }
 
 export const isSameDrawing = (one: Drawing, other: Drawing) => describe(one) === describe(other)
