@@ -2,26 +2,28 @@
 // that make its shape less simple.
 
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
-import { circleDiameterMm, MIN_EDGE_MM } from '../../../core/measurement-plan/index.ts'
+import {
+  circleDiameterMm,
+  contourOutline,
+  MIN_EDGE_MM,
+} from '../../../core/measurement-plan/index.ts'
+import { drawableVertices } from '../../../core/plan-drawing.ts'
 import { el } from '../../../widgets/dom.ts'
 import { getLengthUnit } from '../../../widgets/length-unit.ts'
 import { actionButton, fieldRow, markChosen, numberField } from '../../../widgets/parts.ts'
 import { isUnmeasuredRoom, rectangleDimsFromRoom } from '../facts.ts'
-import { lenLabel, parseLenMm } from '../lengths.ts'
-import {
-  type Act,
-  createArcForm,
-  createEdgeForm,
-  createFeatureForm,
-  createNotchForm,
-} from './card-shape-forms.ts'
+import { lenInput, lenLabel, parseLenMm } from '../lengths.ts'
+import { createArcForm } from './arcs.ts'
 import { createCornerOperationsBlock } from './corners.ts'
 import { createCutoutsBlock } from './cutouts.ts'
 import { openRoomSketchEditor } from './drawing.ts'
+import { createFeatureForm } from './niches.ts'
+import { createNotchForm } from './notches.ts'
 import { showRefusal } from './refusals.ts'
-import type { MeasurementMethod } from './room-dom.ts'
+import type { Act, MeasurementMethod, RoomDom } from './room-dom.ts'
 import { createHeightField } from './settings.ts'
-import { unlockRectangleInputs } from './shape.ts'
+import type { ShapeForm } from './shape.ts'
+import { createEdgeForm } from './side-niches.ts'
 import { wireSizeField } from './size-entry.ts'
 
 const TEXT = {
@@ -52,7 +54,7 @@ export function createMeasurementBlock(room: EstimateRoom, act: Act) {
   const rectangle = createRectangleBlock(room, act)
   const circle = createCircleBlock(act)
   const sketch = createSketchRow()
-  const complex = createComplexShapeSection(room, act)
+  const complex = createComplexShapeSection(room)
   const methods = createMethodChoice(room, act, {
     rectangle: rectangle.block,
     circle: circle.block,
@@ -144,6 +146,17 @@ function createRectangleBlock(room: EstimateRoom, act: Act) {
   return { block, dom: { lengthInput: length.input, widthInput: width.input, rectDimsHint } }
 }
 
+/** Offers the room's extent as length and width; the next edit of either builds a new rectangle. */
+export function unlockRectangleInputs(room: EstimateRoom, dom: RoomDom): void {
+  const outline = contourOutline(drawableVertices(room.measurement.vertices))
+  const spanM = (mms: number[]) => Math.round(Math.max(...mms) - Math.min(...mms)) / 1000
+  dom.lengthInput.value = lenInput(spanM(outline.map(({ xMm }) => xMm)))
+  dom.widthInput.value = lenInput(spanM(outline.map(({ yMm }) => yMm)))
+  dom.lengthInput.disabled = dom.widthInput.disabled = false
+  dom.rectDimsHint.hidden = true
+  dom.lengthInput.focus()
+}
+
 function createCircleBlock(act: Act) {
   const { wrap, input } = numberField(lenLabel('Диаметр'))
   wireSizeField(input, 'diameterInput', act)
@@ -172,26 +185,26 @@ function createSketchRow() {
   return { sketchRow, dom: { sketchStatus, sketchArcWarning } }
 }
 
-function createComplexShapeSection(room: EstimateRoom, act: Act) {
-  const [feature, arc] = [createFeatureForm(room, act), createArcForm(act)]
-  const [notch, edge] = [createNotchForm(act), createEdgeForm(act)]
+function createComplexShapeSection(room: EstimateRoom) {
   const [corners, cutouts] = [createCornerOperationsBlock(room), createCutoutsBlock(room)]
+  const forms: ShapeForm[] = [
+    createFeatureForm(room),
+    createArcForm(room),
+    createNotchForm(room),
+    createEdgeForm(room),
+    corners,
+    cutouts,
+  ]
   const section = el(
     'details',
     { className: 'estimate-room-complex-shape' },
     el('summary', { textContent: 'Усложнить форму' }),
-    feature.form,
-    arc.form,
-    notch.form,
-    edge.form,
-    corners.block,
-    cutouts.block,
+    ...forms.map(({ block }) => block),
   )
   const dom = {
-    ...feature.dom,
-    ...arc.dom,
-    ...notch.dom,
-    ...edge.dom,
+    refreshShapeForms() {
+      for (const { ui } of forms) ui.refresh()
+    },
     cornerOperationUI: corners.ui,
     cutoutUI: cutouts.ui,
     refreshCornerOperations: () => corners.ui.refresh(),

@@ -9,15 +9,13 @@ import { isThreeDOffered } from '../session.ts'
 import { state } from '../state.ts'
 import { createMaterialsSection } from './card-materials.ts'
 import { createMeasurementBlock } from './card-measurement.ts'
-import type { Act } from './card-shape-forms.ts'
 import { renderConfirmBadge, renderSketchStatus, writeSizeFields } from './changed-shape.ts'
-import { renderShapeChoices } from './choices.ts'
 import { createDictateButton } from './dictation.ts'
 import { updateRoomPreview, updateRoomTotals } from './figures.ts'
 import { renderRoomMenu } from './items.ts'
 import { renderRoomItems } from './late-rows.ts'
 import { duplicateRoom, removeRoom } from './lifecycle.ts'
-import type { RoomDom } from './room-dom.ts'
+import type { Act, RoomDom } from './room-dom.ts'
 import { renderRoomSchemeInto } from './scheme.ts'
 import { createIncludeRow } from './settings.ts'
 import { openThreeDProjectForRoom } from './three-d-project.ts'
@@ -79,7 +77,6 @@ function fillCard(room: EstimateRoom, dom: RoomDom) {
   renderRoomItems(dom.itemsContainer, room)
   renderRoomMenu(dom, room)
   renderRoomSchemeInto(dom.schemeContainer, room)
-  renderShapeChoices(dom, room)
 }
 
 // --- Heading row

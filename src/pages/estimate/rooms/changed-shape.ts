@@ -10,7 +10,6 @@ import { hasNobodysSizes, isUnmeasuredRoom, rectangleDimsFromRoom } from '../fac
 import { lenInput } from '../lengths.ts'
 import { operations } from '../operations.ts'
 import { state } from '../state.ts'
-import { renderShapeChoices } from './choices.ts'
 import { pushUndo } from './contour-history.ts'
 import { applyLinkedQuantity } from './item-row.ts'
 import type { RoomDom } from './room-dom.ts'
@@ -56,9 +55,7 @@ export function refreshAfterContour(room: EstimateRoom): void {
   if (!dom) return
   showSketchStatus(dom, room)
   renderRoomSchemeInto(dom.schemeContainer, room)
-  renderShapeChoices(dom, room)
-  dom.refreshCornerOperations()
-  dom.refreshCutouts()
+  dom.refreshShapeForms()
   dom.renderSeamOptions()
   refreshSizeFields(dom, room)
   updateRoomLinkedQuantities(room, dom.itemsContainer)

@@ -4,17 +4,6 @@ import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import { vertexLabel } from '../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
 import { type Choice, fillSelect } from '../../../widgets/parts.ts'
-import type { RoomDom } from './room-dom.ts'
-
-/** Of the forms that add a niche, a notch or an arc. */
-export function renderShapeChoices(dom: RoomDom, room: EstimateRoom): void {
-  renderCornerOptions(dom.cornerSelect, room)
-  renderEdgeOptions(dom.edgeSelect, room)
-  renderWallAnchorOptions(dom.wallAnchorSelect, room)
-  renderWallAnchorOptions(dom.arcWallSelect, room)
-  renderCornerOptions(dom.featureCornerSelect, room)
-  dom.updateCornerFeatureLabels()
-}
 
 export function renderCornerOptions(select: HTMLSelectElement, room: EstimateRoom): void {
   const corners = room.measurement.vertices.map((_, index) => ({

@@ -27,36 +27,6 @@ export interface RoomDom {
   /** Warns that drawing loses arcs. */
   sketchArcWarning: HTMLElement
 
-  // A notch in a corner.
-  cornerSelect: HTMLSelectElement
-  alongPrevInput: HTMLInputElement
-  alongNextInput: HTMLInputElement
-
-  // A niche or bump on a wall.
-  edgeSelect: HTMLSelectElement
-  edgeOffsetInput: HTMLInputElement
-  edgeWidthInput: HTMLInputElement
-  edgeDepthInput: HTMLInputElement
-  edgeKindSelect: HTMLSelectElement
-
-  // The form "+ Ниша/вырез", measured from a wall's end or in a corner.
-  wallAnchorSelect: HTMLSelectElement
-  featureKindSelect: HTMLSelectElement
-  featureAnchorSelect: HTMLSelectElement
-  featureLengthInput: HTMLInputElement
-  featureWidthInput: HTMLInputElement
-  featureCornerSelect: HTMLSelectElement
-  featureAlongPrevInput: HTMLInputElement
-  featureAlongNextInput: HTMLInputElement
-  updateCornerFeatureLabels(): void
-
-  // An arc on a wall.
-  arcWallSelect: HTMLSelectElement
-  arcSideSelect: HTMLSelectElement
-  arcOffsetInput: HTMLInputElement
-  arcChordInput: HTMLInputElement
-  arcSagittaInput: HTMLInputElement
-
   schemeContainer: HTMLElement
   itemsContainer: HTMLElement
   addItemControl: HTMLDetailsElement
@@ -75,12 +45,17 @@ export interface RoomDom {
   photoStatus?: HTMLElement
   voiceStatus?: HTMLElement
 
-  /** The forms of two blocks, kept while the cards are built anew. */
+  /** The forms that change the room's shape, each with its own fields. */
+  refreshShapeForms(): void
+  /** What is chosen in two of them, kept while the cards are built anew. */
   cornerOperationUI: CornerOperationForm
   cutoutUI: CutoutForm
   refreshCornerOperations(): void
   refreshCutouts(): void
 }
+
+/** Makes a listener that hands an action the room and the handles of its card. */
+export type Act = (action: (room: EstimateRoom, dom: RoomDom) => void) => () => void
 
 export const SIZE_FIELDS = ['lengthInput', 'widthInput', 'diameterInput'] as const
 export type SizeField = (typeof SIZE_FIELDS)[number]

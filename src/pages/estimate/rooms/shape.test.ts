@@ -3,18 +3,15 @@ import { buildCircle } from '../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
 import { isUnmeasuredRoom } from '../facts.ts'
 import { state } from '../state.ts'
+import { type ArcForm, planArc } from './arcs.ts'
 import { refreshSizeFields, replaceContour } from './changed-shape.ts'
 import { wallAnchorChoices } from './choices.ts'
+import { type FeatureForm, planCornerFeature, planWallFeature } from './niches.ts'
 import type { RoomDom } from './room-dom.ts'
 import { filled, newRoom, rectangle, roomOf } from './sample-room.ts'
 import { followedSeam } from './settings.ts'
-import {
-  type ContourPlan,
-  planArc,
-  planCornerFeature,
-  planEdgeFeature,
-  planWallFeature,
-} from './shape.ts'
+import type { ContourPlan } from './shape.ts'
+import { type EdgeForm, planEdgeFeature } from './side-niches.ts'
 import { undoContourAction } from './undo.ts'
 
 afterEach(() => {
@@ -24,7 +21,8 @@ afterEach(() => {
 
 const room = roomOf(rectangle(4000, 3000))
 const roundRoom = roomOf(buildCircle({ diameterMm: 3000 }))
-const form = (values: Record<string, string>) => filled<RoomDom>(values)
+type Forms = ArcForm & FeatureForm & EdgeForm
+const form = (values: Record<string, string>) => filled<Forms>(values)
 
 /** The new corners, or the refusal. */
 const outcomeOf = (plan: ContourPlan) =>
@@ -79,7 +77,7 @@ describe('an arc on a wall', () => {
   })
 })
 
-test.each<[string, typeof planArc, Record<string, string>, string]>([
+test.each<[string, (of: typeof room, form: Forms) => ContourPlan, Record<string, string>, string]>([
   [
     'a notch flush with the first corner',
     planWallFeature,

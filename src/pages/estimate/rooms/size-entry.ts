@@ -10,7 +10,6 @@ import { roomById } from '../facts.ts'
 import { parseLenMm } from '../lengths.ts'
 import { operations } from '../operations.ts'
 import { type ContourSnapshot, state } from '../state.ts'
-import type { Act } from './card-shape-forms.ts'
 import {
   afterGeometryChange,
   diameterText,
@@ -20,7 +19,7 @@ import {
   replaceContour,
 } from './changed-shape.ts'
 import { markUnreadableLength } from './refusals.ts'
-import { type RoomDom, SIZE_FIELDS, type SizeField } from './room-dom.ts'
+import { type Act, type RoomDom, SIZE_FIELDS, type SizeField } from './room-dom.ts'
 import { revalidateMeasurement } from './verdicts.ts'
 
 export function wireSizeField(input: HTMLInputElement, field: SizeField, act: Act) {
