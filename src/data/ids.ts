@@ -13,6 +13,8 @@ export function localId(prefix: string): string {
  */
 export const newEstimateId = (document: string) => document.replace(/^document/, 'estimate')
 
+export const documentOfNew = (estimateId: string) => estimateId.replace(/^estimate/, 'document')
+
 /** The id of an outbox operation, which is also the idempotency key of its delivery. */
 export function opId(): string {
   return localId('op')

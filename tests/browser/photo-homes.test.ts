@@ -18,10 +18,32 @@ const storedEstimates = (name: string) =>
   site.service.state.estimates.filter(({ document }) => document.customer.name === name)
 const photoCount = (name: string) => storedEstimates(name)[0]?.media[0]?.photos.length ?? 0
 
-async function restart(page: Page, context: BrowserContext) {
+type Copies = Record<string, string>
+
+/** What the browser's own storage has of unsaved input. */
+const copiesIn = (page: Page): Promise<Copies> =>
+  page.evaluate(() =>
+    Object.fromEntries(
+      Object.entries(localStorage).filter(([key]) => key.startsWith('estimate-draft')),
+    ),
+  )
+
+/** `written`: after a sudden end that storage has only what had reached the disk. */
+async function restart(page: Page, context: BrowserContext, written?: Copies) {
   await page.close()
   const next = await context.newPage()
   next.setDefaultTimeout(10_000)
+  if (written) {
+    await next.goto(site.phone.replace(/phone$/, 'mobile-config.js'))
+    const later = Object.keys(await copiesIn(next))
+    await next.evaluate(
+      ([keys, copies]) => {
+        for (const key of keys) localStorage.removeItem(key)
+        Object.assign(localStorage, copies)
+      },
+      [later, written] as const,
+    )
+  }
   await next.goto(`${site.phone}/estimate.html`)
   return next
 }
@@ -36,7 +58,7 @@ async function openRoomPhotos(page: Page, estimate: string) {
   await page.getByRole('tab', { name: 'Фото' }).click()
 }
 
-test('a photo that is older than the name of its estimate outlives the app', async () => {
+test('a photo that is older than the name of its estimate outlives the app, however suddenly it ends', async () => {
   const { page: first, context } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
   first.setDefaultTimeout(10_000)
   await signInOnPhone(first, 'anna')
@@ -44,15 +66,22 @@ test('a photo that is older than the name of its estimate outlives the app', asy
   await takePhoto(first)
   await first.getByText('Сначала нужно сохранить смету').waitFor()
   expect(await photos(first).count()).toBe(1)
+  await expect.poll(() => copiesIn(first), IN_TIME).not.toEqual({})
+  const copies = await copiesIn(first)
 
-  const second = await restart(first, context)
-  await second.getByRole('button', { name: 'Восстановить' }).click()
-  await customerName(second).fill('Фото раньше имени')
-  await saveStatus(second, 'Сохранено на телефоне · версия 1')
-  const third = await restart(second, context)
-  await openRoomPhotos(third, 'Фото раньше имени')
-  await photos(third).waitFor()
-  expect(await photos(third).count()).toBe(1)
+  let page = first
+  for (const written of [undefined, copies, {}]) {
+    page = await restart(page, context, written)
+    await page.getByRole('button', { name: 'Восстановить' }).click()
+    await photos(page).waitFor({ state: 'attached' })
+  }
+  await customerName(page).fill('Фото раньше имени')
+  await saveStatus(page, 'Сохранено на телефоне · версия 1')
+  const last = await restart(page, context, {})
+  await openRoomPhotos(last, 'Фото раньше имени')
+  await photos(last).waitFor()
+  expect(await photos(last).count()).toBe(1)
+  expect(await last.getByRole('button', { name: 'Восстановить' }).count()).toBe(0)
   await expect.poll(() => photoCount('Фото раньше имени'), IN_TIME).toBe(1)
 })
 
@@ -106,6 +135,46 @@ test('a room that a colleague deletes stays until its recording is stored, and t
   await page.getByText('Конфликт решён').first().waitFor({ state: 'attached' })
   await openRoomPhotos(page, 'Запись в удалённом (копия с телефона)')
   await page.locator('.estimate-voice-note').waitFor()
+})
+
+test('nobody chooses a version over the head of a photo that a full phone could not store', async () => {
+  const { page } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
+  page.setDefaultTimeout(10_000)
+  await signInOnPhone(page, 'anna')
+  await addRoomTo(page, 'Полный телефон')
+  await saveStatus(page, 'Сохранено на телефоне')
+  await expect.poll(() => storedEstimates('Полный телефон').length, IN_TIME).toBe(1)
+  const letFilesBeWritten = await page.evaluateHandle(() => {
+    const phone = (window as unknown as { Capacitor: { nativePromise: unknown } }).Capacitor
+    const call = phone.nativePromise as (...words: string[]) => Promise<unknown>
+    phone.nativePromise = (...words: string[]) =>
+      words[1] === 'writeFile' ? Promise.reject(new Error('нет места')) : call(...words)
+    return () => {
+      phone.nativePromise = call
+    }
+  })
+  await takePhoto(page)
+  await page.getByText('Не удалось сохранить фото: нет места').first().waitFor()
+  await changeAtDesk('Полный телефон', (document) => ({
+    ...document,
+    rooms: [],
+    notes: 'Без комнат',
+  }))
+  await synchronise(page)
+  await page.waitForTimeout(1000) // A version without the room is there, and waits.
+  expect(await page.locator('.estimate-photo-queue-item').count()).toBe(1)
+  await customerName(page).evaluate((field: HTMLInputElement) => {
+    field.value = 'Полный телефон, правка'
+    field.dispatchEvent(new Event('input', { bubbles: true }))
+  })
+  page.on('dialog', (question) => void question.accept())
+  await page.getByRole('button', { name: 'Сохранить мою как копию' }).click()
+  await saveStatus(page, 'ещё не сохранён на телефоне')
+  await letFilesBeWritten.evaluate((letThem) => letThem())
+  await page.getByRole('button', { name: 'Сохранить мою как копию' }).click()
+  await page.getByText('Конфликт решён').first().waitFor({ state: 'attached' })
+  await openRoomPhotos(page, 'Полный телефон, правка (копия с телефона)')
+  await photos(page).waitFor()
 })
 
 test('a photo on its way stays with its estimate, though the open one has the same rooms', async () => {

@@ -16,7 +16,7 @@ import { addressOf, attachmentPlace } from './attachment-files.ts'
 import { answered, guarded, type StoreContext } from './context.ts'
 import { UPLOAD_STATE_LABELS } from './room-attachments.ts'
 import { selectRow } from './rows.ts'
-import type { AddedPhoto, AttachmentRow, LocalRepository } from './types.ts'
+import type { AddedPhoto, AttachmentRow, EstimateRow, LocalRepository } from './types.ts'
 import { readRecord, timeText } from './values.ts'
 
 const TEXT = {
@@ -162,14 +162,17 @@ export function removeVoiceNote(
   })
 }
 
-/** Somebody else has deleted the room, and the page that shows it has yet to hear of that. */
+/** Somebody else has deleted it, or its estimate, and the page that shows it has yet to hear of that. */
 async function hasLostRoom(
   { db }: StoreContext,
   { estimateId, roomId }: { estimateId: string; roomId: string },
 ): Promise<boolean> {
-  const sql = 'SELECT doc_json FROM estimates WHERE id = ?'
-  const estimate = await selectRow<{ doc_json: string }>(db, sql, [estimateId])
-  return estimate !== null && !roomIdsIn(estimate.doc_json).has(roomId)
+  const sql = 'SELECT doc_json, deleted_at FROM estimates WHERE id = ?'
+  const estimate = await selectRow<Pick<EstimateRow, 'doc_json' | 'deleted_at'>>(db, sql, [
+    estimateId,
+  ])
+  if (!estimate) return false
+  return estimate.deleted_at !== null || !roomIdsIn(estimate.doc_json).has(roomId)
 }
 
 /** Writes the file and then its row; when the row fails, the file goes too. Answers its address. */

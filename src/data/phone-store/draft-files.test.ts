@@ -38,21 +38,20 @@ test('a new estimate that was stored without an answer is stored once', async ()
   expect(await rows('SELECT id FROM estimates')).toHaveLength(1)
 })
 
-for (const isSavedFirst of [false, true])
-  test(`photos follow the draft that was taken up again, stored ${isSavedFirst ? 'before' : 'after'} them`, async () => {
-    const { store, save, photoId, rows } = await openWithDraftPhoto()
-    const ids = { from: newEstimateId(FIRST), to: newEstimateId(SECOND) }
-    if (isSavedFirst) await save(SECOND)
-    const { files } = (await store.takeOverFiles(ids)).data
-    expect(files?.get('room-1')?.localPhotos).toMatchObject([{ id: photoId }])
-    if (!isSavedFirst) await save(SECOND)
-    const uploads = await rows("SELECT estimate_id FROM outbox WHERE op = 'photo.upload'")
-    expect(uploads).toEqual([{ estimate_id: ids.to }])
-    // A stored estimate keeps its own.
-    expect((await store.takeOverFiles({ from: ids.to, to: ids.from })).data.files?.size).toBe(0)
-    await store.dropFiles(ids.to)
-    expect((await store.loadEstimate(ids.to)).data.estimate?.rooms[0]?.localPhotos).toHaveLength(1)
+test('photos are those of a draft until its estimate is stored', async () => {
+  const { store, save, photoIn, photoId } = await openWithDraftPhoto()
+  await photoIn(SECOND)
+  const drafts = async () => (await store.draftFiles()).data.drafts ?? new Map()
+  expect([...(await drafts()).keys()]).toEqual([FIRST, SECOND].map(newEstimateId))
+  expect((await drafts()).get(newEstimateId(FIRST))?.get('room-1')).toMatchObject({
+    localPhotos: [{ id: photoId }],
   })
+  await save(FIRST)
+  expect([...(await drafts()).keys()]).toEqual([newEstimateId(SECOND)])
+  await store.dropFiles(newEstimateId(FIRST)) // A stored estimate keeps its own.
+  const { estimate } = (await store.loadEstimate(newEstimateId(FIRST))).data
+  expect(estimate?.rooms[0]?.localPhotos).toHaveLength(1)
+})
 
 test('nothing is left of a draft that nobody wants', async () => {
   const { store, files, rows } = await openWithDraftPhoto()

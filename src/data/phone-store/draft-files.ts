@@ -6,14 +6,15 @@ import { removeAttachmentFile } from './attachments.ts'
 import { answered, guarded, type StoreContext } from './context.ts'
 import { attachmentsByRoom, selectAttachments } from './room-attachments.ts'
 import { selectRows } from './rows.ts'
-import type { AttachmentRow, LocalRepository } from './types.ts'
+import type { AttachmentRow, FilesByRoom, LocalRepository } from './types.ts'
 
 const TEXT = {
-  notTakenOver: (reason: string) => `Не удалось прочитать фото черновика: ${reason}`,
+  notRead: (reason: string) => `Не удалось прочитать фото черновика: ${reason}`,
   notDropped: (reason: string) => `Не удалось удалить фото черновика: ${reason}`,
 }
 
-const OF_DRAFT = 'estimate_id = ? AND estimate_id NOT IN (SELECT id FROM estimates)'
+const HAS_NO_ESTIMATE = 'estimate_id NOT IN (SELECT id FROM estimates)'
+const OF_DRAFT = `estimate_id = ? AND ${HAS_NO_ESTIMATE}`
 
 /** Inside the transaction that stores the estimate for the first time. */
 export async function queueDraftPhotos(
@@ -24,17 +25,16 @@ export async function queueDraftPhotos(
   if (sync) await queuePhotosAgain(db, estimateId, { now, newOpId, isEveryone: true })
 }
 
-export function takeOverFiles(
-  store: StoreContext,
-  { from, to }: { from: string; to: string },
-): ReturnType<LocalRepository['takeOverFiles']> {
-  return guarded(TEXT.notTakenOver, async () => {
-    await store.transaction(async () => {
-      await store.db.run(`UPDATE attachments SET estimate_id = ? WHERE ${OF_DRAFT}`, [to, from])
-      await queueDraftPhotos(store, to) // The estimate may have been stored meanwhile.
-    })
-    const files = await attachmentsByRoom(store, await selectAttachments(store, to))
-    return answered({ files })
+export function draftFiles(store: StoreContext): ReturnType<LocalRepository['draftFiles']> {
+  return guarded(TEXT.notRead, async () => {
+    const drafts = await selectRows<Pick<AttachmentRow, 'estimate_id'>>(
+      store.db,
+      `SELECT DISTINCT estimate_id FROM attachments WHERE ${HAS_NO_ESTIMATE}`,
+    )
+    const files = new Map<string, FilesByRoom>()
+    for (const { estimate_id: id } of drafts)
+      files.set(id, await attachmentsByRoom(store, await selectAttachments(store, id)))
+    return answered({ drafts: files })
   })
 }
 

@@ -18,7 +18,7 @@ import {
 import { createStoreChain } from './chain.ts'
 import { answered, guarded, refused, type StoreContext } from './context.ts'
 import { toStoredEstimate } from './documents.ts'
-import { dropFiles, takeOverFiles } from './draft-files.ts'
+import { draftFiles, dropFiles } from './draft-files.ts'
 import { countLocalOnly, enqueueLocalOnly, listLocalOnly } from './local-only.ts'
 import { createOrderList, type OrderList } from './order-list.ts'
 import { attachmentsByRoom, selectAttachments } from './room-attachments.ts'
@@ -101,7 +101,7 @@ export function createLocalRepository(options: LocalRepositoryOptions): LocalRep
     removePhoto: (request) => removePhoto(store, request),
     addVoiceNote: (request) => addVoiceNote(store, request),
     removeVoiceNote: (request) => removeVoiceNote(store, request),
-    takeOverFiles: (ids) => takeOverFiles(store, ids),
+    draftFiles: () => draftFiles(store),
     dropFiles: (estimateId) => dropFiles(store, estimateId),
   }
 }

@@ -114,11 +114,8 @@ export interface LocalRepository extends DataSource {
     mime?: string
   }): Promise<SourceResult<{ note: AddedVoiceNote } & LostRoom>>
   removeVoiceNote(request: { noteId: string }): Promise<SourceResult>
-  /**
-   * The input of a new estimate that was never stored goes on as another new one, and its files with it.
-   * Answers all files of that one, by room. Both ids are those of `newEstimateId`.
-   */
-  takeOverFiles(ids: { from: string; to: string }): Promise<SourceResult<{ files: FilesByRoom }>>
+  /** The files of new estimates that were never stored, by the ids of `newEstimateId`. */
+  draftFiles(): Promise<SourceResult<{ drafts: ReadonlyMap<string, FilesByRoom> }>>
   /** Nobody wants the input of a new estimate that was never stored. */
   dropFiles(estimateId: string): Promise<SourceResult>
 }

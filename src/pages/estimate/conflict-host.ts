@@ -8,6 +8,8 @@ import { openDialog } from '../../widgets/layer.ts'
 import { leaveDeletedEstimate } from './deletion.ts'
 import { loadEstimate } from './documents.ts'
 import { loadEstimatesList } from './orders.ts'
+import { isFileInTheMaking } from './rooms/media/file-home.ts'
+import { storeAllAgain } from './rooms/media/unstored-files.ts'
 import { finishVoiceNotes } from './rooms/media/voice-notes.ts'
 import { hasPendingInput, saveAndSettle } from './saving.ts'
 import { state } from './state.ts'
@@ -19,6 +21,8 @@ const TEXT = {
   resolved: 'Конфликт решён.',
   choice: 'Выбор версии',
   close: 'Закрыть',
+  fileFirst: (name: string) =>
+    `Файл «${name}» ещё не сохранён на телефоне: повторите сохранение или уберите его, затем выберите версию.`,
 }
 
 /** The estimate whose panel was found last. */
@@ -70,6 +74,10 @@ export async function settleConflict(estimateId: string) {
 async function storeLastInput(id: string): Promise<boolean> {
   if (state.id !== id) return false
   await finishVoiceNotes()
+  const unstored = await storeAllAgain()
+  if (unstored !== undefined) setSaveStatus(TEXT.fileFirst(unstored))
+  // A photo that is being written belongs to this version too.
+  if (unstored !== undefined || isFileInTheMaking()) return false
   if (!hasPendingInput()) return true
   await saveAndSettle()
   return state.id === id && !state.hasUnsaved

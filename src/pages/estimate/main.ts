@@ -30,7 +30,6 @@ import * as orders from './orders.ts'
 import { recomputeAndRender } from './recount.ts'
 import { keepOpenDrawing } from './recovery.ts'
 import { renderRoom } from './rooms/card.ts'
-import { forgetDraftFiles, takeUpDraftFiles } from './rooms/media/draft-files.ts'
 import { refuseWhileRecording } from './rooms/media/voice-notes.ts'
 import { scheduleSave } from './saving.ts'
 import {
@@ -64,8 +63,6 @@ Object.assign(operations, {
   followStoredEstimate: documents.followStoredEstimate,
   takeOthersWork,
   offerInputOfDeleted: (id) => void offerInputOfDeleted(id),
-  takeUpDraftFiles: (copy) => void takeUpDraftFiles(copy),
-  forgetDraftFiles: (copy) => void forgetDraftFiles(copy),
   settleConflict: (id) => void settleConflict(id),
   upsertCurrentEstimateOption,
   renderSyncStatus: status.renderSyncStatus,

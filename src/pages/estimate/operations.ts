@@ -3,7 +3,6 @@
 
 import type { EstimateDraft, EstimateRoom } from '../../core/estimate-model/types.ts'
 import type { EstimateListRow, StoredEstimate } from '../../data/data-source/contract.ts'
-import type { LocalDraftCopy } from './copies.ts'
 
 export interface EditorParts {
   roomIds: string[]
@@ -31,10 +30,6 @@ export interface PageOperations {
   takeOthersWork(estimate: StoredEstimate, sent: EstimateDraft): boolean
   /** Somebody else has deleted the estimate: what was typed into it here may go on as a new one. */
   offerInputOfDeleted(id: string): void
-  /** What was typed into a new estimate is in the editor again: the photos taken for it follow. */
-  takeUpDraftFiles(copy: Pick<LocalDraftCopy, 'input'>): void
-  /** Nobody wants that input, and so its photos neither. */
-  forgetDraftFiles(copy: Pick<LocalDraftCopy, 'input'>): void
   /** Shows both versions of an order that cannot be opened. */
   settleConflict(id: string): void
   upsertCurrentEstimateOption(): void

@@ -16,6 +16,7 @@ import {
   removeCopy,
   storeCopy,
 } from './copies.ts'
+import { copyLostDrafts, draftWithFiles, forgetDraftFiles } from './draft-files.ts'
 import { withOpenAttachments } from './facts.ts'
 import { operations } from './operations.ts'
 import { keepsDocument, openDraft, state } from './state.ts'
@@ -118,13 +119,20 @@ export function isDraftMeaningful(draft: EstimateDraft | null | undefined) {
 
 /** Input that neither a living page nor the store has, newest first; with null that of new estimates. */
 export async function leftInput(id: string | null): Promise<KeptCopy[]> {
+  if (id === null) await copyLostDrafts()
   const left: KeptCopy[] = []
   for (const kept of copiesOf(id)) {
     if (await isBeingEdited(kept.copy)) continue
     if (isDraftMeaningful(kept.copy.draft) && !(await isStored(kept.copy))) left.push(kept)
-    else removeCopy(kept.key)
+    else await dropCopy(kept)
   }
   return left
+}
+
+/** With the photos that were taken for it, unless its estimate was stored. */
+async function dropCopy({ key, copy }: KeptCopy) {
+  removeCopy(key)
+  await forgetDraftFiles(copy)
 }
 
 /** A phone that ends the app may forget that a copy was removed. */
@@ -169,18 +177,21 @@ export function showRecoveryBanner(kept: KeptCopy, offer: RecoveryOffer = {}) {
   removeRecoveryBanner()
   const owner = state.id
   unanswered = { ...kept, offer }
-  const answer = (act: () => void) => () => {
+  const answer = (act: () => unknown) => () => {
     removeRecoveryBanner()
     act()
   }
-  // Once the new estimate has an id, the copy waits for the next new one.
-  const restore = () => state.id === owner && restoreCopy(kept)
-  const decline = () => {
-    removeCopy(kept.key)
-    operations.forgetDraftFiles(kept.copy)
+  const restore = async () => {
+    const isStillOpen = keepsDocument()
+    const draft = await draftWithFiles(kept.copy)
+    // Once the new estimate has an id, the copy waits for the next new one.
+    if (isStillOpen() && state.id === owner) restoreCopy(kept, draft)
+  }
+  const decline = async () => {
+    await dropCopy(kept)
     offer.next?.()
   }
-  const button = (className: string, textContent: string, act: () => void) =>
+  const button = (className: string, textContent: string, act: () => unknown) =>
     el('button', { type: 'button', className, textContent, onclick: answer(act) })
   const buttons = [
     button('secondary-button', 'Восстановить', offer.elsewhere?.takeUp ?? restore),
@@ -213,18 +224,16 @@ function offerText({ savedAt }: LocalDraftCopy, { elsewhere, newerRevision }: Re
   return newerRevision ? TEXT.overNewer(when, newerRevision) : TEXT.offer(when)
 }
 
-function restoreCopy({ key, copy }: KeptCopy) {
-  const { draft } = copy
+function restoreCopy({ key, copy }: KeptCopy, draft: EstimateDraft) {
   leaveTypedInput()
+  goOnWith(copy)
   state.draft = { ...draft, rooms: draft.rooms.map(withOpenAttachments) }
   // The page may have gone before it heard that the new estimate was created.
   state.mayBeCreated = state.id === null
   state.roomUndo.clear()
   operations.renderAll({ preserveView: false })
-  operations.takeUpDraftFiles(copy)
   operations.scheduleSave()
-  writeLocalDraft()
-  removeCopy(key)
+  if (writeLocalDraft().key !== key) removeCopy(key)
   void operations.renderSyncStatus()
   window.KORVANT_ESTIMATE_MENU?.show(state.id ? 'home' : 'customer')
   setSaveStatus(TEXT.restored)
@@ -233,6 +242,11 @@ function restoreCopy({ key, copy }: KeptCopy) {
 /** What was typed beside the offer keeps its own copy, and a new estimate its own order. */
 function leaveTypedInput() {
   if (state.hasUnsaved && isDraftMeaningful(openDraft())) writeLocalDraft()
-  state.inputDocument = localId('document')
   if (state.id === null) state.opened += 1
+}
+
+/** It stays the document that it was: its photos know it by that, however suddenly the app ends again. */
+function goOnWith({ input }: LocalDraftCopy) {
+  state.inputDocument = input?.document ?? localId('document')
+  state.editSeq = Math.max(state.editSeq, input?.seq ?? 0)
 }

@@ -16,6 +16,7 @@ import { ownPartsBeside, takeNewerVersion } from './newer-version.ts'
 import { warnOfNewerVersion } from './recovery.ts'
 import { isChangedOnlyBeside } from './revision.ts'
 import { isFileInTheMaking } from './rooms/media/file-home.ts'
+import { isFileWaitingOutside } from './rooms/media/unstored-files.ts'
 import { hasPendingInput } from './saving.ts'
 import { authHeaders } from './session.ts'
 import { keepsDocument, openDraft, state } from './state.ts'
@@ -45,7 +46,9 @@ export async function reloadIfChangedFromServer(): Promise<void> {
   while (isWanted()) {
     const { editSeq } = state
     const answer = isInUse() ? null : await dataSource.loadEstimate(id, { authHeaders })
-    if (answer && isWanted() && state.editSeq === editSeq && !isInUse()) return takeChange(answer)
+    const isFree = isWanted() && state.editSeq === editSeq && !isInUse()
+    if (answer && isFree && !isFileWaitingOutside(answer.data.estimate?.rooms ?? []))
+      return takeChange(answer)
     await lookAgain()
   }
 }

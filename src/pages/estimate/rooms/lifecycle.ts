@@ -1,7 +1,6 @@
 // A room comes into the estimate, is copied, and leaves it again. A new one can be taken back for some
 // seconds; only a deletion on purpose asks first.
 
-import { startMeasurement } from '../../../core/estimate-model/index.ts'
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import { cloneRoomWithoutAttachments } from '../../../data/data-source/decisions.ts'
 import { localId } from '../../../data/ids.ts'
@@ -10,6 +9,7 @@ import { roomById } from '../facts.ts'
 import { operations } from '../operations.ts'
 import { keepsDocument, openDraft, state } from '../state.ts'
 import { setSaveStatus } from '../status-lines.ts'
+import { newRoom } from './new-room.ts'
 import { revalidateMeasurement } from './verdicts.ts'
 
 const UNDO_MS = 5000
@@ -35,21 +35,6 @@ export function addRoom(): void {
   operations.scheduleSave()
   scrollToElement(card, 'start')
   offerAddedRoomUndo(room)
-}
-
-function newRoom(place: number): EstimateRoom {
-  const room = {
-    id: localId('room'),
-    name: `Помещение ${place}`,
-    ceilingSelection: '',
-    notes: '',
-    measurement: startMeasurement(),
-    dimensionsConfirmed: false,
-    includeInEstimate: true,
-    discount: null,
-    items: [],
-  }
-  return room as unknown as EstimateRoom // The first save adds what is still unset.
 }
 
 export function offerAddedRoomUndo({ id, name }: EstimateRoom): void {

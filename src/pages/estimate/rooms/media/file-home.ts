@@ -13,8 +13,6 @@ export interface FileHome {
 }
 
 const estimateIds = new Map<string, string>()
-/** Input that nobody had stored, and the document in which it was taken up again. */
-const successors = new Map<string, string>()
 
 /** A room of the open estimate. */
 export function homeOf(roomId: string): FileHome {
@@ -25,27 +23,21 @@ export function homeOf(roomId: string): FileHome {
 
 /** Null: the estimate was never stored. */
 export const estimateIdOf = ({ document }: FileHome): string | null =>
-  estimateIds.get(latest(document)) ?? null
+  estimateIds.get(document) ?? null
 
 /** On the phone a file is stored at once, and so before its estimate. */
 export const phoneEstimateIdOf = (home: FileHome): string =>
-  estimateIdOf(home) ?? newEstimateId(latest(home.document))
+  estimateIdOf(home) ?? newEstimateId(home.document)
 
 /** Whether its estimate is in the editor. */
 export const isHomeOpen = (home: FileHome) =>
-  latest(home.document) === state.inputDocument ||
-  (state.id !== null && estimateIdOf(home) === state.id)
+  home.document === state.inputDocument || (state.id !== null && estimateIdOf(home) === state.id)
 
 /** Nothing while another estimate is open, or when the room has been taken out. */
 export const roomAt = (home: FileHome) => (isHomeOpen(home) ? roomById(home.roomId) : undefined)
 
 export const isSameHome = (one: FileHome, other: FileHome) =>
   one.roomId === other.roomId && phoneEstimateIdOf(one) === phoneEstimateIdOf(other)
-
-function latest(document: string): string {
-  const successor = successors.get(document)
-  return successor === undefined ? document : latest(successor)
-}
 
 // ---- While a file is being made ----
 
@@ -71,9 +63,4 @@ export const onEstimateStored = (listener: () => void) => void listeners.push(li
 export function noteStoredEstimate(document: string, estimateId: string) {
   estimateIds.set(document, estimateId)
   for (const listener of listeners) listener()
-}
-
-/** What was typed into a new estimate and never stored is in the editor again, as the open document. */
-export function noteRestoredDocument(document: string) {
-  if (document !== state.inputDocument) successors.set(document, state.inputDocument)
 }

@@ -3,7 +3,7 @@
 
 import { localId } from '../../../../data/ids.ts'
 import { refreshLocalAttachments } from './attachments.ts'
-import { type FileHome, isSameHome } from './file-home.ts'
+import { type FileHome, isSameHome, roomAt } from './file-home.ts'
 
 export interface UnstoredFile {
   id: string
@@ -27,6 +27,17 @@ export function keepUnstored(file: Omit<UnstoredFile, 'id' | 'isBusy'>) {
 export function dropUnstored(file: UnstoredFile) {
   files = files.filter((entry) => entry !== file)
   refreshLocalAttachments(file.home)
+}
+
+/** In a version without their room nobody would see them any more. */
+export const isFileWaitingOutside = (rooms: readonly { id: string }[]) =>
+  files.some(({ home }) => roomAt(home) && !rooms.some(({ id }) => id === home.roomId))
+
+/** Before another version is chosen. Answers the name of one that still does not fit. */
+export async function storeAllAgain(): Promise<string | undefined> {
+  const waiting = files.filter(({ home }) => roomAt(home))
+  for (const file of waiting) await storeAgain(file)
+  return waiting.find((file) => files.includes(file))?.name
 }
 
 export async function storeAgain(file: UnstoredFile): Promise<void> {

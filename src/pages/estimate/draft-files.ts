@@ -1,0 +1,51 @@
+// The photos of new estimates that were never stored. They lie on the phone already, while what was typed is
+// left in the browser's own storage: whoever takes that up again finds both.
+
+import type { EstimateDraft } from '../../core/estimate-model/types.ts'
+import { documentOfNew, newEstimateId } from '../../data/ids.ts'
+import type { FilesByRoom } from '../../data/phone-store/types.ts'
+import { copiesOf, type LocalDraftCopy, storeCopy } from './copies.ts'
+import { emptyDraft } from './facts.ts'
+import { newRoom } from './rooms/new-room.ts'
+import { state } from './state.ts'
+
+/** By the id that the estimate will get. Missing in a browser. */
+async function draftFiles(): Promise<ReadonlyMap<string, FilesByRoom> | undefined> {
+  return (await state.dataSource.draftFiles?.())?.data.drafts
+}
+
+/** The copy names its photos as they were when it was written. */
+export async function draftWithFiles({ draft, input }: LocalDraftCopy): Promise<EstimateDraft> {
+  const drafts = state.id === null ? await draftFiles() : undefined
+  if (!drafts || !input) return draft
+  const files = drafts.get(newEstimateId(input.document))
+  const none = { localPhotos: [], localVoiceNotes: [] }
+  const rooms = draft.rooms.map((room) => ({ ...room, ...(files?.get(room.id) ?? none) }))
+  return { ...draft, rooms }
+}
+
+export async function forgetDraftFiles({ input }: LocalDraftCopy): Promise<void> {
+  if (input) await state.dataSource.dropFiles?.(newEstimateId(input.document))
+}
+
+/**
+ * The web view may write its storage to disk a minute late. Of input that went with a sudden end the photos
+ * are still there: they get a copy with their rooms, which is offered like any other.
+ */
+export async function copyLostDrafts(): Promise<void> {
+  const documents = copiesOf(null).map(({ copy }) => copy.input?.document)
+  for (const [estimateId, files] of (await draftFiles()) ?? []) {
+    const document = documentOfNew(estimateId)
+    if (document === state.inputDocument || documents.includes(document)) continue
+    const rooms = [...files.keys()].map((roomId, index) => newRoom(index + 1, roomId))
+    const times = [...files.values()].flatMap((room) =>
+      [...room.localPhotos, ...room.localVoiceNotes].map(({ addedAt }) => addedAt ?? ''),
+    )
+    const savedAt = times.sort().at(-1) ?? ''
+    storeCopy(
+      null,
+      { document, seq: 0 },
+      { savedAt, revision: null, draft: { ...emptyDraft(), rooms } },
+    )
+  }
+}
