@@ -135,7 +135,7 @@ test('over all estimates: a new project asks before it goes, and edits are offer
   const frame = await frameOf()
   await frame.locator('#project-select').selectOption(id)
   await page.waitForURL(`**project=${id}`)
-  await frame.getByLabel('Название проекта').fill('Зал')
+  await frame.getByLabel('Название проекта').fill('Гостиная')
   await frame.getByRole('button', { name: 'Новый', exact: true }).click()
   await page.waitForURL((address) => !address.searchParams.has('project'))
   await frame.getByLabel('Название проекта').fill('Балкон')
@@ -151,7 +151,7 @@ test('over all estimates: a new project asks before it goes, and edits are offer
   await page.reload()
   const reloaded = await frameOf()
   await said(reloaded, 'Черновик восстановлен.')
-  expect(await reloaded.locator('#project-name').inputValue()).toBe('Зал')
+  expect(await reloaded.locator('#project-name').inputValue()).toBe('Гостиная')
   expect(questions.map((question) => question.split(' ', 2).join(' '))).toEqual([
     'Есть несохранённые',
     'Сохранить изменения',

@@ -28,6 +28,7 @@ const TEXT = {
   noneOfEstimate: 'У этой сметы пока нет других 3D-проектов.',
   noneOfModule: 'Сохранённых проектов пока нет.',
 
+  notLoaded: 'Не удалось открыть проект. Проверьте соединение и выберите его ещё раз.',
   notFound: 'Проект из ссылки не найден в этом модуле.',
   linkFailed: 'Не удалось открыть проект из ссылки.',
   opened: (name: string) => `Открыт проект «${name}».`,
@@ -86,13 +87,14 @@ const choices = createLatest()
 /** The list may be hours old. Throws a sentence when the record can't be used; the open project then stays. */
 export async function openListed(id: string): Promise<void> {
   const isLatest = choices()
-  // Whether a draft still fits is asked of the newest version.
-  const hasDraft = readDraft(id) !== undefined
-  if (hasDraft) await reloadListQuietly()
+  const draft = readDraft(id)
+  // Whether it still fits is asked of the newest version.
+  if (draft !== undefined) await reloadListQuietly()
   const project = listed(id)
   if (!project || !isLatest()) return
+  if (draft?.revision && draft.revision > project.revision) throw new Error(TEXT.notLoaded)
   enter(project)
-  if (!hasDraft) await refreshOpened()
+  if (draft === undefined) await refreshOpened()
   await takeNewPhotos()
 }
 
