@@ -1,6 +1,7 @@
 // The order list. A document is read and summed up when it has changed since the last list, not on
 // every call: on a phone a thousand of them take seconds.
 
+import { createTurns } from '../../core/turns.ts'
 import type { EstimateListRow } from '../data-source/contract.ts'
 import { type ListedDocument, syncFields, toListedDocument } from './documents.ts'
 import { selectRows } from './rows.ts'
@@ -24,6 +25,8 @@ export interface OrderList {
 
 export function createOrderList(db: DatabaseAdapter, sync: boolean): OrderList {
   let known = new Map<string, { revision: number; document: ListedDocument }>()
+  /** The second of two lists asked for together finds the documents read. Saves wait for neither. */
+  const inTurn = createTurns()
 
   async function readDocuments(ids: string[], documents: typeof known) {
     const rows = await selectRows<EstimateRow>(
@@ -37,26 +40,28 @@ export function createOrderList(db: DatabaseAdapter, sync: boolean): OrderList {
     }
   }
 
+  async function read(moduleKey: string): Promise<EstimateListRow[]> {
+    const documents = known
+    const rows = await selectRows<ListedRow>(
+      db,
+      `SELECT id, local_revision, updated_at, sync_state, server_number FROM estimates
+       WHERE module_key = ? AND deleted_at IS NULL ORDER BY updated_at DESC`,
+      [moduleKey],
+    )
+    const changed = rows
+      .filter(({ id, local_revision }) => documents.get(id)?.revision !== local_revision)
+      .map(({ id }) => id)
+    for (let start = 0; start < changed.length; start += DOCUMENTS_A_QUERY) {
+      await readDocuments(changed.slice(start, start + DOCUMENTS_A_QUERY), documents)
+    }
+    return rows.flatMap((row) => {
+      const document = documents.get(row.id)?.document
+      return document ? [listRow(row, document, sync)] : []
+    })
+  }
+
   return {
-    async read(moduleKey) {
-      const documents = known
-      const rows = await selectRows<ListedRow>(
-        db,
-        `SELECT id, local_revision, updated_at, sync_state, server_number FROM estimates
-         WHERE module_key = ? AND deleted_at IS NULL ORDER BY updated_at DESC`,
-        [moduleKey],
-      )
-      const changed = rows
-        .filter(({ id, local_revision }) => documents.get(id)?.revision !== local_revision)
-        .map(({ id }) => id)
-      for (let start = 0; start < changed.length; start += DOCUMENTS_A_QUERY) {
-        await readDocuments(changed.slice(start, start + DOCUMENTS_A_QUERY), documents)
-      }
-      return rows.flatMap((row) => {
-        const document = documents.get(row.id)?.document
-        return document ? [listRow(row, document, sync)] : []
-      })
-    },
+    read: (moduleKey) => inTurn(() => read(moduleKey)),
     damaged: () => [...known].flatMap(([id, { document }]) => (document.damaged ? [id] : [])),
     forget() {
       known = new Map()

@@ -153,6 +153,18 @@ DELETE FROM estimates WHERE id IN (SELECT id FROM access_review_estimates);
 DELETE FROM sync_cursor;
 `
 
+/**
+ * What the order list and each synchronisation ask of all estimates. These columns stand behind the document,
+ * and without the index SQLite would read every document to get at them. No migration: earlier versions of
+ * the app open the database as well.
+ */
+const LISTED_COLUMNS = `
+CREATE INDEX IF NOT EXISTS idx_estimates_listed ON estimates (
+  module_key, deleted_at, updated_at, id, local_revision, sync_state, server_number,
+  server_revision, synced_local_version, photos_checked_revision
+);
+`
+
 export const SCHEMA_MIGRATIONS: readonly SchemaMigration[] = [
   { version: 1, script: FIRST_TABLES },
   { version: 2, script: FIRST_INDEXES },
@@ -196,5 +208,6 @@ export async function migrateSchema(db: DatabaseAdapter): Promise<number> {
     }
     current = version
   }
+  await db.execute(LISTED_COLUMNS)
   return current
 }

@@ -19,6 +19,7 @@ import {
   integerOrNull,
   isSameWork,
   localDocFromServer,
+  photoIdsOf,
   roomsOf,
   type ServerEstimate,
 } from '../server-document.ts'
@@ -188,11 +189,14 @@ export async function storeServerEstimate(
   const time = timeText(now)
   if (!row) {
     const createdAt = typeof version.createdAt === 'string' ? version.createdAt : time
+    // Noted later, it would write the whole document once more.
+    const photosChecked = photoIdsOf(version).length === 0 ? newRevision : null
     await db.run(
       `INSERT INTO estimates (id, module_key, local_revision, doc_json, customer_name, created_at,
-         updated_at, server_revision, synced_local_version, sync_state, server_number)
-       VALUES (?, ?, 1, ?, ?, ?, ?, ?, 1, 'synced', ?)`,
-      [id, moduleKey, text, name, createdAt, time, newRevision, number],
+         updated_at, server_revision, synced_local_version, sync_state, server_number,
+         photos_checked_revision)
+       VALUES (?, ?, 1, ?, ?, ?, ?, ?, 1, 'synced', ?, ?)`,
+      [id, moduleKey, text, name, createdAt, time, newRevision, number, photosChecked],
     )
     changed.add(id)
     return 'applied'
