@@ -3,6 +3,7 @@
 
 import {
   type IUniform,
+  LinearMipmapLinearFilter,
   type Material,
   Matrix4,
   type Mesh,
@@ -169,7 +170,11 @@ function createPlane(height: number, { size, blur }: ReflectionSettings) {
   mirror.rotation.x = Math.PI / 2
   mirror.position.y = height
   mirror.updateMatrixWorld()
-  drawnLikeScreen(mirror.getRenderTarget())
+  const target = mirror.getRenderTarget()
+  drawnLikeScreen(target)
+  // A few taps far apart would show each edge several times: they read a copy as coarse as their step.
+  target.texture.generateMipmaps = true
+  target.texture.minFilter = LinearMipmapLinearFilter
   return { mirror, uniforms: uniformsOf(blur / size) }
 }
 
@@ -230,11 +235,12 @@ ${shader.fragmentShader}`.replace(
     vec2 place = roomReflectionPlace.xy / roomReflectionPlace.w;
     if (all(greaterThanEqual(place, vec2(0.0))) && all(lessThanEqual(place, vec2(1.0)))) {
       vec3 reflected = vec3(0.0);
+      float coarse = log2(max(1.0, roomReflectionBlur.x * float(textureSize(roomReflection, 0).x)));
       for (int i = -1; i <= 1; i++) {
         for (int j = -1; j <= 1; j++) {
           vec2 tap = clamp(place + vec2(float(i), float(j)) * roomReflectionBlur, 0.0, 1.0);
           float weight = (i == 0 ? 2.0 : 1.0) * (j == 0 ? 2.0 : 1.0) / 16.0;
-          vec3 seen = texture2D(roomReflection, tap).rgb;
+          vec3 seen = textureLod(roomReflection, tap, coarse).rgb;
           reflected += seen * seen * weight;
         }
       }

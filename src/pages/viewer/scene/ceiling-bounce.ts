@@ -11,7 +11,7 @@ import { edgesByWall } from './edge-lights.ts'
 const CELLS = 24
 const WHITE = new Color('#ffffff')
 /** What comes back everywhere, and how much more beside a lit edge. */
-const SHARE = { everywhere: 0.22, atEdge: 0.42, fadesOverM: 0.5 }
+const SHARE = { everywhere: 0.32, atEdge: 0.42, fadesOverM: 0.5 }
 
 export type Bounce = ReturnType<typeof createBounce>
 
@@ -45,6 +45,9 @@ export function createBounce(
   return { map, shares }
 }
 
+/** What walls and floor throw back has lost some of the lamps' colour on the way. */
+export const bounced = (lampColor: Color, lost = 0.4): Color => lampColor.clone().lerp(WHITE, lost)
+
 /**
  * With every change of the light. `direct` is the lamps' own strength; by day the windows light the room,
  * whatever the lamps do.
@@ -54,8 +57,7 @@ export function updateBounce(
   canvases: readonly MeshPhysicalMaterial[],
   { day, direct, lampColor }: { day: boolean; direct: number; lampColor: Color },
 ) {
-  // What comes back has lost some of the lamps' colour on the way.
-  const { r, g, b } = lampColor.clone().lerp(WHITE, 0.4)
+  const { r, g, b } = bounced(lampColor)
   const pixels = map.image.data as Uint8Array
   shares.forEach((share, cell) => {
     pixels.set(
@@ -64,5 +66,5 @@ export function updateBounce(
     )
   })
   map.needsUpdate = true
-  for (const canvas of canvases) canvas.lightMapIntensity = Math.PI * (day ? 0.7 : direct)
+  for (const canvas of canvases) canvas.lightMapIntensity = Math.PI * (day ? 0.85 : direct)
 }

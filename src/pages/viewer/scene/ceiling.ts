@@ -2,13 +2,12 @@
 // Each design is built as a whole, beside the one that is shown.
 
 import {
-  BufferGeometry,
+  type BufferGeometry,
   DoubleSide,
-  Float32BufferAttribute,
   Group,
   type Material,
   type Mesh,
-  MeshBasicMaterial,
+  type MeshBasicMaterial,
   MeshPhysicalMaterial,
   MeshStandardMaterial,
   type Texture,
@@ -30,18 +29,16 @@ import {
   CONCRETE,
 } from '../../../scene/ceiling-sheet.ts'
 import { buildBar, inwardOf, joinBars } from '../../../scene/edge-bars.ts'
-import { facingRoom, joinedShades } from '../../../scene/joined-shades.ts'
 import { library } from '../../../scene/library.ts'
 import { mergeMeshes } from '../../../scene/merging.ts'
-import { shadesAtOpenings } from '../../../scene/opening-shades.ts'
 import { buildRollerBlindMeshes } from '../../../scene/roller-blinds.ts'
 import { describeRollerBlinds } from '../../../scene/room-details/index.ts'
-import { shadeStrips, stripBuffers } from '../../../scene/room-shading.ts'
 import { furniturePicture } from '../../../scene/surfaces.ts'
 import type { OpenedRoom } from '../state.ts'
 import { type Bounce, createBounce } from './ceiling-bounce.ts'
 import { edgeLights } from './edge-lights.ts'
 import { addFixtures, glowMaterial, lightCanvas } from './fixtures.ts'
+import { addJointShades } from './joint-shades.ts'
 import { createLamps, type Lamp, MAX_LIGHTS } from './lamps.ts'
 
 export type Canvas = Mesh<BufferGeometry, MeshPhysicalMaterial>
@@ -56,6 +53,8 @@ export interface BuiltCeiling {
   glowing: MeshStandardMaterial[]
   /** White rings round the lamps' lenses: no light shines on them, and they would be black in the evening. */
   besideGlow: MeshStandardMaterial[]
+  /** What a shining ceiling throws on the top of the walls. */
+  wallGlow: MeshBasicMaterial[]
   lamps: Lamp[]
   /** Invisible boxes round the fixtures, for fingers. */
   handles: Mesh[]
@@ -102,7 +101,8 @@ export function buildCeiling(
   if (glow === 'edge') addFloatingEdge()
   const fixtures = addFixtures(group, { context, design, lamps })
   lamps.castShadows()
-  addShades()
+  const joints = { spec, edges, drop, glow, fade }
+  const wallGlow = addJointShades({ group, lid }, joints)
   const panels = describeRollerBlinds(spec, {
     ...{ drop, openingCoverings: release.openingCoverings, covering: design.windowCovering },
   })
@@ -112,6 +112,7 @@ export function buildCeiling(
     ...{ group, lid, canvases, bounce, lamps: lamps.lamps, handles: fixtures.handles },
     glowing: [...glowing, ...fixtures.glowing],
     besideGlow: fixtures.besideGlow,
+    wallGlow,
   }
 
   /** Between two heights the sky would show. */
@@ -181,41 +182,6 @@ export function buildCeiling(
     }
     mergeMeshes(parent)
   }
-
-  /** Along a shining edge there is no shade. */
-  function addShades() {
-    const { walls, openings, vertices } = spec
-    const shades = [
-      ...joinedShades(shadeStrips(edges, walls, { drop, openings, vertices })),
-      ...shadesAtOpenings(spec, drop),
-    ]
-    const strips = facingRoom(shades, outline).filter(
-      ({ kind }) => glow === null || (kind !== 'wallTop' && kind !== 'ceiling'),
-    )
-    const material = new MeshBasicMaterial({
-      ...{ color: '#1a130c', alphaMap: fade, transparent: true, opacity: 0.22 },
-      ...{ depthWrite: false, toneMapped: false },
-    })
-    for (const [parent, isHigh] of [
-      [group, false],
-      [lid, true],
-    ] as const) {
-      const own = strips.filter(({ kind }) => (kind === 'ceiling') === isHigh)
-      if (own.length > 0) parent.add(shadeMesh(own, material))
-    }
-  }
-}
-
-function shadeMesh(strips: Parameters<typeof stripBuffers>[0], material: Material): Mesh {
-  const { position, uv, index } = stripBuffers(strips)
-  const geometry = new BufferGeometry()
-  geometry.setAttribute('position', new Float32BufferAttribute(position, 3))
-  geometry.setAttribute('uv', new Float32BufferAttribute(uv, 2))
-  geometry.setIndex(index)
-  const mesh = new library.Mesh(geometry, material)
-  mesh.userData.overlay = true
-  mesh.renderOrder = 1
-  return mesh
 }
 
 function buildCanvases({

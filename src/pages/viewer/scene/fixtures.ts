@@ -18,6 +18,7 @@ import {
   type LineFixture,
   presetDesign,
 } from '../../../core/design-commands/index.ts'
+import { areaOf } from '../../../core/room-spec/index.ts'
 import type { OpenedRoom } from '../state.ts'
 import type { Lamps } from './lamps.ts'
 
@@ -25,8 +26,13 @@ const LAMP_INTENSITY = 12
 const HANDLE_M = { width: 0.3, height: 0.08 }
 /** The heads of a track, as shares of its length. */
 const TRACK_HEADS = [-0.35, 0, 0.35]
-/** A luminous canvas gives light in squares. From right below it no light would reach the edge of the walls. */
-const SQUARE = { side: 0.8, intensity: 8, above: 0.25, most: 6 }
+/** Two lines in place of a track are black rails as well; all others are built into the canvas, but for their rim. */
+const LINE_DEPTH_M = { rail: 0.025, flush: 0.006 }
+/**
+ * A luminous canvas gives light in squares, `share` of it in all, or a hall would be dark and a bathroom burnt out.
+ * From right below it no light would reach the edge of the walls.
+ */
+const SQUARES = { share: 1 / 3, intensity: 8, above: 0.25, most: 6 }
 
 interface Ceiling extends Pick<OpenedRoom, 'context'> {
   design: CeilingDesign
@@ -41,6 +47,7 @@ export function addFixtures(parent: Group, { context, design, lamps }: Ceiling) 
   const white = new MeshStandardMaterial({ color: '#f4f2e8', roughness: 0.6 })
   const dark = new MeshStandardMaterial({ color: '#20262c', roughness: 0.4 })
   const unseen = new MeshBasicMaterial({ visible: false })
+  const depth = design.scheme === 'track' ? LINE_DEPTH_M.rail : LINE_DEPTH_M.flush
   const handles = design.items.map((item) => {
     const y = context.ceilingAt(item) - design.drop
     const group = new Group()
@@ -48,7 +55,8 @@ export function addFixtures(parent: Group, { context, design, lamps }: Ceiling) 
     group.userData.itemId = item.id
     if (item.type !== 'spot') group.rotation.y = MathUtils.degToRad(item.angle)
     if (item.type === 'spot') group.add(...spotParts(white, glow))
-    else group.add(...(item.type === 'track' ? trackParts : lineParts)(item, dark, glow))
+    else if (item.type === 'track') group.add(...trackParts(item, dark, glow))
+    else group.add(...lineParts(item, { dark, glow, depth }))
     addLight(item, y, lamps)
     const { width, height } = HANDLE_M
     const length = item.type === 'spot' ? width : item.length
@@ -83,9 +91,12 @@ const trackParts = ({ length }: LineFixture, dark: Material, glow: Material) => 
   ]),
 ]
 
-const lineParts = ({ length }: LineFixture, dark: Material, glow: Material) => [
-  part(new BoxGeometry(length, 0.025, 0.067), dark, -0.012),
-  part(new BoxGeometry(length - 0.025, 0.005, 0.048), glow, -0.027),
+const lineParts = (
+  { length }: LineFixture,
+  { dark, glow, depth }: { dark: Material; glow: Material; depth: number },
+) => [
+  part(new BoxGeometry(length, depth, 0.067), dark, -depth / 2),
+  part(new BoxGeometry(length - 0.01, 0.005, 0.057), glow, -depth),
 ]
 
 function addLight(item: Fixture, y: number, lamps: Lamps) {
@@ -107,8 +118,10 @@ function addLight(item: Fixture, y: number, lamps: Lamps) {
 export function lightCanvas(context: OpenedRoom['context'], design: CeilingDesign, lamps: Lamps) {
   const [spots] = CEILING_PRESETS
   if (!spots) return
-  const { side, intensity, above, most } = SQUARE
-  for (const { x, z } of presetDesign(design, spots, context).items.slice(0, most)) {
+  const { intensity, above, most, share } = SQUARES
+  const places = presetDesign(design, spots, context).items.slice(0, most)
+  const side = Math.sqrt((areaOf(context.outline) * share) / places.length)
+  for (const { x, z } of places) {
     const y = context.ceilingAt({ x, z }) - design.drop + above
     lamps.addStrip({ x, y, z, length: side, width: side, turn: 0, intensity })
   }

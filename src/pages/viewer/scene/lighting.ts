@@ -25,14 +25,19 @@ import {
 } from '../../../scene/room-details/index.ts'
 import type { View } from '../../../scene/view.ts'
 import type { BuiltCeiling } from './ceiling.ts'
-import { updateBounce } from './ceiling-bounce.ts'
+import { bounced, updateBounce } from './ceiling-bounce.ts'
 import { skyTexture } from './pictures.ts'
 
 const SUN = { color: '#fff1dc', intensity: 3.2 }
 const WINDOW = { color: '#eaf2ff', intensity: 2.8 }
 const WARM = { kelvin: 2700, color: new Color('#ffc487') }
 const COOL = { kelvin: 5000, color: new Color('#eff4ff') }
-const GLOW = { on: '#fff6e8', off: '#d5d1c7', intensity: 1.25, beside: 0.4 }
+/**
+ * What the floor throws back. In the evening nothing else lights the top of the walls and the underside of door
+ * frames: there it is given as a multiple of the lamps' colour.
+ */
+const GROUND = { day: new Color('#b9a98f'), evening: 4 }
+const GLOW = { on: '#fff6e8', off: '#d5d1c7', intensity: 2.5, beside: 0.4 }
 
 /** Mixed as light, not as the numbers of a screen's colour. */
 export const temperatureColor = (kelvin: number): Color =>
@@ -41,7 +46,7 @@ export const temperatureColor = (kelvin: number): Color =>
 export function createLighting({ scene, renderer }: View, spec: RoomSpec) {
   RectAreaLightUniformsLib.init()
   const ambient = new AmbientLight('#f3ece0', 0.3)
-  const hemisphere = new HemisphereLight(WINDOW.color, '#b9a98f', 0.8)
+  const hemisphere = new HemisphereLight(WINDOW.color, GROUND.day, 0.8)
   const sun = createSun(spec)
   const windows = windowLightPanels(spec).map(({ width, height, position, target }) => {
     const light = new RectAreaLight(WINDOW.color, WINDOW.intensity, width, height)
@@ -84,11 +89,16 @@ export function createLighting({ scene, renderer }: View, spec: RoomSpec) {
       ring.emissive.copy(color)
       ring.emissiveIntensity = brightness * GLOW.beside
     }
+    for (const glow of ceiling.wallGlow) {
+      glow.color.copy(bounced(color, 0.88))
+      glow.opacity = glow.userData.base * Math.min(1, brightness)
+    }
     for (const lamp of ceiling.lamps) {
       lamp.color.copy(color)
       lamp.intensity = lamp.userData.base * balance.direct
     }
     hemisphere.color.copy(day ? new Color(WINDOW.color) : color)
+    hemisphere.groundColor.copy(day ? GROUND.day : bounced(color).multiplyScalar(GROUND.evening))
     hemisphere.intensity = balance.hemisphere
     ambient.intensity = balance.ambient
     for (const light of windows) light.intensity = day ? WINDOW.intensity : 0
