@@ -13,6 +13,7 @@ import type { View } from '../../../scene/view.ts'
 import { byId } from '../../../widgets/dom.ts'
 import type { ViewName } from '../scene-port.ts'
 import { openedRoom, state } from '../state.ts'
+import { firstPlace } from './first-place.ts'
 
 const TEXT = {
   hint: 'Потяните — осмотреться. Нажмите на пол — подойти. В виде «Сверху» светильник можно перетащить.',
@@ -29,6 +30,8 @@ const ARRIVED_M = 0.05
 /** Less of its way than this, and a walk counts as blocked. */
 const LEAST_PROGRESS = 0.2
 const FIELD = { room: 68, ceiling: 76, top: 50 }
+/** In a bathroom the usual lens shows a wall. `from` and `to`: how far one can step back there. */
+const CLOSE = { from: 2.5, to: 1, field: 88 }
 /** The share of its height by which a photographer of rooms shifts the picture up: there is the ceiling. */
 const SHIFT_UP = 0.1
 /** Of the picture's height, for the plan: on the lowest ones its foot lies under the view's own bar. */
@@ -49,7 +52,7 @@ export function createViewerCamera(
   { walkSpace, onView, onTakeOver, invalidate }: Options,
 ) {
   const { camera, renderer } = view
-  const { bounds, spec } = openedRoom().context
+  const { bounds, spec, sceneObstacles } = openedRoom().context
   const [width, depth] = [bounds.maxX - bounds.minX, bounds.maxZ - bounds.minZ]
   const span = Math.max(width, depth)
   const orbit = new OrbitControls(camera, renderer.domElement)
@@ -59,6 +62,7 @@ export function createViewerCamera(
   let pitch = 0
   /** A tapped place on the floor, on the way there. */
   let goal: PlanPoint | null = null
+  let roomField = FIELD.room
   /** How the plan was last put between the picture's edges. */
   let plan = { away: 1, free: 1 }
 
@@ -95,7 +99,7 @@ export function createViewerCamera(
   /** The general view shows more of the ceiling, with upright walls. */
   function setLens(next: ViewName) {
     const { aspect } = camera
-    camera.fov = FIELD[next]
+    camera.fov = next === 'room' ? roomField : FIELD[next]
     const down = { room: -SHIFT_UP, ceiling: 0, top: (1 - plan.free) / 2 }[next]
     camera.setViewOffset(1, 1, 0, down, 1, 1)
     camera.aspect = aspect // The offset has set its own.
@@ -110,6 +114,10 @@ export function createViewerCamera(
     orbit.enabled = !isInside()
     camera.up.set(0, 1, 0)
     plan = measurePlan()
+    if (places) {
+      const away = MathUtils.clamp(dist(places.from, places.opposite), CLOSE.to, CLOSE.from)
+      roomField = MathUtils.mapLinear(away, CLOSE.from, CLOSE.to, FIELD.room, CLOSE.field)
+    }
     setLens(current)
     if (!places || current === 'top') lookDown()
     else lookAround(places, current)
@@ -147,8 +155,10 @@ export function createViewerCamera(
 
   function lookAround({ from, opposite, centre }: Viewpoints, next: ViewName) {
     const towards = state.page.looksAtCentre ? null : window
-    const start = towards && dist(opposite, towards) > dist(from, towards) ? opposite : from
+    const end = towards && dist(opposite, towards) > dist(from, towards) ? opposite : from
     const aim = towards ? lerp(centre, towards, 0.5) : centre
+    const tall = sceneObstacles.filter((item) => (item.elevation ?? 0) + item.height > EYE_M)
+    const start = firstPlace(end, aim, { tall, isSafe: walkSpace().isSafe })
     if (next === 'room') lookFrom(start, aim)
     else {
       const low = { ...start, y: Math.min(start.y, LOW_EYE_M) }
