@@ -299,7 +299,7 @@ test.each([
   [5, 1.9, 0.9],
   // No second line fits beside the first.
   [8, 1.2, 0],
-])('two lines of a new design in %d × %d m lie beside each other', (width, depth, apart) => {
+])('two lines of a new design share the middle of %d × %d m', (width, depth, apart) => {
   const room = furnished(width, depth)
   const parallel = CEILING_PRESETS.find(({ id }) => id === 'parallel')
   if (!parallel) throw new Error('no parallel lines')
@@ -313,7 +313,9 @@ test.each([
   const away = { x: Math.abs(second.x - first.x), z: Math.abs(second.z - first.z) }
   const [across, along] = first.angle === 0 ? [away.z, away.x] : [away.x, away.z]
   expect(across).toBeCloseTo(apart, 1)
-  if (apart > 0) expect(along).toBe(0)
+  if (apart === 0) return
+  expect(along).toBe(0)
+  expect([(first.x + second.x) / 2, (first.z + second.z) / 2]).toEqual([width / 2, depth / 2])
 })
 
 test('the client may choose each light scheme', () => {

@@ -82,8 +82,8 @@ export const spotCountFor = (lamps: number, room: RoomPlacementContext, wished =
   )
 
 /**
- * The lamps of a new design. Two lines of the layout often lie on one axis, where they look like one; a
- * design may have them elsewhere, so the second one comes beside the first.
+ * The lamps of a new design. Two lines of the layout often lie on one axis at a wall, where they look like one; a
+ * design may have them elsewhere, so both come beside each other into the middle of the room.
  */
 export function itemsForNewDesign(
   scheme: Scheme,
@@ -92,16 +92,42 @@ export function itemsForNewDesign(
 ): Fixture[] {
   const items = layoutItems(scheme, room, options)
   const [first, second] = items
-  if (scheme !== 'lines' || !first || second?.type !== 'line') return items
-  const [beside] = remembered(room, 'line-beside', () => [lineBeside(first, second, room)])
-  return [first, { ...second, ...beside }]
+  if (scheme !== 'lines' || first?.type !== 'line' || second?.type !== 'line') return items
+  const pair = remembered(
+    room,
+    'line-pair',
+    () => middlePair(first, second, room) ?? [first, lineBeside(first, second, room)],
+  )
+  return pair.map((item) => ({ ...item }))
 }
+
+/** As near to the middle as both fit, level with each other. */
+function middlePair(first: LineFixture, second: LineFixture, room: RoomPlacementContext) {
+  const centre = centreOf(room.bounds)
+  const across = acrossLine(first)
+  const at = (line: LineFixture, middle: PlanPoint, away: number) => ({
+    ...line,
+    x: toMillimetre(middle.x + across.x * away),
+    z: toMillimetre(middle.z + across.z * away),
+  })
+  return linePlaces(room)
+    .sort((one, other) => dist(one, centre) - dist(other, centre))
+    .map((middle) => [
+      at(first, middle, -BETWEEN_LINES_M / 2),
+      at(second, middle, BETWEEN_LINES_M / 2),
+    ])
+    .find((pair) => pair.every((line) => lineFits(room, line)))
+}
+
+const acrossLine = ({ angle }: LineFixture): PlanPoint => ({
+  x: Math.sin((angle * Math.PI) / 180),
+  z: Math.cos((angle * Math.PI) / 180),
+})
 
 /** Level with the first, at the nearest place that fits; where none does the second stays. */
 function lineBeside(first: PlanPoint, second: LineFixture, room: RoomPlacementContext) {
   const { minX, maxX, minZ, maxZ } = room.bounds
-  const radians = (second.angle * Math.PI) / 180
-  const across = { x: Math.sin(radians), z: Math.cos(radians) }
+  const across = acrossLine(second)
   const farthest = Math.max(maxX - minX, maxZ - minZ)
   for (let away = BETWEEN_LINES_M; away < farthest; away += BESIDE_STEP_M)
     for (const distance of [away, -away]) {
@@ -194,22 +220,20 @@ function longestLine(
   }
 }
 
-function lineLayout(room: RoomPlacementContext, isCentral: boolean): LineFixture[] {
-  const { minX, maxX, minZ, maxZ } = room.bounds
+function linePlaces({ bounds: { minX, maxX, minZ, maxZ } }: RoomPlacementContext): PlanPoint[] {
   const inner = Array.from({ length: LINE_GRID - 1 }, (_, index) => index + 1)
+  return inner.flatMap((row) =>
+    inner.map((column) => ({
+      x: minX + ((maxX - minX) * column) / LINE_GRID,
+      z: minZ + ((maxZ - minZ) * row) / LINE_GRID,
+    })),
+  )
+}
+
+function lineLayout(room: RoomPlacementContext, isCentral: boolean): LineFixture[] {
   const centre = centreOf(room.bounds)
-  const candidates = inner
-    .flatMap((row) =>
-      inner.flatMap((column) =>
-        [0, 90].map((angle) =>
-          longestLine(room, {
-            x: minX + ((maxX - minX) * column) / LINE_GRID,
-            z: minZ + ((maxZ - minZ) * row) / LINE_GRID,
-            angle,
-          }),
-        ),
-      ),
-    )
+  const candidates = linePlaces(room)
+    .flatMap((place) => [0, 90].map((angle) => longestLine(room, { ...place, angle })))
     .filter((line) => line !== null)
     .sort(
       (one, other) =>
