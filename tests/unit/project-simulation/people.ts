@@ -61,10 +61,10 @@ export async function press(world: World, ledger: Ledger, visit: Visit): Promise
   const { state } = visit
   const roll = world.random()
   if (state.page.pendingProjectId) await visit.loadProjects()
-  else if (roll < 0.5) await save(world, visit)
-  else if (roll < 0.57) await saveAs(world, ledger, visit)
-  else if (roll < 0.63) startAnew(world, ledger, visit)
-  else if (roll < 0.75) await openAnother(world, visit)
+  else if (roll < 0.42) await save(world, visit)
+  else if (roll < 0.49) await saveAs(world, ledger, visit)
+  else if (roll < 0.53) startAnew(world, ledger, visit)
+  else if (roll < 0.65) await openAnother(world, visit)
   else if (roll < 0.85) await update(world, visit)
   else if (roll < 0.93) await upload(world, visit)
   else await visit.takeNewerVersion()
@@ -182,7 +182,7 @@ export async function actElsewhere(world: World, { foreign }: Ledger) {
   world.count("colleagues' saves")
 }
 
-const ROOMS = ['kitchen', 'hall']
+const ROOMS = ['kitchen', 'hall', 'bedroom']
 
 const estimateWith = (heightMm: number) => ({
   customer: { name: 'Дом' },

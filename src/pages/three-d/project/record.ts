@@ -4,6 +4,7 @@
 import { hashText } from '../../../core/room-spec/fingerprint.ts'
 import {
   checkedPositionsFor,
+  lampKind,
   newProjectDesign,
   normaliseFixturePositions,
   readPhotoAnalysis,
@@ -177,12 +178,13 @@ function take(project: ThreeDProject) {
 /** A project that was only opened counts as saved, though its lamps may have been laid out here just now. */
 export const areLampsStored = () => lampsIn(state.design) === storedLamps
 
-/** Back to a new, empty project, with the fixture that was chosen last. */
+/** Back to a new, empty project, with the fixture that was chosen last; a strip would shine unasked. */
 export function takeNewProject() {
   opened += 1
   state.stored = nothingStored()
   state.savedDesign = null
-  const fixtureId = state.design.fixtureId ?? state.page.catalog[0]?.id ?? null
+  const usual = state.page.catalog.find(({ category }) => !lampKind(category).isStrip)
+  const fixtureId = state.design.fixtureId ?? usual?.id ?? null
   state.design = settled({ ...newProjectDesign(), fixtureId })
   untouched = state.design
 }
@@ -263,14 +265,16 @@ export function designToSend(): Readonly<ProjectDesign> {
 
 export const lastSent = () => sent.get(state.stored.id) ?? null
 
-/** The answer holds neither what the service had when we last looked nor what we have sent since. */
-function hasForeignEdits(project: Answered): boolean {
-  if (!('contour' in project) || !state.savedDesign) return false
+/** What the service had when we last looked, or what we have sent since; null: somebody else's work. */
+function ownDesignIn(project: Answered): Readonly<ProjectDesign> | null {
+  if (!('contour' in project)) return state.savedDesign
   const { value } = readProjectDesign(project, newItemId)
-  if (!value) return true
+  if (!value) return null
   const { referencePhotos: photos } = readStored(project)
   const stored = signatureOn(photos, settled(value))
-  return [state.savedDesign, lastSent()].every((own) => !own || signatureOn(photos, own) !== stored)
+  const isThere = (own: Readonly<ProjectDesign> | null) =>
+    own !== null && signatureOn(photos, own) === stored
+  return [state.savedDesign, lastSent()].find(isThere) ?? null
 }
 
 /**
@@ -285,10 +289,12 @@ export function adopt(project: Answered, ...members: Part[]) {
   const taken = members.filter((member) => !isOvertaken(member))
   if (revision !== null) for (const member of taken) broughtBy.set(member, revision)
   const isNewer = revision !== null && revision > (state.stored.revision ?? 0)
+  const own = isNewer ? ownDesignIn(project) : null
   state.stored = {
     ...state.stored,
     ...Object.fromEntries(taken.map((member) => [member, answered[member]])),
-    ...(isNewer && !hasForeignEdits(project) && { revision }),
+    ...(own && { revision }),
   }
+  if (own) state.savedDesign = own
   operations.refreshPhotos()
 }

@@ -88,8 +88,9 @@ const pathOf = (id: string | null) => (id ? `${PROJECTS}/${id}` : PROJECTS)
 function unansweredSave(isStillOpen: () => boolean): SaveRequest | null {
   const { id, revision } = state.stored
   const earlier = unanswered.get(pathOf(id))
-  if (earlier?.isStillOpen()) return earlier
-  if (!earlier || !id || earlier.body.expectedRevision !== revision) return null
+  if (!earlier || (earlier.body.expectedRevision ?? null) !== revision) return null
+  if (earlier.isStillOpen()) return earlier
+  if (!id) return null
   // Opened anew since. Where nothing was edited, the answer is the whole project.
   return { ...earlier, isStillOpen, sent: isDirty() ? earlier.sent : state.design }
 }
