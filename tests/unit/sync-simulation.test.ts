@@ -5,10 +5,19 @@
 // SIMULATION_DAYS=500 plays more days than every run does, SIMULATION_SEED=7 begins with another.
 
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { act, actAtDesk, choose, type Employee, type } from './sync-simulation/people.ts'
+import { loseFiles, misplacedFiles, removeFile } from './sync-simulation/files.ts'
+import {
+  act,
+  actAtDesk,
+  choose,
+  type Employee,
+  takeUpDrafts,
+  type,
+} from './sync-simulation/people.ts'
 import { createPhone, isSignedOut, type Phone, signIn } from './sync-simulation/phone.ts'
 import {
   doubled,
+  lockedFor3D,
   lostTexts,
   onPhone,
   onService,
@@ -73,8 +82,12 @@ for (let seed = FIRST_SEED; seed < FIRST_SEED + DAYS; seed += 1)
     await evening(world, employees)
 
     const phones = employees.map(({ phone }) => phone)
-    for (const phone of phones) expect(await onPhone(phone), phone.name).toEqual(onService(world))
+    for (const phone of phones) {
+      expect(await onPhone(phone), phone.name).toEqual(onService(world))
+      expect(await lockedFor3D(phone), phone.name).toEqual([])
+    }
     expect(doubled(world)).toEqual([])
+    expect(await misplacedFiles(world, phones)).toEqual([])
     const lost = await lostTexts(world, phones)
     for (const [what, count] of Object.entries(world.figures))
       totals[what] = (totals[what] ?? 0) + count
@@ -158,6 +171,10 @@ async function closeApp(world: World, employee: Employee) {
 async function loseData(world: World, employees: Employee[], backup: string) {
   await settled()
   putBack(world, backup)
+  await loseFiles(
+    world,
+    employees.map(({ phone }) => phone),
+  )
   const left = new Set(textsIn(backup))
   for (const { phone } of employees) for (const text of await textsOnPhone(phone)) left.add(text)
   for (const text of world.kept.keys()) if (!left.has(text)) world.gone.add(text)
@@ -224,6 +241,7 @@ async function finish(world: World, employee: Employee) {
     employee.open = null
     await waited(world, phone.start())
   }
+  await waited(world, takeUpDrafts(world, employee))
   await waited(world, choose(world, employee))
   await waited(world, mend(world, employee))
   await waited(world, phone.scheduler?.check(true) ?? Promise.resolve())
@@ -233,8 +251,9 @@ async function finish(world: World, employee: Employee) {
 async function mend(world: World, employee: Employee) {
   const { core } = employee.phone
   const refused = (await unrest(employee.phone)).filter(({ state }) => /error|failed/.test(state))
-  for (const { photoId, error } of refused)
-    if (photoId && error?.includes('не больше 8 фото')) await core?.removePhoto({ photoId })
+  for (const { estimateId, photoId, error } of refused)
+    if (photoId && error?.includes('не больше 8 фото'))
+      await removeFile(world, employee.phone, estimateId, photoId)
   for (const id of new Set(refused.map(({ estimateId }) => estimateId))) {
     employee.open = (await core?.loadEstimate(id))?.data.estimate ?? null
     if (employee.open) await type(world, employee)

@@ -1,23 +1,18 @@
 // What the people do: employees on their phones, and one at a desk. Each text that somebody types is
 // unique and stays in the estimate's notes, so that a lost version shows.
 
-import sharp from 'sharp'
 import { DEMO_ADMINISTRATOR_PASSWORD, DEMO_MODULE } from '../../../platform/service/index.ts'
 import { draftOf, roomWith } from '../../../src/core/estimate-model/sample.ts'
 import type { EstimateDraft } from '../../../src/core/estimate-model/types.ts'
 import type { StoredEstimate } from '../../../src/data/data-source/contract.ts'
+import { documentOfNew, localId, newEstimateId } from '../../../src/data/ids.ts'
 import { selectRows } from '../../../src/data/phone-store/rows.ts'
+import { addFile, letGo, removeFile, takeAlong, takeWalk } from './files.ts'
 import { databaseOf, isSignedOut, type Phone, signIn } from './phone.ts'
 import { type Page, textsIn, type World, waitFor } from './world.ts'
 
 const MAX_NOTES = 1900
 const ROOMS = ['kitchen', 'hall']
-
-const picture = sharp({
-  create: { width: 16, height: 16, channels: 3, background: '#c9d3cf' },
-})
-  .jpeg()
-  .toBuffer()
 
 const DESK: Page = { isDead: false }
 
@@ -48,8 +43,8 @@ export async function act(world: World, employee: Employee): Promise<void> {
   if (roll < 0.45) await type(world, employee)
   else if (roll < 0.6) await openAnother(world, employee)
   else if (roll < 0.68) await create(world, employee)
-  else if (roll < 0.8) await addPhoto(world, employee)
-  else if (roll < 0.85) await removePhoto(world, employee)
+  else if (roll < 0.8) await addToRoom(world, employee)
+  else if (roll < 0.85 && employee.open) await removeFile(world, phone, employee.open.id)
   else if (roll < 0.88) await remove(world, employee)
   else if (roll < 0.96) await choose(world, employee)
   else void phone.scheduler?.check(true)
@@ -77,23 +72,52 @@ export async function type(world: World, employee: Employee) {
   await save(world, employee, withText(world, open, text), text)
 }
 
+/** Some take photos before they type the name. An app that was closed over that offers the draft again. */
 async function create(world: World, employee: Employee) {
-  const text = world.newText(employee.phone.name)
+  const { phone } = employee
   employee.open = null
-  await save(world, employee, newDraft(text), text)
+  const left = await leftDraft(phone)
+  const document = left ?? localId('document')
+  if (!left && world.chance(0.5))
+    await addFile(world, phone, { estimateId: newEstimateId(document), roomId: 'kitchen' })
+  const text = world.newText(phone.name)
+  await save(world, employee, newDraft(text), text, document)
 }
 
-async function save(world: World, employee: Employee, draft: EstimateDraft, text: string) {
+async function leftDraft({ core }: Phone): Promise<string | undefined> {
+  const [id] = (await core?.draftFiles())?.data.drafts?.keys() ?? []
+  return id && documentOfNew(id)
+}
+
+/** In the evening, too. */
+export async function takeUpDrafts(world: World, employee: Employee) {
+  while (await leftDraft(employee.phone)) await create(world, employee)
+}
+
+const saveWith = (world: World, employee: Employee, draft: EstimateDraft) => {
+  const text = world.newText(employee.phone.name)
+  return save(world, employee, { ...draft, notes: `${draft.notes} ${text}` }, text)
+}
+
+async function save(
+  world: World,
+  employee: Employee,
+  draft: EstimateDraft,
+  text: string,
+  document?: string,
+) {
   const { open, phone } = employee
   const answer = await phone.core?.saveEstimate({
     moduleKey: DEMO_MODULE,
     id: open?.id ?? null,
     draft,
     expectedRevision: open?.revision ?? null,
+    ...(document && { input: { document, seq: 1 } }),
   })
   if (answer?.status === 0) throw new Error(answer.data.error)
   world.count('saves')
   if (answer?.ok) world.kept.set(text, `${phone.name} ${answer.data.estimate?.id}`)
+  if (open && draft.rooms.length < open.rooms.length) await letGo(world, phone, open.id)
   employee.open = answer?.data.estimate ?? null
 }
 
@@ -116,23 +140,14 @@ function withText(world: World, draft: EstimateDraft, text: string): EstimateDra
   return { ...draft, rooms, notes: `${draft.notes} ${text}` }
 }
 
-async function addPhoto(world: World, { open, phone }: Employee) {
+async function addToRoom(world: World, employee: Employee) {
+  const { open, phone } = employee
   const room = world.pick(open?.rooms ?? [])
   if (!open || !room) return
-  // Readers of pictures stop at the end mark; the rest makes each file another one.
-  const bytes = Buffer.concat([await picture, Buffer.from(world.newText(phone.name))])
-  const imageDataUrl = `data:image/jpeg;base64,${bytes.toString('base64')}`
-  const answer = await phone.core?.addPhoto({ estimateId: open.id, roomId: room.id, imageDataUrl })
-  if (!answer?.ok) throw new Error(answer?.data.error)
-  world.count('photos')
-}
-
-async function removePhoto(world: World, { open, phone }: Employee) {
-  const photos = (open?.rooms ?? []).flatMap(
-    (room) => (room as { localPhotos?: { id: string }[] }).localPhotos ?? [],
-  )
-  const photo = world.pick(photos)
-  if (photo) await phone.core?.removePhoto({ photoId: photo.id })
+  const add = world.chance(0.1) ? takeWalk : addFile
+  const isRoomGone = await add(world, phone, { estimateId: open.id, roomId: room.id })
+  // The page still shows it, and stores that version too.
+  if (isRoomGone) await saveWith(world, employee, open)
 }
 
 async function remove(world: World, employee: Employee) {
@@ -148,6 +163,7 @@ async function remove(world: World, employee: Employee) {
     [open.id],
   )
   for (const text of textsIn(JSON.parse(row?.doc_json ?? '{}').notes)) world.deleted.add(text)
+  await letGo(world, phone, open.id)
   world.count('deletions')
 }
 
@@ -161,6 +177,8 @@ export async function choose(world: World, employee: Employee) {
   if (!conflict || !choice) return
   const resolution = await core?.resolveConflict?.(conflict.estimateId, choice.action, conflict)
   if (!resolution?.ok) return
+  if (resolution.copyId) await takeAlong(world, employee.phone, resolution.copyId)
+  await letGo(world, employee.phone, conflict.estimateId)
   world.count(`chosen: ${choice.action}`)
   void employee.phone.scheduler?.check(true) // as the conflict panel does
   employee.isOutdated = true

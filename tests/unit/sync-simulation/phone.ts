@@ -13,7 +13,15 @@ import { createLocalCore, type LocalCore } from '../../../src/data/phone-store/c
 import { migrateSchema } from '../../../src/data/phone-store/schema.ts'
 import type { DatabaseAdapter } from '../../../src/data/phone-store/types.ts'
 import { createSyncScheduler, type SyncScheduler } from '../../../src/data/sync/scheduler.ts'
-import { type Page, passwordOf, startTimer, textsIn, type World, waitFor } from './world.ts'
+import {
+  noteUploads,
+  type Page,
+  passwordOf,
+  startTimer,
+  textsIn,
+  type World,
+  waitFor,
+} from './world.ts'
 
 const API = 'http://service.test'
 /** Of the waits for the database; every one of them would only make the day longer. */
@@ -23,6 +31,8 @@ export interface Phone {
   name: string
   login: string
   databases: Map<string, DatabaseAdapter>
+  /** Base64 by path. */
+  files: Map<string, string>
   page: Page
   session: EmployeeSession | null
   core: LocalCore | null
@@ -71,6 +81,7 @@ export function createPhone(world: World, name: string, login: string): Phone {
     name,
     login,
     databases,
+    files: files.files,
     page: { isDead: true },
     session: null,
     core: null,
@@ -163,6 +174,7 @@ export function createPhone(world: World, name: string, login: string): Phone {
     const { service, isPutBack, gone } = world
     const before = isPutBack && !phone.hasCompared ? JSON.stringify(service.state.estimates) : ''
     const answer = await service.app.request(address, init)
+    if (address.endsWith('/photos')) noteUploads(world)
     const left = new Set(textsIn(JSON.stringify(service.state.estimates)))
     for (const text of textsIn(before)) if (!left.has(text)) gone.add(text)
     return answer
@@ -188,6 +200,7 @@ export function createPhone(world: World, name: string, login: string): Phone {
     const response = new Response(await answer.arrayBuffer(), { status, headers })
     if (fault < faults.before + faults.failing + faults.after) {
       world.count('lost after')
+      if (world.hasGateway) return new Response('Gateway Timeout', { status: 504 })
       throw lost()
     }
     if (address.includes('/estimates?module=')) phone.hasCompared = world.isPutBack
@@ -206,6 +219,10 @@ export async function signIn(phone: Phone): Promise<void> {
   if (session.profile) await session.logout()
   await session.login({ moduleKey: DEMO_MODULE, login, password: passwordOf(login) })
 }
+
+/** Somebody has signed in on it. */
+export const isInUse = ({ databases }: Phone) =>
+  [...databases.keys()].some((name) => name !== 'korvant')
 
 /** The signed-in employee's, as it lies on the phone. */
 export const databaseOf = (phone: Phone) => {

@@ -6,7 +6,8 @@ import { DEMO_MODULE } from '../../../platform/service/index.ts'
 import { selectRows } from '../../../src/data/phone-store/rows.ts'
 import type { AttachmentRow, EstimateRow } from '../../../src/data/phone-store/types.ts'
 import { DELIVERABLE } from '../../../src/data/sync/push/rows.ts'
-import { databaseOf, type Phone } from './phone.ts'
+import { readStatus } from '../../../src/data/sync/status.ts'
+import { databaseOf, isInUse, type Phone } from './phone.ts'
 import { textsIn, type World } from './world.ts'
 
 const canonical = (document: unknown): string => {
@@ -38,6 +39,19 @@ export function unrest(phone: Phone): Promise<Unrest[]> {
   )
 }
 
+/** Estimates whose rooms don't open in 3D. */
+export async function lockedFor3D(phone: Phone): Promise<string[]> {
+  const db = databaseOf(phone)
+  const sql = 'SELECT id FROM estimates WHERE deleted_at IS NULL'
+  const locked: string[] = []
+  for (const { id } of await selectRows<{ id: string }>(db, sql)) {
+    const status = await readStatus(db, id)
+    const { photos = 0, uploaded = 0, failed = 0 } = status?.attachments ?? {}
+    if (status?.state !== 'synced' || uploaded < photos || failed > 0) locked.push(id)
+  }
+  return locked
+}
+
 /** What the phone could have sent without asking anybody. */
 export function unsent(phone: Phone): Promise<object[]> {
   const sql = `SELECT estimate_id, op, state, last_error FROM outbox WHERE ${DELIVERABLE}`
@@ -46,7 +60,7 @@ export function unsent(phone: Phone): Promise<object[]> {
 
 /** Whatever the phone could show or send, now or after a choice. */
 export async function textsOnPhone(phone: Phone): Promise<string[]> {
-  if (![...phone.databases.keys()].some((name) => name !== 'korvant')) return []
+  if (!isInUse(phone)) return []
   const documents = await selectRows<{ text: string }>(
     databaseOf(phone),
     `SELECT doc_json AS text FROM estimates WHERE deleted_at IS NULL

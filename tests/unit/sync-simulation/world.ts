@@ -24,6 +24,23 @@ interface Timer {
   task(): void
 }
 
+/** Unlike all others, so that its copies are known wherever they lie. */
+export interface KeptFile {
+  kind: 'photo' | 'audio'
+  text: string
+  base64: string
+  sha256: string
+  roomId: string
+  /** The estimate that it was made for, and the copies that took it along. */
+  homes: Set<string>
+  /** Out of these somebody took it; the app may have been closed over that. */
+  removedFrom: Set<string>
+  /** The service has it: whoever deletes its room there deletes it too. */
+  isUploaded: boolean
+  /** Whoever holds its phone has let its room or its estimate go, or only a lost state of the service had it. */
+  isLetGo: boolean
+}
+
 export interface World {
   service: Service
   clock: { ms: number }
@@ -35,10 +52,14 @@ export interface World {
   deleted: Set<string>
   /** Texts that went with the service's data, before any phone had them. */
   gone: Set<string>
+  /** Photos and voice notes that somebody was told are stored. */
+  files: KeptFile[]
   isPutBack: boolean
   figures: Record<string, number>
   /** Shares of the requests that are lost before or after taking effect, or fail inside. */
   faults: { before: number; failing: number; after: number }
+  /** On the way stands a gateway, which answers itself when the service's answer is lost. */
+  hasGateway: boolean
   /** A text that nobody has typed before. */
   newText(author: string): string
   random(): number
@@ -68,9 +89,11 @@ export async function createWorld(seed: number): Promise<World> {
     kept: new Map(),
     deleted: new Set(),
     gone: new Set(),
+    files: [],
     isPutBack: false,
     figures,
     faults: { before: 0.05, failing: 0.03, after: 0.08 },
+    hasGateway: random() < 0.5,
     random,
     chance: (probability) => random() < probability,
     pick: (items) => items[Math.floor(random() * items.length)],
@@ -171,9 +194,34 @@ export function putBack(world: World, backup: string) {
   const { service, count, chance } = world
   world.isPutBack = true
   const { phoneSessions } = service.state
+  // What was deleted with its room or its estimate before that stays deleted by somebody.
+  const served = new Set(servedPhotos(world).map(({ sha256 }) => sha256))
   Object.assign(service.state, JSON.parse(backup))
   if (chance(0.5)) service.state.phoneSessions = phoneSessions
+  for (const file of world.files) if (served.has(file.sha256)) file.isUploaded = false
+  noteUploads(world)
   count('backups restored')
+}
+
+export interface ServedPhoto {
+  sha256: string
+  estimateId: string
+  roomId: string
+}
+
+/** What the service shows: the photos of deleted rooms wait there, unseen. */
+export const servedPhotos = ({ service }: World): ServedPhoto[] =>
+  service.state.estimates.flatMap(({ id: estimateId, document, media }) =>
+    media
+      .filter(({ roomId }) => document.rooms.some((room) => room.id === roomId))
+      .flatMap(({ roomId, photos }) =>
+        photos.map(({ sha256 }) => ({ sha256, estimateId, roomId })),
+      ),
+  )
+
+export function noteUploads(world: World) {
+  const served = new Set(servedPhotos(world).map(({ sha256 }) => sha256))
+  for (const file of world.files) file.isUploaded ||= served.has(file.sha256)
 }
 
 /** The position of the service's feed: it moves with every change of an estimate. */

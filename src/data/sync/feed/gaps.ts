@@ -4,7 +4,7 @@
 import { selectRow, selectRows } from '../../phone-store/rows.ts'
 import type { ConflictRow } from '../../phone-store/types.ts'
 import { timeText } from '../../phone-store/values.ts'
-import { recordConflict } from '../outbox/index.ts'
+import { recordConflict, takeAsSent } from '../outbox/index.ts'
 import { integerOrNull } from '../server-document.ts'
 import type { SyncPassResult } from '../types.ts'
 import { type Pass, readEstimate, readList } from './pass.ts'
@@ -59,7 +59,8 @@ export async function leaveWithdrawn(pass: Pass): Promise<null> {
     db,
     `SELECT estimates.id, seq FROM outbox JOIN estimates ON estimates.id = estimate_id
      WHERE op = 'estimate.upsert' AND state = 'failed' AND last_status = 404 AND base_revision = 0
-       AND server_revision = 0 AND deleted_at IS NULL AND estimates.module_key = ?`,
+       AND server_revision = 0 AND deleted_at IS NULL AND estimates.module_key = ?
+       AND estimates.id NOT IN (SELECT estimate_id FROM conflicts)`,
     [moduleKey],
   )
   for (const { id, seq } of refused)
@@ -68,6 +69,7 @@ export async function leaveWithdrawn(pass: Pass): Promise<null> {
         timeText(now),
         seq,
       ])
+      await takeAsSent(db, id)
       await applyDeletion(pass, await estimateRow(pass, id), null)
     })
   return null

@@ -63,6 +63,15 @@ test('estimates made since come back, with own and downloaded photos', async () 
   expect(onService(phone)).toHaveLength(2)
 })
 
+test('a phone that has only sent since, and read nothing, misses its last delivery in the feed', async () => {
+  const phone = await phoneWithBackup()
+  await phone.save(draftWith('Дача'))
+  await phone.core.sync.run()
+  phone.putBack()
+  await phone.pass()
+  expect(onService(phone)).toHaveLength(2)
+})
+
 test('an older version there is a question, with both in sight', async () => {
   const phone = await phoneWithBackup()
   await phone.edit('Дом с лестницей', 1)
@@ -89,6 +98,46 @@ test('where both say the same, only the revision is taken', async () => {
   expect(await phone.rows('SELECT server_revision, sync_state FROM estimates')).toEqual([
     { server_revision: 1, sync_state: 'synced' },
   ])
+})
+
+test('a photo outlasts a conflict over an estimate that another phone brings back without it', async () => {
+  const phone = await phoneWithBackup()
+  const made = await phone.save(draftWith('Дача'))
+  await phone.addPhoto(made)
+  await phone.pass()
+  await phone.save(draftWith('Дача с баней'), { ...made, revision: 1 })
+  const change = { expectedRevision: 2, estimate: draftWith('Дача с гаражом') }
+  await phone.desk('PUT', `/${made.id}`, change)
+  await phone.pass()
+  expect(await phone.state(made.id)).toBe('conflict')
+  phone.putBack()
+  await phone.pass()
+  await phone.desk('PUT', `/${made.id}`, { ...change, expectedRevision: 0 })
+  await phone.pass()
+  const conflict = await phone.core.getConflict?.(made.id)
+  if (conflict) await phone.core.resolveConflict?.(made.id, 'mine', conflict)
+  await phone.pass()
+  expect(onService(phone)).toEqual([
+    ['Дом', 0],
+    ['Дача с баней', 1],
+  ])
+})
+
+test('whoever was asked about a deletion sees that the estimate is there again', async () => {
+  const phone = await phoneWithBackup()
+  const { data } = await phone.core.loadEstimate(phone.old.id)
+  await phone.edit('Дом 2', 1)
+  await phone.pass()
+  await phone.save(draftWith('Дом 3'), data.estimate)
+  await phone.desk('DELETE', `/${phone.old.id}?expectedRevision=2`)
+  await phone.pass()
+  expect((await phone.core.getConflict?.(phone.old.id))?.kind).toBe('deleted_on_server')
+  phone.putBack()
+  await phone.pass()
+  expect(await phone.core.getConflict?.(phone.old.id)).toMatchObject({
+    kind: 'revision',
+    server: { customerName: 'Дом' },
+  })
 })
 
 test('what no feed has shown comes back within a day', async () => {

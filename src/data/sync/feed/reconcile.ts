@@ -5,7 +5,12 @@ import { opId } from '../../ids.ts'
 import { selectRow, selectRows } from '../../phone-store/rows.ts'
 import type { ConflictRow, EstimateRow, OutboxRow } from '../../phone-store/types.ts'
 import { isWholeEstimate } from '../../received-estimate.ts'
-import { queueLostEstimate, queueLostPhotos, queueRefusedAgain } from '../outbox/index.ts'
+import {
+  forgetSent,
+  queueLostEstimate,
+  queueLostPhotos,
+  queueRefusedAgain,
+} from '../outbox/index.ts'
 import { integerOrNull, isSameWork, photoIdsOf, type ServerEstimate } from '../server-document.ts'
 import type { SyncPassResult } from '../types.ts'
 import { bringBack, hasSetAside } from './access-review.ts'
@@ -28,10 +33,13 @@ const TEXT = {
  */
 export type Reason = 'away' | 'put back' | 'daily'
 
-type Known = Pick<EstimateRow, 'id' | 'server_revision' | 'deleted_at'>
+type Known = Pick<EstimateRow, 'id' | 'server_revision' | 'deleted_at'> & {
+  /** The employee is being asked about its deletion. */
+  in_question: number
+}
 
 export interface Asked {
-  /** As the phone knew them before it asked, but for those whose deletion is a question already. */
+  /** As the phone knew them before it asked. */
   known: Known[]
   list: EstimateList
 }
@@ -54,9 +62,9 @@ export async function fullReconcile(pass: Pass, reason: Reason): Promise<SyncPas
 export async function askForAll(pass: Pass): Promise<Read<Asked>> {
   const known = await selectRows<Known>(
     pass.db,
-    `SELECT id, server_revision, deleted_at FROM estimates
-     WHERE module_key = ? AND server_revision IS NOT NULL
-       AND id NOT IN (SELECT estimate_id FROM conflicts WHERE kind = 'deleted_on_server')`,
+    `SELECT id, server_revision, deleted_at,
+       id IN (SELECT estimate_id FROM conflicts WHERE kind = 'deleted_on_server') AS in_question
+     FROM estimates WHERE module_key = ? AND server_revision IS NOT NULL`,
     [pass.moduleKey],
   )
   const list = await readList(pass)
@@ -74,8 +82,8 @@ export async function compareAll(
 
   const revisionsBefore = new Map(known.map(({ id, server_revision }) => [id, server_revision]))
   const lacking = known.filter(
-    ({ id, deleted_at, server_revision }) =>
-      !estimates.has(id) && (deleted_at === null || server_revision !== 0),
+    ({ id, deleted_at, server_revision, in_question }) =>
+      !estimates.has(id) && !in_question && (deleted_at === null || server_revision !== 0),
   )
   const isPutBack =
     reason === 'put back' ||
@@ -105,6 +113,7 @@ export async function compareAll(
   await pass.transaction(async () => {
     await storeCursor(pass, latestSeq, { isReconciled: true })
     await forgetEntry(pass)
+    await forgetSent(pass.db)
   })
   return null
 }
@@ -199,9 +208,10 @@ async function isComparedAlready(
 ): Promise<boolean> {
   const { revision } = version
   if (server_revision !== revision || deleted_at !== null) return false
-  const sql = 'SELECT server_revision FROM conflicts WHERE estimate_id = ?'
-  const conflict = await selectRow<Pick<ConflictRow, 'server_revision'>>(db, sql, [id])
-  return conflict ? conflict.server_revision === revision : isSameWork(doc_json, version)
+  const sql = 'SELECT kind, server_revision FROM conflicts WHERE estimate_id = ?'
+  const conflict = await selectRow<Pick<ConflictRow, 'kind' | 'server_revision'>>(db, sql, [id])
+  if (!conflict) return isSameWork(doc_json, version)
+  return conflict.kind !== 'deleted_on_server' && conflict.server_revision === revision
 }
 
 /** At the first synchronisation there are none, and each estimate costs one statement. */
@@ -235,8 +245,9 @@ async function applyLacking(pass: Comparison, some: Known[]): Promise<boolean> {
     const row = await estimateRow(pass, id)
     if (!row) continue
     if (row.deleted_at) {
-      // Somebody who still has it may send it anew, and its revisions begin at 1 then.
+      // Somebody who still has it may send it anew: its revisions begin at 1 then, and it has no photos.
       await db.run('UPDATE estimates SET server_revision = 0 WHERE id = ?', [id])
+      await queueLostPhotos(db, id, [], { now, newOpId: opId })
       continue
     }
     if ((await sendingOperation(pass, id))?.startsWith('estimate.')) isDone = false

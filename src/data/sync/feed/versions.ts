@@ -72,7 +72,7 @@ export async function applyServerChange(
     if (isPutBack)
       await pass.db.run('UPDATE estimates SET server_revision = ? WHERE id = ?', [revision, row.id])
     const message = isPutBack ? PUT_BACK : CHANGED_ON_BOTH_SIDES
-    await conflict(pass, row, { kind: 'revision', server: version, revision, message })
+    await conflict(pass, row, { kind: 'revision', server: version, revision, message, isPutBack })
     return 'conflict'
   }
   // Deleted on the phone with the deletion still to be sent, it stays deleted.
@@ -138,6 +138,7 @@ async function conflict(
     server: ServerEstimate | null
     revision: number | null
     message: string
+    isPutBack?: boolean
   },
 ) {
   const { revision: serverRevision, ...rest } = found
@@ -152,6 +153,8 @@ export async function hasUnsentWork(
   version: ServerEstimate | null,
 ): Promise<boolean> {
   if (await hasConflict(pass.db, row.id)) return true
+  // The service has lost what the phone holds, and now shows what another phone has sent it.
+  if (version && row.server_revision === 0) return true
   const document = readRecord(row.doc_json)
   const keptRooms = new Set(version ? roomsOf(version).map(({ id }) => id) : [])
   const rooms = new Set(document && roomsOf(document).map(({ id }) => id))

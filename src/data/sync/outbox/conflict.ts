@@ -7,7 +7,7 @@ import type {
   DatabaseAdapter,
   EstimateRow,
 } from '../../phone-store/types.ts'
-import { type Clock, timeText } from '../../phone-store/values.ts'
+import { type Clock, readRecord, timeText } from '../../phone-store/values.ts'
 import { integerOrNull, type ServerEstimate } from '../server-document.ts'
 import { refreshSyncState } from './state.ts'
 
@@ -19,6 +19,8 @@ export interface RecordedConflict {
   server: object | null
   serverRevision?: unknown
   message: string
+  /** Its revisions no longer say which version is newer. */
+  isPutBack?: boolean
   now: Clock
 }
 
@@ -39,7 +41,8 @@ export async function recordConflict(
   const keepsRejection = open?.kind === 'delete_rejected' && conflict.kind === 'revision'
   const { kind, message } = keepsRejection ? open : conflict
   const server = serverSide(conflict, open)
-  if (open && isLostVersion(open, server)) await archiveServerSide(db, open, now)
+  if (open && isLostVersion(open, server, conflict.isPutBack))
+    await archiveServerSide(db, open, now)
   await db.run(
     `INSERT INTO conflicts (estimate_id, op_id, kind, local_doc_json, server_doc_json,
        server_revision, message, detected_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?)
@@ -72,10 +75,18 @@ interface ServerSide {
   revision: number | null
 }
 
-/** No revision goes down unless the service was put back: nobody else may have what it said before. */
-function isLostVersion({ server_doc_json, server_revision }: ConflictRow, next: ServerSide) {
-  const isOther = server_doc_json !== null && server_doc_json !== next.docJson
-  return isOther && next.revision !== null && next.revision <= (server_revision ?? 0)
+/**
+ * No revision goes down unless the service was put back: nobody else may have what it said before. Nor has
+ * anybody a version that the service has never seen.
+ */
+function isLostVersion(
+  { server_doc_json, server_revision }: ConflictRow,
+  next: ServerSide,
+  isPutBack = false,
+): boolean {
+  if (server_doc_json === null || server_doc_json === next.docJson) return false
+  if (isPutBack || readRecord(server_doc_json)?.unsent === true) return true
+  return next.revision !== null && next.revision <= (server_revision ?? 0)
 }
 
 async function archiveServerSide(db: DatabaseAdapter, open: ConflictRow, now: Clock) {

@@ -4,6 +4,7 @@
 import { selectRow } from '../../phone-store/rows.ts'
 import type { DatabaseAdapter, EstimateRow, OutboxRow } from '../../phone-store/types.ts'
 import type { Clock } from '../../phone-store/values.ts'
+import { baseKey, keepBase } from './base.ts'
 import { queuePhotosAgain } from './photos-again.ts'
 import { queueEstimateUpsert } from './queue.ts'
 import { hasConflict, isLocalVersionSynced, refreshSyncState } from './state.ts'
@@ -17,12 +18,11 @@ interface Options {
 export async function queueLostEstimate(
   db: DatabaseAdapter,
   { id, module_key: moduleKey, local_revision: localVersion }: EstimateRow,
-  { now, newOpId }: Options,
+  options: Options,
 ): Promise<void> {
-  await db.run(
-    'UPDATE estimates SET server_revision = 0, photos_checked_revision = NULL WHERE id = ?',
-    [id],
-  )
+  const { now, newOpId } = options
+  await keepBase(db, id)
+  await db.run('UPDATE estimates SET server_revision = 0 WHERE id = ?', [id])
   // Whichever version the employee chooses, the service has never seen it.
   await db.run(
     `UPDATE conflicts SET server_revision = 0,
@@ -32,7 +32,28 @@ export async function queueLostEstimate(
   )
   if (!(await hasConflict(db, id)))
     await queueEstimateUpsert(db, { estimateId: id, moduleKey, localVersion, opId: newOpId(), now })
-  await refreshSyncState(db, id)
+  // Another phone may make it anew first, without the photos that only this one has.
+  await queueLostPhotos(db, id, [], options)
+}
+
+/**
+ * The service has the estimate after all, but not for this employee. Whatever of it had once arrived is no
+ * unsent work any more.
+ */
+export async function takeAsSent(db: DatabaseAdapter, estimateId: string): Promise<void> {
+  await db.run(
+    `UPDATE estimates SET synced_local_version = local_revision
+     WHERE id = ? AND doc_json = (SELECT value FROM meta WHERE key = ?)`,
+    [estimateId, baseKey(estimateId)],
+  )
+  // A photo that came from the service was stored without its digest.
+  await db.run(
+    `UPDATE attachments SET upload_state = 'uploaded', upload_error = NULL
+     WHERE estimate_id = ? AND kind = 'photo' AND (sha256 IS NULL OR id IN (
+       SELECT json_extract(payload_json, '$.photoId') FROM outbox
+       WHERE estimate_id = attachments.estimate_id AND op = 'photo.upload' AND state = 'applied'))`,
+    [estimateId],
+  )
 }
 
 /** The downloaded ones too: no other phone may have them. */
