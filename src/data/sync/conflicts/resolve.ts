@@ -143,11 +143,11 @@ async function adoptServer(work: ConflictWork, choice: Choice) {
   const { db, idGen, now } = work
   const { conflict, estimate, server, revision, time } = choice
   if (!server) {
-    await db.run('UPDATE estimates SET deleted_at = ?, updated_at = ? WHERE id = ?', [
-      time,
-      time,
-      estimate.id,
-    ])
+    // Somebody who still has it may send it anew, and its revisions begin at 1 then.
+    await db.run(
+      'UPDATE estimates SET deleted_at = ?, updated_at = ?, server_revision = 0 WHERE id = ?',
+      [time, time, estimate.id],
+    )
     await cancelRows(work, estimate.id, {
       ops: ['photo.upload', 'photo.delete'],
       states: ['queued'],

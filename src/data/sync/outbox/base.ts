@@ -6,6 +6,7 @@ import type { DatabaseAdapter } from '../../phone-store/types.ts'
 import { integerOrNull, isSameWork, type ServerEstimate } from '../server-document.ts'
 
 const PREFIX = 'base:'
+export const baseKey = (estimateId: string) => PREFIX + estimateId
 
 /** Before a save takes the document's place. Later edits are made over the same base. */
 export async function keepBase(db: DatabaseAdapter, estimateId: string): Promise<void> {
@@ -18,7 +19,7 @@ export async function keepBase(db: DatabaseAdapter, estimateId: string): Promise
 
 /** A save has arrived: from now on its own document is the base. */
 export async function dropBase(db: DatabaseAdapter, estimateId: string): Promise<void> {
-  await db.run('DELETE FROM meta WHERE key = ?', [PREFIX + estimateId])
+  await db.run('DELETE FROM meta WHERE key = ?', [baseKey(estimateId)])
 }
 
 /** Takes the revision of a version that has only got photos or pictures. False: it says something else. */
@@ -35,7 +36,7 @@ export async function followPhotosOnly(
         WHERE estimate_id = ? AND op = 'estimate.upsert' AND state = 'applied'
           AND payload_json IS NOT NULL
         ORDER BY seq DESC LIMIT 1)) AS document`,
-    [PREFIX + estimateId, estimateId],
+    [baseKey(estimateId), estimateId],
   )
   const revision = integerOrNull(version.revision)
   if (typeof base?.document !== 'string' || revision === null) return false

@@ -3,7 +3,8 @@
 
 export { followPhotosOnly, keepBase } from './base.ts'
 export { type RecordedConflict, recordConflict } from './conflict.ts'
-export { queueLostEstimate, queueLostPhotos, queueRefusedAgain } from './lost.ts'
+export { forgetSent, unnamedSent } from './last-sent.ts'
+export { queueLostEstimate, queueLostPhotos, queueRefusedAgain, takeAsSent } from './lost.ts'
 export { markOpApplied, markOpFailed } from './outcomes.ts'
 export { queuePhotosAgain, roomIdsIn } from './photos-again.ts'
 export {
