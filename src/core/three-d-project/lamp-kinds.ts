@@ -6,7 +6,7 @@ interface LampKind {
   isAlone: boolean
   /** It runs along the edge of the ceiling and is sold by the metre; the spots beside it are plain ones. */
   isStrip: boolean
-  /** The client's page has it; for all others it shows spots. */
+  /** The client's page has the lamps that hang with it; for all others it shows spots. */
   isKnownToClient: boolean
   /** From below it is a disc as wide as the catalogue says; else that width is its length. */
   isRound: boolean
@@ -18,7 +18,7 @@ export const LAMP_KINDS = {
   spot: { isAlone: false, isStrip: false, isKnownToClient: true, isRound: true, widestM: 0.6 },
   track: { isAlone: false, isStrip: false, isKnownToClient: false, isRound: false, widestM: 0.6 },
   chandelier: { isAlone: true, isStrip: false, isKnownToClient: false, isRound: true, widestM: 3 },
-  led: { isAlone: false, isStrip: true, isKnownToClient: false, isRound: false, widestM: 0.6 },
+  led: { isAlone: false, isStrip: true, isKnownToClient: true, isRound: false, widestM: 0.6 },
 } satisfies Record<string, LampKind>
 
 export type LampCategory = keyof typeof LAMP_KINDS

@@ -12,8 +12,13 @@ const cases: [fixtureId: string | null, light: Partial<ProjectDesign>, news: Reg
   [null, {}, /^$/],
   ['spot', {}, /^$/],
   ['chandelier', {}, /вместо выбранного светильника показаны точечные/],
-  ['chandelier', { spots: 0 }, /показаны точечные/],
-  ['spot', { lightLines: [line] }, /линии света стоят иначе/],
+  ['chandelier', { spots: 0 }, /вместо выбранного светильника показаны точечные/],
+  ['chandelier', { spots: 0, led: true }, /не показаны светильники проекта/],
+  ['spot', { spots: 0 }, /показаны точечные светильники, которых в проекте нет/],
+  ['spot', { led: true }, /^На странице клиента не показана LED-подсветка\.$/],
+  ['spot', { lightLines: [line], spots: 0 }, /^[^.]*линии света стоят иначе, чем в проекте\.$/],
+  ['spot', { lightLines: [line] }, /линии света стоят иначе.*не показаны светильники/],
+  ['led', { led: true }, /^[^.]*не показана LED-подсветка\.$/],
   ['led', { spots: 0, led: true }, /^$/],
 ]
 test.each(cases)('%s with %j', (fixtureId, light, news) => {

@@ -1,5 +1,6 @@
-// What the client's page shows otherwise than the project: it knows spots, but no lamp of the catalogue, lays
-// lines of light out by itself, and keeps the room as it was measured when it was published.
+// What the client's page shows otherwise than the project: of lamps, lines and light at the edge it has one at a
+// time. It knows spots, but no lamp of the catalogue, lays lines of light out by itself, and keeps the room as it
+// was measured when it was published.
 
 import { schemeOfProject } from '../../../core/design-commands/variants.ts'
 import { lampKind } from '../../../core/three-d-project/lamp-kinds.ts'
@@ -11,16 +12,31 @@ import { state } from '../state.ts'
 
 const TEXT = {
   spotsInstead: 'На странице клиента вместо выбранного светильника показаны точечные.',
+  spotsAdded: 'На странице клиента показаны точечные светильники, которых в проекте нет.',
   otherLines: 'На странице клиента линии света стоят иначе, чем в проекте.',
+  noLamps: 'На странице клиента не показаны светильники проекта.',
+  noLed: 'На странице клиента не показана LED-подсветка.',
   earlierRoom: 'По ссылке — комната по прежнему замеру. Зафиксируйте новую версию для клиента.',
 }
 
-/** Empty: the client sees the lamps of the project. */
+/** Empty: the client sees the light of the project. */
 export function clientPageNews(): string {
+  const { led, spots } = state.design
   const scheme = schemeOfProject(state.design)
-  if (scheme === 'lines') return TEXT.otherLines
-  const { isKnownToClient } = lampKind(selectedFixture()?.category)
-  return scheme === 'spots' && !isKnownToClient ? TEXT.spotsInstead : ''
+  const { isAlone, isKnownToClient } = lampKind(selectedFixture()?.category)
+  const hasLamps = isAlone || spots > 0
+  const lampNews = () => {
+    if (scheme !== 'spots') return hasLamps ? TEXT.noLamps : ''
+    if (!hasLamps) return TEXT.spotsAdded
+    return isKnownToClient ? '' : TEXT.spotsInstead
+  }
+  return [
+    scheme === 'lines' && TEXT.otherLines,
+    lampNews(),
+    led && scheme !== 'floating' && TEXT.noLed,
+  ]
+    .filter(Boolean)
+    .join(' ')
 }
 
 /** A version that is published now has none. */

@@ -7,8 +7,8 @@ import type {
   ThreeDProject,
 } from '../../../core/three-d-project/types.ts'
 import { operations } from '../operations.ts'
-import { state } from '../state.ts'
-import { adopt, edit, takeProject } from './record.ts'
+import { type CatalogFixture, state } from '../state.ts'
+import { adopt, edit, takeNewProject, takeProject } from './record.ts'
 
 /** As a room's first project lies in the service: nobody has placed its lamps yet. */
 const stored = (revision: number, fields: Partial<ThreeDProject> = {}) =>
@@ -81,4 +81,12 @@ test('lamps make way for a line of light that is drawn over them, and for no oth
   takeProject(stored(1, { spots: 4, fixturePositions, lightLines: [line] }))
   edit({ material: 'glossy' })
   expect(state.design.fixturePositions).toEqual(fixturePositions)
+})
+
+test('a new project has no light at its edge, though a strip stands first in the catalogue', () => {
+  const catalog = ['led', 'spot'].map((id) => ({ id, category: id }) as CatalogFixture)
+  state.page = { ...state.page, catalog }
+  takeProject(stored(1))
+  takeNewProject()
+  expect(state.design).toMatchObject({ fixtureId: 'spot', led: false })
 })
