@@ -13,7 +13,7 @@ import type { View } from '../../../scene/view.ts'
 import { byId } from '../../../widgets/dom.ts'
 import type { ViewName } from '../scene-port.ts'
 import { openedRoom, state } from '../state.ts'
-import { firstPlace } from './first-place.ts'
+import { firstSight } from './first-sight.ts'
 
 const TEXT = {
   hint: 'Потяните — осмотреться. Нажмите на пол — подойти. В виде «Сверху» светильник можно перетащить.',
@@ -57,6 +57,10 @@ export function createViewerCamera(
   const span = Math.max(width, depth)
   const orbit = new OrbitControls(camera, renderer.domElement)
   const window = sunThroughWindow(spec)?.target ?? null
+  const tall = sceneObstacles.filter(
+    ({ type, elevation = 0, height }) =>
+      type !== 'box' && elevation < EYE_M && elevation + height > EYE_M,
+  )
   let current: ViewName = 'room'
   let yaw = 0
   let pitch = 0
@@ -156,9 +160,8 @@ export function createViewerCamera(
   function lookAround({ from, opposite, centre }: Viewpoints, next: ViewName) {
     const towards = state.page.looksAtCentre ? null : window
     const end = towards && dist(opposite, towards) > dist(from, towards) ? opposite : from
-    const aim = towards ? lerp(centre, towards, 0.5) : centre
-    const tall = sceneObstacles.filter((item) => (item.elevation ?? 0) + item.height > EYE_M)
-    const start = firstPlace(end, aim, { tall, isSafe: walkSpace().isSafe })
+    const wished = { from: end, to: towards ? lerp(centre, towards, 0.5) : centre }
+    const { from: start, to: aim } = firstSight(wished, { tall, ...walkSpace() })
     if (next === 'room') lookFrom(start, aim)
     else {
       const low = { ...start, y: Math.min(start.y, LOW_EYE_M) }

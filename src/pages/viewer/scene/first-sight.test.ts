@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { firstSight } from './first-sight.ts'
+
+const plan = (text: string) =>
+  text.split(', ').map((corner) => {
+    const [x = 0, z = 0] = corner.split(' ').map(Number)
+    return { x, z }
+  })
+const bedroom = plan('0 0, 3.4 0, 3.4 3.4, 0 3.4')
+const wardrobe = { x: 3.1, z: 1.6, width: 1.8, depth: 0.6, rotationY: 90 }
+const isSafe = ({ x }: { x: number }) => x > 0.2 && x < 2.7
+
+test.each([
+  ['an empty room: the far end', [], true],
+  ['a wardrobe beside the eyes: a step away from it', [wardrobe], false],
+  ['the same one across the room', [{ ...wardrobe, x: 0.3, z: 0.3 }], true],
+])('%s', (_name, tall, stays) => {
+  const wished = { from: { x: 2.6, y: 1.5, z: 2.6 }, to: { x: 2.4, z: 0.1 } }
+  const { from, to } = firstSight(wished, { outline: bedroom, tall, isSafe })
+  expect(to).toBe(wished.to)
+  if (stays) expect(from).toBe(wished.from)
+  else expect(from.x).toBeLessThan(wished.from.x)
+})
+
+test('nobody looks at a wall that hides the window', () => {
+  const outline = plan('0 0, 6 0, 6 4.6, 4 4.6, 4 2, 2 2, 2 4.6, 0 4.6')
+  const wished = { from: { x: 1, y: 1.5, z: 4 }, to: { x: 3, z: 1 } }
+  const { from, to } = firstSight(wished, { outline, tall: [], isSafe })
+  expect(from).toBe(wished.from)
+  expect(to.x).toBeLessThan(2)
+})
