@@ -10,7 +10,6 @@ import {
   MathUtils,
   Mesh,
   MeshBasicMaterial,
-  MeshStandardMaterial,
   OneFactor,
   OneMinusSrcAlphaFactor,
   PlaneGeometry,
@@ -27,9 +26,10 @@ import {
   finishFurnitureGeometry,
   furniturePartAppearance,
 } from '../core/furniture-shapes/index.ts'
+import { litMaterial } from './lit-material.ts'
 import { FLOOR_ORDER } from './room-scene/index.ts'
 import { shadePads } from './room-shading.ts'
-import { furniturePicture, padPicture } from './surfaces.ts'
+import { padPicture, woodPicture } from './surfaces.ts'
 
 /** A smaller bevel can't be seen. */
 const SMALLEST_BEVEL_M = 0.002
@@ -102,14 +102,20 @@ function partMesh(part: FurniturePart, appearance: FurnitureAppearance, material
 /** Parts of one piece that look alike share a material. */
 function createMaterials() {
   const made = new Map<string, Material>()
-  return ({ radius, segments, grain, texture, ...surface }: FurnitureAppearance): Material => {
+  return ({
+    radius,
+    segments,
+    grain,
+    texture,
+    bumpScale,
+    ...surface
+  }: FurnitureAppearance): Material => {
     const key = JSON.stringify([surface, texture])
     const known = made.get(key)
     if (known) return known
-    const material = new MeshStandardMaterial({
+    const material = litMaterial({
       ...surface,
-      ...(texture === 'fabric' && { bumpMap: furniturePicture('fabric') }),
-      ...(texture === 'wood' && { map: furniturePicture('wood') }),
+      ...(texture === 'wood' && { map: woodPicture() }),
     })
     made.set(key, material)
     return material

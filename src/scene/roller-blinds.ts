@@ -1,15 +1,14 @@
 // Striped roller blinds as meshes: a cassette, turns of cloth and gauze, and the bar at the bottom.
 
-import type { BufferGeometry, Material, Mesh, Object3D, Texture } from 'three'
+import type { BufferGeometry, Material, Mesh, Object3D } from 'three'
 import { batchFurnitureGeometry } from '../core/furniture-shapes/index.ts'
 import type { Library } from './library.ts'
+import { litMaterial, withBack } from './lit-material.ts'
 import type { RollerBlindPanel } from './room-details/index.ts'
 
 interface Options {
   parent: Object3D
   mergeGeometries(geometries: BufferGeometry[], useGroups: false): BufferGeometry | null
-  /** The relief of the fabric. */
-  cloth?: Texture | null
 }
 
 const CASSETTE_M = 0.035
@@ -17,21 +16,20 @@ const BOTTOM_BAR = { height: 0.014, depth: 0.012 }
 const CLOTH_STARTS_M = 0.04
 const ROLLED_UP_M = 0.05
 const BAND_M = 0.075
-const CLOTH_REPEATS_M = 0.2
 /** The pages sort their meshes into classes for exported pictures. */
 const PASS_CLASS = 'furniture'
 
 export function buildRollerBlindMeshes(
   lib: Library,
   panels: readonly RollerBlindPanel[],
-  { parent, mergeGeometries, cloth = null }: Options,
+  { parent, mergeGeometries }: Options,
 ): void {
   for (const panel of panels) {
     const blind = new lib.Group()
     blind.position.set(panel.position.x, panel.top, panel.position.z)
     blind.rotation.y = panel.angle
     blind.userData.passClass = PASS_CLASS
-    const materials = blindMaterials(lib, cloth)
+    const materials = blindMaterials()
     const parts = partsOf(lib, panel, materials)
     if (!parts.some(({ material }) => material === materials.fabric)) {
       materials.fabric.dispose()
@@ -50,18 +48,13 @@ export function buildRollerBlindMeshes(
 
 type BlindMaterials = Record<'fabric' | 'sheer' | 'metal', Material>
 
-function blindMaterials(lib: Library, cloth: Texture | null): BlindMaterials {
-  const side = lib.DoubleSide
+function blindMaterials(): BlindMaterials {
   return {
-    fabric: new lib.MeshStandardMaterial({
-      ...{ color: '#74716b', roughness: 0.98, side },
-      ...{ bumpMap: cloth, bumpScale: 0.001 },
+    fabric: litMaterial({ color: '#74716b', roughness: 0.98 }),
+    sheer: litMaterial({
+      ...{ color: '#d5d2c9', roughness: 1, transparent: true, opacity: 0.3, depthWrite: false },
     }),
-    sheer: new lib.MeshStandardMaterial({
-      ...{ color: '#d5d2c9', roughness: 1, side },
-      ...{ transparent: true, opacity: 0.3, depthWrite: false, forceSinglePass: true },
-    }),
-    metal: new lib.MeshStandardMaterial({ color: '#66635f', roughness: 0.55 }),
+    metal: litMaterial({ color: '#66635f', roughness: 0.55 }),
   }
 }
 
@@ -82,7 +75,7 @@ function partsOf(
     part(new lib.BoxGeometry(width, CASSETTE_M, CASSETTE_M), metal, -CASSETTE_M / 2),
     ...Array.from({ length: rows }, (_, row) =>
       part(
-        clothGeometry(lib, width, band),
+        withBack(new lib.PlaneGeometry(width, band)),
         row % 2 === 0 ? fabric : sheer,
         -CLOTH_STARTS_M - band * (row + 0.5),
       ),
@@ -93,17 +86,4 @@ function partsOf(
       -height + BOTTOM_BAR.height / 2,
     ),
   ]
-}
-
-/** The weave is equally fine on a narrow blind and on a wide one. */
-function clothGeometry(lib: Library, width: number, height: number): BufferGeometry {
-  const geometry = new lib.PlaneGeometry(width, height)
-  const uv = geometry.getAttribute('uv')
-  for (let index = 0; index < uv.count; index += 1)
-    uv.setXY(
-      index,
-      (uv.getX(index) * width) / CLOTH_REPEATS_M,
-      (uv.getY(index) * height) / CLOTH_REPEATS_M,
-    )
-  return geometry
 }

@@ -1,6 +1,7 @@
 // Without a graphics card: what is asked of the renderer, and what is left on the materials.
 
 import {
+  type Material,
   Mesh,
   MeshPhysicalMaterial,
   PerspectiveCamera,
@@ -10,6 +11,7 @@ import {
 } from 'three'
 import { expect, test, vi } from 'vitest'
 import { loadFilm } from './film.ts'
+import { mirrorOf } from './reflection-shader.ts'
 import { createCeilingReflections, reflectionSettings } from './room-reflection.ts'
 
 const settings = { size: 256, interval: 100, strength: 0.12, blur: 5 }
@@ -44,15 +46,12 @@ function ceilingsAt(heights: number[]) {
   const options = { meshes, renderer, scene: new Scene(), camera, settings }
   return { meshes, camera, render, renderer, open: () => createCeilingReflections(options) }
 }
-const keysOf = (meshes: Mesh[]) =>
-  meshes.map(({ material }) => (material as MeshPhysicalMaterial).customProgramCacheKey())
+const strengthsIn = (meshes: Mesh[]) =>
+  meshes.map(({ material }) => mirrorOf(material as Material).roomReflectionStrength.value)
 
 test('one mirror for each height, and no more than four', () => {
   expect(ceilingsAt([2.6, 2.6, 2.60004, 2.8, 2.8]).open().count).toBe(2)
-  const many = ceilingsAt([2.4, 2.5, 2.6, 2.7, 2.8])
-  const keys = keysOf(many.meshes)
-  expect(many.open).toThrow('Too many')
-  expect(keysOf(many.meshes)).toEqual(keys)
+  expect(ceilingsAt([2.4, 2.5, 2.6, 2.7, 2.8]).open).toThrow('Too many')
 })
 
 test('mirrors are drawn for something new, at their own pace, below the canvas', () => {
@@ -81,21 +80,20 @@ test('mirrors are drawn for something new, at their own pace, below the canvas',
 
 test('a failed drawing and the end leave everything as it was', () => {
   const { open, meshes, render, renderer } = ceilingsAt([2.6, 2.8])
-  const keys = keysOf(meshes)
   const mirrors = open()
-  expect(new Set(keysOf(meshes)).size).toBe(1)
-  expect(keysOf(meshes)).not.toEqual(keys)
+  mirrors.update(0)
+  expect(strengthsIn(meshes)).toEqual([0.12, 0.12])
   render.mockImplementation(() => {
     throw new Error('no memory')
   })
   renderer.shadowMap.autoUpdate = true
-  expect(() => mirrors.update(0)).toThrow('no memory')
+  expect(() => mirrors.update(1, { force: true })).toThrow('no memory')
   expect(renderer.shadowMap.autoUpdate).toBe(true)
   expect(renderer.toneMappingExposure).toBe(1.05)
   mirrors.dispose()
   mirrors.dispose()
-  expect(keysOf(meshes)).toEqual(keys)
-  expect(mirrors.update(1, { force: true })).toBe(false)
+  expect(strengthsIn(meshes)).toEqual([0, 0])
+  expect(mirrors.update(2, { force: true })).toBe(false)
 })
 
 test('the library has a place for the film, and the mirrors go without it', () => {

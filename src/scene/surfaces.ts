@@ -19,19 +19,23 @@ const FLOOR_ANISOTROPY = 4
 
 const pictures = new Map<string, DataTexture>()
 
-function pictureOf(name: string, draw: () => Uint8Array): DataTexture {
-  const known = pictures.get(name)
-  if (known) return known
-  const picture = new DataTexture(draw(), PICTURE_PIXELS, PICTURE_PIXELS)
-  picture.wrapS = RepeatWrapping
-  picture.wrapT = RepeatWrapping
-  picture.magFilter = LinearFilter
-  picture.minFilter = LinearMipmapLinearFilter
-  picture.generateMipmaps = true
-  picture.needsUpdate = true
-  pictures.set(name, shareTexture(picture))
+function onceMade(name: string, make: () => DataTexture): DataTexture {
+  const picture = pictures.get(name) ?? shareTexture(make())
+  pictures.set(name, picture)
   return picture
 }
+
+const pictureOf = (name: string, draw: () => Uint8Array) =>
+  onceMade(name, () => {
+    const picture = new DataTexture(draw(), PICTURE_PIXELS, PICTURE_PIXELS)
+    picture.wrapS = RepeatWrapping
+    picture.wrapT = RepeatWrapping
+    picture.magFilter = LinearFilter
+    picture.minFilter = LinearMipmapLinearFilter
+    picture.generateMipmaps = true
+    picture.needsUpdate = true
+    return picture
+  })
 
 /**
  * Each renderer that drew them is held by them. They come back by themselves wherever they are drawn
@@ -49,10 +53,29 @@ export function floorPicture(kind: InteriorAppearance['floor']['kind']): DataTex
   return picture
 }
 
-/** Wood is a colour map, fabric a relief. */
-export function furniturePicture(kind: 'wood' | 'fabric'): DataTexture {
-  const picture = pictureOf(kind, () => furnitureTextureData(kind, PICTURE_PIXELS))
-  if (kind === 'wood') picture.colorSpace = SRGBColorSpace
+/** A colour map. */
+export function woodPicture(): DataTexture {
+  const picture = pictureOf('wood', () => furnitureTextureData('wood', PICTURE_PIXELS))
+  picture.colorSpace = SRGBColorSpace
+  return picture
+}
+
+/** For surfaces that have no picture. */
+export function whitePicture(): DataTexture {
+  const picture = pictureOf('white', () => new Uint8Array(4 * PICTURE_PIXELS ** 2).fill(255))
+  picture.colorSpace = SRGBColorSpace
+  return picture
+}
+
+/** For surfaces that have no light of their own. */
+export const darkPicture = (): DataTexture => onceMade('dark', () => lightPicture(1))
+
+/** Light that lies on a surface and comes from no lamp; each cell can be painted. */
+export function lightPicture(cells: number): DataTexture {
+  const picture = new DataTexture(new Uint8Array(4 * cells ** 2), cells, cells)
+  picture.magFilter = LinearFilter
+  picture.minFilter = LinearFilter
+  picture.needsUpdate = true
   return picture
 }
 
@@ -81,10 +104,6 @@ const blurredStep = (value: number) => 1 / (1 + Math.exp(-(1.5976 * value + 0.07
 /** One picture covers `tileMetres` each way, whatever the room's shape. */
 export const layOnPlan = (geometry: BufferGeometry, tileMetres: number) =>
   lay(geometry, (x, _y, z) => [x / tileMetres, z / tileMetres])
-
-/** For patterns so fine that nobody sees them run askew on a slanting wall. */
-export const layOnWalls = (geometry: BufferGeometry, tileMetres: number) =>
-  lay(geometry, (x, y, z) => [(x + z) / tileMetres, y / tileMetres])
 
 function lay(
   geometry: BufferGeometry,

@@ -61,6 +61,14 @@ async function settled(): Promise<number> {
   return before === (await frames()) ? before : settled()
 }
 
+/** Of the graphics card: those that know the lights of the room. */
+const litPrograms = () =>
+  page.evaluate(
+    () =>
+      window.renderer.info.programs?.filter(({ cacheKey }) => cacheKey.startsWith('physical'))
+        .length,
+  )
+
 /** What is asked of the panel alone needs no pictures, which take most of this file's time. */
 const setDrawing = (isActive: boolean) =>
   page.evaluate((active) => window.KORVANT_SET_3D_ACTIVE?.(active), isActive)
@@ -90,6 +98,7 @@ test(
     const before = await frames()
     await page.waitForTimeout(500)
     expect(await frames()).toBe(before) // A still room draws nothing.
+    expect(await litPrograms()).toBe(1) // Each one more keeps an old phone busy for seconds before the first picture.
     const solution = page.getByRole('button', { name: 'Теневой контур' })
     await solution.tap()
     expect(await solution.getAttribute('aria-pressed')).toBe('true')

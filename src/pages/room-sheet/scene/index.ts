@@ -33,7 +33,7 @@ import { mergeMeshes } from '../../../scene/merging.ts'
 import { buildRollerBlindMeshes } from '../../../scene/roller-blinds.ts'
 import { describeRollerBlinds, describeRoomDetails } from '../../../scene/room-details/index.ts'
 import { buildThreeRoom, buildWalls, describeRoomScene } from '../../../scene/room-scene/index.ts'
-import { floorPicture, furniturePicture, layOnPlan } from '../../../scene/surfaces.ts'
+import { floorPicture, layOnPlan } from '../../../scene/surfaces.ts'
 import { createView } from '../../../scene/view.ts'
 import type { SheetRoom } from '../rooms.ts'
 import { addMarks } from './marks.ts'
@@ -222,10 +222,7 @@ function addDetails(
   for (const panel of describeRollerBlinds(roomSpec, { drop: dropM, openingCoverings })) {
     const wallId = roomSpec.openings.find(({ id }) => id === panel.openingId)?.wallId
     const parent = walls.get(wallId ?? '')
-    if (parent)
-      buildRollerBlindMeshes(library, [panel], {
-        ...{ parent, mergeGeometries, cloth: furniturePicture('fabric') },
-      })
+    if (parent) buildRollerBlindMeshes(library, [panel], { parent, mergeGeometries })
   }
 }
 

@@ -2,11 +2,9 @@
 // canvas with its profile and light strip, and the recess for a curtain rail.
 
 import {
-  DoubleSide,
   Group,
   type Material,
   MeshPhysicalMaterial,
-  MeshStandardMaterial,
   type MeshStandardMaterialParameters,
   type Object3D,
 } from 'three'
@@ -35,10 +33,10 @@ import {
   stripBars,
 } from '../../../scene/edge-bars.ts'
 import { library } from '../../../scene/library.ts'
+import { litMaterial, withBack } from '../../../scene/lit-material.ts'
 import { mergeMeshes } from '../../../scene/merging.ts'
 import { buildRollerBlindMeshes } from '../../../scene/roller-blinds.ts'
 import { describeRollerBlinds, openingLeafCount } from '../../../scene/room-details/index.ts'
-import { furniturePicture } from '../../../scene/surfaces.ts'
 import type { RoomShape, ShownOpening } from './room-shape.ts'
 
 /** The measured line runs through the middle of a wall. */
@@ -107,9 +105,9 @@ export function openingBars(
 
 /** One group for each wall, so that doors and blinds are hidden along with it. */
 export function buildOpenings(shape: RoomShape, openingCoverings: OpeningCovering[]): Group {
-  const paint = new MeshStandardMaterial({ color: '#f4f2ee', roughness: 0.42 })
-  const wood = new MeshStandardMaterial({ color: '#765a45', roughness: 0.58 })
-  const glass = new MeshStandardMaterial({
+  const paint = litMaterial({ color: '#f4f2ee', roughness: 0.42 })
+  const wood = litMaterial({ color: '#765a45', roughness: 0.58 })
+  const glass = litMaterial({
     ...{ color: '#9bc5df', roughness: 0.12, metalness: 0.08, transparent: true, opacity: 0.38 },
   })
   const blinds = shape.spec
@@ -128,9 +126,7 @@ export function buildOpenings(shape: RoomShape, openingCoverings: OpeningCoverin
       for (const bar of pane) addBar(group, bar, glass)
     }
     const panels = blinds.filter(({ openingId }) => openings.some(({ id }) => id === openingId))
-    buildRollerBlindMeshes(library, panels, {
-      ...{ parent: group, mergeGeometries, cloth: furniturePicture('fabric') },
-    })
+    buildRollerBlindMeshes(library, panels, { parent: group, mergeGeometries })
     mergeMeshes(group)
     walls.add(group)
   }
@@ -145,22 +141,22 @@ const BOUNCE = { emissive: '#fff3e2', emissiveIntensity: 0.45 }
 const FINISHES: Record<Finish, () => Material> = {
   glossy: () =>
     new MeshPhysicalMaterial({
-      ...{ color: '#fafcff', roughness: 0.08, metalness: 0.03, side: DoubleSide },
+      ...{ color: '#fafcff', roughness: 0.08, metalness: 0.03 },
       ...{ clearcoat: 0.45, clearcoatRoughness: 0.12, ...BOUNCE },
     }),
   satin: () =>
     new MeshPhysicalMaterial({
-      ...{ color: '#fafafa', roughness: 0.3, clearcoat: 0.08, side: DoubleSide },
+      ...{ color: '#fafafa', roughness: 0.3, clearcoat: 0.08 },
       ...BOUNCE,
     }),
-  matte: () =>
-    new MeshStandardMaterial({ color: '#fdfdfc', roughness: 0.72, side: DoubleSide, ...BOUNCE }),
+  matte: () => litMaterial({ color: '#fdfdfc', roughness: 0.72, ...BOUNCE }),
 }
 
 export function buildCanvas(room: ProjectRoom, finish: Finish): Group {
   const group = new Group()
   const { pieces } = ceilingPieces(room)
   for (const sheet of buildCeilingSheet(pieces, FINISHES[finish](), { below: DROP_M })) {
+    sheet.geometry = withBack(sheet.geometry)
     sheet.userData.tag = 'canvas'
     group.add(sheet)
   }
@@ -175,7 +171,7 @@ export function buildCutouts(room: ProjectRoom): Group {
     polygon: cutout.polygon,
     height: ceilingAt(room, cutout),
   }))
-  const concrete = new MeshStandardMaterial({ ...CONCRETE, ...BOUNCE, emissiveIntensity: 0.18 })
+  const concrete = litMaterial({ ...CONCRETE, ...BOUNCE, emissiveIntensity: 0.18 })
   for (const shaft of buildShafts(shafts, concrete, { below: DROP_M })) group.add(shaft)
   return group
 }
@@ -191,7 +187,7 @@ export function buildTrim(
   const onWalls = { edges, outline: room.contour, inset: WALL_M / 2 }
 
   function addStrip(strip: Strip, surface: MeshStandardMaterialParameters) {
-    const material = new MeshStandardMaterial(surface)
+    const material = litMaterial(surface)
     for (const bar of stripBars(strip, onWalls)) addBar(group, bar, material, bar.wallId)
   }
 
@@ -204,7 +200,7 @@ export function buildTrim(
     const glow = { color: '#ffe7ae', emissive: '#ffd98a', emissiveIntensity: 2.2 }
     addStrip(LIGHT_STRIP, glow)
   }
-  const dark = new MeshStandardMaterial({ color: '#151c25', roughness: 0.5 })
+  const dark = litMaterial({ color: '#151c25', roughness: 0.5 })
   for (const bar of curtainNiche ? nicheBars(room, curtainNiche) : []) {
     const { x, z } = lerp(bar.a, bar.b, 0.5)
     const wall = edges.find(({ a, b }) => distanceToSegment({ x, z }, a, b) < ON_THE_WALL_M)

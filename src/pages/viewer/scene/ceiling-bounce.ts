@@ -1,14 +1,16 @@
 // The light that walls and floor throw back onto the ceiling's canvas. The lights of the viewer shine down or
 // in through the windows, none of them up: without this a white canvas is grey by day and nearly black in the
-// evening. It is one picture of 24 × 24 pixels, and no light more.
+// evening. It is one picture of 32 × 32 pixels, and no light more.
 
-import { Color, DataTexture, LinearFilter, type MeshPhysicalMaterial } from 'three'
+import { Color, type MeshStandardMaterial } from 'three'
 import type { RoomSpec } from '../../../core/room-spec/index.ts'
 import { distanceToSegment } from '../../../core/room-spec/polygons.ts'
 import type { CeilingEdge } from '../../../core/three-d-room/index.ts'
+import { lightPicture } from '../../../scene/surfaces.ts'
 import { edgesByWall } from './edge-lights.ts'
 
-const CELLS = 24
+/** A power of two, as all pictures are: a computer without a graphics card builds a program for each kind. */
+const CELLS = 32
 const WHITE = new Color('#ffffff')
 /** What comes back everywhere, and how much more beside a lit edge. */
 const SHARE = { everywhere: 0.32, atEdge: 0.42, fadesOverM: 0.5 }
@@ -36,9 +38,7 @@ export function createBounce(
       return sum + SHARE.atEdge / (1 + (away / SHARE.fadesOverM) ** 2)
     }, SHARE.everywhere)
   })
-  const map = new DataTexture(new Uint8Array(CELLS * CELLS * 4), CELLS, CELLS)
-  map.minFilter = LinearFilter
-  map.magFilter = LinearFilter
+  const map = lightPicture(CELLS)
   // A canvas has metres on the plan as its texture coordinates.
   map.repeat.set(1 / width, 1 / depth)
   map.offset.set(-minX / width, -minZ / depth)
@@ -54,7 +54,7 @@ export const bounced = (lampColor: Color, lost = 0.4): Color => lampColor.clone(
  */
 export function updateBounce(
   { map, shares }: Bounce,
-  canvases: readonly MeshPhysicalMaterial[],
+  canvases: readonly MeshStandardMaterial[],
   { day, direct, lampColor }: { day: boolean; direct: number; lampColor: Color },
 ) {
   const { r, g, b } = bounced(lampColor)

@@ -30,10 +30,10 @@ import {
 } from '../../../scene/ceiling-sheet.ts'
 import { buildBar, inwardOf, joinBars } from '../../../scene/edge-bars.ts'
 import { library } from '../../../scene/library.ts'
+import { litMaterial, shareProgram, withBack } from '../../../scene/lit-material.ts'
 import { mergeMeshes } from '../../../scene/merging.ts'
 import { buildRollerBlindMeshes } from '../../../scene/roller-blinds.ts'
 import { describeRollerBlinds } from '../../../scene/room-details/index.ts'
-import { furniturePicture } from '../../../scene/surfaces.ts'
 import type { OpenedRoom } from '../state.ts'
 import { type Bounce, createBounce } from './ceiling-bounce.ts'
 import { edgeLights } from './edge-lights.ts'
@@ -41,7 +41,7 @@ import { addFixtures, glowMaterial, lightCanvas } from './fixtures.ts'
 import { addJointShades } from './joint-shades.ts'
 import { createLamps, type Lamp, MAX_LIGHTS } from './lamps.ts'
 
-export type Canvas = Mesh<BufferGeometry, MeshPhysicalMaterial>
+export type Canvas = Mesh<BufferGeometry, MeshStandardMaterial>
 
 export interface BuiltCeiling {
   group: Group
@@ -106,8 +106,7 @@ export function buildCeiling(
   const panels = describeRollerBlinds(spec, {
     ...{ drop, openingCoverings: release.openingCoverings, covering: design.windowCovering },
   })
-  const cloth = furniturePicture('fabric')
-  buildRollerBlindMeshes(library, panels, { parent: group, mergeGeometries, cloth })
+  buildRollerBlindMeshes(library, panels, { parent: group, mergeGeometries })
   return {
     ...{ group, lid, canvases, bounce, lamps: lamps.lamps, handles: fixtures.handles },
     glowing: [...glowing, ...fixtures.glowing],
@@ -117,11 +116,12 @@ export function buildCeiling(
 
   /** Between two heights the sky would show. */
   function fascias() {
-    const paint = { color: '#f4f2ec', roughness: 0.93, side: DoubleSide }
-    const meshes = buildFascias(ceilingSteps(spec), new MeshStandardMaterial(paint), {
-      below: drop,
-    })
-    for (const mesh of meshes) mesh.userData.passClass = 'wall'
+    const paint = litMaterial({ color: '#f4f2ec', roughness: 0.93 })
+    const meshes = buildFascias(ceilingSteps(spec), paint, { below: drop })
+    for (const mesh of meshes) {
+      mesh.geometry = withBack(mesh.geometry)
+      mesh.userData.passClass = 'wall'
+    }
     return meshes
   }
 
@@ -130,13 +130,13 @@ export function buildCeiling(
       polygon: cutout.polygon,
       height: ceilingHeightAt(spec, cutout),
     }))
-    const meshes = buildShafts(cutouts, new MeshStandardMaterial(CONCRETE), { below: drop })
+    const meshes = buildShafts(cutouts, litMaterial(CONCRETE), { below: drop })
     for (const mesh of meshes) mesh.userData.passClass = 'ceiling'
     return meshes
   }
 
   function addShadowGap() {
-    const dark = new MeshStandardMaterial({ color: '#20262c', roughness: 0.4 })
+    const dark = litMaterial({ color: '#20262c', roughness: 0.4 })
     const bars = new Group()
     addBars(bars, edges, dark, { middle: drop + 0.005, height: 0.008, depth: 0.018, inset: 0.009 })
     lid.add(bars)
@@ -198,13 +198,16 @@ function buildCanvases({
   const pieces = ceilingSheets(design, context).map(({ height, polygon, holes }) => ({
     ...{ height, polygon, holes: holes.map((hole) => hole.polygon) },
   }))
+  const Kind = design.finish === 'glossy' ? MeshPhysicalMaterial : MeshStandardMaterial
   const material = () => {
-    const canvas = new MeshPhysicalMaterial({
-      ...{ color: design.color, shadowSide: DoubleSide, ...surface },
-      // Its own, or the scene's strength would hold for it too.
-      envMap: environment,
-      lightMap: bounce.map,
-    })
+    const canvas = shareProgram(
+      new Kind({
+        ...{ color: design.color, shadowSide: DoubleSide, ...surface },
+        // Its own, or the scene's strength would hold for it too.
+        envMap: environment,
+        lightMap: bounce.map,
+      }),
+    )
     // A matte canvas shows what is below it, and the neutral environment is dark there.
     if (design.finish === 'matte') canvas.envMapRotation.set(Math.PI, 0, 0)
     if (GLOWS[design.scheme] === 'canvas') canvas.emissive.set('#ffffff')

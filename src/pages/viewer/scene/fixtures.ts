@@ -9,7 +9,6 @@ import {
   MathUtils,
   Mesh,
   MeshBasicMaterial,
-  MeshStandardMaterial,
 } from 'three'
 import {
   CEILING_PRESETS,
@@ -19,6 +18,7 @@ import {
   presetDesign,
 } from '../../../core/design-commands/index.ts'
 import { areaOf } from '../../../core/room-spec/index.ts'
+import { litMaterial } from '../../../scene/lit-material.ts'
 import type { OpenedRoom } from '../state.ts'
 import type { Lamps } from './lamps.ts'
 
@@ -29,10 +29,11 @@ const TRACK_HEADS = [-0.35, 0, 0.35]
 /** Two lines in place of a track are black rails as well; all others are built into the canvas, but for their rim. */
 const LINE_DEPTH_M = { rail: 0.025, flush: 0.006 }
 /**
- * A luminous canvas gives light in squares, `share` of it in all, or a hall would be dark and a bathroom burnt out.
- * From right below it no light would reach the edge of the walls.
+ * A luminous canvas gives light in squares. `least` and `most`: their side as a share of their part of the room's, or
+ * a hall would be dark and a bathroom burnt out. From right below the canvas no light would reach the edge of the
+ * walls.
  */
-const SQUARES = { share: 1 / 3, intensity: 8, above: 0.25, most: 6 }
+const SQUARES = { side: 0.8, least: 0.58, most: 0.75, intensity: 8, above: 0.25, count: 6 }
 
 interface Ceiling extends Pick<OpenedRoom, 'context'> {
   design: CeilingDesign
@@ -40,12 +41,12 @@ interface Ceiling extends Pick<OpenedRoom, 'context'> {
 }
 
 export const glowMaterial = () =>
-  new MeshStandardMaterial({ color: '#fff4dc', emissive: '#ffffff', roughness: 0.45 })
+  litMaterial({ color: '#fff4dc', emissive: '#ffffff', roughness: 0.45 })
 
 export function addFixtures(parent: Group, { context, design, lamps }: Ceiling) {
   const glow = glowMaterial()
-  const white = new MeshStandardMaterial({ color: '#f4f2e8', roughness: 0.6 })
-  const dark = new MeshStandardMaterial({ color: '#20262c', roughness: 0.4 })
+  const white = litMaterial({ color: '#f4f2e8', roughness: 0.6 })
+  const dark = litMaterial({ color: '#20262c', roughness: 0.4 })
   const unseen = new MeshBasicMaterial({ visible: false })
   const depth = design.scheme === 'track' ? LINE_DEPTH_M.rail : LINE_DEPTH_M.flush
   const handles = design.items.map((item) => {
@@ -118,9 +119,10 @@ function addLight(item: Fixture, y: number, lamps: Lamps) {
 export function lightCanvas(context: OpenedRoom['context'], design: CeilingDesign, lamps: Lamps) {
   const [spots] = CEILING_PRESETS
   if (!spots) return
-  const { intensity, above, most, share } = SQUARES
-  const places = presetDesign(design, spots, context).items.slice(0, most)
-  const side = Math.sqrt((areaOf(context.outline) * share) / places.length)
+  const { least, most, intensity, above, count } = SQUARES
+  const places = presetDesign(design, spots, context).items.slice(0, count)
+  const part = Math.sqrt(areaOf(context.outline) / places.length)
+  const side = MathUtils.clamp(SQUARES.side, least * part, most * part)
   for (const { x, z } of places) {
     const y = context.ceilingAt({ x, z }) - design.drop + above
     lamps.addStrip({ x, y, z, length: side, width: side, turn: 0, intensity })

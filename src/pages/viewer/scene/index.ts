@@ -193,7 +193,8 @@ export function startScene(container: HTMLElement, events: SceneEvents): ViewerS
     setView: camera.setView,
     setReflections(mode) {
       reflections.setMode(mode)
-      showDesign() // A canvas goes on reading the mirror that it was first drawn with.
+      mirrorsReady = reflections.build(ceiling?.canvases ?? [])
+      invalidate()
     },
     setActive: (isActive) => view.setActive(isActive),
     tour,

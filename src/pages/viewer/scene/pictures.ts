@@ -6,7 +6,6 @@ import {
   DataTexture,
   EquirectangularReflectionMapping,
   LinearFilter,
-  RepeatWrapping,
   SRGBColorSpace,
   type Texture,
 } from 'three'
@@ -108,15 +107,6 @@ function fillBlurred(context: CanvasRenderingContext2D, shape: Rectangle, color:
   context.fillStyle = '#000000'
   context.fillRect(x - aside, y, width, height)
   context.restore()
-}
-
-/** The relief of painted walls. */
-export function noiseTexture(size = 128, contrast = 46): Texture {
-  const random = createRandom(11)
-  const texture = greyTexture(size, size, () => 128 + (random() - 0.5) * contrast * 2)
-  texture.wrapS = RepeatWrapping
-  texture.wrapT = RepeatWrapping
-  return texture
 }
 
 const FADE_ROWS = 64

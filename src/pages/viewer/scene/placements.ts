@@ -1,7 +1,7 @@
 // The catalogue models that the client has placed. Each comes from the network once; until then, and for good
 // when it doesn't come, its outline stands in its place.
 
-import { BoxGeometry, Group, MathUtils, Mesh, MeshStandardMaterial, type Object3D } from 'three'
+import { BoxGeometry, Group, MathUtils, Mesh, MeshBasicMaterial, type Object3D } from 'three'
 import type { CatalogModel } from '../../../core/catalog-model/types.ts'
 import type { CatalogPlacement } from '../../../core/design-commands/index.ts'
 import { isLampCategory } from '../../../core/three-d-project/lamp-kinds.ts'
@@ -115,7 +115,7 @@ function outlined(model: CatalogModel): Placed {
   const { dimensions, bounds, mount } = model
   const outline = new Mesh(
     new BoxGeometry(dimensions.x, dimensions.y, dimensions.z),
-    new MeshStandardMaterial({ color: '#a89478', wireframe: true }),
+    new MeshBasicMaterial({ color: '#86755c', wireframe: true }),
   )
   if (bounds) {
     const middle = (axis: 'x' | 'y' | 'z') => (bounds.min[axis] + bounds.max[axis]) / 2

@@ -1,0 +1,72 @@
+// The mirrored room in the colour of a ceiling. Every lit material has this part, so that all share one program; it
+// does nothing until a mirror gives it strength (room-reflection.ts).
+
+import {
+  type IUniform,
+  type Material,
+  Matrix4,
+  type Texture,
+  Vector2,
+  type WebGLProgramParametersWithUniforms,
+} from 'three'
+
+type Shader = Pick<WebGLProgramParametersWithUniforms, 'vertexShader' | 'fragmentShader'> & {
+  uniforms: Record<string, IUniform>
+}
+
+const noMirror = () => ({
+  roomReflection: { value: null as Texture | null },
+  roomReflectionMatrix: { value: new Matrix4() },
+  roomReflectionStrength: { value: 0 },
+  roomReflectionBlur: { value: new Vector2() },
+})
+export type MirrorUniforms = ReturnType<typeof noMirror>
+
+const mirrors = new WeakMap<Material, MirrorUniforms>()
+
+/** What the material reads of its mirror, from its first picture on. */
+export function mirrorOf(material: Material): MirrorUniforms {
+  const mirror = mirrors.get(material) ?? noMirror()
+  mirrors.set(material, mirror)
+  return mirror
+}
+
+/** Mixes the mirrored room into the lit colour. */
+export function reflectionShader(shader: Shader, uniforms: MirrorUniforms): void {
+  Object.assign(shader.uniforms, uniforms)
+  shader.vertexShader = `
+uniform mat4 roomReflectionMatrix;
+varying vec4 roomReflectionPlace;
+${shader.vertexShader}`.replace(
+    '#include <project_vertex>',
+    `#include <project_vertex>
+  roomReflectionPlace = roomReflectionMatrix * modelMatrix * vec4(transformed, 1.0);`,
+  )
+  shader.fragmentShader = `
+uniform sampler2D roomReflection;
+uniform float roomReflectionStrength;
+uniform vec2 roomReflectionBlur;
+varying vec4 roomReflectionPlace;
+${shader.fragmentShader}`.replace(
+    '#include <opaque_fragment>',
+    `if (roomReflectionStrength > 0.0 && roomReflectionPlace.w > 0.0) {
+    vec2 place = roomReflectionPlace.xy / roomReflectionPlace.w;
+    if (all(greaterThanEqual(place, vec2(0.0))) && all(lessThanEqual(place, vec2(1.0)))) {
+      vec3 reflected = vec3(0.0);
+      float coarse = log2(max(1.0, roomReflectionBlur.x * float(textureSize(roomReflection, 0).x)));
+      for (int i = -1; i <= 1; i++) {
+        for (int j = -1; j <= 1; j++) {
+          vec2 tap = clamp(place + vec2(float(i), float(j)) * roomReflectionBlur, 0.0, 1.0);
+          float weight = (i == 0 ? 2.0 : 1.0) * (j == 0 ? 2.0 : 1.0) / 16.0;
+          vec3 seen = textureLod(roomReflection, tap, coarse).rgb;
+          reflected += seen * seen * weight;
+        }
+      }
+      // Squares are near enough to light for a blur.
+      reflected = sRGBTransferEOTF(vec4(sqrt(reflected), 1.0)).rgb;
+      outgoingLight = mix(outgoingLight, reflected * diffuseColor.rgb, roomReflectionStrength);
+    }
+  }
+  #include <opaque_fragment>`,
+  )
+}
