@@ -4,7 +4,7 @@
 import { isPlainRecord, listOf } from '../../../core/unknown-values.ts'
 import { selectRow } from '../../phone-store/rows.ts'
 import type { EstimateRow, OutboxRow } from '../../phone-store/types.ts'
-import { markOpApplied, refreshSyncState } from '../outbox/index.ts'
+import { forgetSent, markOpApplied, refreshSyncState, unnamedSent } from '../outbox/index.ts'
 import { integerOrNull, type ServerEstimate } from '../server-document.ts'
 import type { SyncPassResult } from '../types.ts'
 import { bringBack } from './access-review.ts'
@@ -49,6 +49,13 @@ async function followToEnd(pass: Pass): Promise<'end' | SyncPassResult | null> {
 }
 
 async function followPage(pass: Pass, cursor: number): Promise<'more' | 'end' | SyncPassResult> {
+  const sent = await unnamedSent(pass.db)
+  const end = await takePage(pass, cursor)
+  if (end !== 'end' || sent === null || sent !== (await unnamedSent(pass.db))) return end
+  return (await fullReconcile(pass, 'put back')) ?? 'more'
+}
+
+async function takePage(pass: Pass, cursor: number): Promise<'more' | 'end' | SyncPassResult> {
   const page = await nextPage(pass, cursor)
   if (page.stop) return page.stop
   const { latestSeq, scannedThrough: scanned, isPutBack, isReconcileRequired } = page.value
@@ -175,6 +182,7 @@ async function followEntry(
         : await applyForeign(pass, estimateId, told, version)
     await storeCursor(pass, seq)
     await rememberEntry(pass, entry)
+    await forgetSent(pass.db, entry)
     return applied
   })
   if (outcome !== 'skip' && outcome !== 'stale') pass.counts[outcome] += 1
