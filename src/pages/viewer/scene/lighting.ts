@@ -86,7 +86,7 @@ export function createLighting({ scene, renderer }: View, spec: RoomSpec) {
       glow.color.set(brightness === 0 ? GLOW.off : GLOW.on)
     }
     for (const ring of ceiling.besideGlow) {
-      ring.emissive.copy(color)
+      ring.emissive.copy(bounced(color, 0.7))
       ring.emissiveIntensity = brightness * GLOW.beside
     }
     for (const glow of ceiling.wallGlow) {
