@@ -7,7 +7,6 @@ import {
   Group,
   type Material,
   Mesh,
-  MeshStandardMaterial,
   type Object3D,
   PointLight,
   Vector3,
@@ -22,6 +21,7 @@ import {
   type ProjectRoom,
 } from '../../../core/three-d-project/index.ts'
 import { buildBar } from '../../../scene/edge-bars.ts'
+import { litMaterial } from '../../../scene/lit-material.ts'
 import { mergeMeshes } from '../../../scene/merging.ts'
 import { copyModel } from '../../../scene/models.ts'
 import type { CatalogFixture } from '../state.ts'
@@ -61,7 +61,7 @@ export function buildLamps(
 export const hangsAtPoints = (fixture: CatalogFixture | null): fixture is CatalogFixture =>
   fixture !== null && !lampKind(fixture.category).isStrip
 
-export function lampRadius(fixture: Pick<CatalogFixture, 'widthMm' | 'category'> | null): number {
+function lampRadius(fixture: Pick<CatalogFixture, 'widthMm' | 'category'> | null): number {
   const { widestM } = lampKind(fixture?.category)
   return clamp((fixture?.widthMm || 85) / 2000, 0.04, widestM / 2, 0.04)
 }
@@ -87,9 +87,9 @@ export function plainLamps(
   { ringRoughness = 0.4, lensRoughness = 0.25, shine = 1.8 } = {},
 ): Group {
   const group = new Group()
-  const ring = new MeshStandardMaterial({ color: '#e8edf2', roughness: ringRoughness })
+  const ring = litMaterial({ color: '#e8edf2', roughness: ringRoughness })
   const glow = { emissive: '#fff1cc', emissiveIntensity: shine }
-  const lens = new MeshStandardMaterial({ color: '#ffffff', roughness: lensRoughness, ...glow })
+  const lens = litMaterial({ color: '#ffffff', roughness: lensRoughness, ...glow })
   for (const point of points) {
     const ceiling = ceilingAt(room, point)
     const disc = (discRadius: number, height: number, below: number, material: Material) => {
@@ -110,7 +110,7 @@ export function shownLines(
 ): Group {
   const group = new Group()
   const glow = { emissive: '#fff1c7', emissiveIntensity: shine }
-  const material = new MeshStandardMaterial({ color: '#ffffff', roughness, ...glow })
+  const material = litMaterial({ color: '#ffffff', roughness, ...glow })
   for (const line of lines) {
     const [a, b] = lightLineEndpoints(line)
     const middle = ceilingAt(room, { x: line.x, z: line.z }) - 0.035

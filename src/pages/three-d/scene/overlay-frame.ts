@@ -9,7 +9,7 @@ import {
   HemisphereLight,
   Mesh,
   MeshBasicMaterial,
-  MeshStandardMaterial,
+  type MeshStandardMaterial,
   type Object3D,
   PerspectiveCamera,
   Scene,
@@ -34,6 +34,7 @@ import {
   stripBars,
 } from '../../../scene/edge-bars.ts'
 import { library } from '../../../scene/library.ts'
+import { litMaterial } from '../../../scene/lit-material.ts'
 import { mergeMeshes } from '../../../scene/merging.ts'
 import type { createModels } from '../../../scene/models.ts'
 import { buildThreeRoom, describeRoomScene, quadGeometry } from '../../../scene/room-scene/index.ts'
@@ -148,12 +149,12 @@ function buildCeiling(room: ProjectRoom, design: Design): Object3D {
   }
 
   const color = profileStyle === 'shadow' ? '#182430' : '#fafafa'
-  addStrip(PROFILE, new MeshStandardMaterial({ color, roughness: 0.38 }))
+  addStrip(PROFILE, litMaterial({ color, roughness: 0.38 }))
   if (led) {
     const glow = { emissive: '#ffd98a', emissiveIntensity: 2.9 }
-    addStrip(LIGHT_STRIP, new MeshStandardMaterial({ color: '#ffe7ae', roughness: 0.15, ...glow }))
+    addStrip(LIGHT_STRIP, litMaterial({ color: '#ffe7ae', roughness: 0.15, ...glow }))
   }
-  const dark = new MeshStandardMaterial({ color: '#151c25', roughness: 0.5 })
+  const dark = litMaterial({ color: '#151c25', roughness: 0.5 })
   for (const bar of curtainNiche ? nicheBars(room, curtainNiche) : []) {
     const mesh = buildBar(bar, dark)
     if (mesh) group.add(mesh)

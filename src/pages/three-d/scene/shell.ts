@@ -1,13 +1,19 @@
 // The room as it was before the ceiling: floor, walls with their skirting, steps between ceiling heights and
 // whatever was measured standing in it.
 
-import { DoubleSide, Group, Mesh, MeshStandardMaterial } from 'three'
+import { Group, Mesh } from 'three'
 import { type Interior, interiorAppearance } from '../../../core/three-d-room/index.ts'
 import { type Bar, buildBar, joinBars } from '../../../scene/edge-bars.ts'
 import { library } from '../../../scene/library.ts'
+import { litMaterial, withBack } from '../../../scene/lit-material.ts'
 import { mergeMeshes } from '../../../scene/merging.ts'
 import { DETAIL, describeRoomDetails } from '../../../scene/room-details/index.ts'
-import { buildThreeRoom, buildWalls, type RoomScene } from '../../../scene/room-scene/index.ts'
+import {
+  buildThreeRoom,
+  buildWalls,
+  DEFAULT_COLORS,
+  type RoomScene,
+} from '../../../scene/room-scene/index.ts'
 import { floorPicture, layOnPlan } from '../../../scene/surfaces.ts'
 import { DROP_M, WALL_M } from './pieces.ts'
 import type { RoomShape } from './room-shape.ts'
@@ -22,17 +28,21 @@ export function buildShell({ spec, description }: RoomShape, interior: Interior)
     { ...description, steps },
     {
       materials: {
-        floor: new MeshStandardMaterial({ ...surface, map: floorPicture(kind), side: DoubleSide }),
-        step: new MeshStandardMaterial({ ...wall, side: DoubleSide }),
+        floor: litMaterial({ ...surface, map: floorPicture(kind) }),
+        step: litMaterial(wall),
+        obstacle: litMaterial({ color: DEFAULT_COLORS.obstacle, roughness: 0.85 }),
       },
       include: ['floor', 'step', 'obstacle'],
     },
   )
-  for (const mesh of group.children)
-    if (mesh instanceof Mesh && mesh.userData.tag === 'floor') layOnPlan(mesh.geometry, tileMetres)
+  for (const mesh of group.children) {
+    if (!(mesh instanceof Mesh)) continue
+    if (mesh.userData.tag === 'floor') layOnPlan(mesh.geometry, tileMetres)
+    mesh.geometry = withBack(mesh.geometry)
+  }
   mergeMeshes(group)
 
-  const material = new MeshStandardMaterial(wall)
+  const material = litMaterial(wall)
   const walls = new Map(
     buildWalls(description.wallFaces, { material, thickness: WALL_M }).map((body) => {
       const { wallId } = body.userData
@@ -41,7 +51,7 @@ export function buildShell({ spec, description }: RoomShape, interior: Interior)
       return [wallId, own]
     }),
   )
-  const paint = new MeshStandardMaterial({ color: '#f7f7f5', roughness: 0.62 })
+  const paint = litMaterial({ color: '#f7f7f5', roughness: 0.62 })
   // On the face of the wall, whose middle is the measured line.
   const skirting = spec
     ? describeRoomDetails(spec).skirting.map((bar) => ({ ...bar, inset: bar.inset + WALL_M / 2 }))
