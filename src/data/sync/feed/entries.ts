@@ -1,29 +1,35 @@
 // Follows the service's feed of changes, entry by entry. The phone's own operations come back there
 // under their keys, which confirms a sending whose answer was lost.
 
-import { isPlainRecord, listOf } from '../../../core/unknown-values.ts'
 import { selectRow } from '../../phone-store/rows.ts'
 import type { EstimateRow, OutboxRow } from '../../phone-store/types.ts'
-import { forgetSent, markOpApplied, refreshSyncState, unnamedSent } from '../outbox/index.ts'
+import {
+  forgetSent,
+  heardLately,
+  isOfAnotherPast,
+  markOpApplied,
+  refreshSyncState,
+  rememberVersions,
+  seenVersions,
+  unnamedSent,
+} from '../outbox/index.ts'
 import { integerOrNull, type ServerEstimate } from '../server-document.ts'
 import type { SyncPassResult } from '../types.ts'
 import { bringBack } from './access-review.ts'
 import {
+  compareSoon,
   type Entry,
   isComparisonOld,
   readCursor,
   rememberEntry,
-  rememberedEntry,
   storeCursor,
 } from './cursor.ts'
-import { feedFailure, type Pass, type Read, readEstimate, UNREACHABLE } from './pass.ts'
+import { nextPage } from './page.ts'
+import { type Pass, readEstimate, UNREACHABLE } from './pass.ts'
 import { askForAll, compareAll, fullReconcile } from './reconcile.ts'
 import { applyServerChange, type ChangeOutcome, estimateRow } from './versions.ts'
 
 const MAX_PAGES = 100
-/** A page holds more entries than this. */
-const LOOK_BACK = 50
-
 /** Null: the phone has followed the feed as far as one pass may. */
 export async function followFeed(pass: Pass): Promise<SyncPassResult | null> {
   if ((await readCursor(pass)) === null) {
@@ -51,7 +57,8 @@ async function followToEnd(pass: Pass): Promise<'end' | SyncPassResult | null> {
 async function followPage(pass: Pass, cursor: number): Promise<'more' | 'end' | SyncPassResult> {
   const sent = await unnamedSent(pass.db)
   const end = await takePage(pass, cursor)
-  if (end !== 'end' || sent === null || sent !== (await unnamedSent(pass.db))) return end
+  if (end !== 'end' || sent === null || sent.opId !== (await unnamedSent(pass.db))?.opId) return end
+  if (heardLately(sent, pass.now)) return UNREACHABLE
   return (await fullReconcile(pass, 'put back')) ?? 'more'
 }
 
@@ -75,86 +82,6 @@ async function takePage(pass: Pass, cursor: number): Promise<'more' | 'end' | Sy
   return entries.length === 0 || followed === latestSeq ? 'end' : 'more'
 }
 
-/**
- * Read from the last entry that the phone has seen: where another change stands in its place, or none at
- * all, the service goes on from an earlier state.
- */
-async function nextPage(pass: Pass, cursor: number): Promise<Read<Page & { isPutBack: boolean }>> {
-  const seen = await rememberedEntry(pass)
-  const isNear = seen !== null && seen.seq <= cursor && cursor - seen.seq < LOOK_BACK
-  const seenSeq = isNear ? seen.seq : cursor
-  const page = await readPage(pass, cursor, Math.max(0, seenSeq - 1))
-  if (page.stop) return page
-  const there = page.value.entries.find(({ seq }) => seq === seenSeq)
-  if (there && !isNear) await pass.transaction(() => rememberEntry(pass, there))
-  const isPutBack =
-    (page.value.latestSeq ?? cursor) < cursor ||
-    (there !== undefined && isNear && !isSameEntry(there, seen))
-  if (isPutBack || leadsOn(page.value, cursor)) return { value: { ...page.value, isPutBack } }
-  const next = await readPage(pass, cursor, cursor)
-  return next.stop ? next : { value: { ...next.value, isPutBack } }
-}
-
-interface Page {
-  /** In the order in which things happened. */
-  entries: Entry[]
-  latestSeq: number | null
-  scannedThrough: number | null
-  isReconcileRequired: boolean
-}
-
-async function readPage(pass: Pass, cursor: number, since: number): Promise<Read<Page>> {
-  const module = encodeURIComponent(pass.moduleKey)
-  const answer = await pass.session.send(`/api/mobile/changes?module=${module}&since=${since}`)
-  if (answer.status !== 200) return { stop: feedFailure(answer) }
-  const { changes, reconcileRequired } = answer.data
-  const latestSeq = integerOrNull(answer.data.latestSeq)
-  const isReconcileRequired = reconcileRequired === true
-  if (!Array.isArray(changes) && latestSeq !== cursor && !isReconcileRequired)
-    return { stop: UNREACHABLE }
-  const entries = listOf(changes)
-    .flatMap(entryOf)
-    .sort((a, b) => a.seq - b.seq)
-  const scannedThrough = integerOrNull(answer.data.scannedThrough)
-  return { value: { entries, latestSeq, scannedThrough, isReconcileRequired } }
-}
-
-/** False: the look back has used the page up, or the feed no longer reaches back so far. */
-function leadsOn(page: Page, cursor: number): boolean {
-  if (page.isReconcileRequired) return false
-  const { entries, latestSeq, scannedThrough } = page
-  return latestSeq === cursor || Math.max(entries.at(-1)?.seq ?? 0, scannedThrough ?? 0) > cursor
-}
-
-/** A kind or revision that only a newer app can read must not stop this one: the estimate tells what is new. */
-function entryOf(value: unknown): Entry[] {
-  if (!isPlainRecord(value)) return []
-  const { seq, estimateId, kind, revision, causedByOpId } = value
-  if (!Number.isInteger(seq) || typeof estimateId !== 'string') return []
-  const isClear = Number.isInteger(revision) && (kind === 'upsert' || kind === 'delete')
-  return [
-    {
-      seq: seq as number,
-      estimateId,
-      kind: isClear ? kind : 'upsert',
-      revision: isClear ? (revision as number) : null,
-      ...(typeof causedByOpId === 'string' && { causedByOpId }),
-    },
-  ]
-}
-
-/** An answer that says less than the one before does not speak of another change. */
-function isSameEntry(one: Entry, other: Entry): boolean {
-  const isSame = (name: 'kind' | 'revision' | 'causedByOpId') => one[name] === other[name]
-  const isClear = one.revision !== null && other.revision !== null
-  const hasCause = one.causedByOpId !== undefined && other.causedByOpId !== undefined
-  return (
-    one.estimateId === other.estimateId &&
-    (!isClear || (isSame('kind') && isSame('revision'))) &&
-    (!hasCause || isSame('causedByOpId'))
-  )
-}
-
 async function followEntry(
   pass: Pass,
   entry: Entry,
@@ -162,6 +89,7 @@ async function followEntry(
 ): Promise<SyncPassResult | null> {
   const { estimateId, seq, kind, revision } = entry
   const isLaterInPage = page.some((other) => other.estimateId === estimateId && other.seq > seq)
+  pass.named.add(estimateId)
   const own = await ownOperation(pass, entry)
   let version: ServerEstimate | null = null
   let told: Told = { kind, revision }
@@ -170,11 +98,24 @@ async function followEntry(
     const read = await readEstimate(pass, estimateId)
     if (read.stop) return read.stop
     version = read.value
+    // Older than what tells of it: a second server lags behind, or this one has just been put back.
+    if (version && Number(version.revision) < (revision ?? 0)) {
+      if (!pass.awaited.has(seq)) {
+        pass.awaited.add(seq)
+        return UNREACHABLE
+      }
+      version = null
+    }
     if (revision === null && !read.isDamaged)
       told = version ? { kind, revision: integerOrNull(version.revision) } : GONE
   }
   const outcome = await pass.transaction(async () => {
-    if (version) await bringBack(pass, estimateId)
+    if (version) {
+      await bringBack(pass, estimateId)
+      const seen = (await seenVersions(pass.db, estimateId)).get(estimateId)
+      if (isOfAnotherPast(seen, version)) await compareSoon(pass)
+      else await rememberVersions(pass.db, [version], pass.now)
+    }
     const applied = own
       ? await applyOwn(pass, estimateId, told, own, version)
       : isLaterInPage
@@ -182,7 +123,7 @@ async function followEntry(
         : await applyForeign(pass, estimateId, told, version)
     await storeCursor(pass, seq)
     await rememberEntry(pass, entry)
-    await forgetSent(pass.db, entry)
+    if (entry.causedByOpId) await forgetSent(pass.db, entry.causedByOpId)
     return applied
   })
   if (outcome !== 'skip' && outcome !== 'stale') pass.counts[outcome] += 1

@@ -15,8 +15,6 @@ import {
 import { type InboundSyncOptions, type Pass, thrownFailure } from './pass.ts'
 import { matchPhotos } from './photos.ts'
 
-export type { InboundSyncOptions, PhotoFiles } from './pass.ts'
-
 export interface InboundSync {
   run(force?: boolean): Promise<SyncPassResult>
   readCursor(): Promise<SqlRow | null>
@@ -25,6 +23,7 @@ export interface InboundSync {
 export function createInboundSync(options: InboundSyncOptions): InboundSync {
   const numberLookups: Lookups = new Map()
   const damageLookups: Lookups = new Map()
+  const awaited = new Set<number>()
   let running: Promise<SyncPassResult> | null = null
 
   async function runPass(isForced: boolean): Promise<SyncPassResult> {
@@ -34,6 +33,8 @@ export function createInboundSync(options: InboundSyncOptions): InboundSync {
       isForced,
       changed: new Set(),
       counts: { applied: 0, conflict: 0, own: 0, photos: 0 },
+      named: new Set(),
+      awaited,
       list: null,
     }
     const steps = [

@@ -33,6 +33,10 @@ export interface Pass extends InboundSyncOptions {
   isForced: boolean
   changed: Set<string>
   counts: { applied: number; conflict: number; own: number; photos: number }
+  /** Estimates that the feed has named since the last list was asked for: it may not know of their changes. */
+  named: Set<string>
+  /** Entries whose estimate came in an older version once. It is waited for, but not for ever. */
+  awaited: Set<number>
   /** The last list of this pass: what it brought needs no request of its own. */
   list: EstimateList | null
 }

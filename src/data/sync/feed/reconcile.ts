@@ -7,14 +7,21 @@ import type { ConflictRow, EstimateRow, OutboxRow } from '../../phone-store/type
 import { isWholeEstimate } from '../../received-estimate.ts'
 import {
   forgetSent,
+  heardLately,
+  isOfAnotherPast,
+  isSeenVersion,
   queueLostEstimate,
   queueLostPhotos,
   queueRefusedAgain,
+  rememberVersions,
+  type SeenVersions,
+  seenVersions,
 } from '../outbox/index.ts'
 import { integerOrNull, isSameWork, photoIdsOf, type ServerEstimate } from '../server-document.ts'
 import type { SyncPassResult } from '../types.ts'
 import { bringBack, hasSetAside } from './access-review.ts'
-import { forgetEntry, readCursor, storeCursor } from './cursor.ts'
+import { readCursor, rememberEntry, storeCursor } from './cursor.ts'
+import { newestEntry } from './page.ts'
 import { type EstimateList, type Pass, type Read, readList } from './pass.ts'
 import { applyServerChange, type Change, estimateRow, hasUnsentWork } from './versions.ts'
 
@@ -31,7 +38,7 @@ const TEXT = {
  * Why all is compared: the phone was away for longer than the feed reaches back, the feed shows that the
  * service was put back to an earlier state, or a day has gone by, and the feed was read to its end.
  */
-export type Reason = 'away' | 'put back' | 'daily'
+type Reason = 'away' | 'put back' | 'daily'
 
 type Known = Pick<EstimateRow, 'id' | 'server_revision' | 'deleted_at'> & {
   /** The employee is being asked about its deletion. */
@@ -45,6 +52,7 @@ export interface Asked {
 }
 
 interface Comparison extends Pass {
+  seen: SeenVersions
   /**
    * Then the service has lost what the list lacks, and an equal revision may stand for something else.
    * Otherwise the phone has missed deletions.
@@ -60,6 +68,7 @@ export async function fullReconcile(pass: Pass, reason: Reason): Promise<SyncPas
 }
 
 export async function askForAll(pass: Pass): Promise<Read<Asked>> {
+  pass.named.clear()
   const known = await selectRows<Known>(
     pass.db,
     `SELECT id, server_revision, deleted_at,
@@ -81,23 +90,35 @@ export async function compareAll(
     return { kind: 'waiting', message: TEXT.accessReview }
 
   const revisionsBefore = new Map(known.map(({ id, server_revision }) => [id, server_revision]))
+  const seen = await seenVersions(pass.db)
+  // Less than the phone has just heard: a second server answers, which lags behind.
+  const isNew = (id: string) => reason !== 'away' && heardLately(seen.get(id), pass.now)
+  const isOlder = (id: string, { revision }: ServerEstimate) =>
+    Number(revision) < (revisionsBefore.get(id) ?? 0)
+  const versions = [...estimates].filter(([id, version]) => !(isNew(id) && isOlder(id, version)))
   const lacking = known.filter(
     ({ id, deleted_at, server_revision, in_question }) =>
-      !estimates.has(id) && !in_question && (deleted_at === null || server_revision !== 0),
+      !estimates.has(id) &&
+      !pass.named.has(id) &&
+      !isNew(id) &&
+      !in_question &&
+      (deleted_at === null || server_revision !== 0),
   )
   const isPutBack =
     reason === 'put back' ||
     // No revision ever goes down by itself, and a feed read to its end has named each deletion.
-    [...estimates].some(
-      ([id, { revision }]) => Number(revision) < (revisionsBefore.get(id) ?? 0),
+    versions.some(
+      ([id, version]) => isOlder(id, version) || isOfAnotherPast(seen.get(id), version),
     ) ||
     (reason === 'daily' && lacking.some(({ deleted_at }) => deleted_at === null))
   const settled = isPutBack ? new Map() : await settledRevisions(pass)
-  const listed = [...estimates].filter(
+  const listed = versions.filter(
     ([id, version]) =>
-      isWholeEstimate(version) && !(Number(version.revision) <= (settled.get(id) ?? 0)),
+      isWholeEstimate(version) &&
+      !pass.named.has(id) &&
+      !(Number(version.revision) <= (settled.get(id) ?? 0)),
   )
-  const comparison: Comparison = { ...pass, isPutBack, revisionsBefore }
+  const comparison: Comparison = { ...pass, isPutBack, revisionsBefore, seen }
   await takeNumbers(pass, estimates)
   const isListedDone = await inTransactions(comparison, listed, applyListed)
   const isLackingDone = await inTransactions(comparison, lacking, applyLacking)
@@ -110,9 +131,11 @@ export async function compareAll(
   const names = new Set([...estimates.keys(), ...known.map(({ id }) => id)])
   if (!isListedDone || !isLackingDone || (await isFirstSendOut(pass, names)))
     return { kind: 'waiting', message: TEXT.waiting }
+  const newest = await newestEntry(pass, latestSeq)
+  if (newest.stop) return newest.stop
   await pass.transaction(async () => {
     await storeCursor(pass, latestSeq, { isReconciled: true })
-    await forgetEntry(pass)
+    await rememberEntry(pass, newest.value)
     await forgetSent(pass.db)
   })
   return null
@@ -172,14 +195,16 @@ async function applyListed(pass: Comparison, some: [string, ServerEstimate][]): 
     pass,
     some.map(([id]) => id),
   )
-  let isDone = true
+  const taken: ServerEstimate[] = []
   for (const [id, version] of some) {
     const row = onPhone.has(id) ? await rowToCompare(pass, id, version) : null
-    if (row === 'waiting') isDone = false
-    else if (row) await applyToKnown(pass, row, version)
+    if (row === 'waiting') continue
+    if (row) await applyToKnown(pass, row, version)
     else await count(pass, id, null, changeTo(version))
+    taken.push(version)
   }
-  return isDone
+  await rememberVersions(pass.db, taken, pass.now)
+  return taken.length === some.length
 }
 
 const changeTo = (version: ServerEstimate): Change => {
@@ -188,12 +213,12 @@ const changeTo = (version: ServerEstimate): Change => {
 }
 
 async function applyToKnown(pass: Comparison, row: EstimateRow, version: ServerEstimate) {
-  const { db, now, revisionsBefore } = pass
+  const { db, now, revisionsBefore, seen } = pass
   const { id, server_revision: known } = row
   const change = changeTo(version)
   // Another revision than before the list was asked for is newer than the list.
   const isComparable = known !== null && known === revisionsBefore.get(id)
-  const isPutBack = pass.isPutBack && isComparable
+  const isPutBack = pass.isPutBack && isComparable && !isSeenVersion(seen.get(id), version)
   if (!isPutBack || !(await isComparedAlready(pass, row, version)))
     await count(pass, id, row, { ...change, isPutBack })
   if (isPutBack) await queueLostPhotos(db, id, photoIdsOf(version), { now, newOpId: opId })
