@@ -20,31 +20,46 @@ const MODULE = 'demo-taliven-nord'
 const SLOW_MS = 60_000
 const checker = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
 
+/** The last is the company's own, where more than colours is read. */
+const LOOKS = [
+  { theme: 'dark', accent: '#0b0b14' },
+  { theme: 'light', accent: '#fff3a0' },
+  { theme: 'dark' },
+  { theme: 'light' },
+]
+
 /** All that would hinder somebody, on the screen as it is now. */
 async function faults(view: Frame): Promise<string[]> {
   if (!(await view.evaluate(() => 'axe' in window))) await view.evaluate(`${checker};0`)
-  return [
-    ...(await view.evaluate(findFaults, 'dark')),
-    ...(await view.evaluate(findFaults, 'light')),
-  ]
+  const found: string[] = []
+  for (const look of LOOKS) found.push(...(await view.evaluate(findFaults, look)))
+  return found
 }
 
 /** Runs within the page. */
-async function findFaults(theme: string): Promise<string[]> {
-  document.documentElement.dataset.theme = theme
+async function findFaults({ theme, accent }: { theme: string; accent?: string }) {
+  const { dataset, style } = document.documentElement
+  const variable = style.getPropertyValue('--blue') ? '--blue' : '--accent'
+  const own = style.getPropertyValue(variable)
+  dataset.theme = theme
+  if (accent) style.setProperty(variable, accent)
   const { violations } = await axe.run(document, {
     resultTypes: ['violations'],
     // The other theme has the same names and roles.
-    ...(theme === 'dark' && { runOnly: ['color-contrast'] }),
+    ...((theme === 'dark' || accent) && { runOnly: ['color-contrast'] }),
   })
+  style.setProperty(variable, own)
   const found = violations
     .filter(({ impact }) => impact === 'serious' || impact === 'critical')
     .flatMap(({ id, nodes }) =>
       nodes.map(({ target, any }) => `${theme}: ${target} ${any[0]?.message ?? id}`),
     )
-  if (theme === 'dark') return found
+  if (theme === 'dark' || accent) return found
   const { scrollWidth } = document.documentElement
   if (scrollWidth > innerWidth) found.push(`slides sideways: ${scrollWidth} px`)
+  for (const cell of document.querySelectorAll('td'))
+    if (cell.scrollWidth > cell.clientWidth)
+      found.push(`touches the next number: ${cell.textContent}`)
   const controls = document.querySelectorAll<HTMLElement>('button, select, summary, .button')
   for (const control of controls) {
     const { width, height } = control.getBoundingClientRect()

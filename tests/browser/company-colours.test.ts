@@ -36,7 +36,8 @@ async function lowestContrasts(path: string, variable: string, theme: string) {
       const contrast = (ink: string, ground: string) => {
         Object.assign(sample.style, { color: ink, background: ground })
         const { color, backgroundColor } = getComputedStyle(sample)
-        const [dark = 0, light = 0] = [luminance(color), luminance(backgroundColor)].sort(
+        // In this order: a focus ring lets its ground shine through.
+        const [dark = 0, light = 0] = [luminance(backgroundColor), luminance(color)].sort(
           (a, b) => a - b,
         )
         return (light + 0.05) / (dark + 0.05)
@@ -46,8 +47,10 @@ async function lowestContrasts(path: string, variable: string, theme: string) {
         root.style.setProperty(variable, color)
         const paper = 'var(--card, #fff)'
         found.button = Math.min(found.button, contrast('var(--on-accent)', 'var(--accent)'))
-        found.text = Math.min(found.text, contrast('var(--accent-text)', paper))
-        found.line = Math.min(found.line, contrast('var(--accent-line)', paper))
+        for (const ground of [paper, 'var(--accent-soft, #fff)'])
+          found.text = Math.min(found.text, contrast('var(--accent-text)', ground))
+        for (const ink of ['var(--accent-line)', 'var(--focus)'])
+          found.line = Math.min(found.line, contrast(ink, paper))
       }
       return found
     },

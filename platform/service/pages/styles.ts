@@ -25,7 +25,7 @@ section > p + * { margin-top: 12px; }
 .branding img { max-width: 160px; max-height: 80px; }
 .branding p { white-space: pre-line; overflow-wrap: anywhere; color: var(--muted); font-size: 14px; }
 .badge { display: inline-block; padding: 2px 10px; border-radius: 99px; font-size: 14px;
-  background: color-mix(in srgb, var(--accent) 12%, #fff); }
+  background: color-mix(in srgb, var(--accent-line) 12%, #fff); }
 .room { padding-top: 24px; border-top: 1px solid var(--line); }
 .room > * + * { margin-top: 12px; }
 .plan { display: flex; flex-wrap: wrap; gap: 16px 32px; align-items: center; }
@@ -55,7 +55,7 @@ td small { display: block; color: var(--muted); }
 button, .button { display: inline-block; min-height: 48px; padding: 11px 22px; border: 0;
   border-radius: 10px; background: var(--accent); color: var(--on-accent); font: inherit; font-weight: 600;
   text-decoration: none; cursor: pointer; }
-:focus-visible { outline: 3px solid var(--accent-line); outline-offset: 2px; }
+:focus-visible { outline: 3px solid var(--focus); outline-offset: 2px; }
 form { display: grid; gap: 12px; }
 label { display: grid; gap: 4px; font-size: 14px; color: var(--muted); }
 input { min-height: 48px; padding: 10px 12px; border: 1px solid #7d8aa0; border-radius: 10px;
@@ -69,13 +69,12 @@ code { font-size: 15px; white-space: nowrap; }
   body { padding: 0; background: #fff; }
   .sheet { padding: 20px 16px 40px; border-radius: 0; }
   .works thead { display: none; }
-  .works tr { display: grid; grid-template-columns: auto auto auto 1fr; padding: 8px 0;
-    border-bottom: 1px solid var(--line); }
-  .works td { padding: 0 12px 0 0; border: 0; }
-  .works td:first-child { grid-column: 1 / -1; }
-  .works td:nth-child(2) { width: auto; padding: 0; }
+  .works tr { display: flex; flex-wrap: wrap; padding: 8px 0; border-bottom: 1px solid var(--line); }
+  .works td:nth-child(n) { width: auto; padding: 0 12px 0 0; border: 0; }
+  .works td:first-child { flex: 1 0 100%; }
+  .works td:nth-child(2) { padding: 0; }
   .works td:nth-child(2)::after { content: "\\00a0·\\00a0"; }
-  .works td:last-child { padding: 0; font-weight: 600; }
+  .works td:last-child { margin-left: auto; padding: 0; font-weight: 600; }
 }
 @media print {
   @page { size: A4; margin: 14mm; }
