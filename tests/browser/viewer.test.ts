@@ -211,6 +211,14 @@ test(
     await undo.tap()
     expect(await undo.isDisabled()).toBe(true)
 
+    // What the device takes for a palm has put no lamp anywhere.
+    const { x, y } = await placeOnPlan(lamp)
+    const touch = await fingers()
+    await touch('touchStart', [x, y])
+    await touch('touchMove', [x + 20, y])
+    await touch('touchCancel')
+    expect(await undo.isDisabled()).toBe(true)
+
     // The first of two fingers that zoom the plan may come down on a lamp.
     await settled()
     const before = await page.locator('canvas').screenshot()
@@ -269,14 +277,19 @@ test(
   SLOW_MS,
 )
 
-/** One finger comes down and pulls, then a second one, and both go apart. */
-async function zoomFrom({ x, y }: { x: number; y: number }) {
-  const fingers = await page.context().newCDPSession(page)
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...places: number[][]) =>
-    fingers.send('Input.dispatchTouchEvent', {
+async function fingers() {
+  const session = await page.context().newCDPSession(page)
+  type Change = 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel'
+  return (type: Change, ...places: number[][]) =>
+    session.send('Input.dispatchTouchEvent', {
       type,
       touchPoints: places.map(([x = 0, y = 0], id) => ({ x, y, id })),
     })
+}
+
+/** One finger comes down and pulls, then a second one, and both go apart. */
+async function zoomFrom({ x, y }: { x: number; y: number }) {
+  const touch = await fingers()
   await touch('touchStart', [x, y])
   await touch('touchMove', [x + 20, y])
   await touch('touchStart', [x + 20, y], [x + 20, y + 60])

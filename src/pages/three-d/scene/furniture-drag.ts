@@ -94,10 +94,21 @@ export function createFurnitureDrag({ view, furniture, picking }: Options) {
 
   function release(event: PointerEvent) {
     if (event.pointerId !== drag?.pointerId) return
+    // The device took the finger for a palm, or for its own gesture.
+    if (event.type === 'pointercancel') return cancel()
     const { item, pulledTo, hasMoved, isTouch } = drag
     drop()
     if (hasMoved) dropItem(item, pulledTo)
-    else if (event.type === 'pointerup') choose(item.id, isTouch)
+    else choose(item.id, isTouch)
+  }
+
+  /** The item goes back to where it was. */
+  function cancel() {
+    clearTimeout(formTimer)
+    const item = state.design.obstacles.find(({ id }) => id === drag?.item.id)
+    drop()
+    if (item) furniture.move(item)
+    view.invalidate()
   }
 
   function choose(id: string, isTouch: boolean) {
@@ -121,14 +132,7 @@ export function createFurnitureDrag({ view, furniture, picking }: Options) {
     release,
     handles,
     isTouch: () => drag?.isTouch === true,
-    /** The item goes back to where it was. */
-    cancel() {
-      clearTimeout(formTimer)
-      const item = state.design.obstacles.find(({ id }) => id === drag?.item.id)
-      drop()
-      if (item) furniture.move(item)
-      view.invalidate()
-    },
+    cancel,
   }
 }
 

@@ -116,7 +116,10 @@ export function wireCameraInput({ view, camera, floor, handles, invalidate }: Pa
   function release(event: PointerEvent) {
     contacts.delete(event.pointerId)
     if (look?.pointer === event.pointerId) endLook(look, event)
-    if (drag?.pointer === event.pointerId) dropLamp(drag, event)
+    if (drag?.pointer !== event.pointerId) return
+    // The device took the finger for a palm, or for its own gesture: nobody has put the lamp there.
+    if (event.type === 'pointercancel') putLampBack()
+    else dropLamp(drag, event)
   }
 
   function endLook(ended: Look, event: PointerEvent) {
