@@ -1,7 +1,7 @@
 // One task at a time, and whoever waits takes turns: a load of one caller's tasks delays the next caller
 // by one of them.
 
-export interface FairTurnsOptions {
+interface FairTurnsOptions {
   /** How many may wait, of one caller and in all. */
   limits?: { each: number; all: number }
   /** What the caller of one more hears. */

@@ -1,6 +1,7 @@
 // Which fields of a stored estimate are its document. A colleague's newer app may have written some that
 // this one does not know: they belong to the document too, and go back as they came.
 
+import { USUAL_CURRENCY } from '../core/estimate-calculation/index.ts'
 import type { EstimateDraft } from '../core/estimate-model/types.ts'
 import type { Fields } from '../core/unknown-values.ts'
 import type { StoredEstimate } from './data-source/contract.ts'
@@ -35,7 +36,7 @@ const KNOWN = new Set(Object.keys({ ...OF_THE_DOCUMENT, ...OF_THE_KEEPER }))
 export function draftFrom(estimate: StoredEstimate): EstimateDraft {
   const { currency, customer, rooms, commonItems, discount, advanceKopecks, notes } = estimate
   return {
-    currency: currency || 'RUB',
+    currency: currency || USUAL_CURRENCY,
     customer: customer ?? { name: '', phone: '', address: '', date: '', employee: '' },
     rooms,
     commonItems,

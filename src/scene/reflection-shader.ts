@@ -20,7 +20,7 @@ const noMirror = () => ({
   roomReflectionStrength: { value: 0 },
   roomReflectionBlur: { value: new Vector2() },
 })
-export type MirrorUniforms = ReturnType<typeof noMirror>
+type MirrorUniforms = ReturnType<typeof noMirror>
 
 const mirrors = new WeakMap<Material, MirrorUniforms>()
 

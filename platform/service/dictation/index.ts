@@ -1,6 +1,7 @@
 // Understands what was dictated of one room. A refusal costs a few seconds and a wrong number money, so
 // whatever stands beside words that nobody understood is left to the employee.
 
+import { USUAL_CURRENCY } from '../../../src/core/estimate-calculation/index.ts'
 import type { VoiceProposal } from '../../../src/data/voice-proposal.ts'
 import { agreedPhrases, type Phrase } from './agreement.ts'
 import { either, type Reader, type Word, word } from './readers.ts'
@@ -32,7 +33,7 @@ const CORRECTION =
 export function understandRoom(
   text: string,
   works: readonly PricedWork[],
-  currency = 'RUB',
+  currency = USUAL_CURRENCY,
 ): VoiceProposal | null {
   const words = splitWords(text)
   const agreed = agreedPhrases(

@@ -10,7 +10,7 @@ export interface PagePicture {
 
 export type PackedPage = { bytes: ArrayBuffer } | { error: string }
 
-export interface PageEncoder {
+interface PageEncoder {
   /** The canvas may be emptied as soon as the call has returned, before the file is there. */
   encode(canvas: HTMLCanvasElement): Promise<Uint8Array>
   dispose(): void

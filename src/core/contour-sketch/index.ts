@@ -3,7 +3,7 @@
 
 // Points carry the same letters as the corners of the measured contour.
 export { vertexLabel as pointLabel } from '../measurement-plan/vertex-names.ts'
-export { type CloseAnswer, closeOrthogonalSketch, closeSketch, reopenSketch } from './closing.ts'
+export { closeOrthogonalSketch, closeSketch, reopenSketch } from './closing.ts'
 export {
   canRedo,
   canUndo,
@@ -13,7 +13,6 @@ export {
   undoHistory,
 } from './history.ts'
 export {
-  type AddPointOptions,
   addPoint,
   createSketch,
   deletePoint,
@@ -22,19 +21,12 @@ export {
   movePoint,
   setLastSegmentAngle,
 } from './points.ts'
-export {
-  FORCE_SNAP_DEGREES,
-  type Position,
-  type SnappedPosition,
-  snapPerpendicular,
-  snapRightAngle,
-} from './snapping.ts'
+export { FORCE_SNAP_DEGREES, type Position, snapPerpendicular, snapRightAngle } from './snapping.ts'
 export type { ContourSketch, SketchPoint, UndoHistory, ViewTransform } from './types.ts'
 export {
   clampScale,
   computeFitTransform,
   findNearestEdge,
   findNearestPointIndex,
-  type NearestEdge,
   SCALE_LIMITS,
 } from './view.ts'

@@ -3,7 +3,6 @@
 import { catalogModels, validatedSnapshots } from '../catalog-model/index.ts'
 import { type FurnitureItem, isFurnitureType } from '../furniture-shapes/index.ts'
 import {
-  areaOf,
   ceilingHeightAt,
   ceilingOverOpening,
   ceilingPolygons,
@@ -14,6 +13,7 @@ import {
   wallPolyline,
 } from '../room-spec/index.ts'
 import {
+  areaOf,
   boxesOverlap,
   boxOf,
   distanceToBoundary,

@@ -1,19 +1,11 @@
 // The ceiling that a client chooses: what it may be, how it changes, where its lamps go.
 
-export {
-  type CeilingSheet,
-  catalogWalkVolumes,
-  ceilingSheets,
-  type DesignWarning,
-  designWarnings,
-  placementsAtDrop,
-} from './canvas.ts'
-export { applyCommand, COMMANDS, type Command, checkParams, type ParamSchema } from './commands.ts'
+export { catalogWalkVolumes, ceilingSheets, designWarnings, placementsAtDrop } from './canvas.ts'
+export { applyCommand, COMMANDS, type Command, checkParams } from './commands.ts'
 export { designRoom, snapshotCatalog } from './context.ts'
-export { type DesignAnswer, defaultDesign, validateDesign } from './design.ts'
+export { defaultDesign, validateDesign } from './design.ts'
 export { itemFits, layoutItems, lineFits } from './layout.ts'
 export {
-  type AiCeilingSolution,
   aiCeilingSolutions,
   CEILING_PRESETS,
   type CeilingPreset,

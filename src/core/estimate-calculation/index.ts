@@ -9,7 +9,6 @@ export {
 export {
   catalogPriceForCurrency,
   ESTIMATE_CURRENCIES,
-  type EstimateCurrency,
   estimateCurrencyLabel,
   formatMoney,
   formatQuantity,
@@ -18,6 +17,7 @@ export {
   multiplyRounded,
   roundQuantity,
   rublesToKopecks,
+  USUAL_CURRENCY,
   validEstimateCurrency,
 } from './money.ts'
 export {

@@ -20,6 +20,9 @@ export type EstimateCurrency = (typeof CURRENCY_CODES)[number]
 
 export const ESTIMATE_CURRENCIES: readonly EstimateCurrency[] = Object.freeze(CURRENCY_CODES)
 
+/** Of estimates, price lists and lamps that name none. */
+export const USUAL_CURRENCY = 'RUB'
+
 const CURRENCY_SIGNS: Partial<Record<EstimateCurrency, string>> = {
   RUB: '₽',
   USD: '$',
@@ -94,15 +97,15 @@ export function validEstimateCurrency(value: unknown): value is EstimateCurrency
 }
 
 export function estimateCurrencyLabel(value: unknown): string {
-  const currency = validEstimateCurrency(value) ? value : 'RUB'
+  const currency = validEstimateCurrency(value) ? value : USUAL_CURRENCY
   return CURRENCY_SIGNS[currency] ?? currency
 }
 
 /** There are no exchange rates: a price kept in another currency counts as unknown. */
 export function catalogPriceForCurrency(
   item: { unitPriceKopecks?: number | null } | null | undefined,
-  catalogCurrency = 'RUB',
-  estimateCurrency = 'RUB',
+  catalogCurrency = USUAL_CURRENCY,
+  estimateCurrency = USUAL_CURRENCY,
 ): number | null {
   return catalogCurrency === estimateCurrency ? (item?.unitPriceKopecks ?? null) : null
 }

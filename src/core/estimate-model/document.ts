@@ -1,6 +1,7 @@
 // The gate of every saved estimate: the whole document built anew from a payload, or the one
 // Russian sentence that says what to mend first. The order of the checks decides which fault wins.
 
+import { USUAL_CURRENCY } from '../estimate-calculation/index.ts'
 import { type Checked, type Fields, fieldsOf, isPlainRecord, listOf } from '../unknown-values.ts'
 import { isMissing, numberOf, textOf } from './conversions.ts'
 import { COMMON_ITEMS_OWNER, normaliseDiscount, normaliseItems } from './items.ts'
@@ -39,7 +40,7 @@ export function normaliseEstimate(
   roomSpecModule?: RoomSpec | null,
 ): Checked<EstimateDraft> {
   if (!isPlainRecord(payload)) return { error: TEXT.notAnEstimate }
-  const currency = payload.currency ?? 'RUB'
+  const currency = payload.currency ?? USUAL_CURRENCY
   if (!estimateCalculation.validEstimateCurrency(currency)) return { error: TEXT.badCurrency }
   const customer = readCustomer(payload.customer)
   if (customer.name === '') return { error: TEXT.noCustomer }

@@ -2,7 +2,7 @@
 // one archive.
 
 export { depthRangeFor, refineDepthNear, refineDepthRange } from './depth.ts'
-export { edgeMap, type PassImages, type Pixels } from './edges.ts'
+export { edgeMap, type Pixels } from './edges.ts'
 export {
   PASS_CLASSES,
   PASS_FILES,

@@ -10,7 +10,6 @@ import {
 } from '../plan-items.ts'
 import { affectsCeilingPlan } from '../room-rules.ts'
 import {
-  areaOf,
   buildRoomSpec,
   ceilingHeightAt,
   ceilingPolygons,
@@ -18,7 +17,7 @@ import {
   type RoomSpec,
   wallPolyline,
 } from '../room-spec/index.ts'
-import { boxOf, dist, polygonEdges } from '../room-spec/polygons.ts'
+import { areaOf, boxOf, dist, polygonEdges } from '../room-spec/polygons.ts'
 import {
   type CeilingEdge,
   type CeilingPiece,

@@ -2,8 +2,8 @@
 
 import { itemCorners } from '../plan-items.ts'
 import { itemReachesCeiling } from '../room-rules.ts'
-import { areaOf, type PlanPoint, type RoomSpec, wallPolyline } from '../room-spec/index.ts'
-import { cross, dist, lerp, orientationOf, polygonEdges } from '../room-spec/polygons.ts'
+import { type PlanPoint, type RoomSpec, wallPolyline } from '../room-spec/index.ts'
+import { areaOf, cross, dist, lerp, orientationOf, polygonEdges } from '../room-spec/polygons.ts'
 import { type ArcStep, outlineOptions } from './conversion.ts'
 import type { CeilingEdge, CeilingPiece, FixedItem } from './types.ts'
 

@@ -25,6 +25,6 @@ export {
   interiorFloorTexture,
   normaliseInterior,
 } from './finishes.ts'
-export { type FreePlace, findFreePlace } from './free-place.ts'
+export { findFreePlace } from './free-place.ts'
 export { OPENING_MARGIN_M, openingFits, overlapsOpening } from './openings.ts'
 export type * from './types.ts'

@@ -1,7 +1,7 @@
 // Tells a damaged document from a sound one, by what would stop the pages: a list without its records,
 // or a number where a text belongs. What the service would refuse is no damage.
 
-import { validEstimateCurrency } from '../../core/estimate-calculation/index.ts'
+import { USUAL_CURRENCY, validEstimateCurrency } from '../../core/estimate-calculation/index.ts'
 import { type Fields, isPlainRecord, isRecordList } from '../../core/unknown-values.ts'
 import { CUSTOMER_TEXTS } from './earlier-documents.ts'
 
@@ -18,7 +18,7 @@ const TEXT = {
 /** What makes a document unfit to be opened or sent, or null. */
 export function storedDocumentProblem(document: Fields): string | null {
   const { currency, customer, notes, commonItems, rooms } = document
-  if (!validEstimateCurrency(currency ?? 'RUB')) return TEXT.badCurrency
+  if (!validEstimateCurrency(currency ?? USUAL_CURRENCY)) return TEXT.badCurrency
   if (!isAbsent(customer) && !hasTexts(customer, CUSTOMER_TEXTS)) return TEXT.badCustomer
   if (!isText(notes)) return TEXT.badNotes
   if (commonItems !== undefined && !isItemList(commonItems)) return TEXT.badCommonItems

@@ -30,7 +30,7 @@ export type RoomFiles = Pick<RoomAttachments, 'localPhotos' | 'localVoiceNotes'>
 /** The draft as typed, without what lies in the columns and files beside it. */
 export function storedDocumentText(draft: EstimateDraft): string {
   const { customer, rooms, commonItems, discount, advanceKopecks, notes } = draft
-  const currency = draft.currency || 'RUB'
+  const currency = draft.currency || estimateCalculation.USUAL_CURRENCY
   return JSON.stringify({
     currency,
     customer,

@@ -1,6 +1,7 @@
 // Documents as earlier versions of the app stored them, completed with what the pages rely on. What is
 // there stays as it is, whether it can be read or not.
 
+import { USUAL_CURRENCY } from '../../core/estimate-calculation/index.ts'
 import { startMeasurement } from '../../core/estimate-model/index.ts'
 import { type Fields, fieldsOf, isPlainRecord, listOf } from '../../core/unknown-values.ts'
 
@@ -10,7 +11,7 @@ export function completeDocument(document: Fields): Fields {
   const { currency, customer, rooms, commonItems, discount, advanceKopecks, notes } = document
   return {
     ...document,
-    currency: currency ?? 'RUB',
+    currency: currency ?? USUAL_CURRENCY,
     customer: completeCustomer(customer ?? {}),
     rooms: listOf(rooms).filter(isPlainRecord).map(completeRoom),
     commonItems: commonItems ?? [],

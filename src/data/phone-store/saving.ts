@@ -89,8 +89,8 @@ function draftProblem(draft: EstimateDraft): string | null {
   const lines = [...draft.rooms.flatMap((room) => room.items ?? []), ...(draft.commonItems ?? [])]
   const overLimit = estimateCalculation.estimateAmountLimitError(lines)
   if (overLimit) return overLimit
-  const isKnownCurrency = estimateCalculation.validEstimateCurrency(draft.currency ?? 'RUB')
-  return isKnownCurrency ? null : TEXT.badCurrency
+  const currency = draft.currency ?? estimateCalculation.USUAL_CURRENCY
+  return estimateCalculation.validEstimateCurrency(currency) ? null : TEXT.badCurrency
 }
 
 /** Null when there is no such estimate on the phone. */

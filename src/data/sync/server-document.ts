@@ -1,6 +1,7 @@
 // The service's estimate in the form in which the phone stores documents: the same fields in the same
 // order as after a save on the phone, without what the service owns.
 
+import { USUAL_CURRENCY } from '../../core/estimate-calculation/index.ts'
 import { fieldsOf, isPlainRecord, listOf } from '../../core/unknown-values.ts'
 import { draftFingerprint } from '../data-source/fingerprint.ts'
 import { unknownFieldsOf } from '../document-fields.ts'
@@ -12,6 +13,7 @@ export interface ServerEstimate {
   revision?: unknown
   number?: unknown
   createdAt?: unknown
+  updatedAt?: unknown
   currency?: unknown
   customer?: unknown
   rooms?: unknown
@@ -26,7 +28,7 @@ type ServerRoom = Record<string, unknown> & { id?: unknown; photos?: unknown }
 export function localDocFromServer(estimate: ServerEstimate) {
   const { currency, customer, commonItems, discount, advanceKopecks, notes } = estimate
   return {
-    currency: currency || 'RUB',
+    currency: currency || USUAL_CURRENCY,
     customer: customer ?? { name: '' },
     rooms: roomsOf(estimate).map(({ photos: _, visualization: __, ...room }) => room),
     commonItems: commonItems ?? [],
@@ -56,7 +58,7 @@ export function isSameWork(docJson: string, version: ServerEstimate): boolean {
 /** What hangs on an estimate without being typed: its currency, whether the client has it, rooms' ids. */
 const besideInput = (document: ServerEstimate) =>
   JSON.stringify([
-    document.currency ?? 'RUB',
+    document.currency ?? USUAL_CURRENCY,
     fieldsOf(document.customer).sentToClient === true,
     roomsOf(document).map(({ id }) => id),
     unknownFieldsOf(document),

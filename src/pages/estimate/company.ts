@@ -1,5 +1,6 @@
 // Makes the page that of one company: its name, colours, price list and currency.
 
+import { USUAL_CURRENCY } from '../../core/estimate-calculation/index.ts'
 import type { EstimateDraft } from '../../core/estimate-model/types.ts'
 import type { ModuleRecord } from '../../data/data-source/contract.ts'
 import type { SyncPassResult } from '../../data/sync/types.ts'
@@ -144,7 +145,7 @@ function applyPriceList(
 ) {
   if (Array.isArray(catalog?.roomItems) && Array.isArray(catalog.commonItems)) {
     state.itemCatalog = catalog
-    state.companyCurrency = estimateCurrency || 'RUB'
+    state.companyCurrency = estimateCurrency || USUAL_CURRENCY
     // No stored estimate can be open before the first record: its currency was only our guess.
     if (isFirst || state.id === null) takeCurrency()
   }

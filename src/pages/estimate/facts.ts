@@ -4,6 +4,7 @@ import {
   computeLineTotalKopecks,
   estimateCurrencyLabel,
   formatMoney,
+  USUAL_CURRENCY,
 } from '../../core/estimate-calculation/index.ts'
 import type { EstimateDraft, EstimateItem, EstimateRoom } from '../../core/estimate-model/types.ts'
 import { ROOM_ATTACHMENT_FIELDS } from '../../data/data-source/decisions.ts'
@@ -61,7 +62,7 @@ export const itemsSumKopecks = (items: EstimateItem[]) =>
 export const pluralItems = (count: number) => plural(count, 'позиция', 'позиции', 'позиций')
 export const pluralRooms = (count: number) => plural(count, 'помещение', 'помещения', 'помещений')
 
-export const estimateCurrency = () => state.draft?.currency || 'RUB'
+export const estimateCurrency = () => state.draft?.currency || USUAL_CURRENCY
 export const currencyMark = () => estimateCurrencyLabel(estimateCurrency())
 export const money = (kopecks: number) => `${formatMoney(kopecks)} ${currencyMark()}`
 

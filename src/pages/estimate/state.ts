@@ -3,6 +3,7 @@
 
 import type { ContourMeasurement } from '../../core/contour-measurement/types.ts'
 import type { ContourSketch } from '../../core/contour-sketch/types.ts'
+import { USUAL_CURRENCY } from '../../core/estimate-calculation/index.ts'
 import type { EstimateDraft, EstimateSummary } from '../../core/estimate-model/types.ts'
 import type { ContourVertex } from '../../core/measurement-plan/types.ts'
 import type { CompanyProfile, DataSource, ModuleRecord } from '../../data/data-source/contract.ts'
@@ -100,7 +101,7 @@ export const state = {
   companyBranding: null as CompanyProfile | null,
   companyStatusSnapshot: null as ModuleRecord | null,
   companyStatusReachable: false,
-  companyCurrency: 'RUB',
+  companyCurrency: USUAL_CURRENCY,
   /** The lines that the menus offer. */
   itemCatalog: {
     roomItems: DEFAULT_QUICK_ADD_ROOM_ITEMS,

@@ -4,6 +4,7 @@ import {
   estimateCurrencyLabel,
   formatMoney,
   rublesToKopecks,
+  USUAL_CURRENCY,
 } from '../../core/estimate-calculation/index.ts'
 import type { ProjectRoom } from '../../core/three-d-project/index.ts'
 import { type CatalogFixture, state } from './state.ts'
@@ -26,7 +27,7 @@ export const selectedItem = () =>
   state.design.obstacles.find(({ id }) => id === state.screen.selectedItemId) ?? null
 
 /** Whole roubles; of a dollar the cents count, too. */
-export function formatPrice(price: number, currency = 'RUB'): string {
+export function formatPrice(price: number, currency = USUAL_CURRENCY): string {
   const shown = currency === 'RUB' ? Math.round(price) : price
   return `${formatMoney(rublesToKopecks(shown) ?? Number.NaN)} ${estimateCurrencyLabel(currency)}`
 }

@@ -1,15 +1,13 @@
 // The measured room without any ceiling design, for the project editor and the client's viewer.
 
 export {
-  type BuildOptions,
   buildRoomGroup,
   buildThreeRoom,
   DEFAULT_COLORS,
   defaultRoomMaterials,
   FLOOR_ORDER,
-  type RoomMaterials,
 } from './build.ts'
-export { describeRoomScene, type SceneOptions } from './describe.ts'
+export { describeRoomScene } from './describe.ts'
 export { quadGeometry } from './geometry.ts'
 export type * from './types.ts'
 export { buildWalls } from './walls.ts'

@@ -5,14 +5,7 @@
 import { startRouter } from './router.ts'
 import { startTheme } from './theme.ts'
 
-export {
-  type AccountCompany,
-  type AccountUser,
-  accountRow,
-  mountAccountEntry,
-  mountAccountSync,
-  updateAccountSummary,
-} from './account.ts'
+export { accountRow, mountAccountEntry, mountAccountSync, updateAccountSummary } from './account.ts'
 export { type CompanyScreen, createCompanyScreen } from './router.ts'
 export { applyTheme, readTheme, setTheme, type Theme } from './theme.ts'
 

@@ -1,6 +1,6 @@
 // Draws the form of the price screen from the record, as a whole.
 
-import { ESTIMATE_CURRENCIES } from '../../core/estimate-calculation/index.ts'
+import { ESTIMATE_CURRENCIES, USUAL_CURRENCY } from '../../core/estimate-calculation/index.ts'
 import type { CeilingSolution, PriceCatalogItem } from '../../data/data-source/contract.ts'
 import { el, wrapField } from '../dom.ts'
 import { priceGroup, priceGroupTitles } from './groups.ts'
@@ -60,9 +60,9 @@ function currencyChoice(record: CompanyPrices, actions: PriceForm) {
     { required: true },
     ...ESTIMATE_CURRENCIES.map((code) => el('option', { value: code }, code)),
   )
-  select.value = record.currency ?? 'RUB'
+  select.value = record.currency ?? USUAL_CURRENCY
   select.addEventListener('change', () => {
-    if (!actions.changeCurrency(select.value)) select.value = record.currency ?? 'RUB'
+    if (!actions.changeCurrency(select.value)) select.value = record.currency ?? USUAL_CURRENCY
   })
   return wrapField('Валюта новых смет', select)
 }
@@ -96,7 +96,7 @@ function groupSection(title: string, record: CompanyPrices, actions: PriceForm) 
       .map((work) =>
         workRow({
           work,
-          currency: record.currency ?? 'RUB',
+          currency: record.currency ?? USUAL_CURRENCY,
           hasSource: section === 'roomItems',
           editable: !record.personal,
           onEdit: actions.onEdit,

@@ -1,5 +1,6 @@
 // One opening of the price screen. It starts from the service's record, and edits never outlive it.
 
+import { USUAL_CURRENCY } from '../../core/estimate-calculation/index.ts'
 import { PRICE_LIST_LIMITS } from '../../core/price-list.ts'
 import type { CeilingSolution } from '../../data/data-source/contract.ts'
 import { type CompanyScreenOptions, enableForm } from '../company-common.ts'
@@ -201,7 +202,7 @@ export function createPriceScreen(options: PriceScreenOptions): CompanyScreen {
       restructure()
     },
     changeCurrency(currency) {
-      if (!record || currency === (record.currency ?? 'RUB')) return true
+      if (!record || currency === (record.currency ?? USUAL_CURRENCY)) return true
       if (!confirm(TEXT.changeCurrency)) return false
       record.currency = currency
       dropAllPrices(record)

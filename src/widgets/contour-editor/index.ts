@@ -1,3 +1,3 @@
 // The full-screen editor in which a room's contour is drawn with a finger and then measured.
-export { type ContourEditorOptions, openContourEditor } from './editor.ts'
+export { openContourEditor } from './editor.ts'
 export type { Drawing } from './state.ts'

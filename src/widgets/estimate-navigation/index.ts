@@ -24,7 +24,7 @@ import {
 } from './shell.ts'
 
 export { matchesOrderFilter } from './order-filter.ts'
-export type { EstimateMenu, EstimateMenuOptions, EstimateMenuSnapshot, MenuRoom } from './shell.ts'
+export type { EstimateMenuSnapshot } from './shell.ts'
 
 const nothing = () => {}
 

@@ -76,7 +76,7 @@ export function catalogLines({ company }: SessionProfile): string[] {
     const currency = unitPriceKopecks === undefined ? line.currency : estimateCurrency
     const parts = [line.label || line.name || '', line.unit].filter(Boolean)
     if (typeof price === 'number')
-      parts.push(`${price.toFixed(2)} ${estimateCurrencyLabel(currency || 'RUB')}`)
+      parts.push(`${price.toFixed(2)} ${estimateCurrencyLabel(currency)}`)
     return parts.join(' · ')
   })
 }

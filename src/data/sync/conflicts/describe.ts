@@ -1,5 +1,6 @@
 // A conflict as the employee sees it: both versions in short, and the choices.
 
+import { USUAL_CURRENCY } from '../../../core/estimate-calculation/index.ts'
 import { hasNobodysSizes, type MeasuredRoom } from '../../../core/estimate-model/index.ts'
 import { type Fields, fieldsOf, listOf } from '../../../core/unknown-values.ts'
 import { storedDocumentProblem } from '../../phone-store/document-problem.ts'
@@ -154,7 +155,7 @@ function summariseVersion(document: Fields): ConflictVersionSummary {
     },
     totalKopecks: totalOf(document),
     advanceKopecks: integerOrNull(advanceKopecks) ?? 0,
-    currency: typeof currency === 'string' ? currency : 'RUB',
+    currency: typeof currency === 'string' ? currency : USUAL_CURRENCY,
     rooms: roomsOf(document).map((room) => {
       const { areaMm2, perimeterMm } = figuresOf(room)
       return {

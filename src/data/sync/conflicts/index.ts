@@ -9,7 +9,6 @@ import { resolveConflict } from './resolve.ts'
 import type { ConflictStoreOptions, ConflictWork } from './work.ts'
 
 export { CONFLICT_ACTION_LABELS, CONFLICT_ACTIONS } from './describe.ts'
-export type { ConflictStoreOptions } from './work.ts'
 
 interface ConflictStore {
   getConflict(estimateId: string): Promise<ConflictDescription | null>

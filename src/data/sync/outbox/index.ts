@@ -2,8 +2,16 @@
 // stores the change itself. Nothing here opens a transaction or talks to the network.
 
 export { followPhotosOnly, keepBase } from './base.ts'
-export { type RecordedConflict, recordConflict } from './conflict.ts'
-export { forgetSent, unnamedSent } from './last-sent.ts'
+export { recordConflict } from './conflict.ts'
+export {
+  heardLately,
+  isOfAnotherPast,
+  isSeenVersion,
+  rememberVersions,
+  type SeenVersions,
+  seenVersions,
+} from './last-seen.ts'
+export { forgetSent, rememberSent, unnamedSent } from './last-sent.ts'
 export { queueLostEstimate, queueLostPhotos, queueRefusedAgain, takeAsSent } from './lost.ts'
 export { markOpApplied, markOpFailed } from './outcomes.ts'
 export { queuePhotosAgain, roomIdsIn } from './photos-again.ts'

@@ -14,10 +14,8 @@ import { refreshOpenings, wireOpenings } from './openings.ts'
 import { refreshRoom, wireRoom } from './room.ts'
 import { refreshSummary } from './summary.ts'
 
-export { rotateSelectedItem } from './furniture.ts'
 export {
   constrainedItem,
-  deleteSelectedItem,
   dropItem,
   moveItem,
   selectItem,

@@ -9,7 +9,7 @@ export interface Place {
   y: number
 }
 
-export interface Path extends LineStyle {
+interface Path extends LineStyle {
   /** One that can't be seen parts the line. */
   places: readonly (Place | null)[]
 }

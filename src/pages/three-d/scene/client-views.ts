@@ -7,7 +7,7 @@ import { ceilingAt, contourBounds, type ProjectRoom } from '../../../core/three-
 import type { PhotoCamera } from '../../../core/three-d-project/types.ts'
 import { clearSight, middleInside } from './standing.ts'
 
-export interface ClientPicture {
+interface ClientPicture {
   room: ProjectRoom
   /** Of lamps and lines of light; without any, light runs along the walls. */
   lamps: readonly PlanPoint[]

@@ -17,7 +17,7 @@ import {
   type LineFixture,
   presetDesign,
 } from '../../../core/design-commands/index.ts'
-import { areaOf } from '../../../core/room-spec/index.ts'
+import { areaOf } from '../../../core/room-spec/polygons.ts'
 import { litMaterial } from '../../../scene/lit-material.ts'
 import type { OpenedRoom } from '../state.ts'
 import type { Lamps } from './lamps.ts'
