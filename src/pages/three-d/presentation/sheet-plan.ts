@@ -1,4 +1,5 @@
-// The plan of the ceiling on the project sheet: walls with their openings, furniture, niche and lamps.
+// The plan of the ceiling on the project sheet: walls with their openings, cut-outs, whatever stands in the room,
+// niche and lamps.
 
 import { itemCorners, lightLineEndpoints } from '../../../core/plan-items.ts'
 import { pointOnWall } from '../../../core/room-spec/index.ts'
@@ -9,6 +10,7 @@ import {
   nicheSides,
   type ProjectDesign,
   type ProjectRoom,
+  planItems,
   roomCorners,
   roomPerimeter,
 } from '../../../core/three-d-project/index.ts'
@@ -34,6 +36,7 @@ const LOOK = `
 .plan-drawing text { fill: var(--accent-text) }
 .plan-drawing .dimension { fill: #475569 }
 .plan-drawing .contour { fill: #e6f1fd; stroke: var(--accent-text); stroke-width: 3 }
+.plan-drawing .cutout { fill: #fff; stroke: var(--accent-text); stroke-width: 2 }
 .plan-drawing .furniture { fill: #cbd5e1; stroke: #64748b; stroke-width: 2 }
 .plan-drawing .opening { stroke: #fff; stroke-width: 7 }
 .plan-drawing .niche { stroke: #334155; stroke-width: 4; stroke-dasharray: 5 4 }
@@ -45,7 +48,7 @@ type Place = [x: string, y: string]
 type Line = [from: PlanPoint, to: PlanPoint]
 
 export function reportPlanSvg(design: Readonly<ProjectDesign>, room: ProjectRoom): string {
-  const { contour, obstacles, curtainNiche, fixturePositions, lightLines } = design
+  const { contour, curtainNiche, fixturePositions, lightLines } = design
   const place = placing(contour)
   const path = (name: string, points: readonly PlanPoint[]) =>
     `<path class="${name}" d="M${points.map((point) => place(point).join(' ')).join('L')}Z"/>`
@@ -56,7 +59,9 @@ export function reportPlanSvg(design: Readonly<ProjectDesign>, room: ProjectRoom
   const niche = curtainNiche ? nicheSides(room, curtainNiche) : []
   const shapes = [
     path('contour', contour),
-    ...obstacles.map((item) => path('furniture', itemCorners(item))),
+    ...(room.roomSpec?.cutouts ?? []).map(({ polygon }) => path('cutout', polygon)),
+    // Measured columns and cupboards, too: lamps keep away from them.
+    ...planItems(room).map((item) => path('furniture', itemCorners(item))),
     ...openingLines(room).map((ends) => line('opening', ends)),
     ...niche.map((side) => line('niche', side)),
     ...fixturePositions.map((point) => {

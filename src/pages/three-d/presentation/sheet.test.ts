@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ProjectItem } from '../../../core/furniture-shapes/types.ts'
-import { built, vertices } from '../../../core/room-spec/sample-rooms.ts'
+import { built, cutout, vertices } from '../../../core/room-spec/sample-rooms.ts'
 import {
   fixturePositionsFor,
   isLampCategory,
@@ -95,13 +95,20 @@ test('the plan shows the room as the editor and the scene do, and not its mirror
   expect(reportPlanSvg(design, design)).toContain('class="spot" cx="255.8" cy="133.5"')
 })
 
-test('a measured bay has the figures, doors, windows and walls of its estimate', () => {
+test('a measured bay has the figures, doors, windows, walls and columns of its estimate', () => {
   const opening = { widthMm: 900, heightMm: 2000, sillMm: 0, offsetMm: 400 }
   const roomSpec = built({
     measurement: {
       vertices: vertices('0 0, 4200 0, 4200 4000, 0 4000', { 0: [700, 'out'] }),
       heightMm: 2800,
+      cutouts: [cutout('circle', '1000 1000', '200 × 200')],
     },
+    obstacles: [
+      {
+        ...{ id: 'column', type: 'column', attach: 'floor', xMm: 3000, yMm: 3000 },
+        ...{ widthMm: 400, depthMm: 400, heightMm: 2800, rotationDeg: 0 },
+      },
+    ],
     openings: [
       { ...opening, id: 'window', type: 'window', wallId: 'v1', fromVertexId: 'v1' },
       { ...opening, id: 'door', type: 'door', wallId: 'v2', fromVertexId: 'v2' },
@@ -114,7 +121,7 @@ test('a measured bay has the figures, doors, windows and walls of its estimate',
   }
   const room = { ...design, roomSpec }
   expect(Object.fromEntries(specificationOf(design, { room, fixture: null }))).toMatchObject({
-    'Площадь полотна': '18.80 м²',
+    'Площадь полотна': '18.61 м² · вырезы 0.19 м²',
     Периметр: '16.70 м',
     'Ниша под карниз': 'Есть, стена 1, 0.15 м',
     'Окна и двери': '2 проём(а)',
@@ -122,11 +129,9 @@ test('a measured bay has the figures, doors, windows and walls of its estimate',
   const plan = reportPlanSvg(design, room)
   const countOf = (shape: string) => plan.split(shape).length - 1
   const sidesOfArc = design.contour.length - 3
-  expect(['<line class="opening"', '<line class="niche"', '<text x='].map(countOf)).toEqual([
-    2,
-    sidesOfArc,
-    4,
-  ])
+  const shapes = ['<line class="opening"', '<line class="niche"', '<text x=']
+  expect(shapes.map(countOf)).toEqual([2, sidesOfArc, 4])
+  expect(['cutout', 'furniture'].map((name) => countOf(`<path class="${name}"`))).toEqual([1, 1])
 })
 
 test('what people have named stands in the sheet as text', () => {
