@@ -68,8 +68,8 @@ interface PlanOptions {
   cutouts?: readonly Cutout[]
   /** The cut-out that is only proposed. */
   highlightIndex?: number
-  /** A sheet in a company's colours, which nobody can enlarge; corners have letters where a text names them. */
-  paper?: { ceiling: string; wall: string; hasLetters: boolean }
+  /** A sheet in a company's colours, which nobody can enlarge. Only the wall that a text names has letters. */
+  paper?: { ceiling: string; wall: string; namedWall: number | null }
 }
 
 type LengthText = (mm: number) => string
@@ -100,11 +100,8 @@ export function roomPlanSvg(vertices: readonly ContourVertex[], options: PlanOpt
           ...drawable.map((vertex, index) => cornerSvg(vertex, index, frame)),
           cutoutsSvg(cutouts, frame, highlightIndex),
         ]),
-    ...(paper?.hasLetters
-      ? drawable.map(({ xMm, yMm }, index) => {
-          const corner = { x: toX(xMm), y: toY(yMm), size, fill: COLOR.letter, bold: true }
-          return labelSvg(vertexLabel(index), corner)
-        })
+    ...(paper && paper.namedWall !== null
+      ? wallLetters(drawable, paper.namedWall, frame, size)
       : []),
     '</svg>',
   ].join('')
@@ -209,6 +206,26 @@ function cornerSvg({ xMm, yMm }: ContourVertex, index: number, { toX, toY, unit 
     `<circle cx="${x}" cy="${y}" r="${0.014 * unit}" fill="${COLOR.wall}"/>` +
     labelSvg(vertexLabel(index), letter)
   )
+}
+
+/** Beyond both its ends: at a short ledge the letters would cover each other. */
+function wallLetters(
+  vertices: readonly ContourVertex[],
+  wall: number,
+  { toX, toY }: Frame,
+  size: number,
+): string[] {
+  const next = (wall + 1) % vertices.length
+  const [from, to] = [vertices[wall], vertices[next]]
+  if (!from || !to) return []
+  const [x1, y1, x2, y2] = [toX(from.xMm), toY(from.yMm), toX(to.xMm), toY(to.yMm)]
+  const beyond = (0.4 * size) / Math.max(1, Math.hypot(x2 - x1, y2 - y1))
+  const [dx, dy] = [(x2 - x1) * beyond, (y2 - y1) * beyond]
+  const look = { size, fill: COLOR.letter, bold: true }
+  return [
+    labelSvg(vertexLabel(wall), { ...look, x: x1 - dx, y: y1 - dy }),
+    labelSvg(vertexLabel(next), { ...look, x: x2 + dx, y: y2 + dy }),
+  ]
 }
 
 interface Label {

@@ -85,11 +85,10 @@ function roomSection(
   const money = moneyOf(estimate)
   const isMeasured = !hasNobodysSizes(room)
   const production = audience === 'employee' ? room.production : null
-  const hasLetters = typeof production?.seamEdgeIndex === 'number'
   return html`<section class="room">
     <h2>${room.name}</h2>
     <div class="plan">
-      ${isMeasured && roomPlan(measurement, { hasLetters })}
+      ${isMeasured && roomPlan(measurement, production?.seamEdgeIndex)}
       <dl>
         ${
           isMeasured &&
