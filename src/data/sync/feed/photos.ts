@@ -89,12 +89,26 @@ async function markMatched(pass: Pass): Promise<void> {
       return stored.length === onService.size && stored.every((photoId) => onService.has(photoId))
     })
     if (matched.length === 0) return
+    const ids = matched.map(({ id }) => id)
+    await noteSeen(
+      pass,
+      ids.flatMap((id) => onPhone.get(id) ?? []),
+    )
     await db.run(
       `UPDATE estimates SET photos_checked_revision = server_revision
        WHERE id IN (SELECT value FROM json_each(?))`,
-      [JSON.stringify(matched.map(({ id }) => id))],
+      [JSON.stringify(ids)],
     )
   })
+}
+
+/** From now on a photo that the service no longer shows was removed there. */
+function noteSeen({ db }: Pass, photoIds: Iterable<string>): Promise<void> {
+  return db.run(
+    `UPDATE attachments SET origin = 'server'
+     WHERE origin = 'local' AND upload_state = 'uploaded' AND id IN (SELECT value FROM json_each(?))`,
+    [JSON.stringify([...photoIds])],
+  )
 }
 
 function photosOf(version: ServerEstimate): ServerPhoto[] {
@@ -240,7 +254,8 @@ function insertPhoto(
 
 /**
  * Removes what the service no longer has and remembers that the photos were matched. A photo that
- * was still being uploaded when the service answered is no removed one.
+ * was still being uploaded when the service answered is no removed one. One that it took and never showed
+ * may have been lost with a restored backup: it is sent once more, and the answer tells.
  */
 async function finish(
   pass: Download,
@@ -257,15 +272,21 @@ async function finish(
       ({ id, origin, upload_state }) =>
         !known.names.has(id) && (origin === 'server' || upload_state === 'uploaded'),
     )
-    const gone: PhotoRow[] = []
+    const settled: PhotoRow[] = []
     for (const photo of lacking)
       if (known.uploadedBefore.has(photo.id) && !(await isUnderWay(pass, photo.id)))
-        gone.push(photo)
+        settled.push(photo)
+    const gone = settled.filter(({ origin }) => origin === 'server')
     for (const { id } of gone) await db.run('DELETE FROM attachments WHERE id = ?', [id])
+    for (const { id, origin } of settled)
+      if (origin === 'local')
+        await db.run("UPDATE attachments SET upload_state = 'queued' WHERE id = ?", [id])
+    if (settled.length > gone.length) await queuePhotosAgain(db, estimateId, { now, newOpId: opId })
+    await noteSeen(pass, known.names)
     for (const freedRoomId of new Set(gone.map(({ room_id }) => room_id)))
       await queuePhotosAgain(db, estimateId, { now, newOpId: opId, freedRoomId })
-    if (gone.length > 0) await refreshSyncState(db, estimateId)
-    if (known.isComplete && gone.length === lacking.length)
+    if (settled.length > 0) await refreshSyncState(db, estimateId)
+    if (known.isComplete && settled.length === lacking.length)
       await db.run('UPDATE estimates SET photos_checked_revision = ? WHERE id = ?', [
         revision,
         estimateId,

@@ -9,6 +9,7 @@ import {
 } from '../../../../tests/signed-in-phone.ts'
 
 const DAY_MS = 24 * 60 * 60_000
+const MENDING_MS = 5 * 60_000
 
 /** A phone in step with a service that was copied in the morning; `putBack` makes the copy the service. */
 async function phoneWithBackup() {
@@ -20,6 +21,7 @@ async function phoneWithBackup() {
   const putBack = () => {
     const { phoneSessions } = state
     Object.assign(state, JSON.parse(backup), { phoneSessions })
+    phone.clock.ms += MENDING_MS
   }
   const edit = (name: string, expectedRevision: number) =>
     phone.desk('PUT', `/${old.id}`, { expectedRevision, estimate: draftWith(name) })
@@ -121,6 +123,25 @@ test('a photo outlasts a conflict over an estimate that another phone brings bac
     ['Дом', 0],
     ['Дача с баней', 1],
   ])
+})
+
+test('a photo that the service took and never showed goes out again, until somebody removes it there', async () => {
+  const phone = await phoneWithBackup()
+  const { data } = await phone.core.loadEstimate(phone.old.id)
+  if (!data.estimate) throw new Error(data.error)
+  await phone.addPhoto(data.estimate)
+  await phone.core.sync.run()
+  phone.putBack()
+  // Nothing on the phone tells of that: the estimate just has a newer version.
+  await phone.core.db.run("DELETE FROM meta WHERE key <> 'schema_version'")
+  for (const revision of [1, 2]) await phone.edit(`Дом ${revision}`, revision)
+  await phone.pass()
+  await phone.pass()
+  expect(onService(phone)).toEqual([['Дом 2', 1]])
+  const [photo] = await phone.rows('SELECT id, room_id FROM attachments')
+  await phone.desk('DELETE', `/${phone.old.id}/rooms/${photo?.room_id}/photos/${photo?.id}`)
+  await phone.pass()
+  expect([await phone.rows('SELECT id FROM attachments'), phone.files.files.size]).toEqual([[], 0])
 })
 
 test('whoever was asked about a deletion sees that the estimate is there again', async () => {

@@ -6,7 +6,14 @@ import { storedDocumentProblem } from '../../phone-store/document-problem.ts'
 import { selectRow, selectRows } from '../../phone-store/rows.ts'
 import type { DatabaseAdapter, EstimateRow, OutboxRow, SqlValue } from '../../phone-store/types.ts'
 import { type Clock, readRecord, timeText } from '../../phone-store/values.ts'
-import { markOpApplied, markOpFailed, refreshSyncState, roomIdsIn } from '../outbox/index.ts'
+import {
+  markOpApplied,
+  markOpFailed,
+  refreshSyncState,
+  rememberSent,
+  rememberVersions,
+  roomIdsIn,
+} from '../outbox/index.ts'
 import { integerOrNull, type ServerEstimate } from '../server-document.ts'
 import { type Answer, revisionIn } from './outcomes.ts'
 
@@ -153,6 +160,7 @@ export function completeOp(work: RowWork, row: OutboxRow, { status, data }: Answ
     if (row.op === 'photo.upload' && data.deleted) {
       // Somebody removed the photo meanwhile: the changes feed has to match the photos again.
       await markOpApplied(db, row, { status, now, newOpId })
+      await db.run("UPDATE attachments SET origin = 'server' WHERE id = ?", [photoIdOf(row)])
       await db.run('UPDATE estimates SET photos_checked_revision = NULL WHERE id = ?', [
         row.estimate_id,
       ])
@@ -164,7 +172,10 @@ export function completeOp(work: RowWork, row: OutboxRow, { status, data }: Answ
     const confirmed = isKnownPhoto ? null : revisionIn(data)
     const revision = row.op === 'estimate.delete' ? deletedAt : confirmed
     if (!(await markOpApplied(db, row, { status, revision, now, newOpId }))) return
-    const number = integerOrNull((data.estimate as ServerEstimate | undefined)?.number)
+    if (revision !== null) await rememberSent(db, row, now)
+    const estimate = data.estimate as ServerEstimate | undefined
+    if (estimate && confirmed !== null) await rememberVersions(db, [estimate], now)
+    const number = integerOrNull(estimate?.number)
     if (number === null) return
     await db.run('UPDATE estimates SET server_number = ? WHERE id = ?', [number, row.estimate_id])
   })
@@ -184,7 +195,7 @@ export async function failOp(work: RowWork, row: OutboxRow, failure: Failure): P
   })
 }
 
-function whileSending(
+export function whileSending(
   { db, transaction }: RowWork,
   { seq, op_id }: OutboxRow,
   change: (current: OutboxRow) => Promise<void>,
@@ -222,9 +233,12 @@ async function setUpload(
   await db.run('UPDATE attachments SET upload_state = ?, upload_error = ? WHERE id = ?', [
     state,
     error,
-    JSON.parse(payload_json ?? '{}').photoId ?? null,
+    photoIdOf({ payload_json }),
   ])
 }
+
+const photoIdOf = ({ payload_json }: Pick<OutboxRow, 'payload_json'>): string | null =>
+  JSON.parse(payload_json ?? '{}').photoId ?? null
 
 function later({ now, maxBackoffMs }: RowWork, delayMs: number): string {
   return timeText(() => now() + Math.min(maxBackoffMs, delayMs))
