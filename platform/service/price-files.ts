@@ -158,9 +158,10 @@ function readRow(cells: unknown[], known: StoredPrices, isLossy: boolean): Check
     return { value: { section, entry, currency: null } }
   }
 
-  const unitPriceKopecks = readPrice(cells[COLUMN_NAMES.indexOf('price')])
-  if (unitPriceKopecks === undefined) return { error: TEXT.badPrice }
   const currency = cellOf('currency').trim().toUpperCase() || null
+  const price = cells[COLUMN_NAMES.indexOf('price')]
+  const unitPriceKopecks = readPrice(price, currency ?? known.currency)
+  if (unitPriceKopecks === undefined) return { error: TEXT.badPrice }
   if (currency !== null && !validEstimateCurrency(currency)) return { error: TEXT.badCurrency }
   const source = cellOf('quantitySource').trim()
   const entry = {
@@ -176,8 +177,8 @@ function readRow(cells: unknown[], known: StoredPrices, isLossy: boolean): Check
 }
 
 /** Undefined: not a price. A program that counts may miss a whole kopeck by a hair. */
-function readPrice(cell: unknown): number | null | undefined {
-  if (typeof cell !== 'number') return readPriceKopecks(String(cell ?? ''))
+function readPrice(cell: unknown, currency: string): number | null | undefined {
+  if (typeof cell !== 'number') return readPriceKopecks(String(cell ?? ''), currency)
   const kopecks = rublesToKopecks(cell)
   const isExact = kopecks !== null && Math.abs(kopecksToRubles(kopecks) - cell) < 1e-6
   return isExact ? kopecks : undefined

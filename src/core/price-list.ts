@@ -1,6 +1,6 @@
 // What a company's price list may hold: the screen keeps to it, and the service refuses the rest.
 
-import { rublesToKopecks } from './estimate-calculation/index.ts'
+import { estimateCurrencyLabel, rublesToKopecks } from './estimate-calculation/index.ts'
 import type { QuantitySource } from './estimate-calculation/types.ts'
 
 export const PRICE_LIST_LIMITS = {
@@ -29,9 +29,12 @@ export const QUANTITY_SOURCE_NAMES: Record<QuantitySource, string> = {
   'cutouts-count': 'Число вырезов',
 }
 
-/** A price as people type it or keep it in a table; null: there is none, undefined: the text is no price. */
-export function readPriceKopecks(text: string): number | null | undefined {
-  const digits = text.replace(/[\s₽]/g, '')
+/**
+ * A price as people type it or keep it in a table, also with the mark of its own currency; null: there is
+ * none, undefined: the text is no price.
+ */
+export function readPriceKopecks(text: string, currency: string): number | null | undefined {
+  const digits = text.replace(estimateCurrencyLabel(currency), '').replace(/\s/g, '')
   if (digits === '') return null
   const kopecks = /^\d+([.,]\d{0,2})?$/.test(digits) ? rublesToKopecks(digits) : null
   return kopecks !== null && kopecks <= PRICE_LIST_LIMITS.priceKopecks ? kopecks : undefined

@@ -10,7 +10,8 @@ import {
 import type { CeilingSolution, PriceCatalogItem } from '../../data/data-source/contract.ts'
 import { el, wrapField } from '../dom.ts'
 
-const BAD_PRICE = 'Введите цену от 0 до 10 000 000, не больше двух знаков после запятой.'
+const BAD_PRICE =
+  'Введите цену числом от 0 до 10 000 000, не больше двух знаков после запятой, без знака другой валюты.'
 
 /** What was typed in place of a price, by its work: a redrawn list must not take it for an empty field. */
 const badPrices = new WeakMap<PriceCatalogItem, string>()
@@ -57,7 +58,7 @@ export function workRow({ work, currency, hasSource, editable, onEdit, onDelete 
   }
   showNames()
   price.addEventListener('input', () => {
-    const kopecks = readPriceKopecks(price.value)
+    const kopecks = readPriceKopecks(price.value, currency)
     if (kopecks === undefined) badPrices.set(work, price.value)
     else badPrices.delete(work)
     price.setCustomValidity(kopecks === undefined ? BAD_PRICE : '')
