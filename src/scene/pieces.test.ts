@@ -247,4 +247,10 @@ test('a slow phone draws a moving room coarser, a still one finely', () => {
   expect(after(60, 60, 60)).toBe(1.5)
   expect(after(...Array(40).fill(60))).toBe(1)
   expect([ratio.rested(), ratio.current(), ratio.rested()]).toEqual([true, 2, false])
+  ratio.moved(60, false)
+  expect(ratio.current()).toBe(2) // Only a lamp was changed.
+  expect(after(60)).toBe(1) // No need to jerk again before it gets coarse.
+  expect(after(...Array(40).fill(16))).toBe(1)
+  ratio.rested()
+  expect(after(16)).toBeCloseTo(1.33) // It was only busy for a while.
 })

@@ -2,6 +2,7 @@
 // common. It knows nothing of rooms; the page says what to draw and owns what it added.
 
 import {
+  Matrix4,
   type Object3D,
   PerspectiveCamera,
   Scene,
@@ -68,6 +69,7 @@ export function createView({
   let isRunning = false
   let isResized = false
   let movedAt: number | null = null
+  const seenFrom = new Matrix4()
   let runsUntil = 0
   let restTimer: ReturnType<typeof setTimeout> | undefined
 
@@ -106,7 +108,8 @@ export function createView({
     draw(time) {
       isRunning = true
       clearTimeout(restTimer)
-      if (movedAt !== null) ratio.moved(time - movedAt)
+      const isCamera = hasCameraMoved()
+      if (movedAt !== null) ratio.moved(time - movedAt, isCamera)
       const isMoving = runFrame(draw, time) || performance.now() < runsUntil
       movedAt = isMoving ? time : null
       if (!isMoving) freeRetired() // A page that skips its drawing would keep them for good.
@@ -123,6 +126,14 @@ export function createView({
   })
   // The library's own listener was first, so its state is whole again when this one runs.
   lifecycle.listen(canvas, 'webglcontextrestored', onRestored)
+
+  /** Since the last turn of the loop. */
+  function hasCameraMoved(): boolean {
+    camera.updateMatrixWorld()
+    const hasMoved = !seenFrom.equals(camera.matrixWorld)
+    seenFrom.copy(camera.matrixWorld)
+    return hasMoved
+  }
 
   function rest() {
     if (ratio.rested()) lifecycle.invalidate()
