@@ -68,7 +68,8 @@ test('a version opens for its client with the third picture, and never changes',
     snapshot: true,
     sceneObstacles: scene.obstacles,
   })
-  for (const { design } of variants) expect(createDesignSession(context, design)).toBeTruthy()
+  for (const { design } of variants)
+    expect(createDesignSession(design, context)).toMatchObject({ design })
 
   const page = await client('GET', `/presentation.html?release=${release.publicToken}`)
   const picture = new TextDecoder().decode(page.body).match(/src="(\/api[^"]+)"/)?.[1] ?? ''
