@@ -99,7 +99,10 @@ function partMesh(part: FurniturePart, appearance: FurnitureAppearance, material
   return mesh
 }
 
-/** Parts of one piece that look alike share a material. */
+/**
+ * Parts of one piece that look alike share a material. Cloth goes without its relief: no screen shows one so faint, and
+ * each surface of the room would have to read it.
+ */
 function createMaterials() {
   const made = new Map<string, Material>()
   return ({

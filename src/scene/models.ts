@@ -1,7 +1,8 @@
 // The catalogue's 3D models: loaded once for each address, copied for each use. A load that fails is
 // forgotten, so that whoever asks next tries again.
 
-import { type Material, Mesh, type Object3D, Texture } from 'three'
+import { type Material, Mesh, MeshStandardMaterial, type Object3D, Texture } from 'three'
+import { shareProgram } from './lit-material.ts'
 
 interface Options {
   /** Reads one model file. */
@@ -68,8 +69,11 @@ export function copyModel(model: Object3D): Object3D {
 function copyMaterial(material: Material): Material {
   const copy = material.clone()
   const pictures = Object.entries(copy).filter(([, value]) => value instanceof Texture)
-  return Object.assign(
+  Object.assign(
     copy,
     Object.fromEntries(pictures.map(([name, picture]) => [name, (picture as Texture).clone()])),
   )
+  // With reliefs and the like it needs a program of its own anyway.
+  const isPlain = pictures.every(([name]) => name === 'map')
+  return isPlain && copy instanceof MeshStandardMaterial ? shareProgram(copy) : copy
 }

@@ -5,8 +5,10 @@ import {
   BoxGeometry,
   type BufferGeometry,
   Group,
+  type Material,
   Mesh,
   MeshBasicMaterial,
+  MeshStandardMaterial,
   Raycaster,
   Texture,
   Vector3,
@@ -20,6 +22,7 @@ import { disposeTree, shareTexture } from './disposal.ts'
 import { buildBar, inwardOf, joinBars, squareBar } from './edge-bars.ts'
 import { buildFurniture, buildStandingFurniture } from './furniture.ts'
 import { library } from './library.ts'
+import { litMaterial } from './lit-material.ts'
 import { mergeMeshes } from './merging.ts'
 import { copyModel, createModels } from './models.ts'
 import { createPixelRatio } from './pixel-ratio.ts'
@@ -222,6 +225,16 @@ describe('catalogue models', () => {
   test('a load that takes too long counts as failed', async () => {
     const { load } = createModels({ read: () => new Promise(() => {}), timeLimitMs: 5 })
     await expect(load('a')).rejects.toThrow('слишком много времени')
+  })
+
+  test('a plain copy shares the program of the whole room, one with a relief has its own', () => {
+    const programOf = (material: Material) => {
+      const copy = copyModel(new Mesh(new BoxGeometry(), material)) as Mesh<BoxGeometry, Material>
+      return copy.material.customProgramCacheKey()
+    }
+    const ofRoom = litMaterial({}).customProgramCacheKey()
+    expect(programOf(new MeshStandardMaterial({ map: new Texture() }))).toBe(ofRoom)
+    expect(programOf(new MeshStandardMaterial({ bumpMap: new Texture() }))).not.toBe(ofRoom)
   })
 
   test('a copy shares nothing that could be freed', () => {
