@@ -1,6 +1,6 @@
 // A day of a company with bad luck: phones and a desk edit the same estimates, requests are lost,
-// apps are closed at any moment, access is taken away and given back. In the evening nothing that
-// somebody typed may be missing, nothing may be there twice, and all must see the same.
+// apps are closed at any moment, access is taken away and given back. In the evening nothing that somebody
+// typed, photographed or said may be missing, nothing may be there twice, and all must see the same.
 //
 // SIMULATION_DAYS=500 plays more days than every run does, SIMULATION_SEED=7 begins with another.
 
@@ -46,6 +46,8 @@ const STEPS = 6000
 const EVENING_ROUNDS = 40
 const UNTOUCHED_MINUTES = 60
 const DAY_MS = 24 * 60 * 60_000
+/** As long as it takes to get a backup and start the service with it. */
+const MENDING_MS = 5 * 60_000
 
 const totals: Record<string, number> = {}
 
@@ -171,6 +173,7 @@ async function closeApp(world: World, employee: Employee) {
 async function loseData(world: World, employees: Employee[], backup: string) {
   await settled()
   putBack(world, backup)
+  passTime(world, MENDING_MS)
   await loseFiles(
     world,
     employees.map(({ phone }) => phone),
@@ -252,8 +255,10 @@ async function mend(world: World, employee: Employee) {
   const { core } = employee.phone
   const refused = (await unrest(employee.phone)).filter(({ state }) => /error|failed/.test(state))
   for (const { estimateId, photoId, error } of refused)
-    if (photoId && error?.includes('не больше 8 фото'))
+    if (photoId && error?.includes('не больше 8 фото')) {
       await removeFile(world, employee.phone, estimateId, photoId)
+      world.count('photos too many')
+    }
   for (const id of new Set(refused.map(({ estimateId }) => estimateId))) {
     employee.open = (await core?.loadEstimate(id))?.data.estimate ?? null
     if (employee.open) await type(world, employee)

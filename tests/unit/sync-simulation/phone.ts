@@ -13,15 +13,7 @@ import { createLocalCore, type LocalCore } from '../../../src/data/phone-store/c
 import { migrateSchema } from '../../../src/data/phone-store/schema.ts'
 import type { DatabaseAdapter } from '../../../src/data/phone-store/types.ts'
 import { createSyncScheduler, type SyncScheduler } from '../../../src/data/sync/scheduler.ts'
-import {
-  noteUploads,
-  type Page,
-  passwordOf,
-  startTimer,
-  textsIn,
-  type World,
-  waitFor,
-} from './world.ts'
+import { noteUploads, type Page, passwordOf, startTimer, type World, waitFor } from './world.ts'
 
 const API = 'http://service.test'
 /** Of the waits for the database; every one of them would only make the day longer. */
@@ -40,8 +32,6 @@ export interface Phone {
   isOnline: boolean
   /** A proxy on the way answers everything with a refusal. */
   isRefused: boolean
-  /** It has seen the company's whole list since the service was put back. */
-  hasCompared: boolean
   setOnline(isOnline: boolean): void
   /** Starts the app anew on the same data. */
   start(): Promise<void>
@@ -88,7 +78,6 @@ export function createPhone(world: World, name: string, login: string): Phone {
     scheduler: null,
     isOnline: true,
     isRefused: false,
-    hasCompared: false,
 
     setOnline(isOnline) {
       const isBack = isOnline && !phone.isOnline
@@ -166,20 +155,6 @@ export function createPhone(world: World, name: string, login: string): Phone {
     },
   }
 
-  /**
-   * Until a phone has noticed that the service was put back, a revision of today may look like one that it
-   * knows, and what others have made of the estimate since goes with the phone's next save.
-   */
-  async function served(address: string, init?: RequestInit): Promise<Response> {
-    const { service, isPutBack, gone } = world
-    const before = isPutBack && !phone.hasCompared ? JSON.stringify(service.state.estimates) : ''
-    const answer = await service.app.request(address, init)
-    if (address.endsWith('/photos')) noteUploads(world)
-    const left = new Set(textsIn(JSON.stringify(service.state.estimates)))
-    for (const text of textsIn(before)) if (!left.has(text)) gone.add(text)
-    return answer
-  }
-
   async function exchange(address: string, init?: RequestInit): Promise<Response> {
     world.count('requests')
     const lost = () => new TypeError('Failed to fetch')
@@ -195,7 +170,8 @@ export function createPhone(world: World, name: string, login: string): Phone {
       world.count('failing')
       return Response.json({ error: 'Сбой.' }, { status: 503 })
     }
-    const answer = await served(address, init)
+    const answer = await world.service.app.request(address, init)
+    if (address.endsWith('/photos')) noteUploads(world)
     const { status, headers } = answer
     const response = new Response(await answer.arrayBuffer(), { status, headers })
     if (fault < faults.before + faults.failing + faults.after) {
@@ -203,7 +179,6 @@ export function createPhone(world: World, name: string, login: string): Phone {
       if (world.hasGateway) return new Response('Gateway Timeout', { status: 504 })
       throw lost()
     }
-    if (address.includes('/estimates?module=')) phone.hasCompared = world.isPutBack
     return response
   }
   return phone

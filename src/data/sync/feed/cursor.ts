@@ -47,7 +47,7 @@ export async function storeCursor(
 }
 
 /** The newest one that the phone has seen: a service that was put back has another in its place. */
-export async function rememberEntry({ db }: Pick<Pass, 'db'>, entry: Entry): Promise<void> {
+export async function rememberEntry({ db }: Pick<Pass, 'db'>, entry: Entry | null): Promise<void> {
   await db.run(
     `INSERT INTO meta (key, value) VALUES (?, ?)
      ON CONFLICT (key) DO UPDATE SET value = excluded.value`,
@@ -55,15 +55,15 @@ export async function rememberEntry({ db }: Pick<Pass, 'db'>, entry: Entry): Pro
   )
 }
 
-/** The feed goes on from another place, where something else has happened. */
-export const forgetEntry = ({ db }: Pick<Pass, 'db'>) =>
-  db.run('DELETE FROM meta WHERE key = ?', [LAST_ENTRY])
-
 export async function rememberedEntry({ db }: Pick<Pass, 'db'>): Promise<Entry | null> {
   const sql = 'SELECT value FROM meta WHERE key = ?'
   const stored = await selectRow<{ value: string }>(db, sql, [LAST_ENTRY])
   return (readRecord(stored?.value) as Entry | undefined) ?? null
 }
+
+/** Something speaks of a service that was put back: the next pass compares everything. */
+export const compareSoon = ({ db }: Pick<Pass, 'db'>) =>
+  db.run('UPDATE sync_cursor SET last_full_reconcile_at = NULL WHERE scope = ?', [SCOPE])
 
 /** A clock that was put back since counts as a day, too. */
 export async function isComparisonOld(pass: Pick<Pass, 'db' | 'now'>): Promise<boolean> {

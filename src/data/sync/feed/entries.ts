@@ -110,17 +110,19 @@ async function followEntry(
       told = version ? { kind, revision: integerOrNull(version.revision) } : GONE
   }
   const outcome = await pass.transaction(async () => {
-    if (version) {
-      await bringBack(pass, estimateId)
-      const seen = (await seenVersions(pass.db, estimateId)).get(estimateId)
-      if (isOfAnotherPast(seen, version)) await compareSoon(pass)
-      else await rememberVersions(pass.db, [version], pass.now)
+    const seen = (await seenVersions(pass.db, estimateId)).get(estimateId)
+    if (version && isOfAnotherPast(seen, version, pass.now)) {
+      pass.isInDoubt = true
+      await compareSoon(pass)
     }
+    if (version) await bringBack(pass, estimateId)
     const applied = own
       ? await applyOwn(pass, estimateId, told, own, version)
       : isLaterInPage
         ? 'skip'
         : await applyForeign(pass, estimateId, told, version)
+    if (version && (applied === 'applied' || applied === 'conflict'))
+      await rememberVersions(pass.db, [version], pass.now)
     await storeCursor(pass, seq)
     await rememberEntry(pass, entry)
     if (entry.causedByOpId) await forgetSent(pass.db, entry.causedByOpId)

@@ -4,7 +4,7 @@
 import { selectRow, selectRows } from '../../phone-store/rows.ts'
 import type { ConflictRow } from '../../phone-store/types.ts'
 import { timeText } from '../../phone-store/values.ts'
-import { recordConflict, takeAsSent } from '../outbox/index.ts'
+import { recordConflict, rememberVersions, takeAsSent } from '../outbox/index.ts'
 import { integerOrNull } from '../server-document.ts'
 import type { SyncPassResult } from '../types.ts'
 import { type Pass, readEstimate, readList } from './pass.ts'
@@ -43,6 +43,7 @@ export async function fetchMissingVersions(pass: Pass): Promise<SyncPassResult |
         ? current
         : { kind: 'deleted_on_server' as const, message: DELETED_WITH_UNSENT_WORK }
       await recordConflict(db, { estimateId, opId, kind, message: message ?? '', server, now })
+      if (server) await rememberVersions(db, [server], now)
       changed.add(estimateId)
     })
   }

@@ -34,6 +34,7 @@ export function createInboundSync(options: InboundSyncOptions): InboundSync {
       changed: new Set(),
       counts: { applied: 0, conflict: 0, own: 0, photos: 0 },
       named: new Set(),
+      isInDoubt: false,
       awaited,
       list: null,
     }

@@ -7,6 +7,7 @@ import {
   type SignedInPhone,
   signedInPhone,
 } from '../../../../tests/signed-in-phone.ts'
+import type { StoredEstimate } from '../../data-source/contract.ts'
 
 const DAY_MS = 24 * 60 * 60_000
 const MENDING_MS = 5 * 60_000
@@ -88,6 +89,60 @@ test('an older version there is a question, with both in sight', async () => {
   if (conflict) await phone.core.resolveConflict?.(phone.old.id, 'mine', conflict)
   await phone.pass()
   expect(onService(phone)).toEqual([['Дом с лестницей', 0]])
+})
+
+const waiting: [what: string, wait: (phone: SignedInPhone, open: StoredEstimate) => unknown][] = [
+  ['a save', (phone, open) => phone.save(draftWith('Дом с баней'), open)],
+  ['a deletion', ({ core }, { id }) => core.deleteEstimate(id)],
+  ['a photo', (phone, open) => phone.addPhoto(open)],
+]
+for (const [what, wait] of waiting)
+  test(`${what} never goes over what others have brought to the same revision since`, async () => {
+    const phone = await phoneWithBackup()
+    await phone.edit('Дом с лестницей', 1)
+    await phone.pass()
+    const { data } = await phone.core.loadEstimate(phone.old.id)
+    if (data.estimate) await wait(phone, data.estimate)
+    phone.putBack()
+    await phone.edit('Дом с гаражом', 1)
+    await phone.pass()
+    expect(onService(phone)).toEqual([['Дом с гаражом', 0]])
+    expect(await phone.core.getConflict?.(phone.old.id)).toMatchObject({
+      local: { customerName: what === 'a save' ? 'Дом с баней' : 'Дом с лестницей' },
+      server: { customerName: 'Дом с гаражом' },
+    })
+  })
+
+test('a second server that lags behind is no restored backup', async () => {
+  const phone = await phoneWithBackup()
+  const gone = await phone.save(draftWith('Гараж'))
+  await phone.pass()
+  const earlier = JSON.stringify(phone.service.state)
+  phone.clock.ms += 5000
+  await phone.core.deleteEstimate(gone.id)
+  const { data } = await phone.core.loadEstimate(phone.old.id)
+  await phone.save(draftWith('Дом 2'), data.estimate)
+  await phone.save(draftWith('Дача'))
+  phone.line.pass = async ({ method, answer }) => {
+    if (method !== 'GET') return answer()
+    const { state } = phone.service
+    const now = { ...state }
+    Object.assign(state, JSON.parse(earlier), { phoneSessions: now.phoneSessions })
+    const response = await answer()
+    Object.assign(state, now)
+    return response
+  }
+  await phone.pass()
+  await phone.pass()
+  phone.line.pass = ({ answer }) => answer()
+  await phone.pass()
+  expect(await phone.rows('SELECT * FROM conflicts')).toEqual([])
+  expect(onService(phone)).toEqual([
+    ['Дом 2', 0],
+    ['Дача', 0],
+  ])
+  const orders = await phone.core.listEstimates(DEMO_MODULE)
+  expect(orders.data.estimates?.map(({ customer }) => customer.name)).toEqual(['Дача', 'Дом 2'])
 })
 
 test('where both say the same, only the revision is taken', async () => {

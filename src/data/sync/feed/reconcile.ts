@@ -69,6 +69,7 @@ export async function fullReconcile(pass: Pass, reason: Reason): Promise<SyncPas
 
 export async function askForAll(pass: Pass): Promise<Read<Asked>> {
   pass.named.clear()
+  pass.isInDoubt = false
   const known = await selectRows<Known>(
     pass.db,
     `SELECT id, server_revision, deleted_at,
@@ -108,7 +109,7 @@ export async function compareAll(
     reason === 'put back' ||
     // No revision ever goes down by itself, and a feed read to its end has named each deletion.
     versions.some(
-      ([id, version]) => isOlder(id, version) || isOfAnotherPast(seen.get(id), version),
+      ([id, version]) => isOlder(id, version) || isOfAnotherPast(seen.get(id), version, pass.now),
     ) ||
     (reason === 'daily' && lacking.some(({ deleted_at }) => deleted_at === null))
   const settled = isPutBack ? new Map() : await settledRevisions(pass)
@@ -125,7 +126,7 @@ export async function compareAll(
   if (reason === 'daily') {
     // The feed goes on from where it was; what is being sent right now is compared the next time.
     const cursor = (await readCursor(pass)) ?? latestSeq
-    await pass.transaction(() => storeCursor(pass, cursor, { isReconciled: true }))
+    await pass.transaction(() => storeCursor(pass, cursor, { isReconciled: !pass.isInDoubt }))
     return null
   }
   const names = new Set([...estimates.keys(), ...known.map(({ id }) => id)])
@@ -218,7 +219,8 @@ async function applyToKnown(pass: Comparison, row: EstimateRow, version: ServerE
   const change = changeTo(version)
   // Another revision than before the list was asked for is newer than the list.
   const isComparable = known !== null && known === revisionsBefore.get(id)
-  const isPutBack = pass.isPutBack && isComparable && !isSeenVersion(seen.get(id), version)
+  const isSeen = known === change.revision && isSeenVersion(seen.get(id), version)
+  const isPutBack = pass.isPutBack && isComparable && !isSeen
   if (!isPutBack || !(await isComparedAlready(pass, row, version)))
     await count(pass, id, row, { ...change, isPutBack })
   if (isPutBack) await queueLostPhotos(db, id, photoIdsOf(version), { now, newOpId: opId })

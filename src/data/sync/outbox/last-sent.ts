@@ -2,38 +2,37 @@
 // belongs to a service that was put back to an earlier state.
 
 import { selectRow } from '../../phone-store/rows.ts'
-import type { DatabaseAdapter } from '../../phone-store/types.ts'
-import { readRecord } from '../../phone-store/values.ts'
+import type { DatabaseAdapter, OutboxRow } from '../../phone-store/types.ts'
+import { type Clock, readRecord } from '../../phone-store/values.ts'
 
 const KEY = 'last_sent'
 
 interface Sent {
-  estimateId: string
-  revision: number
+  opId: string
+  heardMs: number
 }
 
-export async function rememberSent(db: DatabaseAdapter, sent: Sent): Promise<void> {
+export async function rememberSent(
+  db: DatabaseAdapter,
+  { op_id: opId }: Pick<OutboxRow, 'op_id'>,
+  now: Clock,
+): Promise<void> {
   await db.run(
     `INSERT INTO meta (key, value) VALUES (?, ?)
      ON CONFLICT (key) DO UPDATE SET value = excluded.value`,
-    [KEY, JSON.stringify(sent)],
+    [KEY, JSON.stringify({ opId, heardMs: now() } satisfies Sent)],
   )
 }
 
 /** Null when the feed has named it. */
-export async function unnamedSent(db: DatabaseAdapter): Promise<string | null> {
+export async function unnamedSent(db: DatabaseAdapter): Promise<Sent | null> {
   const row = await selectRow<{ value: string }>(db, 'SELECT value FROM meta WHERE key = ?', [KEY])
-  return row?.value ?? null
+  return (readRecord(row?.value) as Sent | undefined) ?? null
 }
 
-/** Without an entry: everything has been compared. */
-export async function forgetSent(
-  db: DatabaseAdapter,
-  entry?: { estimateId: string; revision: number | null },
-): Promise<void> {
-  const sent = readRecord(await unnamedSent(db)) as Sent | undefined
-  const isNamed =
-    !entry ||
-    (entry.estimateId === sent?.estimateId && (entry.revision ?? Infinity) >= sent.revision)
-  if (sent && isNamed) await db.run('DELETE FROM meta WHERE key = ?', [KEY])
+/** Without a key: everything has been compared. */
+export async function forgetSent(db: DatabaseAdapter, opId?: string): Promise<void> {
+  const sent = await unnamedSent(db)
+  if (sent && (opId === undefined || opId === sent.opId))
+    await db.run('DELETE FROM meta WHERE key = ?', [KEY])
 }

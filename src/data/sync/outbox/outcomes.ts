@@ -10,7 +10,6 @@ import type {
 } from '../../phone-store/types.ts'
 import { type Clock, timeText } from '../../phone-store/values.ts'
 import { dropBase } from './base.ts'
-import { rememberSent } from './last-sent.ts'
 import { queueLostPhotos } from './lost.ts'
 import { queuePhotosAgain } from './photos-again.ts'
 import { refreshSyncState } from './state.ts'
@@ -55,7 +54,6 @@ export async function markOpApplied(
          synced_local_version = max(synced_local_version, ?) WHERE id = ?`,
       [revision as number, row.local_version ?? 0, row.estimate_id],
     )
-    await rememberSent(db, { estimateId: row.estimate_id, revision: revision as number })
   }
   if (row.op === 'estimate.upsert') {
     await dropOlderDocuments(db, row)

@@ -11,6 +11,7 @@ import {
   queueLostPhotos,
   recordConflict,
   refreshSyncState,
+  rememberVersions,
 } from '../outbox/index.ts'
 import { integerOrNull, isSameWork, photoIdsOf, type ServerEstimate } from '../server-document.ts'
 import { queueAgain, RETRY_MS, type RowWork, rowAt, settle } from './rows.ts'
@@ -37,6 +38,7 @@ export function blockOnConflict(
   return transaction(async () => {
     const current = await rowAt(db, row.seq)
     if (current?.state !== 'sending' || current.op_id !== opId) return 'next'
+    if (server) await rememberVersions(db, [server], now)
     const facts = await readFacts(db, current)
     if (kind === 'deleted_on_server' && facts?.deleted && (await isDeletedHere(db, estimateId))) {
       await cancelAll(work, estimateId)

@@ -10,6 +10,7 @@ import { hasConflict } from '../outbox/index.ts'
 import type { ServerEstimate } from '../server-document.ts'
 import type { SyncPassResult } from '../types.ts'
 import { blockOnConflict } from './disagreement.ts'
+import { holdBack, lookBefore } from './look-before.ts'
 import { classifyTransportFailure, PASS } from './messages.ts'
 import { type Answer, outcomeOf } from './outcomes.ts'
 import { type ReadAttachment, sendRow } from './requests.ts'
@@ -113,7 +114,12 @@ async function deliver(work: PushWork, row: OutboxRow): Promise<RowEnd> {
   try {
     let answer: Answer
     try {
-      answer = await sendRow(row, work.session, work.readAttachment)
+      const found = await lookBefore(work, row)
+      if (found === 'another past') {
+        await holdBack(work, row)
+        return 'blocked'
+      }
+      answer = found ?? (await sendRow(row, work.session, work.readAttachment))
     } catch (error) {
       const stop = classifyTransportFailure(error, work.online)
       const { status } = error as { status?: unknown }

@@ -1,0 +1,77 @@
+// Which change of each estimate the phone has seen last. The service counts changes: one that was put back to
+// an earlier state may reach the same number again, with something else behind it. The time tells them apart.
+
+import { selectRows } from '../../phone-store/rows.ts'
+import type { DatabaseAdapter } from '../../phone-store/types.ts'
+import { type Clock, readRecord } from '../../phone-store/values.ts'
+import type { ServerEstimate } from '../server-document.ts'
+
+const PREFIX = 'seen:'
+
+/** Nobody restores a backup and works on it in less, while a second server may lag behind as long. */
+const LATELY_MS = 60_000
+
+interface Seen {
+  revision: unknown
+  updatedAt: unknown
+  /** When the service was last heard to have it. */
+  heardMs: number
+}
+
+/** By estimate. */
+export type SeenVersions = Map<string, Seen>
+
+/** Call it where the phone takes a version, or shows it to the employee as the other one. */
+export async function rememberVersions(
+  db: DatabaseAdapter,
+  versions: Iterable<ServerEstimate>,
+  now: Clock,
+): Promise<void> {
+  const heardMs = now()
+  const seen = [...versions].flatMap(({ id, revision, updatedAt }) =>
+    updatedAt === undefined
+      ? []
+      : [[PREFIX + id, JSON.stringify({ revision, updatedAt, heardMs } satisfies Seen)]],
+  )
+  if (seen.length === 0) return
+  await db.run(
+    `INSERT OR REPLACE INTO meta (key, value)
+     SELECT json_extract(value, '$[0]'), json_extract(value, '$[1]') FROM json_each(?)`,
+    [JSON.stringify(seen)],
+  )
+}
+
+/** All of them where no estimate is named. */
+export async function seenVersions(
+  db: DatabaseAdapter,
+  estimateId?: string,
+): Promise<SeenVersions> {
+  const rows = await selectRows<{ key: string; value: string }>(
+    db,
+    `SELECT key, value FROM meta WHERE ${estimateId === undefined ? "key LIKE ? || '%'" : 'key = ?'}`,
+    [PREFIX + (estimateId ?? '')],
+  )
+  return new Map(
+    rows.flatMap(({ key, value }) => {
+      const seen = readRecord(value)
+      return seen ? [[key.slice(PREFIX.length), seen as unknown as Seen]] : []
+    }),
+  )
+}
+
+export const heardLately = (heard: { heardMs: number } | undefined, now: Clock): boolean =>
+  heard !== undefined && Math.abs(now() - heard.heardMs) < LATELY_MS
+
+/** Something else stands at the revision that the phone has seen, or has yet to reach it. */
+export const isOfAnotherPast = (
+  seen: Seen | undefined,
+  { revision, updatedAt }: ServerEstimate,
+  now: Clock,
+): boolean =>
+  seen !== undefined &&
+  (revision === seen.revision
+    ? updatedAt !== undefined && updatedAt !== seen.updatedAt
+    : Number(revision) < Number(seen.revision) && !heardLately(seen, now))
+
+export const isSeenVersion = (seen: Seen | undefined, version: ServerEstimate): boolean =>
+  seen?.revision === version.revision && seen?.updatedAt === version.updatedAt
