@@ -208,7 +208,7 @@ function createFeatures(roomId: string) {
 function createNote(roomId: string, field: 'notes' | 'buildNotes') {
   const form = ensureRoomVizUI(roomId)
   const area = el('textarea', {
-    rows: 2,
+    rows: 3, // The longer hint takes as many on a phone.
     maxLength: MAX_NOTE_LENGTH,
     placeholder: TEXT[field],
     ariaLabel: TEXT[field],
