@@ -2,7 +2,12 @@
 
 import { $ } from './dom.ts'
 
-/** Whatever has the focus in there stays in sight when the window changes its size. */
+/** Whatever has the focus in there stays in sight when the window, or the panel after it, changes its size. */
 export function keepFocusInSight(panel: string) {
-  addEventListener('resize', () => $(`${panel} :focus`)?.scrollIntoView({ block: 'nearest' }))
+  const show = () => $(`${panel} :focus`)?.scrollIntoView({ block: 'nearest' })
+  addEventListener('resize', show)
+  // A drawer takes its time.
+  $(panel)?.addEventListener('transitionend', ({ propertyName }) => {
+    if (propertyName === 'height') show()
+  })
 }

@@ -131,29 +131,30 @@ const statusOf = async (address: string) => (await context.request.get(address))
 const shownLinks = () =>
   page.locator('#controls-presentation a:visible').evaluateAll((links) => links.map(({ id }) => id))
 
-test('a version opens for its client with its last picture, and only then', async () => {
+test('a version opens for its client with its last picture, and is one however often answers are lost', async () => {
   await page.getByLabel('Без AI-визуализации').check()
   const publish = () => press('Зафиксировать версию')
   const kinds: string[] = []
-  const loseSecond = (route: Route) => {
+  const loseSome = async (route: Route) => {
     kinds.push(route.request().postDataJSON().kind)
-    return kinds.length === 2 ? route.abort() : route.continue()
+    if (kinds.length === 5) await route.fetch() // Stored all the same.
+    return [2, 5].includes(kinds.length) ? route.abort() : route.continue()
   }
-  await page.route(RENDERS, loseSecond)
-  const [lost] = await Promise.all([newVersion(), publish()])
+  await page.route(RENDERS, loseSome)
+  const [begun] = await Promise.all([newVersion(), publish()])
   await said('project-status', 'Готовим клиентские ракурсы')
   expect(await isLocked()).toBe(true)
   await said('project-status', 'Не удалось связаться с сервером')
-  expect([await isLocked(), await shownLinks(), await statusOf(lost)]).toEqual([false, [], 404])
+  expect([await isLocked(), await shownLinks(), await statusOf(begun)]).toEqual([false, [], 404])
 
+  await publish()
+  await said('project-status', 'Готовим клиентские ракурсы')
+  await said('project-status', 'Не удалось связаться с сервером')
   const [version] = await Promise.all([newVersion(), publish()])
   await said('project-status', 'зафиксирована с тремя ракурсами (технический план без AI)')
-  expect(kinds).toEqual(['general', 'ceiling', 'general', 'ceiling', 'detail'])
-  expect([await isLocked(), await statusOf(version), await statusOf(lost)]).toEqual([
-    false,
-    200,
-    404,
-  ])
+  const all = ['general', 'ceiling', 'detail']
+  expect(kinds).toEqual(['general', 'ceiling', ...all, ...all])
+  expect([await isLocked(), await statusOf(version), version]).toEqual([false, 200, begun])
   const links = await shownLinks()
   expect(links).toEqual([
     'release-link',

@@ -3,6 +3,7 @@
 
 import type { Frame, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import type { ThreeDProject } from '../../src/core/three-d-project/types.ts'
 import { leaveSceneEmpty, workWithoutEstimates } from './editor-page.ts'
 import { MODULE, openPage, signIn, useSite } from './site.ts'
 
@@ -158,6 +159,41 @@ test('over all estimates: a new project asks before it goes, and edits are offer
     'Восстановить несохранённые',
     'Восстановить несохранённые',
   ])
+})
+
+test('on the way back a size that was only typed is saved when asked for, and one that does not fit holds nobody', async () => {
+  const { page } = await openSignedIn()
+  await leaveSceneEmpty(page)
+  const questions: string[] = []
+  page.on('dialog', (question) => {
+    questions.push(question.message())
+    void question.accept()
+  })
+  const project = (await storedProjects(page)).find((one: ThreeDProject) => one.roomSpec)
+  const typeWidth = async (width: string) => {
+    await page.goto(`${site.web}/estimate.html?threeD=1&project=${project.id}`)
+    const frame = await (await page.waitForSelector('iframe')).contentFrame()
+    if (!frame) throw new Error('The editor has no frame.')
+    await said(frame, 'Открыт проект')
+    await frame.getByRole('button', { name: 'Настройки помещения' }).click()
+    await frame.getByRole('tab', { name: 'Комната и мебель' }).click()
+    await frame.locator('#obstacle-list .three-d-row-text').first().click()
+    await frame.locator('#edit-obstacle-width').fill(width)
+    await frame.locator('#back-to-visualizer').click()
+    return frame
+  }
+  const closed = () => page.locator('iframe').waitFor({ state: 'detached' })
+
+  await typeWidth('0.77')
+  await closed()
+  const [stored] = await storedProjects(page)
+  expect([stored.id, stored.obstacles[0].width]).toEqual([project.id, 0.77])
+
+  const frame = await typeWidth('99')
+  await said(frame, 'внутри контура комнаты')
+  await frame.locator('#back-to-visualizer').click()
+  await closed()
+  expect(questions).toHaveLength(2)
 })
 
 const hindrances: [name: string, prepare: (page: Page) => Promise<unknown>, said: RegExp][] = [

@@ -102,6 +102,21 @@ test('the drawer follows the finger, and a short way is a tap', async () => {
   expect(await isExpanded()).toBe(false)
 })
 
+test('the keyboard makes the drawer lower: the field that it was opened for stays in sight', async () => {
+  await show('controls-objects')
+  const field = page.locator('#obstacle-depth')
+  await field.focus()
+  await page.setViewportSize({ width: 390, height: 464 })
+  await page.evaluate(async () => {
+    await new Promise(requestAnimationFrame)
+    await Promise.all(document.getAnimations().map((moving) => moving.finished))
+  })
+  const box = await field.boundingBox()
+  expect((box?.y ?? 0) + (box?.height ?? 0)).toBeLessThanOrEqual(464)
+  await page.setViewportSize(PHONE.viewport)
+  await show('home')
+})
+
 test('a step back closes one thing at a time', async () => {
   const choose = async (entry: string) => {
     await page.locator('#editor-actions summary').click()

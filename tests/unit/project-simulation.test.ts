@@ -161,9 +161,17 @@ async function evening(day: Day) {
   await drain(day)
   await finish(day)
   for (const { id } of world.service.records.list('three-d-projects')) {
-    day.visit = await openPage(browser, id)
-    await done(day, () => day.visit.loadProjects())
-    await finish(day)
+    const reopen = async () => {
+      day.visit = await openPage(browser, id)
+      await done(day, () => day.visit.loadProjects())
+      await finish(day)
+    }
+    await reopen()
+    while (day.visit.draftAside(id)) {
+      await done(day, () => day.visit.saveDraftAside())
+      world.count('drafts as variants')
+      await reopen()
+    }
   }
 }
 
@@ -212,8 +220,8 @@ async function thingsOnService({ world, ledger }: Day): Promise<string[]> {
 const repeated = (things: readonly string[]) =>
   things.filter((thing, index) => things.indexOf(thing) !== index)
 
-/** What was reported as stored is in its project; what was only typed may still be a draft that was overtaken. */
-function missing({ world, browser, ledger }: Day, there: readonly string[]): string[] {
+/** What was reported as stored is in its project; what was only typed may be in a variant of it. */
+function missing({ world, ledger }: Day, there: readonly string[]): string[] {
   const inNewProject = (thing: string) => thingIn(null, thing.split(' ')[1] ?? '')
   const reported = [...world.kept.keys()].filter(
     (thing) =>
@@ -221,6 +229,6 @@ function missing({ world, browser, ledger }: Day, there: readonly string[]): str
       !world.deleted.has(thing) &&
       !world.deleted.has(inNewProject(thing)),
   )
-  const known = [...there, ...world.deleted, ...storedTexts(browser)].join()
+  const known = [...there, ...world.deleted].join()
   return [...reported, ...[...ledger.drafted].filter((piece) => !known.includes(piece))]
 }

@@ -4,12 +4,12 @@
 import { byId } from '../../widgets/dom.ts'
 import { operations } from './operations.ts'
 import { loadProjects, openListed } from './project/arrival.ts'
-import { keepDraft } from './project/drafts.ts'
+import { draftAside, keepDraft } from './project/drafts.ts'
 import { syncFromEstimate } from './project/estimate-link.ts'
 import { belongsToEstimate, showList } from './project/list.ts'
 import { startNewProject } from './project/opening.ts'
 import { edit, forgetProject, isWorkUnsaved } from './project/record.ts'
-import { saveProject } from './project/saving.ts'
+import { saveDraftAside, saveProject } from './project/saving.ts'
 import { onPress, report } from './say.ts'
 import { state } from './state.ts'
 
@@ -26,6 +26,7 @@ const projectList = () => byId<HTMLSelectElement>('project-select')
 export function wireProject() {
   onPress('load-projects', loadProjects)
   onPress('save-project', saveProject)
+  onPress('save-old-draft', saveOldDraft)
   onPress('new-project', startAnew)
   // An estimate's projects are made of its rooms: another one could be drawn here, but never saved.
   byId('new-project').classList.toggle('is-hidden', belongsToEstimate())
@@ -42,6 +43,15 @@ export function showProjectName() {
   if (field.value !== state.design.name) field.value = state.design.name
 }
 
+export function showOldDraft() {
+  const { id } = state.stored
+  byId('save-old-draft').classList.toggle('is-hidden', !id || !draftAside(id))
+}
+
+async function saveOldDraft() {
+  if (mayLeave(TEXT.askToOpen)) await saveDraftAside()
+}
+
 function startAnew() {
   if (!mayLeave(TEXT.askToStartAnew)) return
   startNewProject()
@@ -51,7 +61,8 @@ function startAnew() {
 
 /** What is not saved waits in its draft for whoever opens the project again. */
 function mayLeave(question: string): boolean {
-  if (isWorkUnsaved() && !confirm(question)) return false
+  if ((isWorkUnsaved() || operations.isTypedInForm()) && !confirm(question)) return false
+  operations.applyForms()
   keepDraft()
   return true
 }

@@ -69,6 +69,8 @@ const menuState = (): ThreeDMenuState => {
 let isStepping = false
 /** What the service had when the last step back could not save; undefined: it could. */
 let unsavedOver: typeof state.savedDesign | undefined
+/** It could not save because of what was typed into a form; whoever mends that is asked anew. */
+let wasFormRefused = false
 
 async function stepBack({ toEstimate = false } = {}): Promise<void> {
   if (isStepping) return // The last step still waits for its save.
@@ -92,10 +94,12 @@ function closeOneThing(toEstimate: boolean): boolean {
 
 /** Answers whether the page may close. */
 async function settleEdits(): Promise<boolean> {
-  if (!isWorkUnsaved()) return true
-  if (unsavedOver === state.savedDesign) {
+  const isTyped = operations.isTypedInForm()
+  if (!isWorkUnsaved() && !isTyped) return true
+  if (unsavedOver === state.savedDesign && wasFormRefused === isTyped) {
     // Without a connection nobody must be kept here.
     unsavedOver = undefined
+    if (!isWorkUnsaved()) return true // Nothing but that form is left.
     if (keepDraft()) return confirm(TEXT.askToLeaveWithDraft)
     return confirm(state.stored.id === null ? TEXT.askToLoseProject : TEXT.askToLoseEdits)
   }
@@ -106,7 +110,8 @@ async function settleEdits(): Promise<boolean> {
     operations.say('project-status', TEXT.stays(sentenceOf(error)), 'refused')
     keepDraft()
   }
-  if (!isWorkUnsaved()) return true
+  wasFormRefused = operations.isTypedInForm()
+  if (!isWorkUnsaved() && !wasFormRefused) return true
   unsavedOver = state.savedDesign
   return false
 }
@@ -114,7 +119,7 @@ async function settleEdits(): Promise<boolean> {
 // ---- Whenever the page may end ----
 
 function keepDraftsSafe() {
-  // Tabs with the same project share one draft: it belongs to whichever is being worked in, or left.
+  // Of several tabs with the same project, the one that is worked in, or left, sets the others' drafts aside.
   setInterval(() => {
     if (!document.hidden) keepDraft()
   }, DRAFT_MS)

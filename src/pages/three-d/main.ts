@@ -10,7 +10,7 @@ import { sentenceOf } from '../../widgets/failures.ts'
 import { followHost } from '../../widgets/framed-page.ts'
 import { mountNotices } from '../../widgets/notices.ts'
 import { loadCompany, refreshAiState, showAiState, showCompany } from './company.ts'
-import { showProjectName, wireProject } from './controls.ts'
+import { showOldDraft, showProjectName, wireProject } from './controls.ts'
 import { applyForms, isTypedInForm } from './editing/forms.ts'
 import { refreshEditing, wireEditing } from './editing/index.ts'
 import { joinHost } from './host.ts'
@@ -116,6 +116,7 @@ async function boot() {
     wirePresentation()
     followState(
       showProjectName,
+      showOldDraft,
       showEstimateLink,
       showClientChoices,
       showPublishedLinks,

@@ -17,6 +17,8 @@ export type StoredParts = Pick<
 > & {
   id: string | null
   revision: number | null
+  /** The project that this one, which is still new, goes on from. */
+  origin: string | null
 } & Required<
     Pick<
       ThreeDProject,
@@ -32,6 +34,7 @@ export type StoredParts = Pick<
 export const nothingStored = (): StoredParts => ({
   id: null,
   revision: null,
+  origin: null,
   referencePhotos: [],
   photoAlignmentWarnings: {},
   photoRenders: [],

@@ -4,6 +4,8 @@
 import type { ClientRelease } from '../../../core/three-d-project/types.ts'
 import { blobToDataUrl } from '../../../data/base64.ts'
 import type { SourceResult } from '../../../data/data-source/contract.ts'
+import { opId } from '../../../data/ids.ts'
+import { mayHaveArrived } from '../../../data/service-request.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { sentenceOf } from '../../../widgets/failures.ts'
 import { lock } from '../activity.ts'
@@ -12,7 +14,7 @@ import { operations } from '../operations.ts'
 import { reloadListQuietly, sourceNews } from '../project/list.ts'
 import { addClientRelease, areLampsStored, checkLamps, isDirty } from '../project/record.ts'
 import { saveProject } from '../project/saving.ts'
-import { requestOnVersion } from '../project/versions.ts'
+import { requestOnVersion, versionName } from '../project/versions.ts'
 import { PROJECTS, refusalOf, request } from '../service.ts'
 import { state } from '../state.ts'
 import { clientPageNews } from './client-page.ts'
@@ -88,13 +90,22 @@ function holdEditor(): () => void {
 /** Again for each picture: a notice fades, and the editor is locked for as long as the network takes. */
 const sayWhatHappens = () => operations.say('project-status', TEXT.taking)
 
-/** Whatever fails, the client never sees the unfinished version; the next try makes a new one. */
+/**
+ * What a lost answer has left open, down to the last picture: the next try goes on with the same version, or
+ * the client would have two links.
+ */
+let begun = { of: '', idempotencyKey: '' }
+
+/** Whatever fails, the client never sees the unfinished version. */
 async function publish(projectId: string, mode: Mode): Promise<Release> {
+  const path = `${PROJECTS}/${projectId}/releases`
   const created = releaseIn(
-    await requestOnVersion<ReleaseAnswer>(
-      `${PROJECTS}/${projectId}/releases`,
-      (expectedRevision) => ({ method: 'POST', body: { expectedRevision, mode } }),
-    ),
+    await requestOnVersion<ReleaseAnswer>(path, (expectedRevision) => {
+      const of = `${versionName(projectId, expectedRevision)} ${mode}`
+      if (begun.of !== of) begun = { of, idempotencyKey: opId() }
+      const { idempotencyKey } = begun
+      return { method: 'POST', body: { expectedRevision, mode }, idempotencyKey }
+    }),
     TEXT.notPublished,
   )
   let { status } = created
@@ -106,6 +117,7 @@ async function publish(projectId: string, mode: Mode): Promise<Release> {
     const answer = await request<ReleaseAnswer>(`${RELEASES}/${created.id}/renders`, options)
     ;({ status } = releaseIn(answer, TEXT.noFrame))
   }
+  begun.of = ''
   if (status !== 'ready') throw new Error(TEXT.notReady)
   return created
 }
@@ -116,8 +128,9 @@ interface ReleaseAnswer {
 
 /** Throws the refusal. */
 function releaseIn({ ok, status, data }: SourceResult<ReleaseAnswer>, sentence: string): Release {
-  if (!ok || !data.release) throw new Error(refusalOf({ status, data }, sentence))
-  return data.release
+  if (ok && data.release) return data.release
+  if (!ok && !mayHaveArrived({ status }, true)) begun.of = ''
+  throw new Error(refusalOf({ status, data }, sentence))
 }
 
 // ---- Links ----

@@ -7,7 +7,7 @@ import { sentenceOf } from '../../../widgets/failures.ts'
 import { operations } from '../operations.ts'
 import { isAuthenticated } from '../service.ts'
 import { state } from '../state.ts'
-import { dropDraft, markOf, readDraft, setAside } from './drafts.ts'
+import { dropDraft, markOf, readDraft, setAside, takeDraftOver } from './drafts.ts'
 import { takeNewPhotos } from './estimate-link.ts'
 import {
   belongsToEstimate,
@@ -36,6 +36,7 @@ const TEXT = {
   restored: 'Черновик восстановлен. Сохраните проект, чтобы отправить изменения на сервер.',
   draftOvertaken:
     'Проект изменён на сервере. Прежний черновик сохранён отдельно на телефоне; автоматическое наложение остановлено.',
+  keepDraftAside: ' Вернуть его: ⋮ → «Сохранить проект» → «Сохранить прежний черновик вариантом».',
   draftDamaged: 'Черновик 3D не удалось прочитать. Серверный проект открыт.',
 }
 
@@ -111,15 +112,21 @@ function offerDraft({ id, revision }: ThreeDProject) {
   const design = draft && designWith(draft.project)
   if (!design) return operations.say('project-status', TEXT.draftDamaged, 'refused')
   // The service has these edits already: the page ended before it heard of it.
-  if (signatureOf(design) === signatureOf(state.design)) return dropDraft(id)
+  if (signatureOf(design) === signatureOf(state.design)) {
+    takeDraftOver(id)
+    return dropDraft(id)
+  }
   if (
     draft.revision !== revision &&
     ![draft.base, draft.sent].includes(markOf(state.savedDesign))
   ) {
     setAside(id)
-    return operations.say('project-status', `${TEXT.draftOvertaken}${sourceNews()}`)
+    operations.refresh()
+    const text = `${TEXT.draftOvertaken}${TEXT.keepDraftAside}${sourceNews()}`
+    return operations.say('project-status', text)
   }
   if (!confirm(TEXT.askToRestore)) return
+  takeDraftOver(id)
   edit(design)
   operations.refreshNow()
   operations.refreshPhotos()

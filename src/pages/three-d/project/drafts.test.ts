@@ -3,7 +3,7 @@ import { storedKeys } from '../../../../tests/memory-storage.ts'
 import { DRAFT, ID, project, useProjectPage } from '../../../../tests/three-d-project-page.ts'
 import { state } from '../state.ts'
 import { loadProjects } from './arrival.ts'
-import { keepDraft, readDraft } from './drafts.ts'
+import { dropDraft, keepDraft, readDraft } from './drafts.ts'
 import { openProject } from './opening.ts'
 import { edit, isDirty } from './record.ts'
 
@@ -42,15 +42,24 @@ test('edits outlive a version that only pictures have raised, and go once the se
   expect([page.confirmed.mock.calls.length, storedKeys(page.stored)]).toEqual([0, []])
 })
 
-test('another tab with the same project saves: the draft of the edits here is written again', () => {
+test("two tabs with the same project: each keeps its draft beside the other's, until it has saved", () => {
+  const theirs = '{"revision":4,"project":{"height":2}}'
+  const aside = `${DRAFT}:revision:4`
   edit({ height: 3 })
   keepDraft()
-  for (const foreign of [null, '{"revision":4,"project":{"height":2}}']) {
-    if (foreign) page.stored.setItem(DRAFT, foreign)
-    else page.stored.removeItem(DRAFT)
-    keepDraft()
-    expect(readDraft(ID)).toMatchObject({ project: { height: 3 } })
-  }
+  page.stored.removeItem(DRAFT)
+  keepDraft()
+  expect(readDraft(ID)).toMatchObject({ project: { height: 3 } })
+
+  page.stored.setItem(DRAFT, theirs)
+  keepDraft()
+  expect(readDraft(ID)).toMatchObject({ project: { height: 3 } })
+  expect(page.stored.getItem(aside)).toBe(theirs)
+
+  page.stored.setItem(aside, page.stored.getItem(DRAFT) ?? '')
+  page.stored.setItem(DRAFT, theirs)
+  dropDraft(ID)
+  expect([storedKeys(page.stored), page.stored.getItem(DRAFT)]).toEqual([[DRAFT], theirs])
 })
 
 test('a trial that was taken back leaves no draft; one of an earlier visit stays until it is offered', () => {

@@ -8,7 +8,7 @@ import type { CaptureProgress } from '../../../widgets/three-d-menu/types.ts'
 import { state } from '../state.ts'
 import { isWorkUnsaved, keepsProject, lastSent, projectPayload, signatureOf } from './record.ts'
 
-/** Of edits to a version that has been overtaken on the service. */
+/** Of edits beside which the project, or another tab with it, has gone on. */
 const OLD_VERSION = ':revision:'
 
 export interface ProjectDraft {
@@ -30,7 +30,7 @@ export function markOf(design: Readonly<ProjectDesign> | null): string | null {
   return design && hashText(signatureOf({ ...design, ...measured }))
 }
 
-/** What this page wrote last: its own draft may be overwritten, an earlier visit's is set aside. */
+/** What this page wrote last: its own draft may be overwritten, any other one is set aside. */
 const nothingWritten = { text: '', of: [] as unknown[], isStillOpen: () => false }
 let own = nothingWritten
 
@@ -42,23 +42,24 @@ const keyOf = (projectId: string) => state.page.bridge?.draftKey(projectId)
  */
 export function keepDraft(): boolean {
   const { id, revision } = state.stored
-  const key = id ? keyOf(id) : undefined
+  if (!id) return !isWorkUnsaved()
+  const key = keyOf(id)
   // Whoever comes back to a project finds the draft of an earlier visit there.
   if (!own.isStillOpen()) own = nothingWritten
   if (!isWorkUnsaved()) {
-    if (id && own.text && read(key) === own.text) dropDraft(id) // What was tried is taken back.
+    dropDraft(id) // What was tried is taken back.
     return true
   }
-  if (!id || !key) return false
+  if (!key) return false
   const of = [revision, state.design, lastSent()]
   // Another tab with the same project may have taken the draft away, or written its own.
   if (of.every((part, index) => part === own.of[index]) && read(key) === own.text) return true
   const [base, sent] = [state.savedDesign, lastSent()].map(markOf)
   const text = JSON.stringify({ revision, base, sent, project: projectPayload() })
-  const isOwn = read(key) === own.text
-  if (!isOwn && readDraft(id)?.revision !== revision) setAside(id)
+  if (read(key) !== own.text) setAside(id)
   try {
     writeSafely(key, text, id)
+    if (text !== own.text) dropDraft(id) // Where another tab has set it aside.
     own = { text, of, isStillOpen: keepsProject() }
     return true
   } catch {
@@ -66,7 +67,7 @@ export function keepDraft(): boolean {
   }
 }
 
-/** The edits were made to a version that has been overtaken: the next draft, or save, leaves them alone. */
+/** The next draft, or save, leaves these edits alone. */
 export function setAside(projectId: string) {
   const key = keyOf(projectId)
   const draft = readDraft(projectId)
@@ -79,7 +80,7 @@ export function setAside(projectId: string) {
   }
 }
 
-/** Older copies give way: nothing but the newest edits is ever offered back. */
+/** Older copies give way: what is being edited counts more. */
 function writeSafely(key: string, text: string, projectId: string) {
   const family = keyOf(projectId)?.slice(0, -projectId.length) ?? key
   for (;;) {
@@ -126,12 +127,31 @@ export function readDraft(projectId: string): ProjectDraft | null | undefined {
   return text === null ? undefined : parse(text)
 }
 
-/** The service has these edits now. */
+/** The edits of an earlier visit are on the page now, or the service has them. */
+export function takeDraftOver(projectId: string) {
+  own = { text: read(keyOf(projectId)) ?? '', of: [], isStillOpen: keepsProject() }
+}
+
+/** The service has what this page wrote. Another tab's edits stay. */
 export function dropDraft(projectId: string) {
-  const key = keyOf(projectId)
+  const { text } = own
   own = nothingWritten
+  const key = keyOf(projectId)
+  if (!key || !text) return
+  for (const place of [key, ...oldCopies(key)]) if (read(place) === text) remove(place)
+}
+
+/** The newest edits beside which the project has gone on. */
+export function draftAside(projectId: string) {
+  const key = keyOf(projectId)
+  const place = key && oldCopies(key).findLast((copy) => read(copy) !== own.text)
+  const draft = parse(read(place) ?? '')
+  return place && draft && { project: draft.project, drop: () => remove(place) }
+}
+
+function remove(key: string) {
   try {
-    if (key) localStorage.removeItem(key)
+    localStorage.removeItem(key)
   } catch {
     // A closed storage holds no draft either.
   }

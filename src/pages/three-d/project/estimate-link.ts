@@ -12,7 +12,7 @@ import { state } from '../state.ts'
 import { showInList } from './list.ts'
 import { openProject } from './opening.ts'
 import { adopt, edit, editsSinceSave, isDirty, keepsProject } from './record.ts'
-import { requestOnVersion } from './versions.ts'
+import { isUpdateUnanswered, lastUpdate, requestOnVersion, versionName } from './versions.ts'
 
 const TEXT = {
   room: (name: string) => `Размеры — из сметы: ${name || 'помещение'}`,
@@ -106,12 +106,6 @@ interface Removed {
   curtainNiche?: boolean
 }
 
-/**
- * An update whose answer was lost has changed the project: asked for under the same key, it is answered
- * again, instead of being taken for a colleague's.
- */
-let lastUpdate = { project: '', idempotencyKey: '' }
-
 /** Throws a sentence; the project is then as it was. */
 export async function syncFromEstimate(): Promise<void> {
   const { id } = state.stored
@@ -133,10 +127,6 @@ export async function syncFromEstimate(): Promise<void> {
   }
 }
 
-/** Of the open version. */
-export const isUpdateUnanswered = () =>
-  lastUpdate.project === nameOf(state.stored.id, state.stored.revision)
-
 /** It comes before the next save, and what was edited since lies on top of it. Answers what there is to say. */
 export async function finishUpdate(): Promise<string> {
   const { id } = state.stored
@@ -157,22 +147,20 @@ export async function finishUpdate(): Promise<string> {
   }
 }
 
-const nameOf = (id: string | null, revision: number | null) => `${id} ${revision}`
-
 async function askForUpdate(id: string) {
   const path = `${PROJECTS}/${id}/sync-from-estimate`
   const wasUnanswered = isUpdateUnanswered()
   const ask = () =>
     requestOnVersion<{ project: ThreeDProject; removed: Removed }>(path, (expectedRevision) => {
-      const project = nameOf(id, expectedRevision)
-      if (lastUpdate.project !== project) lastUpdate = { project, idempotencyKey: opId() }
+      const version = versionName(id, expectedRevision)
+      if (lastUpdate.version !== version)
+        Object.assign(lastUpdate, { version, idempotencyKey: opId() })
       const { idempotencyKey } = lastUpdate
       return { method: 'POST', body: { expectedRevision }, idempotencyKey }
     })
   const first = await ask()
   const answer = isInDoubt(first) ? await ask() : first
-  if (!isInDoubt(answer, wasUnanswered || answer !== first))
-    lastUpdate = { project: '', idempotencyKey: '' }
+  if (!isInDoubt(answer, wasUnanswered || answer !== first)) lastUpdate.version = ''
   return answer
 }
 

@@ -148,7 +148,7 @@ export function takeProject(project: ThreeDProject) {
   if (state.stored.id !== id) opened += 1
 }
 
-type Part = Exclude<keyof StoredParts, 'id' | 'revision'>
+type Part = Exclude<keyof StoredParts, 'id' | 'revision' | 'origin'>
 
 /** The version that the stored parts came with, and that of each part which an answer has brought since. */
 let cameWith = 0
@@ -213,7 +213,8 @@ export function addClientRelease(release: ClientRelease) {
 /** What is on the screen stays, and the next save makes a new project of it. */
 export function forgetProject() {
   opened += 1
-  state.stored = { ...state.stored, id: null, revision: null }
+  const { id, origin } = state.stored
+  state.stored = { ...state.stored, id: null, revision: null, origin: id ?? origin }
 }
 
 /**

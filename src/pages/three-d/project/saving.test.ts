@@ -1,11 +1,18 @@
 import { expect, test } from 'vitest'
 import { storedKeys } from '../../../../tests/memory-storage.ts'
-import { ID, OTHER, project, useProjectPage } from '../../../../tests/three-d-project-page.ts'
+import {
+  DRAFT,
+  ID,
+  OTHER,
+  project,
+  useProjectPage,
+} from '../../../../tests/three-d-project-page.ts'
 import { type Bridge, nothingStored, state } from '../state.ts'
+import { loadProjects } from './arrival.ts'
 import { keepDraft, readDraft } from './drafts.ts'
 import { openProject } from './opening.ts'
-import { edit, isDirty } from './record.ts'
-import { saveProject, saveProjectAs } from './saving.ts'
+import { edit, forgetProject, isDirty } from './record.ts'
+import { saveDraftAside, saveProject, saveProjectAs } from './saving.ts'
 
 const page = useProjectPage()
 
@@ -144,6 +151,38 @@ test('a copy takes the unsaved edits along and becomes the open project', async 
   expect(page.last().body.project).toMatchObject({ name: 'Вариант', height: 3 })
   await page.last().answer(201, { project: project(OTHER, 1, { name: 'Вариант', height: 3 }) })
   await copying
+  expect([state.stored.id, isDirty(), storedKeys(page.stored)]).toEqual([OTHER, false, []])
+})
+
+test('who goes on with an open project as a new one keeps its measured room and its photos: it is a copy', async () => {
+  edit({ height: 3 })
+  keepDraft()
+  page.listed = [project(ID, 5)]
+  await loadProjects()
+  forgetProject()
+  keepDraft()
+  const saving = saveProject()
+  expect(page.last().path).toMatch(`${ID}/copy`)
+  expect(page.last().body).toMatchObject({ expectedRevision: 5, project: { height: 3 } })
+  await page.last().answer(201, { project: project(OTHER, 1, { height: 3 }) })
+  await saving
+  expect([state.stored.id, isDirty(), storedKeys(page.stored)]).toEqual([OTHER, false, []])
+})
+
+test('edits beside which a colleague has gone on become a variant, and their draft goes', async () => {
+  page.stored.setItem(`${DRAFT}:revision:3`, '{"revision":3,"project":{"name":"Кухня","height":3}}')
+  const failed = expect(saveDraftAside()).rejects.toThrow('Не удалось')
+  await page.last().breakOff()
+  await failed
+  expect(storedKeys(page.stored)).toHaveLength(1)
+  const saving = saveDraftAside()
+  expect([page.last().key, page.last().path]).toEqual([page.sent[0]?.key, page.sent[0]?.path])
+  const { body } = page.last()
+  expect(body).toMatchObject({
+    project: { name: 'Кухня — черновик', height: 3 },
+  })
+  await page.last().answer(201, { project: project(OTHER, 1, body.project) })
+  await saving
   expect([state.stored.id, isDirty(), storedKeys(page.stored)]).toEqual([OTHER, false, []])
 })
 

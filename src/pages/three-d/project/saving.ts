@@ -1,18 +1,33 @@
 // Sends the open project to the service: one request at a time, each naming the version that the edits
 // were made to. What is edited while an answer is on its way stays, unsaved.
 
+import { PROJECT_LIMITS } from '../../../core/three-d-project/index.ts'
 import type { ProjectDesign, ThreeDProject } from '../../../core/three-d-project/types.ts'
 import { opId } from '../../../data/ids.ts'
 import { cameraInputBlocked, lock } from '../activity.ts'
 import { operations } from '../operations.ts'
 import { isAuthenticated, isInDoubt, PROJECTS, refusalOf, request } from '../service.ts'
 import { state } from '../state.ts'
-import { dropDraft, keepDraft } from './drafts.ts'
-import { finishUpdate, isUpdateUnanswered } from './estimate-link.ts'
+import { draftAside, dropDraft, keepDraft } from './drafts.ts'
+import { finishUpdate } from './estimate-link.ts'
 import { belongsToEstimate, reloadListQuietly, showInList, sourceNews } from './list.ts'
 import { openProject, showOpened } from './opening.ts'
-import { adoptSave, designToSend, edit, isDirty, keepsProject, projectPayload } from './record.ts'
-import { catchUp, isOvertaken, newestRevision, wayToKeepEdits } from './versions.ts'
+import {
+  adoptSave,
+  designToSend,
+  designWith,
+  edit,
+  isDirty,
+  keepsProject,
+  projectPayload,
+} from './record.ts'
+import {
+  catchUp,
+  isOvertaken,
+  isUpdateUnanswered,
+  newestRevision,
+  wayToKeepEdits,
+} from './versions.ts'
 
 const TEXT = {
   openFirst: 'Откройте проект помещения из сметы. Новый самостоятельный проект здесь недоступен.',
@@ -25,6 +40,7 @@ const TEXT = {
   busy: 'Сначала завершите текущее действие в комнате.',
   copying: 'Сохраняем вариант…',
   notCopied: 'Не удалось сохранить вариант.',
+  draftSuffix: ' — черновик',
   copied: (name: string) => `Сохранён вариант «${name}». Исходный проект сохранён отдельно.`,
 }
 
@@ -70,6 +86,8 @@ async function save() {
   if (!state.stored.id && belongsToEstimate())
     return operations.say('project-status', TEXT.openFirst, 'refused')
   if (!isAuthenticated()) return operations.say('project-status', TEXT.signIn, 'refused')
+  // Only a copy has the measured room and the photos that stand on the page.
+  if (state.stored.origin) return saveProjectAs(state.design.name)
   const isStillOpen = keepsProject()
   const news = isUpdateUnanswered() ? await finishUpdate() : ''
   const earlier = unansweredSave(isStillOpen)
@@ -140,20 +158,35 @@ async function deliver(save: SaveRequest, catchUps = 0) {
 
 /** Throws every refusal: the dialog that asks for the name shows it. */
 export async function saveProjectAs(name: unknown): Promise<void> {
-  const { id } = state.stored
+  const id = state.stored.id ?? state.stored.origin
   const newName = typeof name === 'string' ? name.trim() : ''
   if (!id || !isAuthenticated()) throw new Error(TEXT.nothingToCopy)
   if (newName.length < 2) throw new Error(TEXT.shortName)
   if (cameraInputBlocked()) throw new Error(TEXT.busy)
   const refusal = operations.applyForms()
   if (refusal) throw new Error(refusal)
+  await saveVariant(id, { ...state.design, name: newName }, () => dropDraft(id))
+}
+
+/** Edits that lie beside the project: laid over it, they would undo what others have done since. */
+export async function saveDraftAside(): Promise<void> {
+  const { id } = state.stored
+  const draft = id && draftAside(id)
+  const design = draft && designWith(draft.project)
+  if (!design || !isAuthenticated()) throw new Error(TEXT.nothingToCopy)
+  if (cameraInputBlocked()) throw new Error(TEXT.busy)
+  const name = design.name.slice(0, PROJECT_LIMITS.nameLength - TEXT.draftSuffix.length)
+  await saveVariant(id, { ...design, name: `${name}${TEXT.draftSuffix}` }, draft.drop)
+}
+
+/** Opens it, too. */
+async function saveVariant(id: string, design: ProjectDesign, dropEdits: () => void) {
   const giveBack = holdPage()
   try {
-    const design = { ...state.design, name: newName }
-    const { copy, isOlder } = await copyProject(id, { ...projectPayload(), name: newName })
+    const { copy, isOlder } = await copyProject(id, projectPayload(design))
     openProject(copy)
     showInList(copy)
-    dropDraft(id)
+    dropEdits()
     // Whatever comes now: pressed once more, it would make a variant of the variant.
     dialogPart<HTMLDialogElement>('editor-copy')?.close()
     if (isOlder) {
@@ -184,7 +217,7 @@ async function copyProject(id: string, project: object) {
       return { copy, isOlder: JSON.stringify(earlier.body.project) !== JSON.stringify(project) }
   }
   for (let catchUps = 0; catchUps < MAX_CATCH_UPS; catchUps += 1) {
-    const body = { expectedRevision: newestRevision(), project }
+    const body = { expectedRevision: newestRevision(id), project }
     const copy = await askForCopy({ id, body, idempotencyKey: opId() })
     if (copy) return { copy, isOlder: false }
     // What a colleague has changed meanwhile stays in the first project: it is no reason to refuse.

@@ -62,6 +62,7 @@ export async function takeNewerVersion(): Promise<void> {
   if (!newest || !isStillOpen() || state.stored.revision !== revision) return
   if (newest.revision <= (revision ?? 0) || !(isDirty() || isIdle())) return
   if (takePictures(revision)) return
+  if (isDirty() && isUpdateUnanswered()) return // The next save brings that version.
   if (isDirty()) return operations.say('project-status', `${TEXT.overtaken}${wayToKeepEdits()}`)
   openProject(newest)
   sayOpened(newest, TEXT.newer(newest.revision))
@@ -81,8 +82,21 @@ export async function requestOnVersion<Data extends object>(
 /** Somebody else's version is there; else the list did not come, and the next try may tell of photos only. */
 export const isOvertaken = () => newestRevision() !== state.stored.revision
 
-/** Of the open project on the service, as far as this page has heard, a colleague's version included. */
-export const newestRevision = (): number | null => {
-  const { revision } = state.stored
-  return revision === null ? null : Math.max(revision, listed()?.revision ?? 0)
+/** On the service, as far as this page has heard, a colleague's version included. */
+export function newestRevision(projectId = state.stored.id): number | null {
+  const { id, revision } = state.stored
+  const own = projectId === id ? revision : null
+  return Math.max(own ?? 0, listed(projectId)?.revision ?? 0) || null
 }
+
+/**
+ * An update from the estimate whose answer was lost has changed the project: asked for under the same key, it
+ * is answered again, instead of being taken for a colleague's.
+ */
+export const lastUpdate = { version: '', idempotencyKey: '' }
+
+export const versionName = (id: string | null, revision: number | null) => `${id} ${revision}`
+
+/** Of the open version. */
+export const isUpdateUnanswered = () =>
+  lastUpdate.version === versionName(state.stored.id, state.stored.revision)
