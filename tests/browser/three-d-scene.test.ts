@@ -120,7 +120,8 @@ test('the corners of the room stand where the plan has them', async () => {
 
 // ---- Fingers ----
 
-const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: object[]) =>
+type Change = 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel'
+const touch = (type: Change, ...touchPoints: object[]) =>
   fingers.send('Input.dispatchTouchEvent', { type, touchPoints: touchPoints as [] })
 
 const itemText = (id: string) =>
@@ -132,6 +133,25 @@ const itemText = (id: string) =>
 const cameraHeight = () => frame.locator('#photo-camera-height-value').textContent()
 
 const place = (text: string | undefined | null) => text?.split(' · ')[1]
+
+test('what the device takes for a palm moves no furniture', async () => {
+  const sofa = project.obstacles.find(({ type }) => type === 'sofa')
+  if (!sofa) throw new Error('The demo room has lost its sofa.')
+  const before = place(await itemText(sofa.id))
+  const pull = async ({ x, y }: { x: number; y: number }, end: Change) => {
+    await touch('touchStart', { x, y })
+    await touch('touchMove', { x: x + 10, y: y + 4 })
+    await touch('touchMove', { x: x + 20, y: y + 8 })
+    await touch(end)
+    await stillness()
+  }
+  await pull(placeOf({ x: sofa.x, y: 0.4, z: sofa.z }), 'touchCancel')
+  await pull(placeOf({ x: sofa.x + 0.8, y: 0, z: sofa.z }), 'touchCancel') // By one of its arrows.
+  // The next finger turns the camera, instead of pulling on.
+  await pull({ x: SCENE.left + 20, y: SCENE.top + 20 }, 'touchEnd')
+  expect(place(await itemText(sofa.id))).toBe(before)
+  await frame.locator('#reset-camera').click()
+})
 
 test('a finger drags furniture, and a second one gives the gesture to the camera', async () => {
   const sofa = project.obstacles.find(({ type }) => type === 'sofa')

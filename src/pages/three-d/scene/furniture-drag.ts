@@ -93,9 +93,9 @@ export function createFurnitureDrag({ view, furniture, picking }: Options) {
   }
 
   function release(event: PointerEvent) {
-    if (event.pointerId !== drag?.pointerId) return
     // The device took the finger for a palm, or for its own gesture.
     if (event.type === 'pointercancel') return cancel()
+    if (event.pointerId !== drag?.pointerId) return
     const { item, pulledTo, hasMoved, isTouch } = drag
     drop()
     if (hasMoved) dropItem(item, pulledTo)
@@ -105,6 +105,7 @@ export function createFurnitureDrag({ view, furniture, picking }: Options) {
   /** The item goes back to where it was. */
   function cancel() {
     clearTimeout(formTimer)
+    handles.cancel()
     const item = state.design.obstacles.find(({ id }) => id === drag?.item.id)
     drop()
     if (item) furniture.move(item)
@@ -166,6 +167,15 @@ function createHandles(view: View, furniture: ShownFurniture, dropDirectDrag: ()
     if (last?.pulledTo) dropItem(last.item, last.pulledTo)
   }
 
+  /** The controls know no such end: they would hold the item until the next touch, and drop it there. */
+  function cancel() {
+    if (!held) return
+    held.pulledTo = null
+    controls.pointerUp(null)
+    const item = selectedItem()
+    if (item) furniture.move(item)
+  }
+
   /** Each of these asks for a frame by itself if it changes anything. */
   function show() {
     const { selectedItemId, transformMode } = state.screen
@@ -188,6 +198,7 @@ function createHandles(view: View, furniture: ShownFurniture, dropDirectDrag: ()
       controls.enabled = isEnabled
       show()
     },
+    cancel,
     show,
     setShown(isShown: boolean) {
       shown.visible = isShown && controls.object !== undefined
