@@ -42,7 +42,7 @@ export function readRelease(value: unknown): Checked<ClientRelease> {
   const { obstacles, interior, openingCoverings } = fieldsOf(scene)
   const { name, profile, theme } = fieldsOf(company)
   const choice = fieldsOf(selection) as unknown as SavedChoice
-  const isKnown = [first, ...others].some(({ id }) => id === choice.variantId)
+  const chosen = [first, ...others].find(({ id }) => id === choice.variantId)
   return {
     value: {
       roomSpec: spec,
@@ -51,7 +51,8 @@ export function readRelease(value: unknown): Checked<ClientRelease> {
       obstacles: listOf(obstacles),
       interior,
       openingCoverings: fittingCoverings(listOf(openingCoverings), spec.openings),
-      choice: isKnown ? choice : null,
+      // A version never changes: its own name is the one that was chosen.
+      choice: chosen ? { ...choice, variantName: chosen.name } : null,
       company: {
         name: typeof name === 'string' && name ? name : TEXT.usualName,
         profile: fieldsOf(profile),
