@@ -210,3 +210,26 @@ test('who types without a look at the others keeps what they do in other parts, 
   expect(storedFlat().rooms[1]?.items.at(-1)?.quantity).toBe(3.25)
   expect(errors.filter((text) => !text.includes('409'))).toEqual([])
 })
+
+test("input that a closed page has left is taken up beside a colleague's change", async () => {
+  const { page, context } = await openOrders(site, 'owner')
+  const acts = await colleague()
+  await page.locator(`[data-id="${FLAT}"] .estimate-order-open`).dispatchEvent('click')
+  await saveStatus(page, 'Открыто')
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.openRoom('bedroom'))
+  await page.getByRole('tab', { name: 'Смета' }).click()
+  await context.setOffline(true)
+  await line(page).getByLabel('Цена').fill('777,5')
+  await saveStatus(page, 'Нет соединения')
+  await page.close()
+  await context.setOffline(false)
+
+  const { revision, rooms } = await acts['a price in another room']()
+  const next = await context.newPage()
+  await next.goto(`${site.web}/estimate.html?estimate=${FLAT}`)
+  await next.getByRole('button', { name: 'Восстановить' }).click()
+  await saveStatus(next, `Сохранено · версия ${revision + 1}`)
+  const [, bedroom, bathroom] = storedFlat().rooms
+  expect(bedroom?.items.at(-1)?.unitPriceKopecks).toBe(77750)
+  expect(bathroom?.items[0]?.unitPriceKopecks).toBe(rooms[2].items[0].unitPriceKopecks)
+})

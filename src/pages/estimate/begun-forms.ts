@@ -20,12 +20,19 @@ export function isFormBegun(): boolean {
   return (isInWorks && openDraft().commonItems.some(isBlankLine)) || isOpenRoomBegun()
 }
 
-function isOpenRoomBegun(): boolean {
-  const id = $('.mobile-room-selected')?.dataset.roomId ?? ''
-  const [room, dom] = [roomById(id), state.roomDom.get(id)]
+const openRoomId = () => $('.mobile-room-selected')?.dataset.roomId ?? ''
+
+const isOpenRoomBegun = () =>
+  Boolean(roomById(openRoomId())?.items.some(isBlankLine)) || isShapeBegun()
+
+/** The room that somebody is measuring: in the fields of its card, or in what lies over the page. */
+export const roomBeingMeasured = (): string | null =>
+  hasLayers() || $('[data-half-typed]') || isShapeBegun() ? openRoomId() : null
+
+function isShapeBegun(): boolean {
+  const [room, dom] = [roomById(openRoomId()), state.roomDom.get(openRoomId())]
   if (!room || !dom) return false
   return (
-    room.items.some(isBlankLine) ||
     typedSizes(dom).some(({ isHalfTyped }) => isHalfTyped) ||
     isOtherMethodChosen(dom, circleDiameterMm(room.measurement.vertices) !== null) ||
     hasShapeForm(dom)

@@ -12,6 +12,8 @@ export interface LocalDraftCopy {
   /** The revision that the input was made over; null for an estimate that was never stored. */
   revision: number | null
   draft: EstimateDraft
+  /** Those that were changed here, as parts.ts names them; missing where nobody knows. */
+  parts?: string[]
   /** Copies of earlier versions know neither their input nor their tab. */
   input?: InputMark
   tab?: string

@@ -19,6 +19,8 @@ import {
 import { copyLostDrafts, draftWithFiles, forgetDraftFiles } from './draft-files.ts'
 import { withOpenAttachments } from './facts.ts'
 import { operations } from './operations.ts'
+import { changedParts, joinVersions } from './parts.ts'
+import { lastGivenDraft } from './revision.ts'
 import { keepsDocument, openDraft, state } from './state.ts'
 import { setSaveStatus } from './status-lines.ts'
 
@@ -61,10 +63,13 @@ export const hasUnsavedInput = () => state.hasUnsaved || state.openDrawing !== n
 export function writeLocalDraft(): KeptCopy {
   dropWaitingCopy()
   const { id, revision, openDrawing } = state
+  const draft = withOpenDrawing(openDraft())
+  const given = lastGivenDraft()
   return storeCopy(id, inputMark(), {
     savedAt: new Date().toISOString(),
     revision,
-    draft: withOpenDrawing(openDraft()),
+    draft,
+    ...(given && { parts: [...changedParts(given, draft)] }),
     ...(openDrawing && { hasDrawing: true }),
   })
 }
@@ -227,7 +232,8 @@ function offerText({ savedAt }: LocalDraftCopy, { elsewhere, newerRevision }: Re
 function restoreCopy({ key, copy }: KeptCopy, draft: EstimateDraft) {
   leaveTypedInput()
   goOnWith(copy)
-  state.draft = { ...draft, rooms: draft.rooms.map(withOpenAttachments) }
+  const restored = overPresentVersion(copy, draft)
+  state.draft = { ...restored, rooms: restored.rooms.map(withOpenAttachments) }
   // The page may have gone before it heard that the new estimate was created.
   state.mayBeCreated = state.id === null
   state.roomUndo.clear()
@@ -237,6 +243,13 @@ function restoreCopy({ key, copy }: KeptCopy, draft: EstimateDraft) {
   void operations.renderSyncStatus()
   window.KORVANT_ESTIMATE_MENU?.show(state.id ? 'home' : 'customer')
   setSaveStatus(TEXT.restored)
+}
+
+/** What others have changed since stays, but for the parts that this input is about. */
+function overPresentVersion({ parts }: LocalDraftCopy, draft: EstimateDraft): EstimateDraft {
+  const present = lastGivenDraft()
+  if (!parts || present?.currency !== draft.currency) return draft
+  return joinVersions(draft, present, new Set(parts)).draft
 }
 
 /** What was typed beside the offer keeps its own copy, and a new estimate its own order. */

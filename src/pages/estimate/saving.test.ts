@@ -274,6 +274,20 @@ test('the further save carries the new revision, and who waits gets the last ver
   expect(state.revision).toBe(2)
 })
 
+test("who waits for the store hears that somebody else's work has come along", async () => {
+  Object.assign(state, { id: 'e1', revision: 1 })
+  const estimate = { ...emptyDraft(), id: 'e1', revision: 2 }
+  state.dataSource.loadEstimate = async () => ({ ok: true, status: 200, data: { estimate } })
+  operations.takeOthersWork = () => Boolean(Object.assign(state, { revision: 2 }))
+  type('Анна')
+  await pause()
+  const isLevel = saveAndSettle()
+  await refuse(409)
+  await store(3)
+  await pause(100)
+  expect([await isLevel, state.revision, state.hasUnsaved]).toEqual([false, 3, false])
+})
+
 test.each<[text: string, change: () => unknown]>([
   [
     'Тестовый режим (без сети): изменения не сохраняются — постоянное хранение появится на этапе 2.',

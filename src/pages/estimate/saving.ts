@@ -63,6 +63,9 @@ interface RunningSave {
   isRepeat: boolean
 }
 
+/** How often a save has brought somebody else's work along. */
+let versionsMet = 0
+
 /** Nobody knows whether it was stored: it goes out again as it was, before anything newer. */
 let unanswered: RunningSave | null = null
 
@@ -127,15 +130,17 @@ export const hasPendingInput = () => state.hasUnsaved || isSaving()
 
 /**
  * Brings the store level with the screen, for actions that need just that (print, a client version,
- * another estimate). False: the store refused, or newer input has come in.
+ * another estimate). False: the store refused, newer input has come in, or somebody else's work, which
+ * nobody here has looked at.
  */
 export async function saveAndSettle(): Promise<boolean> {
+  const met = versionsMet
   cancelAutosave()
   await waitForSaveSettled()
   if (state.conflict) repeatFailure()
   const stored = !state.hasUnsaved || (!state.conflict && (await saveNow()))
   await waitForSaveSettled()
-  return stored && !state.conflict && !hasPendingInput()
+  return stored && met === versionsMet && !state.conflict && !hasPendingInput()
 }
 
 // ---- Without waiting for a key press ----
@@ -202,7 +207,10 @@ function takeAnswer(answer: SaveAnswer, save: RunningSave): SaveEnd {
   if (answer.status === 409) {
     const { estimate } = answer.data
     const isNewer = estimate && estimate.revision > (state.revision ?? 0)
-    if (isNewer && operations.takeOthersWork(estimate, save.request.draft)) return 'beside'
+    if (isNewer && operations.takeOthersWork(estimate, save.request.draft)) {
+      versionsMet += 1
+      return 'beside'
+    }
     state.conflict = true
     reportNotSaved(isDeleted(answer) ? TEXT.deleted : TEXT.conflict)
     if (isDeleted(answer) && state.id) operations.offerInputOfDeleted(state.id)

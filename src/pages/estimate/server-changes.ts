@@ -1,17 +1,17 @@
 // What others have changed in the open estimate. Input that is not stored yet always goes first: the
 // store then records a conflict that shows both versions.
 
-import type { EstimateDraft } from '../../core/estimate-model/types.ts'
+import type { EstimateDraft, EstimateRoom } from '../../core/estimate-model/types.ts'
 import type {
   RoomWithAttachments,
   SourceResult,
   StoredEstimate,
 } from '../../data/data-source/contract.ts'
 import { createLatest } from '../../data/latest.ts'
-import { isFormBegun, lookAgain } from './begun-forms.ts'
+import { isFormBegun, lookAgain, roomBeingMeasured } from './begun-forms.ts'
 import { leaveDeletedEstimate, offerInputOfDeleted } from './deletion.ts'
 import { showCurrentEstimateOption } from './estimate-select.ts'
-import { orderNumberOf } from './facts.ts'
+import { orderNumberOf, roomById } from './facts.ts'
 import { ownPartsBeside, takeNewerVersion } from './newer-version.ts'
 import { warnOfNewerVersion } from './recovery.ts'
 import { isChangedOnlyBeside } from './revision.ts'
@@ -21,6 +21,7 @@ import { hasPendingInput } from './saving.ts'
 import { authHeaders } from './session.ts'
 import { keepsDocument, openDraft, state } from './state.ts'
 import { setQuietStatus, setSaveStatus } from './status-lines.ts'
+import { contentText } from './stored-content.ts'
 
 const TEXT = {
   deleted: 'Смета удалена на сервере.',
@@ -86,6 +87,7 @@ async function takeChange({ ok, status, data }: SourceResult<{ estimate: StoredE
 export function takeOthersWork(estimate: StoredEstimate, sent: EstimateDraft): boolean {
   const own = ownPartsBeside(estimate, sent)
   if (!own || (isSomethingBegun() && hasLostRoom(estimate))) return false
+  if (isMeasuredTwice(estimate, own)) return false
   showVersion(estimate, own)
   return true
 }
@@ -93,6 +95,16 @@ export function takeOthersWork(estimate: StoredEstimate, sent: EstimateDraft): b
 /** What was begun may belong to that very room, and would go with it. */
 const hasLostRoom = ({ rooms }: StoredEstimate) =>
   [...state.savedRoomIds].some((id) => !rooms.some((room) => room.id === id))
+
+/** What is being drawn or typed would go over sizes that nobody here has seen. */
+function isMeasuredTwice({ rooms }: StoredEstimate, own: ReadonlySet<string>): boolean {
+  const id = roomBeingMeasured()
+  if (id === null || own.has(id)) return false
+  return sizesOf(rooms.find((room) => room.id === id)) !== sizesOf(roomById(id))
+}
+
+const sizesOf = (room: EstimateRoom | undefined) =>
+  contentText([room?.measurement, room?.contourSketch, room?.contourMeasurement])
 
 function showVersion(estimate: StoredEstimate, own?: ReadonlySet<string>) {
   const { revision, syncState } = estimate
