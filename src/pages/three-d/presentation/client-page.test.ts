@@ -8,17 +8,18 @@ const before = { ...state }
 afterEach(() => Object.assign(state, before))
 
 const line = { id: 'line', x: 0, z: 0, length: 1, angle: 0 }
+const curtainNiche = { wallIndex: 0, depth: 0.2, drop: 0.1 }
 const cases: [fixtureId: string | null, light: Partial<ProjectDesign>, news: RegExp][] = [
   [null, {}, /^$/],
   ['spot', {}, /^$/],
   ['chandelier', {}, /вместо выбранного светильника показаны точечные/],
   ['chandelier', { spots: 0 }, /вместо выбранного светильника показаны точечные/],
-  ['chandelier', { spots: 0, led: true }, /не показаны светильники проекта/],
-  ['spot', { spots: 0 }, /показаны точечные светильники, которых в проекте нет/],
-  ['spot', { led: true }, /^На странице клиента не показана LED-подсветка\.$/],
+  ['chandelier', { spots: 0, led: true }, /^[^.]*не показано: светильники проекта\.$/],
+  ['spot', { spots: 0 }, /^[^.]*показаны точечные светильники, которых в проекте нет\.$/],
+  ['spot', { led: true, curtainNiche }, /^[^.]*не показано: LED-подсветка, ниша под карниз\.$/],
   ['spot', { lightLines: [line], spots: 0 }, /^[^.]*линии света стоят иначе, чем в проекте\.$/],
-  ['spot', { lightLines: [line] }, /линии света стоят иначе.*не показаны светильники/],
-  ['led', { led: true }, /^[^.]*не показана LED-подсветка\.$/],
+  ['spot', { lightLines: [line] }, /линии света стоят иначе.*не показано: светильники проекта\.$/],
+  ['led', { led: true }, /^[^.]*не показано: LED-подсветка\.$/],
   ['led', { spots: 0, led: true }, /^$/],
 ]
 test.each(cases)('%s with %j', (fixtureId, light, news) => {

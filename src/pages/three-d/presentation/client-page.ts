@@ -1,6 +1,6 @@
 // What the client's page shows otherwise than the project: of lamps, lines and light at the edge it has one at a
-// time. It knows spots, but no lamp of the catalogue, lays lines of light out by itself, and keeps the room as it
-// was measured when it was published.
+// time. It knows spots, but no lamp of the catalogue and no curtain niche, lays lines of light out by itself, and
+// keeps the room as it was measured when it was published.
 
 import { schemeOfProject } from '../../../core/design-commands/variants.ts'
 import { lampKind } from '../../../core/three-d-project/lamp-kinds.ts'
@@ -14,26 +14,29 @@ const TEXT = {
   spotsInstead: 'На странице клиента вместо выбранного светильника показаны точечные.',
   spotsAdded: 'На странице клиента показаны точечные светильники, которых в проекте нет.',
   otherLines: 'На странице клиента линии света стоят иначе, чем в проекте.',
-  noLamps: 'На странице клиента не показаны светильники проекта.',
-  noLed: 'На странице клиента не показана LED-подсветка.',
+  notShown: (parts: string[]) => `На странице клиента не показано: ${parts.join(', ')}.`,
+  lamps: 'светильники проекта',
+  led: 'LED-подсветка',
+  niche: 'ниша под карниз',
   earlierRoom: 'По ссылке — комната по прежнему замеру. Зафиксируйте новую версию для клиента.',
 }
 
-/** Empty: the client sees the light of the project. */
+/** Empty: the client sees the ceiling of the project. */
 export function clientPageNews(): string {
-  const { led, spots } = state.design
+  const { led, spots, curtainNiche } = state.design
   const scheme = schemeOfProject(state.design)
   const { isAlone, isKnownToClient } = lampKind(selectedFixture()?.category)
   const hasLamps = isAlone || spots > 0
-  const lampNews = () => {
-    if (scheme !== 'spots') return hasLamps ? TEXT.noLamps : ''
-    if (!hasLamps) return TEXT.spotsAdded
-    return isKnownToClient ? '' : TEXT.spotsInstead
-  }
+  const missing = [
+    hasLamps && scheme !== 'spots' && TEXT.lamps,
+    led && scheme !== 'floating' && TEXT.led,
+    curtainNiche && TEXT.niche,
+  ].filter((part) => typeof part === 'string')
   return [
     scheme === 'lines' && TEXT.otherLines,
-    lampNews(),
-    led && scheme !== 'floating' && TEXT.noLed,
+    scheme === 'spots' && !hasLamps && TEXT.spotsAdded,
+    scheme === 'spots' && hasLamps && !isKnownToClient && TEXT.spotsInstead,
+    missing.length > 0 && TEXT.notShown(missing),
   ]
     .filter(Boolean)
     .join(' ')
