@@ -15,6 +15,8 @@ import type { ContourEdge, ContourVertex, Cutout, Point } from './measurement-pl
 import type { SchemeDiagonal } from './room-diagonals.ts'
 
 export const CUTOUT_SEGMENTS = 16
+/** Of a length such as "1,50 м", in heights of its letters. */
+const TEXT_WIDTH = 3
 const COLOR = {
   ceiling: '#eaf3ff',
   wall: '#126ee8',
@@ -88,7 +90,10 @@ export function roomPlanSvg(vertices: readonly ContourVertex[], options: PlanOpt
   const edge = paper
     ? ` stroke="#fff" stroke-width="${0.7 * size}" stroke-linejoin="round" paint-order="stroke" dominant-baseline="middle"`
     : ''
-  const lengths = contourEdges(drawable).map((side) => edgeSvg(side, frame, lenText, size))
+  const sides = contourEdges(drawable)
+  const lengths = (paper ? readableSides(sides, size) : sides).map((side) =>
+    edgeSvg(side, frame, lenText, size),
+  )
   return [
     `<svg viewBox="${viewBox}" preserveAspectRatio="xMidYMid meet" role="img" aria-label="Схема помещения"${edge}>`,
     `<path d="${contourSvgPath(drawable, toX, toY)}" fill="${ceiling}" stroke="${wall}" stroke-width="${0.006 * unit}"/>`,
@@ -176,6 +181,23 @@ function diagonalSvg(
     labelSvg(lenText(lengthMm), { ...place, fill: COLOR.diagonalLength })
   )
 }
+
+/** Around a small ledge the lengths would cover each other: there the longest is written. */
+function readableSides(sides: readonly ContourEdge[], size: number): ContourEdge[] {
+  const written: { side: ContourEdge; middle: Point }[] = []
+  for (const side of [...sides].sort((one, other) => other.lengthMm - one.lengthMm)) {
+    const middle = middleOf(side)
+    const isCovered = written.some(
+      ({ middle: { xMm, yMm } }) =>
+        Math.abs(xMm - middle.xMm) < TEXT_WIDTH * size && Math.abs(yMm - middle.yMm) < size,
+    )
+    if (!isCovered) written.push({ side, middle })
+  }
+  return written.map(({ side }) => side)
+}
+
+const middleOf = ({ from, to, arc }: ContourEdge): Point =>
+  arc?.midpoint ?? { xMm: (from.xMm + to.xMm) / 2, yMm: (from.yMm + to.yMm) / 2 }
 
 function edgeSvg(
   { from, to, arc, lengthMm }: ContourEdge,

@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { roomPlanSvg } from './plan-drawing.ts'
+import { vertices } from './room-spec/sample-rooms.ts'
+
+type Arcs = Parameters<typeof vertices>[1]
+const paper = { ceiling: '', wall: '', namedWall: null }
+
+const rooms: [what: string, plan: string, arcs: Arcs, lengths: number[]][] = [
+  ['a rectangle', '0 0, 5000 0, 5000 4000, 0 4000', {}, [4000, 4000, 5000, 5000]],
+  [
+    'a ledge of 20 × 12 cm',
+    '0 0, 2000 0, 2000 120, 2200 120, 2200 0, 5000 0, 5000 4000, 0 4000',
+    {},
+    [200, 2000, 2800, 4000, 4000, 5000],
+  ],
+  ['a circle', '0 2000, 4000 2000', { 0: [2000, 'out'], 1: [2000, 'out'] }, [6283, 6283]],
+]
+test.each(rooms)('on paper no length of %s covers another', (_what, plan, arcs, lengths) => {
+  const room = vertices(plan, arcs) as Parameters<typeof roomPlanSvg>[0]
+  const drawing = roomPlanSvg(room, { paper, lenText: (mm) => String(Math.round(mm)) })
+  const written = Array.from(drawing.matchAll(/(\d+)<\/text>/g), ([, text]) => Number(text))
+  expect(written.sort((one, other) => one - other)).toEqual(lengths)
+})
