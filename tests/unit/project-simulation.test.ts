@@ -48,7 +48,10 @@ interface Day {
   browser: Browser
   ledger: Ledger
   estimateId: string
+  /** In the tab that is in sight. */
   visit: Visit
+  /** In the tab behind it; every other day there is none. */
+  hidden: Visit | null
   /** The employee waits for what a button does. */
   isBusy: boolean
   faults: string[]
@@ -60,9 +63,10 @@ for (let seed = FIRST_SEED; seed < FIRST_SEED + DAYS; seed += 1)
     world.faults = { before: 0.06, failing: 0.04, after: 0.2 }
     const estimateId = await createEstimate(world)
     const browser = await openBrowser(world)
+    const hidden = seed % 2 === 0 ? await openPage(browser, null) : null
     const visit = await openPage(browser, null)
     const day: Day = {
-      ...{ world, browser, estimateId, visit, ledger: createLedger() },
+      ...{ world, browser, estimateId, visit, hidden, ledger: createLedger() },
       ...{ isBusy: false, faults: [] },
     }
     run(day, () => visit.loadProjects())
@@ -86,6 +90,7 @@ async function live(day: Day) {
   else if (roll < 0.43) await actElsewhere(world, ledger)
   else if (roll < 0.45) await measureAnew(world, day.estimateId)
   else if (roll < 0.47) await comeAgain(day)
+  else if (roll < 0.51) lookAtOtherTab(day)
   else if (roll < 0.6) passSecond(day)
   else await proceedOne(world)
 }
@@ -113,14 +118,15 @@ function run(day: Day, work: () => Promise<unknown>) {
     })
 }
 
-/** Nobody is told of a colleague's work where there is none. */
-function judge({ visit, browser, ledger, faults }: Day, text: string) {
+/** Nobody is told of a colleague's work where there is none. Between two tabs each is the other's colleague. */
+function judge({ visit, hidden, browser, ledger, faults }: Day, text: string) {
+  if (hidden) return
   const { id, revision } = visit.state.stored
   const isForeignAfter = (version: number) =>
     (ledger.foreign.get(id ?? '') ?? []).some((other) => other > version)
   const setAside = storedTexts(browser)
     .filter(([key]) => key.includes(`${id}:revision:`))
-    .map(([key]) => Number(key.split(':').at(-1)))
+    .map(([key]) => Number.parseInt(key.split(':revision:')[1] ?? '', 10))
   if (text.includes('Чтобы не потерять правки') && !isForeignAfter(revision ?? 0)) faults.push(text)
   if (text.includes('Прежний черновик') && !isForeignAfter(Math.max(...setAside))) faults.push(text)
 }
@@ -135,6 +141,28 @@ function passSecond({ world, ledger, visit }: Day) {
   passTime(world, 1000)
   if (!visit.keepDraft() || !visit.isDirty()) return
   for (const piece of visit.state.design.obstacles) ledger.drafted.add(piece.id)
+}
+
+/** The same project is often open in both. */
+function lookAtOtherTab(day: Day) {
+  const { world, visit, hidden } = day
+  if (!hidden || day.isBusy) return
+  changeTabs(day)
+  const { id } = visit.state.stored
+  if (hidden.isWorkUnsaved()) return
+  run(day, async () => {
+    await hidden.loadProjects()
+    if (id && id !== hidden.state.stored.id && world.chance(0.5)) await hidden.openListed(id)
+  })
+}
+
+function changeTabs(day: Day) {
+  const { visit, hidden, browser } = day
+  browser.picker.files = [] // Each tab has a field of its own.
+  passSecond(day)
+  Object.assign(day, { visit: hidden, hidden: visit })
+  passSecond(day)
+  day.world.count('other tab')
 }
 
 /** The page is loaded anew, or ended by itself before; what was on its way may arrive all the same. */
@@ -160,6 +188,10 @@ async function evening(day: Day) {
   world.faults = { before: 0, failing: 0, after: 0 }
   await drain(day)
   await finish(day)
+  if (day.hidden) {
+    changeTabs(day)
+    await finish(day)
+  }
   for (const { id } of world.service.records.list('three-d-projects')) {
     const reopen = async () => {
       day.visit = await openPage(browser, id)

@@ -7,7 +7,7 @@ import { sentenceOf } from '../../../widgets/failures.ts'
 import { operations } from '../operations.ts'
 import { isAuthenticated } from '../service.ts'
 import { state } from '../state.ts'
-import { dropDraft, markOf, readDraft, setAside, takeDraftOver } from './drafts.ts'
+import { dropDraft, keepDraft, markOf, readDraft, setAside, takeDraftOver } from './drafts.ts'
 import { takeNewPhotos } from './estimate-link.ts'
 import {
   belongsToEstimate,
@@ -94,6 +94,7 @@ export async function openListed(id: string): Promise<void> {
   const project = listed(id)
   if (!project || !isLatest()) return
   if (draft?.revision && draft.revision > project.revision) throw new Error(TEXT.notLoaded)
+  keepDraft() // Of what was edited in the last project meanwhile.
   enter(project)
   if (draft === undefined) await refreshOpened()
   await takeNewPhotos()

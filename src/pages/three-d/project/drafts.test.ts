@@ -1,8 +1,14 @@
 import { expect, test, vi } from 'vitest'
 import { storedKeys } from '../../../../tests/memory-storage.ts'
-import { DRAFT, ID, project, useProjectPage } from '../../../../tests/three-d-project-page.ts'
+import {
+  DRAFT,
+  ID,
+  OTHER,
+  project,
+  useProjectPage,
+} from '../../../../tests/three-d-project-page.ts'
 import { state } from '../state.ts'
-import { loadProjects } from './arrival.ts'
+import { loadProjects, openListed } from './arrival.ts'
 import { dropDraft, keepDraft, readDraft } from './drafts.ts'
 import { openProject } from './opening.ts'
 import { edit, isDirty } from './record.ts'
@@ -54,12 +60,15 @@ test("two tabs with the same project: each keeps its draft beside the other's, u
   page.stored.setItem(DRAFT, theirs)
   keepDraft()
   expect(readDraft(ID)).toMatchObject({ project: { height: 3 } })
-  expect(page.stored.getItem(aside)).toBe(theirs)
+  const third = theirs.replace('2}', '2.2}')
+  page.stored.setItem(DRAFT, third)
+  keepDraft()
+  expect([aside, `${aside}:2`].map(page.stored.getItem)).toEqual([theirs, third])
 
   page.stored.setItem(aside, page.stored.getItem(DRAFT) ?? '')
   page.stored.setItem(DRAFT, theirs)
   dropDraft(ID)
-  expect([storedKeys(page.stored), page.stored.getItem(DRAFT)]).toEqual([[DRAFT], theirs])
+  expect([DRAFT, aside, `${aside}:2`].map(page.stored.getItem)).toEqual([theirs, null, third])
 })
 
 test('a trial that was taken back leaves no draft; one of an earlier visit stays until it is offered', () => {
@@ -82,6 +91,17 @@ test('edits of an overtaken version are set aside by the next ones, and never la
   keepDraft()
   expect(JSON.parse(page.stored.getItem(`${DRAFT}:revision:3`) ?? '')).toEqual(draft)
   expect(readDraft(ID)).toMatchObject({ revision: 5, project: { height: 2.8 } })
+})
+
+test('what is edited while another project is on its way waits in its draft', async () => {
+  page.listed = [project(ID, 4), project(OTHER, 1)]
+  await loadProjects()
+  page.stored.setItem(DRAFT.replace(ID, OTHER), '{"revision":1,"project":{"height":3}}')
+  const opening = openListed(OTHER)
+  edit({ height: 3.2 })
+  await opening
+  expect([state.stored.id, state.design.height]).toEqual([OTHER, 3])
+  expect(readDraft(ID)).toMatchObject({ project: { height: 3.2 } })
 })
 
 test.each(['{"revision":4', 'null', '{"revision":4,"project":{"contour":[]}}'])(

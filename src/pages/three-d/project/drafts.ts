@@ -72,8 +72,12 @@ export function setAside(projectId: string) {
   const key = keyOf(projectId)
   const draft = readDraft(projectId)
   if (!key || !draft) return
+  const text = read(key) ?? ''
+  const first = `${key}${OLD_VERSION}${draft.revision}`
+  let place = first
+  for (let other = 2; ![null, text].includes(read(place)); other += 1) place = `${first}:${other}`
   try {
-    writeSafely(`${key}${OLD_VERSION}${draft.revision}`, read(key) ?? '', projectId)
+    writeSafely(place, text, projectId)
     localStorage.removeItem(key)
   } catch {
     // No room for both: what is being edited now counts more.
@@ -95,7 +99,7 @@ function writeSafely(key: string, text: string, projectId: string) {
   }
 }
 
-const revisionIn = (key: string) => Number(key.split(OLD_VERSION)[1])
+const revisionIn = (key: string) => Number.parseInt(key.split(OLD_VERSION)[1] ?? '', 10)
 
 function oldCopies(family: string): string[] {
   const keys = Array.from({ length: localStorage.length }, (_, index) => localStorage.key(index))
