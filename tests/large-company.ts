@@ -8,11 +8,15 @@ import { findModule } from '../platform/service/state.ts'
 import { seededRandom } from '../src/core/contour-measurement/sample-rooms.ts'
 import { draftOf, lineWith, sketchedRoomWith } from '../src/core/estimate-model/sample.ts'
 import type { EstimateDraft } from '../src/core/estimate-model/types.ts'
+import { FURNITURE_TYPES } from '../src/core/furniture-shapes/index.ts'
+import { templateFor } from '../src/core/three-d-project/index.ts'
 
 const AFTER_TWO_YEARS = { orders: 1500, projects: 200 }
+const PIECES = 10
 const FLAT = { rooms: 5, lines: 5 }
-const LARGEST = { rooms: 30, lines: 40 }
-const LARGEST_NAME = 'Гостиница'
+const HOTEL = { rooms: 30, lines: 40 }
+/** The customer of the newest order. */
+export const LARGEST = 'Гостиница'
 
 /** The newest order is the largest one: 30 rooms with 1,200 lines. */
 export function growCompany(
@@ -47,10 +51,15 @@ export function growCompany(
     if (index > (projects ?? 0)) continue
     const { value: project, error } = projectOfRoom(record, document.rooms[0]?.id ?? '', now())
     if (error !== undefined) throw new Error(error)
+    project.design.obstacles = FURNITURE_TYPES.slice(0, PIECES).map((type) => ({
+      ...{ ...templateFor(type), id: crypto.randomUUID(), type, rotationY: 0 },
+      ...{ topColor: '#ffffff', templateId: null },
+      ...{ x: Math.round(random() * 300) / 100, z: Math.round(random() * 300) / 100 },
+    }))
     records.put('three-d-projects', project)
   }
-  const largest = houseOf(LARGEST)
-  return add({ ...largest, customer: { ...largest.customer, name: LARGEST_NAME } })
+  const hotel = houseOf(HOTEL)
+  return add({ ...hotel, customer: { ...hotel.customer, name: LARGEST } })
 }
 
 function houseOf({ rooms, lines }: typeof FLAT): EstimateDraft {

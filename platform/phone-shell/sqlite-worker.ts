@@ -72,7 +72,9 @@ const plugin: Record<string, (options: SqliteOptions) => unknown> = {
   isDBOpen: ({ database }) => ({ result: Boolean(connections.get(database)) }),
   async open({ database }) {
     const db = new (await pool).OpfsSAHPoolDb(`/${database}`)
-    db.exec('PRAGMA locking_mode = exclusive; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL')
+    // A page is a call to the browser's own process, where a phone writes a thousand at once.
+    db.exec('PRAGMA page_size = 32768; PRAGMA locking_mode = exclusive')
+    db.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL')
     connections.set(database, db)
   },
   execute(options) {

@@ -1,6 +1,6 @@
 // The estimate page as its tests open and read it.
 
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { drawRoom } from '../../platform/service/demo/pictures.ts'
 import { openEstimates, type Site } from './site.ts'
 
@@ -16,6 +16,22 @@ export const customerName = (page: Page) => page.getByLabel('Название о
 /** Waits until the line tells of it, on whichever screen the line stands. */
 export const saveStatus = (page: Page, text: string | RegExp) =>
   page.locator('#save-status', { hasText: text }).waitFor({ state: 'attached' })
+
+/** Answers how long a key usually takes there, to the next frame. */
+export function typePrices(field: Locator): Promise<number> {
+  return field.evaluate(async (field) => {
+    const keysMs: number[] = []
+    for (let kopecks = 10; kopecks < 40; kopecks += 1) {
+      await new Promise((go) => setTimeout(go, 50))
+      const start = performance.now()
+      ;(field as HTMLInputElement).value = `123,${kopecks}`
+      field.dispatchEvent(new Event('input', { bubbles: true }))
+      await new Promise((go) => requestAnimationFrame(() => setTimeout(go)))
+      keysMs.push(performance.now() - start)
+    }
+    return keysMs.sort((a, b) => a - b)[15] ?? 0
+  })
+}
 
 // ---- Photos ----
 

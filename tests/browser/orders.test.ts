@@ -5,7 +5,7 @@ import { MODULE, openPage, PHONE, signIn, signInOnPhone, useSite } from './site.
 
 const site = useSite()
 
-async function openOrders(listArrives = Promise.resolve()) {
+async function openOrders(listArrives = Promise.resolve(), link = '') {
   const { page, context, errors } = await openPage(site, site.blank, PHONE)
   await signIn(site, context, 'owner')
   await page.route(/estimates\?module=/, async (route) => {
@@ -13,7 +13,7 @@ async function openOrders(listArrives = Promise.resolve()) {
     await listArrives
     await route.fulfill({ response })
   })
-  await page.goto(`${site.web}/estimate.html`)
+  await page.goto(`${site.web}/estimate.html${link}`)
   page.on('dialog', (dialog) => void dialog.accept())
   return { page, context, errors, cards: page.locator('.estimate-order-card') }
 }
@@ -94,6 +94,20 @@ test('a long list makes the cards of its closed group when that opens', async ()
   await page.getByText(/^Остальные заказы/).click()
   await expect.poll(() => cards.count(), { timeout: 5000 }).toBe(estimates.length)
   estimates.splice(0, Infinity, ...before)
+})
+
+test('an order opens by its link before the list has come, and does not pass for all there is', async () => {
+  let arrive = () => {}
+  const listArrives = new Promise<void>((resolve) => {
+    arrive = resolve
+  })
+  const { page, cards } = await openOrders(listArrives, '?estimate=estimate-demo-flat')
+  await page.getByRole('button', { name: '‹ Объекты' }).click()
+  await page.getByText('Загружаем ваши объекты…').waitFor()
+  expect(await cards.count()).toBe(1)
+  arrive()
+  await page.getByText(/^Сохранённых смет: /).waitFor()
+  expect(await cards.count()).toBeGreaterThan(1)
 })
 
 test('a list that arrives after the sign-out shows nobody’s clients', async () => {

@@ -31,6 +31,11 @@ export function awaitList() {
   byId('estimate-list-hint').textContent = ''
 }
 
+/** An order that was opened or stored meanwhile must not look like all that there are. */
+export function sayIfAwaited() {
+  if (listState === 'awaited') byId('estimate-list-hint').textContent = TEXT.awaitedTitle
+}
+
 export function emptyBlock() {
   const [title, text] = whyEmpty()
   return el('div', { className: 'estimate-empty' }, el('h3', {}, title), el('p', {}, text))
@@ -44,12 +49,14 @@ function whyEmpty(): [title: string, text: string] {
 }
 
 /** A phone's own list is here at once, yet holds nothing of the company before the first synchronisation. */
-export async function hasReceivedOrders(): Promise<boolean> {
+export async function stateOfReceived(): Promise<ListState> {
   const { sync } = state.dataSource
   try {
-    return !sync || (await sync.inbound.readCursor()) !== null
+    if (!sync || (await sync.inbound.readCursor()) !== null) return 'here'
+    const isOnItsWay = sync.inbound.isRunning || sync.lastPass.kind === 'idle'
+    return isOnItsWay ? 'awaited' : 'missing'
   } catch (error) {
     console.error(error)
-    return true
+    return 'here'
   }
 }

@@ -106,11 +106,12 @@ async function boot() {
     if (kind !== 'web' || hasSessionAnswer) documents.offerUnsavedNewEstimate()
   }
   await loadModule()
+  // What the address names does not wait for the list, which grows with the company.
+  if (kind === 'web') openLinkOnceSignedIn()
   await orders.loadEstimatesList()
   window.KORVANT_ESTIMATE_MENU?.refresh()
-  if (kind === 'web') openLinkOnceSignedIn()
   // Whoever has begun to work meanwhile stays there.
-  else if (isUntouched() && !state.hasUnsaved)
+  if (kind !== 'web' && isUntouched() && !state.hasUnsaved)
     await openAskedOrLast(lastId).catch(startWithoutEstimate)
 }
 

@@ -11,9 +11,10 @@ import { flushBeforeSwitch, loadEstimate } from './documents.ts'
 import {
   awaitList,
   emptyBlock,
-  hasReceivedOrders,
   type ListState,
+  sayIfAwaited,
   showListState,
+  stateOfReceived,
 } from './empty-orders.ts'
 import { showCurrentEstimateOption, showSavedCount } from './estimate-select.ts'
 import { orderNumberOf } from './facts.ts'
@@ -83,16 +84,16 @@ export async function loadEstimatesList(): Promise<void> {
   }
   awaitList()
   const asker = signedInAs()
-  const [{ ok, data }, setAside, isReceived] = await Promise.all([
+  const [{ ok, data }, setAside, received] = await Promise.all([
     dataSource.listEstimates(moduleKey, { authHeaders }),
     countSetAside(),
-    hasReceivedOrders(),
+    stateOfReceived(),
   ])
   // A later request knows more, and the next person must not see the clients of the last one.
   if (!isNewest() || asker !== signedInAs()) return
   if (ok && data.estimates) {
     const list = storedMeanwhile.reduce(withOrder, data.estimates)
-    takeList(list, setAside, isReceived ? 'here' : 'missing')
+    takeList(list, setAside, received)
     return
   }
   showListState('missing')
@@ -138,6 +139,8 @@ function takeList(list: EstimateListRow[], setAside = 0, next: ListState = 'here
   fillSelect(select, [{ value: '', text: TEXT.newEstimate }, ...choices])
   showCurrentEstimateOption()
   showSavedCount(orders.length, setAside)
+  // What has not come yet is no reason to count none.
+  if (next !== 'here' && orders.length === 0) byId('estimate-list-hint').textContent = ''
   renderOrderCards()
 }
 
@@ -180,6 +183,7 @@ export function renderOrderCards() {
     list.replaceChildren(emptyBlock())
     return
   }
+  sayIfAwaited()
   const query = byId<HTMLInputElement>('orders-search').value.trim().toLowerCase()
   const filter = byId<HTMLSelectElement>('orders-filter').value || 'all'
   const found = all.filter(

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { typePrices } from '../../../../tests/browser/estimate-page.ts'
 import { openPage, PHONE, signIn, useSite } from '../../../../tests/browser/site.ts'
 import { rectangle } from './sample-room.ts'
 
@@ -46,22 +47,11 @@ test('opening an estimate of 30 rooms with 30 lines each, and typing in it', asy
   await page.waitForFunction(() => document.querySelectorAll('.estimate-item-row').length === 900)
   await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.openRoom('room-3'))
   const price = page.locator('[data-room-id="room-3"] [data-role="price"]').first()
-  const keysMs = await price.evaluate(async (field) => {
-    const keysMs: number[] = []
-    for (let kopecks = 10; kopecks < 40; kopecks += 1) {
-      await new Promise((go) => setTimeout(go, 50))
-      const start = performance.now()
-      ;(field as HTMLInputElement).value = `123,${kopecks}`
-      field.dispatchEvent(new Event('input', { bubbles: true }))
-      await new Promise((go) => requestAnimationFrame(() => setTimeout(go)))
-      keysMs.push(performance.now() - start)
-    }
-    return keysMs.sort((a, b) => a - b)
-  })
+  const keyMs = await typePrices(price)
   await browser.send('Emulation.setCPUThrottlingRate', { rate: 1 })
 
   report('opening 30 rooms with 30 lines', openingMs, OPENING_AIM_MS)
-  report('a key typed there, to the next frame', keysMs[15] ?? 0, KEY_AIM_MS)
+  report('a key typed there, to the next frame', keyMs, KEY_AIM_MS)
 })
 
 function report(what: string, ms: number, aimMs: number) {
