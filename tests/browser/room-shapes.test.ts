@@ -12,6 +12,12 @@ test('a shape typed in numbers is stored as it was shown, and undone to where no
   const length = page.getByLabel('Длина, см', { exact: true }).first()
   await length.fill('500')
   await page.getByLabel('Ширина, см', { exact: true }).first().fill('400')
+  await page.getByRole('tab', { name: 'Смета' }).click()
+  await page.getByText('+ Добавить', { exact: true }).click()
+  await page.getByRole('button', { name: 'Полотно', exact: true }).click()
+  await page.getByRole('tab', { name: 'Замер' }).click()
+  // The line follows at once: the service's answer would bring its quantity later.
+  const canvas = () => page.locator('.estimate-item-row').getByLabel('Кол-во').inputValue()
 
   await page.getByText('Усложнить форму').click()
   const corners = page.locator('.estimate-room-corners')
@@ -21,7 +27,7 @@ test('a shape typed in numbers is stored as it was shown, and undone to where no
   await corners.getByLabel('Катет к C, см').fill('30')
   expect(await corners.innerText()).toContain('площадь 19.94 м² (−0.06), периметр 17.80 м (−0.20)')
   await corners.getByRole('button', { name: 'Применить' }).click()
-  expect(await length.isDisabled()).toBe(true)
+  expect([await canvas(), await length.isDisabled()]).toEqual(['19.94', true])
 
   const cutouts = page.locator('.estimate-room-cutouts')
   await cutouts.locator('summary').click()
@@ -29,6 +35,7 @@ test('a shape typed in numbers is stored as it was shown, and undone to where no
   await cutouts.getByLabel('Отступ от неё, см').first().fill('50')
   await cutouts.getByLabel('Отступ от неё, см').last().fill('80')
   await cutouts.getByRole('button', { name: 'Добавить вырез' }).click()
+  expect(await canvas()).toBe('19.81')
   await saveStatus(page, /^Сохранено/)
   const storedRoom = () => site.service.state.estimates.at(-1)?.document.rooms[0]
   expect(storedRoom()?.measurement.vertices).toHaveLength(5)
