@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { roomPlanSvg } from './plan-drawing.ts'
+import { cornerLetters, roomPlanSvg } from './plan-drawing.ts'
 import { vertices } from './room-spec/sample-rooms.ts'
 
 type Arcs = Parameters<typeof vertices>[1]
-const paper = { ceiling: '', wall: '', namedWall: null }
+const paper = { ceiling: '', wall: '', isNamed: false }
 
 const rooms: [what: string, plan: string, arcs: Arcs, lengths: number[]][] = [
   ['a rectangle', '0 0, 5000 0, 5000 4000, 0 4000', {}, [4000, 4000, 5000, 5000]],
@@ -20,4 +20,14 @@ test.each(rooms)('on paper no length of %s covers another', (_what, plan, arcs, 
   const drawing = roomPlanSvg(room, { paper, lenText: (mm) => String(Math.round(mm)) })
   const written = Array.from(drawing.matchAll(/(\d+)<\/text>/g), ([, text]) => Number(text))
   expect(written.sort((one, other) => one - other)).toEqual(lengths)
+})
+
+test('each corner of a small ledge has a letter that can be read', () => {
+  const ledge = vertices('0 0, 2000 0, 2000 120, 2200 120, 2200 0, 5000 0, 5000 4000, 0 4000')
+  const letters = cornerLetters(ledge, 200)
+  for (const { text, middle } of letters)
+    for (const other of letters.filter((letter) => letter.text !== text)) {
+      const { xMm, yMm } = other.middle
+      expect(Math.hypot(xMm - middle.xMm, yMm - middle.yMm)).toBeGreaterThan(150)
+    }
 })

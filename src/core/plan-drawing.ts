@@ -15,8 +15,11 @@ import type { ContourEdge, ContourVertex, Cutout, Point } from './measurement-pl
 import type { SchemeDiagonal } from './room-diagonals.ts'
 
 export const CUTOUT_SEGMENTS = 16
-/** Of a length such as "1,50 м", in heights of its letters. */
-const TEXT_WIDTH = 3
+export const ARC_SIGN = '⌒'
+/** Of a sign, in heights of its letters. */
+const SIGN_WIDTH = 0.55
+/** Where else a corner's letter may stand, from its best place. */
+const LETTER_TURNS = [0, 0.25, -0.25, 0.5, -0.5, 0.75, -0.75].map((part) => part * Math.PI)
 const COLOR = {
   ceiling: '#eaf3ff',
   wall: '#126ee8',
@@ -70,8 +73,8 @@ interface PlanOptions {
   cutouts?: readonly Cutout[]
   /** The cut-out that is only proposed. */
   highlightIndex?: number
-  /** A sheet in a company's colours, which nobody can enlarge. Only the wall that a text names has letters. */
-  paper?: { ceiling: string; wall: string; namedWall: number | null }
+  /** A sheet in a company's colours, which nobody can enlarge. Corners and cut-outs are named where a text does. */
+  paper?: { ceiling: string; wall: string; isNamed: boolean }
 }
 
 type LengthText = (mm: number) => string
@@ -85,13 +88,14 @@ export function roomPlanSvg(vertices: readonly ContourVertex[], options: PlanOpt
   const frame = frameAround([...contourOutline(drawable), ...holes], paper ? 0.12 : 0.16)
   const { toX, toY, unit, viewBox } = frame
   const { ceiling, wall } = paper ?? COLOR
-  const size = (paper ? 0.052 : 0.03) * unit
+  const size = (paper ? (paper.isNamed ? 0.04 : 0.052) : 0.03) * unit
   // Whatever has no stroke of its own takes this one: a white edge around each letter.
   const edge = paper
     ? ` stroke="#fff" stroke-width="${0.7 * size}" stroke-linejoin="round" paint-order="stroke" dominant-baseline="middle"`
     : ''
+  const letters = paper?.isNamed ? cornerLetters(drawable, size) : []
   const sides = contourEdges(drawable)
-  const lengths = (paper ? readableSides(sides, size) : sides).map((side) =>
+  const lengths = (paper ? readableSides(sides, size, lenText, letters) : sides).map((side) =>
     edgeSvg(side, frame, lenText, size),
   )
   return [
@@ -99,15 +103,15 @@ export function roomPlanSvg(vertices: readonly ContourVertex[], options: PlanOpt
     `<path d="${contourSvgPath(drawable, toX, toY)}" fill="${ceiling}" stroke="${wall}" stroke-width="${0.006 * unit}"/>`,
     ...diagonals.map((diagonal) => diagonalSvg(diagonal, drawable, frame, lenText)),
     ...(paper
-      ? [cutoutShapesSvg(cutouts, frame), ...lengths]
+      ? [(paper.isNamed ? cutoutsSvg : cutoutShapesSvg)(cutouts, frame), ...lengths]
       : [
           ...lengths,
           ...drawable.map((vertex, index) => cornerSvg(vertex, index, frame)),
           cutoutsSvg(cutouts, frame, highlightIndex),
         ]),
-    ...(paper && paper.namedWall !== null
-      ? wallLetters(drawable, paper.namedWall, frame, size)
-      : []),
+    ...letters.map(({ text, middle: { xMm, yMm } }) =>
+      labelSvg(text, { x: toX(xMm), y: toY(yMm), size, fill: COLOR.letter, bold: true }),
+    ),
     '</svg>',
   ].join('')
 }
@@ -182,18 +186,31 @@ function diagonalSvg(
   )
 }
 
-/** Around a small ledge the lengths would cover each other: there the longest is written. */
-function readableSides(sides: readonly ContourEdge[], size: number): ContourEdge[] {
-  const written: { side: ContourEdge; middle: Point }[] = []
-  for (const side of [...sides].sort((one, other) => other.lengthMm - one.lengthMm)) {
-    const middle = middleOf(side)
-    const isCovered = written.some(
-      ({ middle: { xMm, yMm } }) =>
-        Math.abs(xMm - middle.xMm) < TEXT_WIDTH * size && Math.abs(yMm - middle.yMm) < size,
-    )
-    if (!isCovered) written.push({ side, middle })
-  }
-  return written.map(({ side }) => side)
+interface Written {
+  text: string
+  middle: Point
+}
+
+const areApart = (one: Written, other: Written, size: number) =>
+  Math.abs(one.middle.xMm - other.middle.xMm) >=
+    (SIGN_WIDTH * size * (one.text.length + other.text.length + 1)) / 2 ||
+  Math.abs(one.middle.yMm - other.middle.yMm) >= size
+
+/** Around a small ledge the lengths would cover each other or a letter: there the longest is written. */
+function readableSides(
+  sides: readonly ContourEdge[],
+  size: number,
+  lenText: LengthText,
+  letters: readonly Written[],
+): ContourEdge[] {
+  const written = [...letters]
+  const longestFirst = [...sides].sort((one, other) => other.lengthMm - one.lengthMm)
+  return longestFirst.filter((side) => {
+    const length = { text: lenText(side.lengthMm), middle: middleOf(side) }
+    const isFree = written.every((other) => areApart(length, other, size))
+    if (isFree) written.push(length)
+    return isFree
+  })
 }
 
 const middleOf = ({ from, to, arc }: ContourEdge): Point =>
@@ -217,7 +234,7 @@ function edgeSvg(
   }
   return (
     `<line x1="${x1}" y1="${y1}" x2="${x2}" y2="${y2}" stroke="${COLOR.chord}" stroke-width="${0.003 * unit}"${dashed(0.01 * unit, 0.01 * unit)}/>` +
-    labelSvg(`⌒ ${lenText(lengthMm)}`, { ...beyond, size, fill: COLOR.arcLength })
+    labelSvg(`${ARC_SIGN} ${lenText(lengthMm)}`, { ...beyond, size, fill: COLOR.arcLength })
   )
 }
 
@@ -230,24 +247,32 @@ function cornerSvg({ xMm, yMm }: ContourVertex, index: number, { toX, toY, unit 
   )
 }
 
-/** Beyond both its ends: at a short ledge the letters would cover each other. */
-function wallLetters(
-  vertices: readonly ContourVertex[],
-  wall: number,
-  { toX, toY }: Frame,
-  size: number,
-): string[] {
-  const next = (wall + 1) % vertices.length
-  const [from, to] = [vertices[wall], vertices[next]]
-  if (!from || !to) return []
-  const [x1, y1, x2, y2] = [toX(from.xMm), toY(from.yMm), toX(to.xMm), toY(to.yMm)]
-  const beyond = (0.4 * size) / Math.max(1, Math.hypot(x2 - x1, y2 - y1))
-  const [dx, dy] = [(x2 - x1) * beyond, (y2 - y1) * beyond]
-  const look = { size, fill: COLOR.letter, bold: true }
-  return [
-    labelSvg(vertexLabel(wall), { ...look, x: x1 - dx, y: y1 - dy }),
-    labelSvg(vertexLabel(next), { ...look, x: x2 + dx, y: y2 + dy }),
-  ]
+/** Each where the two walls of its corner leave the most room, or beside it where a letter stands there. */
+export function cornerLetters(vertices: readonly Point[], size: number): Written[] {
+  const letters: Written[] = []
+  for (const [index, corner] of vertices.entries()) {
+    const before = directionTo(corner, vertices.at(index - 1))
+    const after = directionTo(corner, vertices[(index + 1) % vertices.length])
+    // The trifle decides for a corner in the middle of a straight wall.
+    const away = Math.atan2(
+      -before.y - after.y - 1e-6 * after.x,
+      -before.x - after.x + 1e-6 * after.y,
+    )
+    const places = LETTER_TURNS.map((turn): Written => {
+      const [x, y] = [Math.cos(away + turn), Math.sin(away + turn)]
+      const middle = { xMm: corner.xMm + size * x, yMm: corner.yMm + size * y }
+      return { text: vertexLabel(index), middle }
+    })
+    const isFree = (place: Written) => letters.every((other) => areApart(place, other, size))
+    letters.push(...[places.find(isFree) ?? places[0]].flatMap((place) => place ?? []))
+  }
+  return letters
+}
+
+function directionTo(from: Point, to: Point = from): { x: number; y: number } {
+  const [x, y] = [to.xMm - from.xMm, to.yMm - from.yMm]
+  const length = Math.hypot(x, y) || 1
+  return { x: x / length, y: y / length }
 }
 
 interface Label {

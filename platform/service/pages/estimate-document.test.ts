@@ -30,8 +30,7 @@ test('paper names discounts, what the workshop needs, and no size that nobody me
   expect(text).toContain('Балкон Размеры ещё не введены.')
   const workshop = 'Для цеха: ширина полотна 320 см · крепление «Клипса» · швы параллельно BC'
   expect(text).toContain(workshop)
-  // On the plan only the seam's wall has letters.
-  expect(text).toMatch(/ м B C Площадь 12 м²/)
+  expect(text).toMatch(/ A B C D Площадь 12 м²/)
 })
 
 const percent = (percent: number) => ({ type: 'percent', percent })

@@ -7,20 +7,17 @@ import {
   hasNobodysSizes,
   isUnmeasuredRoom,
   measurementIsValid,
-  ROOM_MOUNT_NAMES,
 } from '../../../src/core/estimate-model/index.ts'
 import type {
   EstimateDraft,
   EstimateItem,
   EstimateRoom,
   EstimateSummary,
-  RoomMeasurement,
-  RoomProduction,
 } from '../../../src/core/estimate-model/types.ts'
-import { edgeLabel } from '../../../src/core/measurement-plan/index.ts'
 import type { CompanyProfile } from '../../../src/data/data-source/contract.ts'
 import { branding, type Markup } from './layout.ts'
 import { roomPlan } from './plan.ts'
+import { canvasWishes, ceilingHeights, cuttingSizes } from './workshop.ts'
 
 interface PrintedEstimate {
   estimate: EstimateDraft & { number: number; summary: EstimateSummary }
@@ -38,15 +35,22 @@ const decimals = new Intl.NumberFormat('ru-RU', { maximumFractionDigits: 2 })
 /** Between a number and its sign: neither stands alone on a line. */
 const NBSP = '\u00A0'
 const days = new Intl.DateTimeFormat('ru-RU', { dateStyle: 'long', timeZone: 'Europe/Moscow' })
+/** Tells two prints of one day apart: a room may have been measured anew between them. */
+const minutes = new Intl.DateTimeFormat('ru-RU', {
+  dateStyle: 'long',
+  timeStyle: 'short',
+  timeZone: 'Europe/Moscow',
+})
 
 export function estimateDocument(printed: PrintedEstimate): Markup {
   const { estimate, profile, date, audience } = printed
   const { customer, number, summary, commonItems } = estimate
   const place = [customer.address, customer.phone].filter(Boolean).join(' · ')
+  const dates = audience === 'employee' ? minutes : days
   return html`<main class="sheet">
     ${branding(profile)}
     <header>
-      <p class="muted">Смета № ${number} от ${days.format(new Date(date))}</p>
+      <p class="muted">Смета № ${number} от ${dates.format(new Date(date))}</p>
       <h1>${customer.name}</h1>
       ${place && html`<p>${place}</p>`}
       ${customer.employee && html`<p class="muted">Замер: ${customer.employee}</p>`}
@@ -84,11 +88,13 @@ function roomSection(
   const result = estimate.summary.roomResults.find(({ id }) => id === room.id)
   const money = moneyOf(estimate)
   const isMeasured = !hasNobodysSizes(room)
-  const production = audience === 'employee' ? room.production : null
+  const isForWorkshop = audience === 'employee'
+  const heights = isForWorkshop && ceilingHeights(room)
+  const wishes = isForWorkshop && room.production && canvasWishes(room.production, measurement)
   return html`<section class="room">
     <h2>${room.name}</h2>
-    <div class="plan">
-      ${isMeasured && roomPlan(measurement, production?.seamEdgeIndex)}
+    <div class="plan ${isForWorkshop && 'for-workshop'}">
+      ${isMeasured && roomPlan(measurement, isForWorkshop)}
       <dl>
         ${
           isMeasured &&
@@ -99,14 +105,37 @@ function roomSection(
           <dd>${decimals.format(calculated.perimeterMm / 1000)}${NBSP}м</dd>`
         }
         ${
+          heights &&
+          html`<dt>Высота</dt>
+          <dd>${heights}</dd>`
+        }
+        ${
+          isForWorkshop &&
+          isMeasured &&
+          html`<dt>План</dt>
+          <dd>вид сверху</dd>`
+        }
+        ${
           ceilingSelection &&
           html`<dt>Потолок</dt>
           <dd>${ceilingSelection}</dd>`
         }
       </dl>
     </div>
-    ${production && html`<p>Для цеха: ${forWorkshop(production, measurement)}</p>`}
-    ${audience === 'employee' && roomWarnings(room).map((text) => html`<p class="warning">${text}</p>`)}
+    ${wishes && html`<p>Для цеха: ${wishes}</p>`}
+    ${
+      isForWorkshop &&
+      isMeasured &&
+      calculated &&
+      html`<dl class="sizes">
+      ${cuttingSizes(measurement).map(
+        ([title, sizes]) =>
+          html`<dt>${title}</dt>
+            <dd>${sizes}</dd>`,
+      )}
+    </dl>`
+    }
+    ${isForWorkshop && roomWarnings(room).map((text) => html`<p class="warning">${text}</p>`)}
     ${
       picture &&
       html`<img class="future" src="${picture}" alt="Будущий потолок помещения «${room.name}»" />`
@@ -128,20 +157,6 @@ function roomSection(
     </p>`
     }
   </section>`
-}
-
-/** The seam's wall is named by the letters of the plan. */
-function forWorkshop(
-  { canvasWidthCm, mount, seamEdgeIndex }: RoomProduction,
-  { vertices }: RoomMeasurement,
-): string {
-  return [
-    canvasWidthCm !== null && `ширина полотна ${canvasWidthCm}${NBSP}см`,
-    mount && `крепление «${ROOM_MOUNT_NAMES[mount]}»`,
-    seamEdgeIndex !== null && `швы параллельно ${edgeLabel(seamEdgeIndex, vertices.length)}`,
-  ]
-    .filter(Boolean)
-    .join(' · ')
 }
 
 function roomWarnings(room: EstimateRoom): string[] {

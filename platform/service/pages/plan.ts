@@ -11,10 +11,15 @@ const COLORS = {
   wall: 'var(--accent-text)',
 }
 
-/** A wall that the text beside it names gets its letters. */
+/** Metres for a client. The workshop has centimetres to the millimetre, and letters for the sizes beside the plan. */
 export const roomPlan = (
   { vertices, cutouts = [] }: RoomMeasurement,
-  namedWall: number | null = null,
-): Markup => raw(roomPlanSvg(vertices, { lenText, cutouts, paper: { ...COLORS, namedWall } }))
+  isForWorkshop: boolean,
+): Markup => {
+  const lenText = isForWorkshop ? centimetres : metres
+  const paper = { ...COLORS, isNamed: isForWorkshop }
+  return raw(roomPlanSvg(vertices, { lenText, cutouts, paper }))
+}
 
-const lenText = (mm: number) => formatLengthLabel(mm, 'm').replace('.', ',')
+const centimetres = (mm: number) => formatLengthLabel(mm, 'cm')
+const metres = (mm: number) => formatLengthLabel(mm, 'm').replace('.', ',')

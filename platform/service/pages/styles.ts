@@ -31,7 +31,11 @@ section > p + * { margin-top: 12px; }
 .plan { display: flex; flex-wrap: wrap; gap: 16px 32px; align-items: center; }
 .plan svg { width: 280px; max-width: 100%; max-height: 260px; }
 .plan dl { display: grid; grid-template-columns: auto auto; gap: 4px 16px; }
+.plan.for-workshop svg { width: 440px; max-height: 400px; }
 .plan dd { margin: 0; font-weight: 600; }
+.sizes { display: grid; grid-template-columns: auto 1fr; gap: 4px 16px; font-variant-numeric: tabular-nums; }
+.sizes dt { color: var(--muted); }
+.sizes dd { margin: 0; }
 .photos { display: flex; flex-wrap: wrap; gap: 8px; }
 .photos img { height: 150px; border-radius: 8px; }
 figure { margin: 0; break-inside: avoid; }
@@ -82,7 +86,9 @@ code { font-size: 15px; white-space: nowrap; }
   .sheet { max-width: none; padding: 0; }
   .screen-only { display: none; }
   .plan svg { max-height: 180px; }
-  tr, .plan, .totals, .photos img, .future { break-inside: avoid; }
-  h2 { break-after: avoid; }
+  .plan.for-workshop svg { max-height: 300px; }
+  .warning { color: #000; font-weight: 700; }
+  tr, .plan, .sizes, .totals, .photos img, .future { break-inside: avoid; }
+  h2, .for-workshop, .for-workshop + p { break-after: avoid; }
 }
 `

@@ -1,7 +1,7 @@
 // The diagonals that, together with the sides, fix the shape of a room: with them a workshop can
 // lay out the same ceiling from a tape measure alone.
 
-import { contourHasArcs, contourOrientation, crossProduct, vertexAt } from './contour.ts'
+import { contourHasArcs, contourOrientation, crossProduct, direction, vertexAt } from './contour.ts'
 import type { ContourVertex } from './types.ts'
 
 export type Diagonal = [lowerIndex: number, higherIndex: number]
@@ -19,6 +19,42 @@ export function triangulationDiagonals(vertices: readonly ContourVertex[]): Diag
     ring = ring.toSpliced(ear, 1)
   }
   return diagonals
+}
+
+/**
+ * The same for a canvas that is cut by them. Lengths on paper are rounded, and flat triangles would make
+ * centimetres of it, so that two of them take the other diagonal of their four corners. The ends of an arc
+ * are corners like any other.
+ */
+export function cuttingDiagonals(vertices: readonly ContourVertex[]): Diagonal[] {
+  const corners = vertices.map(({ id, xMm, yMm }) => ({ id, xMm, yMm }))
+  let diagonals = triangulationDiagonals(corners)
+  // Each round leaves fewer flat ones; corners that only arcs keep apart might never come to an end.
+  for (let round = 0; round < corners.length; round += 1) {
+    const before = diagonals
+    for (const ends of before) diagonals = withoutFlat(corners, diagonals, ends)
+    if (diagonals === before) break
+  }
+  return diagonals
+}
+
+function withoutFlat(corners: readonly ContourVertex[], diagonals: Diagonal[], ends: Diagonal) {
+  const isLinked = (a: number, b: number) =>
+    [1, corners.length - 1].includes(Math.abs(a - b)) ||
+    diagonals.some((diagonal) => diagonal.includes(a) && diagonal.includes(b))
+  const [one, other] = [...corners.keys()].filter(
+    (corner) => !ends.includes(corner) && ends.every((end) => isLinked(corner, end)),
+  )
+  if (one === undefined || other === undefined) return diagonals
+  const isFlat = angleAt(corners, one, ends) + angleAt(corners, other, ends) > Math.PI + 1e-6
+  if (!isFlat) return diagonals
+  return diagonals.map((diagonal): Diagonal => (diagonal === ends ? [one, other] : diagonal))
+}
+
+function angleAt(corners: readonly ContourVertex[], corner: number, [a, b]: Diagonal): number {
+  const from = direction(vertexAt(corners, corner), vertexAt(corners, a))
+  const to = direction(vertexAt(corners, corner), vertexAt(corners, b))
+  return Math.acos(Math.max(-1, Math.min(1, from.x * to.x + from.y * to.y)))
 }
 
 function triple(ring: number[], position: number): [number, number, number] {

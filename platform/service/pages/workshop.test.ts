@@ -1,0 +1,70 @@
+import { expect, test } from 'vitest'
+import type { RoomMeasurement } from '../../../src/core/estimate-model/types.ts'
+import { contourOrientation, vertexLabel } from '../../../src/core/measurement-plan/index.ts'
+import type { ContourVertex, Point } from '../../../src/core/measurement-plan/types.ts'
+import { vertices } from '../../../src/core/room-spec/sample-rooms.ts'
+import { cuttingSizes } from './workshop.ts'
+
+const rooms: [what: string, plan: string, arcs?: Parameters<typeof vertices>[1]][] = [
+  ['a slanted room', '0 0, 4200 150, 4950 2100, 3105 3900, -207 3207'],
+  ['a bay', '0 0, 1203 0, 1654 -708, 2957 -711, 3402 0, 4605 0, 4605 3817, 0 3817'],
+  [
+    'a room with a ledge, counted the other way round',
+    '0 0, 0 4005, 5000 4005, 5000 0, 2203 0, 2203 120, 2000 120, 2000 0',
+  ],
+  ['a room with a curved wall', '0 0, 4000 0, 3900 3000, 0 3000', { 1: [603, 'out'] }],
+]
+
+test.each(rooms)('%s can be cut by its printed lengths alone', (_what, plan, arcs) => {
+  const room = vertices(plan, arcs) as ContourVertex[]
+  const lengthMm = printedLengths(room)
+  // The first wall lies as on the plan, which also shows the side of each further corner.
+  const corners: (Point | undefined)[] = room.slice(0, 2)
+  for (let found = 2; found < room.length; found += 1) {
+    const [corner, a, b] = nextCorner(room.length, corners, lengthMm)
+    const side = contourOrientation(room) * (a < corner && corner < b ? -1 : 1)
+    const [from, to] = [corners[a], corners[b]] as [Point, Point]
+    const [toA, toB, base] = [lengthMm(corner, a), lengthMm(corner, b), lengthMm(a, b)]
+    const along = (toA ** 2 - toB ** 2 + base ** 2) / (2 * base)
+    const aside = side * Math.sqrt(toA ** 2 - along ** 2)
+    const [x, y] = [(to.xMm - from.xMm) / base, (to.yMm - from.yMm) / base]
+    corners[corner] = {
+      xMm: from.xMm + along * x - aside * y,
+      yMm: from.yMm + along * y + aside * x,
+    }
+  }
+  const errors = room.map(({ xMm, yMm }, index) =>
+    Math.hypot(xMm - (corners[index]?.xMm ?? 0), yMm - (corners[index]?.yMm ?? 0)),
+  )
+  expect(Math.max(...errors)).toBeLessThan(3)
+})
+
+/** Answers the length between two corners, or 0 where the paper has none. */
+function printedLengths(room: ContourVertex[]) {
+  const rows = cuttingSizes({ vertices: room } as RoomMeasurement).map(([, sizes]) => sizes)
+  const found = rows.join(' · ').matchAll(/([A-Z])–?([A-Z])(?: наружу: хорда)?\s(\d+(?:,\d)?)/g)
+  const lengths = new Map(
+    Array.from(found, ([, from = '', to = '', cm = '']) => [
+      from + to,
+      10 * Number(cm.replace(',', '.')),
+    ]),
+  )
+  return (a: number, b: number) =>
+    lengths.get(vertexLabel(a) + vertexLabel(b)) ??
+    lengths.get(vertexLabel(b) + vertexLabel(a)) ??
+    0
+}
+
+/** A corner that has a length to both ends of a known one. */
+function nextCorner(
+  count: number,
+  corners: (Point | undefined)[],
+  lengthMm: (a: number, b: number) => number,
+): [corner: number, a: number, b: number] {
+  for (let corner = 2; corner < count; corner += 1)
+    for (let b = 1; b < count && !corners[corner]; b += 1)
+      for (let a = 0; a < b; a += 1)
+        if (corners[a] && corners[b] && lengthMm(a, b) * lengthMm(corner, a) * lengthMm(corner, b))
+          return [corner, a, b]
+  throw new Error('the printed lengths leave a corner open')
+}
