@@ -161,7 +161,7 @@ test('over all estimates: a new project asks before it goes, and edits are offer
   ])
 })
 
-test('on the way back a size that was only typed is saved when asked for, and one that does not fit holds nobody', async () => {
+test('whoever leaves is asked about a size that was only typed, and one that does not fit holds nobody', async () => {
   const { page } = await openSignedIn()
   await leaveSceneEmpty(page)
   const questions: string[] = []
@@ -179,19 +179,24 @@ test('on the way back a size that was only typed is saved when asked for, and on
     await frame.getByRole('tab', { name: 'Комната и мебель' }).click()
     await frame.locator('#obstacle-list .three-d-row-text').first().click()
     await frame.locator('#edit-obstacle-width').fill(width)
-    await frame.locator('#back-to-visualizer').click()
     return frame
   }
+  const stepBack = (frame: Frame) => frame.locator('#back-to-visualizer').click()
   const closed = () => page.locator('iframe').waitFor({ state: 'detached' })
 
-  await typeWidth('0.77')
+  await typeWidth('0.66')
+  await page.reload()
+  expect(questions.splice(0)).toHaveLength(1)
+
+  await stepBack(await typeWidth('0.77'))
   await closed()
   const [stored] = await storedProjects(page)
   expect([stored.id, stored.obstacles[0].width]).toEqual([project.id, 0.77])
 
   const frame = await typeWidth('99')
+  await stepBack(frame)
   await said(frame, 'внутри контура комнаты')
-  await frame.locator('#back-to-visualizer').click()
+  await stepBack(frame)
   await closed()
   expect(questions).toHaveLength(2)
 })

@@ -184,7 +184,8 @@ function followConnection() {
 /** The phone's app asks by itself. */
 function askBeforeLoss(event: BeforeUnloadEvent) {
   const { bridge } = state.page
-  if ((!bridge || bridge.web) && !keepDraft()) event.preventDefault()
+  if (bridge && !bridge.web) return
+  if (!keepDraft() || isTypedInForm()) event.preventDefault()
 }
 
 async function saveAs({ detail }: CustomEvent<{ name?: unknown } | null>) {
