@@ -30,6 +30,7 @@ import { askForAll, compareAll, fullReconcile } from './reconcile.ts'
 import { applyServerChange, type ChangeOutcome, estimateRow } from './versions.ts'
 
 const MAX_PAGES = 100
+
 /** Null: the phone has followed the feed as far as one pass may. */
 export async function followFeed(pass: Pass): Promise<SyncPassResult | null> {
   if ((await readCursor(pass)) === null) {
@@ -56,13 +57,6 @@ async function followToEnd(pass: Pass): Promise<'end' | SyncPassResult | null> {
 
 async function followPage(pass: Pass, cursor: number): Promise<'more' | 'end' | SyncPassResult> {
   const sent = await unnamedSent(pass.db)
-  const end = await takePage(pass, cursor)
-  if (end !== 'end' || sent === null || sent.opId !== (await unnamedSent(pass.db))?.opId) return end
-  if (heardLately(sent, pass.now)) return UNREACHABLE
-  return (await fullReconcile(pass, 'put back')) ?? 'more'
-}
-
-async function takePage(pass: Pass, cursor: number): Promise<'more' | 'end' | SyncPassResult> {
   const page = await nextPage(pass, cursor)
   if (page.stop) return page.stop
   const { latestSeq, scannedThrough: scanned, isPutBack, isReconcileRequired } = page.value
@@ -70,17 +64,27 @@ async function takePage(pass: Pass, cursor: number): Promise<'more' | 'end' | Sy
     return (await fullReconcile(pass, isPutBack ? 'put back' : 'away')) ?? 'more'
 
   const entries = page.value.entries.filter(({ seq }) => seq > cursor)
+  const followed = entries.at(-1)?.seq ?? cursor
+  const isScannedOn = scanned !== null && scanned > followed && scanned <= (latestSeq ?? -1)
+  const isEnd = isScannedOn ? scanned === latestSeq : entries.length === 0 || followed === latestSeq
+  const isLost = isEnd && sent !== null && !entries.some(isCausedBy(sent))
+  // Before a version made since then takes the place of what the phone alone has.
+  if (isLost && !heardLately(sent, pass.now))
+    return (await fullReconcile(pass, 'put back')) ?? 'more'
+
   for (const entry of entries) {
     const stop = await followEntry(pass, entry, entries)
     if (stop) return stop
   }
-  const followed = entries.at(-1)?.seq ?? cursor
-  if (scanned !== null && scanned > followed && scanned <= (latestSeq ?? -1)) {
-    await pass.transaction(() => storeCursor(pass, scanned))
-    return scanned === latestSeq ? 'end' : 'more'
-  }
-  return entries.length === 0 || followed === latestSeq ? 'end' : 'more'
+  if (isScannedOn) await pass.transaction(() => storeCursor(pass, scanned))
+  if (isLost) return UNREACHABLE
+  return isEnd ? 'end' : 'more'
 }
+
+const isCausedBy =
+  ({ opId }: { opId: string }) =>
+  ({ causedByOpId }: Entry) =>
+    causedByOpId === opId
 
 async function followEntry(
   pass: Pass,

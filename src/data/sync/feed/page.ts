@@ -2,7 +2,7 @@
 
 import { isPlainRecord, listOf } from '../../../core/unknown-values.ts'
 import { integerOrNull } from '../server-document.ts'
-import { type Entry, rememberEntry, rememberedEntry } from './cursor.ts'
+import { compareSoon, type Entry, rememberEntry, rememberedEntry } from './cursor.ts'
 import { feedFailure, type Pass, type Read, UNREACHABLE } from './pass.ts'
 
 /** A page holds more entries than this. */
@@ -22,7 +22,13 @@ export async function nextPage(
   const page = await readPage(pass, cursor, Math.max(0, seenSeq - 1))
   if (page.stop) return page
   const there = page.value.entries.find(({ seq }) => seq === seenSeq)
-  if (there && !isNear) await pass.transaction(() => rememberEntry(pass, there))
+  // It may be somebody else's change, to the same revision.
+  const hasOtherCause = isNear && there?.causedByOpId !== seen.causedByOpId
+  if (there && (!isNear || hasOtherCause))
+    await pass.transaction(async () => {
+      await rememberEntry(pass, there)
+      if (hasOtherCause) await compareSoon(pass)
+    })
   const isPutBack =
     (page.value.latestSeq ?? cursor) < cursor ||
     (there !== undefined && isNear && !isSameEntry(there, seen))

@@ -113,6 +113,17 @@ for (const [what, wait] of waiting)
     })
   })
 
+test('a phone that only reads notices somebody else at the revision of its own save', async () => {
+  const phone = await phoneWithBackup()
+  const { data } = await phone.core.loadEstimate(phone.old.id)
+  await phone.save(draftWith('Дом с баней'), data.estimate)
+  await phone.pass()
+  phone.putBack()
+  await phone.edit('Дом с гаражом', 1)
+  await phone.core.sync.inbound.run()
+  expect(await phone.state(phone.old.id)).toBe('conflict')
+})
+
 test('a second server that lags behind is no restored backup', async () => {
   const phone = await phoneWithBackup()
   const gone = await phone.save(draftWith('Гараж'))

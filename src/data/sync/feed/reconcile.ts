@@ -92,16 +92,15 @@ export async function compareAll(
 
   const revisionsBefore = new Map(known.map(({ id, server_revision }) => [id, server_revision]))
   const seen = await seenVersions(pass.db)
-  // Less than the phone has just heard: a second server answers, which lags behind.
-  const isNew = (id: string) => reason !== 'away' && heardLately(seen.get(id), pass.now)
-  const isOlder = (id: string, { revision }: ServerEstimate) =>
-    Number(revision) < (revisionsBefore.get(id) ?? 0)
-  const versions = [...estimates].filter(([id, version]) => !(isNew(id) && isOlder(id, version)))
+  /** The phone has just heard more: a second server answers, which lags behind. */
+  const isOvertaken = (id: string, revision = 0) =>
+    heardLately(seen.get(id), pass.now) && revision < Number(seen.get(id)?.revision)
+  const versions = [...estimates].filter(([id, { revision }]) => !isOvertaken(id, Number(revision)))
   const lacking = known.filter(
     ({ id, deleted_at, server_revision, in_question }) =>
       !estimates.has(id) &&
       !pass.named.has(id) &&
-      !isNew(id) &&
+      !(reason !== 'away' && isOvertaken(id)) &&
       !in_question &&
       (deleted_at === null || server_revision !== 0),
   )
@@ -109,7 +108,9 @@ export async function compareAll(
     reason === 'put back' ||
     // No revision ever goes down by itself, and a feed read to its end has named each deletion.
     versions.some(
-      ([id, version]) => isOlder(id, version) || isOfAnotherPast(seen.get(id), version, pass.now),
+      ([id, version]) =>
+        Number(version.revision) < (revisionsBefore.get(id) ?? 0) ||
+        isOfAnotherPast(seen.get(id), version, pass.now),
     ) ||
     (reason === 'daily' && lacking.some(({ deleted_at }) => deleted_at === null))
   const settled = isPutBack ? new Map() : await settledRevisions(pass)

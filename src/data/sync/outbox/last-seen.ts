@@ -9,7 +9,7 @@ import type { ServerEstimate } from '../server-document.ts'
 const PREFIX = 'seen:'
 
 /** Nobody restores a backup and works on it in less, while a second server may lag behind as long. */
-const LATELY_MS = 60_000
+const LATELY_MS = 10_000
 
 interface Seen {
   revision: unknown
