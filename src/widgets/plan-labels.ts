@@ -59,6 +59,12 @@ export function partLabels(labels: Label[], size: number): Move[] {
       [-aside, 0],
       [0, -1.4 * size],
       [0, 1.4 * size],
+      [aside, -1.4 * size],
+      [aside, 1.4 * size],
+      [-aside, -1.4 * size],
+      [-aside, 1.4 * size],
+      [0, -2.8 * size],
+      [0, 2.8 * size],
     ]
     const movedBy = ([x, y]: Move) => ({ ...label, x: label.x + x, y: label.y + y })
     const move = moves.find((each) => isFree(movedBy(each))) ?? [0, 0]

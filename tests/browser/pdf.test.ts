@@ -52,6 +52,7 @@ test('a long table is cut between rows, each page repeats its head, and no page 
   const texts = drawn.map(({ text }) => text)
   expect(texts.join('').match(/Строка \d+\./g)).toEqual(labels)
   expect(texts.filter((text) => /^\s*Позиция/.test(text))).toHaveLength(1)
+  expect(texts[0]).toContain('Длины на схеме — в сантиметрах.')
   expect(texts.at(-1)).toContain('Итого')
   expect(texts.join('')).not.toContain('не задана') // the line that was left empty
   expect(await page.locator('canvas, iframe, .estimate-print-page').count()).toBe(0)

@@ -17,7 +17,13 @@ import { isSyncConflictOpen } from './conflict-host.ts'
 import { currencyMark, hasNobodysSizes, isBlankLine, isRoomIncluded, money } from './facts.ts'
 import { formatQtyForInput, meters, squareMeters } from './lengths.ts'
 import { fitPlan, isDetailedPlan, planSvg } from './pdf-plan.ts'
-import { contourFault, cutoutAnchorTextCm, cutoutsFault, noAreaText } from './rooms/scheme.ts'
+import {
+  contourFault,
+  cutoutAnchorTextCm,
+  cutoutsFault,
+  noAreaText,
+  unitNoteHtml,
+} from './rooms/scheme.ts'
 import { computeLocalSummary } from './rooms/summary.ts'
 import { openDraft, state } from './state.ts'
 
@@ -85,7 +91,7 @@ function roomHtml(room: EstimateRoom, lineById: Lines, result: RoomResult | unde
       <h2>${escapeXml(room.name || 'Помещение')}</h2>
       <div class="estimate-print-room-body">
         <div class="estimate-print-plan">
-          ${isMeasured ? planSvg(room) : ''}${legendHtml(room)}
+          ${isMeasured ? planSvg(room) + unitNoteHtml('estimate-print-unit') : ''}${legendHtml(room)}
         </div>
         <div class="estimate-print-facts">
           <p class="estimate-print-totals-line">${dimensionsHtml(room)}</p>${warningsHtml(room)}

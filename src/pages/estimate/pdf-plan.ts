@@ -2,15 +2,18 @@
 
 import type { EstimateRoom } from '../../core/estimate-model/types.ts'
 import { contourEdges } from '../../core/measurement-plan/index.ts'
-import { drawableVertices } from '../../core/plan-drawing.ts'
+import type { Point } from '../../core/measurement-plan/types.ts'
+import { ARC_SIGN, cornerLetters, drawableVertices } from '../../core/plan-drawing.ts'
 import { roomSchemeDiagonals } from '../../core/room-diagonals.ts'
 import { partPlanLabels } from '../../widgets/plan-labels.ts'
 import { schemeSvg } from './rooms/plan-svg.ts'
 
 const LABEL_PX = 13
+/** Narrower, the wall behind "412,3" would show above the comma. */
+const EDGE_PX = 7
 const DOT_PX = 3
-/** From a corner to its letter. */
-const LETTER_PX = 13
+/** Where on a diagonal its length stands. */
+const ALONG_DIAGONAL = 0.35
 /** A plan leaves empty margins for letters, as shares of its larger side; paper needs less of them. */
 const MARGIN = 0.16
 const PAPER_MARGIN = 0.11
@@ -43,40 +46,38 @@ export function fitPlan(plan: SVGSVGElement): void {
     label.setAttribute('paint-order', 'stroke')
     label.setAttribute('stroke', '#fff')
     label.setAttribute('stroke-linejoin', 'round')
-    label.setAttribute('stroke-width', String(4 * pixel))
+    label.setAttribute('stroke-width', String(EDGE_PX * pixel))
   }
   placeLetters(plan, pixel)
+  partDiagonals(plan)
   partPlanLabels(plan, LABEL_PX * pixel)
 }
 
-/** Each corner's letter goes where its two walls leave the most room, so it covers no length. */
+/** Beside its corner a letter covers no length. */
 function placeLetters(plan: SVGSVGElement, pixel: number) {
-  const corners = [...plan.querySelectorAll('circle')].map((dot) => ({
-    dot,
-    x: dot.cx.baseVal.value,
-    y: dot.cy.baseVal.value,
-  }))
-  for (const [index, corner] of corners.entries()) {
-    const before = toward(corner, corners.at(index - 1) ?? corner)
-    const after = toward(corner, corners[(index + 1) % corners.length] ?? corner)
-    // The trifle puts the letter above a corner in the middle of a straight wall.
-    const away = toward({ x: before.x + after.x, y: before.y + after.y + 1e-6 }, { x: 0, y: 0 })
-    corner.dot.setAttribute('r', String(DOT_PX * pixel))
-    const letter = corner.dot.nextElementSibling
-    letter?.setAttribute('x', String(corner.x + away.x * LETTER_PX * pixel))
-    letter?.setAttribute('y', String(corner.y + away.y * LETTER_PX * pixel))
-    letter?.setAttribute('dominant-baseline', 'central')
+  const dots = [...plan.querySelectorAll('circle')]
+  const corners = dots.map(({ cx, cy }) => ({ xMm: cx.baseVal.value, yMm: cy.baseVal.value }))
+  const letters = cornerLetters(corners, LABEL_PX * pixel)
+  for (const [index, dot] of dots.entries()) {
+    dot.setAttribute('r', String(DOT_PX * pixel))
+    moveText(dot.nextElementSibling, letters[index]?.middle)
+    dot.nextElementSibling?.setAttribute('dominant-baseline', 'central')
   }
 }
 
-interface Place {
-  x: number
-  y: number
+/** In their middles the lengths of two that cross would stand together, and nobody knew whose is which. */
+function partDiagonals(plan: SVGSVGElement) {
+  for (const line of plan.querySelectorAll('line')) {
+    const label = line.nextElementSibling
+    if (label?.textContent?.startsWith(ARC_SIGN)) continue
+    const between = (from: SVGAnimatedLength, to: SVGAnimatedLength) =>
+      from.baseVal.value + ALONG_DIAGONAL * (to.baseVal.value - from.baseVal.value)
+    moveText(label, { xMm: between(line.x1, line.x2), yMm: between(line.y1, line.y2) })
+  }
 }
 
-/** The direction from one point to another, one unit long. */
-function toward(from: Place, to: Place): Place {
-  const [dx, dy] = [to.x - from.x, to.y - from.y]
-  const length = Math.hypot(dx, dy) || 1
-  return { x: dx / length, y: dy / length }
+function moveText(text: Element | null, place: Point | undefined) {
+  if (!place) return
+  text?.setAttribute('x', String(place.xMm))
+  text?.setAttribute('y', String(place.yMm))
 }

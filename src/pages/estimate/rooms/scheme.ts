@@ -105,7 +105,7 @@ export function schemePanelHtml(room: EstimateRoom): string {
   const diagonals = roomSchemeDiagonals(room)
   return [
     `<div class="estimate-scheme-svg">${schemeSvg(vertices, diagonals, cutouts)}</div>`,
-    getLengthUnit() === 'cm' ? `<p class="estimate-scheme-unit">${TEXT.lengthsInCm}</p>` : '',
+    unitNoteHtml('estimate-scheme-unit'),
     totalsHtml(measurement),
     oversizeWarningHtml(measurement),
     diagonalsLegendHtml(diagonals),
@@ -119,6 +119,10 @@ export function schemePanelHtml(room: EstimateRoom): string {
 }
 
 // --- Legends
+
+/** Metres are written beside each length. */
+export const unitNoteHtml = (className: string) =>
+  getLengthUnit() === 'cm' ? `<p class="${className}">${TEXT.lengthsInCm}</p>` : ''
 
 export function cutoutsLegendHtml({ vertices, cutouts = [] }: RoomMeasurement): string {
   if (cutouts.length === 0) return ''
