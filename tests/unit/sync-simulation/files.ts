@@ -22,9 +22,13 @@ interface Place {
 }
 
 /** Answers whether somebody else has deleted the room meanwhile. */
-export async function addFile(world: World, phone: Phone, place: Place): Promise<boolean> {
+export async function addFile(
+  world: World,
+  phone: Phone,
+  place: Place,
+  kind: KeptFile['kind'] = world.chance(0.7) ? 'photo' : 'audio',
+): Promise<boolean> {
   const { core, name } = phone
-  const kind = world.chance(0.7) ? 'photo' : 'audio'
   const text = world.newText(name)
   const bytes = await bytesOf(text)
   const base64 = bytes.toString('base64')
@@ -55,7 +59,7 @@ export async function takeWalk(world: World, phone: Phone, place: Place): Promis
   )
   let isRoomGone = false
   for (let count = inRoom.length; count < PHOTO_LIMITS.inRoom; count += 1)
-    isRoomGone = (await addFile(world, phone, place)) || isRoomGone
+    isRoomGone = (await addFile(world, phone, place, 'photo')) || isRoomGone
   return isRoomGone
 }
 

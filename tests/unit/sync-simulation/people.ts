@@ -144,7 +144,7 @@ async function addToRoom(world: World, employee: Employee) {
   const { open, phone } = employee
   const room = world.pick(open?.rooms ?? [])
   if (!open || !room) return
-  const add = world.chance(0.1) ? takeWalk : addFile
+  const add = world.chance(0.2) ? takeWalk : addFile
   const isRoomGone = await add(world, phone, { estimateId: open.id, roomId: room.id })
   // The page still shows it, and stores that version too.
   if (isRoomGone) await saveWith(world, employee, open)
@@ -162,9 +162,17 @@ async function remove(world: World, employee: Employee) {
     'SELECT doc_json FROM estimates WHERE id = ?',
     [open.id],
   )
-  for (const text of textsIn(JSON.parse(row?.doc_json ?? '{}').notes)) world.deleted.add(text)
+  deleteTexts(world, open.id, JSON.parse(row?.doc_json ?? '{}').notes)
   await letGo(world, phone, open.id)
   world.count('deletions')
+}
+
+/** Anna is not asked about an estimate that she may not see at that moment. */
+function deleteTexts({ service, kept, deleted }: World, estimateId: string, notes: unknown) {
+  for (const text of textsIn(notes)) deleted.add(text)
+  const anna = service.state.accounts.find(({ login }) => login === 'anna')
+  if (anna?.role === 'owner' && !anna.disabledAt) return
+  for (const [text, where] of kept) if (where === `b ${estimateId}`) deleted.add(text)
 }
 
 /** Picks one of the offered ways out of a conflict. */
@@ -214,7 +222,7 @@ export async function actAtDesk(world: World, pause: () => Promise<void>) {
   const { revision: expectedRevision } = estimate
   if (world.chance(0.08)) {
     const { status } = await call('DELETE', `/${listed.id}?expectedRevision=${expectedRevision}`)
-    if (status === 200) for (const old of textsIn(estimate.notes)) world.deleted.add(old)
+    if (status === 200) deleteTexts(world, listed.id, estimate.notes)
     return
   }
   const draft = withText(world, estimate, text)

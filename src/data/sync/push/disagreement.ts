@@ -50,6 +50,8 @@ export function blockOnConflict(
     }
     if (kind === 'revision' && server && facts && !facts.conflict) {
       if (await followPhotosOnly(db, estimateId, server)) {
+        // Those that it lacks were removed, or lost when the service was put back: its answer will tell.
+        await sendPhotosMissingThere(work, current, server)
         await repeatSave(work, current, { ...facts, moved: 1 })
         return 'next'
       }
