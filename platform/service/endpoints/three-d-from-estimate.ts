@@ -1,7 +1,12 @@
 // What a 3D project has from a room of an estimate: its measured geometry and its photos. The estimate
 // itself is never changed here.
 
-import { newProjectDesign, PROJECT_LIMITS } from '../../../src/core/three-d-project/index.ts'
+import type { EstimateRoom } from '../../../src/core/estimate-model/types.ts'
+import {
+  newProjectDesign,
+  PROJECT_LIMITS,
+  type ProjectDesign,
+} from '../../../src/core/three-d-project/index.ts'
 import { type Checked, cutText, isPlainRecord } from '../../../src/core/unknown-values.ts'
 import { refuse, type Service, textIn } from '../http.ts'
 import type { EstimateRecord, ProjectPhoto, ThreeDProjectRecord } from '../state.ts'
@@ -114,10 +119,18 @@ export function projectOfRoom(
     moduleKey,
     createdBy,
     updatedAt: now.toISOString(),
-    design: withLamps({ ...empty, name, ...geometry }, roomSpec),
+    design: withLamps({ ...empty, name, ...geometry, ...profileFor(room) }, roomSpec),
     room: { source: { estimateId, roomId, roomName: room.name }, roomSpec, isCopy: false },
   })
   return { value: { ...project, photos: withRoomPhotos(project, estimate, roomId) } }
+}
+
+/** The installer has both papers: the project's must not name another profile than the estimate's. */
+function profileFor({ production }: EstimateRoom): Partial<Pick<ProjectDesign, 'profileStyle'>> {
+  const mount = production?.mount
+  // A floating ceiling has a gap, too.
+  if (!mount || mount === 'shadow' || mount === 'floating') return {}
+  return { profileStyle: 'standard' }
 }
 
 function withRoomPhotos(

@@ -99,6 +99,18 @@ test('a room has one project, with the measured geometry and the room’s photos
   expect(await fromEstimate(room)).toMatchObject({ status: 200, body: first.body })
 })
 
+test.each([
+  ['harpoon', 'standard'],
+  ['shadow', 'shadow'],
+])('a room that the workshop gets with %s begins with that profile in 3D', async (mount, style) => {
+  const { estimateId, measure } = await orderWithRoom()
+  await measure((room) => {
+    room.production = { canvasWidthCm: null, mount, seamEdgeIndex: null }
+  })
+  const { project } = (await fromEstimate({ estimateId, roomId: 'bedroom' })).body
+  expect(project.profileStyle).toBe(style)
+})
+
 test('a room measured anew keeps what fits and tells of the rest', async () => {
   const { estimateId, measure } = await orderWithRoom()
   const { project } = (await fromEstimate({ estimateId, roomId: 'bedroom' })).body
