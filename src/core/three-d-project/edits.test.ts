@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { toMillimetre } from '../numbers.ts'
 import { built, cutout, level, vertices } from '../room-spec/sample-rooms.ts'
 import { linkedProjectGeometry } from '../three-d-room/index.ts'
 import {
@@ -7,6 +8,7 @@ import {
   newItem,
   newProjectDesign,
   normaliseClientObstacle,
+  onMillimetres,
   type ProjectDesign,
   pulledItem,
   rectangleContour,
@@ -194,8 +196,12 @@ describe('furniture is moved', () => {
       { x: 0, z: 4 },
     ]
     const chair = thing({ type: 'chair', x: 1, z: 1 })
-    const { x, z } = movedItem(design({ contour }), chair, { x: 3, z: 1 })
-    expect(x + z).toBeCloseTo(3.5, 3)
+    const room = design({ contour })
+    const stopped = movedItem(room, chair, { x: 3, z: 1.01 })
+    expect(stopped.x + stopped.z).toBeCloseTo(3.5, 3)
+    const { x, z } = onMillimetres(room, stopped)
+    expect([x, z]).toEqual([x, z].map(toMillimetre))
+    expect(x + z).toBeCloseTo(3.5, 2)
   })
 })
 

@@ -106,6 +106,17 @@ function farthestOnTheWay(room: ProjectRoom, from: ProjectItem, to: ProjectItem)
   return best !== from && itemFitsRoom(room, tidy) ? tidy : best
 }
 
+/**
+ * The item where people read its place: at a slanted wall the nearest whole millimetres may lie beyond it, so
+ * the next ones count too. On its way it stays right at the wall, or it could not go along it.
+ */
+export function onMillimetres(room: ProjectRoom, item: ProjectItem): ProjectItem {
+  const around = (metres: number) => [-0.001, 0, 0.001].map((way) => toMillimetre(metres + way))
+  const places = around(item.x).flatMap((x) => around(item.z).map((z) => ({ ...item, x, z })))
+  places.sort((one, other) => dist(one, item) - dist(other, item))
+  return places.find((place) => itemFitsRoom(room, place)) ?? item
+}
+
 // ---- Changing ----
 
 /** The fields of the item's form; what it has no field for stays. */

@@ -5,6 +5,7 @@ import type { PlanPoint } from '../../../core/room-spec/types.ts'
 import {
   type ItemPlace,
   movedItem,
+  onMillimetres,
   pulledItem,
   wasStopped,
   withEntry,
@@ -73,7 +74,7 @@ export function dropItem(dragged: ProjectItem, pulledTo: ItemPlace) {
 function putAt(item: ProjectItem, place: ItemPlace) {
   const moved = constrainedItem(item, place)
   operations.say('object-status', wasStopped(moved, place) ? TEXT.stopped : '')
-  replaceItem(moved)
+  replaceItem(onMillimetres(projectRoom(), moved))
 }
 
 /** Its form opens: sizes, angle and colour are still the template's. */
