@@ -1,19 +1,23 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { mkdtemp, readdir, rm, symlink } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { lockFolder } from './folder-lock.ts'
 
-test('a data folder has one server, and a crash locks nobody out', async () => {
+test('a data folder has one server, however many start at once', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'lock-'))
-  const release = await lockFolder(folder)
-  expect(await lockFolder(folder)).toBe(false)
-  if (release) await release()
-  for (const left of ['1 key-of-a-crashed-server', '', 'x'.repeat(99)]) {
-    await writeFile(join(folder, 'server.lock'), left)
-    const again = await lockFolder(folder)
-    expect(again).toBeTruthy()
-    if (again) await again()
+  const sameFolder = `${folder}-link`
+  await symlink(folder, sameFolder)
+  for (const _round of [1, 2, 3]) {
+    const starts = Array.from({ length: 8 }, (_, index) =>
+      lockFolder(index % 2 ? sameFolder : folder),
+    )
+    const [release, ...others] = (await Promise.all(starts)).filter((answer) => answer !== false)
+    expect(others).toEqual([])
+    expect(await lockFolder(folder)).toBe(false)
+    expect(await readdir(folder)).toEqual([]) // a full disk keeps nobody out, nor does what a crash leaves
+    await release?.()
   }
+  await rm(sameFolder)
   await rm(folder, { recursive: true })
 })

@@ -1,53 +1,57 @@
-// Two servers on one data folder would overwrite each other's orders. Whoever has it listens at a port and
-// says the folder's key there; a port outlives no crash, so nobody is locked out by what one has left behind.
+// Two servers on one data folder would overwrite each other's orders. Whoever has it listens at a port that
+// follows from the folder, and names the folder there. A port is taken by one only, even when several ask at
+// once; it outlives no crash and needs no room on a full disk.
 
-import { randomUUID } from 'node:crypto'
-import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
-import { type AddressInfo, connect, createServer } from 'node:net'
-import { join } from 'node:path'
+import { createHash } from 'node:crypto'
+import { mkdir, stat } from 'node:fs/promises'
+import { connect, createServer, type Server } from 'node:net'
 
-const ANSWER_MS = 2000
+/** Below those that systems give away by themselves. */
+const FIRST_PORT = 20_000
+const PORTS = 12_000
+/** Another program may sit at one of them. */
+const CANDIDATES = 4
+/** A busy server answers late, and is still there. */
+const ANSWER_MS = 10_000
 
 /** False: another server works with the folder. Else it is ours until this process ends, or lets it go. */
 export async function lockFolder(folder: string): Promise<false | (() => Promise<void>)> {
   await mkdir(folder, { recursive: true })
-  const lock = join(folder, 'server.lock')
-  const key = randomUUID()
-  const server = createServer((caller) => caller.on('error', () => {}).end(key))
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
-  server.unref()
-  const release = async () => {
-    server.close()
-    await rm(lock, { force: true })
-  }
-  const text = `${(server.address() as AddressInfo).port} ${key}`
-  if (await isWritten(lock, text)) return release
-  const [port, owner] = (await readFile(lock, 'utf8')).split(' ')
-  if ((await keyAt(Number(port))) === owner) {
-    server.close()
+  const { dev, ino } = await stat(folder, { bigint: true }) // the same by whatever path it is named
+  const digest = createHash('sha256').update(`${dev} ${ino}`).digest()
+  const name = digest.toString('hex')
+  const ports = Array.from(
+    { length: CANDIDATES },
+    (_, index) => FIRST_PORT + (digest.readUInt32BE(index * 4) % PORTS),
+  )
+  for (const port of ports) {
+    const server = await listenAt(port, name)
+    if (!server) {
+      if ((await nameAt(port)) === name) return false
+      continue
+    }
+    // It may have begun while another program sat at this port.
+    const others = await Promise.all(ports.map((other) => (other === port ? '' : nameAt(other))))
+    const release = () => new Promise<void>((resolve) => server.close(() => resolve()))
+    if (!others.includes(name)) return release
+    await release()
     return false
   }
-  await rm(lock, { force: true })
-  if (await isWritten(lock, text)) return release
-  server.close() // A third one was faster.
-  return false
+  throw new Error(`Ports ${ports.join(', ')} are taken by other programs`)
 }
 
-/** False: the file is there already. */
-async function isWritten(path: string, text: string): Promise<boolean> {
-  try {
-    await writeFile(path, text, { flag: 'wx' })
-    return true
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'EEXIST') return false
-    throw error
-  }
+/** Null: the port is taken. */
+function listenAt(port: number, name: string): Promise<Server | null> {
+  return new Promise((resolve) => {
+    const server = createServer((caller) => caller.on('error', () => {}).end(name))
+    server.once('error', () => resolve(null))
+    server.listen(port, '127.0.0.1', () => resolve(server.unref()))
+  })
 }
 
 /** What is said at the port; nothing where nobody listens, or something else does. */
-function keyAt(port: number): Promise<string> {
+function nameAt(port: number): Promise<string> {
   return new Promise((resolve) => {
-    if (!(port > 0 && port < 65_536)) return resolve('')
     let text = ''
     const caller = connect(port, '127.0.0.1')
     caller.setTimeout(ANSWER_MS, () => caller.destroy())
