@@ -143,6 +143,27 @@ test('a list that did not come is no empty one, and comes when it is asked for a
   expect(await page.locator('#orders-ask-again').isVisible()).toBe(false)
 })
 
+test('a new phone tells a first list that is on its way from one that did not come', async () => {
+  const { page } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
+  let breakOff = () => {}
+  const broken = new Promise<void>((resolve) => {
+    breakOff = resolve
+  })
+  const list = /estimates\?module=/
+  await page.route(list, async (route) => {
+    await broken
+    await route.abort()
+  })
+  const asked = page.waitForRequest(list)
+  await signInOnPhone(page, 'owner')
+  await asked
+  await page.waitForTimeout(500)
+  expect(await page.locator('#orders-list').innerText()).toContain('Загружаем ваши объекты…')
+  breakOff()
+  await page.getByText('Список объектов пока не получен').waitFor()
+  expect(await page.getByText('Сохранённых смет пока нет.').count()).toBe(0)
+})
+
 test('the measurement date is chosen with the keyboard alone', async () => {
   const { page } = await openOrders()
   await page.getByRole('button', { name: '+ Новый замер' }).click()

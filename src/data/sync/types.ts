@@ -83,7 +83,11 @@ export type ConflictResolution =
 
 /** The one sync object that the page and the account panel talk to. */
 export interface SyncFacade {
-  inbound: { run(force?: boolean): Promise<SyncPassResult>; readCursor(): Promise<SqlRow | null> }
+  inbound: {
+    run(force?: boolean): Promise<SyncPassResult>
+    readCursor(): Promise<SqlRow | null>
+    readonly isRunning: boolean
+  }
   readonly lastChanged: string[]
   run(force?: boolean): Promise<SyncPassResult>
   subscribe(listener: () => void): () => void

@@ -18,6 +18,7 @@ import { matchPhotos } from './photos.ts'
 export interface InboundSync {
   run(force?: boolean): Promise<SyncPassResult>
   readCursor(): Promise<SqlRow | null>
+  readonly isRunning: boolean
 }
 
 export function createInboundSync(options: InboundSyncOptions): InboundSync {
@@ -68,5 +69,8 @@ export function createInboundSync(options: InboundSyncOptions): InboundSync {
       return running
     },
     readCursor: () => readCursorRow(options),
+    get isRunning() {
+      return running !== null
+    },
   }
 }
