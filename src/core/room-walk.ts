@@ -8,6 +8,7 @@ import {
   boxOf,
   dist,
   distanceToSegment,
+  gridOver,
   pointInPolygon,
   polygonEdges,
 } from './room-spec/polygons.ts'
@@ -131,7 +132,7 @@ export function createWalkSpace(
   }
 
   function viewpoints(eyeHeight = 1.5): Viewpoints | null {
-    const places = gridOver(spec.bounds).flatMap((place) => {
+    const places = gridOver(spec.bounds, GRID).flatMap((place) => {
       const y = Math.min(eyeHeight, ceilingAround(place) - radius - BELOW_CEILING)
       const point = { x: place.x, y, z: place.z }
       return y >= minHeight && isSafe(point) ? [{ point, clearance: clearanceAt(point) }] : []
@@ -183,14 +184,6 @@ function isWithin(distance: number, point: PlanPoint, { a, b, box }: Side): bool
     point.z < box.maxZ + distance &&
     distanceToSegment(point, a, b) < distance
   )
-}
-
-/** The centres of its cells, row by row. */
-function gridOver({ minX, maxX, minZ, maxZ }: RoomSpec['bounds']): PlanPoint[] {
-  return Array.from({ length: GRID * GRID }, (_, index) => ({
-    x: minX + ((maxX - minX) * ((index % GRID) + 0.5)) / GRID,
-    z: minZ + ((maxZ - minZ) * (Math.floor(index / GRID) + 0.5)) / GRID,
-  }))
 }
 
 /** A single point is a pair with itself. */

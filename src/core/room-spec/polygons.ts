@@ -247,6 +247,14 @@ export function boxOf(polygon: Polygon): Box {
   return box
 }
 
+/** The middles of so many cells each way, row by row: the places among which something is looked for. */
+export function gridOver({ minX, maxX, minZ, maxZ }: Box, cells: number): PlanPoint[] {
+  const shares = Array.from({ length: cells }, (_, index) => (index + 0.5) / cells)
+  return shares.flatMap((down) =>
+    shares.map((right) => ({ x: minX + (maxX - minX) * right, z: minZ + (maxZ - minZ) * down })),
+  )
+}
+
 /** Boxes that only touch do not overlap; the margin counts boxes so far apart as overlapping. */
 export function boxesOverlap(one: Box, other: Box, margin = 0): boolean {
   return (

@@ -7,7 +7,7 @@ import { LIMITS } from '../design-commands/tables.ts'
 import type { RoomPlacementContext } from '../design-commands/types.ts'
 import { lightLineFootprint, pointInOrNearItem, pointInPolygon } from '../plan-items.ts'
 import type { PlanPoint } from '../room-spec/index.ts'
-import { dist, distanceToBoundary, distanceToSegment } from '../room-spec/polygons.ts'
+import { dist, distanceToBoundary, distanceToSegment, gridOver } from '../room-spec/polygons.ts'
 import { lampKind } from './lamp-kinds.ts'
 import {
   blocksCeilingLighting,
@@ -157,19 +157,9 @@ function newPlaceTest(room: LitRoom): PlaceTest {
   return (point) => isFree(point) && isSound(toStored(point))
 }
 
-/** Row by row: among equally good places the first one counts. */
-function usableCells({ contour }: ProjectRoom, isUsable: PlaceTest): PlanPoint[] {
-  const { minX, maxX, minZ, maxZ } = contourBounds(contour)
-  const shares = Array.from({ length: CELLS }, (_, index) => (index + 0.5) / CELLS)
-  return shares
-    .flatMap((row) =>
-      shares.map((column) => ({
-        x: minX + (maxX - minX) * column,
-        z: minZ + (maxZ - minZ) * row,
-      })),
-    )
-    .filter(isUsable)
-}
+/** In their order: among equally good places the first one counts. */
+const usableCells = ({ contour }: ProjectRoom, isUsable: PlaceTest): PlanPoint[] =>
+  gridOver(contourBounds(contour), CELLS).filter(isUsable)
 
 /** The first as far from the middle as can be, each next one as far from all others. */
 function spreadPositions(room: LitRoom, count: number): PlanPoint[] {

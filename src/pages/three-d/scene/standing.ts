@@ -4,6 +4,7 @@ import {
   boxOf,
   dist,
   distanceToBoundary,
+  gridOver,
   isConvex,
   type Polygon,
   pointInPolygon,
@@ -86,13 +87,10 @@ function spaceAt(place: PlanPoint, room: Room): number {
 
 /** In a narrow room the middle of its width has to do. */
 function roomyPlaces(room: Room): PlanPoint[] {
-  const { minX, maxX, minZ, maxZ } = boxOf(room.contour)
-  const shares = Array.from({ length: GRID }, (_, index) => (index + 0.5) / GRID)
-  const places = shares
-    .flatMap((down) =>
-      shares.map((right) => ({ x: minX + (maxX - minX) * right, z: minZ + (maxZ - minZ) * down })),
-    )
-    .map((place) => ({ place, space: spaceAt(place, room) }))
+  const places = gridOver(boxOf(room.contour), GRID).map((place) => ({
+    place,
+    space: spaceAt(place, room),
+  }))
   const widest = Math.max(...places.map(({ space }) => space))
   return places.flatMap(({ place, space }) =>
     space > 0 && space >= Math.min(ROOMY_M, 0.6 * widest) ? [place] : [],

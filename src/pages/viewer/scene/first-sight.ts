@@ -7,6 +7,7 @@ import type { PlanPoint } from '../../../core/room-spec/index.ts'
 import {
   boxOf,
   dist,
+  gridOver,
   isConvex,
   pointInPolygon,
   polygonEdges,
@@ -44,13 +45,9 @@ export function firstSight(wished: Sight, { outline, tall, isSafe }: Surrounding
 /** Where a corner of the room hides much of it: the middle of the floor that one sees from here. */
 function pastCorners({ from, to }: Sight, outline: readonly PlanPoint[]): PlanPoint {
   const walls = polygonEdges(outline)
-  const { minX, maxX, minZ, maxZ } = boxOf(outline)
-  const shares = Array.from({ length: GRID }, (_, index) => (index + 0.5) / GRID)
-  const seen = shares
-    .flatMap((right) =>
-      shares.map((down) => ({ x: minX + (maxX - minX) * right, z: minZ + (maxZ - minZ) * down })),
-    )
-    .filter((place) => pointInPolygon(place, outline) && !isHidden(from, place, walls))
+  const seen = gridOver(boxOf(outline), GRID).filter(
+    (place) => pointInPolygon(place, outline) && !isHidden(from, place, walls),
+  )
   if (seen.length === 0) return to
   const middle = middleOf(seen)
   const hiddenWith = (aim: PlanPoint) => hiddenShare({ from, to: aim }, walls, NEAR_M.corner)
