@@ -21,13 +21,12 @@ import {
 } from './constraints.ts'
 import { describeStability, fitMeasurement } from './fit.ts'
 import { leastSquaresFit } from './least-squares.ts'
+import { placeLikely, rightAngledRuns } from './likely-places.ts'
 import {
   followRightAngles,
   type OpenTriangle,
   placeByDistances,
-  placeLikely,
   readDistances,
-  rightAngledRuns,
   scaleSketch,
   walkDirections,
 } from './placing.ts'
