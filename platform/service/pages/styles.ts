@@ -32,6 +32,7 @@ section > p + * { margin-top: 12px; }
 .plan svg { width: 280px; max-width: 100%; max-height: 260px; }
 .plan dl { display: grid; grid-template-columns: auto auto; gap: 4px 16px; }
 .plan.for-workshop svg { width: 440px; max-height: 400px; }
+.for-workshop dl { flex: 1 1 200px; grid-template-columns: auto 1fr; }
 .plan dd { margin: 0; font-weight: 600; }
 .sizes { display: grid; grid-template-columns: auto 1fr; gap: 4px 16px; font-variant-numeric: tabular-nums; }
 .sizes dt { color: var(--muted); }

@@ -42,7 +42,9 @@ test.each(rooms)('%s can be cut by its printed lengths alone', (_what, plan, arc
 /** Answers the length between two corners, or 0 where the paper has none. */
 function printedLengths(room: ContourVertex[]) {
   const rows = cuttingSizes({ vertices: room } as RoomMeasurement).map(([, sizes]) => sizes)
-  const found = rows.join(' · ').matchAll(/([A-Z])–?([A-Z])(?: наружу: хорда)?\s(\d+(?:,\d)?)/g)
+  const found = rows
+    .join(' · ')
+    .matchAll(/([A-Z])\u2011?([A-Z])(?: наружу: хорда)?\s(\d+(?:,\d)?)/g)
   const lengths = new Map(
     Array.from(found, ([, from = '', to = '', cm = '']) => [
       from + to,

@@ -70,8 +70,8 @@ function contourSizes(vertices: readonly ContourVertex[]): Row[] {
   }
   const diagonals = cuttingDiagonals(vertices).map(([a, b]) => {
     const lengthMm = distanceMm(vertices[a], vertices[b])
-    // After Z come AA and AB: "BAC" would be two diagonals.
-    return `${vertexLabel(a)}–${vertexLabel(b)}${NBSP}${cm(lengthMm)}`
+    // After Z come AA and AB: "BAC" would be two diagonals. No line breaks after this hyphen.
+    return `${vertexLabel(a)}\u2011${vertexLabel(b)}${NBSP}${cm(lengthMm)}`
   })
   const rows: Row[] = [
     ['Стороны, см', listed(sides)],
