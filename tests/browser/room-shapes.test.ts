@@ -89,6 +89,10 @@ test('a size deleted letter by letter leaves the measured room and its price as 
     ['Backspace', 520, 1.98, true],
     ['Backspace', 50, 0.19, false],
     ['Tab', 50, 0.19, true],
+    ['Shift+Tab', 50, 0.19, true],
+    ['6', 60, 0.23, false],
+    ['x', 60, 0.23, false],
+    ['Tab', 60, 0.23, false], // what can't be read vouches for nothing
   ]
   for (const [key, ...expected] of steps) {
     await page.keyboard.press(key)

@@ -25,8 +25,12 @@ import { revalidateMeasurement } from './verdicts.ts'
 export function wireSizeField(input: HTMLInputElement, field: SizeField, act: Act) {
   const apply = field === 'diameterInput' ? applyCircleFromInput : applyRectangleFromInputs
   const enterField = act((room, dom) => enter(room, dom, field))
+  const typed = act(apply)
   input.addEventListener('focus', enterField)
-  input.addEventListener('input', act(apply))
+  input.addEventListener('input', () => {
+    if (entry) entry.isShort = false
+    typed()
+  })
   // By then the page has given the focus back, should the card have been built anew.
   input.addEventListener('blur', () => setTimeout(leave))
 }
