@@ -23,7 +23,7 @@ import { followOthers, showClientChoices } from './project/client-choices.ts'
 import { keepDraft } from './project/drafts.ts'
 import { showBackLink, showEstimateLink } from './project/estimate-link.ts'
 import { openProject } from './project/opening.ts'
-import { takeNewProject } from './project/record.ts'
+import { isWorkUnsaved, takeNewProject } from './project/record.ts'
 import { saveProjectAs } from './project/saving.ts'
 import { followState, refresh, refreshNow } from './refresh.ts'
 import { say } from './say.ts'
@@ -177,6 +177,8 @@ function followConnection() {
   window.addEventListener('online', () => {
     void refreshAiState()
     retryPictures()
+    // Whoever has begun something else meanwhile goes on with it.
+    if (state.stored.id === null && !isWorkUnsaved()) void openRequestedProject()
   })
   window.addEventListener('offline', showAiState)
 }

@@ -31,6 +31,7 @@ const TEXT = {
   notLoaded: 'Не удалось открыть проект. Проверьте соединение и выберите его ещё раз.',
   notFound: 'Проект из ссылки не найден в этом модуле.',
   linkFailed: 'Не удалось открыть проект из ссылки.',
+  opening: 'Открываем проект…',
   opened: (name: string) => `Открыт проект «${name}».`,
   askToRestore: 'Восстановить несохранённые изменения 3D с этого телефона?',
   restored: 'Черновик восстановлен. Сохраните проект, чтобы отправить изменения на сервер.',
@@ -42,7 +43,8 @@ const TEXT = {
 
 /** Fills the list, and opens the project of the address when it is still waited for. Throws a sentence. */
 export async function loadProjects(): Promise<void> {
-  operations.say('project-status', '')
+  // Until then a room stands there that is nobody's.
+  operations.say('project-status', state.page.pendingProjectId ? TEXT.opening : '')
   if (!isAuthenticated()) return operations.say('project-status', TEXT.signIn, 'refused')
   if (!(await loadList())) return
   const count = state.screen.projects.length
