@@ -138,6 +138,13 @@ test('numbers count as people type them, and what is no number keeps the total a
   expect(await focused.getAttribute('aria-label')).toBe('Удалить строку «Светильник»')
   await focused.press('Enter')
   expect(await focused.innerText()).toBe('+ Добавить')
+
+  const notice = page.locator('.estimate-room-notice', { hasText: 'удалена' })
+  expect(await notice.innerText()).toContain('Строка «Светильник» удалена')
+  await notice.getByRole('button', { name: 'Отменить' }).tap()
+  expect(await rows.getByLabel('Название').inputValue()).toBe('Светильник')
+  expect(await focused.getAttribute('aria-label')).toBe('Удалить строку «Светильник»')
+  expect(await totals.textContent()).toContain('100\u00A0000 ₽')
   expect(errors).toEqual([])
 })
 

@@ -115,6 +115,7 @@ export const state = {
   collapsedRoomIds: new Set<string>(),
   /** Rooms that the stored estimate is known to have. */
   savedRoomIds: new Set<string>(),
+  /** Notices that offer "Отменить", by the id of the added room; removed lines share one. */
   addedRoomNotices: new Map<string, () => void>(),
 
   /** The button that shows the measurement date; controls.ts mounts it. */

@@ -14,12 +14,10 @@ import type { EstimateItem, EstimateRoom } from '../../../core/estimate-model/ty
 import type { CalculatedFigures } from '../../../core/measurement-plan/types.ts'
 import { plainNumber } from '../../../core/typed-number.ts'
 import { $, el, wrapField } from '../../../widgets/dom.ts'
-import { showNotice } from '../../../widgets/notices.ts'
 import { setCaption, setText } from '../../../widgets/parts.ts'
 import { currencyMark, money } from '../facts.ts'
 import { formatQtyForInput, parseDecimal } from '../lengths.ts'
 import { operations } from '../operations.ts'
-import { openDraft } from '../state.ts'
 import { faultAt, noteTyped, priceOf, quantityOf, showTyped } from '../typed-numbers.ts'
 import { rememberFirstEntry } from './choices.ts'
 
@@ -40,7 +38,6 @@ const TEXT = {
   ownLine: 'Новая строка',
   remove: 'Удалить строку',
   removeNamed: (label: string) => `Удалить строку «${label}»`,
-  removed: (label: string) => (label ? `Строка «${label}» удалена` : 'Строка удалена'),
   noPrice: 'цена не задана',
   badQuantity: 'Количество — это число от 0 до 1 000 000.',
   badPrice: 'Цена — только число, без пробелов и знака валюты, например 1500,50.',
@@ -69,7 +66,11 @@ interface RowParts {
 }
 
 /** `room` is null for the works of the whole object. */
-export function createItemRow(item: EstimateItem, room: EstimateRoom | null): ItemRow {
+export function createItemRow(
+  item: EstimateItem,
+  room: EstimateRoom | null,
+  removeRow: (row: HTMLElement) => void,
+): ItemRow {
   const row = copyRowPattern(room !== null)
   const parts: RowParts = { item, room, row, ...findParts(row) }
   const { label, quantity, unit, source, price } = parts
@@ -88,6 +89,7 @@ export function createItemRow(item: EstimateItem, room: EstimateRoom | null): It
   markSource(parts)
   showSum(parts)
   wireRow(parts)
+  parts.remove.addEventListener('click', () => removeRow(row))
   return row
 }
 
@@ -97,7 +99,6 @@ function wireRow(parts: RowParts) {
   parts.unit.addEventListener('input', () => applyUnit(parts))
   parts.source?.addEventListener('change', () => applySource(parts))
   parts.price.addEventListener('input', () => applyPrice(parts))
-  parts.remove.addEventListener('click', () => removeRow(parts))
 }
 
 function applyLabel(parts: RowParts) {
@@ -166,22 +167,6 @@ function applySource(parts: RowParts) {
   markSource(parts)
   showSum(parts)
   afterEdit()
-}
-
-function removeRow({ item, room, row }: RowParts) {
-  const items = room ? room.items : openDraft().commonItems
-  const index = items.findIndex(({ id }) => id === item.id)
-  // The list itself stays: the menu below it adds to this very list.
-  if (index >= 0) items.splice(index, 1)
-  const neighbour = row.nextElementSibling ?? row.previousElementSibling
-  const next = neighbour
-    ? $('[data-role="remove"]', neighbour)
-    : $('summary', row.parentElement?.nextElementSibling ?? row)
-  row.remove()
-  // A pressed button that is gone would leave the keyboard at the top of the page.
-  next?.focus({ preventScroll: true })
-  afterEdit()
-  showNotice(TEXT.removed(item.label.trim()))
 }
 
 /** "Quantity" alone does not tell of which line. */

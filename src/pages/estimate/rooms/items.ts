@@ -5,15 +5,18 @@ import type { EstimateItem, EstimateRoom } from '../../../core/estimate-model/ty
 import { localId } from '../../../data/ids.ts'
 import { $, el, scrollToElement } from '../../../widgets/dom.ts'
 import type { QuickAddItem } from '../catalogue.ts'
-import { estimateCurrency } from '../facts.ts'
-import { state } from '../state.ts'
+import { estimateCurrency, roomById } from '../facts.ts'
+import { operations } from '../operations.ts'
+import { openDraft, state } from '../state.ts'
 import { afterEdit, applyLinkedQuantity, createItemRow, DEFAULT_UNIT } from './item-row.ts'
 import type { RoomDom } from './room-dom.ts'
+import { offerUndo } from './undo-notice.ts'
 
 const TEXT = {
   addToRoom: '+ Добавить',
   addToObject: '+ Добавить работу',
   ownLine: '+ Своя строка',
+  removed: (label: string) => (label ? `Строка «${label}» удалена` : 'Строка удалена'),
   otherCurrency: (company: string, estimate: string) =>
     `Прайс в ${company}, смета в ${estimate}. Цены новых строк укажите вручную.`,
 }
@@ -24,7 +27,7 @@ export function renderItemsList(
   items: readonly EstimateItem[],
   room: EstimateRoom | null,
 ): void {
-  container.replaceChildren(...items.map((item) => createItemRow(item, room)))
+  container.replaceChildren(...items.map((item) => listRow(item, room)))
 }
 
 export function addItemToList(
@@ -35,8 +38,41 @@ export function addItemToList(
 ): void {
   const item = newItem(room, prefill)
   items.push(item)
-  container.append(createItemRow(item, room))
+  container.append(listRow(item, room))
   afterEdit()
+}
+
+const listRow = (item: EstimateItem, room: EstimateRoom | null) =>
+  createItemRow(item, room, (row) => removeItem(item, room, row))
+
+function removeItem(item: EstimateItem, room: EstimateRoom | null, row: HTMLElement) {
+  const items = room ? room.items : openDraft().commonItems
+  const place = items.findIndex(({ id }) => id === item.id)
+  // The list itself stays: the menu below it adds to this very list.
+  if (place >= 0) items.splice(place, 1)
+  const neighbour = row.nextElementSibling ?? row.previousElementSibling
+  const next = neighbour
+    ? $('[data-role="remove"]', neighbour)
+    : $('summary', row.parentElement?.nextElementSibling ?? row)
+  row.remove()
+  // A pressed button that is gone would leave the keyboard at the top of the page.
+  next?.focus({ preventScroll: true })
+  afterEdit()
+  const putBack = () => putItemBack(item, room?.id, place)
+  offerUndo('removed-line', TEXT.removed(item.label.trim()), putBack)
+}
+
+/** The room's record may be another one by now, and its shape as well. */
+function putItemBack(item: EstimateItem, roomId: string | undefined, place: number) {
+  const room = roomId === undefined ? null : roomById(roomId)
+  if (room === undefined) return
+  const items = room ? room.items : openDraft().commonItems
+  if (items.some(({ id }) => id === item.id)) return
+  if (room) applyLinkedQuantity(item, room.measurement.calculated)
+  items.splice(place, 0, item)
+  operations.renderParts({ roomIds: room ? [room.id] : [], commonItems: !room })
+  operations.scheduleSave()
+  $(`[data-item-id="${CSS.escape(item.id)}"] [data-role="remove"]`)?.focus()
 }
 
 /** A line from the price list, or an empty one. */

@@ -4,12 +4,13 @@
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import { cloneRoomWithoutAttachments } from '../../../data/data-source/decisions.ts'
 import { localId } from '../../../data/ids.ts'
-import { byId, el, scrollToElement } from '../../../widgets/dom.ts'
+import { byId, scrollToElement } from '../../../widgets/dom.ts'
 import { roomById } from '../facts.ts'
 import { operations } from '../operations.ts'
-import { keepsDocument, openDraft, state } from '../state.ts'
+import { openDraft, state } from '../state.ts'
 import { setSaveStatus } from '../status-lines.ts'
 import { newRoom } from './new-room.ts'
+import { offerUndo } from './undo-notice.ts'
 import { revalidateMeasurement } from './verdicts.ts'
 
 const UNDO_MS = 5000
@@ -37,25 +38,8 @@ export function addRoom(): void {
   offerAddedRoomUndo(room)
 }
 
-export function offerAddedRoomUndo({ id, name }: EstimateRoom): void {
-  const isStillOpen = keepsDocument()
-  const deadline = Date.now() + UNDO_MS
-  const undoButton = el('button', { type: 'button', className: 'text-button' }, 'Отменить')
-  const notice = el('div', { className: 'estimate-room-notice' }, TEXT.added(name), undoButton)
-  const close = () => {
-    clearTimeout(timer)
-    notice.remove()
-    state.addedRoomNotices.delete(id)
-  }
-  const timer = setTimeout(close, UNDO_MS)
-  undoButton.addEventListener('click', () => {
-    close()
-    // A busy page delivers a press late, even after another estimate was opened.
-    if (Date.now() < deadline && isStillOpen()) takeBack(id)
-  })
-  state.addedRoomNotices.set(id, close)
-  byId('room-added-notices').append(notice)
-}
+export const offerAddedRoomUndo = ({ id, name }: EstimateRoom): void =>
+  offerUndo(id, TEXT.added(name), () => takeBack(id), UNDO_MS)
 
 function takeBack(id: string) {
   const room = roomById(id)
