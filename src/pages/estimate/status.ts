@@ -102,7 +102,9 @@ function isBeingSent() {
 }
 
 function syncDetails(): string[] {
-  const isChecked = isReachable() && state.dataSource.networkSession?.status.authenticated === true
+  const { networkSession: session } = state.dataSource
+  // Without a network nothing is asked, and the last answer would count on.
+  const isChecked = navigator.onLine && isReachable() && session?.status.authenticated === true
   const connection = isChecked ? TEXT.connected : TEXT.notConnected
   const { KORVANT_DEBUG_UI: isDebug, KORVANT_BUILD: build } = window
   return [
