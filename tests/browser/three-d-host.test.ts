@@ -158,6 +158,7 @@ test('a room opens in 3D in the app once the service has its measurement', async
   page.setDefaultTimeout(10_000)
   await signInOnPhone(page, 'owner')
   await useSmallPages(page)
+  await page.getByText('Совпадает с сервером').first().waitFor() // The phone has the estimates.
   await page.goto(`${site.phone}/estimate.html?estimate=estimate-demo-flat`)
   await openFirstRoom(page)
   await page.getByRole('button', { name: 'Открыть 3D', exact: true }).click()
