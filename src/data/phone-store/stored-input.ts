@@ -3,7 +3,7 @@
 // stored long ago, and has to tell it from a lost one.
 
 import type { InputMark } from '../data-source/contract.ts'
-import { selectRow } from './rows.ts'
+import { readMark, writeMark } from './marks.ts'
 import type { DatabaseAdapter } from './types.ts'
 
 const PREFIX = 'input:'
@@ -13,11 +13,7 @@ const REMEMBERED = 100
 
 /** Inside the transaction that stores the input itself. */
 export async function rememberInput(db: DatabaseAdapter, { document, seq }: InputMark) {
-  // A replaced row becomes the newest one, so the rows stand in the order of the last saves.
-  await db.run('INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)', [
-    PREFIX + document,
-    String(seq),
-  ])
+  await writeMark(db, PREFIX + document, String(seq)) // So they stand in the order of the last saves.
   await db.run(
     `DELETE FROM meta WHERE key LIKE '${PREFIX}%' AND rowid <= (
        SELECT rowid FROM meta WHERE key LIKE '${PREFIX}%'
@@ -28,9 +24,8 @@ export async function rememberInput(db: DatabaseAdapter, { document, seq }: Inpu
 /** Null also when it cannot be read: the copy is then offered, which loses nothing. */
 export async function storedInput(db: DatabaseAdapter, document: string): Promise<number | null> {
   try {
-    const sql = 'SELECT value FROM meta WHERE key = ?'
-    const row = await selectRow<{ value: string }>(db, sql, [PREFIX + document])
-    return row && Number(row.value)
+    const stored = await readMark(db, PREFIX + document)
+    return stored && Number(stored.value)
   } catch (error) {
     console.warn('[phone-store] Отметка сохранённого ввода не прочитана', error)
     return null

@@ -3,7 +3,8 @@
 
 import { attachmentPlace } from './attachment-files.ts'
 import { createStoreChain } from './chain.ts'
-import { selectRow, selectRows } from './rows.ts'
+import { readMark, writeMark } from './marks.ts'
+import { selectRows } from './rows.ts'
 import type { AttachmentFileStore, DatabaseAdapter, SqlRow } from './types.ts'
 
 export interface LegacyTransferRequest {
@@ -61,25 +62,17 @@ export async function transferLegacyWork(
   if (!estimates.length && !attachments.length) return { alreadyCopied: false, count: 0 }
   await bindOldWork(sourceDb, targetScope)
   const copied = await readMark(targetDb, COPIED)
-  if (copied !== null) return { alreadyCopied: true, count: Number(copied) }
+  if (copied) return { alreadyCopied: true, count: Number(copied.value) }
   await copyWork(request, estimates, attachments)
   return { alreadyCopied: false, count: estimates.length }
 }
-
-async function readMark(db: DatabaseAdapter, key: string): Promise<string | null> {
-  const row = await selectRow<{ value: string }>(db, 'SELECT value FROM meta WHERE key = ?', [key])
-  return row?.value ?? null
-}
-
-const writeMark = (db: DatabaseAdapter, key: string, value: string) =>
-  db.run('INSERT INTO meta (key, value) VALUES (?, ?)', [key, value])
 
 /** Binding comes first: the same work must never reach two accounts, whatever fails later. */
 const bindOldWork = (db: DatabaseAdapter, scope: string) =>
   createStoreChain(db).transaction(async () => {
     const boundTo = await readMark(db, BOUND_TO)
-    if (boundTo === null) await writeMark(db, BOUND_TO, scope)
-    else if (boundTo !== scope) throw new Error(TEXT.otherAccount)
+    if (!boundTo) await writeMark(db, BOUND_TO, scope)
+    else if (boundTo.value !== scope) throw new Error(TEXT.otherAccount)
   })
 
 async function copyWork(

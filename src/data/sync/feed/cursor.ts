@@ -1,6 +1,7 @@
 // How far the phone has followed the service's feed. Written together with the change it follows, so
 // that an interruption neither skips an entry nor applies one twice.
 
+import { readMark, writeMark } from '../../phone-store/marks.ts'
 import { selectRow } from '../../phone-store/rows.ts'
 import type { SqlRow } from '../../phone-store/types.ts'
 import { readRecord, timeText } from '../../phone-store/values.ts'
@@ -48,16 +49,11 @@ export async function storeCursor(
 
 /** The newest one that the phone has seen: a service that was put back has another in its place. */
 export async function rememberEntry({ db }: Pick<Pass, 'db'>, entry: Entry | null): Promise<void> {
-  await db.run(
-    `INSERT INTO meta (key, value) VALUES (?, ?)
-     ON CONFLICT (key) DO UPDATE SET value = excluded.value`,
-    [LAST_ENTRY, JSON.stringify(entry)],
-  )
+  await writeMark(db, LAST_ENTRY, JSON.stringify(entry))
 }
 
 export async function rememberedEntry({ db }: Pick<Pass, 'db'>): Promise<Entry | null> {
-  const sql = 'SELECT value FROM meta WHERE key = ?'
-  const stored = await selectRow<{ value: string }>(db, sql, [LAST_ENTRY])
+  const stored = await readMark(db, LAST_ENTRY)
   return (readRecord(stored?.value) as Entry | undefined) ?? null
 }
 

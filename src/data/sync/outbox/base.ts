@@ -1,6 +1,7 @@
 // What the service had when the phone's unsent edits began. As long as its version says the same, others have
 // only added photos and pictures to the estimate, and the edits may go over it.
 
+import { dropMark } from '../../phone-store/marks.ts'
 import { selectRow } from '../../phone-store/rows.ts'
 import type { DatabaseAdapter } from '../../phone-store/types.ts'
 import { integerOrNull, isSameWork, type ServerEstimate } from '../server-document.ts'
@@ -19,7 +20,7 @@ export async function keepBase(db: DatabaseAdapter, estimateId: string): Promise
 
 /** A save has arrived: from now on its own document is the base. */
 export async function dropBase(db: DatabaseAdapter, estimateId: string): Promise<void> {
-  await db.run('DELETE FROM meta WHERE key = ?', [baseKey(estimateId)])
+  await dropMark(db, baseKey(estimateId))
 }
 
 /** Takes the revision of a version that has only got photos or pictures. False: it says something else. */

@@ -1,7 +1,7 @@
 // The newest delivery that the service has confirmed. Its feed has to name it: a feed that ends without it
 // belongs to a service that was put back to an earlier state.
 
-import { selectRow } from '../../phone-store/rows.ts'
+import { dropMark, readMark, writeMark } from '../../phone-store/marks.ts'
 import type { DatabaseAdapter, OutboxRow } from '../../phone-store/types.ts'
 import { type Clock, readRecord } from '../../phone-store/values.ts'
 
@@ -17,22 +17,16 @@ export async function rememberSent(
   { op_id: opId }: Pick<OutboxRow, 'op_id'>,
   now: Clock,
 ): Promise<void> {
-  await db.run(
-    `INSERT INTO meta (key, value) VALUES (?, ?)
-     ON CONFLICT (key) DO UPDATE SET value = excluded.value`,
-    [KEY, JSON.stringify({ opId, heardMs: now() } satisfies Sent)],
-  )
+  await writeMark(db, KEY, JSON.stringify({ opId, heardMs: now() } satisfies Sent))
 }
 
 /** Null when the feed has named it. */
 export async function unnamedSent(db: DatabaseAdapter): Promise<Sent | null> {
-  const row = await selectRow<{ value: string }>(db, 'SELECT value FROM meta WHERE key = ?', [KEY])
-  return (readRecord(row?.value) as Sent | undefined) ?? null
+  return (readRecord((await readMark(db, KEY))?.value) as Sent | undefined) ?? null
 }
 
 /** Without a key: everything has been compared. */
 export async function forgetSent(db: DatabaseAdapter, opId?: string): Promise<void> {
   const sent = await unnamedSent(db)
-  if (sent && (opId === undefined || opId === sent.opId))
-    await db.run('DELETE FROM meta WHERE key = ?', [KEY])
+  if (sent && (opId === undefined || opId === sent.opId)) await dropMark(db, KEY)
 }
