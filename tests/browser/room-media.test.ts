@@ -233,6 +233,18 @@ test('what a phone has taken without a network reaches the company once', async 
   await first.getByRole('button', { name: /Остановить запись/ }).click()
   await first.getByRole('tab', { name: 'Фото' }).click()
   await first.locator('.estimate-voice-note').waitFor()
+  // Each is the only copy, and one tap deletes it.
+  for (const [name, kept] of [
+    ['Удалить фото', '.estimate-photo-cell'],
+    ['Удалить', '.estimate-voice-note'],
+  ] as const) {
+    await first.getByRole('button', { name, exact: true }).click()
+    await first.locator(kept).waitFor({ state: 'detached' })
+    const notice = first.locator('.estimate-room-notice', { hasText: 'удален' })
+    expect(await first.locator('.ui-notice', { hasText: /^$/ }).count()).toBe(0)
+    await notice.getByRole('button', { name: 'Отменить' }).click()
+    await first.locator(kept).waitFor()
+  }
   await first.getByRole('button', { name: /Снять помещение по маршруту/ }).click()
   await first.getByRole('button', { name: 'Снять всё до конца' }).click()
   await first.getByText('Все кадры добавлены в фото помещения.').waitFor()

@@ -164,7 +164,8 @@ const domOf = (home: FileHome) => (isHomeOpen(home) ? state.roomDom.get(home.roo
 /** At the buttons; whoever has gone on to another screen hears of it there. */
 function report(line: HTMLElement | undefined, message: string) {
   if (line) setText(line, message)
-  if (!line?.checkVisibility()) setSaveStatus(message)
+  // An empty line takes no room on the screen, and nothing is no news.
+  if (message && !line?.checkVisibility()) setSaveStatus(message)
 }
 
 export const reportPhotoStatus = (home: FileHome, message: string) =>

@@ -15,6 +15,7 @@ import {
   whyRoomNotSaved,
 } from './attachments.ts'
 import { estimateIdOf, type FileHome, phoneEstimateIdOf, startMaking } from './file-home.ts'
+import { removeFile } from './removed-files.ts'
 import { keepUnstored } from './unstored-files.ts'
 
 const TEXT = {
@@ -26,6 +27,7 @@ const TEXT = {
   opening: 'Открываю камеру…',
   notTaken: (reason: string) => `Снимок не получен: ${reason}`,
   notRemoved: 'Не удалось удалить фото.',
+  removed: 'Фото удалено',
   photo: 'Фото',
 }
 
@@ -102,8 +104,17 @@ export async function takeLocalPhotoWithCamera(
   }
 }
 
-export async function removeLocalPhoto(home: FileHome, { id: photoId }: LocalPhoto) {
-  const answer = await state.dataSource.removePhoto?.({ photoId })
-  if (answer?.ok) removeFromRoom(home, 'localPhotos', photoId)
-  else setSaveStatus(answer?.data.error || TEXT.notRemoved)
-}
+export const removeLocalPhoto = (home: FileHome, photo: LocalPhoto) =>
+  removeFile(photo, {
+    text: TEXT.removed,
+    async remove() {
+      const answer = await state.dataSource.removePhoto?.({ photoId: photo.id })
+      if (answer?.ok) {
+        removeFromRoom(home, 'localPhotos', photo.id)
+        reportPhotoStatus(home, '') // It may still say that the photo was stored.
+      } else setSaveStatus(answer?.data.error || TEXT.notRemoved)
+      return answer?.ok === true
+    },
+    storeAgain: (content) =>
+      addLocalPhoto(home, content, { capture: photo.capture as CaptureMetadata | undefined }),
+  })

@@ -15,6 +15,7 @@ import {
 } from './attachments.ts'
 import { type FileHome, isSameHome, phoneEstimateIdOf, roomAt, startMaking } from './file-home.ts'
 import { showRecordingNotice } from './recording-notice.ts'
+import { removeFile } from './removed-files.ts'
 import { keepUnstored } from './unstored-files.ts'
 
 const TYPES = ['audio/webm;codecs=opus', 'audio/webm', 'audio/mp4']
@@ -36,6 +37,7 @@ const TEXT = {
   saved: 'Голосовая заметка сохранена на телефоне (не обработана — без AI, этап 4).',
   notSaved: 'Не удалось сохранить запись.',
   notRemoved: 'Не удалось удалить запись.',
+  removed: 'Голосовая заметка удалена',
   note: 'Голосовая заметка',
   stopFirst: 'Сначала остановите голосовую заметку, чтобы сохранить её перед сменой аккаунта.',
 }
@@ -183,7 +185,11 @@ async function storeNote({ home, chunks, mimeType, endedBy }: Recording) {
   const blob = new Blob(chunks, { type: mimeType || DEFAULT_TYPE })
   // The microphone was taken away before it had heard anything.
   if (blob.size === 0) return reportVoiceStatus(home, TEXT.notSaved)
-  const error = await addVoiceNote(home, blob, endedBy && ENDED[endedBy])
+  await storeBlob(home, blob, endedBy && ENDED[endedBy])
+}
+
+async function storeBlob(home: FileHome, blob: Blob, news?: string) {
+  const error = await addVoiceNote(home, blob, news)
   if (error === null) return
   reportVoiceStatus(home, error)
   keepUnstored({ home, name: TEXT.note, error, store: () => addVoiceNote(home, blob) })
@@ -207,11 +213,14 @@ async function addVoiceNote(home: FileHome, blob: Blob, news = ''): Promise<stri
   return null
 }
 
-export async function removeLocalVoiceNote(home: FileHome, { id: noteId }: LocalVoiceNote) {
-  const answer = await state.dataSource.removeVoiceNote?.({ noteId })
-  if (!answer?.ok) {
-    setSaveStatus(answer?.data.error || TEXT.notRemoved)
-    return
-  }
-  removeFromRoom(home, 'localVoiceNotes', noteId)
-}
+export const removeLocalVoiceNote = (home: FileHome, note: LocalVoiceNote) =>
+  removeFile(note, {
+    text: TEXT.removed,
+    async remove() {
+      const answer = await state.dataSource.removeVoiceNote?.({ noteId: note.id })
+      if (answer?.ok) removeFromRoom(home, 'localVoiceNotes', note.id)
+      else setSaveStatus(answer?.data.error || TEXT.notRemoved)
+      return answer?.ok === true
+    },
+    storeAgain: (content) => storeBlob(home, content),
+  })

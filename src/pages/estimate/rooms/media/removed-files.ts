@@ -1,0 +1,29 @@
+// The phone deletes a photo or a note at once, and often it was the only copy. So its content is read
+// first, and can be stored again for some seconds.
+
+import type { LocalVoiceNote } from '../../../../data/data-source/contract.ts'
+import { offerUndo } from '../undo-notice.ts'
+
+interface Removal {
+  text: string
+  /** False: it is still there. */
+  remove(): Promise<boolean>
+  storeAgain(content: Blob): Promise<unknown>
+}
+
+export async function removeFile(file: LocalVoiceNote, { text, remove, storeAgain }: Removal) {
+  const content = await contentOf(file)
+  if ((await remove()) && content) offerUndo('removed-file', text, () => void storeAgain(content))
+}
+
+/** Null for a file that the phone has lost; nothing is left of it to bring back. */
+async function contentOf({ url, mime }: LocalVoiceNote): Promise<Blob | null> {
+  if (!url) return null
+  try {
+    const answer = await fetch(url)
+    return answer.ok ? new Blob([await answer.blob()], { type: mime }) : null
+  } catch (error) {
+    console.warn('[attachments]', error)
+    return null
+  }
+}
