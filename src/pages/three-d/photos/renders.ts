@@ -4,6 +4,7 @@
 import { CEILING_PRESETS } from '../../../core/design-commands/index.ts'
 import type { PhotoRender, ThreeDProject } from '../../../core/three-d-project/types.ts'
 import { newItemId } from '../../../data/ids.ts'
+import { createRepeatKey } from '../../../data/repeat-key.ts'
 import { byId, el, scrollToElement } from '../../../widgets/dom.ts'
 import { createKeptList } from '../../../widgets/kept-list.ts'
 import { dotted, fillSelect, setText } from '../../../widgets/parts.ts'
@@ -110,7 +111,7 @@ function showPresetOfProject() {
 // ---- Ordering one ----
 
 /** The service knows an order by its id, so one that may have arrived keeps it. */
-let attempt: { key: string; requestId: string } | null = null
+const orderId = createRepeatKey(newItemId)
 
 /** Throws a sentence for the employee. */
 export async function createPhotoRender(): Promise<void> {
@@ -124,13 +125,11 @@ export async function createPhotoRender(): Promise<void> {
   if (!sourceFilename) throw new Error(TEXT.noPhoto)
   const ceilingPresetId = presetSelect().value
   const overlayId = ceilingPresetId ? '' : (state.screen.overlayId ?? '')
-  const key = [id, sourceFilename, overlayId, ceilingPresetId].join(':')
-  if (attempt?.key !== key) attempt = { key, requestId: newItemId() }
   const order = {
     sourceFilename,
     ...(overlayId && { overlayId }),
     ...(ceilingPresetId && { ceilingPresetId }),
-    requestId: attempt.requestId,
+    requestId: orderId.keyOf([id, sourceFilename, overlayId, ceilingPresetId].join(':')),
   }
   const isOpen = keepsProject()
   state.access.aiWork = 'render'
@@ -139,7 +138,7 @@ export async function createPhotoRender(): Promise<void> {
   try {
     const { project, repeated } = await askForRender(id, order)
     if (!isOpen()) return
-    attempt = null
+    orderId.close()
     adopt(project, 'photoRenders')
     showInList(project)
     operations.say(LINE, repeated ? TEXT.madeBefore : TEXT.made)

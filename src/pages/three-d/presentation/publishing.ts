@@ -4,7 +4,7 @@
 import type { ClientRelease } from '../../../core/three-d-project/types.ts'
 import { blobToDataUrl } from '../../../data/base64.ts'
 import type { SourceResult } from '../../../data/data-source/contract.ts'
-import { opId } from '../../../data/ids.ts'
+import { createRepeatKey } from '../../../data/repeat-key.ts'
 import { mayHaveArrived } from '../../../data/service-request.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { sentenceOf } from '../../../widgets/failures.ts'
@@ -94,16 +94,15 @@ const sayWhatHappens = () => operations.say('project-status', TEXT.taking)
  * What a lost answer has left open, down to the last picture: the next try goes on with the same version, or
  * the client would have two links.
  */
-let begun = { of: '', idempotencyKey: '' }
+const releaseKey = createRepeatKey()
 
 /** Whatever fails, the client never sees the unfinished version. */
 async function publish(projectId: string, mode: Mode): Promise<Release> {
   const path = `${PROJECTS}/${projectId}/releases`
   const created = releaseIn(
     await requestOnVersion<ReleaseAnswer>(path, (expectedRevision) => {
-      const of = `${versionName(projectId, expectedRevision)} ${mode}`
-      if (begun.of !== of) begun = { of, idempotencyKey: opId() }
-      const { idempotencyKey } = begun
+      const version = versionName(projectId, expectedRevision)
+      const idempotencyKey = releaseKey.keyOf(`${version} ${mode}`)
       return { method: 'POST', body: { expectedRevision, mode }, idempotencyKey }
     }),
     TEXT.notPublished,
@@ -117,7 +116,7 @@ async function publish(projectId: string, mode: Mode): Promise<Release> {
     const answer = await request<ReleaseAnswer>(`${RELEASES}/${created.id}/renders`, options)
     ;({ status } = releaseIn(answer, TEXT.noFrame))
   }
-  begun.of = ''
+  releaseKey.close()
   if (status !== 'ready') throw new Error(TEXT.notReady)
   return created
 }
@@ -129,7 +128,7 @@ interface ReleaseAnswer {
 /** Throws the refusal. */
 function releaseIn({ ok, status, data }: SourceResult<ReleaseAnswer>, sentence: string): Release {
   if (ok && data.release) return data.release
-  if (!ok && !mayHaveArrived({ status }, true)) begun.of = ''
+  if (!ok && !mayHaveArrived({ status }, true)) releaseKey.close()
   throw new Error(refusalOf({ status, data }, sentence))
 }
 

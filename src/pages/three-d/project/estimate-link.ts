@@ -2,7 +2,6 @@
 // its walk photos, and what the client has chosen.
 
 import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
-import { opId } from '../../../data/ids.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { isLocked, lock } from '../activity.ts'
 import { isLinked } from '../facts.ts'
@@ -12,7 +11,7 @@ import { state } from '../state.ts'
 import { showInList } from './list.ts'
 import { openProject } from './opening.ts'
 import { adopt, edit, editsSinceSave, isDirty, keepsProject } from './record.ts'
-import { isUpdateUnanswered, lastUpdate, requestOnVersion, versionName } from './versions.ts'
+import { isUpdateUnanswered, requestOnVersion, updateKey, versionName } from './versions.ts'
 
 const TEXT = {
   room: (name: string) => `Размеры — из сметы: ${name || 'помещение'}`,
@@ -152,15 +151,12 @@ async function askForUpdate(id: string) {
   const wasUnanswered = isUpdateUnanswered()
   const ask = () =>
     requestOnVersion<{ project: ThreeDProject; removed: Removed }>(path, (expectedRevision) => {
-      const version = versionName(id, expectedRevision)
-      if (lastUpdate.version !== version)
-        Object.assign(lastUpdate, { version, idempotencyKey: opId() })
-      const { idempotencyKey } = lastUpdate
+      const idempotencyKey = updateKey.keyOf(versionName(id, expectedRevision))
       return { method: 'POST', body: { expectedRevision }, idempotencyKey }
     })
   const first = await ask()
   const answer = isInDoubt(first) ? await ask() : first
-  if (!isInDoubt(answer, wasUnanswered || answer !== first)) lastUpdate.version = ''
+  if (!isInDoubt(answer, wasUnanswered || answer !== first)) updateKey.close()
   return answer
 }
 

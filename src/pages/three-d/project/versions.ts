@@ -1,6 +1,7 @@
 // Photos and pictures raise the open project's version as a save does, and the answer that told of it may
 // have been lost. Such a version is caught up with; a colleague's is not.
 
+import { createRepeatKey } from '../../../data/repeat-key.ts'
 import type { ServiceRequest } from '../../../data/service-request.ts'
 import { cameraInputBlocked } from '../activity.ts'
 import { operations } from '../operations.ts'
@@ -93,10 +94,10 @@ export function newestRevision(projectId = state.stored.id): number | null {
  * An update from the estimate whose answer was lost has changed the project: asked for under the same key, it
  * is answered again, instead of being taken for a colleague's.
  */
-export const lastUpdate = { version: '', idempotencyKey: '' }
+export const updateKey = createRepeatKey()
 
 export const versionName = (id: string | null, revision: number | null) => `${id} ${revision}`
 
 /** Of the open version. */
 export const isUpdateUnanswered = () =>
-  lastUpdate.version === versionName(state.stored.id, state.stored.revision)
+  updateKey.isOpen(versionName(state.stored.id, state.stored.revision))
