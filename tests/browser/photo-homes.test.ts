@@ -235,7 +235,7 @@ test('a recording goes on under a drawing, with the button that ends it above', 
   await page.getByRole('tab', { name: 'Замер' }).click()
   await page.getByRole('button', { name: 'Нарисовать' }).click()
   await page.locator('.contour-editor-overlay').waitFor()
-  await page.waitForTimeout(1500) // It once ended within this time.
+  await page.waitForTimeout(1500) // What ends a recording by itself looks twice a second.
   await page.getByRole('button', { name: /Остановить запись/ }).click()
   await saveStatus(page, 'Голосовая заметка сохранена')
   await page.getByRole('button', { name: 'Отмена', exact: true }).click()
