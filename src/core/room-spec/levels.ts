@@ -2,20 +2,17 @@
 // the cut-outs take away. Derived when asked, so that they follow the arc step of the caller.
 
 import earcut from 'earcut'
+import { asZone, type ConvexZone, partitionCeiling, splitByConvex } from './cutting.ts'
 import { type OutlineOptions, roomOutline } from './outline.ts'
 import {
-  asZone,
   type Box,
   boxesOverlap,
   boxOf,
-  type ConvexZone,
   cross,
   EPS,
   isConvex,
   lerp,
-  partitionCeiling,
   polygonEdges,
-  splitByConvex,
   touchesItself,
 } from './polygons.ts'
 import type { CeilingLevel, CeilingStep, PlanPoint, RoomSpec } from './types.ts'

@@ -1,6 +1,7 @@
 // Columns, boxes and built-in wardrobes, checked against the room's outline and its ceilings.
 
 import type { Checked } from '../unknown-values.ts'
+import { asZone, isPiece, partInside, splitByConvex } from './cutting.ts'
 import {
   FAULT,
   isConfirmed,
@@ -11,17 +12,7 @@ import {
   readEach,
   readObstacleBox,
 } from './feature-rules.ts'
-import {
-  areaOf,
-  asZone,
-  boxesOverlap,
-  boxOf,
-  EPS,
-  isPiece,
-  type Polygon,
-  partInside,
-  splitByConvex,
-} from './polygons.ts'
+import { areaOf, boxesOverlap, boxOf, EPS, type Polygon } from './polygons.ts'
 import type { PlanPoint, SpecObstacle } from './types.ts'
 import type { Level } from './zones.ts'
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { crossingParams, dedupe, insideConvex, splitByConvex, uniqueSorted } from './polygons.ts'
+import { dedupe, splitByConvex } from './cutting.ts'
+import { crossingParams, insideConvex, uniqueSorted } from './polygons.ts'
 import type { PlanPoint } from './types.ts'
 
 const at = (x: number, z: number): PlanPoint => ({ x, z })

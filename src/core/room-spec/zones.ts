@@ -1,6 +1,7 @@
 // Ceiling levels of another height: whether they fit the room, and which ceiling hangs over a point.
 
 import { type Checked, type Fields, fieldsOf } from '../unknown-values.ts'
+import type { ConvexZone } from './cutting.ts'
 import {
   FAULT,
   isConfirmed,
@@ -13,7 +14,6 @@ import {
 } from './feature-rules.ts'
 import {
   areaOf,
-  type ConvexZone,
   insideConvex,
   insideOrOnBoundary,
   isConvex,
