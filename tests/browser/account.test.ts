@@ -83,6 +83,8 @@ test('an invited employee prices new lines alone, and loses nothing typed when s
   await page.getByRole('button', { name: 'Сохранить цены' }).click()
   await page.getByText('Цены сохранены.').waitFor()
   await page.getByRole('button', { name: 'Назад' }).click()
+  // What the phone will ask her for, and the invitation did not tell.
+  await page.getByText(`Код компании для входа на телефоне: ${MODULE}`).waitFor()
   await page.getByRole('button', { name: 'Назад' }).click()
   await addLine()
   expect(await prices()).toEqual(['690', '700.55'])
@@ -146,6 +148,10 @@ test('a slip in a price is never saved as no price, also when the list is drawn 
 
 test('work made without an account is copied into it, and sent when it is chosen', async () => {
   const { page, errors, whatLeaked } = await open(`${site.phone}/estimate.html`)
+  // The list leads to the sign-in; who begins without one can still do it later.
+  await page.getByRole('button', { name: 'Войти в компанию' }).click()
+  await page.getByText('Войти сотрудником').waitFor()
+  await page.getByRole('button', { name: 'Назад' }).click()
   await page.getByRole('button', { name: '+ Новый замер' }).click()
   await page.getByLabel('Название объекта / клиент').fill('Петров')
   await page.getByRole('button', { name: '+ Добавить помещение' }).last().click()

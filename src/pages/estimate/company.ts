@@ -123,7 +123,7 @@ function applyCompany(company: ModuleRecord) {
   const { catalog, ceilingPresets = [] } = company
   state.moduleCatalog = [...ceilingPresets, ...(Array.isArray(catalog) ? catalog : [])]
   if (state.dataSource.kind === 'web')
-    updateAccountSummary(byId('estimate-auth-block'), company, accountUser())
+    updateAccountSummary(byId('estimate-auth-block'), state.companyStatusSnapshot, accountUser())
   byId('estimate-eyebrow').textContent =
     `${company.companyName.toLocaleUpperCase('ru-RU')} · ЗАМЕР И СМЕТА`
   applyCompanyTheme(company.theme)
@@ -134,7 +134,7 @@ function applyCompany(company: ModuleRecord) {
 }
 
 function rememberCompany(company: ModuleRecord) {
-  state.companyStatusSnapshot = company
+  state.companyStatusSnapshot = { moduleKey: state.moduleKey, ...company }
   state.companyStatusReachable = true
 }
 

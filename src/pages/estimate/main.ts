@@ -128,6 +128,10 @@ async function mountAccount(): Promise<boolean> {
   if (source.kind === 'local' && source.moduleKey) state.moduleKey = source.moduleKey
   source.mountSessionPanel?.(async () => !refuseWhileRecording() && documents.flushBeforeSwitch())
   mountLocalAccount()
+  const signIn = byId('orders-sign-in')
+  signIn.addEventListener('click', () => window.KORVANT_COMPANY_NAV?.open())
+  // What is begun on a phone without a sign-in stays there. After one the page starts anew.
+  if (source.networkSession?.profile === null) signIn.classList.remove('is-hidden')
   return hasSessionAnswer === true
 }
 

@@ -56,7 +56,6 @@ export async function wireWebAuthentication(): Promise<boolean | undefined> {
   if (!configureWebAuthentication(state.dataSource.kind, signInBlock())) return undefined
   byId('module-login-button').addEventListener('click', () => void moduleLogin())
   byId('module-logout-button').addEventListener('click', () => void moduleLogout())
-  byId('orders-sign-in').addEventListener('click', () => window.KORVANT_COMPANY_NAV?.open())
   for (const id of ['company-login', 'module-password', 'company-invite-name'])
     byId(id).addEventListener('keydown', signInOnEnter)
   window.addEventListener('focus', () => void lookAround())

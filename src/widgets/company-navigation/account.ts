@@ -6,6 +6,7 @@ import { back, type CompanyScreen, closeAll, createCompanyScreen } from './route
 import { readTheme, setTheme, type Theme } from './theme.ts'
 
 export interface AccountCompany {
+  moduleKey?: string
   companyName?: string | null
   companyProfile?: { contacts?: string | null; logoDataUrl?: string | null } | null
   estimateItemCatalog?: Partial<
@@ -32,6 +33,7 @@ const TEXT = {
   noCompany: 'Работа на этом устройстве',
   shared: 'Общий вход компании',
   signedOut: 'Без входа в компанию',
+  code: (moduleKey: string) => `Код компании для входа на телефоне: ${moduleKey}`,
   rows: 'Разделы аккаунта',
   filled: (filled: number, total: number) => `Заполнено ${filled} из ${total}`,
   sync: 'Синхронизация',
@@ -141,6 +143,10 @@ function writeIdentity(
   line.replaceChildren(
     el('strong', {}, company?.companyName || TEXT.noCompany),
     el('span', {}, identityDetail(user)),
+    // The phone asks for it, with a personal login, and no other page tells it.
+    ...(user && user.role !== 'legacy' && company?.moduleKey
+      ? [el('span', {}, TEXT.code(company.moduleKey))]
+      : []),
   )
 }
 
