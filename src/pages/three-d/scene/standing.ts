@@ -1,4 +1,5 @@
-// Where a picture is taken from in a room whose middle is no part of it: an L, a U. Knows no camera.
+// Where a picture is taken from in a room whose middle is no place to stand: an L, a U, one with a column.
+// Knows no camera.
 
 import {
   boxOf,
