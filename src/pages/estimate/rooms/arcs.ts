@@ -23,7 +23,7 @@ import {
   readWallChoice,
   tryEdit,
   wallLengthMm,
-} from './shape.ts'
+} from './shape-forms.ts'
 
 const TEXT = {
   title: '+ Дуга (радиусная стена, эркер)',

@@ -22,7 +22,7 @@ import { createNotchForm } from './notches.ts'
 import { showRefusal } from './refusals.ts'
 import type { Act, MeasurementMethod, RoomDom } from './room-dom.ts'
 import { createHeightField } from './settings.ts'
-import type { ShapeForm } from './shape.ts'
+import type { ShapeForm } from './shape-forms.ts'
 import { createEdgeForm } from './side-niches.ts'
 import { wireSizeField } from './size-entry.ts'
 

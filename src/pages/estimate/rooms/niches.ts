@@ -21,7 +21,7 @@ import {
   readWallChoice,
   tryEdit,
   wallLengthMm,
-} from './shape.ts'
+} from './shape-forms.ts'
 
 const TEXT = {
   title: '+ Ниша/вырез',

@@ -4,7 +4,14 @@ import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import { el, wrapField } from '../../../widgets/dom.ts'
 import { fieldRow } from '../../../widgets/parts.ts'
 import { renderCornerOptions } from './choices.ts'
-import { carryOut, example, formActions, lengthField, planNotch, titledForm } from './shape.ts'
+import {
+  carryOut,
+  example,
+  formActions,
+  lengthField,
+  planNotch,
+  titledForm,
+} from './shape-forms.ts'
 
 const TEXT = {
   title: 'Вырез/ниша в углу (Г-образная комната)',

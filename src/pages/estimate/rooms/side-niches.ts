@@ -20,7 +20,7 @@ import {
   readIndex,
   titledForm,
   tryEdit,
-} from './shape.ts'
+} from './shape-forms.ts'
 
 const TEXT = {
   title: 'Ниша/выступ на стене (не в углу)',

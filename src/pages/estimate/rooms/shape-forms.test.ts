@@ -10,7 +10,7 @@ import { type FeatureForm, planCornerFeature, planWallFeature } from './niches.t
 import type { RoomDom } from './room-dom.ts'
 import { filled, newRoom, rectangle, roomOf } from './sample-room.ts'
 import { followedSeam } from './settings.ts'
-import type { ContourPlan } from './shape.ts'
+import type { ContourPlan } from './shape-forms.ts'
 import { type EdgeForm, planEdgeFeature } from './side-niches.ts'
 import { undoContourAction } from './undo.ts'
 
