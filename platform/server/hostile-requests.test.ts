@@ -4,9 +4,11 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { request } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { zipSync } from 'fflate'
+import { setTimeout } from 'node:timers/promises'
+import { strToU8, unzipSync, zipSync } from 'fflate'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import writeXlsxFile from 'write-excel-file/node'
 import { createService, type Service, serviceMiddleware } from '../service/index.ts'
 import { draft, MODULE, signIn } from '../service/test-client.ts'
 import { serve } from './index.ts'
@@ -19,7 +21,8 @@ let stored = ''
 
 beforeAll(async () => {
   service = await createService({
-    keep({ stateText }) {
+    async keep({ stateText }) {
+      await setTimeout(5) // as a disk does
       stored = stateText ?? stored
     },
   })
@@ -58,6 +61,7 @@ const login = (fields: object, headers: Headers = JSON_TYPE) =>
 
 const PRICES = '/api/company/prices'
 const FLAT = '/api/admin/estimates/estimate-demo-flat'
+const PHOTOS = `${FLAT}/rooms/bathroom/photos`
 const nested = (depth: number) => `${'{"a":'.repeat(depth)}1${'}'.repeat(depth)}`
 
 test('no request ends the server or acts in another’s name', async () => {
@@ -124,7 +128,7 @@ test('a photo keeps of its capture what is known, whatever came with it', async 
   }
   const body = JSON.stringify({ imageDataUrl, capture }).replace('"NESTED"', nested(20_000))
   const headers = { ...JSON_TYPE, cookie: session }
-  const answer = await send('POST', `${FLAT}/rooms/bathroom/photos`, headers, body)
+  const answer = await send('POST', PHOTOS, headers, body)
   expect(answer.status).toBe(201)
   expect(JSON.parse(answer.text).estimate.rooms[2].photos[0].capture).toEqual({
     sessionId: 'walk-1',
@@ -142,10 +146,49 @@ const unpacksToMuch = {
   ).toString('base64'),
 }
 
+/** The library fills whatever lies before it: 17 billion cells. */
+async function cellFarAway() {
+  const parts = unzipSync(await writeXlsxFile([[{ value: 'Тип' }]]).toBuffer())
+  const rows =
+    '<row r="1"><c r="XFD1"><v>1</v></c></row><row r="1048576"><c r="A1048576"><v>1</v></c></row>'
+  const sheet = strToU8(`<worksheet><sheetData>${rows}</sheetData></worksheet>`)
+  return {
+    format: 'xlsx',
+    base64: Buffer.from(zipSync({ ...parts, 'xl/worksheets/sheet1.xml': sheet })).toString(
+      'base64',
+    ),
+  }
+}
+
+/** Must be held whole to be drawn. */
+async function pictureInPasses() {
+  const create = { width: 7200, height: 7200, channels: 3 as const, background: '#888' }
+  const bytes = await sharp({ create }).png({ progressive: true }).toBuffer()
+  return { imageDataUrl: `data:image/png;base64,${bytes.toString('base64')}` }
+}
+
+const manyNames = `{${Array.from({ length: 190_000 }, (_, index) => `"${index}${'x'.repeat(80)}":1`)}}`
+
+async function manySaves() {
+  const body = { moduleKey: MODULE, estimate: draft() }
+  const headers = { ...JSON_TYPE, cookie }
+  const saves = Array.from({ length: 60 }, () =>
+    send('POST', '/api/admin/estimates', headers, body),
+  )
+  const [last = { status: 0 }] = await Promise.all(saves)
+  return last
+}
+
+const [farAway, inPasses] = [await cellFarAway(), await pictureInPasses()]
+
 const burdens: [what: string, status: number, send: () => Promise<{ status: number }>][] = [
   ['bodies of strangers', 401, () => send('PUT', FLAT, JSON_TYPE, nested(1).repeat(3_000_000))],
   ['lists of millions', 400, () => changePrices(`{"a":[0${',0'.repeat(9_000_000)}]}`)],
   ['files that unpack to gigabytes', 400, () => changePrices(unpacksToMuch, '/import')],
+  ['tables with a cell far away', 400, () => changePrices(farAway, '/import')],
+  ['pictures of many passes', 400, () => send('POST', PHOTOS, { ...JSON_TYPE, cookie }, inPasses)],
+  ['names by the hundred thousand', 409, () => changePrices(manyNames)],
+  ['saves by the hundred', 201, manySaves],
 ]
 const OTHER_MODULE = 'demo-3d'
 const changePrices = (body: string | object, path = '') =>
@@ -185,7 +228,7 @@ test('guessed passwords hold up nobody’s save', async () => {
 
 test('a right password waits for no load of wrong ones', async () => {
   const guesses = Array.from({ length: 300 }, (_, index) =>
-    login({ login: 'owner', password: `guess ${index}` }),
+    login({ login: index % 2 ? 'owner' : `nobody-${index}`, password: `guess ${index}` }),
   )
   const begun = performance.now()
   expect((await login({ login: 'anna', password: 'demo-anna' })).status).toBe(200)

@@ -1,7 +1,7 @@
 // One change of the state at a time, stored before anybody hears of it.
 
 import { HTTPException } from 'hono/http-exception'
-import { createTurns } from '../../src/core/turns.ts'
+import { createFairTurns } from './fair-turns.ts'
 import type { ChangedRecord, RecordStore } from './records.ts'
 import type { ServiceState } from './state.ts'
 
@@ -22,10 +22,12 @@ type Outcome = 'keep' | 'leave' | 'undo'
 /**
  * Runs work on the state in turn, and settles when what it changed is stored. Whatever fails leaves
  * the state as it was. Not re-entrant: the endpoints behind `oneChangeAtATime` run inside it.
+ * Callers who are named take turns, so that nobody waits for somebody else's load.
  */
 export type Change = <Result>(
   work: () => Promise<Result> | Result,
   outcomeOf?: (result: Result) => Outcome,
+  caller?: string,
 ) => Promise<Result>
 
 /** `isStored`: the state was read from where it is kept, so a start alone writes nothing. */
@@ -35,7 +37,7 @@ export function createChange(
   keep: Keep | null,
   isStored = false,
 ): Change {
-  const inTurn = createTurns()
+  const inTurn = createFairTurns()
   let storedText = keep && isStored ? JSON.stringify(state) : ''
 
   async function store() {
@@ -59,8 +61,8 @@ export function createChange(
     records.undo()
   }
 
-  return (work, outcomeOf = () => 'keep') =>
-    inTurn(async () => {
+  return (work, outcomeOf = () => 'keep', caller = '') =>
+    inTurn(caller, async () => {
       try {
         const result = await work()
         const outcome = outcomeOf(result)

@@ -4,6 +4,7 @@ import type { Context, Hono } from 'hono'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
 import { type Fields, isObject } from '../../src/core/unknown-values.ts'
 import type { Change } from './changes.ts'
+import type { Photo } from './images.ts'
 import type { Records } from './records.ts'
 import type { Account, ServiceState } from './state.ts'
 import type { FileStore } from './storage.ts'
@@ -20,6 +21,8 @@ interface CallEnvironment {
     body: Fields
     /** All valid ones that came along; one that suffices is enough. */
     credentials: Credential[]
+    /** Null: it can't be read. Absent until somebody has looked. */
+    photo?: Photo | null
   }
 }
 export type App = Hono<CallEnvironment>

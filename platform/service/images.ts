@@ -1,6 +1,16 @@
 // Pictures from requests. Only their bytes say what they are: a name or a stated type proves nothing.
 
 import sharp from 'sharp'
+import { createFairTurns } from './fair-turns.ts'
+
+/**
+ * Drawing what somebody has sent takes up to a second of one of the few threads that also write files: one picture
+ * at a time, and the companies take turns.
+ */
+export const drawInTurn = createFairTurns()
+
+/** What is stored in several passes must be held whole to be drawn. Cameras write none, pages small ones. */
+const MOST_PIXELS_IN_PASSES = 50_000_000
 
 const SIGNATURES: [type: string, pattern: RegExp][] = [
   ['image/jpeg', /^\xff\xd8\xff/],
@@ -16,6 +26,11 @@ export interface Picture {
   height: number
 }
 
+/** With a small copy for lists. */
+export interface Photo extends Picture {
+  thumb: Uint8Array
+}
+
 /** Null: not a JPEG, PNG or WebP picture that can be opened. */
 export async function readPicture(dataUrl: string): Promise<Picture | null> {
   const bytes = bytesOfDataUrl(dataUrl)
@@ -23,8 +38,11 @@ export async function readPicture(dataUrl: string): Promise<Picture | null> {
   const type = SIGNATURES.find(([, pattern]) => pattern.test(start))?.[0]
   if (!type) return null
   try {
-    const { autoOrient } = await sharp(bytes).metadata()
-    return { bytes, type, width: autoOrient.width, height: autoOrient.height }
+    const { autoOrient, isProgressive } = await sharp(bytes).metadata()
+    const { width, height } = autoOrient
+    return isProgressive && width * height > MOST_PIXELS_IN_PASSES
+      ? null
+      : { bytes, type, width, height }
   } catch {
     return null
   }

@@ -13,7 +13,7 @@ import { addFeed } from './endpoints/feed.ts'
 import { addInvitations } from './endpoints/invitations.ts'
 import { addModules } from './endpoints/modules.ts'
 import { addPhoneSessions } from './endpoints/phone-sessions.ts'
-import { addPhotos } from './endpoints/photos.ts'
+import { addPhotoReading, addPhotos } from './endpoints/photos.ts'
 import { addPriceFiles, addPrices } from './endpoints/prices.ts'
 import { addReleases } from './endpoints/releases.ts'
 import { addThreeDAnalysis } from './endpoints/three-d-analysis.ts'
@@ -77,6 +77,7 @@ export async function createService(options: ServiceOptions = {}): Promise<Servi
   addThreeDRenders(service)
   addDictation(service)
   addPriceFiles(service)
+  addPhotoReading(service)
   oneChangeAtATime(app, service)
   addModules(service)
   addEstimates(service)

@@ -1,8 +1,9 @@
 // The price list as a table for spreadsheet programs. What they do to a file on its way (another
 // encoding, other separators, numbers in their own form) must not change a work or a price.
 
+import { Worker } from 'node:worker_threads'
 import { unzipSync, zipSync } from 'fflate'
-import { readSheet } from 'read-excel-file/node'
+import type { SheetData } from 'read-excel-file/node'
 import writeXlsxFile from 'write-excel-file/node'
 import {
   kopecksToRubles,
@@ -13,11 +14,21 @@ import { QUANTITY_SOURCE_NAMES, readPriceKopecks } from '../../src/core/price-li
 import type { Checked } from '../../src/core/unknown-values.ts'
 import type { CeilingSolution, PriceCatalogItem } from '../../src/data/data-source/contract.ts'
 import { type PriceContent, readPrices, solutionError, workError } from './price-lists.ts'
-import { changedText, readTextTable, unshielded, writeTextTable } from './spreadsheet-text.ts'
+import {
+  changedText,
+  MAX_ROWS,
+  readTextTable,
+  unshielded,
+  writeTextTable,
+} from './spreadsheet-text.ts'
 import type { StoredPrices } from './state.ts'
 
 /** Of a workbook's tables. A full price list has some 300 KB; reading holds up everybody. */
 const MAX_UNPACKED_BYTES = 2 * 1024 * 1024
+const MAX_READING_MB = 64
+/** A full list takes a tenth of a second; a file of "<" alone would take hours. */
+const MAX_READING_MS = 5000
+const WORKBOOK_READER = new URL('./workbook-reader.mjs', import.meta.url)
 
 export type PriceFileFormat = 'csv' | 'xlsx'
 type Cell = string | number | null
@@ -73,7 +84,8 @@ export async function readPriceFile(
   known: StoredPrices,
 ): Promise<Checked<PriceContent>> {
   const table = format === 'csv' ? readTextTable(bytes) : await readWorkbook(bytes)
-  if (!table || table.cells.length < 2) return { error: TEXT.notATable }
+  const isTable = table && table.cells.length >= 2 && table.cells.length <= MAX_ROWS
+  if (!isTable) return { error: TEXT.notATable }
   const [head = [], ...lines] = table.cells
   const titles = head.map((cell) => String(cell).trim().toLowerCase())
   const places = COLUMN_NAMES.map((column) => titles.indexOf(COLUMNS[column].title.toLowerCase()))
@@ -200,10 +212,26 @@ async function writeWorkbook(titles: string[], rows: Cell[][]): Promise<Buffer> 
 
 async function readWorkbook(bytes: Buffer) {
   try {
-    return { cells: await readSheet(withinBounds(bytes), { trim: false }), isLossy: false }
+    return { cells: await readSheet(withinBounds(bytes)), isLossy: false }
   } catch {
     return null // not a workbook; the answer says so
   }
+}
+
+function readSheet(workbook: Buffer): Promise<SheetData> {
+  return new Promise((resolve, reject) => {
+    const reader = new Worker(WORKBOOK_READER, {
+      workerData: { workbook, mostRows: MAX_ROWS + 1 },
+      resourceLimits: { maxOldGenerationSizeMb: MAX_READING_MB },
+    })
+    reader.once('message', resolve)
+    reader.once('error', reject)
+    const tooLong = setTimeout(() => void reader.terminate(), MAX_READING_MS)
+    reader.once('exit', () => {
+      clearTimeout(tooLong)
+      reject(new Error('The workbook was not read to its end'))
+    })
+  })
 }
 
 /** The workbook's tables and nothing else. Throws when they are larger than any price list. */

@@ -26,6 +26,7 @@ export function oneChangeAtATime(app: App, service: Service) {
         if (status >= 500) return 'undo'
         return status < 400 || operationId(call) ? 'keep' : 'leave'
       },
+      callerKey(call) ?? call.req.path, // a client's link
     )
   })
 }
@@ -62,7 +63,8 @@ async function answerOnce(call: Call, next: Next, service: Service): Promise<Res
   await next()
   const { status } = call.res
   if (status >= 300 && !FINAL_REFUSALS.includes(status)) return
-  const file = await service.files.write(new Uint8Array(await call.res.clone().arrayBuffer()))
+  const answer = new Uint8Array(await call.res.clone().arrayBuffer())
+  const file = await service.files.write(answer, 'answer')
   const now = service.now()
   const oldest = secondsFrom(now, -ANSWERS_KEPT_DAYS * DAY_S)
   while (answers[0] && answers[0].at < oldest) answers.shift()

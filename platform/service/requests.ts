@@ -1,11 +1,13 @@
 // What happens to every request before its endpoint: other origins, the size and form of the body,
 // and who is calling.
 
+import { setTimeout } from 'node:timers/promises'
 import type { MiddlewareHandler } from 'hono'
 import { getCookie } from 'hono/cookie'
 import { HTTPException } from 'hono/http-exception'
 import { type Fields, isPlainRecord } from '../../src/core/unknown-values.ts'
-import { notSignedIn, readCredentials, SESSION_COOKIE } from './credentials.ts'
+import { callerKey, notSignedIn, readCredentials, SESSION_COOKIE } from './credentials.ts'
+import { createFairTurns } from './fair-turns.ts'
 import { type App, type Call, refuse, type Service } from './http.ts'
 
 const MAX_BODY_BYTES = 20 * 1024 * 1024
@@ -13,6 +15,8 @@ const MAX_BODY_BYTES = 20 * 1024 * 1024
 const MAX_STRANGERS_BYTES = 64 * 1024
 /** Parsing holds everybody up. The largest estimates have a quarter of so many. */
 const MAX_MEMBERS = 200_000
+/** What is shorter is parsed at once. */
+const LARGE_BYTES = 1024 * 1024
 
 /** Written to before anybody has signed in, or by clients who never do. */
 const OPEN_ADDRESSES =
@@ -34,6 +38,7 @@ export function prepareRequests(app: App, service: Service, appOrigins: readonly
     await next()
     if (!call.res.headers.has('Cache-Control')) call.res.headers.set('Cache-Control', 'no-store')
   })
+  const parseInTurn = createFairTurns()
   app.use('*', async (call, next) => {
     const credentials = readCredentials(call, service)
     const isStranger = credentials.length === 0
@@ -45,18 +50,23 @@ export function prepareRequests(app: App, service: Service, appOrigins: readonly
       const mustSignIn = isStranger && !OPEN_ADDRESSES.test(call.req.path)
       return mustSignIn ? notSignedIn(call) : refuse(call, 413, TEXT.tooLarge)
     }
-    const body = readBody(call, sent, isGuarded)
+    const read = () => readBody(call, sent, isGuarded)
+    call.set('credentials', credentials)
+    const body =
+      sent.length < LARGE_BYTES
+        ? read()
+        : await parseInTurn(callerKey(call) ?? '', () => withPause(read))
     if (body instanceof Response) return body
     call.set('sent', sent)
     call.set('body', body)
-    call.set('credentials', credentials)
     return next()
   })
   app.notFound((call) => refuse(call, 404, TEXT.unknownPath))
   app.onError((error, call) => {
     call.res = undefined // or the refusal would carry the headers of a success
     if (error instanceof HTTPException) return refuse(call, error.status, error.message)
-    console.error(error) // without the address, which may hold a client's token
+    // Without the address, which may hold a client's token; and nobody needs to hear of whoever hung up.
+    if ((error as NodeJS.ErrnoException).code !== 'ECONNRESET') console.error(error)
     return refuse(call, 500, TEXT.fault)
   })
 }
@@ -115,6 +125,14 @@ async function readSent({ req }: Call, limit: number): Promise<Uint8Array | null
     else pieces.length = 0
   }
   return length <= limit ? Buffer.concat(pieces) : null
+}
+
+/** Whoever sends a load of large ones leaves half of the time to everybody else. */
+async function withPause<Result>(task: () => Result): Promise<Result> {
+  const begun = performance.now()
+  const result = task()
+  await setTimeout(performance.now() - begun)
+  return result
 }
 
 /** An empty body is one without fields: pages name a content type with every request. */

@@ -8,6 +8,7 @@ import {
   scrypt,
   timingSafeEqual,
 } from 'node:crypto'
+import { setTimeout } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import { HTTPException } from 'hono/http-exception'
 import { createFairTurns } from './fair-turns.ts'
@@ -18,11 +19,14 @@ const TEXT = {
   manyGuesses: 'Слишком много попыток входа одновременно. Подождите минуту и повторите.',
 }
 
-/** Guessed passwords would otherwise fill the threads that write files, or hold up the right one. */
-const guessInTurn = createFairTurns({
-  limits: { each: 20, all: 100 },
-  refusal: () => new HTTPException(429, { message: TEXT.manyGuesses }),
-})
+const refusal = () => new HTTPException(429, { message: TEXT.manyGuesses })
+/** Guessed passwords would otherwise fill the threads that write files, or hold up the right one for seconds. */
+const guessInTurn = createFairTurns({ limits: { each: 20, all: 25 }, refusal })
+/** For logins that exist when the others are full: guesses at invented ones keep nobody out. */
+const proveInTurn = createFairTurns({ limits: { each: 20, all: 100 }, refusal })
+/** By then a wrong password is known as such, so that the time of a refusal tells nobody who exists. */
+const REFUSED_AFTER_MS = 1000
+
 const KEY_BYTES = 32
 const COST = 16_384
 
@@ -41,11 +45,22 @@ export async function passwordMatches(
   hash: string | null | undefined,
   login: string,
 ): Promise<boolean> {
-  const [, cost, salt = '', key = ''] = (hash ?? `scrypt$${COST}$AAAA$AAAA`).split('$')
+  const earliestRefusal = setTimeout(REFUSED_AFTER_MS)
+  try {
+    return await guessInTurn(login, () => isKeyOf(password, hash ?? `scrypt$${COST}$AAAA$AAAA`))
+  } catch (refused) {
+    const proven = hash && proveInTurn(login, () => isKeyOf(password, hash))
+    if (proven && (await proven.catch(() => false))) return true // Refused here too, it is refused below.
+    await earliestRefusal
+    throw refused
+  }
+}
+
+async function isKeyOf(password: string, hash: string): Promise<boolean> {
+  const [, cost, salt = '', key = ''] = hash.split('$')
   const expected = Buffer.from(key, 'base64url')
-  const found = await guessInTurn(login, () =>
-    deriveKey(password.normalize(), Buffer.from(salt, 'base64url'), KEY_BYTES, { N: Number(cost) }),
-  )
+  const saltBytes = Buffer.from(salt, 'base64url')
+  const found = await deriveKey(password.normalize(), saltBytes, KEY_BYTES, { N: Number(cost) })
   return expected.length === found.length && timingSafeEqual(expected, found)
 }
 

@@ -6,6 +6,9 @@ import Papa from 'papaparse'
 const BYTE_ORDER_MARK = '\uFEFF'
 const SEPARATORS = [';', ',', '\t']
 
+/** Of a full list, a few hundred. Some programs write as many empty ones as fit into the file. */
+export const MAX_ROWS = 60_000
+
 /** A cell that begins so would be run as a formula by the program that opens the file. */
 const FORMULA = /^'*[=+\-@\t\r]/
 const SHIELDED_FORMULA = /^''*[=+\-@\t\r]/
@@ -33,6 +36,7 @@ export function writeTextTable(cells: (string | number | null)[][]): Buffer {
   return Buffer.from(BYTE_ORDER_MARK + Papa.unparse(shielded, { delimiter: ';' }))
 }
 
+/** Of a table that is too long, just so much that it shows. */
 export function readTextTable(bytes: Uint8Array): TextTable {
   let text: string
   let isLossy = false
@@ -48,7 +52,8 @@ export function readTextTable(bytes: Uint8Array): TextTable {
   const [delimiter = ';'] = SEPARATORS.toSorted(
     (one, other) => firstLine.split(other).length - firstLine.split(one).length,
   )
-  return { cells: Papa.parse<string[]>(text, { delimiter, newline: '\n' }).data, isLossy }
+  const options = { delimiter, newline: '\n', preview: MAX_ROWS + 1 } as const
+  return { cells: Papa.parse<string[]>(text, options).data, isLossy }
 }
 
 /** A workbook has shielded cells too, once a program has made it of a text table. */

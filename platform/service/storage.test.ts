@@ -1,13 +1,19 @@
-import { mkdtemp, readdir, rm, stat, symlink, writeFile } from 'node:fs/promises'
+import { mkdtemp, readdir, rm, stat, statfs, symlink, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import sharp from 'sharp'
 import { afterAll, expect, test, vi } from 'vitest'
 import { newProjectDesign } from '../../src/core/three-d-project/index.ts'
 import { createService, openService, serviceMiddleware } from './index.ts'
 import { caller, draft, MODULE, signIn } from './test-client.ts'
 import { newProject } from './three-d/projects.ts'
+
+vi.mock('node:fs/promises', async (importOriginal) => {
+  const original = await importOriginal<typeof import('node:fs/promises')>()
+  return { ...original, statfs: vi.fn(original.statfs) }
+})
 
 const folder = await mkdtemp(join(tmpdir(), 'service-'))
 afterAll(() => rm(folder, { recursive: true }))
@@ -96,6 +102,26 @@ test('a full disk leaves nothing half-written, and neither does the start after 
   await openService(ownFolder)
   expect(await halfWritten()).toEqual([])
   expect((await stat(stateFile)).ino).toBe(before.ino)
+})
+
+test('photos leave room on the disk for everybody’s orders', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const ownFolder = join(folder, 'nearly-full')
+  const call = caller(await openService(ownFolder), { 'x-admin-token': 'demo-admin' })
+  const { size } = await stat(join(ownFolder, 'state.json'))
+  const disk = await statfs(ownFolder)
+  vi.mocked(statfs).mockResolvedValue({ ...disk, bavail: size * 3, bsize: 1 })
+  const create = { width: 40, height: 30, channels: 3 as const, background: '#888' }
+  const photo = await sharp({ create }).jpeg().toBuffer()
+  const photos = '/api/admin/estimates/estimate-demo-flat/rooms/bathroom/photos'
+  const imageDataUrl = `data:image/jpeg;base64,${photo.toString('base64')}`
+  expect((await call('POST', photos, { imageDataUrl })).status).toBe(500)
+  const order = { moduleKey: MODULE, estimate: draft() }
+  const saved = await call('POST', '/api/admin/estimates', order, { 'Idempotency-Key': 'op-1' })
+  expect(saved.status).toBe(201)
+  vi.mocked(statfs).mockResolvedValue(disk)
+  expect((await call('POST', photos, { imageDataUrl })).status).toBe(201)
+  log.mockRestore()
 })
 
 test('what could not be stored is neither called saved nor remembered', async () => {

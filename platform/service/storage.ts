@@ -3,7 +3,7 @@
 // place, so a power cut leaves either the old content or the new one.
 
 import { randomUUID } from 'node:crypto'
-import { mkdir, open, readdir, readFile, rename, rm, stat } from 'node:fs/promises'
+import { mkdir, open, readdir, readFile, rename, rm, stat, statfs } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { Keep } from './changes.ts'
 import type { RecordKind, StoredRecord } from './records.ts'
@@ -13,9 +13,13 @@ const FORGOTTEN_AFTER_MS = 24 * 60 * 60 * 1000
 const HALF_WRITTEN = '.new'
 const IDS = /\b[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}\b/g
 
+/** Each change writes the state anew beside the old one: pictures leave room for so many of it. */
+const SPARE_STATES = 5
+
 /** Names are the store's own; nothing from a request ever becomes one. */
 export interface FileStore {
-  write(bytes: Uint8Array): Promise<string>
+  /** An answer belongs to a change, which one company's pictures must not keep the others from. */
+  write(bytes: Uint8Array, kind?: 'picture' | 'answer'): Promise<string>
   read(name: string): Promise<Uint8Array<ArrayBuffer>>
 }
 
@@ -74,7 +78,8 @@ export async function openStorage(folder: string): Promise<Storage> {
     state,
     records,
     files: {
-      async write(bytes) {
+      async write(bytes, kind = 'picture') {
+        if (kind === 'picture') await leaveRoom(folder, bytes.length, statePath)
         const name = randomUUID()
         await replaceFiles([[join(filesFolder, name), bytes]])
         return name
@@ -107,6 +112,13 @@ async function replaceFiles(contents: [path: string, content: string | Uint8Arra
     throw error
   }
   for (const [path] of contents) await rename(path + HALF_WRITTEN, path)
+}
+
+async function leaveRoom(folder: string, bytes: number, statePath: string) {
+  const { bavail, bsize } = await statfs(folder)
+  const [state] = await Promise.allSettled([stat(statePath)]) // A new folder has none.
+  const spare = state.status === 'fulfilled' ? state.value.size * SPARE_STATES : 0
+  if (bavail * bsize < bytes + spare) throw new Error(`No room for pictures in ${folder}`)
 }
 
 async function writeWhole(path: string, content: string | Uint8Array) {

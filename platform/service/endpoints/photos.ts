@@ -3,7 +3,14 @@
 import { readCaptureRecord } from '../../../src/core/capture-record.ts'
 import { PHOTO_LIMITS } from '../../../src/core/photo-limits.ts'
 import { type Call, refuse, type Service, textIn } from '../http.ts'
-import { type Picture, pictureAnswer, readPicture, smaller } from '../images.ts'
+import {
+  drawInTurn,
+  type Photo,
+  type Picture,
+  pictureAnswer,
+  readPicture,
+  smaller,
+} from '../images.ts'
 import { hashOf } from '../secrets.ts'
 import type { EstimateRecord, StoredPhoto } from '../state.ts'
 import {
@@ -33,6 +40,18 @@ const TEXT = {
   badShape: 'Фото слишком маленькое или слишком узкое. Выберите другое.',
   cutOff: 'Фото пришло не целиком. Отправьте его ещё раз.',
 }
+
+/** Before the change that stores it: nobody's save waits for the small copy. */
+export function addPhotoReading({ app, state }: Service) {
+  app.post(`${ROOM}/photos`, async (call, next) => {
+    const record = visibleEstimate(call, state)
+    if (!(record instanceof Response))
+      call.set('photo', await drawInTurn(record.moduleKey, () => readSentPhoto(call)))
+    return next()
+  })
+}
+
+const readSentPhoto = (call: Call) => readPhoto(textIn(call.get('body'), 'imageDataUrl'))
 
 export function addPhotos(service: Service) {
   const { app, state, files, now } = service
@@ -77,7 +96,9 @@ async function addPhoto(call: Call, service: Service): Promise<Response> {
   if (record instanceof Response) return record
   const room = record.document.rooms.find(({ id }) => id === call.req.param('roomId'))
   if (!room) return refuse(call, 404, TEXT.noRoom)
-  const picture = await readPhoto(textIn(body, 'imageDataUrl'))
+  const seen = call.get('photo')
+  // An estimate that came in the meantime was not there to be asked for.
+  const picture = seen === undefined ? await readSentPhoto(call) : seen
   if (!picture) return refuse(call, 400, TEXT.notImage)
   if (picture.bytes.length > PHOTO_LIMITS.bytes) return refuse(call, 400, TEXT.tooLarge)
   if (!hasPhotoShape(picture)) return refuse(call, 400, TEXT.badShape)
@@ -120,10 +141,6 @@ function knownPhoto(
   return isSame
     ? call.json({ estimate: answerOf(record, now) })
     : refuse(call, 409, TEXT.idReused, 'photo_id_reused')
-}
-
-interface Photo extends Picture {
-  thumb: Uint8Array
 }
 
 export async function readPhoto(dataUrl: string): Promise<Photo | null> {

@@ -1,8 +1,10 @@
 // The endpoints of the price lists: the owner keeps the company's, an employee their own prices.
 
+import { setImmediate } from 'node:timers/promises'
 import { PRICE_LIST_LIMITS } from '../../../src/core/price-list.ts'
 import type { Fields } from '../../../src/core/unknown-values.ts'
 import { companyAccount } from '../credentials.ts'
+import { createFairTurns } from '../fair-turns.ts'
 import { type Call, refuse, type Service, textIn } from '../http.ts'
 import { readPriceFile, writePriceFile } from '../price-files.ts'
 import {
@@ -26,6 +28,8 @@ const TEXT = {
 
 /** Reading a file takes a while and changes nothing, so nobody's save waits for it. */
 export function addPriceFiles({ app, state }: Service) {
+  const inTurn = createFairTurns()
+
   app.post('/api/company/prices/import', async (call) => {
     const account = companyAccount(call, 'owner')
     if (account instanceof Response) return account
@@ -34,7 +38,10 @@ export function addPriceFiles({ app, state }: Service) {
     if (format !== 'csv' && format !== 'xlsx') return refuse(call, 400, TEXT.unknownFormat)
     const bytes = Buffer.from(textIn(body, 'base64'), 'base64')
     if (bytes.length > PRICE_LIST_LIMITS.fileBytes) return refuse(call, 400, TEXT.tooLarge)
-    const content = await readPriceFile(bytes, format, moduleOf(state, account).prices)
+    const content = await inTurn(account.moduleKey, async () => {
+      await setImmediate() // Between two files everybody else is answered.
+      return readPriceFile(bytes, format, moduleOf(state, account).prices)
+    })
     return content.error === undefined ? call.json(content.value) : refuse(call, 400, content.error)
   })
 }

@@ -6,7 +6,7 @@ import { PHOTO_LIMITS } from '../../../src/core/photo-limits.ts'
 import { PROJECT_LIMITS } from '../../../src/core/three-d-project/index.ts'
 import { fieldsOf } from '../../../src/core/unknown-values.ts'
 import { type Call, refuse, type Service, textIn } from '../http.ts'
-import { pictureAnswer, readPicture, smaller } from '../images.ts'
+import { drawInTurn, pictureAnswer, readPicture, smaller } from '../images.ts'
 import { changeProject, photoFilename, projectAnswer, visibleProject } from '../three-d/projects.ts'
 import { hasPhotoShape } from './photos.ts'
 import { PROJECTS } from './three-d-projects.ts'
@@ -62,7 +62,9 @@ export function addThreeDPhotos(service: Service) {
     if (found instanceof Response) return found
     const { type, file } = found.photo
     const bytes = await files.read(file)
-    const preview = await smaller(bytes, 'jpeg', PREVIEW_SIZE)
+    const preview = await drawInTurn(found.record.moduleKey, () =>
+      smaller(bytes, 'jpeg', PREVIEW_SIZE),
+    )
     return preview
       ? pictureAnswer(new Uint8Array(preview), 'image/jpeg')
       : pictureAnswer(bytes, type)

@@ -9,7 +9,7 @@ import { maySee, notSignedIn } from '../credentials.ts'
 import { createFairTurns } from '../fair-turns.ts'
 import { PICTURES, progressOf } from '../generations.ts'
 import { type Call, refuse, type Service, textIn } from '../http.ts'
-import { isWhole, pictureAnswer, readPicture } from '../images.ts'
+import { drawInTurn, isWhole, pictureAnswer, readPicture } from '../images.ts'
 import { newToken } from '../secrets.ts'
 import { type EstimateRecord, findModule, type StoredGeneration } from '../state.ts'
 import { answerOf, mediaOf, ownMediaOf, raiseRevision, visibleEstimate } from './estimates.ts'
@@ -131,8 +131,8 @@ async function newPicture(
   if (!solution) return refuse(call, 404, TEXT.noSolution)
   const markup =
     typeof markupImageDataUrl === 'string' ? await readPicture(markupImageDataUrl) : null
-  if (markupImageDataUrl !== undefined && !(markup && (await isWhole(markup))))
-    return refuse(call, 400, TEXT.badMarkup)
+  const isReadable = markup && (await drawInTurn(record.moduleKey, () => isWhole(markup)))
+  if (markupImageDataUrl !== undefined && !isReadable) return refuse(call, 400, TEXT.badMarkup)
   return {
     solutionId: solution.id,
     solutionName: solution.name,
