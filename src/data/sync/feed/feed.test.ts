@@ -128,7 +128,8 @@ test('the first synchronisation asks once for all estimates', async () => {
 test('an estimate that is younger than the list of its pass gets its number too', async () => {
   const phone = await signedInPhone()
   phone.line.pass = async (request) => {
-    if (!request.path.startsWith('/api/mobile/changes')) return request.answer()
+    const hasList = phone.requests.some((asked) => asked.includes('/estimates?'))
+    if (!hasList || !request.path.startsWith('/api/mobile/changes')) return request.answer()
     phone.line.pass = lostSaves
     await phone.save(draftWith('Дом'))
     await phone.core.sync.run()

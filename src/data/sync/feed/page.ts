@@ -37,14 +37,17 @@ export async function nextPage(
   return next.stop ? next : { value: { ...next.value, isPutBack } }
 }
 
-/** What the phone will know the feed by, when it has compared everything and goes on from `cursor`. */
-export async function newestEntry(pass: Pass, cursor: number): Promise<Read<Entry | null>> {
-  const page = await readPage(pass, cursor, Math.max(0, cursor - LOOK_BACK))
-  if (page.stop) return page
-  const { entries, latestSeq } = page.value
-  // Put back since the list was made.
-  if (latestSeq !== null && latestSeq < cursor) return { stop: UNREACHABLE }
-  return { value: entries.findLast(({ seq }) => seq <= cursor) ?? null }
+/**
+ * Where the feed ends now, and what the phone will know it by. Null: it does not tell, and the phone goes on
+ * from where its list was made.
+ */
+export async function feedEnd(pass: Pass): Promise<{ seq: number; entry: Entry | null } | null> {
+  const first = await readPage(pass, 0, 0)
+  const seq = first.stop ? null : first.value.latestSeq
+  if (seq === null) return null
+  const last = await readPage(pass, seq, Math.max(0, seq - LOOK_BACK))
+  const entries = last.stop ? [] : last.value.entries
+  return { seq, entry: entries.findLast((entry) => entry.seq <= seq) ?? null }
 }
 
 interface Page {

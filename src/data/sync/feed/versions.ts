@@ -7,6 +7,7 @@ import { selectRow, selectRows } from '../../phone-store/rows.ts'
 import type { AttachmentRow, EstimateRow } from '../../phone-store/types.ts'
 import { readRecord, timeText } from '../../phone-store/values.ts'
 import {
+  archiveLost,
   followPhotosOnly,
   hasConflict,
   isLocalVersionSynced,
@@ -74,6 +75,12 @@ export async function applyServerChange(
     const message = isPutBack ? PUT_BACK : CHANGED_ON_BOTH_SIDES
     await conflict(pass, row, { kind: 'revision', server: version, revision, message, isPutBack })
     return 'conflict'
+  }
+  // It was lost there, or the access to it withdrawn: which of the two, nobody can tell any more.
+  if (isRevived && !isSame && row.server_revision === 0) {
+    const { id: estimate_id, doc_json: docJson } = row
+    const lost = { estimate_id, kind: 'revision', docJson, server_revision: 0 } as const
+    await archiveLost(pass.db, lost, pass.now)
   }
   // Deleted on the phone with the deletion still to be sent, it stays deleted.
   const kept = { ...row, deleted_at: isGone ? null : row.deleted_at }

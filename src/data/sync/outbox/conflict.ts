@@ -42,7 +42,7 @@ export async function recordConflict(
   const { kind, message } = keepsRejection ? open : conflict
   const server = serverSide(conflict, open)
   if (open && isLostVersion(open, server, conflict.isPutBack))
-    await archiveServerSide(db, open, now)
+    await archiveLost(db, { ...open, docJson: open.server_doc_json }, now)
   await db.run(
     `INSERT INTO conflicts (estimate_id, op_id, kind, local_doc_json, server_doc_json,
        server_revision, message, detected_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?)
@@ -89,11 +89,16 @@ function isLostVersion(
   return next.revision !== null && next.revision <= (server_revision ?? 0)
 }
 
-async function archiveServerSide(db: DatabaseAdapter, open: ConflictRow, now: Clock) {
+/** Nobody is asked about it, yet nobody else may have it. */
+export async function archiveLost(
+  db: DatabaseAdapter,
+  lost: Pick<ConflictRow, 'estimate_id' | 'kind' | 'server_revision'> & { docJson: string | null },
+  now: Clock,
+): Promise<void> {
   await db.run(
     `INSERT INTO conflict_archive (estimate_id, kind, choice, discarded_doc_json, server_revision,
        archived_at) VALUES (?, ?, 'lost by the service', ?, ?, ?)`,
-    [open.estimate_id, open.kind, open.server_doc_json, open.server_revision, timeText(now)],
+    [lost.estimate_id, lost.kind, lost.docJson, lost.server_revision, timeText(now)],
   )
 }
 

@@ -2,7 +2,7 @@
 // stores the change itself. Nothing here opens a transaction or talks to the network.
 
 export { followPhotosOnly, keepBase } from './base.ts'
-export { recordConflict } from './conflict.ts'
+export { archiveLost, recordConflict } from './conflict.ts'
 export {
   heardLately,
   isOfAnotherPast,

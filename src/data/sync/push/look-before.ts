@@ -6,7 +6,7 @@ import type { SyncSession } from '../../network-session/types.ts'
 import type { OutboxRow } from '../../phone-store/types.ts'
 import { compareSoon } from '../feed/cursor.ts'
 import { heardLately, isOfAnotherPast, rememberVersions, seenVersions } from '../outbox/index.ts'
-import type { Answer } from './outcomes.ts'
+import { type Answer, outcomeOf } from './outcomes.ts'
 import { queueAgain, type RowWork, whileSending } from './rows.ts'
 
 /** Null: the row may go out. An answer refuses this question, and would refuse the row as well. */
@@ -18,8 +18,11 @@ export async function lookBefore(
   const seen = (await seenVersions(db, id)).get(id)
   if (seen?.revision === base && heardLately(seen, now)) return null
   const answer = await session.send(`/api/admin/estimates/${encodeURIComponent(id)}`)
-  if (answer.status === 404) return null
-  if (answer.status !== 200) return answer
+  if (answer.status !== 200) {
+    // What is refused for good is refused for the row's own sake, which the row itself has to hear.
+    const { action } = outcomeOf('estimate.upsert', answer)
+    return action === 'fail' ? null : answer
+  }
   const { estimate } = answer.data
   // The service itself refuses a document over another number, but takes a photo.
   if (!isPlainRecord(estimate) || (estimate.revision !== base && !op.startsWith('photo.')))
