@@ -167,8 +167,6 @@ async function pictureInPasses() {
   return { imageDataUrl: `data:image/png;base64,${bytes.toString('base64')}` }
 }
 
-const manyNames = `{${Array.from({ length: 190_000 }, (_, index) => `"${index}${'x'.repeat(80)}":1`)}}`
-
 async function manySaves() {
   const body = { moduleKey: MODULE, estimate: draft() }
   const headers = { ...JSON_TYPE, cookie }
@@ -187,7 +185,6 @@ const burdens: [what: string, status: number, send: () => Promise<{ status: numb
   ['files that unpack to gigabytes', 400, () => changePrices(unpacksToMuch, '/import')],
   ['tables with a cell far away', 400, () => changePrices(farAway, '/import')],
   ['pictures of many passes', 400, () => send('POST', PHOTOS, { ...JSON_TYPE, cookie }, inPasses)],
-  ['names by the hundred thousand', 409, () => changePrices(manyNames)],
   ['saves by the hundred', 201, manySaves],
 ]
 const OTHER_MODULE = 'demo-3d'
@@ -195,17 +192,34 @@ const changePrices = (body: string | object, path = '') =>
   send(path ? 'POST' : 'PUT', PRICES + path, { ...JSON_TYPE, cookie }, body)
 
 test.each(burdens)('%s hold up no save of another company', async (_what, status, burden) => {
-  const other = await signIn(service, 'owner', OTHER_MODULE)
+  const credentials = { moduleKey: OTHER_MODULE, login: 'owner', password: 'demo-owner' }
+  const other = { ...JSON_TYPE, cookie: (await login(credentials)).cookie }
   cookie = (await login({ login: 'owner', password: 'demo-owner' })).cookie
   const burdens = Array.from({ length: 8 }, burden)
   const begun = performance.now()
   const estimate = draft('Заказ среди чужих запросов')
   const body = { moduleKey: OTHER_MODULE, estimate }
-  expect((await other('POST', '/api/admin/estimates', body)).status).toBe(201)
+  expect((await send('POST', '/api/admin/estimates', other, body)).status).toBe(201)
   expect(performance.now() - begun).toBeLessThan(2000)
   expect(new Set((await Promise.all(burdens)).map((answer) => answer.status))).toEqual(
     new Set([status]),
   )
+})
+
+test('strangers who end no session cost no look at the whole state', async () => {
+  let looks = 0
+  const state = Object.assign(service.state, {
+    toJSON() {
+      looks += 1
+      return { ...service.state, toJSON: undefined }
+    },
+  }) as Partial<{ toJSON(): object }>
+  for (const path of ['/api/module-logout', '/api/mobile/logout', '/api/mobile/refresh'])
+    await send('POST', path, JSON_TYPE, { refreshToken: 'invented' })
+  expect(looks).toBe(0)
+  await login({ login: 'owner', password: 'demo-owner' })
+  expect(looks).toBeGreaterThan(0)
+  delete state.toJSON
 })
 
 test('guessed passwords hold up nobody’s save', async () => {

@@ -61,7 +61,7 @@ export function createChange(
     records.undo()
   }
 
-  return (work, outcomeOf = () => 'keep', caller = '') =>
+  return (work, outcomeOf = usualOutcome, caller = '') =>
     inTurn(caller, async () => {
       try {
         const result = await work()
@@ -74,4 +74,9 @@ export function createChange(
         throw error
       }
     })
+}
+
+/** Comparing the state with the stored one takes a while in a large company, and strangers are refused often. */
+function usualOutcome(result: unknown): Outcome {
+  return result instanceof Response && result.status >= 400 ? 'leave' : 'keep'
 }

@@ -1,6 +1,8 @@
 // One task at a time, and whoever waits takes turns: a load of one caller's tasks delays the next caller
 // by one of them.
 
+import { setTimeout } from 'node:timers/promises'
+
 interface FairTurnsOptions {
   /** How many may wait, of one caller and in all. */
   limits?: { each: number; all: number }
@@ -44,4 +46,12 @@ export function createFairTurns({
       next()
     }
   }
+}
+
+/** For a task in which nobody else is answered: a load of them leaves half of the time to everybody. */
+export async function withPause<Result>(task: () => Result): Promise<Result> {
+  const begun = performance.now()
+  const result = task()
+  await setTimeout(performance.now() - begun)
+  return result
 }

@@ -1,13 +1,12 @@
 // What happens to every request before its endpoint: other origins, the size and form of the body,
 // and who is calling.
 
-import { setTimeout } from 'node:timers/promises'
 import type { MiddlewareHandler } from 'hono'
 import { getCookie } from 'hono/cookie'
 import { HTTPException } from 'hono/http-exception'
 import { type Fields, isPlainRecord } from '../../src/core/unknown-values.ts'
 import { callerKey, notSignedIn, readCredentials, SESSION_COOKIE } from './credentials.ts'
-import { createFairTurns } from './fair-turns.ts'
+import { createFairTurns, withPause } from './fair-turns.ts'
 import { type App, type Call, refuse, type Service } from './http.ts'
 
 const MAX_BODY_BYTES = 20 * 1024 * 1024
@@ -125,14 +124,6 @@ async function readSent({ req }: Call, limit: number): Promise<Uint8Array | null
     else pieces.length = 0
   }
   return length <= limit ? Buffer.concat(pieces) : null
-}
-
-/** Whoever sends a load of large ones leaves half of the time to everybody else. */
-async function withPause<Result>(task: () => Result): Promise<Result> {
-  const begun = performance.now()
-  const result = task()
-  await setTimeout(performance.now() - begun)
-  return result
 }
 
 /** An empty body is one without fields: pages name a content type with every request. */

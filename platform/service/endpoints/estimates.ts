@@ -13,6 +13,7 @@ import * as roomSpec from '../../../src/core/room-spec/index.ts'
 import type { Checked } from '../../../src/core/unknown-values.ts'
 import type { RoomPhoto, RoomVisualization } from '../../../src/data/data-source/contract.ts'
 import { closedTo, maySee, notSignedIn, personalAccount } from '../credentials.ts'
+import { createFairTurns, withPause } from '../fair-turns.ts'
 import { emptyVisualization, visualizationAnswer } from '../generations.ts'
 import { type Call, refuse, type Service } from '../http.ts'
 import { operationId } from '../repeats.ts'
@@ -51,20 +52,26 @@ type EstimateAnswer = Omit<EstimateDraft, 'rooms'> &
 export function addEstimates(service: Service) {
   const { app, state, now } = service
 
+  const inTurn = createFairTurns()
+
   app.get('/api/admin/estimates', (call) => {
     const moduleKey = call.req.query('module')
     const closed = closedTo(call, moduleKey)
     if (closed) return closed
     const module = findModule(state, moduleKey)
     if (!module) return refuse(call, 404, TEXT.noModule)
-    const estimates = state.estimates.filter(
-      (record) => record.moduleKey === module.key && maySee(call.get('credentials'), record),
-    )
-    return call.json({
-      estimates: estimates.map((record) => answerOf(record, now())),
-      latestSeq: module.latestSeq,
-      accessPolicyVersion: 1,
-    })
+    /** All of one moment: phones go on from `latestSeq`. */
+    const answer = () => {
+      const estimates = state.estimates.filter(
+        (record) => record.moduleKey === module.key && maySee(call.get('credentials'), record),
+      )
+      return call.json({
+        estimates: estimates.map((record) => answerOf(record, now())),
+        latestSeq: module.latestSeq,
+        accessPolicyVersion: 1,
+      })
+    }
+    return inTurn(module.key, () => withPause(answer))
   })
 
   app.post('/api/admin/estimates', (call) => createEstimate(call, service, crypto.randomUUID()))

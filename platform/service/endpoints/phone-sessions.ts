@@ -51,13 +51,13 @@ export function addPhoneSessions(service: Service) {
 
   app.post('/api/mobile/logout', async (call) => {
     const refreshTokenHash = hashOf(textIn(call.get('body'), 'refreshToken'))
-    await change(() => {
-      state.phoneSessions = state.phoneSessions.filter(
-        (session) =>
-          session.refreshTokenHash !== refreshTokenHash &&
-          !session.renewals.some(({ spentTokenHash }) => spentTokenHash === refreshTokenHash),
-      )
-    })
+    const isOther = (session: PhoneSession) =>
+      session.refreshTokenHash !== refreshTokenHash &&
+      !session.renewals.some(({ spentTokenHash }) => spentTokenHash === refreshTokenHash)
+    if (!state.phoneSessions.every(isOther))
+      await change(() => {
+        state.phoneSessions = state.phoneSessions.filter(isOther)
+      })
     return call.json({})
   })
 

@@ -63,7 +63,7 @@ export function addWebSessions({ app, state, change, now }: Service) {
   })
 
   app.post('/api/module-logout', async (call) => {
-    await change(() => endSession(call, state))
+    if (call.get('credentials').length > 0) await change(() => endSession(call, state))
     deleteCookie(call, SESSION_COOKIE, { path: '/' })
     return call.json({})
   })
