@@ -93,6 +93,8 @@ function readAddress(url = '/', origin: string) {
 
 export async function serve({ web, phone, service, port = 0 }: ServerOptions) {
   const server = createServer()
+  // Thousands sent ahead of their answers would all come before anybody else's; a browser just connects anew.
+  server.maxRequestsPerSocket = 100
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject)
     server.listen(port, '127.0.0.1', resolve)
