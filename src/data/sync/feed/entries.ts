@@ -6,6 +6,7 @@ import type { EstimateRow, OutboxRow } from '../../phone-store/types.ts'
 import {
   forgetSent,
   heardLately,
+  isContradicted,
   isOfAnotherPast,
   markOpApplied,
   refreshSyncState,
@@ -68,8 +69,10 @@ async function followPage(pass: Pass, cursor: number): Promise<'more' | 'end' | 
   const isScannedOn = scanned !== null && scanned > followed && scanned <= (latestSeq ?? -1)
   const isEnd = isScannedOn ? scanned === latestSeq : entries.length === 0 || followed === latestSeq
   const isLost = isEnd && sent !== null && !entries.some(isCausedBy(sent))
+  const seen = entries.length > 0 ? await seenVersions(pass.db) : null
+  const isContrary = entries.some((entry) => isContradicted(seen?.get(entry.estimateId), entry))
   // Before a version made since then takes the place of what the phone alone has.
-  if (isLost && !heardLately(sent, pass.now))
+  if (isContrary || (isLost && !heardLately(sent, pass.now)))
     return (await fullReconcile(pass, 'put back')) ?? 'more'
 
   for (const entry of entries) {

@@ -124,6 +124,21 @@ test('a phone that only reads notices somebody else at the revision of its own s
   expect(await phone.state(phone.old.id)).toBe('conflict')
 })
 
+test('a save whose revision the feed gives to somebody else is not replaced by what came after', async () => {
+  const phone = await phoneWithBackup()
+  const { data } = await phone.core.loadEstimate(phone.old.id)
+  await phone.save(draftWith('Дом с баней'), data.estimate)
+  await phone.core.sync.run()
+  await phone.core.db.run("DELETE FROM meta WHERE key = 'last_sent'") // as after a later delivery
+  phone.putBack()
+  for (const revision of [1, 2]) await phone.edit(`Дом ${revision}`, revision)
+  await phone.core.sync.inbound.run()
+  expect(await phone.core.getConflict?.(phone.old.id)).toMatchObject({
+    local: { customerName: 'Дом с баней' },
+    server: { customerName: 'Дом 2' },
+  })
+})
+
 test('a second server that lags behind is no restored backup', async () => {
   const phone = await phoneWithBackup()
   const gone = await phone.save(draftWith('Гараж'))

@@ -5,6 +5,7 @@ export { followPhotosOnly, keepBase } from './base.ts'
 export { archiveLost, recordConflict } from './conflict.ts'
 export {
   heardLately,
+  isContradicted,
   isOfAnotherPast,
   isSeenVersion,
   rememberVersions,

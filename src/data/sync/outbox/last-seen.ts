@@ -16,6 +16,8 @@ interface Seen {
   updatedAt: unknown
   /** When the service was last heard to have it. */
   heardMs: number
+  /** The phone's own delivery that made it. */
+  opId?: string | undefined
 }
 
 /** By estimate. */
@@ -26,12 +28,13 @@ export async function rememberVersions(
   db: DatabaseAdapter,
   versions: Iterable<ServerEstimate>,
   now: Clock,
+  opId?: string,
 ): Promise<void> {
   const heardMs = now()
   const seen = [...versions].flatMap(({ id, revision, updatedAt }) =>
     updatedAt === undefined
       ? []
-      : [[PREFIX + id, JSON.stringify({ revision, updatedAt, heardMs } satisfies Seen)]],
+      : [[PREFIX + id, JSON.stringify({ revision, updatedAt, heardMs, opId } satisfies Seen)]],
   )
   if (seen.length === 0) return
   await db.run(
@@ -75,3 +78,9 @@ export const isOfAnotherPast = (
 
 export const isSeenVersion = (seen: Seen | undefined, version: ServerEstimate): boolean =>
   seen?.revision === version.revision && seen?.updatedAt === version.updatedAt
+
+/** The feed names another change at the revision that the phone's own delivery has made. */
+export const isContradicted = (
+  seen: Seen | undefined,
+  { revision, causedByOpId }: { revision: number | null; causedByOpId?: string },
+): boolean => seen?.opId !== undefined && seen.revision === revision && seen.opId !== causedByOpId

@@ -62,7 +62,15 @@ export function blockOnConflict(
     }
     await settle(work, current, { state: 'conflict', last_error: message })
     await recordConflict(db, { estimateId, opId, kind, server, message, now })
-    if (current.base_revision === 0) await sendPhotosMissingThere(work, current, server)
+    // Put back to an earlier state: from here on the phone counts revisions as the service does now.
+    const isPutBack = server !== null && Number(server.revision) < (current.base_revision ?? 0)
+    if (isPutBack)
+      await db.run('UPDATE estimates SET server_revision = ? WHERE id = ?', [
+        integerOrNull(server.revision),
+        estimateId,
+      ])
+    if (isPutBack || current.base_revision === 0)
+      await sendPhotosMissingThere(work, current, server)
     return 'blocked'
   })
 }

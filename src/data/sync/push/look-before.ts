@@ -28,7 +28,10 @@ export async function lookBefore(
   if (!isPlainRecord(estimate) || (estimate.revision !== base && !op.startsWith('photo.')))
     return null
   if (isOfAnotherPast(seen, estimate, now)) return 'another past'
-  if (estimate.revision === base) await rememberVersions(db, [estimate], now)
+  if (estimate.revision === base) {
+    const opId = seen?.revision === base ? seen.opId : undefined
+    await rememberVersions(db, [estimate], now, opId)
+  }
   return null
 }
 
