@@ -254,6 +254,20 @@ test('who comes back to an order types over what others have made of it, not ove
   })
 })
 
+test('the total that was read aloud is not found in the next order', async () => {
+  const { page, cards } = await openOrders()
+  const said = () => page.locator('#summary-said').textContent()
+  await cards.first().getByRole('button').first().click()
+  await page.getByText('Скидка и аванс').first().click()
+  await page.getByText('В процентах', { exact: true }).click()
+  await page.getByLabel('Скидка, %').fill('10')
+  await expect.poll(said, { timeout: 5000 }).toMatch(/^Итого: \d/)
+  await page.getByRole('button', { name: '‹ Смета' }).click()
+  await page.getByRole('button', { name: '‹ Объекты' }).click()
+  await page.getByRole('button', { name: '+ Новый замер' }).click()
+  expect(await said()).toBe('')
+})
+
 test('what others change waits on the phone until a begun form is left, and new prices come with it', async () => {
   const { page, context } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
   await signInOnPhone(page, 'anna')

@@ -116,7 +116,10 @@ export function sayNewTotal() {
   const isOfOpenDocument = keepsDocument()
   const kopecks = state.localSummary?.totalKopecks ?? 0
   clearTimeout(saying)
-  if (!said?.isOfOpenDocument()) said = { isOfOpenDocument, kopecks }
+  if (!said?.isOfOpenDocument()) {
+    said = { isOfOpenDocument, kopecks }
+    setText(byId('summary-said'), '') // Whoever reads on from here would find another estimate's total.
+  }
   if (said.kopecks === kopecks) return
   saying = setTimeout(() => {
     said = { isOfOpenDocument, kopecks }
