@@ -102,8 +102,14 @@ export async function createService(options: ServiceOptions = {}): Promise<Servi
 /** A service that keeps its data in a folder and goes on with what it finds there. */
 export async function openService(
   folder: string,
-  options: Omit<ServiceOptions, 'state' | 'records' | 'files' | 'keep'> = {},
+  {
+    freeBytes,
+    ...options
+  }: Omit<ServiceOptions, 'state' | 'records' | 'files' | 'keep'> & {
+    /** On the folder's disk; asked of the system when absent. */
+    freeBytes?: (folder: string) => Promise<number>
+  } = {},
 ): Promise<Service> {
-  const { state, ...storage } = await openStorage(folder)
+  const { state, ...storage } = await openStorage(folder, freeBytes)
   return createService({ ...options, ...storage, ...(state && { state }) })
 }

@@ -1,4 +1,4 @@
-import { mkdtemp, readdir, rm, stat, statfs, symlink, writeFile } from 'node:fs/promises'
+import { mkdtemp, readdir, rm, stat, symlink, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -9,11 +9,6 @@ import { newProjectDesign } from '../../src/core/three-d-project/index.ts'
 import { createService, openService, serviceMiddleware } from './index.ts'
 import { caller, draft, MODULE, signIn } from './test-client.ts'
 import { newProject } from './three-d/projects.ts'
-
-vi.mock('node:fs/promises', async (importOriginal) => {
-  const original = await importOriginal<typeof import('node:fs/promises')>()
-  return { ...original, statfs: vi.fn(original.statfs) }
-})
 
 const folder = await mkdtemp(join(tmpdir(), 'service-'))
 afterAll(() => rm(folder, { recursive: true }))
@@ -107,10 +102,10 @@ test('a full disk leaves nothing half-written, and neither does the start after 
 test('photos leave room on the disk for everybody’s orders', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})
   const ownFolder = join(folder, 'nearly-full')
-  const call = caller(await openService(ownFolder), { 'x-admin-token': 'demo-admin' })
-  const { size } = await stat(join(ownFolder, 'state.json'))
-  const disk = await statfs(ownFolder)
-  vi.mocked(statfs).mockResolvedValue({ ...disk, bavail: size * 3, bsize: 1 })
+  let free = Number.POSITIVE_INFINITY
+  const service = await openService(ownFolder, { freeBytes: async () => free })
+  const call = caller(service, { 'x-admin-token': 'demo-admin' })
+  free = (await stat(join(ownFolder, 'state.json'))).size * 3
   const create = { width: 40, height: 30, channels: 3 as const, background: '#888' }
   const photo = await sharp({ create }).jpeg().toBuffer()
   const photos = '/api/admin/estimates/estimate-demo-flat/rooms/bathroom/photos'
@@ -119,7 +114,7 @@ test('photos leave room on the disk for everybody’s orders', async () => {
   const order = { moduleKey: MODULE, estimate: draft() }
   const saved = await call('POST', '/api/admin/estimates', order, { 'Idempotency-Key': 'op-1' })
   expect(saved.status).toBe(201)
-  vi.mocked(statfs).mockResolvedValue(disk)
+  free = Number.POSITIVE_INFINITY
   expect((await call('POST', photos, { imageDataUrl })).status).toBe(201)
   log.mockRestore()
 })

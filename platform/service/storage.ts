@@ -47,7 +47,7 @@ export function memoryFiles(): FileStore {
   }
 }
 
-export async function openStorage(folder: string): Promise<Storage> {
+export async function openStorage(folder: string, freeBytes = freeBytesOf): Promise<Storage> {
   const statePath = join(folder, 'state.json')
   const filesFolder = join(folder, 'files')
   const recordPath = (kind: RecordKind, id: string) => join(folder, 'records', kind, `${id}.json`)
@@ -79,7 +79,7 @@ export async function openStorage(folder: string): Promise<Storage> {
     records,
     files: {
       async write(bytes, kind = 'picture') {
-        if (kind === 'picture') await leaveRoom(folder, bytes.length, statePath)
+        if (kind === 'picture') await leaveRoom(await freeBytes(folder), bytes.length, statePath)
         const name = randomUUID()
         await replaceFiles([[join(filesFolder, name), bytes]])
         return name
@@ -114,11 +114,15 @@ async function replaceFiles(contents: [path: string, content: string | Uint8Arra
   for (const [path] of contents) await rename(path + HALF_WRITTEN, path)
 }
 
-async function leaveRoom(folder: string, bytes: number, statePath: string) {
+async function freeBytesOf(folder: string): Promise<number> {
   const { bavail, bsize } = await statfs(folder)
+  return bavail * bsize
+}
+
+async function leaveRoom(free: number, bytes: number, statePath: string) {
   const [state] = await Promise.allSettled([stat(statePath)]) // A new folder has none.
   const spare = state.status === 'fulfilled' ? state.value.size * SPARE_STATES : 0
-  if (bavail * bsize < bytes + spare) throw new Error(`No room for pictures in ${folder}`)
+  if (free < bytes + spare) throw new Error(`No room for pictures beside ${statePath}`)
 }
 
 async function writeWhole(path: string, content: string | Uint8Array) {
