@@ -7,7 +7,7 @@ import sharp from 'sharp'
 import { beforeAll, expect, test, vi } from 'vitest'
 import type { ThreeDProject } from '../../src/core/three-d-project/types.ts'
 import { workWithoutEstimates } from './editor-page.ts'
-import { MODULE, openPage, signIn, useSite } from './site.ts'
+import { MODULE, openPage, PHONE, signIn, useSite } from './site.ts'
 
 const site = useSite()
 const PROJECTS = '/api/admin/three-d-projects'
@@ -105,12 +105,15 @@ test('the sheet stands on one page of A4, whatever the project is called', async
     field.dispatchEvent(new Event('input'))
   })
   const [sheet] = await Promise.all([page.waitForEvent('popup'), press('Открыть лист проекта')])
-  await sheet.getByRole('heading', { name: '<b>Зал</b> & "кухня"' }).waitFor()
+  const heading = sheet.getByRole('heading', { name: '<b>Зал</b> & "кухня"' })
+  await heading.waitFor()
   expect(await sheet.title()).toBe('<b>Зал</b> & "кухня"')
   const picture = sheet.getByAltText('3D-визуализация комнаты')
   expect(await picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1400)
   const paper = (await sheet.pdf({ preferCSSPageSize: true })).toString('latin1')
   expect(paper.match(/\/Type \/Page\b/g)).toHaveLength(1)
+  await sheet.setViewportSize(PHONE.viewport)
+  expect((await heading.boundingBox())?.height).toBeLessThan(40) // on one line
   await sheet.close()
 
   await press('Зафиксировать версию')
