@@ -39,6 +39,8 @@ export function wirePanel() {
 
 function openPage(page: PanelPage) {
   state.panelPage = page
+  // There, steps stand on the picture in the sign's place.
+  if (page === 'selection') byId('viewport').classList.add('is-touched')
   for (const section of document.querySelectorAll<HTMLElement>('[data-panel]'))
     section.hidden = section.dataset.panel !== page
   for (const tab of document.querySelectorAll<HTMLElement>('[data-tab]'))
