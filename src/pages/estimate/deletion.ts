@@ -21,7 +21,7 @@ const TEXT = {
   deletedElsewhere: 'Смета удалена.',
   inputOfDeleted: (when: string) =>
     `Этой сметы больше нет: её удалили. На этом устройстве осталась копия от ${when}. Восстановить её как новую смету?`,
-  goesOnAsNew: 'Ввод продолжен как новая смета.',
+  goesOnAsNew: 'Ввод продолжен как новая смета, без фото и 3D-проектов.',
 }
 
 export async function deleteLocalEstimate() {
