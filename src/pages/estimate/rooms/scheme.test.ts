@@ -38,6 +38,11 @@ describe('a room of 5 × 4 m', () => {
     const html = schemePanelHtml(room)
     expect(labelsOf(html).slice(0, 3)).toEqual(['6.40 м', '5.00 м', '4.00 м'])
     expect(html).not.toContain('в сантиметрах')
+    const half = schemePanelHtml(roomOf(rectangle(5500, 3000))) // 6.265 m
+    expect([labelsOf(half)[0], wordsOf(half)]).toEqual([
+      '6.26 м',
+      expect.stringContaining('A–C 6.26 м'),
+    ])
   })
 
   test('is shown in space with its walls, ceiling and holes', () => {

@@ -192,7 +192,8 @@ function diagonalsLegendHtml(diagonals: SchemeDiagonal[]): string {
   if (diagonals.length === 0) return ''
   const parts = diagonals.map(({ a, b, lengthMm, source }) => {
     const word = source === 'measured' ? 'измерено' : 'вычислено'
-    return `${vertexLabel(a)}–${vertexLabel(b)} ${meters(lengthMm)} м (${word})`
+    // Rounded as on the plan above, or one diagonal would have two lengths.
+    return `${vertexLabel(a)}–${vertexLabel(b)} ${formatLengthLabel(lengthMm, 'm')} (${word})`
   })
   return `<p class="estimate-scheme-totals">Диагонали: ${parts.join(' · ')}</p>`
 }
