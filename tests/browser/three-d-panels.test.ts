@@ -127,6 +127,9 @@ test('a save takes along what was typed into an open form, and outlives an expir
   await status.filter({ hasText: 'внутри контура комнаты' }).waitFor()
   await typeAndSave('0.9')
   await status.filter({ hasText: 'Проект сохранён · версия 1.' }).waitFor()
+  await page.locator('#obstacle-list').getByText('Шкаф').click()
+  await typeAndSave('')
+  await status.filter({ hasText: 'Проект сохранён · версия 2.' }).waitFor()
   expect(await textOf(page, 'obstacle-list')).toContain('0.9 × 0.6 × 2.4 м')
   expect(errors).toEqual([])
 
@@ -138,7 +141,7 @@ test('a save takes along what was typed into an open form, and outlives an expir
   await page.getByLabel('Пароль модуля').press('Enter')
   await page.locator('#module-auth-status', { hasText: 'Вы вошли' }).waitFor()
   await save.click()
-  await status.filter({ hasText: 'Проект сохранён · версия 2.' }).waitFor()
+  await status.filter({ hasText: 'Проект сохранён · версия 3.' }).waitFor()
 })
 
 test('a measured room is shown and keeps its measure', async () => {

@@ -33,6 +33,12 @@ export function fillForm<Name extends string>(
 export const isTypedOver = (fields: Record<string, string>) =>
   Object.values(fields).some((id) => typed(id) !== filled.get(input(id)))
 
+/** An emptied field names no other value: the one of the design stands there again. */
+export function refillEmptied(fields: Record<string, string>) {
+  for (const field of Object.values(fields).map(input))
+    if (field.value === '') field.value = filled.get(field) ?? ''
+}
+
 /** The fields whose number may still get another digit. */
 const halfTyped = new WeakSet<HTMLInputElement>()
 

@@ -2,11 +2,12 @@
 // button is pressed; whoever saves in the middle of it must not lose it.
 
 import { byId } from '../../../widgets/dom.ts'
-import { input } from './fields.ts'
+import { input, isTypedOver, refillEmptied } from './fields.ts'
 
 interface EntryForm {
-  /** Whether an entry of the room is being changed, and something of it was typed. */
-  isTyped(): boolean
+  fields: Record<string, string>
+  /** Whether an entry of the room is being changed. */
+  isEditing(): boolean
   /** Answers the refusal as a sentence; empty when there was none. */
   apply(): string
 }
@@ -18,12 +19,18 @@ export function keepOnSave(form: EntryForm) {
   forms.push(form)
 }
 
-export const isTypedInForm = () => forms.some((form) => form.isTyped())
+const isTyped = ({ fields, isEditing }: EntryForm) => isEditing() && isTypedOver(fields)
 
-/** Ends at the first refusal, which it answers. */
+export const isTypedInForm = () => forms.some(isTyped)
+
+/**
+ * Ends at the first refusal, which it answers. A form's own button makes the least size of an emptied field,
+ * for all to see; a save must not store that unseen.
+ */
 export function applyForms(): string {
   for (const form of forms) {
-    const refusal = form.isTyped() ? form.apply() : ''
+    if (form.isEditing()) refillEmptied(form.fields)
+    const refusal = isTyped(form) ? form.apply() : ''
     if (refusal) return refusal
   }
   return ''

@@ -14,7 +14,7 @@ import { setText } from '../../../widgets/parts.ts'
 import { projectRoom, selectedItem } from '../facts.ts'
 import { operations } from '../operations.ts'
 import { state } from '../state.ts'
-import { fillForm, input, isTypedOver, readForm, select, typed } from './fields.ts'
+import { fillForm, input, readForm, select, typed } from './fields.ts'
 import { keepOnSave, pressOnEnter } from './forms.ts'
 import {
   addItem,
@@ -90,7 +90,8 @@ export function wireFurniture() {
   pressOnEnter(NEW, 'add-obstacle')
   pressOnEnter(SELECTED, 'apply-obstacle-edit')
   keepOnSave({
-    isTyped: () => selectedItem() !== null && isTypedOver({ ...SELECTED, ...FRONTS }),
+    fields: { ...SELECTED, ...FRONTS },
+    isEditing: () => selectedItem() !== null,
     apply: applyForm,
   })
 }

@@ -7,7 +7,7 @@ import { byId } from '../../../widgets/dom.ts'
 import { operations } from '../operations.ts'
 import { edit } from '../project/record.ts'
 import { state } from '../state.ts'
-import { fillForm, isTypedOver, readForm } from './fields.ts'
+import { fillForm, readForm } from './fields.ts'
 import { keepOnSave, pressOnEnter } from './forms.ts'
 import { createRows, type Row, showFormState } from './rows.ts'
 
@@ -40,7 +40,8 @@ export function wireLightLines() {
   byId(BUTTONS.cancel).addEventListener('click', () => markEdited(null))
   pressOnEnter(FIELDS, BUTTONS.apply)
   keepOnSave({
-    isTyped: () => state.screen.editingLightLineId !== null && isTypedOver(FIELDS),
+    fields: FIELDS,
+    isEditing: () => state.screen.editingLightLineId !== null,
     apply: applyForm,
   })
 }

@@ -8,7 +8,7 @@ import { byId } from '../../../widgets/dom.ts'
 import { operations } from '../operations.ts'
 import { edit } from '../project/record.ts'
 import { state } from '../state.ts'
-import { fillForm, input, isTypedOver, readForm, typed } from './fields.ts'
+import { fillForm, input, readForm, typed } from './fields.ts'
 import { keepOnSave, pressOnEnter } from './forms.ts'
 import { createRows, type Row, showFormState } from './rows.ts'
 
@@ -55,7 +55,8 @@ export function wireOpenings() {
   byId(BUTTONS.cancel).addEventListener('click', () => endEdit())
   pressOnEnter(FIELDS, BUTTONS.apply)
   keepOnSave({
-    isTyped: () => state.screen.editingOpeningId !== null && isTypedOver(FIELDS),
+    fields: FIELDS,
+    isEditing: () => state.screen.editingOpeningId !== null,
     apply: applyForm,
   })
 }
