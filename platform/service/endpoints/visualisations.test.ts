@@ -27,6 +27,9 @@ const order = (fields: object = {}, path = `${ROOM}/visualization`, call: Caller
   return call('POST', path, { ...body, idempotencyKey: `viz-${keys}`, ...fields })
 }
 
+const select = (generationId: string | null) =>
+  owner('POST', `${ROOM}/visualization/select`, { generationId })
+
 // biome-ignore lint/suspicious/noExplicitAny: an answer of the service
 const latest = ({ body }: { body: any }) => {
   const { visualization } = body.estimate.rooms[0]
@@ -81,8 +84,6 @@ test('an ordered picture is waited for, chosen, and goes with the estimate', asy
   estimate.rooms[0].ceilingSelection = 'Глянец чёрный'
   const save = { moduleKey: MODULE, expectedRevision: estimate.revision, estimate }
   expect(latest(await owner('PUT', FLAT, save)).needsReview).toBe(true)
-  const select = (generationId: unknown) =>
-    owner('POST', `${ROOM}/visualization/select`, { generationId })
   expect(latest(await select(last.generationId)).needsReview).toBe(false)
   expect(latest(await select(null)).selectedGenerationId).toBeNull()
   expect((await select('no-such')).status).toBe(404)
@@ -172,6 +173,10 @@ test('a photo without a ceiling gives no picture, says why, and leaves the choic
   expect(now.body.estimate.revision).toBe(ordered.body.estimate.revision)
   const release = (await owner('POST', `${FLAT}/releases`)).body.release
   expect(await (await service.app.request(release.url)).text()).toContain(former)
+
+  await select(null)
+  expect(latest(await select(generationId)).selectedGenerationId).toBeNull()
+  await select(chosen)
 })
 
 test('what is not there or not theirs, nobody orders', async () => {

@@ -52,8 +52,11 @@ export function addVisualisations(service: Service) {
       if (record instanceof Response) return record
       const { generationId } = call.get('body')
       const { generations } = mediaOf(record, call.req.param('roomId')).visualization
-      if (generationId !== null && !generations.some(({ id }) => id === generationId))
-        return refuse(call, 404, TEXT.noGeneration)
+      const chosen = generations.find(({ id }) => id === generationId)
+      if (generationId !== null && !chosen) return refuse(call, 404, TEXT.noGeneration)
+      // One that failed has nothing to show: the estimate keeps what it has.
+      if (chosen && progressOf(chosen, now()).status === 'failed')
+        return call.json({ estimate: answerOf(record, now()) })
       choose(call, record, generationId === null ? null : String(generationId))
       raiseRevision(call, service, record)
       return call.json({ estimate: answerOf(record, now()) })
