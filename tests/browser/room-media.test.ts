@@ -151,10 +151,15 @@ test('marks are sent on the photo that they were drawn on, or not at all', async
   const photo = page.locator('.visualization-markup img')
   const widthOf = (image: HTMLElement) => (image as HTMLImageElement).naturalWidth
   await expect.poll(() => photo.evaluate(widthOf)).toBeGreaterThan(0)
+  const canvas = page.locator('.visualization-markup canvas')
+  await page.setViewportSize({ width: 740, height: 200 })
+  const sizeOf = ({ clientWidth, clientHeight }: Element) => [clientWidth, clientHeight]
+  expect(await canvas.evaluate(sizeOf)).toEqual(await photo.evaluate(sizeOf))
+  await page.setViewportSize(PHONE.viewport)
   await page.route('**/photos/*/full', () => {}) // never comes
   await page.locator('.visualization-sources button').nth(1).click()
   await page.getByRole('button', { name: 'Светильник', exact: true }).click()
-  await page.locator('.visualization-markup canvas').click()
+  await canvas.click()
   const order = page.waitForRequest(/visualization$/)
   await page.getByRole('button', { name: 'Создать визуализацию' }).click()
   expect((await order).postDataJSON()).not.toHaveProperty('markupImageDataUrl')

@@ -55,6 +55,7 @@ export function createMarkupBlock(roomId: string) {
     const path = photoId && mediaPath(state.id ?? '', roomId, 'photos', photoId, 'full')
     // Else the former photo stays in sight, to be drawn on, until the new one has come.
     photo.removeAttribute('src')
+    photo.classList.add('is-awaited')
     void showServicePicture(photo, path)
   }
 
@@ -75,6 +76,7 @@ export function createMarkupBlock(roomId: string) {
     tool.onChange(() => {
       ensureRoomVizUI(roomId).markupActions = tool.getActions()
     })
+    photo.addEventListener('load', () => photo.classList.remove('is-awaited'))
     photo.addEventListener('error', () => {
       shownPhotoId = null // The next redraw asks for it again.
     })
