@@ -119,6 +119,10 @@ export const normaliseFixturePositions = (value: unknown): PlanPoint[] =>
 export function readPhotoAnalysis(value: unknown): PhotoAnalysis | undefined {
   if (!isPlainRecord(value)) return undefined
   const { furniture, items = [], walls = [] } = value
-  const isWhole = [furniture, items, walls].every(isRecordList)
+  const isWhole =
+    [furniture, items, walls].every(isRecordList) &&
+    listOf(walls).every((entry) =>
+      ['wall', 'text'].every((name) => typeof fieldsOf(entry)[name] === 'string'),
+    )
   return isWhole ? (value as unknown as PhotoAnalysis) : undefined
 }

@@ -48,6 +48,7 @@ test('an analysis that nobody could draw is none: the rest of its project opens'
   const broken = [
     { furniture: 'диван' },
     { ...whole, walls: null },
+    { ...whole, walls: [{}] },
     { ...whole, items: [3] },
     'нет',
   ]

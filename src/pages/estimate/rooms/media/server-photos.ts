@@ -8,7 +8,7 @@ import { createKeptList } from '../../../../widgets/kept-list.ts'
 import { setText } from '../../../../widgets/parts.ts'
 import { authHeaders, networkFeaturesAvailable } from '../../session.ts'
 import { state } from '../../state.ts'
-import { setSaveStatus } from '../../status-lines.ts'
+import { saveStatusText, setQuietStatus, setSaveStatus } from '../../status-lines.ts'
 import {
   type EstimateAnswer,
   MAX_ROOM_PHOTOS,
@@ -45,6 +45,7 @@ const TEXT = {
   uploading: 'Загрузка и подготовка…',
   failed: 'Ошибка загрузки',
   askToDelete: 'Удалить это фото?',
+  deleted: 'Фото удалено.',
   notDeleted: (reason: string) => `Не удалось удалить фото: ${reason.replace(/\.$/, '')}.`,
   refused: 'ошибка сервера',
   noConnection: 'нет соединения с сервером',
@@ -141,6 +142,8 @@ function createQueueRow(item: PhotoUploadQueueItem) {
 }
 
 const photosBeingDeleted = new Set<string>()
+/** What the status line was last told of a photo that stayed. */
+let lastFailure = ''
 
 async function deleteRoomPhoto(home: FileHome, { id: photoId }: RoomPhoto) {
   const estimateId = estimateIdOf(home)
@@ -151,10 +154,15 @@ async function deleteRoomPhoto(home: FileHome, { id: photoId }: RoomPhoto) {
     { method: 'DELETE', headers: authHeaders() },
   )
   photosBeingDeleted.delete(photoId)
-  if (ok && data.estimate) takeRouteAnswer(data.estimate, 'photos')
   // A colleague was faster, or an earlier answer was lost. A proxy's own 404 gives no reason.
-  else if (status === 404 && data.error) dropPhoto(home, photoId)
-  else setSaveStatus(TEXT.notDeleted(status === 0 ? TEXT.noConnection : data.error || TEXT.refused))
+  const isGone = status === 404 && data.error
+  if (!isGone && !(ok && data.estimate)) {
+    lastFailure = TEXT.notDeleted(status === 0 ? TEXT.noConnection : data.error || TEXT.refused)
+    return setSaveStatus(lastFailure)
+  }
+  if (saveStatusText() === lastFailure) setQuietStatus(TEXT.deleted)
+  if (data.estimate) takeRouteAnswer(data.estimate, 'photos')
+  else dropPhoto(home, photoId)
 }
 
 function dropPhoto(home: FileHome, photoId: string) {
