@@ -175,7 +175,8 @@ test('a photo without a ceiling gives no picture, says why, and leaves the choic
   expect(await (await service.app.request(release.url)).text()).toContain(former)
 
   await select(null)
-  expect(latest(await select(generationId)).selectedGenerationId).toBeNull()
+  expect((await select(generationId)).status).toBe(409)
+  expect(latest(await owner('GET', FLAT)).selectedGenerationId).toBeNull()
   await select(chosen)
 })
 

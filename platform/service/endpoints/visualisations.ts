@@ -26,6 +26,7 @@ const TEXT = {
   badMarkup: 'Разметка на фото не читается. Нарисуйте её заново.',
   noGeneration: 'Визуализация не найдена. Откройте смету заново.',
   noPicture: 'У этой визуализации нет изображения, исправлять нечего.',
+  nothingToShow: 'У этой визуализации нет изображения. Выберите другую.',
   badInstruction: 'Опишите, что нужно исправить (от 3 символов).',
   badRegion: 'Выделите область на изображении, перетащив прямоугольник.',
   noCeiling: 'Демо, без ИИ: на фото не нашлось потолка.',
@@ -54,9 +55,8 @@ export function addVisualisations(service: Service) {
       const { generations } = mediaOf(record, call.req.param('roomId')).visualization
       const chosen = generations.find(({ id }) => id === generationId)
       if (generationId !== null && !chosen) return refuse(call, 404, TEXT.noGeneration)
-      // One that failed has nothing to show: the estimate keeps what it has.
       if (chosen && progressOf(chosen, now()).status === 'failed')
-        return call.json({ estimate: answerOf(record, now()) })
+        return refuse(call, 409, TEXT.nothingToShow)
       choose(call, record, generationId === null ? null : String(generationId))
       raiseRevision(call, service, record)
       return call.json({ estimate: answerOf(record, now()) })

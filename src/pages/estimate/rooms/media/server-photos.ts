@@ -160,7 +160,7 @@ async function deleteRoomPhoto(home: FileHome, { id: photoId }: RoomPhoto) {
     lastFailure = TEXT.notDeleted(status === 0 ? TEXT.noConnection : data.error || TEXT.refused)
     return setSaveStatus(lastFailure)
   }
-  if (saveStatusText() === lastFailure) setQuietStatus(TEXT.deleted)
+  if (lastFailure && saveStatusText() === lastFailure) setQuietStatus(TEXT.deleted)
   if (data.estimate) takeRouteAnswer(data.estimate, 'photos')
   else dropPhoto(home, photoId)
 }
