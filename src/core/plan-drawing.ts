@@ -264,7 +264,8 @@ export function cornerLetters(vertices: readonly Point[], size: number): Written
       return { text: vertexLabel(index), middle }
     })
     const isFree = (place: Written) => letters.every((other) => areApart(place, other, size))
-    letters.push(...[places.find(isFree) ?? places[0]].flatMap((place) => place ?? []))
+    const place = places.find(isFree) ?? places[0]
+    if (place) letters.push(place)
   }
   return letters
 }

@@ -2,7 +2,7 @@
 // is sent, so each step, order and number here decides whether a client's choice is accepted.
 
 import { toMillimetre } from '../numbers.ts'
-import { dist } from '../room-spec/polygons.ts'
+import { centreOf, dist } from '../room-spec/polygons.ts'
 import type { PlanPoint } from '../room-spec/types.ts'
 import { LIMITS, SLACK, SPOT_COUNTS, USUAL_SPOTS } from './tables.ts'
 import type { Fixture, LineFixture, RoomPlacementContext, Scheme, SpotFixture } from './types.ts'
@@ -27,11 +27,6 @@ interface Line extends PlanPoint {
   angle: number
   length: number
 }
-
-const centreOf = ({ minX, maxX, minZ, maxZ }: RoomPlacementContext['bounds']): PlanPoint => ({
-  x: (minX + maxX) / 2,
-  z: (minZ + maxZ) / 2,
-})
 
 export function lineFits(room: RoomPlacementContext, { x, z, angle, length }: Line): boolean {
   const radians = (angle * Math.PI) / 180

@@ -186,6 +186,11 @@ export function boxOf(polygon: Polygon): Box {
   return box
 }
 
+export const centreOf = ({ minX, maxX, minZ, maxZ }: Box): PlanPoint => ({
+  x: (minX + maxX) / 2,
+  z: (minZ + maxZ) / 2,
+})
+
 /** The middles of so many cells each way, row by row: the places among which something is looked for. */
 export function gridOver({ minX, maxX, minZ, maxZ }: Box, cells: number): PlanPoint[] {
   const shares = Array.from({ length: cells }, (_, index) => (index + 0.5) / cells)

@@ -7,7 +7,13 @@ import { LIMITS } from '../design-commands/tables.ts'
 import type { RoomPlacementContext } from '../design-commands/types.ts'
 import { lightLineFootprint, pointInOrNearItem, pointInPolygon } from '../plan-items.ts'
 import type { PlanPoint } from '../room-spec/index.ts'
-import { dist, distanceToBoundary, distanceToSegment, gridOver } from '../room-spec/polygons.ts'
+import {
+  centreOf,
+  dist,
+  distanceToBoundary,
+  distanceToSegment,
+  gridOver,
+} from '../room-spec/polygons.ts'
 import { lampKind } from './lamp-kinds.ts'
 import {
   blocksCeilingLighting,
@@ -143,10 +149,7 @@ const isFull = (room: ProjectRoom, lamps: readonly PlanPoint[]) =>
 
 // ---- New places ----
 
-const middleOf = ({ contour }: ProjectRoom): PlanPoint => {
-  const { minX, maxX, minZ, maxZ } = contourBounds(contour)
-  return { x: (minX + maxX) / 2, z: (minZ + maxZ) / 2 }
-}
+const middleOf = ({ contour }: ProjectRoom) => centreOf(contourBounds(contour))
 
 const toStored = (point: PlanPoint) => normaliseFixturePositions([point])[0] ?? point
 

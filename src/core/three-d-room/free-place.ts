@@ -2,7 +2,7 @@
 // point hits, where the item touches walls or neighbours. It must never freeze the button.
 
 import type { PlanPoint } from '../room-spec/index.ts'
-import { type Box, boxOf, nearestFirst } from '../room-spec/polygons.ts'
+import { type Box, boxOf, centreOf, nearestFirst } from '../room-spec/polygons.ts'
 
 export interface FreePlace extends PlanPoint {
   rotationY: number
@@ -67,9 +67,7 @@ export function findFreePlace(
   if (!Array.isArray(outline) || outline.length < 3 || typeof fits !== 'function') return null
   const box = boxOf(outline)
   if (!Object.values(box).every(Number.isFinite)) return null
-  const aim = isPoint(target)
-    ? { x: target.x, z: target.z }
-    : { x: (box.minX + box.maxX) / 2, z: (box.minZ + box.maxZ) / 2 }
+  const aim = isPoint(target) ? { x: target.x, z: target.z } : centreOf(box)
   const distance = ({ x, z }: PlanPoint) => Math.hypot(x - aim.x, z - aim.z)
   const grid = gridAround(aim, box, isPositive(step) ? step : 0.1, maxCells)
   const polygons = [outline, ...blocks].map((points) => points.filter(isPoint))

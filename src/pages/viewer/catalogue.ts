@@ -8,6 +8,7 @@ import {
 } from '../../core/design-commands/index.ts'
 import { snapWallPlacement } from '../../core/room-geometry.ts'
 import type { PlanPoint } from '../../core/room-spec/index.ts'
+import { centreOf } from '../../core/room-spec/polygons.ts'
 import { findFreePlace } from '../../core/three-d-room/free-place.ts'
 import { localId } from '../../data/ids.ts'
 import { byId, el } from '../../widgets/dom.ts'
@@ -34,10 +35,7 @@ export function wireCatalogue() {
       el('option', { value: keyOf(model) }, `${model.name} · ${model.categoryName}`),
     ),
   )
-  setNumbers({
-    x: (bounds.minX + bounds.maxX) / 2,
-    z: (bounds.minZ + bounds.maxZ) / 2,
-  })
+  setNumbers({ ...centreOf(bounds) })
   for (const name of ['x', 'y', 'z'])
     field(name).addEventListener('input', () => {
       isPlaceTyped = true

@@ -3,6 +3,7 @@
 
 import {
   boxOf,
+  centreOf,
   dist,
   distanceToBoundary,
   gridOver,
@@ -31,8 +32,7 @@ export interface Sight {
 /** The middle itself, or the nearest place that is not too near to a wall or a column. */
 export function middleInside(room: Room): PlanPoint {
   const { contour } = room
-  const { minX, maxX, minZ, maxZ } = boxOf(contour)
-  const middle = { x: (minX + maxX) / 2, z: (minZ + maxZ) / 2 }
+  const middle = centreOf(boxOf(contour))
   const isUsual = isConvex(contour) && columnsOf(room).length === 0
   if (isUsual || spaceAt(middle, room) >= ROOMY_M) return middle
   const [nearest] = roomyPlaces(room).sort((one, other) => dist(one, middle) - dist(other, middle))
