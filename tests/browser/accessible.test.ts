@@ -6,7 +6,7 @@ import { createRequire } from 'node:module'
 import type Axe from 'axe-core'
 import type { Frame, Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { leaveSceneEmpty } from './editor-page.ts'
+import { editorIn, leaveSceneEmpty } from './editor-page.ts'
 import { openEstimates, PHONE, useSite } from './site.ts'
 
 declare global {
@@ -136,8 +136,7 @@ test(
     ])
 
     await page.goto(`${site.web}/three-d.html?module=${MODULE}&project=${project?.id}`)
-    const editor = await (await page.waitForSelector('iframe')).contentFrame()
-    if (!editor) throw new Error('The editor has no frame.')
+    const editor = await editorIn(page)
     await editor.locator('.editor-status', { hasText: 'Открыт проект' }).waitFor()
     await expectAccessible(editor, [
       ['ceiling', press('Настройки помещения')],
@@ -208,8 +207,7 @@ test(
     }
 
     await page.goto(`${site.web}/three-d.html?module=${MODULE}&project=${project?.id}`)
-    const editor = await (await page.waitForSelector('iframe')).contentFrame()
-    if (!editor) throw new Error('The editor has no frame.')
+    const editor = await editorIn(page)
     await editor.locator('.editor-status', { hasText: 'Открыт проект' }).waitFor()
     await enlarge(editor)
     await press('Настройки помещения')(editor)

@@ -1,6 +1,6 @@
 // What stands around the 3D editor's page in its tests.
 
-import type { Page } from 'playwright-core'
+import type { Frame, Page } from 'playwright-core'
 
 /** A company that measures with the estimate page has its projects there: the editor alone shows none. */
 export const workWithoutEstimates = (page: Page) =>
@@ -9,6 +9,13 @@ export const workWithoutEstimates = (page: Page) =>
     const company = await response.json()
     await route.fulfill({ response, json: { ...company, fieldEstimateEnabled: false } })
   })
+
+/** The editor itself, which stands in a frame of whatever page it was opened from. */
+export async function editorIn(page: Page): Promise<Frame> {
+  const frame = await (await page.waitForSelector('iframe')).contentFrame()
+  if (!frame) throw new Error('The editor has no frame.')
+  return frame
+}
 
 const EMPTY_SCENE = `export function startScene(container) {
   container.append(document.createElement('canvas'))

@@ -4,7 +4,7 @@
 import type { Frame, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { ThreeDProject } from '../../src/core/three-d-project/types.ts'
-import { leaveSceneEmpty, workWithoutEstimates } from './editor-page.ts'
+import { editorIn, leaveSceneEmpty, workWithoutEstimates } from './editor-page.ts'
 import { MODULE, openPage, signIn, useSite } from './site.ts'
 
 const site = useSite()
@@ -25,6 +25,16 @@ async function openSignedIn() {
 async function storedProjects(page: Page) {
   const answer = await page.request.get(`${site.web}${PROJECTS}?module=${MODULE}`)
   return (await answer.json()).projects
+}
+
+/** The browser's own questions, as they come. */
+function agreeToAll(page: Page): string[] {
+  const questions: string[] = []
+  page.on('dialog', (question) => {
+    questions.push(question.message())
+    void question.accept()
+  })
+  return questions
 }
 
 const said = (view: Page | Frame, text: string | RegExp) =>
@@ -64,16 +74,11 @@ test(
   'over the estimate: unsaved edits outlive a closed page and a lost connection',
   async () => {
     const { page, context } = await openSignedIn()
-    const questions: string[] = []
-    page.on('dialog', (question) => {
-      questions.push(question.message())
-      void question.accept()
-    })
+    const questions = agreeToAll(page)
     const [project] = await storedProjects(page)
     const openEditor = async () => {
       await page.goto(`${site.web}/estimate.html?threeD=1&project=${project.id}`)
-      const frame = await (await page.waitForSelector('iframe')).contentFrame()
-      if (!frame) throw new Error('The editor has no frame.')
+      const frame = await editorIn(page)
       await frame.locator('#three-d-scene canvas').waitFor()
       return frame
     }
@@ -121,19 +126,10 @@ test(
 test('over all estimates: a new project asks before it goes, and edits are offered where they were left', async () => {
   const { page } = await openSignedIn()
   await leaveSceneEmpty(page)
-  const questions: string[] = []
-  page.on('dialog', (question) => {
-    questions.push(question.message())
-    void question.accept()
-  })
-  const frameOf = async () => {
-    const frame = await (await page.waitForSelector('iframe')).contentFrame()
-    if (!frame) throw new Error('The editor has no frame.')
-    return frame
-  }
+  const questions = agreeToAll(page)
   const [{ id }] = await storedProjects(page)
   await page.goto(`${site.web}/estimate.html?threeD=1`)
-  const frame = await frameOf()
+  const frame = await editorIn(page)
   await frame.locator('#project-select').selectOption(id)
   await page.waitForURL(`**project=${id}`)
   await frame.getByLabel('Название проекта').fill('Гостиная')
@@ -146,11 +142,11 @@ test('over all estimates: a new project asks before it goes, and edits are offer
   expect((await storedProjects(page))[0].name).toBe('Балкон')
 
   await page.goto(`${site.web}/estimate.html?threeD=1`)
-  const again = await frameOf()
+  const again = await editorIn(page)
   await again.locator('#project-select').selectOption(id)
   await said(again, 'Черновик восстановлен.')
   await page.reload()
-  const reloaded = await frameOf()
+  const reloaded = await editorIn(page)
   await said(reloaded, 'Черновик восстановлен.')
   expect(await reloaded.locator('#project-name').inputValue()).toBe('Гостиная')
   expect(questions.map((question) => question.split(' ', 2).join(' '))).toEqual([
@@ -164,16 +160,11 @@ test('over all estimates: a new project asks before it goes, and edits are offer
 test('whoever leaves is asked about a size that was only typed, and one that does not fit holds nobody', async () => {
   const { page } = await openSignedIn()
   await leaveSceneEmpty(page)
-  const questions: string[] = []
-  page.on('dialog', (question) => {
-    questions.push(question.message())
-    void question.accept()
-  })
+  const questions = agreeToAll(page)
   const project = (await storedProjects(page)).find((one: ThreeDProject) => one.roomSpec)
   const typeWidth = async (width: string) => {
     await page.goto(`${site.web}/estimate.html?threeD=1&project=${project.id}`)
-    const frame = await (await page.waitForSelector('iframe')).contentFrame()
-    if (!frame) throw new Error('The editor has no frame.')
+    const frame = await editorIn(page)
     await said(frame, 'Открыт проект')
     await frame.getByRole('button', { name: 'Настройки помещения' }).click()
     await frame.getByRole('tab', { name: 'Комната и мебель' }).click()

@@ -7,6 +7,7 @@ import { projectPoint, viewOf } from '../../src/core/camera-solve/projection.ts'
 import type { Point3 } from '../../src/core/catalog-model/types.ts'
 import type { ThreeDProject } from '../../src/core/three-d-project/types.ts'
 import { cameraPreset } from '../../src/pages/three-d/scene/presets.ts'
+import { editorIn } from './editor-page.ts'
 import { openPage, signIn, useSite } from './site.ts'
 
 const site = useSite()
@@ -29,9 +30,7 @@ beforeAll(async () => {
   const answer = await page.request.get(`${site.web}${PROJECTS}`)
   ;[project] = (await answer.json()).projects
   await page.goto(`${site.web}/estimate.html?threeD=1&project=${project.id}`)
-  const content = await (await page.waitForSelector('iframe')).contentFrame()
-  if (!content) throw new Error('The editor has no frame.')
-  frame = content
+  frame = await editorIn(page)
   await frame.evaluate(() => {
     window.KORVANT_DEBUG_UI = true
   })
