@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { createFairTurns } from './fair-turns.ts'
 
 test('whoever brings one task waits for one of a load, and too large a load is refused', async () => {
-  const inTurn = createFairTurns({ limits: { each: 3, all: 5 }, refusal: () => new Error('full') })
+  const inTurn = createFairTurns({ each: 3, all: 5, refusal: () => new Error('full') })
   const done: string[] = []
   const bring = (caller: string, name: string) =>
     inTurn(caller, async () => {

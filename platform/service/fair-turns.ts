@@ -3,25 +3,23 @@
 
 import { setTimeout } from 'node:timers/promises'
 
-interface FairTurnsOptions {
-  /** How many may wait, of one caller and in all. */
-  limits?: { each: number; all: number }
+/** How many may wait, of one caller and in all. */
+interface Limits {
+  each: number
+  all: number
   /** What the caller of one more hears. */
-  refusal?: () => Error
+  refusal: () => Error
 }
 
 /** Not re-entrant: a task must not wait for another of them. */
-export function createFairTurns({
-  limits,
-  refusal = () => new Error('busy'),
-}: FairTurnsOptions = {}) {
+export function createFairTurns(limits?: Limits) {
   /** By caller, the next one first. */
   const waiting = new Map<string, (() => void)[]>()
   let isBusy = false
 
-  function mayWait(caller: string): boolean {
-    const all = Array.from(waiting.values()).reduce((sum, tasks) => sum + tasks.length, 0)
-    return !limits || (all < limits.all && (waiting.get(caller)?.length ?? 0) < limits.each)
+  function mayWait(caller: string, { each, all }: Limits): boolean {
+    const count = Array.from(waiting.values()).reduce((sum, tasks) => sum + tasks.length, 0)
+    return count < all && (waiting.get(caller)?.length ?? 0) < each
   }
 
   function next() {
@@ -35,7 +33,7 @@ export function createFairTurns({
   }
 
   return async <Result>(caller: string, task: () => Promise<Result> | Result): Promise<Result> => {
-    if (!mayWait(caller)) throw refusal()
+    if (limits && !mayWait(caller, limits)) throw limits.refusal()
     await new Promise<void>((begin) => {
       waiting.set(caller, [...(waiting.get(caller) ?? []), begin])
       if (!isBusy) next()

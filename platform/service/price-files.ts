@@ -23,7 +23,7 @@ import {
 } from './spreadsheet-text.ts'
 import type { StoredPrices } from './state.ts'
 
-/** Of a workbook's tables. A full price list has some 300 KB; reading holds up everybody. */
+/** Of a workbook's tables. A full price list has some 300 KB; unpacking holds up everybody. */
 const MAX_UNPACKED_BYTES = 2 * 1024 * 1024
 const MAX_READING_MB = 64
 /** A full list takes a tenth of a second; a file of "<" alone would take hours. */

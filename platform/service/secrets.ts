@@ -21,9 +21,9 @@ const TEXT = {
 
 const refusal = () => new HTTPException(429, { message: TEXT.manyGuesses })
 /** Guessed passwords would otherwise fill the threads that write files, or hold up the right one for seconds. */
-const guessInTurn = createFairTurns({ limits: { each: 20, all: 25 }, refusal })
+const guessInTurn = createFairTurns({ each: 20, all: 25, refusal })
 /** For logins that exist when the others are full: guesses at invented ones keep nobody out. */
-const proveInTurn = createFairTurns({ limits: { each: 20, all: 100 }, refusal })
+const proveInTurn = createFairTurns({ each: 20, all: 100, refusal })
 /** By then a wrong password is known as such, so that the time of a refusal tells nobody who exists. */
 const REFUSED_AFTER_MS = 1000
 
