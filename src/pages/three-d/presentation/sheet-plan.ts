@@ -1,6 +1,7 @@
 // The plan of the ceiling on the project sheet: walls with their openings, cut-outs, whatever stands in the room,
 // niche and lamps.
 
+import { wallPoint } from '../../../core/camera-solve/index.ts'
 import { itemCorners, lightLineEndpoints } from '../../../core/plan-items.ts'
 import { pointOnWall } from '../../../core/room-spec/index.ts'
 import type { PlanPoint } from '../../../core/room-spec/types.ts'
@@ -103,14 +104,8 @@ function drawnOpening(
   contour: readonly PlanPoint[],
   { wallIndex, offset, width }: ProjectOpening,
 ): Line[] {
-  const [start, end] = [contour[wallIndex], contour[(wallIndex + 1) % contour.length]]
-  if (!start || !end) return []
-  const length = Math.hypot(end.x - start.x, end.z - start.z) || 1
-  const at = (distance: number) => ({
-    x: start.x + ((end.x - start.x) * distance) / length,
-    z: start.z + ((end.z - start.z) * distance) / length,
-  })
-  return [[at(offset - width / 2), at(offset + width / 2)]]
+  const at = (distance: number) => wallPoint(contour, wallIndex, distance)
+  return contour[wallIndex] ? [[at(offset - width / 2), at(offset + width / 2)]] : []
 }
 
 function cornerNumbers(corners: readonly Place[]): string[] {
