@@ -2,7 +2,7 @@
 // its frame is asked of the estimate page below it. It also starts without one, from the stored login.
 
 import '../styles/three-d-app.css'
-import { aiAvailability } from '../core/company-status.ts'
+import { phoneAiState } from '../data/data-source/decisions.ts'
 import { hostWindow } from '../widgets/framed-page.ts'
 import { createThreeDMenu } from '../widgets/three-d-menu/index.ts'
 import { createSessionFetch } from './framed-page/session-fetch.ts'
@@ -30,20 +30,11 @@ async function start() {
   await session.restore()
 }
 
-function readAiState() {
-  const status = session?.status
-  return aiAvailability({
-    authenticated: Boolean(session?.profile) && !status?.revoked,
-    authorized: session?.profile?.company.aiAuthorized,
-    reachable: status?.authenticated === true && status.reachable && navigator.onLine,
-  })
-}
-
 const bridge: ThreeDBridge = {
   ready,
   session,
   projectOpened: (project) => host?.projectOpened(project),
-  readAiState,
+  readAiState: () => phoneAiState(session, navigator.onLine),
   refreshAiState: async () => void (await session?.updateCompany()),
   capture: host?.capture,
   listCaptures: host?.listCaptures,

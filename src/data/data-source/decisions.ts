@@ -1,9 +1,10 @@
 // What the page decides about saving, recovering, copying and sorting estimates, alike on the web
 // and on the phone. Nothing here touches storage, the network or the page.
 
+import { aiAvailability } from '../../core/company-status.ts'
 import type { EstimateItem } from '../../core/estimate-model/types.ts'
 import { type Fields, isPlainRecord, isRecordList } from '../../core/unknown-values.ts'
-import type { SessionStatus } from '../network-session/types.ts'
+import type { NetworkSession, SessionStatus } from '../network-session/types.ts'
 import type { DataSource, RoomAttachments } from './contract.ts'
 import { draftFingerprint } from './fingerprint.ts'
 
@@ -156,4 +157,17 @@ export function operationAvailable(
   return (
     session?.authenticated === true && session.reachable === true && offered[operation] === true
   )
+}
+
+/** Of the employee on this phone, whichever page asks. */
+export function phoneAiState(
+  session: Pick<NetworkSession, 'profile' | 'status'> | undefined,
+  isOnline: boolean,
+) {
+  const { authenticated = false, reachable = false, revoked } = session?.status ?? {}
+  return aiAvailability({
+    authenticated: Boolean(session?.profile) && !revoked,
+    authorized: session?.profile?.company.aiAuthorized,
+    reachable: authenticated && reachable && isOnline,
+  })
 }

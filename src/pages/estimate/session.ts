@@ -1,7 +1,7 @@
 // Who works on the page right now, and what the service offers to them.
 
 import { aiAvailability } from '../../core/company-status.ts'
-import { operationAvailable } from '../../data/data-source/decisions.ts'
+import { operationAvailable, phoneAiState } from '../../data/data-source/decisions.ts'
 import { $ } from '../../widgets/dom.ts'
 import { state } from './state.ts'
 
@@ -43,19 +43,12 @@ export const isThreeDOffered = () =>
 /** Whether a picture of a room can be ordered right now, and the sentence that says why not. */
 export function readAiState() {
   const { kind, networkSession } = state.dataSource
-  if (kind !== 'local') {
-    const authorized = state.companyStatusSnapshot?.aiAuthorized
-    return aiAvailability({
-      // Whether a typed password is right shows in what it opens.
-      authenticated: state.employeeSessionActive || (isAuthenticated() && authorized === true),
-      authorized,
-      reachable: state.companyStatusReachable && navigator.onLine,
-    })
-  }
-  const { authenticated = false, reachable = false, revoked } = networkSession?.status ?? {}
+  if (kind === 'local') return phoneAiState(networkSession, navigator.onLine)
+  const authorized = state.companyStatusSnapshot?.aiAuthorized
   return aiAvailability({
-    authenticated: Boolean(networkSession?.profile) && !revoked,
-    authorized: networkSession?.profile?.company.aiAuthorized,
-    reachable: authenticated && reachable && navigator.onLine,
+    // Whether a typed password is right shows in what it opens.
+    authenticated: state.employeeSessionActive || (isAuthenticated() && authorized === true),
+    authorized,
+    reachable: state.companyStatusReachable && navigator.onLine,
   })
 }
