@@ -8,10 +8,10 @@ export const ORDER = 'order'
 export const WORKS = 'common works'
 
 /** Customer, currency, notes, discount and advance. */
-export const orderOf = ({ rooms: _, commonItems: __, ...order }: EstimateDraft) => order
+const orderOf = ({ rooms: _, commonItems: __, ...order }: EstimateDraft) => order
 
 /** By the id of a room, ORDER and WORKS. */
-export function partsOf(draft: EstimateDraft): Map<string, string | undefined> {
+function partsOf(draft: EstimateDraft): Map<string, string | undefined> {
   return new Map([
     [ORDER, contentText(orderOf(draft))],
     [WORKS, linesText(draft.commonItems)],

@@ -25,7 +25,7 @@ const TEXT = {
  */
 type Reason = 'away' | 'put back' | 'daily'
 
-export interface Asked {
+interface Asked {
   /** As the phone knew them before it asked. */
   known: Known[]
   list: EstimateList

@@ -11,7 +11,7 @@ import { type Clock, readRecord, timeText } from '../../phone-store/values.ts'
 import { integerOrNull, type ServerEstimate } from '../server-document.ts'
 import { refreshSyncState } from './state.ts'
 
-export interface RecordedConflict {
+interface RecordedConflict {
   estimateId: string
   opId: string
   kind: ConflictKind

@@ -5,6 +5,7 @@ import { isPlainRecord } from '../../../core/unknown-values.ts'
 import type { SyncSession } from '../../network-session/types.ts'
 import type { OutboxRow } from '../../phone-store/types.ts'
 import { compareSoon } from '../feed/cursor.ts'
+import { estimatePath } from '../feed/pass.ts'
 import { heardLately, isOfAnotherPast, rememberVersions, seenVersions } from '../outbox/index.ts'
 import { type Answer, outcomeOf } from './outcomes.ts'
 import { queueAgain, type RowWork, whileSending } from './rows.ts'
@@ -17,7 +18,7 @@ export async function lookBefore(
   if (!base) return null
   const seen = (await seenVersions(db, id)).get(id)
   if (seen?.revision === base && heardLately(seen, now)) return null
-  const answer = await session.send(`/api/admin/estimates/${encodeURIComponent(id)}`)
+  const answer = await session.send(estimatePath(id))
   if (answer.status !== 200) {
     // What is refused for good is refused for the row's own sake, which the row itself has to hear.
     const { action } = outcomeOf('estimate.upsert', answer)

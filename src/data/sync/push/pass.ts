@@ -6,6 +6,7 @@ import { selectRows } from '../../phone-store/rows.ts'
 import type { OutboxRow } from '../../phone-store/types.ts'
 import { messageOf } from '../../phone-store/values.ts'
 import { isWholeEstimate } from '../../received-estimate.ts'
+import { estimatePath } from '../feed/pass.ts'
 import { hasConflict } from '../outbox/index.ts'
 import type { ServerEstimate } from '../server-document.ts'
 import type { SyncPassResult } from '../types.ts'
@@ -153,8 +154,8 @@ async function serverVersion(
   { session }: PushWork,
   { estimate_id }: OutboxRow,
 ): Promise<ServerEstimate | null> {
-  const path = `/api/admin/estimates/${encodeURIComponent(estimate_id)}`
-  const { status, data } = await session.send(path).catch(() => ({ status: 0, data: {} }))
+  const answer = session.send(estimatePath(estimate_id))
+  const { status, data } = await answer.catch(() => ({ status: 0, data: {} }))
   const { estimate } = data as { estimate?: unknown }
   return status === 200 && isWholeEstimate(estimate) ? estimate : null
 }

@@ -6,6 +6,7 @@ import { sha256OfBase64 } from '../../base64.ts'
 import type { SyncSession } from '../../network-session/types.ts'
 import type { LocalRepository, OutboxRow } from '../../phone-store/types.ts'
 import { transferTimeoutMs } from '../../transfer-time.ts'
+import { estimatePath } from '../feed/pass.ts'
 import type { Answer } from './outcomes.ts'
 
 export const MAX_PHOTO_UPLOAD_BYTES = PHOTO_LIMITS.bytes
@@ -23,7 +24,7 @@ export async function sendRow(
   session: SyncSession,
   readAttachment?: ReadAttachment,
 ): Promise<Answer> {
-  const path = `/api/admin/estimates/${encodeURIComponent(row.estimate_id)}`
+  const path = estimatePath(row.estimate_id)
   const headers = { 'Idempotency-Key': row.op_id }
   const jsonHeaders = { ...headers, 'Content-Type': 'application/json' }
   if (row.op === 'estimate.upsert')

@@ -93,11 +93,10 @@ export function bringRoomBack(home: FileHome) {
   if (roomAt(home)) operations.scheduleSave()
 }
 
-const filesOf = (home: FileHome, field: PhoneField): LocalPhoto[] =>
-  (roomAt(home) as RoomWithAttachments | undefined)?.[field] ?? []
+const filesOf = (home: FileHome, field: PhoneField): LocalPhoto[] => roomAt(home)?.[field] ?? []
 
 function setFiles(home: FileHome, field: PhoneField, files: LocalPhoto[]) {
-  const room: RoomWithAttachments | undefined = roomAt(home)
+  const room = roomAt(home)
   if (room) room[field] = files
   refreshLocalAttachments(home)
 }

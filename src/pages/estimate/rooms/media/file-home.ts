@@ -1,6 +1,7 @@
 // Which estimate a photo or a note is from. Its room's id does not tell, since a copy of an estimate keeps
 // the ids of the rooms; nor does the estimate's own, which a new one gets with its first save only.
 
+import type { RoomWithAttachments } from '../../../../data/data-source/contract.ts'
 import { newEstimateId } from '../../../../data/ids.ts'
 import { roomById } from '../../facts.ts'
 import { state } from '../../state.ts'
@@ -34,7 +35,8 @@ export const isHomeOpen = (home: FileHome) =>
   home.document === state.inputDocument || (state.id !== null && estimateIdOf(home) === state.id)
 
 /** Nothing while another estimate is open, or when the room has been taken out. */
-export const roomAt = (home: FileHome) => (isHomeOpen(home) ? roomById(home.roomId) : undefined)
+export const roomAt = (home: FileHome): RoomWithAttachments | undefined =>
+  isHomeOpen(home) ? roomById(home.roomId) : undefined
 
 export const isSameHome = (one: FileHome, other: FileHome) =>
   one.roomId === other.roomId && phoneEstimateIdOf(one) === phoneEstimateIdOf(other)

@@ -2,7 +2,6 @@
 // photos of the room. No frame is lost by a failure here, since the phone keeps the whole walk.
 
 import { isCaptureFinished, type RouteCaptureResult } from '../../../../core/capture-frames.ts'
-import type { RoomWithAttachments } from '../../../../data/data-source/contract.ts'
 import { el } from '../../../../widgets/dom.ts'
 import { messageOf } from '../../../../widgets/failures.ts'
 import { actionButton } from '../../../../widgets/parts.ts'
@@ -92,8 +91,7 @@ async function capture(
 
 const failure = (added: number, message: string) => ({ added, message, error: message })
 
-const photosOf = (home: FileHome) =>
-  (roomAt(home) as RoomWithAttachments | undefined)?.localPhotos ?? []
+const photosOf = (home: FileHome) => roomAt(home)?.localPhotos ?? []
 
 async function walk(
   estimateId: string,

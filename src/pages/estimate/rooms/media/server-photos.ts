@@ -1,7 +1,7 @@
 // The block of a room's photos on the service: the pictures, what is on its way there, and the button
 // that picks more.
 
-import type { RoomPhoto, RoomWithAttachments } from '../../../../data/data-source/contract.ts'
+import type { RoomPhoto } from '../../../../data/data-source/contract.ts'
 import { requestService } from '../../../../data/service-request.ts'
 import { el } from '../../../../widgets/dom.ts'
 import { createKeptList } from '../../../../widgets/kept-list.ts'
@@ -166,7 +166,7 @@ async function deleteRoomPhoto(home: FileHome, { id: photoId }: RoomPhoto) {
 }
 
 function dropPhoto(home: FileHome, photoId: string) {
-  const room: RoomWithAttachments | undefined = roomAt(home)
+  const room = roomAt(home)
   if (!room) return
   room.photos = room.photos?.filter(({ id }) => id !== photoId) ?? []
   refreshRoomPhotos(home.roomId)

@@ -1,7 +1,6 @@
 // Picked photos on their way to the service, one after another in each room. They go on when another
 // estimate is opened, and each arrives once, however often it has to be sent.
 
-import type { RoomWithAttachments } from '../../../../data/data-source/contract.ts'
 import { localId, opId } from '../../../../data/ids.ts'
 import { mayHaveArrived, requestService } from '../../../../data/service-request.ts'
 import { authHeaders, signedInAs } from '../../session.ts'
@@ -61,8 +60,7 @@ export const waitingPhotos = (home: FileHome): readonly PhotoUploadQueueItem[] =
 
 /** Failed files take no place: others may be picked instead of them. */
 export function freePhotoPlaces(home: FileHome): number {
-  const room: RoomWithAttachments | undefined = roomAt(home)
-  const stored = room?.photos?.length ?? 0
+  const stored = roomAt(home)?.photos?.length ?? 0
   const coming = waitingPhotos(home).filter(({ status }) => status !== 'error')
   return MAX_ROOM_PHOTOS - stored - coming.length
 }
