@@ -8,7 +8,7 @@ import { byId, el } from '../../../widgets/dom.ts'
 import { createKeptList } from '../../../widgets/kept-list.ts'
 import { dotted, setText } from '../../../widgets/parts.ts'
 import { operations } from '../operations.ts'
-import { adopt, isDirty, keepsProject, savedMark } from '../project/record.ts'
+import { adopt, isDirty, keepsProject, signatureOf } from '../project/record.ts'
 import { requestOnVersion } from '../project/versions.ts'
 import { report, unsay } from '../say.ts'
 import { PROJECTS, refusalOf } from '../service.ts'
@@ -62,9 +62,9 @@ export async function createMeasuredPhotoOverlay(): Promise<void> {
   if (!camera) throw new Error(TEXT.noCamera)
   const isOpen = keepsProject()
   const isWanted = () => isOpen() && state.screen.photo === filename
-  const mark = savedMark()
-  /** Photos raise the version, too; another design has been saved only when the mark is another. */
-  const versionOf = (current: number | null) => (savedMark() === mark ? current : revision)
+  /** Photos raise the version, too; the first one counts only when another design has been saved since. */
+  const versionOf = (current: number | null) =>
+    signatureOf(state.savedDesign ?? design) === signatureOf(design) ? current : revision
   try {
     const canvas = await paintPhoto(id, filename)
     if (!isWanted()) return

@@ -1,7 +1,6 @@
 // The open project: every edit is a new value through `edit`, every answer of the service comes in
 // through `takeProject`, `adoptSave` or `adopt`. What is unsaved is asked of the values themselves.
 
-import { hashText } from '../../../core/room-spec/fingerprint.ts'
 import {
   checkedPositionsFor,
   lampKind,
@@ -87,9 +86,6 @@ export function projectPayload(design: Readonly<ProjectDesign> = state.design) {
     protectionMasks,
   }
 }
-
-/** Names the design that the service has, in a few letters: the version may rise without it. */
-export const savedMark = () => state.savedDesign && hashText(signatureOf(state.savedDesign))
 
 /** A new project is compared with nothing until it has been saved once. */
 export const isDirty = () =>
