@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { mayHaveArrived, requestService } from './service-request.ts'
+import { fateOf, isSaid, requestService } from './service-request.ts'
 
 afterEach(() => {
   vi.useRealTimers()
@@ -72,14 +72,67 @@ test('who asked can end the request', async () => {
   expect(await answer).toEqual(NO_ANSWER)
 })
 
-test('a request may have arrived when the service itself has not answered', () => {
-  const statuses = [0, 200, 400, 401, 404, 409, 413, 429, 500, 502, 503, 504]
-  const unsure = [0, 502, 503, 504]
-  expect(statuses.filter((status) => mayHaveArrived({ status }))).toEqual(unsure)
-  // A repeated one that fails for a reason of its own tells nothing of the first.
-  expect(statuses.filter((status) => mayHaveArrived({ status }, true))).toEqual(
-    [...unsure, 401, 429, 500].sort((one, other) => one - other),
-  )
+const STATUSES = [0, 400, 401, 403, 404, 408, 409, 413, 429, 500, 501, 502, 504, 520, 524]
+
+const fates: [what: string, answer: object, tries: number, fates: Record<string, number[]>][] = [
+  [
+    'a first try',
+    {},
+    1,
+    {
+      refused: [400, 401, 403, 404, 409, 413],
+      delayed: [429],
+      unanswered: [0, 408, 501, 502, 504, 520, 524],
+      stuck: [500],
+    },
+  ],
+  [
+    "a gateway's page",
+    { isForeign: true },
+    1,
+    {
+      refused: [400, 409, 413],
+      delayed: [401, 403, 404, 429],
+      unanswered: [0, 408, 501, 502, 504, 520, 524],
+      stuck: [500],
+    },
+  ],
+  [
+    'a repetition, which tells nothing of the first try,',
+    {},
+    2,
+    {
+      refused: [400, 404, 409, 413],
+      unanswered: [0, 401, 403, 408, 429, 501, 502, 504, 520, 524],
+      stuck: [500],
+    },
+  ],
+  [
+    'the fifth try',
+    {},
+    5,
+    {
+      refused: [400, 404, 409, 413],
+      stuck: [0, 401, 403, 408, 429, 500, 501, 502, 504, 520, 524],
+    },
+  ],
+]
+for (const [what, answer, tries, expected] of fates)
+  test(`the number of ${what} tells what became of the request`, () => {
+    const fateAt = (status: number) => fateOf({ ...answer, ok: false, status }, tries)
+    const found = STATUSES.map((status) => [status, fateAt(status)] as const)
+    const wanted = Object.entries(expected).flatMap(([fate, statuses]) =>
+      statuses.map((status) => [status, fate] as const),
+    )
+    expect(new Map(found)).toEqual(new Map(wanted))
+  })
+
+test("a gateway's page keeps its number, and says nothing else", async () => {
+  vi.stubGlobal('fetch', async () => new Response('<h1>Not found</h1>', { status: 404 }))
+  const answer = await requestService('/api/x')
+  expect(answer).toEqual({ ok: false, status: 404, data: {}, isForeign: true })
+  expect(isSaid(answer, 404)).toBe(false)
+  expect(isSaid({ status: 404 }, 404)).toBe(true)
 })
 
 test('an error that is no text is no reason to show', async () => {

@@ -63,23 +63,47 @@ async function resultOf<Data extends object>(response: Response): Promise<Source
   const { ok, status } = response
   const data = (await answerBody(response)) as SourceResult<Data>['data'] | null
   // A guest network answers everything with its own sign-in page, and calls that a success.
-  if (!data) return ok ? unanswered() : { ok, status, data: {} }
+  if (!data) return ok ? unanswered() : { ok, status, data: {}, isForeign: true }
   // Only a sentence can be shown as the reason.
   if (typeof data.error !== 'string') delete data.error
   return { ok, status, data }
 }
 
-/** What the service says of a request once and for all; each other refusal may be gone at the next try. */
-const FINAL_REFUSALS = [400, 404, 409, 413]
+// ---- What an answer tells ----
 
-/**
- * Nobody knows whether the service has carried the request out: it did not answer, or a gateway gave up
- * waiting for it. Only the same request under the same key tells; and when that one fails for a reason of its
- * own (`isRepeated`), the first may have arrived all the same.
- */
-export const mayHaveArrived = ({ status }: { status: number }, isRepeated = false): boolean =>
-  [0, 502, 503, 504].includes(status) ||
-  (isRepeated && status >= 400 && !FINAL_REFUSALS.includes(status))
+type Answer = Pick<SourceResult, 'status'> & Partial<SourceResult>
+
+/** Whether the service itself answers so: a gateway's own page tells nothing of an estimate or a session. */
+export const isSaid = ({ status, isForeign }: Answer, said: number): boolean =>
+  status === said && !isForeign
+
+/** What has become of a write, and with that what goes out next. */
+export type Fate =
+  | 'done'
+  /** The service does not take it as it is. */
+  | 'refused'
+  /** It was not carried out, but the same may pass a little later. */
+  | 'delayed'
+  /** It may have been carried out: it goes again as it was, under its key and before anything newer. */
+  | 'unanswered'
+  /** It may have been, too; but newer input goes in its place, or one bad text would lock out its correction. */
+  | 'stuck'
+
+const MAX_TRIES = 5
+
+/** `tries` counts how often this very request went out: a later one that fails tells nothing of the first. */
+export function fateOf(answer: Answer, tries = 1): Fate {
+  const { ok, status, isForeign } = answer
+  if (ok) return 'done'
+  if ([400, 409, 413].includes(status) || isSaid(answer, 404)) return 'refused'
+  const isUnheard = status === 0 || status === 408 || status >= 500
+  if (!isUnheard && tries === 1) return isForeign || status === 429 ? 'delayed' : 'refused'
+  return status === 500 || tries >= MAX_TRIES ? 'stuck' : 'unanswered'
+}
+
+/** For what is the same at each try, such as a photo: its key stays as long as this holds. */
+export const mayHaveArrived = (answer: Answer, isRepeated = false): boolean =>
+  ['unanswered', 'stuck'].includes(fateOf(answer, isRepeated ? 2 : 1))
 
 const sendDirectly: ServiceRequest['send'] & object = (path, options) =>
   fetch(apiUrl(path), options)

@@ -9,6 +9,8 @@ export interface SourceResult<Data extends object = object> {
   ok: boolean
   status: number
   data: Partial<Data> & { error?: string; code?: string }
+  /** A refusal that no service of ours has written, such as a gateway's page: only its number counts. */
+  isForeign?: boolean
 }
 
 export type AuthHeaders = () => Record<string, string>

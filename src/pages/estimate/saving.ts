@@ -5,7 +5,7 @@ import type { EstimateDraft } from '../../core/estimate-model/types.ts'
 import type { InputMark, SaveRequest, StoredEstimate } from '../../data/data-source/contract.ts'
 import { saveOutcome } from '../../data/data-source/decisions.ts'
 import { opId } from '../../data/ids.ts'
-import { mayHaveArrived } from '../../data/service-request.ts'
+import { fateOf, mayHaveArrived } from '../../data/service-request.ts'
 import { deliver, isDeleted, type SaveAnswer } from './delivery.ts'
 import { orderNumberOf } from './facts.ts'
 import { operations } from './operations.ts'
@@ -217,7 +217,8 @@ function takeAnswer(answer: SaveAnswer, save: RunningSave): SaveEnd {
     return 'failed'
   }
   if (!answer.ok) {
-    if (mayHaveArrived(answer, save.isRepeat) && place() === 'web') keepForRepeat(save)
+    const isOpen = save.isRepeat ? mayHaveArrived(answer, true) : fateOf(answer) === 'unanswered'
+    if (isOpen && place() === 'web') keepForRepeat(save)
     reportNotSaved(TEXT.failed(answer.data.error || TEXT.refused), {
       isRepeat: save.isRepeat,
       isAboutInput: answer.status === 400,

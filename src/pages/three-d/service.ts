@@ -3,7 +3,13 @@
 
 import type { ThreeDProject } from '../../core/three-d-project/types.ts'
 import type { SourceResult } from '../../data/data-source/contract.ts'
-import { mayHaveArrived, requestService, type ServiceRequest } from '../../data/service-request.ts'
+import {
+  fateOf,
+  isSaid,
+  mayHaveArrived,
+  requestService,
+  type ServiceRequest,
+} from '../../data/service-request.ts'
 import { byId } from '../../widgets/dom.ts'
 import { operations } from './operations.ts'
 import { state } from './state.ts'
@@ -39,7 +45,7 @@ export const authHeaders = (): Record<string, string> => {
 export async function request<Data extends object>(path: string, options: ServiceRequest = {}) {
   const send = state.page.bridge?.fetch
   const answer = await requestService<Data>(path, { ...options, headers: authHeaders(), send })
-  if (answer.status === 401 && state.access.isEmployee) operations.endAccess()
+  if (isSaid(answer, 401) && state.access.isEmployee) operations.endAccess()
   return answer
 }
 
@@ -50,7 +56,10 @@ export async function request<Data extends object>(path: string, options: Servic
 export const isInDoubt = (
   answer: SourceResult<{ project: ThreeDProject }>,
   isRepeated = false,
-): boolean => (answer.ok ? !answer.data.project : mayHaveArrived(answer, isRepeated))
+): boolean => {
+  if (answer.ok) return !answer.data.project
+  return isRepeated ? mayHaveArrived(answer, true) : fateOf(answer) === 'unanswered'
+}
 
 /** The whole address of a file that the service offers. */
 export const resourceUrl = (path: string): string => state.page.bridge?.resourceUrl(path) ?? path
