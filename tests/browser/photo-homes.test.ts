@@ -34,7 +34,7 @@ async function restart(page: Page, context: BrowserContext, written?: Copies) {
   const next = await context.newPage()
   next.setDefaultTimeout(10_000)
   if (written) {
-    await next.goto(site.phone.replace(/phone$/, 'mobile-config.js'))
+    await next.goto(`${site.phone}/mobile-config.js`)
     const later = Object.keys(await copiesIn(next))
     await next.evaluate(
       ([keys, copies]) => {
@@ -83,6 +83,38 @@ test('a photo that is older than the name of its estimate outlives the app, howe
   expect(await photos(last).count()).toBe(1)
   expect(await last.getByRole('button', { name: 'Восстановить' }).count()).toBe(0)
   await expect.poll(() => photoCount('Фото раньше имени'), IN_TIME).toBe(1)
+})
+
+test('a drawing that was open at a sudden end comes back as an order of its own, beside the one made of it since', async () => {
+  const { page, context } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
+  page.setDefaultTimeout(10_000)
+  await signInOnPhone(page, 'anna')
+  await addRoomTo(page, '')
+  await takePhoto(page)
+  await photos(page).waitFor()
+  await page.getByRole('tab', { name: 'Замер' }).click()
+  await page.getByRole('button', { name: 'Нарисовать' }).click()
+  const drawACorner = async () => {
+    await page.locator('.contour-editor-svg').tap()
+    return Object.values(await copiesIn(page)).join()
+  }
+  await expect.poll(drawACorner, IN_TIME).toContain('hasDrawing')
+  const copies = await copiesIn(page)
+  await page.getByRole('button', { name: 'Готово' }).click()
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('customer'))
+  await customerName(page).fill('Петров')
+  await saveStatus(page, 'Сохранено на телефоне · версия 1')
+  await expect.poll(() => photoCount('Петров'), IN_TIME).toBe(1)
+
+  const next = await restart(page, context, copies)
+  await saveStatus(next, 'Открыто')
+  await next.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('orders'))
+  await next.getByRole('button', { name: '+ Новый замер' }).click()
+  await next.getByRole('button', { name: 'Восстановить' }).click()
+  await customerName(next).fill('Сидоров')
+  await saveStatus(next, 'Сохранено на телефоне · версия 1')
+  await expect.poll(() => storedEstimates('Сидоров').length, IN_TIME).toBe(1)
+  expect([photoCount('Петров'), photoCount('Сидоров')]).toEqual([1, 0])
 })
 
 /** A colleague at a desk, with the version that the service has. Nobody knows the id yet: a new estimate. */

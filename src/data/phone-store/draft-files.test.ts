@@ -38,6 +38,13 @@ test('a new estimate that was stored without an answer is stored once', async ()
   expect(await rows('SELECT id FROM estimates')).toHaveLength(1)
 })
 
+test('what others have made of a new estimate since its first save is asked about', async () => {
+  const { save, db } = await openWithDraftPhoto()
+  await save(FIRST)
+  await db.run('UPDATE estimates SET server_revision = 2, local_revision = 2')
+  expect((await save(FIRST)).data.estimate?.syncState).toBe('conflict')
+})
+
 test('photos are those of a draft until its estimate is stored', async () => {
   const { store, save, photoIn, photoId } = await openWithDraftPhoto()
   await photoIn(SECOND)

@@ -65,7 +65,8 @@ export function saveEstimate(
       id: id || (input ? newEstimateId(input.document) : store.idGen('estimate')),
       isNew: !id,
       moduleKey,
-      expectedRevision,
+      // The first save may be repeated; what others have made of it since is asked about.
+      expectedRevision: id ? expectedRevision : 1,
       docJson: storedDocumentText(draft),
       customerName: draft.customer?.name || '',
       time: timeText(),

@@ -4,7 +4,7 @@
 import type { EstimateDraft } from '../../core/estimate-model/types.ts'
 import type { InputMark, StoredEstimate } from '../../data/data-source/contract.ts'
 import { localDraftDecision } from '../../data/data-source/decisions.ts'
-import { localId } from '../../data/ids.ts'
+import { localId, newEstimateId } from '../../data/ids.ts'
 import { $, byId, el } from '../../widgets/dom.ts'
 import {
   copiesOf,
@@ -17,7 +17,7 @@ import {
   storeCopy,
 } from './copies.ts'
 import { copyLostDrafts, draftWithFiles, forgetDraftFiles } from './draft-files.ts'
-import { withOpenAttachments } from './facts.ts'
+import { orderNumberOf, withOpenAttachments } from './facts.ts'
 import { operations } from './operations.ts'
 import { changedParts, joinVersions } from './parts.ts'
 import { lastGivenDraft } from './revision.ts'
@@ -143,8 +143,23 @@ async function dropCopy({ key, copy }: KeptCopy) {
 /** A phone that ends the app may forget that a copy was removed. */
 async function isStored({ input, hasDrawing }: LocalDraftCopy): Promise<boolean> {
   if (!input || hasDrawing) return false
-  const storedSeq = await state.dataSource.storedInput?.(input.document)
-  return typeof storedSeq === 'number' && storedSeq >= input.seq
+  const storedSeq = await storedSeqOf(input)
+  return storedSeq !== null && storedSeq >= input.seq
+}
+
+const storedSeqOf = async ({ document }: InputMark): Promise<number | null> =>
+  (await state.dataSource.storedInput?.(document)) ?? null
+
+/**
+ * The phone has made an estimate of this new input already, which has become another order since or is
+ * deleted. Only of one that the service numbers can the store ask which version is to stay.
+ */
+async function hasGoneOn({ input }: LocalDraftCopy): Promise<boolean> {
+  const storedSeq = input ? await storedSeqOf(input) : null
+  if (!input || storedSeq === null) return false
+  if (storedSeq > input.seq) return true
+  const { estimate } = (await state.dataSource.loadEstimate(newEstimateId(input.document))).data
+  return !estimate || (orderNumberOf(estimate) === null && estimate.revision > 1)
 }
 
 /** Offers what was left of the estimate that has just been opened, or of a new one. */
@@ -189,8 +204,10 @@ export function showRecoveryBanner(kept: KeptCopy, offer: RecoveryOffer = {}) {
   const restore = async () => {
     const isStillOpen = keepsDocument()
     const draft = await draftWithFiles(kept.copy)
+    const isOwnOrder = owner === null && (await hasGoneOn(kept.copy))
+    const copy = isOwnOrder ? { ...kept.copy, input: undefined } : kept.copy
     // Once the new estimate has an id, the copy waits for the next new one.
-    if (isStillOpen() && state.id === owner) restoreCopy(kept, draft)
+    if (isStillOpen() && state.id === owner) restoreCopy({ ...kept, copy }, draft)
   }
   const decline = async () => {
     await dropCopy(kept)
