@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { draftWith, openTestStore } from '../../../tests/phone-store.ts'
 
 const imageDataUrl = 'data:image/jpeg;base64,AAAA'
@@ -62,6 +62,18 @@ test('a photo whose row is refused takes its file along', async () => {
   await db.execute('DROP TABLE outbox;')
   expect((await store.addPhoto({ ...room, imageDataUrl })).ok).toBe(false)
   expect(files.size).toBe(0)
+})
+
+test('a file that is stored counts as stored, though its room cannot be looked up', async () => {
+  const { store, room, db, files } = await openWithEstimate({ sync: false })
+  const warnings = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const { query } = db
+  db.query = (sql, parameters) =>
+    sql.includes('doc_json') ? Promise.reject(new Error('занято')) : query(sql, parameters)
+  expect((await store.addPhoto({ ...room, imageDataUrl })).ok).toBe(true)
+  expect((await store.addVoiceNote({ ...room, blob: new Blob(['звук']) })).ok).toBe(true)
+  expect([files.size, warnings.mock.calls.length]).toEqual([2, 2])
+  warnings.mockRestore()
 })
 
 test('a removed photo takes its files along, and a failed removal leaves all in place', async () => {

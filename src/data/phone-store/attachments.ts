@@ -162,17 +162,25 @@ export function removeVoiceNote(
   })
 }
 
-/** Somebody else has deleted it, or its estimate, and the page that shows it has yet to hear of that. */
+/**
+ * Somebody else has deleted it, or its estimate, and the page that shows it has yet to hear of that. The file
+ * is stored by now: what keeps this from being read must not make its maker store it twice.
+ */
 async function hasLostRoom(
   { db }: StoreContext,
   { estimateId, roomId }: { estimateId: string; roomId: string },
 ): Promise<boolean> {
   const sql = 'SELECT doc_json, deleted_at FROM estimates WHERE id = ?'
-  const estimate = await selectRow<Pick<EstimateRow, 'doc_json' | 'deleted_at'>>(db, sql, [
-    estimateId,
-  ])
-  if (!estimate) return false
-  return estimate.deleted_at !== null || !roomIdsIn(estimate.doc_json).has(roomId)
+  try {
+    const estimate = await selectRow<Pick<EstimateRow, 'doc_json' | 'deleted_at'>>(db, sql, [
+      estimateId,
+    ])
+    if (!estimate) return false
+    return estimate.deleted_at !== null || !roomIdsIn(estimate.doc_json).has(roomId)
+  } catch (error) {
+    console.warn('[phone-store] Помещение файла не прочитано', error)
+    return false
+  }
 }
 
 /** Writes the file and then its row; when the row fails, the file goes too. Answers its address. */
