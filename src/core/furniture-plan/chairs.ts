@@ -7,7 +7,12 @@ import { settled, turnTowards } from './placing.ts'
 import type { AnalysisKind, AnalysisPlan, PlacedRow, TableSide } from './types.ts'
 
 export const CHAIR_KINDS: AnalysisKind[] = ['chair', 'bar_stool']
-const TABLE_KINDS: AnalysisKind[] = ['desk', 'dining_table', 'coffee_table', 'kitchen_island']
+export const TABLE_KINDS: AnalysisKind[] = [
+  'desk',
+  'dining_table',
+  'coffee_table',
+  'kitchen_island',
+]
 const SIDES: TableSide[] = ['front', 'right', 'back', 'left']
 const GAP_M = 0.05
 

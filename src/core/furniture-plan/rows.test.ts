@@ -84,6 +84,13 @@ describe('where a row stands', () => {
   })
   const cases: [what: string, row: object, result: object][] = [
     ['a bed: its head to the wall', { kind: 'bed', width: 1.6 }, { rotationY: 180, z: 1.02 }],
+    ['a wide bed: its head too', { kind: 'bed', width: 1.8 }, { rotationY: 180, z: 1.02 }],
+    ['a bed along', { kind: 'bed', width: 1.6, orientation: 'along' }, { rotationY: -90, z: 0.82 }],
+    [
+      'a deep fridge: its door to the room',
+      { kind: 'fridge', width: 0.6, depth: 0.7 },
+      { rotationY: 180, z: 0.37 },
+    ],
     ['a sofa across', { kind: 'sofa', orientation: 'across' }, { rotationY: -90, z: 0.92 }],
     [
       'a desk away from the wall',

@@ -6,6 +6,7 @@ import { itemCorners } from '../plan-items.ts'
 import type { PlanPoint } from '../room-spec/types.ts'
 import type { Fields } from '../unknown-values.ts'
 import { toDegrees } from '../vectors.ts'
+import { TABLE_KINDS } from './chairs.ts'
 import { faultOf } from './faults.ts'
 import { ANALYSIS_KINDS, furnitureDimensions } from './kinds.ts'
 import { BEHIND_M, pointBefore } from './placing.ts'
@@ -63,10 +64,9 @@ function standAt(wall: PlanWall, [from, to]: [number, number], row: NamedRow) {
   const orientation =
     (row.orientation ?? (row.kind === 'bed' ? 'across' : 'along')) === 'across' ? 'across' : 'along'
   const faces = row.faces === 'wall' ? 'wall' : 'room'
-  const isDeep = size.depth > CLEARLY_DEEPER * size.width
   const rotationY =
     toDegrees(Math.atan2(-inward.x, -inward.z)) +
-    ((orientation === 'across') === isDeep ? 0 : 90) +
+    (liesSideways(row.kind, orientation, size) ? 90 : 0) +
     (faces === 'wall' ? 180 : 0)
   const asked = Math.max(0, numberOf(row.distance) || 0)
   const distance = row.kind === 'kitchen_island' && asked <= AT_THE_WALL_M ? ISLAND_AWAY_M : asked
@@ -83,6 +83,20 @@ function standAt(wall: PlanWall, [from, to]: [number, number], row: NamedRow) {
     rotationY,
     ...pointBefore({ from: wall.from, u, inward }, along, away),
   }
+}
+
+/**
+ * The long side lies as asked, but a bed has its head at the wall however wide it is, and whatever has a front of
+ * its own, as a deep fridge, never opens into its neighbour.
+ */
+function liesSideways(
+  kind: AnalysisKind,
+  orientation: PlacedRow['orientation'],
+  { width, depth }: Pick<PlacedRow, 'width' | 'depth'>,
+): boolean {
+  const isDeep = depth > CLEARLY_DEEPER * width
+  if (orientation === 'across') return !isDeep && kind !== 'bed'
+  return isDeep && (kind === 'bed' || TABLE_KINDS.includes(kind))
 }
 
 type Turned = Pick<PlacedRow, 'width' | 'depth' | 'rotationY'>

@@ -174,7 +174,7 @@ const television: Build = (w, d, h) => [
   box('screen', [0.92 * w, 0.88 * h, ON_FRONT_M], [0, 0.5 * h, -d / 2 - 0.002]),
 ]
 
-const curtainRail: Build = (w, d, h) => [box('metal', [w, h, Math.min(d, 0.08)], [0, h / 2, 0])]
+const curtainRail: Build = (w, d, h) => [box('body', [w, h, Math.min(d, 0.08)], [0, h / 2, 0])]
 
 /** A box at the ceiling has no parts of its own. */
 const BUILDERS: Record<Exclude<FurnitureType, 'box'>, Build> = {

@@ -150,6 +150,11 @@ describe('looks', () => {
     expect(look('wardrobe')).toMatchObject({ texture: 'wood', roughness: 0.6, radius: 0.006 })
     expect(look('fridge')).toMatchObject({ texture: null, color: '#b9bdbd' })
   })
+  test('a curtain rail has the colour that was chosen, and no shine of steel', () => {
+    const [rail] = describeFurniture(item('curtain_rail', 2, 0.2, 0.2))
+    const look = rail && furniturePartAppearance({ type: 'curtain_rail', color: '#aa8844' }, rail)
+    expect(look).toMatchObject({ color: '#aa8844', metalness: 0, texture: null })
+  })
   test('cushions are a little lighter; broken colours fall back', () => {
     const cushion = partOf('sofa', 'cushion')
     expect(furniturePartAppearance({ type: 'sofa', color: '#000000' }, cushion).color).toBe(
