@@ -47,10 +47,13 @@ export async function reloadIfChangedFromServer(): Promise<void> {
   while (isWanted()) {
     const { editSeq } = state
     const answer = isInUse() ? null : await dataSource.loadEstimate(id, { authHeaders })
+    const isFileWaiting = () =>
+      answer !== null && isFileWaitingOutside(answer.data.estimate?.rooms ?? [])
     const isFree = isWanted() && state.editSeq === editSeq && !isInUse()
-    if (answer && isFree && !isFileWaitingOutside(answer.data.estimate?.rooms ?? []))
-      return takeChange(answer)
-    await lookAgain()
+    if (answer && isFree && !isFileWaiting()) return takeChange(answer)
+    // That may take until somebody has made room on the phone: reading the estimate changes nothing.
+    do await lookAgain()
+    while (isWanted() && isFileWaiting())
   }
 }
 
