@@ -191,13 +191,17 @@ async function applyForeign(
   return applyServerChange(pass, estimateId, row, { kind, revision, version })
 }
 
-/** Something was refused because the service did not have its estimate, which it may have by now. */
+/**
+ * Something was refused because the service did not have its estimate, or not for this employee, who may see
+ * it again by now.
+ */
 async function hasRefused({ db, moduleKey }: Pass): Promise<boolean> {
   const refused = await selectRow(
     db,
     `SELECT 1 AS found FROM outbox JOIN estimates ON estimates.id = estimate_id
-     WHERE state = 'failed' AND last_status = 404 AND estimates.module_key = ?
-       AND deleted_at IS NULL AND sync_state = 'error' LIMIT 1`,
+     WHERE last_status = 404 AND estimates.module_key = ?
+       AND (state = 'failed' AND deleted_at IS NULL AND sync_state = 'error'
+         OR state = 'cancelled' AND deleted_at IS NOT NULL AND server_revision = 0) LIMIT 1`,
     [moduleKey],
   )
   return refused !== null

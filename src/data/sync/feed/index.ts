@@ -40,8 +40,8 @@ export function createInboundSync(options: InboundSyncOptions): InboundSync {
       list: null,
     }
     const steps = [
+      leaveWithdrawn, // Else a comparison would send it out anew, and a question would come of that.
       followFeed,
-      leaveWithdrawn,
       fetchMissingVersions,
       (step: Pass) => replaceDamaged(step, damageLookups),
       matchPhotos,

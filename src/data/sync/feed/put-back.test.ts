@@ -277,6 +277,25 @@ test('an estimate that the employee may no longer see goes, and comes back with 
   expect(onService(phone)).toEqual([['Дом', 0]])
 })
 
+test('whoever asks for it loses sight of withdrawn estimates without a question, and has them back at once', async () => {
+  const phone = await phoneWithBackup()
+  const owner = phone.service.state.accounts.find(({ login }) => login === 'owner')
+  if (!owner) throw new Error('The demo company has no owner')
+  owner.role = 'estimator'
+  phone.clock.ms += DAY_MS
+  await phone.pass()
+  for (const [role, state] of [
+    ['estimator', undefined],
+    ['owner', 'synced'],
+  ] as const) {
+    owner.role = role
+    await phone.core.sync.inbound.run(true)
+    const { data } = await phone.core.listEstimates(DEMO_MODULE)
+    expect(data.estimates?.[0]?.syncState).toBe(state)
+  }
+  expect(await phone.rows('SELECT * FROM conflict_archive')).toEqual([])
+})
+
 test('what was refused while the access was withdrawn goes out when the employee asks for it', async () => {
   const phone = await phoneWithBackup()
   const owner = phone.service.state.accounts.find(({ login }) => login === 'owner')
