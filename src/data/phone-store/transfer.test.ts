@@ -33,7 +33,7 @@ async function account(old: Awaited<ReturnType<typeof oldWork>>, scope: string) 
   return { request, store: () => openTestStore({ db: targetDb, fileStore: old.fileStore }) }
 }
 
-test('old work is copied once, with its photos, into one account only', async () => {
+test('old work is copied once, with its photos, into one account only, and so is what comes later', async () => {
   const old = await oldWork()
   const first = await account(old, 'account_a')
   expect(await transferLegacyWork(first.request)).toEqual({ alreadyCopied: false, count: 1 })
@@ -46,6 +46,16 @@ test('old work is copied once, with its photos, into one account only', async ()
   expect(await store.countLocalOnly('company')).toBe(1)
   const path = `files/accounts/account_a/attachments/${old.estimateId}/room-1/${old.photoId}.jpg`
   expect(await old.fileStore.read(path)).toBe(PICTURE.split(',')[1])
+
+  const later = await old.save(named('Петров'))
+  const photo = { estimateId: later.data.estimate?.id ?? '', roomId: 'room-1' }
+  await old.store.addPhoto({ ...photo, imageDataUrl: PICTURE })
+  await old.save(named('Иванов, правка'), old.estimateId)
+  await store.deleteEstimate(old.estimateId)
+  expect(await transferLegacyWork(first.request)).toEqual({ alreadyCopied: false, count: 1 })
+  expect(await transferLegacyWork(first.request)).toEqual({ alreadyCopied: true, count: 2 })
+  expect(await store.listLocalOnly('company')).toMatchObject([{ name: 'Петров' }])
+  expect(await store.countLocalOnly('company')).toBe(1)
 
   const second = await account(old, 'account_b')
   await expect(transferLegacyWork(second.request)).rejects.toThrow('уже выбрана для другого')

@@ -1,5 +1,5 @@
-// Copies the work made without an account into one account, once. The originals stay as they are; the
-// copies go to the service only when the employee sends them.
+// Copies the work made without an account into one account, each estimate once. The originals stay as they
+// are; the copies go to the service only when the employee sends them.
 
 import { attachmentPlace } from './attachment-files.ts'
 import { createStoreChain } from './chain.ts'
@@ -62,9 +62,20 @@ export async function transferLegacyWork(
   if (!estimates.length && !attachments.length) return { alreadyCopied: false, count: 0 }
   await bindOldWork(sourceDb, targetScope)
   const copied = await readMark(targetDb, COPIED)
-  if (copied) return { alreadyCopied: true, count: Number(copied.value) }
-  await copyWork(request, estimates, attachments)
-  return { alreadyCopied: false, count: estimates.length }
+  const known = await knownIds(targetDb)
+  const isLacking = (id: unknown) => !known.has(id)
+  const later = estimates.filter(({ id }) => isLacking(id))
+  const copiedBefore = Number(copied?.value ?? 0)
+  if (copied && !later.length) return { alreadyCopied: true, count: copiedBefore }
+  const files = attachments.filter(({ estimate_id }) => isLacking(estimate_id))
+  await copyWork(request, later, files, copiedBefore)
+  return { alreadyCopied: false, count: later.length }
+}
+
+/** Also what was deleted since, or is set aside: no copy is made anew, and none is written over. */
+async function knownIds(db: DatabaseAdapter): Promise<Set<unknown>> {
+  const sql = 'SELECT id FROM estimates UNION ALL SELECT id FROM access_review_estimates'
+  return new Set((await selectRows<{ id: string }>(db, sql)).map(({ id }) => id))
 }
 
 /** Binding comes first: the same work must never reach two accounts, whatever fails later. */
@@ -79,6 +90,7 @@ async function copyWork(
   request: LegacyTransferRequest,
   estimates: SqlRow[],
   attachments: SqlRow[],
+  copiedBefore: number,
 ) {
   const { targetDb, targetFiles, moduleKey } = request
   const written: string[] = []
@@ -90,7 +102,7 @@ async function copyWork(
         const rel_path = await copyFile(request, row, written)
         await insert(targetDb, 'attachments', ATTACHMENT_COLUMNS, { ...row, rel_path })
       }
-      await writeMark(targetDb, COPIED, String(estimates.length))
+      await writeMark(targetDb, COPIED, String(copiedBefore + estimates.length))
     })
   } catch (error) {
     console.warn('[phone-store] Копирование прежней работы', error)
