@@ -1,9 +1,9 @@
 // How a new employee gets an account: the owner sends a link, and whoever opens it first chooses a
-// login and a password.
+// login and a password. Whose access was closed gets it back in the same way.
 
 import { type Call, DAY_S, refuse, type Service, secondsFrom, textIn } from '../http.ts'
-import { hashOf, hashPassword, newToken } from '../secrets.ts'
-import type { Invitation } from '../state.ts'
+import { hashOf, hashPassword, newToken, passwordMatches } from '../secrets.ts'
+import type { Account, Invitation } from '../state.ts'
 import { ownModule } from './company.ts'
 import { normalLogin } from './web-sessions.ts'
 
@@ -41,18 +41,25 @@ export function addInvitations(service: Service) {
   app.post('/api/company/invitations/accept', async (call) => {
     const opened = openInvitation(call, service)
     if (opened instanceof Response) return opened
-    const passwordHash = await hashPassword(textIn(call.get('body'), 'password'))
+    const password = textIn(call.get('body'), 'password')
+    const former = accountOf(call, service, opened)
+    // What her phone has not sent yet belongs to this very account.
+    if (former && !(await isOpenedBy(password, former))) return refuse(call, 409, TEXT.loginTaken)
+    const passwordHash = former?.passwordHash ?? (await hashPassword(password))
     return change(() => {
       const invitation = openInvitation(call, service) // somebody else may have been faster
       if (invitation instanceof Response) return invitation
-      state.accounts.push({
-        id: crypto.randomUUID(),
-        moduleKey: invitation.moduleKey,
-        ...newEmployee(call),
-        role: 'estimator',
-        passwordHash,
-        disabledAt: null,
-      })
+      if (accountOf(call, service, invitation) !== former) return refuse(call, 409, TEXT.loginTaken)
+      if (former) former.disabledAt = null
+      else
+        state.accounts.push({
+          id: crypto.randomUUID(),
+          moduleKey: invitation.moduleKey,
+          ...newEmployee(call),
+          role: 'estimator',
+          passwordHash,
+          disabledAt: null,
+        })
       invitation.usedAt = now().toISOString()
       return call.json({})
     })
@@ -71,13 +78,24 @@ function openInvitation(call: Call, { state, now }: Service): Invitation | Respo
   if (displayName === '' || displayName.length > 80) return refuse(call, 400, TEXT.badDisplayName)
   if (textIn(call.get('body'), 'password').length < MIN_PASSWORD_LENGTH)
     return refuse(call, 400, TEXT.badPassword)
-  const isTaken = state.accounts.some(
-    (account) =>
-      account.moduleKey === invitation.moduleKey &&
-      normalLogin(account.login) === normalLogin(login),
-  )
-  return isTaken ? refuse(call, 409, TEXT.loginTaken) : invitation
+  return invitation
 }
+
+function accountOf(call: Call, { state }: Service, { moduleKey }: Invitation): Account | undefined {
+  const login = normalLogin(newEmployee(call).login)
+  return state.accounts.find(
+    (account) => account.moduleKey === moduleKey && normalLogin(account.login) === login,
+  )
+}
+
+/** Only a closed access can be given back; the password proves that it is hers. */
+const isOpenedBy = async (
+  password: string,
+  { moduleKey, login, role, disabledAt, passwordHash }: Account,
+): Promise<boolean> =>
+  role === 'estimator' &&
+  disabledAt !== null &&
+  (await passwordMatches(password, passwordHash, `${moduleKey} ${normalLogin(login)}`))
 
 function newEmployee(call: Call) {
   const body = call.get('body')

@@ -93,6 +93,24 @@ test('a phone renews its session, again when the answer was lost', async () => {
   expect((await renewed('GET', '/api/mobile/ping')).status).toBe(401)
 })
 
+test('an invitation gives a closed access back to whoever has its password', async () => {
+  const { service } = await serviceWithClock()
+  const [owner, former] = [await signIn(service, 'owner'), await signIn(service, 'anna')]
+  const anna = service.state.accounts.find(({ login }) => login === 'anna')
+  const { path } = (await owner('POST', '/api/company/invitations')).body
+  const code = new URL(path, 'http://localhost').searchParams.get('invite')
+  const accept = async (password: string) => {
+    const body = { code, login: 'Anna ', displayName: 'Анна', password }
+    return (await caller(service)('POST', '/api/company/invitations/accept', body)).status
+  }
+  expect(await accept('demo-anna')).toBe(409) // still open
+  await owner('POST', `/api/company/team/${anna?.id}/disable`)
+  expect(await accept('another-password')).toBe(409)
+  expect(await accept('demo-anna')).toBe(200)
+  expect(await isSignedIn(former)).toEqual({ loggedIn: false })
+  expect((await isSignedIn(await signIn(service, 'anna'))).user.id).toBe(anna?.id)
+})
+
 test('an invitation opens one account within a week', async () => {
   const { service, clock } = await serviceWithClock()
   const owner = await signIn(service, 'owner')
