@@ -1,6 +1,7 @@
 // What follows from a design in its room: the canvas with its holes, what the employee should know,
 // and where placed models stand in a walker's way.
 
+import type { PlanItem } from '../plan-items.ts'
 import { itemCorners, placementBox, rotatedRectanglesOverlap } from '../room-geometry.ts'
 import type { PlanPoint } from '../room-spec/types.ts'
 import { intersectWithConvex } from '../three-d-room/cutouts.ts'
@@ -90,10 +91,17 @@ export function designWarnings(design: CeilingDesign, room: RoomPlacementContext
   return [...openings, ...obstacles, ...placements]
 }
 
-const lampFootprint = (lamp: Fixture) =>
-  lamp.type === 'spot'
-    ? { x: lamp.x, z: lamp.z, width: SPOT_WIDTH_M, depth: SPOT_WIDTH_M, rotationY: 0 }
-    : { x: lamp.x, z: lamp.z, width: lamp.length, depth: LINE_WIDTH_M, rotationY: lamp.angle }
+/** What it covers of the canvas, its length as the width. */
+export function lampFootprint(lamp: Fixture): Required<PlanItem> {
+  const { x, z } = lamp
+  switch (lamp.type) {
+    case 'spot':
+      return { x, z, width: SPOT_WIDTH_M, depth: SPOT_WIDTH_M, rotationY: 0 }
+    case 'line':
+    case 'track':
+      return { x, z, width: lamp.length, depth: LINE_WIDTH_M, rotationY: lamp.angle }
+  }
+}
 
 export const modelOf = (
   { modelId, modelVersion }: CatalogPlacement,

@@ -297,8 +297,9 @@ test.each([
   [3, 6, 0.9],
   [8, 8, 0.9],
   [5, 1.9, 0.9],
+  [8, 1.2, 0.6],
   // No second line fits beside the first.
-  [8, 1.2, 0],
+  [8, 1, 0],
 ])('two lines of a new design share the middle of %d × %d m', (width, depth, apart) => {
   const room = furnished(width, depth)
   const parallel = CEILING_PRESETS.find(({ id }) => id === 'parallel')
@@ -315,7 +316,8 @@ test.each([
   expect(across).toBeCloseTo(apart, 1)
   if (apart === 0) return
   expect(along).toBe(0)
-  expect([(first.x + second.x) / 2, (first.z + second.z) / 2]).toEqual([width / 2, depth / 2])
+  const middle = [(first.x + second.x) / 2, (first.z + second.z) / 2]
+  expect(middle.map((place) => Number(place.toFixed(3)))).toEqual([width / 2, depth / 2])
 })
 
 test('the client may choose each light scheme', () => {
@@ -331,6 +333,23 @@ test('presets are offered where they fit', () => {
   }
   expect(offered(3, 1.1)).toEqual(['parallel', 'cross'])
   expect(offered(1.3, 1.3)).toEqual(['parallel'])
+  expect(offered(5, 1.2)).toEqual([])
+})
+
+test('a line with a stub beside it is no pair of lines, but a design may go on having both', () => {
+  const plan = vertices('500 0, 2400 0, 2400 1800, 0 1800, 0 350, 500 350')
+  const bathroom = designRoom(built({ measurement: { vertices: plan, heightMm: 2600 } }))
+  const parallel = CEILING_PRESETS.find(({ id }) => id === 'parallel')
+  expect(parallel && presetAvailable(parallel, bathroom)).toBe(false)
+  const chosen = applyCommand(
+    defaultDesign(bathroom),
+    'setLightScheme',
+    { scheme: 'lines' },
+    bathroom,
+  )
+  expect(chosen.design?.items.map((item) => item.type === 'line' && item.length)).toEqual([
+    1.8, 0.6,
+  ])
 })
 
 test('the image service reads what the client chose', () => {

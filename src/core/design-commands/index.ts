@@ -1,6 +1,12 @@
 // The ceiling that a client chooses: what it may be, how it changes, where its lamps go.
 
-export { catalogWalkVolumes, ceilingSheets, designWarnings, placementsAtDrop } from './canvas.ts'
+export {
+  catalogWalkVolumes,
+  ceilingSheets,
+  designWarnings,
+  lampFootprint,
+  placementsAtDrop,
+} from './canvas.ts'
 export { applyCommand, COMMANDS, type Command, checkParams } from './commands.ts'
 export { designRoom, snapshotCatalog } from './context.ts'
 export { defaultDesign, validateDesign } from './design.ts'

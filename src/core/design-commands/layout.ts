@@ -12,6 +12,8 @@ const LINE_GRID = 12
 const BETTER = 1e-12
 const BETWEEN_SPOTS_M = 0.55
 const BETWEEN_LINES_M = 0.9
+/** Any nearer, and two look like one. */
+const LEAST_BETWEEN_LINES_M = 0.5
 const SHORTER_M = 0.2
 const BESIDE_STEP_M = 0.05
 
@@ -35,8 +37,15 @@ export function lineFits(room: RoomPlacementContext, { x, z, angle, length }: Li
   return room.segmentFits({ x: x - dx, z: z - dz }, { x: x + dx, z: z + dz })
 }
 
-export const itemFits = (item: Fixture, room: RoomPlacementContext): boolean =>
-  item.type === 'spot' ? room.fits(item) : lineFits(room, item)
+export function itemFits(item: Fixture, room: RoomPlacementContext): boolean {
+  switch (item.type) {
+    case 'spot':
+      return room.fits(item)
+    case 'line':
+    case 'track':
+      return lineFits(room, item)
+  }
+}
 
 interface LayoutOptions {
   spotCount?: number
@@ -85,52 +94,67 @@ export function itemsForNewDesign(
   room: RoomPlacementContext,
   options?: LayoutOptions,
 ): Fixture[] {
-  const items = layoutItems(scheme, room, options)
-  const [first, second] = items
-  if (scheme !== 'lines' || first?.type !== 'line' || second?.type !== 'line') return items
-  const pair = remembered(
-    room,
-    'line-pair',
-    () => middlePair(first, second, room) ?? [first, lineBeside(first, second, room)],
-  )
-  return pair.map((item) => ({ ...item }))
+  const pair = scheme === 'lines' ? parallelLines(room) : []
+  return pair.length > 0 ? pair : layoutItems(scheme, room, options)
+}
+
+/** Empty: nowhere do both lie beside each other. */
+export function parallelLines(room: RoomPlacementContext): LineFixture[] {
+  const pair = remembered(room, 'line-pair', () => {
+    const [first, second] = layoutItems('lines', room)
+    if (first?.type !== 'line' || second?.type !== 'line') return []
+    const usual = middlePair(first, second, room) ?? pairBeside(first, second, room)
+    return usual ?? nearerPair(first, second, room) ?? []
+  }) as readonly LineFixture[]
+  return pair.map((line) => ({ ...line }))
 }
 
 /** As near to the middle as both fit, level with each other. */
-function middlePair(first: LineFixture, second: LineFixture, room: RoomPlacementContext) {
+function middlePair(
+  first: LineFixture,
+  second: LineFixture,
+  room: RoomPlacementContext,
+  apart = BETWEEN_LINES_M,
+) {
   const centre = centreOf(room.bounds)
-  const across = acrossLine(first)
-  const at = (line: LineFixture, middle: PlanPoint, away: number) => ({
-    ...line,
-    x: toMillimetre(middle.x + across.x * away),
-    z: toMillimetre(middle.z + across.z * away),
-  })
   return linePlaces(room)
     .sort((one, other) => dist(one, centre) - dist(other, centre))
     .map((middle) => [
-      at(first, middle, -BETWEEN_LINES_M / 2),
-      at(second, middle, BETWEEN_LINES_M / 2),
+      movedAcross(first, middle, -apart / 2),
+      movedAcross(second, middle, apart / 2),
     ])
     .find((pair) => pair.every((line) => lineFits(room, line)))
 }
 
-const acrossLine = ({ angle }: LineFixture): PlanPoint => ({
-  x: Math.sin((angle * Math.PI) / 180),
-  z: Math.cos((angle * Math.PI) / 180),
-})
+/** In a narrow room. */
+function nearerPair(first: LineFixture, second: LineFixture, room: RoomPlacementContext) {
+  let apart = BETWEEN_LINES_M - BESIDE_STEP_M
+  for (; apart >= LEAST_BETWEEN_LINES_M - SLACK; apart -= BESIDE_STEP_M) {
+    const pair = middlePair(first, second, room, apart)
+    if (pair) return pair
+  }
+  return null
+}
 
-/** Level with the first, at the nearest place that fits; where none does the second stays. */
-function lineBeside(first: PlanPoint, second: LineFixture, room: RoomPlacementContext) {
+function movedAcross(line: LineFixture, from: PlanPoint, away: number): LineFixture {
+  const radians = (line.angle * Math.PI) / 180
+  return {
+    ...line,
+    x: toMillimetre(from.x + Math.sin(radians) * away),
+    z: toMillimetre(from.z + Math.cos(radians) * away),
+  }
+}
+
+/** The second one level with the first, at the nearest place that fits: a column may stand between them. */
+function pairBeside(first: LineFixture, second: LineFixture, room: RoomPlacementContext) {
   const { minX, maxX, minZ, maxZ } = room.bounds
-  const across = acrossLine(second)
   const farthest = Math.max(maxX - minX, maxZ - minZ)
   for (let away = BETWEEN_LINES_M; away < farthest; away += BESIDE_STEP_M)
     for (const distance of [away, -away]) {
-      const x = toMillimetre(first.x + across.x * distance)
-      const z = toMillimetre(first.z + across.z * distance)
-      if (lineFits(room, { ...second, x, z })) return { ...second, x, z }
+      const beside = movedAcross(second, first, distance)
+      if (lineFits(room, beside)) return [first, beside]
     }
-  return second
+  return null
 }
 
 function search(scheme: Scheme, room: RoomPlacementContext, spotCount: number): Fixture[] {
