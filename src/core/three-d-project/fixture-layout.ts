@@ -17,6 +17,7 @@ import {
 import { lampKind } from './lamp-kinds.ts'
 import {
   blocksCeilingLighting,
+  ceilingAt,
   contourBounds,
   nicheSides,
   type ProjectRoom,
@@ -34,6 +35,8 @@ const DECIMAL_ERROR = 0.000001
 const ROUNDING_M = 0.01
 /** The ceiling steps up into a niche, too. */
 const BESIDE_STEP_M = LIMITS.stepClearance - ROUNDING_M
+/** Between a wardrobe and the ceiling: a lamp would hang down into it. */
+const ABOVE_FURNITURE_M = 0.15
 
 /** Without lines and a niche nothing of the kind is in the way. */
 type LitRoom = ProjectRoom & Partial<Pick<ProjectDesign, 'lightLines' | 'curtainNiche'>>
@@ -87,19 +90,26 @@ function placeTest(room: ProjectRoom, clearance = CLEARANCE_M): PlaceTest {
 
 /**
  * The client's page refuses a lamp on a step of the ceiling or above a tall cupboard. It knows neither the
- * niche nor the project's own lines, where no lamp can hang either.
+ * niche nor the project's own lines and wardrobes, where no lamp can hang either.
  */
 function ceilingTest(room: LitRoom): PlaceTest {
   const { lightLines = [], curtainNiche } = room
-  const lines = lightLines.map((line) => lightLineFootprint(line))
+  const inTheWay = [...lightLines.map((line) => lightLineFootprint(line)), ...tallFurniture(room)]
   const niche = curtainNiche ? nicheSides(room, curtainNiche) : []
   const fromWall = (curtainNiche?.depth ?? 0) + BESIDE_STEP_M
   const client = clientRoom(room)
   return (point) =>
     (!client || client.fits(point)) &&
     !niche.some(([a, b]) => distanceToSegment(point, a, b) < fromWall) &&
-    !lines.some((line) => pointInOrNearItem(point, line, BESIDE_STEP_M))
+    !inTheWay.some((item) => pointInOrNearItem(point, item, BESIDE_STEP_M))
 }
+
+const tallFurniture = (room: ProjectRoom) =>
+  room.obstacles.filter(
+    (item) =>
+      item.elevation <= 0 &&
+      item.height >= ceilingAt(room, item) - ABOVE_FURNITURE_M - DECIMAL_ERROR,
+  )
 
 /** Worked out once: a measured room and a drawn contour are new values when they change. */
 const clientRooms = new WeakMap<object, RoomPlacementContext | null>()

@@ -5,6 +5,7 @@ import {
   blocksCeilingLighting,
   ceilingAt,
   ceilingCoverage,
+  checkedPositionsFor,
   cutsCeiling,
   fixturePositionsFor,
   itemFitsRoom,
@@ -140,6 +141,16 @@ describe('lamps', () => {
     expect(lay(drawn(), 4, kept)).toEqual(kept)
     const wardrobe = thing({ type: 'wardrobe', height: 2.7, x: kept[0]?.x, z: kept[0]?.z })
     expect(lay(drawn({ obstacles: [wardrobe] }), 4, kept)).not.toEqual(kept)
+  })
+  test('new ones keep off a wardrobe that ends right under the ceiling; kept ones wait for a new layout', () => {
+    const wish = { kept: lay(drawn(), 4), count: 4 }
+    const [x, z] = [wish.kept[0]?.x, wish.kept[0]?.z]
+    const furnished = (height: number) =>
+      drawn({ obstacles: [thing({ type: 'wardrobe', height, x, z })] })
+    expect(lay(furnished(2.54), 4)).toEqual(wish.kept)
+    expect(lay(furnished(2.55), 4)).not.toContainEqual(wish.kept[0])
+    expect(fixturePositionsFor(furnished(2.55), wish)).toEqual(wish.kept)
+    expect(checkedPositionsFor(furnished(2.55), wish)).toEqual(lay(furnished(2.55), 4))
   })
   test('a chandelier hangs in the middle, or as near to it as can be', () => {
     const wish = { kept: [], count: 6, category: 'chandelier' }
