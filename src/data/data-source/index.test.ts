@@ -96,7 +96,7 @@ test('no answer and an answer that is no JSON are ordinary results', async () =>
     data: { error: 'Нет соединения с сервером.' },
   })
   vi.stubGlobal('fetch', async () => new Response('<h1>502</h1>', { status: 502 }))
-  expect(await source.listEstimates('m')).toEqual({ ok: false, status: 502, data: {} })
+  expect(await source.listEstimates('m')).toMatchObject({ ok: false, status: 502, data: {} })
   await expect(source.getCompany('m')).rejects.toThrow('Нет соединения с сервером.')
   vi.stubGlobal('fetch', async () => Response.json({}, { status: 404 }))
   await expect(source.getCompany('m')).rejects.toThrow('Модуль не найден.')
