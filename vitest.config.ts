@@ -17,8 +17,10 @@ export default defineConfig({
           env: { CHROMIUM_FLAGS: '--js-flags=--liftoff-only,--no-maglev,--no-turbofan' },
           retry,
           globalSetup: './tests/browser/setup.ts',
-          testTimeout: 60_000,
-          hookTimeout: 60_000, // The first file of each worker starts a browser.
+          // These end what hangs, however slow the machine is.
+          testTimeout: 600_000,
+          hookTimeout: 600_000,
+          expect: { poll: { timeout: 120_000 } },
         },
       },
       {

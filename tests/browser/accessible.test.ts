@@ -16,8 +16,6 @@ declare global {
 
 const site = useSite()
 const MODULE = 'demo-taliven-nord'
-/** Reading every colour takes three times as long on a busy machine. */
-const SLOW_MS = 60_000
 const checker = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
 
 /** The last is the company's own, where more than colours is read. */
@@ -94,74 +92,62 @@ async function expectAccessible(view: Frame, steps: Step[]) {
 
 async function openPhone() {
   const { page } = await openEstimates(site, 'owner', { ...PHONE, reducedMotion: 'reduce' })
-  page.setDefaultTimeout(10_000)
   return page
 }
 
-test(
-  'the estimate page, from the list to the drawing of a room',
-  async () => {
-    const page = await openPhone()
-    await expectAccessible(page.mainFrame(), [
-      ['orders', press('Остальные заказы')],
-      ['estimate', press('Квартира Соколовых')],
-      ['measurement', press('Гостиная')],
-      ['prices', openTab('Смета')],
-      ['photos', openTab('Фото')],
-      ['pictures', openTab('3D')],
-      ['dictation', press('Надиктовать')],
-    ])
-    expect(await leave(page.mainFrame())).toContain('Надиктовать')
-    await openTab('Замер')(page.mainFrame())
-    await expectAccessible(page.mainFrame(), [['drawing', press('Нарисовать')]])
-    expect(await leave(page.mainFrame())).toBe('Нарисовать')
-  },
-  SLOW_MS,
-)
+test('the estimate page, from the list to the drawing of a room', async () => {
+  const page = await openPhone()
+  await expectAccessible(page.mainFrame(), [
+    ['orders', press('Остальные заказы')],
+    ['estimate', press('Квартира Соколовых')],
+    ['measurement', press('Гостиная')],
+    ['prices', openTab('Смета')],
+    ['photos', openTab('Фото')],
+    ['pictures', openTab('3D')],
+    ['dictation', press('Надиктовать')],
+  ])
+  expect(await leave(page.mainFrame())).toContain('Надиктовать')
+  await openTab('Замер')(page.mainFrame())
+  await expectAccessible(page.mainFrame(), [['drawing', press('Нарисовать')]])
+  expect(await leave(page.mainFrame())).toBe('Нарисовать')
+})
 
-test(
-  'the 3D editor, the client’s room and the pages on paper',
-  async () => {
-    const page = await openPhone()
-    await leaveSceneEmpty(page)
-    const [project] = site.service.records.list('three-d-projects')
-    const [release] = site.service.records.list('three-d-releases')
-    const open = (address: string) => () => page.goto(`${site.web}/${address}`)
-    await expectAccessible(page.mainFrame(), [
-      ['main page', open('')],
-      [
-        'estimate on paper',
-        open(`estimate-print.html?module=${MODULE}&estimate=estimate-demo-flat`),
-      ],
-    ])
+test('the 3D editor, the client’s room and the pages on paper', async () => {
+  const page = await openPhone()
+  await leaveSceneEmpty(page)
+  const [project] = site.service.records.list('three-d-projects')
+  const [release] = site.service.records.list('three-d-releases')
+  const open = (address: string) => () => page.goto(`${site.web}/${address}`)
+  await expectAccessible(page.mainFrame(), [
+    ['main page', open('')],
+    ['estimate on paper', open(`estimate-print.html?module=${MODULE}&estimate=estimate-demo-flat`)],
+  ])
 
-    await page.goto(`${site.web}/three-d.html?module=${MODULE}&project=${project?.id}`)
-    const editor = await editorIn(page)
-    await editor.locator('.editor-status', { hasText: 'Открыт проект' }).waitFor()
-    await expectAccessible(editor, [
-      ['ceiling', press('Настройки помещения')],
-      ['furniture', openTab('Комната и мебель')],
-      ['photos', openTab('Фото и ИИ')],
-      ['presentation', press('Презентация для клиента')],
-    ])
-    expect(await leave(editor)).toBe('Презентация для клиента')
-    await editor.getByLabel('Действия с 3D').click()
-    await expectAccessible(editor, [['projects', press('Сохранить проект')]])
-    expect(await leave(editor)).toBe('Действия с 3D')
+  await page.goto(`${site.web}/three-d.html?module=${MODULE}&project=${project?.id}`)
+  const editor = await editorIn(page)
+  await editor.locator('.editor-status', { hasText: 'Открыт проект' }).waitFor()
+  await expectAccessible(editor, [
+    ['ceiling', press('Настройки помещения')],
+    ['furniture', openTab('Комната и мебель')],
+    ['photos', openTab('Фото и ИИ')],
+    ['presentation', press('Презентация для клиента')],
+  ])
+  expect(await leave(editor)).toBe('Презентация для клиента')
+  await editor.getByLabel('Действия с 3D').click()
+  await expectAccessible(editor, [['projects', press('Сохранить проект')]])
+  expect(await leave(editor)).toBe('Действия с 3D')
 
-    await page.goto(`${site.web}/viewer.html?release=${release?.publicToken}`)
-    await page.locator('body.is-ready').waitFor()
-    await expectAccessible(page.mainFrame(), [
-      ['solutions', press('Решения')],
-      ['settings', press('Настроить')],
-      ['choice', press('Мой выбор')],
-    ])
-    await page.getByText('Выбрать этот вариант').press('Enter') // It is disabled while it sends.
-    await page.getByText('Ваш выбор сохранён').waitFor()
-    expect(await page.locator(':focus').getAttribute('id')).toBe('save')
-  },
-  SLOW_MS,
-)
+  await page.goto(`${site.web}/viewer.html?release=${release?.publicToken}`)
+  await page.locator('body.is-ready').waitFor()
+  await expectAccessible(page.mainFrame(), [
+    ['solutions', press('Решения')],
+    ['settings', press('Настроить')],
+    ['choice', press('Мой выбор')],
+  ])
+  await page.getByText('Выбрать этот вариант').press('Enter') // It is disabled while it sends.
+  await page.getByText('Ваш выбор сохранён').waitFor()
+  expect(await page.locator(':focus').getAttribute('id')).toBe('save')
+})
 
 /** A phone on its side, an open keyboard, a laptop at 400 %. */
 const LOW_WINDOWS = [
@@ -170,63 +156,59 @@ const LOW_WINDOWS = [
   [320, 256],
 ] as const
 
-test(
-  'in a low window with letters of 200 % a ceiling is chosen and sent, lamps are changed and saved',
-  async () => {
-    const page = await openPhone()
-    await leaveSceneEmpty(page)
-    const [project] = site.service.records.list('three-d-projects')
-    const [release] = site.service.records.list('three-d-releases')
-    const enlarge = (view: Frame) =>
-      view.evaluate(() => {
-        document.documentElement.style.fontSize = '200%'
+test('in a low window with letters of 200 % a ceiling is chosen and sent, lamps are changed and saved', async () => {
+  const page = await openPhone()
+  await leaveSceneEmpty(page)
+  const [project] = site.service.records.list('three-d-projects')
+  const [release] = site.service.records.list('three-d-releases')
+  const enlarge = (view: Frame) =>
+    view.evaluate(() => {
+      document.documentElement.style.fontSize = '200%'
+    })
+
+  await page.goto(`${site.web}/viewer.html?release=${release?.publicToken}`)
+  await page.locator('body.is-ready').waitFor()
+  await enlarge(page.mainFrame())
+  await press('Настроить')(page.mainFrame())
+  const typedInto = page.locator('#catalog-z')
+  await typedInto.click()
+  await page.setViewportSize({ width: 360, height: 320 })
+  await expect.poll(() => inSight(typedInto)).toBe(true)
+  for (const [width, height] of LOW_WINDOWS) {
+    await page.setViewportSize({ width, height })
+    for (const name of ['Решения', 'Спокойная классика', 'Настроить', 'Точечные', 'Мой выбор']) {
+      await page.getByRole('button', { name }).click()
+      const slides = await page.evaluate(() => {
+        const { scrollWidth, clientWidth } = document.documentElement
+        return scrollWidth - clientWidth
       })
-
-    await page.goto(`${site.web}/viewer.html?release=${release?.publicToken}`)
-    await page.locator('body.is-ready').waitFor()
-    await enlarge(page.mainFrame())
-    await press('Настроить')(page.mainFrame())
-    const typedInto = page.locator('#catalog-z')
-    await typedInto.click()
-    await page.setViewportSize({ width: 360, height: 320 })
-    await expect.poll(() => inSight(typedInto)).toBe(true)
-    for (const [width, height] of LOW_WINDOWS) {
-      await page.setViewportSize({ width, height })
-      for (const name of ['Решения', 'Спокойная классика', 'Настроить', 'Точечные', 'Мой выбор']) {
-        await page.getByRole('button', { name }).click()
-        const slides = await page.evaluate(() => {
-          const { scrollWidth, clientWidth } = document.documentElement
-          return scrollWidth - clientWidth
-        })
-        expect([width, name, slides]).toEqual([width, name, 0])
-      }
-      await page.getByRole('button', { name: 'Выбрать этот вариант' }).click()
-      const answer = page.getByText('Ваш выбор сохранён')
-      await answer.waitFor()
-      await expect.poll(() => inSight(answer)).toBe(true)
+      expect([width, name, slides]).toEqual([width, name, 0])
     }
+    await page.getByRole('button', { name: 'Выбрать этот вариант' }).click()
+    const answer = page.getByText('Ваш выбор сохранён')
+    await answer.waitFor()
+    await expect.poll(() => inSight(answer)).toBe(true)
+  }
 
-    await page.goto(`${site.web}/three-d.html?module=${MODULE}&project=${project?.id}`)
-    const editor = await editorIn(page)
-    await editor.locator('.editor-status', { hasText: 'Открыт проект' }).waitFor()
-    await enlarge(editor)
-    await press('Настройки помещения')(editor)
-    for (const [width, height] of LOW_WINDOWS) {
-      await page.setViewportSize({ width, height })
-      const lamps = editor.getByLabel('Точечные светильники')
-      await lamps.click({ trial: true })
-      await lamps.selectOption((await lamps.inputValue()) === '4' ? '6' : '4')
-      await editor.getByLabel('Действия с 3D').click()
-      await press('Сохранить проект')(editor)
-      await editor.locator('#save-project').click()
-      const answer = editor.locator('#project-status', { hasText: 'Проект сохранён' })
-      await answer.waitFor()
-      await expect.poll(() => inSight(answer)).toBe(true)
-      await editor.getByRole('button', { name: 'Закрыть', exact: true }).click()
-    }
-  },
-  SLOW_MS,
-)
+  await page.goto(`${site.web}/three-d.html?module=${MODULE}&project=${project?.id}`)
+  const editor = await editorIn(page)
+  await editor.locator('.editor-status', { hasText: 'Открыт проект' }).waitFor()
+  await enlarge(editor)
+  await press('Настройки помещения')(editor)
+  for (const [width, height] of LOW_WINDOWS) {
+    await page.setViewportSize({ width, height })
+    const lamps = editor.getByLabel('Точечные светильники')
+    await lamps.click({ trial: true })
+    await lamps.selectOption((await lamps.inputValue()) === '4' ? '6' : '4')
+    await editor.getByLabel('Действия с 3D').click()
+    await press('Сохранить проект')(editor)
+    await editor.locator('#save-project').click()
+    const answer = editor.locator('#project-status', { hasText: 'Проект сохранён' })
+    await answer.waitFor()
+    await expect.poll(() => inSight(answer)).toBe(true)
+    await editor.getByRole('button', { name: 'Закрыть', exact: true }).click()
+  }
+})
 
 /** At least its first line. */
 const inSight = (element: Locator) =>

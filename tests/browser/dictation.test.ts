@@ -1,6 +1,7 @@
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { findBrowser } from '../../scripts/install.mjs'
+import { startRecording } from './estimate-page.ts'
 import { openEstimates, useSite } from './site.ts'
 
 const site = useSite()
@@ -35,8 +36,7 @@ async function dictate(page: Page, text: string) {
     }
     Object.assign(window, { SpeechRecognition: Ear })
   }, text)
-  await page.getByRole('button', { name: 'Начать запись' }).click()
-  await dialogOf(page).getByText('Идёт запись · 1 / 90 сек').waitFor() // a recording that has just begun is empty
+  await startRecording(page, 'Начать запись')
   await dialogOf(page).getByRole('button', { name: 'Готово' }).click()
 }
 
@@ -129,14 +129,19 @@ test('without a microphone nothing records, and a closed dialog lets go of it', 
     const open = mediaDevices.getUserMedia.bind(mediaDevices)
     const opened: MediaStream[] = []
     let refusal: string | null = 'NotAllowedError'
+    let allow = () => {}
+    const isAllowed = new Promise<void>((resolve) => {
+      allow = resolve
+    })
     mediaDevices.getUserMedia = async (wanted) => {
       if (refusal) throw new DOMException('Permission denied', refusal)
-      await new Promise((resolve) => setTimeout(resolve, 200))
+      await isAllowed
       const stream = await open(wanted)
       opened.push(stream)
       return stream
     }
     Object.assign(window, {
+      allow,
       refuse: (name: string | null) => {
         refusal = name
       },
@@ -160,8 +165,8 @@ test('without a microphone nothing records, and a closed dialog lets go of it', 
   await start.click()
   await page.keyboard.press('Escape')
   await dialogOf(page).waitFor({ state: 'detached' })
-  await page.waitForFunction('trackStates().length > 0')
-  expect(await page.evaluate('trackStates()')).toEqual(['ended'])
+  await page.evaluate('allow()')
+  await page.waitForFunction('trackStates().join() === "ended"')
 })
 
 test('dictated sizes stand in the fields, whatever was typed there before', async () => {

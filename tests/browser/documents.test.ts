@@ -63,8 +63,8 @@ test('the order that was tapped last opens, whatever arrives first', async () =>
   const late = page.waitForResponse(new RegExp(`/estimates/${slow}$`))
   for (const id of [slow, quick])
     await page.locator(`[data-id="${id}"] .estimate-order-open`).dispatchEvent('click')
-  await (await late).finished()
-  await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 50)))
+  await late
+  await page.locator(`[data-id="${slow}"]:not([aria-busy])`).waitFor({ state: 'attached' })
   expect(page.url()).toContain(`estimate=${quick}`)
   expect(errors).toEqual([])
 })

@@ -33,7 +33,7 @@ export function typePrices(field: Locator): Promise<number> {
   })
 }
 
-// ---- Photos ----
+// ---- Photos and recordings ----
 
 export const jpeg = async (name: string, color = '#c9d8e6') => ({
   name: `${name}.jpg`,
@@ -54,4 +54,21 @@ export async function takePhoto(page: Page) {
   const chooser = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: 'Камера' }).click()
   await (await chooser).setFiles([await jpeg('camera')])
+}
+
+/** Waits until something was heard, since a recording that has just begun is empty. */
+export async function startRecording(page: Page, button: string | RegExp) {
+  await page.evaluate(() => {
+    delete document.body.dataset.heard
+    const { start } = MediaRecorder.prototype
+    MediaRecorder.prototype.start = function () {
+      MediaRecorder.prototype.start = start
+      this.addEventListener('dataavailable', ({ data }) => {
+        if (data.size > 0) document.body.dataset.heard = 'yes'
+      })
+      start.call(this, 100)
+    }
+  })
+  await page.getByRole('button', { name: button }).click()
+  await page.locator('body[data-heard]').waitFor()
 }

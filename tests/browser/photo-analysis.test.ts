@@ -36,7 +36,6 @@ const idOf = (path: string) => path.slice(-36)
 
 async function openEditor() {
   const { page, context, errors } = await openPage(site, site.blank, LAPTOP)
-  page.setDefaultTimeout(10_000)
   await signIn(site, context, 'owner')
   await leaveSceneEmpty(page)
   await workWithoutEstimates(page)

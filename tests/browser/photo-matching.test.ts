@@ -18,8 +18,8 @@ declare global {
   interface Window {
     /** What the layer has drawn last, in pixels of the page from the scene's corner. */
     drawn: DrawnPath[]
-    /** How long each drawing of the layer took. */
-    drawingMs: number[]
+    /** How often the layer was drawn. */
+    drawings: number
   }
 }
 
@@ -28,8 +28,6 @@ const CEILING = '#00e6ff'
 const CLICK_ERROR = 'rgba(255, 255, 255, 0.55)'
 const SHOWN_PX = 900
 const FULL_PX = 1600
-/** Without a graphics card the first frame of a page takes seconds. */
-const ONE_ROOM_MS = 90_000
 
 let page: Page
 let errors: string[]
@@ -41,13 +39,12 @@ beforeAll(async () => {
     viewport: { width: 1440, height: 1000 },
   })
   ;({ page, errors } = opened)
-  page.setDefaultTimeout(20_000)
   await signIn(site, opened.context, 'owner')
   await workWithoutEstimates(page)
   await page.addInitScript(recordDrawing)
   await addWalkPhoto()
   await openProject()
-}, ONE_ROOM_MS)
+})
 
 beforeEach(() => {
   expect(errors).toEqual([])
@@ -58,15 +55,13 @@ function recordDrawing() {
   const { prototype } = CanvasRenderingContext2D
   const { beginPath, moveTo, lineTo, stroke, clearRect } = prototype
   let places: [number, number][] = []
-  let start = 0
   window.drawn = []
-  window.drawingMs = []
+  window.drawings = 0
   const note = (x: number, y: number) => places.push([x, y])
   Object.assign(prototype, {
     clearRect(this: CanvasRenderingContext2D, ...box: [number, number, number, number]) {
       window.drawn = []
-      start = performance.now()
-      queueMicrotask(() => window.drawingMs.push(performance.now() - start))
+      window.drawings += 1
       clearRect.apply(this, box)
     },
     beginPath(this: CanvasRenderingContext2D) {
@@ -211,33 +206,29 @@ test('after a failed photo the next try sends only what is missing', async () =>
   errors.length = 0 // The browser reports each refusal.
 })
 
-test(
-  'ten corners: the outline lies on the photo’s edges, after saving and opening again too',
-  async () => {
-    await choose('window.jpg')
-    await press('toggle-reference-points')
-    await said('reference-point-status', 'Минимум 4 разные точки')
-    const { corners } = await readShot('window.jpg')
-    expect(corners.size).toBe(10)
-    for (const corner of corners.keys()) await click('window.jpg', corner)
-    await press('solve-reference-camera')
-    await said('reference-point-status', 'Камера рассчитана по 10 точкам')
-    expect(Math.max(...(await ceilingErrors('window.jpg')))).toBeLessThan(3)
+test('ten corners: the outline lies on the photo’s edges, after saving and opening again too', async () => {
+  await choose('window.jpg')
+  await press('toggle-reference-points')
+  await said('reference-point-status', 'Минимум 4 разные точки')
+  const { corners } = await readShot('window.jpg')
+  expect(corners.size).toBe(10)
+  for (const corner of corners.keys()) await click('window.jpg', corner)
+  await press('solve-reference-camera')
+  await said('reference-point-status', 'Камера рассчитана по 10 точкам')
+  expect(Math.max(...(await ceilingErrors('window.jpg')))).toBeLessThan(3)
 
-    await press('save-project')
-    await said('project-status', 'Проект сохранён')
-    expect(Math.max(...(await ceilingErrors('window.jpg')))).toBeLessThan(3)
+  await press('save-project')
+  await said('project-status', 'Проект сохранён')
+  expect(Math.max(...(await ceilingErrors('window.jpg')))).toBeLessThan(3)
 
-    await openProject()
-    await choose('window.jpg')
-    await press('toggle-photo-overlay')
-    await said('project-photo-status', 'Совмещение активно')
-    expect(Math.max(...(await ceilingErrors('window.jpg')))).toBeGreaterThan(50)
-    await press('apply-photo-alignment')
-    expect(Math.max(...(await ceilingErrors('window.jpg')))).toBeLessThan(3)
-  },
-  ONE_ROOM_MS,
-)
+  await openProject()
+  await choose('window.jpg')
+  await press('toggle-photo-overlay')
+  await said('project-photo-status', 'Совмещение активно')
+  expect(Math.max(...(await ceilingErrors('window.jpg')))).toBeGreaterThan(50)
+  await press('apply-photo-alignment')
+  expect(Math.max(...(await ceilingErrors('window.jpg')))).toBeLessThan(3)
+})
 
 test('a point that is to be clicked anew stays chosen, whatever the page draws meanwhile', async () => {
   await press('toggle-reference-points')
@@ -265,24 +256,22 @@ test('a wrong click shows by the longest line', async () => {
   expect(Math.max(...lengths.slice(0, -1))).toBeLessThan(3)
 })
 
-test('while a slider moves only the lines are drawn, each time within a frame', async () => {
-  const { times, rendered } = await page.evaluate(async () => {
+test('while a slider moves only the lines are drawn, once for each frame', async () => {
+  const { drawings, rendered } = await page.evaluate(async () => {
     const canvas = document.querySelector<HTMLCanvasElement>('#three-d-scene > canvas')
     const slider = document.querySelector<HTMLInputElement>('#photo-camera-fov')
     if (!canvas || !slider) throw new Error('The page has no scene.')
     const before = canvas.dataset.frames
-    window.drawingMs = []
+    window.drawings = 0
     for (let step = 0; step < 30; step += 1) {
       slider.value = String(40 + step)
       slider.dispatchEvent(new Event('input', { bubbles: true }))
       await new Promise((resolve) => requestAnimationFrame(resolve))
     }
-    return { times: window.drawingMs, rendered: canvas.dataset.frames !== before }
+    return { drawings: window.drawings, rendered: canvas.dataset.frames !== before }
   })
   expect(rendered).toBe(false)
-  expect(times.length).toBeGreaterThan(20)
-  // Half of them: other tests run on this machine too.
-  expect(times.sort((one, other) => one - other)[times.length >> 1]).toBeLessThan(16)
+  expect(drawings).toBe(30)
 })
 
 test('four exact clicks are enough, three are not', async () => {

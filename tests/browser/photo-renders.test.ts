@@ -37,7 +37,6 @@ beforeAll(async () => {
     viewport: { width: 420, height: 640 },
   })
   ;({ page, errors } = opened)
-  page.setDefaultTimeout(20_000)
   await signIn(site, opened.context, 'owner')
   await workWithoutEstimates(page)
   await page.addInitScript(countHeld)
@@ -46,7 +45,7 @@ beforeAll(async () => {
   await page.locator('#project-status', { hasText: 'Открыт' }).waitFor({ state: 'attached' })
   await page.locator('#controls-photos > summary').click()
   await page.locator('#controls-photo-render > summary').click()
-}, 90_000)
+})
 
 beforeEach(() => {
   errors.length = 0
@@ -150,7 +149,7 @@ test('a frame changes the photo where the ceiling is, and nowhere else', async (
   const onWall = (below: number) => isChanged({ x, y: project.height - below, z })
   expect([onWall(0.04), onWall(0.12), onWall(1)]).toEqual([true, false, false])
   expect(errors).toEqual([])
-}, 60_000)
+})
 
 test('an order whose answer got lost is not carried out twice', async () => {
   const orders: Record<string, string>[] = []
@@ -188,7 +187,7 @@ test('an order whose answer got lost is not carried out twice', async () => {
   expect(orders[2]).toMatchObject({ ceilingPresetId: 'classic' })
   expect(orders[2]).not.toHaveProperty('overlayId')
   expect(orders[2]?.requestId).not.toBe(orders[0]?.requestId)
-}, 60_000)
+})
 
 test('another photo chosen meanwhile gets nothing of the first one', async () => {
   let release = () => {}
@@ -216,7 +215,7 @@ test('another photo chosen meanwhile gets nothing of the first one', async () =>
     photos.window,
     photos.entrance,
   ])
-}, 60_000)
+})
 
 test('frames that were thrown away leave no graphics context and no picture behind', async () => {
   const held = () => page.evaluate(() => [window.heldContexts(), window.heldPictures()])
@@ -234,7 +233,7 @@ test('frames that were thrown away leave no graphics context and no picture behi
   }
   expect(await held()).toEqual(before)
   expect(before[0]).toBe(1)
-}, 60_000)
+})
 
 test('a frame of another measure says so and cannot be used; a colleague’s save is not passed over', async () => {
   await choose('window')
@@ -255,7 +254,7 @@ test('a frame of another measure says so and cannot be used; a colleague’s sav
   await makeFrame()
   await said('Проект изменён в другом месте.')
   expect(await frames().count()).toBe(1)
-}, 60_000)
+})
 
 test('a picture that comes after its project was left is not shown in the next one', async () => {
   let release = () => {}

@@ -4,8 +4,9 @@
 import { buffer } from 'node:stream/consumers'
 import type { BrowserContext, Page, Route } from 'playwright-core'
 import sharp from 'sharp'
-import { beforeAll, expect, test, vi } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import type { ThreeDProject } from '../../src/core/three-d-project/types.ts'
+import { countFrames, stillness } from './drawn-room.ts'
 import { workWithoutEstimates } from './editor-page.ts'
 import { MODULE, openPage, PHONE, signIn, useSite } from './site.ts'
 
@@ -19,16 +20,15 @@ let errors: string[]
 let project: ThreeDProject
 
 // Each picture costs seconds without a graphics card: one page serves the whole file.
-vi.setConfig({ testTimeout: 60_000 })
 beforeAll(async () => {
   const screen = { viewport: { width: 420, height: 640 }, deviceScaleFactor: 2 }
   ;({ page, context, errors } = await openPage(site, site.blank, screen))
-  page.setDefaultTimeout(20_000)
   await signIn(site, context, 'owner')
   ;[project] = await storedProjects()
   await workWithoutEstimates(page)
+  await countFrames(page)
   await openEditor()
-}, 60_000)
+})
 
 async function openEditor() {
   await page.goto(`${site.web}/three-d.html?module=${MODULE}&project=${project.id}`)
@@ -50,14 +50,10 @@ const isLocked = () => page.locator('.three-d-panel').evaluate((panel: HTMLEleme
 
 /** What the scene shows, once it stands still. */
 async function shownRoom(): Promise<string> {
-  for (let last = ''; ; ) {
-    await page.waitForTimeout(400)
-    const now = await page.evaluate(
-      () => document.querySelector<HTMLCanvasElement>('#three-d-scene canvas')?.toDataURL() ?? '',
-    )
-    if (now === last) return now
-    last = now
-  }
+  await stillness(page)
+  return page.evaluate(
+    () => document.querySelector<HTMLCanvasElement>('#three-d-scene canvas')?.toDataURL() ?? '',
+  )
 }
 
 async function download(button: string) {

@@ -4,12 +4,12 @@
 import type { Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import type { showRoom } from '../../src/pages/room-sheet/scene/index.ts'
+import { stillness } from './drawn-room.ts'
 import { openPage, useSite } from './site.ts'
 
 declare global {
   interface Window {
     view: ReturnType<typeof showRoom>
-    pause(ms: number): Promise<void>
   }
 }
 
@@ -22,10 +22,7 @@ beforeAll(async () => {
   const options = { viewport: { width: 320, height: 240 } }
   ;({ page, errors } = await openPage(site, `${site.web}/room-sheet.html`, options))
   await page.evaluate(async () => {
-    // Ends with a frame, so that one asked for before has been drawn, however busy the machine is.
-    window.pause = (ms) =>
-      new Promise((resolve) => setTimeout(() => requestAnimationFrame(() => resolve()), ms))
-    window.KORVANT_DEBUG_UI = true
+    window.KORVANT_DEBUG_UI = true // The canvas then counts its frames.
     window.view = await window.openRoom('living')
   })
   await page.waitForFunction(() => window.view.figures.frames > 0)
@@ -51,54 +48,48 @@ const meanColor = () =>
   )
 
 test('a still room draws nothing, many changes draw one frame', async () => {
-  const frames = await page.evaluate(async () => {
-    const { figures, invalidate } = window.view
-    await window.pause(400)
-    const before = figures.frames
-    await window.pause(500)
-    const idle = figures.frames - before
-    for (let time = 0; time < 5; time += 1) invalidate()
-    await window.pause(400)
-    return { idle, burst: figures.frames - before - idle }
+  const before = await stillness(page)
+  await page.evaluate(() => {
+    for (let time = 0; time < 5; time += 1) window.view.invalidate()
   })
-  expect(frames).toEqual({ idle: 0, burst: 1 })
+  expect(await stillness(page)).toBe(before + 1)
 })
 
 test('fifty rebuilds leave no geometry, picture or shader behind', async () => {
-  const { before, after, shown, calls } = await page.evaluate(async () => {
-    const { renderer, build, figures } = window.view
-    // Which shaders, not only how many: a compiled one costs as much as many frames.
-    const held = () => ({
-      ...renderer.info.memory,
-      shaders: renderer.info.programs?.map((program) => program.id),
+  // Which shaders, not only how many: a compiled one costs as much as many frames.
+  const held = () =>
+    page.evaluate(() => {
+      const { memory, programs } = window.view.renderer.info
+      return { ...memory, shaders: programs?.map((program) => program.id) }
     })
-    const before = held()
+  const before = await held()
+  await page.evaluate(async () => {
     for (let time = 0; time < 50; time += 1) {
-      build()
-      if (time % 10 === 0) await window.pause(100)
+      window.view.build()
+      if (time % 10 === 0) await new Promise(requestAnimationFrame)
     }
-    await window.pause(400)
-    const { geometries } = renderer.domElement.dataset
-    return { before, after: held(), shown: Number(geometries), calls: figures.calls }
   })
-  expect(after).toEqual(before)
-  expect(shown).toBe(after.geometries)
+  await stillness(page)
+  expect(await held()).toEqual(before)
+  const { shown, calls } = await page.evaluate(() => {
+    const { renderer, figures } = window.view
+    return { shown: Number(renderer.domElement.dataset.geometries), calls: figures.calls }
+  })
+  expect(shown).toBe(before.geometries)
   expect(calls).toBeLessThan(100)
 })
 
 test('what is taken away while nothing is drawn is freed at once', async () => {
-  const geometries = await page.evaluate(async () => {
-    const { renderer, build, setActive } = window.view
-    const before = renderer.info.memory.geometries
-    setActive(false)
-    build()
-    const freed = renderer.info.memory.geometries
-    setActive(true)
-    await window.pause(400)
-    return { before, freed, after: renderer.info.memory.geometries }
+  const geometries = () => page.evaluate(() => window.view.renderer.info.memory.geometries)
+  const before = await geometries()
+  await page.evaluate(() => {
+    window.view.setActive(false)
+    window.view.build()
   })
-  expect(geometries.freed).toBe(0)
-  expect(geometries.after).toBe(geometries.before)
+  expect(await geometries()).toBe(0)
+  await page.evaluate(() => window.view.setActive(true))
+  await stillness(page)
+  expect(await geometries()).toBe(before)
 })
 
 test('a picture of any size leaves the view as it was', async () => {

@@ -8,7 +8,6 @@ const site = useSite()
 
 test('an exported price list can be downloaded, or left alone without a complaint', async () => {
   const { page, errors } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
-  page.setDefaultTimeout(10_000)
   await signInOnPhone(page, 'owner')
   await page.evaluate(() => window.KORVANT_COMPANY_NAV?.open())
   await page.getByRole('button', { name: /^Цены компании/ }).click()

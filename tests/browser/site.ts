@@ -20,6 +20,9 @@ export const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true, is
 export const OFFLINE_PHONE = { ...PHONE, serviceWorkers: 'allow' } as const
 export const LAPTOP = { viewport: { width: 1280, height: 800 } }
 
+/** Ends a wait for what never comes. Without a graphics card a room's first picture may take half a minute. */
+export const HANGING_MS = 120_000
+
 type ContextOptions = Parameters<Browser['newContext']>[0]
 
 export interface Site {
@@ -126,6 +129,10 @@ export async function signInOnPhone(page: Page, login: string, earlierWork = 'ke
   await page.locator('.estimate-app').waitFor()
 }
 
+/** What has reached the page until now is dealt with: the answer to this question comes after it. */
+export const caughtUp = (page: Page) =>
+  page.evaluate(async () => void (await (await fetch(location.href)).text()))
+
 /** Opens the estimate page as one of the demo company's people; "back" has a page to lead to. */
 export async function openEstimates(site: Site, login: string, options: ContextOptions = PHONE) {
   const opened = await openPage(site, site.blank, options)
@@ -146,6 +153,7 @@ export async function openPage(
     serviceWorkers: 'block',
     ...options,
   })
+  context.setDefaultTimeout(HANGING_MS)
   const page = await context.newPage()
   const errors: string[] = []
   page.on('pageerror', (error) => errors.push(error.message))

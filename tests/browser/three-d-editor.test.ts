@@ -10,13 +10,10 @@ import { MODULE, openPage, signIn, useSite } from './site.ts'
 const site = useSite()
 /** Without a graphics card each pixel of the room costs time. */
 const SMALL = { viewport: { width: 420, height: 640 } }
-/** The first frame of each opened page compiles its shaders, on a busy machine for seconds. */
-const FEW_ROOMS_MS = 60_000
 const PROJECTS = '/api/admin/three-d-projects'
 
 async function openSignedIn() {
   const opened = await openPage(site, site.blank, SMALL)
-  opened.page.setDefaultTimeout(15_000)
   await signIn(site, opened.context, 'owner')
   return opened
 }
@@ -40,88 +37,80 @@ function agreeToAll(page: Page): string[] {
 const said = (view: Page | Frame, text: string | RegExp) =>
   view.locator('#project-status', { hasText: text }).waitFor({ state: 'attached' })
 
-test(
-  'alone: a new project is saved, opened again by its link, and saved as its next version',
-  async () => {
-    const { page, errors } = await openSignedIn()
-    await workWithoutEstimates(page)
-    await page.goto(`${site.web}/three-d.html?module=${MODULE}`)
-    await page.locator('#three-d-scene canvas').waitFor()
-    await page.getByLabel('Покрытие').selectOption('Белый глянцевый')
-    await page.getByText('Мебель и конструкции').click()
-    await page.getByRole('button', { name: 'Добавить предмет' }).click()
-    await page.getByText('Проекты и сохранение').click()
-    await page.getByLabel('Название проекта').fill('Кухня у окна')
-    await page.getByRole('button', { name: 'Сохранить проект' }).click()
-    await said(page, 'Проект сохранён · версия 1.')
+test('alone: a new project is saved, opened again by its link, and saved as its next version', async () => {
+  const { page, errors } = await openSignedIn()
+  await workWithoutEstimates(page)
+  await page.goto(`${site.web}/three-d.html?module=${MODULE}`)
+  await page.locator('#three-d-scene canvas').waitFor()
+  await page.getByLabel('Покрытие').selectOption('Белый глянцевый')
+  await page.getByText('Мебель и конструкции').click()
+  await page.getByRole('button', { name: 'Добавить предмет' }).click()
+  await page.getByText('Проекты и сохранение').click()
+  await page.getByLabel('Название проекта').fill('Кухня у окна')
+  await page.getByRole('button', { name: 'Сохранить проект' }).click()
+  await said(page, 'Проект сохранён · версия 1.')
 
-    const [{ id }] = await storedProjects(page)
-    await page.goto(`${site.web}/three-d.html?module=${MODULE}&project=${id}`)
-    await said(page, 'Открыт проект «Кухня у окна».')
-    expect(await page.getByLabel('Покрытие').inputValue()).toBe('glossy')
-    expect(await page.locator('#obstacle-list').textContent()).toContain('Шкаф')
-    await page.getByText('Проекты и сохранение').click()
-    await page.getByLabel('Название проекта').fill('Кухня')
-    await page.getByRole('button', { name: 'Сохранить проект' }).click()
-    await said(page, 'Проект сохранён · версия 2.')
-    expect((await storedProjects(page))[0]).toMatchObject({ id, name: 'Кухня', revision: 2 })
-    expect(errors).toEqual([])
-  },
-  FEW_ROOMS_MS,
-)
+  const [{ id }] = await storedProjects(page)
+  await page.goto(`${site.web}/three-d.html?module=${MODULE}&project=${id}`)
+  await said(page, 'Открыт проект «Кухня у окна».')
+  expect(await page.getByLabel('Покрытие').inputValue()).toBe('glossy')
+  expect(await page.locator('#obstacle-list').textContent()).toContain('Шкаф')
+  await page.getByText('Проекты и сохранение').click()
+  await page.getByLabel('Название проекта').fill('Кухня')
+  await page.getByRole('button', { name: 'Сохранить проект' }).click()
+  await said(page, 'Проект сохранён · версия 2.')
+  expect((await storedProjects(page))[0]).toMatchObject({ id, name: 'Кухня', revision: 2 })
+  expect(errors).toEqual([])
+})
 
-test(
-  'over the estimate: unsaved edits outlive a closed page and a lost connection',
-  async () => {
-    const { page, context } = await openSignedIn()
-    const questions = agreeToAll(page)
-    const [project] = await storedProjects(page)
-    const openEditor = async () => {
-      await page.goto(`${site.web}/estimate.html?threeD=1&project=${project.id}`)
-      const frame = await editorIn(page)
-      await frame.locator('#three-d-scene canvas').waitFor()
-      return frame
-    }
-    const expectClosed = () => page.locator('iframe').waitFor({ state: 'detached' })
+test('over the estimate: unsaved edits outlive a closed page and a lost connection', async () => {
+  const { page, context } = await openSignedIn()
+  const questions = agreeToAll(page)
+  const [project] = await storedProjects(page)
+  const openEditor = async () => {
+    await page.goto(`${site.web}/estimate.html?threeD=1&project=${project.id}`)
+    const frame = await editorIn(page)
+    await frame.locator('#three-d-scene canvas').waitFor()
+    return frame
+  }
+  const expectClosed = () => page.locator('iframe').waitFor({ state: 'detached' })
 
-    const first = await openEditor()
-    await said(first, `Открыт проект «${project.name}».`)
-    await first.getByLabel('Действия с 3D').click()
-    await first.getByRole('button', { name: 'Сохранить проект' }).click()
-    await first.getByLabel('Название проекта').fill('Зал')
-    await first.waitForFunction(
-      (id) => Object.keys(localStorage).some((key) => key.endsWith(id)),
-      project.id,
-    )
+  const first = await openEditor()
+  await said(first, `Открыт проект «${project.name}».`)
+  await first.getByLabel('Действия с 3D').click()
+  await first.getByRole('button', { name: 'Сохранить проект' }).click()
+  await first.getByLabel('Название проекта').fill('Зал')
+  await first.waitForFunction(
+    (id) => Object.keys(localStorage).some((key) => key.endsWith(id)),
+    project.id,
+  )
 
-    const second = await openEditor()
-    await said(second, 'Черновик восстановлен.')
-    expect(await second.locator('#project-name').inputValue()).toBe('Зал')
-    await context.setOffline(true)
-    await second.locator('#back-to-visualizer').click()
-    await said(second, 'Изменения остаются в редакторе.')
-    await second.locator('#back-to-visualizer').click()
-    await expectClosed()
-    await context.setOffline(false)
+  const second = await openEditor()
+  await said(second, 'Черновик восстановлен.')
+  expect(await second.locator('#project-name').inputValue()).toBe('Зал')
+  await context.setOffline(true)
+  await second.locator('#back-to-visualizer').click()
+  await said(second, 'Изменения остаются в редакторе.')
+  await second.locator('#back-to-visualizer').click()
+  await expectClosed()
+  await context.setOffline(false)
 
-    const third = await openEditor()
-    await said(third, 'Черновик восстановлен.')
-    await third.locator('#back-to-visualizer').click()
-    await expectClosed()
-    expect(questions.map((question) => question.split(' ', 2).join(' '))).toEqual([
-      'Восстановить несохранённые',
-      'Сохранить изменения',
-      'Сохранить не',
-      'Восстановить несохранённые',
-      'Сохранить изменения',
-    ])
-    expect((await storedProjects(page))[0]).toMatchObject({
-      name: 'Зал',
-      revision: project.revision + 1,
-    })
-  },
-  FEW_ROOMS_MS,
-)
+  const third = await openEditor()
+  await said(third, 'Черновик восстановлен.')
+  await third.locator('#back-to-visualizer').click()
+  await expectClosed()
+  expect(questions.map((question) => question.split(' ', 2).join(' '))).toEqual([
+    'Восстановить несохранённые',
+    'Сохранить изменения',
+    'Сохранить не',
+    'Восстановить несохранённые',
+    'Сохранить изменения',
+  ])
+  expect((await storedProjects(page))[0]).toMatchObject({
+    name: 'Зал',
+    revision: project.revision + 1,
+  })
+})
 
 test('over all estimates: a new project asks before it goes, and edits are offered where they were left', async () => {
   const { page } = await openSignedIn()

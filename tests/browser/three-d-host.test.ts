@@ -43,7 +43,6 @@ const TOKEN = 'release-0123456789'
 
 test('in the app the frame on top draws and takes the steps back, down to the estimate', async () => {
   const { page, errors } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
-  page.setDefaultTimeout(10_000)
   await useSmallPages(page)
   await page.locator('.estimate-app').waitFor()
   const tell = (name: string, detail = {}) =>
@@ -97,7 +96,6 @@ test('in the app the frame on top draws and takes the steps back, down to the es
 
 test('only the link of a released room is sent on, and a sheet as a PDF without running its scripts', async () => {
   const { page, errors } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
-  page.setDefaultTimeout(10_000)
   await useSmallPages(page)
   await page.locator('.estimate-app').waitFor()
   await page.evaluate(() => window.KORVANT_OPEN_3D?.('./three-d.html'))
@@ -155,7 +153,6 @@ test('only the link of a released room is sent on, and a sheet as a PDF without 
 
 test('a room opens in 3D in the app once the service has its measurement', async () => {
   const { page } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
-  page.setDefaultTimeout(10_000)
   await signInOnPhone(page, 'owner')
   await useSmallPages(page)
   await page.getByText('Совпадает с сервером').first().waitFor() // The phone has the estimates.
@@ -198,7 +195,6 @@ async function openFirstRoom(page: Page) {
 
 test('in a browser the address leads back into 3D, until the employee leaves it', async () => {
   const { page, context, errors } = await openEstimates(site, 'owner')
-  page.setDefaultTimeout(10_000)
   await useSmallPages(page)
   await page.locator('.estimate-order-open').first().click()
   await page.waitForURL(/estimate=/)

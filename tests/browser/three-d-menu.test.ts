@@ -32,7 +32,6 @@ beforeAll(async () => {
   const opened = await openPage(site, `${site.web}/selftest.html`, PHONE)
   page = opened.page
   errors = opened.errors
-  page.setDefaultTimeout(5000)
   const markup = readFileSync(join(source, 'three-d.html'), 'utf8')
   await page.setContent(markup.replace(/<script.*<\/script>|<link.*>/g, ''))
   for (const sheet of ['accent', 'tokens', 'ui-components', 'three-d-app']) {

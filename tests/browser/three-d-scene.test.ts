@@ -7,6 +7,7 @@ import { projectPoint, viewOf } from '../../src/core/camera-solve/projection.ts'
 import type { Point3 } from '../../src/core/catalog-model/types.ts'
 import type { ThreeDProject } from '../../src/core/three-d-project/types.ts'
 import { cameraPreset } from '../../src/pages/three-d/scene/presets.ts'
+import { countFrames, stillness, tapTwice } from './drawn-room.ts'
 import { editorIn } from './editor-page.ts'
 import { openPage, signIn, useSite } from './site.ts'
 
@@ -29,15 +30,13 @@ beforeAll(async () => {
   await signIn(site, opened.context, 'owner')
   const answer = await page.request.get(`${site.web}${PROJECTS}`)
   ;[project] = (await answer.json()).projects
+  await countFrames(page)
   await page.goto(`${site.web}/estimate.html?threeD=1&project=${project.id}`)
   frame = await editorIn(page)
-  await frame.evaluate(() => {
-    window.KORVANT_DEBUG_UI = true
-  })
   fingers = await opened.context.newCDPSession(page)
   await frame.locator('#project-status', { hasText: 'Открыт' }).waitFor({ state: 'attached' })
-  await stillness()
-}, 60_000)
+  await stillness(frame)
+})
 
 /** What the scene tells of its last frame and of the graphics memory. */
 const figures = () =>
@@ -45,16 +44,6 @@ const figures = () =>
     const { ms, ...counts } = document.querySelector('canvas')?.dataset ?? {}
     return Object.fromEntries(Object.entries(counts).map(([name, value]) => [name, Number(value)]))
   })
-
-/** Until nothing has been drawn for a while. */
-async function stillness() {
-  for (let frames = -1; ; ) {
-    const now = (await figures()).frames ?? 0
-    if (now === frames) return
-    frames = now
-    await page.waitForTimeout(400)
-  }
-}
 
 const general = () =>
   viewOf(
@@ -84,7 +73,7 @@ const isBackground = ({ x, y }: { x: number; y: number }) =>
   )
 
 test('five changes in one turn draw one frame, an idle page and a new name none', async () => {
-  const before = (await figures()).frames ?? 0
+  const before = await stillness(frame)
   await frame.evaluate(() => {
     const finish = document.getElementById('ceiling-material') as HTMLSelectElement
     for (const value of ['matte', 'glossy', 'satin', 'matte', 'glossy']) {
@@ -92,14 +81,13 @@ test('five changes in one turn draw one frame, an idle page and a new name none'
       finish.dispatchEvent(new Event('input'))
     }
   })
-  await page.waitForTimeout(1000)
+  expect(await stillness(frame)).toBe(before + 1)
   await frame.evaluate(() => {
     const name = document.getElementById('project-name') as HTMLInputElement
     name.value = 'Зал'
     name.dispatchEvent(new Event('input'))
   })
-  await page.waitForTimeout(1000)
-  expect((await figures()).frames).toBe(before + 1)
+  expect(await stillness(frame)).toBe(before + 1)
 })
 
 test('the corners of the room stand where the plan has them', async () => {
@@ -142,7 +130,7 @@ test('what the device takes for a palm moves no furniture', async () => {
     await touch('touchMove', { x: x + 10, y: y + 4 })
     await touch('touchMove', { x: x + 20, y: y + 8 })
     await touch(end)
-    await stillness()
+    await stillness(frame)
   }
   await pull(placeOf({ x: sofa.x, y: 0.4, z: sofa.z }), 'touchCancel')
   await pull(placeOf({ x: sofa.x + 0.8, y: 0, z: sofa.z }), 'touchCancel') // By one of its arrows.
@@ -165,7 +153,7 @@ test('a finger drags furniture, and a second one gives the gesture to the camera
   await touch('touchStart', { x: x - 20, y: y - 20, id: 0 }, second)
   await touch('touchMove', { x: x - 60, y: y - 20, id: 0 }, { ...second, x: x + 100 })
   await touch('touchEnd')
-  await stillness()
+  await stillness(frame)
   expect(place(await itemText(sofa.id))).toBe(before)
   expect(await cameraHeight()).not.toBe(height)
 
@@ -174,7 +162,7 @@ test('a finger drags furniture, and a second one gives the gesture to the camera
   await touch('touchMove', { x: x - 10, y: y - 10 })
   await touch('touchMove', { x: x - 20, y: y - 20 })
   await touch('touchEnd')
-  await stillness()
+  await stillness(frame)
   const moved = place(await itemText(sofa.id))
   expect(moved).not.toBe(before)
   expect(await cameraHeight()).toBe(height)
@@ -184,7 +172,7 @@ test('a finger drags furniture, and a second one gives the gesture to the camera
   await touch('touchMove', { x: x - 20, y: y - 30 })
   await touch('touchMove', { x: x - 20, y: SCENE.top + 5 })
   await touch('touchEnd')
-  await stillness()
+  await stillness(frame)
   expect(place(await itemText(sofa.id))).not.toBe(moved)
   expect(await frame.locator('#object-status').textContent()).toBe('Предмет остановлен у стены.')
 })
@@ -197,35 +185,35 @@ test('a double tap turns the camera about that place', async () => {
   if (!corner) throw new Error('The demo room has no corners.')
   const below = { x: centre.x, y: centre.y + 12 }
   expect(await isBackground(below)).toBe(false)
-  for (const _tap of [1, 2]) {
-    await touch('touchStart', { x: corner.x, y: corner.y - 4 })
-    await touch('touchEnd')
-  }
-  await stillness()
+  await tapTwice(fingers, { x: corner.x, y: corner.y - 4 })
+  await stillness(frame)
   expect(await isBackground(below)).toBe(true)
   await frame.locator('#reset-camera').click()
 })
 
 test('a walk goes on as long as a button or a key is held', async () => {
-  const standing = async () => {
-    await stillness()
-    return (await figures()).frames ?? 0
+  /** Never comes when the room is drawn once for a press. */
+  const goesOn = async () => {
+    const before = (await figures()).frames ?? 0
+    await expect.poll(async () => (await figures()).frames).toBeGreaterThan(before + 2)
+  }
+  const height = async () => {
+    const shown = await frame.locator('#walk-height-value').textContent()
+    return Number.parseFloat(shown?.replace(',', '.') ?? '')
   }
   await frame.locator('#walk-view').click()
-  const atStart = await standing()
+  await stillness(frame)
   const button = await frame.locator('[data-walk-height="down"]').boundingBox()
   await touch('touchStart', { x: (button?.x ?? 0) + 10, y: (button?.y ?? 0) + 10 })
-  await page.waitForTimeout(600)
+  await goesOn()
+  await expect.poll(height).toBeLessThan(1.5)
   await touch('touchEnd')
-  expect(await standing()).toBeGreaterThan(atStart + 2)
-  const height = frame.locator('#walk-height-value')
-  expect(Number.parseFloat((await height.textContent())?.replace(',', '.') ?? '')).toBeLessThan(1.5)
+  await stillness(frame)
 
-  const beforeKey = await standing()
   await page.keyboard.down('w')
-  await page.waitForTimeout(600)
+  await goesOn()
   await page.keyboard.up('w')
-  expect(await standing()).toBeGreaterThan(beforeKey + 2)
+  await stillness(frame)
   await page.keyboard.press('Escape')
   expect(await frame.locator('#walk-view').getAttribute('aria-pressed')).toBe('false')
 
@@ -249,7 +237,7 @@ test('fifty switches of the project leave nothing on the graphics card', async (
       },
       [project.id, times] as const,
     )
-    await stillness()
+    await stillness(frame)
     const { frames, ...held } = await figures()
     return held
   }
@@ -269,10 +257,7 @@ test('two quick taps on furniture reach the room, not the drawer that opens for 
       document.body.dataset.touched += `${(target as Element).tagName} `
     })
   })
-  for (const _tap of [1, 2]) {
-    await touch('touchStart', spot)
-    await touch('touchEnd')
-  }
+  await tapTwice(fingers, spot)
   await frame.locator('#object-editor-title', { hasText: 'Кресло' }).waitFor()
   expect(await frame.locator('body').getAttribute('data-touched')).toBe('CANVAS CANVAS ')
 })

@@ -8,6 +8,7 @@ import sharp from 'sharp'
 import { afterEach, beforeAll, expect, test } from 'vitest'
 import { PASS_CLASSES } from '../../src/core/pass-export/index.ts'
 import { VIDEO_LIMIT_BYTES } from '../../src/scene/room-video.ts'
+import { countFrames, stillness } from './drawn-room.ts'
 import { openPage, useSite } from './site.ts'
 
 const site = useSite()
@@ -17,17 +18,21 @@ const SMALL_PHONE = {
   hasTouch: true,
   isMobile: true,
 }
-const SLOW_MS = 120_000
 
 let page: Page
 let errors: string[]
 
 beforeAll(async () => {
   ;({ page, errors } = await openPage(site, site.blank, SMALL_PHONE))
+  await countFrames(page)
   await page.addInitScript(() => {
     // Half a minute of walking is long for a test: the page's clock runs four times as fast.
     const now = performance.now.bind(performance)
     performance.now = () => 4 * now()
+    // The recorder's own limits are for phones that can draw.
+    const later = window.setTimeout
+    const wait = (task: () => void, ms = 0) => later(task, ms < 5000 ? ms : 20 * ms)
+    window.setTimeout = wait as typeof window.setTimeout
     // As over the estimate page: its host takes steps back, but sends no videos on.
     window.KORVANT_VIEWER = {
       fetch: (address: string) => fetch(address, { credentials: 'omit' }),
@@ -35,14 +40,13 @@ beforeAll(async () => {
       close: () => document.body.replaceChildren(),
     } as Window['KORVANT_VIEWER']
   })
-  page.setDefaultTimeout(60_000) // Eight cores may have other tests to run.
   const [release] = site.service.records.list('three-d-releases')
   await page.goto(`${site.web}/viewer.html?release=${release?.publicToken}&passes`)
   await page.locator('#perf', { hasText: 'Комната открылась' }).waitFor({ state: 'attached' })
   await press('Настроить')
   await page.getByLabel('Поверхность').selectOption('Матовое')
   await press('Мой выбор')
-}, SLOW_MS)
+})
 
 // A test that failed halfway must not stop the others, nor its own next try.
 afterEach(async () => {
@@ -54,7 +58,7 @@ const press = (name: string) => button(name).tap()
 const said = () => page.locator('#status').textContent()
 const progress = () =>
   page.locator('#tour-progress').evaluate((bar) => (bar as HTMLProgressElement).value)
-const isOver = () => button('▶ Показать комнату').waitFor({ timeout: 20_000 })
+const isOver = () => button('▶ Показать комнату').waitFor()
 const stepBack = () => page.evaluate(() => window.KORVANT_HANDLE_BACK?.())
 const setActive = (isActive: boolean) =>
   page.evaluate((isActive) => window.KORVANT_SET_3D_ACTIVE?.(isActive), isActive)
@@ -75,110 +79,98 @@ const touches: [name: string, touch: () => Promise<unknown>][] = [
   ['a step back', () => stepBack()],
 ]
 
-test(
-  'the tour ends at any touch, and waits while nobody sees it',
-  async () => {
-    for (const [name, touch] of touches) {
-      await startAndWalk()
-      expect(await button('Вперёд').isVisible()).toBe(false)
-      await touch()
-      await isOver().catch(() => {
-        throw new Error(`${name} did not stop the tour`)
-      })
-    }
+test('the tour ends at any touch, and waits while nobody sees it', async () => {
+  for (const [name, touch] of touches) {
     await startAndWalk()
-    await setActive(false)
-    const waiting = await progress()
-    await page.waitForTimeout(300)
-    await setActive(true)
-    await page.waitForTimeout(300)
-    expect(await progress()).toBe(waiting)
-    await press('Продолжить')
-    await page.waitForFunction(
-      (waiting) => (document.querySelector('progress')?.value ?? 0) > waiting,
-      waiting,
-    )
-    await press('Завершить')
+    expect(await button('Вперёд').isVisible()).toBe(false)
+    await touch()
+    await isOver().catch(() => {
+      throw new Error(`${name} did not stop the tour`)
+    })
+  }
+  await startAndWalk()
+  await setActive(false)
+  const waiting = await progress()
+  await stillness(page)
+  await setActive(true)
+  await stillness(page)
+  expect(await progress()).toBe(waiting)
+  await press('Продолжить')
+  await page.waitForFunction(
+    (waiting) => (document.querySelector('progress')?.value ?? 0) > waiting,
+    waiting,
+  )
+  await press('Завершить')
+  await isOver()
+  expect(await page.locator(':focus').textContent()).toBe('▶ Показать комнату')
+})
+
+test('a recording that is given up, or fails, says so and gives the panel back', async () => {
+  const isFree = async () => {
     await isOver()
-    expect(await page.locator(':focus').textContent()).toBe('▶ Показать комнату')
-  },
-  SLOW_MS,
-)
+    expect(await page.locator('[inert]').count()).toBe(0)
+    expect(await page.getByLabel('Ракурс').isEnabled()).toBe(true)
+    expect(await page.locator('#video-dialog').isVisible()).toBe(false)
+  }
+  await startAndWalk('Записать прогулку')
+  expect(await page.locator('.viewer-pages').getAttribute('inert')).toBe('')
+  await press('Отменить запись')
+  await isFree()
 
-test(
-  'a recording that is given up, or fails, says so and gives the panel back',
-  async () => {
-    const isFree = async () => {
-      await isOver()
-      expect(await page.locator('[inert]').count()).toBe(0)
-      expect(await page.getByLabel('Ракурс').isEnabled()).toBe(true)
-      expect(await page.locator('#video-dialog').isVisible()).toBe(false)
+  await startAndWalk('Записать прогулку')
+  await setActive(false)
+  await setActive(true)
+  await isFree()
+  expect(await said()).toBe('Запись отменена: комната была скрыта. Можно записать снова.')
+
+  await page.evaluate(() => {
+    const { start } = MediaRecorder.prototype
+    MediaRecorder.prototype.start = () => {
+      MediaRecorder.prototype.start = start
+      throw new Error('No encoder is free')
     }
-    await startAndWalk('Записать прогулку')
-    expect(await page.locator('.viewer-pages').getAttribute('inert')).toBe('')
-    await press('Отменить запись')
-    await isFree()
+  })
+  await press('Записать прогулку')
+  await page.locator('#status.error').waitFor()
+  expect(await said()).toBe('Не удалось начать запись видео на этом устройстве.')
+  await isFree()
+})
 
-    await startAndWalk('Записать прогулку')
-    await setActive(false)
-    await setActive(true)
-    await isFree()
-    expect(await said()).toBe('Запись отменена: комната была скрыта. Можно записать снова.')
+test('the recorded tour can be watched, downloaded, and opened again', async () => {
+  await page.getByLabel('Ракурс').selectOption('Потолок')
+  await press('Записать прогулку')
+  const dialog = page.getByRole('dialog', { name: 'Прогулка по вашей комнате' })
+  await dialog.waitFor()
+  const video = await dialog.locator('video').evaluate(watch)
+  expect(video.seconds).toBeGreaterThan(5)
+  expect([video.width % 2, video.height % 2]).toEqual([0, 0])
+  // A picture of the room, and another one at the end of the walk.
+  const shots = video.frames.map((frame) => Buffer.from(frame.split(',')[1] ?? '', 'base64'))
+  const [first, last] = await Promise.all(shots.map((shot) => sharp(shot).stats()))
+  expect(first?.entropy).toBeGreaterThan(4)
+  expect(last?.entropy).toBeGreaterThan(4)
+  expect(shots[0]?.equals(shots[1] as Buffer)).toBe(false)
 
-    await page.evaluate(() => {
-      const { start } = MediaRecorder.prototype
-      MediaRecorder.prototype.start = () => {
-        MediaRecorder.prototype.start = start
-        throw new Error('No encoder is free')
-      }
+  const { name, bytes } = await download(dialog.getByText('Скачать видео'))
+  expect(name).toMatch(/^komnata-\d{8}-\d{6}\.(mp4|webm)$/)
+  expect(bytes.length).toBeGreaterThan(20_000)
+  expect(bytes.length).toBeLessThan(VIDEO_LIMIT_BYTES)
+  await press('Поделиться')
+  await dialog.getByText('Этот браузер не поддерживает отправку видео.').waitFor()
+  await press('Вернуться в комнату')
+  expect(await page.getByLabel('Ракурс').inputValue()).toBe('room')
+
+  await page.evaluate(() => {
+    Object.assign(window.KORVANT_VIEWER ?? {}, {
+      shareVideo: () => Promise.reject(new DOMException('The sheet was closed', 'AbortError')),
     })
-    await press('Записать прогулку')
-    await page.locator('#status.error').waitFor()
-    expect(await said()).toBe('Не удалось начать запись видео на этом устройстве.')
-    await isFree()
-  },
-  SLOW_MS,
-)
-
-test(
-  'the recorded tour can be watched, downloaded, and opened again',
-  async () => {
-    await page.getByLabel('Ракурс').selectOption('Потолок')
-    await press('Записать прогулку')
-    const dialog = page.getByRole('dialog', { name: 'Прогулка по вашей комнате' })
-    await dialog.waitFor({ timeout: 70_000 })
-    const video = await dialog.locator('video').evaluate(watch)
-    expect(video.seconds).toBeGreaterThan(5)
-    expect([video.width % 2, video.height % 2]).toEqual([0, 0])
-    // A picture of the room, and another one at the end of the walk.
-    const shots = video.frames.map((frame) => Buffer.from(frame.split(',')[1] ?? '', 'base64'))
-    const [first, last] = await Promise.all(shots.map((shot) => sharp(shot).stats()))
-    expect(first?.entropy).toBeGreaterThan(4)
-    expect(last?.entropy).toBeGreaterThan(4)
-    expect(shots[0]?.equals(shots[1] as Buffer)).toBe(false)
-
-    const { name, bytes } = await download(dialog.getByText('Скачать видео'))
-    expect(name).toMatch(/^komnata-\d{8}-\d{6}\.(mp4|webm)$/)
-    expect(bytes.length).toBeGreaterThan(20_000)
-    expect(bytes.length).toBeLessThan(VIDEO_LIMIT_BYTES)
-    await press('Поделиться')
-    await dialog.getByText('Этот браузер не поддерживает отправку видео.').waitFor()
-    await press('Вернуться в комнату')
-    expect(await page.getByLabel('Ракурс').inputValue()).toBe('room')
-
-    await page.evaluate(() => {
-      Object.assign(window.KORVANT_VIEWER ?? {}, {
-        shareVideo: () => Promise.reject(new DOMException('The sheet was closed', 'AbortError')),
-      })
-    })
-    await press('Открыть записанное видео')
-    await press('Поделиться')
-    await dialog.getByText('Отправка отменена. Видео осталось доступно в этом окне.').waitFor()
-    await stepBack()
-    await dialog.waitFor({ state: 'hidden' })
-  },
-  SLOW_MS,
-)
+  })
+  await press('Открыть записанное видео')
+  await press('Поделиться')
+  await dialog.getByText('Отправка отменена. Видео осталось доступно в этом окне.').waitFor()
+  await stepBack()
+  await dialog.waitFor({ state: 'hidden' })
+})
 
 /** Its length, its size, and two pictures out of it. */
 async function watch(video: HTMLElement) {
@@ -218,55 +210,56 @@ function filesIn(archive: Buffer) {
   return files
 }
 
-test(
-  'picture and passes show the room at full size, and leave the screen as it was',
-  async () => {
-    await page.getByLabel('Ракурс').selectOption('Общий вид')
-    const frame = await download(button('Сохранить кадр'))
-    expect(frame.name).toMatch(/^komnata-\d{8}-\d{6}\.png$/)
-    const { width, height } = await sharp(frame.bytes).metadata()
-    expect(Math.max(width, height)).toBe(1920)
+test('picture and passes show the room at full size, and leave the screen as it was', async () => {
+  await page.getByLabel('Ракурс').selectOption('Общий вид')
+  const frame = await download(button('Сохранить кадр'))
+  expect(frame.name).toMatch(/^komnata-\d{8}-\d{6}\.png$/)
+  const { width, height } = await sharp(frame.bytes).metadata()
+  expect(Math.max(width, height)).toBe(1920)
 
-    const passes = await download(button('Проходы для ИИ'))
-    expect(passes.name).toMatch(/^komnata-prohody-\d{8}-\d{6}\.zip$/)
-    await page.locator('#status.saved', { hasText: `5 картинок ${width} × ${height}` }).waitFor()
-    const files = filesIn(passes.bytes)
-    expect([...files.keys()].join()).toBe(
-      'color.png,depth.png,normal.png,edges.png,mask.png,manifest.json',
-    )
-    const { data: mask } = await pixelsOf(files.get('mask.png'))
-    const shares = sharesOfColours(mask)
-    const shareOf = (name: keyof typeof PASS_CLASSES) => shares.get(PASS_CLASSES[name].color) ?? 0
-    const known = Object.values(PASS_CLASSES).reduce(
-      (sum, { color }) => sum + (shares.get(color) ?? 0),
-      0,
-    )
-    expect(known).toBeGreaterThan(0.97) // The rest are blurred rims.
-    for (const name of ['ceiling', 'wall', 'furniture', 'window'] as const)
-      expect([name, shareOf(name) > 0.005]).toEqual([name, true])
-    expect(shareOf('background')).toBeLessThan(0.001)
+  const passes = await download(button('Проходы для ИИ'))
+  expect(passes.name).toMatch(/^komnata-prohody-\d{8}-\d{6}\.zip$/)
+  await page.locator('#status.saved', { hasText: `5 картинок ${width} × ${height}` }).waitFor()
+  const files = filesIn(passes.bytes)
+  expect([...files.keys()].join()).toBe(
+    'color.png,depth.png,normal.png,edges.png,mask.png,manifest.json',
+  )
+  const { data: mask } = await pixelsOf(files.get('mask.png'))
+  const shares = sharesOfColours(mask)
+  const shareOf = (name: keyof typeof PASS_CLASSES) => shares.get(PASS_CLASSES[name].color) ?? 0
+  const known = Object.values(PASS_CLASSES).reduce(
+    (sum, { color }) => sum + (shares.get(color) ?? 0),
+    0,
+  )
+  expect(known).toBeGreaterThan(0.97) // The rest are blurred rims.
+  for (const name of ['ceiling', 'wall', 'furniture', 'window'] as const)
+    expect([name, shareOf(name) > 0.005]).toEqual([name, true])
+  expect(shareOf('background')).toBeLessThan(0.001)
 
-    const depth = await sharp(files.get('depth.png')).stats()
-    expect(depth.channels[0]?.min).toBeLessThan(30)
-    expect(depth.channels[0]?.max).toBeGreaterThan(225)
-    const camera = JSON.parse(files.get('manifest.json')?.toString() ?? '').camera
-    // The view's own 68° lie a tenth higher than those of a lens that looks straight ahead.
-    expect(camera).toMatchObject({ fovDegrees: expect.closeTo(78, 0), aspect: width / height })
-  },
-  SLOW_MS,
-)
+  const depth = await sharp(files.get('depth.png')).stats()
+  expect(depth.channels[0]?.min).toBeLessThan(30)
+  expect(depth.channels[0]?.max).toBeGreaterThan(225)
+  const camera = JSON.parse(files.get('manifest.json')?.toString() ?? '').camera
+  // The view's own 68° lie a tenth higher than those of a lens that looks straight ahead.
+  expect(camera).toMatchObject({ fovDegrees: expect.closeTo(78, 0), aspect: width / height })
+})
 
-test(
-  'a room that is closed while it is recorded leaves nothing behind',
-  async () => {
-    await startAndWalk('Записать прогулку')
-    await page.evaluate(() => window.KORVANT_DISPOSE_3D?.())
-    await page.waitForTimeout(500)
-    expect(await page.locator('canvas, #video-dialog[open]').count()).toBe(0)
-    expect(errors).toEqual([])
-  },
-  SLOW_MS,
-)
+test('a room that is closed while it is recorded leaves nothing behind', async () => {
+  await startAndWalk('Записать прогулку')
+  await page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        const { stop } = MediaRecorder.prototype
+        MediaRecorder.prototype.stop = function () {
+          this.addEventListener('stop', () => setTimeout(resolve)) // The page hears of it first.
+          stop.call(this)
+        }
+        window.KORVANT_DISPOSE_3D?.()
+      }),
+  )
+  expect(await page.locator('canvas, #video-dialog[open]').count()).toBe(0)
+  expect(errors).toEqual([])
+})
 
 const pixelsOf = (picture?: Buffer) =>
   sharp(picture).removeAlpha().raw().toBuffer({ resolveWithObject: true })

@@ -5,6 +5,7 @@ import type { Page, Request, Route } from 'playwright-core'
 import sharp from 'sharp'
 import type { WebGLRenderer } from 'three'
 import { beforeAll, expect, test } from 'vitest'
+import { countFrames, stillness } from './drawn-room.ts'
 import { openPage, signIn, useSite } from './site.ts'
 
 declare global {
@@ -15,7 +16,6 @@ declare global {
 
 const site = useSite()
 const SMALL_PHONE = { viewport: { width: 360, height: 640 }, hasTouch: true, isMobile: true }
-const SLOW_MS = 90_000
 const RELEASES = '/api/three-d-releases/'
 
 let page: Page
@@ -29,8 +29,8 @@ beforeAll(async () => {
   // An employee may be signed in where the link is tried: the service must not hear of it.
   const opened = await openPage(site, site.blank, SMALL_PHONE)
   ;({ page, errors } = opened)
-  page.setDefaultTimeout(60_000) // The first frame, on a busy machine.
   await signIn(site, opened.context, 'owner')
+  await countFrames(page)
   await page.addInitScript(() => {
     window.__THREE_DEVTOOLS__ = new EventTarget()
     window.__THREE_DEVTOOLS__.addEventListener('observe', (event) => {
@@ -40,26 +40,16 @@ beforeAll(async () => {
   })
   page.on('request', (request) => asked.push(request))
   await openRoom()
-}, SLOW_MS)
+})
 
 async function openRoom() {
   await page.goto(`${site.web}/viewer.html?release=${token}`)
   await page.locator('#perf', { hasText: 'Комната открылась' }).waitFor({ state: 'attached' })
-  await page.evaluate(() => {
-    window.KORVANT_DEBUG_UI = true // The canvas then counts its frames.
-  })
 }
 
 const said = () => page.locator('#status').textContent()
 const chosen = () => page.locator('#current-design').textContent()
 const openTab = (name: string) => page.getByRole('button', { name, exact: true }).tap()
-const frames = () => page.locator('canvas').evaluate((canvas) => Number(canvas.dataset.frames ?? 0))
-/** Until nothing is drawn any more; answers how many frames there were. */
-async function settled(): Promise<number> {
-  const before = await frames()
-  await page.waitForTimeout(400)
-  return before === (await frames()) ? before : settled()
-}
 
 /** Of the graphics card: those that know the lights of the room. */
 const litPrograms = () =>
@@ -81,34 +71,26 @@ async function rest() {
 
 /** How bright the middle of the picture is. */
 async function brightness() {
-  await settled()
+  await stillness(page)
   const { channels } = await sharp(await page.locator('#viewport').screenshot()).stats()
   return (channels[0]?.mean ?? 0) / 2.55
 }
 
-test(
-  'the first tap on a solution changes the ceiling',
-  async () => {
-    expect(await page.locator('#company').textContent()).toBe('Тавелон')
-    expect(await page.locator('#room-info').textContent()).toBe(
-      'По замеру · 27,6 м² · потолок 2,80 и 2,60 м',
-    )
-    expect(await page.locator('#loading').isVisible()).toBe(false)
-    await settled()
-    const before = await frames()
-    await page.waitForTimeout(500)
-    expect(await frames()).toBe(before) // A still room draws nothing.
-    expect(await litPrograms()).toBe(1) // Each one more keeps an old phone busy for seconds before the first picture.
-    const solution = page.getByRole('button', { name: 'Теневой контур' })
-    await solution.tap()
-    expect(await solution.getAttribute('aria-pressed')).toBe('true')
-    expect(await chosen()).toBe('полотно матовое, точечные светильники, теневой контур, опуск 8 см')
-    await settled()
-    expect(await frames()).toBeGreaterThan(before)
-    await rest()
-  },
-  SLOW_MS,
-)
+test('the first tap on a solution changes the ceiling', async () => {
+  expect(await page.locator('#company').textContent()).toBe('Тавелон')
+  expect(await page.locator('#room-info').textContent()).toBe(
+    'По замеру · 27,6 м² · потолок 2,80 и 2,60 м',
+  )
+  expect(await page.locator('#loading').isVisible()).toBe(false)
+  const before = await stillness(page)
+  expect(await litPrograms()).toBe(1) // Each one more keeps an old phone busy for seconds before the first picture.
+  const solution = page.getByRole('button', { name: 'Теневой контур' })
+  await solution.tap()
+  expect(await solution.getAttribute('aria-pressed')).toBe('true')
+  expect(await chosen()).toBe('полотно матовое, точечные светильники, теневой контур, опуск 8 см')
+  expect(await stillness(page)).toBeGreaterThan(before)
+  await rest()
+})
 
 /** The slider of the ceiling's height, over these centimetres and let go. */
 const dragDrop = (values: string[]) =>
@@ -128,49 +110,37 @@ async function putIn(label: string, place: Record<'x' | 'y' | 'z', number>) {
   expect(await said()).toBe('')
 }
 
-test(
-  'each control changes the design, one step back undoes a whole drag',
-  async () => {
-    await openTab('Настроить')
-    await page.getByRole('button', { name: 'Одна линия' }).tap()
-    await page.getByLabel('Поверхность').selectOption('Глянцевое')
-    const first = await chosen()
-    await dragDrop(['9', '14', '20'])
-    expect(await chosen()).toBe(
-      'полотно глянцевое, одна световая линия, теневой контур, опуск 20 см',
-    )
-    expect(await page.locator('#drop-value').textContent()).toBe('20 см')
-    await openTab('Мой выбор')
-    const undo = page.getByRole('button', { name: 'Отменить выбор' })
-    await undo.tap()
-    expect(await chosen()).toBe(first)
-    while (await undo.isEnabled()) await undo.tap()
-    expect(await page.locator(':focus').getAttribute('id')).toBe('current-design')
-    expect(await chosen()).toBe(
-      'полотно сатиновое, точечные светильники, теневой контур, опуск 8 см',
-    )
-    expect(await page.locator('#variants .active').textContent()).toContain('Вариант 1')
-  },
-  SLOW_MS,
-)
+test('each control changes the design, one step back undoes a whole drag', async () => {
+  await openTab('Настроить')
+  await page.getByRole('button', { name: 'Одна линия' }).tap()
+  await page.getByLabel('Поверхность').selectOption('Глянцевое')
+  const first = await chosen()
+  await dragDrop(['9', '14', '20'])
+  expect(await chosen()).toBe('полотно глянцевое, одна световая линия, теневой контур, опуск 20 см')
+  expect(await page.locator('#drop-value').textContent()).toBe('20 см')
+  await openTab('Мой выбор')
+  const undo = page.getByRole('button', { name: 'Отменить выбор' })
+  await undo.tap()
+  expect(await chosen()).toBe(first)
+  while (await undo.isEnabled()) await undo.tap()
+  expect(await page.locator(':focus').getAttribute('id')).toBe('current-design')
+  expect(await chosen()).toBe('полотно сатиновое, точечные светильники, теневой контур, опуск 8 см')
+  expect(await page.locator('#variants .active').textContent()).toContain('Вариант 1')
+})
 
-test(
-  'a ceiling that is pulled down stays above what hangs on the wall',
-  async () => {
-    await openTab('Настроить')
-    await putIn('Зеркало круглое, 80 см · Зеркала', { x: 3, y: 2.3, z: 4.5 })
-    await dragDrop(['9', '20'])
-    expect(await said()).toContain('не помещается')
-    expect(await chosen()).toContain('опуск 9 см')
-    await openTab('Мой выбор')
-    const undo = page.getByRole('button', { name: 'Отменить выбор' })
-    await undo.tap()
-    expect(await chosen()).toContain('опуск 8 см')
-    await undo.tap()
-    expect(await undo.isDisabled()).toBe(true)
-  },
-  SLOW_MS,
-)
+test('a ceiling that is pulled down stays above what hangs on the wall', async () => {
+  await openTab('Настроить')
+  await putIn('Зеркало круглое, 80 см · Зеркала', { x: 3, y: 2.3, z: 4.5 })
+  await dragDrop(['9', '20'])
+  expect(await said()).toContain('не помещается')
+  expect(await chosen()).toContain('опуск 9 см')
+  await openTab('Мой выбор')
+  const undo = page.getByRole('button', { name: 'Отменить выбор' })
+  await undo.tap()
+  expect(await chosen()).toContain('опуск 8 см')
+  await undo.tap()
+  expect(await undo.isDisabled()).toBe(true)
+})
 
 /** Where a lamp stands on the screen while the room is seen from above. */
 async function placeOnPlan({ x, z }: { x: number; z: number }) {
@@ -187,50 +157,46 @@ async function placeOnPlan({ x, z }: { x: number; z: number }) {
   }
 }
 
-test(
-  'a lamp moves under the finger, and jumps back from where it can’t hang',
-  async () => {
-    await page.setViewportSize(SMALL_PHONE.viewport)
-    await setDrawing(true)
-    await page.getByLabel('Ракурс').selectOption('План')
-    const [lamp] = site.service.records.list('three-d-releases')[0]?.variants[0]?.design.items ?? []
-    if (!lamp) throw new Error('no lamp')
-    const drag = async (from: { x: number; z: number }, to: { x: number; z: number }) => {
-      const [start, end] = [await placeOnPlan(from), await placeOnPlan(to)]
-      await page.mouse.move(start.x, start.y)
-      await page.mouse.down()
-      await page.mouse.move(end.x, end.y)
-      await page.mouse.up()
-    }
-    const undo = page.getByRole('button', { name: 'Отменить выбор' })
-    await drag(lamp, { x: lamp.x, z: -0.5 })
-    expect(await said()).toContain('не помещается: он должен быть внутри комнаты')
-    expect(await undo.isDisabled()).toBe(true)
-    await drag(lamp, { x: lamp.x + 0.2, z: lamp.z })
-    expect(await said()).toBe('')
-    await undo.tap()
-    expect(await undo.isDisabled()).toBe(true)
+test('a lamp moves under the finger, and jumps back from where it can’t hang', async () => {
+  await page.setViewportSize(SMALL_PHONE.viewport)
+  await setDrawing(true)
+  await page.getByLabel('Ракурс').selectOption('План')
+  const [lamp] = site.service.records.list('three-d-releases')[0]?.variants[0]?.design.items ?? []
+  if (!lamp) throw new Error('no lamp')
+  const drag = async (from: { x: number; z: number }, to: { x: number; z: number }) => {
+    const [start, end] = [await placeOnPlan(from), await placeOnPlan(to)]
+    await page.mouse.move(start.x, start.y)
+    await page.mouse.down()
+    await page.mouse.move(end.x, end.y)
+    await page.mouse.up()
+  }
+  const undo = page.getByRole('button', { name: 'Отменить выбор' })
+  await drag(lamp, { x: lamp.x, z: -0.5 })
+  expect(await said()).toContain('не помещается: он должен быть внутри комнаты')
+  expect(await undo.isDisabled()).toBe(true)
+  await drag(lamp, { x: lamp.x + 0.2, z: lamp.z })
+  expect(await said()).toBe('')
+  await undo.tap()
+  expect(await undo.isDisabled()).toBe(true)
 
-    // What the device takes for a palm has put no lamp anywhere.
-    const { x, y } = await placeOnPlan(lamp)
-    const touch = await fingers()
-    await touch('touchStart', [x, y])
-    await touch('touchMove', [x + 20, y])
-    await touch('touchCancel')
-    expect(await undo.isDisabled()).toBe(true)
+  // What the device takes for a palm has put no lamp anywhere.
+  const { x, y } = await placeOnPlan(lamp)
+  const touch = await fingers()
+  await touch('touchStart', [x, y])
+  await touch('touchMove', [x + 20, y])
+  await touch('touchCancel')
+  expect(await undo.isDisabled()).toBe(true)
 
-    // The first of two fingers that zoom the plan may come down on a lamp.
-    await settled()
-    const before = await page.locator('canvas').screenshot()
-    await zoomFrom(await placeOnPlan(lamp))
-    await settled()
-    expect((await page.locator('canvas').screenshot()).equals(before)).toBe(false)
-    expect(await undo.isDisabled()).toBe(true)
-    await page.getByLabel('Ракурс').selectOption('Общий вид')
-    await rest()
-  },
-  SLOW_MS,
-)
+  // The first of two fingers that zoom the plan may come down on a lamp.
+  await stillness(page)
+  const before = await page.locator('canvas').screenshot()
+  await zoomFrom(await placeOnPlan(lamp))
+  await stillness(page)
+  expect((await page.locator('canvas').screenshot()).equals(before)).toBe(false)
+  expect(await undo.isDisabled()).toBe(true)
+  await page.getByLabel('Ракурс').selectOption('Общий вид')
+  await rest()
+})
 
 /** How much of the next picture in a mirror has the colour of the wooden floor. */
 const floorInMirror = () =>
@@ -255,27 +221,23 @@ const floorInMirror = () =>
       }),
   )
 
-test(
-  'a glossy ceiling shows the room, however clearly',
-  async () => {
-    await setDrawing(true)
-    await openTab('Настроить')
-    await page.getByLabel('Поверхность').selectOption('Глянцевое')
-    const rooms = new Set<string>()
-    for (const mode of ['Чётче', 'Облегчённое']) {
-      const floor = floorInMirror()
-      await page.getByLabel('Отражение комнаты').selectOption(mode)
-      expect(await floor).toBeGreaterThan(0.03) // The canvas's own back is white.
-      await settled()
-      rooms.add((await page.locator('#viewport').screenshot()).toString('base64'))
-    }
-    expect(rooms.size).toBe(2)
-    await openTab('Мой выбор')
-    await page.getByRole('button', { name: 'Отменить выбор' }).tap()
-    await rest()
-  },
-  SLOW_MS,
-)
+test('a glossy ceiling shows the room, however clearly', async () => {
+  await setDrawing(true)
+  await openTab('Настроить')
+  await page.getByLabel('Поверхность').selectOption('Глянцевое')
+  const rooms = new Set<string>()
+  for (const mode of ['Чётче', 'Облегчённое']) {
+    const floor = floorInMirror()
+    await page.getByLabel('Отражение комнаты').selectOption(mode)
+    expect(await floor).toBeGreaterThan(0.03) // The canvas's own back is white.
+    await stillness(page)
+    rooms.add((await page.locator('#viewport').screenshot()).toString('base64'))
+  }
+  expect(rooms.size).toBe(2)
+  await openTab('Мой выбор')
+  await page.getByRole('button', { name: 'Отменить выбор' }).tap()
+  await rest()
+})
 
 async function fingers() {
   const session = await page.context().newCDPSession(page)
@@ -311,106 +273,93 @@ const answers: [name: string, answer: (route: Route) => Promise<void>, text: str
   ],
 ]
 
-test(
-  'nothing is called saved that was not stored',
-  async () => {
-    for (const [name, answer, text] of answers) {
-      await page.route('**/selection', answer)
-      await page.getByRole('button', { name: 'Выбрать этот вариант' }).tap()
-      const line = page.locator('#status.error', { hasText: text })
-      await line.waitFor({ timeout: 5000 }).catch(() => {
-        throw new Error(`${name}: no word of it`)
-      })
-      expect(await line.textContent()).not.toContain('сохранён')
-      await page.unroute('**/selection')
-      await openTab('Решения')
-    }
-    expect(storedChoice()).toBeUndefined()
-  },
-  SLOW_MS,
-)
+test('nothing is called saved that was not stored', async () => {
+  for (const [name, answer, text] of answers) {
+    await page.route('**/selection', answer)
+    await page.getByRole('button', { name: 'Выбрать этот вариант' }).tap()
+    const line = page.locator('#status.error', { hasText: text })
+    await line.waitFor().catch(() => {
+      throw new Error(`${name}: no word of it`)
+    })
+    expect(await line.textContent()).not.toContain('сохранён')
+    await page.unroute('**/selection')
+    await openTab('Решения')
+  }
+  expect(storedChoice()).toBeUndefined()
+})
 
 const storedChoice = () =>
   site.service.records.list('three-d-releases').find(({ publicToken }) => publicToken === token)
     ?.selection
 
-test(
-  'the choice sent is the choice stored, and is there after a reload',
-  async () => {
-    await page.getByRole('button', { name: 'Вариант 2' }).tap()
-    await openTab('Настроить')
-    for (const x of [5, 4.2])
-      await putIn('Комнатное растение в кашпо · Растения', { x, y: 0, z: 1 })
-    // The fields still name the last one's place; the next one finds its own.
-    await page.getByRole('button', { name: 'Добавить предмет' }).tap()
-    expect(await said()).toBe('')
-    await page.getByRole('button', { name: 'Выбрать этот вариант' }).tap()
-    await page.locator('#status.saved').waitFor()
-    expect(await said()).toBe(
-      'Ваш выбор сохранён: Вариант 2 — полотно матовое, парящий потолок, опуск 12 см. Менеджер его увидит.',
-    )
-    const sent = asked.findLast((request) => request.url().endsWith('/selection'))?.postDataJSON()
-    const { variantId, design } = storedChoice() ?? {}
-    expect(JSON.stringify({ variantId, design })).toBe(JSON.stringify(sent))
-    expect(design?.placements).toHaveLength(3)
+test('the choice sent is the choice stored, and is there after a reload', async () => {
+  await page.getByRole('button', { name: 'Вариант 2' }).tap()
+  await openTab('Настроить')
+  for (const x of [5, 4.2]) await putIn('Комнатное растение в кашпо · Растения', { x, y: 0, z: 1 })
+  // The fields still name the last one's place; the next one finds its own.
+  await page.getByRole('button', { name: 'Добавить предмет' }).tap()
+  expect(await said()).toBe('')
+  await page.getByRole('button', { name: 'Выбрать этот вариант' }).tap()
+  await page.locator('#status.saved').waitFor()
+  expect(await said()).toBe(
+    'Ваш выбор сохранён: Вариант 2 — полотно матовое, парящий потолок, опуск 12 см. Менеджер его увидит.',
+  )
+  const sent = asked.findLast((request) => request.url().endsWith('/selection'))?.postDataJSON()
+  const { variantId, design } = storedChoice() ?? {}
+  expect(JSON.stringify({ variantId, design })).toBe(JSON.stringify(sent))
+  expect(design?.placements).toHaveLength(3)
 
-    const slider = page.locator('#brightness')
-    await slider.fill('50')
-    expect(await said()).toBe('Есть изменения — нажмите «Выбрать этот вариант», чтобы сохранить.')
-    await slider.fill('100')
-    expect(await said()).toBe('')
+  const slider = page.locator('#brightness')
+  await slider.fill('50')
+  expect(await said()).toBe('Есть изменения — нажмите «Выбрать этот вариант», чтобы сохранить.')
+  await slider.fill('100')
+  expect(await said()).toBe('')
 
-    // The service has stored it, but nobody heard: back at the earlier choice, that one is not safe either.
-    await page.route('**/selection', async (route) => {
-      await route.fetch()
-      await route.abort()
-    })
-    await slider.fill('50')
-    await page.getByRole('button', { name: 'Выбрать этот вариант' }).tap()
-    await page.locator('#status.error').waitFor()
-    await page.unroute('**/selection')
-    await slider.fill('100')
-    expect(await said()).toContain('нажмите «Выбрать этот вариант»')
-    // A newer service may know finishes that this page does not.
-    await page.route('**/selection', async (route) => {
-      const json = await (await route.fetch()).json()
-      json.selection.design.finish = 'velvet'
-      await route.fulfill({ json })
-    })
-    await page.getByRole('button', { name: 'Выбрать этот вариант' }).tap()
-    await page.locator('#status.saved', { hasText: 'Вариант 2 — полотно матовое' }).waitFor()
-    await page.unroute('**/selection')
+  // The service has stored it, but nobody heard: back at the earlier choice, that one is not safe either.
+  await page.route('**/selection', async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
+  await slider.fill('50')
+  await page.getByRole('button', { name: 'Выбрать этот вариант' }).tap()
+  await page.locator('#status.error').waitFor()
+  await page.unroute('**/selection')
+  await slider.fill('100')
+  expect(await said()).toContain('нажмите «Выбрать этот вариант»')
+  // A newer service may know finishes that this page does not.
+  await page.route('**/selection', async (route) => {
+    const json = await (await route.fetch()).json()
+    json.selection.design.finish = 'velvet'
+    await route.fulfill({ json })
+  })
+  await page.getByRole('button', { name: 'Выбрать этот вариант' }).tap()
+  await page.locator('#status.saved', { hasText: 'Вариант 2 — полотно матовое' }).waitFor()
+  await page.unroute('**/selection')
 
-    await openRoom()
-    expect(await said()).toMatch(/^Ваш выбор от .+ сохранён: Вариант 2 — полотно матовое, парящий/)
-    expect(await page.locator('#catalog-placement option').count()).toBe(3)
-  },
-  SLOW_MS,
-)
+  await openRoom()
+  expect(await said()).toMatch(/^Ваш выбор от .+ сохранён: Вариант 2 — полотно матовое, парящий/)
+  expect(await page.locator('#catalog-placement option').count()).toBe(3)
+})
 
-test(
-  'a lost graphics context is told of, and the room comes back as bright',
-  async () => {
-    await openTab('Решения')
-    await page.getByRole('button', { name: 'Теневой контур' }).tap()
-    const before = await brightness()
-    const lose = (method: 'loseContext' | 'restoreContext') =>
-      page.locator('canvas').evaluate((canvas: HTMLCanvasElement, method) => {
-        const held = window as unknown as { lost?: WEBGL_lose_context | null }
-        held.lost ??= canvas.getContext('webgl2')?.getExtension('WEBGL_lose_context') ?? null
-        held.lost?.[method]()
-      }, method)
-    await lose('loseContext')
-    // Not sent yet, and the way to do it still works.
-    await page.getByText('Ваш вариант ещё можно отправить').waitFor()
-    expect(await page.getByRole('button', { name: 'Выбрать этот вариант' }).isEnabled()).toBe(true)
-    await lose('restoreContext')
-    await page.locator('#loading').waitFor({ state: 'hidden' })
-    expect(before).toBeGreaterThan(40)
-    expect(Math.abs((await brightness()) - before)).toBeLessThan(2)
-  },
-  SLOW_MS,
-)
+test('a lost graphics context is told of, and the room comes back as bright', async () => {
+  await openTab('Решения')
+  await page.getByRole('button', { name: 'Теневой контур' }).tap()
+  const before = await brightness()
+  const lose = (method: 'loseContext' | 'restoreContext') =>
+    page.locator('canvas').evaluate((canvas: HTMLCanvasElement, method) => {
+      const held = window as unknown as { lost?: WEBGL_lose_context | null }
+      held.lost ??= canvas.getContext('webgl2')?.getExtension('WEBGL_lose_context') ?? null
+      held.lost?.[method]()
+    }, method)
+  await lose('loseContext')
+  // Not sent yet, and the way to do it still works.
+  await page.getByText('Ваш вариант ещё можно отправить').waitFor()
+  expect(await page.getByRole('button', { name: 'Выбрать этот вариант' }).isEnabled()).toBe(true)
+  await lose('restoreContext')
+  await page.locator('#loading').waitFor({ state: 'hidden' })
+  expect(before).toBeGreaterThan(40)
+  expect(Math.abs((await brightness()) - before)).toBeLessThan(2)
+})
 
 test('room, choice and models were asked for by nobody', async () => {
   const own = asked.filter((request) => /three-d-releases|\.glb/.test(request.url()))
@@ -426,109 +375,92 @@ test('room, choice and models were asked for by nobody', async () => {
   expect(errors.filter((error) => !/selection|Failed to fetch/.test(error))).toEqual([])
 })
 
-test(
-  'over another page nothing is drawn unseen, and the way back asks for what is unsaved',
-  async () => {
-    const opened = await openPage(site, site.blank, SMALL_PHONE)
-    const answers: boolean[] = []
-    opened.page.on('dialog', (dialog) => (answers.shift() ? dialog.accept() : dialog.dismiss()))
-    await opened.page.route(`**${RELEASES}*`, async (route) => {
-      const json = await (await route.fetch()).json()
-      json.release.selection.createdAt = 'вчера'
-      await route.fulfill({ json })
-    })
-    await opened.page.evaluate((address) => {
-      const closeViewer = () => document.body.append('closed. ')
-      const hosts = {
-        KORVANT_WEB_3D_HOST: { closeViewer },
-        KORVANT_3D_HOST: { isActive: () => false },
-      }
-      Object.assign(window, hosts)
-      const frame = Object.assign(document.createElement('iframe'), { src: address })
-      Object.assign(frame.style, { position: 'fixed', inset: '0', width: '100%', height: '100%' })
-      document.body.append(frame)
-    }, `./viewer.html?release=${token}`)
-    const frame = opened.page.frameLocator('iframe')
-    const back = frame.getByRole('button', { name: '← К проекту' })
-    await frame.getByText('Ваш выбор сохранён: Вариант 2').waitFor()
-    await frame.getByRole('button', { name: 'Теневой контур' }).tap()
-    const chosenBefore = storedChoice()
-    const ways: [answers: boolean[], timesLeft: number][] = [
-      [[false, false], 0],
-      [[false, true], 1], // An employee has only tried something.
-      [[true], 2],
-    ]
-    for (const [given, timesLeft] of ways) {
-      expect(storedChoice()).toBe(chosenBefore)
-      answers.push(...given)
-      await back.tap()
-      await expect
-        .poll(() =>
-          opened.page.evaluate(() => document.body.textContent.split('closed').length - 1),
-        )
-        .toBe(timesLeft)
-      expect(answers).toEqual([])
+test('over another page nothing is drawn unseen, and the way back asks for what is unsaved', async () => {
+  const opened = await openPage(site, site.blank, SMALL_PHONE)
+  const answers: boolean[] = []
+  opened.page.on('dialog', (dialog) => (answers.shift() ? dialog.accept() : dialog.dismiss()))
+  await opened.page.route(`**${RELEASES}*`, async (route) => {
+    const json = await (await route.fetch()).json()
+    json.release.selection.createdAt = 'вчера'
+    await route.fulfill({ json })
+  })
+  await opened.page.evaluate((address) => {
+    const closeViewer = () => document.body.append('closed. ')
+    const hosts = {
+      KORVANT_WEB_3D_HOST: { closeViewer },
+      KORVANT_3D_HOST: { isActive: () => false },
     }
-    expect(await frame.locator('#perf').textContent()).toBe('')
-    expect(storedChoice()?.design).toMatchObject({ scheme: 'spots', edge: 'shadow' })
-  },
-  SLOW_MS,
-)
+    Object.assign(window, hosts)
+    const frame = Object.assign(document.createElement('iframe'), { src: address })
+    Object.assign(frame.style, { position: 'fixed', inset: '0', width: '100%', height: '100%' })
+    document.body.append(frame)
+  }, `./viewer.html?release=${token}`)
+  const frame = opened.page.frameLocator('iframe')
+  const back = frame.getByRole('button', { name: '← К проекту' })
+  await frame.getByText('Ваш выбор сохранён: Вариант 2').waitFor()
+  await frame.getByRole('button', { name: 'Теневой контур' }).tap()
+  const chosenBefore = storedChoice()
+  const ways: [answers: boolean[], timesLeft: number][] = [
+    [[false, false], 0],
+    [[false, true], 1], // An employee has only tried something.
+    [[true], 2],
+  ]
+  for (const [given, timesLeft] of ways) {
+    expect(storedChoice()).toBe(chosenBefore)
+    answers.push(...given)
+    await back.tap()
+    await expect
+      .poll(() => opened.page.evaluate(() => document.body.textContent.split('closed').length - 1))
+      .toBe(timesLeft)
+    expect(answers).toEqual([])
+  }
+  expect(await frame.locator('#perf').textContent()).toBe('')
+  expect(storedChoice()?.design).toMatchObject({ scheme: 'spots', edge: 'shadow' })
+})
 
-test(
-  'whatever is wrong with the link, a sentence says so',
-  async () => {
-    const answer = (change: (release: Record<string, unknown>) => void) => async (route: Route) => {
-      const response = await route.fetch()
-      const body = await response.json()
-      change(body.release)
-      await route.fulfill({ json: body })
-    }
-    const own = `?release=${token}`
-    const notLoaded = 'Не удалось загрузить комнату. Проверьте связь и обновите страницу.'
-    const cases: [query: string, change: ((route: Route) => Promise<void>) | null, text: string][] =
-      [
-        ['', null, 'Ссылка неполная: в ней нет номера версии проекта.'],
-        ['?release=never-published', null, 'Версия проекта не найдена.'],
-        [own, (route) => route.abort(), notLoaded],
-        [own, (route) => route.fulfill({ status: 503, json: {} }), notLoaded],
-        [
-          own,
-          (route) => route.fulfill({ contentType: 'application/json', body: '{"rel' }),
-          notLoaded,
-        ],
-        [
-          own,
-          answer((release) => Object.assign(release, { variants: [] })),
-          'У этой версии проекта нет интерактивной комнаты. Попросите менеджера прислать новую ссылку.',
-        ],
-        [
-          own,
-          answer((release) =>
-            Object.assign(release, { variants: [{ design: {} }], selection: null }),
-          ),
-          'Не удалось открыть варианты потолка этой версии.',
-        ],
-        [
-          own,
-          answer((release) => Object.assign(release, { roomSpec: {} })),
-          'Не удалось запустить 3D. Телефону может не хватать графической памяти. Вернитесь к проекту и повторите.',
-        ],
-      ]
-    const other = (await openPage(site, site.blank, SMALL_PHONE)).page
-    for (const [query, change, text] of cases) {
-      if (change) await other.route(`**${RELEASES}*`, change)
-      await other.goto(`${site.web}/viewer.html${query}`)
-      await other.locator('#loading', { hasText: text }).waitFor({ timeout: 10_000 })
-      expect(await other.locator('canvas').count()).toBe(0)
-      // Offered only where it may help.
-      const mayHelp = text === notLoaded || text.includes('3D')
-      expect([text, await other.locator('#viewer-retry').isVisible()]).toEqual([text, mayHelp])
-      await other.unroute(`**${RELEASES}*`)
-    }
-  },
-  SLOW_MS,
-)
+test('whatever is wrong with the link, a sentence says so', async () => {
+  const answer = (change: (release: Record<string, unknown>) => void) => async (route: Route) => {
+    const response = await route.fetch()
+    const body = await response.json()
+    change(body.release)
+    await route.fulfill({ json: body })
+  }
+  const own = `?release=${token}`
+  const notLoaded = 'Не удалось загрузить комнату. Проверьте связь и обновите страницу.'
+  const cases: [query: string, change: ((route: Route) => Promise<void>) | null, text: string][] = [
+    ['', null, 'Ссылка неполная: в ней нет номера версии проекта.'],
+    ['?release=never-published', null, 'Версия проекта не найдена.'],
+    [own, (route) => route.abort(), notLoaded],
+    [own, (route) => route.fulfill({ status: 503, json: {} }), notLoaded],
+    [own, (route) => route.fulfill({ contentType: 'application/json', body: '{"rel' }), notLoaded],
+    [
+      own,
+      answer((release) => Object.assign(release, { variants: [] })),
+      'У этой версии проекта нет интерактивной комнаты. Попросите менеджера прислать новую ссылку.',
+    ],
+    [
+      own,
+      answer((release) => Object.assign(release, { variants: [{ design: {} }], selection: null })),
+      'Не удалось открыть варианты потолка этой версии.',
+    ],
+    [
+      own,
+      answer((release) => Object.assign(release, { roomSpec: {} })),
+      'Не удалось запустить 3D. Телефону может не хватать графической памяти. Вернитесь к проекту и повторите.',
+    ],
+  ]
+  const other = (await openPage(site, site.blank, SMALL_PHONE)).page
+  for (const [query, change, text] of cases) {
+    if (change) await other.route(`**${RELEASES}*`, change)
+    await other.goto(`${site.web}/viewer.html${query}`)
+    await other.locator('#loading', { hasText: text }).waitFor()
+    expect(await other.locator('canvas').count()).toBe(0)
+    // Offered only where it may help.
+    const mayHelp = text === notLoaded || text.includes('3D')
+    expect([text, await other.locator('#viewer-retry').isVisible()]).toEqual([text, mayHelp])
+    await other.unroute(`**${RELEASES}*`)
+  }
+})
 
 test('a page whose own script is lost on the way says so', async () => {
   const { page: other } = await openPage(site, site.blank, SMALL_PHONE)

@@ -9,8 +9,6 @@ import { LAPTOP, OFFLINE_PHONE, openEstimates, openPage, signInOnPhone, useSite 
 
 const site = useSite()
 const OLD_PHONE = { viewport: { width: 360, height: 640 }, hasTouch: true, isMobile: true }
-/** Under half a minute on a quiet machine: rooms are drawn without a graphics card. */
-const ONE_DAY_MS = 180_000
 /** A second tap on the same place is taken for a slip until then. */
 const SLIP_MS = 350
 const CLIENT = 'Ирина Лаптева'
@@ -38,50 +36,43 @@ async function fill(view: View, values: Record<string, string | number>) {
   for (const [label, value] of Object.entries(values)) await field(view, label).fill(String(value))
 }
 
-test(
-  'what was measured without a network is designed, chosen by the client, and seen by the office',
-  async () => {
-    const measurer = await openPage(site, `${site.phone}/estimate.html`, OFFLINE_PHONE)
-    measurer.page.setDefaultTimeout(60_000)
-    await signInOnPhone(measurer.page, 'anna')
-    await measurer.page.evaluate(() => navigator.serviceWorker.ready)
-    await measurer.page.waitForLoadState('networkidle')
-    await measurer.context.setOffline(true)
-    await measureThreeRooms(measurer.page)
-    await handOverPdf(measurer.page)
-    await measurer.context.setOffline(false)
-    await measurer.page.getByLabel('Сохранено и отправлено').waitFor()
-    await measurer.context.close()
+test('what was measured without a network is designed, chosen by the client, and seen by the office', async () => {
+  const measurer = await openPage(site, `${site.phone}/estimate.html`, OFFLINE_PHONE)
+  await signInOnPhone(measurer.page, 'anna')
+  await measurer.page.evaluate(() => navigator.serviceWorker.ready)
+  await measurer.page.waitForLoadState('networkidle')
+  await measurer.context.setOffline(true)
+  await measureThreeRooms(measurer.page)
+  await handOverPdf(measurer.page)
+  await measurer.context.setOffline(false)
+  await measurer.page.getByLabel('Сохранено и отправлено').waitFor()
+  await measurer.context.close()
 
-    const office = await openEstimates(site, 'owner', LAPTOP)
-    office.page.setDefaultTimeout(60_000)
-    await words(office.page, TOTAL).waitFor()
-    await words(office.page, CLIENT).click()
-    await words(office.page, 'Студия').click()
-    await office.page.getByRole('tab', { name: '3D' }).click()
-    await button(office.page, 'Открыть 3D', true).click()
-    const project = office.page.frameLocator('iframe[title="3D-проект помещения"]')
-    await furnish(project)
-    await matchPhoto(office.page, project)
-    const link = await publish(project)
+  const office = await openEstimates(site, 'owner', LAPTOP)
+  await words(office.page, TOTAL).waitFor()
+  await words(office.page, CLIENT).click()
+  await words(office.page, 'Студия').click()
+  await office.page.getByRole('tab', { name: '3D' }).click()
+  await button(office.page, 'Открыть 3D', true).click()
+  const project = office.page.frameLocator('iframe[title="3D-проект помещения"]')
+  await furnish(project)
+  await matchPhoto(office.page, project)
+  const link = await publish(project)
 
-    const client = await openPage(site, link, OLD_PHONE)
-    client.page.setDefaultTimeout(60_000)
-    await choose(client.page)
-    expectStored(link)
+  const client = await openPage(site, link, OLD_PHONE)
+  await choose(client.page)
+  expectStored(link)
 
-    await project.getByRole('link', { name: 'Вернуться в Студия' }).click()
-    await button(office.page, 'Открыть 3D', true).click()
-    await button(project, 'Презентация для клиента').click()
-    await words(
-      project,
-      /полотно глянцевое, одна световая линия, теневой контур, опуск 15 см/,
-    ).waitFor()
-    const errors = [...measurer.errors, ...office.errors, ...client.errors]
-    expect(errors.filter((error) => !error.includes('INTERNET_DISCONNECTED'))).toEqual([])
-  },
-  ONE_DAY_MS,
-)
+  await project.getByRole('link', { name: 'Вернуться в Студия' }).click()
+  await button(office.page, 'Открыть 3D', true).click()
+  await button(project, 'Презентация для клиента').click()
+  await words(
+    project,
+    /полотно глянцевое, одна световая линия, теневой контур, опуск 15 см/,
+  ).waitFor()
+  const errors = [...measurer.errors, ...office.errors, ...client.errors]
+  expect(errors.filter((error) => !error.includes('INTERNET_DISCONNECTED'))).toEqual([])
+})
 
 async function measureThreeRooms(page: Page) {
   await button(page, '+ Новый замер').tap()

@@ -1,0 +1,45 @@
+// A room that is drawn, in the editor or on the client's page: when it stands still, and two quick taps on it.
+
+import type { CDPSession, Frame, Page } from 'playwright-core'
+import { vi } from 'vitest'
+import { HANGING_MS } from './site.ts'
+
+/** Before the page is opened: its canvas then counts them, whatever the page's settings say. */
+export const countFrames = (page: Page) =>
+  page.addInitScript(() => {
+    Object.defineProperty(window, 'KORVANT_DEBUG_UI', { get: () => true, set() {} })
+  })
+
+/** A view that has come to rest looks so long after its last frame whether to draw that one finer. */
+const LOOKS_ONCE_MORE_MS = 200
+
+/** Waits until nothing is drawn any more, and answers how many frames there were. */
+export async function stillness(view: Page | Frame): Promise<number> {
+  let frames = 0
+  const isStill = async () => {
+    const [before, after] = await view.evaluate(watchFrames, LOOKS_ONCE_MORE_MS)
+    frames = after
+    return before === after
+  }
+  await vi.waitUntil(isStill, { timeout: HANGING_MS })
+  return frames
+}
+
+/** Runs within the page. */
+async function watchFrames(ms: number): Promise<[before: number, after: number]> {
+  const frames = () => Number(document.querySelector('canvas')?.dataset.frames)
+  const before = frames()
+  // However slow the machine is: the view's own look was asked for earlier, so it comes first.
+  await new Promise((resolve) => setTimeout(() => requestAnimationFrame(resolve), ms))
+  return [before, frames()]
+}
+
+type Place = { x: number; y: number }
+
+/** At once, since the room judges by the time that lies between the two. */
+export async function tapTwice(fingers: CDPSession, place: Place) {
+  const touch = (type: 'touchStart' | 'touchEnd', touchPoints: Place[] = []) =>
+    fingers.send('Input.dispatchTouchEvent', { type, touchPoints })
+  const tap = () => [touch('touchStart', [place]), touch('touchEnd')]
+  await Promise.all([...tap(), ...tap()])
+}
