@@ -1,5 +1,6 @@
 // Begins and ends the session on the service. No script can reach its cookie, so without a connection
-// nobody can end it: the wish to leave then waits in this browser until the service has heard it.
+// nobody can end it: the wish to leave then waits in this browser until the service has heard it. The cookie
+// is that of all tabs, which tell each other when it becomes another one.
 
 import { createTurns } from '../core/turns.ts'
 import { requestService } from './service-request.ts'
@@ -20,12 +21,20 @@ export const beginSession = <Answer extends object>(body: Credentials) =>
   inTurn(async () => {
     const options = { method: 'POST', body }
     const answer = await requestService<Answer>('/api/module-login', options)
-    if (answer.ok) rememberSignOut(false)
+    if (answer.ok) {
+      rememberSignOut(false)
+      tellOtherTabs('signed in')
+    }
     return answer
   })
 
 /** False: the service has not heard it yet. */
-export const endSession = () => inTurn(signOut)
+export const endSession = () =>
+  inTurn(async () => {
+    const isHeard = await signOut()
+    tellOtherTabs('signed out')
+    return isHeard
+  })
 
 /** Before anybody asks who is signed in. False: somebody has left, and the service does not know it. */
 export const finishSignOut = () => inTurn(() => !isSignOutWaiting() || signOut())
@@ -37,6 +46,19 @@ async function signOut(): Promise<boolean> {
   if (isHeard) rememberSignOut(false)
   return isHeard
 }
+
+// ---- Between the tabs of a browser ----
+
+export type SessionNews = 'signed in' | 'signed out'
+
+let tabs: BroadcastChannel | undefined
+const openTabs = () => (tabs ??= new BroadcastChannel('company-session'))
+
+export function onSessionOfOtherTab(listener: (news: SessionNews) => void) {
+  openTabs().addEventListener('message', ({ data }) => listener(data))
+}
+
+const tellOtherTabs = (news: SessionNews) => openTabs().postMessage(news)
 
 function isSignOutWaiting(): boolean {
   try {

@@ -19,7 +19,13 @@ import {
   reportNotSaved,
   reportSaved,
 } from './save-report.ts'
-import { authHeaders, isAuthenticated, signedInAs, WHO_IS_UNKNOWN } from './session.ts'
+import {
+  authHeaders,
+  isAuthenticated,
+  isPersonKnown,
+  signedInAs,
+  WHO_IS_UNKNOWN,
+} from './session.ts'
 import { keepsDocument, openDraft, state } from './state.ts'
 import { setQuietStatus } from './status-lines.ts'
 import { takeFeatureChecks, takeStoredContent } from './stored-content.ts'
@@ -92,7 +98,8 @@ export function cancelAutosave() {
 }
 
 export const canSaveEstimates = () =>
-  state.dataSource.persistent && (state.dataSource.kind !== 'web' || isAuthenticated())
+  state.dataSource.persistent &&
+  (state.dataSource.kind !== 'web' || (isAuthenticated() && !state.isSessionInDoubt))
 
 /** True only when this very call has stored the open document. */
 export async function saveNow(): Promise<boolean> {
@@ -161,7 +168,7 @@ export function retryFailedSave() {
 
 function reasonNotToSave(): string | null {
   if (!state.dataSource.persistent) return OFFLINE_TEST_SAVE_STATUS
-  if (!canSaveEstimates()) return state.isSessionUnknown ? WHO_IS_UNKNOWN : TEXT.signedOut
+  if (!canSaveEstimates()) return isPersonKnown() ? TEXT.signedOut : WHO_IS_UNKNOWN
   return state.draft?.customer.name.trim() ? null : TEXT.noName
 }
 

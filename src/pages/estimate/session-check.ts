@@ -2,8 +2,8 @@
 
 import { createLatest } from '../../data/latest.ts'
 import { requestService } from '../../data/service-request.ts'
-import { finishSignOut } from '../../data/service-session.ts'
-import { WHO_IS_UNKNOWN } from './session.ts'
+import { finishSignOut, onSessionOfOtherTab, type SessionNews } from '../../data/service-session.ts'
+import { isPersonKnown, WHO_IS_UNKNOWN } from './session.ts'
 import { type CompanyUser, state } from './state.ts'
 import { setAuthStatus } from './status-lines.ts'
 
@@ -16,7 +16,28 @@ export interface ModuleSession {
 }
 
 /** A later check, sign-in or sign-out knows better. */
-export const latestSession = createLatest()
+const latestSession = createLatest()
+
+let lastNews: SessionNews | null = null
+
+export const isSignedOutElsewhere = () => lastNews === 'signed out'
+
+/** Nothing goes out any more until `ask` has found out who is here. */
+export function followOtherTabs(ask: () => unknown) {
+  onSessionOfOtherTab((news) => {
+    lastNews = news
+    state.isSessionInDoubt = true
+    ask()
+  })
+}
+
+/** Somebody has signed in or out on this very page. */
+export function settleSession() {
+  latestSession()
+  lastNews = null
+  state.isSessionUnknown = false
+  state.isSessionInDoubt = false
+}
 
 /** `apply` gets the newest answer. Answers whether the service has told. */
 export async function askWhoIsHere(
@@ -29,10 +50,10 @@ export async function askWhoIsHere(
   const isAnswered = answer?.ok === true && typeof answer.data.loggedIn === 'boolean'
   if (!isNewest()) return isAnswered
   if (isAnswered) apply(answer.data)
-  else if (state.isSessionUnknown) {
+  else if (!isPersonKnown()) {
     // Whoever is signed in must not pass for nobody because of one lost answer.
     setAuthStatus(WHO_IS_UNKNOWN)
-    setTimeout(() => state.isSessionUnknown && void askWhoIsHere(apply), ASK_AGAIN_MS)
+    setTimeout(() => isPersonKnown() || void askWhoIsHere(apply), ASK_AGAIN_MS)
   }
   return isAnswered
 }

@@ -10,6 +10,9 @@ export const authToken = () => $<HTMLInputElement>('#field-token')?.value.trim()
 
 export const isAuthenticated = () => authToken() !== '' || state.employeeSessionActive
 
+/** The cookie may be that of the next person: what was typed here must not go out in their name. */
+export const isPersonKnown = () => !state.isSessionUnknown && !state.isSessionInDoubt
+
 /** Said wherever a sign-in would be asked for, until the service has told who is here. */
 export const WHO_IS_UNKNOWN =
   'Нет связи с сервером: вход ещё не проверен. Введённое пока хранится в этом браузере.'

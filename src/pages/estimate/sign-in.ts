@@ -14,14 +14,21 @@ import {
   newEstimateDraft,
   offerUnsavedNewEstimate,
 } from './documents.ts'
-import { acceptInvitation, isInvited, wireInvitation } from './invitation.ts'
+import { acceptInvitation, isInvited, refreshInvitation, wireInvitation } from './invitation.ts'
 import { loadEstimatesList, ordersCache, removeOrder, renewOrders } from './orders.ts'
 import { isDraftMeaningful, keepUnsavedInput } from './recovery.ts'
 import { refreshEstimateReleases } from './releases.ts'
-import { scheduleSave } from './saving.ts'
+import { closeDrawing } from './rooms/drawing.ts'
+import { retryFailedSave, scheduleSave } from './saving.ts'
 import { lookForNewerVersion } from './server-changes.ts'
 import { accountUser, isAuthenticated, signedInAs } from './session.ts'
-import { askWhoIsHere, latestSession, type ModuleSession } from './session-check.ts'
+import {
+  askWhoIsHere,
+  followOtherTabs,
+  isSignedOutElsewhere,
+  type ModuleSession,
+  settleSession,
+} from './session-check.ts'
 import { type CompanyUser, state } from './state.ts'
 import { setAuthStatus } from './status-lines.ts'
 import { interruptThreeD, openThreeDFromLink } from './three-d.ts'
@@ -30,6 +37,7 @@ const CHECK_MS = 30_000
 
 const TEXT = {
   revoked: 'Вход завершён сервером. Обратитесь к владельцу компании для восстановления доступа.',
+  signedOut: 'Вход завершён. Войдите снова.',
   asCompany: 'Вы вошли в этот модуль.',
   asOwner: 'Вы вошли как владелец.',
   asPerson: ({ displayName, role }: CompanyUser) =>
@@ -60,11 +68,9 @@ export async function wireWebAuthentication(): Promise<boolean | undefined> {
     byId(id).addEventListener('keydown', signInOnEnter)
   window.addEventListener('focus', () => void lookAround())
   window.addEventListener('online', () => void finishSignOut())
+  followOtherTabs(checkModuleSession)
   setInterval(checkAgain, CHECK_MS)
-  if (addressParameter('invite')) {
-    wireInvitation(moduleLogin)
-    return false
-  }
+  if (addressParameter('invite')) wireInvitation(moduleLogin)
   state.isSessionUnknown = true
   return checkModuleSession()
 }
@@ -108,32 +114,40 @@ function resumeEstimate() {
 }
 
 function applySession({ loggedIn, moduleKey, user }: Partial<ModuleSession>) {
-  const isFirst = state.isSessionUnknown
-  state.isSessionUnknown = false
+  const { isSessionUnknown: isFirst, isSessionInDoubt: wasInDoubt } = state
   const wasActive = state.employeeSessionActive
   const isActive = loggedIn === true && moduleKey === state.moduleKey
   const person = (isActive && user) || null
   const isOther = (wasActive && !isActive) || person?.id !== state.companyUser?.id
+  const leavesWork = isOther && isWorkOfNobody()
+  state.isSessionUnknown = false
+  state.isSessionInDoubt = false
   if (wasActive && !isActive)
     interrupted = { personId: state.companyUser?.id, estimateId: state.id }
   // What was typed before the first answer goes on as this person's.
   if (isOther && !isFirst) clearForNextPerson()
   state.employeeSessionActive = isActive
   state.companyUser = person
-  if (wasActive && !isActive) {
-    state.companyAccessRevoked = true
-    setAuthStatus(TEXT.revoked)
-  }
+  state.companyAccessRevoked = !isActive && (wasActive || state.companyAccessRevoked)
+  if (state.companyAccessRevoked)
+    setAuthStatus(isSignedOutElsewhere() ? TEXT.signedOut : TEXT.revoked)
   updateAuthUi()
   if (isOther && state.draft) void refreshCompany() // Prices may be personal.
   // An empty editor alone would look as if the work were lost.
   if (wasActive && !isActive) window.KORVANT_COMPANY_NAV?.open()
-  if (!isFirst && !isOther && wasActive === isActive) return
+  if (!isFirst && !isOther && wasActive === isActive) {
+    if (wasInDoubt) retryFailedSave()
+    return
+  }
   if (isActive) welcome()
   else if (isFirst) showNobody()
   else void loadEstimatesList()
   if (isActive && wasActive) showNotice(TEXT.otherPerson)
+  if (isActive && leavesWork) showNotice(TEXT.workStays)
 }
+
+const isWorkOfNobody = () =>
+  !isAuthenticated() && !state.isSessionUnknown && isDraftMeaningful(state.draft)
 
 /** The input stays with the person who typed it; the next one finds an empty editor. */
 function clearForNextPerson() {
@@ -142,6 +156,7 @@ function clearForNextPerson() {
   input('orders-search').value = '' // often a client's name
   for (const { id } of [...ordersCache()]) removeOrder(id)
   newEstimateDraft()
+  closeDrawing()
   closeCompanyScreens()
   window.KORVANT_ESTIMATE_MENU?.show('orders')
 }
@@ -180,17 +195,18 @@ const showWhoIsSignedIn = () =>
 
 // ---- Signing in and out ----
 
-export async function moduleLogin() {
+/** `refusal`: what to say in place of the service where it refuses the login. */
+export async function moduleLogin(refusal?: string) {
   if (!isWeb()) return
   const password = input('module-password').value
   if (!password) {
-    refuse(TEXT.noPassword)
+    refuse(refusal ?? TEXT.noPassword)
     return
   }
   const button = byId<HTMLButtonElement>('module-login-button')
   button.disabled = true
   try {
-    await signIn(input('company-login').value, password)
+    await signIn(input('company-login').value, password, refusal)
   } finally {
     button.disabled = false
   }
@@ -204,23 +220,21 @@ function refuse(reason: string) {
 }
 
 /** It never carries the owner's password along, so it goes without authHeaders. */
-async function signIn(login: string, password: string) {
+async function signIn(login: string, password: string, refusal?: string) {
   const { ok, status, data } = await beginSession<{ user: CompanyUser }>({
     moduleKey: state.moduleKey,
     login,
     password,
   })
   if (!ok) {
-    refuse(status === 0 ? TEXT.noConnection : data.error || TEXT.refused)
+    refuse(status === 0 ? TEXT.noConnection : refusal || data.error || TEXT.refused)
     return
   }
   const person = data.user ?? null
   const isOther = person?.id !== state.companyUser?.id
-  const isWorkOfNobody = !isAuthenticated() && !state.isSessionUnknown
-  const leavesWork = isOther && isWorkOfNobody && isDraftMeaningful(state.draft)
+  const leavesWork = isOther && isWorkOfNobody()
   if (isOther) clearForNextPerson()
-  latestSession()
-  state.isSessionUnknown = false
+  settleSession()
   state.employeeSessionActive = true
   state.companyAccessRevoked = false
   state.companyUser = person
@@ -234,7 +248,7 @@ async function signIn(login: string, password: string) {
 export async function moduleLogout() {
   if (!isWeb() || !confirm(TEXT.askToLeave) || !(await flushBeforeSwitch())) return
   const ending = endSession()
-  latestSession() // A check on its way would call it the owner's doing, and lock the page.
+  settleSession() // A check on its way would call it the owner's doing, and lock the page.
   state.employeeSessionActive = false
   clearForNextPerson()
   state.companyUser = null
@@ -264,6 +278,7 @@ export function updateAuthUi() {
     employeeSessionActive ? companyStatusSnapshot : null,
     accountUser(),
   )
+  refreshInvitation()
   const toggle = (id: string, className: string, on: boolean) =>
     byId(id).classList.toggle(className, on)
   toggle('module-logout-button', 'is-hidden', !employeeSessionActive)

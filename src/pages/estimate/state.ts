@@ -82,6 +82,8 @@ export const state = {
   employeeSessionActive: false,
   /** On the web: the service has not told yet who has opened the page. */
   isSessionUnknown: false,
+  /** On the web: another tab has signed somebody in or out, and the service has yet to tell whom. */
+  isSessionInDoubt: false,
   companyUser: null as CompanyUser | null,
   companyAccessRevoked: false,
   companyTeam: null as CompanyScreenHandle | null,

@@ -29,6 +29,11 @@ const TEXT = {
     'Контур построен заново. Проверьте вырезы, уровни и препятствия: они стоят там, где были на прежнем.',
 }
 
+let openEditor: ReturnType<typeof openContourEditor> | undefined
+
+/** Another document has taken the editor: what was drawn has its copy, and no room any more. */
+export const closeDrawing = () => openEditor?.close()
+
 /**
  * `onCancel` runs when the editor is left without saving, with the card as it is by then: a save or
  * another length unit may have built it anew.
@@ -42,7 +47,7 @@ export function openRoomSketchEditor(
     sketch: room.contourSketch ?? createSketch(),
     measurement: room.contourMeasurement ?? createMeasurement(),
   }
-  openContourEditor({
+  openEditor = openContourEditor({
     title: `Черновой чертёж — ${room.name || 'помещение'}`,
     initialSketch: opened.sketch,
     initialMeasurement: opened.measurement,
