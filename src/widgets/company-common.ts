@@ -1,16 +1,26 @@
 // What the company's screens have in common, and what the page hands to each of them.
 
+import type { SourceResult } from '../data/data-source/contract.ts'
 import type { ServiceRequest } from '../data/service-request.ts'
 
 export interface CompanyScreenOptions {
   /** The account panel that receives the row. */
   parent: HTMLElement
-  /** Rejects with a Russian sentence, which the screen shows as it is. */
+  /** Rejects with a Russian sentence, which the screen shows as it is: a `RequestFailure` where it was sent. */
   request<Answer extends object>(path: string, options?: ServiceRequest): Promise<Answer>
   /** The person signed in at this moment. */
   profile(): { id: string | number; role: string } | null
   /** False: the screen may not open now. */
   beforeOpen?(): Promise<boolean>
+}
+
+export class RequestFailure extends Error {
+  readonly answer: Pick<SourceResult, 'status' | 'data' | 'isForeign'>
+
+  constructor(answer: RequestFailure['answer'], fallback: string) {
+    super(answer.data.error || fallback)
+    this.answer = answer
+  }
 }
 
 /** The page may have to save an estimate first; a second tap meanwhile opens no second screen. */

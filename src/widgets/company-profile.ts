@@ -4,6 +4,7 @@ import { blobToDataUrl } from '../data/base64.ts'
 import type { CompanyProfile } from '../data/data-source/contract.ts'
 import { type CompanyScreenOptions, enableForm, openOnTap } from './company-common.ts'
 import { accountRow, type CompanyScreen, createCompanyScreen } from './company-navigation/index.ts'
+import { createRecordSaver, isSame } from './company-save.ts'
 import { mountCompanyTeam } from './company-team.ts'
 import { el, wrapField } from './dom.ts'
 import { messageOf } from './failures.ts'
@@ -13,6 +14,7 @@ interface CompanyCabinetOptions extends CompanyScreenOptions {
   onSaved?(profile: CompanyProfile): Promise<unknown>
 }
 
+const PATH = '/api/company/profile'
 const MAX_LOGO_BYTES = 300_000
 const LOGO_TYPES = ['image/png', 'image/jpeg', 'image/webp']
 
@@ -35,6 +37,7 @@ const TEXT = {
   unreadableLogo: 'Не удалось прочитать логотип.',
   save: 'Сохранить реквизиты',
   saved: 'Реквизиты сохранены. Они появятся в следующей версии для клиента.',
+  notSaved: 'Не удалось сохранить реквизиты. Попробуйте ещё раз.',
   savedButStale:
     'Реквизиты сохранены на сервере. Обновите данные компании, чтобы обновить их на устройстве.',
   leave: 'Реквизиты ещё не сохранены. Закрыть без сохранения?',
@@ -77,6 +80,13 @@ function createProfileScreen({ request, onSaved = async () => {} }: CompanyCabin
   screen.ariaLabel = TEXT.cabinet
   const { form, fields, showLogo } = createForm()
   const status = el('p', { className: 'hint', role: 'status' })
+  const store = createRecordSaver<StoredProfile, SentProfile>({
+    path: PATH,
+    request,
+    says: isStoredAsSent,
+    over: ({ profile }, body) => ({ ...body, revision: profile.revision ?? body.revision }),
+    notSaved: TEXT.notSaved,
+  })
   let revision: number | null = null
   /** Undefined: the stored logo stays; an empty text takes it away. */
   let pendingLogo: string | undefined
@@ -99,7 +109,7 @@ function createProfileScreen({ request, onSaved = async () => {} }: CompanyCabin
   async function load() {
     enableForm(form, false)
     try {
-      take((await request<{ profile: CompanyProfile }>('/api/company/profile')).profile)
+      take((await request<StoredProfile>(PATH)).profile)
       enableForm(form, true)
     } catch (error) {
       say(messageOf(error))
@@ -137,14 +147,11 @@ function createProfileScreen({ request, onSaved = async () => {} }: CompanyCabin
     if (readingLogo || revision === null) return
     enableForm(form, false)
     try {
-      const { profile } = await request<{ profile: CompanyProfile }>('/api/company/profile', {
-        method: 'PUT',
-        body: {
-          revision,
-          companyName: fields.name.value,
-          contacts: fields.contacts.value,
-          ...(pendingLogo !== undefined && { logoDataUrl: pendingLogo }),
-        },
+      const { profile } = await store('PUT', {
+        revision,
+        companyName: fields.name.value,
+        contacts: fields.contacts.value,
+        ...(pendingLogo !== undefined && { logoDataUrl: pendingLogo }),
       })
       take(profile)
       // It is stored now, whatever becomes of the page's own copy.
@@ -191,6 +198,30 @@ function createProfileScreen({ request, onSaved = async () => {} }: CompanyCabin
   )
   void load()
   return screen
+}
+
+interface StoredProfile {
+  profile: CompanyProfile
+}
+
+interface SentProfile {
+  revision: number
+  companyName: string
+  contacts: string
+  /** Missing: the stored logo stays. */
+  logoDataUrl?: string
+}
+
+/** The service keeps a logo in a form of its own: nobody can tell more than whether there is one. */
+function isStoredAsSent({ profile }: StoredProfile, { body }: { body: SentProfile }) {
+  const textsOf = ({ companyName, contacts }: CompanyProfile | SentProfile) => [
+    companyName,
+    contacts.replace(/\r\n?/g, '\n'),
+  ]
+  const { logoDataUrl = profile.logoDataUrl } = body
+  return (
+    isSame(textsOf(profile), textsOf(body)) && Boolean(profile.logoDataUrl) === Boolean(logoDataUrl)
+  )
 }
 
 function createForm() {

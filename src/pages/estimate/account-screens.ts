@@ -2,6 +2,7 @@
 // in the app, and a plain settings screen where there is no company at all.
 
 import { requestService, type ServiceRequest } from '../../data/service-request.ts'
+import { RequestFailure } from '../../widgets/company-common.ts'
 import { mountAccountEntry, mountAccountSync } from '../../widgets/company-navigation/index.ts'
 import { mountCompanyPrices } from '../../widgets/company-prices/index.ts'
 import { mountCompanyCabinet } from '../../widgets/company-profile.ts'
@@ -76,12 +77,12 @@ function companyRequest(fallback: string) {
     path: string,
     { headers, ...options }: ServiceRequest = {},
   ): Promise<Answer> => {
-    const { ok, data } = await requestService<Answer>(path, {
+    const answer = await requestService<Answer>(path, {
       ...options,
       headers: { ...authHeaders(), ...headers },
     })
-    if (!ok) throw new Error(data.error || fallback)
-    return data as Answer
+    if (!answer.ok) throw new RequestFailure(answer, fallback)
+    return answer.data as Answer
   }
 }
 

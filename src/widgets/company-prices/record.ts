@@ -6,6 +6,7 @@ import type {
   PriceCatalog,
   PriceCatalogItem,
 } from '../../data/data-source/contract.ts'
+import { isSame, type SentRecord } from '../company-save.ts'
 
 export interface CompanyPrices {
   revision: number
@@ -56,3 +57,21 @@ export const bodyOf = ({
   currency,
   ...(!personal && { solutions }),
 })
+
+type PriceBody = ReturnType<typeof bodyOf>
+
+/** Nobody knows here what the company's own prices are: only the revision tells that they were taken. */
+export function isStoredAsSent(stored: CompanyPrices, { method, body }: SentRecord<PriceBody>) {
+  if (method === 'DELETE') return stored.personalRevision === body.personalRevision + 1
+  const contentOf = ({ catalog, currency, solutions }: Partial<CompanyPrices>) => [
+    catalog,
+    currency,
+    solutions,
+  ]
+  return isSame(contentOf(stored), contentOf(body))
+}
+
+export const overRevisionsOf = (
+  { revision, personalRevision }: CompanyPrices,
+  body: PriceBody,
+): PriceBody => ({ ...body, revision, personalRevision })

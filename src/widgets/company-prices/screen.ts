@@ -5,6 +5,7 @@ import { PRICE_LIST_LIMITS } from '../../core/price-list.ts'
 import type { CeilingSolution } from '../../data/data-source/contract.ts'
 import { type CompanyScreenOptions, enableForm } from '../company-common.ts'
 import { type CompanyScreen, createCompanyScreen } from '../company-navigation/index.ts'
+import { createRecordSaver } from '../company-save.ts'
 import { el, wrapField } from '../dom.ts'
 import { messageOf } from '../failures.ts'
 import { type CatalogFile, fileBase64, fileFormat } from './files.ts'
@@ -13,8 +14,10 @@ import {
   bodyOf,
   type CompanyPrices,
   dropAllPrices,
+  isStoredAsSent,
   newSolution,
   newWork,
+  overRevisionsOf,
   type Section,
 } from './record.ts'
 import { searchText } from './rows.ts'
@@ -27,6 +30,7 @@ const TEXT = {
     'Можно изменить свои цены. «Обновить цены» заменит их ценами компании. Сохранённые сметы не изменятся.',
   nothingFound: 'По этому запросу ничего не найдено.',
   saved: 'Цены сохранены.',
+  notSaved: 'Не удалось сохранить цены. Попробуйте ещё раз.',
   taken: 'Цены обновлены из прайса компании.',
   savedButStale:
     'Цены сохранены на сервере. Обновите данные компании, чтобы обновить прайс на устройстве.',
@@ -65,6 +69,13 @@ export function createPriceScreen(options: PriceScreenOptions): CompanyScreen {
   const notFound = el('p', { className: 'hint', hidden: true }, TEXT.nothingFound)
   const form = el('form', { className: 'company-prices' })
   const status = el('p', { className: 'hint', role: 'status' })
+  const save = createRecordSaver({
+    path: PATH,
+    request,
+    says: isStoredAsSent,
+    over: overRevisionsOf,
+    notSaved: TEXT.notSaved,
+  })
   let record: CompanyPrices | null = null
   let unsaved = false
   let busy = false
@@ -127,10 +138,7 @@ export function createPriceScreen(options: PriceScreenOptions): CompanyScreen {
 
   const send = (method: 'PUT' | 'DELETE', message: string) =>
     exchange(async (sent) => {
-      const saved = await request<CompanyPrices>(PATH, {
-        method,
-        body: bodyOf(sent),
-      })
+      const saved = await save(method, bodyOf(sent))
       setUnsaved(false)
       if (isVisible()) {
         record = saved

@@ -4,7 +4,7 @@
 import type { CompanyProfile, PriceCatalog } from '../../data/data-source/contract.ts'
 import type { NetworkSession, SessionProfile } from '../../data/network-session/types.ts'
 import { JSON_HEADERS, type ServiceRequest } from '../../data/service-request.ts'
-import type { CompanyScreenOptions } from '../company-common.ts'
+import { type CompanyScreenOptions, RequestFailure } from '../company-common.ts'
 import {
   mountAccountEntry,
   mountAccountSync,
@@ -180,12 +180,12 @@ function panelRequest(session: NetworkSession, fallback: string): CompanyScreenO
     path: string,
     { method, headers, body }: ServiceRequest = {},
   ) => {
-    const { ok, data } = await session.send(path, {
+    const answer = await session.send(path, {
       method,
       headers: { ...(body && JSON_HEADERS), ...headers },
       ...(body && { body: JSON.stringify(body) }),
     })
-    if (!ok) throw new Error(data.error || fallback)
-    return data as Answer
+    if (!answer.ok) throw new RequestFailure(answer, fallback)
+    return answer.data as Answer
   }
 }

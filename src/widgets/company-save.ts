@@ -1,0 +1,98 @@
+// Saves one of the company's records from its form, however the connection behaves. A save whose answer was
+// lost is no change by others: what has been typed since goes out over it.
+
+import { canonical } from '../data/data-source/decisions.ts'
+import { opId } from '../data/ids.ts'
+import { type Fate, fateOf } from '../data/service-request.ts'
+import { type CompanyScreenOptions, RequestFailure } from './company-common.ts'
+import { messageOf } from './failures.ts'
+
+type Method = 'PUT' | 'DELETE'
+
+export interface SentRecord<Body> {
+  method: Method
+  body: Body
+}
+
+interface RecordSaverOptions<Stored, Body> {
+  path: string
+  request: CompanyScreenOptions['request']
+  /** Whether the record stands as it was sent. */
+  says(stored: Stored, sent: SentRecord<Body>): boolean
+  /** The body over the stored record. */
+  over(stored: Stored, body: Body): Body
+  notSaved: string
+}
+
+interface Write<Body> extends SentRecord<Body> {
+  key: string
+  tries: number
+  fate?: Fate
+  status?: number
+}
+
+/** The answer rejects with the sentence to show. */
+export function createRecordSaver<Stored extends object, Body extends object>({
+  path,
+  request,
+  says,
+  over,
+  notSaved,
+}: RecordSaverOptions<Stored, Body>): (method: Method, body: Body) => Promise<Stored> {
+  /** May have been stored, though no answer has told so. */
+  let lost: Write<Body> | null = null
+
+  async function send(write: Write<Body>): Promise<Stored> {
+    const { method, body, key } = write
+    try {
+      return await request<Stored>(path, { method, body, headers: { 'Idempotency-Key': key } })
+    } catch (error) {
+      const answer = error instanceof RequestFailure ? error.answer : null
+      write.tries += 1
+      write.status = answer?.status ?? 0
+      write.fate = fateOf(answer ?? { status: 0 }, write.tries)
+      throw new Error(answer ? answer.data.error || notSaved : messageOf(error))
+    }
+  }
+
+  /** What the lost save has become; null: it was never stored. */
+  async function settle(write: Write<Body>): Promise<Stored | null> {
+    let refusal: unknown = null
+    if (write.fate === 'unanswered') {
+      try {
+        return await send(write)
+      } catch (error) {
+        if (write.fate === 'unanswered') throw error
+        if (write.fate === 'refused' && write.status !== 409) return null
+        refusal = error
+      }
+    }
+    const stored = await request<Stored>(path)
+    if (says(stored, write)) return stored
+    if (write.status === 409) throw refusal
+    return null
+  }
+
+  return async (method, body) => {
+    const before = lost
+    const stored = before && (await settle(before))
+    lost = null
+    if (stored && isSame([before?.method, before?.body], [method, body])) return stored
+    const write: Write<Body> = {
+      method,
+      // A form may go on changing its record in place.
+      body: structuredClone(stored ? over(stored, body) : body),
+      key: opId(),
+      tries: 0,
+    }
+    try {
+      return await send(write)
+    } catch (error) {
+      if (write.fate === 'unanswered' || write.fate === 'stuck') lost = write
+      throw error
+    }
+  }
+}
+
+export const isSame = (one: unknown, other: unknown) =>
+  JSON.stringify(canonical(one)) === JSON.stringify(canonical(other))
