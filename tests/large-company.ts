@@ -33,7 +33,7 @@ export function growCompany(
     const id = crypto.randomUUID()
     const createdAt = now().toISOString()
     const record = newEstimate(module, document, { id, createdBy: owner, createdAt })
-    state.estimates.push(record)
+    records.put('estimates', record)
     module.latestSeq += 1
     module.changes.push({ seq: module.latestSeq, estimateId: id, kind: 'upsert', revision: 1 })
     return record

@@ -9,6 +9,7 @@ import {
   DEMO_MODULE,
   type Service,
 } from '../platform/service/index.ts'
+import { removeEstimates } from '../platform/service/test-client.ts'
 import { draftOf, roomWith } from '../src/core/estimate-model/sample.ts'
 import type { EstimateDraft } from '../src/core/estimate-model/types.ts'
 import type { StoredEstimate } from '../src/data/data-source/contract.ts'
@@ -50,7 +51,7 @@ export interface SignedInPhone {
 export async function signedInPhone({ service: given }: { service?: Service } = {}) {
   const clock = { ms: Date.parse('2026-05-04T08:00:00Z') }
   const service = given ?? (await createService({ now: () => new Date(clock.ms) }))
-  if (!given) service.state.estimates = []
+  if (!given) removeEstimates(service)
   const line: SignedInPhone['line'] = { pass: ({ answer }) => answer() }
   const requests: string[] = []
   let profile = 'null'

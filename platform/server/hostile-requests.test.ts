@@ -17,13 +17,15 @@ const folder = await mkdtemp(join(tmpdir(), 'hostile-'))
 let service: Service
 let server: Awaited<ReturnType<typeof serve>>
 let cookie = ''
-let stored = ''
+const stored = new Map<string, string>()
+const allStored = () => Array.from(stored.values()).join()
 
 beforeAll(async () => {
   service = await createService({
-    async keep({ stateText }) {
+    async keep({ stateText, records }) {
       await setTimeout(5) // as a disk does
-      stored = stateText ?? stored
+      if (stateText !== null) stored.set('state', stateText)
+      for (const { kind, id, text } of records) stored.set(`${kind}/${id}`, text ?? '')
     },
   })
   server = await serve({ web: folder, phone: folder, service: () => serviceMiddleware(service) })
@@ -110,7 +112,7 @@ test('no request ends the server or acts in another’s name', async () => {
     expect([of.slice(0, 3), answer.status]).toEqual([of.slice(0, 3), status])
   }
   expect((await send('GET', '/api/module-session', session)).text).toContain('"loggedIn":true')
-  expect(stored.length).toBeLessThan(1_000_000)
+  expect(allStored().length).toBeLessThan(1_000_000)
   expect((await send('POST', '/api/module-logout', session)).status).toBe(200)
 })
 
@@ -236,7 +238,7 @@ test('guessed passwords hold up nobody’s save', async () => {
   })
   expect(saved.status).toBe(201)
   expect(answered).toBeLessThan(6)
-  expect(stored).toContain('Заказ между попытками')
+  expect(allStored()).toContain('Заказ между попытками')
   expect(new Set(await Promise.all(guesses))).toEqual(new Set([401]))
 })
 

@@ -3,8 +3,7 @@
 
 import { Hono } from 'hono'
 import { createChange, type Keep } from './changes.ts'
-import { DEMO_ADMINISTRATOR_PASSWORD, demoState } from './demo/index.ts'
-import { addDemoProject } from './demo/three-d.ts'
+import { addDemoWork, DEMO_ADMINISTRATOR_PASSWORD, demoState } from './demo/index.ts'
 import { addAssets } from './endpoints/assets.ts'
 import { addCompany } from './endpoints/company.ts'
 import { addDictation } from './endpoints/dictation.ts'
@@ -56,7 +55,7 @@ interface ServiceOptions {
 export async function createService(options: ServiceOptions = {}): Promise<Service> {
   const { files = memoryFiles(), now = () => new Date(), keep = null } = options
   const app: App = new Hono()
-  const state = options.state ?? (await demoState(files, now()))
+  const state = options.state ?? (await demoState())
   const records = createRecords(options.records)
   const service: Service = {
     app,
@@ -95,7 +94,7 @@ export async function createService(options: ServiceOptions = {}): Promise<Servi
   addPrices(service)
   addPages(service)
   // Stores what a new service begins with.
-  await service.change(() => (options.state ? undefined : addDemoProject(service)))
+  await service.change(() => (options.state ? undefined : addDemoWork(service)))
   return service
 }
 

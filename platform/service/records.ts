@@ -1,5 +1,5 @@
-// Records that are large and change on their own, such as a 3D project. Each is stored as a file of
-// its own, so a change to one writes no other. Put a new record in the old one's place and never
+// Records that are large or many and change on their own, such as an estimate. Each is stored as a file
+// of its own, so a change to one writes no other. Put a new record in the old one's place and never
 // change one that is stored: it returns when the new one cannot be written.
 
 import type { RecordKinds } from './state.ts'

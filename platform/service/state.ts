@@ -1,5 +1,6 @@
 // Everything the company's service remembers. It is plain JSON: stored whole after each change.
-// Pictures, stored answers and the large records below lie outside, in files of their own.
+// Pictures, stored answers, and the records that a company gets more of every day lie outside, in files
+// of their own.
 
 import type { CatalogModel } from '../../src/core/catalog-model/types.ts'
 import type { ClientVariant } from '../../src/core/design-commands/index.ts'
@@ -23,19 +24,17 @@ import type {
 } from '../../src/data/data-source/contract.ts'
 
 export interface ServiceState {
-  version: 1
+  version: 2
   modules: CompanyModule[]
   accounts: Account[]
   webSessions: WebSession[]
   phoneSessions: PhoneSession[]
   invitations: Invitation[]
-  estimates: EstimateRecord[]
   deletedEstimates: DeletedEstimate[]
-  releases: ReleaseRecord[]
   answers: StoredAnswer[]
 }
 
-/** What every record that is stored as a file of its own has. Its id is a random UUID. */
+/** What every record that is stored as a file of its own has. */
 interface OwnRecord {
   id: string
   moduleKey: string
@@ -125,10 +124,17 @@ export interface ReleaseSelection {
 }
 
 export interface RecordKinds {
+  estimates: EstimateRecord
+  'estimate-releases': ReleaseRecord
   'three-d-projects': ThreeDProjectRecord
   'three-d-releases': ThreeDReleaseRecord
 }
-export const RECORD_KINDS = ['three-d-projects', 'three-d-releases'] as const
+export const RECORD_KINDS = [
+  'estimates',
+  'estimate-releases',
+  'three-d-projects',
+  'three-d-releases',
+] as const
 
 /** One company as its pages know it. */
 export interface CompanyModule {
@@ -195,9 +201,7 @@ export interface Invitation {
   usedAt: string | null
 }
 
-export interface EstimateRecord {
-  id: string
-  moduleKey: string
+export interface EstimateRecord extends OwnRecord {
   /** Null: made under the shared password or by the administrator. */
   createdBy: string | null
   number: number
@@ -265,8 +269,7 @@ export interface EstimateChange {
 }
 
 /** A version of an estimate as the client sees it; nothing later changes it. */
-export interface ReleaseRecord {
-  id: string
+export interface ReleaseRecord extends OwnRecord {
   token: string
   estimateId: string
   revision: number
@@ -292,15 +295,13 @@ interface StoredAnswer {
 
 export function emptyState(): ServiceState {
   return {
-    version: 1,
+    version: 2,
     modules: [],
     accounts: [],
     webSessions: [],
     phoneSessions: [],
     invitations: [],
-    estimates: [],
     deletedEstimates: [],
-    releases: [],
     answers: [],
   }
 }

@@ -1,4 +1,15 @@
-import { mkdtemp, readdir, rm, stat, symlink, writeFile } from 'node:fs/promises'
+import {
+  mkdir,
+  mkdtemp,
+  readdir,
+  readFile,
+  rename,
+  rm,
+  stat,
+  symlink,
+  utimes,
+  writeFile,
+} from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -6,7 +17,7 @@ import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, expect, test, vi } from 'vitest'
 import { newProjectDesign } from '../../src/core/three-d-project/index.ts'
-import { createService, openService, serviceMiddleware } from './index.ts'
+import { createService, openService, type Service, serviceMiddleware } from './index.ts'
 import { caller, draft, MODULE, signIn } from './test-client.ts'
 import { newProject } from './three-d/projects.ts'
 
@@ -22,6 +33,11 @@ const project = (fields: { id: string; moduleKey?: string; revision?: number }) 
     ...fields,
   })
 
+const estimatesIn = ({ records }: Pick<Service, 'records'>) =>
+  new Map(
+    records.list('estimates').map((record) => [record.id, JSON.parse(JSON.stringify(record))]),
+  )
+
 test('the next start goes on with what was answered before', async () => {
   const before = await openService(folder)
   const owner = await signIn(before, 'owner')
@@ -32,7 +48,8 @@ test('the next start goes on with what was answered before', async () => {
   )
   const after = await openService(folder)
   expect(after.state).toEqual(JSON.parse(JSON.stringify(before.state)))
-  expect(after.state.estimates.map(({ id }) => id)).toEqual(
+  expect(estimatesIn(after)).toEqual(estimatesIn(before))
+  expect(Array.from(estimatesIn(after).keys())).toEqual(
     expect.arrayContaining(saved.map(({ body }) => body.estimate.id)),
   )
   const flat = '/api/admin/estimates/estimate-demo-flat/rooms/living-room/photos/photo-living-room'
@@ -41,9 +58,83 @@ test('the next start goes on with what was answered before', async () => {
 
   await writeFile(join(folder, 'state.json'), '{"version":1,"modu')
   await expect(openService(folder)).rejects.toThrow('не читается')
+
+  // As that sentence advises. The orders are files of their own, and the next one has the next number.
+  await rm(join(folder, 'state.json'))
+  const renewed = await openService(folder)
+  expect(estimatesIn(renewed)).toEqual(estimatesIn(before))
+  const body = { moduleKey: MODULE, estimate: draft() }
+  const next = await (await signIn(renewed, 'owner'))('POST', '/api/admin/estimates', body)
+  expect(next.body.estimate.number).toBe(estimatesIn(before).size + 1)
 })
 
-test('a change to one project writes no other, and they go with their company', async () => {
+test('a start reads and removes no files but its own', async () => {
+  const ownFolder = join(folder, 'shared')
+  await openService(ownFolder)
+  const others = [
+    'letter.new',
+    'change.json',
+    'notes/plan.json.new',
+    'files/.DS_Store',
+    'records/.DS_Store',
+    'records/estimates/.DS_Store',
+    `records/estimates/._${'0'.repeat(64)}.json`,
+    'records/three-d-projects/kept copy.json',
+    'records/three-d-projects/kept copy.json.new',
+  ]
+  await mkdir(join(ownFolder, 'notes'))
+  const longAgo = new Date('2026-01-01')
+  for (const name of others) {
+    await writeFile(join(ownFolder, name), 'somebody’s')
+    await utimes(join(ownFolder, name), longAgo, longAgo)
+  }
+  await openService(ownFolder)
+  expect(await readdir(ownFolder, { recursive: true })).toEqual(expect.arrayContaining(others))
+})
+
+test('a folder of the former version keeps all its orders and links, wherever its takeover is cut off', async () => {
+  const ownFolder = join(folder, 'former')
+  const path = (name: string) => join(ownFolder, name)
+  const service = await openService(ownFolder)
+  const expected = estimatesIn(service)
+  const [release] = service.records.list('estimate-releases')
+  const isKept = async () => {
+    const { records, state } = await openService(ownFolder)
+    expect(estimatesIn({ records })).toEqual(expected)
+    expect(records.list('estimate-releases')).toEqual([release])
+    expect(state).toEqual(service.state)
+  }
+  const newState = await readFile(path('state.json'))
+  const { moduleKey, ...formerRelease } = release ?? {}
+  const formerState = JSON.stringify({
+    ...service.state,
+    version: 1,
+    estimates: Array.from(expected.values()),
+    releases: [formerRelease],
+  })
+  const names = (await readdir(ownFolder, { recursive: true })).filter((name) =>
+    /^records.estimate.*json$/.test(name),
+  )
+  expect(moduleKey).toBe(MODULE)
+  expect(names).toHaveLength(expected.size + 1)
+
+  // While the new files are written: the former state still says it all.
+  await writeFile(path('state.json'), formerState)
+  for (const name of names) await rename(path(name), path(`${name}.new`))
+  await writeFile(path(`${names[0]}.new`), '{"id":')
+  await isKept()
+
+  // While they take their places.
+  await writeFile(path('state.json'), formerState)
+  await writeFile(path('state.json.new'), newState)
+  for (const name of names.slice(1)) await rename(path(name), path(`${name}.new`))
+  const list = [...names, 'state.json'].map((name) => ({ name, isRemoved: false }))
+  await writeFile(path('records/change.json'), JSON.stringify(list))
+  await isKept()
+  expect((await readdir(ownFolder, { recursive: true })).join()).not.toMatch(/\.new|change/)
+})
+
+test('a change writes no other project or order, and they go with their company', async () => {
   const ownFolder = join(folder, 'projects')
   const service = await openService(ownFolder)
   const [first, second] = [crypto.randomUUID(), crypto.randomUUID()]
@@ -63,9 +154,18 @@ test('a change to one project writes no other, and they go with their company', 
   await put(second, 'closed-company', 1)
   const before = await files()
   await put(first, MODULE, 2)
-  const rewritten = Array.from(await files()).filter(([name, at]) => before.get(name) !== at)
+  const rewritten = async () =>
+    Array.from(await files()).flatMap(([name, at]) => (before.get(name) === at ? [] : [name]))
   expect(before.size).toBe(demo.length + 2)
-  expect(rewritten.map(([name]) => name)).toEqual([`records/three-d-projects/${first}.json`])
+  expect(await rewritten()).toEqual([`records/three-d-projects/${first}.json`])
+  const order = { moduleKey: MODULE, expectedRevision: 1, estimate: draft() }
+  const owner = caller(service, { 'x-admin-token': 'demo-admin' })
+  await owner('PUT', '/api/admin/estimates/estimate-demo-flat', order)
+  expect((await rewritten()).sort()).toEqual([
+    expect.stringMatching(/^records.estimates/),
+    `records/three-d-projects/${first}.json`,
+    'state.json',
+  ])
 
   const { records } = await openService(ownFolder)
   expect(records.find('three-d-projects', first)).toMatchObject({ revision: 2 })

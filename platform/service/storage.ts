@@ -1,20 +1,25 @@
-// Where the service keeps its data between two starts: one file with the state, one for each large
-// record, and a folder of pictures. A file is always written anew and then put in the old one's
-// place, so a power cut leaves either the old content or the new one.
+// Where the service keeps its data between two starts: one file with the state, one for each record,
+// and a folder of pictures. What else lies in the folder is somebody's own: it is neither read nor removed.
 
 import { randomUUID } from 'node:crypto'
-import { mkdir, open, readdir, readFile, rename, rm, stat, statfs } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { mkdir, readdir, readFile, rm, stat, statfs } from 'node:fs/promises'
+import { join } from 'node:path'
 import type { Keep } from './changes.ts'
+import { changeFiles, finishChange, HALF_WRITTEN, readIfPresent } from './files-at-once.ts'
+import { type FormerState, partFormerState } from './former-state.ts'
 import type { RecordKind, StoredRecord } from './records.ts'
+import { hashOf } from './secrets.ts'
 import { emptyState, findModule, RECORD_KINDS, type ServiceState } from './state.ts'
 
+const STATE = 'state.json'
+const FILES = 'files'
+const folderOf = (kind: RecordKind) => join('records', kind)
+
 const FORGOTTEN_AFTER_MS = 24 * 60 * 60 * 1000
-const HALF_WRITTEN = '.new'
 const IDS = /\b[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}\b/g
 
-/** Each change writes the state anew beside the old one: pictures leave room for so many of it. */
-const SPARE_STATES = 5
+/** Pictures leave so much room for everybody's orders. */
+const SPARE_BYTES = 50_000_000
 
 /** Names are the store's own; nothing from a request ever becomes one. */
 export interface FileStore {
@@ -48,20 +53,19 @@ export function memoryFiles(): FileStore {
 }
 
 export async function openStorage(folder: string, freeBytes = freeBytesOf): Promise<Storage> {
-  const statePath = join(folder, 'state.json')
-  const filesFolder = join(folder, 'files')
-  const recordPath = (kind: RecordKind, id: string) => join(folder, 'records', kind, `${id}.json`)
-  await mkdir(filesFolder, { recursive: true })
-  for (const kind of RECORD_KINDS) await mkdir(dirname(recordPath(kind, '')), { recursive: true })
+  for (const name of [FILES, ...RECORD_KINDS.map(folderOf)])
+    await mkdir(join(folder, name), { recursive: true })
+  await finishChange(folder)
   await removeHalfWritten(folder)
 
-  const stateText = await readIfPresent(statePath)
-  const state = stateText === null ? null : readState(stateText, statePath)
+  const stateText = await readIfPresent(join(folder, STATE))
+  const state = stateText === null ? null : await readState(folder, stateText)
   const records: StoredRecord[] = []
   const texts = [stateText ?? '']
   for (const kind of RECORD_KINDS) {
-    for (const name of await readdir(dirname(recordPath(kind, '')))) {
-      const path = recordPath(kind, name.slice(0, -'.json'.length))
+    for (const name of await readdir(join(folder, folderOf(kind)))) {
+      if (!isRecordName(name)) continue
+      const path = join(folder, folderOf(kind), name)
       const text = await readFile(path, 'utf8')
       const record = readJson(text, path) as StoredRecord['record']
       if (state && !findModule(state, record.moduleKey)) {
@@ -72,88 +76,71 @@ export async function openStorage(folder: string, freeBytes = freeBytesOf): Prom
       texts.push(text)
     }
   }
-  if (state) await removeForgottenFiles(filesFolder, texts)
+  if (state) await removeForgottenFiles(join(folder, FILES), texts)
 
   return {
     state,
     records,
     files: {
       async write(bytes, kind = 'picture') {
-        if (kind === 'picture') await leaveRoom(await freeBytes(folder), bytes.length, statePath)
+        if (kind === 'picture' && (await freeBytes(folder)) < bytes.length + SPARE_BYTES)
+          throw new Error(`No room for pictures in ${folder}`)
         const name = randomUUID()
-        await replaceFiles([[join(filesFolder, name), bytes]])
+        await changeFiles(folder, [{ name: join(FILES, name), content: bytes }])
         return name
       },
-      read: async (name) => new Uint8Array(await readFile(join(filesFolder, name))),
+      read: async (name) => new Uint8Array(await readFile(join(folder, FILES, name))),
     },
-    async keep({ stateText: newText, records: changed }) {
-      const contents: [path: string, content: string][] = []
-      for (const { kind, id, text } of changed) {
-        if (id.match(IDS)?.[0] !== id) throw new Error(`No name for a file: ${id}`)
-        if (text !== null) contents.push([recordPath(kind, id), text])
-      }
-      if (newText !== null) contents.push([statePath, newText])
-      await replaceFiles(contents)
-      for (const { kind, id, text } of changed)
-        if (text === null) await rm(recordPath(kind, id), { force: true })
-    },
+    keep: ({ stateText, records }) =>
+      changeFiles(folder, [
+        ...records.map(({ kind, id, text }) => ({ name: recordName(kind, id), content: text })),
+        ...(stateText === null ? [] : [{ name: STATE, content: stateText }]),
+      ]),
   }
 }
 
-/**
- * A full disk shows while the new files are written; until then every old one stands, and what was written
- * of the new ones goes again, or nothing smaller would fit either.
- */
-async function replaceFiles(contents: [path: string, content: string | Uint8Array][]) {
-  try {
-    for (const [path, content] of contents) await writeWhole(path + HALF_WRITTEN, content)
-  } catch (error) {
-    for (const [path] of contents) await rm(path + HALF_WRITTEN, { force: true })
-    throw error
-  }
-  for (const [path] of contents) await rename(path + HALF_WRITTEN, path)
+/** Phones name their estimates themselves, and what a request says never becomes a file's name. */
+function recordName(kind: RecordKind, id: string): string {
+  return join(folderOf(kind), `${isOwnId(id) ? id : hashOf(id)}.json`)
 }
+
+const isRecordName = (name: string) => /^[\da-f-]{36,64}\.json$/.test(name)
+const isOwnId = (id: string) => id.match(IDS)?.[0] === id
 
 async function freeBytesOf(folder: string): Promise<number> {
   const { bavail, bsize } = await statfs(folder)
   return bavail * bsize
 }
 
-async function leaveRoom(free: number, bytes: number, statePath: string) {
-  const [state] = await Promise.allSettled([stat(statePath)]) // A new folder has none.
-  const spare = state.status === 'fulfilled' ? state.value.size * SPARE_STATES : 0
-  if (free < bytes + spare) throw new Error(`No room for pictures beside ${statePath}`)
-}
-
-async function writeWhole(path: string, content: string | Uint8Array) {
-  const file = await open(path, 'w')
-  try {
-    await file.writeFile(content)
-    await file.sync()
-  } finally {
-    await file.close()
-  }
-}
-
 /** A crash in the middle of a writing has left them. */
 async function removeHalfWritten(folder: string) {
-  for (const name of await readdir(folder, { recursive: true }))
-    if (name.endsWith(HALF_WRITTEN)) await rm(join(folder, name), { force: true })
+  await rm(join(folder, STATE + HALF_WRITTEN), { force: true })
+  for (const inside of [FILES, ...RECORD_KINDS.map(folderOf)])
+    for (const name of await readdir(join(folder, inside))) {
+      const isOwn = inside === FILES || isRecordName(name.slice(0, -HALF_WRITTEN.length))
+      if (name.endsWith(HALF_WRITTEN) && isOwn) await rm(join(folder, inside, name))
+    }
 }
 
-async function readIfPresent(path: string): Promise<string | null> {
-  try {
-    return await readFile(path, 'utf8')
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null
-    throw error
-  }
+async function readState(folder: string, text: string): Promise<ServiceState> {
+  const path = join(folder, STATE)
+  const stored = readJson(text, path) as Partial<ServiceState> | Partial<FormerState>
+  if (stored.version === 1) return takeOver(folder, stored)
+  if (stored.version !== 2) throw unreadable(path)
+  return { ...emptyState(), ...stored }
 }
 
-function readState(text: string, path: string): ServiceState {
-  const state = readJson(text, path) as Partial<ServiceState>
-  if (state.version !== 1) throw unreadable(path)
-  return { ...emptyState(), ...state }
+/** One change like any other: cut off in the middle, it is finished or begun anew by the next start. */
+async function takeOver(folder: string, former: Partial<FormerState>): Promise<ServiceState> {
+  const { state, records } = partFormerState(former)
+  await changeFiles(folder, [
+    ...records.map(({ kind, record }) => ({
+      name: recordName(kind, record.id),
+      content: JSON.stringify(record),
+    })),
+    { name: STATE, content: JSON.stringify(state) },
+  ])
+  return state
 }
 
 /** A damaged file stops the start: starting without it would overwrite what may still be saved. */
@@ -176,7 +163,7 @@ async function removeForgottenFiles(folder: string, texts: string[]) {
   const known = new Set(texts.flatMap((text) => text.match(IDS) ?? []))
   for (const name of await readdir(folder)) {
     const path = join(folder, name)
-    if (!known.has(name) && Date.now() - (await stat(path)).mtimeMs > FORGOTTEN_AFTER_MS)
-      await rm(path)
+    const isForgotten = isOwnId(name) && !known.has(name)
+    if (isForgotten && Date.now() - (await stat(path)).mtimeMs > FORGOTTEN_AFTER_MS) await rm(path)
   }
 }

@@ -56,6 +56,22 @@ export async function signInPhone(service: Service, login: string) {
   return { call: caller(service, { authorization: `Bearer ${body.accessToken}` }), login: body }
 }
 
+export function removeEstimates({ records }: Service) {
+  for (const { id } of records.list('estimates')) records.remove('estimates', id)
+}
+
+/** As a copy of the data folder has it. */
+export const backupOf = ({ state, records }: Service) =>
+  JSON.stringify({ state, estimates: records.list('estimates') })
+
+/** The service goes on with that copy, and knows nothing of what came since. */
+export function putBackupBack(service: Service, backup: string) {
+  const { state, estimates } = JSON.parse(backup)
+  Object.assign(service.state, state)
+  removeEstimates(service)
+  for (const record of estimates) service.records.put('estimates', record)
+}
+
 /** A room of 3 × 4 m with a linked line: 12 m² at 500 ₽. */
 export function draft(name = 'Новый заказ') {
   const items = [lineWith({ id: 'line-1', quantitySource: 'area', unitPriceKopecks: 50_000 })]

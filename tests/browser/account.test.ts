@@ -8,7 +8,6 @@ const site = useSite()
 
 async function open(address: string, options: typeof LAPTOP = PHONE) {
   const opened = await openPage(site, address, options)
-  opened.page.setDefaultTimeout(10_000)
   opened.page.on('dialog', (question) => void question.accept())
   return { ...opened, whatLeaked: watch(opened.page) }
 }
@@ -66,6 +65,19 @@ test('an invited employee prices new lines alone, and loses nothing typed when s
   await page.getByRole('button', { name: '+ Новый замер' }).click()
   expect(page.url()).not.toContain('invite')
 
+  // The link still stands in the owner's message, and is the way in that she knows.
+  const { page: again } = await open(link)
+  await again.getByPlaceholder('Ваш личный логин').fill('vera')
+  await again.getByPlaceholder('Ваш пароль').fill('wrong-secret')
+  await again.getByRole('button', { name: 'Принять приглашение' }).click()
+  await again.getByText('Приглашение уже использовано или истекло.').waitFor()
+  await again.getByPlaceholder('Ваш пароль').fill('vera-secret')
+  await again.getByRole('button', { name: 'Войти', exact: true }).click()
+  await again.getByRole('button', { name: '+ Новый замер' }).waitFor()
+  await again.goto(link)
+  await again.getByText('Вера Ильина · корвант').first().waitFor()
+  expect(await again.getByRole('button', { name: 'Принять приглашение' }).isVisible()).toBe(false)
+
   const addLine = async () => {
     await page.getByText('+ Добавить', { exact: true }).click()
     await page.getByRole('button', { name: /^Полотно/ }).click()
@@ -112,6 +124,53 @@ test('an invited employee prices new lines alone, and loses nothing typed when s
   await page.getByRole('button', { name: 'Восстановить' }).click()
   expect(await prices()).toEqual(['555', '700.55'])
   expect(await whatLeaked(['vera-secret'])).toEqual([])
+})
+
+test('what was typed and drawn waits for its own person, whoever signs in from another tab', async () => {
+  const { page, context } = await open(site.blank)
+  await signIn(site, context, 'anna')
+  await page.goto(`${site.web}/estimate.html`)
+  const isCreation = (address: URL) => address.pathname.endsWith('/api/admin/estimates')
+  await page.route(isCreation, (route) =>
+    route.request().method() === 'POST' ? route.abort() : route.continue(),
+  )
+  await page.getByRole('button', { name: '+ Новый замер' }).click()
+  await page.getByLabel('Название объекта / клиент').fill('Только Анны')
+  await page.getByRole('button', { name: '+ Добавить помещение' }).last().click()
+  await page.getByRole('button', { name: 'Нарисовать' }).click()
+  const drawACorner = async () => {
+    await page.locator('.contour-editor-svg').tap()
+    return page.evaluate(() => Object.values(localStorage).join())
+  }
+  await expect.poll(drawACorner).toContain('hasDrawing')
+
+  const other = await context.newPage()
+  other.on('dialog', (question) => void question.accept())
+  await other.goto(`${site.web}/estimate.html`)
+  const signOutThere = () => other.locator('#module-logout-button').dispatchEvent('click')
+  const signInThere = async (login: string) => {
+    await other.evaluate(() => window.KORVANT_COMPANY_NAV?.open())
+    await other.getByPlaceholder('Ваш личный логин').fill(login)
+    await other.getByPlaceholder('Ваш пароль').fill(`demo-${login}`)
+    await other.getByPlaceholder('Ваш пароль').press('Enter')
+  }
+  await other.locator('.estimate-order-card').first().waitFor()
+  await signOutThere()
+  await page.getByText('Вход завершён. Войдите снова.').waitFor()
+  expect(await page.locator('.contour-editor-overlay').count()).toBe(0)
+  await signInThere('owner')
+  await page.getByText('владелец компании').waitFor({ state: 'attached' })
+  await page.unrouteAll()
+  await signOutThere()
+  await signInThere('anna')
+  await page.getByRole('button', { name: 'Восстановить' }).click()
+  await saved(page)
+  const { accounts } = site.service.state
+  const authors = site.service.records
+    .list('estimates')
+    .filter(({ document }) => document.customer.name === 'Только Анны')
+    .map(({ createdBy }) => accounts.find(({ id }) => id === createdBy)?.login)
+  expect(authors).toEqual(['anna'])
 })
 
 test('a price file that nobody changed changes nothing', async () => {
@@ -173,7 +232,9 @@ test('work made without an account is copied into it, and sent when it is chosen
   await page.getByText('Петров').first().waitFor()
 
   const isSent = () =>
-    site.service.state.estimates.some(({ document }) => document.customer.name === 'Петров')
+    site.service.records
+      .list('estimates')
+      .some(({ document }) => document.customer.name === 'Петров')
   await openScreen(page, /^Синхронизация/)
   await page.getByRole('button', { name: /^Отправить сметы и фото.*\(1\)$/ }).click()
   expect(isSent()).toBe(false)
@@ -251,7 +312,9 @@ test('an estimate begun early takes the currency of the price list, and everybod
   expect(await priceOfNextLine()).toBe('777')
   await saved(page)
   const early = () =>
-    site.service.state.estimates.find(({ document }) => document.customer.name === 'Ранняя смета')
+    site.service.records
+      .list('estimates')
+      .find(({ document }) => document.customer.name === 'Ранняя смета')
   await expect.poll(() => early()?.document.currency).toBe('KZT')
 
   line.unitPriceKopecks = 71_100

@@ -11,8 +11,10 @@ test('an L-shaped room is drawn with a finger, measured, and becomes the contour
   await page.locator('#customer-name').fill('Иванова')
   await page.getByRole('button', { name: '+ Добавить помещение' }).last().tap()
   const opener = await page.getByRole('button', { name: 'Нарисовать' }).boundingBox()
-  for (let taps = 0; taps < 2; taps++)
-    await page.touchscreen.tap((opener?.x ?? 0) + 20, (opener?.y ?? 0) + 20)
+  const tapOpener = () => page.touchscreen.tap((opener?.x ?? 0) + 20, (opener?.y ?? 0) + 20)
+  await page.clock.install()
+  await page.clock.pauseAt(Date.now() + 60_000)
+  await tapOpener()
 
   const editor = page.getByRole('dialog', { name: 'Черновой чертёж' })
   const press = (name: string) => editor.getByRole('button', { name, exact: true }).tap()
@@ -21,7 +23,10 @@ test('an L-shaped room is drawn with a finger, measured, and becomes the contour
   const tap = (x: number, y: number) =>
     page.touchscreen.tap((canvas?.x ?? 0) + x, (canvas?.y ?? 0) + y)
   await says('0 точек')
-  await page.waitForTimeout(350) // Until then a tap is the second one on the button.
+  await tapOpener() // People tap twice where once would do.
+  await says('0 точек')
+  await page.clock.runFor(350)
+  await page.clock.resume()
   await tap(60, 60)
   await tap(280, 64)
   await tap(276, 180)
@@ -59,7 +64,7 @@ test('an L-shaped room is drawn with a finger, measured, and becomes the contour
   await press('Готово')
 
   await saveStatus(page, /^Сохранено/)
-  const room = site.service.state.estimates.at(-1)?.document.rooms[0]
+  const room = site.service.records.list('estimates').at(-1)?.document.rooms[0]
   expect(room?.measurement.vertices.map(({ xMm, yMm }) => [xMm, yMm])).toEqual([
     [0, 0],
     [5000, 0],

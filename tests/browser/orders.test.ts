@@ -1,13 +1,14 @@
 import type { APIRequestContext, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { saveStatus } from './estimate-page.ts'
-import { MODULE, openPage, PHONE, signIn, signInOnPhone, useSite } from './site.ts'
+import { caughtUp, MODULE, openPage, PHONE, signIn, signInOnPhone, useSite } from './site.ts'
 
 const site = useSite()
 
 async function openOrders(listArrives = Promise.resolve(), link = '') {
   const { page, context, errors } = await openPage(site, site.blank, PHONE)
   await signIn(site, context, 'owner')
+  await page.clock.install()
   await page.route(/estimates\?module=/, async (route) => {
     const response = await route.fetch()
     await listArrives
@@ -29,23 +30,24 @@ async function changeElsewhere(request: APIRequestContext, id: string, customer:
 }
 
 test('a client gets a link only to a complete estimate, and loses it when it is revoked', async () => {
-  const { estimates } = site.service.state
-  const copiesOf = (estimate: (typeof estimates)[number]) =>
-    Array.from({ length: 9 }, (_, copy) => ({ ...estimate, id: `copy-${copy}` }))
-  estimates.push(...estimates.slice(-1).flatMap(copiesOf))
+  const { records } = site.service
+  const newest = records.list('estimates').at(-1)
+  for (let copy = 0; newest && copy < 9; copy += 1)
+    records.put('estimates', { ...newest, id: `copy-${copy}` })
   const { page, errors, cards } = await openOrders()
   const search = page.getByPlaceholder('Поиск по имени, адресу, телефону, номеру')
   await cards.first().waitFor()
   // The long list that the first letter finds is still being placed when the next ones come.
-  await search.evaluate(async (field: HTMLInputElement) => {
+  await search.evaluate((field: HTMLInputElement) => {
     for (const text of ['с', 'СОКОЛОВ']) {
       field.value = text
       field.dispatchEvent(new Event('input'))
     }
-    await new Promise((resolve) => setTimeout(resolve, 50))
   })
+  await page.clock.runFor(1000)
   expect(await cards.count()).toBe(1)
-  estimates.splice(-9) // A phone would fetch the copies' photos too.
+  // A phone would fetch the copies' photos too.
+  for (let copy = 0; copy < 9; copy += 1) records.remove('estimates', `copy-${copy}`)
   await cards.getByRole('button').click()
 
   await page.getByRole('button', { name: 'Скидка и аванс' }).click()
@@ -80,20 +82,37 @@ test('a client gets a link only to a complete estimate, and loses it when it is 
 })
 
 test('a long list makes the cards of its closed group when that opens', async () => {
-  const { estimates } = site.service.state
-  const before = [...estimates]
-  const copyOf = (_: unknown, copy: number) => ({
-    ...structuredClone(before[0]),
-    id: `more-${copy}`,
-  })
-  estimates.push(...(Array.from({ length: 80 }, copyOf) as typeof estimates))
+  const { records } = site.service
+  const [first] = records.list('estimates')
+  const copies = Array.from({ length: 80 }, (_, copy) => `more-${copy}`)
+  for (const id of copies) if (first) records.put('estimates', { ...structuredClone(first), id })
   const { page, cards } = await openOrders()
   await cards.first().waitFor()
-  await page.waitForTimeout(500)
+  await page.clock.runFor(1000)
   expect(await cards.count()).toBeLessThan(40)
   await page.getByText(/^Остальные заказы/).click()
-  await expect.poll(() => cards.count(), { timeout: 5000 }).toBe(estimates.length)
-  estimates.splice(0, Infinity, ...before)
+  await expect.poll(() => cards.count()).toBe(records.list('estimates').length)
+  for (const id of copies) records.remove('estimates', id)
+})
+
+test('an order whose customer is damaged hides no other', async () => {
+  const { page, context } = await openPage(site, site.blank, PHONE)
+  await signIn(site, context, 'owner')
+  await page.route(/estimates\?module=/, async (route) => {
+    const response = await route.fetch()
+    const [whole] = (await response.json()).estimates
+    const damaged = [null, 7, { name: 7001, phone: {}, date: [] }].map((customer, index) => ({
+      ...whole,
+      id: `damaged-${index}`,
+      customer,
+    }))
+    await route.fulfill({ json: { estimates: [null, { ...whole, id: null }, ...damaged, whole] } })
+  })
+  await page.goto(`${site.web}/estimate.html`)
+  const cards = page.locator('.estimate-order-card')
+  await expect.poll(() => cards.count()).toBe(4)
+  await page.getByPlaceholder('Поиск по имени, адресу, телефону, номеру').fill('7001')
+  await expect.poll(() => cards.allInnerTexts()).toEqual([expect.stringContaining('7001')])
 })
 
 test('an order opens by its link before the list has come, and does not pass for all there is', async () => {
@@ -123,7 +142,7 @@ test('a list that arrives after the sign-out shows nobody’s clients', async ()
   const answered = page.waitForResponse(/estimates\?module=/)
   arrive()
   await (await answered).finished()
-  await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 50)))
+  await caughtUp(page)
   expect([await cards.count(), await search.inputValue()]).toEqual([0, ''])
 })
 
@@ -157,7 +176,7 @@ test('a new phone tells a first list that is on its way from one that did not co
   const asked = page.waitForRequest(list)
   await signInOnPhone(page, 'owner')
   await asked
-  await page.waitForTimeout(500)
+  await caughtUp(page)
   expect(await page.locator('#orders-list').innerText()).toContain('Загружаем ваши объекты…')
   breakOff()
   await page.getByText('Список объектов пока не получен').waitFor()
@@ -185,7 +204,7 @@ test('the measurement date is chosen with the keyboard alone', async () => {
 
 test('a page left open overnight does not take yesterday’s orders for today’s', async () => {
   const { page, cards } = await openOrders()
-  const date = site.service.state.estimates[0]?.document.customer.date
+  const date = site.service.records.list('estimates')[0]?.document.customer.date
   const lookAtNoon = async (daysLater: number) => {
     await page.clock.setFixedTime(Date.parse(`${date}T12:00+03:00`) + daysLater * 86_400_000)
     await page.evaluate(() => window.dispatchEvent(new Event('focus')))
@@ -208,7 +227,8 @@ test('nothing goes out to a client that was changed elsewhere and seen by nobody
   await page.waitForURL(/estimate=/)
   const id = estimateIn(page)
   const address = page.locator('#customer-address')
-  const versions = () => site.service.state.releases.filter(({ estimateId }) => estimateId === id)
+  const versions = () =>
+    site.service.records.list('estimate-releases').filter(({ estimateId }) => estimateId === id)
   const before = versions().length
 
   await changeElsewhere(context.request, id, { address: 'Садовая, 12' })
@@ -247,7 +267,7 @@ test('who comes back to an order types over what others have made of it, not ove
   await saveStatus(page, /^Обновлено с сервера/)
   await page.getByLabel('Телефон', { exact: true }).fill('+7 900 000-00-07')
   await saveStatus(page, /^Сохранено/)
-  const stored = site.service.state.estimates.find((estimate) => estimate.id === id)
+  const stored = site.service.records.list('estimates').find((estimate) => estimate.id === id)
   expect(stored?.document.customer).toMatchObject({
     address: 'Речная, 7',
     phone: '+7 900 000-00-07',
@@ -261,7 +281,7 @@ test('the total that was read aloud is not found in the next order', async () =>
   await page.getByText('Скидка и аванс').first().click()
   await page.getByText('В процентах', { exact: true }).click()
   await page.getByLabel('Скидка, %').fill('10')
-  await expect.poll(said, { timeout: 5000 }).toMatch(/^Итого: \d/)
+  await expect.poll(said).toMatch(/^Итого: \d/)
   await page.getByRole('button', { name: '‹ Смета' }).click()
   await page.getByRole('button', { name: '‹ Объекты' }).click()
   await page.getByRole('button', { name: '+ Новый замер' }).click()
@@ -270,6 +290,7 @@ test('the total that was read aloud is not found in the next order', async () =>
 
 test('what others change waits on the phone until a begun form is left, and new prices come with it', async () => {
   const { page, context } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
+  await page.clock.install()
   await signInOnPhone(page, 'anna')
   await page.locator('.estimate-order-open').first().click()
   await page.waitForURL(/estimate=/)
@@ -282,10 +303,11 @@ test('what others change waits on the phone until a begun form is left, and new 
   const lines = card.locator('[data-role="label"]')
   const count = await lines.count()
   const isSent = () =>
-    site.service.state.estimates
+    site.service.records
+      .list('estimates')
       .find(({ id }) => id === estimateIn(page))
       ?.document.rooms.some(({ name }) => name === 'Помещение 2')
-  await expect.poll(isSent, { timeout: 10_000 }).toBe(true)
+  await expect.poll(isSent).toBe(true)
   await page.locator('.ui-sync[data-state="ok"]').waitFor() // and the phone knows it
   await page.getByRole('tab', { name: 'Замер' }).click()
   await card.getByLabel('Длина').first().fill('520')
@@ -302,7 +324,10 @@ test('what others change waits on the phone until a begun form is left, and new 
   await page
     .locator('#estimate-eyebrow', { hasText: 'ПОТОЛКИ И ТОЧКА' })
     .waitFor({ state: 'attached' })
-  const lookAgain = () => page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 600)))
+  const lookAgain = async () => {
+    await page.clock.runFor(600)
+    await caughtUp(page)
+  }
   await lookAgain()
   expect(await card.getByLabel('Длина').first().inputValue()).toBe('520')
   await card.getByLabel('Длина').first().fill('')

@@ -1,14 +1,12 @@
 import { expect, test } from 'vitest'
 import { DEMO_ADMINISTRATOR_PASSWORD } from '../../platform/service/index.ts'
 import { saveStatus } from './estimate-page.ts'
-import { OFFLINE_PHONE, openPage, PHONE, signInOnPhone, useSite } from './site.ts'
+import { caughtUp, OFFLINE_PHONE, openPage, PHONE, signInOnPhone, useSite } from './site.ts'
 
 const site = useSite()
-const SCROLLING = { timeout: 5000 }
 
 test('work goes on during a slow synchronisation, and a conflict out of sight calls for a choice', async () => {
   const { page } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
-  page.setDefaultTimeout(10_000)
   await signInOnPhone(page, 'owner')
   await page.locator('.estimate-order-open').first().click()
   await page.waitForURL(/estimate=/)
@@ -41,7 +39,7 @@ test('work goes on during a slow synchronisation, and a conflict out of sight ca
       const { left, top } = title.getBoundingClientRect()
       return title.contains(document.elementFromPoint(left + 5, top + 5))
     })
-  await expect.poll(isInSight, SCROLLING).toBe(true)
+  await expect.poll(isInSight).toBe(true)
 
   const scrollPast = async () => {
     await page.evaluate(() => scrollTo({ top: document.body.scrollHeight, behavior: 'instant' }))
@@ -49,19 +47,17 @@ test('work goes on during a slow synchronisation, and a conflict out of sight ca
   }
   await scrollPast()
   await page.locator('.ui-sync').click()
-  await expect.poll(isInSight, SCROLLING).toBe(true)
+  await expect.poll(isInSight).toBe(true)
   await page.keyboard.press('Escape')
   await scrollPast()
   await page.goBack()
-  await expect.poll(isInSight, SCROLLING).toBe(true)
+  await expect.poll(isInSight).toBe(true)
 })
 
 test('the app starts without a network, with what was written there', async () => {
   const { page, context } = await openPage(site, `${site.phone}/estimate.html`, OFFLINE_PHONE)
-  page.setDefaultTimeout(10_000)
   await page.locator('.estimate-app').waitFor()
   await page.evaluate(() => navigator.serviceWorker.ready)
-  await page.waitForLoadState('networkidle')
   await context.setOffline(true)
   await page.getByRole('button', { name: '+ Новый замер' }).click()
   await page.getByLabel('Название объекта / клиент').fill('Без сети')
@@ -72,7 +68,6 @@ test('the app starts without a network, with what was written there', async () =
 
 test('an estimate that the phone has set aside is missed only by who asks for it', async () => {
   const { page } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
-  page.setDefaultTimeout(10_000)
   await page.getByRole('button', { name: '+ Новый замер' }).click()
   await page.getByLabel('Название объекта / клиент').fill('Осталась')
   await saveStatus(page, 'Сохранено на телефоне · версия 1')
@@ -82,7 +77,7 @@ test('an estimate that the phone has set aside is missed only by who asks for it
   })
   await page.goto(`${site.phone}/estimate.html`)
   await page.locator('.estimate-order-card').first().waitFor({ state: 'attached' })
-  await page.waitForTimeout(500)
+  await caughtUp(page)
   expect(await page.locator('#save-status').textContent()).not.toContain('не найдена')
   await page.goto(`${site.phone}/estimate.html?estimate=estimate-away`)
   await saveStatus(page, 'Смета не найдена на этом телефоне.')
@@ -90,7 +85,7 @@ test('an estimate that the phone has set aside is missed only by who asks for it
 
 /** A colleague at a desk, with the version that the phone had read. */
 async function leaveNote(id: string, notes: string) {
-  const stored = site.service.state.estimates.find((estimate) => estimate.id === id)
+  const stored = site.service.records.list('estimates').find((estimate) => estimate.id === id)
   if (!stored) throw new Error(`The service lacks ${id}`)
   const { document, revision: expectedRevision, moduleKey } = stored
   const response = await fetch(`${site.web}/api/admin/estimates/${id}`, {

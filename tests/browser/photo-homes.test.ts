@@ -12,10 +12,10 @@ const IN_TIME = { timeout: 10_000 }
 
 const photos = (page: Page) => page.locator('.estimate-photo-cell')
 
-type StoredEstimate = (typeof site.service.state.estimates)[number]
+type StoredEstimate = ReturnType<typeof storedEstimates>[number]
 
 const storedEstimates = (name: string) =>
-  site.service.state.estimates.filter(({ document }) => document.customer.name === name)
+  site.service.records.list('estimates').filter(({ document }) => document.customer.name === name)
 const photoCount = (name: string) => storedEstimates(name)[0]?.media[0]?.photos.length ?? 0
 
 type Copies = Record<string, string>
@@ -32,7 +32,6 @@ const copiesIn = (page: Page): Promise<Copies> =>
 async function restart(page: Page, context: BrowserContext, written?: Copies) {
   await page.close()
   const next = await context.newPage()
-  next.setDefaultTimeout(10_000)
   if (written) {
     await next.goto(`${site.phone}/mobile-config.js`)
     const later = Object.keys(await copiesIn(next))
@@ -60,7 +59,6 @@ async function openRoomPhotos(page: Page, estimate: string) {
 
 test('a photo that is older than the name of its estimate outlives the app, however suddenly it ends', async () => {
   const { page: first, context } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
-  first.setDefaultTimeout(10_000)
   await signInOnPhone(first, 'anna')
   await addRoomTo(first, '')
   await takePhoto(first)
@@ -145,7 +143,6 @@ const synchronise = (page: Page) => page.evaluate(() => void dispatchEvent(new E
 
 test('a room that a colleague deletes stays until its recording is stored, and the employee chooses', async () => {
   const { page, context } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
-  page.setDefaultTimeout(10_000)
   await context.grantPermissions(['microphone'], { origin: new URL(site.phone).origin })
   await signInOnPhone(page, 'anna')
   await addRoomTo(page, 'Запись в удалённом')
@@ -171,7 +168,6 @@ test('a room that a colleague deletes stays until its recording is stored, and t
 
 test('nobody chooses a version over the head of a photo that a full phone could not store', async () => {
   const { page } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
-  page.setDefaultTimeout(10_000)
   await signInOnPhone(page, 'anna')
   await addRoomTo(page, 'Полный телефон')
   await saveStatus(page, 'Сохранено на телефоне')
@@ -211,7 +207,6 @@ test('nobody chooses a version over the head of a photo that a full phone could 
 
 test('a photo on its way stays with its estimate, though the open one has the same rooms', async () => {
   const { page } = await openEstimates(site, 'owner')
-  page.setDefaultTimeout(10_000)
   await addRoomTo(page, 'Оригинал')
   await saveStatus(page, 'Сохранено · версия 1')
   const asCopy = (document: StoredEstimate['document']) => ({
@@ -238,7 +233,6 @@ test('a photo on its way stays with its estimate, though the open one has the sa
 
 test('a photo picked without a network waits for it, and one that a colleague deleted is gone', async () => {
   const { page, context } = await openEstimates(site, 'owner')
-  page.setDefaultTimeout(10_000)
   await addRoomTo(page, 'Без сети')
   await saveStatus(page, 'Сохранено · версия 1')
   await context.setOffline(true)
@@ -259,7 +253,6 @@ test('a photo picked without a network waits for it, and one that a colleague de
 
 test('a recording goes on under a drawing, with the button that ends it above', async () => {
   const { page, context } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
-  page.setDefaultTimeout(10_000)
   await context.grantPermissions(['microphone'], { origin: new URL(site.phone).origin })
   await addRoomTo(page, 'Запись и чертёж')
   await page.getByRole('button', { name: /Записать голосовую/ }).click()
@@ -275,6 +268,25 @@ test('a recording goes on under a drawing, with the button that ends it above', 
   await page.getByRole('button', { name: /Записать голосовую/ }).click()
   await page.getByText('Идёт запись…').first().waitFor()
   await page.getByRole('button', { name: /Снять помещение по маршруту/ }).click()
+  await saveStatus(page, 'Запись остановлена: открылась съёмка помещения.')
+  await page.getByRole('button', { name: 'Прервать' }).click()
+
+  const letMicrophoneCome = await page.evaluateHandle(() => {
+    const { mediaDevices } = navigator
+    const ask = mediaDevices.getUserMedia.bind(mediaDevices)
+    let come = () => {}
+    const isThere = new Promise<void>((resolve) => {
+      come = resolve
+    })
+    mediaDevices.getUserMedia = (wishes) =>
+      wishes?.video ? ask(wishes) : isThere.then(() => ask(wishes))
+    return () => come()
+  })
+  await page.getByRole('button', { name: /Записать голосовую/ }).click()
+  await page.getByRole('button', { name: /Снять помещение по маршруту/ }).click()
+  await page.getByRole('button', { name: 'Прервать' }).waitFor()
+  await page.locator('#save-status').evaluate((line) => line.replaceChildren())
+  await letMicrophoneCome.evaluate((come) => come())
   await saveStatus(page, 'Запись остановлена: открылась съёмка помещения.')
   await page.getByRole('button', { name: 'Прервать' }).click()
   expect(await page.locator('.estimate-voice-note').count()).toBe(2)

@@ -23,7 +23,7 @@ test('what was typed right before the page closed is offered until somebody answ
   expect(await customerName(next).inputValue()).toBe('Дом на Лесной')
   await saveStatus(next, 'Сохранено · версия 1')
   expect(await next.evaluate(() => Object.keys(localStorage).join())).not.toContain('draft')
-  const names = site.service.state.estimates.map(({ document }) => document.customer.name)
+  const names = site.service.records.list('estimates').map(({ document }) => document.customer.name)
   expect(names.filter((name) => name === 'Дом на Лесной')).toHaveLength(1)
   expect(errors).toEqual([])
 })
@@ -85,7 +85,7 @@ test('what is typed into an order that a colleague deletes goes on as a new one'
   await page.getByText('её удалили').waitFor()
   await page.getByRole('button', { name: 'Восстановить' }).click()
   await saveStatus(page, 'Сохранено · версия 1')
-  const stored = site.service.state.estimates.at(-1)
+  const stored = site.service.records.list('estimates').at(-1)
   expect(stored?.document.customer.name).toBe('Дача, второй дом')
   expect(stored?.document.rooms).toHaveLength(estimate.rooms.length)
 })
@@ -144,7 +144,8 @@ test('one lost answer at the start makes nobody of who is signed in', async () =
     await customerName(target).fill(name)
     await saveStatus(target, 'Нет связи с сервером')
   }
-  const stored = () => site.service.state.estimates.map(({ document }) => document.customer.name)
+  const stored = () =>
+    site.service.records.list('estimates').map(({ document }) => document.customer.name)
   await giveUp(page)
   await page.reload()
   await typeNew(page, 'Баня у реки')

@@ -75,7 +75,7 @@ test('rooms are taken back, copied and deleted, each without its neighbours', as
   await choose('Удалить помещение')
   expect(await names()).toEqual(['Помещение 2 (копия)'])
   await saved(page)
-  const stored = site.service.state.estimates.at(-1)
+  const stored = site.service.records.list('estimates').at(-1)
   expect(stored?.document.rooms.map(({ name }) => name)).toEqual(['Помещение 2 (копия)'])
   expect(errors).toEqual([])
 })

@@ -1,7 +1,7 @@
 import type { Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { DEMO_ADMINISTRATOR_PASSWORD } from '../../platform/service/index.ts'
-import { addRoomTo, jpeg, takePhoto } from './estimate-page.ts'
+import { addRoomTo, jpeg, startRecording, takePhoto } from './estimate-page.ts'
 import { openEstimates, openPage, PHONE, signInOnPhone, useSite } from './site.ts'
 
 const site = useSite()
@@ -18,9 +18,9 @@ const pickPhotos = (page: Page, files: Awaited<ReturnType<typeof jpeg>>[]) =>
   page.locator('.estimate-room-photos input[type=file]').setInputFiles(files)
 
 const storedEstimate = (name: string) => {
-  const found = site.service.state.estimates.filter(
-    ({ document }) => document.customer.name === name,
-  )
+  const found = site.service.records
+    .list('estimates')
+    .filter(({ document }) => document.customer.name === name)
   expect(found).toHaveLength(1)
   return found[0] as (typeof found)[number]
 }
@@ -76,7 +76,7 @@ test('photos go on to their own estimate when another one is opened', async () =
   await pickPhotos(page, [await jpeg('one'), await jpeg('two', '#ddeeff')])
   await page.getByText('Загрузка и подготовка…').waitFor()
   await expect
-    .poll(() => site.service.state.estimates.at(-1)?.document.customer.name)
+    .poll(() => site.service.records.list('estimates').at(-1)?.document.customer.name)
     .toBe('Первая смета')
   await page.getByRole('button', { name: '‹ Помещения' }).click()
   await page.getByRole('button', { name: '‹ Смета' }).click()
@@ -140,6 +140,44 @@ test('a picture that is not ready for ten minutes disturbs nobody', async () => 
   const body = (await order).postDataJSON()
   expect(body.roomDetails.buildNotes).toBe('Линия света вдоль окна')
   expect(body.markupImageDataUrl).toMatch(/^data:image\/png/)
+})
+
+test('the answer to one correction leaves the next one as it was typed', async () => {
+  const { page } = await openNewRoom('Две правки')
+  await pickPhotos(page, [await jpeg('one')])
+  await page.locator('.estimate-photo-cell').waitFor()
+  await page.getByRole('tab', { name: '3D' }).click()
+  await page.getByRole('button', { name: 'Показать на фото' }).click()
+  await page.getByRole('button', { name: 'Создать визуализацию' }).click()
+  await page.getByAltText('Визуализация').waitFor()
+  const form = page.locator('.visualization-touch-up')
+  const opener = page
+    .locator('.visualization-history')
+    .getByRole('button', { name: /участок|Скрыть/ })
+  const correct = async (text: string) => {
+    await opener.last().click()
+    await form.getByPlaceholder('Например').fill(text)
+    const canvas = form.locator('canvas')
+    await canvas.scrollIntoViewIfNeeded()
+    const { x = 0, y = 0 } = (await canvas.boundingBox()) ?? {}
+    await page.mouse.move(x + 20, y + 20)
+    await page.mouse.down()
+    await page.mouse.move(x + 90, y + 70)
+    await page.mouse.up()
+  }
+  let letAnswer = () => {}
+  const isAnswered = new Promise<void>((resolve) => {
+    letAnswer = resolve
+  })
+  await page.route('**/touch-up', (route) => isAnswered.then(() => route.continue()))
+  await correct('Убрать светильник')
+  await form.getByRole('button', { name: 'Исправить участок' }).click()
+  await form.getByRole('button', { name: 'Исправляем…' }).waitFor()
+  await opener.last().click()
+  await correct('Перенести карниз')
+  letAnswer()
+  await form.getByRole('button', { name: 'Исправить участок' }).waitFor()
+  expect(await form.getByPlaceholder('Например').inputValue()).toBe('Перенести карниз')
 })
 
 test('marks are sent on the photo that they were drawn on, or not at all', async () => {
@@ -231,9 +269,8 @@ test('what a phone has taken without a network reaches the company once', async 
   await addRoomTo(first, 'Дом без сети')
   await takePhoto(first)
   await first.locator('.estimate-photo-cell').waitFor()
-  await first.getByRole('button', { name: /Записать голосовую/ }).click()
+  await startRecording(first, /Записать голосовую/)
   await first.getByRole('tab', { name: 'Замер' }).click()
-  await first.waitForTimeout(300)
   // The notice with its button goes with the employee.
   await first.getByRole('button', { name: /Остановить запись/ }).click()
   await first.getByRole('tab', { name: 'Фото' }).click()
@@ -274,7 +311,7 @@ test('what a phone has taken without a network reaches the company once', async 
   expect(stored).toHaveLength(photos)
   expect(stored.filter(({ capture }) => capture)).toHaveLength(6)
   expect(new Set(stored.map(({ sha256 }) => sha256)).size).toBe(photos)
-}, 60_000)
+})
 
 test('a full phone and a refused microphone say so, and the photo waits', async () => {
   const { page } = await openPage(site, `${site.phone}/estimate.html`, PHONE)

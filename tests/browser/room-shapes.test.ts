@@ -37,7 +37,7 @@ test('a shape typed in numbers is stored as it was shown, and undone to where no
   await cutouts.getByRole('button', { name: 'Добавить вырез' }).click()
   expect(await canvas()).toBe('19.81')
   await saveStatus(page, /^Сохранено/)
-  const storedRoom = () => site.service.state.estimates.at(-1)?.document.rooms[0]
+  const storedRoom = () => site.service.records.list('estimates').at(-1)?.document.rooms[0]
   expect(storedRoom()?.measurement.vertices).toHaveLength(5)
   expect(storedRoom()?.measurement.calculated).toMatchObject({
     areaMm2: 19_940_000 - Math.PI * 200 ** 2,
@@ -72,7 +72,7 @@ test('a size deleted letter by letter leaves the measured room and its price as 
   const stored = async () => {
     await page.clock.runFor(1000)
     await saveStatus(page, /^Сохранено/)
-    const room = site.service.state.estimates.at(-1)?.document.rooms[0]
+    const room = site.service.records.list('estimates').at(-1)?.document.rooms[0]
     const lengthMm = room?.measurement.vertices[1]?.xMm
     return [lengthMm, room?.items[0]?.quantity, room?.dimensionsConfirmed]
   }

@@ -5,6 +5,7 @@
 // SIMULATION_DAYS=500 plays more days than every run does, SIMULATION_SEED=7 begins with another.
 
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { backupOf } from '../../platform/service/test-client.ts'
 import { loseFiles, misplacedFiles, removeFile } from './sync-simulation/files.ts'
 import {
   act,
@@ -26,7 +27,6 @@ import {
   unsent,
 } from './sync-simulation/verdict.ts'
 import {
-  backupOf,
   createWorld,
   digestInOrder,
   forgetChanges,
@@ -104,7 +104,7 @@ async function day(world: World, employees: Employee[]) {
   const backupAt = Math.floor((accidentAt ?? 0) * world.random())
   let backup = ''
   for (let step = 0; step < STEPS; step += 1) {
-    if (step === backupAt) backup = backupOf(world)
+    if (step === backupAt) backup = backupOf(world.service)
     if (step === accidentAt) await loseData(world, employees, backup)
     const roll = world.random()
     const employee = world.pick(employees) as Employee

@@ -1,12 +1,12 @@
-// The state of a service that nobody has used yet.
+// What a service begins with that nobody has used yet.
 
 import { newEstimate, normalise } from '../endpoints/estimates.ts'
 import { readPhoto, storePhoto } from '../endpoints/photos.ts'
 import { releaseOf } from '../endpoints/releases.ts'
 import { emptyVisualization } from '../generations.ts'
-import { DAY_S, secondsFrom } from '../http.ts'
+import { DAY_S, type Service, secondsFrom } from '../http.ts'
 import { hashOf } from '../secrets.ts'
-import { emptyState, type RoomMedia, type ServiceState } from '../state.ts'
+import { emptyState, findModule, type RoomMedia, type ServiceState } from '../state.ts'
 import type { FileStore } from '../storage.ts'
 import {
   DEMO_MODULE,
@@ -17,6 +17,7 @@ import {
 } from './company.ts'
 import { DEMO_ESTIMATES, type DemoEstimate } from './estimates.ts'
 import { drawLogo, drawRoom } from './pictures.ts'
+import { addDemoProject } from './three-d.ts'
 
 export {
   DEMO_ADMINISTRATOR_PASSWORD,
@@ -40,35 +41,44 @@ async function prepare() {
   return { accounts, sharedPasswordHash, logo, photos }
 }
 
-export async function demoState(files: FileStore, now: Date): Promise<ServiceState> {
+export async function demoState(): Promise<ServiceState> {
   costly ??= prepare()
-  const { accounts, sharedPasswordHash, logo, photos } = await costly
-  const state: ServiceState = {
+  const { accounts, sharedPasswordHash, logo } = await costly
+  return {
     ...emptyState(),
     accounts: structuredClone(accounts),
     modules: demoModules(logo, sharedPasswordHash),
   }
-  for (const estimate of DEMO_ESTIMATES) await addEstimate(state, files, estimate, photos, now)
-  return state
+}
+
+export async function addDemoWork(service: Service) {
+  costly ??= prepare()
+  const { photos } = await costly
+  // A folder that has lost its state still has its orders.
+  const known = service.records.list('estimates')
+  for (const module of service.state.modules)
+    for (const { moduleKey, number } of known)
+      if (moduleKey === module.key) module.lastNumber = Math.max(module.lastNumber, number)
+  const missing = DEMO_ESTIMATES.filter(({ id }) => !known.some((record) => record.id === id))
+  for (const estimate of missing) await addEstimate(service, estimate, photos)
+  await addDemoProject(service)
 }
 
 async function addEstimate(
-  state: ServiceState,
-  files: FileStore,
+  { state, records, files, now }: Service,
   { id, createdBy, daysAgo, photographedRooms, isReleased, payload }: DemoEstimate,
   photos: Uint8Array[],
-  now: Date,
 ) {
-  const module = state.modules.find(({ key }) => key === DEMO_MODULE)
-  const createdAt = secondsFrom(now, -daysAgo * DAY_S)
+  const module = findModule(state, DEMO_MODULE)
+  const createdAt = secondsFrom(now(), -daysAgo * DAY_S)
   const customer = { ...payload.customer, date: createdAt.slice(0, 10) }
   const document = normalise({ ...payload, customer })
   if (!module || document.error !== undefined) throw new Error(`${id}: ${document.error}`)
   const record = newEstimate(module, document.value, { id, createdBy, createdAt })
   for (const [index, roomId] of photographedRooms.entries())
     record.media.push(await mediaWithPhoto(files, roomId, photos[index], createdAt))
-  state.estimates.push(record)
-  if (isReleased) state.releases.push(releaseOf(module, record, createdAt))
+  records.put('estimates', record)
+  if (isReleased) records.put('estimate-releases', releaseOf(module, record, createdAt))
   module.latestSeq += 1
   module.changes.push({ seq: module.latestSeq, estimateId: id, kind: 'upsert', revision: 1 })
 }

@@ -51,7 +51,7 @@ const furniture = FURNITURE.map(([type, x, z, rotationY, more], index): ProjectI
 
 export async function addDemoProject(service: Service) {
   const { state, records, files, now } = service
-  const estimate = state.estimates.find(({ id }) => id === ESTIMATE)
+  const estimate = records.find('estimates', ESTIMATE)
   const module = estimate && findModule(state, estimate.moduleKey)
   if (!module) throw new Error(`${ESTIMATE} is missing`)
   const { value, error } = projectOfRoom(estimate, ROOM, now())

@@ -24,7 +24,7 @@ const TEXT = {
   noModule: 'Такой компании здесь нет.',
 }
 
-export function addDictation({ app, state }: Service) {
+export function addDictation({ app, state, records }: Service) {
   const hearing = createHearing()
   /** By caller and request: a repeated one gets what it has missed. */
   const answers = new Map<string, VoiceAnswer>()
@@ -45,7 +45,7 @@ export function addDictation({ app, state }: Service) {
     const transcript = await hearing.textOf(hashOf(recording), module.key)
     if (!transcript) return refuse(call, 422, TEXT.nothingHeard)
     const { catalog, currency: usual } = module.prices
-    const estimate = state.estimates.find(({ id }) => id === body.estimateId)
+    const estimate = records.find('estimates', textIn(body, 'estimateId'))
     const currency = estimate?.document.currency ?? usual
     const proposal = understandRoom(transcript, catalog.roomItems, currency)
     if (!proposal) return refuse(call, 422, TEXT.notUnderstood(transcript))

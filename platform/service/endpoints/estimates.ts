@@ -23,7 +23,6 @@ import {
   type EstimateRecord,
   findModule,
   type RoomMedia,
-  type ServiceState,
   type StoredPhoto,
 } from '../state.ts'
 
@@ -50,7 +49,7 @@ type EstimateAnswer = Omit<EstimateDraft, 'rooms'> &
   }
 
 export function addEstimates(service: Service) {
-  const { app, state, now } = service
+  const { app, state, records, now } = service
 
   const inTurn = createFairTurns()
 
@@ -62,9 +61,11 @@ export function addEstimates(service: Service) {
     if (!module) return refuse(call, 404, TEXT.noModule)
     /** All of one moment: phones go on from `latestSeq`. */
     const answer = () => {
-      const estimates = state.estimates.filter(
-        (record) => record.moduleKey === module.key && maySee(call.get('credentials'), record),
-      )
+      const estimates = records
+        .list('estimates')
+        .filter(
+          (record) => record.moduleKey === module.key && maySee(call.get('credentials'), record),
+        )
       return call.json({
         estimates: estimates.map((record) => answerOf(record, now())),
         latestSeq: module.latestSeq,
@@ -77,7 +78,7 @@ export function addEstimates(service: Service) {
   app.post('/api/admin/estimates', (call) => createEstimate(call, service, crypto.randomUUID()))
 
   app.get('/api/admin/estimates/:id', (call) => {
-    const record = visibleEstimate(call, state)
+    const record = visibleEstimate(call, service)
     return record instanceof Response ? record : call.json({ estimate: answerOf(record, now()) })
   })
 
@@ -87,32 +88,34 @@ export function addEstimates(service: Service) {
     if (closed) return closed
     if (!Number.isInteger(expectedRevision)) return refuse(call, 400, TEXT.badRevision)
     const id = call.req.param('id')
-    if (expectedRevision === 0 && !isKnown(state, id)) return createEstimate(call, service, id)
-    const record = visibleEstimate(call, state, { deletedIsConflict: true })
+    if (expectedRevision === 0 && !isKnown(service, id)) return createEstimate(call, service, id)
+    const record = visibleEstimate(call, service, { deletedIsConflict: true })
     if (record instanceof Response) return record
     if (record.moduleKey !== moduleKey) return refuse(call, 404, TEXT.notFound)
     if (record.revision !== expectedRevision) return refuse(call, 409, TEXT.outdated)
     const document = normalise(estimate)
     if (document.error !== undefined) return refuse(call, 400, document.error)
-    record.document = document.value
-    record.summary = computeEstimateSummary(document.value, estimateCalculation)
-    raiseRevision(call, service, record)
-    return call.json({ estimate: answerOf(record, now()) })
+    const next = changeEstimate(call, service, record, {
+      document: document.value,
+      summary: computeEstimateSummary(document.value, estimateCalculation),
+    })
+    return call.json({ estimate: answerOf(next, now()) })
   })
 
   app.delete('/api/admin/estimates/:id', (call) => {
-    const record = visibleEstimate(call, state)
+    const record = visibleEstimate(call, service)
     if (record instanceof Response) return record
     const expectedRevision = Number(call.req.query('expectedRevision') || Number.NaN)
     if (!Number.isInteger(expectedRevision)) return refuse(call, 400, TEXT.badRevision)
     if (record.revision !== expectedRevision) return refuse(call, 409, TEXT.outdated)
     const { id, moduleKey, createdBy } = record
-    state.estimates = state.estimates.filter((entry) => entry !== record)
+    records.remove('estimates', id)
     state.deletedEstimates.push({ id, moduleKey, createdBy })
     // Nobody could revoke these links any more.
-    for (const release of state.releases)
-      if (release.estimateId === id) release.revokedAt ??= now().toISOString()
-    recordChange(call, state, record, 'delete', record.revision + 1)
+    for (const release of records.list('estimate-releases'))
+      if (release.estimateId === id && release.revokedAt === null)
+        records.put('estimate-releases', { ...release, revokedAt: now().toISOString() })
+    recordChange(call, service, record, 'delete', record.revision + 1)
     return call.json({})
   })
 }
@@ -154,23 +157,35 @@ interface EstimateQuery {
 /** What is not visible looks as if it did not exist, so that nobody learns of others' work. */
 export function visibleEstimate(
   call: Call,
-  { estimates, deletedEstimates }: ServiceState,
-  { id = call.req.param('id'), deletedIsConflict = false }: EstimateQuery = {},
+  { records, state }: Pick<Service, 'records' | 'state'>,
+  { id = call.req.param('id') ?? '', deletedIsConflict = false }: EstimateQuery = {},
 ): EstimateRecord | Response {
   const credentials = call.get('credentials')
   if (credentials.length === 0) return notSignedIn(call)
-  const record = estimates.find((entry) => entry.id === id)
+  const record = records.find('estimates', id)
   if (record && maySee(credentials, record)) return record
-  const deleted = deletedIsConflict && deletedEstimates.find((entry) => entry.id === id)
+  const deleted = deletedIsConflict && state.deletedEstimates.find((entry) => entry.id === id)
   return deleted && maySee(credentials, deleted)
     ? refuse(call, 409, TEXT.deleted, 'estimate_deleted')
     : refuse(call, 404, TEXT.notFound)
 }
 
-export function raiseRevision(call: Call, { state, now }: Service, record: EstimateRecord) {
-  record.revision += 1
-  record.updatedAt = now().toISOString()
-  recordChange(call, state, record, 'upsert', record.revision)
+/** Stores the next version of an estimate, tells the phones of it, and answers it. */
+export function changeEstimate(
+  call: Call,
+  service: Service,
+  record: EstimateRecord,
+  changes: Partial<EstimateRecord>,
+): EstimateRecord {
+  const next = {
+    ...record,
+    ...changes,
+    revision: record.revision + 1,
+    updatedAt: service.now().toISOString(),
+  }
+  service.records.put('estimates', next)
+  recordChange(call, service, next, 'upsert', next.revision)
+  return next
 }
 
 export function answerOf(record: EstimateRecord, now: Date): EstimateAnswer {
@@ -197,11 +212,17 @@ export function mediaOf({ media }: EstimateRecord, roomId: string): RoomMedia {
   )
 }
 
-/** As `mediaOf`, for a change: what the room did not have yet is kept from now on. */
-export function ownMediaOf(record: EstimateRecord, roomId: string): RoomMedia {
-  const media = mediaOf(record, roomId)
-  if (!record.media.includes(media)) record.media.push(media)
-  return media
+/** The media of all rooms, with those of one room changed. */
+export function withMedia(
+  record: EstimateRecord,
+  roomId: string,
+  changes: Partial<RoomMedia>,
+): Pick<EstimateRecord, 'media'> {
+  const before = mediaOf(record, roomId)
+  const next = { ...before, ...changes }
+  const isNew = !record.media.includes(before)
+  const media = record.media.map((entry) => (entry === before ? next : entry))
+  return { media: isNew ? [...media, next] : media }
 }
 
 function publicPhoto({ id, bytes, width, height, addedAt, capture }: StoredPhoto): RoomPhoto {
@@ -209,7 +230,7 @@ function publicPhoto({ id, bytes, width, height, addedAt, capture }: StoredPhoto
 }
 
 function createEstimate(call: Call, service: Service, id: string): Response {
-  const { state, now } = service
+  const { state, records, now } = service
   const { moduleKey, estimate } = call.get('body')
   const closed = closedTo(call, moduleKey)
   if (closed) return closed
@@ -223,19 +244,22 @@ function createEstimate(call: Call, service: Service, id: string): Response {
     createdBy: personalAccount(call)?.id ?? null,
     createdAt: now().toISOString(),
   })
-  state.estimates.push(record)
-  recordChange(call, state, record, 'upsert', record.revision)
+  records.put('estimates', record)
+  recordChange(call, service, record, 'upsert', record.revision)
   return call.json({ estimate: answerOf(record, now()) }, 201)
 }
 
-function isKnown({ estimates, deletedEstimates }: ServiceState, id: string): boolean {
-  return [...estimates, ...deletedEstimates].some((entry) => entry.id === id)
+function isKnown({ records, state }: Service, id: string): boolean {
+  return (
+    records.find('estimates', id) !== undefined ||
+    state.deletedEstimates.some((entry) => entry.id === id)
+  )
 }
 
 /** The feed from which phones learn of each other's work, and of their own lost answers. */
 function recordChange(
   call: Call,
-  state: ServiceState,
+  { state }: Service,
   { id, moduleKey }: EstimateRecord,
   kind: EstimateChange['kind'],
   revision: number,

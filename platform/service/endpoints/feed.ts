@@ -8,7 +8,7 @@ const PAGE_LENGTH = 100
 
 const TEXT = { noModule: 'Модуль не найден.', badPosition: 'Неверная позиция в списке изменений.' }
 
-export function addFeed({ app, state }: Service) {
+export function addFeed({ app, state, records }: Service) {
   app.get('/api/mobile/changes', (call) => {
     const account = phoneAccount(call)
     if (account instanceof Response) return account
@@ -23,7 +23,7 @@ export function addFeed({ app, state }: Service) {
     const firstKept = changes[0]?.seq ?? latestSeq + 1
     const page = changes.filter(({ seq }) => seq > since).slice(0, PAGE_LENGTH)
     const known = new Map(
-      [...state.estimates, ...state.deletedEstimates].map((entry) => [entry.id, entry]),
+      [...records.list('estimates'), ...state.deletedEstimates].map((entry) => [entry.id, entry]),
     )
     return call.json({
       changes: page.filter(({ estimateId }) => {

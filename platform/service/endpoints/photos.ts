@@ -15,11 +15,11 @@ import { hashOf } from '../secrets.ts'
 import type { EstimateRecord, StoredPhoto } from '../state.ts'
 import {
   answerOf,
+  changeEstimate,
   ID_PATTERN,
   mediaOf,
-  ownMediaOf,
-  raiseRevision,
   visibleEstimate,
+  withMedia,
 } from './estimates.ts'
 
 const THUMB_SIZE = { width: 480, height: 480 }
@@ -42,9 +42,10 @@ const TEXT = {
 }
 
 /** Before the change that stores it: nobody's save waits for the small copy. */
-export function addPhotoReading({ app, state }: Service) {
+export function addPhotoReading(service: Service) {
+  const { app } = service
   app.post(`${ROOM}/photos`, async (call, next) => {
-    const record = visibleEstimate(call, state)
+    const record = visibleEstimate(call, service)
     if (!(record instanceof Response))
       call.set('photo', await drawInTurn(record.moduleKey, () => readSentPhoto(call)))
     return next()
@@ -54,7 +55,7 @@ export function addPhotoReading({ app, state }: Service) {
 const readSentPhoto = (call: Call) => readPhoto(textIn(call.get('body'), 'imageDataUrl'))
 
 export function addPhotos(service: Service) {
-  const { app, state, files, now } = service
+  const { app, files, now } = service
 
   app.post(`${ROOM}/photos`, (call) => addPhoto(call, service))
 
@@ -62,10 +63,12 @@ export function addPhotos(service: Service) {
     const found = findPhoto(call)
     if (found instanceof Response) return found
     const { record, media, photo } = found
-    media.photos = media.photos.filter((entry) => entry !== photo)
-    media.removedPhotoIds.push(photo.id)
-    raiseRevision(call, service, record)
-    return call.json({ estimate: answerOf(record, now()) })
+    const changes = {
+      photos: media.photos.filter((entry) => entry !== photo),
+      removedPhotoIds: [...media.removedPhotoIds, photo.id],
+    }
+    const next = changeEstimate(call, service, record, withMedia(record, media.roomId, changes))
+    return call.json({ estimate: answerOf(next, now()) })
   })
 
   app.get(`${ROOM}/photos/:photoId/full`, async (call) => {
@@ -81,7 +84,7 @@ export function addPhotos(service: Service) {
   })
 
   function findPhoto(call: Call) {
-    const record = visibleEstimate(call, state)
+    const record = visibleEstimate(call, service)
     if (record instanceof Response) return record
     const media = mediaOf(record, call.req.param('roomId') ?? '')
     const photo = media.photos.find(({ id }) => id === call.req.param('photoId'))
@@ -92,7 +95,7 @@ export function addPhotos(service: Service) {
 async function addPhoto(call: Call, service: Service): Promise<Response> {
   const { now } = service
   const body = call.get('body')
-  const record = visibleEstimate(call, service.state, { deletedIsConflict: true })
+  const record = visibleEstimate(call, service, { deletedIsConflict: true })
   if (record instanceof Response) return record
   const room = record.document.rooms.find(({ id }) => id === call.req.param('roomId'))
   if (!room) return refuse(call, 404, TEXT.noRoom)
@@ -109,18 +112,19 @@ async function addPhoto(call: Call, service: Service): Promise<Response> {
   if (!ID_PATTERN.test(id)) return refuse(call, 400, TEXT.badId)
   const known = knownPhoto(call, record, room.id, { id, sha256 }, now())
   if (known) return known
-  const media = ownMediaOf(record, room.id)
-  if (media.photos.length >= PHOTO_LIMITS.inRoom) return refuse(call, 400, TEXT.tooMany)
+  const { photos } = mediaOf(record, room.id)
+  if (photos.length >= PHOTO_LIMITS.inRoom) return refuse(call, 400, TEXT.tooMany)
   const capture = readCaptureRecord(body.capture)
-  media.photos.push({
+  const photo = {
     id,
     ...(await storePhoto(service, picture)),
     sha256,
     addedAt: now().toISOString(),
     ...(capture && { capture }),
-  })
-  raiseRevision(call, service, record)
-  return call.json({ estimate: answerOf(record, now()) }, 201)
+  }
+  const changes = { photos: [...photos, photo] }
+  const next = changeEstimate(call, service, record, withMedia(record, room.id, changes))
+  return call.json({ estimate: answerOf(next, now()) }, 201)
 }
 
 /** The answer for a photo that came before, under the phone's own id. */

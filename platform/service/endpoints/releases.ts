@@ -21,34 +21,36 @@ const TEXT = {
 
 export const RELEASE_PAGE = '/estimate-release.html'
 
-export function addReleases({ app, state, now }: Service) {
+export function addReleases(service: Service) {
+  const { app, state, records, now } = service
   const releasesPath = '/api/admin/estimates/:id/releases'
 
   app.get(releasesPath, (call) => {
-    const record = visibleEstimate(call, state)
+    const record = visibleEstimate(call, service)
     if (record instanceof Response) return record
-    const releases = state.releases.filter(({ estimateId }) => estimateId === record.id)
+    const releases = records
+      .list('estimate-releases')
+      .filter(({ estimateId }) => estimateId === record.id)
     return call.json({ releases: releases.map(answerOf) })
   })
 
   app.post(releasesPath, (call) => {
-    const record = visibleEstimate(call, state)
+    const record = visibleEstimate(call, service)
     if (record instanceof Response) return record
     const module = findModule(state, record.moduleKey)
     if (!module || !record.summary.isComplete) return refuse(call, 409, TEXT.incomplete)
     const release = releaseOf(module, record, now().toISOString())
-    state.releases.push(release)
+    records.put('estimate-releases', release)
     return call.json({ release: answerOf(release) }, 201)
   })
 
   app.delete(`${releasesPath}/:releaseId`, (call) => {
-    const record = visibleEstimate(call, state)
+    const record = visibleEstimate(call, service)
     if (record instanceof Response) return record
-    const release = state.releases.find(
-      ({ id, estimateId }) => estimateId === record.id && id === call.req.param('releaseId'),
-    )
-    if (!release) return refuse(call, 404, TEXT.notFound)
-    release.revokedAt ??= now().toISOString()
+    const release = records.find('estimate-releases', call.req.param('releaseId'))
+    if (release?.estimateId !== record.id) return refuse(call, 404, TEXT.notFound)
+    if (release.revokedAt === null)
+      records.put('estimate-releases', { ...release, revokedAt: now().toISOString() })
     return call.json({})
   })
 }
@@ -58,10 +60,11 @@ export function releaseOf(
   record: EstimateRecord,
   createdAt: string,
 ): ReleaseRecord {
-  const { id, revision, number, document, summary } = record
+  const { id, moduleKey, revision, number, document, summary } = record
   const { companyName, contacts, logoDataUrl } = module.profile
   return {
     id: crypto.randomUUID(),
+    moduleKey,
     token: newToken(),
     estimateId: id,
     revision,

@@ -33,11 +33,11 @@ const TEXT = {
 }
 
 export function addThreeDFromEstimate(service: Service) {
-  const { app, state, records, now } = service
+  const { app, records, now } = service
 
   app.post(`${PROJECTS}/from-estimate`, (call) => {
     const { roomId, expectedEstimateRevision } = call.get('body')
-    const estimate = visibleEstimate(call, state, { id: textIn(call.get('body'), 'estimateId') })
+    const estimate = visibleEstimate(call, service, { id: textIn(call.get('body'), 'estimateId') })
     if (estimate instanceof Response) return estimate
     if ((expectedEstimateRevision ?? estimate.revision) !== estimate.revision)
       return refuse(call, 409, TEXT.measuredAnew)
@@ -64,7 +64,7 @@ export function addThreeDFromEstimate(service: Service) {
     const conflict = outdated(call, record)
     if (conflict) return conflict
     if (!record.room) return refuse(call, 400, TEXT.notLinked)
-    const room = findRoom(state, record.room.source)
+    const room = findRoom(records, record.room.source)
     if (!room) return refuse(call, 404, TEXT.noRoom)
     const { value: measured, error } = takeRoom(room, record.design.openings)
     if (error !== undefined) return refuse(call, 400, error)
@@ -92,8 +92,8 @@ export function addThreeDFromEstimate(service: Service) {
     if (conflict) return conflict
     if (!record.room) return refuse(call, 409, TEXT.notLinked)
     const { estimateId, roomId } = record.room.source
-    const estimate = state.estimates.find(({ id }) => id === estimateId)
-    if (!estimate || !findRoom(state, record.room.source)) return refuse(call, 409, TEXT.noRoom)
+    const estimate = records.find('estimates', estimateId)
+    if (!estimate || !findRoom(records, record.room.source)) return refuse(call, 409, TEXT.noRoom)
     const photos = withRoomPhotos(record, estimate, roomId)
     const project =
       photos.length > record.photos.length ? changeProject(service, record, { photos }) : record

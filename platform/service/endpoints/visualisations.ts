@@ -12,7 +12,7 @@ import { type Call, refuse, type Service, textIn } from '../http.ts'
 import { drawInTurn, isWhole, pictureAnswer, readPicture } from '../images.ts'
 import { newToken } from '../secrets.ts'
 import { type EstimateRecord, findModule, type StoredGeneration } from '../state.ts'
-import { answerOf, mediaOf, ownMediaOf, raiseRevision, visibleEstimate } from './estimates.ts'
+import { answerOf, changeEstimate, mediaOf, visibleEstimate, withMedia } from './estimates.ts'
 
 const VISUALISATION = '/api/admin/estimates/:id/rooms/:roomId/visualization'
 const MIN_INSTRUCTION_LENGTH = 3
@@ -37,7 +37,7 @@ type Order = Pick<StoredGeneration, 'solutionId' | 'solutionName' | 'photoFile'>
 }
 
 export function addVisualisations(service: Service) {
-  const { app, state, files, change, now } = service
+  const { app, state, records, files, change, now } = service
   /** One picture at a time leaves the machine room for everybody's saves. */
   const inTurn = createFairTurns()
 
@@ -57,16 +57,16 @@ export function addVisualisations(service: Service) {
       if (generationId !== null && !chosen) return refuse(call, 404, TEXT.noGeneration)
       if (chosen && progressOf(chosen, now()).status === 'failed')
         return refuse(call, 409, TEXT.nothingToShow)
-      choose(call, record, generationId === null ? null : String(generationId))
-      raiseRevision(call, service, record)
-      return call.json({ estimate: answerOf(record, now()) })
+      const next = choose(call, service, record, chosen?.id ?? null, generations)
+      return call.json({ estimate: answerOf(next, now()) })
     }),
   )
 
   app.get('/api/generations/:id', (call) => {
     const credentials = call.get('credentials')
     if (credentials.length === 0) return notSignedIn(call)
-    const generation = state.estimates
+    const generation = records
+      .list('estimates')
       .filter((record) => maySee(credentials, record))
       .flatMap(({ media }) => media.flatMap(({ visualization }) => visualization.generations))
       .find(({ id }) => id === call.req.param('id'))
@@ -79,7 +79,8 @@ export function addVisualisations(service: Service) {
   })
 
   app.get(`${PICTURES}/:token`, async (call) => {
-    const picture = state.estimates
+    const picture = records
+      .list('estimates')
       .flatMap(({ media }) => media.flatMap(({ visualization }) => visualization.generations))
       .find((entry) => entry.picture?.token === call.req.param('token'))?.picture
     if (!picture) return refuse(call, 404, TEXT.noGeneration)
@@ -105,17 +106,14 @@ export function addVisualisations(service: Service) {
     return change(() => {
       const current = visibleRoom(call, service) // it may be gone by now, or the order came twice
       if (current instanceof Response) return current
-      if (!isOrdered(current, requestKey)) {
-        const id = crypto.randomUUID()
-        const orderedAt = now().toISOString()
-        const { visualization } = ownMediaOf(current, call.req.param('roomId') ?? '')
-        const { selectedGenerationId, selectedFor } = visualization
-        const replaced = { selectedGenerationId, selectedFor }
-        visualization.generations.push({ id, requestKey, orderedAt, ...fields, picture, replaced })
-        choose(call, current, id)
-        raiseRevision(call, service, current)
-      }
-      return call.json({ estimate: answerOf(current, now()) })
+      if (isOrdered(current, requestKey)) return call.json({ estimate: answerOf(current, now()) })
+      const id = crypto.randomUUID()
+      const orderedAt = now().toISOString()
+      const { visualization } = mediaOf(current, call.req.param('roomId') ?? '')
+      const { generations, ...replaced } = visualization
+      const ordered = { id, requestKey, orderedAt, ...fields, picture, replaced }
+      const next = choose(call, service, current, id, [...generations, ordered])
+      return call.json({ estimate: answerOf(next, now()) })
     })
   }
 }
@@ -180,8 +178,8 @@ function readRegion(value: unknown): Region | null {
 }
 
 /** The estimate, when it has the room that is asked for. */
-function visibleRoom(call: Call, { state }: Service): EstimateRecord | Response {
-  const record = visibleEstimate(call, state)
+function visibleRoom(call: Call, service: Service): EstimateRecord | Response {
+  const record = visibleEstimate(call, service)
   if (record instanceof Response) return record
   return record.document.rooms.some(({ id }) => id === call.req.param('roomId'))
     ? record
@@ -194,10 +192,16 @@ function isOrdered(record: EstimateRecord, requestKey: string): boolean {
   )
 }
 
-function choose(call: Call, record: EstimateRecord, generationId: string | null) {
+function choose(
+  call: Call,
+  service: Service,
+  record: EstimateRecord,
+  selectedGenerationId: string | null,
+  generations: StoredGeneration[],
+): EstimateRecord {
   const roomId = call.req.param('roomId') ?? ''
-  const { visualization } = ownMediaOf(record, roomId)
   const room = record.document.rooms.find(({ id }) => id === roomId)
-  visualization.selectedGenerationId = generationId
-  visualization.selectedFor = room?.ceilingSelection ?? null
+  const selectedFor = room?.ceilingSelection ?? null
+  const visualization = { generations, selectedGenerationId, selectedFor }
+  return changeEstimate(call, service, record, withMedia(record, roomId, { visualization }))
 }

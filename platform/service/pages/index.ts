@@ -22,7 +22,7 @@ const TEXT = {
 }
 
 export function addPages(service: Service) {
-  const { app, state } = service
+  const { app, state, records } = service
   app.get('/', (call) => {
     const module = findModule(state, call.req.query('module') ?? DEMO_MODULE)
     if (!module) return call.html(messagePage('Компания не найдена', TEXT.noModule), 404)
@@ -34,7 +34,7 @@ export function addPages(service: Service) {
     const module = findModule(state, call.req.query('module'))
     if (!module) return call.html(messagePage('Компания не найдена', TEXT.noModule), 404)
     if (!mayEnter(credentials, module.key)) return call.html(signInPage(module.key), 401)
-    const record = state.estimates.find(({ id }) => id === call.req.query('estimate'))
+    const record = records.find('estimates', call.req.query('estimate') ?? '')
     if (record?.moduleKey !== module.key || !maySee(credentials, record))
       return call.html(messagePage('Смета не найдена', TEXT.noEstimate), 404)
     const { document, number, summary, updatedAt } = record
@@ -54,7 +54,9 @@ export function addPages(service: Service) {
   })
 
   app.get(RELEASE_PAGE, (call) => {
-    const release = state.releases.find(({ token }) => token === call.req.query('release'))
+    const release = records
+      .list('estimate-releases')
+      .find(({ token }) => token === call.req.query('release'))
     if (!release) return call.html(messagePage('Смета не найдена', TEXT.noRelease), 404)
     if (release.revokedAt !== null)
       return call.html(messagePage('Ссылка больше не действует', TEXT.revoked), 410)

@@ -22,11 +22,9 @@ export function mainPage(
   module: CompanyModule,
 ): Markup {
   const estimatePage = `/estimate.html?${new URLSearchParams({ module: module.key })}`
-  const released = state.releases.find(
-    ({ estimateId, revokedAt }) =>
-      revokedAt === null &&
-      state.estimates.some(({ id, moduleKey }) => id === estimateId && moduleKey === module.key),
-  )
+  const released = records
+    .list('estimate-releases')
+    .find(({ moduleKey, revokedAt }) => moduleKey === module.key && revokedAt === null)
   const releasedRoom = records
     .list('three-d-releases')
     .find((release) => release.moduleKey === module.key && isReady(release))

@@ -16,7 +16,8 @@ import {
 } from '../../../src/core/three-d-room/index.ts'
 import type { ProjectOpening } from '../../../src/core/three-d-room/types.ts'
 import type { Checked } from '../../../src/core/unknown-values.ts'
-import type { ProjectRoom, ServiceState } from '../state.ts'
+import type { Records } from '../records.ts'
+import type { ProjectRoom } from '../state.ts'
 import { newId } from './sent-design.ts'
 
 const TEXT = {
@@ -51,13 +52,13 @@ export function takeRoom(
   return { value: { roomSpec, geometry: { contour, height, openings: named } } }
 }
 
-export function findRoom({ estimates }: ServiceState, { estimateId, roomId }: ProjectSource) {
-  const estimate = estimates.find(({ id }) => id === estimateId)
+export function findRoom(records: Records, { estimateId, roomId }: ProjectSource) {
+  const estimate = records.find('estimates', estimateId)
   return estimate?.document.rooms.find(({ id }) => id === roomId)
 }
 
-export function sourceStateOf({ source, roomSpec }: ProjectRoom, state: ServiceState): SourceState {
-  const room = findRoom(state, source)
+export function sourceStateOf({ source, roomSpec }: ProjectRoom, records: Records): SourceState {
+  const room = findRoom(records, source)
   if (!room) return { status: 'missing', message: TEXT.missing }
   if (!measurementIsValid(room.measurement)) return { status: 'unmeasured', message: TEXT.invalid }
   if (room.dimensionsConfirmed === false) return { status: 'unmeasured', message: TEXT.unconfirmed }

@@ -9,10 +9,10 @@ import type {
 } from '../../../src/core/three-d-project/types.ts'
 import { maySee, notSignedIn } from '../credentials.ts'
 import { type Call, refuse, type Service } from '../http.ts'
+import type { Records } from '../records.ts'
 import type {
   ProjectPhoto,
   ProjectRoom,
-  ServiceState,
   StoredOverlay,
   StoredRender,
   ThreeDProjectRecord,
@@ -85,7 +85,7 @@ export function changeProject(
 export function projectAnswer(record: ThreeDProjectRecord, service: Service): ThreeDProject {
   const { id, revision, updatedAt, design, room, photos, photoAnalysis } = record
   const releases = releasesOf(record, service).filter(isReady)
-  const sourceState = room && sourceStateOf(room, service.state)
+  const sourceState = room && sourceStateOf(room, service.records)
   /** Measured anew since, whether the project has taken that over or not. */
   const isStale = ({ roomSpec }: ThreeDReleaseRecord) =>
     sourceState?.status === 'changed' ||
@@ -97,7 +97,7 @@ export function projectAnswer(record: ThreeDProjectRecord, service: Service): Th
     ...design,
     referencePhotos: photos.map(publicPhoto),
     ...(room && {
-      source: nowCalled(room, service.state),
+      source: nowCalled(room, service.records),
       roomSpec: room.roomSpec,
       sourceState,
     }),
@@ -116,8 +116,8 @@ export function projectAnswer(record: ThreeDProjectRecord, service: Service): Th
 }
 
 /** A room that has only got another name needs no update. */
-function nowCalled({ source }: ProjectRoom, state: ServiceState): ProjectSource {
-  return { ...source, roomName: findRoom(state, source)?.name ?? source.roomName }
+function nowCalled({ source }: ProjectRoom, records: Records): ProjectSource {
+  return { ...source, roomName: findRoom(records, source)?.name ?? source.roomName }
 }
 
 function publicPhoto({ filename, addedAt, view, capture }: ProjectPhoto): ReferencePhoto {

@@ -72,7 +72,7 @@ async function sync(phone: SignedInPhone) {
 
 /** A colleague changes one estimate and photographs it; the employee goes on in both, as the phone has them. */
 async function work({ phone, shared, own }: Awaited<ReturnType<typeof company>>, text: string) {
-  const there = phone.service.state.estimates.find(({ id }) => id === shared)
+  const there = phone.service.records.list('estimates').find(({ id }) => id === shared)
   if (!there) throw new Error('The shared estimate is gone')
   const estimate = { ...there.document, notes: `colleague ${text}` }
   await phone.desk('PUT', `/${shared}`, { expectedRevision: there.revision, estimate })
@@ -166,7 +166,7 @@ async function troubleIn(
     ['shared', shared],
     ['own', own],
   ] as const) {
-    const there = phone.service.state.estimates.find((estimate) => estimate.id === id)
+    const there = phone.service.records.list('estimates').find((estimate) => estimate.id === id)
     const lines = there?.document.rooms.flatMap(({ items }) => items).length
     if (lines !== 2) trouble.push(`${name} has ${lines} lines`)
     if (there?.document.notes !== text) trouble.push(`${name} says "${there?.document.notes}"`)

@@ -7,6 +7,7 @@ import {
   DEMO_MODULE,
   type Service,
 } from '../../../platform/service/index.ts'
+import { removeEstimates } from '../../../platform/service/test-client.ts'
 import { memoryStorage } from '../../../tests/memory-storage.ts'
 import { draftWith, photoWith } from '../../../tests/signed-in-phone.ts'
 import { seededRandom } from '../../core/contour-measurement/sample-rooms.ts'
@@ -34,7 +35,7 @@ const loseAnswers: typeof line = async (answer, { method }) => {
 
 beforeEach(async () => {
   service = await createService()
-  service.state.estimates = []
+  removeEstimates(service)
   line = direct
   const element = { value: DEMO_ADMINISTRATOR_PASSWORD, textContent: '', remove() {} }
   vi.stubGlobal('document', {
@@ -100,7 +101,8 @@ const elsewhere = async (method: string, path: string, body?: object) => {
   return response.json()
 }
 
-const storedNames = () => service.state.estimates.map(({ document }) => document.customer.name)
+const storedNames = () =>
+  service.records.list('estimates').map(({ document }) => document.customer.name)
 
 /** A service may forget the keys of repeated requests. */
 const forgetfully: typeof line = (answer, request) => {
@@ -255,7 +257,7 @@ test('whatever member of an answer is spoiled, nothing is lost, and saving goes 
   Object.assign(openDraft(), { commonItems: [{ ...work, id: 'common' }], notes: 'Ключ у соседки' })
   await typeAndSave('Дом')
   const { summary: _, ...estimate } = (await elsewhere('GET', '')).estimate
-  const stored = () => structuredClone(service.state.estimates[0]?.document)
+  const stored = () => structuredClone(service.records.list('estimates')[0]?.document)
   const whole = stored()
   for (const path of membersOf({ estimate }))
     for (const [how, change] of Object.entries(changes)) {
@@ -329,7 +331,7 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])(
     }
     for (let tries = 0; state.hasUnsaved && tries < 5; tries += 1) await settle()
     expect(state).toMatchObject({ conflict: false, hasUnsaved: false })
-    const stored = service.state.estimates[0]?.document.rooms ?? []
+    const stored = service.records.list('estimates')[0]?.document.rooms ?? []
     const prices = stored.map(({ id, items }) => [id, items[0]?.unitPriceKopecks] as const)
     expect(prices.filter(([, price]) => price)).toEqual(expect.arrayContaining([...expected]))
     expect(prices.filter(([, price]) => price)).toHaveLength(expected.size)

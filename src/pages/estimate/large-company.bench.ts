@@ -119,7 +119,9 @@ test('the orders on a phone', async () => {
 })
 
 function orderOf({ service }: Site, name: string) {
-  const order = service.state.estimates.find(({ document }) => document.customer.name === name)
+  const order = service.records
+    .list('estimates')
+    .find(({ document }) => document.customer.name === name)
   if (!order) throw new Error(`${name} has no order`)
   return order
 }

@@ -12,12 +12,12 @@ const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.len
 const site = useSite()
 
 test('one key press in the search over 500 orders', async () => {
-  const { estimates } = site.service.state
-  const demo = [...estimates]
+  const { records } = site.service
+  const demo = records.list('estimates')
   for (let index = demo.length; index < ORDERS; index += 1) {
     const record = structuredClone(demo[index % demo.length]) as (typeof demo)[number]
     record.document.customer.name = `${NAMES[index % NAMES.length]} ${index}`
-    estimates.push({ ...record, id: `order-${index}`, number: index })
+    records.put('estimates', { ...record, id: `order-${index}`, number: index })
   }
   const { page, context } = await openEstimates(site, 'owner')
   await page.getByText(`Сохранённых смет: ${ORDERS}`).waitFor()

@@ -96,7 +96,7 @@ export async function takeAlong(world: World, phone: Phone, copyId: string) {
 /** Only what no phone has may be gone with the service's data. */
 export async function loseFiles({ files, service }: World, phones: Phone[]) {
   const held = new Set<string | undefined>()
-  for (const { media } of service.state.estimates)
+  for (const { media } of service.records.list('estimates'))
     for (const { photos } of media) for (const { sha256 } of photos) held.add(sha256)
   for (const phone of phones.filter(isInUse)) {
     const sql = 'SELECT rel_path AS path FROM attachments'
@@ -144,7 +144,7 @@ async function roomsOnPhone(phone: Phone, estimateId: string): Promise<string[]>
 
 /** Each file lies once in every home whose room is still there, and nowhere else. */
 export async function misplacedFiles(world: World, phones: Phone[]): Promise<string[]> {
-  const { estimates } = world.service.state
+  const estimates = world.service.records.list('estimates')
   const rooms = new Set(
     estimates.flatMap(({ id, document }) => document.rooms.map((room) => `${id} ${room.id}`)),
   )
@@ -187,7 +187,7 @@ const placeOf = ({ estimateId, roomId }: ServedPhoto) => `${estimateId} ${roomId
 async function notesOnPhones(world: World, phones: Phone[]): Promise<Map<KeptFile, string[]>> {
   const places = new Map<KeptFile, string[]>()
   for (const phone of phones)
-    for (const { id } of world.service.state.estimates)
+    for (const { id } of world.service.records.list('estimates'))
       for (const { file, roomId } of await filesOnPhone(world, phone, id))
         if (file) places.set(file, [...(places.get(file) ?? []), `${id} ${roomId}`])
   return places

@@ -210,7 +210,7 @@ export async function actAtDesk(world: World, pause: () => Promise<void>) {
       return { status, ...((await response.json()) as { estimate?: StoredEstimate }) }
     })
   const text = world.newText('w')
-  const listed = world.pick(world.service.state.estimates)
+  const listed = world.pick(world.service.records.list('estimates'))
   if (!listed || world.chance(0.1)) {
     const { status } = await call('POST', '', { moduleKey: DEMO_MODULE, estimate: newDraft(text) })
     if (status === 201) world.kept.set(text, 'desk')

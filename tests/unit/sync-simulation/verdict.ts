@@ -72,7 +72,7 @@ export async function textsOnPhone(phone: Phone): Promise<string[]> {
 
 export async function lostTexts(world: World, phones: Phone[]): Promise<string[]> {
   const found = new Set(
-    world.service.state.estimates.flatMap(({ document }) => textsIn(document.notes)),
+    world.service.records.list('estimates').flatMap(({ document }) => textsIn(document.notes)),
   )
   for (const phone of phones) {
     const archive = await selectRows<{ discarded: string | null; kept: string | null }>(
@@ -90,10 +90,12 @@ export async function lostTexts(world: World, phones: Phone[]): Promise<string[]
 
 /** Names of new estimates are unique; a copy made of a conflict carries its own mark. */
 export function doubled({ service }: World): string[] {
-  const names = service.state.estimates.map(({ document }) => document.customer.name)
-  const photos = service.state.estimates.flatMap(({ id, media }) =>
-    media.flatMap((room) => room.photos.map(({ sha256 }) => `${id} ${sha256}`)),
-  )
+  const names = service.records.list('estimates').map(({ document }) => document.customer.name)
+  const photos = service.records
+    .list('estimates')
+    .flatMap(({ id, media }) =>
+      media.flatMap((room) => room.photos.map(({ sha256 }) => `${id} ${sha256}`)),
+    )
   return [
     ...names.filter((name) => name.startsWith('new ') && !name.includes('копия')),
     ...photos,
@@ -102,7 +104,8 @@ export function doubled({ service }: World): string[] {
 
 export function onService({ service }: World): Record<string, unknown> {
   return Object.fromEntries(
-    service.state.estimates
+    service.records
+      .list('estimates')
       .filter(({ moduleKey }) => moduleKey === DEMO_MODULE)
       .map(({ id, revision, number, document, media }) => {
         const rooms = new Set(document.rooms.map((room) => room.id))

@@ -5,6 +5,7 @@ import { createHash, scryptSync } from 'node:crypto'
 import { vi } from 'vitest'
 import { memoryDatabase } from '../../../platform/phone-shell/sqlite.ts'
 import { createService, DEMO_MODULE, type Service } from '../../../platform/service/index.ts'
+import { putBackupBack } from '../../../platform/service/test-client.ts'
 import { seededRandom } from '../../../src/core/contour-measurement/sample-rooms.ts'
 
 export interface Wait {
@@ -186,9 +187,6 @@ export function forgetChanges(world: World) {
   module.changes = []
 }
 
-/** As a copy of the data folder keeps it. */
-export const backupOf = ({ service }: World) => JSON.stringify(service.state)
-
 /** The disk broke, and the service goes on with a copy: it knows nothing of what came since. */
 export function putBack(world: World, backup: string) {
   const { service, count, chance } = world
@@ -196,7 +194,7 @@ export function putBack(world: World, backup: string) {
   const { phoneSessions } = service.state
   // What was deleted with its room or its estimate before that stays deleted by somebody.
   const served = new Set(servedPhotos(world).map(({ sha256 }) => sha256))
-  Object.assign(service.state, JSON.parse(backup))
+  putBackupBack(service, backup)
   if (chance(0.5)) service.state.phoneSessions = phoneSessions
   for (const file of world.files) if (served.has(file.sha256)) file.isUploaded = false
   noteUploads(world)
@@ -211,13 +209,15 @@ export interface ServedPhoto {
 
 /** What the service shows: the photos of deleted rooms wait there, unseen. */
 export const servedPhotos = ({ service }: World): ServedPhoto[] =>
-  service.state.estimates.flatMap(({ id: estimateId, document, media }) =>
-    media
-      .filter(({ roomId }) => document.rooms.some((room) => room.id === roomId))
-      .flatMap(({ roomId, photos }) =>
-        photos.map(({ sha256 }) => ({ sha256, estimateId, roomId })),
-      ),
-  )
+  service.records
+    .list('estimates')
+    .flatMap(({ id: estimateId, document, media }) =>
+      media
+        .filter(({ roomId }) => document.rooms.some((room) => room.id === roomId))
+        .flatMap(({ roomId, photos }) =>
+          photos.map(({ sha256 }) => ({ sha256, estimateId, roomId })),
+        ),
+    )
 
 export function noteUploads(world: World) {
   const served = new Set(servedPhotos(world).map(({ sha256 }) => sha256))

@@ -41,7 +41,8 @@ async function onService({ core, service, clock }: SignedInPhone) {
     await core.sync.inbound.run()
     clock.ms += 60_000
   }
-  return service.state.estimates
+  return service.records
+    .list('estimates')
     .map(({ document, media }) => [document.customer.name, media[0]?.photos.length ?? 0])
     .sort()
 }
@@ -120,7 +121,7 @@ test('a choice holds also after the service was restored from a backup', async (
     open = await phone.save(draftWith(name), open)
   }
   await phone.core.sync.run()
-  const [restored] = phone.service.state.estimates
+  const [restored] = phone.service.records.list('estimates')
   if (restored) restored.revision = 1
   await phone.save(draftWith('Мой дом'), open)
   phone.clock.ms += 60_000

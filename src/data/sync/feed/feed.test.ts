@@ -265,5 +265,5 @@ test('work set aside by an update comes back once the service lists it', async (
   phone.line.pass = ({ answer }) => answer()
   expect((await phone.core.sync.inbound.run()).changed).toEqual([phone.id])
   expect((await phone.core.sync.run()).kind).toBe('ok')
-  expect(phone.service.state.estimates[0]?.media[0]?.photos).toHaveLength(1)
+  expect(phone.service.records.list('estimates')[0]?.media[0]?.photos).toHaveLength(1)
 })

@@ -1,6 +1,7 @@
 // The service goes on with a backup: what the phones hold of the time since comes back to it.
 
 import { expect, test } from 'vitest'
+import { backupOf, putBackupBack } from '../../../../platform/service/test-client.ts'
 import {
   DEMO_MODULE,
   draftWith,
@@ -15,13 +16,13 @@ const MENDING_MS = 5 * 60_000
 /** A phone in step with a service that was copied in the morning; `putBack` makes the copy the service. */
 async function phoneWithBackup() {
   const phone = await signedInPhone()
-  const { state } = phone.service
   const old = await phone.desk('POST', '', { estimate: draftWith('Дом') })
   await phone.core.sync.inbound.run()
-  const backup = JSON.stringify(state)
+  const backup = backupOf(phone.service)
   const putBack = () => {
-    const { phoneSessions } = state
-    Object.assign(state, JSON.parse(backup), { phoneSessions })
+    const { phoneSessions } = phone.service.state
+    putBackupBack(phone.service, backup)
+    phone.service.state.phoneSessions = phoneSessions
     phone.clock.ms += MENDING_MS
   }
   const edit = (name: string, expectedRevision: number) =>
@@ -36,10 +37,12 @@ async function phoneWithBackup() {
 }
 
 const onService = ({ service }: SignedInPhone) =>
-  service.state.estimates.map(({ document, media }) => [
-    document.customer.name,
-    media.flatMap(({ photos }) => photos).length,
-  ])
+  service.records
+    .list('estimates')
+    .map(({ document, media }) => [
+      document.customer.name,
+      media.flatMap(({ photos }) => photos).length,
+    ])
 
 test('estimates made since come back, with own and downloaded photos', async () => {
   const phone = await phoneWithBackup()
@@ -143,7 +146,7 @@ test('a second server that lags behind is no restored backup', async () => {
   const phone = await phoneWithBackup()
   const gone = await phone.save(draftWith('Гараж'))
   await phone.pass()
-  const earlier = JSON.stringify(phone.service.state)
+  const earlier = backupOf(phone.service)
   phone.clock.ms += 5000
   await phone.core.deleteEstimate(gone.id)
   const { data } = await phone.core.loadEstimate(phone.old.id)
@@ -151,11 +154,12 @@ test('a second server that lags behind is no restored backup', async () => {
   await phone.save(draftWith('Дача'))
   phone.line.pass = async ({ method, answer }) => {
     if (method !== 'GET') return answer()
-    const { state } = phone.service
-    const now = { ...state }
-    Object.assign(state, JSON.parse(earlier), { phoneSessions: now.phoneSessions })
+    const now = backupOf(phone.service)
+    const { phoneSessions } = phone.service.state
+    putBackupBack(phone.service, earlier)
+    phone.service.state.phoneSessions = phoneSessions
     const response = await answer()
-    Object.assign(state, now)
+    putBackupBack(phone.service, now)
     return response
   }
   await phone.pass()

@@ -71,9 +71,9 @@ test('a lost answer leads to the same delivery again, and to one estimate on the
     expect((await core.sync.run()).kind).toBe(kind)
   }
   expect(new Set(sent).size).toBe(1)
-  expect(service.state.estimates.map((estimate) => [estimate.id, estimate.revision])).toEqual([
-    [id, 2],
-  ])
+  expect(
+    service.records.list('estimates').map((estimate) => [estimate.id, estimate.revision]),
+  ).toEqual([[id, 2]])
   expect(await phone.state(id)).toBe('synced')
 })
 
@@ -99,7 +99,7 @@ test('a save is sent as it stands when it goes, and one made meanwhile follows i
     return request.answer()
   }
   await phone.core.sync.run()
-  const [stored] = phone.service.state.estimates
+  const [stored] = phone.service.records.list('estimates')
   expect(stored).toMatchObject({ revision: 2, document: { customer: { name: 'Дом 3' } } })
 })
 
@@ -120,7 +120,7 @@ test('refused access waits under a new key, and the next attempt carries what is
   phone.clock.ms += 30_000
   expect((await phone.core.sync.run()).kind).toBe('ok')
   expect(keys[0]).not.toBe(keys[1])
-  expect(phone.service.state.estimates[0]?.document.customer.name).toBe('Новее')
+  expect(phone.service.records.list('estimates')[0]?.document.customer.name).toBe('Новее')
 })
 
 test('one damaged estimate fails by itself; the others go', async () => {
@@ -156,7 +156,7 @@ for (const [what, isStored, failures] of uploads)
     phone.clock.ms += 5000
     await phone.core.sync.run()
     expect(await phone.rows('SELECT kind FROM conflicts')).toEqual([])
-    expect(phone.service.state.estimates[0]?.document.customer.name).toBe('Новее')
+    expect(phone.service.records.list('estimates')[0]?.document.customer.name).toBe('Новее')
   })
 
 test('a forced pass ends, and delivers a save over the revision that a photo on its way has raised', async () => {
@@ -173,7 +173,7 @@ test('a forced pass ends, and delivers a save over the revision that a photo on 
   phone.requests.length = 0
   expect((await phone.core.sync.run(true)).kind).toBe('unreachable')
   expect(phone.requests.filter((request) => request.startsWith('PUT'))).toHaveLength(2)
-  expect(phone.service.state.estimates[0]?.document.customer.name).toBe('Новее')
+  expect(phone.service.records.list('estimates')[0]?.document.customer.name).toBe('Новее')
 })
 
 for (const maker of ['the phone', 'the desk'])
@@ -194,7 +194,7 @@ for (const maker of ['the phone', 'the desk'])
       await sync.run()
       await sync.inbound.run()
       expect(await phone.rows('SELECT kind FROM conflicts')).toEqual([])
-      expect(phone.service.state.estimates[0]?.document.customer.name).toBe('Новее')
+      expect(phone.service.records.list('estimates')[0]?.document.customer.name).toBe('Новее')
     })
 
 test('a photo taken while the estimate was deleted elsewhere brings it back with a choice', async () => {
@@ -240,7 +240,7 @@ test('photos refused with their estimate go out once it is mended', async () => 
   await phone.save(draftWith('Дом'), open)
   await phone.core.sync.run()
   expect(await phone.state(open.id)).toBe('synced')
-  expect(phone.service.state.estimates[0]?.media[0]?.photos).toHaveLength(1)
+  expect(phone.service.records.list('estimates')[0]?.media[0]?.photos).toHaveLength(1)
 })
 
 test('a deletion that the service refuses for good brings the estimate back with the reason', async () => {
@@ -288,7 +288,7 @@ test('photos of a room that is gone stay on the phone, until the room comes back
   await phone.addPhoto(open)
   const without = await phone.save(draft(both.slice(1)), open)
   const photosThere = () =>
-    phone.service.state.estimates[0]?.media.flatMap(({ photos }) => photos).length
+    phone.service.records.list('estimates')[0]?.media.flatMap(({ photos }) => photos).length
   await phone.core.sync.run()
   expect(phone.requests.filter((request) => request.includes('photos'))).toEqual([])
   expect(await phone.state(open.id)).toBe('synced')
