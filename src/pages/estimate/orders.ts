@@ -1,8 +1,10 @@
 // The list of saved orders: what is in it, and in which order it stands.
 
+import { fieldsOf, isPlainRecord } from '../../core/unknown-values.ts'
 import type { EstimateListRow, StoredEstimate } from '../../data/data-source/contract.ts'
 import { compareEstimateOrders } from '../../data/data-source/decisions.ts'
 import { createLatest } from '../../data/latest.ts'
+import { CUSTOMER_TEXTS } from '../../data/phone-store/earlier-documents.ts'
 import { byId } from '../../widgets/dom.ts'
 import { fillSelect } from '../../widgets/parts.ts'
 import { awaitList, type ListState, showListState, stateOfReceived } from './empty-orders.ts'
@@ -32,7 +34,7 @@ export const ordersCache = (): readonly EstimateListRow[] => orders
 /** After a save or an opening, so that a card never lags behind the editor. */
 export function upsertOrdersCacheEntry(estimate: StoredEstimate | EstimateListRow) {
   // The editor goes on changing the customer that it was given.
-  const order = { ...estimate, customer: { ...estimate.customer } }
+  const order = inForm({ ...estimate, customer: { ...estimate.customer } })
   storedMeanwhile = withOrder(storedMeanwhile, order)
   orders = withOrder(orders, order)
   renderOrderCards()
@@ -69,14 +71,29 @@ export async function loadEstimatesList(): Promise<void> {
   ])
   // A later request knows more, and the next person must not see the clients of the last one.
   if (!isNewest() || asker !== signedInAs()) return
-  if (ok && data.estimates) {
-    const list = storedMeanwhile.reduce(withOrder, data.estimates)
+  if (ok && Array.isArray(data.estimates)) {
+    const listed = data.estimates.filter(hasId).map(inForm)
+    const list = storedMeanwhile.reduce(withOrder, listed)
     takeList(list, setAside, received)
     return
   }
   showListState('missing')
   renderOrderCards()
   byId('estimate-list-hint').textContent = data.error || TEXT.notLoaded
+}
+
+const hasId = (order: unknown) => Boolean(fieldsOf(order).id)
+
+/** One order with a damaged customer must not hide all others. Any other is the same record as before. */
+function inForm(order: EstimateListRow): EstimateListRow {
+  const customer = fieldsOf(order.customer)
+  const isText = (name: string) => ['string', 'undefined'].includes(typeof customer[name])
+  if (isPlainRecord(order.customer) && CUSTOMER_TEXTS.every(isText)) return order
+  const texts = CUSTOMER_TEXTS.map((name) => {
+    const value = customer[name]
+    return [name, ['string', 'number'].includes(typeof value) ? String(value) : '']
+  })
+  return { ...order, customer: { ...customer, ...Object.fromEntries(texts) } }
 }
 
 /** For who comes back to the page: the list is large, and most come back to an estimate. */
