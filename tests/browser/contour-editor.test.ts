@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { saveStatus } from './estimate-page.ts'
-import { openEstimates, PHONE, useSite } from './site.ts'
+import { openEstimates, PHONE, stopTime, useSite } from './site.ts'
 
 const site = useSite()
 
@@ -12,8 +12,7 @@ test('an L-shaped room is drawn with a finger, measured, and becomes the contour
   await page.getByRole('button', { name: '+ Добавить помещение' }).last().tap()
   const opener = await page.getByRole('button', { name: 'Нарисовать' }).boundingBox()
   const tapOpener = () => page.touchscreen.tap((opener?.x ?? 0) + 20, (opener?.y ?? 0) + 20)
-  await page.clock.install()
-  await page.clock.pauseAt(Date.now() + 60_000)
+  await stopTime(page)
   await tapOpener()
 
   const editor = page.getByRole('dialog', { name: 'Черновой чертёж' })

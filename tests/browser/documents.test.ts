@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { customerName, openOrders, saveStatus } from './estimate-page.ts'
-import { MODULE, openPage, PHONE, signIn, signInOnPhone, useSite } from './site.ts'
+import { MODULE, openPage, PHONE, signIn, signInOnPhone, stopTime, useSite } from './site.ts'
 
 const site = useSite()
 
@@ -75,8 +75,10 @@ test('an offer on the phone outlives what a colleague changes, and then warns of
   await page.locator('.estimate-order-open').first().click()
   await saveStatus(page, 'Открыто')
   await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('customer'))
+  await stopTime(page) // before the page saves by itself
   await customerName(page).fill('Ключ у соседки')
   await page.close()
+  await context.clock.resume()
 
   const next = await context.newPage()
   await next.goto(`${site.phone}/estimate.html`)

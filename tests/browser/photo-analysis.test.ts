@@ -6,7 +6,7 @@ import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import { newProjectDesign } from '../../src/core/three-d-project/index.ts'
 import { leaveSceneEmpty, workWithoutEstimates } from './editor-page.ts'
-import { LAPTOP, MODULE, openPage, signIn, useSite } from './site.ts'
+import { caughtUp, LAPTOP, MODULE, openPage, signIn, stopTime, useSite } from './site.ts'
 
 const site = useSite()
 const PROJECTS = '/api/admin/three-d-projects'
@@ -41,7 +41,6 @@ async function openEditor() {
   await workWithoutEstimates(page)
   const other = await createProject(page, 'Спальня', 0)
   const path = await createProject(page, 'Гостиная', 2)
-  await page.clock.install()
   await page.goto(`${site.web}/three-d.html?module=${MODULE}&project=${idOf(path)}`)
   await page.locator('#project-status', { hasText: 'Открыт проект' }).waitFor({ state: 'attached' })
   return { page, errors, path, other }
@@ -65,6 +64,7 @@ test('recognised furniture is corrected and stands in the room, whatever happens
     await page.locator('#project-status', { hasText: 'сохранён' }).waitFor({ state: 'attached' })
   }
   await section('Фото и визуализация')
+  await stopTime(page)
 
   // The service has forgotten the job; before that, one answer was lost on the way.
   const state = '**/photo-analysis'
@@ -77,7 +77,7 @@ test('recognised furniture is corrected and stands in the room, whatever happens
   })
   await analyse()
   await nextAnswer()
-  await said(/прошло [4-9] с\./) // The page's clock also runs by itself.
+  await said('прошло 4 с.')
   await nextAnswer()
   await said('Анализ прервался (сервер перезапускался). Запустите ещё раз.')
   await page.unroute(state)
@@ -88,6 +88,7 @@ test('recognised furniture is corrected and stands in the room, whatever happens
   await section('Проекты и сохранение')
   await open(idOf(other))
   await nextAnswer()
+  await caughtUp(page)
   expect(await page.locator('.photo-analysis__result').innerText()).toBe('')
   const jobState = async () =>
     (await (await page.request.get(`${path}/photo-analysis`)).json()).status
@@ -95,8 +96,10 @@ test('recognised furniture is corrected and stands in the room, whatever happens
   await open(idOf(path))
   await panel.getByText('Диван · у стены A–B').waitFor()
   await analyse()
+  await expect.poll(jobState).toBe('done')
   await nextAnswer()
-  await said(/Готово за [4-9] с \(demo-1\)\. Обработано фото: 2, с подсказкой «что на фото»: 2\./)
+  await said('Готово за 4 с (demo-1). Обработано фото: 2, с подсказкой «что на фото»: 2.')
+  await page.clock.resume()
   expect(await panel.innerText()).toContain('Диван · у стены A–B')
 
   await button('Добавить в черновик').click()

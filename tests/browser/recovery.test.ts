@@ -1,14 +1,16 @@
 import { expect, test } from 'vitest'
 import { customerName, openOrders, saveStatus } from './estimate-page.ts'
-import { openPage, PHONE, signIn, useSite } from './site.ts'
+import { openPage, PHONE, signIn, stopTime, useSite } from './site.ts'
 
 const site = useSite()
 
 test('what was typed right before the page closed is offered until somebody answers, and then stored', async () => {
   const { page, context, errors } = await openOrders(site, 'anna')
   await page.getByRole('button', { name: '+ Новый замер' }).click()
+  await stopTime(page) // before the page saves by itself
   await customerName(page).fill('Дом на Лесной')
   await page.close()
+  await context.clock.resume()
 
   const next = await context.newPage()
   await next.goto(`${site.web}/estimate.html`)

@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { saveStatus } from './estimate-page.ts'
-import { LAPTOP, openEstimates, PHONE, useSite } from './site.ts'
+import { LAPTOP, openEstimates, PHONE, stopTime, useSite } from './site.ts'
 
 const site = useSite()
 
@@ -52,6 +52,7 @@ test('rooms are taken back, copied and deleted, each without its neighbours', as
       .locator('.estimate-room-name')
       .evaluateAll((fields) => fields.map((field) => (field as HTMLInputElement).value))
   const back = page.getByRole('button', { name: '‹ Помещения' })
+  await stopTime(page) // Each is offered to be taken back for some seconds.
   for (const _ of [1, 2]) {
     await addRoom(page).click()
     await back.click()
@@ -61,6 +62,7 @@ test('rooms are taken back, copied and deleted, each without its neighbours', as
   expect((notices?.y ?? 0) + (notices?.height ?? 0)).toBeLessThan(totals?.y ?? 0)
   await page.locator('.estimate-room-notice').first().getByText('Отменить').click()
   expect(await names()).toEqual(['Помещение 2'])
+  await page.clock.resume()
 
   const choose = async (entry: string) => {
     await page.getByLabel('Действия с помещением').first().click()
@@ -133,6 +135,7 @@ test('numbers count as people type them, and what is no number keeps the total a
   await source.press('ArrowUp')
   expect(await quantity.inputValue()).toBe('6')
 
+  await stopTime(page) // So it is here.
   await page.getByRole('button', { name: 'Удалить строку «Багет»' }).press('Enter')
   const focused = page.locator(':focus')
   expect(await focused.getAttribute('aria-label')).toBe('Удалить строку «Светильник»')

@@ -129,6 +129,12 @@ export async function signInOnPhone(page: Page, login: string, earlierWork = 'ke
   await page.locator('.estimate-app').waitFor()
 }
 
+/** From now on time passes only by `page.clock.runFor`, on all pages of the context, until `page.clock.resume`. */
+export async function stopTime(page: Page) {
+  await page.clock.install()
+  await page.clock.pauseAt(Date.now() + 60_000) // It can't go back, however long the way there takes.
+}
+
 /** What has reached the page until now is dealt with: the answer to this question comes after it. */
 export const caughtUp = (page: Page) =>
   page.evaluate(async () => void (await (await fetch(location.href)).text()))

@@ -94,9 +94,10 @@ test('the drawer follows the finger, and a short way is a tap', async () => {
   expect(await drag(30)).toBe(true)
   expect(await drag(30)).toBe(true)
   expect(await drag(20)).toBe(false)
+  await page.clock.install()
   await handle().tap()
   expect(await isExpanded()).toBe(true)
-  await page.waitForTimeout(600) // A click so soon after would be the tap's.
+  await page.clock.runFor(600) // A click so soon after would be the tap's.
   await handle().press('Enter')
   expect(await isExpanded()).toBe(false)
 })
