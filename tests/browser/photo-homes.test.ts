@@ -3,12 +3,17 @@
 import type { BrowserContext, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { DEMO_ADMINISTRATOR_PASSWORD } from '../../platform/service/index.ts'
-import { addRoomTo, customerName, jpeg, saveStatus, takePhoto } from './estimate-page.ts'
-import { openEstimates, openPage, PHONE, signInOnPhone, useSite } from './site.ts'
+import {
+  addRoomTo,
+  customerName,
+  jpeg,
+  saveStatus,
+  startRecording,
+  takePhoto,
+} from './estimate-page.ts'
+import { caughtUp, openEstimates, openPage, PHONE, signInOnPhone, useSite } from './site.ts'
 
 const site = useSite()
-
-const IN_TIME = { timeout: 10_000 }
 
 const photos = (page: Page) => page.locator('.estimate-photo-cell')
 
@@ -64,7 +69,7 @@ test('a photo that is older than the name of its estimate outlives the app, howe
   await takePhoto(first)
   await first.getByText('Сначала нужно сохранить смету').waitFor()
   expect(await photos(first).count()).toBe(1)
-  await expect.poll(() => copiesIn(first), IN_TIME).not.toEqual({})
+  await expect.poll(() => copiesIn(first)).not.toEqual({})
   const copies = await copiesIn(first)
 
   let page = first
@@ -80,7 +85,7 @@ test('a photo that is older than the name of its estimate outlives the app, howe
   await photos(last).waitFor()
   expect(await photos(last).count()).toBe(1)
   expect(await last.getByRole('button', { name: 'Восстановить' }).count()).toBe(0)
-  await expect.poll(() => photoCount('Фото раньше имени'), IN_TIME).toBe(1)
+  await expect.poll(() => photoCount('Фото раньше имени')).toBe(1)
 })
 
 test('a drawing that was open at a sudden end comes back as an order of its own, beside the one made of it since', async () => {
@@ -96,13 +101,13 @@ test('a drawing that was open at a sudden end comes back as an order of its own,
     await page.locator('.contour-editor-svg').tap()
     return Object.values(await copiesIn(page)).join()
   }
-  await expect.poll(drawACorner, IN_TIME).toContain('hasDrawing')
+  await expect.poll(drawACorner).toContain('hasDrawing')
   const copies = await copiesIn(page)
   await page.getByRole('button', { name: 'Готово' }).click()
   await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('customer'))
   await customerName(page).fill('Петров')
   await saveStatus(page, 'Сохранено на телефоне · версия 1')
-  await expect.poll(() => photoCount('Петров'), IN_TIME).toBe(1)
+  await expect.poll(() => photoCount('Петров')).toBe(1)
 
   const next = await restart(page, context, copies)
   await saveStatus(next, 'Открыто')
@@ -111,7 +116,7 @@ test('a drawing that was open at a sudden end comes back as an order of its own,
   await next.getByRole('button', { name: 'Восстановить' }).click()
   await customerName(next).fill('Сидоров')
   await saveStatus(next, 'Сохранено на телефоне · версия 1')
-  await expect.poll(() => storedEstimates('Сидоров').length, IN_TIME).toBe(1)
+  await expect.poll(() => storedEstimates('Сидоров').length).toBe(1)
   expect([photoCount('Петров'), photoCount('Сидоров')]).toEqual([1, 0])
 })
 
@@ -139,7 +144,17 @@ async function changeAtDesk(
   if (!response.ok) throw new Error(await response.text())
 }
 
-const synchronise = (page: Page) => page.evaluate(() => void dispatchEvent(new Event('online')))
+/** The version without its rooms is then on the phone, and waits there. */
+async function emptyAtDesk(name: string, page: Page) {
+  await changeAtDesk(name, ({ customer, ...others }) => ({
+    ...{ ...others, rooms: [], notes: 'Без комнат' },
+    customer: { ...customer, address: 'Садовая, 3' },
+  }))
+  await page.evaluate(() => void dispatchEvent(new Event('online')))
+  const card = page.locator('.estimate-order-card', { hasText: 'Садовая, 3' })
+  await card.filter({ hasText: name }).waitFor({ state: 'attached' })
+  await caughtUp(page)
+}
 
 test('a room that a colleague deletes stays until its recording is stored, and the employee chooses', async () => {
   const { page, context } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
@@ -147,12 +162,9 @@ test('a room that a colleague deletes stays until its recording is stored, and t
   await signInOnPhone(page, 'anna')
   await addRoomTo(page, 'Запись в удалённом')
   await saveStatus(page, 'Сохранено на телефоне')
-  await expect.poll(() => storedEstimates('Запись в удалённом').length, IN_TIME).toBe(1)
-  await page.getByRole('button', { name: /Записать голосовую/ }).click()
-  await page.getByText('Идёт запись…').first().waitFor()
-  await changeAtDesk('Запись в удалённом', (document) => ({ ...document, rooms: [] }))
-  await synchronise(page)
-  await page.waitForTimeout(1000) // A version without the room is there, and waits.
+  await expect.poll(() => storedEstimates('Запись в удалённом').length).toBe(1)
+  await startRecording(page, /Записать голосовую/)
+  await emptyAtDesk('Запись в удалённом', page)
   await page
     .getByRole('button', { name: /Остановить запись/ })
     .first()
@@ -171,7 +183,7 @@ test('nobody chooses a version over the head of a photo that a full phone could 
   await signInOnPhone(page, 'anna')
   await addRoomTo(page, 'Полный телефон')
   await saveStatus(page, 'Сохранено на телефоне')
-  await expect.poll(() => storedEstimates('Полный телефон').length, IN_TIME).toBe(1)
+  await expect.poll(() => storedEstimates('Полный телефон').length).toBe(1)
   const letFilesBeWritten = await page.evaluateHandle(() => {
     const phone = (window as unknown as { Capacitor: { nativePromise: unknown } }).Capacitor
     const call = phone.nativePromise as (...words: string[]) => Promise<unknown>
@@ -183,13 +195,7 @@ test('nobody chooses a version over the head of a photo that a full phone could 
   })
   await takePhoto(page)
   await page.getByText('Не удалось сохранить фото: нет места').first().waitFor()
-  await changeAtDesk('Полный телефон', (document) => ({
-    ...document,
-    rooms: [],
-    notes: 'Без комнат',
-  }))
-  await synchronise(page)
-  await page.waitForTimeout(1000) // A version without the room is there, and waits.
+  await emptyAtDesk('Полный телефон', page)
   expect(await page.locator('.estimate-photo-queue-item').count()).toBe(1)
   await customerName(page).evaluate((field: HTMLInputElement) => {
     field.value = 'Полный телефон, правка'
@@ -227,7 +233,7 @@ test('a photo on its way stays with its estimate, though the open one has the sa
   await openRoomPhotos(page, 'Близнец')
   expect(await page.locator('.estimate-photo-queue-item').count()).toBe(0)
   letGo()
-  await expect.poll(() => photoCount('Оригинал'), IN_TIME).toBe(2)
+  await expect.poll(() => photoCount('Оригинал')).toBe(2)
   expect([photoCount('Близнец'), await photos(page).count()]).toEqual([0, 0])
 })
 
@@ -254,19 +260,18 @@ test('a photo picked without a network waits for it, and one that a colleague de
 test('a recording goes on under a drawing, with the button that ends it above', async () => {
   const { page, context } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
   await context.grantPermissions(['microphone'], { origin: new URL(site.phone).origin })
+  await page.clock.install()
   await addRoomTo(page, 'Запись и чертёж')
-  await page.getByRole('button', { name: /Записать голосовую/ }).click()
-  await page.getByText('Идёт запись…').first().waitFor()
+  await startRecording(page, /Записать голосовую/)
   await page.getByRole('tab', { name: 'Замер' }).click()
   await page.getByRole('button', { name: 'Нарисовать' }).click()
   await page.locator('.contour-editor-overlay').waitFor()
-  await page.waitForTimeout(1500) // What ends a recording by itself looks twice a second.
+  await page.clock.runFor(1500) // What ends a recording by itself looks twice a second.
   await page.getByRole('button', { name: /Остановить запись/ }).click()
   await saveStatus(page, 'Голосовая заметка сохранена')
   await page.getByRole('button', { name: 'Отмена', exact: true }).click()
   await page.getByRole('tab', { name: 'Фото' }).click()
-  await page.getByRole('button', { name: /Записать голосовую/ }).click()
-  await page.getByText('Идёт запись…').first().waitFor()
+  await startRecording(page, /Записать голосовую/)
   await page.getByRole('button', { name: /Снять помещение по маршруту/ }).click()
   await saveStatus(page, 'Запись остановлена: открылась съёмка помещения.')
   await page.getByRole('button', { name: 'Прервать' }).click()
@@ -285,9 +290,8 @@ test('a recording goes on under a drawing, with the button that ends it above', 
   await page.getByRole('button', { name: /Записать голосовую/ }).click()
   await page.getByRole('button', { name: /Снять помещение по маршруту/ }).click()
   await page.getByRole('button', { name: 'Прервать' }).waitFor()
-  await page.locator('#save-status').evaluate((line) => line.replaceChildren())
   await letMicrophoneCome.evaluate((come) => come())
-  await saveStatus(page, 'Запись остановлена: открылась съёмка помещения.')
+  await page.locator('.estimate-voice-note-row', { hasText: 'открылась съёмка' }).waitFor()
   await page.getByRole('button', { name: 'Прервать' }).click()
   expect(await page.locator('.estimate-voice-note').count()).toBe(2)
 })

@@ -69,9 +69,9 @@ test('a size deleted letter by letter leaves the measured room and its price as 
   await page.getByRole('button', { name: 'Полотно', exact: true }).click()
   await page.getByRole('tab', { name: 'Замер' }).click()
 
-  const stored = async () => {
+  const storedOnceSaid = async (status: string | RegExp) => {
     await page.clock.runFor(1000)
-    await saveStatus(page, /^Сохранено/)
+    await saveStatus(page, status)
     const room = site.service.records.list('estimates').at(-1)?.document.rooms[0]
     const lengthMm = room?.measurement.vertices[1]?.xMm
     return [lengthMm, room?.items[0]?.quantity, room?.dimensionsConfirmed]
@@ -92,11 +92,13 @@ test('a size deleted letter by letter leaves the measured room and its price as 
     ['Shift+Tab', 50, 0.19, true],
     ['6', 60, 0.23, false],
     ['x', 60, 0.23, false],
-    ['Tab', 60, 0.23, false], // what can't be read vouches for nothing
   ]
   for (const [key, ...expected] of steps) {
     await page.keyboard.press(key)
-    expect.soft(await stored(), key).toEqual(expected)
+    expect.soft(await storedOnceSaid(/^Сохранено/), key).toEqual(expected)
   }
+  // What can't be read vouches for nothing.
+  await page.keyboard.press('Tab')
+  expect(await storedOnceSaid('Введите длину и ширину числом')).toEqual([60, 0.23, false])
   expect(errors).toEqual([])
 })

@@ -7,7 +7,7 @@ import type { EstimateDraft } from '../../src/core/estimate-model/types.ts'
 import type { RoomWithAttachments } from '../../src/data/data-source/contract.ts'
 import { photoWith } from '../signed-in-phone.ts'
 import { openOrders, saveStatus } from './estimate-page.ts'
-import { MODULE, signIn, useSite } from './site.ts'
+import { MODULE, openPage, signIn, useSite } from './site.ts'
 
 const site = useSite()
 const FLAT = 'estimate-demo-flat'
@@ -20,7 +20,7 @@ function storedFlat(): EstimateDraft {
 
 /** What is done to the flat at another desk, time and again. Each answers with its new revision. */
 async function colleague() {
-  const desk = await site.browser.newContext()
+  const { context: desk } = await openPage(site, site.blank)
   await signIn(site, desk, 'owner')
   const ask = async (method: string, path = '', data?: object) => {
     const address = `${site.web}/api/admin/estimates/${FLAT}${path}`
@@ -218,11 +218,13 @@ test("input that a closed page has left is taken up beside a colleague's change"
   await saveStatus(page, 'Открыто')
   await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.openRoom('bedroom'))
   await page.getByRole('tab', { name: 'Смета' }).click()
-  await context.setOffline(true)
+  // Taken from the context, the network would be back for what the page sends while it closes.
+  await page.evaluate(() => {
+    window.fetch = () => Promise.reject(new TypeError('Failed to fetch'))
+  })
   await line(page).getByLabel('Цена').fill('777,5')
   await saveStatus(page, 'Нет соединения')
   await page.close()
-  await context.setOffline(false)
 
   const { revision, rooms } = await acts['a price in another room']()
   const next = await context.newPage()

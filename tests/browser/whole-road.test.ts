@@ -2,15 +2,13 @@
 // phone. It can be walked by hand: everything is found by what one sees.
 
 import { buffer } from 'node:stream/consumers'
-import type { FrameLocator, Page } from 'playwright-core'
+import type { FrameLocator, Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { photoFile, readShot } from '../photos/marks.ts'
 import { LAPTOP, OFFLINE_PHONE, openEstimates, openPage, signInOnPhone, useSite } from './site.ts'
 
 const site = useSite()
 const OLD_PHONE = { viewport: { width: 360, height: 640 }, hasTouch: true, isMobile: true }
-/** A second tap on the same place is taken for a slip until then. */
-const SLIP_MS = 350
 const CLIENT = 'Ирина Лаптева'
 
 /**
@@ -32,6 +30,10 @@ const words = (view: View, text: string | RegExp) =>
 const field = (view: View, label: string | RegExp) =>
   view.getByLabel(label).filter({ visible: true }).last()
 
+/** Who taps the same place twice in a row means one tap; only a later one presses what has come there. */
+const tapUntilSeen = (tap: () => Promise<unknown>, seen: Locator) =>
+  expect.poll(() => tap().then(() => seen.isVisible())).toBe(true)
+
 async function fill(view: View, values: Record<string, string | number>) {
   for (const [label, value] of Object.entries(values)) await field(view, label).fill(String(value))
 }
@@ -40,7 +42,7 @@ test('what was measured without a network is designed, chosen by the client, and
   const measurer = await openPage(site, `${site.phone}/estimate.html`, OFFLINE_PHONE)
   await signInOnPhone(measurer.page, 'anna')
   await measurer.page.evaluate(() => navigator.serviceWorker.ready)
-  await measurer.page.waitForLoadState('networkidle')
+  await measurer.page.getByText('Совпадает с сервером').first().waitFor()
   await measurer.context.setOffline(true)
   await measureThreeRooms(measurer.page)
   await handOverPdf(measurer.page)
@@ -125,7 +127,6 @@ async function addRoom(page: Page, name: string) {
 async function drawWithFinger(page: Page) {
   await button(page, 'Нарисовать').tap()
   await words(page, 'Коснитесь по очереди всех углов').waitFor()
-  await page.waitForTimeout(SLIP_MS)
   const corners = [
     [60, 110],
     [290, 114],
@@ -135,7 +136,9 @@ async function drawWithFinger(page: Page) {
     [64, 434],
     [60, 110],
   ]
-  for (const [x = 0, y = 0] of corners) await page.touchscreen.tap(x, y)
+  const tapCorner = ([x = 0, y = 0]: number[] = []) => page.touchscreen.tap(x, y)
+  await tapUntilSeen(() => tapCorner(corners[0]), words(page, '1 точка'))
+  for (const corner of corners.slice(1)) await tapCorner(corner)
   await button(page, 'Размеры').tap()
   await field(page, /^Длина стороны/).tap()
   for (const centimetres of [520, 380, 240, 220, 280]) {
@@ -156,9 +159,10 @@ async function addPrices(page: Page) {
 
 async function handOverPdf(page: Page) {
   await button(page, '‹ Помещения').tap()
-  await page.waitForTimeout(SLIP_MS)
-  await button(page, '‹ Смета').tap()
-  await words(page, 'Скидка и аванс').tap()
+  const back = button(page, '‹ Смета')
+  const discount = words(page, 'Скидка и аванс')
+  await tapUntilSeen(async () => (await back.isVisible()) && back.tap(), discount)
+  await discount.tap()
   await words(page, 'В процентах').tap()
   await fill(page, { 'Скидка, %': 5 })
   await words(page, TOTAL).waitFor()
