@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { pointInPolygon } from './room-spec/polygons.ts'
 import { built, vertices } from './room-spec/sample-rooms.ts'
 import { createRoomTour, planRoomTour, safeTourSegment } from './room-tour.ts'
 import { createWalkSpace } from './room-walk.ts'
@@ -23,6 +24,30 @@ describe('the way', () => {
     expect(length).toBe(6)
     expect(legs.reduce((sum, leg) => sum + leg, 0)).toBeCloseTo(6, 9)
     expect(centre?.x).toBeGreaterThan(1.5)
+  })
+
+  test('never films bare walls in a U-shaped hall', () => {
+    const spec = roomOf(
+      '0 0, 6400 0, 6400 4800, 4600 4800, 4600 2000, 1800 2000, 1800 4800, 0 4800',
+    )
+    const walk = createWalkSpace(spec)
+    const plan = planRoomTour(walk, spec.bounds, eye(0.6, 0.5))
+    if (!plan) throw new Error('no tour')
+    const tour = createRoomTour(plan, { yaw: Math.atan2(-5, -1) })
+    let least = Number.POSITIVE_INFINITY
+    for (let { elapsed } = tour.snapshot(); elapsed < 22; ) {
+      const { position, yaw, ...moment } = tour.advance(0.1)
+      elapsed = moment.elapsed
+      const free = [0.5, 1, 1.5, 2, 9].find(
+        (metres) =>
+          !pointInPolygon(
+            { x: position.x - Math.sin(yaw) * metres, z: position.z - Math.cos(yaw) * metres },
+            walk.outline,
+          ),
+      )
+      least = Math.min(least, free ?? 0)
+    }
+    expect(least).toBeGreaterThan(1)
   })
 
   test('needs a safe start, and stays there when nothing else is near', () => {

@@ -3,7 +3,8 @@
 
 import type { Point3 } from './catalog-model/types.ts'
 import { clamp } from './numbers.ts'
-import { dist } from './room-spec/polygons.ts'
+import { isHidden, middleInSight } from './room-sight.ts'
+import { dist, isConvex, lerp, type Polygon, polygonEdges } from './room-spec/polygons.ts'
 import type { PlanPoint, RoomSpec } from './room-spec/types.ts'
 import { middleOf, type WalkSpace } from './room-walk.ts'
 
@@ -31,6 +32,8 @@ const PANORAMA_TURN = 0.65 * Math.PI
 const LEAST_PITCH = 0.18
 /** So near to the middle of the room there is no way to look towards it. */
 const AT_CENTRE = 0.3
+/** A wall so near behind the middle fills the picture like one before it. */
+const WALL_BEHIND = 0.5
 /** A shorter tour turns once round instead of walking. */
 const ON_THE_SPOT = 0.15
 
@@ -43,6 +46,8 @@ export interface RoomTourPlan {
   length: number
   /** The middle of the floor that can be reached. */
   centre: PlanPoint
+  /** In a room with inner corners: that middle, or the middle of what one sees where there is only a wall. */
+  centreFrom?(place: PlanPoint): PlanPoint
 }
 
 export interface TourSnapshot {
@@ -79,7 +84,7 @@ export function safeTourSegment(walk: Walk, a: Point3, b: Point3, sample = SAMPL
 
 /** Null when the camera does not stand on a safe place. */
 export function planRoomTour(
-  walk: Walk,
+  walk: Walk & Partial<Pick<WalkSpace, 'outline'>>,
   bounds: Omit<RoomSpec['bounds'], 'maxY'>,
   start: Point3,
 ): RoomTourPlan | null {
@@ -90,7 +95,22 @@ export function planRoomTour(
   const cameFrom = explore(walk, grid, root)
   const reached = [...cameFrom.keys()].map((index) => grid[index] as Point3)
   const route = [start, ...wayToLast(cameFrom).map((index) => grid[index] as Point3)]
-  return { ...clipped(straightened(walk, route)), centre: middleOf(reached) }
+  const centre = middleOf(reached)
+  const { outline = [] } = walk
+  return {
+    ...clipped(straightened(walk, route)),
+    centre,
+    ...(!isConvex(outline) && { centreFrom: pastWalls(centre, reached, outline) }),
+  }
+}
+
+function pastWalls(centre: PlanPoint, floor: readonly PlanPoint[], outline: Polygon) {
+  const walls = polygonEdges(outline)
+  return (place: PlanPoint): PlanPoint => {
+    const behind = lerp(place, centre, 1 + WALL_BEHIND / Math.max(AT_CENTRE, dist(place, centre)))
+    const isWall = isHidden(behind, place, walls)
+    return (isWall && middleInSight(floor, place, walls)) || centre
+  }
 }
 
 export function createRoomTour(
@@ -110,7 +130,7 @@ export function createRoomTour(
 
   function wantedYaw(): number {
     if (plan.length < ON_THE_SPOT) return firstYaw + ease(elapsed / duration) * 2 * Math.PI
-    const { centre } = plan
+    const centre = plan.centreFrom?.(position) ?? plan.centre
     const panorama = Math.max(0, (elapsed - duration + PANORAMA) / PANORAMA) * PANORAMA_TURN
     const toCentre = Math.atan2(position.x - centre.x, position.z - centre.z)
     return (dist(position, centre) > AT_CENTRE ? toCentre : yaw) + panorama

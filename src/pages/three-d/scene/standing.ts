@@ -1,6 +1,7 @@
 // Where a picture is taken from in a room whose middle is no place to stand: an L, a U, one with a column.
 // Knows no camera.
 
+import { isHidden, middleInSight, type Sight, shownOf } from '../../../core/room-sight.ts'
 import {
   boxOf,
   centreOf,
@@ -11,23 +12,14 @@ import {
   type Polygon,
   pointInPolygon,
   polygonEdges,
-  segmentsCross,
 } from '../../../core/room-spec/polygons.ts'
 import type { PlanPoint } from '../../../core/room-spec/types.ts'
-import { middleOf } from '../../../core/room-walk.ts'
 import type { ProjectRoom } from '../../../core/three-d-project/index.ts'
 
 const GRID = 14
 /** Of the floor that another sight shows. */
 const MUCH_LESS = 0.7
 const ROOMY_M = 0.5
-/** Of half the angle that a picture for the client shows across. */
-const NARROWEST_COSINE = 0.78
-
-export interface Sight {
-  from: PlanPoint
-  to: PlanPoint
-}
 
 /** The middle itself, or the nearest place that is not too near to a wall or a column. */
 export function middleInside(room: Room): PlanPoint {
@@ -42,27 +34,16 @@ export function middleInside(room: Room): PlanPoint {
 /** The usual one, unless a wall or a column is in its way, or another one shows much more of the floor. */
 export function clearSight(usual: Sight, room: Room): Sight {
   const walls = [room.contour, ...columnsOf(room)].flatMap(polygonEdges)
-  const isClear = (from: PlanPoint, to: PlanPoint) =>
-    !walls.some(([a, b]) => segmentsCross(from, to, a, b))
-  const isUsable = spaceAt(usual.from, room) > 0 && isClear(usual.from, usual.to)
+  const isUsable = spaceAt(usual.from, room) > 0 && !isHidden(usual.to, usual.from, walls)
   if (isUsable && isConvex(room.contour)) return usual
   const places = roomyPlaces(room)
-  const shownBy = (sight: Sight, seen: readonly PlanPoint[]) =>
-    seen.filter((place) => isInPicture(sight, place)).length
-  const seenFrom = (from: PlanPoint) => places.filter((place) => isClear(from, place))
-  let [best, most] = [usual, isUsable ? shownBy(usual, seenFrom(usual.from)) / MUCH_LESS : 0]
+  let [best, most] = [usual, isUsable ? shownOf(places, usual, walls).length / MUCH_LESS : 0]
   for (const from of places) {
-    const seen = seenFrom(from)
-    const sight = { from, to: middleOf(seen) }
-    const shown = shownBy(sight, seen)
+    const sight = { from, to: middleInSight(places, from, walls) ?? usual.to }
+    const shown = shownOf(places, sight, walls).length
     if (shown > most) [best, most] = [sight, shown]
   }
   return best
-}
-
-function isInPicture({ from, to }: Sight, place: PlanPoint): boolean {
-  const along = (to.x - from.x) * (place.x - from.x) + (to.z - from.z) * (place.z - from.z)
-  return along > NARROWEST_COSINE * dist(from, to) * dist(from, place)
 }
 
 type Room = Pick<ProjectRoom, 'contour' | 'roomSpec'>

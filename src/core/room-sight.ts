@@ -1,0 +1,41 @@
+// What one sees of a room's floor: past a corner there is only a wall. Knows no camera and no furniture.
+
+import { dist, segmentsCross } from './room-spec/polygons.ts'
+import type { PlanPoint } from './room-spec/types.ts'
+import { middleOf } from './room-walk.ts'
+
+export type Side = [from: PlanPoint, to: PlanPoint]
+
+export interface Sight<Place extends PlanPoint = PlanPoint> {
+  from: Place
+  to: PlanPoint
+}
+
+/** Of half the angle that a picture of a room shows across. */
+const NARROWEST_COSINE = 0.78
+
+export const isHidden = (place: PlanPoint, from: PlanPoint, sides: readonly Side[]): boolean =>
+  sides.some(([a, b]) => segmentsCross(from, place, a, b))
+
+/** Undefined: one sees none of them. */
+export function middleInSight(
+  floor: readonly PlanPoint[],
+  from: PlanPoint,
+  walls: readonly Side[],
+): PlanPoint | undefined {
+  const seen = floor.filter((place) => !isHidden(place, from, walls))
+  return seen.length > 0 ? middleOf(seen) : undefined
+}
+
+/** Of the places that are spread evenly over the floor: those in the picture. */
+export const shownOf = (
+  floor: readonly PlanPoint[],
+  sight: Sight,
+  walls: readonly Side[],
+): PlanPoint[] =>
+  floor.filter((place) => isInPicture(place, sight) && !isHidden(place, sight.from, walls))
+
+function isInPicture(place: PlanPoint, { from, to }: Sight): boolean {
+  const along = (to.x - from.x) * (place.x - from.x) + (to.z - from.z) * (place.z - from.z)
+  return along > NARROWEST_COSINE * dist(from, to) * dist(from, place)
+}
