@@ -240,8 +240,8 @@ test('picture and passes show the room at full size, and leave the screen as it 
   expect(depth.channels[0]?.min).toBeLessThan(30)
   expect(depth.channels[0]?.max).toBeGreaterThan(225)
   const camera = JSON.parse(files.get('manifest.json')?.toString() ?? '').camera
-  // The view's own 68° lie a tenth higher than those of a lens that looks straight ahead.
-  expect(camera).toMatchObject({ fovDegrees: expect.closeTo(78, 0), aspect: width / height })
+  // The view's own 68° lie higher than those of a lens that looks straight ahead: by 11 % under 2.8 m.
+  expect(camera).toMatchObject({ fovDegrees: expect.closeTo(79, 0), aspect: width / height })
 })
 
 test('a room that is closed while it is recorded leaves nothing behind', async () => {

@@ -13,7 +13,9 @@ import type { View } from '../../../scene/view.ts'
 import { byId } from '../../../widgets/dom.ts'
 import type { ViewName } from '../scene-port.ts'
 import { openedRoom, state } from '../state.ts'
-import { firstSight } from './first-sight.ts'
+import { firstSight, sightFromEnd } from './first-sight.ts'
+import { seesLamps } from './lamps-in-sight.ts'
+import { FIELD, roomField, type Standing, shiftUp, USUAL, WAYS } from './lens.ts'
 
 const TEXT = {
   hint: 'Потяните — осмотреться. Нажмите на пол — подойти. В виде «Сверху» светильник можно перетащить.',
@@ -29,11 +31,6 @@ const WALK_M_PER_S = 2.4
 const ARRIVED_M = 0.05
 /** Less of its way than this, and a walk counts as blocked. */
 const LEAST_PROGRESS = 0.2
-const FIELD = { room: 68, ceiling: 76, top: 50 }
-/** In a bathroom the usual lens shows a wall. `from` and `to`: how far one can step back there. */
-const CLOSE = { from: 2.5, to: 1, field: 88 }
-/** The share of its height by which a photographer of rooms shifts the picture up: there is the ceiling. */
-const SHIFT_UP = 0.1
 /** Of the picture's height, for the plan: on the lowest ones its foot lies under the view's own bar. */
 const LEAST_FREE = 0.6
 
@@ -52,7 +49,8 @@ export function createViewerCamera(
   { walkSpace, onView, onTakeOver, invalidate }: Options,
 ) {
   const { camera, renderer } = view
-  const { bounds, spec, sceneObstacles } = openedRoom().context
+  const { context, session } = openedRoom()
+  const { bounds, spec, sceneObstacles } = context
   const [width, depth] = [bounds.maxX - bounds.minX, bounds.maxZ - bounds.minZ]
   const span = Math.max(width, depth)
   const orbit = new OrbitControls(camera, renderer.domElement)
@@ -66,7 +64,10 @@ export function createViewerCamera(
   let pitch = 0
   /** A tapped place on the floor, on the way there. */
   let goal: PlanPoint | null = null
-  let roomField = FIELD.room
+  let fields = FIELD
+  let standing = USUAL
+  /** Where the camera was last put by itself, and for which lamps. */
+  let shown: { pose: string; lamps: string } | null = null
   /** How the plan was last put between the picture's edges. */
   let plan = { away: 1, free: 1 }
 
@@ -103,8 +104,10 @@ export function createViewerCamera(
   /** The general view shows more of the ceiling, with upright walls. */
   function setLens(next: ViewName) {
     const { aspect } = camera
-    camera.fov = next === 'room' ? roomField : FIELD[next]
-    const down = { room: -SHIFT_UP, ceiling: 0, top: (1 - plan.free) / 2 }[next]
+    camera.fov = fields[next]
+    const down = { room: -shiftUp(spec.height, standing), ceiling: 0, top: (1 - plan.free) / 2 }[
+      next
+    ]
     camera.setViewOffset(1, 1, 0, down, 1, 1)
     camera.aspect = aspect // The offset has set its own.
     camera.updateProjectionMatrix()
@@ -118,10 +121,7 @@ export function createViewerCamera(
     orbit.enabled = !isInside()
     camera.up.set(0, 1, 0)
     plan = measurePlan()
-    if (places) {
-      const away = MathUtils.clamp(dist(places.from, places.opposite), CLOSE.to, CLOSE.from)
-      roomField = MathUtils.mapLinear(away, CLOSE.from, CLOSE.to, FIELD.room, CLOSE.field)
-    }
+    if (places) fields = { ...FIELD, room: roomField(places) }
     setLens(current)
     if (!places || current === 'top') lookDown()
     else lookAround(places, current)
@@ -157,17 +157,37 @@ export function createViewerCamera(
     setLens(current)
   }
 
-  function lookAround({ from, opposite, centre }: Viewpoints, next: ViewName) {
+  /** Whoever has chosen lamps wants to see them. */
+  function lookAround(places: Viewpoints, next: ViewName) {
+    const showsLamps = (way: Standing) => {
+      stand(way, places, next)
+      return seesLamps(camera, session.design, context)
+    }
+    if (!showsLamps(standing) && !WAYS.some(showsLamps)) stand(USUAL, places, next)
+    shown = { pose: pose(), lamps: lamps() }
+  }
+
+  function stand(way: Standing, places: Viewpoints, next: ViewName) {
+    standing = way
+    setLens(next)
     const towards = state.page.looksAtCentre ? null : window
-    const end = towards && dist(opposite, towards) > dist(from, towards) ? opposite : from
-    const wished = { from: end, to: towards ? lerp(centre, towards, 0.5) : centre }
-    const { from: start, to: aim } = firstSight(wished, { tall, ...walkSpace() })
+    const wished = sightFromEnd(places, towards, way)
+    const { from: start, to: aim } = firstSight(wished, { tall, window, ...walkSpace() })
     if (next === 'room') lookFrom(start, aim)
     else {
       const low = { ...start, y: Math.min(start.y, LOW_EYE_M) }
       lookFrom(low, { ...aim, y: walkSpace().ceilingAround(start) + 1.2 })
     }
     stayInside()
+  }
+
+  const pose = () => [camera.position.x, camera.position.z, yaw, pitch].join()
+  const lamps = () => JSON.stringify(session.design.items)
+
+  /** Nobody has turned the view meanwhile. */
+  function showNewLamps() {
+    const places = seesLamps(camera, session.design, context) ? null : walkSpace().viewpoints(EYE_M)
+    if (places) lookAround(places, current)
   }
 
   /** After a lower canvas or a new thing on the floor. */
@@ -223,6 +243,7 @@ export function createViewerCamera(
     followRoom() {
       stayInside()
       if (!isInside()) showChoice(walkSpace().viewpoints(EYE_M) !== null)
+      else if (shown?.pose === pose() && shown.lamps !== lamps()) showNewLamps()
     },
 
     /** The part of a frame that needs no hand; answers whether the view still moves. */

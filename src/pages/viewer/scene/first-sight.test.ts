@@ -16,16 +16,23 @@ test.each([
   ['the same one across the room', [{ ...wardrobe, x: 0.3, z: 0.3 }], true],
 ])('%s', (_name, tall, stays) => {
   const wished = { from: { x: 2.6, y: 1.5, z: 2.6 }, to: { x: 2.4, z: 0.1 } }
-  const { from, to } = firstSight(wished, { outline: bedroom, tall, isSafe })
+  const { from, to } = firstSight(wished, { outline: bedroom, tall, window: null, isSafe })
   expect(to).toBe(wished.to)
   if (stays) expect(from).toBe(wished.from)
   else expect(from.x).toBeLessThan(wished.from.x)
 })
 
-test('nobody looks at a wall that hides the window', () => {
-  const outline = plan('0 0, 6 0, 6 4.6, 4 4.6, 4 2, 2 2, 2 4.6, 0 4.6')
+test.each([
+  [
+    'in a hall like a U one stands where its arms meet',
+    '0 0, 6 0, 6 4.6, 4 4.6, 4 2, 2 2, 2 4.6, 0 4.6',
+    true,
+  ],
+  ['a room with a small corner is seen from its end', '0 0, 6 0, 6 4.6, 1 4.6, 1 4, 0 4', false],
+])('%s', (_name, corners, isInFront) => {
+  const outline = plan(corners)
   const wished = { from: { x: 1, y: 1.5, z: 4 }, to: { x: 3, z: 1 } }
-  const { from, to } = firstSight(wished, { outline, tall: [], isSafe })
-  expect(from).toBe(wished.from)
-  expect(to.x).toBeLessThan(2)
+  const { from, to } = firstSight(wished, { outline, tall: [], window: { x: 3, z: 0 }, isSafe })
+  expect(from.z < 2).toBe(isInFront)
+  expect([from.y, to.z < 2]).toEqual([1.5, true])
 })

@@ -3,17 +3,25 @@
 
 import type { Point3 } from '../../../core/catalog-model/types.ts'
 import { itemCorners, type PlanItem } from '../../../core/plan-items.ts'
+import {
+  isHidden,
+  middleInSight,
+  type Side,
+  type Sight,
+  shownOf,
+} from '../../../core/room-sight.ts'
 import type { PlanPoint } from '../../../core/room-spec/index.ts'
 import {
   boxOf,
   dist,
   gridOver,
   isConvex,
+  lerp,
   pointInPolygon,
   polygonEdges,
-  segmentsCross,
 } from '../../../core/room-spec/polygons.ts'
-import { middleOf } from '../../../core/room-walk.ts'
+import type { Viewpoints } from '../../../core/room-walk.ts'
+import type { Standing } from './lens.ts'
 
 /** Farther away they are a part of the room. */
 const NEAR_M = { wardrobe: 1.5, corner: 2.5 }
@@ -22,40 +30,79 @@ const MOST_HIDDEN = { byWardrobe: 0.2, byCorner: 0.1 }
 const STEPS_M = [-1.2, -0.9, -0.6, -0.3, 0, 0.3, 0.6, 0.9, 1.2]
 /** What an upright phone shows across: metres aside for each metre ahead. */
 const RAYS = Array.from({ length: 15 }, (_, index) => ((index - 7) / 7) * 0.6)
-const GRID = 14
+/** Fewer places to stand than to look at: each of them is tried, while the client waits for the room. */
+const GRID = { floor: 14, stands: 5 }
+
+/** Of the floor that another place shows. */
+const FULL = { enough: 0.8, nearly: 0.9 }
 
 interface Surroundings {
   outline: readonly PlanPoint[]
   /** All that stands before the eyes. */
   tall: readonly PlanItem[]
+  /** The largest one. */
+  window: PlanPoint | null
   isSafe(point: Point3): boolean
 }
 
-interface Sight<Place = Point3> {
-  from: Place
-  to: PlanPoint
+/** From one end of the room towards its window; whoever stands beside that looks into the room. */
+export function sightFromEnd(
+  { from, opposite, centre }: Viewpoints,
+  window: PlanPoint | null,
+  { isOther }: Pick<Standing, 'isOther'>,
+): Sight<Point3> {
+  const isOppositeFarther = window !== null && dist(opposite, window) > dist(from, window)
+  return {
+    from: isOppositeFarther === isOther ? from : opposite,
+    to: window && !isOther ? lerp(centre, window, 0.5) : centre,
+  }
 }
-type Side = [PlanPoint, PlanPoint]
 
-export function firstSight(wished: Sight, { outline, tall, isSafe }: Surroundings): Sight {
-  const to = isConvex(outline) ? wished.to : pastCorners(wished, outline)
-  return { from: besideFurniture({ ...wished, to }, { tall, isSafe }), to }
+export function firstSight(wished: Sight<Point3>, room: Surroundings): Sight<Point3> {
+  const { from, to } = isConvex(room.outline) ? wished : pastCorners(wished, room)
+  return { from: besideFurniture({ from, to }, room), to }
+}
+
+function pastCorners(wished: Sight<Point3>, room: Surroundings): Sight<Point3> {
+  const { outline } = room
+  const floor = gridOver(boxOf(outline), GRID.floor).filter((place) =>
+    pointInPolygon(place, outline),
+  )
+  const usual = { ...wished, to: clearerAim(wished, floor, polygonEdges(outline)) }
+  return fullerSight(usual, wished.to, { ...room, floor }) ?? usual
 }
 
 /** Where a corner of the room hides much of it: the middle of the floor that one sees from here. */
-function pastCorners({ from, to }: Sight, outline: readonly PlanPoint[]): PlanPoint {
-  const walls = polygonEdges(outline)
-  const seen = gridOver(boxOf(outline), GRID).filter(
-    (place) => pointInPolygon(place, outline) && !isHidden(from, place, walls),
-  )
-  if (seen.length === 0) return to
-  const middle = middleOf(seen)
+function clearerAim({ from, to }: Sight, floor: readonly PlanPoint[], walls: readonly Side[]) {
+  const middle = middleInSight(floor, from, walls) ?? to
   const hiddenWith = (aim: PlanPoint) => hiddenShare({ from, to: aim }, walls, NEAR_M.corner)
   return hiddenWith(to) > hiddenWith(middle) + MOST_HIDDEN.byCorner ? middle : to
 }
 
+/** From another place, if that shows much more of the floor; of several such places the one farthest from the window. */
+function fullerSight(
+  usual: Sight<Point3>,
+  to: PlanPoint,
+  { floor, outline, window, isSafe }: Surroundings & { floor: readonly PlanPoint[] },
+): Sight<Point3> | undefined {
+  const walls = polygonEdges(outline)
+  const shownFrom = (sight: Sight) => shownOf(floor, sight, walls).length
+  const shown = shownFrom(usual)
+  if (shown >= FULL.enough * floor.length) return undefined
+  const sights = gridOver(boxOf(outline), GRID.stands)
+    .map((place) => ({ from: { ...usual.from, ...place }, to }))
+    .filter(({ from }) => isSafe(from) && !isHidden(to, from, walls))
+    .map((sight) => ({ sight, shown: shownFrom(sight) }))
+  const most = Math.max(0, ...sights.map((one) => one.shown))
+  if (shown >= FULL.enough * most) return undefined
+  const away = ({ sight }: { sight: Sight }) => dist(sight.from, window ?? to)
+  return sights
+    .filter((one) => one.shown >= FULL.nearly * most)
+    .sort((one, other) => away(other) - away(one))[0]?.sight
+}
+
 function besideFurniture(
-  { from: start, to }: Sight,
+  { from: start, to }: Sight<Point3>,
   { tall, isSafe }: Pick<Surroundings, 'tall' | 'isSafe'>,
 ): Point3 {
   const sides = tall.flatMap((item) => polygonEdges(itemCorners(item)))
@@ -73,16 +120,13 @@ function besideFurniture(
   )
 }
 
-const isHidden = (from: PlanPoint, place: PlanPoint, sides: readonly Side[]) =>
-  sides.some(([a, b]) => segmentsCross(from, place, a, b))
-
-function hiddenShare({ from, to }: Sight<PlanPoint>, sides: readonly Side[], near: number) {
+function hiddenShare({ from, to }: Sight, sides: readonly Side[], near: number) {
   const away = dist(from, to) || 1
   const ahead = { x: (to.x - from.x) / away, z: (to.z - from.z) / away }
   const hidden = RAYS.filter((aside) => {
     const x = from.x + (ahead.x - ahead.z * aside) * near
     const z = from.z + (ahead.z + ahead.x * aside) * near
-    return isHidden(from, { x, z }, sides)
+    return isHidden({ x, z }, from, sides)
   })
   return hidden.length / RAYS.length
 }

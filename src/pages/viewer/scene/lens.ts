@@ -1,0 +1,41 @@
+// How wide the client's eyes are in each view, and how far they look up.
+
+import { MathUtils } from 'three'
+import { dist } from '../../../core/room-spec/polygons.ts'
+import type { Viewpoints } from '../../../core/room-walk.ts'
+
+/** Degrees. */
+export const FIELD = { room: 68, ceiling: 76, top: 50 }
+/** In a bathroom the usual lens shows a wall. `from` and `to`: how far one can step back there. */
+const CLOSE = { from: 2.5, to: 1, field: 88 }
+/**
+ * The share of its height by which a photographer of rooms shifts the picture up: there is the ceiling. A high one
+ * asks for more.
+ */
+const SHIFT_UP = { usual: 0.1, perMetre: 0.13, above: 2.7, most: 0.3 }
+
+/** How the general view is taken. */
+export interface Standing {
+  /** From the end of the room that is not usual. */
+  isOther: boolean
+  /** Shifted up as far as it goes. */
+  isRaised: boolean
+}
+export const USUAL: Standing = { isOther: false, isRaised: false }
+/** In the order in which they are tried until the lamps are in sight. */
+export const WAYS: readonly Standing[] = [
+  USUAL,
+  { isOther: true, isRaised: false },
+  { isOther: false, isRaised: true },
+  { isOther: true, isRaised: true },
+]
+
+export function roomField({ from, opposite }: Viewpoints): number {
+  const away = MathUtils.clamp(dist(from, opposite), CLOSE.to, CLOSE.from)
+  return MathUtils.mapLinear(away, CLOSE.from, CLOSE.to, FIELD.room, CLOSE.field)
+}
+
+export function shiftUp(ceiling: number, { isRaised }: Standing): number {
+  const { usual, perMetre, above, most } = SHIFT_UP
+  return isRaised ? most : Math.min(most, usual + perMetre * Math.max(0, ceiling - above))
+}
