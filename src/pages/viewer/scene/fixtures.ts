@@ -14,9 +14,10 @@ import {
   CEILING_PRESETS,
   type CeilingDesign,
   type Fixture,
-  type LineFixture,
+  lampFootprint,
   presetDesign,
 } from '../../../core/design-commands/index.ts'
+import type { PlanPoint } from '../../../core/room-spec/index.ts'
 import { areaOf } from '../../../core/room-spec/polygons.ts'
 import { litMaterial } from '../../../scene/lit-material.ts'
 import type { OpenedRoom } from '../state.ts'
@@ -26,7 +27,7 @@ const LAMP_INTENSITY = 12
 const HANDLE_M = { width: 0.3, height: 0.08 }
 /** The heads of a track, as shares of its length. */
 const TRACK_HEADS = [-0.35, 0, 0.35]
-/** Two lines in place of a track are black rails as well; all others are built into the canvas, but for their rim. */
+/** All but rails are built into the canvas, but for their rim. */
 const LINE_DEPTH_M = { rail: 0.025, flush: 0.006 }
 /**
  * A luminous canvas gives light in squares. `least` and `most`: their side as a share of their part of the room's, or
@@ -34,6 +35,66 @@ const LINE_DEPTH_M = { rail: 0.025, flush: 0.006 }
  * walls.
  */
 const SQUARES = { side: 0.8, least: 0.58, most: 0.75, intensity: 8, above: 0.25, count: 6 }
+
+interface Look {
+  white: Material
+  glow: Material
+  dark: Material
+  /** Two lines in place of a track are black rails. */
+  isRail: boolean
+}
+
+interface Place extends PlanPoint {
+  /** Of the canvas. */
+  y: number
+  length: number
+  /** About the vertical, in radians. */
+  turn: number
+}
+
+interface FixtureKind {
+  parts(length: number, look: Look): Mesh[]
+  addLight(place: Place, lamps: Lamps): void
+}
+
+const KINDS: Record<Fixture['type'], FixtureKind> = {
+  spot: {
+    parts: (_length, { white, glow }) => [
+      part(cylinder(0.066, 0.024, 24), white, -0.012),
+      part(cylinder(0.049, 0.008, 24), glow, -0.027),
+    ],
+    addLight: ({ x, y, z }, lamps) => lamps.addSpot({ x, y: y - 0.055, z }, LAMP_INTENSITY),
+  },
+  line: {
+    parts(length, { dark, glow, isRail }) {
+      const depth = isRail ? LINE_DEPTH_M.rail : LINE_DEPTH_M.flush
+      return [
+        part(new BoxGeometry(length, depth, 0.067), dark, -depth / 2),
+        part(new BoxGeometry(length - 0.01, 0.005, 0.057), glow, -depth),
+        // On the plan one looks at its back, and takes a black beam for anything but light.
+        ...(isRail ? [] : [part(new BoxGeometry(length, 0.002, 0.067), glow, 0.002)]),
+      ]
+    },
+    addLight: ({ x, y, z, length, turn }, lamps) =>
+      lamps.addStrip({ x, y: y - 0.035, z, length: Math.max(0.02, length - 0.025), turn }),
+  },
+  track: {
+    parts: (length, { dark, glow }) => [
+      part(new BoxGeometry(length, 0.035, 0.045), dark, -0.02),
+      ...TRACK_HEADS.flatMap((share) => [
+        part(cylinder(0.045, 0.12, 16), dark, -0.09, share * length),
+        part(cylinder(0.033, 0.005, 16), glow, -0.152, share * length),
+      ]),
+    ],
+    addLight({ x, y, z, length, turn }, lamps) {
+      for (const share of TRACK_HEADS) {
+        const away = share * length
+        const place = { x: x + Math.cos(turn) * away, y: y - 0.16, z: z - Math.sin(turn) * away }
+        lamps.addSpot(place, LAMP_INTENSITY)
+      }
+    },
+  },
+}
 
 interface Ceiling extends Pick<OpenedRoom, 'context'> {
   design: CeilingDesign
@@ -48,20 +109,19 @@ export function addFixtures(parent: Group, { context, design, lamps }: Ceiling) 
   const white = litMaterial({ color: '#f4f2e8', roughness: 0.6 })
   const dark = litMaterial({ color: '#20262c', roughness: 0.4 })
   const unseen = new MeshBasicMaterial({ visible: false })
-  const depth = design.scheme === 'track' ? LINE_DEPTH_M.rail : LINE_DEPTH_M.flush
+  const look = { white, glow, dark, isRail: design.scheme === 'track' }
   const handles = design.items.map((item) => {
-    const y = context.ceilingAt(item) - design.drop
-    const group = new Group()
-    group.position.set(item.x, y, item.z)
+    const { x, z, width: length, rotationY } = lampFootprint(item)
+    const place = { x, y: context.ceilingAt(item) - design.drop, z }
+    const turn = MathUtils.degToRad(rotationY)
+    const { parts, addLight } = KINDS[item.type]
+    const group = new Group().add(...parts(length, look))
+    group.position.copy(place)
+    group.rotation.y = turn
     group.userData.itemId = item.id
-    if (item.type !== 'spot') group.rotation.y = MathUtils.degToRad(item.angle)
-    if (item.type === 'spot') group.add(...spotParts(white, glow))
-    else if (item.type === 'track') group.add(...trackParts(item, dark, glow))
-    else group.add(...lineParts(item, { dark, glow, depth }))
-    addLight(item, y, lamps)
+    addLight({ ...place, length, turn }, lamps)
     const { width, height } = HANDLE_M
-    const length = item.type === 'spot' ? width : item.length
-    const handle = new Mesh(new BoxGeometry(length, height, width), unseen)
+    const handle = new Mesh(new BoxGeometry(Math.max(width, length), height, width), unseen)
     handle.userData.itemId = item.id
     group.add(handle)
     parent.add(group)
@@ -78,42 +138,6 @@ function part(geometry: BoxGeometry | CylinderGeometry, material: Material, y: n
 
 const cylinder = (radius: number, height: number, segments: number) =>
   new CylinderGeometry(radius, radius, height, segments)
-
-const spotParts = (housing: Material, glow: Material) => [
-  part(cylinder(0.066, 0.024, 24), housing, -0.012),
-  part(cylinder(0.049, 0.008, 24), glow, -0.027),
-]
-
-const trackParts = ({ length }: LineFixture, dark: Material, glow: Material) => [
-  part(new BoxGeometry(length, 0.035, 0.045), dark, -0.02),
-  ...TRACK_HEADS.flatMap((share) => [
-    part(cylinder(0.045, 0.12, 16), dark, -0.09, share * length),
-    part(cylinder(0.033, 0.005, 16), glow, -0.152, share * length),
-  ]),
-]
-
-const lineParts = (
-  { length }: LineFixture,
-  { dark, glow, depth }: { dark: Material; glow: Material; depth: number },
-) => [
-  part(new BoxGeometry(length, depth, 0.067), dark, -depth / 2),
-  part(new BoxGeometry(length - 0.01, 0.005, 0.057), glow, -depth),
-]
-
-function addLight(item: Fixture, y: number, lamps: Lamps) {
-  const { x, z } = item
-  if (item.type === 'spot') return lamps.addSpot({ x, y: y - 0.055, z }, LAMP_INTENSITY)
-  const turn = MathUtils.degToRad(item.angle)
-  if (item.type === 'line') {
-    const length = Math.max(0.02, item.length - 0.025)
-    return lamps.addStrip({ x, y: y - 0.035, z, length, turn })
-  }
-  for (const share of TRACK_HEADS) {
-    const away = share * item.length
-    const place = { x: x + Math.cos(turn) * away, y: y - 0.16, z: z - Math.sin(turn) * away }
-    lamps.addSpot(place, LAMP_INTENSITY)
-  }
-}
 
 /** The squares hang where the spots of a plain ceiling would. */
 export function lightCanvas(context: OpenedRoom['context'], design: CeilingDesign, lamps: Lamps) {
