@@ -23,8 +23,8 @@ export function shadesAtOpenings(spec: RoomSpec, drop: number): ShadeStrip[] {
         const head = Math.max(...openings.map((one) => one.sill + one.height))
         const sill = Math.min(...openings.map((one) => one.sill))
         return [
-          ...shade('wallTop', [a, b], { inward, joint: top, end: head }),
-          ...shade('wall', [a, b], { inward, joint: 0, end: sill }),
+          ...shade('wallTop', [a, b], { wallId: id, inward, joint: top, end: head }),
+          ...shade('wall', [a, b], { wallId: id, inward, joint: 0, end: sill }),
         ]
       }),
     )
@@ -52,7 +52,7 @@ function columnsOf(openings: readonly SpecOpening[], from: number, to: number) {
 function shade(
   kind: ShadeStrip['kind'],
   [a, b]: [PlanPoint, PlanPoint],
-  { inward, joint, end }: { inward: PlanPoint; joint: number; end: number },
+  { wallId, inward, joint, end }: { wallId: string; inward: PlanPoint; joint: number; end: number },
 ): ShadeStrip[] {
   const away = kind === 'wallTop' ? joint - end : end - joint
   // An opening out of the shade's reach did not stop it.
@@ -64,5 +64,5 @@ function shade(
   ]
   const faded = away / SHADE.reach
   const corners: ShadeStrip['corners'] = [at(a, joint), at(b, joint), at(b, end), at(a, end)]
-  return [{ kind, corners, v: [0, 0, faded, faded] }]
+  return [{ kind, wallId, corners, v: [0, 0, faded, faded] }]
 }

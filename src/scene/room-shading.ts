@@ -9,6 +9,8 @@ export type Corner = [x: number, y: number, z: number]
 
 export interface ShadeStrip {
   kind: 'floor' | 'ceiling' | 'wall' | 'wallTop'
+  /** Of one along the top or the foot of a wall. */
+  wallId?: string
   corners: [Corner, Corner, Corner, Corner]
   /** For each corner: 0 on the joint, where it is darkest, 1 where the shade ends. */
   v: [number, number, number, number]
@@ -94,9 +96,11 @@ export function shadeStrips(
     const upright = (kind: 'wall' | 'wallTop', joint: number, end: number) => {
       const [low, high] = joint < end ? [joint, end] : [end, joint]
       const onWall = (s: number, y: number) => at(moved(pointAt(piece, s), inward, lift), y)
-      return spansOf(piece, holesOf(piece.wallId, low, high)).map(([from, to]) =>
-        strip(kind, [onWall(from, joint), onWall(to, joint), onWall(to, end), onWall(from, end)]),
-      )
+      const { wallId } = piece
+      return spansOf(piece, holesOf(wallId, low, high)).map(([from, to]): ShadeStrip => {
+        const joined = [onWall(from, joint), onWall(to, joint)] as const
+        return { ...strip(kind, [...joined, onWall(to, end), onWall(from, end)]), wallId }
+      })
     }
     return [
       flat(lift, 'floor'),

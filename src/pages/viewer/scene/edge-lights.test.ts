@@ -3,7 +3,7 @@ import { buildCircle } from '../../../core/measurement-plan/index.ts'
 import { built, level, vertices } from '../../../core/room-spec/sample-rooms.ts'
 import { ceilingEdges } from '../../../core/three-d-room/index.ts'
 import { createBounce } from './ceiling-bounce.ts'
-import { edgeLights } from './edge-lights.ts'
+import { edgeLights, wallsWithoutLight } from './edge-lights.ts'
 
 const roomOf = (corners: object[], ceilingZones: object[] = []) =>
   built({ measurement: { mode: 'contour', heightMm: 2700, vertices: corners }, ceilingZones })
@@ -33,6 +33,11 @@ test.each([
     ({ a, b, height }) => `${Number(Math.hypot(b.x - a.x, b.z - a.z).toFixed(2))} at ${height}`,
   )
   expect(lights.join(', ')).toBe(expected)
+})
+
+test('the two shortest of eight walls get none', () => {
+  expect(wallsWithoutLight(ceilingEdges(hall), 6)).toEqual([hall.walls[2]?.id, hall.walls[4]?.id])
+  expect(wallsWithoutLight(ceilingEdges(round), 6)).toEqual([])
 })
 
 test('a round wall shines no brighter on the canvas than a straight one', () => {

@@ -18,11 +18,19 @@ export function edgesByWall(edges: readonly CeilingEdge[]): CeilingEdge[][] {
   return ids.map((id) => edges.filter(({ wallId }) => wallId === id))
 }
 
-export function edgeLights(edges: readonly CeilingEdge[], most: number): EdgeLight[] {
-  const walls = edgesByWall(edges)
+const longestFirst = (edges: readonly CeilingEdge[]) =>
+  edgesByWall(edges)
     .map((own) => ({ own, length: lengthOf(own), lights: 1 }))
     .sort((one, other) => other.length - one.length)
-    .slice(0, most)
+
+/** The ids of the walls for which no light is left. */
+export const wallsWithoutLight = (edges: readonly CeilingEdge[], most: number): string[] =>
+  longestFirst(edges)
+    .slice(most)
+    .flatMap(({ own }) => own.slice(0, 1).map(({ wallId }) => wallId))
+
+export function edgeLights(edges: readonly CeilingEdge[], most: number): EdgeLight[] {
+  const walls = longestFirst(edges).slice(0, most)
   const curved = walls.filter(({ own }) => isCurved(own))
   for (let spare = most - walls.length; spare > 0 && curved.length > 0; spare -= 1) {
     const darkest = curved.reduce((best, wall) =>

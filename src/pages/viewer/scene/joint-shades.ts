@@ -21,10 +21,13 @@ import {
   shadeStrips,
   stripBuffers,
 } from '../../../scene/room-shading.ts'
+import { wallsWithoutLight } from './edge-lights.ts'
+import { MAX_LIGHTS } from './lamps.ts'
 
 const DARK = { color: '#1a130c', opacity: 0.22 }
 /** How much a shining edge or canvas brightens the walls right below it. */
 const ON_WALLS = { edge: 0.8, canvas: 0.15 }
+const FARTHER_DOWN_M = 0.6
 
 interface Joints {
   spec: RoomSpec
@@ -60,7 +63,11 @@ export function addJointShades(
   }
   add(group, of('floor', 'wall'), shade)
   const onWalls = shining(fade, ON_WALLS[glow])
-  add(group, of('wallTop'), onWalls, 2) // Over the shades of the corners.
+  const tops = of('wallTop')
+  const unlit = glow === 'edge' ? wallsWithoutLight(edges, MAX_LIGHTS) : []
+  const more = tops.filter(({ wallId }) => wallId !== undefined && unlit.includes(wallId))
+  // Over the shades of the corners.
+  add(group, [...tops, ...more.map((strip) => reachingDown(strip, openings))], onWalls, 2)
   if (glow === 'edge') {
     add(lid, atSteps.shades, shade)
     return [onWalls]
@@ -68,6 +75,14 @@ export function addJointShades(
   const onSteps = shining(fade, ON_WALLS.edge)
   add(lid, atSteps.risers, onSteps)
   return [onWalls, onSteps]
+}
+
+/** In place of a light of the wall's own; over a door or a window it would hang in the air. */
+function reachingDown(strip: ShadeStrip, openings: RoomSpec['openings']): ShadeStrip {
+  if (openings.some(({ wallId }) => wallId === strip.wallId)) return strip
+  const [a, b, c, d] = strip.corners
+  const lower = ([x, y, z]: Corner): Corner => [x, y - FARTHER_DOWN_M, z]
+  return { ...strip, corners: [a, b, lower(c), lower(d)] }
 }
 
 function shining(fade: Texture, opacity: number) {
