@@ -25,6 +25,7 @@ import { litMaterial } from '../../../scene/lit-material.ts'
 import { mergeMeshes } from '../../../scene/merging.ts'
 import { copyModel } from '../../../scene/models.ts'
 import type { CatalogFixture } from '../state.ts'
+import type { CeilingSetting } from './pieces.ts'
 
 /** Another number of lights compiles every material anew, so the number grows in steps. */
 const LIGHT_STEP = 4
@@ -38,22 +39,25 @@ export interface Lamps {
   plain: Group
 }
 
+interface Lighting {
+  fixture: CatalogFixture | null
+  lightLines: readonly ProjectLightLine[]
+  shine: CeilingSetting['shine']
+}
+
 export function buildLamps(
   room: ProjectRoom,
   points: readonly PlanPoint[],
-  {
-    fixture,
-    lightLines,
-  }: { fixture: CatalogFixture | null; lightLines: readonly ProjectLightLine[] },
+  { fixture, lightLines, shine }: Lighting,
 ): Lamps {
   const group = new Group()
-  const plain = plainLamps(room, points, discRadius(fixture))
+  const plain = plainLamps(room, points, { radius: discRadius(fixture), shine: shine.lamps })
   const lights = [
     ...points.map((point) => lightAt(room, point, { intensity: 0.34, range: 7 })),
     ...lightLines.map((line) => lightAt(room, line, { intensity: 0.22, range: 5 })),
   ]
   while (lights.length % LIGHT_STEP !== 0) lights.push(new PointLight(LIGHT_COLOR, 0))
-  group.add(plain, shownLines(room, lightLines), ...lights)
+  group.add(plain, shownLines(room, lightLines, shine.lines), ...lights)
   return { group, plain }
 }
 
@@ -70,7 +74,7 @@ function lampRadius(fixture: Pick<CatalogFixture, 'widthMm' | 'category'> | null
 export const discRadius = (fixture: Parameters<typeof lampRadius>[0]) =>
   lampRadius(lampKind(fixture?.category).isRound ? fixture : null)
 
-export function lightAt(
+function lightAt(
   room: ProjectRoom,
   { x, z }: PlanPoint,
   { intensity, range }: { intensity: number; range: number },
@@ -80,16 +84,15 @@ export function lightAt(
   return light
 }
 
-export function plainLamps(
+function plainLamps(
   room: ProjectRoom,
   points: readonly PlanPoint[],
-  radius: number,
-  { ringRoughness = 0.4, lensRoughness = 0.25, shine = 1.8 } = {},
+  { radius, shine }: { radius: number; shine: number },
 ): Group {
   const group = new Group()
-  const ring = litMaterial({ color: '#e8edf2', roughness: ringRoughness })
+  const ring = litMaterial({ color: '#e8edf2', roughness: 0.4 })
   const glow = { emissive: '#fff1cc', emissiveIntensity: shine }
-  const lens = litMaterial({ color: '#ffffff', roughness: lensRoughness, ...glow })
+  const lens = litMaterial({ color: '#ffffff', roughness: 0.25, ...glow })
   for (const point of points) {
     const ceiling = ceilingAt(room, point)
     const disc = (discRadius: number, height: number, below: number, material: Material) => {
@@ -103,14 +106,10 @@ export function plainLamps(
   return group
 }
 
-export function shownLines(
-  room: ProjectRoom,
-  lines: readonly ProjectLightLine[],
-  { roughness = 0.2, shine = 2.4 } = {},
-): Group {
+function shownLines(room: ProjectRoom, lines: readonly ProjectLightLine[], shine: number): Group {
   const group = new Group()
   const glow = { emissive: '#fff1c7', emissiveIntensity: shine }
-  const material = litMaterial({ color: '#ffffff', roughness, ...glow })
+  const material = litMaterial({ color: '#ffffff', roughness: 0.2, ...glow })
   for (const line of lines) {
     const [a, b] = lightLineEndpoints(line)
     const middle = ceilingAt(room, { x: line.x, z: line.z }) - 0.035

@@ -65,8 +65,9 @@ export function startScene(container: HTMLElement): EditorScene {
 
   const presetOf = (preset: CameraPreset, aspect: number, isForClient = false) => {
     const { fixturePositions, lightLines } = state.design
-    const lamps = isForClient ? [...fixturePositions, ...lightLines] : undefined
-    return cameraPreset(preset, { room: projectRoom(), item: selectedItem(), aspect, lamps })
+    const lamps = [...fixturePositions, ...lightLines]
+    const shown = { room: projectRoom(), item: selectedItem(), lamps }
+    return cameraPreset(preset, { ...shown, aspect, isForClient })
   }
 
   /** The box of the scene changes with the drawer; a view of the whole room goes on showing all of it. */
@@ -87,7 +88,11 @@ export function startScene(container: HTMLElement): EditorScene {
     if (isLocked('capture', 'publish')) return false
     walk.leave()
     if (preset === 'general') showGeneral()
-    else camera.setCamera(presetOf(preset, view.camera.aspect))
+    else {
+      // Below the ceiling of a hall the lens is wider than a hand would choose.
+      const isCalibrated = preset === 'ceiling'
+      camera.setCamera(presetOf(preset, view.camera.aspect), { isCalibrated })
+    }
     state.page.bridge?.ui?.setView(preset)
     return true
   }

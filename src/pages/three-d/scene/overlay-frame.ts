@@ -9,7 +9,6 @@ import {
   HemisphereLight,
   Mesh,
   MeshBasicMaterial,
-  type MeshStandardMaterial,
   type Object3D,
   PerspectiveCamera,
   Scene,
@@ -18,38 +17,18 @@ import {
 } from 'three'
 import { cameraUpFromForward } from '../../../core/camera-solve/index.ts'
 import { polygonEdges } from '../../../core/room-spec/polygons.ts'
-import {
-  ceilingLevels,
-  type ProjectRoom,
-  perimeterEdges,
-} from '../../../core/three-d-project/index.ts'
+import { ceilingLevels, type ProjectRoom } from '../../../core/three-d-project/index.ts'
 import type { PhotoCamera, ProjectDesign } from '../../../core/three-d-project/types.ts'
 import { disposeTree } from '../../../scene/disposal.ts'
-import {
-  buildBar,
-  inwardOf,
-  LIGHT_STRIP,
-  PROFILE,
-  type Strip,
-  stripBars,
-} from '../../../scene/edge-bars.ts'
+import { inwardOf } from '../../../scene/edge-bars.ts'
 import { library } from '../../../scene/library.ts'
-import { litMaterial } from '../../../scene/lit-material.ts'
-import { mergeMeshes } from '../../../scene/merging.ts'
 import type { createModels } from '../../../scene/models.ts'
 import { buildThreeRoom, describeRoomScene, quadGeometry } from '../../../scene/room-scene/index.ts'
 import { fixtureById } from '../facts.ts'
 import { resourceUrl } from '../service.ts'
 import { type CatalogFixture, state } from '../state.ts'
-import {
-  discRadius,
-  hangsAtPoints,
-  hungModels,
-  lightAt,
-  plainLamps,
-  shownLines,
-} from './fixtures.ts'
-import { buildCanvas, nicheBars } from './pieces.ts'
+import { buildLamps, hangsAtPoints, hungModels } from './fixtures.ts'
+import { buildCanvas, buildTrim, OVER_PHOTO } from './pieces.ts'
 
 type Models = ReturnType<typeof createModels>
 type Design = Readonly<ProjectDesign>
@@ -70,8 +49,8 @@ export async function drawCeilingOver(
   const model = await modelOf(fixture, design, models)
   const scene = new Scene()
   try {
-    scene.add(...sceneLights(), whatHides(room), buildCeiling(room, design))
-    scene.add(buildLamps(room, design, { fixture, model }))
+    scene.add(...sceneLights(), whatHides(room), buildCanvas(room, design.material))
+    scene.add(buildTrim(room, design, OVER_PHOTO), lampsWith(model, fixture, { room, design }))
     draw(scene, lensOf(camera, photo.width / photo.height), photo)
   } finally {
     disposeTree(scene)
@@ -134,35 +113,6 @@ function whatHides({ contour, roomSpec, ...room }: ProjectRoom): Object3D {
   return group
 }
 
-function buildCeiling(room: ProjectRoom, design: Design): Object3D {
-  const { material, profileStyle, led, curtainNiche } = design
-  const group = buildCanvas(room, material)
-  const edges = perimeterEdges(room)
-
-  /** On the face of the wall, whose outer half would be hidden. */
-  function addStrip(strip: Strip, surface: MeshStandardMaterial) {
-    const place = { edges, outline: room.contour, inset: strip.side / 2 }
-    for (const bar of stripBars(strip, place)) {
-      const mesh = buildBar(bar, surface)
-      if (mesh) group.add(mesh)
-    }
-  }
-
-  const color = profileStyle === 'shadow' ? '#182430' : '#fafafa'
-  addStrip(PROFILE, litMaterial({ color, roughness: 0.38 }))
-  if (led) {
-    const glow = { emissive: '#ffd98a', emissiveIntensity: 2.9 }
-    addStrip(LIGHT_STRIP, litMaterial({ color: '#ffe7ae', roughness: 0.15, ...glow }))
-  }
-  const dark = litMaterial({ color: '#151c25', roughness: 0.5 })
-  for (const bar of curtainNiche ? nicheBars(room, curtainNiche) : []) {
-    const mesh = buildBar(bar, dark)
-    if (mesh) group.add(mesh)
-  }
-  mergeMeshes(group)
-  return group
-}
-
 // ---- Lamps ----
 
 type Model = Awaited<ReturnType<Models['load']>>
@@ -177,17 +127,16 @@ async function modelOf(
   return models.load(resourceUrl(fixture.assetUrl)).catch(() => null)
 }
 
-function buildLamps(
-  room: ProjectRoom,
-  { fixturePositions: points, lightLines }: Design,
-  { fixture, model }: { fixture: CatalogFixture | null; model: Model | null | undefined },
+function lampsWith(
+  model: Model | null | undefined,
+  fixture: CatalogFixture | null,
+  { room, design }: { room: ProjectRoom; design: Design },
 ): Object3D {
-  const shining = { ringRoughness: 0.32, lensRoughness: 0.18, shine: 2.8 }
-  const lamps =
-    fixture && model
-      ? hungModels(model, points, { room, fixture })
-      : plainLamps(room, points, discRadius(fixture), shining)
-  const lights = points.map((point) => lightAt(room, point, { intensity: 0.34, range: 7 }))
-  const lines = shownLines(room, lightLines, { roughness: 0.16, shine: 3.1 })
-  return new Group().add(lamps, lines, ...lights)
+  const { fixturePositions: points, lightLines } = design
+  const { group, plain } = buildLamps(room, points, {
+    ...{ fixture, lightLines, shine: OVER_PHOTO.shine },
+  })
+  if (!fixture || !model) return group
+  plain.visible = false
+  return group.add(hungModels(model, points, { room, fixture }))
 }

@@ -11,7 +11,7 @@ import {
 import type { ProjectOpening } from '../../../core/three-d-room/types.ts'
 import { buildLamps, discRadius, hangsAtPoints, hungModels, modelScale } from './fixtures.ts'
 import { createFurniture } from './furniture.ts'
-import { nicheBars, openingBars } from './pieces.ts'
+import { IN_ROOM, nicheBars, openingBars } from './pieces.ts'
 import { shapeOf } from './room-shape.ts'
 
 const room = newProjectDesign()
@@ -80,6 +80,7 @@ test('the number of lights grows in steps', () => {
     buildLamps(room, points.slice(0, lamps), {
       fixture: null,
       lightLines: Array.from({ length: lines }, () => line),
+      shine: IN_ROOM.shine,
     }).group.children.filter((child) => child instanceof PointLight)
   expect([lightsOf(0, 0), lightsOf(3, 0), lightsOf(4, 1)].map(({ length }) => length)).toEqual([
     0, 4, 8,

@@ -48,6 +48,9 @@ const ON_THE_WALL_M = 0.001
 /** Two tops at one height flicker. */
 const BELOW_WALL_TOP_M = 0.002
 
+/** What walls and floor throw back: no light of the scene shines upwards, and white would look slate. */
+const BOUNCE = { emissive: '#fff3e2', emissiveIntensity: 0.45 }
+
 const FRAME = { width: 0.07, depth: 0.125 }
 const MULLION = { width: 0.045, depth: 0.05 }
 
@@ -105,7 +108,7 @@ export function openingBars(
 
 /** One group for each wall, so that doors and blinds are hidden along with it. */
 export function buildOpenings(shape: RoomShape, openingCoverings: OpeningCovering[]): Group {
-  const paint = litMaterial({ color: '#f4f2ee', roughness: 0.42 })
+  const paint = litMaterial({ color: '#f4f2ee', roughness: 0.42, ...BOUNCE })
   const wood = litMaterial({ color: '#765a45', roughness: 0.58 })
   const glass = litMaterial({
     ...{ color: '#9bc5df', roughness: 0.12, metalness: 0.08, transparent: true, opacity: 0.38 },
@@ -134,9 +137,6 @@ export function buildOpenings(shape: RoomShape, openingCoverings: OpeningCoverin
 }
 
 // ---- The ceiling ----
-
-/** What walls and floor throw back: no light of the scene shines upwards, and white would look slate. */
-const BOUNCE = { emissive: '#fff3e2', emissiveIntensity: 0.45 }
 
 const FINISHES: Record<Finish, () => Material> = {
   glossy: () =>
@@ -176,29 +176,44 @@ export function buildCutouts(room: ProjectRoom): Group {
   return group
 }
 
+/** In what the new ceiling differs between the editor's room and a photo, which has no walls of ours. */
+export interface CeilingSetting {
+  /** From the measured line to the middle of what runs along the wall: inside it nobody would see that. */
+  inset: { profile: number; strip: number }
+  shine: { strip: number; lamps: number; lines: number }
+}
+export const IN_ROOM: CeilingSetting = {
+  inset: { profile: WALL_M / 2, strip: WALL_M / 2 },
+  shine: { strip: 2.2, lamps: 1.8, lines: 2.4 },
+}
+export const OVER_PHOTO: CeilingSetting = {
+  inset: { profile: PROFILE.side / 2, strip: LIGHT_STRIP.side / 2 },
+  shine: { strip: 2.9, lamps: 2.8, lines: 3.1 },
+}
+
 /** Every piece is marked with its wall, and hidden along with it. */
 export function buildTrim(
   room: ProjectRoom,
   { profileStyle, led, curtainNiche }: Pick<ProjectDesign, 'profileStyle' | 'led' | 'curtainNiche'>,
+  { inset, shine }: CeilingSetting,
 ): Group {
   const group = new Group()
   const edges = perimeterEdges(room)
-  /** On the wall's face: inside it nobody would see the strip. */
-  const onWalls = { edges, outline: room.contour, inset: WALL_M / 2 }
 
-  function addStrip(strip: Strip, surface: MeshStandardMaterialParameters) {
+  function addStrip(strip: Strip, fromLine: number, surface: MeshStandardMaterialParameters) {
     const material = litMaterial(surface)
-    for (const bar of stripBars(strip, onWalls)) addBar(group, bar, material, bar.wallId)
+    for (const bar of stripBars(strip, { edges, outline: room.contour, inset: fromLine }))
+      addBar(group, bar, material, bar.wallId)
   }
 
   const isShadow = profileStyle === 'shadow'
-  addStrip(PROFILE, {
+  addStrip(PROFILE, inset.profile, {
     color: isShadow ? '#283646' : '#f5f5f2',
     roughness: isShadow ? 0.45 : 0.65,
   })
   if (led) {
-    const glow = { color: '#ffe7ae', emissive: '#ffd98a', emissiveIntensity: 2.2 }
-    addStrip(LIGHT_STRIP, glow)
+    const glow = { color: '#ffe7ae', emissive: '#ffd98a', emissiveIntensity: shine.strip }
+    addStrip(LIGHT_STRIP, inset.strip, glow)
   }
   const dark = litMaterial({ color: '#151c25', roughness: 0.5 })
   for (const bar of curtainNiche ? nicheBars(room, curtainNiche) : []) {

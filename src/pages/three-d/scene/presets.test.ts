@@ -44,7 +44,7 @@ test.each([
 })
 
 test('a client looks from the floor of the room', () => {
-  const { position } = cameraPreset('general', { room, aspect: 1.6, lamps: [] })
+  const { position } = cameraPreset('general', { room, aspect: 1.6, isForClient: true })
   expect(position).toEqual([0, expect.closeTo(1.728), expect.closeTo(1.8)])
 })
 
@@ -56,7 +56,7 @@ test.each([
 ])('in %s all pictures for the client are taken from inside', (_name, contour) => {
   const presets: CameraPreset[] = ['general', 'ceiling', 'detail']
   for (const preset of presets) {
-    const wish = { room: { ...room, contour }, aspect: 1.6, lamps: [] }
+    const wish = { room: { ...room, contour }, aspect: 1.6, isForClient: true }
     const [x, , z] = cameraPreset(preset, wish).position
     expect([preset, pointInPolygon({ x, z }, contour)]).toEqual([preset, true])
   }
@@ -69,14 +69,15 @@ test.each([
 ])('the client sees the lamps of %s', (_name, width, depth) => {
   const own = { ...room, contour: rectangleContour(width, depth) }
   const lamps = fixturePositionsFor(own, { kept: [], count: 6 })
-  const shown = (preset: CameraPreset) => {
-    const view = viewOf(cameraPreset(preset, { room: own, aspect: 1.6, lamps }), 1.6)
+  const shown = (preset: CameraPreset, isForClient = true) => {
+    const view = viewOf(cameraPreset(preset, { room: own, aspect: 1.6, lamps, isForClient }), 1.6)
     return lamps
       .map(({ x, z }) => projectPoint(view, { x, y: own.height, z }))
       .filter(({ x, y, visible }) => visible && Math.max(Math.abs(x), Math.abs(y)) < 0.95).length
   }
   expect(shown('general')).toBeGreaterThanOrEqual(2)
   expect(shown('ceiling')).toBe(lamps.length)
+  expect(shown('ceiling', false)).toBe(lamps.length)
 })
 
 test('no column stands before the client', () => {
@@ -91,7 +92,7 @@ test('no column stands before the client', () => {
   const own = { ...room, roomSpec: spec, contour: spec.vertices }
   const presets: CameraPreset[] = ['general', 'ceiling', 'detail']
   for (const preset of presets) {
-    const { position, target } = cameraPreset(preset, { room: own, aspect: 1.6, lamps: [] })
+    const { position, target } = cameraPreset(preset, { room: own, aspect: 1.6, isForClient: true })
     const [from, to] = [position, target].map(([x, , z]) => ({ x, z })) as [PlanPoint, PlanPoint]
     expect([preset, distanceToSegment({ x: 2.6, z: 2.3 }, from, to)]).toEqual([
       preset,
@@ -111,7 +112,7 @@ test('no furniture hides a picture for the client', () => {
   )
   const furnished = { ...room, obstacles }
   const hidden = (preset: CameraPreset) => {
-    const camera = cameraPreset(preset, { room: furnished, aspect: 1.6, lamps: [] })
+    const camera = cameraPreset(preset, { room: furnished, aspect: 1.6, isForClient: true })
     return itemsInTheWay(preset, camera, { room: furnished }).map(({ id }) => id)
   }
   expect(hidden('ceiling')).toEqual(['bed', 'sofa'])

@@ -23,8 +23,10 @@ interface Wish {
   item?: ProjectItem | null | undefined
   /** Of the picture, width by height. */
   aspect: number
-  /** Given for a picture for the client, who looks from the room's own floor and wants to see them. */
-  lamps?: readonly PlanPoint[] | undefined
+  /** Lines of light too. */
+  lamps?: readonly PlanPoint[]
+  /** Who looks from the room's own floor and wants to see the lamps. */
+  isForClient?: boolean
 }
 
 const GENERAL_FOV = 44
@@ -34,34 +36,28 @@ const MARGIN = 1.08
 const NEAR_M = 0.15
 
 export function cameraPreset(preset: CameraPreset, wish: Wish): PhotoCamera {
-  const { room, item, aspect, lamps } = wish
+  const { room, item, aspect, lamps = [], isForClient = false } = wish
   const bounds = contourBounds(room.contour)
   const height = roomHeight(room)
   const { x, z } = middleInside(room)
   const span = Math.max(bounds.maxX - bounds.minX, bounds.maxZ - bounds.minZ)
   const ceiling: PhotoCamera['target'] = [x, height - 0.03, z]
-  const forClient = (view: PhotoCamera, count?: number) =>
-    lamps ? withLamps(view, { room, lamps, aspect }, count) : view
+  const picture = { room, lamps, aspect }
   if (preset === 'ceiling')
-    return forClient({
-      fov: 70,
-      position: [x, 0.08, z + Math.min(0.18, 0.04 * span)],
+    return withLamps(
+      { fov: 70, position: [x, 0.08, z + Math.min(0.18, 0.04 * span)], target: ceiling },
+      picture,
+    )
+  if (preset === 'detail' && item) return itemView(item, height)
+  if (preset === 'detail') {
+    const below: PhotoCamera = {
+      fov: 58,
+      position: [x, Math.max(0.12, 0.22 * height), z + Math.min(0.35, 0.08 * span)],
       target: ceiling,
-    })
-  if (preset === 'detail')
-    return item
-      ? itemView(item, height)
-      : forClient(
-          {
-            fov: 58,
-            position: [x, Math.max(0.12, 0.22 * height), z + Math.min(0.35, 0.08 * span)],
-            target: ceiling,
-          },
-          1,
-        )
-  return lamps
-    ? generalClientView({ room, lamps, aspect }, height)
-    : wholeRoom({ ...bounds, height }, aspect)
+    }
+    return isForClient ? withLamps(below, picture, 1) : below
+  }
+  return isForClient ? generalClientView(picture, height) : wholeRoom({ ...bounds, height }, aspect)
 }
 
 /**

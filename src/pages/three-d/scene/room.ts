@@ -20,7 +20,7 @@ import { resourceUrl } from '../service.ts'
 import { state } from '../state.ts'
 import { buildLamps, hangsAtPoints, hungModels, type Lamps } from './fixtures.ts'
 import { createFurniture } from './furniture.ts'
-import { buildCanvas, buildCutouts, buildOpenings, buildTrim } from './pieces.ts'
+import { buildCanvas, buildCutouts, buildOpenings, buildTrim, IN_ROOM } from './pieces.ts'
 import { type RoomShape, shapeOf } from './room-shape.ts'
 import { buildShell } from './shell.ts'
 
@@ -53,7 +53,7 @@ const LAYERS: { hangsOn: Members; build(source: Source): Object3D }[] = [
   },
   {
     hangsOn: ['contour', 'height', 'profileStyle', 'led', 'curtainNiche'],
-    build: ({ room, design }) => buildTrim(room, design),
+    build: ({ room, design }) => buildTrim(room, design, IN_ROOM),
   },
   {
     hangsOn: [...FURNITURE, 'material'], // A wardrobe goes up through the canvas.
@@ -99,7 +99,7 @@ export function createSceneRoom({ scene, retire, invalidate }: View) {
   function showLamps(room: ProjectRoom, { fixturePositions: points, lightLines }: Design) {
     const fixture = selectedFixture()
     if (lamps) retire(lamps.group)
-    lamps = buildLamps(room, points, { fixture, lightLines })
+    lamps = buildLamps(room, points, { fixture, lightLines, shine: IN_ROOM.shine })
     root.add(lamps.group)
     fixturesReady = hangModels(lamps, room, points)
   }
