@@ -64,6 +64,8 @@ interface ActiveRecorder {
   home: FileHome
   /** Missing while the microphone is being asked for. */
   recording?: Recording
+  /** What has ended it before the microphone came. */
+  calledOffBy?: keyof typeof ENDED
   /** Settles once the note is in the store, or waits for room there. */
   whenOver?: Promise<void>
 }
@@ -89,7 +91,7 @@ export async function startLocalVoiceRecording(home: FileHome): Promise<void> {
   const forget = () => {
     activeVoiceRecorders = activeVoiceRecorders.filter((other) => other !== entry)
   }
-  const recording = await prepareRecording(home)
+  const recording = await prepareRecording(entry)
   if (typeof recording === 'string') {
     forget()
     stopMaking()
@@ -121,7 +123,10 @@ export function stopLocalVoiceRecording(home: FileHome) {
 
 /** Something else needs the microphone, or the whole screen of the phone. */
 export function endVoiceNotes(endedBy: keyof typeof ENDED) {
-  for (const { recording } of activeVoiceRecorders) if (recording) stop(recording, endedBy)
+  for (const entry of activeVoiceRecorders) {
+    if (entry.recording) stop(entry.recording, endedBy)
+    else entry.calledOffBy = endedBy
+  }
 }
 
 /** What is being spoken belongs to the version in the editor, which may not stay there. */
@@ -142,13 +147,19 @@ const releaseMicrophone = ({ stream }: Pick<MediaRecorder, 'stream'>) => {
 }
 
 /** Records already; otherwise the sentence that says why not. */
-async function prepareRecording(home: FileHome): Promise<Recording | string> {
+async function prepareRecording(entry: ActiveRecorder): Promise<Recording | string> {
+  const { home } = entry
   if (!navigator.mediaDevices?.getUserMedia || typeof MediaRecorder === 'undefined')
     return TEXT.unsupported
   if ((await storedEstimateOf(home)) === null) return TEXT.saveFirst
   let stream: MediaStream | undefined
   try {
     stream = await navigator.mediaDevices.getUserMedia({ audio: true })
+    const endedBy = await whatHasEnded(entry)
+    if (endedBy) {
+      releaseMicrophone({ stream })
+      return ENDED[endedBy]
+    }
     const mimeType = selectedVoiceMime()
     const recorder = new MediaRecorder(stream, mimeType ? { mimeType } : {})
     recorder.start()
@@ -158,6 +169,14 @@ async function prepareRecording(home: FileHome): Promise<Recording | string> {
     if (stream) releaseMicrophone({ stream })
     return TEXT.noMicrophone
   }
+}
+
+/** The microphone may come late: only after somebody has answered the phone's question, for one. */
+async function whatHasEnded(entry: ActiveRecorder): Promise<keyof typeof ENDED | null> {
+  // That very question may hide the page, which takes a moment to come back.
+  if (document.hidden) await new Promise((resolve) => setTimeout(resolve, LOOK_MS))
+  if (document.hidden) return 'hidden'
+  return entry.calledOffBy ?? (roomAt(entry.home) ? null : 'left')
 }
 
 const selectedVoiceMime = () => TYPES.find((type) => MediaRecorder.isTypeSupported(type)) ?? ''

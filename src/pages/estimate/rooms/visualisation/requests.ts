@@ -114,6 +114,11 @@ export async function submitRoomTouchUp(roomId: string, baseGenerationId: string
   if (instruction.length < MIN_INSTRUCTION_LENGTH) return refuse(TEXT.describe)
   const { touchUpRegion: region } = form
   if (!region) return refuse(TEXT.drawRegion)
+  /** Meanwhile another picture's form may have opened in its place, or the next correction been typed. */
+  const isStillShown = () =>
+    form.touchUpBaseGenerationId === baseGenerationId &&
+    form.touchUpRegion === region &&
+    form.touchUpInstruction.trim() === instruction
   change(roomId, form, { touchUpGenerating: true, touchUpError: '' })
   try {
     const generationId = await order(
@@ -125,14 +130,18 @@ export async function submitRoomTouchUp(roomId: string, baseGenerationId: string
     )
     change(roomId, form, {
       touchUpGenerating: false,
-      touchUpBaseGenerationId: null,
-      touchUpRegion: null,
-      touchUpInstruction: '',
+      ...(isStillShown() && {
+        touchUpBaseGenerationId: null,
+        touchUpRegion: null,
+        touchUpInstruction: '',
+      }),
     })
     if (generationId !== null) void pollVisualization(roomId, generationId)
   } catch (error) {
     const touchUpError = (error as Error).message || TEXT.notCorrected
-    change(roomId, form, { touchUpGenerating: false, touchUpError })
+    const isOwn = isStillShown()
+    change(roomId, form, { touchUpGenerating: false, ...(isOwn && { touchUpError }) })
+    if (!isOwn && state.id === estimateId) setSaveStatus(touchUpError)
   }
 }
 
