@@ -69,13 +69,14 @@ for (const [what, change, isInput] of changes)
   })
 
 test('an unsaved copy is dropped only when it holds nothing that the store lacks', () => {
-  const estimate = { ...draftWith(), revision: 7 }
-  const newer = draftWith({ notes: 'ключ у соседа' })
+  const stored = draftWith()
+  const estimate = { ...stored, revision: 7 }
+  const newer = { ...stored, notes: 'ключ у соседа' }
   const decide = (local: { revision: number; draft: object } | null, meaningful = true) =>
     localDraftDecision({ local, estimate, meaningful })
   expect(decide(null)).toBe('none')
   expect(decide({ revision: 7, draft: newer }, false)).toBe('discard')
-  expect(decide({ revision: 5, draft: draftWith() })).toBe('discard')
+  expect(decide({ revision: 5, draft: stored })).toBe('discard')
   expect(decide({ revision: 7, draft: newer })).toBe('restore')
   expect(decide({ revision: 5, draft: newer })).toBe('restore-over-newer')
   expect(decide({ revision: 7, draft: { rooms: 'damaged' } })).toBe('restore')

@@ -6,7 +6,7 @@ import type { EstimateItem } from '../../core/estimate-model/types.ts'
 import { type Fields, isPlainRecord, isRecordList } from '../../core/unknown-values.ts'
 import type { NetworkSession, SessionStatus } from '../network-session/types.ts'
 import type { DataSource, RoomAttachments } from './contract.ts'
-import { draftFingerprint } from './fingerprint.ts'
+import { isSameDocument } from './fingerprint.ts'
 
 export { canonical, draftFingerprint } from './fingerprint.ts'
 
@@ -55,18 +55,9 @@ export function localDraftDecision({
   meaningful: boolean
 }): LocalDraftDecision {
   if (!local) return 'none'
-  if (!meaningful || sameInput(local.draft, estimate)) return 'discard'
+  if (!meaningful || isSameDocument(local.draft, estimate)) return 'discard'
   // A save may have been stored while the app closed, so another revision alone discards nothing.
   return local.revision === estimate.revision ? 'restore' : 'restore-over-newer'
-}
-
-/** A document of an unknown form counts as different: it is neither deleted nor in the way. */
-function sameInput(draft: object, estimate: object): boolean {
-  try {
-    return draftFingerprint(draft) === draftFingerprint(estimate)
-  } catch {
-    return false
-  }
 }
 
 /** Whether an unsaved copy can be compared and restored at all. */
@@ -90,7 +81,7 @@ function roomShapeUsable({ name, items, measurement }: Fields): boolean {
   )
 }
 
-export function withoutAttachments<Room extends object>(room: Room): Room {
+function withoutAttachments<Room extends object>(room: Room): Room {
   const rest = { ...room }
   for (const field of ROOM_ATTACHMENT_FIELDS) Reflect.deleteProperty(rest, field)
   return rest

@@ -2,6 +2,7 @@
 // input exactly when the texts differ. Documents from any version of the app come here, so no field
 // is taken for granted.
 
+import { USUAL_CURRENCY } from '../../core/estimate-calculation/index.ts'
 import { type Fields, fieldsOf, listOf } from '../../core/unknown-values.ts'
 
 /**
@@ -19,6 +20,64 @@ export function draftFingerprint(estimate: unknown): string {
     commonItems: itemsInput(commonItems),
     rooms: (rooms as Fields[]).map(roomInput),
   })
+}
+
+/**
+ * Whether two versions are one document, whoever has stored them: with the same input, currency and mark "sent
+ * to the client", and with the same rooms and lines, not others that look alike. What only newer apps know is
+ * left out. A damaged document is like no other.
+ */
+export function isSameDocument(one: unknown, other: unknown): boolean {
+  try {
+    if (wholeText(one) !== wholeText(other)) return false
+    const ids = idsIn(other)
+    return idsIn(one).every((id, place) => isSameId(id, ids[place]))
+  } catch {
+    return false
+  }
+}
+
+function wholeText(document: unknown): string {
+  const { currency, customer, rooms } = document as Fields
+  return JSON.stringify([
+    currency || USUAL_CURRENCY,
+    fieldsOf(customer).sentToClient === true,
+    draftFingerprint({ ...fieldsOf(document), rooms: (rooms as Fields[]).map(withSource) }),
+  ])
+}
+
+/** A room that nobody has measured gets it only from the store. */
+const withSource = (room: Fields): Fields => ({
+  ...room,
+  activeMeasurementSource: room.activeMeasurementSource || 'sketch',
+})
+
+/** Of all rooms and lines, but for nameless lines, which no store keeps. */
+function idsIn(document: unknown): unknown[] {
+  const { rooms, commonItems } = fieldsOf(document)
+  const owners = [...listOf(rooms).map(fieldsOf), { id: null, items: commonItems }]
+  return owners.flatMap(({ id, items }) => [id, ...namedLines(items).map((line) => line.id)])
+}
+
+/** Documents of earlier apps may lack some: the store gave them theirs. */
+const isSameId = (one: unknown, other: unknown) =>
+  one === other || one === undefined || other === undefined
+
+const namedLines = (items: unknown) =>
+  listOf(items)
+    .map(fieldsOf)
+    .filter(({ label }) => textOf(label) !== '')
+
+/** What people have put into a room, in a text that does not tell who has stored it. */
+export const roomContent = (room: object): string =>
+  JSON.stringify(roomInput({ ...withSource(room as Fields), items: [] })) +
+  linesContent((room as Fields).items)
+
+/** A line that is still being typed is left out. */
+export function linesContent(items: unknown): string {
+  const lines = namedLines(items)
+  const ids = lines.map(({ id, priceItemId }) => [id, priceItemId || null])
+  return JSON.stringify([itemsInput(lines), ids])
 }
 
 /** A value in a form where equal content gives equal JSON; whatever is empty gives null. */

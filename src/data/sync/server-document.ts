@@ -3,7 +3,7 @@
 
 import { USUAL_CURRENCY } from '../../core/estimate-calculation/index.ts'
 import { fieldsOf, isPlainRecord, listOf } from '../../core/unknown-values.ts'
-import { draftFingerprint } from '../data-source/fingerprint.ts'
+import { isSameDocument } from '../data-source/fingerprint.ts'
 import { unknownFieldsOf } from '../document-fields.ts'
 import { readRecord } from '../phone-store/values.ts'
 
@@ -42,27 +42,8 @@ export function localDocFromServer(estimate: ServerEstimate) {
 /** Whether the service's version has all that the phone's document says, and nothing else. */
 export function isSameWork(docJson: string, version: ServerEstimate): boolean {
   const theirs = localDocFromServer(version)
-  if (docJson === JSON.stringify(theirs)) return true
-  const ours = readRecord(docJson)
-  try {
-    return (
-      ours !== undefined &&
-      besideInput(ours) === besideInput(theirs) &&
-      draftFingerprint(ours) === draftFingerprint(theirs)
-    )
-  } catch {
-    return false // One of them is damaged.
-  }
+  return docJson === JSON.stringify(theirs) || isSameDocument(readRecord(docJson), theirs)
 }
-
-/** What hangs on an estimate without being typed: its currency, whether the client has it, rooms' ids. */
-const besideInput = (document: ServerEstimate) =>
-  JSON.stringify([
-    document.currency ?? USUAL_CURRENCY,
-    fieldsOf(document.customer).sentToClient === true,
-    roomsOf(document).map(({ id }) => id),
-    unknownFieldsOf(document),
-  ])
 
 export function roomsOf({ rooms }: ServerEstimate): ServerRoom[] {
   return Array.isArray(rooms) ? rooms.filter(isPlainRecord) : []

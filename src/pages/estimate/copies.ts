@@ -5,7 +5,7 @@ import type { EstimateDraft } from '../../core/estimate-model/types.ts'
 import type { InputMark } from '../../data/data-source/contract.ts'
 import { draftShapeUsable } from '../../data/data-source/decisions.ts'
 import { localId } from '../../data/ids.ts'
-import { state } from './state.ts'
+import { type Creation, state } from './state.ts'
 
 export interface LocalDraftCopy {
   savedAt: string
@@ -14,6 +14,10 @@ export interface LocalDraftCopy {
   draft: EstimateDraft
   /** Those that were changed here, as parts.ts names them; missing where nobody knows. */
   parts?: string[]
+  /** The marks of what each of them may have said before: as it was given, and as it was sent since. */
+  before?: Record<string, string[]>
+  /** A new estimate that was on its way to the service. */
+  creation?: Creation
   /** Copies of earlier versions know neither their input nor their tab. */
   input?: InputMark
   tab?: string
@@ -84,7 +88,8 @@ export const keysOfDocument = (document: string) =>
 // ---- Who still works on a copy ----
 
 const TAB = localId('tab')
-const LEAVING_MS = 300
+/** On a busy machine a page that was reloaded takes seconds to go. Whoever keeps its lock longer is alive. */
+const LEAVING_MS = 6000
 
 /** The browser gives the lock back however the page ends. */
 export function markTabAlive() {
@@ -92,17 +97,23 @@ export function markTabAlive() {
 }
 
 /** Whether a living page has the copy's document in its editor. */
-export async function isBeingEdited({ tab, input }: LocalDraftCopy): Promise<boolean> {
+export async function isBeingEdited(
+  { tab, input }: LocalDraftCopy,
+  leavingMs = LEAVING_MS,
+): Promise<boolean> {
   if (tab === TAB) return input?.document === state.inputDocument
+  return !(await hasEnded(tab, AbortSignal.timeout(leavingMs)))
+}
+
+/** Waits for the end of the page that has written the copy. False: the signal came first. */
+export async function hasEnded(tab: string | undefined, signal?: AbortSignal): Promise<boolean> {
   const manager = locks()
-  if (!tab || !manager) return false
+  if (!tab || !manager) return true
   try {
-    // A page that was reloaded may take a moment to go.
-    const signal = AbortSignal.timeout(LEAVING_MS)
-    await manager.request(tab, { mode: 'shared', signal }, () => {})
-    return false
-  } catch {
+    await manager.request(tab, { mode: 'shared', ...(signal && { signal }) }, () => {})
     return true
+  } catch {
+    return false
   }
 }
 

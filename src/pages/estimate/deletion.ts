@@ -86,6 +86,7 @@ export async function offerInputOfDeleted(id: string) {
   renderOrderCards()
   showRecoveryBanner(kept, {
     elsewhere: { text: TEXT.inputOfDeleted, takeUp: () => void goOnAsNew(kept, isOpen) },
+    isDeletion: true,
     next: () =>
       void (isOpen ? leaveDeletedEstimate(TEXT.deletedElsewhere) : offerInputOfDeleted(id)),
   })

@@ -15,9 +15,9 @@ import { lineWith } from '../../core/estimate-model/sample.ts'
 import type { EstimateDraft, EstimateItem, EstimateRoom } from '../../core/estimate-model/types.ts'
 import type { StoredEstimate } from '../../data/data-source/contract.ts'
 import { createWebDataSource } from '../../data/data-source/index.ts'
-import { ownPartsBeside, takeNewerVersion } from './newer-version.ts'
+import { takeNewerVersion } from './newer-version.ts'
 import { operations } from './operations.ts'
-import { reportRevision } from './revision.ts'
+import { ownPartsBeside, reportRevision, startRevision } from './revision.ts'
 import { cancelAutosave, saveNow, scheduleSave } from './saving.ts'
 import { openDraft, state } from './state.ts'
 
@@ -54,13 +54,15 @@ beforeEach(async () => {
     followStoredEstimate() {},
     upsertCurrentEstimateOption() {},
     upsertOrdersCacheEntry() {},
+    ordersCache: () => [],
     offerInputOfDeleted: vi.fn(),
-    takeOthersWork(estimate: StoredEstimate, sent: EstimateDraft) {
-      const own = ownPartsBeside(estimate, sent)
+    takeOthersWork(estimate: StoredEstimate) {
+      const own = ownPartsBeside(estimate)
       if (own) takeNewerVersion(estimate, own)
       return own !== null
     },
   })
+  startRevision(null)
   opened += 1 // What the test before has left unanswered is another document's.
   Object.assign(state, startingState, {
     dataSource: createWebDataSource(),
@@ -211,11 +213,12 @@ test("a colleague's change is met as a conflict, with a photo after it too", asy
   await typeAndSave('Дом')
   const { estimate } = await elsewhere('GET', '')
   const change = { moduleKey: DEMO_MODULE, expectedRevision: 1 }
-  await elsewhere('PUT', '', { ...change, estimate: { ...estimate, notes: 'Ключ у соседки' } })
+  Object.assign(estimate.customer, { name: 'Наш дом' })
+  await elsewhere('PUT', '', { ...change, estimate })
   const own = await elsewhere('POST', `/rooms/${openDraft().rooms[0]?.id}/photos`, photo)
-  reportRevision(own.estimate.id, own.estimate.revision)
+  reportRevision(own.estimate)
   await typeAndSave('Мой дом')
-  expect(storedNames()).toEqual(['Дом'])
+  expect(storedNames()).toEqual(['Наш дом'])
   expect(state).toMatchObject({ conflict: true, hasUnsaved: true })
 })
 

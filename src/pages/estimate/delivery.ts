@@ -1,63 +1,74 @@
-// Brings one save to its store, however the connection behaves. What may have arrived unnoticed is looked
-// for instead of sent twice, and a revision that only photos have raised is caught up with.
+// Brings one save to its store, however the connection behaves. A new estimate that may have arrived unnoticed
+// is looked for instead of made twice, and a refusal brings the version along that stands in the way.
 
 import type { EstimateDraft } from '../../core/estimate-model/types.ts'
+import { fieldsOf, listOf } from '../../core/unknown-values.ts'
 import type {
   EstimateListRow,
   SaveRequest,
   SourceResult,
   StoredEstimate,
 } from '../../data/data-source/contract.ts'
-import { draftFingerprint } from '../../data/data-source/decisions.ts'
-import { opId } from '../../data/ids.ts'
-import { isChangedOnlyBeside } from './revision.ts'
-import { authHeaders } from './session.ts'
+import { isSameDocument } from '../../data/data-source/fingerprint.ts'
+import { isDrawableEstimate } from '../../data/received-estimate.ts'
+import { isSaid } from '../../data/service-request.ts'
+import { orderNumberOf } from './facts.ts'
+import { isAsSent } from './revision.ts'
+import { authHeaders, isPersonKnown, signedInAs, WHO_IS_UNKNOWN } from './session.ts'
 import { state } from './state.ts'
 
-/** Photos may go on arriving while a save tries to catch up with them. */
-const MAX_CATCH_UPS = 5
-
-/** With 409 it holds the version that somebody else has made. */
+/** With 409 it holds the version that stands there. */
 export type SaveAnswer = SourceResult<{ estimate: StoredEstimate }>
 
 export const isDeleted = ({ status, data }: SaveAnswer) =>
   status === 409 && data.code === 'estimate_deleted'
 
-/** `mayBeCreated`: a creation of this estimate went unanswered. */
-export async function deliver(request: SaveRequest, mayBeCreated: boolean): Promise<SaveAnswer> {
-  if (request.id || !mayBeCreated || state.dataSource.kind !== 'web') return saveOver(request)
-  const { ok, status, data } = await state.dataSource.listEstimates(request.moduleKey, {
-    authHeaders,
-  })
-  if (!ok) return { ok, status, data: { error: data.error ?? '' } }
-  const created = data.estimates?.find((order) => sharesParts(order, request.draft))
-  if (!created) return saveOver(request)
-  return saveOver({ ...request, id: created.id, expectedRevision: 1, idempotencyKey: opId() })
-}
-
-/** Ids are random: whoever shares one with the draft was made from it. */
-function sharesParts(order: EstimateListRow, draft: EstimateDraft): boolean {
-  const own = new Set(partIds(draft))
-  return partIds(order as Partial<EstimateDraft>).some((id) => own.has(id))
-}
-
-const partIds = ({ rooms = [], commonItems = [] }: Partial<EstimateDraft>) =>
-  [...rooms, ...rooms.flatMap(({ items = [] }) => items), ...commonItems].map(({ id }) => id)
-
-async function saveOver(request: SaveRequest, catchUps = 0): Promise<SaveAnswer> {
-  const { dataSource } = state
+export async function deliver(request: SaveRequest): Promise<SaveAnswer> {
+  const { dataSource, mayBeCreated } = state
+  const author = signedInAs()
+  if (request.id === null && mayBeCreated && dataSource.kind === 'web') {
+    const { ok, status, data } = await dataSource.listEstimates(request.moduleKey, { authHeaders })
+    if (!ok) return { ok, status, data: { error: data.error ?? '' } }
+    const created = data.estimates?.find((order) => isCreatedHere(order, request.draft))
+    if (created) return versionBeside(request, created.id)
+    // Another tab has signed somebody else in since: it would become theirs.
+    if (author !== signedInAs() || !isPersonKnown())
+      return { ok: false, status: 0, data: { error: WHO_IS_UNKNOWN } }
+  }
   const answer = await dataSource.saveEstimate(request)
-  if (answer.status !== 409 || isDeleted(answer) || !request.id) return answer
-  if (catchUps === MAX_CATCH_UPS) return answer
-  const current = await dataSource.loadEstimate(request.id, { authHeaders })
+  if (!isSaid(answer, 409) || isDeleted(answer) || !request.id) return answer
+  return versionBeside(request, request.id, answer)
+}
+
+/** `refusal`: what the service has said to the request. */
+async function versionBeside(
+  { draft, expectedRevision }: SaveRequest,
+  id: string,
+  refusal: SaveAnswer = { ok: false, status: 409, data: {} },
+): Promise<SaveAnswer> {
+  const current = await state.dataSource.loadEstimate(id, { authHeaders })
   const { estimate } = current.data
   // Without the present version nobody knows whose change it was.
-  if (!estimate) return current.status === 404 ? answer : current
-  if (!isChangedOnlyBeside(estimate)) {
-    // An earlier try may have arrived, and only its answer was lost.
-    const isStored = draftFingerprint(estimate) === draftFingerprint(request.draft)
-    return isStored ? current : { ...answer, data: { ...answer.data, estimate } }
-  }
-  const { revision: expectedRevision } = estimate
-  return saveOver({ ...request, expectedRevision, idempotencyKey: opId() }, catchUps + 1)
+  if (!estimate) return isSaid(current, 404) ? refusal : current
+  // An earlier try has arrived, and only its answer was lost.
+  if (isSameDocument(estimate, draft)) return current
+  // One of several servers lags behind the one that has refused.
+  if (estimate.revision === expectedRevision) return { ...refusal, status: 503 }
+  return { ...refusal, data: { ...refusal.data, estimate } }
+}
+
+// ---- A new estimate that nobody has heard of ----
+
+/** Ids are random: whoever shares one with the draft was made from it. Without any, all of it has to fit. */
+function isCreatedHere(order: EstimateListRow, draft: EstimateDraft): boolean {
+  const own = new Set(partIds(draft))
+  if (partIds(order).some((id) => own.has(id))) return true
+  const isNew = (orderNumberOf(order) ?? Infinity) > (state.creation?.lastNumber ?? 0)
+  return isNew && order.revision === 1 && isDrawableEstimate(order) && isAsSent(order)
+}
+
+function partIds({ rooms, commonItems }: { rooms?: unknown; commonItems?: unknown }): unknown[] {
+  const owners = listOf(rooms).map(fieldsOf)
+  const parts = [...owners, ...owners.flatMap(({ items }) => listOf(items)), ...listOf(commonItems)]
+  return parts.flatMap((part) => fieldsOf(part).id ?? [])
 }

@@ -2,16 +2,17 @@
 // flushBeforeSwitch first, which saves the input or lets the employee leave it knowingly.
 
 import type { EstimateDraft } from '../../core/estimate-model/types.ts'
-import type { StoredEstimate } from '../../data/data-source/contract.ts'
+import type { SourceResult, StoredEstimate } from '../../data/data-source/contract.ts'
 import { cloneRoomWithoutAttachments } from '../../data/data-source/decisions.ts'
 import { draftFrom } from '../../data/document-fields.ts'
 import { localId } from '../../data/ids.ts'
 import { createLatest } from '../../data/latest.ts'
+import { isSaid } from '../../data/service-request.ts'
 import { byId } from '../../widgets/dom.ts'
 import { hideNotice } from '../../widgets/notices.ts'
 import { setAddressParameter } from './address.ts'
 import { findFirstIncompleteTarget } from './completeness.ts'
-import { type KeptCopy, removeCopy, writeLastEstimateId } from './copies.ts'
+import { type KeptCopy, type LocalDraftCopy, removeCopy, writeLastEstimateId } from './copies.ts'
 import { renderAll } from './editor.ts'
 import { showCurrentEstimateOption } from './estimate-select.ts'
 import { emptyDraft, orderNumberOf } from './facts.ts'
@@ -28,7 +29,7 @@ import {
   writeWaitingDraft,
 } from './recovery.ts'
 import { loadEstimateReleases } from './releases.ts'
-import { startRevision, takeRevision } from './revision.ts'
+import { isOvertaken, startRevision, takeRevision } from './revision.ts'
 import { clearAddedRoomNotices } from './rooms/lifecycle.ts'
 import { followStoredRooms } from './rooms/media/attachments.ts'
 import { refreshFeaturesValidation } from './rooms/verdicts.ts'
@@ -74,6 +75,8 @@ function install(document: {
   revision: number | null
   number?: number | null | undefined
   draft: EstimateDraft
+  /** Input that was left, where the estimate itself can't be had. */
+  left?: LocalDraftCopy
 }) {
   hideNotice()
   clearAddedRoomNotices()
@@ -84,8 +87,9 @@ function install(document: {
   state.id = document.id
   state.inputDocument = localId('document')
   state.mayBeCreated = false
+  state.creation = null
   state.openDrawing = null
-  startRevision(document.revision)
+  startRevision(document.revision, document.left)
   state.number = orderNumberOf(document)
   state.draft = document.draft
   state.hasUnsaved = false
@@ -150,7 +154,10 @@ export async function loadEstimate(id: string, { isAsked = true } = {}): Promise
   const isNewest = latestOpening()
   const asker = signedInAs()
   const isWanted = () => isNewest() && isStillOpen() && asker === signedInAs()
-  const answer = await state.dataSource.loadEstimate(id, { authHeaders })
+  let answer = await state.dataSource.loadEstimate(id, { authHeaders })
+  // A photo has reached it while it was being read.
+  if (answer.data.estimate && isOvertaken(answer.data.estimate))
+    answer = await state.dataSource.loadEstimate(id, { authHeaders })
   if (!isWanted()) return
   const { estimate } = answer.data
   if (!answer.ok || !estimate) {
@@ -167,15 +174,12 @@ export async function loadEstimate(id: string, { isAsked = true } = {}): Promise
   void offerLeftInput(estimate)
 }
 
-async function explainFailedOpening(
-  id: string,
-  { status, data }: { status: number; data: { error?: string } },
-  isAsked: boolean,
-) {
+async function explainFailedOpening(id: string, answer: SourceResult, isAsked: boolean) {
+  const { status, data } = answer
   // A gateway's refusal says nothing of the estimate.
-  if (status === 404 || (status !== 0 && data.error)) {
+  if (isSaid(answer, 404) || (status !== 0 && data.error)) {
     if (isAsked) setSaveStatus(data.error || TEXT.notFound)
-    if (status === 404) operations.offerInputOfDeleted(id)
+    if (isSaid(answer, 404)) operations.offerInputOfDeleted(id)
     return
   }
   const isStillOpen = keepsDocument()
@@ -196,7 +200,7 @@ async function openCopy(id: string, { key, copy }: KeptCopy) {
   if (!(await flushBeforeSwitch())) return
   const { revision, draft } = copy
   const number = operations.ordersCache().find((order) => order.id === id)?.number
-  install({ id, revision, number, draft })
+  install({ id, revision, number, draft, left: copy })
   setAddressParameter('estimate', id)
   renderAll({ preserveView: false })
   showCurrentEstimateOption()

@@ -2,9 +2,9 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { lineWith } from '../../core/estimate-model/sample.ts'
 import type { EstimateDraft, EstimateItem } from '../../core/estimate-model/types.ts'
 import { emptyDraft } from './facts.ts'
-import { ownPartsBeside, takeNewerVersion } from './newer-version.ts'
+import { takeNewerVersion } from './newer-version.ts'
 import { operations } from './operations.ts'
-import { startRevision, takeRevision } from './revision.ts'
+import { noteSent, ownPartsBeside, startRevision, takeRevision } from './revision.ts'
 import { rectangle, roomOf } from './rooms/sample-room.ts'
 import { type PageDataSource, state } from './state.ts'
 
@@ -29,6 +29,7 @@ beforeEach(() => {
   })
   Object.assign(state, { dataSource: { kind: 'web' } as PageDataSource, id: 'e1' })
   startRevision(null)
+  state.draft = flat()
   takeRevision(stored(flat(), 1))
 })
 
@@ -94,7 +95,8 @@ for (const { what, sent, here = sent, theirs, both } of cases)
   test(`${what}: ${both ?? 'a conflict'}`, () => {
     state.draft = structuredClone(here)
     const estimate = stored(structuredClone(theirs), 2)
-    const own = ownPartsBeside(estimate, sent)
+    noteSent(sent)
+    const own = ownPartsBeside(estimate)
     if (own) takeNewerVersion(estimate, own)
     const rooms = state.draft.rooms.map(({ id, items }) => `${id} ${items[0]?.unitPriceKopecks}`)
     expect(own && rooms.join(', ')).toBe(both)

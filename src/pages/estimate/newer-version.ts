@@ -1,32 +1,16 @@
 // Another version of the open estimate, made by somebody else, takes the place of the one in the editor. What
 // it has left as it was stays untouched on the screen: whoever types there does not notice.
 
-import type { EstimateDraft, EstimateRoom } from '../../core/estimate-model/types.ts'
+import type { EstimateRoom } from '../../core/estimate-model/types.ts'
 import type { RoomWithAttachments, StoredEstimate } from '../../data/data-source/contract.ts'
 import { draftFrom } from '../../data/document-fields.ts'
 import { orderNumberOf, roomById } from './facts.ts'
 import { operations } from './operations.ts'
-import { changedParts, joinVersions, ORDER, WORKS } from './parts.ts'
-import { lastGivenDraft, takeRevision } from './revision.ts'
+import { isOrderPart, joinVersions, WORKS } from './parts.ts'
+import { takeRevision } from './revision.ts'
 import { forgetEnteredContour } from './rooms/size-entry.ts'
 import { openDraft, state } from './state.ts'
 import { contentText } from './stored-content.ts'
-
-/**
- * The parts that were changed here since the service last gave the estimate. Null: somebody else has changed
- * one of them too, and only a person can tell which is right. `sent` may have arrived without an answer: what
- * stands there as it was sent is nobody else's, and what was taken back since is a change like any other.
- */
-export function ownPartsBeside(estimate: StoredEstimate, sent: EstimateDraft): Set<string> | null {
-  const base = lastGivenDraft()
-  const theirs = draftFrom(estimate)
-  // The numbers of one side would become money of another kind.
-  if (!base || theirs.currency !== openDraft().currency) return null
-  const own = new Set([base, sent].flatMap((draft) => [...changedParts(draft, openDraft())]))
-  const differences = [base, openDraft(), sent].map((draft) => changedParts(draft, theirs))
-  const isTheirs = (part: string) => differences.every((parts) => parts.has(part))
-  return [...own].some(isTheirs) ? null : own
-}
 
 /** Keeps the `own` parts, and takes all others. Answers whether any of them has changed. */
 export function takeNewerVersion(
@@ -50,10 +34,11 @@ export function takeNewerVersion(
     operations.renderParts({
       roomIds: [...taken],
       commonItems: taken.has(WORKS),
-      order: taken.has(ORDER),
+      order: [...taken].some(isOrderPart),
     })
   operations.upsertCurrentEstimateOption()
   operations.followStoredEstimate(estimate)
+  if (taken.size > 0) state.versionsTaken += 1
   return taken.size > 0
 }
 

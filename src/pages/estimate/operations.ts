@@ -1,7 +1,7 @@
 // What lower files of the estimate page ask of higher ones. main.ts fills the record before anything
 // runs, so a call finds its callee without an import circle.
 
-import type { EstimateDraft, EstimateRoom } from '../../core/estimate-model/types.ts'
+import type { EstimateRoom } from '../../core/estimate-model/types.ts'
 import type { EstimateListRow, StoredEstimate } from '../../data/data-source/contract.ts'
 
 export interface EditorParts {
@@ -27,7 +27,7 @@ export interface PageOperations {
   /** What stands around the editor follows the estimate that was just stored or opened. */
   followStoredEstimate(estimate: StoredEstimate): void
   /** A save has met somebody else's version. False: both have changed the same part of it. */
-  takeOthersWork(estimate: StoredEstimate, sent: EstimateDraft): boolean
+  takeOthersWork(estimate: StoredEstimate): boolean
   /** Somebody else has deleted the estimate: what was typed into it here may go on as a new one. */
   offerInputOfDeleted(id: string): void
   /** Shows both versions of an order that cannot be opened. */

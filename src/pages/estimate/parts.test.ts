@@ -22,7 +22,12 @@ const cases: [what: string, change: (draft: EstimateDraft) => unknown, parts: st
     ({ rooms }) => rooms[0]?.items.push({ ...line('new'), label: '' }),
     [],
   ],
-  ['a discount', (draft) => (draft.discount = { type: 'percent', percent: 5 }), ['order']],
+  ['a discount', (draft) => (draft.discount = { type: 'percent', percent: 5 }), ['order discount']],
+  [
+    'an advance and a phone number',
+    (draft) => (Object.assign(draft, { advanceKopecks: 5 }).customer.phone = '+7'),
+    ['customer phone', 'order advanceKopecks'],
+  ],
   [
     'a price',
     ({ rooms }) => Object.assign(rooms[1]?.items[0] ?? {}, { unitPriceKopecks: 5 }),

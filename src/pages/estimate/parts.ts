@@ -1,27 +1,48 @@
 // The parts in which two people can work on one estimate side by side: each room, the works of the whole
-// object, and all that stands beside them. What each says is compared, not who has stored it.
+// object, and each field that stands beside them. What each says is compared, not who has stored it.
 
-import type { EstimateDraft, EstimateRoom } from '../../core/estimate-model/types.ts'
-import { contentText, linesText, roomContent, withBlankLines } from './stored-content.ts'
+import type {
+  EstimateCustomer,
+  EstimateDraft,
+  EstimateRoom,
+} from '../../core/estimate-model/types.ts'
+import { canonical } from '../../data/data-source/decisions.ts'
+import { linesContent, roomContent } from '../../data/data-source/fingerprint.ts'
+import { textMark } from '../../data/text-mark.ts'
+import { withBlankLines } from './stored-content.ts'
 
-export const ORDER = 'order'
+/** No room's id has a blank in it. */
 export const WORKS = 'common works'
+export const CURRENCY = 'order currency'
 
-/** Customer, currency, notes, discount and advance. */
-const orderOf = ({ rooms: _, commonItems: __, ...order }: EstimateDraft) => order
+const FIELDS = ['notes', 'discount', 'advanceKopecks'] as const
+const CUSTOMER_FIELDS = ['name', 'phone', 'address', 'date', 'employee', 'sentToClient'] as const
+const fieldPart = (name: (typeof FIELDS)[number]) => `order ${name}`
+const customerPart = (name: keyof EstimateCustomer) => `customer ${name}`
+const ORDER_PARTS = [CURRENCY, ...FIELDS.map(fieldPart), ...CUSTOMER_FIELDS.map(customerPart)]
 
-/** By the id of a room, ORDER and WORKS. */
-function partsOf(draft: EstimateDraft): Map<string, string | undefined> {
+export const isOrderPart = (part: string) => ORDER_PARTS.includes(part)
+
+/** Copies of earlier versions name all that stands beside the rooms as one part. */
+export const partsNamed = (names: readonly string[]): Set<string> =>
+  new Set(names.flatMap((name) => (name === 'order' ? ORDER_PARTS : name)))
+
+/** A short mark of what each part says. */
+export function marksOf(draft: EstimateDraft): Map<string, string> {
+  const { currency, customer, rooms, commonItems } = draft
+  const markOf = (value: unknown) => textMark(JSON.stringify(canonical(value)))
   return new Map([
-    [ORDER, contentText(orderOf(draft))],
-    [WORKS, linesText(draft.commonItems)],
-    ...draft.rooms.map((room) => [room.id, roomContent(room)] as const),
+    [CURRENCY, markOf(currency)],
+    ...FIELDS.map((name) => [fieldPart(name), markOf(draft[name] || null)] as const),
+    ...CUSTOMER_FIELDS.map((name) => [customerPart(name), markOf(customer[name])] as const),
+    [WORKS, textMark(linesContent(commonItems))],
+    ...rooms.map((room) => [room.id, textMark(roomContent(room))] as const),
   ])
 }
 
 /** The parts in which the second document says something else, also one that it has no more. */
 export function changedParts(before: EstimateDraft, after: EstimateDraft): Set<string> {
-  const [old, present] = [partsOf(before), partsOf(after)]
+  const [old, present] = [marksOf(before), marksOf(after)]
   const names = new Set([...old.keys(), ...present.keys()])
   return new Set([...names].filter((name) => old.get(name) !== present.get(name)))
 }
@@ -37,14 +58,32 @@ export function joinVersions(
 ): { draft: EstimateDraft; taken: Set<string> } {
   const taken = changedParts(here, there)
   for (const part of own) taken.delete(part)
+  const fields = FIELDS.filter((name) => taken.has(fieldPart(name)))
   const draft = {
-    ...orderOf(taken.has(ORDER) ? there : here),
+    ...here,
+    ...Object.fromEntries(fields.map((name) => [name, there[name]])),
+    currency: taken.has(CURRENCY) ? there.currency : here.currency,
+    customer: joinCustomers(here.customer, there.customer, taken),
     rooms: joinRooms(here.rooms, there.rooms, taken),
     commonItems: taken.has(WORKS)
       ? withBlankLines(there.commonItems, here.commonItems)
       : here.commonItems,
   }
   return { draft, taken }
+}
+
+function joinCustomers(
+  here: EstimateCustomer,
+  there: EstimateCustomer,
+  taken: ReadonlySet<string>,
+): EstimateCustomer {
+  const { sentToClient } = taken.has(customerPart('sentToClient')) ? there : here
+  const fields = CUSTOMER_FIELDS.filter((name) => taken.has(customerPart(name)))
+  const { sentToClient: _, ...customer } = {
+    ...here,
+    ...Object.fromEntries(fields.map((name) => [name, there[name]])),
+  }
+  return { ...customer, ...(sentToClient && { sentToClient }) }
 }
 
 /** In the order there; a room that was added here stays behind the one that it follows. */

@@ -4,11 +4,13 @@
 import type { EstimateDraft } from '../../core/estimate-model/types.ts'
 import type { InputMark, StoredEstimate } from '../../data/data-source/contract.ts'
 import { localDraftDecision } from '../../data/data-source/decisions.ts'
+import { followUnknownFields } from '../../data/document-fields.ts'
 import { localId, newEstimateId } from '../../data/ids.ts'
 import { $, byId, el } from '../../widgets/dom.ts'
 import {
   copiesOf,
   dropStoredCopies,
+  hasEnded,
   isBeingEdited,
   type KeptCopy,
   keysOfDocument,
@@ -19,8 +21,8 @@ import {
 import { copyLostDrafts, draftWithFiles, forgetDraftFiles } from './draft-files.ts'
 import { orderNumberOf, withOpenAttachments } from './facts.ts'
 import { operations } from './operations.ts'
-import { changedParts, joinVersions } from './parts.ts'
-import { lastGivenDraft } from './revision.ts'
+import { joinVersions, partsNamed } from './parts.ts'
+import { changedHere, lastGivenDraft, startRevision } from './revision.ts'
 import { keepsDocument, openDraft, state } from './state.ts'
 import { setSaveStatus } from './status-lines.ts'
 
@@ -62,14 +64,15 @@ export const hasUnsavedInput = () => state.hasUnsaved || state.openDrawing !== n
 
 export function writeLocalDraft(): KeptCopy {
   dropWaitingCopy()
-  const { id, revision, openDrawing } = state
+  const { id, revision, creation, openDrawing } = state
   const draft = withOpenDrawing(openDraft())
-  const given = lastGivenDraft()
+  const before = changedHere(draft)
   return storeCopy(id, inputMark(), {
     savedAt: new Date().toISOString(),
     revision,
     draft,
-    ...(given && { parts: [...changedParts(given, draft)] }),
+    ...(before && { parts: Object.keys(before), before }),
+    ...(creation && { creation }),
     ...(openDrawing && { hasDrawing: true }),
   })
 }
@@ -122,13 +125,22 @@ export function isDraftMeaningful(draft: EstimateDraft | null | undefined) {
 
 // ---- What was left behind ----
 
-/** Input that neither a living page nor the store has, newest first; with null that of new estimates. */
-export async function leftInput(id: string | null): Promise<KeptCopy[]> {
+/** Nobody waits for what would be offered later than what is here. */
+const BRIEFLY_MS = 300
+
+/**
+ * Input that neither a living page nor the store has, newest first; with null that of new estimates. `keepEye`
+ * gets the copies on which a page still works.
+ */
+export async function leftInput(
+  id: string | null,
+  keepEye: (kept: KeptCopy) => void = () => {},
+): Promise<KeptCopy[]> {
   if (id === null) await copyLostDrafts()
   const left: KeptCopy[] = []
   for (const kept of copiesOf(id)) {
-    if (await isBeingEdited(kept.copy)) continue
-    if (isDraftMeaningful(kept.copy.draft) && !(await isStored(kept.copy))) left.push(kept)
+    if (await isBeingEdited(kept.copy, left.length > 0 ? BRIEFLY_MS : undefined)) keepEye(kept)
+    else if (isDraftMeaningful(kept.copy.draft) && !(await isStored(kept.copy))) left.push(kept)
     else await dropCopy(kept)
   }
   return left
@@ -165,7 +177,7 @@ async function hasGoneOn({ input }: LocalDraftCopy): Promise<boolean> {
 /** Offers what was left of the estimate that has just been opened, or of a new one. */
 export async function offerLeftInput(estimate?: StoredEstimate): Promise<void> {
   const isStillOpen = keepsDocument()
-  const left = await leftInput(estimate?.id ?? null)
+  const left = await leftInput(estimate?.id ?? null, (kept) => void offerOnceLeft(kept, estimate))
   if (!isStillOpen()) return
   for (const kept of left) {
     const decision = estimate
@@ -180,6 +192,22 @@ export async function offerLeftInput(estimate?: StoredEstimate): Promise<void> {
   }
 }
 
+const awaited = new Set<string>()
+
+/** Its page may be closed while this one still shows the estimate. */
+async function offerOnceLeft({ key, copy }: KeptCopy, estimate?: StoredEstimate) {
+  const isStillOpen = keepsDocument()
+  const name = `${state.opened} ${key}`
+  if (copy.input?.document === state.inputDocument || awaited.has(name)) return
+  awaited.add(name)
+  const isLeft = await hasEnded(copy.tab)
+  awaited.delete(name)
+  if (isLeft && isStillOpen()) await offerLeftInput(estimate && { ...estimate, ...present() })
+}
+
+/** Others may have changed the estimate since it was opened. */
+const present = () => ({ ...lastGivenDraft(), ...(state.revision && { revision: state.revision }) })
+
 // ---- The offer ----
 
 interface RecoveryOffer {
@@ -187,6 +215,8 @@ interface RecoveryOffer {
   newerRevision?: number | null | undefined
   /** The copy's own estimate is not in the editor: what is said of it, and what takes the copy up. */
   elsewhere?: { text: (when: string) => string; takeUp(): void }
+  /** The service has called its estimate deleted. */
+  isDeletion?: boolean
   /** Once this copy is declined. */
   next?: () => void
 }
@@ -240,6 +270,11 @@ export function warnOfNewerVersion(newerRevision: number) {
   if (unanswered) showRecoveryBanner(unanswered, { ...unanswered.offer, newerRevision })
 }
 
+/** The open estimate has come from the service again. */
+export function withdrawDeletion() {
+  if (unanswered?.offer.isDeletion) removeRecoveryBanner()
+}
+
 function offerText({ savedAt }: LocalDraftCopy, { elsewhere, newerRevision }: RecoveryOffer) {
   const when = new Date(savedAt).toLocaleString('ru-RU')
   if (elsewhere) return elsewhere.text(when)
@@ -251,8 +286,7 @@ function restoreCopy({ key, copy }: KeptCopy, draft: EstimateDraft) {
   goOnWith(copy)
   const restored = overPresentVersion(copy, draft)
   state.draft = { ...restored, rooms: restored.rooms.map(withOpenAttachments) }
-  // The page may have gone before it heard that the new estimate was created.
-  state.mayBeCreated = state.id === null
+  if (state.id === null) goOnCreating(copy)
   state.roomUndo.clear()
   operations.renderAll({ preserveView: false })
   operations.scheduleSave()
@@ -262,11 +296,20 @@ function restoreCopy({ key, copy }: KeptCopy, draft: EstimateDraft) {
   setSaveStatus(TEXT.restored)
 }
 
+/** The page may have gone before it heard that the new estimate was created. */
+function goOnCreating(copy: LocalDraftCopy) {
+  startRevision(null, copy)
+  state.mayBeCreated = true
+  state.creation = copy.creation ?? null
+}
+
 /** What others have changed since stays, but for the parts that this input is about. */
 function overPresentVersion({ parts }: LocalDraftCopy, draft: EstimateDraft): EstimateDraft {
   const present = lastGivenDraft()
-  if (!parts || present?.currency !== draft.currency) return draft
-  return joinVersions(draft, present, new Set(parts)).draft
+  if (!present) return draft
+  followUnknownFields(draft, present)
+  if (!parts || present.currency !== draft.currency) return draft
+  return joinVersions(draft, present, partsNamed(parts)).draft
 }
 
 /** What was typed beside the offer keeps its own copy, and a new estimate its own order. */

@@ -1,34 +1,67 @@
-// The one door for the open estimate's revision. A save raises it, and so does every photo and picture
-// that reaches the service beside the saves; nobody waits for anybody.
+// The one door for the open estimate's version. Saves raise it, and so does every photo and picture that
+// reaches the service beside them; nobody waits for anybody. What the page was given and what it has sent since
+// tells whose a difference is.
 
-import type { StoredEstimate } from '../../data/data-source/contract.ts'
-import { withoutAttachments } from '../../data/data-source/decisions.ts'
-import { draftFrom } from '../../data/document-fields.ts'
-import { state } from './state.ts'
-import { savedDocumentJson } from './stored-content.ts'
+import type { EstimateDraft } from '../../core/estimate-model/types.ts'
+import type { RoomWithAttachments, StoredEstimate } from '../../data/data-source/contract.ts'
+import { draftFrom, followUnknownFields } from '../../data/document-fields.ts'
+import type { LocalDraftCopy } from './copies.ts'
+import { CURRENCY, marksOf, partsNamed } from './parts.ts'
+import { openDraft, state } from './state.ts'
 
 /** The open estimate as the service last gave it; only there can somebody else change it unseen. */
 let lastGiven = ''
-const raisedBeside = new Set<number>()
 
-/** Another document takes the editor. */
-export function startRevision(revision: number | null) {
+/**
+ * By the names of the parts, the marks of all that the service may have there from this page: as it was given
+ * last, and as each request since has sent it. Null: nobody knows what the open document was made from.
+ */
+let known: Map<string, Set<string>> | null = null
+/** Among the marks: there was no such part. */
+const ABSENT = ''
+/** Among the marks: it was changed here, and nobody knows from what. */
+const UNKNOWN = '?'
+
+/** A room must not go together with one that nobody here has seen. */
+let seenPhotos = new Set<string>()
+
+const raisedBeside = new Set<number>()
+/** The highest that the service has named, for each estimate that this page had to do with. */
+const highest = new Map<string, number>()
+
+// ---- Which version the page has ----
+
+/** Another document takes the editor: a new one, or input that was left. */
+export function startRevision(revision: number | null, left?: LocalDraftCopy) {
   lastGiven = ''
+  known = left ? knownBefore(left) : null
+  seenPhotos = new Set()
   raisedBeside.clear()
   state.revision = revision
 }
 
-/** The store has given the open estimate: it was opened or saved. */
+/** The service has given the open estimate: it was opened, stored, or met while it was being stored. */
 export function takeRevision(estimate: StoredEstimate) {
-  // As text, since the editor goes on changing the rooms that it was given.
-  lastGiven = state.dataSource.kind === 'web' ? JSON.stringify(estimate) : ''
+  state.id = estimate.id
   state.revision = estimate.revision
   followRaised()
+  highest.set(estimate.id, state.revision)
+  followUnknownFields(openDraft(), estimate)
+  seenPhotos = new Set(photosIn(estimate.rooms))
+  lastGiven = ''
+  known = null
+  if (state.dataSource.kind !== 'web') return
+  // As text, since the editor goes on changing the rooms that it was given.
+  lastGiven = JSON.stringify(estimate)
+  learn(draftFrom(estimate))
 }
 
 /** Every request that raises an estimate's revision beside the saves reports here what it has become. */
-export function reportRevision(estimateId: string, revision: number) {
-  if (estimateId !== state.id) return
+export function reportRevision(estimate: Pick<StoredEstimate, 'id' | 'revision' | 'rooms'>) {
+  const { id, revision } = estimate
+  highest.set(id, Math.max(revision, highest.get(id) ?? 0))
+  if (id !== state.id) return
+  for (const photo of photosIn(estimate.rooms)) seenPhotos.add(photo)
   raisedBeside.add(revision)
   followRaised()
 }
@@ -38,12 +71,79 @@ function followRaised() {
   while (state.revision !== null && raisedBeside.delete(state.revision + 1)) state.revision += 1
 }
 
+/** It was asked for before a photo of it arrived. */
+export const isOvertaken = ({ id, revision }: StoredEstimate) => revision < (highest.get(id) ?? 0)
+
 export const lastGivenDraft = () => (lastGiven ? draftFrom(JSON.parse(lastGiven)) : null)
 
-/** Whether nothing but photos, pictures, revision and date has changed since the service last gave it. */
-export const isChangedOnlyBeside = (estimate: StoredEstimate) =>
-  lastGiven !== '' && documentText(estimate) === documentText(JSON.parse(lastGiven))
+const photosIn = (rooms: RoomWithAttachments[]) =>
+  rooms.flatMap(({ photos = [] }) => photos.map(({ id }) => id))
 
-function documentText({ revision: _, updatedAt: __, ...estimate }: StoredEstimate) {
-  return savedDocumentJson({ ...estimate, rooms: estimate.rooms.map(withoutAttachments) })
+// ---- Whose a difference is ----
+
+/** Call it before a draft goes out: nobody knows whether its answer will come. */
+export function noteSent(draft: EstimateDraft) {
+  if (known !== null || state.id === null) learn(draft)
+}
+
+function learn(draft: EstimateDraft) {
+  const isFirst = known === null
+  known ??= new Map()
+  const marks = marksOf(draft)
+  for (const part of new Set([...known.keys(), ...marks.keys()])) {
+    const former = known.get(part) ?? new Set(isFirst ? [] : [ABSENT])
+    known.set(part, former.add(marks.get(part) ?? ABSENT))
+  }
+}
+
+/** Whether an order of the list says in each part what some request from here has said. */
+export function isAsSent(order: object): boolean {
+  const there = marksOf(draftFrom(order as StoredEstimate))
+  const parts = new Set([...(known?.keys() ?? []), ...there.keys()])
+  return known !== null && [...parts].every((part) => isKnown(part, there))
+}
+
+const isKnown = (part: string, marks: ReadonlyMap<string, string>) =>
+  marksBefore(part).includes(marks.get(part) ?? ABSENT)
+
+const marksBefore = (part: string) => [...(known?.get(part) ?? [ABSENT])]
+
+/** The parts that a draft says otherwise than the service may have them, each with its former marks. */
+export function changedHere(draft: EstimateDraft): Record<string, string[]> | null {
+  if (known === null) return null
+  const here = marksOf(draft)
+  const parts = [...new Set([...known.keys(), ...here.keys()])]
+  const isChanged = (part: string) =>
+    marksBefore(part).some((mark) => mark !== (here.get(part) ?? ABSENT))
+  return Object.fromEntries(
+    parts.filter(isChanged).map((part) => [part, marksBefore(part)] as const),
+  )
+}
+
+/** The same of input that was left: all else in it is as it was given. */
+function knownBefore({ draft, parts, before }: LocalDraftCopy): typeof known {
+  if (!parts) return null
+  const [changed, here] = [partsNamed(parts), marksOf(draft)]
+  return new Map(
+    [...new Set([...changed, ...here.keys()])].map((part) => [
+      part,
+      new Set(changed.has(part) ? (before?.[part] ?? [UNKNOWN]) : [here.get(part) ?? ABSENT]),
+    ]),
+  )
+}
+
+/**
+ * The parts that were changed here, where a newer version has come in between. Null: somebody else has changed
+ * one of them too, and only a person can tell which is right.
+ */
+export function ownPartsBeside(estimate: StoredEstimate): ReadonlySet<string> | null {
+  const own = changedHere(openDraft())
+  const [here, there] = [marksOf(openDraft()), marksOf(draftFrom(estimate))]
+  // The numbers of one side would become money of another kind.
+  if (!own || here.get(CURRENCY) !== there.get(CURRENCY)) return null
+  const parts = Object.keys(own)
+  const isTheirs = (part: string) => here.get(part) !== there.get(part) && !isKnown(part, there)
+  const removed = estimate.rooms.filter(({ id }) => !here.has(id) && parts.includes(id))
+  const isUnseen = (photo: string) => !seenPhotos.has(photo)
+  return parts.some(isTheirs) || photosIn(removed).some(isUnseen) ? null : new Set(parts)
 }

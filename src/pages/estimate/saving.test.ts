@@ -45,10 +45,11 @@ beforeEach(() => {
     followStoredEstimate: () => {},
     upsertCurrentEstimateOption: () => {},
     upsertOrdersCacheEntry: () => {},
+    ordersCache: () => [],
   })
   startRevision(null)
   Object.assign(state, startingState, {
-    dataSource: { kind: 'web', persistent: true, saveEstimate: receive },
+    dataSource: { kind: 'web', persistent: true, saveEstimate: receive, listEstimates: noOrders },
     moduleKey: 'demo',
     inputDocument: 'first',
     employeeSessionActive: true,
@@ -62,6 +63,8 @@ afterEach(() => {
   vi.unstubAllGlobals()
   Object.assign(state, startingState)
 })
+
+const noOrders = async () => ({ ok: true, status: 200, data: { estimates: [] } })
 
 function receive(request: SaveRequest) {
   return new Promise<Answer>((resolve) => {
@@ -278,7 +281,7 @@ test("who waits for the store hears that somebody else's work has come along", a
   Object.assign(state, { id: 'e1', revision: 1 })
   const estimate = { ...emptyDraft(), id: 'e1', revision: 2 }
   state.dataSource.loadEstimate = async () => ({ ok: true, status: 200, data: { estimate } })
-  operations.takeOthersWork = () => Boolean(Object.assign(state, { revision: 2 }))
+  operations.takeOthersWork = () => Boolean(Object.assign(state, { revision: 2, versionsTaken: 1 }))
   type('Анна')
   await pause()
   const isLevel = saveAndSettle()

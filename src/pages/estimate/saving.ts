@@ -1,16 +1,14 @@
 // The one save machine of the page. Edits go out 800 ms after the last one; only one request runs at
 // a time, and whatever is asked for meanwhile becomes one further save.
 
-import type { EstimateDraft } from '../../core/estimate-model/types.ts'
-import type { InputMark, SaveRequest, StoredEstimate } from '../../data/data-source/contract.ts'
+import type { StoredEstimate } from '../../data/data-source/contract.ts'
 import { saveOutcome } from '../../data/data-source/decisions.ts'
-import { opId } from '../../data/ids.ts'
-import { fateOf, mayHaveArrived } from '../../data/service-request.ts'
+import { isSaid } from '../../data/service-request.ts'
 import { deliver, isDeleted, type SaveAnswer } from './delivery.ts'
 import { orderNumberOf } from './facts.ts'
 import { operations } from './operations.ts'
-import { forgetStoredInput, inputMark, keepLocalDraft } from './recovery.ts'
-import { takeRevision } from './revision.ts'
+import { forgetStoredInput, keepLocalDraft, writeLocalDraft } from './recovery.ts'
+import { isAsSent, takeRevision } from './revision.ts'
 import { noteStoredEstimate } from './rooms/media/file-home.ts'
 import {
   lastFailure,
@@ -19,20 +17,18 @@ import {
   reportNotSaved,
   reportSaved,
 } from './save-report.ts'
-import {
-  authHeaders,
-  isAuthenticated,
-  isPersonKnown,
-  signedInAs,
-  WHO_IS_UNKNOWN,
-} from './session.ts'
-import { keepsDocument, openDraft, state } from './state.ts'
+import { type FailedFate, nextSave, noteFate, type RunningSave } from './save-requests.ts'
+import { isAuthenticated, isPersonKnown, signedInAs, WHO_IS_UNKNOWN } from './session.ts'
+import { state } from './state.ts'
 import { setQuietStatus } from './status-lines.ts'
 import { takeFeatureChecks, takeStoredContent } from './stored-content.ts'
 
 const AUTOSAVE_MS = 800
-/** A connection that comes back does not always say so. */
+/** A connection that comes back does not always say so. A service that refuses is left in peace for longer. */
 const RETRY_MS = 15_000
+const LONGEST_RETRY_MS = 300_000
+/** Others may store faster than this page: then it goes on at its usual pace. */
+const MAX_SAVES_IN_A_ROW = 5
 const SETTLE_STEP_MS = 100
 const SETTLE_STEPS = 50
 
@@ -58,22 +54,10 @@ const TEXT = {
   unexpected: 'непредвиденная ошибка',
 }
 
-/** What must be remembered while the request runs. */
-interface RunningSave {
-  isStillOpen: () => boolean
-  input: InputMark
-  request: SaveRequest
-  /** The document as it was sent. */
-  text: string
-  signedInAs: string
-  isRepeat: boolean
-}
-
-/** How often a save has brought somebody else's work along. */
+/** Saves that did not come about, one after the other. */
+let failures = 0
+/** Saves in a row that have met another version. */
 let versionsMet = 0
-
-/** Nobody knows whether it was stored: it goes out again as it was, before anything newer. */
-let unanswered: RunningSave | null = null
 
 export function scheduleSave() {
   state.hasUnsaved = true
@@ -85,10 +69,10 @@ export function scheduleSave() {
   saveIn(AUTOSAVE_MS)
 }
 
-function saveIn(waitMs: number) {
+function saveIn(waitMs: number, options?: { isRetry: boolean }) {
   state.saveTimer = setTimeout(() => {
     state.saveTimer = null
-    void saveNow()
+    void saveNow(options)
   }, waitMs)
 }
 
@@ -102,7 +86,7 @@ export const canSaveEstimates = () =>
   (state.dataSource.kind !== 'web' || (isAuthenticated() && !state.isSessionInDoubt))
 
 /** True only when this very call has stored the open document. */
-export async function saveNow(): Promise<boolean> {
+export async function saveNow({ isRetry = false } = {}): Promise<boolean> {
   const refusal = reasonNotToSave()
   if (refusal) {
     reportNotSaved(refusal)
@@ -112,10 +96,11 @@ export async function saveNow(): Promise<boolean> {
     state.saveAgain = true
     return false
   }
-  const save = startSave()
+  const save = startSave(isRetry)
   const answer = await send(save)
   const { estimate } = answer.data
-  if (answer.ok && estimate) noteStoredEstimate(save.input.document, estimate.id)
+  const isFound = save.request.id === null
+  if (estimate && (answer.ok || isFound)) noteStoredEstimate(save.input.document, estimate.id)
   if (!save.isStillOpen()) {
     endStaleSave(answer, save)
     return false
@@ -141,13 +126,13 @@ export const hasPendingInput = () => state.hasUnsaved || isSaving()
  * nobody here has looked at.
  */
 export async function saveAndSettle(): Promise<boolean> {
-  const met = versionsMet
+  const { versionsTaken } = state
   cancelAutosave()
   await waitForSaveSettled()
   if (state.conflict) repeatFailure()
-  const stored = !state.hasUnsaved || (!state.conflict && (await saveNow()))
+  else if (state.hasUnsaved) await saveNow()
   await waitForSaveSettled()
-  return stored && met === versionsMet && !state.conflict && !hasPendingInput()
+  return versionsTaken === state.versionsTaken && !state.conflict && !hasPendingInput()
 }
 
 // ---- Without waiting for a key press ----
@@ -172,89 +157,74 @@ function reasonNotToSave(): string | null {
   return state.draft?.customer.name.trim() ? null : TEXT.noName
 }
 
-function startSave(): RunningSave {
+function startSave(isRetry: boolean): RunningSave {
   cancelAutosave()
   state.saving = true
   setQuietStatus(TEXT.saving[place()])
   void operations.renderSyncStatus()
-  const lost = unanswered
-  unanswered = null
-  return lost?.isStillOpen() ? { ...lost, isRepeat: true } : newSave()
-}
-
-function newSave(): RunningSave {
-  const { moduleKey, id, revision: expectedRevision } = state
-  const text = JSON.stringify(openDraft())
-  const input = inputMark()
-  // A copy, so that typing during the request cannot reach a store that works on the record itself.
-  const draft = JSON.parse(text) as EstimateDraft
-  const idempotencyKey = opId()
-  return {
-    isStillOpen: keepsDocument(),
-    input,
-    request: { moduleKey, id, draft, expectedRevision, input, idempotencyKey, authHeaders },
-    text,
-    signedInAs: signedInAs(),
-    isRepeat: false,
-  }
+  return { ...nextSave(), isRetry }
 }
 
 async function send(save: RunningSave): Promise<SaveAnswer> {
   try {
-    return await deliver(save.request, state.mayBeCreated)
+    return await deliver(save.request)
   } catch (error) {
     return { ok: false, status: 0, data: { error: messageOf(error) } }
   }
 }
 
-/** Beside: over somebody else's version, what was typed here has yet to be stored. */
-type SaveEnd = 'stored' | 'beside' | 'failed'
+/** Beside: over another version than before, what was typed here has yet to be stored. */
+type SaveEnd = 'stored' | 'beside' | FailedFate
 
 function takeAnswer(answer: SaveAnswer, save: RunningSave): SaveEnd {
-  if (answer.status === 409) {
-    const { estimate } = answer.data
-    const isNewer = estimate && estimate.revision > (state.revision ?? 0)
-    if (isNewer && operations.takeOthersWork(estimate, save.request.draft)) {
-      versionsMet += 1
-      return 'beside'
-    }
-    state.conflict = true
-    reportNotSaved(isDeleted(answer) ? TEXT.deleted : TEXT.conflict)
-    if (isDeleted(answer) && state.id) operations.offerInputOfDeleted(state.id)
-    return 'failed'
-  }
+  if (isSaid(answer, 409)) return meetVersion(answer, save)
   if (!answer.ok) {
-    const isOpen = save.isRepeat ? mayHaveArrived(answer, true) : fateOf(answer) === 'unanswered'
-    if (isOpen && place() === 'web') keepForRepeat(save)
+    // The phone's store has always told what became of a save.
+    const fate = place() === 'web' ? noteFate(answer, save) : 'refused'
     reportNotSaved(TEXT.failed(answer.data.error || TEXT.refused), {
-      isRepeat: save.isRepeat,
+      isRepeat: save.isRetry || save.tries > 1,
       isAboutInput: answer.status === 400,
     })
-    return 'failed'
+    return fate
   }
   try {
     takeStored(answer.data.estimate, save)
     return 'stored'
   } catch (error) {
     reportNotSaved(TEXT.failed(messageOf(error)))
-    return 'failed'
+    return 'refused'
   }
 }
 
-function keepForRepeat(save: RunningSave) {
-  unanswered = save
-  if (state.id === null) state.mayBeCreated = true
+/** The service has another version than the one that the save was made over. */
+function meetVersion(answer: SaveAnswer, { request }: RunningSave): SaveEnd {
+  const { estimate } = answer.data
+  // A service that was put back to an earlier state may still have all that was stored here.
+  const isNext =
+    estimate && (estimate.revision > (request.expectedRevision ?? 0) || isAsSent(estimate))
+  if (isNext && operations.takeOthersWork(estimate)) return 'beside'
+  // It was created unnoticed: whoever opens it again finds this input there.
+  if (estimate && state.id === null) {
+    state.id = estimate.id
+    operations.followStoredEstimate(estimate)
+    writeLocalDraft()
+  }
+  state.conflict = true
+  reportNotSaved(isDeleted(answer) ? TEXT.deleted : TEXT.conflict)
+  if (isDeleted(answer) && state.id) operations.offerInputOfDeleted(state.id)
+  return 'refused'
 }
 
 function takeStored(stored: StoredEstimate | undefined, save: RunningSave) {
   if (!stored) throw new Error(TEXT.unexpected)
-  state.id = stored.id
+  const isUntouched = !state.saveAgain && JSON.stringify(state.draft) === save.text
   state.mayBeCreated = false
+  state.creation = null
   takeRevision(stored)
   state.number = orderNumberOf(stored)
   // Newer input goes before the stored form of older input.
-  if (!state.saveAgain && JSON.stringify(state.draft) === save.text) takeStoredContent(stored)
-  for (const room of save.request.draft.rooms) state.savedRoomIds.add(room.id)
+  if (isUntouched) takeStoredContent(stored)
+  state.savedRoomIds = new Set(stored.rooms.map(({ id }) => id))
   if (place() === 'web') takeFeatureChecks(stored.rooms)
   operations.upsertCurrentEstimateOption()
   operations.followStoredEstimate(stored)
@@ -265,7 +235,7 @@ function endSave(end: SaveEnd, save: RunningSave) {
   const stored = end === 'stored'
   const editedDuringSave = state.editSeq !== save.input.seq
   // Refused for what has been typed over since: the newer text has its own try.
-  const isOutdated = save.isRepeat && !stored && !unanswered && editedDuringSave
+  const isOutdated = save.tries > 1 && end === 'refused' && editedDuringSave
   const outcome = saveOutcome({
     ok: stored,
     saveAgain: state.saveAgain || isOutdated || end === 'beside',
@@ -273,16 +243,22 @@ function endSave(end: SaveEnd, save: RunningSave) {
   })
   state.saving = false
   state.saveAgain = false
+  failures = stored || end === 'beside' ? 0 : failures + 1
+  versionsMet = end === 'beside' ? versionsMet + 1 : 0
   if (stored) forgetStoredInput(save.input)
   if (outcome === 'saved') {
     state.hasUnsaved = false
     if (state.openDrawing) keepLocalDraft() // Over the new revision.
   } else if (outcome !== 'failed') {
     scheduleSave()
-    if (end !== 'failed' && !state.conflict) saveAtOnce()
-  } else if (unanswered) saveIn(RETRY_MS)
+    const isGoingOn = stored || (end === 'beside' && versionsMet < MAX_SAVES_IN_A_ROW)
+    if (isGoingOn && !state.conflict) saveAtOnce()
+  } else if (end !== 'refused' && !state.saveTimer) saveIn(retryMs(end), { isRetry: true })
   void operations.renderSyncStatus()
 }
+
+const retryMs = (end: SaveEnd) =>
+  end === 'unanswered' ? RETRY_MS : Math.min(LONGEST_RETRY_MS, RETRY_MS * 2 ** (failures - 1))
 
 /** Before any timer or key press, so that nobody who waits sees the former version as the last. */
 function saveAtOnce() {

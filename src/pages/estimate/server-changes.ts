@@ -1,20 +1,22 @@
 // What others have changed in the open estimate. Input that is not stored yet always goes first: the
 // store then records a conflict that shows both versions.
 
-import type { EstimateDraft, EstimateRoom } from '../../core/estimate-model/types.ts'
+import type { EstimateRoom } from '../../core/estimate-model/types.ts'
 import type {
   RoomWithAttachments,
   SourceResult,
   StoredEstimate,
 } from '../../data/data-source/contract.ts'
+import { isSameDocument } from '../../data/data-source/fingerprint.ts'
 import { createLatest } from '../../data/latest.ts'
+import { isSaid } from '../../data/service-request.ts'
 import { isFormBegun, lookAgain, roomBeingMeasured } from './begun-forms.ts'
 import { leaveDeletedEstimate, offerInputOfDeleted } from './deletion.ts'
 import { showCurrentEstimateOption } from './estimate-select.ts'
 import { orderNumberOf, roomById } from './facts.ts'
-import { ownPartsBeside, takeNewerVersion } from './newer-version.ts'
-import { warnOfNewerVersion } from './recovery.ts'
-import { isChangedOnlyBeside } from './revision.ts'
+import { takeNewerVersion } from './newer-version.ts'
+import { warnOfNewerVersion, withdrawDeletion } from './recovery.ts'
+import { lastGivenDraft, ownPartsBeside } from './revision.ts'
 import { isFileInTheMaking } from './rooms/media/file-home.ts'
 import { isFileWaitingOutside } from './rooms/media/unstored-files.ts'
 import { hasPendingInput } from './saving.ts'
@@ -63,10 +65,11 @@ export async function lookForNewerVersion(): Promise<void> {
   const isStillOpen = keepsDocument()
   const { dataSource, id, editSeq } = state
   if (id === null || isInUse()) return
-  const { status, data } = await dataSource.loadEstimate(id, { authHeaders })
+  const answer = await dataSource.loadEstimate(id, { authHeaders })
   if (!isStillOpen() || state.editSeq !== editSeq || isInUse()) return
-  if (status === 404) return offerInputOfDeleted(id)
-  const { estimate } = data
+  if (isSaid(answer, 404)) return offerInputOfDeleted(id)
+  const { estimate } = answer.data
+  if (estimate) withdrawDeletion()
   if (!estimate || estimate.revision <= (state.revision ?? 0)) return
   showVersion(estimate)
 }
@@ -87,8 +90,8 @@ async function takeChange({ ok, status, data }: SourceResult<{ estimate: StoredE
 }
 
 /** What was typed here goes on beside it, unless both have changed the same part. */
-export function takeOthersWork(estimate: StoredEstimate, sent: EstimateDraft): boolean {
-  const own = ownPartsBeside(estimate, sent)
+export function takeOthersWork(estimate: StoredEstimate): boolean {
+  const own = ownPartsBeside(estimate)
   if (!own || (isSomethingBegun() && hasLostRoom(estimate))) return false
   if (isMeasuredTwice(estimate, own)) return false
   showVersion(estimate, own)
@@ -126,15 +129,16 @@ export async function openNewerVersion(): Promise<string | null> {
   const isStillOpen = keepsDocument()
   const { dataSource, id, revision } = state
   if (id === null) return null
-  const { status, data } = await dataSource.loadEstimate(id, { authHeaders })
+  const answer = await dataSource.loadEstimate(id, { authHeaders })
   if (!isStillOpen()) return null
-  if (status === 404) {
+  if (isSaid(answer, 404)) {
     void offerInputOfDeleted(id)
     return TEXT.deleted
   }
-  const { estimate } = data
+  const { estimate } = answer.data
   if (!estimate) return null
-  if (estimate.revision <= (revision ?? 0) || isChangedOnlyBeside(estimate)) return null
+  if (estimate.revision <= (revision ?? 0) || isSameDocument(estimate, lastGivenDraft()))
+    return null
   // What was typed meanwhile is not thrown away: its own save tells of the other version.
   if (hasPendingInput()) return TEXT.newerAndUnsaved
   showVersion(estimate)

@@ -41,6 +41,14 @@ export interface OpenDrawing {
   measurement: ContourMeasurement
 }
 
+/** A new estimate on its way to the service. */
+export interface Creation {
+  /** As it went out last; null: the service has refused it. */
+  sent: { draft: EstimateDraft; idempotencyKey: string } | null
+  /** Of the orders that the page knew before the first try: its own is none of them. */
+  lastNumber: number
+}
+
 interface CompanyScreenHandle {
   refresh(): void
   close(): void
@@ -61,6 +69,7 @@ export const state = {
   inputDocument: '',
   /** A creation of this new estimate may have reached the service unnoticed. */
   mayBeCreated: false,
+  creation: null as Creation | null,
   /** Written by rooms/drawing.ts; the safety copy holds it too. */
   openDrawing: null as OpenDrawing | null,
 
@@ -72,6 +81,8 @@ export const state = {
   conflict: false,
   hasUnsaved: false,
   editSeq: 0,
+  /** How often somebody else's work has come into the editor. */
+  versionsTaken: 0,
 
   // ---- Where the page works ----
   /** Chosen by the first step of start-up; nothing reads it before. */

@@ -4,14 +4,14 @@
 import type { EstimateItem, EstimateRoom } from '../../core/estimate-model/types.ts'
 import { isPlainRecord } from '../../core/unknown-values.ts'
 import type { StoredEstimate } from '../../data/data-source/contract.ts'
-import { canonical, withoutAttachments } from '../../data/data-source/decisions.ts'
+import { canonical } from '../../data/data-source/decisions.ts'
 import { isBlankLine, roomById, withOpenAttachments } from './facts.ts'
 import { operations } from './operations.ts'
 import { renderRoomSchemeInto } from './rooms/scheme.ts'
 import { openDraft, state } from './state.ts'
 
 /** JSON text with sorted keys: equal for values that differ only in the order of their keys. */
-export const savedDocumentJson = (value: unknown): string => JSON.stringify(value, sortedKeys) ?? ''
+const savedDocumentJson = (value: unknown): string => JSON.stringify(value, sortedKeys) ?? ''
 
 function sortedKeys(_key: string, value: unknown) {
   if (typeof value !== 'object' || value === null || Array.isArray(value)) return value
@@ -80,7 +80,7 @@ export const withBlankLines = (stored: EstimateItem[] = [], open: EstimateItem[]
 ]
 
 /** Blanks at the ends do not count: taking them away would join the words of who is typing. */
-export const linesText = (items: EstimateItem[] = []) =>
+const linesText = (items: EstimateItem[] = []) =>
   savedDocumentJson(
     items
       .filter((item) => !isBlankLine(item))
@@ -91,16 +91,6 @@ export const linesText = (items: EstimateItem[] = []) =>
         notes: item.notes?.trim(),
       })),
   )
-
-/** All that people have put into a room, in a form that does not tell who has stored it. */
-export const roomContent = (room: EstimateRoom | undefined) =>
-  room &&
-  contentText({
-    ...withoutAttachments(room),
-    activeMeasurementSource: room.activeMeasurementSource ?? 'sketch',
-    featuresValidation: null, // Follows from the rest.
-    items: null,
-  }) + linesText(room.items)
 
 export const contentText = (value: unknown) => JSON.stringify(canonical(value))
 

@@ -6,6 +6,7 @@ import { selectRow } from '../../phone-store/rows.ts'
 import type { ConflictRow, DatabaseAdapter, EstimateRow } from '../../phone-store/types.ts'
 import { readRecord, timeText } from '../../phone-store/values.ts'
 import {
+  moveBase,
   queueEstimateDelete,
   queueEstimateUpsert,
   queuePhotosAgain,
@@ -116,7 +117,10 @@ async function carryOut(
 }
 
 /** The next delivery expects the revision that was shown, and so replaces exactly that version. */
-async function keepMine(work: ConflictWork, { conflict, estimate, revision, time }: Choice) {
+async function keepMine(
+  work: ConflictWork,
+  { conflict, estimate, server, revision, time }: Choice,
+) {
   const { db, idGen, now } = work
   const { id: estimateId, module_key: moduleKey } = estimate
   const localVersion = estimate.local_revision + 1
@@ -128,6 +132,7 @@ async function keepMine(work: ConflictWork, { conflict, estimate, revision, time
   await removeConflict(work, conflict)
   const operation = { estimateId, moduleKey, opId: idGen('op'), now }
   if (conflict.kind !== 'delete_rejected') {
+    if (server) await moveBase(db, estimateId, server)
     await queueEstimateUpsert(db, { ...operation, localVersion })
     return
   }

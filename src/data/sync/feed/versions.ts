@@ -9,6 +9,7 @@ import { readRecord, timeText } from '../../phone-store/values.ts'
 import {
   archiveLost,
   followPhotosOnly,
+  followVersion,
   hasConflict,
   isLocalVersionSynced,
   queuePhotosAgain,
@@ -73,7 +74,7 @@ export async function applyServerChange(
     if (isPutBack)
       await pass.db.run('UPDATE estimates SET server_revision = ? WHERE id = ?', [revision, row.id])
     const message = isPutBack ? PUT_BACK : CHANGED_ON_BOTH_SIDES
-    await conflict(pass, row, { kind: 'revision', server: version, revision, message, isPutBack })
+    await conflict(pass, row, { kind: 'revision', server: version, revision, message })
     return 'conflict'
   }
   // It was lost there, or the access to it withdrawn: which of the two, nobody can tell any more.
@@ -145,7 +146,6 @@ async function conflict(
     server: ServerEstimate | null
     revision: number | null
     message: string
-    isPutBack?: boolean
   },
 ) {
   const { revision: serverRevision, ...rest } = found
@@ -217,6 +217,8 @@ export async function storeServerEstimate(
          synced_local_version = local_revision, deleted_at = ? WHERE id = ?`,
       [newRevision, number, row.deleted_at, id],
     )
+    const own = row.doc_json === text ? undefined : readRecord(row.doc_json)
+    if (own) await followVersion(db, id, own, document)
   } else {
     await db.run(
       `UPDATE estimates SET doc_json = ?, customer_name = ?, local_revision = local_revision + 1,

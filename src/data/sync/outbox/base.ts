@@ -1,10 +1,20 @@
 // What the service had when the phone's unsent edits began. As long as its version says the same, others have
 // only added photos and pictures to the estimate, and the edits may go over it.
 
-import { dropMark } from '../../phone-store/marks.ts'
-import { selectRow } from '../../phone-store/rows.ts'
-import type { DatabaseAdapter } from '../../phone-store/types.ts'
-import { integerOrNull, isSameWork, type ServerEstimate } from '../server-document.ts'
+import type { Fields } from '../../../core/unknown-values.ts'
+import { followUnknownFields } from '../../document-fields.ts'
+import { dropMark, writeMark } from '../../phone-store/marks.ts'
+import { selectRow, selectRows } from '../../phone-store/rows.ts'
+import type { AttachmentRow, DatabaseAdapter, EstimateRow } from '../../phone-store/types.ts'
+import { readRecord } from '../../phone-store/values.ts'
+import {
+  integerOrNull,
+  isSameWork,
+  localDocFromServer,
+  photoIdsOf,
+  roomsOf,
+  type ServerEstimate,
+} from '../server-document.ts'
 
 const PREFIX = 'base:'
 export const baseKey = (estimateId: string) => PREFIX + estimateId
@@ -18,17 +28,16 @@ export async function keepBase(db: DatabaseAdapter, estimateId: string): Promise
   )
 }
 
+/** The phone's edits go over this version of the service. */
+export const moveBase = (db: DatabaseAdapter, estimateId: string, document: object) =>
+  writeMark(db, baseKey(estimateId), JSON.stringify(document))
+
 /** A save has arrived: from now on its own document is the base. */
 export async function dropBase(db: DatabaseAdapter, estimateId: string): Promise<void> {
   await dropMark(db, baseKey(estimateId))
 }
 
-/** Takes the revision of a version that has only got photos or pictures. False: it says something else. */
-export async function followPhotosOnly(
-  db: DatabaseAdapter,
-  estimateId: string,
-  version: ServerEstimate,
-): Promise<boolean> {
+async function baseOf(db: DatabaseAdapter, estimateId: string): Promise<string | null> {
   const base = await selectRow<{ document: string | null }>(
     db,
     `SELECT ifnull(
@@ -39,9 +48,72 @@ export async function followPhotosOnly(
         ORDER BY seq DESC LIMIT 1)) AS document`,
     [baseKey(estimateId), estimateId],
   )
+  return base?.document ?? null
+}
+
+/**
+ * Takes the revision of a version that has only got photos or pictures. False: it says something else, or a
+ * photo has come into a room that was deleted here by somebody who never saw it.
+ */
+export async function followPhotosOnly(
+  db: DatabaseAdapter,
+  estimateId: string,
+  version: ServerEstimate,
+): Promise<boolean> {
+  const base = await baseOf(db, estimateId)
   const revision = integerOrNull(version.revision)
-  if (typeof base?.document !== 'string' || revision === null) return false
-  if (!isSameWork(base.document, version)) return false
+  if (base === null || revision === null || !isSameWork(base, version)) return false
+  if (await hasUnseenPhoto(db, estimateId, version)) return false
+  await moveBase(db, estimateId, localDocFromServer(version))
   await db.run('UPDATE estimates SET server_revision = ? WHERE id = ?', [revision, estimateId])
   return true
+}
+
+/** In a room that the phone's own version has no more. */
+async function hasUnseenPhoto(
+  db: DatabaseAdapter,
+  estimateId: string,
+  version: ServerEstimate,
+): Promise<boolean> {
+  const row = await selectRow<Pick<EstimateRow, 'doc_json'>>(
+    db,
+    'SELECT doc_json FROM estimates WHERE id = ?',
+    [estimateId],
+  )
+  const kept = new Set(roomsOf(readRecord(row?.doc_json) ?? {}).map(({ id }) => id))
+  const photos = photoIdsOf({ rooms: roomsOf(version).filter(({ id }) => !kept.has(id)) })
+  if (photos.length === 0) return false
+  const seen = await selectRows<Pick<AttachmentRow, 'id'>>(
+    db,
+    'SELECT id FROM attachments WHERE estimate_id = ?',
+    [estimateId],
+  )
+  return photos.some((photo) => !seen.some(({ id }) => id === photo))
+}
+
+/** Before a delivery, which goes out over the base. */
+export async function followBase(
+  db: DatabaseAdapter,
+  estimateId: string,
+  document: Fields,
+): Promise<void> {
+  const base = readRecord(await baseOf(db, estimateId))
+  if (base) await followVersion(db, estimateId, document, base)
+}
+
+/**
+ * What only newer apps know of an estimate stands as the service has it, though an open page may have stored an
+ * older state of it. No page shows that, so there it stays the same version.
+ */
+export async function followVersion(
+  db: DatabaseAdapter,
+  estimateId: string,
+  document: Fields,
+  version: object,
+): Promise<void> {
+  const before = JSON.stringify(document)
+  followUnknownFields(document, version)
+  const text = JSON.stringify(document)
+  if (text !== before)
+    await db.run('UPDATE estimates SET doc_json = ? WHERE id = ?', [text, estimateId])
 }

@@ -1,7 +1,7 @@
 // What waits to be sent to the service: one row for every change, written in the transaction that
 // stores the change itself. Nothing here opens a transaction or talks to the network.
 
-export { followPhotosOnly, keepBase } from './base.ts'
+export { followBase, followPhotosOnly, followVersion, keepBase, moveBase } from './base.ts'
 export { archiveLost, recordConflict } from './conflict.ts'
 export {
   heardLately,

@@ -7,6 +7,8 @@ import { selectRow, selectRows } from '../../phone-store/rows.ts'
 import type { DatabaseAdapter, EstimateRow, OutboxRow, SqlValue } from '../../phone-store/types.ts'
 import { type Clock, readRecord, timeText } from '../../phone-store/values.ts'
 import {
+  followBase,
+  hasConflict,
   markOpApplied,
   markOpFailed,
   refreshSyncState,
@@ -66,6 +68,8 @@ export function claimOp(work: RowWork, { seq }: OutboxRow): Promise<OutboxRow | 
   return transaction(async () => {
     const row = await rowAt(db, seq)
     if (row?.state !== 'queued') return row?.state === 'sending' ? row : null
+    // The employee may have been asked since this row was chosen.
+    if (await hasConflict(db, row.estimate_id)) return null
     const estimate = await selectRow<EstimateRow>(db, 'SELECT * FROM estimates WHERE id = ?', [
       row.estimate_id,
     ])
@@ -89,6 +93,7 @@ export function claimOp(work: RowWork, { seq }: OutboxRow): Promise<OutboxRow | 
       return rowAt(db, seq)
     }
     const payload = payloadOf(row, estimate, base)
+    if (payload?.estimate) await followBase(db, estimate.id, payload.estimate)
     await settle(work, row, {
       ...claim,
       payload_json: payload && JSON.stringify(payload),

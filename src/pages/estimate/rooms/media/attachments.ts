@@ -114,7 +114,7 @@ const newest: Record<ServiceField, { estimateId: string; revision: number }> = {
 
 /** The answer to a request beside the saves. Nothing else of the document changes by it. */
 export function takeRouteAnswer(estimate: EstimateAnswer, field: ServiceField) {
-  reportRevision(estimate.id, estimate.revision)
+  reportRevision(estimate)
   takeField(estimate, field)
 }
 
