@@ -1,26 +1,37 @@
 // A contour that was solved and stored once stays what the client was told, also where the solvers
 // have since learnt to read the same drawing otherwise.
-import type { ContourSketch } from '../contour-sketch/types.ts'
+import type { ContourSketch, SketchPoint } from '../contour-sketch/types.ts'
 import type { ContourVertex } from '../measurement-plan/types.ts'
-import { findContourFault } from './checks.ts'
-import { collectFitConstraints, fitResiduals, flatCoordinates, toXY } from './constraints.ts'
+import { findContourFault, LENGTH_TOLERANCE_MM } from './checks.ts'
+import {
+  collectFitConstraints,
+  type FitConstraint,
+  fitResiduals,
+  flatCoordinates,
+  toXY,
+  type XY,
+} from './constraints.ts'
 import { evaluateMeasurement } from './evaluate.ts'
-import { leastSquaresFit } from './least-squares.ts'
+import { type FitResult, leastSquaresFit } from './least-squares.ts'
+import { placeCorners } from './mixed.ts'
+import { distance } from './placing.ts'
 import { isWithinLimits } from './suspects.ts'
 import type { ContourMeasurement } from './types.ts'
 
 /**
  * Whether the contour meets every typed length and marked angle as nearly as a correction may. Where the
- * solvers ask for more to be measured, a contour that fits proves nothing; where they find none, the
- * numbers themselves have to hold this one in place.
+ * solvers find none, that alone proves nothing: either the numbers themselves hold this one in place, or
+ * an earlier version has solved it from them.
  */
 export function isKeptContour(
   contour: readonly ContourVertex[],
   { points, closed }: ContourSketch,
   record: ContourMeasurement,
 ): boolean {
-  const { status } = evaluateMeasurement(points, closed, record)
-  const isMeasured = status === 'solved' || status === 'conflict' || status === 'invalid'
+  const { status, missingPointIds } = evaluateMeasurement(points, closed, record)
+  const asksForDiagonal = missingPointIds !== undefined
+  const isMeasured =
+    asksForDiagonal || status === 'solved' || status === 'conflict' || status === 'invalid'
   const isOfSketch =
     contour.length === points.length &&
     contour.every(({ id, arc }, index) => id === points[index]?.id && !arc)
@@ -28,8 +39,30 @@ export function isKeptContour(
   const constraints = collectFitConstraints(points, record)
   const spots = contour.map(toXY)
   const residuals = fitResiduals(flatCoordinates(spots), constraints)
+  if (!isWithinLimits({ points: spots, residuals }, constraints)) return false
+  if (status === 'solved' || (!asksForDiagonal && leastSquaresFit(spots, constraints).rigid))
+    return true
+  const earlier = fitFromDrawing(points, record, constraints)
   return (
-    isWithinLimits({ points: spots, residuals }, constraints) &&
-    (status === 'solved' || leastSquaresFit(spots, constraints).rigid)
+    earlier?.rigid === true &&
+    spots.every((spot, index) => distance(spot, earlier.points[index] as XY) < LENGTH_TOLERANCE_MM)
+  )
+}
+
+/**
+ * As earlier versions solved it: from where the drawing shows the corners. On the way from there, the
+ * numbers of some rooms seem to hold a shape that is free to give way once it is reached.
+ */
+function fitFromDrawing(
+  points: readonly SketchPoint[],
+  record: ContourMeasurement,
+  constraints: readonly FitConstraint[],
+): FitResult | null {
+  const start = placeCorners(points, record, constraints)
+  if ('status' in start) return null
+  const { placed, expected } = start
+  return leastSquaresFit(
+    expected.map((spot, index) => placed.get(index) ?? spot),
+    constraints,
   )
 }

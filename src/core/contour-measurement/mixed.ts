@@ -25,6 +25,7 @@ import { placeLikely, rightAngledRuns } from './likely-places.ts'
 import {
   followRightAngles,
   type OpenTriangle,
+  type Placed,
   placeByDistances,
   readDistances,
   scaleSketch,
@@ -57,13 +58,39 @@ export function evaluateMixedMeasurement(
   points: readonly SketchPoint[],
   record: ContourMeasurement,
 ): MeasurementEvaluation {
+  const constraints = collectFitConstraints(points, record)
+  const start = placeCorners(points, record, constraints)
+  if ('status' in start) return start
+  const { placed, openTriangle, likely } = start
+  if (openTriangle)
+    return fitMeasurement(points, record, likely, describeOpenTriangle(points, openTriangle))
+  const unplaced = points.filter((_, index) => !placed.has(index))
+  if (unplaced.length > 0) return fitMeasurement(points, record, likely, describeUnplaced(unplaced))
+  return judgePlacedPoints(points, record, constraints, likely)
+}
+
+interface Start {
+  /** Corners that could be placed one by one. */
+  placed: Placed
+  openTriangle: OpenTriangle | null
+  /** Where the drawing, scaled by its first side, shows all corners. */
+  expected: XY[]
+  /** Where all corners probably lie. */
+  likely: XY[]
+}
+
+/** Where a fit may start from, or what has to be measured or drawn anew before. */
+export function placeCorners(
+  points: readonly SketchPoint[],
+  record: ContourMeasurement,
+  constraints: readonly FitConstraint[],
+): Start | MeasurementEvaluation {
   const missing = findMissingSides(points, record)
   if (missing) return missing
   const isRightAngle = points.map(({ id }) => isRightAngleConfirmed(record, id))
   const turns = turnSigns(points)
   const directions = followRightAngles(turns, isRightAngle)
   if (!directions) return { status: 'unsupported-skew', message: TEXT.ambiguousTurn }
-  const constraints = collectFitConstraints(points, record)
   const distances = readDistances(points.length, constraints)
   const expected = scaleSketch(points, distances[0]?.get(1) ?? 0)
   if (!expected) return { status: 'invalid', message: TEXT.zeroFirstSide }
@@ -71,12 +98,8 @@ export function evaluateMixedMeasurement(
   const placed = walkDirections(directions, distances)
   const openTriangle = placeByDistances(placed, distances, expected)
   const runs = rightAngledRuns(turns, isRightAngle, distances)
-  const spots = placeLikely(placed, runs, distances, expected)
-  if (openTriangle)
-    return fitMeasurement(points, record, spots, describeOpenTriangle(points, openTriangle))
-  const unplaced = points.filter((_, index) => !placed.has(index))
-  if (unplaced.length > 0) return fitMeasurement(points, record, spots, describeUnplaced(unplaced))
-  return judgePlacedPoints(points, record, constraints, spots)
+  const likely = placeLikely(placed, runs, distances, expected)
+  return { placed, openTriangle, expected, likely }
 }
 
 /** Diagonals are of no use before every side is measured. */
