@@ -23,7 +23,7 @@ export const beginSession = <Answer extends object>(body: Credentials) =>
     const answer = await requestService<Answer>('/api/module-login', options)
     if (answer.ok) {
       rememberSignOut(false)
-      tellOtherTabs('signed in')
+      tellOtherTabs()
     }
     return answer
   })
@@ -32,7 +32,7 @@ export const beginSession = <Answer extends object>(body: Credentials) =>
 export const endSession = () =>
   inTurn(async () => {
     const isHeard = await signOut()
-    tellOtherTabs('signed out')
+    tellOtherTabs()
     return isHeard
   })
 
@@ -46,19 +46,6 @@ async function signOut(): Promise<boolean> {
   if (isHeard) rememberSignOut(false)
   return isHeard
 }
-
-// ---- Between the tabs of a browser ----
-
-export type SessionNews = 'signed in' | 'signed out'
-
-let tabs: BroadcastChannel | undefined
-const openTabs = () => (tabs ??= new BroadcastChannel('company-session'))
-
-export function onSessionOfOtherTab(listener: (news: SessionNews) => void) {
-  openTabs().addEventListener('message', ({ data }) => listener(data))
-}
-
-const tellOtherTabs = (news: SessionNews) => openTabs().postMessage(news)
 
 function isSignOutWaiting(): boolean {
   try {
@@ -76,3 +63,14 @@ function rememberSignOut(waits: boolean) {
     // Closed or full storage: the cookie ends by itself in time.
   }
 }
+
+// ---- Between the tabs of a browser ----
+
+let tabs: BroadcastChannel | undefined
+const openTabs = () => (tabs ??= new BroadcastChannel('company-session'))
+
+/** Somebody has signed in or out there. */
+export const onSessionOfOtherTab = (listener: () => void) =>
+  openTabs().addEventListener('message', listener)
+
+const tellOtherTabs = () => openTabs().postMessage('session')

@@ -2,7 +2,7 @@
 
 import { createLatest } from '../../data/latest.ts'
 import { requestService } from '../../data/service-request.ts'
-import { finishSignOut, onSessionOfOtherTab, type SessionNews } from '../../data/service-session.ts'
+import { finishSignOut, onSessionOfOtherTab } from '../../data/service-session.ts'
 import { isPersonKnown, WHO_IS_UNKNOWN } from './session.ts'
 import { type CompanyUser, state } from './state.ts'
 import { setAuthStatus } from './status-lines.ts'
@@ -18,14 +18,9 @@ export interface ModuleSession {
 /** A later check, sign-in or sign-out knows better. */
 const latestSession = createLatest()
 
-let lastNews: SessionNews | null = null
-
-export const isSignedOutElsewhere = () => lastNews === 'signed out'
-
 /** Nothing goes out any more until `ask` has found out who is here. */
 export function followOtherTabs(ask: () => unknown) {
-  onSessionOfOtherTab((news) => {
-    lastNews = news
+  onSessionOfOtherTab(() => {
     state.isSessionInDoubt = true
     ask()
   })
@@ -34,7 +29,6 @@ export function followOtherTabs(ask: () => unknown) {
 /** Somebody has signed in or out on this very page. */
 export function settleSession() {
   latestSession()
-  lastNews = null
   state.isSessionUnknown = false
   state.isSessionInDoubt = false
 }

@@ -25,7 +25,6 @@ import { accountUser, isAuthenticated, signedInAs } from './session.ts'
 import {
   askWhoIsHere,
   followOtherTabs,
-  isSignedOutElsewhere,
   type ModuleSession,
   settleSession,
 } from './session-check.ts'
@@ -129,8 +128,7 @@ function applySession({ loggedIn, moduleKey, user }: Partial<ModuleSession>) {
   state.employeeSessionActive = isActive
   state.companyUser = person
   state.companyAccessRevoked = !isActive && (wasActive || state.companyAccessRevoked)
-  if (state.companyAccessRevoked)
-    setAuthStatus(isSignedOutElsewhere() ? TEXT.signedOut : TEXT.revoked)
+  if (state.companyAccessRevoked) setAuthStatus(wasInDoubt ? TEXT.signedOut : TEXT.revoked)
   updateAuthUi()
   if (isOther && state.draft) void refreshCompany() // Prices may be personal.
   // An empty editor alone would look as if the work were lost.
