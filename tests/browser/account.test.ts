@@ -130,10 +130,17 @@ test('what was typed and drawn waits for its own person, whoever signs in from a
   const { page, context } = await open(site.blank)
   await signIn(site, context, 'anna')
   await page.goto(`${site.web}/estimate.html`)
-  const isCreation = (address: URL) => address.pathname.endsWith('/api/admin/estimates')
-  await page.route(isCreation, (route) =>
-    route.request().method() === 'POST' ? route.abort() : route.continue(),
-  )
+  const listArrives = createGate()
+  const sent: string[] = []
+  // The first creation gets lost, and the next one looks for it in a list that takes its time.
+  await page.route(/\/api\/admin\/estimates(\?|$)/, async (route) => {
+    sent.push(route.request().method())
+    if (sent.filter((method) => method === 'POST').length === 1) {
+      if (sent.at(-1) === 'POST') return route.abort()
+      await listArrives.opened
+    }
+    await route.continue()
+  })
   await page.getByRole('button', { name: '+ Новый замер' }).click()
   await page.getByLabel('Название объекта / клиент').fill('Только Анны')
   await page.getByRole('button', { name: '+ Добавить помещение' }).last().click()
@@ -143,6 +150,11 @@ test('what was typed and drawn waits for its own person, whoever signs in from a
     return page.evaluate(() => Object.values(localStorage).join())
   }
   await expect.poll(drawACorner).toContain('hasDrawing')
+  const saveAgain = async () => {
+    await page.evaluate(() => void dispatchEvent(new Event('online')))
+    return sent.slice(sent.indexOf('POST'))
+  }
+  await expect.poll(saveAgain).toContain('GET')
 
   const other = await context.newPage()
   other.on('dialog', (question) => void question.accept())
@@ -160,7 +172,8 @@ test('what was typed and drawn waits for its own person, whoever signs in from a
   expect(await page.locator('.contour-editor-overlay').count()).toBe(0)
   await signInThere('owner')
   await page.getByText('владелец компании').waitFor({ state: 'attached' })
-  await page.unrouteAll()
+  listArrives.open()
+  await page.locator('.estimate-order-card').first().waitFor({ state: 'attached' })
   await signOutThere()
   await signInThere('anna')
   await page.getByRole('button', { name: 'Восстановить' }).click()
