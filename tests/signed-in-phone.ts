@@ -48,7 +48,13 @@ export interface SignedInPhone {
   state(estimateId: string): Promise<string | undefined>
 }
 
-export async function signedInPhone({ service: given }: { service?: Service } = {}) {
+export async function signedInPhone({
+  service: given,
+  login = 'owner',
+}: {
+  service?: Service
+  login?: string
+} = {}) {
   const clock = { ms: Date.parse('2026-05-04T08:00:00Z') }
   const service = given ?? (await createService({ now: () => new Date(clock.ms) }))
   if (!given) removeEstimates(service)
@@ -75,7 +81,7 @@ export async function signedInPhone({ service: given }: { service?: Service } = 
       return line.pass({ method, path, key, body: String(init.body ?? ''), answer })
     },
   })
-  await session.login({ moduleKey: DEMO_MODULE, login: 'owner', password: 'demo-owner' })
+  await session.login({ moduleKey: DEMO_MODULE, login, password: `demo-${login}` })
   const files = memoryFiles()
   const now = () => clock.ms
   const core = await createLocalCore({
@@ -111,7 +117,10 @@ export async function signedInPhone({ service: given }: { service?: Service } = 
     async desk(method, path, body) {
       const response = await service.app.request(`/api/admin/estimates${path}`, {
         method,
-        headers: { 'x-admin-token': DEMO_ADMINISTRATOR_PASSWORD },
+        headers: {
+          'x-admin-token': DEMO_ADMINISTRATOR_PASSWORD,
+          'Idempotency-Key': crypto.randomUUID(), // as the pages send with each write
+        },
         ...(body && { body: JSON.stringify({ moduleKey: DEMO_MODULE, ...body }) }),
       })
       const answer = (await response.json()) as { estimate: StoredEstimate; error?: string }

@@ -38,11 +38,12 @@ import {
   startTimer,
   textsIn,
   type World,
+  workElsewhere,
 } from './sync-simulation/world.ts'
 
 const DAYS = Number(process.env.SIMULATION_DAYS ?? 6)
 const FIRST_SEED = Number(process.env.SIMULATION_SEED ?? 1)
-const STEPS = 6000
+const STEPS = 8000
 const EVENING_ROUNDS = 40
 const UNTOUCHED_MINUTES = 60
 const DAY_MS = 24 * 60 * 60_000
@@ -68,13 +69,14 @@ afterEach(() => {
 afterAll(() => console.log('simulation:', JSON.stringify(totals)))
 
 for (let seed = FIRST_SEED; seed < FIRST_SEED + DAYS; seed += 1)
-  test(`day ${seed}: nothing is lost, doubled or stuck`, { timeout: 60_000 }, async () => {
+  test(`day ${seed}: nothing is lost, doubled or stuck`, async () => {
     const world = await createWorld(seed)
     const employees: Employee[] = []
     for (const [name, login] of [
       ['a', 'owner'],
       ['b', 'anna'],
       ['c', 'owner'],
+      ['d', 'boris'],
     ] as const) {
       const phone = createPhone(world, name, login)
       employees.push({ phone, open: null, isOutdated: false, isBusy: false })
@@ -85,7 +87,7 @@ for (let seed = FIRST_SEED; seed < FIRST_SEED + DAYS; seed += 1)
 
     const phones = employees.map(({ phone }) => phone)
     for (const phone of phones) {
-      expect(await onPhone(phone), phone.name).toEqual(onService(world))
+      expect(await onPhone(phone), phone.name).toEqual(onService(world, phone.login))
       expect(await lockedFor3D(phone), phone.name).toEqual([])
     }
     expect(doubled(world)).toEqual([])
@@ -111,6 +113,7 @@ async function day(world: World, employees: Employee[]) {
     if (roll < 0.05) begin(world, employee)
     else if (roll < 0.055) run(actAtDesk(world, () => pause(world)))
     else if (roll < 0.058) await closeApp(world, employee)
+    else if (roll < 0.063) workElsewhere(world)
     else if (roll < 0.075) passTime(world, world.random() * 60_000)
     else if (roll < 0.0755) passTime(world, 20 * 60_000)
     else if (roll < 0.077) employee.phone.setOnline(!employee.phone.isOnline)
@@ -195,7 +198,7 @@ function setRole(world: World, role: 'owner' | 'estimator') {
   forgetChanges(world)
 }
 
-/** The network is back, everybody has access, and the employees finish what the phones ask of them. */
+/** The network is back, Anna has access to everything, and the employees finish what the phones ask of them. */
 async function evening(world: World, employees: Employee[]) {
   const phones = employees.map(({ phone }) => phone)
   world.faults = { before: 0, failing: 0, after: 0 }
@@ -222,7 +225,7 @@ async function evening(world: World, employees: Employee[]) {
     passTime(world, 300_000)
   }
   expect(failures.splice(0)).toEqual([])
-  expect(open).toEqual({ a: [], b: [], c: [] })
+  expect(open).toEqual({ a: [], b: [], c: [], d: [] })
 }
 
 /** Whatever needs no decision goes out by itself, though nobody touches the phones. */

@@ -9,10 +9,16 @@ import { documentOfNew, localId, newEstimateId } from '../../../src/data/ids.ts'
 import { selectRows } from '../../../src/data/phone-store/rows.ts'
 import { addFile, letGo, removeFile, takeAlong, takeWalk } from './files.ts'
 import { databaseOf, isSignedOut, type Phone, signIn } from './phone.ts'
-import { type Page, textsIn, type World, waitFor } from './world.ts'
+import { maySee, type Page, textsIn, type World, waitFor } from './world.ts'
 
 const MAX_NOTES = 1900
 const ROOMS = ['kitchen', 'hall']
+
+/** By the names of their phones. Anna is an owner at times. */
+const ESTIMATORS = [
+  ['b', 'anna'],
+  ['d', 'boris'],
+] as const
 
 const DESK: Page = { isDead: false }
 
@@ -167,12 +173,17 @@ async function remove(world: World, employee: Employee) {
   world.count('deletions')
 }
 
-/** Anna is not asked about an estimate that she may not see at that moment. */
-function deleteTexts({ service, kept, deleted }: World, estimateId: string, notes: unknown) {
+/** Estimators are not asked about an estimate that they may not see at that moment. */
+function deleteTexts(world: World, estimateId: string, notes: unknown) {
+  const { service, kept, deleted } = world
   for (const text of textsIn(notes)) deleted.add(text)
-  const anna = service.state.accounts.find(({ login }) => login === 'anna')
-  if (anna?.role === 'owner' && !anna.disabledAt) return
-  for (const [text, where] of kept) if (where === `b ${estimateId}`) deleted.add(text)
+  const { createdBy = null } =
+    service.state.deletedEstimates.find(({ id }) => id === estimateId) ??
+    service.records.list('estimates').find(({ id }) => id === estimateId) ??
+    {}
+  for (const [name, login] of ESTIMATORS)
+    if (!maySee(world, login, createdBy))
+      for (const [text, where] of kept) if (where === `${name} ${estimateId}`) deleted.add(text)
 }
 
 /** Picks one of the offered ways out of a conflict. */
@@ -198,6 +209,7 @@ export async function actAtDesk(world: World, pause: () => Promise<void>) {
   const call = (method: string, path: string, body?: object) =>
     waitFor(world, DESK, async () => {
       const headers = {
+        ...(method !== 'GET' && { 'Idempotency-Key': crypto.randomUUID() }),
         'x-admin-token': DEMO_ADMINISTRATOR_PASSWORD,
         'Content-Type': 'application/json',
       }

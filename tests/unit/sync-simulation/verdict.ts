@@ -8,7 +8,7 @@ import type { AttachmentRow, EstimateRow } from '../../../src/data/phone-store/t
 import { DELIVERABLE } from '../../../src/data/sync/push/rows.ts'
 import { readStatus } from '../../../src/data/sync/status.ts'
 import { databaseOf, isInUse, type Phone } from './phone.ts'
-import { textsIn, type World } from './world.ts'
+import { maySee, textsIn, type World } from './world.ts'
 
 const canonical = (document: unknown): string => {
   const { value, error } = normalise(document)
@@ -102,11 +102,13 @@ export function doubled({ service }: World): string[] {
   ].filter((name, index, all) => all.indexOf(name) !== index)
 }
 
-export function onService({ service }: World): Record<string, unknown> {
+/** As much of it as this employee may see. */
+export function onService(world: World, login: string): Record<string, unknown> {
   return Object.fromEntries(
-    service.records
+    world.service.records
       .list('estimates')
       .filter(({ moduleKey }) => moduleKey === DEMO_MODULE)
+      .filter(({ createdBy }) => maySee(world, login, createdBy))
       .map(({ id, revision, number, document, media }) => {
         const rooms = new Set(document.rooms.map((room) => room.id))
         const photos = media

@@ -5,8 +5,12 @@ import { createHash, scryptSync } from 'node:crypto'
 import { vi } from 'vitest'
 import { memoryDatabase } from '../../../platform/phone-shell/sqlite.ts'
 import { createService, DEMO_MODULE, type Service } from '../../../platform/service/index.ts'
+import type { Account } from '../../../platform/service/state.ts'
 import { putBackupBack } from '../../../platform/service/test-client.ts'
 import { seededRandom } from '../../../src/core/contour-measurement/sample-rooms.ts'
+
+/** More than the feed shows on one page. */
+const CHANGES_ELSEWHERE = 110
 
 export interface Wait {
   page: Page
@@ -187,6 +191,19 @@ export function forgetChanges(world: World) {
   module.changes = []
 }
 
+/**
+ * A busy office changes other estimates more often than one of the phones saves. None of them may see these,
+ * but each change takes a place in the feed.
+ */
+export function workElsewhere(world: World) {
+  const module = companyOf(world)
+  for (let count = 0; count < CHANGES_ELSEWHERE; count += 1) {
+    module.latestSeq += 1
+    const change = { seq: module.latestSeq, estimateId: 'elsewhere', kind: 'upsert' } as const
+    module.changes.push({ ...change, revision: count + 2 })
+  }
+}
+
 /** The disk broke, and the service goes on with a copy: it knows nothing of what came since. */
 export function putBack(world: World, backup: string) {
   const { service, count, chance } = world
@@ -226,6 +243,20 @@ export function noteUploads(world: World) {
 
 /** The position of the service's feed: it moves with every change of an estimate. */
 export const lastChange = (world: World) => companyOf(world).latestSeq
+
+export function accountOf({ service }: World, login: string): Account {
+  const account = service.state.accounts.find(
+    (entry) => entry.login === login && entry.moduleKey === DEMO_MODULE,
+  )
+  if (!account) throw new Error(`The demo company has no ${login}`)
+  return account
+}
+
+/** Estimators see only what they have made themselves. */
+export function maySee(world: World, login: string, createdBy: string | null): boolean {
+  const { id, role, disabledAt } = accountOf(world, login)
+  return !disabledAt && (role === 'owner' || createdBy === id)
+}
 
 function companyOf({ service }: World) {
   const module = service.state.modules.find(({ key }) => key === DEMO_MODULE)

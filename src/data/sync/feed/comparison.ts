@@ -31,6 +31,8 @@ export interface Comparison extends Pass {
    * Otherwise the phone has missed deletions.
    */
   isPutBack: boolean
+  /** No feed has told this phone of any deletion yet. */
+  isFirst: boolean
   revisionsBefore: Map<string, number | null>
 }
 
@@ -98,12 +100,16 @@ async function isComparedAlready(
   { id, server_revision, deleted_at, doc_json }: EstimateRow,
   version: ServerEstimate,
 ): Promise<boolean> {
-  const { revision } = version
+  const { revision, updatedAt } = version
   if (server_revision !== revision || deleted_at !== null) return false
-  const sql = 'SELECT kind, server_revision FROM conflicts WHERE estimate_id = ?'
-  const conflict = await selectRow<Pick<ConflictRow, 'kind' | 'server_revision'>>(db, sql, [id])
-  if (!conflict) return isSameWork(doc_json, version)
-  return conflict.kind !== 'deleted_on_server' && conflict.server_revision === revision
+  const shown = await selectRow<Pick<ConflictRow, 'server_revision'> & { updated_at: unknown }>(
+    db,
+    `SELECT server_revision, json_extract(server_doc_json, '$.updatedAt') AS updated_at
+     FROM conflicts WHERE estimate_id = ?`,
+    [id],
+  )
+  if (!shown) return isSameWork(doc_json, version)
+  return shown.server_revision === revision && shown.updated_at === updatedAt
 }
 
 /** At the first synchronisation there are none, and each estimate costs one statement. */
@@ -148,7 +154,7 @@ async function sendingOperation({ db }: Pass, estimateId: string): Promise<strin
 // ---- What it lacks ----
 
 async function applyLacking(pass: Comparison, some: Known[]): Promise<boolean> {
-  const { db, now, isPutBack, changed } = pass
+  const { db, now, isPutBack, isFirst, seen, changed } = pass
   let isDone = true
   for (const { id, server_revision } of some) {
     const row = await estimateRow(pass, id)
@@ -162,7 +168,8 @@ async function applyLacking(pass: Comparison, some: Known[]): Promise<boolean> {
     if ((await sendingOperation(pass, id))?.startsWith('estimate.')) isDone = false
     // Another revision than before the list was asked for: the feed brings that change.
     else if (row.server_revision !== server_revision) continue
-    else if (!isPutBack)
+    // What it has delivered itself may be lost there. Was it deleted, the service says so.
+    else if (!isPutBack && !(isFirst && seen.get(id)?.opId !== undefined))
       await count(pass, id, row, { kind: 'delete', revision: null, version: null })
     else {
       await queueLostEstimate(db, row, { now, newOpId: opId })

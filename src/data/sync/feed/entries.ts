@@ -35,7 +35,7 @@ const MAX_PAGES = 100
 /** Null: the phone has followed the feed as far as one pass may. */
 export async function followFeed(pass: Pass): Promise<SyncPassResult | null> {
   if ((await readCursor(pass)) === null) {
-    const stop = await fullReconcile(pass, 'away')
+    const stop = await fullReconcile(pass, 'first')
     if (stop) return stop
   }
   const end = await followToEnd(pass)

@@ -52,25 +52,28 @@ export async function fetchMissingVersions(pass: Pass): Promise<SyncPassResult |
 
 /**
  * The list lacked an estimate, and the service refused it as a new one: it has it, but this employee may no
- * longer see it. That counts as a deletion.
+ * longer see it. That counts as a deletion. What was made on this phone can't be withdrawn: the service had lost
+ * it, and somebody else was the first to send it anew, maybe without what only this phone has.
  */
 export async function leaveWithdrawn(pass: Pass): Promise<null> {
   const { db, transaction, moduleKey, now } = pass
-  const refused = await selectRows<{ id: string; seq: number }>(
+  const refused = await selectRows<{ id: string; seq: number; is_own: number }>(
     db,
-    `SELECT estimates.id, seq FROM outbox JOIN estimates ON estimates.id = estimate_id
+    `SELECT estimates.id, seq, estimates.id IN (SELECT estimate_id FROM outbox
+         WHERE op = 'estimate.upsert' AND state = 'applied' AND base_revision = 0) AS is_own
+     FROM outbox JOIN estimates ON estimates.id = estimate_id
      WHERE op = 'estimate.upsert' AND state = 'failed' AND last_status = 404 AND base_revision = 0
        AND server_revision = 0 AND deleted_at IS NULL AND estimates.module_key = ?
        AND estimates.id NOT IN (SELECT estimate_id FROM conflicts)`,
     [moduleKey],
   )
-  for (const { id, seq } of refused)
+  for (const { id, seq, is_own } of refused)
     await transaction(async () => {
       await db.run("UPDATE outbox SET state = 'cancelled', updated_at = ? WHERE seq = ?", [
         timeText(now),
         seq,
       ])
-      await takeAsSent(db, id)
+      if (!is_own) await takeAsSent(db, id)
       await applyDeletion(pass, await estimateRow(pass, id), null)
     })
   return null

@@ -2,36 +2,35 @@
 
 import { isPlainRecord, listOf } from '../../../core/unknown-values.ts'
 import { integerOrNull } from '../server-document.ts'
-import { compareSoon, type Entry, rememberEntry, rememberedEntry } from './cursor.ts'
+import { type Entry, rememberEntry, rememberedEntry } from './cursor.ts'
 import { feedFailure, type Pass, type Read, UNREACHABLE } from './pass.ts'
 
 /** A page holds more entries than this. */
 const LOOK_BACK = 50
 
 /**
- * Read from the last entry that the phone has seen: where another change stands in its place, or none at
- * all, the service goes on from an earlier state.
+ * Read from the last entry that the phone has seen: where another change stands in its place, or none that
+ * this employee gets, the service goes on from an earlier state. Only a finished comparison forgets that.
  */
 export async function nextPage(
   pass: Pass,
   cursor: number,
 ): Promise<Read<Page & { isPutBack: boolean }>> {
   const seen = await rememberedEntry(pass)
-  const isNear = seen !== null && seen.seq <= cursor && cursor - seen.seq < LOOK_BACK
-  const seenSeq = isNear ? seen.seq : cursor
-  const page = await readPage(pass, cursor, Math.max(0, seenSeq - 1))
+  const isNear = seen !== null && cursor - seen.seq < LOOK_BACK
+  const page = await readPage(pass, cursor, (isNear ? seen.seq : cursor) - 1)
   if (page.stop) return page
-  const there = page.value.entries.find(({ seq }) => seq === seenSeq)
-  // It may be somebody else's change, to the same revision.
-  const hasOtherCause = isNear && there?.causedByOpId !== seen.causedByOpId
-  if (there && (!isNear || hasOtherCause))
-    await pass.transaction(async () => {
-      await rememberEntry(pass, there)
-      if (hasOtherCause) await compareSoon(pass)
-    })
+  const { entries, latestSeq } = page.value
+  const last = entries.find(({ seq }) => seq === cursor)
+  if (seen === null && last) await pass.transaction(() => rememberEntry(pass, last))
+  // A busy office moves on without this employee. From afar the phone looks before it takes somebody's version.
+  const mayTake = entries.length > 0 || pass.list !== null
+  const past =
+    isNear || seen === null || !mayTake ? page : await readPage(pass, cursor, seen.seq - 1)
+  if (past.stop) return past
   const isPutBack =
-    (page.value.latestSeq ?? cursor) < cursor ||
-    (there !== undefined && isNear && !isSameEntry(there, seen))
+    (latestSeq ?? cursor) < cursor ||
+    (seen !== null && (isNear || mayTake) && !mayFollow(past.value, seen))
   if (isPutBack || leadsOn(page.value, cursor)) return { value: { ...page.value, isPutBack } }
   const next = await readPage(pass, cursor, cursor)
   return next.stop ? next : { value: { ...next.value, isPutBack } }
@@ -45,7 +44,7 @@ export async function feedEnd(pass: Pass): Promise<{ seq: number; entry: Entry |
   const first = await readPage(pass, 0, 0)
   const seq = first.stop ? null : first.value.latestSeq
   if (seq === null) return null
-  const last = await readPage(pass, seq, Math.max(0, seq - LOOK_BACK))
+  const last = await readPage(pass, seq, seq - LOOK_BACK)
   const entries = last.stop ? [] : last.value.entries
   return { seq, entry: entries.findLast((entry) => entry.seq <= seq) ?? null }
 }
@@ -56,11 +55,14 @@ interface Page {
   latestSeq: number | null
   scannedThrough: number | null
   isReconcileRequired: boolean
+  /** It shows whatever this employee gets of the changes since the place that was asked for. */
+  isWhole: boolean
 }
 
 async function readPage(pass: Pass, cursor: number, since: number): Promise<Read<Page>> {
   const module = encodeURIComponent(pass.moduleKey)
-  const answer = await pass.session.send(`/api/mobile/changes?module=${module}&since=${since}`)
+  const query = `module=${module}&since=${Math.max(0, since)}`
+  const answer = await pass.session.send(`/api/mobile/changes?${query}`)
   if (answer.status !== 200) return { stop: feedFailure(answer) }
   const { changes, reconcileRequired } = answer.data
   const latestSeq = integerOrNull(answer.data.latestSeq)
@@ -71,7 +73,9 @@ async function readPage(pass: Pass, cursor: number, since: number): Promise<Read
     .flatMap(entryOf)
     .sort((a, b) => a.seq - b.seq)
   const scannedThrough = integerOrNull(answer.data.scannedThrough)
-  return { value: { entries, latestSeq, scannedThrough, isReconcileRequired } }
+  const isWhole =
+    !isReconcileRequired && Array.isArray(changes) && changes.length === entries.length
+  return { value: { entries, latestSeq, scannedThrough, isReconcileRequired, isWhole } }
 }
 
 /** False: the look back has used the page up, or the feed no longer reaches back so far. */
@@ -98,14 +102,18 @@ function entryOf(value: unknown): Entry[] {
   ]
 }
 
-/** An answer that says less than the one before does not speak of another change. */
+/** Also where the feed no longer reaches back to what the phone has seen. */
+const mayFollow = ({ entries, isWhole }: Page, seen: Entry) =>
+  !isWhole || entries.some((entry) => isSameEntry(entry, seen))
+
+/** One that only a newer app can read says nothing about its revision. */
 function isSameEntry(one: Entry, other: Entry): boolean {
-  const isSame = (name: 'kind' | 'revision' | 'causedByOpId') => one[name] === other[name]
+  const isSame = (name: keyof Entry) => one[name] === other[name]
   const isClear = one.revision !== null && other.revision !== null
-  const hasCause = one.causedByOpId !== undefined && other.causedByOpId !== undefined
   return (
-    one.estimateId === other.estimateId &&
-    (!isClear || (isSame('kind') && isSame('revision'))) &&
-    (!hasCause || isSame('causedByOpId'))
+    isSame('seq') &&
+    isSame('estimateId') &&
+    isSame('causedByOpId') &&
+    (!isClear || (isSame('kind') && isSame('revision')))
   )
 }

@@ -5,7 +5,13 @@ import { isPlainRecord } from '../../../core/unknown-values.ts'
 import { opId } from '../../ids.ts'
 import { selectRows } from '../../phone-store/rows.ts'
 import type { AttachmentRow, EstimateRow } from '../../phone-store/types.ts'
-import { queuePhotosAgain, refreshSyncState } from '../outbox/index.ts'
+import {
+  hearAgain,
+  isOfAnotherPast,
+  queuePhotosAgain,
+  refreshSyncState,
+  seenVersions,
+} from '../outbox/index.ts'
 import { integerOrNull, roomsOf, type ServerEstimate } from '../server-document.ts'
 import type { SyncPassResult } from '../types.ts'
 import { type Pass, readEstimate, uploadedPhotoIds } from './pass.ts'
@@ -150,6 +156,10 @@ async function finish(
   const removed = await transaction(async () => {
     const estimate = await estimateRow(pass, estimateId)
     if (!estimate || revision === null || (estimate.server_revision ?? 0) > revision) return []
+    // An answer that was lost would have told the time of this version.
+    const seen = (await seenVersions(db, estimateId)).get(estimateId)
+    if (estimate.server_revision === revision && !isOfAnotherPast(seen, version, now))
+      await hearAgain(db, seen, version, now)
     const lacking = (await photoRows(pass, estimateId)).filter(
       ({ id, origin, upload_state }) =>
         !known.names.has(id) && (origin === 'server' || upload_state === 'uploaded'),

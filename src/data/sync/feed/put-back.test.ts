@@ -2,6 +2,7 @@
 
 import { expect, test } from 'vitest'
 import { backupOf, putBackupBack } from '../../../../platform/service/test-client.ts'
+import { onService, phoneWithBackup } from '../../../../tests/phone-with-backup.ts'
 import {
   DEMO_MODULE,
   draftWith,
@@ -11,38 +12,6 @@ import {
 import type { StoredEstimate } from '../../data-source/contract.ts'
 
 const DAY_MS = 24 * 60 * 60_000
-const MENDING_MS = 5 * 60_000
-
-/** A phone in step with a service that was copied in the morning; `putBack` makes the copy the service. */
-async function phoneWithBackup() {
-  const phone = await signedInPhone()
-  const old = await phone.desk('POST', '', { estimate: draftWith('Дом') })
-  await phone.core.sync.inbound.run()
-  const backup = backupOf(phone.service)
-  const putBack = () => {
-    const { phoneSessions } = phone.service.state
-    putBackupBack(phone.service, backup)
-    phone.service.state.phoneSessions = phoneSessions
-    phone.clock.ms += MENDING_MS
-  }
-  const edit = (name: string, expectedRevision: number) =>
-    phone.desk('PUT', `/${old.id}`, { expectedRevision, estimate: draftWith(name) })
-  const pass = async () => {
-    await phone.core.sync.run()
-    const { kind } = await phone.core.sync.inbound.run()
-    await phone.core.sync.run()
-    return kind
-  }
-  return { ...phone, old, putBack, edit, pass }
-}
-
-const onService = ({ service }: SignedInPhone) =>
-  service.records
-    .list('estimates')
-    .map(({ document, media }) => [
-      document.customer.name,
-      media.flatMap(({ photos }) => photos).length,
-    ])
 
 test('estimates made since come back, with own and downloaded photos', async () => {
   const phone = await phoneWithBackup()

@@ -20,10 +20,11 @@ const TEXT = {
 }
 
 /**
- * Why all is compared: the phone was away for longer than the feed reaches back, the feed shows that the
- * service was put back to an earlier state, or a day has gone by, and the feed was read to its end.
+ * Why all is compared: the phone has never been in step, it was away for longer than the feed reaches back, the
+ * feed shows that the service was put back to an earlier state, or a day has gone by, and the feed was read to
+ * its end.
  */
-type Reason = 'away' | 'put back' | 'daily'
+type Reason = 'first' | 'away' | 'put back' | 'daily'
 
 interface Asked {
   /** As the phone knew them before it asked. */
@@ -72,7 +73,7 @@ export async function compareAll(
     ({ id, deleted_at, server_revision, in_question }) =>
       !estimates.has(id) &&
       !pass.named.has(id) &&
-      !(reason !== 'away' && isOvertaken(id)) &&
+      !(['put back', 'daily'].includes(reason) && isOvertaken(id)) &&
       !in_question &&
       (deleted_at === null || server_revision !== 0),
   )
@@ -92,7 +93,8 @@ export async function compareAll(
       !pass.named.has(id) &&
       !(Number(version.revision) <= (settled.get(id) ?? 0)),
   )
-  const comparison: Comparison = { ...pass, isPutBack, revisionsBefore, seen }
+  const isFirst = reason === 'first'
+  const comparison: Comparison = { ...pass, isPutBack, isFirst, revisionsBefore, seen }
   await takeNumbers(pass, estimates)
   const isListedDone = await takeListed(comparison, listed)
   const isLackingDone = await takeLacking(comparison, lacking)

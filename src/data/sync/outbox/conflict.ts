@@ -8,7 +8,12 @@ import type {
   EstimateRow,
 } from '../../phone-store/types.ts'
 import { type Clock, readRecord, timeText } from '../../phone-store/values.ts'
-import { integerOrNull, type ServerEstimate } from '../server-document.ts'
+import {
+  integerOrNull,
+  isSameWork,
+  localDocFromServer,
+  type ServerEstimate,
+} from '../server-document.ts'
 import { refreshSyncState } from './state.ts'
 
 interface RecordedConflict {
@@ -19,8 +24,6 @@ interface RecordedConflict {
   server: object | null
   serverRevision?: unknown
   message: string
-  /** Its revisions no longer say which version is newer. */
-  isPutBack?: boolean
   now: Clock
 }
 
@@ -41,7 +44,8 @@ export async function recordConflict(
   const keepsRejection = open?.kind === 'delete_rejected' && conflict.kind === 'revision'
   const { kind, message } = keepsRejection ? open : conflict
   const server = serverSide(conflict, open)
-  if (open && isLostVersion(open, server, conflict.isPutBack))
+  // Nobody else may have what the employee was shown: the service may have been put back since.
+  if (open?.server_doc_json && !saysTheSame(open.server_doc_json, server.docJson))
     await archiveLost(db, { ...open, docJson: open.server_doc_json }, now)
   await db.run(
     `INSERT INTO conflicts (estimate_id, op_id, kind, local_doc_json, server_doc_json,
@@ -75,18 +79,10 @@ interface ServerSide {
   revision: number | null
 }
 
-/**
- * No revision goes down unless the service was put back: nobody else may have what it said before. Nor has
- * anybody a version that the service has never seen.
- */
-function isLostVersion(
-  { server_doc_json, server_revision }: ConflictRow,
-  next: ServerSide,
-  isPutBack = false,
-): boolean {
-  if (server_doc_json === null || server_doc_json === next.docJson) return false
-  if (isPutBack || readRecord(server_doc_json)?.unsent === true) return true
-  return next.revision !== null && next.revision <= (server_revision ?? 0)
+/** Photos and numbers aside. */
+function saysTheSame(shownJson: string, docJson: string | null): boolean {
+  const [shown, next] = [readRecord(shownJson), readRecord(docJson)]
+  return next !== undefined && isSameWork(JSON.stringify(localDocFromServer(shown ?? {})), next)
 }
 
 /** Nobody is asked about it, yet nobody else may have it. */

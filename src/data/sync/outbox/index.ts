@@ -4,6 +4,7 @@
 export { followBase, followPhotosOnly, followVersion, keepBase, moveBase } from './base.ts'
 export { archiveLost, recordConflict } from './conflict.ts'
 export {
+  hearAgain,
   heardLately,
   isContradicted,
   isOfAnotherPast,

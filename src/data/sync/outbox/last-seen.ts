@@ -44,6 +44,17 @@ export async function rememberVersions(
   )
 }
 
+/** Read once more: whose delivery made it stays known. */
+export async function hearAgain(
+  db: DatabaseAdapter,
+  seen: Seen | undefined,
+  version: ServerEstimate,
+  now: Clock,
+): Promise<void> {
+  const opId = seen?.revision === version.revision ? seen?.opId : undefined
+  await rememberVersions(db, [version], now, opId)
+}
+
 /** All of them where no estimate is named. */
 export async function seenVersions(
   db: DatabaseAdapter,

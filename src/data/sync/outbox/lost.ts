@@ -22,7 +22,9 @@ export async function queueLostEstimate(
 ): Promise<void> {
   const { now, newOpId } = options
   await keepBase(db, id)
-  await db.run('UPDATE estimates SET server_revision = 0 WHERE id = ?', [id])
+  await db.run('UPDATE estimates SET server_revision = 0, synced_local_version = 0 WHERE id = ?', [
+    id,
+  ])
   // Whichever version the employee chooses, the service has never seen it.
   await db.run(
     `UPDATE conflicts SET server_revision = 0,

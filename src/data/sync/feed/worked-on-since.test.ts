@@ -1,0 +1,152 @@
+// The service goes on with a backup, and somebody works on the older version before a phone that holds the newer
+// one has reported.
+
+import { expect, test } from 'vitest'
+import { backupOf, putBackupBack } from '../../../../platform/service/test-client.ts'
+import { onService, phoneWithBackup } from '../../../../tests/phone-with-backup.ts'
+import { draftWith, type SignedInPhone, signedInPhone } from '../../../../tests/signed-in-phone.ts'
+
+const sides = async ({ core }: SignedInPhone, id: string) => {
+  const conflict = await core.getConflict?.(id)
+  return [conflict?.local.customerName, conflict?.server?.customerName]
+}
+
+/** Sees only what she has made herself: an estimate of the time before the backup. */
+async function estimator() {
+  let own = ''
+  const phone = await phoneWithBackup(async (signedIn) => {
+    const account = signedIn.service.state.accounts.find(({ login }) => login === 'owner')
+    if (account) account.role = 'estimator'
+    own = (await signedIn.save(draftWith('Квартира'))).id
+    await signedIn.core.sync.run()
+  })
+  let changesElsewhere = phone.old.revision
+  const workElsewhere = async (count: number) => {
+    for (let change = 0; change < count; change += 1) {
+      await phone.edit('Дом', changesElsewhere)
+      changesElsewhere += 1
+    }
+  }
+  const putBack = () => {
+    phone.putBack()
+    changesElsewhere = phone.old.revision
+  }
+  return { ...phone, own, workElsewhere, putBack }
+}
+
+for (const [office, count] of [
+  ['a quiet', 0],
+  ['a busy', 150],
+] as const)
+  test(`what an estimator has saved in ${office} office is not replaced by a version that she never saw`, async () => {
+    const phone = await estimator()
+    await phone.workElsewhere(1)
+    await phone.save(draftWith('Квартира с балконом'), await phone.load(phone.own))
+    await phone.pass()
+    await phone.workElsewhere(count)
+    await phone.pass()
+
+    phone.putBack()
+    await phone.edit('Квартира с нишей', 1, phone.own)
+    await phone.workElsewhere(count + 1)
+    await phone.edit('Квартира с аркой', 2, phone.own)
+    await phone.core.sync.inbound.run()
+    expect(await sides(phone, phone.own)).toEqual(['Квартира с балконом', 'Квартира с аркой'])
+  })
+
+test('a comparison that broke off is made up for', async () => {
+  const phone = await phoneWithBackup()
+  await phone.save(draftWith('Дом с баней'), await phone.load())
+  await phone.pass()
+  phone.putBack()
+  for (const revision of [1, 2]) await phone.edit(`Дом ${revision}`, revision)
+  phone.line.pass = async ({ path, answer }) => {
+    if (path.includes('/estimates?')) throw new TypeError('Failed to fetch')
+    return answer()
+  }
+  expect((await phone.core.sync.inbound.run()).kind).toBe('unreachable')
+  phone.line.pass = ({ answer }) => answer()
+  await phone.core.sync.inbound.run()
+  expect(await sides(phone, phone.old.id)).toEqual(['Дом с баней', 'Дом 2'])
+})
+
+test('a save whose answer was lost is known by its time, too', async () => {
+  const phone = await phoneWithBackup()
+  const saved = await phone.save(draftWith('Дом с баней'), await phone.load())
+  phone.line.pass = async ({ method, answer }) => {
+    const response = await answer()
+    if (method === 'PUT') throw new TypeError('Failed to fetch')
+    return response
+  }
+  await phone.core.sync.run()
+  await phone.core.sync.inbound.run()
+  phone.line.pass = ({ answer }) => answer()
+  phone.putBack()
+  await phone.edit('Дом с гаражом', 1)
+  await phone.save(draftWith('Дом с верандой'), saved)
+  await phone.pass()
+  expect(onService(phone)).toEqual([['Дом с гаражом', 0]])
+  expect(await sides(phone, phone.old.id)).toEqual(['Дом с верандой', 'Дом с гаражом'])
+})
+
+test('an open question shows what the service has after a second accident, and keeps what it had', async () => {
+  const phone = await phoneWithBackup()
+  await phone.save(draftWith('Дом с баней'), await phone.load())
+  await phone.pass()
+  for (const name of ['Дом с гаражом', 'Дом с верандой']) {
+    phone.putBack()
+    await phone.edit(name, 1)
+    await phone.pass()
+    expect(await sides(phone, phone.old.id)).toEqual(['Дом с баней', name])
+  }
+  const archive = await phone.rows('SELECT discarded_doc_json AS document FROM conflict_archive')
+  expect(archive.map(({ document }) => JSON.parse(String(document)).customer.name)).toEqual([
+    'Дом с гаражом',
+  ])
+  const conflict = await phone.core.getConflict?.(phone.old.id)
+  if (conflict) await phone.core.resolveConflict?.(phone.old.id, 'server', conflict)
+  await phone.pass()
+  expect((await phone.load()).customer.name).toBe('Дом с верандой')
+})
+
+for (const end of ['lost by the service', 'deleted there'])
+  test(`the first estimate of a new phone, ${end} before it was ever in step, is not dropped`, async () => {
+    const phone = await signedInPhone()
+    const backup = backupOf(phone.service)
+    const { id } = await phone.save(draftWith('Дача'))
+    await phone.core.sync.run()
+    if (end === 'deleted there') await phone.desk('DELETE', `/${id}?expectedRevision=1`)
+    else {
+      const { phoneSessions } = phone.service.state
+      putBackupBack(phone.service, backup)
+      phone.service.state.phoneSessions = phoneSessions
+    }
+    await phone.core.sync.inbound.run()
+    await phone.core.sync.run()
+    expect([onService(phone), await phone.state(id)]).toEqual(
+      end === 'deleted there' ? [[], 'conflict'] : [[['Дача', 0]], 'synced'],
+    )
+  })
+
+test('an estimator is asked before an estimate goes that somebody else has sent anew, in an older version', async () => {
+  const owner = await phoneWithBackup()
+  const phone = await signedInPhone({ service: owner.service, login: 'anna' })
+  const open = await phone.save(draftWith('Квартира'))
+  await phone.core.sync.run()
+  await owner.pass()
+  await phone.save(draftWith('Квартира с балконом'), open)
+  await phone.core.sync.run()
+  await phone.core.sync.inbound.run()
+  owner.putBack()
+  await owner.pass()
+  phone.clock.ms = owner.clock.ms
+  for (let round = 0; round < 2; round += 1) {
+    await phone.core.sync.inbound.run()
+    await phone.core.sync.run()
+  }
+  await phone.core.sync.inbound.run()
+  expect(await phone.core.getConflict?.(open.id)).toMatchObject({
+    kind: 'deleted_on_server',
+    local: { customerName: 'Квартира с балконом' },
+  })
+})

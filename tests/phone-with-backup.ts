@@ -1,0 +1,44 @@
+// A phone in step with a service that is copied at one moment, and goes on with the copy later: what came
+// between is known to the phone only.
+
+import { backupOf, putBackupBack } from '../platform/service/test-client.ts'
+import { draftWith, type SignedInPhone, signedInPhone } from './signed-in-phone.ts'
+
+const MENDING_MS = 5 * 60_000
+
+/** `prepare` runs before the copy is made. */
+export async function phoneWithBackup(prepare?: (phone: SignedInPhone) => unknown) {
+  const phone = await signedInPhone()
+  const old = await phone.desk('POST', '', { estimate: draftWith('Дом') })
+  await prepare?.(phone)
+  await phone.core.sync.inbound.run()
+  const backup = backupOf(phone.service)
+  const putBack = () => {
+    const { phoneSessions } = phone.service.state
+    putBackupBack(phone.service, backup)
+    phone.service.state.phoneSessions = phoneSessions
+    phone.clock.ms += MENDING_MS
+  }
+  const edit = (name: string, expectedRevision: number, id = old.id) =>
+    phone.desk('PUT', `/${id}`, { expectedRevision, estimate: draftWith(name) })
+  const pass = async () => {
+    await phone.core.sync.run()
+    const { kind } = await phone.core.sync.inbound.run()
+    await phone.core.sync.run()
+    return kind
+  }
+  const load = async (id = old.id) => {
+    const { data } = await phone.core.loadEstimate(id)
+    if (!data.estimate) throw new Error(data.error)
+    return data.estimate
+  }
+  return { ...phone, old, putBack, edit, pass, load }
+}
+
+export const onService = ({ service }: SignedInPhone) =>
+  service.records
+    .list('estimates')
+    .map(({ document, media }) => [
+      document.customer.name,
+      media.flatMap(({ photos }) => photos).length,
+    ])
