@@ -3,23 +3,39 @@
 
 import { isPlainRecord } from '../../../core/unknown-values.ts'
 import type { SyncSession } from '../../network-session/types.ts'
+import { selectRow } from '../../phone-store/rows.ts'
 import type { OutboxRow } from '../../phone-store/types.ts'
 import { compareSoon } from '../feed/cursor.ts'
 import { estimatePath } from '../feed/pass.ts'
-import { heardLately, isOfAnotherPast, rememberVersions, seenVersions } from '../outbox/index.ts'
+import {
+  hearAgain,
+  heardLately,
+  isOfAnotherPast,
+  refreshSyncState,
+  seenVersions,
+} from '../outbox/index.ts'
 import { type Answer, outcomeOf } from './outcomes.ts'
-import { queueAgain, type RowWork, whileSending } from './rows.ts'
+import { queueAgain, type RowWork, settle, whileSending } from './rows.ts'
 
-/** Null: the row may go out. An answer refuses this question, and would refuse the row as well. */
+/** So often the same delivery goes before newer input may take its place. */
+const TRIES = 5
+
+/**
+ * Null: the row may go out. An answer refuses this question, and would refuse the row as well. Outdated: it has
+ * never arrived, and newer input waits behind it.
+ */
 export async function lookBefore(
-  { db, session, now }: RowWork & { session: SyncSession },
-  { estimate_id: id, base_revision: base, op }: OutboxRow,
-): Promise<Answer | 'another past' | null> {
-  if (!base) return null
+  work: RowWork & { session: SyncSession },
+  row: OutboxRow,
+): Promise<Answer | 'another past' | 'outdated' | null> {
+  const { db, session, now } = work
+  const { estimate_id: id, base_revision: base, op } = row
   const seen = (await seenVersions(db, id)).get(id)
-  if (seen?.revision === base && heardLately(seen, now)) return null
+  const mayGiveWay = row.attempts >= TRIES && (await isFollowed(work, row))
+  if (!mayGiveWay && (!base || (seen?.revision === base && heardLately(seen, now)))) return null
   const answer = await session.send(estimatePath(id))
   if (answer.status !== 200) {
+    if (!base && answer.status === 404) return 'outdated'
     // What is refused for good is refused for the row's own sake, which the row itself has to hear.
     const { action } = outcomeOf('estimate.upsert', answer)
     return action === 'fail' ? null : answer
@@ -29,11 +45,28 @@ export async function lookBefore(
   if (!isPlainRecord(estimate) || (estimate.revision !== base && !op.startsWith('photo.')))
     return null
   if (isOfAnotherPast(seen, estimate, now)) return 'another past'
-  if (estimate.revision === base) {
-    const opId = seen?.revision === base ? seen.opId : undefined
-    await rememberVersions(db, [estimate], now, opId)
-  }
-  return null
+  if (estimate.revision !== base) return null
+  await hearAgain(db, seen, estimate, now)
+  return mayGiveWay ? 'outdated' : null
+}
+
+/** A save, and something newer of the same estimate that has to wait for it. */
+async function isFollowed({ db }: RowWork, { estimate_id, op }: OutboxRow): Promise<boolean> {
+  const newer = await selectRow(
+    db,
+    `SELECT 1 AS found FROM outbox WHERE estimate_id = ? AND state = 'queued'
+       AND op IN ('estimate.upsert', 'estimate.delete')`,
+    [estimate_id],
+  )
+  return op === 'estimate.upsert' && newer !== null
+}
+
+/** Something in it may be what the service, or a proxy on the way, can't take. */
+export function giveWay(work: RowWork, row: OutboxRow): Promise<void> {
+  return whileSending(work, row, async (current) => {
+    await settle(work, current, { state: 'cancelled' })
+    await refreshSyncState(work.db, current.estimate_id)
+  })
 }
 
 /** The row waits until everything has been compared. */

@@ -11,7 +11,7 @@ import { hasConflict } from '../outbox/index.ts'
 import type { ServerEstimate } from '../server-document.ts'
 import type { SyncPassResult } from '../types.ts'
 import { blockOnConflict } from './disagreement.ts'
-import { holdBack, lookBefore } from './look-before.ts'
+import { giveWay, holdBack, lookBefore } from './look-before.ts'
 import { classifyTransportFailure, PASS } from './messages.ts'
 import { type Answer, outcomeOf } from './outcomes.ts'
 import { type ReadAttachment, sendRow } from './requests.ts'
@@ -119,6 +119,10 @@ async function deliver(work: PushWork, row: OutboxRow): Promise<RowEnd> {
       if (found === 'another past') {
         await holdBack(work, row)
         return 'blocked'
+      }
+      if (found === 'outdated') {
+        await giveWay(work, row)
+        return 'next'
       }
       answer = found ?? (await sendRow(row, work.session, work.readAttachment))
     } catch (error) {
