@@ -1,10 +1,12 @@
 // What strangers may send: nothing of it ends the server, changes a company or spoils its next save.
 
+import { once } from 'node:events'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { request } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
+import { Worker } from 'node:worker_threads'
 import { strToU8, unzipSync, zipSync } from 'fflate'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -169,43 +171,67 @@ async function pictureInPasses() {
   return { imageDataUrl: `data:image/png;base64,${bytes.toString('base64')}` }
 }
 
-async function manySaves() {
-  const body = { moduleKey: MODULE, estimate: draft() }
-  const headers = { ...JSON_TYPE, cookie }
-  const saves = Array.from({ length: 60 }, () =>
-    send('POST', '/api/admin/estimates', headers, body),
-  )
-  const [last = { status: 0 }] = await Promise.all(saves)
-  return last
+const MILLIONS = `{"a":[0${',0'.repeat(9_000_000)}]}`
+const IMPORT = `${PRICES}/import`
+const ESTIMATES = '/api/admin/estimates'
+
+interface Burden {
+  count?: number
+  isStranger?: true
+  request: [method: string, path: string, body: string | object]
 }
-
-const [farAway, inPasses] = [await cellFarAway(), await pictureInPasses()]
-
-const burdens: [what: string, status: number, send: () => Promise<{ status: number }>][] = [
-  ['bodies of strangers', 401, () => send('PUT', FLAT, JSON_TYPE, nested(1).repeat(3_000_000))],
-  ['lists of millions', 400, () => changePrices(`{"a":[0${',0'.repeat(9_000_000)}]}`)],
-  ['files that unpack to gigabytes', 400, () => changePrices(unpacksToMuch, '/import')],
-  ['tables with a cell far away', 400, () => changePrices(farAway, '/import')],
-  ['pictures of many passes', 400, () => send('POST', PHOTOS, { ...JSON_TYPE, cookie }, inPasses)],
-  ['saves by the hundred', 201, manySaves],
+const burdens: [what: string, status: number, burden: Burden][] = [
+  [
+    'bodies of strangers',
+    401,
+    { isStranger: true, request: ['PUT', FLAT, nested(1).repeat(3_000_000)] },
+  ],
+  ['lists of millions', 400, { request: ['PUT', PRICES, MILLIONS] }],
+  ['files that unpack to gigabytes', 400, { request: ['POST', IMPORT, unpacksToMuch] }],
+  ['tables with a cell far away', 400, { request: ['POST', IMPORT, await cellFarAway()] }],
+  ['pictures of many passes', 400, { request: ['POST', PHOTOS, await pictureInPasses()] }],
+  [
+    'saves by the hundred',
+    201,
+    { count: 480, request: ['POST', ESTIMATES, { moduleKey: MODULE, estimate: draft() }] },
+  ],
 ]
 const OTHER_MODULE = 'demo-3d'
-const changePrices = (body: string | object, path = '') =>
-  send(path ? 'POST' : 'PUT', PRICES + path, { ...JSON_TYPE, cookie }, body)
+
+/** The answers come as messages. */
+function sendMany({ count = 8, isStranger, request: [method, path, body] }: Burden): Worker {
+  const headers = { ...JSON_TYPE, ...(!isStranger && { cookie }) }
+  const workerData = {
+    ...{ address: server.web + path, options: { method, headers }, count },
+    body: typeof body === 'object' ? JSON.stringify(body) : body,
+  }
+  return new Worker(new URL('./many-requests.mjs', import.meta.url), { workerData })
+}
+
+const msOf = async (work: () => unknown) => {
+  const begun = performance.now()
+  await work()
+  return performance.now() - begun
+}
 
 test.each(burdens)('%s hold up no save of another company', async (_what, status, burden) => {
   const credentials = { moduleKey: OTHER_MODULE, login: 'owner', password: 'demo-owner' }
   const other = { ...JSON_TYPE, cookie: (await login(credentials)).cookie }
   cookie = (await login({ login: 'owner', password: 'demo-owner' })).cookie
-  const burdens = Array.from({ length: 8 }, burden)
-  const begun = performance.now()
-  const estimate = draft('Заказ среди чужих запросов')
-  const body = { moduleKey: OTHER_MODULE, estimate }
-  expect((await send('POST', '/api/admin/estimates', other, body)).status).toBe(201)
-  expect(performance.now() - begun).toBeLessThan(2000)
-  expect(new Set((await Promise.all(burdens)).map((answer) => answer.status))).toEqual(
-    new Set([status]),
-  )
+  // The measure is this very machine: a slow one takes longer for both.
+  const readingMs = await msOf(() => JSON.parse(MILLIONS))
+  const sender = sendMany(burden)
+  const statuses = new Set<number>()
+  sender.on('message', (answered) => statuses.add(answered))
+  const isOver = once(sender, 'exit')
+  await once(sender, 'message') // The service is at it.
+  const savingMs = await msOf(async () => {
+    const body = { moduleKey: OTHER_MODULE, estimate: draft('Заказ среди чужих запросов') }
+    expect((await send('POST', ESTIMATES, other, body)).status).toBe(201)
+  })
+  expect(savingMs).toBeLessThan(4 * readingMs)
+  await isOver
+  expect(statuses).toEqual(new Set([status]))
 })
 
 test('strangers who end no session cost no look at the whole state', async () => {
@@ -243,12 +269,14 @@ test('guessed passwords hold up nobody’s save', async () => {
 })
 
 test('a right password waits for no load of wrong ones', async () => {
-  const guesses = Array.from({ length: 300 }, (_, index) =>
-    login({ login: index % 2 ? 'owner' : `nobody-${index}`, password: `guess ${index}` }),
-  )
-  const begun = performance.now()
+  let checked = 0
+  const guesses = Array.from({ length: 300 }, async (_, index) => {
+    const name = index % 2 ? 'owner' : `nobody-${index}`
+    const { status } = await login({ login: name, password: `guess ${index}` })
+    if (status === 401) checked += 1
+    return status
+  })
   expect((await login({ login: 'anna', password: 'demo-anna' })).status).toBe(200)
-  expect(performance.now() - begun).toBeLessThan(2000)
-  const answers = (await Promise.all(guesses)).map(({ status }) => status)
-  expect(new Set(answers)).toEqual(new Set([401, 429]))
+  expect(checked).toBeLessThan(10)
+  expect(new Set(await Promise.all(guesses))).toEqual(new Set([401, 429]))
 })
