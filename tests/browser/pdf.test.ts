@@ -1,4 +1,4 @@
-// The PDF that a client gets: every line once and whole, under its table's head on each page.
+// The PDF that a client gets: every line once and whole, under its table's head on each page, and its sums.
 
 import { expect, test } from 'vitest'
 import { lineWith, roomWith } from '../../src/core/estimate-model/sample.ts'
@@ -11,8 +11,14 @@ test('a long table is cut between rows, each page repeats its head, and no page 
   const { page, context, errors } = await openPage(site, site.blank)
   await signIn(site, context, 'anna')
   const labels = Array.from({ length: 60 }, (_, row) => `Строка ${row + 1}.`)
-  const items = labels.map((label) => lineWith({ label }))
-  const estimate = { customer: { name: 'Иванова' }, rooms: [roomWith({ items })], commonItems: [] }
+  const items = labels.map((label) => lineWith({ label, quantity: 2, unitPriceKopecks: 45_050 }))
+  const estimate = {
+    customer: { name: 'Иванова' },
+    rooms: [roomWith({ items })],
+    commonItems: [],
+    discount: { type: 'percent', percent: 5 },
+    advanceKopecks: 1_000_000,
+  }
   const data = { moduleKey: MODULE, estimate }
   const answer = await context.request.post(`${site.web}/api/admin/estimates`, { data })
   const { id } = (await answer.json()).estimate
@@ -53,7 +59,10 @@ test('a long table is cut between rows, each page repeats its head, and no page 
   expect(texts.join('').match(/Строка \d+\./g)).toEqual(labels)
   expect(texts.filter((text) => /^\s*Позиция/.test(text))).toHaveLength(1)
   expect(texts[0]).toContain('Длины на схеме — в сантиметрах.')
-  expect(texts.at(-1)).toContain('Итого')
+  expect(texts.at(-1)).toContain('Строка 60.м² 2450,50 ₽ 901 ₽')
+  expect(texts.at(-1)).toContain(
+    'Подытог54 060 ₽Скидка2 703 ₽Итого51 357 ₽Аванс10 000 ₽Остаток41 357 ₽',
+  )
   expect(texts.join('')).not.toContain('не задана') // the line that was left empty
   expect(await page.locator('canvas, iframe, .estimate-print-page').count()).toBe(0)
   expect(errors).toEqual([])
