@@ -49,5 +49,4 @@ test.each(['web', 'phone'])(
     expect(drawing.map(({ name }) => name)).not.toContain('estimate')
     expect(drawing.map(({ name }) => name)).toContain('three-d')
   },
-  60_000,
 )

@@ -58,7 +58,7 @@ interface Day {
 }
 
 for (let seed = FIRST_SEED; seed < FIRST_SEED + DAYS; seed += 1)
-  test(`day ${seed} in 3D: nothing is lost, doubled or stuck`, { timeout: 60_000 }, async () => {
+  test(`day ${seed} in 3D: nothing is lost, doubled or stuck`, async () => {
     const world = await createWorld(seed)
     world.faults = { before: 0.06, failing: 0.04, after: 0.2 }
     const estimateId = await createEstimate(world)

@@ -264,7 +264,8 @@ describe('a free place', () => {
         !standing.some((other) => rotatedRectanglesOverlap(item, other))
       )
     }
-    const options = { fits, size: wardrobe, blocks: standing.map(itemCorners), turns: [0] }
+    const blocks = standing.map(itemCorners)
+    const options = { fits, size: wardrobe, blocks, turns: [0], now: () => 0 }
     expect(findFreePlace(outline, { ...options, size: null })).toBeNull()
     const found = findFreePlace(outline, options)
     expect([1.806, 1.807]).toContain(found?.x)

@@ -18,7 +18,7 @@ test('transactions asked for at once run one after another, and a failed one lea
   const { transaction, exclusive, write, notes } = await openChain()
   const first = transaction(async () => {
     await write('first')
-    await new Promise((resolve) => setTimeout(resolve, 5))
+    await new Promise(setImmediate) // Meanwhile the others are asked for.
     return 'done'
   })
   const failed = transaction(async () => {

@@ -52,6 +52,14 @@ function changed(answer: object, path: string[], odd: unknown): object {
   return copy
 }
 
+/** Each record of the answer gets one, with another value each time. */
+function withNewMembers(value: unknown, count: number): unknown {
+  if (Array.isArray(value)) return value.map((entry) => withNewMembers(entry, count))
+  if (!isObject(value)) return value
+  const members = Object.entries(value).map(([name, inner]) => [name, withNewMembers(inner, count)])
+  return { ...Object.fromEntries(members), newMember: count }
+}
+
 const page = (status: number) => () => new Response('<h1>Шлюз</h1>', { status })
 
 async function company() {
@@ -87,7 +95,7 @@ async function work({ phone, shared, own }: Awaited<ReturnType<typeof company>>,
 }
 
 for (const [what, isMeant] of answers)
-  test(`an odd ${what} costs nobody's work`, { timeout: 120_000 }, async () => {
+  test(`an odd ${what} costs nobody's work`, async () => {
     const all = await company()
     const { phone } = all
     let good: object = {}
@@ -119,13 +127,20 @@ for (const [what, isMeant] of answers)
         (answer) => Response.json(changed(answer, path, instead)),
       ])
     })
-    for (const status of [200, 401, 403, 404, 502]) odd.push([`page ${status}`, page(status)])
+    const newer = (answer: object) => Response.json(withNewMembers(answer, changes))
+    for (const memory of ['', ', forgotten']) {
+      odd.push([`members that are new${memory}`, newer])
+      for (const status of [200, 401, 403, 404, 408, 500, 502, 520])
+        odd.push([`page ${status}${memory}`, page(status)])
+    }
     const hurt: string[] = []
     for (const [how, oddly] of odd) {
       changes += 1
       const edit = await makeWork(how)
       if (what === 'list') phone.clock.ms += DAY_MS
       phone.line.pass = async (request) => {
+        // A service may forget the keys of repeated requests.
+        if (how.endsWith('forgotten')) phone.service.state.answers = []
         const response = await request.answer()
         if (!isMeant(request) || !response.ok) return response
         try {
