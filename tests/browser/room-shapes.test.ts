@@ -1,30 +1,42 @@
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { saveStatus } from './estimate-page.ts'
 import { openEstimates, useSite } from './site.ts'
 
 const site = useSite()
 
-test('a shape typed in numbers is stored as it was shown, and undone to where nobody had measured', async () => {
+/** A room of an order of its own, with a canvas that follows its area. */
+async function measureRoom(customer: string, lengthCm: number, widthCm: number) {
   const { page, errors } = await openEstimates(site, 'anna')
   await page.getByRole('button', { name: '+ Новый замер' }).click()
-  await page.getByLabel('Название объекта / клиент').fill('Иванова')
+  await page.getByLabel('Название объекта / клиент').fill(customer)
   await page.getByRole('button', { name: '+ Добавить помещение' }).last().click()
   const length = page.getByLabel('Длина, см', { exact: true }).first()
-  await length.fill('500')
-  await page.getByLabel('Ширина, см', { exact: true }).first().fill('400')
+  await length.fill(`${lengthCm}`)
+  await page.getByLabel('Ширина, см', { exact: true }).first().fill(`${widthCm}`)
   await page.getByRole('tab', { name: 'Смета' }).click()
   await page.getByText('+ Добавить', { exact: true }).click()
   await page.getByRole('button', { name: 'Полотно', exact: true }).click()
   await page.getByRole('tab', { name: 'Замер' }).click()
   // The line follows at once: the service's answer would bring its quantity later.
   const canvas = () => page.locator('.estimate-item-row').getByLabel('Кол-во').inputValue()
+  return { page, errors, length, canvas }
+}
 
+/** Fills in the form, and leaves the rest to the test. */
+async function openCornerCut(page: Page, [toA, toC]: [number, number]) {
   await page.getByText('Усложнить форму').click()
   const corners = page.locator('.estimate-room-corners')
   await corners.locator('summary').click()
   await corners.locator('select').first().selectOption({ label: 'Угол B' })
-  await corners.getByLabel('Катет к A, см').fill('40')
-  await corners.getByLabel('Катет к C, см').fill('30')
+  await corners.getByLabel('Катет к A, см').fill(`${toA}`)
+  await corners.getByLabel('Катет к C, см').fill(`${toC}`)
+  return corners
+}
+
+test('a shape typed in numbers is stored as it was shown, and undone to where nobody had measured', async () => {
+  const { page, errors, length, canvas } = await measureRoom('Иванова', 500, 400)
+  const corners = await openCornerCut(page, [40, 30])
   expect(await corners.innerText()).toContain('площадь 19.94 м² (−0.06), периметр 17.80 м (−0.20)')
   await corners.getByRole('button', { name: 'Применить' }).click()
   expect([await canvas(), await length.isDisabled()]).toEqual(['19.94', true])
@@ -55,19 +67,36 @@ test('a shape typed in numbers is stored as it was shown, and undone to where no
   expect(errors).toEqual([])
 })
 
+test('a cut corner is gone once the length is typed anew, also when it is the same, and not before', async () => {
+  const { page, errors, length, canvas } = await measureRoom('Сидорова', 500, 400)
+  const corners = await openCornerCut(page, [200, 200])
+  await corners.getByRole('button', { name: 'Применить' }).click()
+  const anew = page.getByRole('button', { name: 'Задать длину и ширину заново' })
+  const steps: [keys: string[], area: string, isOpen: boolean, badge: string][] = [
+    [['End', 'Backspace', 'Backspace', 'Backspace'], '18', true, 'Черновик'],
+    [['5', '0', '0'], '20', true, 'Размеры подтверждены'],
+    [['Backspace', 'Backspace', 'Backspace'], '18', true, 'Черновик'],
+  ]
+  const isNow = async (area: string, isOpen: boolean, badge: string) => {
+    expect.soft([await canvas(), await length.isEnabled()]).toEqual([area, isOpen])
+    expect.soft(await page.locator('.estimate-room-confirm-badge').innerText()).toContain(badge)
+  }
+  await anew.click()
+  for (const [keys, ...expected] of steps) {
+    for (const key of keys) await page.keyboard.press(key)
+    await isNow(...expected)
+  }
+  // Who leaves the field empty has thought better of it.
+  await page.getByRole('heading', { name: 'Прямоугольник' }).click()
+  await anew.click()
+  await isNow('18', true, 'Размеры подтверждены')
+  await length.fill('500')
+  await isNow('20', true, 'Размеры подтверждены')
+  expect(errors).toEqual([])
+})
+
 test('a size deleted letter by letter leaves the measured room and its price as they were', async () => {
-  const { page, errors } = await openEstimates(site, 'anna')
-  await page.getByRole('button', { name: '+ Новый замер' }).click()
-  await page.getByLabel('Название объекта / клиент').fill('Петрова')
-  await page.getByRole('button', { name: '+ Добавить помещение' }).last().click()
-  const length = page.getByLabel('Длина, см', { exact: true }).first()
-  const width = page.getByLabel('Ширина, см', { exact: true }).first()
-  await length.fill('520')
-  await width.fill('380')
-  await page.getByRole('tab', { name: 'Смета' }).click()
-  await page.getByText('+ Добавить', { exact: true }).click()
-  await page.getByRole('button', { name: 'Полотно', exact: true }).click()
-  await page.getByRole('tab', { name: 'Замер' }).click()
+  const { page, errors, length } = await measureRoom('Петрова', 520, 380)
 
   const storedOnceSaid = async (status: string | RegExp) => {
     await page.clock.runFor(1000)

@@ -11,9 +11,10 @@ import { drawableVertices } from '../../../core/plan-drawing.ts'
 import { el } from '../../../widgets/dom.ts'
 import { getLengthUnit } from '../../../widgets/length-unit.ts'
 import { actionButton, fieldRow, markChosen, numberField } from '../../../widgets/parts.ts'
-import { isUnmeasuredRoom, rectangleDimsFromRoom } from '../facts.ts'
+import { isUnmeasuredRoom } from '../facts.ts'
 import { lenInput, lenLabel, parseLenMm } from '../lengths.ts'
 import { createArcForm } from './arcs.ts'
+import { refreshSizeFields, reopenedShapes, takesLengthAndWidth } from './changed-shape.ts'
 import { createCornerOperationsBlock } from './corners.ts'
 import { createCutoutsBlock } from './cutouts.ts'
 import { openRoomSketchEditor } from './drawing.ts'
@@ -121,7 +122,7 @@ function createRectangleBlock(room: EstimateRoom, act: Act) {
   const isInCm = getLengthUnit() === 'cm'
   const length = numberField(lenLabel('Длина'), isInCm ? 'например 520' : 'например 5,2')
   const width = numberField(lenLabel('Ширина'), isInCm ? 'например 380' : 'например 3,8')
-  const isLocked = rectangleDimsFromRoom(room) === null
+  const isLocked = !takesLengthAndWidth(room)
   for (const { input } of [length, width]) {
     input.disabled = isLocked
     explainOnceLeft(input, 1, TEXT.badSide)
@@ -152,8 +153,8 @@ export function unlockRectangleInputs(room: EstimateRoom, dom: RoomDom): void {
   const spanM = (mms: number[]) => Math.round(Math.max(...mms) - Math.min(...mms)) / 1000
   dom.lengthInput.value = lenInput(spanM(outline.map(({ xMm }) => xMm)))
   dom.widthInput.value = lenInput(spanM(outline.map(({ yMm }) => yMm)))
-  dom.lengthInput.disabled = dom.widthInput.disabled = false
-  dom.rectDimsHint.hidden = true
+  reopenedShapes.add(room.measurement.vertices)
+  refreshSizeFields(dom, room)
   dom.lengthInput.focus()
 }
 

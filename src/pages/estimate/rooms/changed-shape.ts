@@ -64,6 +64,12 @@ export function refreshAfterContour(room: EstimateRoom): void {
   operations.scheduleSave()
 }
 
+/** Other shapes that somebody wants to measure anew as a rectangle: their length and width are open. */
+export const reopenedShapes = new WeakSet<ContourVertex[]>()
+
+export const takesLengthAndWidth = (room: EstimateRoom) =>
+  rectangleDimsFromRoom(room) !== null || reopenedShapes.has(room.measurement.vertices)
+
 /**
  * Length and width keep the text that made this contour: it is still being typed. Left standing after
  * any other change, the next key press would bring the former size back.
@@ -73,8 +79,9 @@ export function refreshSizeFields(dom: RoomDom, room: EstimateRoom): void {
   const size = rectangleDimsFromRoom(room)
   const isTyped = room.measurement.mode === 'rectangle' && !lengthInput.disabled
   if (size && !isTyped) writeRectangleFields(dom, room)
-  lengthInput.disabled = widthInput.disabled = !size
-  dom.rectDimsHint.hidden = Boolean(size)
+  const isOpen = takesLengthAndWidth(room)
+  lengthInput.disabled = widthInput.disabled = !isOpen
+  dom.rectDimsHint.hidden = isOpen
   if (diameterInput !== document.activeElement) writeDiameterField(dom, room)
 }
 

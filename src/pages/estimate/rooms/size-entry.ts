@@ -15,8 +15,11 @@ import {
   diameterText,
   rectangleTexts,
   refreshAfterContour,
+  refreshSizeFields,
   renderConfirmBadge,
+  reopenedShapes,
   replaceContour,
+  writeSizeFields,
 } from './changed-shape.ts'
 import { markUnreadableLength } from './refusals.ts'
 import { type Act, type RoomDom, SIZE_FIELDS, type SizeField } from './room-dom.ts'
@@ -68,8 +71,20 @@ function enter(room: EstimateRoom, dom: RoomDom, field: SizeField) {
 
 /** An app that goes out of sight leaves no field: a call may come in the middle of a number. */
 function leave() {
-  const field = entry && state.roomDom.get(entry.roomId)?.[entry.field]
-  if (!document.hidden && document.activeElement !== field) endEntry()
+  if (!entry || document.hidden) return
+  const { roomId, field } = entry
+  const [room, dom] = [roomById(roomId), state.roomDom.get(roomId)]
+  if (dom && document.activeElement === dom[field]) return
+  endEntry()
+  if (room && dom && !dom[field].value.trim()) closeSizes(room, dom)
+}
+
+/** An emptied field that is left asks for no rectangle any more: the other shape stays as it was measured. */
+function closeSizes(room: EstimateRoom, dom: RoomDom) {
+  if (!reopenedShapes.delete(room.measurement.vertices)) return
+  writeSizeFields(dom, room)
+  refreshSizeFields(dom, room)
+  confirmAgain(room, dom)
 }
 
 function endEntry() {
@@ -97,7 +112,7 @@ export function applyRectangleFromInputs(room: EstimateRoom, dom: RoomDom): void
   markUnreadableLength(widthInput)
   const lengthMm = parseLenMm(lengthInput.value)
   const widthMm = parseLenMm(widthInput.value)
-  if (isAsEntered(room, dom)) putBack(room, dom)
+  if (isAsEntered(room, dom) && !isReopened(room)) putBack(room, dom)
   else if (lengthMm !== null && widthMm !== null)
     takeSize(room, dom, buildRectangle({ lengthMm, widthMm }), 'rectangle')
   else followUnfinishedSize(room, dom, [lengthInput, widthInput], rectangleTexts)
@@ -125,6 +140,10 @@ function takeSize(
 
 const isAsEntered = ({ id }: EstimateRoom, dom: RoomDom) =>
   entry?.roomId === id && dom[entry.field].value.trim() === entry.text
+
+/** What stood there was another shape: the same sizes ask for a rectangle in its place. */
+const isReopened = ({ id }: EstimateRoom) =>
+  entry?.roomId === id && reopenedShapes.has(entry.contour.vertices)
 
 /** The room has again what it had when the field was entered; the fields keep what was typed. */
 function putBack(room: EstimateRoom, dom: RoomDom) {
