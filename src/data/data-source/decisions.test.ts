@@ -80,6 +80,8 @@ test('an unsaved copy is dropped only when it holds nothing that the store lacks
   expect(decide({ revision: 7, draft: newer })).toBe('restore')
   expect(decide({ revision: 5, draft: newer })).toBe('restore-over-newer')
   expect(decide({ revision: 7, draft: { rooms: 'damaged' } })).toBe('restore')
+  const marked = { ...stored, customer: { ...stored.customer, sentToClient: true } }
+  expect(decide({ revision: 7, draft: marked })).toBe('restore')
 })
 
 test('only a copy with the shape of an estimate is usable', () => {

@@ -1,12 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { lineWith } from '../../core/estimate-model/sample.ts'
 import type { EstimateDraft, EstimateItem } from '../../core/estimate-model/types.ts'
+import type { LocalDraftCopy } from './copies.ts'
 import { emptyDraft } from './facts.ts'
 import { takeNewerVersion } from './newer-version.ts'
 import { operations } from './operations.ts'
-import { noteSent, ownPartsBeside, startRevision, takeRevision } from './revision.ts'
+import { changedHere, noteSent, ownPartsBeside, startRevision, takeRevision } from './revision.ts'
 import { rectangle, roomOf } from './rooms/sample-room.ts'
-import { type PageDataSource, state } from './state.ts'
+import { openDraft, type PageDataSource, state } from './state.ts'
 
 const room = (id: string, unitPriceKopecks = 100) => ({
   ...roomOf(rectangle(4000, 3000)),
@@ -37,8 +38,13 @@ const hallFor = (kopecks: number) => flat({ rooms: [room('hall', kopecks), room(
 const bathFor = (kopecks: number) => flat({ rooms: [room('hall'), room('bath', kopecks)] })
 const withKitchen = flat({ rooms: [room('hall'), room('kitchen'), room('bath')] })
 
+const works = (id: string) => [lineWith({ id }) as unknown as EstimateItem]
+const photographed = flat()
+Object.assign(photographed.rooms[1] ?? {}, { photos: [{ id: 'unseen' }] })
+
 const cases: {
   what: string
+  /** Went out without an answer. */
   sent: EstimateDraft
   here?: EstimateDraft
   theirs: EstimateDraft
@@ -85,6 +91,30 @@ const cases: {
     both: 'hall 100, bath 100',
   },
   {
+    what: 'both have added the same line',
+    sent: flat({ commonItems: works('mine') }),
+    theirs: flat({ commonItems: works('theirs') }),
+    both: null,
+  },
+  {
+    what: 'both have copied the same room',
+    sent: flat({ rooms: [room('hall'), room('copy'), room('bath')] }),
+    theirs: flat({ rooms: [room('hall'), room('other-copy'), room('bath')] }),
+    both: 'hall 100, copy 100, other-copy 100, bath 100',
+  },
+  {
+    what: 'a room that was removed here has got a photo there',
+    sent: flat({ rooms: [room('hall')] }),
+    theirs: photographed,
+    both: null,
+  },
+  {
+    what: 'a photo has come beside another edit',
+    sent: hallFor(5),
+    theirs: photographed,
+    both: 'hall 5, bath 100',
+  },
+  {
     what: 'a room was added behind another',
     sent: withKitchen,
     theirs: bathFor(7),
@@ -101,3 +131,29 @@ for (const { what, sent, here = sent, theirs, both } of cases)
     const rooms = state.draft.rooms.map(({ id, items }) => `${id} ${items[0]?.unitPriceKopecks}`)
     expect(own && rooms.join(', ')).toBe(both)
   })
+
+test('each field of the order is joined on its own', () => {
+  state.draft = flat({ notes: 'Ключ', customer: { ...emptyDraft().customer, phone: '+7' } })
+  const customer = { ...emptyDraft().customer, address: 'Лесная, 4', sentToClient: true as const }
+  const estimate = stored(flat({ advanceKopecks: 5_000_000, customer }), 2)
+  takeNewerVersion(estimate, ownPartsBeside(estimate) ?? undefined)
+  expect(openDraft()).toMatchObject({
+    notes: 'Ключ',
+    advanceKopecks: 5_000_000,
+    customer: { phone: '+7', address: 'Лесная, 4', sentToClient: true },
+  })
+})
+
+test('input that was left is joined only where nobody else has changed its parts since', () => {
+  state.draft = hallFor(5)
+  const before = changedHere(hallFor(5)) ?? {}
+  const left = { savedAt: '', revision: 1, draft: hallFor(5), parts: Object.keys(before) }
+  const whose = (copy: LocalDraftCopy, theirs: EstimateDraft) => {
+    startRevision(1, copy)
+    const own = ownPartsBeside(stored(theirs, 2))
+    return own && [...own]
+  }
+  expect(whose({ ...left, before }, bathFor(7))).toEqual(['hall'])
+  expect(whose({ ...left, before }, hallFor(7))).toBeNull()
+  expect(whose(left, bathFor(7)), 'a copy without marks').toBeNull()
+})

@@ -4,6 +4,7 @@ import type { InputMark } from '../../data/data-source/contract.ts'
 import {
   copiesOf,
   dropStoredCopies,
+  hasEnded,
   type LocalDraftCopy,
   markTabAlive,
   writeLastEstimateId,
@@ -121,6 +122,28 @@ test('several new estimates wait side by side, but for those that a living tab w
   state.inputDocument = 'second' // Another document has taken the editor.
   expect(await offeredNames()).toEqual(['Анна', 'Садовая', 'Лесная'])
   expect(storedKeys(storage)).toContain('estimate-draft:demo:new:Соседняя вкладка')
+})
+
+test('a page that is long in closing leaves its input for later', async () => {
+  let close = () => {}
+  const isClosed = new Promise<void>((resolve) => {
+    close = resolve
+  })
+  const request = async (name: string, options: { signal?: AbortSignal }, use: () => void) => {
+    if (name === 'closing' && options.signal) throw new DOMException('still held', 'TimeoutError')
+    if (name === 'closing') await isClosed
+    use()
+  }
+  vi.stubGlobal('navigator', { locks: { request } })
+  copyOfOtherTab('старее')
+  copyOfOtherTab('закрывается', { tab: 'closing' })
+  Object.assign(state, { id: null })
+  const keptAnEye: string[] = []
+  await leftInput(null, ({ copy }) => keptAnEye.push(copy.draft.customer.name))
+  expect(keptAnEye).toEqual(['закрывается'])
+  const isLeft = hasEnded('closing')
+  close()
+  expect(await isLeft).toBe(true)
 })
 
 test('what the phone has stored is not offered, though its copy has outlived the app', async () => {

@@ -9,11 +9,11 @@ import type { LocalDraftCopy } from './copies.ts'
 import { CURRENCY, marksOf, partsNamed } from './parts.ts'
 import { openDraft, state } from './state.ts'
 
-/** The open estimate as the service last gave it; only there can somebody else change it unseen. */
+/** The open estimate as its store last gave it. */
 let lastGiven = ''
 
 /**
- * By the names of the parts, the marks of all that the service may have there from this page: as it was given
+ * By the names of the parts, the marks of all that the store may have there from this page: as it was given
  * last, and as each request since has sent it. Null: nobody knows what the open document was made from.
  */
 let known: Map<string, Set<string>> | null = null
@@ -40,7 +40,7 @@ export function startRevision(revision: number | null, left?: LocalDraftCopy) {
   state.revision = revision
 }
 
-/** The service has given the open estimate: it was opened, stored, or met while it was being stored. */
+/** The store has given the open estimate: it was opened, stored, or met while it was being stored. */
 export function takeRevision(estimate: StoredEstimate) {
   state.id = estimate.id
   state.revision = estimate.revision
@@ -48,11 +48,9 @@ export function takeRevision(estimate: StoredEstimate) {
   highest.set(estimate.id, state.revision)
   followUnknownFields(openDraft(), estimate)
   seenPhotos = new Set(photosIn(estimate.rooms))
-  lastGiven = ''
-  known = null
-  if (state.dataSource.kind !== 'web') return
   // As text, since the editor goes on changing the rooms that it was given.
   lastGiven = JSON.stringify(estimate)
+  known = null
   learn(draftFrom(estimate))
 }
 
