@@ -75,7 +75,11 @@ function withClientsThings(design: CeilingDesign): CeilingDesign {
 
 export function showSolutions() {
   const { session } = openedRoom()
-  for (const [preset, button] of presetButtons) markChosen(button, isPresetOn(preset), 'active')
+  for (const [preset, button] of presetButtons) {
+    // An earlier choice may have lines that are no longer offered as a solution.
+    const isChosen = !button.disabled && isPresetOn(preset)
+    markChosen(button, isChosen, 'active')
+  }
   for (const [{ id }, button] of variantButtons) markChosen(button, id === session.tag, 'active')
 }
 
