@@ -90,7 +90,6 @@ test('a photo that is older than the name of its estimate outlives the app, howe
 
 test('a drawing that was open at a sudden end comes back as an order of its own, beside the one made of it since', async () => {
   const { page, context } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
-  page.setDefaultTimeout(10_000)
   await signInOnPhone(page, 'anna')
   await addRoomTo(page, '')
   await takePhoto(page)
@@ -110,10 +109,11 @@ test('a drawing that was open at a sudden end comes back as an order of its own,
   await expect.poll(() => photoCount('Петров')).toBe(1)
 
   const next = await restart(page, context, copies)
-  await saveStatus(next, 'Открыто')
+  await next.waitForURL(/estimate=/) // The order is open; its line may already tell of a later version.
   await next.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('orders'))
   await next.getByRole('button', { name: '+ Новый замер' }).click()
   await next.getByRole('button', { name: 'Восстановить' }).click()
+  await next.locator('.estimate-room').waitFor({ state: 'attached' }) // Until then the name would go again.
   await customerName(next).fill('Сидоров')
   await saveStatus(next, 'Сохранено на телефоне · версия 1')
   await expect.poll(() => storedEstimates('Сидоров').length).toBe(1)

@@ -24,7 +24,6 @@ const SLOW_LINE = {
 const AIM_TIMES = 5
 const AIM_TIMES_OF_SIZE = 2
 const ROUNDS = 5
-const WAIT_MS = 100_000
 const FLAT = 'Клиент 1'
 
 const [small, large] = [useSite(), useSite()]
@@ -73,7 +72,6 @@ function reportList(what: string, many: Loaded, few: Loaded) {
 test('the orders in a browser', async () => {
   const measure = async (site: Site) => {
     const { page } = await openEstimates(site, 'owner', LAPTOP)
-    page.setDefaultTimeout(WAIT_MS)
     await firstOrder(page)
     const bytes = await slowDown(page)
     const ms = await timeOf(async () => {
@@ -96,7 +94,6 @@ test('the orders in a browser', async () => {
 test('the orders on a phone', async () => {
   const measure = async (site: Site) => {
     const { page } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
-    page.setDefaultTimeout(WAIT_MS)
     const bytes = await slowDown(page)
     const ms = await timeOf(async () => {
       await signInOnPhone(page, 'owner')
@@ -130,7 +127,6 @@ async function openFirstRoom(site: Site, customer: string) {
   const { id, document } = orderOf(site, customer)
   const roomId = document.rooms[0]?.id ?? ''
   const { page } = await openEstimates(site, 'owner', LAPTOP)
-  page.setDefaultTimeout(WAIT_MS)
   await page.goto(`${site.web}/estimate.html?estimate=${id}`)
   const card = page.locator(`[data-room-id="${roomId}"]`)
   await card.waitFor({ state: 'attached' })

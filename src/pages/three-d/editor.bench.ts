@@ -59,7 +59,6 @@ const furnishedRoom = {
 /** The editor with an empty room that nobody has seen yet: its first frame waits for `letDraw`. */
 async function openEditor() {
   const { page, context } = await openPage(site, site.blank, SCREEN)
-  page.setDefaultTimeout(60_000)
   page.on('dialog', (question) => void question.accept())
   await signIn(site, context, 'owner')
   const answer = await page.request.post(`${site.web}/api/admin/three-d-projects`, {

@@ -29,7 +29,6 @@ const ROUNDS = 3
 
 async function openSample() {
   const { page, context } = await openPage(site, site.blank, SMALL)
-  page.setDefaultTimeout(120_000)
   await context.route('**/api/three-d-releases/*', (route) =>
     route.fulfill({ json: { release: sampleRelease(threeDCatalog()) } }),
   )

@@ -13,7 +13,6 @@ const AIM_MS = 16
 /** The demo company's furnished flat with one photo of it. */
 async function openMatching() {
   const { page, context } = await openPage(site, site.blank, LAPTOP)
-  page.setDefaultTimeout(60_000)
   await signIn(site, context, 'owner')
   await workWithoutEstimates(page)
   const answer = await page.request.get(`${site.web}${PROJECTS}?module=${MODULE}`)
