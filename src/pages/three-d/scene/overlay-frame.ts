@@ -133,9 +133,8 @@ function lampsWith(
   { room, design }: { room: ProjectRoom; design: Design },
 ): Object3D {
   const { fixturePositions: points, lightLines } = design
-  const { group, plain } = buildLamps(room, points, {
-    ...{ fixture, lightLines, shine: OVER_PHOTO.shine },
-  })
+  const lighting = { fixture, lightLines, shine: OVER_PHOTO.shine }
+  const { group, plain } = buildLamps(room, points, lighting)
   if (!fixture || !model) return group
   plain.visible = false
   return group.add(hungModels(model, points, { room, fixture }))

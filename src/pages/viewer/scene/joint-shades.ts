@@ -63,11 +63,11 @@ export function addJointShades(
   }
   add(group, of('floor', 'wall'), shade)
   const onWalls = shining(fade, ON_WALLS[glow])
-  const tops = of('wallTop')
   const unlit = glow === 'edge' ? wallsWithoutLight(edges, MAX_LIGHTS) : []
-  const more = tops.filter(({ wallId }) => wallId !== undefined && unlit.includes(wallId))
-  // Over the shades of the corners.
-  add(group, [...tops, ...more.map((strip) => reachingDown(strip, openings))], onWalls, 2)
+  const tops = of('wallTop').flatMap((strip) =>
+    unlit.includes(strip.wallId ?? '') ? [strip, reachingDown(strip, openings)] : strip,
+  )
+  add(group, tops, onWalls, 2) // Over the shades of the corners.
   if (glow === 'edge') {
     add(lid, atSteps.shades, shade)
     return [onWalls]
@@ -77,7 +77,7 @@ export function addJointShades(
   return [onWalls, onSteps]
 }
 
-/** In place of a light of the wall's own; over a door or a window it would hang in the air. */
+/** Once more, in place of a light of the wall's own; over a door or a window it would hang in the air. */
 function reachingDown(strip: ShadeStrip, openings: RoomSpec['openings']): ShadeStrip {
   if (openings.some(({ wallId }) => wallId === strip.wallId)) return strip
   const [a, b, c, d] = strip.corners
