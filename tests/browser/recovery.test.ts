@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { customerName, openOrders, saveStatus } from './estimate-page.ts'
-import { openPage, PHONE, signIn, stopTime, useSite } from './site.ts'
+import { caughtUp, openPage, PHONE, signIn, stopTime, useSite } from './site.ts'
 
 const site = useSite()
 
@@ -90,6 +90,29 @@ test('what is typed into an order that a colleague deletes goes on as a new one'
   const stored = site.service.records.list('estimates').at(-1)
   expect(stored?.document.customer.name).toBe('Дача, второй дом')
   expect(stored?.document.rooms).toHaveLength(estimate.rooms.length)
+})
+
+test("a proxy's page calls nothing deleted, and who was told so is told no longer once the order is there", async () => {
+  const { page } = await openOrders(site, 'anna')
+  await page.locator('.estimate-order-open').first().click()
+  await saveStatus(page, 'Открыто')
+  const id = new URL(page.url()).searchParams.get('estimate')
+  const comeBack = async (answer: { status: number; body: string } | null) => {
+    const address = new RegExp(`/estimates/${id}$`)
+    await page.route(address, (route) => (answer ? route.fulfill(answer) : route.continue()))
+    const isAnswered = page.waitForResponse(address)
+    await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+    await (await isAnswered).finished()
+    await caughtUp(page)
+    await page.unroute(address)
+  }
+  const offer = page.getByText('её удалили')
+  await comeBack({ status: 404, body: '<h1>404</h1>' })
+  expect(await offer.count()).toBe(0)
+  await comeBack({ status: 404, body: '{"error":"Смета не найдена."}' })
+  await offer.waitFor()
+  await comeBack(null)
+  await offer.waitFor({ state: 'detached' })
 })
 
 test('who does not leave unsaved input is led to what it lacks', async () => {

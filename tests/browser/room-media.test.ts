@@ -2,7 +2,7 @@ import type { Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { DEMO_ADMINISTRATOR_PASSWORD } from '../../platform/service/index.ts'
 import { addRoomTo, jpeg, startRecording, takePhoto } from './estimate-page.ts'
-import { openEstimates, openPage, PHONE, signInOnPhone, useSite } from './site.ts'
+import { caughtUp, openEstimates, openPage, PHONE, signInOnPhone, useSite } from './site.ts'
 
 const site = useSite()
 
@@ -88,6 +88,37 @@ test('photos go on to their own estimate when another one is opened', async () =
   await pickPhotos(page, [await jpeg('three')])
   await page.locator('.estimate-photo-cell').waitFor()
   await expect.poll(() => photoCount('Вторая смета')).toBe(1)
+})
+
+test('a photo that arrives while its estimate is opened again is there', async () => {
+  const { page } = await openNewRoom('Туда и обратно')
+  let letGo = () => {}
+  const isLetGo = new Promise<void>((resolve) => {
+    letGo = resolve
+  })
+  await page.route(PHOTOS, (route) => isLetGo.then(() => route.continue()))
+  await pickPhotos(page, [await jpeg('one')])
+  await page.getByText('Загрузка и подготовка…').waitFor()
+  await page.waitForURL(/estimate=/)
+  const id = new URL(page.url()).searchParams.get('estimate')
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('orders'))
+  await page.getByRole('button', { name: '+ Новый замер' }).click()
+  // Read before the photo is stored, and heard of after it.
+  await page.route(
+    new RegExp(`/estimates/${id}$`),
+    async (route) => {
+      const response = await route.fetch()
+      const isPhotoStored = page.waitForResponse(PHOTOS)
+      letGo()
+      await (await isPhotoStored).finished()
+      await caughtUp(page)
+      await route.fulfill({ response })
+    },
+    { times: 1 },
+  )
+  await page.locator(`[data-id="${id}"] .estimate-order-open`).dispatchEvent('click')
+  await page.locator('.estimate-photo-cell').waitFor({ state: 'attached' })
+  expect(photoCount('Туда и обратно')).toBe(1)
 })
 
 test('a picture that is not ready for ten minutes disturbs nobody', async () => {

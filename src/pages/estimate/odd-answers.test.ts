@@ -102,6 +102,20 @@ for (const status of [0, 403, 404, 429, 500, 504, 520])
       expect(state).toMatchObject({ conflict: false, hasUnsaved: false })
     })
 
+test('a new estimate that was found is not sent again as it began', async () => {
+  page.line = instead(gateway(500))
+  await typeAndSave('Дом')
+  await typeAndSave('Дом 2')
+  const sent: unknown[] = []
+  page.line = async (answer, { body }) => {
+    if (body) sent.push(JSON.parse(String(body)).estimate.customer.name)
+    return answer()
+  }
+  await typeAndSave('Дом 3')
+  expect(new Set(sent)).toEqual(new Set(['Дом 3']))
+  expect(storedNames()).toEqual(['Дом 3'])
+})
+
 test("a proxy's 404 page calls nothing deleted or changed", async () => {
   await typeAndSave('Дом')
   page.line = async () => gateway(404)()

@@ -42,7 +42,7 @@ export function startRevision(revision: number | null, left?: LocalDraftCopy) {
 
 /** The store has given the open estimate: it was opened, stored, or met while it was being stored. */
 export function takeRevision(estimate: StoredEstimate) {
-  state.id = estimate.id
+  takeId(estimate)
   state.revision = estimate.revision
   followRaised()
   highest.set(estimate.id, state.revision)
@@ -52,6 +52,11 @@ export function takeRevision(estimate: StoredEstimate) {
   lastGiven = JSON.stringify(estimate)
   known = null
   learn(draftFrom(estimate))
+}
+
+/** A new estimate is there: it is created no more. */
+export function takeId({ id }: StoredEstimate) {
+  Object.assign(state, { id, mayBeCreated: false, creation: null })
 }
 
 /** Every request that raises an estimate's revision beside the saves reports here what it has become. */

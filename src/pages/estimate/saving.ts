@@ -8,7 +8,7 @@ import { deliver, isDeleted, type SaveAnswer } from './delivery.ts'
 import { orderNumberOf } from './facts.ts'
 import { operations } from './operations.ts'
 import { forgetStoredInput, keepLocalDraft, writeLocalDraft } from './recovery.ts'
-import { isAsSent, takeRevision } from './revision.ts'
+import { isAsSent, takeId, takeRevision } from './revision.ts'
 import { noteStoredEstimate } from './rooms/media/file-home.ts'
 import {
   lastFailure,
@@ -205,7 +205,7 @@ function meetVersion(answer: SaveAnswer, { request }: RunningSave): SaveEnd {
   if (isNext && operations.takeOthersWork(estimate)) return 'beside'
   // It was created unnoticed: whoever opens it again finds this input there.
   if (estimate && state.id === null) {
-    state.id = estimate.id
+    takeId(estimate)
     operations.followStoredEstimate(estimate)
     writeLocalDraft()
   }
@@ -218,8 +218,6 @@ function meetVersion(answer: SaveAnswer, { request }: RunningSave): SaveEnd {
 function takeStored(stored: StoredEstimate | undefined, save: RunningSave) {
   if (!stored) throw new Error(TEXT.unexpected)
   const isUntouched = !state.saveAgain && JSON.stringify(state.draft) === save.text
-  state.mayBeCreated = false
-  state.creation = null
   takeRevision(stored)
   state.number = orderNumberOf(stored)
   // Newer input goes before the stored form of older input.
