@@ -5,6 +5,7 @@ import type { CDPSession, Frame, Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import { projectPoint, viewOf } from '../../src/core/camera-solve/projection.ts'
 import type { Point3 } from '../../src/core/catalog-model/types.ts'
+import type { ProjectItem } from '../../src/core/furniture-shapes/types.ts'
 import type { ThreeDProject } from '../../src/core/three-d-project/types.ts'
 import { cameraPreset } from '../../src/pages/three-d/scene/presets.ts'
 import { countFrames, stillness, tapTwice } from './drawn-room.ts'
@@ -51,8 +52,10 @@ const general = () =>
     SCENE.width / SCENE.height,
   )
 
+type Place = { x: number; y: number }
+
 /** Where the general view shows this point of the room, on the screen. */
-function placeOf(point: Point3) {
+function placeOf(point: Point3): Place {
   const { x, y } = projectPoint(general(), point)
   return {
     x: SCENE.left + ((x + 1) / 2) * SCENE.width,
@@ -60,7 +63,7 @@ function placeOf(point: Point3) {
   }
 }
 
-const isBackground = ({ x, y }: { x: number; y: number }) =>
+const isBackground = ({ x, y }: Place) =>
   frame.evaluate(
     ([left, top]) => {
       const canvas = document.querySelector('canvas') as HTMLCanvasElement
@@ -121,28 +124,51 @@ const cameraHeight = () => frame.locator('#photo-camera-height-value').textConte
 
 const place = (text: string | undefined | null) => text?.split(' · ')[1]
 
+async function standsAt({ id }: ProjectItem) {
+  const [x = 0, z = 0] =
+    place(await itemText(id))
+      ?.match(/[\d.]+/g)
+      ?.map(Number) ?? []
+  return { x, z }
+}
+
+const itemOf = (type: ProjectItem['type']) => {
+  const item = project.obstacles.find((one) => one.type === type)
+  if (!item) throw new Error(`The demo room has lost its ${type}.`)
+  return item
+}
+
+async function pull(from: Place, end: Change, to = { x: from.x + 20, y: from.y + 8 }) {
+  await touch('touchStart', from)
+  await touch('touchMove', { x: (from.x + to.x) / 2, y: (from.y + to.y) / 2 })
+  await touch('touchMove', to)
+  await touch(end)
+  await stillness(frame)
+}
+
 test('what the device takes for a palm moves no furniture', async () => {
-  const sofa = project.obstacles.find(({ type }) => type === 'sofa')
-  if (!sofa) throw new Error('The demo room has lost its sofa.')
-  const before = place(await itemText(sofa.id))
-  const pull = async ({ x, y }: { x: number; y: number }, end: Change) => {
-    await touch('touchStart', { x, y })
-    await touch('touchMove', { x: x + 10, y: y + 4 })
-    await touch('touchMove', { x: x + 20, y: y + 8 })
-    await touch(end)
-    await stillness(frame)
-  }
-  await pull(placeOf({ x: sofa.x, y: 0.4, z: sofa.z }), 'touchCancel')
-  await pull(placeOf({ x: sofa.x + 0.8, y: 0, z: sofa.z }), 'touchCancel') // By one of its arrows.
+  const chair = itemOf('armchair')
+  const before = place(await itemText(chair.id))
+  await pull(placeOf({ x: chair.x, y: 0.4, z: chair.z }), 'touchCancel')
+  await pull(placeOf({ x: chair.x + 0.8, y: 0, z: chair.z }), 'touchCancel') // By one of its arrows.
   // The next finger turns the camera, instead of pulling on.
   await pull({ x: SCENE.left + 20, y: SCENE.top + 20 }, 'touchEnd')
-  expect(place(await itemText(sofa.id))).toBe(before)
+  expect(place(await itemText(chair.id))).toBe(before)
   await frame.locator('#reset-camera').click()
 })
 
+test('a finger on the chosen piece moves it freely, though an arrow lies over it there', async () => {
+  const chair = itemOf('armchair')
+  const from = placeOf({ x: chair.x + 0.25, y: 0, z: chair.z })
+  await pull(from, 'touchCancel') // Chosen by this, it has its arrows.
+  await pull(from, 'touchEnd', placeOf({ x: chair.x - 0.25, y: 0, z: chair.z + 0.35 }))
+  const { x, z } = await standsAt(chair)
+  expect(x).toBeLessThan(chair.x - 0.3)
+  expect(z).toBeGreaterThan(chair.z + 0.2)
+})
+
 test('a finger drags furniture, and a second one gives the gesture to the camera', async () => {
-  const sofa = project.obstacles.find(({ type }) => type === 'sofa')
-  if (!sofa) throw new Error('The demo room has lost its sofa.')
+  const sofa = itemOf('sofa')
   const { x, y } = placeOf({ x: sofa.x, y: 0.4, z: sofa.z })
   const before = place(await itemText(sofa.id))
   const height = await cameraHeight()
@@ -248,9 +274,7 @@ test('fifty switches of the project leave nothing on the graphics card', async (
 })
 
 test('two quick taps on furniture reach the room, not the drawer that opens for it', async () => {
-  const chair = project.obstacles.find(({ type }) => type === 'armchair')
-  if (!chair) throw new Error('The demo room has lost its armchair.')
-  const spot = placeOf({ x: chair.x, y: 0.4, z: chair.z })
+  const spot = placeOf({ ...(await standsAt(itemOf('armchair'))), y: 0.4 })
   await frame.evaluate(() => {
     document.body.dataset.touched = ''
     window.addEventListener('pointerdown', ({ target }) => {

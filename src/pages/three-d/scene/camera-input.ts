@@ -138,9 +138,9 @@ export function wireCameraInput({ view, camera, picking, furniture, walk }: Opti
       furniture.isTouch() && photoTool === null && !isPageLocked() && !isLocked('gizmo')
     camera.orbit.enableRotate = !isDragged
     camera.orbit.enabled = mode !== 'walk' && (!cameraInputBlocked() || waitsForFinger)
-    furniture.handles.enable(
-      isLocked('gizmo') || (mode === 'orbit' && !isPageLocked() && contacts.size < 2),
-    )
+    const areHandlesFree =
+      mode === 'orbit' && !isPageLocked() && contacts.size < 2 && !furniture.isOverArrows()
+    furniture.handles.enable(isLocked('gizmo') || areHandlesFree)
   }
 
   return { followActivity }

@@ -133,6 +133,11 @@ export function createFurnitureDrag({ view, furniture, picking }: Options) {
     release,
     handles,
     isTouch: () => drag?.isTouch === true,
+    /** A finger on the chosen piece means the piece, though an arrow lies over it; the ring is aimed at. */
+    isOverArrows: () =>
+      drag?.isTouch === true &&
+      drag.item.id === state.screen.selectedItemId &&
+      state.screen.transformMode === 'translate',
     cancel,
   }
 }
