@@ -179,10 +179,10 @@ function applyForm(): string {
   return ''
 }
 
-/** Takes whatever else stands in the form, too. */
+/** Takes whatever else stands in the form, too. A refused turn was not typed: it must not lie in a save's way. */
 export function rotateSelectedItem(degrees: number) {
   const item = selectedItem()
   if (!item) return
   input(SELECTED.rotationY).value = String(item.rotationY + degrees)
-  applyForm()
+  if (applyForm()) fillForm(SELECTED, { rotationY: item.rotationY })
 }
