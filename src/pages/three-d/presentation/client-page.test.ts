@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest'
+import { catalog as models } from '../../../core/design-commands/sample-rooms.ts'
 import { newProjectDesign } from '../../../core/three-d-project/index.ts'
 import type { ProjectDesign, SourceState } from '../../../core/three-d-project/types.ts'
 import { type CatalogFixture, state } from '../state.ts'
@@ -15,6 +16,8 @@ const cases: [fixtureId: string | null, light: Partial<ProjectDesign>, news: Reg
   ['chandelier', {}, /вместо выбранного светильника показаны точечные/],
   ['chandelier', { spots: 0 }, /вместо выбранного светильника показаны точечные/],
   ['chandelier', { spots: 0, led: true }, /^[^.]*не показано: светильники проекта\.$/],
+  ['surface', {}, /^[^.]*вместо накладных светильников показаны встроенные белые\.$/],
+  ['surface', { spots: 0 }, /^[^.]*показаны точечные/],
   ['spot', { spots: 0 }, /^[^.]*показаны точечные светильники, которых в проекте нет\.$/],
   ['spot', { led: true, curtainNiche }, /^[^.]*не показано: LED-подсветка, ниша под карниз\.$/],
   ['spot', { lightLines: [line], spots: 0 }, /^[^.]*линии света стоят иначе, чем в проекте\.$/],
@@ -23,10 +26,10 @@ const cases: [fixtureId: string | null, light: Partial<ProjectDesign>, news: Reg
   ['led', { spots: 0, led: true }, /^$/],
 ]
 test.each(cases)('%s with %j', (fixtureId, light, news) => {
-  const catalog = ['spot', 'chandelier', 'led'].map(
-    (id) => ({ id, category: id }) as CatalogFixture,
-  )
-  state.page = { ...state.page, catalog }
+  const flat = ['spot', 'chandelier', 'led'].map((id) => ({ id, category: id }))
+  const [hangingLamp] = models
+  const surface = { ...hangingLamp, id: 'surface', category: 'spot' }
+  state.page = { ...state.page, catalog: [...flat, surface] as CatalogFixture[] }
   state.design = { ...newProjectDesign(), fixtureId, ...light }
   expect(clientPageNews()).toMatch(news)
 })

@@ -2,16 +2,21 @@
 // time. It knows spots, but no lamp of the catalogue and no curtain niche, lays lines of light out by itself, and
 // keeps the room as it was measured when it was published.
 
+import { catalogModels } from '../../../core/catalog-model/index.ts'
 import { schemeOfProject } from '../../../core/design-commands/variants.ts'
 import { lampKind } from '../../../core/three-d-project/lamp-kinds.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { setText } from '../../../widgets/parts.ts'
 import { selectedFixture } from '../facts.ts'
 import { sourceNews } from '../project/list.ts'
-import { state } from '../state.ts'
+import { type CatalogFixture, state } from '../state.ts'
+
+/** A lamp that reaches further below the canvas is no recessed one. */
+const RECESSED_M = 0.03
 
 const TEXT = {
   spotsInstead: 'На странице клиента вместо выбранного светильника показаны точечные.',
+  recessedInstead: 'На странице клиента вместо накладных светильников показаны встроенные белые.',
   spotsAdded: 'На странице клиента показаны точечные светильники, которых в проекте нет.',
   otherLines: 'На странице клиента линии света стоят иначе, чем в проекте.',
   notShown: (parts: string[]) => `На странице клиента не показано: ${parts.join(', ')}.`,
@@ -25,7 +30,8 @@ const TEXT = {
 export function clientPageNews(): string {
   const { led, spots, curtainNiche } = state.design
   const scheme = schemeOfProject(state.design)
-  const { isAlone, isKnownToClient } = lampKind(selectedFixture()?.category)
+  const fixture = selectedFixture()
+  const { isAlone, isKnownToClient } = lampKind(fixture?.category)
   const hasLamps = isAlone || spots > 0
   const missing = [
     hasLamps && scheme !== 'spots' && TEXT.lamps,
@@ -36,10 +42,17 @@ export function clientPageNews(): string {
     scheme === 'lines' && TEXT.otherLines,
     scheme === 'spots' && !hasLamps && TEXT.spotsAdded,
     scheme === 'spots' && hasLamps && !isKnownToClient && TEXT.spotsInstead,
+    scheme === 'spots' && hasLamps && isKnownToClient && hangsLow(fixture) && TEXT.recessedInstead,
     missing.length > 0 && TEXT.notShown(missing),
   ]
     .filter(Boolean)
     .join(' ')
+}
+
+function hangsLow(fixture: CatalogFixture | null): boolean {
+  if (lampKind(fixture?.category).isStrip) return false
+  const [model] = catalogModels([fixture])
+  return model?.bounds !== undefined && model.mount.point.y - model.bounds.min.y > RECESSED_M
 }
 
 /** A version that is published now has none. */
