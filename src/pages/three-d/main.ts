@@ -17,7 +17,12 @@ import { joinHost } from './host.ts'
 import { operations } from './operations.ts'
 import { choosePhoto } from './photo-choice.ts'
 import { refreshPhotos, wirePhotos } from './photos/index.ts'
-import { showClientPageNews, showPublishedLinks, wirePresentation } from './presentation/index.ts'
+import {
+  showClientPageNews,
+  showPublishedLinks,
+  showSaveButton,
+  wirePresentation,
+} from './presentation/index.ts'
 import { loadProjects, openRequestedProject } from './project/arrival.ts'
 import { followOthers, showClientChoices } from './project/client-choices.ts'
 import { keepDraft } from './project/drafts.ts'
@@ -121,6 +126,7 @@ async function boot() {
       showClientChoices,
       showPublishedLinks,
       showClientPageNews,
+      showSaveButton,
       refreshEditing,
       refreshPhotos,
     )

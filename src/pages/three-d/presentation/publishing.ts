@@ -49,8 +49,8 @@ type Mode = 'measured-ai' | 'technical'
 /** Settles after a refusal, too: it was said. */
 export async function publishProjectSheet(): Promise<void> {
   const { id, revision } = state.stored
-  if (!id || !revision) return operations.say('project-status', TEXT.saveProject, 'refused')
-  if (isDirty()) return operations.say('project-status', TEXT.saveEdits, 'refused')
+  if (!id || !revision) return askToSave(TEXT.saveProject)
+  if (isAnythingUnsaved()) return askToSave(TEXT.saveEdits)
   const isTechnical = byId<HTMLInputElement>('publish-technical-only').checked
   const unlock = holdEditor()
   const news = checkLamps() ? TEXT.lampsMoved : ''
@@ -76,13 +76,35 @@ export async function publishProjectSheet(): Promise<void> {
   }
 }
 
+/** What is typed into an open form is in no version yet, either. */
+const isAnythingUnsaved = () => isDirty() || operations.isTypedInForm()
+
+const saveButton = () => byId('save-for-client')
+const publishButton = () => byId<HTMLButtonElement>('publish-project-sheet')
+
+/** In the app the page's own button for it lies behind two menus. */
+function askToSave(refusal: string) {
+  saveButton().classList.remove('is-hidden')
+  operations.say('project-status', refusal, 'refused')
+}
+
+export async function saveForClient(): Promise<void> {
+  await saveProject()
+  operations.refreshNow()
+  // The pressed button is gone.
+  if (!isAnythingUnsaved()) publishButton().focus({ preventScroll: true })
+}
+
+export function showSaveButton() {
+  if (state.stored.id && !isAnythingUnsaved()) saveButton().classList.add('is-hidden')
+}
+
 /** An edit now would be on the pictures, but not in the version. */
 function holdEditor(): () => void {
   const unlock = lock('publish')
-  const button = byId<HTMLButtonElement>('publish-project-sheet')
-  button.disabled = true
+  publishButton().disabled = true
   return () => {
-    button.disabled = false
+    publishButton().disabled = false
     unlock()
   }
 }
