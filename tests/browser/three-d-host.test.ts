@@ -19,7 +19,7 @@ async function useSmallPages(page: Page) {
     await page.route(`**/${name}.html*`, (route) =>
       route.fulfill({
         contentType: 'text/html',
-        body: `<title>${name}</title><script>
+        body: `<title>${name}</title><script type="module">
           parent.asked ??= []
           for (const hook of ${JSON.stringify(HOOKS)})
             window['KORVANT_' + hook] = (on) => parent.asked.push([name, hook, on ?? ''].join(' ').trim())
@@ -152,13 +152,20 @@ test('only the link of a released room is sent on, and a sheet as a PDF without 
 })
 
 test('a room opens in 3D in the app once the service has its measurement', async () => {
-  const { page } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
+  const { page, context } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
   await signInOnPhone(page, 'owner')
   await useSmallPages(page)
   await page.getByText('Совпадает с сервером').first().waitFor() // The phone has the estimates.
   await page.goto(`${site.phone}/estimate.html?estimate=estimate-demo-flat`)
   await openFirstRoom(page)
-  await page.getByRole('button', { name: 'Открыть 3D', exact: true }).click()
+  const openButton = page.getByRole('button', { name: 'Открыть 3D', exact: true })
+  const warning = page.getByText('⚠ Нет сети')
+  await context.setOffline(true)
+  await openButton.click()
+  await warning.waitFor()
+  await context.setOffline(false)
+  await warning.waitFor({ state: 'hidden' })
+  await openButton.click()
   await page.locator('iframe[title="3D-проект помещения"]').waitFor()
   const address = await page.locator('body > iframe').getAttribute('src')
   expect(address).toMatch(/module=demo-taliven-nord&project=[\w-]+&estimate=[\w-]+&room=/)

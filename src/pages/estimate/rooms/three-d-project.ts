@@ -10,7 +10,7 @@ import { hasNobodysSizes } from '../facts.ts'
 import { hasPendingInput, saveAndSettle } from '../saving.ts'
 import { authHeaders } from '../session.ts'
 import { keepsDocument, state } from '../state.ts'
-import { setSaveStatus } from '../status-lines.ts'
+import { saveStatusText, setQuietStatus, setSaveStatus } from '../status-lines.ts'
 import { openThreeD } from '../three-d.ts'
 import { homeOf } from './media/file-home.ts'
 import { captureRoomWithRoute } from './media/route-capture.ts'
@@ -45,14 +45,25 @@ export async function openThreeDProjectForRoom(
     if (state.dataSource.kind === 'local') await openOnPhone(estimateId, room.id, isWanted)
     else await openOnWeb(estimateId, room.id, isWanted)
   } catch (error) {
-    const reason = (error as Error).message || TEXT.noConnection
-    setSaveStatus(reason)
-    note.textContent = `⚠ ${reason}`
-    note.hidden = false
-    scrollToElement(note, 'nearest')
+    refuse((error as Error).message || TEXT.noConnection, note)
   } finally {
     button.disabled = false
   }
+}
+
+function refuse(reason: string, note: HTMLElement) {
+  const status = saveStatusText()
+  const warning = `⚠ ${reason}`
+  setSaveStatus(reason)
+  note.textContent = warning
+  note.hidden = false
+  scrollToElement(note, 'nearest')
+  if (navigator.onLine || reason === TEXT.measureFirst) return
+  const takeBack = () => {
+    if (note.textContent === warning) note.hidden = true
+    if (saveStatusText() === reason) setQuietStatus(status)
+  }
+  window.addEventListener('online', takeBack, { once: true })
 }
 
 async function storedEstimateOf({ id }: EstimateRoom): Promise<string> {
