@@ -15,7 +15,7 @@ import type { ViewName } from '../scene-port.ts'
 import { openedRoom, state } from '../state.ts'
 import { firstSight, sightFromEnd } from './first-sight.ts'
 import { seesLamps } from './lamps-in-sight.ts'
-import { FIELD, roomField, type Standing, shiftUp, USUAL, WAYS } from './lens.ts'
+import { FIELD, looksHigherBy, roomField, type Standing, shiftUp, USUAL, WAYS } from './lens.ts'
 
 const TEXT = {
   hint: 'Потяните — осмотреться. Нажмите на пол — подойти. В виде «Сверху» светильник можно перетащить.',
@@ -181,6 +181,7 @@ export function createViewerCamera(
     stayInside()
   }
 
+  const lift = () => (current === 'room' ? looksHigherBy(spec.height, standing) : 0)
   const pose = () => [camera.position.x, camera.position.z, yaw, pitch].join()
   const lamps = () => JSON.stringify(session.design.items)
 
@@ -258,12 +259,13 @@ export function createViewerCamera(
       goal = null
     },
 
-    gaze: () => ({ yaw, pitch }),
+    gaze: () => ({ yaw, pitch: pitch > 0 ? pitch + lift() : pitch }),
 
+    /** A guide looks up as through the usual lens: through a higher one it would show nothing but the ceiling. */
     follow(guide: Pick<TourSnapshot, 'position' | 'yaw' | 'pitch'>) {
       camera.position.copy(guide.position)
       yaw = guide.yaw
-      pitch = guide.pitch
+      pitch = Math.max(Math.min(0, guide.pitch), guide.pitch - lift())
       orient()
     },
 

@@ -39,3 +39,9 @@ export function shiftUp(ceiling: number, { isRaised }: Standing): number {
   const { usual, perMetre, above, most } = SHIFT_UP
   return isRaised ? most : Math.min(most, usual + perMetre * Math.max(0, ceiling - above))
 }
+
+/** In radians, how much higher than under a usual ceiling the shifted lens looks by itself. */
+export function looksHigherBy(ceiling: number, standing: Standing): number {
+  const shift = shiftUp(ceiling, standing) - SHIFT_UP.usual
+  return Math.atan(2 * shift * Math.tan(MathUtils.degToRad(FIELD.room / 2)))
+}
