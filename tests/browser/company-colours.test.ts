@@ -1,6 +1,7 @@
 // A company may have any colour: its buttons and links stay readable on the pages and on the service's own.
 
 import { expect, test } from 'vitest'
+import { lettersOn } from '../../platform/service/pages/accent.ts'
 import { openPage, useSite } from './site.ts'
 
 const site = useSite()
@@ -12,8 +13,13 @@ const COLORS = Array.from({ length: 216 }, (_, index) => {
 })
 
 /** The lowest contrast that any of the colours leaves, by what is drawn. */
-async function lowestContrasts(path: string, variable: string, theme: string) {
+async function lowestContrasts(path: string, variable: string, theme: string, isOld: boolean) {
   const { page } = await openPage(site, site.web + path)
+  if (isOld)
+    await page.locator('style').evaluate((style) => {
+      // What it lacks, an older browser says itself.
+      style.textContent = String(style.textContent).replace('oklch(from red', 'unknown(from red')
+    })
   return page.evaluate(
     ({ colors, variable, theme }) => {
       const root = document.documentElement
@@ -43,8 +49,9 @@ async function lowestContrasts(path: string, variable: string, theme: string) {
         return (light + 0.05) / (dark + 0.05)
       }
       const found = { button: 21, text: 21, line: 21 }
-      for (const color of colors) {
+      for (const [color, letters] of colors) {
         root.style.setProperty(variable, color)
+        root.style.setProperty('--letters-on-accent', letters)
         const paper = 'var(--card, #fff)'
         found.button = Math.min(found.button, contrast('var(--on-accent)', 'var(--accent)'))
         for (const ground of [paper, 'var(--accent-soft, #fff)'])
@@ -54,17 +61,21 @@ async function lowestContrasts(path: string, variable: string, theme: string) {
       }
       return found
     },
-    { colors: COLORS, variable, theme },
+    { colors: COLORS.map((color) => [color, lettersOn(color)] as const), variable, theme },
   )
 }
 
 test.each([
-  ['/selftest.html', '--blue', 'light'],
-  ['/selftest.html', '--blue', 'dark'],
-  ['/', '--accent', 'light'],
-])('any company colour can be read on %s (%s, %s)', async (path, variable, theme) => {
-  const { button, text, line } = await lowestContrasts(path, variable, theme)
-  expect(button).toBeGreaterThanOrEqual(4.5)
-  expect(text).toBeGreaterThanOrEqual(4.5)
-  expect(line).toBeGreaterThanOrEqual(3)
-})
+  ['/selftest.html', '--blue', 'light', 'new'],
+  ['/selftest.html', '--blue', 'dark', 'new'],
+  ['/', '--accent', 'light', 'new'],
+  ['/', '--accent', 'light', 'old'],
+])(
+  'any company colour can be read on %s (%s, %s, %s browser)',
+  async (path, variable, theme, age) => {
+    const { button, text, line } = await lowestContrasts(path, variable, theme, age === 'old')
+    expect(button).toBeGreaterThanOrEqual(4.5)
+    expect(text).toBeGreaterThanOrEqual(4.5)
+    expect(line).toBeGreaterThanOrEqual(3)
+  },
+)

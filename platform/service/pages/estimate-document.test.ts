@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { lineWith } from '../../../src/core/estimate-model/sample.ts'
 import { createService } from '../index.ts'
-import { draft, MODULE, signIn } from '../test-client.ts'
+import { type Caller, draft, MODULE, signIn } from '../test-client.ts'
 
 test('paper names discounts, what the workshop needs, and no size that nobody measured', async () => {
   const owner = await signIn(await createService(), 'owner')
@@ -18,13 +19,7 @@ test('paper names discounts, what the workshop needs, and no size that nobody me
     rooms: [...rooms.map((room) => ({ ...room, discount: percent(10), production })), unmeasured],
     discount: percent(5),
   }
-  const created = await owner('POST', '/api/admin/estimates', { moduleKey: MODULE, estimate })
-  const { id } = created.body.estimate
-  const { body } = await owner('GET', `/estimate-print.html?module=${MODULE}&estimate=${id}`)
-  const text = new TextDecoder()
-    .decode(body)
-    .replace(/<[^>]*>/g, ' ')
-    .replace(/\s+/g, ' ')
+  const text = await printed(owner, estimate)
   expect(text).toContain('Подытог 6 000 ₽ Скидки на помещения −600 ₽ Скидка −270 ₽ Итого 5 130 ₽')
   expect(text.match(/Площадь [\d,]+ м²/g)).toEqual(['Площадь 12 м²'])
   expect(text).toContain('Балкон Размеры ещё не введены.')
@@ -32,5 +27,27 @@ test('paper names discounts, what the workshop needs, and no size that nobody me
   expect(text).toContain(workshop)
   expect(text).toMatch(/ A B C D Площадь 12 м²/)
 })
+
+test('each printed line adds up, and a discount that does not count has its reason', async () => {
+  const owner = await signIn(await createService(), 'owner')
+  const [room] = draft().rooms
+  const items = [lineWith({ quantity: 2.375, unitPriceKopecks: 1_200_000 })]
+  const discount = { type: 'amount', kopecks: 9_000_000 }
+  const estimate = { customer: { name: 'Петров' }, rooms: [{ ...room, items, discount }] }
+  const text = await printed(owner, estimate)
+  expect(text).toContain('2,375 12 000 ₽ 28 500 ₽')
+  expect(text).toContain('Скидка на помещение не может быть больше суммы помещения')
+  expect(text).toContain('Итого 28 500 ₽')
+})
+
+async function printed(owner: Caller, estimate: object): Promise<string> {
+  const created = await owner('POST', '/api/admin/estimates', { moduleKey: MODULE, estimate })
+  const { id } = created.body.estimate
+  const { body } = await owner('GET', `/estimate-print.html?module=${MODULE}&estimate=${id}`)
+  return new TextDecoder()
+    .decode(body)
+    .replace(/<[^>]*>/g, ' ')
+    .replace(/\s+/g, ' ')
+}
 
 const percent = (percent: number) => ({ type: 'percent', percent })

@@ -3,6 +3,7 @@
 
 import { html } from 'hono/html'
 import { estimateCurrencyLabel, formatMoney } from '../../../src/core/estimate-calculation/index.ts'
+import type { RoomResult } from '../../../src/core/estimate-calculation/types.ts'
 import {
   hasNobodysSizes,
   isUnmeasuredRoom,
@@ -32,6 +33,8 @@ interface PrintedEstimate {
 }
 
 const decimals = new Intl.NumberFormat('ru-RU', { maximumFractionDigits: 2 })
+/** As it is stored: the line's sum is counted by all of its decimals. */
+const quantities = new Intl.NumberFormat('ru-RU', { maximumFractionDigits: 20 })
 /** Between a number and its sign: neither stands alone on a line. */
 const NBSP = '\u00A0'
 const days = new Intl.DateTimeFormat('ru-RU', { dateStyle: 'long', timeZone: 'Europe/Moscow' })
@@ -47,6 +50,9 @@ export function estimateDocument(printed: PrintedEstimate): Markup {
   const { customer, number, summary, commonItems } = estimate
   const place = [customer.address, customer.phone].filter(Boolean).join(' · ')
   const dates = audience === 'employee' ? minutes : days
+  const rooms = estimate.rooms.filter((room) => room.includeInEstimate)
+  const closing = totals(estimate)
+  const hasCommonItems = commonItems.length > 0
   return html`<main class="sheet">
     ${branding(profile)}
     <header>
@@ -60,17 +66,20 @@ export function estimateDocument(printed: PrintedEstimate): Markup {
         html`<p class="warning">Черновик — итог неполный</p>`
       }
     </header>
-    ${estimate.rooms
-      .filter((room) => room.includeInEstimate)
-      .map((room) => roomSection(room, printed))}
+    ${rooms.map((room, index) => {
+      const isLast = !hasCommonItems && index === rooms.length - 1
+      return roomSection(room, printed, isLast && closing)
+    })}
     ${
-      commonItems.length > 0 &&
+      hasCommonItems &&
       html`<section class="room">
-      <h2>Общие работы по объекту</h2>
-      ${worksTable(commonItems, estimate)}
+      ${worksTable(commonItems, estimate, {
+        title: html`<div class="about"><h2>Общие работы по объекту</h2></div>`,
+        closing: [closing],
+      })}
     </section>`
     }
-    ${totals(estimate)}
+    ${!hasCommonItems && rooms.length === 0 && closing}
     <p class="screen-only">
       <button type="button" onclick="print()">Напечатать или сохранить PDF</button>
     </p>
@@ -79,21 +88,49 @@ export function estimateDocument(printed: PrintedEstimate): Markup {
 
 function roomSection(
   room: EstimateRoom,
-  { estimate, audience, pictures, photosOf }: PrintedEstimate,
+  printed: PrintedEstimate,
+  closing: Markup | false,
 ): Markup {
-  const { measurement, ceilingSelection } = room
-  const { calculated } = measurement
+  const { estimate, pictures, photosOf } = printed
   const picture = pictures[room.id]
   const photos = photosOf?.(room.id) ?? []
   const result = estimate.summary.roomResults.find(({ id }) => id === room.id)
-  const money = moneyOf(estimate)
+  const about = roomFacts(room, printed, result)
+  const hasPictures = picture !== undefined || photos.length > 0
+  return html`<section class="room">
+    ${hasPictures && about}
+    ${
+      picture &&
+      html`<img class="future" src="${picture}" alt="Будущий потолок помещения «${room.name}»" />`
+    }
+    ${
+      photos.length > 0 &&
+      html`<div class="photos">
+      ${photos.map((address) => html`<img src="${address}" alt="Фото помещения «${room.name}»" />`)}
+    </div>`
+    }
+    ${worksTable(room.items, estimate, {
+      title: !hasPictures && about,
+      closing: [discountLine(result, estimate), closing],
+    })}
+  </section>`
+}
+
+/** What the room is called and how it was measured. */
+function roomFacts(
+  room: EstimateRoom,
+  { audience }: PrintedEstimate,
+  result: RoomResult | undefined,
+): Markup {
+  const { measurement, ceilingSelection } = room
+  const { calculated } = measurement
   const isMeasured = !hasNobodysSizes(room)
   const isForWorkshop = audience === 'employee'
   const heights = isForWorkshop && ceilingHeights(room)
   const wishes = isForWorkshop && room.production && canvasWishes(room.production, measurement)
-  return html`<section class="room">
+  return html`<div class="about ${isForWorkshop && 'for-workshop'}">
     <h2>${room.name}</h2>
-    <div class="plan ${isForWorkshop && 'for-workshop'}">
+    <div class="plan">
       ${isMeasured && roomPlan(measurement, isForWorkshop)}
       <dl>
         ${
@@ -135,31 +172,17 @@ function roomSection(
       )}
     </dl>`
     }
-    ${isForWorkshop && roomWarnings(room).map((text) => html`<p class="warning">${text}</p>`)}
-    ${
-      picture &&
-      html`<img class="future" src="${picture}" alt="Будущий потолок помещения «${room.name}»" />`
-    }
-    ${
-      photos.length > 0 &&
-      html`<div class="photos">
-      ${photos.map((address) => html`<img src="${address}" alt="Фото помещения «${room.name}»" />`)}
-    </div>`
-    }
-    ${worksTable(room.items, estimate)}
-    ${
-      result &&
-      result.discountKopecks > 0 &&
-      html`<p>
-      Сумма: ${money(result.subtotalKopecks)} · скидка на помещение:
-      −${money(result.discountKopecks)} · итого по помещению:
-      <strong>${money(result.totalKopecks)}</strong>
-    </p>`
-    }
-  </section>`
+    ${isForWorkshop && roomWarnings(room, result).map((text) => html`<p class="warning">${text}</p>`)}
+  </div>`
 }
 
-function roomWarnings(room: EstimateRoom): string[] {
+function roomWarnings(room: EstimateRoom, result: RoomResult | undefined): string[] {
+  const warnings = measurementWarnings(room)
+  // It is left out of the total.
+  return result?.discountError ? [...warnings, result.discountError] : warnings
+}
+
+function measurementWarnings(room: EstimateRoom): string[] {
   if (isUnmeasuredRoom(room)) return ['Размеры ещё не введены.']
   const { measurement, dimensionsConfirmed } = room
   const warnings: string[] = []
@@ -171,33 +194,64 @@ function roomWarnings(room: EstimateRoom): string[] {
   return warnings
 }
 
-function worksTable(items: EstimateItem[], estimate: PrintedEstimate['estimate']): Markup {
-  if (items.length === 0) return html`<p class="muted">Позиций нет.</p>`
+/** Neither is ever alone on a sheet: the title stays with the first line, and what counts them with the last. */
+interface TableFrame {
+  title: Markup | false
+  closing: (Markup | false)[]
+}
+
+function worksTable(
+  items: EstimateItem[],
+  estimate: PrintedEstimate['estimate'],
+  { title, closing }: TableFrame,
+): Markup {
+  if (items.length === 0)
+    return html`<div class="closing">${title}<p class="muted">Позиций нет.</p>${closing}</div>`
+  const rows = items.map((item) => workRow(item, estimate))
+  return html`${title}
+    <div class="lines">
+      <table class="works">
+        <thead>
+          <tr>
+            <th>Позиция</th>
+            <th>Ед.</th>
+            <th>Кол-во</th>
+            <th>Цена</th>
+            <th>Сумма</th>
+          </tr>
+        </thead>
+        <tbody>
+          ${rows.slice(0, -1)}
+        </tbody>
+        <tbody class="closing">
+          ${rows.at(-1)}
+          ${closing.some(Boolean) && html`<tr><td colspan="5">${closing}</td></tr>`}
+        </tbody>
+      </table>
+    </div>`
+}
+
+function workRow(item: EstimateItem, estimate: PrintedEstimate['estimate']): Markup {
+  const { id, label, notes, quantity, unit, unitPriceKopecks } = item
   const money = moneyOf(estimate)
-  const lines = new Map(estimate.summary.lineResults.map((line) => [line.id, line]))
-  return html`<table class="works">
-    <thead>
-      <tr>
-        <th>Позиция</th>
-        <th>Ед.</th>
-        <th>Кол-во</th>
-        <th>Цена</th>
-        <th>Сумма</th>
-      </tr>
-    </thead>
-    <tbody>
-      ${items.map(
-        ({ id, label, notes, quantity, unit, unitPriceKopecks }) =>
-          html`<tr>
-            <td>${label}${notes && html`<small>${notes}</small>`}</td>
-            <td>${unit}</td>
-            <td>${decimals.format(quantity)}</td>
-            <td>${unitPriceKopecks === null ? 'не задана' : money(unitPriceKopecks)}</td>
-            <td>${money(lines.get(id)?.totalKopecks ?? null)}</td>
-          </tr>`,
-      )}
-    </tbody>
-  </table>`
+  const line = estimate.summary.lineResults.find((result) => result.id === id)
+  return html`<tr>
+    <td>${label}${notes && html`<small>${notes}</small>`}</td>
+    <td>${unit}</td>
+    <td>${quantities.format(quantity)}</td>
+    <td>${unitPriceKopecks === null ? 'не задана' : money(unitPriceKopecks)}</td>
+    <td>${money(line?.totalKopecks ?? null)}</td>
+  </tr>`
+}
+
+function discountLine(result: RoomResult | undefined, estimate: PrintedEstimate['estimate']) {
+  if (!result || result.discountKopecks <= 0) return false
+  const money = moneyOf(estimate)
+  return html`<p>
+    Сумма: ${money(result.subtotalKopecks)} · скидка на помещение:
+    −${money(result.discountKopecks)} · итого по помещению:
+    <strong>${money(result.totalKopecks)}</strong>
+  </p>`
 }
 
 function totals(estimate: PrintedEstimate['estimate']): Markup {

@@ -1,18 +1,19 @@
 // How the service's own pages look: a sheet of paper on a screen, and plain paper when printed.
 
-import accent from '../../../src/styles/accent.css?raw'
+import { ACCENT } from './accent.ts'
 
-export const STYLES = `${accent}
+export const STYLES = `${ACCENT}
 :root { --accent: #1565c0; --page: #f3f6fa; --text: #14213a; --muted: #56657d;
   --line: color-mix(in srgb, var(--text) 14%, #fff); color-scheme: light; }
 * { box-sizing: border-box; }
 body { margin: 0; padding: 24px 16px 48px; background: var(--page); color: var(--text);
   font: 16px/1.5 "Golos Text Variable", system-ui, -apple-system, "Segoe UI", Roboto, sans-serif; }
 h1, h2, p, dl { margin: 0; }
-h1 { font-size: 28px; line-height: 1.2; text-wrap: balance; overflow-wrap: anywhere; }
-h2 { font-size: 20px; line-height: 1.3; overflow-wrap: anywhere; }
+h1 { font-size: 28px; line-height: 1.2; text-wrap: balance; }
+h2 { font-size: 20px; line-height: 1.3; }
 a { color: var(--accent-text); }
-.sheet { max-width: 860px; margin: 0 auto; padding: 32px; background: #fff; border-radius: 16px; }
+.sheet { max-width: 860px; margin: 0 auto; padding: 32px; background: #fff; border-radius: 16px;
+  overflow-wrap: anywhere; }
 .sheet > * + * { margin-top: 24px; }
 .sheet > header > * + * { margin-top: 6px; }
 .sheet > header p { text-wrap: balance; }
@@ -23,35 +24,37 @@ section > p + * { margin-top: 12px; }
 .warning { color: #8f5a06; }
 .branding { display: flex; gap: 16px; align-items: center; }
 .branding img { max-width: 160px; max-height: 80px; }
-.branding p { white-space: pre-line; overflow-wrap: anywhere; color: var(--muted); font-size: 14px; }
+.branding p { white-space: pre-line; color: var(--muted); font-size: 14px; }
 .badge { display: inline-block; padding: 2px 10px; border-radius: 99px; font-size: 14px;
   background: color-mix(in srgb, var(--accent-line) 12%, #fff); }
-.room { padding-top: 24px; border-top: 1px solid var(--line); }
-.room > * + * { margin-top: 12px; }
+.room h2 { padding-top: 24px; border-top: 1px solid var(--line); }
+.room > * + *, .about > * + *, .about + p { margin-top: 12px; }
 .plan { display: flex; flex-wrap: wrap; gap: 16px 32px; align-items: center; }
 .plan svg { width: 280px; max-width: 100%; max-height: 260px; }
 .plan dl { display: grid; grid-template-columns: auto auto; gap: 4px 16px; }
-.plan.for-workshop svg { width: 440px; max-height: 400px; }
-.for-workshop dl { flex: 1 1 200px; grid-template-columns: auto 1fr; }
+.for-workshop .plan svg { width: 440px; max-height: 400px; }
+.for-workshop .plan dl { flex: 1 1 200px; grid-template-columns: auto 1fr; }
 .plan dd { margin: 0; font-weight: 600; }
 .sizes { display: grid; grid-template-columns: auto 1fr; gap: 4px 16px; font-variant-numeric: tabular-nums; }
 .sizes dt { color: var(--muted); }
 .sizes dd { margin: 0; }
-.photos { display: flex; flex-wrap: wrap; gap: 8px; }
-.photos img { height: 150px; border-radius: 8px; }
+.photos { display: flex; flex-wrap: wrap; align-items: start; gap: 8px; }
+.photos img { max-width: 100%; max-height: 150px; border-radius: 8px; }
 figure { margin: 0; break-inside: avoid; }
 figure img { display: block; width: 100%; height: auto; border-radius: 8px; }
 figcaption { margin-top: 6px; font-size: 14px; color: var(--muted); }
 .future { width: min(100%, 560px); border-radius: 8px; }
 table { width: 100%; border-collapse: collapse; font-variant-numeric: tabular-nums; }
 th { text-align: left; font-size: 13px; font-weight: 500; color: var(--muted); }
-th, td { padding: 8px 12px 8px 0; border-bottom: 1px solid var(--line); vertical-align: top;
-  overflow-wrap: anywhere; }
+th, td { padding: 8px 12px 8px 0; border-bottom: 1px solid var(--line); vertical-align: top; }
 td + td, th + th { text-align: right; white-space: nowrap; }
 td:last-child, th:last-child { padding-right: 0; }
 .works th + th { width: 18%; }
 .works :is(th, td):nth-child(2) { width: 14%; text-align: left; white-space: normal; }
 .works :is(th, td):nth-child(3) { width: 10%; }
+.works .closing td[colspan] { padding: 0; border: 0; font-weight: inherit; }
+.closing td > p { margin-top: 12px; }
+.totals, .totals + .warning { margin-top: 24px; }
 td small { display: block; color: var(--muted); }
 .totals { margin-left: auto; max-width: 380px; display: grid; grid-template-columns: 1fr auto;
   gap: 6px 24px; font-variant-numeric: tabular-nums; }
@@ -79,6 +82,7 @@ code { font-size: 15px; white-space: nowrap; }
   .works td:first-child { flex: 1 0 100%; }
   .works td:nth-child(2) { padding: 0; }
   .works td:nth-child(2)::after { content: "\\00a0·\\00a0"; }
+  .works .closing tr + tr { border: 0; }
   .works td:last-child { margin-left: auto; padding: 0; font-weight: 600; }
 }
 @media print {
@@ -87,9 +91,16 @@ code { font-size: 15px; white-space: nowrap; }
   .sheet { max-width: none; padding: 0; }
   .screen-only { display: none; }
   .plan svg { max-height: 180px; }
-  .plan.for-workshop svg { max-height: 300px; }
+  .for-workshop .plan svg { max-height: 300px; }
+  .future { width: auto; max-width: min(100%, 560px); max-height: 380px; }
   .warning { color: #000; font-weight: 700; }
-  tr, .plan, .sizes, .totals, .photos img, .future { break-inside: avoid; }
-  h2, .for-workshop, .for-workshop + p { break-after: avoid; }
+  tr, .about, .closing, .photos img, .future, section:not(.room) { break-inside: avoid; }
+  h2 { break-after: avoid; }
+  /* Firefox keeps together only what is one block. An unseen one reaches over the head of a table and its first
+     line, and a room's name reaches over that one; the total below is always as high. */
+  .about::after, .lines::before { content: ""; display: block; height: 140px; margin-bottom: -140px;
+    break-inside: avoid; }
+  .lines::before { height: 120px; margin-bottom: -120px; }
+  .closing .about::after { content: none; }
 }
 `
