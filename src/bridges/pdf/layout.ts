@@ -4,6 +4,7 @@
 import { type Span, type TableSpan, UNPREPARED } from './pages.ts'
 
 export const MARK = '[data-pdf-atomic]'
+const HEADING = 'h1, h2, h3'
 
 export interface Entry extends Span {
   el: HTMLElement
@@ -31,21 +32,29 @@ export function measureLayout(container: HTMLElement): DocumentLayout {
   }
   const marked = [...container.querySelectorAll<HTMLElement>(MARK)]
   const tables = [...container.querySelectorAll('table')].flatMap((table) => {
-    const firstRow = table.tBodies[0]?.rows[0]
-    if (!table.tHead || !firstRow) return []
+    const rows = Array.from(table.tBodies[0]?.rows ?? [], spanOf)
+    const [firstRow, lastRow] = [rows[0], rows.at(-1)]
+    if (!table.tHead || !firstRow || !lastRow) return []
     const header = spanOf(table.tHead)
-    const [bodyTop, bottom] = [spanOf(firstRow).top, spanOf(table).bottom]
-    const start = { top: header.top, bottom: spanOf(firstRow).bottom }
+    const sum = table.nextElementSibling?.closest(`p${MARK}`)
+    const start = { top: spanOf(nameAbove(table) ?? table.tHead).top, bottom: firstRow.bottom }
+    const end = { top: lastRow.top, bottom: sum ? spanOf(sum).bottom : lastRow.bottom }
+    const [bodyTop, bottom] = [firstRow.top, spanOf(table).bottom]
     const span = { headerTop: header.top, headerBottom: header.bottom, bodyTop, bottom }
-    return [{ span, start }]
+    return [{ span, ends: [start, end] }]
   })
+  const emptyTables = Array.from(container.querySelectorAll('.estimate-print-empty'), (line) => ({
+    top: spanOf(nameAbove(line) ?? line).top,
+    bottom: spanOf(line).bottom,
+  }))
   return {
     width: box.width,
     height: Math.ceil(box.height * 2) / 2,
     blocks: [
       ...marked.map(spanOf),
-      ...closingBlock(container, spanOf),
-      ...tables.map(({ start }) => start),
+      ...closingBlock(container, marked, spanOf),
+      ...tables.flatMap(({ ends }) => ends),
+      ...emptyTables,
     ],
     tables: tables.map(({ span }) => span),
     entries: marked
@@ -57,10 +66,22 @@ export function measureLayout(container: HTMLElement): DocumentLayout {
   }
 }
 
-/** The totals and the closing text stay on one page. */
-function closingBlock(container: HTMLElement, spanOf: (element: Element) => Span): Span[] {
-  const summary = container.querySelector('.estimate-print-summary')
+/** What names a table: a heading, or a block with one that has no drawing to stand for itself. */
+function nameAbove(table: Element): Element | null {
+  const above = table.previousElementSibling
+  if (above?.matches(HEADING)) return above
+  return above?.querySelector(HEADING) && !above.querySelector('svg, img') ? above : null
+}
+
+/** The totals and the closing text stay on one page, with the last of what they count. */
+function closingBlock(
+  container: HTMLElement,
+  marked: readonly HTMLElement[],
+  spanOf: (element: Element) => Span,
+): Span[] {
+  const summary = container.querySelector<HTMLElement>('.estimate-print-summary')
   const footer = container.querySelector('.estimate-print-footer')
   if (!summary || !footer) return []
-  return [{ top: spanOf(summary).top, bottom: spanOf(footer).bottom }]
+  const last = marked[marked.indexOf(summary) - 1] ?? summary
+  return [{ top: spanOf(last).top, bottom: spanOf(footer).bottom }]
 }

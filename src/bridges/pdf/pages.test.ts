@@ -32,6 +32,18 @@ const cases: [
     2,
   ],
   [
+    'a total takes the last row along, and that what stands right before it',
+    110,
+    [
+      { top: 95, bottom: 110 },
+      { top: 85, bottom: 100 },
+      { top: 70, bottom: 90 },
+    ],
+    [],
+    [70, 110],
+    0,
+  ],
+  [
     'a header is never left alone',
     130,
     [

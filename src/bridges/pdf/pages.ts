@@ -36,14 +36,20 @@ export function cutPages({ height, capacity, blocks, tables }: LongDocument): Pa
   for (let top = 0; top < height; ) {
     const header = tables.find((table) => isContinued(table, top, capacity)) ?? null
     const room = capacity - (header ? header.headerBottom - header.headerTop : 0)
-    const end = Math.min(height, top + Math.floor(room * 2) / 2)
-    // A block that begins at the top of a page and is taller than it can only be cut.
-    const cut = blocks.filter((block) => block.top > top && block.top < end && block.bottom > end)
-    const bottom = Math.min(end, ...cut.map((block) => block.top))
+    const bottom = wholeBlocksEnd(blocks, top, Math.min(height, top + Math.floor(room * 2) / 2))
     pages.push({ top, bottom, header })
     top = bottom
   }
   return pages
+}
+
+/** Blocks may overlap: what moves to the next page takes along what hangs on it. */
+function wholeBlocksEnd(blocks: readonly Span[], top: number, end: number): number {
+  // A block that begins at the top of a page and is taller than it can only be cut.
+  const cut = blocks.filter((block) => block.top > top && block.top < end && block.bottom > end)
+  return cut.length === 0
+    ? end
+    : wholeBlocksEnd(blocks, top, Math.min(...cut.map((block) => block.top)))
 }
 
 function isContinued(table: TableSpan, top: number, capacity: number) {
