@@ -5,7 +5,8 @@ import { type KeptCopy, removeCopy } from './copies.ts'
 import { flushBeforeSwitch, newEstimateDraft, openAsNew, withNewIds } from './documents.ts'
 import { removeEstimateOption, showSavedCount } from './estimate-select.ts'
 import { loadEstimatesList, ordersCache, removeOrder, renderOrderCards } from './orders.ts'
-import { forgetInputOf, leftInput, showRecoveryBanner, writeLocalDraft } from './recovery.ts'
+import { forgetInputOf, leftInput, writeLocalDraft } from './recovery.ts'
+import { showRecoveryBanner } from './recovery-offer.ts'
 import { cancelAutosave, scheduleSave, waitForSaveSettled } from './saving.ts'
 import { keepsDocument, openDraft, state } from './state.ts'
 import { setSaveStatus } from './status-lines.ts'
@@ -85,7 +86,8 @@ export async function offerInputOfDeleted(id: string) {
   removeOrder(id)
   renderOrderCards()
   showRecoveryBanner(kept, {
-    elsewhere: { text: TEXT.inputOfDeleted, takeUp: () => void goOnAsNew(kept, isOpen) },
+    text: TEXT.inputOfDeleted,
+    takeUp: () => void goOnAsNew(kept, isOpen),
     isDeletion: true,
     next: () =>
       void (isOpen ? leaveDeletedEstimate(TEXT.deletedElsewhere) : offerInputOfDeleted(id)),

@@ -23,11 +23,10 @@ import {
   isDraftMeaningful,
   leftInput,
   offerLeftInput,
-  removeRecoveryBanner,
-  showRecoveryBanner,
   writeLocalDraft,
   writeWaitingDraft,
 } from './recovery.ts'
+import { removeRecoveryBanner, showRecoveryBanner } from './recovery-offer.ts'
 import { loadEstimateReleases } from './releases.ts'
 import { isOvertaken, startRevision, takeRevision } from './revision.ts'
 import { clearAddedRoomNotices } from './rooms/lifecycle.ts'
@@ -188,7 +187,8 @@ async function explainFailedOpening(id: string, answer: SourceResult, isAsked: b
   const [kept] = await leftInput(id)
   if (!kept || !isStillOpen()) return
   showRecoveryBanner(kept, {
-    elsewhere: { text: TEXT.offlineCopy, takeUp: () => void openCopy(id, kept) },
+    text: TEXT.offlineCopy,
+    takeUp: () => void openCopy(id, kept),
   })
 }
 

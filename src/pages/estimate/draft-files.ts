@@ -4,7 +4,7 @@
 import type { EstimateDraft } from '../../core/estimate-model/types.ts'
 import { documentOfNew, newEstimateId } from '../../data/ids.ts'
 import type { FilesByRoom } from '../../data/phone-store/types.ts'
-import { copiesOf, type LocalDraftCopy, storeCopy } from './copies.ts'
+import { copiesOf, type KeptCopy, type LocalDraftCopy, removeCopy, storeCopy } from './copies.ts'
 import { emptyDraft } from './facts.ts'
 import { newRoom } from './rooms/new-room.ts'
 import { state } from './state.ts'
@@ -24,8 +24,10 @@ export async function draftWithFiles({ draft, input }: LocalDraftCopy): Promise<
   return { ...draft, rooms }
 }
 
-export async function forgetDraftFiles({ input }: LocalDraftCopy): Promise<void> {
-  if (input) await state.dataSource.dropFiles?.(newEstimateId(input.document))
+/** With the photos that were taken for it, unless its estimate was stored. */
+export async function dropCopy({ key, copy }: KeptCopy): Promise<void> {
+  removeCopy(key)
+  if (copy.input) await state.dataSource.dropFiles?.(newEstimateId(copy.input.document))
 }
 
 /**

@@ -1,12 +1,11 @@
-// When unsaved input gets its safety copy, and the offer to take it back. The copy bridges the moments
-// until the data source has stored an edit.
+// When unsaved input gets its safety copy, and how it is taken back. The copy bridges the moments until the
+// data source has stored an edit.
 
 import type { EstimateDraft } from '../../core/estimate-model/types.ts'
 import type { InputMark, StoredEstimate } from '../../data/data-source/contract.ts'
 import { localDraftDecision } from '../../data/data-source/decisions.ts'
 import { followUnknownFields } from '../../data/document-fields.ts'
 import { localId, newEstimateId } from '../../data/ids.ts'
-import { $, byId, el } from '../../widgets/dom.ts'
 import {
   copiesOf,
   dropStoredCopies,
@@ -18,19 +17,16 @@ import {
   removeCopy,
   storeCopy,
 } from './copies.ts'
-import { copyLostDrafts, draftWithFiles, forgetDraftFiles } from './draft-files.ts'
+import { copyLostDrafts, draftWithFiles, dropCopy } from './draft-files.ts'
 import { orderNumberOf, withOpenAttachments } from './facts.ts'
 import { operations } from './operations.ts'
 import { joinVersions, partsNamed } from './parts.ts'
+import { showRecoveryBanner, withdrawOffer } from './recovery-offer.ts'
 import { changedHere, lastGivenDraft, startRevision } from './revision.ts'
 import { keepsDocument, openDraft, state } from './state.ts'
 import { setSaveStatus } from './status-lines.ts'
 
 const TEXT = {
-  offer: (when: string) =>
-    `На этом устройстве остался несохранённый черновик от ${when} — восстановить его?`,
-  overNewer: (when: string, revision: number) =>
-    `На этом устройстве остался несохранённый ввод от ${when}, а сама смета с тех пор изменилась (сейчас версия ${revision}). Восстановить этот ввод поверх текущей версии? Если не уверены — сравните и нажмите «Отклонить».`,
   restored: 'Черновик восстановлен из локальной копии на этом устройстве.',
 }
 
@@ -103,7 +99,7 @@ export function forgetStoredInput(input: InputMark) {
   const isAllStored = input.document === state.inputDocument && input.seq === state.editSeq
   if (isAllStored && !state.openDrawing) dropWaitingCopy()
   const dropped = dropStoredCopies(input)
-  if (unanswered && dropped.includes(unanswered.key)) removeRecoveryBanner()
+  withdrawOffer(({ key }) => dropped.includes(key))
 }
 
 function forgetCopies(keys: string[]) {
@@ -146,12 +142,6 @@ export async function leftInput(
   return left
 }
 
-/** With the photos that were taken for it, unless its estimate was stored. */
-async function dropCopy({ key, copy }: KeptCopy) {
-  removeCopy(key)
-  await forgetDraftFiles(copy)
-}
-
 /** A phone that ends the app may forget that a copy was removed. */
 async function isStored({ input, hasDrawing }: LocalDraftCopy): Promise<boolean> {
   if (!input || hasDrawing) return false
@@ -184,8 +174,12 @@ export async function offerLeftInput(estimate?: StoredEstimate): Promise<void> {
       ? localDraftDecision({ local: kept.copy, estimate, meaningful: true })
       : 'restore'
     if (decision !== 'discard') {
-      const newerRevision = decision === 'restore-over-newer' ? estimate?.revision : null
-      showRecoveryBanner(kept, { newerRevision, next: () => void offerLeftInput(estimate) })
+      const { id: owner } = state
+      showRecoveryBanner(kept, {
+        newerRevision: decision === 'restore-over-newer' ? estimate?.revision : null,
+        takeUp: () => void restore(kept, owner),
+        next: () => void offerLeftInput(estimate),
+      })
       return
     }
     removeCopy(kept.key)
@@ -208,77 +202,16 @@ async function offerOnceLeft({ key, copy }: KeptCopy, estimate?: StoredEstimate)
 /** Others may have changed the estimate since it was opened. */
 const present = () => ({ ...lastGivenDraft(), ...(state.revision && { revision: state.revision }) })
 
-// ---- The offer ----
+// ---- Taking it up ----
 
-interface RecoveryOffer {
-  /** The opened estimate has changed since the input was made; its revision now. */
-  newerRevision?: number | null | undefined
-  /** The copy's own estimate is not in the editor: what is said of it, and what takes the copy up. */
-  elsewhere?: { text: (when: string) => string; takeUp(): void }
-  /** The service has called its estimate deleted. */
-  isDeletion?: boolean
-  /** Once this copy is declined. */
-  next?: () => void
-}
-
-let unanswered: (KeptCopy & { offer: RecoveryOffer }) | null = null
-
-export function showRecoveryBanner(kept: KeptCopy, offer: RecoveryOffer = {}) {
-  removeRecoveryBanner()
-  const owner = state.id
-  unanswered = { ...kept, offer }
-  const answer = (act: () => unknown) => () => {
-    removeRecoveryBanner()
-    act()
-  }
-  const restore = async () => {
-    const isStillOpen = keepsDocument()
-    const draft = await draftWithFiles(kept.copy)
-    const isOwnOrder = owner === null && (await hasGoneOn(kept.copy))
-    const copy = isOwnOrder ? { ...kept.copy, input: undefined } : kept.copy
-    // Once the new estimate has an id, the copy waits for the next new one.
-    if (isStillOpen() && state.id === owner) restoreCopy({ ...kept, copy }, draft)
-  }
-  const decline = async () => {
-    await dropCopy(kept)
-    offer.next?.()
-  }
-  const button = (className: string, textContent: string, act: () => unknown) =>
-    el('button', { type: 'button', className, textContent, onclick: answer(act) })
-  const buttons = [
-    button('secondary-button', 'Восстановить', offer.elsewhere?.takeUp ?? restore),
-    button('text-button', 'Отклонить', decline),
-  ]
-  byId('estimate-workspace').prepend(
-    el(
-      'div',
-      { className: 'estimate-recovery-banner', role: 'status' },
-      el('p', {}, offerText(kept.copy, offer)),
-      el('div', { className: 'estimate-recovery-actions' }, ...buttons),
-    ),
-  )
-}
-
-export function removeRecoveryBanner() {
-  unanswered = null
-  // The conflict panel wears the same class and stays.
-  $('.estimate-recovery-banner:not(.estimate-conflict-panel)')?.remove()
-}
-
-/** The open estimate has changed elsewhere: the offer says so, whoever answers it. */
-export function warnOfNewerVersion(newerRevision: number) {
-  if (unanswered) showRecoveryBanner(unanswered, { ...unanswered.offer, newerRevision })
-}
-
-/** The open estimate has come from the service again. */
-export function withdrawDeletion() {
-  if (unanswered?.offer.isDeletion) removeRecoveryBanner()
-}
-
-function offerText({ savedAt }: LocalDraftCopy, { elsewhere, newerRevision }: RecoveryOffer) {
-  const when = new Date(savedAt).toLocaleString('ru-RU')
-  if (elsewhere) return elsewhere.text(when)
-  return newerRevision ? TEXT.overNewer(when, newerRevision) : TEXT.offer(when)
+/** `owner`: the estimate that was open when it was offered. */
+async function restore(kept: KeptCopy, owner: string | null) {
+  const isStillOpen = keepsDocument()
+  const draft = await draftWithFiles(kept.copy)
+  const isOwnOrder = owner === null && (await hasGoneOn(kept.copy))
+  const copy = isOwnOrder ? { ...kept.copy, input: undefined } : kept.copy
+  // Once the new estimate has an id, the copy waits for the next new one.
+  if (isStillOpen() && state.id === owner) restoreCopy({ ...kept, copy }, draft)
 }
 
 function restoreCopy({ key, copy }: KeptCopy, draft: EstimateDraft) {

@@ -15,7 +15,7 @@ import { leaveDeletedEstimate, offerInputOfDeleted } from './deletion.ts'
 import { showCurrentEstimateOption } from './estimate-select.ts'
 import { orderNumberOf, roomById } from './facts.ts'
 import { takeNewerVersion } from './newer-version.ts'
-import { warnOfNewerVersion, withdrawDeletion } from './recovery.ts'
+import { warnOfNewerVersion, withdrawOffer } from './recovery-offer.ts'
 import { lastGivenDraft, ownPartsBeside } from './revision.ts'
 import { isFileInTheMaking } from './rooms/media/file-home.ts'
 import { isFileWaitingOutside } from './rooms/media/unstored-files.ts'
@@ -69,7 +69,7 @@ export async function lookForNewerVersion(): Promise<void> {
   if (!isStillOpen() || state.editSeq !== editSeq || isInUse()) return
   if (isSaid(answer, 404)) return offerInputOfDeleted(id)
   const { estimate } = answer.data
-  if (estimate) withdrawDeletion()
+  if (estimate) withdrawOffer(({ offer }) => offer.isDeletion === true)
   if (!estimate || estimate.revision <= (state.revision ?? 0)) return
   showVersion(estimate)
 }
