@@ -2,7 +2,7 @@ import { buffer } from 'node:stream/consumers'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { saveStatus } from './estimate-page.ts'
-import { LAPTOP, MODULE, openPage, PHONE, signIn, useSite } from './site.ts'
+import { caughtUp, LAPTOP, MODULE, openPage, PHONE, signIn, useSite } from './site.ts'
 
 const site = useSite()
 
@@ -277,6 +277,7 @@ test('who signs out without a connection stays signed out, and is not taken for 
   const answered = page.waitForResponse('**/api/module-session')
   answerCheck.open()
   await (await answered).finished()
+  await caughtUp(page)
   await page.unrouteAll()
   expect(await page.locator('.estimate-company-locked').count()).toBe(0)
 
