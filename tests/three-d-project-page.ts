@@ -63,21 +63,20 @@ function receive(page: ProjectPage, path: string, options: RequestInit = {}): Pr
   })
 }
 
-/** A browser with hardly an element, as far as saving and opening projects look at it. */
+/** As far as the page's work looks at it; what it shows is left to the browser's own tests. */
+export const bareElement = () => ({
+  ...{ value: '', options: [], dataset: {}, classList: { toggle() {}, add() {}, remove() {} } },
+  ...{ addEventListener() {}, append() {}, before() {}, replaceChildren() {}, close() {} },
+  ...{ getClientRects: () => [], scrollIntoView() {} },
+})
+
+/** A browser with hardly an element. */
 export function stubBrowser(
   stored: object,
   confirmed: (question: string) => boolean,
   elements: Record<string, object> = {},
 ) {
-  const element = () => ({
-    value: '',
-    options: [],
-    dataset: {},
-    classList: { toggle() {} },
-    replaceChildren() {},
-    close() {},
-  })
-  const getElementById = (id: string) => elements[id] ?? element()
+  const getElementById = (id: string) => elements[id] ?? bareElement()
   vi.stubGlobal('document', { getElementById, querySelectorAll: () => [] })
   vi.stubGlobal('localStorage', stored)
   vi.stubGlobal('confirm', confirmed)
@@ -90,6 +89,7 @@ export const silentOperations = (said: Record<string, string>) => ({
   refreshNow() {},
   refreshPhotos() {},
   choosePhoto() {},
+  reloadProjects: async () => {},
   applyForms: () => '',
   isTypedInForm: () => false,
   say(line: string, text: string) {

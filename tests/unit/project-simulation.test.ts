@@ -127,7 +127,7 @@ function judge({ visit, hidden, browser, ledger, faults }: Day, text: string) {
   const setAside = storedTexts(browser)
     .filter(([key]) => key.includes(`${id}:revision:`))
     .map(([key]) => Number.parseInt(key.split(':revision:')[1] ?? '', 10))
-  if (text.includes('Чтобы не потерять правки') && !isForeignAfter(revision ?? 0)) faults.push(text)
+  if (text.includes('в другом месте') && !isForeignAfter(revision ?? 0)) faults.push(text)
   if (text.includes('Прежний черновик') && !isForeignAfter(Math.max(...setAside))) faults.push(text)
 }
 

@@ -1,10 +1,11 @@
 // What is going on in the editor: one mode, and the longer actions that lock parts of the page. The only
 // writer of `state.work`, and the only file that makes panels unreachable.
 
+import { operations } from './operations.ts'
 import { type Lock, type Mode, type PhotoTool, state } from './state.ts'
 
 /** These hold the whole page, not just the camera. */
-const PAGE_LOCKS: readonly Lock[] = ['capture', 'publish', 'copy', 'update']
+const PAGE_LOCKS: readonly Lock[] = ['capture', 'publish', 'copy', 'open', 'update']
 const LOCKED_PARTS = '.three-d-panel, .editor-dialog, .editor-actions'
 /** A copy takes what is on the page at its end, so nothing at all may change until then. */
 const HELD_BY_COPY = '.three-d-header, .three-d-scene-wrap'
@@ -15,6 +16,15 @@ export const isPageLocked = () => isLocked(...PAGE_LOCKS)
 
 /** Walking and matching a photo are no hindrance here: whoever minds them asks for the mode. */
 export const cameraInputBlocked = () => state.work.locks.size > 0 || state.work.photoTool !== null
+
+/** What nobody has asked for must not put another room in the place of this one now. */
+export function isInUse(): boolean {
+  const { selectedItemId, editingOpeningId, editingLightLineId } = state.screen
+  const isEditing = [selectedItemId, editingOpeningId, editingLightLineId].some((id) => id !== null)
+  return (
+    isEditing || operations.isTypedInForm() || cameraInputBlocked() || state.work.mode !== 'orbit'
+  )
+}
 
 export function setMode(mode: Mode) {
   change({ mode, photoTool: mode === 'photo' ? state.work.photoTool : null })

@@ -9,8 +9,8 @@ import { isLocked } from './activity.ts'
 import { releaseIn } from './client-link.ts'
 import { projectRoom } from './facts.ts'
 import { operations } from './operations.ts'
-import { loadProjects } from './project/arrival.ts'
 import { keepDraft } from './project/drafts.ts'
+import { loadList } from './project/list.ts'
 import { isDirty, isWorkUnsaved } from './project/record.ts'
 import { saveProject } from './project/saving.ts'
 import { offerWalks } from './route-capture.ts'
@@ -145,7 +145,7 @@ function dispose() {
 /** The client has chosen something while their room was open. */
 async function refreshClientChoices(): Promise<void> {
   try {
-    await loadProjects()
+    await loadList()
   } catch (error) {
     operations.say('project-status', sentenceOf(error, TEXT.noChoices), 'refused')
   }

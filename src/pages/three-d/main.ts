@@ -23,12 +23,12 @@ import {
   showSaveButton,
   wirePresentation,
 } from './presentation/index.ts'
-import { loadProjects, openRequestedProject } from './project/arrival.ts'
+import { openRequestedProject } from './project/arrival.ts'
 import { followOthers, showClientChoices } from './project/client-choices.ts'
 import { keepDraft } from './project/drafts.ts'
 import { showBackLink, showEstimateLink } from './project/estimate-link.ts'
-import { openProject } from './project/opening.ts'
-import { isWorkUnsaved, takeNewProject } from './project/record.ts'
+import { loadList, reloadListQuietly, showList } from './project/list.ts'
+import { takeNewProject } from './project/record.ts'
 import { saveProjectAs } from './project/saving.ts'
 import { followState, refresh, refreshNow } from './refresh.ts'
 import { say } from './say.ts'
@@ -53,8 +53,7 @@ Object.assign(operations, {
   refreshNow,
   frame: () => state.scene?.frame(),
   say,
-  openProject,
-  reloadProjects: loadProjects,
+  reloadProjects: reloadListQuietly,
   choosePhoto,
   refreshPhotos,
   applyForms,
@@ -120,6 +119,7 @@ async function boot() {
     wireEditing()
     wirePresentation()
     followState(
+      showList,
       showProjectName,
       showOldDraft,
       showEstimateLink,
@@ -170,7 +170,7 @@ async function openFirstProject() {
   const { bridge, isProjectInAddress } = state.page
   if (!bridge?.web || isProjectInAddress) return
   try {
-    await loadProjects()
+    await loadList()
     bridge.ui?.show('controls-project')
   } catch (error) {
     say('project-status', sentenceOf(error), 'refused')
@@ -183,8 +183,7 @@ function followConnection() {
   window.addEventListener('online', () => {
     void refreshAiState()
     retryPictures()
-    // Whoever has begun something else meanwhile goes on with it.
-    if (state.stored.id === null && !isWorkUnsaved()) void openRequestedProject()
+    if (state.stored.id === null) void openRequestedProject({ isAsked: false })
   })
   window.addEventListener('offline', showAiState)
 }

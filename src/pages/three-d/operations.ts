@@ -1,8 +1,6 @@
 // What lower files of the editor ask of higher ones. main.ts fills the record before anything runs, so a
 // call finds its callee without an import circle.
 
-import type { ThreeDProject } from '../../core/three-d-project/types.ts'
-
 /** The lines in which each part of the page speaks. */
 export type StatusLine =
   | 'project-status'
@@ -22,9 +20,8 @@ export interface PageOperations {
   frame(): void
   /** Writes a status line; a refusal is shown as one. An empty text clears it. */
   say(line: StatusLine, text: string, kind?: 'refused'): void
-  /** Makes this the open project, with everything that is shown of it. */
-  openProject(project: ThreeDProject): void
-  reloadProjects(): Promise<void>
+  /** Asks for the list anew; whatever is newer in it comes onto the page. */
+  reloadProjects(): Promise<unknown>
   /** Another photo, or none: points, regions, camera and pictures of the last one go. */
   choosePhoto(filename: string | null): void
   /** Draws the lists of photos, renders, overlay frames, regions and points anew. */

@@ -2,7 +2,7 @@
 
 import { setMode, setPhotoTool } from './activity.ts'
 import { operations } from './operations.ts'
-import { keepsProject } from './project/record.ts'
+import { asked, isOpen } from './project/record.ts'
 import { state } from './state.ts'
 
 let choices = 0
@@ -33,7 +33,7 @@ export function endMatching() {
 
 /** Call it before a wait; its answer tells afterwards whether nobody has chosen a photo or a project since. */
 export function keepsPhoto(): () => boolean {
-  const isStillOpen = keepsProject()
+  const question = asked()
   const own = choices
-  return () => isStillOpen() && own === choices
+  return () => isOpen(question) && own === choices
 }

@@ -6,8 +6,8 @@ import { actionButton } from '../../widgets/parts.ts'
 import type { CaptureProgress } from '../../widgets/three-d-menu/types.ts'
 import { operations } from './operations.ts'
 import { keepWalk } from './project/drafts.ts'
-import { assertCaptureRoom, importWalkPhotos } from './project/estimate-link.ts'
-import { isDirty } from './project/record.ts'
+import { asked, isDirty, isOpen } from './project/record.ts'
+import { assertCaptureRoom, importWalkPhotos } from './project/room-photos.ts'
 import { saveProject } from './project/saving.ts'
 import { report } from './say.ts'
 import { type Bridge, state } from './state.ts'
@@ -60,9 +60,11 @@ function runWalk(capture: Capture, button: HTMLButtonElement, options: Options) 
   )
 }
 
-async function walkRoom(capture: Capture, options: Options) {
+export async function walkRoom(capture: Capture, options: Options) {
   assertCaptureRoom()
+  const question = asked()
   if (isDirty()) await saveProject()
+  if (!isOpen(question)) return // Its room is not the one that somebody wants to film now.
   say(TEXT.opening)
   const projectId = state.stored.id
   const outcome = (await capture(options)) ?? {}
@@ -75,6 +77,7 @@ async function walkRoom(capture: Capture, options: Options) {
   }
   if (error) throw new Error(error)
   if (!added && !outcome.finished) return say(message || TEXT.notFinished)
+  if (!isOpen(question)) return // The photos wait in the estimate.
   await importWalkPhotos()
   ui?.show('controls-photos')
   const { length } = state.stored.referencePhotos

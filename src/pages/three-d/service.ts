@@ -3,13 +3,7 @@
 
 import type { ThreeDProject } from '../../core/three-d-project/types.ts'
 import type { SourceResult } from '../../data/data-source/contract.ts'
-import {
-  fateOf,
-  isSaid,
-  mayHaveArrived,
-  requestService,
-  type ServiceRequest,
-} from '../../data/service-request.ts'
+import { isSaid, requestService, type ServiceRequest } from '../../data/service-request.ts'
 import { byId } from '../../widgets/dom.ts'
 import { operations } from './operations.ts'
 import { state } from './state.ts'
@@ -49,16 +43,13 @@ export async function request<Data extends object>(path: string, options: Servic
   return answer
 }
 
-/**
- * Whether a change of a project must be asked for again, under the same key and before anything newer: a
- * success that names no project tells as little as no answer.
- */
-export const isInDoubt = (
-  answer: SourceResult<{ project: ThreeDProject }>,
-  isRepeated = false,
-): boolean => {
-  if (answer.ok) return !answer.data.project
-  return isRepeated ? mayHaveArrived(answer, true) : fateOf(answer) === 'unanswered'
+/** A change of a project. A success that names none tells as little as a gateway that gave up. */
+export async function requestChange<Data extends { project: ThreeDProject }>(
+  path: string,
+  options: ServiceRequest,
+): Promise<SourceResult<Data>> {
+  const answer = await request<Data>(path, options)
+  return answer.ok && !answer.data.project ? { ok: false, status: 502, data: {} } : answer
 }
 
 /** The whole address of a file that the service offers. */

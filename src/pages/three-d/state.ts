@@ -47,7 +47,7 @@ export type Mode = 'orbit' | 'walk' | 'photo'
 /** In the photo mode: regions to protect, or corners to find the camera by. */
 export type PhotoTool = 'mask' | 'points'
 /** Longer actions that hold others off; several may run at once. */
-export type Lock = 'capture' | 'publish' | 'copy' | 'update' | 'drag' | 'gizmo'
+export type Lock = 'capture' | 'publish' | 'copy' | 'open' | 'update' | 'drag' | 'gizmo'
 
 /** A fixture that the company's catalogue offers. */
 export interface CatalogFixture {

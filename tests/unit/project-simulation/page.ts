@@ -3,11 +3,13 @@
 
 import { vi } from 'vitest'
 import { DEMO_MODULE } from '../../../platform/service/index.ts'
+import type { Bridge } from '../../../src/pages/three-d/state.ts'
 import { memoryStorage } from '../../memory-storage.ts'
 import { bridgeTo, silentOperations, stubBrowser } from '../../three-d-project-page.ts'
 import { type Page, passwordOf, type World, waitFor } from '../sync-simulation/world.ts'
 
-const GATEWAY_GAVE_UP = [502, 503, 504]
+/** Each has numbers of its own, and may give up after the service has stored something. */
+const GATEWAY_GAVE_UP = [408, 500, 502, 504, 524]
 
 /** What outlives a visit. */
 export interface Browser {
@@ -39,9 +41,13 @@ export async function openBrowser(world: World): Promise<Browser> {
   }
   const stored = memoryStorage()
   stubBrowser(stored, () => true, { 'project-photo-files': picker })
+  stubFiles()
+  return { world, cookie, stored, picker }
+}
+
+export function stubFiles() {
   vi.stubGlobal('FileReader', Reader)
   vi.stubGlobal('Image', UnreadPicture)
-  return { world, cookie, stored, picker }
 }
 
 class Reader {
@@ -63,10 +69,10 @@ class UnreadPicture {
 }
 
 /** A page has its state in its modules. */
-export async function openPage(
-  browser: Browser,
+export async function loadPage(
+  fetch: NonNullable<Bridge['fetch']>,
   projectId: string | null,
-  source: { estimateId?: string; roomId?: string } = {},
+  source: Partial<Bridge['source']> = {},
 ) {
   vi.resetModules()
   const { state } = await import('../../../src/pages/three-d/state.ts')
@@ -74,25 +80,39 @@ export async function openPage(
   const arrival = await import('../../../src/pages/three-d/project/arrival.ts')
   const drafts = await import('../../../src/pages/three-d/project/drafts.ts')
   const link = await import('../../../src/pages/three-d/project/estimate-link.ts')
+  const list = await import('../../../src/pages/three-d/project/list.ts')
   const opening = await import('../../../src/pages/three-d/project/opening.ts')
   const record = await import('../../../src/pages/three-d/project/record.ts')
   const saving = await import('../../../src/pages/three-d/project/saving.ts')
   const versions = await import('../../../src/pages/three-d/project/versions.ts')
   const uploading = await import('../../../src/pages/three-d/photos/uploading.ts')
-  const page: Page = { isDead: false }
   const said: Record<string, string> = {}
-  Object.assign(operations, silentOperations(said))
+  Object.assign(operations, silentOperations(said), { reloadProjects: list.reloadListQuietly })
   Object.assign(state.page, {
-    bridge: bridgeTo((path, options) => send(browser, page, path, options), source),
+    bridge: bridgeTo(fetch, source),
     ...{ moduleKey: DEMO_MODULE, isSceneReady: true, pendingProjectId: projectId },
   })
   record.takeNewProject()
-  browser.picker.files = []
   return {
-    ...{ page, said, state, picker: browser.picker },
+    ...{ said, state, operations },
     ...{ ...arrival, ...drafts, ...link, ...opening, ...record, ...saving, ...versions },
     ...uploading,
   }
+}
+
+export async function openPage(
+  browser: Browser,
+  projectId: string | null,
+  source: Partial<Bridge['source']> = {},
+) {
+  const page: Page = { isDead: false }
+  const loaded = await loadPage(
+    (path, options) => send(browser, page, path, options),
+    projectId,
+    source,
+  )
+  browser.picker.files = []
+  return { ...loaded, page, picker: browser.picker }
 }
 
 function send({ world, cookie }: Browser, page: Page, path: string, options: RequestInit = {}) {

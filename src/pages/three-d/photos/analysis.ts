@@ -7,11 +7,11 @@ import { byId, scrollToElement } from '../../../widgets/dom.ts'
 import { fillSelect, setText } from '../../../widgets/parts.ts'
 import { aiState, refreshAiState, showAiState } from '../company.ts'
 import { operations } from '../operations.ts'
-import { importWalkPhotos, takeNewPhotos } from '../project/estimate-link.ts'
-import { showInList } from '../project/list.ts'
-import { adopt, isDirty, keepsProject } from '../project/record.ts'
+import { asked, isDirty, isOpen, type Question } from '../project/record.ts'
+import { importWalkPhotos, takeNewPhotos } from '../project/room-photos.ts'
 import { saveProject } from '../project/saving.ts'
-import { isAuthenticated, PROJECTS, refusalOf, request } from '../service.ts'
+import { change } from '../project/versions.ts'
+import { isAuthenticated, PROJECTS, request } from '../service.ts'
 import { state } from '../state.ts'
 
 const POLL_MS = 4000
@@ -78,17 +78,17 @@ export async function analyzeProjectPhotos(): Promise<void> {
 
 /** False: another project was opened meanwhile, and nobody has asked for its analysis. */
 async function bringPhotos(): Promise<boolean> {
-  const isStillOpen = keepsProject()
+  const question = asked()
   const { bridge } = state.page
   if (bridge && isDirty()) await saveProject()
-  if (!isStillOpen()) return false
+  if (!isOpen(question)) return false
   // A browser takes no walks: what the project has is analysed, whatever became of its room.
   if (!bridge || bridge.web) await takeNewPhotos()
   else {
     operations.say('project-photo-status', TEXT.walkPhotos)
     await importWalkPhotos()
   }
-  return isStillOpen()
+  return isOpen(question)
 }
 
 async function analyse() {
@@ -97,19 +97,20 @@ async function analyse() {
   if (referencePhotos.length < FEWEST_PHOTOS) throw new Error(TEXT.fewPhotos)
   if (isDirty()) throw new Error(TEXT.unsaved)
   const chosen = modelList().value
-  const answer = await request<{ model: string; project: ThreeDProject }>(
-    `${PROJECTS}/${id}/photo-analysis`,
-    { method: 'POST', body: { background: true, ...(chosen && { model: chosen }) } },
+  const path = `${PROJECTS}/${id}/photo-analysis`
+  const body = { background: true, ...(chosen && { model: chosen }) }
+  const question = asked()
+  const started = await change(
+    () => request<{ model: string; project: ThreeDProject }>(path, { method: 'POST', body }),
+    TEXT.notStarted,
+    question,
   )
-  if (!isOpen(id)) return
-  if (!answer.ok) throw new Error(refusalOf(answer, TEXT.notStarted(answer.status)))
+  if (!started) return
   const began = Date.now()
-  const model = answer.data.model || chosen || TEXT.unnamedModel
-  const project = answer.data.project ?? (await resultOf(id, model, began))
+  const model = started.model || chosen || TEXT.unnamedModel
+  const project = started.project ?? (await resultOf({ path, question, model, began }))
   if (!project) return
   if (!project.photoAnalysis) throw new Error(TEXT.noResult)
-  adopt(project, 'photoAnalysis')
-  showInList(project)
   operations.refreshNow()
   showResult()
   operations.say(
@@ -125,9 +126,6 @@ function showResult() {
   scrollToElement(result, 'nearest')
 }
 
-/** Photos and edits may come and go meanwhile; only another project makes the result unwanted here. */
-const isOpen = (id: string) => state.stored.id === id
-
 const secondsSince = (began: number) => Math.round((Date.now() - began) / 1000)
 
 interface AnalysisState {
@@ -136,21 +134,29 @@ interface AnalysisState {
   project: ThreeDProject
 }
 
+interface Job {
+  path: string
+  question: Question
+  model: string
+  began: number
+}
+
 /** Null: another project has been opened. */
-async function resultOf(id: string, model: string, began: number): Promise<ThreeDProject | null> {
+async function resultOf({ path, question, model, began }: Job): Promise<ThreeDProject | null> {
   let wasUnanswered = false
-  for (;;) {
-    showProgress(TEXT.running(model, secondsSince(began)))
-    await sleep(POLL_MS)
-    if (!isOpen(id)) return null
-    const answer = await request<AnalysisState>(`${PROJECTS}/${id}/photo-analysis`)
-    if (!isOpen(id)) return null
+  const ask = async () => {
+    const answer = await request<AnalysisState>(path)
     // A phone that wakes up has lost the request with which it fell asleep.
     const isFirstMiss = mayHaveArrived(answer) && !wasUnanswered
     wasUnanswered = mayHaveArrived(answer)
-    if (isFirstMiss) continue
-    if (!answer.ok) throw new Error(refusalOf(answer, TEXT.noState(answer.status)))
-    const { status, error, project } = answer.data
+    return isFirstMiss ? { ...answer, ok: true } : answer
+  }
+  for (;;) {
+    showProgress(TEXT.running(model, secondsSince(began)))
+    await sleep(POLL_MS)
+    const answer = await change(ask, TEXT.noState, question)
+    if (!answer) return null
+    const { status, error, project } = answer
     if (status === 'error') throw new Error(error || TEXT.failed)
     if (status === 'idle') throw new Error(TEXT.lost)
     if (status === 'done') return project ?? noResult()

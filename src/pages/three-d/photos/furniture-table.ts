@@ -6,17 +6,12 @@ import {
   type AnalysisKind,
   type AnalysisPlan,
   photoViewCaption,
-  planFingerprint,
   type WallItemRow,
 } from '../../../core/furniture-plan/index.ts'
-import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
 import { byId, el } from '../../../widgets/dom.ts'
 import { createKeptList } from '../../../widgets/kept-list.ts'
 import { actionButton, type Choice, fillSelect, setText } from '../../../widgets/parts.ts'
-import { adopt, isDirty, keepsProject } from '../project/record.ts'
-import { requestOnVersion } from '../project/versions.ts'
 import { report } from '../say.ts'
-import { PROJECTS, refusalOf } from '../service.ts'
 import { state } from '../state.ts'
 import { analysisPlan } from './facts.ts'
 import {
@@ -27,9 +22,8 @@ import {
   type Entry,
   followAnalysis,
   removeRow,
-  settleCorrections,
 } from './furniture-corrections.ts'
-import { addAllSuggestions } from './suggestions.ts'
+import { placeFurnitureList } from './furniture-placing.ts'
 
 const TABLES: (AnalysisKind | undefined)[] = [
   'desk',
@@ -49,7 +43,6 @@ const TEXT = {
   otherAnalysis: 'Анализ обновился, а в таблице остались ваши правки.',
   takeOther: 'Заменить мои правки новым списком',
 
-  saveFirst: 'Сначала сохраните изменения проекта, затем повторите расстановку.',
   notPlaced: 'Не удалось расставить.',
 }
 
@@ -261,28 +254,6 @@ function write(key: number, column: Column, typed: string) {
 
 async function placeList(placeButton: HTMLButtonElement) {
   placeButton.disabled = true
-  await report(sendList, 'project-photo-status', TEXT.notPlaced)
+  await report(placeFurnitureList, 'project-photo-status', TEXT.notPlaced)
   placeButton.disabled = false
-}
-
-async function sendList() {
-  if (isDirty()) throw new Error(TEXT.saveFirst)
-  const { id } = state.stored
-  if (id === null) return
-  const isStillOpen = keepsProject()
-  const entries = correctedRows()
-  const list = {
-    items: entries.map(({ row }) => row),
-    planFingerprint: planFingerprint(analysisPlan()),
-  }
-  const answer = await requestOnVersion<{ project: ThreeDProject }>(
-    `${PROJECTS}/${id}/furniture-list`,
-    (expectedRevision) => ({ method: 'PUT', body: { ...list, expectedRevision } }),
-  )
-  if (!isStillOpen()) return
-  const { project } = answer.data
-  if (!answer.ok || !project?.photoAnalysis) throw new Error(refusalOf(answer, TEXT.notPlaced))
-  settleCorrections(entries)
-  adopt(project, 'photoAnalysis')
-  addAllSuggestions({ replace: true })
 }

@@ -8,10 +8,12 @@ import { byId, el } from '../../../widgets/dom.ts'
 import { createKeptList } from '../../../widgets/kept-list.ts'
 import { dotted, setText } from '../../../widgets/parts.ts'
 import { operations } from '../operations.ts'
-import { adopt, isDirty, keepsProject, signatureOf } from '../project/record.ts'
-import { requestOnVersion } from '../project/versions.ts'
+import { keepsPhoto } from '../photo-choice.ts'
+import { isDirty } from '../project/record.ts'
+import { signatureOf } from '../project/signature.ts'
+import { change, onVersion } from '../project/versions.ts'
 import { report, unsay } from '../say.ts'
-import { PROJECTS, refusalOf } from '../service.ts'
+import { PROJECTS, requestChange } from '../service.ts'
 import { state } from '../state.ts'
 import { alignmentOf } from './facts.ts'
 import { frameAddress, framePath, photoAddress } from './pictures.ts'
@@ -29,6 +31,7 @@ const TEXT = {
   notMade: 'Не удалось подготовить проверочный кадр.',
   saving: 'Сохраняю проверочный кадр…',
   notSaved: (status: number) => `Не удалось сохранить проверочный кадр (HTTP ${status}).`,
+  otherDesign: 'Проект сохранён с другими правками. Подготовьте проверочный кадр ещё раз.',
   known: 'Проверочный кадр уже был сохранён ранее.',
   made: 'Проверочный кадр готов и сохранён. Сверьте границы потолка и свет с фото; при несовпадении скорректируйте ракурс или замер.',
   plainLamps:
@@ -52,7 +55,7 @@ const TEXT = {
 
 /** Throws a sentence for the employee. Ends quietly when another photo or project was chosen meanwhile. */
 export async function createMeasuredPhotoOverlay(): Promise<void> {
-  const { id, revision } = state.stored
+  const { id } = state.stored
   const { photo: filename } = state.screen
   const { design, scene } = state
   if (!id || !scene) throw new Error(TEXT.noProject)
@@ -60,11 +63,7 @@ export async function createMeasuredPhotoOverlay(): Promise<void> {
   if (!filename) throw new Error(TEXT.noPhoto)
   const camera = alignmentOf(filename)?.camera
   if (!camera) throw new Error(TEXT.noCamera)
-  const isOpen = keepsProject()
-  const isWanted = () => isOpen() && state.screen.photo === filename
-  /** Photos raise the version, too; the first one counts only when another design has been saved since. */
-  const versionOf = (current: number | null) =>
-    signatureOf(state.savedDesign ?? design) === signatureOf(design) ? current : revision
+  const isWanted = keepsPhoto()
   try {
     const canvas = await paintPhoto(id, filename)
     if (!isWanted()) return
@@ -75,14 +74,19 @@ export async function createMeasuredPhotoOverlay(): Promise<void> {
     if (!isWanted()) return
     operations.say(LINE, TEXT.saving)
     const frame = { sourceFilename: filename, requestId: newItemId(), imageDataUrl }
-    const { project, overlay, repeated } = await store(id, (current) => ({
-      ...{ ...frame, expectedRevision: versionOf(current) },
-      fixtureFallback: hasPlainLamps,
-    }))
-    if (isOpen()) takeFrames(project)
-    if (!isWanted()) return
-    const warning = overlay?.fixtureFallback ? TEXT.plainLamps : ''
-    operations.say(LINE, (repeated ? TEXT.known : TEXT.made) + warning)
+    const send = () =>
+      onVersion((expectedRevision) => {
+        // The frame shows the design that it was drawn of.
+        if (signatureOf(state.savedDesign ?? design) !== signatureOf(design))
+          throw new Error(TEXT.otherDesign)
+        const body = { ...frame, expectedRevision, fixtureFallback: hasPlainLamps }
+        const path = `${PROJECTS}/${id}/measurement-overlays`
+        return requestChange<StoreAnswer>(path, { method: 'POST', body })
+      })
+    const answer = await change(send, TEXT.notSaved)
+    if (!answer || !isWanted()) return
+    const warning = answer.overlay?.fixtureFallback ? TEXT.plainLamps : ''
+    operations.say(LINE, (answer.repeated ? TEXT.known : TEXT.made) + warning)
   } catch (error) {
     if (isWanted()) throw error
   } finally {
@@ -115,36 +119,19 @@ async function pngOf(canvas: HTMLCanvasElement): Promise<string> {
 }
 
 interface StoreAnswer {
-  project?: ThreeDProject
+  project: ThreeDProject
   overlay?: MeasurementOverlay
   repeated?: boolean
-}
-
-async function store(projectId: string, bodyFor: (revision: number | null) => object) {
-  const path = `${PROJECTS}/${projectId}/measurement-overlays`
-  const answer = await requestOnVersion<StoreAnswer>(path, (revision) => ({
-    method: 'POST',
-    body: bodyFor(revision),
-  }))
-  const { project, overlay, repeated } = answer.data
-  if (!answer.ok || !project) throw new Error(refusalOf(answer, TEXT.notSaved(answer.status)))
-  return { project, overlay, repeated }
-}
-
-/** Frames are no part of a version: the open one stays what it was. */
-function takeFrames(project: ThreeDProject) {
-  const { revision: _, ...frames } = project
-  adopt(frames, 'measurementOverlays')
 }
 
 export async function deleteMeasurementOverlay(overlayId: string): Promise<void> {
   const { id } = state.stored
   if (!id) return
   await removeStored({
+    projectId: id,
     path: framePath(id, overlayId),
     sentence: TEXT.notDeleted,
-    isListed: () => state.stored.measurementOverlays.some((frame) => frame.id === overlayId),
-    adopt: takeFrames,
+    isIn: ({ measurementOverlays = [] }) => measurementOverlays.some(({ id }) => id === overlayId),
   })
 }
 

@@ -2,20 +2,15 @@
 // to the service at once.
 
 import { photoViewCaption } from '../../../core/furniture-plan/index.ts'
-import type {
-  PhotoView,
-  ReferencePhoto,
-  ThreeDProject,
-} from '../../../core/three-d-project/types.ts'
+import type { PhotoView, ReferencePhoto } from '../../../core/three-d-project/types.ts'
 import { byId, el } from '../../../widgets/dom.ts'
 import { createKeptList } from '../../../widgets/kept-list.ts'
 import { actionButton, type Choice, dotted, fillSelect, setText } from '../../../widgets/parts.ts'
 import { dayOf } from '../facts.ts'
 import { operations } from '../operations.ts'
-import { showInList } from '../project/list.ts'
-import { adopt, keepsProject } from '../project/record.ts'
+import { change } from '../project/versions.ts'
 import { onPress, report } from '../say.ts'
-import { isAuthenticated, refusalOf, request } from '../service.ts'
+import { isAuthenticated, requestChange } from '../service.ts'
 import { state } from '../state.ts'
 import { analysisPlan, captureCaption } from './facts.ts'
 import { photoAddress, photoPath } from './pictures.ts'
@@ -172,30 +167,24 @@ async function changeView(filename: string, select: HTMLSelectElement) {
   refreshPhotoList() // After a refusal the stored hint stands there again.
 }
 
-async function savePhotoView(filename: string, view: PhotoView | null) {
-  if (!state.stored.id) throw new Error(TEXT.saveFirst)
-  const isStillOpen = keepsProject()
-  const answer = await request<{ project: ThreeDProject }>(
-    `${photoPath(state.stored.id, filename)}/view`,
-    { method: 'PUT', body: { view } },
-  )
-  if (!isStillOpen()) return
-  const { project } = answer.data
-  if (!answer.ok || !project) throw new Error(refusalOf(answer, TEXT.viewNotSaved))
-  adopt(project, 'referencePhotos')
+export async function savePhotoView(filename: string, view: PhotoView | null) {
+  const { id } = state.stored
+  if (!id) throw new Error(TEXT.saveFirst)
+  const options = { method: 'PUT', body: { view } }
+  const send = () => requestChange(`${photoPath(id, filename)}/view`, options)
+  if (!(await change(send, TEXT.viewNotSaved))) return
   operations.say(LINE, view ? TEXT.viewSaved(photoViewCaption(view)) : TEXT.viewRemoved)
 }
 
-async function removePhoto(filename: string) {
-  if (!state.stored.id) return
+export async function removePhoto(filename: string) {
+  const { id } = state.stored
+  if (!id) return
   const isRemoved = await removeStored({
-    path: photoPath(state.stored.id, filename),
+    projectId: id,
+    path: photoPath(id, filename),
     sentence: TEXT.notRemoved,
-    isListed: () => state.stored.referencePhotos.some((photo) => photo.filename === filename),
-    adopt(project) {
-      adopt(project, 'referencePhotos', 'photoAnalysis', 'photoRenders', 'measurementOverlays')
-      showInList(project)
-    },
+    isIn: ({ referencePhotos = [] }) =>
+      referencePhotos.some((photo) => photo.filename === filename),
   })
   if (isRemoved) operations.say(LINE, TEXT.left(state.stored.referencePhotos.length))
 }

@@ -2,28 +2,28 @@
 // answer was lost or a colleague was faster, goes here too.
 
 import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
-import { keepsProject } from '../project/record.ts'
-import { catchUp } from '../project/versions.ts'
-import { refusalOf, request } from '../service.ts'
+import { isSaid } from '../../../data/service-request.ts'
+import { reloadListQuietly } from '../project/list.ts'
+import { listed } from '../project/listed.ts'
+import { change } from '../project/versions.ts'
+import { requestChange } from '../service.ts'
 
 interface Removal {
+  projectId: string
   path: string
   /** For a refusal without words. */
   sentence: string
-  /** Whether the open project still shows it. */
-  isListed(): boolean
-  adopt(project: ThreeDProject): void
+  isIn(project: ThreeDProject): boolean
 }
 
 /** Throws a sentence. False: another project was opened meanwhile. */
-export async function removeStored({ path, sentence, isListed, adopt }: Removal): Promise<boolean> {
-  const isStillOpen = keepsProject()
-  const answer = await request<{ project: ThreeDProject }>(path, { method: 'DELETE' })
-  if (!isStillOpen()) return false
-  const { project } = answer.data
-  if (answer.ok && project) adopt(project)
-  else if (answer.status === 404) await catchUp()
-  if (!isStillOpen()) return false
-  if (isListed()) throw new Error(refusalOf(answer, sentence))
-  return true
+export async function removeStored({ sentence, ...removal }: Removal): Promise<boolean> {
+  return (await change(() => remove(removal), sentence)) !== null
+}
+
+async function remove({ projectId, path, isIn }: Omit<Removal, 'sentence'>) {
+  const answer = await requestChange(path, { method: 'DELETE' })
+  if (!isSaid(answer, 404) || !(await reloadListQuietly())) return answer
+  const project = listed(projectId)
+  return project && !isIn(project) ? { ok: true, status: 200, data: { project } } : answer
 }

@@ -10,10 +10,10 @@ import { createKeptList } from '../../../widgets/kept-list.ts'
 import { dotted, fillSelect, setText } from '../../../widgets/parts.ts'
 import { aiState, refreshAiState, showAiState } from '../company.ts'
 import { operations } from '../operations.ts'
-import { showInList } from '../project/list.ts'
-import { adopt, isDirty, keepsProject } from '../project/record.ts'
+import { isDirty } from '../project/record.ts'
+import { change } from '../project/versions.ts'
 import { onPress, report } from '../say.ts'
-import { ask, PROJECTS, refusalOf, request, resourceUrl } from '../service.ts'
+import { PROJECTS, request, requestChange, resourceUrl } from '../service.ts'
 import { state } from '../state.ts'
 import { renderMeasurementOverlays, wireOverlays } from './overlays.ts'
 import { frameAddress, photoAddress } from './pictures.ts'
@@ -110,8 +110,8 @@ function showPresetOfProject() {
 
 // ---- Ordering one ----
 
-/** The service knows an order by its id, so one that may have arrived keeps it. */
-const orderId = createRepeatKey(newItemId)
+/** The service knows an order by its id. Only a picture ends it: while it is being made, asking again is refused. */
+const orderId = createRepeatKey({ newKey: newItemId, isDone: ({ ok }) => ok })
 
 /** Throws a sentence for the employee. */
 export async function createPhotoRender(): Promise<void> {
@@ -129,21 +129,17 @@ export async function createPhotoRender(): Promise<void> {
     sourceFilename,
     ...(overlayId && { overlayId }),
     ...(ceilingPresetId && { ceilingPresetId }),
-    requestId: orderId.keyOf([id, sourceFilename, overlayId, ceilingPresetId].join(':')),
   }
-  const isOpen = keepsProject()
+  const name = [id, sourceFilename, overlayId, ceilingPresetId].join(':')
   state.access.aiWork = 'render'
   showAiState()
   operations.say(LINE, overlayId ? TEXT.makingByFrame : TEXT.makingByWords)
   try {
-    const { project, repeated } = await askForRender(id, order)
-    if (!isOpen()) return
-    orderId.close()
-    adopt(project, 'photoRenders')
-    showInList(project)
-    operations.say(LINE, repeated ? TEXT.madeBefore : TEXT.made)
-  } catch (error) {
-    if (isOpen()) throw error
+    const answer = await change(
+      () => orderId.ask(name, (requestId) => askForRender(id, { ...order, requestId })),
+      TEXT.unavailable,
+    )
+    if (answer) operations.say(LINE, answer.repeated ? TEXT.madeBefore : TEXT.made)
   } finally {
     state.access.aiWork = null
     showAiState()
@@ -160,10 +156,8 @@ async function askForRender(projectId: string, body: object) {
   const options = { method: 'POST', body, timeoutMs: RENDER_MS }
   const path = `${PROJECTS}/${projectId}/photo-renders`
   const answer = await request<RenderAnswer>(path, options)
-  if (!answer.ok) throw new Error(refusalOf(answer, TEXT.unavailable(answer.status)))
-  const { project, repeated } = answer.data
-  if (!project?.photoRenders?.length) throw new Error(TEXT.nothingMade)
-  return { project, repeated }
+  const isMade = !answer.ok || answer.data.project?.photoRenders?.length
+  return isMade ? answer : { ...answer, ok: false, data: { error: TEXT.nothingMade } }
 }
 
 /** Throws a sentence for the employee. */
@@ -171,19 +165,9 @@ export async function approvePhotoRender(renderId: string): Promise<void> {
   const { id } = state.stored
   if (!id) throw new Error(TEXT.noProject)
   if (isDirty()) throw new Error(TEXT.unsavedRoom)
-  const isOpen = keepsProject()
   const path = `${PROJECTS}/${id}/photo-renders/${encodeURIComponent(renderId)}/approve`
-  try {
-    const options = { method: 'POST' }
-    const { project } = await ask<{ project: ThreeDProject }>(path, options, TEXT.notChosen)
-    if (!project) throw new Error(TEXT.notChosen)
-    if (!isOpen()) return
-    adopt(project, 'photoRenders')
-    showInList(project)
-    operations.say(LINE, TEXT.isChosen)
-  } catch (error) {
-    if (isOpen()) throw error
-  }
+  const send = () => requestChange(path, { method: 'POST' })
+  if (await change(send, TEXT.notChosen)) operations.say(LINE, TEXT.isChosen)
 }
 
 // ---- The list ----

@@ -6,12 +6,11 @@ import { PHOTO_LIMITS } from '../../../core/photo-limits.ts'
 import { PROJECT_LIMITS } from '../../../core/three-d-project/index.ts'
 import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
 import { blobToDataUrl } from '../../../data/base64.ts'
-import { opId } from '../../../data/ids.ts'
+import { createRepeatKey } from '../../../data/repeat-key.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { operations } from '../operations.ts'
-import { showInList } from '../project/list.ts'
-import { adopt, keepsProject } from '../project/record.ts'
-import { isInDoubt, PROJECTS, refusalOf, request } from '../service.ts'
+import { change } from '../project/versions.ts'
+import { PROJECTS, requestChange } from '../service.ts'
 import { state } from '../state.ts'
 import { analysisPlan } from './facts.ts'
 
@@ -28,21 +27,16 @@ const TEXT = {
 }
 
 interface Upload {
-  /** The same files may go into another project, too. */
-  projectId: string
-  /** The service may have stored a file whose answer was lost; under the same key it does so only once. */
-  idempotencyKey: string
-  isStored: boolean
+  /** By project, since the same files may go into another one. */
+  key: ReturnType<typeof createRepeatKey>
+  storedIn: string | null
 }
 
 /** Of the present choice: when a later one fails, the next try sends the rest. */
 const uploads = new WeakMap<File, Upload>()
 
 function uploadOf(file: File): Upload {
-  const projectId = state.stored.id ?? ''
-  const known = uploads.get(file)
-  if (known?.projectId === projectId) return known
-  const upload = { projectId, idempotencyKey: opId(), isStored: false }
+  const upload = uploads.get(file) ?? { key: createRepeatKey(), storedIn: null }
   uploads.set(file, upload)
   return upload
 }
@@ -50,21 +44,14 @@ function uploadOf(file: File): Upload {
 /** Throws a sentence; what was stored before stays. */
 export async function uploadPhotos(): Promise<void> {
   const picker = byId<HTMLInputElement>('project-photo-files')
-  const files = [...(picker.files ?? [])].filter((file) => !uploadOf(file).isStored)
+  const { id } = state.stored
+  const files = [...(picker.files ?? [])].filter((file) => uploadOf(file).storedIn !== id)
   const problem = problemOf(files)
-  if (problem) throw new Error(problem)
+  if (problem || !id) throw new Error(problem)
   const button = byId<HTMLButtonElement>('upload-project-photos')
-  const isStillOpen = keepsProject()
   button.disabled = true
   try {
-    for (const file of files) {
-      const answer = await store(file)
-      if (!isStillOpen()) return
-      const { project } = answer.data
-      if (!answer.ok || !project) throw new Error(refusalOf(answer, TEXT.notStored))
-      adopt(project, 'referencePhotos', 'photoAnalysis', 'photoRenders', 'measurementOverlays')
-      showInList(project)
-    }
+    for (const file of files) if (!(await change(() => store(file, id), TEXT.notStored))) return
     picker.value = ''
     operations.say('project-photo-status', TEXT.added(state.stored.referencePhotos.length))
   } finally {
@@ -81,20 +68,18 @@ function problemOf(files: readonly File[]): string {
   return files.some(isBad) ? TEXT.badFile : ''
 }
 
-async function store(file: File) {
+async function store(file: File, projectId: string) {
   const upload = uploadOf(file)
-  const path = `${PROJECTS}/${upload.projectId}/photos`
   const labels = analysisPlan().vertices.map(({ label }) => label)
   const view = photoViewFromName(file.name, labels)
   const [imageDataUrl, size] = [await dataUrlOf(file), await sizeOf(file)]
-  const answer = await request<{ project: ThreeDProject }>(path, {
-    method: 'POST',
-    body: { imageDataUrl, metadata: { ...size, ...(view && { view }) } },
-    idempotencyKey: upload.idempotencyKey,
-  })
-  upload.isStored = answer.ok && answer.data.project !== undefined
-  // Under the same key a refusal would be answered again; any other failure says nothing of the tries before.
-  if (!isInDoubt(answer, true)) upload.idempotencyKey = opId()
+  const body = { imageDataUrl, metadata: { ...size, ...(view && { view }) } }
+  const answer = await upload.key.ask(projectId, (idempotencyKey) =>
+    requestChange<{ project: ThreeDProject }>(`${PROJECTS}/${projectId}/photos`, {
+      ...{ method: 'POST', body, idempotencyKey },
+    }),
+  )
+  if (answer.ok) upload.storedIn = projectId
   return answer
 }
 

@@ -1,7 +1,8 @@
 // Fixes the saved project as a version for the client. The service copies the project, the editor adds
 // three pictures of the very same state, and only with the last of them does the version's link open.
 
-import type { ClientRelease } from '../../../core/three-d-project/types.ts'
+import { normaliseFixturePositions } from '../../../core/three-d-project/index.ts'
+import type { ClientRelease, ProjectDesign } from '../../../core/three-d-project/types.ts'
 import { blobToDataUrl } from '../../../data/base64.ts'
 import type { SourceResult } from '../../../data/data-source/contract.ts'
 import { createRepeatKey } from '../../../data/repeat-key.ts'
@@ -12,9 +13,10 @@ import { lock } from '../activity.ts'
 import { viewerAddress } from '../client-link.ts'
 import { operations } from '../operations.ts'
 import { reloadListQuietly, sourceNews } from '../project/list.ts'
-import { addClientRelease, areLampsStored, checkLamps, isDirty } from '../project/record.ts'
+import { listed } from '../project/listed.ts'
+import { addClientRelease, asked, checkLamps, isDirty, isShown } from '../project/record.ts'
 import { saveProject } from '../project/saving.ts'
-import { requestOnVersion, versionName } from '../project/versions.ts'
+import { onVersion, versionName } from '../project/versions.ts'
 import { PROJECTS, refusalOf, request } from '../service.ts'
 import { state } from '../state.ts'
 import { clientPageNews } from './client-page.ts'
@@ -28,6 +30,7 @@ const TEXT = {
   taking: 'Готовим клиентские ракурсы: общий вид и потолок…',
   notPublished: 'Не удалось зафиксировать версию.',
   noFrame: 'Не удалось сохранить кадр презентации.',
+  otherRoom: 'Проект изменился, пока готовились ракурсы. Зафиксируйте версию ещё раз.',
   notReady: 'Версия создана, но не помечена готовой к показу. Соберите версию заново.',
   lampsMoved:
     'Светильники разложены заново: прежняя раскладка не подходит этому потолку. Проверьте план.',
@@ -99,6 +102,15 @@ export function showSaveButton() {
   if (state.stored.id && !isAnythingUnsaved()) saveButton().classList.add('is-hidden')
 }
 
+const lampsIn = ({ fixturePositions, led }: Pick<ProjectDesign, 'fixturePositions' | 'led'>) =>
+  JSON.stringify([normaliseFixturePositions(fixturePositions), Boolean(led)])
+
+/** A project that was only opened counts as saved, though its lamps may have been laid out here just now. */
+function areLampsStored(): boolean {
+  const project = listed()
+  return project !== undefined && lampsIn(project) === lampsIn(state.design)
+}
+
 /** An edit now would be on the pictures, but not in the version. */
 function holdEditor(): () => void {
   const unlock = lock('publish')
@@ -116,30 +128,40 @@ const sayWhatHappens = () => operations.say('project-status', TEXT.taking)
  * What a lost answer has left open, down to the last picture: the next try goes on with the same version, or
  * the client would have two links.
  */
-const releaseKey = createRepeatKey()
+const releaseKey = createRepeatKey<SourceResult<ReleaseAnswer>>({
+  isDone: (answer) =>
+    answer.ok ? answer.data.release?.status === 'ready' : !mayHaveArrived(answer, true),
+})
 
 /** Whatever fails, the client never sees the unfinished version. */
 async function publish(projectId: string, mode: Mode): Promise<Release> {
-  const path = `${PROJECTS}/${projectId}/releases`
-  const created = releaseIn(
-    await requestOnVersion<ReleaseAnswer>(path, (expectedRevision) => {
-      const version = versionName(projectId, expectedRevision)
-      const idempotencyKey = releaseKey.keyOf(`${version} ${mode}`)
-      return { method: 'POST', body: { expectedRevision, mode }, idempotencyKey }
-    }),
-    TEXT.notPublished,
-  )
+  let version = ''
+  const answer = await onVersion((expectedRevision) => {
+    if (isDirty()) throw new Error(TEXT.saveEdits)
+    version = `${versionName(projectId, expectedRevision)} ${mode}`
+    const body = { expectedRevision, mode }
+    return releaseKey.ask(version, (idempotencyKey) =>
+      request<ReleaseAnswer>(`${PROJECTS}/${projectId}/releases`, {
+        ...{ method: 'POST', body, idempotencyKey },
+      }),
+    )
+  })
+  const created = releaseIn(answer, TEXT.notPublished)
+  const question = asked()
   let { status } = created
   for (const kind of PRESENTATION_KINDS) {
     sayWhatHappens()
-    const imageDataUrl = await blobToDataUrl(await capturePresentationRender(kind))
-    const frame = { kind, imageDataUrl }
-    const options = { method: 'POST', body: frame }
+    const picture = await capturePresentationRender(kind)
+    if (!isShown(question)) throw new Error(TEXT.otherRoom)
+    const options = { method: 'POST', body: { kind, imageDataUrl: await blobToDataUrl(picture) } }
     const answer = await request<ReleaseAnswer>(`${RELEASES}/${created.id}/renders`, options)
+    releaseKey.hear(version, answer)
     ;({ status } = releaseIn(answer, TEXT.noFrame))
   }
-  releaseKey.close()
-  if (status !== 'ready') throw new Error(TEXT.notReady)
+  if (status !== 'ready') {
+    releaseKey.end(version)
+    throw new Error(TEXT.notReady)
+  }
   return created
 }
 
@@ -150,7 +172,6 @@ interface ReleaseAnswer {
 /** Throws the refusal. */
 function releaseIn({ ok, status, data }: SourceResult<ReleaseAnswer>, sentence: string): Release {
   if (ok && data.release) return data.release
-  if (!ok && !mayHaveArrived({ status }, true)) releaseKey.close()
   throw new Error(refusalOf({ status, data }, sentence))
 }
 

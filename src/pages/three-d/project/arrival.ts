@@ -2,35 +2,31 @@
 // the edits that were left unsaved in it on this device are offered, and new photos of its room come along.
 
 import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
-import { createLatest } from '../../../data/latest.ts'
 import { sentenceOf } from '../../../widgets/failures.ts'
+import { isInUse, lock } from '../activity.ts'
 import { operations } from '../operations.ts'
 import { isAuthenticated } from '../service.ts'
 import { state } from '../state.ts'
 import { dropDraft, keepDraft, markOf, readDraft, setAside, takeDraftOver } from './drafts.ts'
-import { takeNewPhotos } from './estimate-link.ts'
-import {
-  belongsToEstimate,
-  listed,
-  loadList,
-  reloadListQuietly,
-  showList,
-  sourceNews,
-} from './list.ts'
+import { belongsToEstimate, loadList, reloadListQuietly, sourceNews } from './list.ts'
+import { listed } from './listed.ts'
 import { openProject, sayOpened } from './opening.ts'
-import { designWith, edit, signatureOf } from './record.ts'
-import { refreshOpened } from './versions.ts'
+import { designWith, edit, isWorkUnsaved } from './record.ts'
+import { takeNewPhotos } from './room-photos.ts'
+import { signatureOf } from './signature.ts'
+import { takeNewerVersion } from './versions.ts'
 
 const TEXT = {
-  signIn: 'Войдите, чтобы открыть проекты.',
   ofEstimate: (count: number) => `Проекты этой сметы: ${count}.`,
   ofModule: (count: number) => `Загружено проектов: ${count}.`,
   noneOfEstimate: 'У этой сметы пока нет других 3D-проектов.',
   noneOfModule: 'Сохранённых проектов пока нет.',
 
   notLoaded: 'Не удалось открыть проект. Проверьте соединение и выберите его ещё раз.',
+  gone: 'Этого проекта больше нет в списке.',
   notFound: 'Проект из ссылки не найден в этом модуле.',
   linkFailed: 'Не удалось открыть проект из ссылки.',
+  inList: (name: string) => `Проект «${name}» загружен. Его можно выбрать в списке проектов.`,
   opening: 'Открываем проект…',
   opened: (name: string) => `Открыт проект «${name}».`,
   askToRestore: 'Восстановить несохранённые изменения 3D с этого телефона?',
@@ -41,30 +37,31 @@ const TEXT = {
   draftDamaged: 'Черновик 3D не удалось прочитать. Серверный проект открыт.',
 }
 
-/** Fills the list, and opens the project of the address when it is still waited for. Throws a sentence. */
+/** Whoever presses for the list hears how long it is. Throws a sentence. */
 export async function loadProjects(): Promise<void> {
-  // Until then a room stands there that is nobody's.
-  operations.say('project-status', state.page.pendingProjectId ? TEXT.opening : '')
-  if (!isAuthenticated()) return operations.say('project-status', TEXT.signIn, 'refused')
-  if (!(await loadList())) return
+  if (state.page.pendingProjectId) return openPendingProject()
+  operations.say('project-status', '')
+  await loadList()
   const count = state.screen.projects.length
   const some = belongsToEstimate() ? TEXT.ofEstimate : TEXT.ofModule
   const none = belongsToEstimate() ? TEXT.noneOfEstimate : TEXT.noneOfModule
   operations.say('project-status', count > 0 ? some(count) : none)
-  openPendingProject()
 }
 
 // ---- The project of the address ----
 
 let isOpening = false
 
-/** Called whenever the scene or a sign-in may have been the last thing that was missing. */
-export async function openRequestedProject(): Promise<void> {
+/**
+ * Called whenever the scene, a sign-in or the network may have been the last thing that was missing. Only the
+ * network comes back unasked.
+ */
+export async function openRequestedProject({ isAsked = true } = {}): Promise<void> {
   const { pendingProjectId, isSceneReady } = state.page
   if (!pendingProjectId || !isSceneReady || isOpening || !isAuthenticated()) return
   isOpening = true
   try {
-    await loadProjects()
+    await openPendingProject(isAsked)
   } catch (error) {
     operations.say('project-status', sentenceOf(error, TEXT.linkFailed), 'refused')
   } finally {
@@ -72,39 +69,50 @@ export async function openRequestedProject(): Promise<void> {
   }
 }
 
-/** The list is searched once; a list that did not come leaves the wish for the next try. */
-function openPendingProject() {
-  const id = state.page.pendingProjectId
-  if (!id || !state.page.isSceneReady) return
+/** The list is searched once; one that did not come leaves the wish for the next try. */
+async function openPendingProject(isAsked = true) {
+  // Somebody may have begun another room meanwhile, and goes on with it.
+  const isFree = () => !isInUse() && !(state.stored.id === null && isWorkUnsaved())
+  if (isAsked && isFree()) await whileOpening(loadList)
+  else await loadList()
+  const project = listed(state.page.pendingProjectId)
   state.page.pendingProjectId = null
-  const project = listed(id)
   if (!project) return operations.say('project-status', TEXT.notFound, 'refused')
+  if (!isFree()) return operations.say('project-status', TEXT.inList(project.name))
   enter(project)
   void takeNewPhotos()
 }
 
-// ---- A project of the list ----
+/** What is on the page is about to go: nobody may begin anything there, or publish it as what comes. */
+async function whileOpening<Answer>(wait: () => Promise<Answer>): Promise<Answer> {
+  const unlock = lock('open')
+  operations.say('project-status', TEXT.opening)
+  try {
+    return await wait()
+  } finally {
+    unlock()
+  }
+}
 
-const choices = createLatest()
+// ---- A project of the list ----
 
 /** The list may be hours old. Throws a sentence when the record can't be used; the open project then stays. */
 export async function openListed(id: string): Promise<void> {
-  const isLatest = choices()
   const draft = readDraft(id)
   // Whether it still fits is asked of the newest version.
-  if (draft !== undefined) await reloadListQuietly()
+  const isNewest = draft !== undefined && (await whileOpening(reloadListQuietly))
   const project = listed(id)
-  if (!project || !isLatest()) return
-  if (draft?.revision && draft.revision > project.revision) throw new Error(TEXT.notLoaded)
+  if (!project) throw new Error(TEXT.gone)
+  if (!isNewest && draft?.revision && draft.revision > project.revision)
+    throw new Error(TEXT.notLoaded)
   keepDraft() // Of what was edited in the last project meanwhile.
   enter(project)
-  if (draft === undefined) await refreshOpened()
+  if (draft === undefined) await takeNewerVersion({ isJustOpened: true })
   await takeNewPhotos()
 }
 
 function enter(project: ThreeDProject) {
   openProject(project)
-  showList()
   sayOpened(project, TEXT.opened(project.name))
   if (state.page.bridge) offerDraft(project)
 }
@@ -121,7 +129,7 @@ function offerDraft({ id, revision }: ThreeDProject) {
   }
   if (
     draft.revision !== revision &&
-    ![draft.base, draft.sent].includes(markOf(state.savedDesign))
+    ![draft.base, draft.sent].flat().includes(markOf(state.savedDesign))
   ) {
     setAside(id)
     operations.refresh()

@@ -6,7 +6,8 @@ import type { ProjectDesign } from '../../../core/three-d-project/types.ts'
 import { fieldsOf, isPlainRecord } from '../../../core/unknown-values.ts'
 import type { CaptureProgress } from '../../../widgets/three-d-menu/types.ts'
 import { state } from '../state.ts'
-import { isWorkUnsaved, keepsProject, lastSent, projectPayload, signatureOf } from './record.ts'
+import { asked, isSameVisit, isWorkUnsaved, type Question, sentDesigns } from './record.ts'
+import { projectPayload, signatureOf } from './signature.ts'
 
 /** Of edits beside which the project, or another tab with it, has gone on. */
 const OLD_VERSION = ':revision:'
@@ -16,7 +17,7 @@ export interface ProjectDraft {
   revision: number | null
   /** What the edits were made to, whatever photos and pictures have done to its version since. */
   base?: unknown
-  /** The save whose answer may have been lost: the service then has these edits, and the later ones not. */
+  /** Saves whose answers may have been lost: the service then has those edits, and the later ones not. */
   sent?: unknown
   project: unknown
 }
@@ -31,7 +32,7 @@ export function markOf(design: Readonly<ProjectDesign> | null): string | null {
 }
 
 /** What this page wrote last: its own draft may be overwritten, any other one is set aside. */
-const nothingWritten = { text: '', of: [] as unknown[], isStillOpen: () => false }
+const nothingWritten = { text: '', of: [] as unknown[], question: null as Question | null }
 let own = nothingWritten
 
 const keyOf = (projectId: string) => state.page.bridge?.draftKey(projectId)
@@ -45,22 +46,25 @@ export function keepDraft(): boolean {
   if (!id) return !isWorkUnsaved()
   const key = keyOf(id)
   // Whoever comes back to a project finds the draft of an earlier visit there.
-  if (!own.isStillOpen()) own = nothingWritten
+  if (own.question && !isSameVisit(own.question)) own = nothingWritten
   if (!isWorkUnsaved()) {
     dropDraft(id) // What was tried is taken back.
     return true
   }
   if (!key) return false
-  const of = [revision, state.design, lastSent()]
+  const of = [revision, state.design, sentDesigns()]
   // Another tab with the same project may have taken the draft away, or written its own.
   if (of.every((part, index) => part === own.of[index]) && read(key) === own.text) return true
-  const [base, sent] = [state.savedDesign, lastSent()].map(markOf)
+  const base = markOf(state.savedDesign)
+  const sent = sentDesigns()
+    .filter((question) => question.id === id)
+    .map(({ design }) => markOf(design))
   const text = JSON.stringify({ revision, base, sent, project: projectPayload() })
   if (read(key) !== own.text) setAside(id)
   try {
     writeSafely(key, text, id)
     if (text !== own.text) dropDraft(id) // Where another tab has set it aside.
-    own = { text, of, isStillOpen: keepsProject() }
+    own = { text, of, question: asked() }
     return true
   } catch {
     return false
@@ -133,7 +137,7 @@ export function readDraft(projectId: string): ProjectDraft | null | undefined {
 
 /** The edits of an earlier visit are on the page now, or the service has them. */
 export function takeDraftOver(projectId: string) {
-  own = { text: read(keyOf(projectId)) ?? '', of: [], isStillOpen: keepsProject() }
+  own = { text: read(keyOf(projectId)) ?? '', of: [], question: asked() }
 }
 
 /** The service has what this page wrote. Another tab's edits stay. */

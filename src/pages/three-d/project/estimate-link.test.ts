@@ -61,7 +61,7 @@ test('an update whose answer was lost is asked for again, while the page still w
   expect(page.sent).toHaveLength(2)
 })
 
-test('an update that stays unanswered comes with the next save, below what was edited since', async () => {
+test('an update that was carried out unheard comes with the next save, below what was edited since', async () => {
   await openMeasured({})
   const failed = expect(syncFromEstimate()).rejects.toThrow('Не удалось связаться с сервером.')
   await page.last().breakOff()
@@ -69,6 +69,8 @@ test('an update that stays unanswered comes with the next save, below what was e
   await failed
   edit({ name: 'Кухня' })
   const saving = saveProject()
+  page.listed = [measured(5, { material: 'satin' })]
+  await page.last().answer(409)
   expect(page.last().key).toBe(page.sent[0]?.key)
   await page.last().answer(200, { project: measured(5, { material: 'satin' }) })
   expect(page.last().body).toMatchObject({

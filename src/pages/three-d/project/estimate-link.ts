@@ -1,17 +1,22 @@
-// The estimate room behind a project: what was taken from its measurement, how it is brought level again,
-// its walk photos, and what the client has chosen.
+// The estimate room behind a project: what was taken from its measurement, and how it is brought level again.
 
 import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { isLocked, lock } from '../activity.ts'
 import { isLinked } from '../facts.ts'
 import { operations } from '../operations.ts'
-import { isInDoubt, PROJECTS, refusalOf } from '../service.ts'
+import { PROJECTS, refusalOf, requestChange } from '../service.ts'
 import { state } from '../state.ts'
-import { showInList } from './list.ts'
 import { openProject } from './opening.ts'
-import { adopt, edit, editsSinceSave, isDirty, keepsProject } from './record.ts'
-import { isUpdateUnanswered, requestOnVersion, updateKey, versionName } from './versions.ts'
+import { asked, edit, isDirty } from './record.ts'
+import { layOver } from './remeasured.ts'
+import {
+  isUpdateUnanswered,
+  onVersion,
+  updateKey,
+  versionName,
+  wayToKeepEdits,
+} from './versions.ts'
 
 const TEXT = {
   room: (name: string) => `Размеры — из сметы: ${name || 'помещение'}`,
@@ -22,7 +27,6 @@ const TEXT = {
 
   saveFirst: 'Сначала сохраните проект — потом обновляйте из сметы.',
   notUpdated: 'Не удалось обновить из сметы.',
-  otherProject: 'Проект изменился. Откройте нужное помещение.',
   updated: (revision: number | null, removed: string) =>
     `Размеры обновлены из сметы · версия ${revision}.${removed}`,
   updatedToo: (removed: string) => ` Размеры обновлены из сметы.${removed}`,
@@ -31,11 +35,6 @@ const TEXT = {
   itemsRemoved: (count: number) => `предметов убрано: ${count}`,
   lampsMoved: 'светильники разложены заново',
   nicheRemoved: 'ниша под карниз снята',
-
-  otherRoom: 'Откройте нужное помещение из сметы: проход камеры привязан к его замеру.',
-  noImport: 'Обновите сервер для импорта кадров прохода. Фото сохранены в смете.',
-  notImported:
-    'Не удалось получить кадры прохода. Они сохранены в смете; повторите анализ после восстановления сети.',
 
   toEstimate: '‹ К смете',
   backToEstimate: '← Вернуться к смете',
@@ -107,58 +106,56 @@ interface Removed {
 
 /** Throws a sentence; the project is then as it was. */
 export async function syncFromEstimate(): Promise<void> {
-  const { id } = state.stored
-  if (!id || !isLinked() || isLocked('update')) return
+  if (!state.stored.id || !isLinked() || isLocked('update')) return
   if (isDirty()) return operations.say('project-status', TEXT.saveFirst, 'refused')
-  const isStillOpen = keepsProject()
-  // The answer replaces the whole design: an edit made meanwhile would be gone without a word.
+  const removed = removalNotes(await update())
+  operations.say('project-status', TEXT.updated(state.stored.revision, removed))
+}
+
+/**
+ * An update without an answer has made the version that a save was refused for: what was edited since lies on top
+ * of it. Answers what there is to say.
+ */
+export async function finishUpdate(): Promise<string> {
+  const { design: edited, savedDesign: before } = state
+  const removed = await update().catch((refusal: Error) => {
+    if (isUpdateUnanswered()) throw new Error(`${refusal.message}${wayToKeepEdits()}`)
+  })
+  // It was refused once and for all: somebody else has made that version.
+  if (!removed || !before) return ''
+  const design = layOver({ ...state.design, roomSpec: state.stored.roomSpec }, before, edited)
+  edit(design)
+  const lightLines = edited.lightLines.length - design.lightLines.length
+  const obstacles = edited.obstacles.length - design.obstacles.length
+  return TEXT.updatedToo(removalNotes({ ...removed, lightLines, obstacles }))
+}
+
+/** The answer replaces the whole design: an edit made meanwhile would be gone without a word. */
+async function update(): Promise<Removed> {
   const unlock = lock('update')
   try {
-    const answer = await askForUpdate(id)
+    const question = asked()
+    const first = await askForUpdate()
+    const answer = isUpdateUnanswered() ? await askForUpdate() : first
     const { project, removed = {} } = answer.data
     if (!answer.ok || !project) throw new Error(refusalOf(answer, TEXT.notUpdated))
-    if (!isStillOpen()) throw new Error(TEXT.otherProject)
-    openProject(project)
-    showInList(project)
-    operations.say('project-status', TEXT.updated(state.stored.revision, removalNotes(removed)))
+    openProject(project, question)
+    return removed
   } finally {
     unlock()
   }
 }
 
-/** It comes before the next save, and what was edited since lies on top of it. Answers what there is to say. */
-export async function finishUpdate(): Promise<string> {
-  const { id } = state.stored
-  if (!id) return ''
-  const isStillOpen = keepsProject()
-  const unlock = lock('update')
-  try {
-    const answer = await askForUpdate(id)
-    if (isUpdateUnanswered()) throw new Error(refusalOf(answer, TEXT.notUpdated))
-    const { project, removed = {} } = answer.data
-    if (!answer.ok || !project || !isStillOpen()) return ''
-    const edits = editsSinceSave()
-    openProject(project)
-    edit(edits)
-    return TEXT.updatedToo(removalNotes(removed))
-  } finally {
-    unlock()
-  }
-}
-
-async function askForUpdate(id: string) {
-  const path = `${PROJECTS}/${id}/sync-from-estimate`
-  const wasUnanswered = isUpdateUnanswered()
-  const ask = () =>
-    requestOnVersion<{ project: ThreeDProject; removed: Removed }>(path, (expectedRevision) => {
-      const idempotencyKey = updateKey.keyOf(versionName(id, expectedRevision))
-      return { method: 'POST', body: { expectedRevision }, idempotencyKey }
-    })
-  const first = await ask()
-  const answer = isInDoubt(first) ? await ask() : first
-  if (!isInDoubt(answer, wasUnanswered || answer !== first)) updateKey.close()
-  return answer
-}
+const askForUpdate = () =>
+  onVersion((expectedRevision) => {
+    const { id } = state.stored
+    return updateKey.ask(versionName(id, expectedRevision), (idempotencyKey) =>
+      requestChange<{ project: ThreeDProject; removed: Removed }>(
+        `${PROJECTS}/${id}/sync-from-estimate`,
+        { method: 'POST', body: { expectedRevision }, idempotencyKey },
+      ),
+    )
+  })
 
 function removalNotes({ lightLines, obstacles, fixtureLayout, curtainNiche }: Removed): string {
   const notes = [
@@ -168,51 +165,4 @@ function removalNotes({ lightLines, obstacles, fixtureLayout, curtainNiche }: Re
     curtainNiche && TEXT.nicheRemoved,
   ].filter(Boolean)
   return notes.length > 0 ? TEXT.removed(notes.join(', ')) : ''
-}
-
-// ---- Photos of a walk through the room ----
-
-/** Throws unless the page was opened from the room that the open project was made of. */
-export function assertCaptureRoom() {
-  const { source } = state.stored
-  const asked = state.page.bridge?.source
-  if (!source || source.estimateId !== asked?.estimateId || source.roomId !== asked.roomId)
-    throw new Error(TEXT.otherRoom)
-}
-
-/**
- * What was photographed since the project was made. Nobody has asked for it: a refusal is no news, and
- * unsaved edits are left in peace.
- */
-export async function takeNewPhotos(): Promise<void> {
-  const { id, sourceState } = state.stored
-  if (!id || !isLinked() || isDirty() || sourceState?.status === 'missing') return
-  const isStillOpen = keepsProject()
-  const { ok, data } = await askForPhotos(id)
-  if (!ok || !data.project || !isStillOpen()) return
-  adopt(data.project, 'referencePhotos', 'photoAnalysis')
-  showInList(data.project)
-}
-
-const askForPhotos = (id: string) =>
-  requestOnVersion<{ project: ThreeDProject }>(
-    `${PROJECTS}/${id}/photos-from-estimate`,
-    (expectedRevision) => ({ method: 'POST', body: { expectedRevision } }),
-  )
-
-/** Brings the estimate's photos into the project. Throws a sentence; unsaved edits stay in any case. */
-export async function importWalkPhotos(): Promise<void> {
-  const { id } = state.stored
-  if (!id || !isLinked()) return
-  assertCaptureRoom()
-  const isStillOpen = keepsProject()
-  await state.page.bridge?.syncPhotos?.()
-  if (!isStillOpen()) throw new Error(TEXT.otherProject)
-  const answer = await askForPhotos(id)
-  if (answer.status === 404) throw new Error(TEXT.noImport)
-  const { project } = answer.data
-  if (!answer.ok || !project)
-    throw new Error(answer.status ? refusalOf(answer, TEXT.notImported) : TEXT.notImported)
-  if (!isStillOpen()) throw new Error(TEXT.otherProject)
-  adopt(project, 'referencePhotos', 'photoAnalysis')
 }

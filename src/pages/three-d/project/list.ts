@@ -1,76 +1,60 @@
-// The company's projects, or those of the estimate that the page was opened from, as the service told of
-// them last.
+// The company's projects, or those of the estimate that the page was opened from: asked for, and shown to choose
+// from.
 
 import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
-import { createLatest } from '../../../data/latest.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { fillSelect } from '../../../widgets/parts.ts'
 import { dayOf } from '../facts.ts'
-import { operations } from '../operations.ts'
 import { ask, isAuthenticated, PROJECTS } from '../service.ts'
 import { state } from '../state.ts'
-import { takeNews } from './record.ts'
+import { asked, takeList } from './record.ts'
 
 const TEXT = {
+  signIn: 'Войдите, чтобы открыть проекты.',
   notLoaded: 'Не удалось открыть проекты.',
   newProject: 'Новый проект',
   updateInMenu: ' Кнопка «Обновить 3D из сметы»: ⋮ → «Сохранить проект».',
   updateInPanel: ' Кнопка «Обновить 3D из сметы» — в разделе «Проекты и сохранение».',
 }
 
-const asks = createLatest()
-
 export const belongsToEstimate = () => Boolean(state.page.bridge?.source.estimateId)
 
-/** Throws a sentence. False: somebody has asked anew meanwhile, and that answer counts. */
-export async function loadList(): Promise<boolean> {
-  const isLatest = asks()
+/** Throws a sentence. It says nothing else: often nobody has pressed for it. */
+export async function loadList(): Promise<void> {
+  if (!isAuthenticated()) throw new Error(TEXT.signIn)
+  const question = asked()
   const path = `${PROJECTS}?module=${encodeURIComponent(state.page.moduleKey)}`
   const { projects } = await ask<{ projects: ThreeDProject[] }>(path, {}, TEXT.notLoaded)
-  if (!isLatest()) return false
   if (!Array.isArray(projects)) throw new Error(TEXT.notLoaded)
   const { estimateId } = state.page.bridge?.source ?? {}
-  takeList(
-    estimateId ? projects.filter(({ source }) => source?.estimateId === estimateId) : projects,
+  const isOwn = ({ source }: ThreeDProject) => !estimateId || source?.estimateId === estimateId
+  takeList(question, projects.filter(isOwn))
+}
+
+/** Where an old list is no reason to call anything a failure. Answers whether a new one has come. */
+export const reloadListQuietly = (): Promise<boolean> =>
+  loadList().then(
+    () => true,
+    () => false,
   )
-  return true
-}
 
-/** Where an old list is no reason to call anything a failure. */
-export async function reloadListQuietly(): Promise<void> {
-  if (isAuthenticated()) await loadList().catch(() => false)
-}
+let shown: readonly ThreeDProject[] | null = null
 
-/** The answer to a change tells of its project all that the list would, which grows with the company. */
-export function showInList(project: ThreeDProject) {
-  const { revision = 0 } = listed(project.id) ?? {}
-  if (revision > project.revision) return // A later answer was faster.
-  const others = state.screen.projects.filter(({ id }) => id !== project.id)
-  takeList([project, ...others])
-}
-
-function takeList(projects: ThreeDProject[]) {
-  state.screen.projects = projects
-  showList()
-  // The client may have chosen something since the project was opened.
-  takeNews(listed())
-  operations.refresh()
-}
-
-/** The open project, or another one, as the list has it. */
-export const listed = (wanted = state.stored.id) =>
-  state.screen.projects.find(({ id }) => id === wanted)
-
+/** Runs after each edit. */
 export function showList() {
   const select = byId<HTMLSelectElement>('project-select')
-  const choices = state.screen.projects.map(({ id, name, updatedAt }) => ({
-    value: id,
-    text: `${name} · ${dayOf(updatedAt)}`,
-  }))
-  fillSelect(select, [
-    ...(belongsToEstimate() ? [] : [{ value: '', text: TEXT.newProject }]),
-    ...choices,
-  ])
+  const { projects } = state.screen
+  if (shown !== projects) {
+    shown = projects
+    const choices = projects.map(({ id, name, updatedAt }) => ({
+      value: id,
+      text: `${name} · ${dayOf(updatedAt)}`,
+    }))
+    fillSelect(select, [
+      ...(belongsToEstimate() ? [] : [{ value: '', text: TEXT.newProject }]),
+      ...choices,
+    ])
+  }
   select.value = state.stored.id ?? ''
 }
 

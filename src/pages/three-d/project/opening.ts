@@ -6,7 +6,7 @@ import { operations } from '../operations.ts'
 import { state } from '../state.ts'
 import { readWalk } from './drafts.ts'
 import { sourceNews } from './list.ts'
-import { takeNewProject, takeProject } from './record.ts'
+import { type Question, takeNewProject, takeProject } from './record.ts'
 
 const TEXT = {
   fixtureGone:
@@ -14,8 +14,8 @@ const TEXT = {
 }
 
 /** Throws a sentence when the record can't be used; the open project then stays. */
-export function openProject(project: ThreeDProject) {
-  takeProject(project)
+export function openProject(project: ThreeDProject, question?: Question) {
+  takeProject(project, question)
   showOpened(project)
 }
 

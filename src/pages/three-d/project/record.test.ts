@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { silentOperations } from '../../../../tests/three-d-project-page.ts'
 import type { PlanPoint } from '../../../core/room-spec/types.ts'
 import { newProjectDesign } from '../../../core/three-d-project/index.ts'
 import type {
@@ -8,7 +9,7 @@ import type {
 } from '../../../core/three-d-project/types.ts'
 import { operations } from '../operations.ts'
 import { type CatalogFixture, state } from '../state.ts'
-import { adopt, edit, takeNewProject, takeProject } from './record.ts'
+import { asked, edit, take, takeNewProject, takeProject } from './record.ts'
 
 /** As a room's first project lies in the service: nobody has placed its lamps yet. */
 const stored = (revision: number, fields: Partial<ThreeDProject> = {}) =>
@@ -18,24 +19,25 @@ const stored = (revision: number, fields: Partial<ThreeDProject> = {}) =>
   }) as ThreeDProject
 
 test('an answer brings its version along unless a colleague has changed the room', () => {
-  Object.assign(operations, { refreshPhotos: () => {} })
+  Object.assign(operations, silentOperations({}))
   const referencePhotos = [{ filename: 'one.jpg', addedAt: '' }]
   takeProject(stored(1))
-  adopt(stored(2, { referencePhotos }), 'referencePhotos')
+  take(asked(), stored(2, { referencePhotos }))
   expect(state.stored).toMatchObject({ revision: 2, referencePhotos })
-  adopt(stored(4, { height: 3 }), 'referencePhotos')
+  take(asked(), stored(4, { height: 3 }))
   expect(state.stored).toMatchObject({ revision: 2, referencePhotos: [] })
 })
 
 test('an answer that was overtaken on its way brings neither an old version nor old photos back', () => {
-  Object.assign(operations, { refreshPhotos: () => {} })
+  Object.assign(operations, silentOperations({}))
   const one = { filename: 'one.jpg', addedAt: '' }
   const two = { filename: 'two.jpg', addedAt: '' }
   const render = { id: 'render' } as PhotoRender
   takeProject(stored(1))
-  adopt(stored(4, { photoRenders: [render], referencePhotos: [one, two] }), 'photoRenders')
-  adopt(stored(3, { referencePhotos: [one, two] }), 'referencePhotos', 'photoRenders')
-  adopt(stored(2, { referencePhotos: [one] }), 'referencePhotos')
+  const [first, second, third] = [asked(), asked(), asked()]
+  take(third, stored(4, { photoRenders: [render], referencePhotos: [one, two] }))
+  take(second, stored(3, { referencePhotos: [one, two] }))
+  take(first, stored(2, { referencePhotos: [one] }))
   expect(state.stored).toMatchObject({
     revision: 4,
     referencePhotos: [one, two],
@@ -59,14 +61,14 @@ test('an analysis that nobody could draw is none: the rest of its project opens'
 })
 
 test("a colleague's camera of a photo counts as an edit; a removed photo's does not", () => {
-  Object.assign(operations, { refreshPhotos: () => {} })
+  Object.assign(operations, silentOperations({}))
   const referencePhotos = [{ filename: 'one.jpg', addedAt: '' }]
   const camera = (fov: number) =>
     [{ sourceFilename: 'one.jpg', camera: { fov } }] as unknown as PhotoAlignment[]
   takeProject(stored(1, { referencePhotos, photoAlignments: camera(50) }))
-  adopt(stored(3, { referencePhotos, photoAlignments: camera(60) }), 'referencePhotos')
+  take(asked(), stored(3, { referencePhotos, photoAlignments: camera(60) }))
   expect(state.stored.revision).toBe(1)
-  adopt(stored(4, { photoAlignments: [] }), 'referencePhotos')
+  take(asked(), stored(4, { photoAlignments: [] }))
   expect(state.stored.revision).toBe(4)
 })
 

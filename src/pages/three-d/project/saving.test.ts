@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { storedKeys } from '../../../../tests/memory-storage.ts'
 import {
   DRAFT,
@@ -10,7 +10,7 @@ import {
 import { type Bridge, nothingStored, state } from '../state.ts'
 import { loadProjects } from './arrival.ts'
 import { keepDraft, readDraft } from './drafts.ts'
-import { openProject } from './opening.ts'
+import { openProject, startNewProject } from './opening.ts'
 import { edit, forgetProject, isDirty } from './record.ts'
 import { saveDraftAside, saveProject, saveProjectAs } from './saving.ts'
 
@@ -176,6 +176,7 @@ test('edits beside which a colleague has gone on become a variant, and their dra
   await failed
   expect(storedKeys(page.stored)).toHaveLength(1)
   const saving = saveDraftAside()
+  await vi.waitFor(() => expect(page.sent).toHaveLength(2)) // The list does not show it.
   expect([page.last().key, page.last().path]).toEqual([page.sent[0]?.key, page.sent[0]?.path])
   const { body } = page.last()
   expect(body).toMatchObject({
@@ -193,10 +194,84 @@ test('a variant whose answer was lost is made once, and gets what was edited sin
   await failed
   edit({ height: 3.1 })
   const again = saveProjectAs('Вариант')
+  await vi.waitFor(() => expect(page.sent).toHaveLength(2)) // The list does not show it.
   expect([page.last().key, page.last().body]).toEqual([page.sent[0]?.key, page.sent[0]?.body])
   await page.last().answer(201, { project: project(OTHER, 1, { name: 'Вариант', height: 3 }) })
   expect(page.last()).toMatchObject({ method: 'PUT', body: { project: { height: 3.1 } } })
   await page.last().answer(200, { project: project(OTHER, 2, { name: 'Вариант', height: 3.1 }) })
   await again
   expect([page.sent.length, state.stored.id, isDirty()]).toEqual([3, OTHER, false])
+})
+
+test('edits that somebody has left and declined since do not go out with the next save', async () => {
+  edit({ name: 'Кухня' })
+  const failed = expect(saveProject()).rejects.toThrow('Не удалось')
+  await page.last().breakOff()
+  await failed
+  openProject(project(OTHER, 1))
+  openProject(project(ID, 4))
+  edit({ height: 3 })
+  const saving = saveProject()
+  expect(page.last().body.project).toMatchObject({ name: 'Новый замер', height: 3 })
+  await page.last().answer(200, { project: project(ID, 5, { height: 3 }) })
+  await saving
+  expect([page.sent.length, isDirty()]).toEqual([2, false])
+})
+
+test('a refusal names the project that it speaks of when another one is open by then', async () => {
+  edit({ name: 'Кухня' })
+  const refused = expect(saveProject()).rejects.toThrow('Проект «Кухня»: Слишком большой.')
+  openProject(project(OTHER, 1))
+  await page.last().answer(413, { error: 'Слишком большой.' })
+  await refused
+})
+
+test('a save over which the service breaks down gives way to its correction', async () => {
+  edit({ name: 'Кухня' })
+  const failed = expect(saveProject()).rejects.toThrow('Не удалось')
+  await page.last().answer(504)
+  await failed
+  edit({ name: 'Зал' })
+  const again = saveProject()
+  expect(page.last().key).toBe(page.sent[0]?.key)
+  await page.last().answer(500)
+  expect(page.last().body.project.name).toBe('Зал')
+  await page.last().answer(200, { project: project(ID, 5, { name: 'Зал' }) })
+  await again
+  expect([page.sent.length, isDirty()]).toEqual([3, false])
+})
+
+test.each([500, 524])('a new project that was stored under a %d is there once', async (status) => {
+  const made = `made under ${status}`
+  startNewProject()
+  edit({ name: 'Кухня' })
+  const failed = expect(saveProject()).rejects.toThrow('Не удалось')
+  await page.last().answer(status)
+  await failed
+  page.listed = [project(made, 1, { name: 'Кухня' })]
+  edit({ height: 3 })
+  const again = saveProject()
+  await vi.waitFor(() => expect(page.sent).toHaveLength(2))
+  expect(page.last()).toMatchObject({ method: 'PUT', body: { expectedRevision: 1 } })
+  await page.last().answer(200, { project: project(made, 2, { name: 'Кухня', height: 3 }) })
+  await again
+  expect([page.sent.length, state.stored.id, isDirty()]).toEqual([2, made, false])
+})
+
+test('a variant that was made at the second try is not taken for the next one', async () => {
+  const failed = expect(saveProjectAs('Первый')).rejects.toThrow('Не удалось')
+  await page.last().answer(500)
+  await failed
+  const again = saveProjectAs('Первый')
+  await vi.waitFor(() => expect(page.sent).toHaveLength(2))
+  const first = project('first variant', 1, { name: 'Первый' })
+  page.listed = [project(ID, 4), first]
+  await page.last().answer(201, { project: first })
+  await again
+  openProject(project(ID, 4))
+  const next = saveProjectAs('Второй')
+  expect(page.last()).toMatchObject({ method: 'POST', body: { project: { name: 'Второй' } } })
+  await page.last().answer(201, { project: project('second variant', 1, { name: 'Второй' }) })
+  await next
+  expect([page.sent.length, state.stored.id]).toEqual([3, 'second variant'])
 })

@@ -1,31 +1,36 @@
-// Sends the open project to the service: one request at a time, each naming the version that the edits
-// were made to. What is edited while an answer is on its way stays, unsaved.
+// Saves the open project, or a variant of it: one save at a time, each naming the version that the edits were made
+// to. What is edited while an answer is on its way stays, unsaved.
 
 import { PROJECT_LIMITS } from '../../../core/three-d-project/index.ts'
 import type { ProjectDesign, ThreeDProject } from '../../../core/three-d-project/types.ts'
-import { opId } from '../../../data/ids.ts'
+import { isSaid } from '../../../data/service-request.ts'
 import { cameraInputBlocked, lock } from '../activity.ts'
 import { operations } from '../operations.ts'
-import { isAuthenticated, isInDoubt, PROJECTS, refusalOf, request } from '../service.ts'
+import { isAuthenticated, PROJECTS, refusalOf } from '../service.ts'
 import { state } from '../state.ts'
 import { draftAside, dropDraft, keepDraft } from './drafts.ts'
 import { finishUpdate } from './estimate-link.ts'
-import { belongsToEstimate, reloadListQuietly, showInList, sourceNews } from './list.ts'
+import { belongsToEstimate, reloadListQuietly, sourceNews } from './list.ts'
 import { openProject, showOpened } from './opening.ts'
 import {
-  adoptSave,
-  designToSend,
+  asked,
   designWith,
   edit,
   isDirty,
-  keepsProject,
-  projectPayload,
+  isOpen,
+  isSameVisit,
+  isWorkUnsaved,
+  type Question,
+  sentenceFor,
+  takeSaved,
 } from './record.ts'
+import { type Delivery, deliver } from './sending.ts'
+import { projectPayload } from './signature.ts'
 import {
-  catchUp,
   isOvertaken,
   isUpdateUnanswered,
   newestRevision,
+  onVersion,
   wayToKeepEdits,
 } from './versions.ts'
 
@@ -34,6 +39,7 @@ const TEXT = {
   signIn: 'Войдите, чтобы сохранить проект.',
   notSaved: 'Не удалось сохранить проект.',
   saved: (revision: number) => `Проект сохранён · версия ${revision}.`,
+  otherSaved: (name: string) => `Проект «${name}» сохранён.`,
 
   nothingToCopy: 'Сначала откройте сохранённый проект.',
   shortName: 'Введите название варианта — хотя бы два символа.',
@@ -44,36 +50,20 @@ const TEXT = {
   copied: (name: string) => `Сохранён вариант «${name}». Исходный проект сохранён отдельно.`,
 }
 
-/** A colleague's photos may go on arriving while a save tries to catch up with them. */
-const MAX_CATCH_UPS = 5
-
-interface SaveRequest {
-  path: string
-  method: 'PUT' | 'POST'
-  body: { moduleKey: string; project: object; expectedRevision?: number }
-  idempotencyKey: string
-  sent: Readonly<ProjectDesign>
-  isStillOpen: () => boolean
-}
-
-let running: Promise<void> | null = null
-
-/**
- * By their paths: nobody knows whether the service has carried them out. Each is asked once more, with the
- * same key, before anything newer of its project: else our own version would count as a colleague's, or a new
- * project be there twice.
- */
-const unanswered = new Map<string, SaveRequest>()
+let running: { question: Question; done: Promise<void> } | null = null
 
 /** Settles after a refusal that was said; throws any other as a sentence. */
 export async function saveProject(): Promise<void> {
+  const question = asked()
   while (running !== null) {
-    await running.catch(() => {}) // Whoever began it tells of its failure.
-    if (!isDirty() && !operations.isTypedInForm()) return
+    const last = running
+    await last.done.catch(() => {}) // Whoever began it tells of its failure.
+    if (!isSameVisit(question)) return
+    if (isSameVisit(last.question) && !isWorkUnsaved() && !operations.isTypedInForm()) return
   }
-  running = save()
+  running = { question, done: save() }
   try {
-    await running
+    await running.done
   } finally {
     running = null
   }
@@ -88,65 +78,53 @@ async function save() {
   if (!isAuthenticated()) return operations.say('project-status', TEXT.signIn, 'refused')
   // Only a copy has the measured room and the photos that stand on the page.
   if (state.stored.origin) return saveProjectAs(state.design.name)
-  const isStillOpen = keepsProject()
-  const news = isUpdateUnanswered() ? await finishUpdate() : ''
-  const earlier = unansweredSave(isStillOpen)
-  if (earlier) await deliver(earlier)
-  if (isStillOpen() && (!earlier || isDirty())) await deliver(newRequest(isStillOpen))
-  if (isStillOpen())
-    operations.say(
-      'project-status',
-      `${TEXT.saved(state.stored.revision ?? 1)}${news}${sourceNews()}`,
-    )
+  const question = asked()
+  const news = await storeEdits()
+  const text = isOpen(question)
+    ? `${TEXT.saved(state.stored.revision ?? 1)}${news}${sourceNews()}`
+    : TEXT.otherSaved(question.design.name)
+  operations.say('project-status', text)
 }
 
-const pathOf = (id: string | null) => (id ? `${PROJECTS}/${id}` : PROJECTS)
-
-/** Of the open project, in the version that the page has: a later one tells what became of it. */
-function unansweredSave(isStillOpen: () => boolean): SaveRequest | null {
-  const { id, revision } = state.stored
-  const earlier = unanswered.get(pathOf(id))
-  if (!earlier || (earlier.body.expectedRevision ?? null) !== revision) return null
-  if (earlier.isStillOpen()) return earlier
-  if (!id) return null
-  // Opened anew since. Where nothing was edited, the answer is the whole project.
-  return { ...earlier, isStillOpen, sent: isDirty() ? earlier.sent : state.design }
-}
-
-function newRequest(isStillOpen: () => boolean): SaveRequest {
-  const { id, revision } = state.stored
-  return {
-    path: pathOf(id),
-    method: id ? 'PUT' : 'POST',
-    body: {
-      moduleKey: state.page.moduleKey,
-      project: projectPayload(),
-      ...(id && revision !== null && { expectedRevision: revision }),
-    },
-    idempotencyKey: opId(),
-    sent: designToSend(),
-    isStillOpen,
+/** Throws the refusal. Answers what there is to say of an update that came along. */
+async function storeEdits(): Promise<string> {
+  let news = ''
+  for (;;) {
+    const delivery = await onVersion((revision) => deliver(saveOver(revision)))
+    const { ok, question, isEarlier } = delivery
+    if (isSaid(delivery, 409) && isSameVisit(question) && isUpdateUnanswered()) {
+      news = await finishUpdate()
+      continue
+    }
+    if (!ok) throw new Error(refusalTo(delivery))
+    takeDelivered(delivery)
+    if (!isEarlier || !isSameVisit(question) || !isDirty()) return news
   }
 }
 
-async function deliver(save: SaveRequest, catchUps = 0) {
-  const { path, sent, isStillOpen, ...options } = save
-  const isRepeated = unanswered.get(path)?.idempotencyKey === save.idempotencyKey
-  unanswered.set(path, save)
-  keepDraft() // The page may end before it hears that the service has these edits.
-  const answer = await request<{ project: ThreeDProject }>(path, options)
-  if (!isInDoubt(answer, isRepeated)) unanswered.delete(path)
-  const mayCatchUp = answer.status === 409 && catchUps < MAX_CATCH_UPS && isStillOpen()
-  if (mayCatchUp && (await catchUp())) return deliver(newRequest(isStillOpen), catchUps + 1)
-  const { project } = answer.data
-  if (!answer.ok || !project) {
-    const remedy = answer.status === 409 && isOvertaken() ? wayToKeepEdits() : ''
-    throw new Error(`${refusalOf(answer, TEXT.notSaved)}${remedy}`)
+function saveOver(revision: number | null) {
+  const { design, page, stored } = state
+  const { id } = stored
+  const body = {
+    moduleKey: page.moduleKey,
+    project: projectPayload(),
+    ...(id && revision !== null && { expectedRevision: revision }),
   }
+  const path = id ? `${PROJECTS}/${id}` : PROJECTS
+  return { path, method: id ? ('PUT' as const) : ('POST' as const), body, design }
+}
+
+function refusalTo(delivery: Delivery): string {
+  const { question } = delivery
+  const remedy = isSaid(delivery, 409) && isOpen(question) && isOvertaken() ? wayToKeepEdits() : ''
+  return sentenceFor(question, `${refusalOf(delivery, TEXT.notSaved)}${remedy}`)
+}
+
+function takeDelivered({ question, data }: Delivery) {
+  const project = data.project as ThreeDProject
+  const isWhole = takeSaved(question, project)
   // What was edited after it is in the draft, which is offered when the project is opened again.
-  if (!isStillOpen()) return
-  const isWhole = adoptSave(project, sent)
-  showInList(project)
+  if (!isOpen(question)) return
   dropDraft(project.id)
   if (isWhole && !operations.isTypedInForm()) return showOpened(project)
   state.page.bridge?.projectOpened(project)
@@ -183,62 +161,32 @@ export async function saveDraftAside(): Promise<void> {
 async function saveVariant(id: string, design: ProjectDesign, dropEdits: () => void) {
   const giveBack = holdPage()
   try {
-    const { copy, isOlder } = await copyProject(id, projectPayload(design))
-    openProject(copy)
-    showInList(copy)
+    const delivery = await copyProject(id, design)
+    const { project } = delivery.data
+    if (!delivery.ok || !project) throw new Error(refusalOf(delivery, TEXT.notCopied))
+    openProject(project, delivery.question)
     dropEdits()
     // Whatever comes now: pressed once more, it would make a variant of the variant.
     dialogPart<HTMLDialogElement>('editor-copy')?.close()
-    if (isOlder) {
-      edit(design)
-      await deliver(newRequest(keepsProject()))
-    }
+    if (delivery.isEarlier) edit(design) // It was made of an earlier try.
+    if (isDirty()) await storeEdits()
     operations.say('project-status', TEXT.copied(state.design.name))
   } finally {
     giveBack()
   }
 }
 
-interface CopyRequest {
-  id: string
-  body: { expectedRevision: number | null; project: object }
-  idempotencyKey: string
-}
+const MAX_TRIES = 5
 
-/** The service may have made this variant: asked for under another key, it would be there twice. */
-let unansweredCopy: CopyRequest | null = null
-
-/** `isOlder`: it was made of an earlier try, and what was edited since is not in it. */
-async function copyProject(id: string, project: object) {
-  const earlier = unansweredCopy?.id === id ? unansweredCopy : null
-  if (earlier) {
-    const copy = await askForCopy(earlier)
-    if (copy)
-      return { copy, isOlder: JSON.stringify(earlier.body.project) !== JSON.stringify(project) }
-  }
-  for (let catchUps = 0; catchUps < MAX_CATCH_UPS; catchUps += 1) {
-    const body = { expectedRevision: newestRevision(id), project }
-    const copy = await askForCopy({ id, body, idempotencyKey: opId() })
-    if (copy) return { copy, isOlder: false }
+async function copyProject(id: string, design: ProjectDesign): Promise<Delivery> {
+  const path = `${PROJECTS}/${id}/copy`
+  for (let tries = 1; ; tries += 1) {
+    const body = { expectedRevision: newestRevision(id), project: projectPayload(design) }
+    const delivery = await deliver({ path, method: 'POST', body, design })
+    if (!isSaid(delivery, 409)) return delivery
     // What a colleague has changed meanwhile stays in the first project: it is no reason to refuse.
-    await reloadListQuietly()
+    if (tries === MAX_TRIES || !(await reloadListQuietly())) throw new Error(TEXT.notCopied)
   }
-  throw new Error(TEXT.notCopied)
-}
-
-/** Null: the project has got another version. Throws every other refusal. */
-async function askForCopy(copy: CopyRequest): Promise<ThreeDProject | null> {
-  const { id, ...options } = copy
-  const isRepeated = unansweredCopy === copy
-  unansweredCopy = copy
-  const answer = await request<{ project: ThreeDProject }>(`${PROJECTS}/${id}/copy`, {
-    method: 'POST',
-    ...options,
-  })
-  if (!isInDoubt(answer, isRepeated)) unansweredCopy = null
-  if (answer.status === 409) return null
-  if (!answer.ok || !answer.data.project) throw new Error(refusalOf(answer, TEXT.notCopied))
-  return answer.data.project
 }
 
 /** The copy's dialog is the menu's, which the page alone in a tab does not have. */

@@ -1,94 +1,101 @@
-// Photos and pictures raise the open project's version as a save does, and the answer that told of it may
-// have been lost. Such a version is caught up with; a colleague's is not.
+// Requests about a version of the open project. Photos, pictures and saves raise it, and an answer that told of
+// one may be late or lost: such a version is caught up with; a colleague's is not.
 
+import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
+import type { SourceResult } from '../../../data/data-source/contract.ts'
 import { createRepeatKey } from '../../../data/repeat-key.ts'
-import type { ServiceRequest } from '../../../data/service-request.ts'
-import { cameraInputBlocked } from '../activity.ts'
+import { isSaid } from '../../../data/service-request.ts'
+import { isInUse } from '../activity.ts'
 import { operations } from '../operations.ts'
-import { request } from '../service.ts'
+import { refusalOf } from '../service.ts'
 import { state } from '../state.ts'
-import { listed, reloadListQuietly } from './list.ts'
+import { reloadListQuietly } from './list.ts'
+import { listed } from './listed.ts'
 import { openProject, sayOpened } from './opening.ts'
-import { adopt, isDirty, keepsProject } from './record.ts'
+import { asked, isDirty, isOpen, type Question, sentenceFor, take } from './record.ts'
 
 const TEXT = {
-  newer: (revision: number) => `Проект изменили в другом месте. Открыта новая версия ${revision}.`,
+  opened: (revision: number) => `Открыта новая версия ${revision}.`,
   overtaken: 'Проект изменили в другом месте.',
   copyInMenu: ' Чтобы не потерять правки, сохраните их вариантом: ⋮ → «Сохранить как…».',
   copyInPanel: ' Чтобы не потерять правки, выберите в списке «Новый проект» и сохраните его.',
 }
 
+/** Photos may go on arriving while a request tries to catch up with them. */
+const MAX_TRIES = 5
+
 /** Opening the project anew, as the service advises, would leave the edits in a draft. */
 export const wayToKeepEdits = () => (state.page.bridge ? TEXT.copyInMenu : TEXT.copyInPanel)
 
-/** Answers whether the service's version differs by nothing but photos and pictures, and takes it then. */
-export async function catchUp(): Promise<boolean> {
+/**
+ * Sends what names the version that it was made to. Refused for a newer one, it goes again as long as the page
+ * has gone on by its own answers; over a colleague's it never does.
+ */
+export async function onVersion<Answer extends SourceResult>(
+  send: (revision: number | null) => Promise<Answer>,
+): Promise<Answer> {
+  for (let tries = 1; ; tries += 1) {
+    const question = asked()
+    const answer = await send(question.revision)
+    if (!isSaid(answer, 409) || !isOpen(question) || tries === MAX_TRIES) return answer
+    if (hasGoneOn(question)) continue
+    // Nobody is called a colleague before the list has told of one.
+    if (!(await reloadListQuietly())) return { ...answer, status: 0, data: {} }
+    if (!hasGoneOn(question)) return answer
+  }
+}
+
+const hasGoneOn = (question: Question) =>
+  isOpen(question) && state.stored.revision !== question.revision
+
+/**
+ * Sends a change of the open project and takes what the answer tells. Null: another project is open by now. Throws
+ * the refusal, which names the project then.
+ */
+export async function change<Data extends { project?: ThreeDProject }>(
+  send: () => Promise<SourceResult<Data>>,
+  sentence: string | ((status: number) => string),
+  /** Of an act that asks more than once. */
+  question = asked(),
+): Promise<Partial<Data> | null> {
+  const answer = await send()
+  const { ok, status, data } = answer
+  if (!ok) {
+    const refusal = typeof sentence === 'string' ? sentence : sentence(status)
+    throw new Error(sentenceFor(question, refusalOf(answer, refusal)))
+  }
+  if (data.project) take(question, data.project)
+  return isOpen(question) ? data : null
+}
+
+/** Nobody should design on over an old version without knowing of it. Just opened, it is no news to anybody. */
+export async function takeNewerVersion({ isJustOpened = false } = {}): Promise<void> {
+  const question = asked()
+  await reloadListQuietly()
+  const newest = listed()
   const { id, revision } = state.stored
-  await reloadListQuietly()
-  return id === state.stored.id && takePictures(revision)
-}
-
-/** The same with the list as it is: whether that made another version than `earlier`. */
-function takePictures(earlier: number | null): boolean {
-  const project = listed()
-  if (!project) return false
-  adopt(
-    project,
-    ...(['referencePhotos', 'photoAlignmentWarnings', 'photoAnalysis'] as const),
-    ...(['photoRenders', 'measurementOverlays'] as const),
-  )
-  return state.stored.revision !== earlier
-}
-
-/** The list that a project was opened from may be hours old. */
-export async function refreshOpened(): Promise<void> {
-  if (await catchUp()) return
-  const newest = listed()
-  if (newest && !isDirty() && newest.revision > (state.stored.revision ?? 0)) openProject(newest)
-}
-
-/** Not in the middle of anything that another version on the page would end. */
-function isIdle(): boolean {
-  const { selectedItemId, editingOpeningId, editingLightLineId } = state.screen
-  const isEditing = [selectedItemId, editingOpeningId, editingLightLineId].some((id) => id !== null)
-  return !isEditing && !cameraInputBlocked() && state.work.mode === 'orbit'
-}
-
-/** Nobody should design on over an old version without knowing of it. */
-export async function takeNewerVersion(): Promise<void> {
-  const { revision } = state.stored
-  const isStillOpen = keepsProject()
-  await reloadListQuietly()
-  const newest = listed()
-  if (!newest || !isStillOpen() || state.stored.revision !== revision) return
-  if (newest.revision <= (revision ?? 0) || !(isDirty() || isIdle())) return
-  if (takePictures(revision)) return
-  if (isDirty() && isUpdateUnanswered()) return // The next save brings that version.
-  if (isDirty()) return operations.say('project-status', `${TEXT.overtaken}${wayToKeepEdits()}`)
+  if (!newest || !isOpen(question) || newest.revision === revision) return
+  // An update that got no answer may have made it.
+  const isOwn = updateKey.isOpen(versionName(id, revision))
+  if (isDirty()) {
+    const text = `${TEXT.overtaken}${wayToKeepEdits()}`
+    if (!isOwn && !isJustOpened) operations.say('project-status', text)
+    return
+  }
+  if (isInUse()) return
   openProject(newest)
-  sayOpened(newest, TEXT.newer(newest.revision))
+  const text = TEXT.opened(newest.revision)
+  if (!isJustOpened) sayOpened(newest, isOwn ? text : `${TEXT.overtaken} ${text}`)
 }
-
-/** One more try for a request that was refused only because of photos and pictures. */
-export async function requestOnVersion<Data extends object>(
-  path: string,
-  optionsFor: (expectedRevision: number | null) => ServiceRequest,
-) {
-  const isStillOpen = keepsProject()
-  const ask = () => request<Data>(path, optionsFor(state.stored.revision))
-  const answer = await ask()
-  return answer.status === 409 && isStillOpen() && (await catchUp()) ? ask() : answer
-}
-
-/** Somebody else's version is there; else the list did not come, and the next try may tell of photos only. */
-export const isOvertaken = () => newestRevision() !== state.stored.revision
 
 /** On the service, as far as this page has heard, a colleague's version included. */
 export function newestRevision(projectId = state.stored.id): number | null {
   const { id, revision } = state.stored
-  const own = projectId === id ? revision : null
-  return Math.max(own ?? 0, listed(projectId)?.revision ?? 0) || null
+  return listed(projectId)?.revision ?? (projectId === id ? revision : null)
 }
+
+/** Somebody else's version is there. */
+export const isOvertaken = () => newestRevision() !== state.stored.revision
 
 /**
  * An update from the estimate whose answer was lost has changed the project: asked for under the same key, it

@@ -1,0 +1,43 @@
+// Has the service place the corrected furniture list on the plan, and puts the result into the room.
+
+import { planFingerprint } from '../../../core/furniture-plan/index.ts'
+import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
+import { lock } from '../activity.ts'
+import { isDirty } from '../project/record.ts'
+import { change, onVersion } from '../project/versions.ts'
+import { PROJECTS, requestChange } from '../service.ts'
+import { state } from '../state.ts'
+import { analysisPlan } from './facts.ts'
+import { correctedRows, settleCorrections } from './furniture-corrections.ts'
+import { addAllSuggestions } from './suggestions.ts'
+
+const TEXT = {
+  saveFirst: 'Сначала сохраните изменения проекта, затем повторите расстановку.',
+  notPlaced: 'Не удалось расставить.',
+}
+
+/** Throws a sentence. */
+export async function placeFurnitureList(): Promise<void> {
+  const { id } = state.stored
+  if (id === null) return
+  // The answer takes the place of the room's furniture: a version made meanwhile would show the client both.
+  const unlock = lock('update')
+  try {
+    const entries = correctedRows()
+    const answer = await change(() => sendList(id, entries), TEXT.notPlaced)
+    if (!answer) return
+    settleCorrections(entries)
+    addAllSuggestions({ replace: true })
+  } finally {
+    unlock()
+  }
+}
+
+const sendList = (id: string, entries: ReturnType<typeof correctedRows>) =>
+  onVersion((expectedRevision) => {
+    if (isDirty()) throw new Error(TEXT.saveFirst)
+    const items = entries.map(({ row }) => row)
+    const body = { items, planFingerprint: planFingerprint(analysisPlan()), expectedRevision }
+    const path = `${PROJECTS}/${id}/furniture-list`
+    return requestChange<{ project: ThreeDProject }>(path, { method: 'PUT', body })
+  })

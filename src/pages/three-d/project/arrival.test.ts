@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import {
+  DRAFT,
+  ID,
+  OTHER,
+  project,
+  useProjectPage,
+} from '../../../../tests/three-d-project-page.ts'
+import { isPageLocked } from '../activity.ts'
+import { state } from '../state.ts'
+import { loadProjects, openListed, openRequestedProject } from './arrival.ts'
+import { startNewProject } from './opening.ts'
+import { edit } from './record.ts'
+
+const page = useProjectPage()
+
+test('while a chosen project is on its way the page says so, and nobody can begin anything else', async () => {
+  page.listed = [project(ID, 4), project(OTHER, 1)]
+  await loadProjects()
+  page.stored.setItem(DRAFT.replace(ID, OTHER), '{"revision":1,"project":{"height":3}}')
+  const opening = openListed(OTHER)
+  expect([page.said['project-status'], isPageLocked()]).toEqual(['Открываем проект…', true])
+  await opening
+  expect([state.stored.id, isPageLocked()]).toEqual([OTHER, false])
+})
+
+test('a project opens also where the service had to go on from a backup that is older than its draft', async () => {
+  page.listed = [project(ID, 4), project(OTHER, 3)]
+  await loadProjects()
+  page.stored.setItem(DRAFT.replace(ID, OTHER), '{"revision":9,"project":{"height":3}}')
+  await openListed(OTHER)
+  expect(state.stored.id).toBe(OTHER)
+  expect(page.said['project-status']).toMatch(/^Проект изменён на сервере. Прежний черновик/)
+})
+
+test('a project that comes late leaves the room alone that was begun meanwhile', async () => {
+  startNewProject()
+  page.listed = [project(ID, 4, { name: 'Кухня' })]
+  state.page.pendingProjectId = ID
+  const arriving = openRequestedProject({ isAsked: false })
+  expect(isPageLocked()).toBe(false)
+  edit({ height: 3 })
+  await arriving
+  expect([state.stored.id, state.design.height]).toEqual([null, 3])
+  expect(page.said['project-status']).toContain('«Кухня» загружен. Его можно выбрать в списке')
+})

@@ -1,0 +1,57 @@
+// The projects as the service told of them last, and when: an answer that took long may be older than what has
+// come since it was asked for.
+
+import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
+import { state } from '../state.ts'
+import type { Answered } from './stored-parts.ts'
+
+let now = 0
+
+/** Each question and each answer has a moment of its own. */
+export function nextMoment(): number {
+  now += 1
+  return now
+}
+
+/** By project: when somebody asked for the answer that told of it first, and when the last one came. */
+const heard = new Map<string, { askedAt: number; at: number }>()
+
+/** The open project, or another one. */
+export const listed = (wanted = state.stored.id) =>
+  state.screen.projects.find(({ id }) => id === wanted)
+
+export const wasHeardSince = (id: string, moment: number) => (heard.get(id)?.at ?? 0) > moment
+
+/** It was on the service before somebody asked for another one. */
+export const wasThereBefore = (id: string, moment: number) =>
+  (heard.get(id)?.askedAt ?? moment) < moment
+
+function note(id: string, askedAt: number) {
+  heard.set(id, { askedAt: heard.get(id)?.askedAt ?? askedAt, at: nextMoment() })
+}
+
+/** The answer to a change tells of its project all that the list would, which grows with the company. */
+export function noteProject(project: Answered, askedAt: number) {
+  const known = listed(project.id)
+  note(project.id, askedAt)
+  if (known && known.revision > (project.revision ?? 0)) return // A later answer was faster.
+  const others = state.screen.projects.filter(({ id }) => id !== project.id)
+  // Some answers tell of photos or frames only.
+  if (known || 'contour' in project)
+    state.screen.projects = [
+      { ...('contour' in project ? {} : known), ...project } as ThreeDProject,
+      ...others,
+    ]
+}
+
+/** What has come since the list was asked for stays, unless the list is newer all the same. */
+export function noteList(projects: readonly ThreeDProject[], askedAt: number) {
+  const isNewer = ({ id, revision }: ThreeDProject) => {
+    const told = projects.find((project) => project.id === id)
+    return wasHeardSince(id, askedAt) && !(told && told.revision > revision)
+  }
+  const kept = state.screen.projects.filter(isNewer)
+  const others = projects.filter(({ id }) => !kept.some((project) => project.id === id))
+  for (const { id } of others) note(id, askedAt)
+  state.screen.projects = [...kept, ...others]
+}

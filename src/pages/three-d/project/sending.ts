@@ -1,0 +1,108 @@
+// Whole designs on their way to the service: saves, new projects and variants. One whose answer was lost goes
+// again as it was, before anything newer: else our own version would count as a colleague's.
+
+import type { ProjectDesign, ThreeDProject } from '../../../core/three-d-project/types.ts'
+import type { SourceResult } from '../../../data/data-source/contract.ts'
+import { opId } from '../../../data/ids.ts'
+import { type Fate, fateOf, isSaid } from '../../../data/service-request.ts'
+import { requestChange } from '../service.ts'
+import { state } from '../state.ts'
+import { keepDraft } from './drafts.ts'
+import { reloadListQuietly } from './list.ts'
+import { wasThereBefore } from './listed.ts'
+import { asked, askToSave, forgetSent, isOpen, isSameVisit, type Question } from './record.ts'
+import { designTest, signatureOf } from './signature.ts'
+
+interface Wanted {
+  path: string
+  /** POST makes a project: a new one, or a variant of the open one. */
+  method: 'PUT' | 'POST'
+  body: object
+  design: Readonly<ProjectDesign>
+}
+
+interface Sending extends Wanted {
+  question: Question
+  idempotencyKey: string
+  tries: number
+  fate?: Fate
+}
+
+export type Delivery = SourceResult<{ project: ThreeDProject }> & {
+  question: Question
+  /** What had got no answer before was delivered, and not what is wanted now. */
+  isEarlier: boolean
+}
+
+/** Nobody knows whether the service has carried them out. */
+let unanswered: readonly Sending[] = []
+
+export async function deliver(wanted: Wanted): Promise<Delivery> {
+  const earlier = unanswered.filter(
+    ({ path, question }) => path === wanted.path && isOpen(question),
+  )
+  const [first] = earlier
+  const mayBeThere = wanted.method === 'POST' && first !== undefined
+  const isListNew = mayBeThere && (await reloadListQuietly())
+  const made = isListNew && findMade(earlier)
+  if (made) return made
+  const lost = earlier.find(goesAgain)
+  // Until the list tells, another one might be the second.
+  if (mayBeThere && !lost && !isListNew)
+    return { ok: false, status: 0, data: {}, question: first.question, isEarlier: true }
+  if (!lost) return send(newSending(wanted), false)
+  const delivery = await send(lost, true)
+  // One design over which the service breaks down must not lock its correction out.
+  const isStuck = !delivery.ok && !isSaid(delivery, 409) && !unanswered.some(isRepeatOf(lost))
+  const isSame = signatureOf(lost.design) === signatureOf(wanted.design)
+  return isStuck && !isSame ? deliver(wanted) : delivery
+}
+
+const isRepeatOf =
+  ({ idempotencyKey }: Sending) =>
+  (sending: Sending) =>
+    sending.idempotencyKey === idempotencyKey && goesAgain(sending)
+
+/** Whoever has opened the project anew has decided about these edits, or will be asked. */
+const goesAgain = ({ fate, method, question }: Sending) =>
+  fate === 'unanswered' &&
+  isSameVisit(question) &&
+  (method === 'POST' || question.revision === state.stored.revision)
+
+function newSending(wanted: Wanted): Sending {
+  // Later it tells which projects were there before this one.
+  if (wanted.method === 'POST' && state.screen.projects.length === 0) void reloadListQuietly()
+  const isOfThisProject = wanted.method === 'PUT' || state.stored.id === null
+  const question = isOfThisProject ? askToSave() : asked()
+  return { ...wanted, question, idempotencyKey: opId(), tries: 0 }
+}
+
+async function send(last: Sending, isEarlier: boolean): Promise<Delivery> {
+  keepDraft() // The page may end before it hears that the service has these edits.
+  const { path, method, body, idempotencyKey, question } = last
+  const options = { method, body, idempotencyKey }
+  const answer = await requestChange<{ project: ThreeDProject }>(path, options)
+  const tries = last.tries + 1
+  const fate = fateOf(answer, tries)
+  const others = unanswered.filter(
+    (sending) => sending.idempotencyKey !== idempotencyKey && !(answer.ok && sending.path === path),
+  )
+  const mayBeThere = fate === 'unanswered' || (fate === 'stuck' && method === 'POST')
+  unanswered = mayBeThere ? [...others, { ...last, tries, fate }] : others
+  if (fate === 'delayed' || (fate === 'refused' && tries === 1)) forgetSent(question)
+  return { ...answer, question, isEarlier }
+}
+
+/** A project that was made without an answer stands in the list: asked for anew, it would be there twice. */
+function findMade(earlier: readonly Sending[]): Delivery | null {
+  for (const { question, design } of earlier) {
+    const project = state.screen.projects.find(
+      (one) =>
+        one.revision === 1 && !wasThereBefore(one.id, question.askedAt) && designTest(one)(design),
+    )
+    if (!project) continue
+    unanswered = unanswered.filter((sending) => !earlier.includes(sending))
+    return { ok: true, status: 200, data: { project }, question, isEarlier: true }
+  }
+  return null
+}
