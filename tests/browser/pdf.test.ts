@@ -1,5 +1,6 @@
 // The PDF that a client gets: every line once and whole, under its table's head on each page, and its sums.
 
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { lineWith, roomWith } from '../../src/core/estimate-model/sample.ts'
 import { saveStatus } from './estimate-page.ts'
@@ -7,29 +8,21 @@ import { MODULE, openPage, signIn, useSite } from './site.ts'
 
 const site = useSite()
 
-test('a long table is cut between rows, each page repeats its head, and no page is empty', async () => {
+async function openNew(estimate: object) {
   const { page, context, errors } = await openPage(site, site.blank)
   await signIn(site, context, 'anna')
-  const labels = Array.from({ length: 60 }, (_, row) => `Строка ${row + 1}.`)
-  const items = labels.map((label) => lineWith({ label, quantity: 2, unitPriceKopecks: 45_050 }))
-  const estimate = {
-    customer: { name: 'Иванова' },
-    rooms: [roomWith({ items })],
-    commonItems: [],
-    discount: { type: 'percent', percent: 5 },
-    advanceKopecks: 1_000_000,
-  }
   const data = { moduleKey: MODULE, estimate }
   const answer = await context.request.post(`${site.web}/api/admin/estimates`, { data })
   const { id } = (await answer.json()).estimate
   await page.goto(`${site.web}/estimate.html?estimate=${id}`)
   await saveStatus(page, /^Открыто/)
+  return { page, errors, id }
+}
 
-  await page.locator('.estimate-add-item-custom').first().dispatchEvent('click')
-  expect(await page.locator('.estimate-item-row').count()).toBe(61)
-
+/** What the pages show, each in turn. */
+async function print(page: Page) {
   const download = page.waitForEvent('download')
-  const pages = page.evaluate(async () => {
+  const drawn = await page.evaluate(async () => {
     const drawn: { text: string; hasInk: boolean }[] = []
     const take = window.createImageBitmap
     window.createImageBitmap = (picture: ImageBitmapSource) => {
@@ -52,8 +45,25 @@ test('a long table is cut between rows, each page repeats its head, and no page 
     })
     return drawn
   })
-  expect((await download).suggestedFilename()).toBe(`smeta-Иванова-${id}.pdf`)
-  const drawn = await pages
+  return { filename: (await download).suggestedFilename(), drawn }
+}
+
+test('a long table is cut between rows, each page repeats its head, and no page is empty', async () => {
+  const labels = Array.from({ length: 60 }, (_, row) => `Строка ${row + 1}.`)
+  const items = labels.map((label) => lineWith({ label, quantity: 2, unitPriceKopecks: 45_050 }))
+  const estimate = {
+    customer: { name: 'Иванова' },
+    rooms: [roomWith({ items })],
+    commonItems: [],
+    discount: { type: 'percent', percent: 5 },
+    advanceKopecks: 1_000_000,
+  }
+  const { page, errors, id } = await openNew(estimate)
+  await page.locator('.estimate-add-item-custom').first().dispatchEvent('click')
+  expect(await page.locator('.estimate-item-row').count()).toBe(61)
+
+  const { filename, drawn } = await print(page)
+  expect(filename).toBe(`smeta-Иванова-${id}.pdf`)
   expect(drawn.map(({ hasInk }) => hasInk)).not.toContain(false)
   const texts = drawn.map(({ text }) => text)
   expect(texts.join('').match(/Строка \d+\./g)).toEqual(labels)
@@ -66,4 +76,14 @@ test('a long table is cut between rows, each page repeats its head, and no page 
   expect(texts.join('')).not.toContain('не задана') // the line that was left empty
   expect(await page.locator('canvas, iframe, .estimate-print-page').count()).toBe(0)
   expect(errors).toEqual([])
+})
+
+// Cut between any two blocks, the first would have its total alone on a page, the second a heading.
+test.each([12, 17])('no heading ends a page, and no total begins one: %i lines', async (count) => {
+  const items = Array.from({ length: count }, () => lineWith({}))
+  const estimate = { rooms: [roomWith({ items })], commonItems: items.slice(0, 2) }
+  const { page } = await openNew({ customer: { name: 'Дом' }, ...estimate })
+  const texts = (await print(page)).drawn.map(({ text }) => text.trim())
+  expect(texts.length).toBeGreaterThan(1)
+  for (const text of texts) expect(text).not.toMatch(/^Итог|Общие работы по объекту$/)
 })

@@ -98,9 +98,9 @@ code { font-size: 15px; white-space: nowrap; }
   h2 { break-after: avoid; }
   /* Firefox keeps together only what is one block. An unseen one reaches over the head of a table and its first
      line, and a room's name reaches over that one; the total below is always as high. */
-  .about::after, .lines::before { content: ""; display: block; height: 140px; margin-bottom: -140px;
+  .about::after, .lines::before { content: ""; display: block; height: 102px; margin-bottom: -102px;
     break-inside: avoid; }
-  .lines::before { height: 120px; margin-bottom: -120px; }
+  .lines::before { height: 90px; margin-bottom: -90px; }
   .closing .about::after { content: none; }
 }
 `
