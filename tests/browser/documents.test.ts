@@ -29,6 +29,7 @@ test('a room that comes back changed keeps the half-typed form and the caret', a
   expect(await width.inputValue()).toBe('')
   await card.getByText('Усложнить форму').click()
   await card.locator('.estimate-room-cutouts > summary').click()
+  await card.locator('[data-shape="rect"]').click() // A circle has no such field there.
   const field = card.locator('.estimate-room-cutouts input:visible').nth(1)
   await field.fill('123')
   await field.evaluate((input: HTMLInputElement) => input.setSelectionRange(1, 1))

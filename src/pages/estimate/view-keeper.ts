@@ -4,12 +4,7 @@
 import { $ } from '../../widgets/dom.ts'
 import { typedSizes } from './begun-forms.ts'
 import { parseLenMm } from './lengths.ts'
-import type {
-  CornerOperationForm,
-  CutoutForm,
-  MeasurementMethod,
-  RoomDom,
-} from './rooms/room-dom.ts'
+import type { MeasurementMethod, RoomDom } from './rooms/room-dom.ts'
 import { state } from './state.ts'
 
 export interface EditorView {
@@ -22,8 +17,8 @@ export interface EditorView {
 interface RoomView {
   method: MeasurementMethod | null
   sizes: ReturnType<typeof typedSizes>
-  corner: Pick<CornerOperationForm, 'mode' | 'chamferBy'> | null
-  cutout: Pick<CutoutForm, 'shape' | 'editingId' | 'editSnapshot' | 'editWall1'> | null
+  /** Of each shape form. */
+  chosen: object[]
   details: BlockView[]
 }
 
@@ -85,7 +80,6 @@ function roomCards(): [string, HTMLElement][] {
 
 function captureRoom(id: string, card: HTMLElement, preserveForms: boolean): RoomView {
   const dom = state.roomDom.get(id)
-  const { cornerOperationUI: corner, cutoutUI: cutout } = dom ?? {}
   const details = blocksOf(card).map(([cls, index, block]) => ({
     cls,
     index,
@@ -98,16 +92,7 @@ function captureRoom(id: string, card: HTMLElement, preserveForms: boolean): Roo
   return {
     method: dom?.onlyChosenMethod() ?? null,
     sizes: dom && preserveForms ? typedSizes(dom) : [],
-    corner: corner ? { mode: corner.mode, chamferBy: corner.chamferBy } : null,
-    cutout:
-      cutout && preserveForms
-        ? {
-            shape: cutout.shape,
-            editingId: cutout.editingId,
-            editSnapshot: cutout.editSnapshot,
-            editWall1: cutout.editWall1,
-          }
-        : null,
+    chosen: dom ? dom.shapeForms.map((form) => form.chosen?.(preserveForms) ?? {}) : [],
     details,
   }
 }
@@ -118,10 +103,8 @@ function restoreRoom(card: HTMLElement, dom: RoomDom | undefined, view: RoomView
     // Sizes are taken once they are whole: until then only their fields have them.
     for (const { name, text, isHalfTyped } of view.sizes)
       if (isHalfTyped || parseLenMm(text) === parseLenMm(dom[name].value)) dom[name].value = text
-    Object.assign(dom.cornerOperationUI, view.corner)
-    Object.assign(dom.cutoutUI, view.cutout)
-    dom.refreshCornerOperations()
-    dom.refreshCutouts()
+    for (const [index, form] of dom.shapeForms.entries()) form.choose?.(view.chosen[index] ?? {})
+    dom.refreshShapeForms()
   }
   const blocks = blocksOf(card)
   for (const { cls, index, open, values } of view.details) {

@@ -21,9 +21,8 @@ import { openRoomSketchEditor } from './drawing.ts'
 import { createFeatureForm } from './niches.ts'
 import { createNotchForm } from './notches.ts'
 import { showRefusal } from './refusals.ts'
-import type { Act, MeasurementMethod, RoomDom } from './room-dom.ts'
+import type { Act, MeasurementMethod, RoomDom, ShapeForm } from './room-dom.ts'
 import { createHeightField } from './settings.ts'
-import type { ShapeForm } from './shape-forms.ts'
 import { createEdgeForm } from './side-niches.ts'
 import { wireSizeField } from './size-entry.ts'
 
@@ -187,29 +186,25 @@ function createSketchRow() {
 }
 
 function createComplexShapeSection(room: EstimateRoom) {
-  const [corners, cutouts] = [createCornerOperationsBlock(room), createCutoutsBlock(room)]
-  const forms: ShapeForm[] = [
+  const shapeForms: ShapeForm[] = [
     createFeatureForm(room),
     createArcForm(room),
     createNotchForm(room),
     createEdgeForm(room),
-    corners,
-    cutouts,
+    createCornerOperationsBlock(room),
+    createCutoutsBlock(room),
   ]
   const section = el(
     'details',
     { className: 'estimate-room-complex-shape' },
     el('summary', { textContent: 'Усложнить форму' }),
-    ...forms.map(({ block }) => block),
+    ...shapeForms.map(({ block }) => block),
   )
   const dom = {
+    shapeForms,
     refreshShapeForms() {
-      for (const { ui } of forms) ui.refresh()
+      for (const { ui } of shapeForms) ui.refresh()
     },
-    cornerOperationUI: corners.ui,
-    cutoutUI: cutouts.ui,
-    refreshCornerOperations: () => corners.ui.refresh(),
-    refreshCutouts: () => cutouts.ui.refresh(),
   }
   return { section, dom }
 }

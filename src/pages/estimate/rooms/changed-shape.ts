@@ -53,7 +53,7 @@ export function afterGeometryChange(room: EstimateRoom): void {
 export function refreshAfterContour(room: EstimateRoom): void {
   const dom = state.roomDom.get(room.id)
   if (!dom) return
-  showSketchStatus(dom, room)
+  renderSketchStatus(dom, room)
   renderRoomSchemeInto(dom.schemeContainer, room)
   dom.refreshShapeForms()
   dom.renderSeamOptions()
@@ -126,8 +126,7 @@ export function afterCutoutsChange(room: EstimateRoom): void {
   const dom = state.roomDom.get(room.id)
   if (dom) {
     renderRoomSchemeInto(dom.schemeContainer, room)
-    dom.refreshCornerOperations()
-    dom.refreshCutouts()
+    dom.refreshShapeForms()
     updateRoomLinkedQuantities(room, dom.itemsContainer)
   }
   operations.recomputeAndRender()
@@ -153,12 +152,10 @@ export function renderConfirmBadge(dom: Pick<RoomDom, 'confirmBadge'>, room: Est
 }
 
 /** What the drawing draft is worth; the badge tells of the room's measurement itself. */
-export function renderSketchStatus(dom: RoomDom, room: EstimateRoom): void {
-  dom.refreshCornerOperations()
-  showSketchStatus(dom, room)
-}
-
-function showSketchStatus({ sketchStatus, sketchArcWarning }: RoomDom, room: EstimateRoom) {
+export function renderSketchStatus(
+  { sketchStatus, sketchArcWarning }: RoomDom,
+  room: EstimateRoom,
+): void {
   sketchArcWarning.hidden = !contourHasArcs(room.measurement.vertices)
   const text = sketchStatusText(room)
   setText(sketchStatus, text)

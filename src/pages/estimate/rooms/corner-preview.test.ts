@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest'
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
-import { cornerOperationFromInputs, cornerPreview } from './corner-preview.ts'
+import {
+  type CornerOperationForm,
+  cornerOperationFromInputs,
+  cornerPreview,
+} from './corner-preview.ts'
 import { cornerNote } from './corners.ts'
-import type { CornerOperationForm } from './room-dom.ts'
 import { filled, pipe, rectangle, roomOf, wordsOf } from './sample-room.ts'
 
 const room = roomOf(rectangle(5000, 4000))

@@ -17,7 +17,6 @@ import { plainNumber } from '../../../core/typed-number.ts'
 import { escapeXml } from '../../../widgets/dom.ts'
 import { setHtml } from '../../../widgets/parts.ts'
 import { formatSignedDelta, meters, parseDecimal, parseLenMm, squareMeters } from '../lengths.ts'
-import type { CornerOperationForm } from './room-dom.ts'
 
 const TEXT = {
   noWall: 'Выберите стену.',
@@ -30,6 +29,26 @@ const TEXT = {
   unchanged: 'Контур не изменён.',
   dashes: 'Пунктир — как сейчас.',
   mendCutout: 'Поправьте вырез в блоке «+ Вырезы».',
+}
+
+export type CornerMode = 'chamfer' | 'fillet' | 'remove' | 'point'
+
+/** The form of the corner operations. */
+export interface CornerOperationForm {
+  mode: CornerMode
+  chamferBy: 'legs' | 'angle'
+  cornerSelect: HTMLSelectElement
+  alongPrevInput: HTMLInputElement
+  alongNextInput: HTMLInputElement
+  legInput: HTMLInputElement
+  legSideSelect: HTMLSelectElement
+  angleInput: HTMLInputElement
+  radiusInput: HTMLInputElement
+  pointWallSelect: HTMLSelectElement
+  pointDistanceInput: HTMLInputElement
+  preview: HTMLElement
+  applyButton: HTMLButtonElement
+  refresh(): void
 }
 
 /** The operation, or what is still missing for it. */

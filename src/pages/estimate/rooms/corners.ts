@@ -24,8 +24,12 @@ import { lenLabel } from '../lengths.ts'
 import { setSaveStatus } from '../status-lines.ts'
 import { replaceContour } from './changed-shape.ts'
 import { renderCornerOptions, renderWallAnchorOptions } from './choices.ts'
-import { renderCornerOperationPreview } from './corner-preview.ts'
-import type { CornerMode, CornerOperationForm } from './room-dom.ts'
+import {
+  type CornerMode,
+  type CornerOperationForm,
+  renderCornerOperationPreview,
+} from './corner-preview.ts'
+import type { ShapeForm } from './room-dom.ts'
 import { createUndoButton, undoContourAction } from './undo.ts'
 
 export const CORNER_OPERATION_MODES: { value: CornerMode; label: string }[] = [
@@ -53,10 +57,7 @@ const TEXT = {
   refused: 'Операция с углом не применена — проверьте значения в предпросмотре.',
 }
 
-export function createCornerOperationsBlock(room: EstimateRoom): {
-  block: HTMLDetailsElement
-  ui: CornerOperationForm
-} {
+export function createCornerOperationsBlock(room: EstimateRoom): ShapeForm {
   const parts = makeBlock(room)
   const ui: CornerOperationForm = {
     mode: 'chamfer',
@@ -66,7 +67,12 @@ export function createCornerOperationsBlock(room: EstimateRoom): {
   }
   wire(room, ui, parts)
   ui.refresh()
-  return { block: parts.block, ui }
+  return {
+    block: parts.block,
+    ui,
+    chosen: () => ({ mode: ui.mode, chamferBy: ui.chamferBy }),
+    choose: (chosen) => void Object.assign(ui, chosen),
+  }
 }
 
 /** False when the form asks for nothing that can be done; the room is then as it was. */

@@ -1,8 +1,12 @@
 import { describe, expect, test } from 'vitest'
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import type { Cutout } from '../../../core/measurement-plan/types.ts'
-import { cutoutFromInputs, cutoutGeometryInputs, cutoutPreview } from './cutout-preview.ts'
-import type { CutoutForm } from './room-dom.ts'
+import {
+  type CutoutForm,
+  cutoutFromInputs,
+  cutoutGeometryInputs,
+  cutoutPreview,
+} from './cutout-preview.ts'
 import { filled, pipe, rectangle, roomOf, wordsOf } from './sample-room.ts'
 
 const room = roomOf(rectangle(3000, 4000))

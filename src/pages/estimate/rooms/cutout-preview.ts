@@ -13,7 +13,11 @@ import {
   metersToMm,
   wallDirectionDeg,
 } from '../../../core/measurement-plan/index.ts'
-import type { CalculatedFigures, Cutout } from '../../../core/measurement-plan/types.ts'
+import type {
+  CalculatedFigures,
+  Cutout,
+  CutoutShape,
+} from '../../../core/measurement-plan/types.ts'
 import { localId } from '../../../data/ids.ts'
 import { $, escapeXml } from '../../../widgets/dom.ts'
 import { sentenceOf } from '../../../widgets/failures.ts'
@@ -22,7 +26,6 @@ import { setHtml } from '../../../widgets/parts.ts'
 import { fitPlanLabels } from '../../../widgets/plan-labels.ts'
 import { formatSignedDelta, meters, parseLenMm, parseLenOrZero, squareMeters } from '../lengths.ts'
 import { schemeSvg } from './plan-svg.ts'
-import type { CutoutForm } from './room-dom.ts'
 
 const MAX_ID_LENGTH = 40
 
@@ -36,6 +39,28 @@ const TEXT = {
   previewComes: 'Предпросмотр появится здесь.',
   mendSizes: ' — поправьте размеры или отступы.',
   dashes: 'Пунктир — этот вырез.',
+}
+
+/** The form of the cut-outs. */
+export interface CutoutForm {
+  shape: CutoutShape
+  /** The cut-out being changed, or null while a new one is typed. */
+  editingId: string | null
+  /** The geometry fields as they were when the change began. */
+  editSnapshot: string | null
+  /** The first wall as it was chosen when the change began. */
+  editWall1: string | null
+  labelInput: HTMLInputElement
+  diameterInput: HTMLInputElement
+  widthInput: HTMLInputElement
+  depthInput: HTMLInputElement
+  wall1Select: HTMLSelectElement
+  distance1Input: HTMLInputElement
+  wall2Select: HTMLSelectElement
+  distance2Input: HTMLInputElement
+  preview: HTMLElement
+  applyButton: HTMLButtonElement
+  refresh(): void
 }
 
 /** The cut-out as it would be stored and the room's whole list with it; else what is in the way. */

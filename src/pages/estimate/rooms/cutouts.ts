@@ -23,8 +23,8 @@ import { isUnmeasuredRoom } from '../facts.ts'
 import { lenInput, lenLabel } from '../lengths.ts'
 import { setSaveStatus } from '../status-lines.ts'
 import { afterCutoutsChange } from './changed-shape.ts'
-import { cutoutGeometryInputs, renderCutoutPreview } from './cutout-preview.ts'
-import type { CutoutForm } from './room-dom.ts'
+import { type CutoutForm, cutoutGeometryInputs, renderCutoutPreview } from './cutout-preview.ts'
+import type { ShapeForm } from './room-dom.ts'
 import { announceShape, cutoutLine, wallName } from './scheme.ts'
 
 /** The soft hyphen lets the three buttons stand in one row on a phone. */
@@ -51,10 +51,7 @@ const TEXT = {
   refused: 'Вырез не добавлен — проверьте значения в предпросмотре.',
 }
 
-export function createCutoutsBlock(room: EstimateRoom): {
-  block: HTMLDetailsElement
-  ui: CutoutForm
-} {
+export function createCutoutsBlock(room: EstimateRoom): ShapeForm {
   const parts = makeBlock()
   const ui: CutoutForm = {
     shape: 'circle',
@@ -64,7 +61,15 @@ export function createCutoutsBlock(room: EstimateRoom): {
   }
   wire(room, ui, parts)
   ui.refresh()
-  return { block: parts.block, ui }
+  return {
+    block: parts.block,
+    ui,
+    chosen(areFieldsKept) {
+      const { shape, editingId, editSnapshot, editWall1 } = ui
+      return areFieldsKept ? { shape, editingId, editSnapshot, editWall1 } : {}
+    },
+    choose: (chosen) => void Object.assign(ui, chosen),
+  }
 }
 
 const NOT_EDITING = { editingId: null, editSnapshot: null, editWall1: null }

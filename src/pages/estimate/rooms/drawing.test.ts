@@ -63,7 +63,7 @@ describe('a drawn room', () => {
 
   test('stays unconfirmed while a new size is typed, though it is saved meanwhile', () => {
     const room = roomOf(drawn, drawn5x4)
-    const dom = { confirmBadge: {}, refreshCornerOperations() {} } as RoomDom
+    const dom = { confirmBadge: {}, refreshShapeForms() {} } as RoomDom
     Object.assign(operations, { recomputeAndRender() {}, scheduleSave() {} })
     markDimensionsUnconfirmed(room, dom)
     expect(billed(room)).toEqual({ isConfirmed: false, vertices: drawn })
@@ -72,7 +72,7 @@ describe('a drawn room', () => {
   test('is confirmed again once a stray digit in the diameter is deleted', () => {
     const room = roomOf(drawn, drawn5x4)
     const diameterInput = { value: '4', classList: { toggle() {} } }
-    const dom = { diameterInput, confirmBadge: {}, refreshCornerOperations() {} }
+    const dom = { diameterInput, confirmBadge: {}, refreshShapeForms() {} }
     const type = (value: string) => {
       diameterInput.value = value
       applyCircleFromInput(room, dom as unknown as RoomDom)
@@ -124,13 +124,11 @@ describe('"Готово" in the editor', () => {
 
   /** Closes the editor that was opened over the room's drawing. */
   function finish(room: EstimateRoom, drawn: Drawing) {
-    const line = () => ({}) as HTMLElement
-    const dom = { sketchStatus: line(), sketchArcWarning: line(), refreshCornerOperations() {} }
     const opened = {
       sketch: room.contourSketch ?? createSketch(),
       measurement: room.contourMeasurement ?? createMeasurement(),
     }
-    takeDrawing(room, dom as RoomDom, opened, drawn)
+    takeDrawing(room, opened, drawn)
   }
   const areaOf = (room: EstimateRoom) => (room.measurement.calculated?.areaMm2 ?? 0) / 1e6
 

@@ -14,7 +14,7 @@ import { roomById } from '../facts.ts'
 import { fixed2 } from '../lengths.ts'
 import { operations } from '../operations.ts'
 import { type OpenDrawing, state } from '../state.ts'
-import { afterGeometryChange, refreshAfterContour, renderSketchStatus } from './changed-shape.ts'
+import { afterGeometryChange, refreshAfterContour } from './changed-shape.ts'
 import { moveAlong, pushUndo } from './contour-history.ts'
 import type { RoomDom } from './room-dom.ts'
 import { type Drawing, isSameDrawing, solveDrawing, toVertex } from './solved-drawing.ts'
@@ -58,7 +58,7 @@ export function openRoomSketchEditor(
     },
     onSave: (drawing: Drawing) => {
       state.openDrawing = null
-      takeDrawing(room, record, opened, drawing)
+      takeDrawing(room, opened, drawing)
     },
   })
 }
@@ -71,16 +71,10 @@ function keepDrawing(drawing: OpenDrawing | null) {
 
 /**
  * "Готово": `opened` is the drawing as the editor began with it. An autosave may have replaced the room
- * and its card meanwhile.
+ * meanwhile.
  */
-export function takeDrawing(
-  openedRoom: EstimateRoom,
-  openedRecord: RoomDom,
-  opened: Drawing,
-  drawing: Drawing,
-) {
+export function takeDrawing(openedRoom: EstimateRoom, opened: Drawing, drawing: Drawing) {
   const room = roomById(openedRoom.id) ?? openedRoom
-  const record = state.roomDom.get(room.id) ?? openedRecord
   const solved = solveDrawing(drawing)
   const isTaken = solved !== null && isWanted(room, opened, drawing, solved)
   const { confirmed } = drawing.measurement
@@ -91,7 +85,6 @@ export function takeDrawing(
     confirmed: isTaken || (confirmed === true && solved !== null),
   }
   if (isTaken) takeContour(room, solved.points.map(toVertex))
-  renderSketchStatus(record, room)
   if (isTaken) afterGeometryChange(room)
   else refreshAfterContour(room)
 }

@@ -2,7 +2,6 @@
 // redraw of the whole estimate builds cards anew.
 
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
-import type { CutoutShape } from '../../../core/measurement-plan/types.ts'
 
 export interface RoomDom {
   /** The record that the card was made of. */
@@ -45,13 +44,21 @@ export interface RoomDom {
   photoStatus?: HTMLElement
   voiceStatus?: HTMLElement
 
-  /** The forms that change the room's shape, each with its own fields. */
+  /** In the order of their blocks. */
+  shapeForms: readonly ShapeForm[]
   refreshShapeForms(): void
-  /** What is chosen in two of them, kept while the cards are built anew. */
-  cornerOperationUI: CornerOperationForm
-  cutoutUI: CutoutForm
-  refreshCornerOperations(): void
-  refreshCutouts(): void
+}
+
+/**
+ * One of the forms that change the room's shape. It owns its fields: the card only places its block, and refreshes
+ * it when the shape has changed. When the card is built anew, its successor gets what was typed, and what was chosen.
+ */
+export interface ShapeForm {
+  block: HTMLElement
+  ui: { refresh(): void }
+  /** What has no field; and whether the fields will have their texts again. */
+  chosen?(areFieldsKept: boolean): object
+  choose?(chosen: object): void
 }
 
 /** Makes a listener that hands an action the room and the handles of its card. */
@@ -61,45 +68,3 @@ export const SIZE_FIELDS = ['lengthInput', 'widthInput', 'diameterInput'] as con
 export type SizeField = (typeof SIZE_FIELDS)[number]
 
 export type MeasurementMethod = 'rectangle' | 'circle' | 'draw'
-
-export type CornerMode = 'chamfer' | 'fillet' | 'remove' | 'point'
-
-/** The form of the corner operations; `mode` and `chamferBy` are kept while the cards are built anew. */
-export interface CornerOperationForm {
-  mode: CornerMode
-  chamferBy: 'legs' | 'angle'
-  cornerSelect: HTMLSelectElement
-  alongPrevInput: HTMLInputElement
-  alongNextInput: HTMLInputElement
-  legInput: HTMLInputElement
-  legSideSelect: HTMLSelectElement
-  angleInput: HTMLInputElement
-  radiusInput: HTMLInputElement
-  pointWallSelect: HTMLSelectElement
-  pointDistanceInput: HTMLInputElement
-  preview: HTMLElement
-  applyButton: HTMLButtonElement
-  refresh(): void
-}
-
-/** The form of the cut-outs; its first four fields are kept while the cards are built anew. */
-export interface CutoutForm {
-  shape: CutoutShape
-  /** The cut-out being changed, or null while a new one is typed. */
-  editingId: string | null
-  /** The geometry fields as they were when the change began. */
-  editSnapshot: string | null
-  /** The first wall as it was chosen when the change began. */
-  editWall1: string | null
-  labelInput: HTMLInputElement
-  diameterInput: HTMLInputElement
-  widthInput: HTMLInputElement
-  depthInput: HTMLInputElement
-  wall1Select: HTMLSelectElement
-  distance1Input: HTMLInputElement
-  wall2Select: HTMLSelectElement
-  distance2Input: HTMLInputElement
-  preview: HTMLElement
-  applyButton: HTMLButtonElement
-  refresh(): void
-}

@@ -16,12 +16,6 @@ import { createUndoButton, undoContourAction } from './undo.ts'
 
 const NOTCH_FAILED = 'Не удалось добавить вырез.'
 
-/** It owns its fields: the card only places its block, and refreshes it when the room's shape has changed. */
-export interface ShapeForm {
-  block: HTMLElement
-  ui: { refresh(): void }
-}
-
 // --- Pieces
 
 export const lengthField = (caption: string, placeholder = '') =>

@@ -198,7 +198,7 @@ function confirmAgain(room: EstimateRoom, dom: RoomDom) {
 
 function afterConfirmation(room: EstimateRoom, dom: RoomDom) {
   renderConfirmBadge(dom, room)
-  dom.refreshCornerOperations()
+  dom.refreshShapeForms()
   operations.recomputeAndRender()
   operations.scheduleSave()
 }
