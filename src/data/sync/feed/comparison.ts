@@ -9,6 +9,7 @@ import {
   queueLostPhotos,
   queueRefusedAgain,
   rememberVersions,
+  type Seen,
   type SeenVersions,
 } from '../outbox/index.ts'
 import { integerOrNull, isSameWork, photoIdsOf, type ServerEstimate } from '../server-document.ts'
@@ -31,8 +32,8 @@ export interface Comparison extends Pass {
    * Otherwise the phone has missed deletions.
    */
   isPutBack: boolean
-  /** No feed has told this phone of any deletion yet. */
-  isFirst: boolean
+  /** What the phone has delivered since then, the feed has yet to name. */
+  unnamedSinceMs: number
   revisionsBefore: Map<string, number | null>
 }
 
@@ -153,8 +154,11 @@ async function sendingOperation({ db }: Pass, estimateId: string): Promise<strin
 
 // ---- What it lacks ----
 
+const isDeliveredSince = (seen: Seen | undefined, ms: number) =>
+  seen?.opId !== undefined && seen.heardMs >= ms
+
 async function applyLacking(pass: Comparison, some: Known[]): Promise<boolean> {
-  const { db, now, isPutBack, isFirst, seen, changed } = pass
+  const { db, now, isPutBack, unnamedSinceMs, seen, changed } = pass
   let isDone = true
   for (const { id, server_revision } of some) {
     const row = await estimateRow(pass, id)
@@ -168,8 +172,8 @@ async function applyLacking(pass: Comparison, some: Known[]): Promise<boolean> {
     if ((await sendingOperation(pass, id))?.startsWith('estimate.')) isDone = false
     // Another revision than before the list was asked for: the feed brings that change.
     else if (row.server_revision !== server_revision) continue
-    // What it has delivered itself may be lost there. Was it deleted, the service says so.
-    else if (!isPutBack && !(isFirst && seen.get(id)?.opId !== undefined))
+    // What the phone itself has just delivered may be lost there. Was it deleted, the service says so.
+    else if (!isPutBack && !isDeliveredSince(seen.get(id), unnamedSinceMs))
       await count(pass, id, row, { kind: 'delete', revision: null, version: null })
     else {
       await queueLostEstimate(db, row, { now, newOpId: opId })

@@ -23,11 +23,12 @@ import {
   isComparisonOld,
   readCursor,
   rememberEntry,
+  rememberedEntry,
   storeCursor,
 } from './cursor.ts'
 import { nextPage } from './page.ts'
-import { type Pass, readEstimate, UNREACHABLE } from './pass.ts'
-import { askForAll, compareAll, fullReconcile } from './reconcile.ts'
+import { type Pass, type Read, readEstimate, UNREACHABLE } from './pass.ts'
+import { askForAll, compareAll, fullReconcile, showsAnotherPast } from './reconcile.ts'
 import { applyServerChange, type ChangeOutcome, estimateRow } from './versions.ts'
 
 const MAX_PAGES = 100
@@ -35,7 +36,7 @@ const MAX_PAGES = 100
 /** Null: the phone has followed the feed as far as one pass may. */
 export async function followFeed(pass: Pass): Promise<SyncPassResult | null> {
   if ((await readCursor(pass)) === null) {
-    const stop = await fullReconcile(pass, 'first')
+    const stop = await fullReconcile(pass, 'away')
     if (stop) return stop
   }
   const end = await followToEnd(pass)
@@ -69,10 +70,10 @@ async function followPage(pass: Pass, cursor: number): Promise<'more' | 'end' | 
   const isScannedOn = scanned !== null && scanned > followed && scanned <= (latestSeq ?? -1)
   const isEnd = isScannedOn ? scanned === latestSeq : entries.length === 0 || followed === latestSeq
   const isLost = isEnd && sent !== null && !entries.some(isCausedBy(sent))
-  const seen = entries.length > 0 ? await seenVersions(pass.db) : null
-  const isContrary = entries.some((entry) => isContradicted(seen?.get(entry.estimateId), entry))
+  const isContrary = await isOfAnotherFeed(pass, entries)
+  if (isContrary.stop) return isContrary.stop
   // Before a version made since then takes the place of what the phone alone has.
-  if (isContrary || (isLost && !heardLately(sent, pass.now)))
+  if (isContrary.value || (isLost && !heardLately(sent, pass.now)))
     return (await fullReconcile(pass, 'put back')) ?? 'more'
 
   for (const entry of entries) {
@@ -82,6 +83,15 @@ async function followPage(pass: Pass, cursor: number): Promise<'more' | 'end' | 
   if (isScannedOn) await pass.transaction(() => storeCursor(pass, scanned))
   if (isLost) return UNREACHABLE
   return isEnd ? 'end' : 'more'
+}
+
+async function isOfAnotherFeed(pass: Pass, entries: Entry[]): Promise<Read<boolean>> {
+  if (entries.length === 0) return { value: false }
+  const seen = await seenVersions(pass.db)
+  if (entries.some((entry) => isContradicted(seen.get(entry.estimateId), entry)))
+    return { value: true }
+  // With no entry to know the feed by, the estimates have to tell.
+  return (await rememberedEntry(pass)) === null ? showsAnotherPast(pass, entries) : { value: false }
 }
 
 const isCausedBy =

@@ -2,7 +2,7 @@
 
 import { isPlainRecord, listOf } from '../../../core/unknown-values.ts'
 import { integerOrNull } from '../server-document.ts'
-import { type Entry, rememberEntry, rememberedEntry } from './cursor.ts'
+import { type Entry, rememberedEntry } from './cursor.ts'
 import { feedFailure, type Pass, type Read, UNREACHABLE } from './pass.ts'
 
 /** A page holds more entries than this. */
@@ -21,8 +21,6 @@ export async function nextPage(
   const page = await readPage(pass, cursor, (isNear ? seen.seq : cursor) - 1)
   if (page.stop) return page
   const { entries, latestSeq } = page.value
-  const last = entries.find(({ seq }) => seq === cursor)
-  if (seen === null && last) await pass.transaction(() => rememberEntry(pass, last))
   // A busy office moves on without this employee. From afar the phone looks before it takes somebody's version.
   const mayTake = entries.length > 0 || pass.list !== null
   const past =

@@ -4,12 +4,18 @@
 import { selectRows } from '../../phone-store/rows.ts'
 import type { EstimateRow, OutboxRow } from '../../phone-store/types.ts'
 import { isWholeEstimate } from '../../received-estimate.ts'
-import { forgetSent, heardLately, isOfAnotherPast, seenVersions } from '../outbox/index.ts'
+import {
+  forgetSent,
+  heardLately,
+  isOfAnotherPast,
+  seenVersions,
+  unnamedSent,
+} from '../outbox/index.ts'
 import { integerOrNull } from '../server-document.ts'
 import type { SyncPassResult } from '../types.ts'
 import { hasSetAside } from './access-review.ts'
 import { type Comparison, type Known, takeLacking, takeListed } from './comparison.ts'
-import { readCursor, rememberEntry, storeCursor } from './cursor.ts'
+import { type Entry, readCursor, rememberEntry, storeCursor } from './cursor.ts'
 import { feedEnd } from './page.ts'
 import { type EstimateList, type Pass, type Read, readList } from './pass.ts'
 
@@ -20,11 +26,10 @@ const TEXT = {
 }
 
 /**
- * Why all is compared: the phone has never been in step, it was away for longer than the feed reaches back, the
- * feed shows that the service was put back to an earlier state, or a day has gone by, and the feed was read to
- * its end.
+ * Why all is compared: the phone was away for longer than the feed reaches back, the feed shows that the
+ * service was put back to an earlier state, or a day has gone by, and the feed was read to its end.
  */
-type Reason = 'first' | 'away' | 'put back' | 'daily'
+type Reason = 'away' | 'put back' | 'daily'
 
 interface Asked {
   /** As the phone knew them before it asked. */
@@ -37,6 +42,35 @@ export async function fullReconcile(pass: Pass, reason: Reason): Promise<SyncPas
   const end = await feedEnd(pass)
   const asked = await askForAll(pass)
   return asked.stop ?? compareAll(pass, asked.value, reason, end)
+}
+
+/**
+ * Some estimate with which the phone was in step has gone back or another way, or on without an entry in the
+ * feed that the phone could have seen.
+ */
+export async function showsAnotherPast(pass: Pass, entries: Entry[]): Promise<Read<boolean>> {
+  const seen = await seenVersions(pass.db)
+  const rows = await selectRows<Pick<EstimateRow, 'id' | 'server_revision'>>(
+    pass.db,
+    'SELECT id, server_revision FROM estimates WHERE module_key = ? AND deleted_at IS NULL',
+    [pass.moduleKey],
+  )
+  const inStep = rows.flatMap(({ id, server_revision }) => {
+    const was = seen.get(id)
+    return was && was.revision === server_revision ? [{ id, was }] : []
+  })
+  const hasGap = inStep.some(({ id, was }) => {
+    const next = entries.find(({ estimateId }) => estimateId === id)
+    return Number(next?.revision ?? 0) > Number(was.revision) + 1
+  })
+  if (hasGap) return { value: true }
+  const list = await readList(pass)
+  if (list.stop) return list
+  const isOther = inStep.some(({ id, was }) => {
+    const version = list.value.estimates.get(id)
+    return version !== undefined && isOfAnotherPast(was, version, pass.now)
+  })
+  return { value: isOther }
 }
 
 export async function askForAll(pass: Pass): Promise<Read<Asked>> {
@@ -73,7 +107,7 @@ export async function compareAll(
     ({ id, deleted_at, server_revision, in_question }) =>
       !estimates.has(id) &&
       !pass.named.has(id) &&
-      !(['put back', 'daily'].includes(reason) && isOvertaken(id)) &&
+      !(reason !== 'away' && isOvertaken(id)) &&
       !in_question &&
       (deleted_at === null || server_revision !== 0),
   )
@@ -93,8 +127,8 @@ export async function compareAll(
       !pass.named.has(id) &&
       !(Number(version.revision) <= (settled.get(id) ?? 0)),
   )
-  const isFirst = reason === 'first'
-  const comparison: Comparison = { ...pass, isPutBack, isFirst, revisionsBefore, seen }
+  const unnamedSinceMs = (await unnamedSent(pass.db))?.sinceMs ?? Number.POSITIVE_INFINITY
+  const comparison: Comparison = { ...pass, isPutBack, unnamedSinceMs, revisionsBefore, seen }
   await takeNumbers(pass, estimates)
   const isListedDone = await takeListed(comparison, listed)
   const isLackingDone = await takeLacking(comparison, lacking)

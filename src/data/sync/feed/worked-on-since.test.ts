@@ -4,7 +4,12 @@
 import { expect, test } from 'vitest'
 import { backupOf, putBackupBack } from '../../../../platform/service/test-client.ts'
 import { onService, phoneWithBackup } from '../../../../tests/phone-with-backup.ts'
-import { draftWith, type SignedInPhone, signedInPhone } from '../../../../tests/signed-in-phone.ts'
+import {
+  DEMO_MODULE,
+  draftWith,
+  type SignedInPhone,
+  signedInPhone,
+} from '../../../../tests/signed-in-phone.ts'
 
 const sides = async ({ core }: SignedInPhone, id: string) => {
   const conflict = await core.getConflict?.(id)
@@ -70,6 +75,30 @@ test('a comparison that broke off is made up for', async () => {
   expect(await sides(phone, phone.old.id)).toEqual(['Дом с баней', 'Дом 2'])
 })
 
+for (const [what, hasOther] of [
+  ['another estimate has gone back', true],
+  ['a change has no entry', false],
+])
+  test(`a phone with no entry to know the feed by sees that ${what}, before it takes a version`, async () => {
+    const phone = await phoneWithBackup((signedIn) =>
+      signedIn.desk('POST', '', { estimate: draftWith('Дача') }),
+    )
+    const other = phone.service.records.list('estimates')[1]?.id
+    if (hasOther) await phone.edit('Дача с баней', 1, other)
+    else await phone.desk('POST', '', { estimate: draftWith('Гараж') })
+    await phone.edit('Дом с баней', 1)
+    await phone.pass()
+    await phone.core.db.run("DELETE FROM meta WHERE key = 'last_change'") // as after a busy hour
+
+    phone.putBack()
+    await phone.edit('Дом с гаражом', 1)
+    if (hasOther) await phone.desk('POST', '', { estimate: draftWith('Офис') })
+    else await phone.edit('Дом с аркой', 2)
+    await phone.edit('Дом с верандой', hasOther ? 2 : 3)
+    await phone.core.sync.inbound.run()
+    expect(await sides(phone, phone.old.id)).toEqual(['Дом с баней', 'Дом с верандой'])
+  })
+
 test('a save whose answer was lost is known by its time, too', async () => {
   const phone = await phoneWithBackup()
   const saved = await phone.save(draftWith('Дом с баней'), await phone.load())
@@ -109,24 +138,34 @@ test('an open question shows what the service has after a second accident, and k
   expect((await phone.load()).customer.name).toBe('Дом с верандой')
 })
 
-for (const end of ['lost by the service', 'deleted there'])
-  test(`the first estimate of a new phone, ${end} before it was ever in step, is not dropped`, async () => {
-    const phone = await signedInPhone()
-    const backup = backupOf(phone.service)
-    const { id } = await phone.save(draftWith('Дача'))
-    await phone.core.sync.run()
-    if (end === 'deleted there') await phone.desk('DELETE', `/${id}?expectedRevision=1`)
-    else {
-      const { phoneSessions } = phone.service.state
-      putBackupBack(phone.service, backup)
-      phone.service.state.phoneSessions = phoneSessions
-    }
-    await phone.core.sync.inbound.run()
-    await phone.core.sync.run()
-    expect([onService(phone), await phone.state(id)]).toEqual(
-      end === 'deleted there' ? [[], 'conflict'] : [[['Дача', 0]], 'synced'],
-    )
-  })
+for (const [who, isFollowing] of [
+  ['a new phone', false],
+  ['a phone whose place the feed has forgotten', true],
+] as const)
+  for (const isDeleted of [false, true])
+    test(`what ${who} has just delivered is not dropped when the service ${isDeleted ? 'deleted' : 'lost'} it`, async () => {
+      const phone = await signedInPhone()
+      if (isFollowing) await phone.core.sync.inbound.run()
+      const backup = backupOf(phone.service)
+      const { id } = await phone.save(draftWith('Дача'))
+      await phone.save(draftWith('Баня'))
+      await phone.core.sync.run()
+      if (isDeleted) await phone.desk('DELETE', `/${id}?expectedRevision=1`)
+      else {
+        const { phoneSessions } = phone.service.state
+        putBackupBack(phone.service, backup)
+        phone.service.state.phoneSessions = phoneSessions
+      }
+      const module = phone.service.state.modules.find(({ key }) => key === DEMO_MODULE)
+      if (!module) throw new Error('The demo company is missing')
+      module.latestSeq += 5
+      module.changes = []
+      await phone.core.sync.inbound.run()
+      await phone.core.sync.run()
+      expect([onService(phone).flat(), await phone.state(id)]).toEqual(
+        isDeleted ? [['Баня', 0], 'conflict'] : [['Дача', 0, 'Баня', 0], 'synced'],
+      )
+    })
 
 test('an estimator is asked before an estimate goes that somebody else has sent anew, in an older version', async () => {
   const owner = await phoneWithBackup()
@@ -149,4 +188,32 @@ test('an estimator is asked before an estimate goes that somebody else has sent 
     kind: 'deleted_on_server',
     local: { customerName: 'Квартира с балконом' },
   })
+})
+
+test('an estimate that a colleague brings back after its deletion was agreed to has the photos that are there', async () => {
+  const phone = await phoneWithBackup()
+  const colleague = await signedInPhone({ service: phone.service })
+  const made = await phone.save(draftWith('Дача'))
+  await phone.pass()
+  await colleague.core.sync.inbound.run()
+  await phone.addPhoto(made)
+  await phone.pass()
+  await phone.save(draftWith('Дача с баней'), await phone.load(made.id))
+  await phone.desk('DELETE', `/${made.id}?expectedRevision=2`)
+  await phone.pass()
+  const conflict = await phone.core.getConflict?.(made.id)
+  if (conflict) await phone.core.resolveConflict?.(made.id, 'server', conflict)
+
+  phone.putBack()
+  await phone.pass()
+  colleague.clock.ms = phone.clock.ms
+  await colleague.core.sync.inbound.run()
+  await colleague.core.sync.run()
+  await phone.pass()
+  expect((await phone.load(made.id)).customer.name).toBe('Дача')
+  const photos = await phone.rows('SELECT id FROM attachments')
+  expect(onService(phone)).toEqual([
+    ['Дом', 0],
+    ['Дача', photos.length],
+  ])
 })

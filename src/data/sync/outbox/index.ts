@@ -10,6 +10,7 @@ export {
   isOfAnotherPast,
   isSeenVersion,
   rememberVersions,
+  type Seen,
   type SeenVersions,
   seenVersions,
 } from './last-seen.ts'

@@ -11,7 +11,7 @@ const PREFIX = 'seen:'
 /** Nobody restores a backup and works on it in less, while a second server may lag behind as long. */
 const LATELY_MS = 10_000
 
-interface Seen {
+export interface Seen {
   revision: unknown
   updatedAt: unknown
   /** When the service was last heard to have it. */

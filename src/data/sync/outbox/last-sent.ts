@@ -10,6 +10,8 @@ const KEY = 'last_sent'
 interface Sent {
   opId: string
   heardMs: number
+  /** Of the first delivery since the feed was last in step with the phone. */
+  sinceMs?: number
 }
 
 export async function rememberSent(
@@ -17,7 +19,9 @@ export async function rememberSent(
   { op_id: opId }: Pick<OutboxRow, 'op_id'>,
   now: Clock,
 ): Promise<void> {
-  await writeMark(db, KEY, JSON.stringify({ opId, heardMs: now() } satisfies Sent))
+  const heardMs = now()
+  const sinceMs = (await unnamedSent(db))?.sinceMs ?? heardMs
+  await writeMark(db, KEY, JSON.stringify({ opId, heardMs, sinceMs } satisfies Sent))
 }
 
 /** Null when the feed has named it. */
