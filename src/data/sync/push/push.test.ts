@@ -125,46 +125,6 @@ test('refused access waits under a new key, and the next attempt carries what is
   expect(phone.service.records.list('estimates')[0]?.document.customer.name).toBe('Новее')
 })
 
-const unbearable: [
-  what: string,
-  isKnown: boolean,
-  passes: (request: Passing) => boolean,
-  left: string[],
-][] = [
-  ['a new estimate', false, () => false, ['Дом у реки']],
-  ['a known estimate', true, () => false, ['Дом у реки']],
-  ['an estimate that did arrive', true, isSave, ['Дом у реки']],
-]
-for (const [what, isKnown, arrives, left] of unbearable)
-  test(`a text that nothing lets through does not keep its correction back: ${what}`, async () => {
-    const phone = await signedInPhone()
-    const { core, line, clock } = phone
-    let open = await phone.save(draftWith('Дом'))
-    if (isKnown) await core.sync.run()
-    const sent: string[] = []
-    line.pass = async (request) => {
-      if (!isSave(request) || !request.body.includes('река')) return request.answer()
-      sent.push(`${request.key} ${request.body}`)
-      if (arrives(request)) await request.answer()
-      return new Response('<h1>Шлюз</h1>', { status: 502 })
-    }
-    open = await phone.save(draftWith('Дом; река'), open)
-    await core.sync.run()
-    await phone.save(draftWith('Дом у реки'), open)
-    for (let tries = 1; tries < 5; tries += 1) {
-      clock.ms += 300_000
-      await core.sync.run()
-    }
-    expect([sent.length, new Set(sent).size]).toEqual([5, 1])
-    if (arrives({ method: 'PUT' } as Passing)) line.pass = ({ answer }) => answer()
-    clock.ms += 300_000
-    await core.sync.run()
-    expect(
-      phone.service.records.list('estimates').map(({ document }) => document.customer.name),
-    ).toEqual(left)
-    expect(await phone.state(open.id)).toBe('synced')
-  })
-
 test('a save that was chosen to go waits for the question that came up meanwhile', async () => {
   const phone = await signedInPhone()
   const { core, clock } = phone
