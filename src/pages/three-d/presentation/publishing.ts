@@ -16,6 +16,7 @@ import { reloadListQuietly, sourceNews } from '../project/list.ts'
 import { listed } from '../project/listed.ts'
 import { addClientRelease, asked, checkLamps, isDirty, isShown } from '../project/record.ts'
 import { saveProject } from '../project/saving.ts'
+import { projectPayload } from '../project/signature.ts'
 import { onVersion, versionName } from '../project/versions.ts'
 import { PROJECTS, refusalOf, request } from '../service.ts'
 import { state } from '../state.ts'
@@ -108,7 +109,7 @@ const lampsIn = ({ fixturePositions, led }: Pick<ProjectDesign, 'fixturePosition
 /** A project that was only opened counts as saved, though its lamps may have been laid out here just now. */
 function areLampsStored(): boolean {
   const project = listed()
-  return project !== undefined && lampsIn(project) === lampsIn(state.design)
+  return project !== undefined && lampsIn(project) === lampsIn(projectPayload())
 }
 
 /** An edit now would be on the pictures, but not in the version. */

@@ -15,6 +15,7 @@ import { designWith, edit, isWorkUnsaved } from './record.ts'
 import { takeNewPhotos } from './room-photos.ts'
 import { signatureOf } from './signature.ts'
 import { takeNewerVersion } from './versions.ts'
+import { isWhole } from './whole-design.ts'
 
 const TEXT = {
   ofEstimate: (count: number) => `Проекты этой сметы: ${count}.`,
@@ -73,14 +74,24 @@ export async function openRequestedProject({ isAsked = true } = {}): Promise<voi
 async function openPendingProject(isAsked = true) {
   // Somebody may have begun another room meanwhile, and goes on with it.
   const isFree = () => !isInUse() && !(state.stored.id === null && isWorkUnsaved())
-  if (isAsked && isFree()) await whileOpening(loadList)
-  else await loadList()
+  const load = async () => {
+    await loadList()
+    if (isTorn(state.page.pendingProjectId)) await reloadListQuietly()
+  }
+  if (isAsked && isFree()) await whileOpening(load)
+  else await load()
   const project = listed(state.page.pendingProjectId)
   state.page.pendingProjectId = null
   if (!project) return operations.say('project-status', TEXT.notFound, 'refused')
   if (!isFree()) return operations.say('project-status', TEXT.inList(project.name))
   enter(project)
   void takeNewPhotos()
+}
+
+/** It is asked for once more. */
+function isTorn(id: string | null): boolean {
+  const project = listed(id)
+  return project !== undefined && !isWhole(project)
 }
 
 /** What is on the page is about to go: nobody may begin anything there, or publish it as what comes. */
@@ -100,7 +111,7 @@ async function whileOpening<Answer>(wait: () => Promise<Answer>): Promise<Answer
 export async function openListed(id: string): Promise<void> {
   const draft = readDraft(id)
   // Whether it still fits is asked of the newest version.
-  const isNewest = draft !== undefined && (await whileOpening(reloadListQuietly))
+  const isNewest = (draft !== undefined || isTorn(id)) && (await whileOpening(reloadListQuietly))
   const project = listed(id)
   if (!project) throw new Error(TEXT.gone)
   if (!isNewest && draft?.revision && draft.revision > project.revision)

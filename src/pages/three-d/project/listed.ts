@@ -3,7 +3,8 @@
 
 import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
 import { state } from '../state.ts'
-import type { Answered } from './stored-parts.ts'
+import { type Answered, toldParts } from './stored-parts.ts'
+import { hasLost } from './whole-design.ts'
 
 let now = 0
 
@@ -30,18 +31,22 @@ function note(id: string, askedAt: number) {
   heard.set(id, { askedAt: heard.get(id)?.askedAt ?? askedAt, at: nextMoment() })
 }
 
+/** A torn design leaves the known one in its place, with the version that it was. */
+function withKnown(project: Answered): ThreeDProject {
+  const known = listed(project.id)
+  // Some answers tell of photos or frames only.
+  const isDesignTold = 'contour' in project
+  if (!known || (isDesignTold && !hasLost(project, known))) return project as ThreeDProject
+  return { ...known, ...(isDesignTold ? toldParts(project) : project) }
+}
+
 /** The answer to a change tells of its project all that the list would, which grows with the company. */
 export function noteProject(project: Answered, askedAt: number) {
   const known = listed(project.id)
   note(project.id, askedAt)
   if (known && known.revision > (project.revision ?? 0)) return // A later answer was faster.
   const others = state.screen.projects.filter(({ id }) => id !== project.id)
-  // Some answers tell of photos or frames only.
-  if (known || 'contour' in project)
-    state.screen.projects = [
-      { ...('contour' in project ? {} : known), ...project } as ThreeDProject,
-      ...others,
-    ]
+  if (known || 'contour' in project) state.screen.projects = [withKnown(project), ...others]
 }
 
 /** What has come since the list was asked for stays, unless the list is newer all the same. */
@@ -53,5 +58,5 @@ export function noteList(projects: readonly ThreeDProject[], askedAt: number) {
   const kept = state.screen.projects.filter(isNewer)
   const others = projects.filter(({ id }) => !kept.some((project) => project.id === id))
   for (const { id } of others) note(id, askedAt)
-  state.screen.projects = [...kept, ...others]
+  state.screen.projects = [...kept, ...others.map(withKnown)]
 }

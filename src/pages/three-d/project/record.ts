@@ -6,7 +6,6 @@ import {
   checkedPositionsFor,
   lampKind,
   newProjectDesign,
-  readProjectDesign,
 } from '../../../core/three-d-project/index.ts'
 import type {
   ClientRelease,
@@ -14,7 +13,6 @@ import type {
   ThreeDProject,
 } from '../../../core/three-d-project/types.ts'
 import { fieldsOf } from '../../../core/unknown-values.ts'
-import { newItemId } from '../../../data/ids.ts'
 import { isInUse } from '../activity.ts'
 import { operations } from '../operations.ts'
 import { nothingStored, state } from '../state.ts'
@@ -22,6 +20,8 @@ import { listed, nextMoment, noteList, noteProject, wasHeardSince } from './list
 import { settled, settledAfter } from './settled.ts'
 import { designTest, signatureOf } from './signature.ts'
 import { type Answered, PARTS, type Part, partNames, readStored } from './stored-parts.ts'
+import { keepUnknown, readDesign } from './unknown-settings.ts'
+import { refuseTorn } from './whole-design.ts'
 
 const TEXT = {
   /** Of another project than the open one. */
@@ -32,7 +32,8 @@ const TEXT = {
 
 /** Members that were not named stay as they are. */
 export function edit(change: Partial<ProjectDesign>) {
-  state.design = settledAfter(state.design, { ...state.design, ...change })
+  const before = state.design
+  state.design = keepUnknown(before, settledAfter(before, { ...before, ...change }))
   operations.refresh()
 }
 
@@ -52,7 +53,7 @@ export function checkLamps(): boolean {
  * nobody can read them.
  */
 export function designWith(draft: unknown): ProjectDesign | null {
-  const { value } = readProjectDesign({ ...state.design, ...fieldsOf(draft) }, newItemId)
+  const { value } = readDesign({ ...state.design, ...fieldsOf(draft) })
   if (!value) return null
   const { contour, height, openings } = state.design
   return settled(state.stored.roomSpec ? { ...value, contour, height, openings } : value)
@@ -88,10 +89,10 @@ export interface Question {
 
 let visit = 0
 
-export const asked = (): Question => ({
+export const asked = (design = state.design): Question => ({
   id: state.stored.id,
   revision: state.stored.revision,
-  design: state.design,
+  design,
   visit,
   askedAt: nextMoment(),
 })
@@ -114,8 +115,8 @@ export const sentenceFor = (question: Question, text: string) =>
 /** Designs that the service may have got since its last answer about them: no colleague has made them. */
 let sent: readonly Question[] = []
 
-export function askToSave(): Question {
-  const question = asked()
+export function askToSave(design: Readonly<ProjectDesign>): Question {
+  const question = asked(design)
   sent = [...sent, question]
   return question
 }
@@ -156,7 +157,7 @@ export function take(question: Question, project: Answered): boolean {
 export function takeList(question: Question, projects: readonly ThreeDProject[]) {
   const isCrossed = wasHeardSince(state.stored.id ?? '', question.askedAt)
   noteList(projects, question.askedAt)
-  const project = listed()
+  const project = projects.find(({ id }) => id === state.stored.id) ?? listed()
   if (project) return takeNews(project, isCrossed)
   // Without a record the client has nothing.
   state.stored = { ...state.stored, clientSelections: [], clientReleases: [] }
@@ -178,7 +179,7 @@ export function takeSaved(question: Question, project: ThreeDProject): boolean {
   const isUntouched = isSameVisit(question)
     ? signatureOf(state.design) === signatureOf(question.design)
     : !isDirty() && !isInUse()
-  const { value } = readProjectDesign(project, newItemId)
+  const { value } = readDesign(project)
   takeStored(project, isCrossed)
   followSaved(value ? settled(value) : question.design, isUntouched)
   return isUntouched
@@ -189,8 +190,10 @@ export function takeSaved(question: Question, project: ThreeDProject): boolean {
  * of it or nothing. Throws a sentence for the employee when the record can't be used; the open project then stays.
  */
 export function takeProject(project: ThreeDProject, question?: Question) {
-  const { value: design, error } = readProjectDesign(project, newItemId)
+  const { value: design, error } = readDesign(project)
   if (error !== undefined) throw new Error(error)
+  const { id, referencePhotos } = state.stored
+  if (id === project.id) refuseTorn(project, { ...state.savedDesign, referencePhotos })
   const isCrossed = question !== undefined && hear(question, project)
   if (state.stored.id !== project.id) visit += 1
   takeStored(project, isCrossed)
@@ -244,7 +247,9 @@ function forgetOlderSaves() {
 function takeParts(project: Answered, isCrossed: boolean) {
   const answered = readStored(project)
   const { revision, sourceState } = answered
-  const isTold = (part: Part) => part in project || 'contour' in project
+  // Of the photos there is always a list; what else is missing is none.
+  const isTold = (part: Part) =>
+    part in project || ('contour' in project && part !== 'referencePhotos')
   const isNews = (part: Part) =>
     !isCrossed || (PARTS[part] === 'versioned' && (revision ?? 0) >= (versions.get(part) ?? 0))
   const parts = partNames.filter((part) => isTold(part) && isNews(part))

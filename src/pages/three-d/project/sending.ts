@@ -9,9 +9,10 @@ import { requestChange } from '../service.ts'
 import { state } from '../state.ts'
 import { keepDraft } from './drafts.ts'
 import { reloadListQuietly } from './list.ts'
-import { wasThereBefore } from './listed.ts'
+import { listed, wasThereBefore } from './listed.ts'
 import { asked, askToSave, forgetSent, isOpen, isSameVisit, type Question } from './record.ts'
-import { designTest, signatureOf } from './signature.ts'
+import { bodyOf, designTest, signatureOf } from './signature.ts'
+import { isWhole } from './whole-design.ts'
 
 interface Wanted {
   path: string
@@ -73,7 +74,7 @@ function newSending(wanted: Wanted): Sending {
   // Later it tells which projects were there before this one.
   if (wanted.method === 'POST' && state.screen.projects.length === 0) void reloadListQuietly()
   const isOfThisProject = wanted.method === 'PUT' || state.stored.id === null
-  const question = isOfThisProject ? askToSave() : asked()
+  const question = isOfThisProject ? askToSave(wanted.design) : asked(wanted.design)
   return { ...wanted, question, idempotencyKey: opId(), tries: 0 }
 }
 
@@ -82,6 +83,8 @@ async function send(last: Sending, isEarlier: boolean): Promise<Delivery> {
   const { path, method, body, idempotencyKey, question } = last
   const options = { method, body, idempotencyKey }
   const answer = await requestChange<{ project: ThreeDProject }>(path, options)
+  const { project } = answer.data
+  if (project && !isWhole(project)) answer.data.project = await filledIn(project, last)
   const tries = last.tries + 1
   const fate = fateOf(answer, tries)
   const others = unanswered.filter(
@@ -91,6 +94,16 @@ async function send(last: Sending, isEarlier: boolean): Promise<Delivery> {
   unanswered = mayBeThere ? [...others, { ...last, tries, fate }] : others
   if (fate === 'delayed' || (fate === 'refused' && tries === 1)) forgetSent(question)
   return { ...answer, question, isEarlier }
+}
+
+/** A success without one of the design's lists tells the version only: the service has what was sent. */
+async function filledIn(
+  { id, revision, updatedAt }: ThreeDProject,
+  { method, design }: Wanted,
+): Promise<ThreeDProject> {
+  if (method === 'POST') await reloadListQuietly() // It tells of the new project's room and photos.
+  const { referencePhotos = [], ...known } = listed(id) ?? {}
+  return { ...known, referencePhotos, ...bodyOf(design), id, revision, updatedAt }
 }
 
 /** A project that was made without an answer stands in the list: asked for anew, it would be there twice. */

@@ -1,36 +1,36 @@
 // A design as it is sent and compared: by what the service stores of it, whatever else the page knows.
 
-import {
-  normaliseFixturePositions,
-  readProjectDesign,
-  sentContour,
-} from '../../../core/three-d-project/index.ts'
+import { normaliseFixturePositions, sentContour } from '../../../core/three-d-project/index.ts'
 import type { ProjectDesign, ReferencePhoto } from '../../../core/three-d-project/types.ts'
-import { newItemId } from '../../../data/ids.ts'
 import { state } from '../state.ts'
 import { settled } from './settled.ts'
 import { type Answered, readStored } from './stored-parts.ts'
+import { readDesign, withUnknown } from './unknown-settings.ts'
 
 /** Members in their fixed order, a drawn contour to the centimetre. */
-const bodyOf = (design: Readonly<ProjectDesign>) => ({
-  name: design.name.trim(),
-  fixtureId: design.fixtureId,
-  contour: sentContour(design.contour),
-  height: design.height,
-  material: design.material,
-  interior: design.interior,
-  spots: design.spots,
-  fixturePositions: normaliseFixturePositions(design.fixturePositions),
-  led: design.led,
-  lightLines: design.lightLines,
-  profileStyle: design.profileStyle,
-  curtainNiche: design.curtainNiche,
-  openingCoverings: design.openingCoverings,
-  openings: design.openings,
-  obstacles: design.obstacles,
-  photoAlignments: design.photoAlignments,
-  protectionMasks: design.protectionMasks,
-})
+export const bodyOf = (design: Readonly<ProjectDesign>): ProjectDesign =>
+  withUnknown(
+    {
+      name: design.name.trim(),
+      fixtureId: design.fixtureId,
+      contour: sentContour(design.contour),
+      height: design.height,
+      material: design.material,
+      interior: design.interior,
+      spots: design.spots,
+      fixturePositions: normaliseFixturePositions(design.fixturePositions),
+      led: design.led,
+      lightLines: design.lightLines,
+      profileStyle: design.profileStyle,
+      curtainNiche: design.curtainNiche,
+      openingCoverings: design.openingCoverings,
+      openings: design.openings,
+      obstacles: design.obstacles,
+      photoAlignments: design.photoAlignments,
+      protectionMasks: design.protectionMasks,
+    },
+    design,
+  )
 
 /** Each design is written out once, however often somebody asks whether it is saved. */
 const signatures = new WeakMap<Readonly<ProjectDesign>, string>()
@@ -54,7 +54,7 @@ function signatureOn(photos: readonly ReferencePhoto[], design: Readonly<Project
 
 /** The answer tells whether a project of the service has this design. */
 export function designTest(project: Answered): (design: Readonly<ProjectDesign> | null) => boolean {
-  const { value } = readProjectDesign(project, newItemId)
+  const { value } = readDesign(project)
   if (!value) return () => false
   const { referencePhotos } = readStored(project)
   const stored = signatureOn(referencePhotos, settled(value))

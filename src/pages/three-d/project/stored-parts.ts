@@ -23,6 +23,12 @@ export type Part = keyof typeof PARTS
 
 export const partNames = Object.keys(PARTS) as Part[]
 
+/** The parts that an answer tells of, as they came. */
+export const toldParts = (project: Answered): Partial<Answered> =>
+  Object.fromEntries(
+    partNames.filter((part) => part in project).map((part) => [part, project[part]]),
+  )
+
 export function readStored(project: Answered): StoredParts {
   // Both or neither: a source without its room can't be drawn from it.
   const isLinked = Boolean(project.source && project.roomSpec)

@@ -1,0 +1,108 @@
+// What a service or a page of another version makes of a project: a record without one of its lists, and settings
+// that only a newer page knows.
+
+import { expect, test } from 'vitest'
+import { ID, OTHER, project, useProjectPage } from '../../../../tests/three-d-project-page.ts'
+import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
+import { state } from '../state.ts'
+import { openListed } from './arrival.ts'
+import { keepDraft, readDraft } from './drafts.ts'
+import { reloadListQuietly } from './list.ts'
+import { openProject } from './opening.ts'
+import { designWith, edit, isDirty } from './record.ts'
+import { saveProject } from './saving.ts'
+
+const page = useProjectPage()
+
+const sofa = { id: '00000000-0000-4000-8000-0000000000aa', type: 'sofa', x: 0, z: 0 }
+const line = { id: '00000000-0000-4000-8000-0000000000bb', x: 0, z: 1, length: 1, angle: 0 }
+const furnished = (revision: number, fields: object = {}) =>
+  project(ID, revision, { obstacles: [sofa], lightLines: [line], ...fields } as object)
+const torn = ({ obstacles: _, ...rest }: ThreeDProject) => rest as ThreeDProject
+const things = () => [state.design.obstacles.length, state.design.lightLines.length]
+
+/** Answers what the page sends when it is saved now, and is answered with the same. */
+async function sentBySaving() {
+  edit({ name: `${state.design.name}.` })
+  const saving = saveProject()
+  const { body, answer } = page.last()
+  await answer(200, {
+    project: { ...body.project, id: ID, revision: 1 + (state.stored.revision ?? 0) },
+  })
+  await saving
+  expect(isDirty()).toBe(false)
+  return body.project
+}
+
+test('a save whose answer lacks the furniture brings its version only', async () => {
+  openProject(furnished(4))
+  for (const answered of [torn(furnished(5, { name: 'Кухня' })), { id: ID, revision: 5 }]) {
+    openProject(furnished(4))
+    edit({ name: 'Кухня' })
+    const saving = saveProject()
+    await page.last().answer(200, { project: answered })
+    await saving
+    expect([state.stored.revision, state.design.name, isDirty()]).toEqual([5, 'Кухня', false])
+    expect(things()).toEqual([1, 1])
+    page.listed = []
+  }
+  expect((await sentBySaving()).obstacles).toHaveLength(1)
+})
+
+test('a list that lacks the furniture or the photos of a known project leaves it as it was', async () => {
+  const referencePhotos = [{ filename: 'one.jpg', addedAt: '' }]
+  const newer = furnished(5, { referencePhotos })
+  for (const lost of ['obstacles', 'referencePhotos']) {
+    page.listed = [furnished(4, { referencePhotos }), project(OTHER, 1)]
+    state.screen.projects = []
+    await reloadListQuietly()
+    const torn = { ...newer, [lost]: undefined }
+    page.listed = [torn, project(OTHER, 1)]
+    for (const id of [ID, OTHER, ID]) await openListed(id)
+    expect(things()).toEqual([1, 1])
+    expect(state.stored).toMatchObject({ revision: 4, referencePhotos })
+    expect(() => openProject(torn)).toThrow('не целиком')
+  }
+})
+
+test('what came torn at first is asked for once more, and then opens as a former service stored it', async () => {
+  const id = '00000000-0000-4000-8000-000000000003'
+  const whole = furnished(4, { id })
+  for (const [then, shown] of [
+    [whole, [1, 1]],
+    [torn(whole), [0, 1]],
+  ] as const) {
+    state.screen.projects = [torn(whole)]
+    page.listed = [then]
+    openProject(project(OTHER, 1))
+    await openListed(id)
+    expect(things()).toEqual(shown)
+  }
+})
+
+test('settings that only a newer page knows go back as they came, until somebody changes them', async () => {
+  const fixturePositions = Array.from({ length: 12 }, (_, x) => ({ x: x / 10, z: 0 }))
+  const newer = {
+    ...{ material: 'fabric', profileStyle: 'floating', spots: 12, fixturePositions },
+    ...{ interior: { wall: 'brick', floor: 'oak' }, obstacles: [{ ...sofa, type: 'aquarium' }] },
+  }
+  openProject(furnished(4, newer))
+  expect(state.design).toMatchObject({ material: 'matte', spots: 0, obstacles: [{ type: 'box' }] })
+  expect(isDirty()).toBe(false)
+  edit({ obstacles: state.design.obstacles.map((item) => ({ ...item, x: 1 })) })
+  keepDraft()
+  expect(designWith(readDraft(ID)?.project)).toEqual(state.design)
+  expect(await sentBySaving()).toMatchObject({
+    ...newer,
+    obstacles: [{ type: 'aquarium', x: 1 }],
+  })
+
+  edit({ material: 'satin', interior: { wall: 'white', floor: 'dark' } })
+  edit({ material: 'matte', spots: 4, fixturePositions: [] })
+  const sent = await sentBySaving()
+  expect(sent).toMatchObject({
+    ...{ material: 'matte', spots: 4, profileStyle: 'floating' },
+    interior: { wall: 'brick', floor: 'dark' },
+  })
+  expect(sent.fixturePositions).toHaveLength(4)
+})
