@@ -176,6 +176,12 @@ test('a version opens for its client with its last picture, and is one however o
   await publish()
   await page.locator('#project-status[data-kind="refused"]').waitFor({ state: 'attached' })
   expect([await isLocked(), await shownLinks()]).toEqual([false, links])
+  // In the middle of an edit the page goes on with its version, and the paper tells of it.
+  const [piece] = await page.locator('#obstacle-list .three-d-row-text').all()
+  await piece?.evaluate((row: HTMLElement) => row.click())
+  const [sheet] = await Promise.all([page.waitForEvent('popup'), press('Открыть лист проекта')])
+  await sheet.getByText('Проект изменили в другом месте.').waitFor()
+  await sheet.close()
   expect(errors.splice(0).filter((error) => !/ERR_FAILED|409/.test(error))).toEqual([])
 })
 

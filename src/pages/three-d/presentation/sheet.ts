@@ -7,7 +7,7 @@ import { isLocked } from '../activity.ts'
 import { projectRoom, selectedFixture } from '../facts.ts'
 import { operations } from '../operations.ts'
 import { sourceMessage } from '../project/list.ts'
-import { takeNewerVersion } from '../project/versions.ts'
+import { overtakenNews, takeNewerVersion } from '../project/versions.ts'
 import { type Bridge, state } from '../state.ts'
 import { isBlank } from './pictures.ts'
 import { projectSheetMessageHtml, sheetHtml } from './sheet-document.ts'
@@ -66,12 +66,12 @@ async function buildProjectSheet(): Promise<{ title: string; html: string }> {
   const html = sheetHtml({
     title,
     company: state.access.company?.companyName ?? '',
-    accent: getComputedStyle(document.documentElement).getPropertyValue('--company-accent'),
+    accent: getComputedStyle(document.documentElement).getPropertyValue('--company-accent').trim(),
     date: new Date(),
     view: captureReportView(),
     plan: reportPlanSvg(state.design, room),
     specification: specificationOf(state.design, { room, fixture: selectedFixture() }),
-    warning: sourceMessage(),
+    warning: [overtakenNews(), sourceMessage()].filter(Boolean).join(' '),
   })
   return { title, html }
 }

@@ -37,11 +37,13 @@ export async function onVersion<Answer extends SourceResult>(
   for (let tries = 1; ; tries += 1) {
     const question = asked()
     const answer = await send(question.revision)
-    if (!isSaid(answer, 409) || !isOpen(question) || tries === MAX_TRIES) return answer
+    if (!isSaid(answer, 409)) return answer
+    // The service's reason is a colleague; nobody is called so before the list has told of one.
+    const unexplained = { ...answer, data: {} }
+    if (!isOpen(question) || tries === MAX_TRIES) return unexplained
     if (hasGoneOn(question)) continue
-    // Nobody is called a colleague before the list has told of one.
-    if (!(await reloadListQuietly())) return { ...answer, status: 0, data: {} }
-    if (!hasGoneOn(question)) return answer
+    if (!(await reloadListQuietly())) return { ...unexplained, status: 0 }
+    if (!hasGoneOn(question)) return isOpen(question) ? answer : unexplained
   }
 }
 
@@ -96,6 +98,8 @@ export function newestRevision(projectId = state.stored.id): number | null {
 
 /** Somebody else's version is there. */
 export const isOvertaken = () => newestRevision() !== state.stored.revision
+
+export const overtakenNews = () => (isOvertaken() ? TEXT.overtaken : '')
 
 /**
  * An update from the estimate whose answer was lost has changed the project: asked for under the same key, it
