@@ -146,6 +146,41 @@ test('over all estimates: a new project asks before it goes, and edits are offer
   ])
 })
 
+test('whoever leaves is asked about what was changed during the save, and about photos that nobody has sent', async () => {
+  const { page } = await openSignedIn()
+  await leaveSceneEmpty(page)
+  const questions = agreeToAll(page)
+  const [{ id }] = await storedProjects(page)
+  await page.goto(`${site.web}/estimate.html?threeD=1&project=${id}`)
+  const frame = await editorIn(page)
+  await said(frame, 'Открыт проект')
+  const rename = (name: string) =>
+    frame.locator('#project-name').evaluate((field: HTMLInputElement, value) => {
+      field.value = value
+      field.dispatchEvent(new Event('input'))
+    }, name)
+  await frame
+    .locator('#project-photo-files')
+    .setInputFiles({ name: 'a.jpg', mimeType: 'image/jpeg', buffer: Buffer.from('a') })
+  await rename('Кухня')
+  await page.route(
+    `**/three-d-projects/${id}`,
+    async (route) => {
+      await rename('Кухня-гостиная')
+      await route.continue()
+    },
+    { times: 1 },
+  )
+  await frame.locator('#back-to-visualizer').click()
+  await page.locator('iframe').waitFor({ state: 'detached' })
+  expect(questions.map((question) => question.split(' ', 3).join(' '))).toEqual([
+    'Сохранить изменения 3D',
+    'Сохранить изменения 3D',
+    'Ещё не отправлено',
+  ])
+  expect((await storedProjects(page))[0].name).toBe('Кухня-гостиная')
+})
+
 test('whoever leaves is asked about a size that was only typed, and one that does not fit holds nobody', async () => {
   const { page } = await openSignedIn()
   await leaveSceneEmpty(page)

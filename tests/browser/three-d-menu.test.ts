@@ -57,7 +57,17 @@ const openDialogs = () =>
 
 test('each part of the page is found by its name, and its fields are the page’s own', async () => {
   expect(await page.locator('h1').textContent()).toBe('Кухня')
-  expect(await page.locator('.editor-room-area').textContent()).toBe('12,3 м² · 3D-помещение')
+  const line = page.locator('.editor-room-area')
+  for (const [isOutdated, text] of [
+    [true, 'Замер изменился.'],
+    [false, '12,3 м² · 3D-помещение'],
+  ] as const) {
+    await page.evaluate((value) => {
+      menuState.isOutdated = value
+      menu.refresh()
+    }, isOutdated)
+    expect(await line.textContent()).toBe(text)
+  }
   const names: [name: string, tab: string, expanded: boolean][] = [
     ['constructor', 'Потолок и свет', false],
     ['analysis', 'Фото и ИИ', true],

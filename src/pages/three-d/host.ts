@@ -9,6 +9,7 @@ import { isLocked } from './activity.ts'
 import { releaseIn } from './client-link.ts'
 import { projectRoom } from './facts.ts'
 import { operations } from './operations.ts'
+import { photosToSend } from './photos/uploading.ts'
 import { keepDraft } from './project/drafts.ts'
 import { loadList } from './project/list.ts'
 import { isDirty, isWorkUnsaved } from './project/record.ts'
@@ -29,6 +30,8 @@ const TEXT = {
     'Сохранить не удалось, и места для черновика на устройстве нет. Вернуться к помещению? Изменения пропадут.',
   askToLoseProject:
     'Сохранить не удалось. Закрыть 3D? Новый проект пропадёт: до первого сохранения у него нет черновика.',
+  askToLosePhotos: (count: number) =>
+    `Ещё не отправлено фото: ${count}. Вернуться к помещению? Их придётся выбрать заново.`,
   noMemory:
     'Телефон освободил графическую память. Правки сохранены в черновике на этом устройстве. Вернитесь к смете и откройте проект снова.',
   noMemoryNorDraft:
@@ -61,6 +64,7 @@ const menuState = (): ThreeDMenuState => {
     available: isOpen,
     roomName: state.stored.source?.roomName || state.design.name,
     area: isOpen ? ceilingCoverage(projectRoom()).materialArea : undefined,
+    isOutdated: state.stored.sourceState?.status === 'changed',
   }
 }
 
@@ -76,7 +80,7 @@ async function stepBack({ toEstimate = false } = {}): Promise<void> {
   if (isStepping) return // The last step still waits for its save.
   isStepping = true
   try {
-    if (closeOneThing(toEstimate) || !(await settleEdits())) return
+    if (closeOneThing(toEstimate) || !(await settleEdits()) || !mayLosePhotos()) return
     keepDraft()
     state.page.bridge?.close()
   } finally {
@@ -92,6 +96,12 @@ function closeOneThing(toEstimate: boolean): boolean {
   return true
 }
 
+/** They end with the page. */
+function mayLosePhotos(): boolean {
+  const { length } = photosToSend()
+  return length === 0 || confirm(TEXT.askToLosePhotos(length))
+}
+
 /** Answers whether the page may close. */
 async function settleEdits(): Promise<boolean> {
   const isTyped = operations.isTypedInForm()
@@ -104,6 +114,7 @@ async function settleEdits(): Promise<boolean> {
     return confirm(state.stored.id === null ? TEXT.askToLoseProject : TEXT.askToLoseEdits)
   }
   if (!confirm(TEXT.askToSave)) return false
+  const { savedDesign } = state
   try {
     await saveProject()
   } catch (error) {
@@ -112,7 +123,9 @@ async function settleEdits(): Promise<boolean> {
   }
   wasFormRefused = operations.isTypedInForm()
   if (!isWorkUnsaved() && !wasFormRefused) return true
-  unsavedOver = state.savedDesign
+  // Only a save that stored nothing has failed: what was moved since is asked about anew.
+  if (state.savedDesign !== savedDesign) return settleEdits()
+  unsavedOver = savedDesign
   return false
 }
 

@@ -17,6 +17,7 @@ import { joinHost } from './host.ts'
 import { operations } from './operations.ts'
 import { choosePhoto } from './photo-choice.ts'
 import { refreshPhotos, wirePhotos } from './photos/index.ts'
+import { photosToSend } from './photos/uploading.ts'
 import {
   showClientPageNews,
   showPublishedLinks,
@@ -192,7 +193,7 @@ function followConnection() {
 function askBeforeLoss(event: BeforeUnloadEvent) {
   const { bridge } = state.page
   if (bridge && !bridge.web) return
-  if (!keepDraft() || isTypedInForm()) event.preventDefault()
+  if (!keepDraft() || isTypedInForm() || photosToSend().length > 0) event.preventDefault()
 }
 
 async function saveAs({ detail }: CustomEvent<{ name?: unknown } | null>) {

@@ -19,8 +19,8 @@ const TYPES = ['image/jpeg', 'image/png', 'image/webp']
 const TEXT = {
   saveFirst: 'Сначала сохраните проект.',
   chooseFiles: 'Выберите хотя бы одно фото.',
-  tooMany: 'В одном проекте можно хранить до 8 фото.',
-  badFile: 'Подойдут JPG, PNG или WebP до 12 МБ каждое.',
+  tooMany: `В одном проекте можно хранить до ${PROJECT_LIMITS.photos} фото.`,
+  badFile: `Подойдут JPG, PNG или WebP до ${PHOTO_LIMITS.megabytes} МБ каждое.`,
   unreadable: 'Не удалось прочитать фото.',
   notStored: 'Не удалось сохранить фото.',
   added: (count: number) => `Добавлено фото: ${count}.`,
@@ -41,18 +41,23 @@ function uploadOf(file: File): Upload {
   return upload
 }
 
+const picker = () => byId<HTMLInputElement>('project-photo-files')
+
+/** Chosen, but not in the open project yet: on their way, refused, or waiting for the button. */
+export const photosToSend = (): File[] =>
+  [...(picker().files ?? [])].filter((file) => uploadOf(file).storedIn !== state.stored.id)
+
 /** Throws a sentence; what was stored before stays. */
 export async function uploadPhotos(): Promise<void> {
-  const picker = byId<HTMLInputElement>('project-photo-files')
   const { id } = state.stored
-  const files = [...(picker.files ?? [])].filter((file) => uploadOf(file).storedIn !== id)
+  const files = photosToSend()
   const problem = problemOf(files)
   if (problem || !id) throw new Error(problem)
   const button = byId<HTMLButtonElement>('upload-project-photos')
   button.disabled = true
   try {
     for (const file of files) if (!(await change(() => store(file, id), TEXT.notStored))) return
-    picker.value = ''
+    picker().value = ''
     operations.say('project-photo-status', TEXT.added(state.stored.referencePhotos.length))
   } finally {
     button.disabled = false
