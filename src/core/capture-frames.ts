@@ -2,6 +2,7 @@
 // photos, what each says of itself, and how the walk is summed up.
 
 import { type CaptureMetadata, readCaptureRecord } from './capture-record.ts'
+import { PHOTO_LIMITS } from './photo-limits.ts'
 import { fieldsOf } from './unknown-values.ts'
 
 /** One saved frame, as the phone's camera describes it. */
@@ -77,7 +78,7 @@ const TEXT = {
   finished: (walk: string) => `Съёмка завершена: ${walk}.`,
   someAdded: (added: number, limit: string) =>
     ` В фото помещения добавлено ${added}${limit}, остальные кадры сохранены в съёмке на телефоне.`,
-  limit: ' (лимит 8 фото)',
+  limit: ` (лимит ${PHOTO_LIMITS.inRoom} фото)`,
   allAdded: ' Все кадры добавлены в фото помещения.',
 }
 

@@ -17,7 +17,7 @@ export const PREVIEW_SIZE = { width: 1920, height: 1920 }
 const TEXT = {
   noPhoto: 'Фото не найдено. Откройте проект заново.',
   tooMany: `В одном проекте можно хранить до ${PROJECT_LIMITS.photos} фото.`,
-  badFile: 'Подойдут JPG, PNG или WebP до 12 МБ каждое.',
+  badFile: `Подойдут JPG, PNG или WebP до ${PHOTO_LIMITS.megabytes} МБ каждое.`,
   badView: 'Подсказка к фото не читается. Выберите её заново.',
 }
 

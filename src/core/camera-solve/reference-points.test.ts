@@ -38,6 +38,7 @@ describe('points to click', () => {
       z: 0,
       label: 'Потолок, угол A',
       vertexId: 'v0',
+      letter: 'A',
     })
     expect(resolveReferencePoint(pool, `ceiling-corner-${last}`)?.y).toBe(2.5)
     expect(resolveReferencePoint(pool, `floor-corner-${last}`)?.label).toBe('Пол, угол D')

@@ -12,8 +12,8 @@ export const REFERENCE_TARGET_ID_PATTERN =
 const SAME_PLACE = 0.000001
 
 const TEXT = {
-  ceilingCorner: (corner: string | number) => `Потолок, угол ${corner}`,
-  floorCorner: (corner: string | number) => `Пол, угол ${corner}`,
+  ceilingCorner: (corner: string) => `Потолок, угол ${corner}`,
+  floorCorner: (corner: string) => `Пол, угол ${corner}`,
   opening: (type: string, corner: string) => `${type === 'door' ? 'Дверь' : 'Окно'}, ${corner}`,
 }
 
@@ -74,13 +74,13 @@ function cornerPoints(
   const vertexIndex = roomSpec?.vertices.findIndex((at) => dist(at, point) < SAME_PLACE) ?? -1
   const vertex: SpecVertex | undefined = roomSpec?.vertices[vertexIndex]
   const height = roomSpec?.walls[vertexIndex]?.segments[0]?.height ?? roomHeight
-  const corner = vertex?.label || index + 1
-  const origin = vertex && { vertexId: vertex.id }
+  const letter = vertex?.label || String(index + 1)
+  const origin = { letter, ...(vertex && { vertexId: vertex.id }) }
   const ceiling = { id: `ceiling-corner-${index}`, x, y: height, z }
   const floor = { id: `floor-corner-${index}`, x, y: 0, z }
   return [
-    { ...ceiling, label: TEXT.ceilingCorner(corner), ...origin },
-    { ...floor, label: TEXT.floorCorner(corner), ...origin },
+    { ...ceiling, label: TEXT.ceilingCorner(letter), ...origin },
+    { ...floor, label: TEXT.floorCorner(letter), ...origin },
   ]
 }
 

@@ -37,6 +37,8 @@ export interface Correspondence {
 export interface PoolPoint extends ReferencePoint {
   /** The corner of the measured room that the point stands at. */
   vertexId?: string
+  /** Of a corner of the room: its letter, or its number where nothing was measured. */
+  letter?: string
 }
 
 /** The room as the photo's solver knows it. */

@@ -25,6 +25,8 @@ export const lenInput = (meters: unknown) =>
     ? formatLengthInput(metersToMm(meters), getLengthUnit())
     : ''
 
+export const lenInputMm = (mm: number | null | undefined) => formatLengthInput(mm, getLengthUnit())
+
 export const lenLabel = (caption: string) => `${caption}, ${getLengthUnit() === 'cm' ? 'см' : 'м'}`
 
 /** A length as drawings show it. */

@@ -17,6 +17,9 @@ export function setQuietStatus(text: string) {
   byId('save-status').textContent = text
 }
 
+/** Every refusal of the page says one of these words, and no other text does. */
+export const isFailureSaid = () => /не удалось|ошибк/i.test(saveStatusText())
+
 export const saveStatusText = () => byId('save-status').textContent ?? ''
 
 export function setAuthStatus(text: string, isRefusal = false) {

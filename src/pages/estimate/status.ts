@@ -7,7 +7,7 @@ import type { SyncStatus } from '../../data/sync/types.ts'
 import { $, byId, el, icon, joinedParts } from '../../widgets/dom.ts'
 import { isSyncConflictOpen, refreshConflictPanel } from './conflict-host.ts'
 import { state } from './state.ts'
-import { saveStatusText } from './status-lines.ts'
+import { isFailureSaid } from './status-lines.ts'
 
 const TEXT = {
   queueUnknown: 'Не удалось проверить очередь синхронизации.',
@@ -76,7 +76,7 @@ function drawSyncStatus() {
     conflict: state.conflict || isSyncConflictOpen(),
     reachable: isReachable(),
     attachments: status?.attachments ?? null,
-    failed: /не удалось|ошибк/i.test(saveStatusText()),
+    failed: isFailureSaid(),
   })
   const toggle = $('.ui-sync', menu) as HTMLElement
   if (toggle.dataset.state !== indicator.state) {

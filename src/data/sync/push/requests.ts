@@ -13,7 +13,7 @@ export const MAX_PHOTO_UPLOAD_BYTES = PHOTO_LIMITS.bytes
 
 const TEXT = {
   noFile: 'Файл фото на телефоне не найден — отправить нечего.',
-  tooLarge: 'Фото больше 12 МБ — сервер его не примет. Удалите его и сделайте снимок заново.',
+  tooLarge: `Фото больше ${PHOTO_LIMITS.megabytes} МБ — сервер его не примет. Удалите его и сделайте снимок заново.`,
 }
 
 export type ReadAttachment = LocalRepository['readAttachment']

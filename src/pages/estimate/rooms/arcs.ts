@@ -11,7 +11,7 @@ import {
 } from '../../../core/measurement-plan/index.ts'
 import { el, wrapField } from '../../../widgets/dom.ts'
 import { actionButton, fieldRow } from '../../../widgets/parts.ts'
-import { lenInput, parseLenMm, parseLenOrZero } from '../lengths.ts'
+import { lenInputMm, parseLenMm, parseLenOrZero } from '../lengths.ts'
 import { renderWallAnchorOptions } from './choices.ts'
 import { clearRefusal, type Refusal, showRefusal } from './refusals.ts'
 import {
@@ -121,7 +121,7 @@ export function fillSemicircleSagitta(room: EstimateRoom, form: ArcForm): void {
   const placement = arcPlacementMm(form, wall.edgeLenMm)
   if (!placement) return
   clearRefusal()
-  form.arcSagittaInput.value = lenInput(Math.round(placement.chordMm / 2) / 1000)
+  form.arcSagittaInput.value = lenInputMm(placement.chordMm / 2)
 }
 
 interface ArcWall {

@@ -12,7 +12,7 @@ import { el } from '../../../widgets/dom.ts'
 import { getLengthUnit } from '../../../widgets/length-unit.ts'
 import { actionButton, fieldRow, markChosen, numberField } from '../../../widgets/parts.ts'
 import { isUnmeasuredRoom } from '../facts.ts'
-import { lenInput, lenLabel, parseLenMm } from '../lengths.ts'
+import { lenInputMm, lenLabel, parseLenMm } from '../lengths.ts'
 import { createArcForm } from './arcs.ts'
 import { refreshSizeFields, reopenedShapes, takesLengthAndWidth } from './changed-shape.ts'
 import { createCornerOperationsBlock } from './corners.ts'
@@ -149,9 +149,9 @@ function createRectangleBlock(room: EstimateRoom, act: Act) {
 /** Offers the room's extent as length and width; the next edit of either builds a new rectangle. */
 export function unlockRectangleInputs(room: EstimateRoom, dom: RoomDom): void {
   const outline = contourOutline(drawableVertices(room.measurement.vertices))
-  const spanM = (mms: number[]) => Math.round(Math.max(...mms) - Math.min(...mms)) / 1000
-  dom.lengthInput.value = lenInput(spanM(outline.map(({ xMm }) => xMm)))
-  dom.widthInput.value = lenInput(spanM(outline.map(({ yMm }) => yMm)))
+  const spanMm = (mms: number[]) => Math.max(...mms) - Math.min(...mms)
+  dom.lengthInput.value = lenInputMm(spanMm(outline.map(({ xMm }) => xMm)))
+  dom.widthInput.value = lenInputMm(spanMm(outline.map(({ yMm }) => yMm)))
   reopenedShapes.add(room.measurement.vertices)
   refreshSizeFields(dom, room)
   dom.lengthInput.focus()

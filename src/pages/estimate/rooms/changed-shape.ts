@@ -7,7 +7,7 @@ import { circleDiameterMm, contourHasArcs } from '../../../core/measurement-plan
 import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
 import { setText } from '../../../widgets/parts.ts'
 import { hasNobodysSizes, isUnmeasuredRoom, rectangleDimsFromRoom } from '../facts.ts'
-import { lenInput } from '../lengths.ts'
+import { lenInput, lenInputMm } from '../lengths.ts'
 import { operations } from '../operations.ts'
 import { state } from '../state.ts'
 import { pushUndo } from './contour-history.ts'
@@ -101,8 +101,7 @@ function writeRectangleFields(dom: RoomDom, room: EstimateRoom) {
 }
 
 export function diameterText({ measurement }: EstimateRoom): string {
-  const diameterMm = circleDiameterMm(measurement.vertices)
-  return lenInput(diameterMm && diameterMm / 1000)
+  return lenInputMm(circleDiameterMm(measurement.vertices))
 }
 
 /** An unmeasured room shows no sizes, although it has a contour. */

@@ -20,7 +20,7 @@ import {
   setText,
 } from '../../../widgets/parts.ts'
 import { isUnmeasuredRoom } from '../facts.ts'
-import { lenInput, lenLabel } from '../lengths.ts'
+import { lenInputMm, lenLabel } from '../lengths.ts'
 import { setSaveStatus } from '../status-lines.ts'
 import { afterCutoutsChange } from './changed-shape.ts'
 import { type CutoutForm, cutoutGeometryInputs, renderCutoutPreview } from './cutout-preview.ts'
@@ -123,10 +123,10 @@ function startEdit(room: EstimateRoom, ui: CutoutForm, parts: Parts, cutout: Cut
   clearForm(ui)
   Object.assign(ui, { editingId: id, shape })
   ui.labelInput.value = label
-  if (shape === 'circle') ui.diameterInput.value = lenInput(widthMm / 1000)
+  if (shape === 'circle') ui.diameterInput.value = lenInputMm(widthMm)
   else {
-    ui.widthInput.value = lenInput(widthMm / 1000)
-    ui.depthInput.value = lenInput(heightMm / 1000)
+    ui.widthInput.value = lenInputMm(widthMm)
+    ui.depthInput.value = lenInputMm(heightMm)
   }
   refillWalls(room, ui, parts)
   const [first, second] = cutoutAnchorDistances(room.measurement.vertices, cutout)
@@ -137,7 +137,7 @@ function startEdit(room: EstimateRoom, ui: CutoutForm, parts: Parts, cutout: Cut
   for (const { anchor, select, input } of fields) {
     if (!anchor) continue
     select.value = String(anchor.edgeIndex)
-    input.value = lenInput(Math.max(0, anchor.distanceMm) / 1000)
+    input.value = lenInputMm(Math.max(0, anchor.distanceMm))
   }
   partWalls(ui)
   ui.editSnapshot = cutoutGeometryInputs(ui)

@@ -16,7 +16,7 @@ import { getLengthUnit } from '../../../widgets/length-unit.ts'
 import { fieldRow, fillSelect, numberField, setCaption } from '../../../widgets/parts.ts'
 import { type DiscountMode, discountText, faultOf, typedDiscount } from '../discount.ts'
 import { currencyMark, isRoomIncluded } from '../facts.ts'
-import { lenInput, lenLabel, parseLenMm } from '../lengths.ts'
+import { lenInputMm, lenLabel, parseLenMm } from '../lengths.ts'
 import { operations } from '../operations.ts'
 import { setSaveStatus } from '../status-lines.ts'
 import { discountOf, noteTyped, showTyped } from '../typed-numbers.ts'
@@ -67,7 +67,7 @@ export function createHeightField(room: EstimateRoom): HTMLElement {
   const { measurement } = room
   const caption = `${lenLabel('Высота потолка')} (необязательно)`
   const { wrap, input } = numberField(caption, getLengthUnit() === 'cm' ? '275' : '2,75')
-  const storedText = () => lenInput(measurement.heightMm && measurement.heightMm / 1000)
+  const storedText = () => lenInputMm(measurement.heightMm)
   input.value = storedText()
   onceTyped(input, readHeightMm, storedText, (heightMm) => {
     measurement.heightMm = heightMm

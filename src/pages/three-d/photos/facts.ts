@@ -72,10 +72,6 @@ function toldApart(point: PoolPoint, _index: number, points: readonly PoolPoint[
   return { ...point, label: TEXT.placed(point.label, wall, opening.offset) }
 }
 
-/** As the point's own words end; the corners of doors and windows have none. */
-export const cornerLetter = ({ id, label }: PoolPoint): string =>
-  (id.includes('-corner-') && label.split(' ').at(-1)) || ''
-
 /** The letters of the measured corners with these ids; unknown ones are left out. */
 export function cornerLabels(vertexIds: unknown): string[] {
   const vertices = state.stored.roomSpec?.vertices ?? []

@@ -9,7 +9,7 @@ import type { PhotoPoint } from '../../../core/three-d-project/types.ts'
 import { byId, el } from '../../../widgets/dom.ts'
 import { projectRoom } from '../facts.ts'
 import { state } from '../state.ts'
-import { alignmentOf, cornerLetter, referencePool, regionsOf } from './facts.ts'
+import { alignmentOf, referencePool, regionsOf } from './facts.ts'
 import { drawDot, drawLetter, drawPaths, type Place } from './pen.ts'
 import { type RoomLine, roomLines } from './room-lines.ts'
 
@@ -194,7 +194,8 @@ function drawLayer() {
   ]
   // The list of points names corners by their letters.
   if (state.work.photoTool === 'points')
-    for (const point of referencePool()) drawLetter(pen, project(point), cornerLetter(point))
+    for (const point of referencePool())
+      if (point.letter) drawLetter(pen, project(point), point.letter)
   drawLegend(pen, box, legend)
 }
 

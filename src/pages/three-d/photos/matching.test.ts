@@ -9,7 +9,7 @@ import {
 } from '../../../core/three-d-project/index.ts'
 import { state } from '../state.ts'
 import { withAlignment } from './alignment.ts'
-import { cornerLetter, referencePool } from './facts.ts'
+import { referencePool } from './facts.ts'
 import { fittedBox } from './layer.ts'
 import { roomLines } from './room-lines.ts'
 import { photoViewFromValue, photoViewValue, viewChoices } from './views.ts'
@@ -66,7 +66,7 @@ test('windows that have the same words are told apart by their place', () => {
   ]
   state.design = { ...before, openings }
   const labels = referencePool().map(({ label }) => label)
-  const letters = referencePool().map(cornerLetter)
+  const letters = referencePool().map(({ letter }) => letter)
   state.design = before
   expect(labels).toContain('Окно, верх-лево · стена 1 · отступ 1.20 м')
   expect(labels).toContain('Окно, верх-лево · стена 3 · отступ 3.00 м')

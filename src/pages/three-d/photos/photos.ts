@@ -2,6 +2,7 @@
 // to the service at once.
 
 import { photoViewCaption } from '../../../core/furniture-plan/index.ts'
+import { PROJECT_LIMITS } from '../../../core/three-d-project/index.ts'
 import type { PhotoView, ReferencePhoto } from '../../../core/three-d-project/types.ts'
 import { byId, el } from '../../../widgets/dom.ts'
 import { createKeptList } from '../../../widgets/kept-list.ts'
@@ -57,6 +58,7 @@ export function wirePhotoList() {
   const rows = el('div')
   emptyNote = el('p', { className: 'hint' }, TEXT.none)
   byId('project-photo-list').replaceChildren(emptyNote, rows)
+  byId('project-photo-limit').textContent = String(PROJECT_LIMITS.photos)
   showRows = createKeptList(rows, rowId, createPhotoRow)
   onPress('upload-project-photos', addPhotos, LINE, TEXT.notAdded)
   sourceSelect().addEventListener('change', () =>
