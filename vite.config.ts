@@ -5,6 +5,8 @@ import { iconSheet } from './scripts/icon-sheet.ts'
 
 const root = resolve(import.meta.dirname, 'src')
 const pages = ['index', 'estimate', 'three-d', 'viewer', 'selftest']
+// The oldest browsers in which all of it works. What they lack stands in `widgets/older-browsers.ts`.
+const browsers = ['chrome111', 'firefox115', 'safari16.4', 'ios16.4']
 // Rooms to look at, for the tests and `scripts/room-sheets.mjs`.
 if (process.env.VITEST || process.env.ROOM_SHEETS) pages.push('room-sheet')
 
@@ -42,8 +44,8 @@ function scriptsOfSetting(mode: string): Plugin {
 }
 
 /**
- * What a page finds around it: on the phone the app's bootstrap script after its own scripts, and
- * in `phone-shell` the simulated native shell before them.
+ * What a page finds around it: before its own scripts what older browsers lack, on the phone the app's
+ * bootstrap script after them, and in `phone-shell` the simulated native shell before them.
  */
 function hostAround(mode: string): Plugin {
   const script = (src: string, injectTo: 'head-prepend' | 'body') => ({
@@ -56,6 +58,7 @@ function hostAround(mode: string): Plugin {
     transformIndexHtml: {
       order: 'pre',
       handler: () => [
+        script('./widgets/older-browsers.ts', 'head-prepend'),
         ...(mode === 'phone-shell'
           ? [script('../platform/phone-shell/phone-shell.ts', 'head-prepend')]
           : []),
@@ -119,6 +122,7 @@ export default defineConfig(({ mode }) => ({
   ],
   worker: { format: 'es' },
   build: {
+    target: browsers,
     outDir: resolve(import.meta.dirname, 'dist', mode),
     emptyOutDir: true,
     chunkSizeWarningLimit: 1200,

@@ -97,7 +97,7 @@ function addFrame(frames: Frames, kind: 'editor' | 'viewer', address: string): F
   })
   element.addEventListener('load', () => {
     const page = hooksOf(frames[kind])
-    if (page && !isRefusal(page)) return tellActivity(frames)
+    if (page && isOurs(page)) return tellActivity(frames)
     if (kind === 'editor') close(frames)
     else closeViewer(frames)
     frames.onLoadFailed()
@@ -110,11 +110,11 @@ function hooksOf(frame: Frame | null): Window | null {
   return frame?.element.contentDocument?.defaultView ?? null
 }
 
-/** A server that restarts answers with a few words of its own, and no way back stands beside them. */
-function isRefusal({ performance }: Window): boolean {
-  const [answer] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
-  return (answer?.responseStatus ?? 0) >= 400
-}
+/**
+ * A server that restarts answers with a few words of its own, and no way back stands beside them. Not every
+ * browser tells the number of an answer, but only our pages are built of modules.
+ */
+const isOurs = ({ document }: Window) => document.querySelector('script[type="module"]') !== null
 
 /** What nobody sees must not draw: a phone gets hot. */
 function tellActivity({ editor, viewer, isAppActive }: Frames) {

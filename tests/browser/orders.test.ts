@@ -250,10 +250,11 @@ test('nothing goes out to a client that was changed elsewhere and seen by nobody
     .getByText(/Открыта новая версия/)
     .first()
     .waitFor()
-  expect([context.pages().length, await address.inputValue()]).toEqual([1, 'Садовая, 21'])
+  expect(await address.inputValue()).toBe('Садовая, 21')
+  await expect.poll(() => context.pages().length).toBe(1) // No empty tab lies over the reason.
   const paper = context.waitForEvent('page')
   await print.dispatchEvent('click')
-  expect((await paper).url()).toContain('estimate-print')
+  await (await paper).waitForURL(/estimate-print/)
 })
 
 test('who comes back to an order types over what others have made of it, not over its old version', async () => {

@@ -3,6 +3,7 @@
 
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { saveStatus } from './estimate-page.ts'
 import { openEstimates, openPage, PHONE, signInOnPhone, useSite } from './site.ts'
 
 declare global {
@@ -233,4 +234,17 @@ test('in a browser the address leads back into 3D, until the employee leaves it'
   await frame.waitFor()
   expect(await frame.getAttribute('src')).toBe(opened)
   expect(errors).toEqual([])
+})
+
+test('an error page that comes in place of the editor does not stay over the estimate', async () => {
+  const { page } = await openEstimates(site, 'owner')
+  // Not every browser tells a page the number of an answer.
+  await page.route('**/three-d.html*', (route) =>
+    route.fulfill({ contentType: 'text/html', body: '<h1>502 Bad Gateway</h1>' }),
+  )
+  await page.locator('.estimate-order-open').first().click()
+  await openFirstRoom(page)
+  await page.getByRole('button', { name: 'Открыть 3D', exact: true }).click()
+  await saveStatus(page, /^Не удалось загрузить 3D/)
+  expect(await frameTitles(page)).toEqual([])
 })

@@ -33,24 +33,30 @@ export function saveBeforePrint(event: MouseEvent) {
   readyToPrint = ''
   if (isReady) return
   event.preventDefault()
-  void printSaved(byId<HTMLAnchorElement>('print-link').href)
+  // At once: after a request Safari would not take the tab for an answer to the press.
+  const tab = window.open('', '_blank')
+  void printSaved(byId<HTMLAnchorElement>('print-link').href, tab)
 }
 
-async function printSaved(address: string) {
+async function printSaved(address: string, tab: Window | null) {
+  if (tab) tab.document.body.textContent = TEXT.savingForPrint
   if (hasPendingInput()) setQuietStatus(TEXT.savingForPrint)
   if (!(await saveAndSettle())) {
+    tab?.close() // It lies over the reason.
     const reason = whyNotSaved().reason ? TEXT.printNotSaved : TEXT.changed
     showNotice(state.conflict ? TEXT.printConflict : reason)
     return
   }
   const newer = await openNewerVersion()
   if (newer) {
+    tab?.close()
     setSaveStatus(newer)
     return
   }
-  const tab = window.open(address, '_blank')
-  if (tab) tab.opener = null
-  else {
+  if (tab) {
+    tab.opener = null
+    tab.location.replace(address)
+  } else {
     readyToPrint = `${state.id} ${state.revision}`
     setSaveStatus(TEXT.printBlocked)
   }
