@@ -150,7 +150,8 @@ async function adoptServer(work: ConflictWork, choice: Choice) {
   if (!server) {
     // Somebody who still has it may send it anew, and its revisions begin at 1 then.
     await db.run(
-      'UPDATE estimates SET deleted_at = ?, updated_at = ?, server_revision = 0 WHERE id = ?',
+      `UPDATE estimates SET deleted_at = ?, updated_at = ?, server_revision = 0,
+         photos_checked_revision = NULL WHERE id = ?`,
       [time, time, estimate.id],
     )
     await cancelRows(work, estimate.id, {
