@@ -1,5 +1,6 @@
 // Puts a company's colours on the page; styles/tokens.css derives everything else from them.
 
+import { lettersOnAccent } from '../core/letters-on-accent.ts'
 import type { CompanyTheme } from '../data/data-source/contract.ts'
 
 const VARIABLES: [keyof CompanyTheme, string][] = [
@@ -15,5 +16,8 @@ export function applyCompanyTheme(theme: CompanyTheme = {}) {
   const { style } = document.documentElement
   for (const [field, variable] of VARIABLES)
     if (theme[field]) style.setProperty(variable, String(theme[field]))
+  if (theme.primaryColor)
+    for (const [variable, color] of Object.entries(lettersOnAccent(theme.primaryColor)))
+      style.setProperty(variable, color)
   style.setProperty('--radius', `${theme.borderRadius || DEFAULT_RADIUS_PX}px`)
 }

@@ -1,7 +1,7 @@
 // A company may have any colour: its buttons and links stay readable on the pages and on the service's own.
 
 import { expect, test } from 'vitest'
-import { lettersOn } from '../../platform/service/pages/accent.ts'
+import { lettersOnAccent } from '../../src/core/letters-on-accent.ts'
 import { openPage, useSite } from './site.ts'
 
 const site = useSite()
@@ -15,15 +15,17 @@ const COLORS = Array.from({ length: 216 }, (_, index) => {
 /** The lowest contrast that any of the colours leaves, by what is drawn. */
 async function lowestContrasts(path: string, variable: string, theme: string, isOld: boolean) {
   const { page } = await openPage(site, site.web + path)
-  if (isOld)
-    await page.locator('style').evaluate((style) => {
-      // What it lacks, an older browser says itself.
-      style.textContent = String(style.textContent).replace('oklch(from red', 'unknown(from red')
-    })
   return page.evaluate(
-    ({ colors, variable, theme }) => {
+    ({ colors, variable, theme, isOld }) => {
+      // An older browser passes over what it does not understand.
+      for (const sheet of isOld ? document.styleSheets : [])
+        for (const [at, rule] of [...sheet.cssRules].entries())
+          if (rule instanceof CSSSupportsRule && rule.conditionText.includes('from red')) {
+            sheet.deleteRule(at)
+            break
+          }
       const root = document.documentElement
-      root.style.colorScheme = theme
+      root.dataset.theme = theme
       const context = document
         .createElement('canvas')
         .getContext('2d', { willReadFrequently: true })
@@ -51,7 +53,7 @@ async function lowestContrasts(path: string, variable: string, theme: string, is
       const found = { button: 21, text: 21, line: 21 }
       for (const [color, letters] of colors) {
         root.style.setProperty(variable, color)
-        root.style.setProperty('--letters-on-accent', letters)
+        for (const [name, ink] of Object.entries(letters)) root.style.setProperty(name, ink)
         const paper = 'var(--card, #fff)'
         found.button = Math.min(found.button, contrast('var(--on-accent)', 'var(--accent)'))
         for (const ground of [paper, 'var(--accent-soft, #fff)'])
@@ -61,13 +63,18 @@ async function lowestContrasts(path: string, variable: string, theme: string, is
       }
       return found
     },
-    { colors: COLORS.map((color) => [color, lettersOn(color)] as const), variable, theme },
+    {
+      colors: COLORS.map((color) => [color, lettersOnAccent(color)] as const),
+      ...{ variable, theme, isOld },
+    },
   )
 }
 
 test.each([
   ['/selftest.html', '--blue', 'light', 'new'],
   ['/selftest.html', '--blue', 'dark', 'new'],
+  ['/selftest.html', '--blue', 'light', 'old'],
+  ['/selftest.html', '--blue', 'dark', 'old'],
   ['/', '--accent', 'light', 'new'],
   ['/', '--accent', 'light', 'old'],
 ])(

@@ -3,26 +3,11 @@
 
 import sheet from '../../../src/styles/accent.css?raw'
 
-/** Chrome before 119 and Firefox before 128 can't take a colour apart: they mix it with black. */
-export const ACCENT = `:root { --on-accent: var(--letters-on-accent, #fff);
-  --accent-text: color-mix(in srgb, var(--accent) 45%, #000);
-  --accent-line: color-mix(in srgb, var(--accent) 55%, #000); --focus: var(--accent-line); }
-@supports (color: oklch(from red l c h)) {
-${lightHalves(sheet)}
-}`
+export const ACCENT = lightHalves(sheet)
 
-/** Black on what is too pale for white letters. */
-export function lettersOn(color: string): string {
-  const [red = 0, green = 0, blue = 0] = [1, 3, 5].map((at) => {
-    const value = Number.parseInt(color.slice(at, at + 2), 16) / 255
-    return value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4
-  })
-  return 0.2126 * red + 0.7152 * green + 0.0722 * blue > 0.183 ? '#000000' : '#ffffff'
-}
-
-/** Safari before 17.5 and Chrome before 123 know no `light-dark()`. */
+/** Safari before 17.5 and Chrome before 123 know no `light-dark()`; whoever asks for it must hear so. */
 function lightHalves(css: string): string {
-  const [start, ...choices] = css.replace(/\/\*.*?\*\//gs, '').split('light-dark(')
+  const [start, ...choices] = css.replace(/\/\*.*?\*\//gs, '').split(/(?<=--[\w-]+: )light-dark\(/)
   return [start, ...choices.map(lightHalf)].join('')
 }
 

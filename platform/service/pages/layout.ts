@@ -2,8 +2,8 @@
 
 import { html, raw } from 'hono/html'
 import type { HtmlEscapedString } from 'hono/utils/html'
+import { lettersOnAccent } from '../../../src/core/letters-on-accent.ts'
 import type { CompanyProfile, CompanyTheme } from '../../../src/data/data-source/contract.ts'
-import { lettersOn } from './accent.ts'
 import { FONT_SHEET } from './font.ts'
 import { STYLES } from './styles.ts'
 
@@ -61,7 +61,7 @@ function themeStyle({
 }: CompanyTheme) {
   const colors = {
     '--accent': primaryColor,
-    '--letters-on-accent': primaryColor && lettersOn(primaryColor),
+    ...(primaryColor && lettersOnAccent(primaryColor)),
     '--page': backgroundColor,
     '--text': headerTextColor,
     '--muted': mutedTextColor,

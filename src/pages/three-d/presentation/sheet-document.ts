@@ -1,6 +1,7 @@
 // The project sheet as a document that needs nothing else: one page of A4 to print, or to send as a PDF.
 // What people have named comes in as text only.
 
+import { lettersOnAccent } from '../../../core/letters-on-accent.ts'
 import sheetStyles from '../../../styles/project-sheet.css?inline'
 import { escapeXml } from '../../../widgets/dom.ts'
 import type { SpecificationRow } from './specification.ts'
@@ -38,12 +39,13 @@ export function sheetHtml(sheet: ProjectSheet): string {
   const picture = view
     ? `<img src="${escapeXml(view)}" alt="${TEXT.viewAlt}">`
     : `<p>${TEXT.noView}</p>`
+  const letters = Object.entries(lettersOnAccent(accent)).map((pair) => pair.join(': '))
   const rows = specification.map(
     ([label, value]) =>
       `<tr><th scope="row">${escapeXml(label)}</th><td>${escapeXml(value)}</td></tr>`,
   )
   return `<!doctype html>
-<html lang="ru" style="--accent: ${escapeXml(accent)}">
+<html lang="ru" style="${escapeXml([`--accent: ${accent}`, ...letters].join('; '))}">
 <head>
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width, initial-scale=1">

@@ -1,0 +1,20 @@
+// Black or white letters on the company's colour, for browsers that can't tell by themselves
+// (`styles/accent.css`).
+
+/** The luminance from which on black letters have the better contrast. */
+const PALE = 0.183
+/** By night there is white in the colour (`styles/tokens.css`). */
+const PALE_BY_NIGHT = 0.06
+
+/** For the root's style. The colour is written as #rrggbb. */
+export function lettersOnAccent(color: string) {
+  const [red = 0, green = 0, blue = 0] = [1, 3, 5].map((at) => {
+    const value = Number.parseInt(color.slice(at, at + 2), 16) / 255
+    return value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4
+  })
+  const luminance = 0.2126 * red + 0.7152 * green + 0.0722 * blue
+  return {
+    '--letters-on-accent': luminance > PALE ? '#000000' : '#ffffff',
+    '--letters-by-night': luminance > PALE_BY_NIGHT ? '#000000' : '#ffffff',
+  }
+}
