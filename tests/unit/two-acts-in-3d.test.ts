@@ -213,7 +213,7 @@ function otherPictures({ service, photographed, kitchen, hall }: Stage): string[
     .list('three-d-releases')
     .filter(({ projectId, frames }) => [kitchen, hall].includes(projectId) && frames.detail)
   return whole.flatMap(({ scene }) =>
-    photographed.slice(-3).every((room) => room === idsOf(scene.obstacles))
+    photographed.filter((room) => room === idsOf(scene.obstacles)).length >= 3
       ? []
       : ['the pictures show another room'],
   )

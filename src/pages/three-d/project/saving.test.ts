@@ -220,7 +220,9 @@ test('edits that somebody has left and declined since do not go out with the nex
 
 test('a refusal names the project that it speaks of when another one is open by then', async () => {
   edit({ name: 'Кухня' })
-  const refused = expect(saveProject()).rejects.toThrow('Проект «Кухня»: Слишком большой.')
+  const refused = expect(saveProject()).rejects.toThrow(
+    'Проект «Кухня»: Слишком большой. Правки остались в черновике',
+  )
   openProject(project(OTHER, 1))
   await page.last().answer(413, { error: 'Слишком большой.' })
   await refused
@@ -234,11 +236,12 @@ test('a save over which the service breaks down gives way to its correction', as
   edit({ name: 'Зал' })
   const again = saveProject()
   expect(page.last().key).toBe(page.sent[0]?.key)
+  edit({ height: 3 })
   await page.last().answer(500)
-  expect(page.last().body.project.name).toBe('Зал')
+  expect(page.last().body.project).toMatchObject({ name: 'Зал', height: 2.7 })
   await page.last().answer(200, { project: project(ID, 5, { name: 'Зал' }) })
   await again
-  expect([page.sent.length, isDirty()]).toEqual([3, false])
+  expect([page.sent.length, state.design.height, isDirty()]).toEqual([3, 3, true])
 })
 
 test.each([500, 524])('a new project that was stored under a %d is there once', async (status) => {

@@ -39,6 +39,7 @@ const TEXT = {
   signIn: 'Войдите, чтобы сохранить проект.',
   notSaved: 'Не удалось сохранить проект.',
   saved: (revision: number) => `Проект сохранён · версия ${revision}.`,
+  inDraft: ' Правки остались в черновике: откройте проект снова, чтобы вернуть их.',
   otherSaved: (name: string) => `Проект «${name}» сохранён.`,
 
   nothingToCopy: 'Сначала откройте сохранённый проект.',
@@ -116,8 +117,10 @@ function saveOver(revision: number | null) {
 
 function refusalTo(delivery: Delivery): string {
   const { question } = delivery
-  const remedy = isSaid(delivery, 409) && isOpen(question) && isOvertaken() ? wayToKeepEdits() : ''
-  return sentenceFor(question, `${refusalOf(delivery, TEXT.notSaved)}${remedy}`)
+  const refusal = refusalOf(delivery, TEXT.notSaved)
+  if (!isOpen(question))
+    return sentenceFor(question, `${refusal}${state.page.bridge ? TEXT.inDraft : ''}`)
+  return `${refusal}${isSaid(delivery, 409) && isOvertaken() ? wayToKeepEdits() : ''}`
 }
 
 function takeDelivered({ question, data }: Delivery) {
