@@ -38,7 +38,10 @@ interface ProjectPage {
 const startingState = { ...state, page: { ...state.page }, screen: { ...state.screen } }
 
 export const project = (id: string, revision: number, fields: Partial<ThreeDProject> = {}) =>
-  ({ ...newProjectDesign(), id, revision, updatedAt: '', ...fields }) as ThreeDProject
+  ({
+    ...{ ...newProjectDesign(), referencePhotos: [] },
+    ...{ id, revision, updatedAt: '', ...fields },
+  }) as ThreeDProject
 
 const settle = () => new Promise<void>((resolve) => setTimeout(resolve))
 

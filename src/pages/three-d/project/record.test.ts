@@ -14,7 +14,8 @@ import { asked, edit, take, takeNewProject, takeProject } from './record.ts'
 /** As a room's first project lies in the service: nobody has placed its lamps yet. */
 const stored = (revision: number, fields: Partial<ThreeDProject> = {}) =>
   ({
-    ...{ ...newProjectDesign(), id: '00000000-0000-4000-8000-000000000001' },
+    ...{ ...newProjectDesign(), referencePhotos: [] },
+    ...{ id: '00000000-0000-4000-8000-000000000001' },
     ...{ revision, updatedAt: '', ...fields },
   }) as ThreeDProject
 

@@ -19,7 +19,7 @@ import { nothingStored, state } from '../state.ts'
 import { listed, nextMoment, noteList, noteProject, wasHeardSince } from './listed.ts'
 import { settled, settledAfter } from './settled.ts'
 import { designTest, signatureOf } from './signature.ts'
-import { type Answered, PARTS, type Part, partNames, readStored } from './stored-parts.ts'
+import { type Answered, isTold, PARTS, type Part, partNames, readStored } from './stored-parts.ts'
 import { keepUnknown, readDesign } from './unknown-settings.ts'
 import { refuseTorn } from './whole-design.ts'
 
@@ -134,9 +134,11 @@ export const sentDesigns = () => sent
 /** The version that each part of the open project came with. */
 const versions = new Map<Part, number>()
 
-/** Into the list it comes in any case. Answers whether it crossed another answer about the same project. */
+/** Into the list it comes in any case. Answers whether it may be older than what has been heard of the project. */
 function hear({ askedAt }: Question, project: Answered): boolean {
-  const isCrossed = wasHeardSince(project.id, askedAt)
+  // A change that is asked for again gets the answer of the first time.
+  const isOlder = (listed(project.id)?.revision ?? 0) > (project.revision ?? 0)
+  const isCrossed = isOlder || wasHeardSince(project.id, askedAt)
   noteProject(project, askedAt)
   operations.refresh()
   return isCrossed
@@ -247,12 +249,9 @@ function forgetOlderSaves() {
 function takeParts(project: Answered, isCrossed: boolean) {
   const answered = readStored(project)
   const { revision, sourceState } = answered
-  // Of the photos there is always a list; what else is missing is none.
-  const isTold = (part: Part) =>
-    part in project || ('contour' in project && part !== 'referencePhotos')
   const isNews = (part: Part) =>
     !isCrossed || (PARTS[part] === 'versioned' && (revision ?? 0) >= (versions.get(part) ?? 0))
-  const parts = partNames.filter((part) => isTold(part) && isNews(part))
+  const parts = partNames.filter((part) => isTold(project, part) && isNews(part))
   for (const part of parts) versions.set(part, revision ?? versions.get(part) ?? 0)
   const frames = JSON.stringify(answered.measurementOverlays)
   // Of two answers that crossed nobody knows which is the later one.

@@ -23,10 +23,15 @@ export type Part = keyof typeof PARTS
 
 export const partNames = Object.keys(PARTS) as Part[]
 
-/** The parts that an answer tells of, as they came. */
+/** Of the photos there is always a list; what else a whole project lacks is none. */
+export const isTold = (project: Answered, part: Part): boolean =>
+  part === 'referencePhotos'
+    ? Array.isArray(project.referencePhotos)
+    : part in project || 'contour' in project
+
 export const toldParts = (project: Answered): Partial<Answered> =>
   Object.fromEntries(
-    partNames.filter((part) => part in project).map((part) => [part, project[part]]),
+    partNames.filter((part) => isTold(project, part)).map((part) => [part, project[part]]),
   )
 
 export function readStored(project: Answered): StoredParts {
