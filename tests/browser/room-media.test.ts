@@ -259,6 +259,23 @@ const refusals: [what: string, answer: (route: Route) => Promise<void>, says: st
     'Не удалось сохранить фото.',
   ],
   ['no answer', (route) => route.abort(), 'Не удалось сохранить фото.'],
+  [
+    'a success that names no estimate',
+    async (route) => {
+      await route.fetch()
+      await route.fulfill({ json: {} })
+    },
+    'Не удалось сохранить фото.',
+  ],
+  [
+    'an estimate without its rooms',
+    async (route) => {
+      const response = await route.fetch()
+      const { estimate } = await response.json()
+      await route.fulfill({ json: { estimate: { ...estimate, rooms: undefined } } })
+    },
+    'Не удалось сохранить фото.',
+  ],
 ]
 test('whatever the service answers, a photo stays until it is stored', async () => {
   const { page } = await openNewRoom('Отказы')

@@ -80,7 +80,7 @@ export const isOvertaken = ({ id, revision }: StoredEstimate) => revision < (hig
 export const lastGivenDraft = () => (lastGiven ? draftFrom(JSON.parse(lastGiven)) : null)
 
 const photosIn = (rooms: RoomWithAttachments[]) =>
-  rooms.flatMap(({ photos = [] }) => photos.map(({ id }) => id))
+  rooms.flatMap(({ photos }) => photos?.map(({ id }) => id) ?? [])
 
 // ---- Whose a difference is ----
 

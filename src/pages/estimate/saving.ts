@@ -89,7 +89,7 @@ export const canSaveEstimates = () =>
 export async function saveNow({ isRetry = false } = {}): Promise<boolean> {
   const refusal = reasonNotToSave()
   if (refusal) {
-    reportNotSaved(refusal)
+    reportNotSaved(refusal, { isRepeat: isRetry })
     return false
   }
   if (state.saving) {

@@ -1,6 +1,7 @@
 // Picked photos on their way to the service, one after another in each room. They go on when another
 // estimate is opened, and each arrives once, however often it has to be sent.
 
+import { isRecordList } from '../../../../core/unknown-values.ts'
 import { localId, opId } from '../../../../data/ids.ts'
 import { mayHaveArrived, requestService } from '../../../../data/service-request.ts'
 import { authHeaders, signedInAs } from '../../session.ts'
@@ -133,9 +134,12 @@ async function upload(item: PhotoUploadQueueItem) {
       { method: 'POST', headers: authHeaders(), body, idempotencyKey: item.requestKey },
     )
     const { ok, data } = answer
-    if (!mayHaveArrived(answer, true)) Object.assign(item, { repeats: null, requestKey: opId() })
-    if (!ok || !data.estimate) throw new Error(data.error || TEXT.notStored)
-    takeRouteAnswer(data.estimate, 'photos')
+    // A gateway may have spoiled what the service has said.
+    const estimate = ok && isRecordList(data.estimate?.rooms) ? data.estimate : null
+    const isSettled = ok ? estimate !== null : !mayHaveArrived(answer, true)
+    if (isSettled) Object.assign(item, { repeats: null, requestKey: opId() })
+    if (!estimate) throw new Error(data.error || TEXT.notStored)
+    takeRouteAnswer(estimate, 'photos')
     dismissQueueItem(item)
   } catch (error) {
     Object.assign(item, { status: 'error', error: (error as Error).message || TEXT.notStored })
