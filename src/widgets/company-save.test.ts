@@ -71,6 +71,7 @@ test('what others have changed since is still refused', async () => {
   form.losses.push('after')
   await expect(form.type('Первое')).rejects.toThrow(NOT_SAVED)
   form.change('Чужое')
-  await expect(form.type('Второе')).rejects.toThrow('Изменено в другом окне.')
+  for (const name of ['Второе', 'Третье'])
+    await expect(form.type(name)).rejects.toThrow('Изменено в другом окне.')
   expect(form.stored().name).toBe('Чужое')
 })

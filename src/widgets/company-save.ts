@@ -29,6 +29,7 @@ interface Write<Body> extends SentRecord<Body> {
   tries: number
   fate?: Fate
   status?: number
+  refusal?: Error
 }
 
 /** The answer rejects with the sentence to show. */
@@ -51,26 +52,26 @@ export function createRecordSaver<Stored extends object, Body extends object>({
       write.tries += 1
       write.status = answer?.status ?? 0
       write.fate = fateOf(answer ?? { status: 0 }, write.tries)
-      throw new Error(answer ? answer.data.error || notSaved : messageOf(error))
+      write.refusal = new Error(answer ? answer.data.error || notSaved : messageOf(error))
+      throw write.refusal
     }
   }
 
   /** What the lost save has become; null: it was never stored. */
   async function settle(write: Write<Body>): Promise<Stored | null> {
-    let refusal: unknown = null
     if (write.fate === 'unanswered') {
       try {
         return await send(write)
       } catch (error) {
         if (write.fate === 'unanswered') throw error
         if (write.fate === 'refused' && write.status !== 409) return null
-        refusal = error
       }
     }
     const stored = await request<Stored>(path)
     if (says(stored, write)) return stored
-    if (write.status === 409) throw refusal
-    return null
+    if (write.status !== 409) return null
+    lost = null // Others have changed it: what comes next is refused for that alone.
+    throw write.refusal
   }
 
   return async (method, body) => {
