@@ -1,5 +1,7 @@
 // What the oldest browsers that the build is made for lack, put in before a page's own code runs. Each
-// window has its own, so each page loads this file first.
+// window has its own, so each page loads this file first (`vite.config.ts`).
+
+export {}
 
 /** Before Firefox 119 these are names like any other there: no attribute, no style and no screen reader follows. */
 const REFLECTED = {

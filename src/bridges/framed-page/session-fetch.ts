@@ -44,7 +44,8 @@ export function createSessionFetch({ apiBase, session, ready }: SessionFetchOpti
     } catch (error) {
       // Nobody has carried it out: that is no broken line, and the page can name the remedy.
       if (fieldsOf(error).code !== 'login_required') throw error
-      return Response.json({ error: (error as Error).message }, { status: 401 })
+      const refusal = JSON.stringify({ error: (error as Error).message })
+      return new Response(refusal, { status: 401, headers: { 'content-type': 'application/json' } })
     }
   }
 }

@@ -54,6 +54,7 @@ export function createWalk({ view, camera, room, heldActions, letGo }: Options) 
     document.documentElement.classList.toggle('mobile-walk-fullscreen', isOn && isFramed)
     byId('walk-help').textContent = isOn ? TEXT.walkHelp : TEXT.startHelp
     byId('walk-view').ariaPressed = String(isOn)
+    byId('walk-controls').classList.toggle('is-walking', isOn)
     // The box of the scene has another size now, and the next view must fit it.
     view.resize()
   }

@@ -1,0 +1,31 @@
+// A browser as old as the build promises to serve: what it lacks is taken away here.
+
+import { expect, test } from 'vitest'
+import { LAPTOP, openPage, signIn, useSite } from './site.ts'
+
+const site = useSite()
+
+test('an older browser marks what is chosen, and opens a measured room in 3D', async () => {
+  const { page, context, errors } = await openPage(site, site.blank, LAPTOP)
+  await signIn(site, context, 'owner')
+  await context.addInitScript(() => {
+    const { prototype } = Element
+    for (const name of Object.getOwnPropertyNames(prototype))
+      if (/^(aria|role$|checkVisibility$)/.test(name)) Reflect.deleteProperty(prototype, name)
+  })
+  await page.goto(`${site.web}/estimate.html`)
+  const filter = (name: string, pressed: boolean) =>
+    page.getByRole('button', { name, exact: true, pressed })
+  await filter('Черновики', false).click()
+  await filter('Черновики', true).waitFor()
+  await filter('Все', false).click()
+
+  await page.locator('.estimate-order-open').first().click()
+  await page.locator('.estimate-overview-room').first().click()
+  await page.getByRole('tab', { name: '3D', selected: false }).click()
+  await page.getByRole('tab', { name: '3D', selected: true }).waitFor()
+  await page.getByRole('button', { name: 'Открыть 3D', exact: true }).click()
+  const project = page.frameLocator('iframe')
+  await project.getByText('Открыт проект').filter({ visible: true }).first().waitFor()
+  expect(errors).toEqual([])
+})
