@@ -1,5 +1,5 @@
-// Black or white letters on the company's colour, for browsers that can't tell by themselves
-// (`styles/accent.css`).
+// Black or white letters on the company's colour, and how much of it letters and lines on white may have, for
+// browsers that can't tell by themselves (`styles/accent.css`).
 
 /** The luminance from which on black letters have the better contrast. */
 const PALE = 0.183
@@ -15,6 +15,7 @@ export function lettersOnAccent(color: string) {
   const luminance = 0.2126 * red + 0.7152 * green + 0.0722 * blue
   return {
     '--letters-on-accent': luminance > PALE ? '#000000' : '#ffffff',
+    '--accent-by-day': luminance > PALE ? '42%' : '85%',
     '--letters-by-night': luminance > PALE_BY_NIGHT ? '#000000' : '#ffffff',
   }
 }

@@ -67,7 +67,7 @@ function themeStyle({
     '--muted': mutedTextColor,
   }
   return Object.entries(colors)
-    .filter(([, color]) => /^#[\da-f]{6}$/i.test(color ?? ''))
+    .filter(([, color]) => /^(#[\da-f]{6}|\d+%)$/i.test(color ?? ''))
     .map(([name, color]) => `${name}:${color}`)
     .join(';')
 }
