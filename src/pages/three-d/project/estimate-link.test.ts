@@ -6,7 +6,7 @@ import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
 import { state } from '../state.ts'
 import { loadProjects } from './arrival.ts'
 import { syncFromEstimate } from './estimate-link.ts'
-import { edit } from './record.ts'
+import { asked, edit, take } from './record.ts'
 import { saveProject } from './saving.ts'
 
 const page = useProjectPage()
@@ -82,4 +82,34 @@ test('an update that was carried out unheard comes with the next save, below wha
   expect(page.said['project-status']).toBe(
     'Проект сохранён · версия 6. Размеры обновлены из сметы.',
   )
+})
+
+test('an answer that is given again brings no photo list back from before', async () => {
+  await openMeasured({})
+  const failed = expect(syncFromEstimate()).rejects.toThrow('Не удалось связаться с сервером.')
+  await page.last().breakOff()
+  await page.last().breakOff()
+  await failed
+  const referencePhotos = [{ filename: 'one.jpg', addedAt: '' }]
+  take(asked(), measured(6, { height: 2.6, referencePhotos }))
+  const again = syncFromEstimate()
+  await page.last().answer(200, { project: measured(5, { height: 2.6, referencePhotos: [] }) })
+  await again
+  expect([state.design.height, state.stored.referencePhotos]).toEqual([2.6, referencePhotos])
+})
+
+test('an update that never gets through holds up no save', async () => {
+  await openMeasured({})
+  const failed = expect(syncFromEstimate()).rejects.toThrow('Не удалось обновить из сметы.')
+  await page.last().answer(504)
+  await page.last().answer(504)
+  await failed
+  edit({ name: 'Кухня' })
+  const saving = saveProject()
+  await page.last().answer(200, { project: measured(5, { name: 'Кухня' }) })
+  await saving
+  expect([page.sent.length, page.said['project-status']]).toEqual([
+    3,
+    'Проект сохранён · версия 5.',
+  ])
 })
