@@ -1,45 +1,52 @@
 // Files that change together or not at all, also when the power goes in the middle. The new ones are
-// written beside the old ones, then a list of them is stored: from then on the change holds, and the next
-// start finishes what was cut off.
+// written beside the old ones, then a list of them is stored: from then on the change holds, and what has
+// not taken its place yet does so before the next change, or with the next start.
 
-import { open, readFile, rename, rm } from 'node:fs/promises'
-import { join } from 'node:path'
+import { open, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
 
 export const HALF_WRITTEN = '.new'
 /** Among the store's own files: in the folder itself somebody else may have one of that name. */
-const LIST = join('records', 'change.json')
+export const CHANGE_LIST = join('records', 'change.json')
 
 export interface FileChange {
   /** Below the folder. */
   name: string
   /** Null: removed. */
-  content: string | Uint8Array | null
+  content: string | null
 }
 
-/** A full disk shows while the new files are written; until then every old one stands. */
+/** One at a time. A full disk shows while the new files are written; until then every old one stands. */
 export async function changeFiles(folder: string, changes: readonly FileChange[]) {
-  const list = { name: LIST, content: JSON.stringify(changes.map(placeOf)) }
-  // A single file is either the old or the new one by itself.
-  const written = changes.length > 1 ? [...changes, list] : changes
+  await finishChange(folder)
+  const places = changes.map(({ name, content }): Place => ({ name, isRemoved: content === null }))
+  const written = [...changes, { name: CHANGE_LIST, content: JSON.stringify(places) }]
   try {
     for (const { name, content } of written)
-      if (content !== null) await writeWhole(join(folder, name + HALF_WRITTEN), content)
-    if (written.includes(list)) await takePlace(folder, list.name)
-    await finish(folder, changes.map(placeOf))
+      if (content !== null)
+        await writeFile(join(folder, name + HALF_WRITTEN), content, { flush: true })
+    await takePlace(folder, CHANGE_LIST)
+    await syncNames(join(folder, dirname(CHANGE_LIST)))
   } catch (error) {
     // The list first: nothing of a change that has failed may come with the next start. Then what was
     // written of the new files, or nothing smaller would fit either.
-    await rm(join(folder, LIST), { force: true })
+    await rm(join(folder, CHANGE_LIST), { force: true })
     for (const { name } of written) await rm(join(folder, name + HALF_WRITTEN), { force: true })
     throw error
   }
+  await finishChange(folder).catch((error) => {
+    console.error('Данные сохранены, но прежний файл пока не заменён:', error)
+  })
 }
 
-/** For the start, before anything else is read. */
+/** Also for the start, before anything else is read. */
 export async function finishChange(folder: string) {
-  await rm(join(folder, LIST + HALF_WRITTEN), { force: true })
-  const list = await readIfPresent(join(folder, LIST))
-  if (list !== null) await finish(folder, JSON.parse(list))
+  const list = await readIfPresent(join(folder, CHANGE_LIST))
+  if (list === null) return
+  for (const { name, isRemoved } of JSON.parse(list) as Place[])
+    if (isRemoved) await rm(join(folder, name), { force: true })
+    else await takePlace(folder, name)
+  await rm(join(folder, CHANGE_LIST))
 }
 
 export async function readIfPresent(path: string): Promise<string | null> {
@@ -49,15 +56,6 @@ export async function readIfPresent(path: string): Promise<string | null> {
 interface Place {
   name: string
   isRemoved: boolean
-}
-
-const placeOf = ({ name, content }: FileChange): Place => ({ name, isRemoved: content === null })
-
-async function finish(folder: string, places: readonly Place[]) {
-  for (const { name, isRemoved } of places)
-    if (isRemoved) await rm(join(folder, name), { force: true })
-    else await takePlace(folder, name)
-  await rm(join(folder, LIST), { force: true })
 }
 
 /** One that has its place already is no longer there to take it. */
@@ -74,12 +72,13 @@ async function unlessMissing<Result>(work: Promise<Result>): Promise<Result | nu
   }
 }
 
-async function writeWhole(path: string, content: string | Uint8Array) {
-  const file = await open(path, 'w')
+/** A file's new name is safe only with its folder; Windows sees to that by itself, and refuses to be asked. */
+async function syncNames(folder: string) {
+  if (process.platform === 'win32') return
+  const names = await open(folder)
   try {
-    await file.writeFile(content)
-    await file.sync()
+    await names.sync()
   } finally {
-    await file.close()
+    await names.close()
   }
 }

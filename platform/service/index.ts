@@ -26,10 +26,10 @@ import { addVisualisations } from './endpoints/visualisations.ts'
 import { addWebSessions } from './endpoints/web-sessions.ts'
 import type { App, Service } from './http.ts'
 import { addPages } from './pages/index.ts'
-import { createRecords, type StoredRecord } from './records.ts'
+import { createRecords, type Records, type StoredRecord } from './records.ts'
 import { oneChangeAtATime } from './repeats.ts'
 import { prepareRequests } from './requests.ts'
-import type { ServiceState } from './state.ts'
+import { findModule, type ServiceState } from './state.ts'
 import { type FileStore, memoryFiles, openStorage } from './storage.ts'
 
 export * from './demo/index.ts'
@@ -57,6 +57,7 @@ export async function createService(options: ServiceOptions = {}): Promise<Servi
   const app: App = new Hono()
   const state = options.state ?? (await demoState())
   const records = createRecords(options.records)
+  skipKnownNumbers(state, records)
   const service: Service = {
     app,
     state,
@@ -96,6 +97,14 @@ export async function createService(options: ServiceOptions = {}): Promise<Servi
   // Stores what a new service begins with.
   await service.change(() => (options.state ? undefined : addDemoWork(service)))
   return service
+}
+
+/** A folder that has lost its state, or got an older one back, still has its orders. */
+function skipKnownNumbers(state: ServiceState, records: Records) {
+  for (const { moduleKey, number } of records.list('estimates')) {
+    const module = findModule(state, moduleKey)
+    if (module) module.lastNumber = Math.max(module.lastNumber, number)
+  }
 }
 
 /** A service that keeps its data in a folder and goes on with what it finds there. */

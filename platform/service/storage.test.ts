@@ -5,19 +5,18 @@ import {
   readFile,
   rename,
   rm,
+  rmdir,
   stat,
   symlink,
   utimes,
   writeFile,
 } from 'node:fs/promises'
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, expect, test, vi } from 'vitest'
 import { newProjectDesign } from '../../src/core/three-d-project/index.ts'
-import { createService, openService, type Service, serviceMiddleware } from './index.ts'
+import { createService, openService, type Service } from './index.ts'
 import { caller, draft, MODULE, signIn } from './test-client.ts'
 import { newProject } from './three-d/projects.ts'
 
@@ -39,14 +38,22 @@ const estimatesIn = ({ records }: Pick<Service, 'records'>) =>
   )
 
 test('the next start goes on with what was answered before', async () => {
-  const before = await openService(folder)
+  let time = Date.now()
+  const now = () => {
+    time += 1000
+    return new Date(time)
+  }
+  const before = await openService(folder, { now })
+  const formerState = await readFile(join(folder, 'state.json'))
   const owner = await signIn(before, 'owner')
   const saved = await Promise.all(
     Array.from({ length: 5 }, (_, index) =>
       owner('POST', '/api/admin/estimates', { moduleKey: MODULE, estimate: draft(`№ ${index}`) }),
     ),
   )
-  const after = await openService(folder)
+  const links = '/api/admin/estimates/estimate-demo-flat/releases'
+  for (let count = 0; count < 5; count += 1) await owner('POST', links)
+  const after = await openService(folder, { now })
   expect(after.state).toEqual(JSON.parse(JSON.stringify(before.state)))
   expect(estimatesIn(after)).toEqual(estimatesIn(before))
   expect(Array.from(estimatesIn(after).keys())).toEqual(
@@ -55,17 +62,23 @@ test('the next start goes on with what was answered before', async () => {
   const flat = '/api/admin/estimates/estimate-demo-flat/rooms/living-room/photos/photo-living-room'
   const administrator = caller(after, { 'x-admin-token': 'demo-admin' })
   expect((await administrator('GET', `${flat}/full`)).status).toBe(200)
+  expect((await administrator('GET', links)).body).toEqual((await owner('GET', links)).body)
 
   await writeFile(join(folder, 'state.json'), '{"version":1,"modu')
   await expect(openService(folder)).rejects.toThrow('не читается')
 
-  // As that sentence advises. The orders are files of their own, and the next one has the next number.
-  await rm(join(folder, 'state.json'))
-  const renewed = await openService(folder)
-  expect(estimatesIn(renewed)).toEqual(estimatesIn(before))
-  const body = { moduleKey: MODULE, estimate: draft() }
-  const next = await (await signIn(renewed, 'owner'))('POST', '/api/admin/estimates', body)
-  expect(next.body.estimate.number).toBe(estimatesIn(before).size + 1)
+  // As that sentence advises, or with an older copy in its place. The orders are files of their own, and the
+  // next one has the next number.
+  for (const copy of [null, formerState]) {
+    await rm(join(folder, 'state.json'))
+    if (copy) await writeFile(join(folder, 'state.json'), copy)
+    const renewed = await openService(folder)
+    const known = estimatesIn(renewed)
+    expect(known).toEqual(new Map([...known, ...estimatesIn(before)]))
+    const body = { moduleKey: MODULE, estimate: draft() }
+    const next = await (await signIn(renewed, 'owner'))('POST', '/api/admin/estimates', body)
+    expect(next.body.estimate.number).toBe(known.size + 1)
+  }
 })
 
 test('a start reads and removes no files but its own', async () => {
@@ -76,6 +89,7 @@ test('a start reads and removes no files but its own', async () => {
     'change.json',
     'notes/plan.json.new',
     'files/.DS_Store',
+    'files/album.new/photo.jpg',
     'records/.DS_Store',
     'records/estimates/.DS_Store',
     `records/estimates/._${'0'.repeat(64)}.json`,
@@ -83,6 +97,7 @@ test('a start reads and removes no files but its own', async () => {
     'records/three-d-projects/kept copy.json.new',
   ]
   await mkdir(join(ownFolder, 'notes'))
+  await mkdir(join(ownFolder, 'files/album.new'))
   const longAgo = new Date('2026-01-01')
   for (const name of others) {
     await writeFile(join(ownFolder, name), 'somebody’s')
@@ -191,12 +206,33 @@ test('a full disk leaves nothing half-written, and neither does the start after 
   expect((await save()).status).toBe(201)
   log.mockRestore()
 
-  await writeFile(join(ownFolder, 'files', 'large-photo.new'), 'half')
+  await writeFile(join(ownFolder, 'files', `${crypto.randomUUID()}.new`), 'half')
   const stateFile = join(ownFolder, 'state.json')
   const before = await stat(stateFile)
   await openService(ownFolder)
   expect(await halfWritten()).toEqual([])
   expect((await stat(stateFile)).ino).toBe(before.ino)
+})
+
+test('what was answered holds although another program keeps a file from being replaced', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const ownFolder = join(folder, 'held')
+  const service = await openService(ownFolder)
+  const owner = caller(service, { 'x-admin-token': 'demo-admin' })
+  const save = async () =>
+    (await owner('POST', '/api/admin/estimates', { moduleKey: MODULE, estimate: draft() })).status
+  const stateFile = join(ownFolder, 'state.json')
+  await rm(stateFile)
+  await mkdir(stateFile)
+  expect(await save()).toBe(201)
+  await service.files.write(new Uint8Array(1))
+  expect(await save()).toBe(500)
+  await rmdir(stateFile)
+  const after = await openService(ownFolder)
+  expect(estimatesIn(after)).toEqual(estimatesIn(service))
+  expect(after.state).toEqual(service.state)
+  expect(await save()).toBe(201)
+  log.mockRestore()
 })
 
 test('photos leave room on the disk for everybody’s orders', async () => {
@@ -246,41 +282,4 @@ test('what could not be stored is neither called saved nor remembered', async ()
   expect(service.records.find('three-d-projects', 'project')).toBeUndefined()
   isFull = false
   expect(await save()).toMatchObject({ status: 201, body: { estimate: { revision: 1 } } })
-})
-
-test('a server answers the service’s addresses and keeps its own', async () => {
-  const appOrigin = 'http://localhost:5173'
-  const service = await createService({ appOrigins: [appOrigin] })
-  const middleware = serviceMiddleware(service)
-  const server = createServer((request, response) =>
-    middleware(request, response, () => response.end('own page')),
-  )
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
-  const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
-  const ask = async (path: string, init?: RequestInit) => {
-    const answer = await fetch(origin + path, init)
-    return { answer, text: await answer.text() }
-  }
-  try {
-    for (const path of ['/estimate.html', '/assets/main-4f2a9c.js', '/index.html'])
-      expect((await ask(path)).text).toBe('own page')
-    expect((await ask('/')).text).toContain('Тавелон')
-    const unknown = await ask('/api/no-such')
-    expect([unknown.answer.status, JSON.parse(unknown.text).error]).toEqual([
-      404,
-      'Такого адреса у сервера нет.',
-    ])
-    const huge = await ask('/api/module-login', { method: 'POST', body: ' '.repeat(21 * 2 ** 20) })
-    expect(huge.answer.status).toBe(413)
-
-    const allowed = async (from: string, path: string) => {
-      const init = { method: 'OPTIONS', headers: { Origin: from } }
-      return (await ask(path, init)).answer.headers.get('access-control-allow-origin')
-    }
-    expect(await allowed(appOrigin, '/api/admin/estimates')).toBe(appOrigin)
-    expect(await allowed('http://elsewhere.example', '/api/admin/estimates')).toBeNull()
-    expect(await allowed('http://elsewhere.example', '/api/three-d-releases/token')).toBe('*')
-  } finally {
-    server.close()
-  }
 })

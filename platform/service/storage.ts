@@ -2,10 +2,16 @@
 // and a folder of pictures. What else lies in the folder is somebody's own: it is neither read nor removed.
 
 import { randomUUID } from 'node:crypto'
-import { mkdir, readdir, readFile, rm, stat, statfs } from 'node:fs/promises'
+import { mkdir, readdir, readFile, rm, stat, statfs, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Keep } from './changes.ts'
-import { changeFiles, finishChange, HALF_WRITTEN, readIfPresent } from './files-at-once.ts'
+import {
+  CHANGE_LIST,
+  changeFiles,
+  finishChange,
+  HALF_WRITTEN,
+  readIfPresent,
+} from './files-at-once.ts'
 import { type FormerState, partFormerState } from './former-state.ts'
 import type { RecordKind, StoredRecord } from './records.ts'
 import { hashOf } from './secrets.ts'
@@ -86,7 +92,13 @@ export async function openStorage(folder: string, freeBytes = freeBytesOf): Prom
         if (kind === 'picture' && (await freeBytes(folder)) < bytes.length + SPARE_BYTES)
           throw new Error(`No room for pictures in ${folder}`)
         const name = randomUUID()
-        await changeFiles(folder, [{ name: join(FILES, name), content: bytes }])
+        const path = join(folder, FILES, name)
+        try {
+          await writeFile(path, bytes, { flush: true })
+        } catch (error) {
+          await rm(path, { force: true }) // Or nothing smaller would fit either.
+          throw error
+        }
         return name
       },
       read: async (name) => new Uint8Array(await readFile(join(folder, FILES, name))),
@@ -114,10 +126,12 @@ async function freeBytesOf(folder: string): Promise<number> {
 
 /** A crash in the middle of a writing has left them. */
 async function removeHalfWritten(folder: string) {
-  await rm(join(folder, STATE + HALF_WRITTEN), { force: true })
+  for (const name of [STATE, CHANGE_LIST])
+    await rm(join(folder, name + HALF_WRITTEN), { force: true })
   for (const inside of [FILES, ...RECORD_KINDS.map(folderOf)])
     for (const name of await readdir(join(folder, inside))) {
-      const isOwn = inside === FILES || isRecordName(name.slice(0, -HALF_WRITTEN.length))
+      const whole = name.slice(0, -HALF_WRITTEN.length)
+      const isOwn = isRecordName(whole) || isOwnId(whole)
       if (name.endsWith(HALF_WRITTEN) && isOwn) await rm(join(folder, inside, name))
     }
 }
@@ -140,6 +154,7 @@ async function takeOver(folder: string, former: Partial<FormerState>): Promise<S
     })),
     { name: STATE, content: JSON.stringify(state) },
   ])
+  await finishChange(folder) // The records are read next: a start without one that is kept from its place ends here.
   return state
 }
 

@@ -54,12 +54,7 @@ export async function demoState(): Promise<ServiceState> {
 export async function addDemoWork(service: Service) {
   costly ??= prepare()
   const { photos } = await costly
-  // A folder that has lost its state still has its orders.
-  const known = service.records.list('estimates')
-  for (const module of service.state.modules)
-    for (const { moduleKey, number } of known)
-      if (moduleKey === module.key) module.lastNumber = Math.max(module.lastNumber, number)
-  const missing = DEMO_ESTIMATES.filter(({ id }) => !known.some((record) => record.id === id))
+  const missing = DEMO_ESTIMATES.filter(({ id }) => !service.records.find('estimates', id))
   for (const estimate of missing) await addEstimate(service, estimate, photos)
   await addDemoProject(service)
 }

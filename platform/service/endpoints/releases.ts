@@ -31,6 +31,7 @@ export function addReleases(service: Service) {
     const releases = records
       .list('estimate-releases')
       .filter(({ estimateId }) => estimateId === record.id)
+      .sort((one, other) => one.createdAt.localeCompare(other.createdAt))
     return call.json({ releases: releases.map(answerOf) })
   })
 
