@@ -69,11 +69,14 @@ async function followPage(pass: Pass, cursor: number): Promise<'more' | 'end' | 
   const followed = entries.at(-1)?.seq ?? cursor
   const isScannedOn = scanned !== null && scanned > followed && scanned <= (latestSeq ?? -1)
   const isEnd = isScannedOn ? scanned === latestSeq : entries.length === 0 || followed === latestSeq
-  const isLost = isEnd && sent !== null && !entries.some(isCausedBy(sent))
+  const isNamed = (opId: string) => entries.some(({ causedByOpId }) => causedByOpId === opId)
+  const isLost = isEnd && sent !== null && !isNamed(sent.opId)
+  const isFirstLost =
+    sent?.firstOpId !== undefined && isNamed(sent.opId) && !isNamed(sent.firstOpId)
   const isContrary = await isOfAnotherFeed(pass, entries)
   if (isContrary.stop) return isContrary.stop
   // Before a version made since then takes the place of what the phone alone has.
-  if (isContrary.value || (isLost && !heardLately(sent, pass.now)))
+  if (isContrary.value || isFirstLost || (isLost && !heardLately(sent, pass.now)))
     return (await fullReconcile(pass, 'put back')) ?? 'more'
 
   for (const entry of entries) {
@@ -93,11 +96,6 @@ async function isOfAnotherFeed(pass: Pass, entries: Entry[]): Promise<Read<boole
   // With no entry to know the feed by, the estimates have to tell.
   return (await rememberedEntry(pass)) === null ? showsAnotherPast(pass, entries) : { value: false }
 }
-
-const isCausedBy =
-  ({ opId }: { opId: string }) =>
-  ({ causedByOpId }: Entry) =>
-    causedByOpId === opId
 
 async function followEntry(
   pass: Pass,

@@ -75,6 +75,17 @@ test('a comparison that broke off is made up for', async () => {
   expect(await sides(phone, phone.old.id)).toEqual(['Дом с баней', 'Дом 2'])
 })
 
+test('a delivery since the accident does not hide that an earlier one was lost', async () => {
+  const phone = await phoneWithBackup()
+  await phone.save(draftWith('Дом с баней'), await phone.load())
+  await phone.core.sync.run()
+  phone.putBack()
+  for (const revision of [1, 2]) await phone.edit(`Дом ${revision}`, revision)
+  await phone.addPhoto(await phone.load())
+  await phone.pass()
+  expect(await sides(phone, phone.old.id)).toEqual(['Дом с баней', 'Дом 2'])
+})
+
 for (const [what, hasOther] of [
   ['another estimate has gone back', true],
   ['a change has no entry', false],

@@ -12,6 +12,8 @@ interface Sent {
   heardMs: number
   /** Of the first delivery since the feed was last in step with the phone. */
   sinceMs?: number
+  /** That delivery, until the feed names it: it comes before the newest one. */
+  firstOpId?: string | undefined
 }
 
 export async function rememberSent(
@@ -20,8 +22,8 @@ export async function rememberSent(
   now: Clock,
 ): Promise<void> {
   const heardMs = now()
-  const sinceMs = (await unnamedSent(db))?.sinceMs ?? heardMs
-  await writeMark(db, KEY, JSON.stringify({ opId, heardMs, sinceMs } satisfies Sent))
+  const { sinceMs = heardMs, firstOpId } = (await unnamedSent(db)) ?? { firstOpId: opId }
+  await writeMark(db, KEY, JSON.stringify({ opId, heardMs, sinceMs, firstOpId } satisfies Sent))
 }
 
 /** Null when the feed has named it. */
@@ -33,4 +35,6 @@ export async function unnamedSent(db: DatabaseAdapter): Promise<Sent | null> {
 export async function forgetSent(db: DatabaseAdapter, opId?: string): Promise<void> {
   const sent = await unnamedSent(db)
   if (sent && (opId === undefined || opId === sent.opId)) await dropMark(db, KEY)
+  else if (sent && opId === sent.firstOpId)
+    await writeMark(db, KEY, JSON.stringify({ ...sent, firstOpId: undefined } satisfies Sent))
 }
