@@ -272,3 +272,12 @@ test('who orders a picture, leaves and comes back gets another one with the next
     expect([stored?.photoRenders.length, state.stored.photoRenders.length]).toEqual([count, count])
   }
 })
+
+test('a walk that waits for a save does not open over the next room', async () => {
+  const stage = await openKitchen()
+  const film = vi.fn(async () => ({}))
+  furnish(stage)
+  const walking = stage.walkRoom(film, {})
+  await finish(stage, Promise.all([walking, stage.openListed(stage.hall)]))
+  expect([stage.state.stored.id, film.mock.calls.length]).toEqual([stage.hall, 0])
+})
