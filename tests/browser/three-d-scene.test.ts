@@ -167,6 +167,17 @@ test('a finger on the chosen piece moves it freely, though an arrow lies over it
   expect(z).toBeGreaterThan(chair.z + 0.2)
 })
 
+test('a finger on another piece moves that one, though an arrow of the chosen one lies over it', async () => {
+  const [sofa, table] = [itemOf('sofa'), itemOf('coffee_table')]
+  const before = await Promise.all([sofa, table].map(standsAt))
+  await pull(placeOf({ x: sofa.x, y: 0.4, z: sofa.z }), 'touchCancel')
+  const edge = { x: table.x, y: table.height, z: table.z + table.depth / 2 - 0.05 }
+  await pull(placeOf(edge), 'touchEnd')
+  const after = await Promise.all([sofa, table].map(standsAt))
+  expect(after[0]).toEqual(before[0])
+  expect(after[1]).not.toEqual(before[1])
+})
+
 test('a finger drags furniture, and a second one gives the gesture to the camera', async () => {
   const sofa = itemOf('sofa')
   const { x, y } = placeOf({ x: sofa.x, y: 0.4, z: sofa.z })

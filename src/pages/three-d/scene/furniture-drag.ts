@@ -133,11 +133,8 @@ export function createFurnitureDrag({ view, furniture, picking }: Options) {
     release,
     handles,
     isTouch: () => drag?.isTouch === true,
-    /** A finger on the chosen piece means the piece, though an arrow lies over it; the ring is aimed at. */
-    isOverArrows: () =>
-      drag?.isTouch === true &&
-      drag.item.id === state.screen.selectedItemId &&
-      state.screen.transformMode === 'translate',
+    /** A finger on a piece means that piece, though an arrow lies over it; the ring is aimed at. */
+    isOverArrows: () => drag?.isTouch === true && state.screen.transformMode === 'translate',
     cancel,
   }
 }
