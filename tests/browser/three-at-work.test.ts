@@ -1,0 +1,320 @@
+// Three people at one order, two in browsers and one on a phone, on lines that lose, delay and repeat answers.
+// After each round all of them and the service say the same, and nobody's work is gone unless somebody has
+// chosen so after a question.
+
+import { beforeAll, expect, test } from 'vitest'
+import { seededRandom } from '../../src/core/contour-measurement/sample-rooms.ts'
+import { formatMoney } from '../../src/core/estimate-calculation/index.ts'
+import type { EstimateDraft } from '../../src/core/estimate-model/types.ts'
+import { photoWith } from '../signed-in-phone.ts'
+import {
+  answerFirst,
+  type Cells,
+  CLOSED,
+  carryOut,
+  cellsIn,
+  cellsOf,
+  comeBack,
+  type Deed,
+  isInConflict,
+  LINES,
+  type Line,
+  openPerson,
+  type Person,
+  partOf,
+  passTime,
+  setLine,
+  statusOf,
+} from './people-at-work.ts'
+import { MODULE, useSite } from './site.ts'
+
+const site = useSite()
+
+// ---- People ----
+
+let people: Person[]
+/** What happened in this round. */
+let story: string[] = []
+const log = (text: string) => void story.push(text)
+
+beforeAll(async () => {
+  people = await Promise.all([
+    openPerson(site, 'A', { login: 'owner', log }),
+    openPerson(site, 'B', { login: 'anna', log }),
+    openPerson(site, 'C', { login: 'anna', isPhone: true, log }),
+  ])
+})
+
+// ---- The order ----
+
+const nameOf = (seed: number) => `Объект ${seed}`
+
+/** Typed on a bad line, with whatever becomes of its first request. */
+async function beginOrder(
+  person: Person,
+  seed: number,
+  { line, isLeft }: { line: Line; isLeft: boolean },
+): Promise<string> {
+  const { page } = person
+  await page.goto(`${site.web}/estimate.html`)
+  await page.locator('.estimate-order-card').first().waitFor({ state: 'attached' })
+  await page.locator('#new-estimate').dispatchEvent('click')
+  setLine(person, line)
+  log(`${person.name} begins an order on a line: ${line}`)
+  await page.evaluate(carryOut, {
+    kind: 'type',
+    selector: '#customer-name',
+    text: nameOf(seed),
+  } satisfies Deed)
+  await passTime(person, 900)
+  if (isLeft) {
+    log(`${person.name} reloads`)
+    await page.goto(`${site.web}/estimate.html`)
+    const hasInput = await page.evaluate(() =>
+      /estimate-draft:/.test(Object.keys(localStorage).join()),
+    )
+    const order = site.service.records.list('estimates').at(-1)
+    if (hasInput) await page.getByRole('button', { name: 'Восстановить' }).dispatchEvent('click')
+    else if (order) await openOrder(person, order.id)
+  }
+  for (const text of ['1', '2']) {
+    await page.locator('#add-room').dispatchEvent('click')
+    await page.evaluate(carryOut, { kind: 'line', chance: 0, label: text, text } satisfies Deed)
+    await passTime(person, 900)
+  }
+  setLine(person, 'good')
+  for (let tries = 0; tries < 20; tries += 1) {
+    await comeBack(person)
+    await passTime(person, 900)
+    const id = new URL(page.url()).searchParams.get('estimate')
+    const order = id && site.service.records.find('estimates', id)
+    if (order && order.document.rooms.length === 2) return id
+  }
+  throw new Error(`The order never came: ${await statusOf(person)}`)
+}
+
+/** Anna's, with ids of its own. */
+async function newOrder({ context }: Person, seed: number): Promise<string> {
+  const flat = site.service.records.list('estimates').find(({ id }) => id === 'estimate-demo-flat')
+  if (!flat) throw new Error('The flat is gone')
+  const estimate: EstimateDraft = structuredClone(flat.document)
+  estimate.customer.name = nameOf(seed)
+  for (const room of estimate.rooms) {
+    room.id = `${room.id}-${seed}`
+    room.items = room.items.slice(0, 2).map((item) => ({ ...item, id: `${item.id}-${seed}` }))
+  }
+  estimate.commonItems = estimate.commonItems.map((item) => ({ ...item, id: `${item.id}-${seed}` }))
+  const data = { moduleKey: MODULE, estimate }
+  const response = await context.request.post(`${site.web}/api/admin/estimates`, { data })
+  return (await response.json()).estimate.id
+}
+
+async function openOrder({ page, isPhone }: Person, id: string) {
+  if (isPhone && !page.url().includes(id)) {
+    await page.evaluate(() => window.dispatchEvent(new Event('online')))
+    await page.locator(`[data-id="${id}"]`).waitFor({ state: 'attached' })
+  }
+  await page.goto(`${isPhone ? site.phone : site.web}/estimate.html?estimate=${id}`)
+  await page.locator('#save-status', { hasText: 'версия' }).waitFor({ state: 'attached' })
+}
+
+interface Edit {
+  who: string
+  cell: string
+  from: string | undefined
+  to: string | undefined
+  /** Somebody was asked, and has decided for another version. */
+  isChosenAway: boolean
+}
+
+/** One round; answers what is wrong in the end. */
+async function play(seed: number) {
+  const chance = seededRandom(seed)
+  const pick = <Choice>(choices: readonly Choice[]) =>
+    choices[Math.floor(chance() * choices.length)] as Choice
+  story = []
+  const [, anna] = people as [Person, Person, Person]
+  const isBegun = seed % 3 === 0
+  const id = isBegun
+    ? await beginOrder(anna, seed, { line: pick(LINES), isLeft: seed % 2 === 0 })
+    : await newOrder(anna, seed)
+  const others = isBegun ? people.filter((person) => person !== anna) : people
+  await Promise.all(others.map((person) => openOrder(person, id)))
+  const stored = () => {
+    const order = site.service.records.find('estimates', id)
+    if (!order) throw new Error('The order is gone')
+    return order
+  }
+  const storedCells = () => cellsIn(stored().document)
+  const start = storedCells()
+  const edits: Edit[] = []
+  /** By the ids of their rooms. */
+  const photographed: string[] = []
+  const wrong: string[] = []
+
+  async function edit(person: Person, text: string) {
+    const before = await cellsOf(person)
+    const deed = pick<Deed>([
+      { kind: 'type', selector: '#customer-phone', text },
+      { kind: 'type', selector: '#customer-address', text },
+      { kind: 'type', selector: '#estimate-notes', text },
+      { kind: 'type', selector: '#advance-amount', text },
+      { kind: 'price', chance: chance(), text },
+      { kind: 'price', chance: chance(), text },
+      { kind: 'price', chance: chance(), text },
+      { kind: 'line', chance: chance(), label: `line ${text}`, text },
+      { kind: 'line', chance: chance(), label: `line ${text}`, text },
+      { kind: 'copy', chance: chance() },
+      { kind: 'remove', chance: chance() },
+      { kind: 'mark' },
+    ])
+    await person.page.evaluate(carryOut, deed)
+    const after = await cellsOf(person)
+    for (const cell of new Set([...Object.keys(before), ...Object.keys(after)])) {
+      const [from, to] = [before[cell], after[cell]]
+      if (from === to) continue
+      edits.push({ who: person.name, cell, from, to, isChosenAway: false })
+      log(`${person.name} ${cell}: ${from} → ${to}`)
+    }
+  }
+
+  /** Somebody else, at a desk of their own. */
+  async function photograph() {
+    const { id: roomId = '' } = pick(stored().document.rooms)
+    const imageDataUrl = `data:image/jpeg;base64,${photoWith(String(photographed.length))}`
+    const path = `${site.web}/api/admin/estimates/${id}/rooms/${roomId}/photos`
+    const { ok } = await anna.context.request
+      .post(path, { data: { imageDataUrl } })
+      .then((response) => ({ ok: response.ok() }))
+    photographed.push(roomId)
+    log(`a photo of ${roomId}: ${ok}`)
+  }
+
+  /**
+   * Nobody is asked unless two have changed the same part, of which a photo is none, unless its room was removed.
+   * The phone compares whole orders.
+   */
+  function askedFor({ name, isPhone }: Person, what: string) {
+    const own = edits.filter(({ who }) => who === name)
+    const removed = own.flatMap(({ cell, to }) => (to === undefined ? partOf(cell) : []))
+    const others = edits.filter(({ who }) => who !== name).map(({ cell }) => partOf(cell))
+    const isShared = own.some(({ cell }) => isPhone || others.includes(partOf(cell)))
+    const isMeant =
+      (isShared && others.length > 0) || photographed.some((room) => removed.includes(room))
+    log(`${name} is asked: ${what}`)
+    if (!isMeant) wrong.push(`${name} is asked without need: ${what}`)
+  }
+
+  /** Only the page itself comes, and the input that was left in this browser. */
+  async function reloadWithoutService(person: Person) {
+    const { page, name } = person
+    log(`${name} reloads without the service`)
+    setLine(person, 'unheard')
+    await page.goto(`${site.web}/estimate.html?estimate=${id}`)
+    await page.locator('#save-status', { hasText: 'связаться' }).waitFor({ state: 'attached' })
+    await passTime(person, 600)
+    const offer = page.getByRole('button', { name: 'Восстановить' })
+    if ((await offer.count()) > 0) {
+      log(`${name} takes the copy`)
+      await offer.dispatchEvent('click')
+      await page.locator('.estimate-room').first().waitFor({ state: 'attached' })
+    } else {
+      setLine(person, 'good')
+      await openOrder(person, id)
+    }
+  }
+
+  async function answerQuestions(person: Person) {
+    const { page, name, isPhone } = person
+    if (!isPhone && (await isInConflict(person))) {
+      askedFor(person, 'conflict')
+      await openOrder(person, id)
+      await passTime(person, 600)
+      await page.getByRole('button', { name: 'Восстановить' }).waitFor({ state: 'attached' })
+    }
+    const isMine = chance() < 0.5
+    const before = storedCells()
+    const text = await page.evaluate(answerFirst, isMine)
+    if (!text) return
+    const isChoice = text.startsWith('Конфликт')
+    if (isChoice) askedFor(person, 'which version')
+    log(`${name} answers "${text.slice(0, 50)}…": ${isMine ? 'mine' : 'theirs'}`)
+    const ownParts = edits.flatMap(({ who, cell }) => (who === name ? partOf(cell) : []))
+    const mayReplace = isMine && (isChoice || text.includes('изменилась'))
+    for (const edit of edits) {
+      const { who, cell, to } = edit
+      const isStored = before[cell] === to
+      if (who === name && !isMine && !isStored) edit.isChosenAway = true
+      if (who !== name && mayReplace && isStored && (isChoice || ownParts.includes(partOf(cell))))
+        edit.isChosenAway = true
+    }
+    await passTime(person, 1000)
+  }
+
+  for (let step = 0; step < 24; step += 1) {
+    const person = pick(people)
+    const deed = chance()
+    if (deed < 0.5) await edit(person, String(seed * 100 + step + 1))
+    else if (deed < 0.65) {
+      setLine(person, chance() < 0.1 ? pick(CLOSED) : pick(LINES))
+      log(`${person.name} has a line: ${person.line}`)
+    } else if (deed < 0.85) await passTime(person, 900)
+    else if (deed < 0.9) {
+      await comeBack(person)
+      await passTime(person, 600)
+    } else if (deed < 0.92 && !person.isPhone) await reloadWithoutService(person)
+    else if (deed < 0.94) {
+      log(`${person.name} reloads`)
+      setLine(person, 'good')
+      await openOrder(person, id)
+      await passTime(person, 600)
+      await answerQuestions(person)
+    } else if (deed < 0.96) {
+      log('the service forgets the keys of requests')
+      site.service.state.answers = []
+    } else await photograph()
+  }
+
+  for (const person of people) setLine(person, 'good')
+  for (let tries = 0; tries < 15; tries += 1) {
+    for (const person of people) {
+      await comeBack(person)
+      await passTime(person, person.isPhone ? 6000 : 1500)
+      await answerQuestions(person)
+    }
+    const shown = await Promise.all(people.map(cellsOf))
+    if (new Set([...shown, storedCells()].map((cells) => textOf(cells))).size === 1) break
+  }
+  const end = storedCells()
+  const total = formatMoney(stored().summary.totalKopecks)
+  for (const person of people) {
+    const shown = await cellsOf(person)
+    for (const cell of new Set([...Object.keys(shown), ...Object.keys(end)]))
+      if (shown[cell] !== end[cell])
+        wrong.push(`${person.name} shows ${cell} = ${shown[cell]}, not ${end[cell]}`)
+    const totals = (await person.page.locator('#summary-rows').textContent()) ?? ''
+    if (!totals.includes(total)) wrong.push(`${person.name} shows ${totals}, not ${total}`)
+  }
+  for (const { who, cell, to, isChosenAway } of edits) {
+    const isReplaced = edits.some((next) => next.cell === cell && next.from === to)
+    if (end[cell] !== to && !isReplaced && !isChosenAway)
+      wrong.push(`${who}'s ${cell} = ${to} is lost: ${end[cell]}`)
+  }
+  const orders = site.service.records.list('estimates')
+  const ofThisName = orders.filter(({ document }) => document.customer.name === nameOf(seed))
+  if (ofThisName.length !== 1) wrong.push(`the order is there ${ofThisName.length} times`)
+  const known = new Set([...Object.keys(start), ...edits.map(({ cell }) => cell)])
+  wrong.push(...Object.keys(end).flatMap((cell) => (known.has(cell) ? [] : `${cell} is nobody's`)))
+  if (wrong.length > 0) story.push(...(await Promise.all(people.map(statusOf))))
+  return wrong
+}
+
+const textOf = (cells: Cells) => JSON.stringify(Object.entries(cells).sort())
+
+/** For a longer play: SEEDS=1-300. */
+const [first = 5, last = 6] = (process.env.SEEDS ?? '5-6').split('-').map(Number)
+const seeds = Array.from({ length: last - first + 1 }, (_, index) => first + index)
+
+test.each(seeds)('round %i: nobody loses anything, and all agree', async (seed) => {
+  expect(await play(seed), story.join('\n')).toEqual([])
+})
