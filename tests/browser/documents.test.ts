@@ -28,6 +28,10 @@ test('a room that comes back changed keeps the half-typed form and the caret', a
   await saveStatus(page, 'Сохранено')
   expect(await width.inputValue()).toBe('')
   await card.getByText('Усложнить форму').click()
+  const niche = card.locator('.estimate-room-shape-form', { hasText: 'на стене (не в углу)' })
+  const [side, nicheWidth] = [niche.locator('select').first(), niche.getByLabel('Ширина, см')]
+  await side.selectOption({ label: 'C → D' })
+  await nicheWidth.fill('60')
   await card.locator('.estimate-room-cutouts > summary').click()
   await card.locator('[data-shape="rect"]').click() // A circle has no such field there.
   const field = card.locator('.estimate-room-cutouts input:visible').nth(1)
@@ -45,6 +49,7 @@ test('a room that comes back changed keeps the half-typed form and the caret', a
   ])
   expect(await card.getByLabel(/^Высота потолка/).inputValue()).toBe('261,2')
   expect(await field.inputValue()).toBe('123')
+  expect([await side.inputValue(), await nicheWidth.inputValue()]).toEqual(['2', '60'])
   await page.keyboard.type('0')
   expect(await field.inputValue()).toBe('1023')
   expect(errors).toEqual([])

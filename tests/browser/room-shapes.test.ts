@@ -41,6 +41,8 @@ test('a shape typed in numbers is stored as it was shown, and undone to where no
   await corners.getByRole('button', { name: 'Применить' }).click()
   expect([await canvas(), await length.isDisabled()]).toEqual(['19.94', true])
 
+  const niche = page.locator('.estimate-room-shape-form', { hasText: 'на стене (не в углу)' })
+  await niche.locator('select').first().selectOption({ label: 'C → D' })
   const cutouts = page.locator('.estimate-room-cutouts')
   await cutouts.locator('summary').click()
   await cutouts.getByLabel('Диаметр, см').fill('40')
@@ -48,6 +50,7 @@ test('a shape typed in numbers is stored as it was shown, and undone to where no
   await cutouts.getByLabel('Отступ от неё, см').last().fill('80')
   await cutouts.getByRole('button', { name: 'Добавить вырез' }).click()
   expect(await canvas()).toBe('19.81')
+  expect(await niche.locator('select').first().inputValue()).toBe('2') // A hole moves no wall.
   await saveStatus(page, /^Сохранено/)
   const storedRoom = () => site.service.records.list('estimates').at(-1)?.document.rooms[0]
   expect(storedRoom()?.measurement.vertices).toHaveLength(5)

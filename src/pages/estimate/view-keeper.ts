@@ -17,9 +17,14 @@ export interface EditorView {
 interface RoomView {
   method: MeasurementMethod | null
   sizes: ReturnType<typeof typedSizes>
-  /** Of each shape form. */
-  chosen: object[]
+  shapeForms: FormView[]
   details: BlockView[]
+}
+
+interface FormView {
+  chosen: object
+  /** Of its fields, unless the form begins anew. */
+  values: string[]
 }
 
 /** A block is found again by its whole class text and its place among those of the same text. */
@@ -27,8 +32,6 @@ interface BlockView {
   cls: string
   index: number
   open: boolean
-  /** Of an unfinished form only. */
-  values: string[] | null
 }
 
 type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement
@@ -45,7 +48,6 @@ interface FocusedField {
 
 const FIELDS = 'input, select, textarea'
 const FORM_FIELDS = 'input, select'
-const UNFINISHED_FORMS = '.estimate-room-feature'
 
 /** `roomIds` limits the view to the cards that will be built anew. */
 export function captureEditorView({
@@ -84,15 +86,15 @@ function captureRoom(id: string, card: HTMLElement, preserveForms: boolean): Roo
     cls,
     index,
     open: block.open,
-    values:
-      preserveForms && block.matches(UNFINISHED_FORMS)
-        ? formFields(block).map((field) => field.value)
-        : null,
+  }))
+  const shapeForms = dom?.shapeForms.map(({ block, chosen }) => ({
+    chosen: chosen?.(preserveForms) ?? {},
+    values: preserveForms ? formFields(block).map((field) => field.value) : [],
   }))
   return {
     method: dom?.onlyChosenMethod() ?? null,
     sizes: dom && preserveForms ? typedSizes(dom) : [],
-    chosen: dom ? dom.shapeForms.map((form) => form.chosen?.(preserveForms) ?? {}) : [],
+    shapeForms: shapeForms ?? [],
     details,
   }
 }
@@ -103,16 +105,18 @@ function restoreRoom(card: HTMLElement, dom: RoomDom | undefined, view: RoomView
     // Sizes are taken once they are whole: until then only their fields have them.
     for (const { name, text, isHalfTyped } of view.sizes)
       if (isHalfTyped || parseLenMm(text) === parseLenMm(dom[name].value)) dom[name].value = text
-    for (const [index, form] of dom.shapeForms.entries()) form.choose?.(view.chosen[index] ?? {})
+    for (const [index, { choose }] of dom.shapeForms.entries())
+      choose?.(view.shapeForms[index]?.chosen ?? {})
     dom.refreshShapeForms()
   }
   const blocks = blocksOf(card)
-  for (const { cls, index, open, values } of view.details) {
+  for (const { cls, index, open } of view.details) {
     const block = blocks.find(([text, place]) => text === cls && place === index)?.[2]
-    if (!block) continue
-    block.open = open
-    if (values) restoreForm(block, values)
+    if (block) block.open = open
   }
+  // Their previews measure what is shown.
+  for (const [index, { block }] of dom?.shapeForms.entries() ?? [])
+    restoreForm(block, view.shapeForms[index]?.values ?? [])
 }
 
 function restoreForm(block: HTMLElement, values: string[]) {

@@ -6,6 +6,7 @@ import {
   metersToMm,
   uniqueIdPrefix,
 } from '../../../core/measurement-plan/index.ts'
+import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
 import { el, wrapField } from '../../../widgets/dom.ts'
 import { fieldRow, fillSelect } from '../../../widgets/parts.ts'
 import { parseLenMm, parseLenOrZero } from '../lengths.ts'
@@ -48,13 +49,19 @@ export function createEdgeForm(room: EstimateRoom) {
     { value: 'notch', text: 'Ниша (внутрь)' },
     { value: 'bump', text: 'Выступ (наружу)' },
   ])
+  let vertices: readonly ContourVertex[] | null = null
   const ui: EdgeForm = {
     edgeSelect,
     edgeKindSelect,
     edgeOffsetInput: offset.input,
     edgeWidthInput: width.input,
     edgeDepthInput: depth.input,
-    refresh: () => renderEdgeOptions(edgeSelect, room),
+    refresh() {
+      // The list begins anew: what leaves the walls as they are must not choose another one.
+      if (vertices === room.measurement.vertices) return
+      vertices = room.measurement.vertices
+      renderEdgeOptions(edgeSelect, room)
+    },
   }
   const block = titledForm(
     TEXT.title,
