@@ -312,7 +312,7 @@ async function play(seed: number) {
 const textOf = (cells: Cells) => JSON.stringify(Object.entries(cells).sort())
 
 /** For a longer play: SEEDS=1-300. */
-const [first = 5, last = 6] = (process.env.SEEDS ?? '5-6').split('-').map(Number)
+const [first = 18, last = 19] = (process.env.SEEDS ?? '18-19').split('-').map(Number)
 const seeds = Array.from({ length: last - first + 1 }, (_, index) => first + index)
 
 test.each(seeds)('round %i: nobody loses anything, and all agree', async (seed) => {
