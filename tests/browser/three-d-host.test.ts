@@ -160,12 +160,23 @@ test('a room opens in 3D in the app once the service has its measurement', async
   await page.goto(`${site.phone}/estimate.html?estimate=estimate-demo-flat`)
   await openFirstRoom(page)
   const openButton = page.getByRole('button', { name: 'Открыть 3D', exact: true })
-  const warning = page.getByText('⚠ Нет сети')
-  await context.setOffline(true)
-  await openButton.click()
-  await warning.waitFor()
-  await context.setOffline(false)
-  await warning.waitFor({ state: 'hidden' })
+  const api = '**/api/**'
+  const lookAgain = () => document.dispatchEvent(new Event('visibilitychange'))
+  const losses: [warning: string, lose: () => Promise<unknown>, find: () => Promise<unknown>][] = [
+    ['⚠ Нет сети', () => context.setOffline(true), () => context.setOffline(false)],
+    [
+      '⚠ Сервер недоступен',
+      () => context.route(api, (route) => route.abort()),
+      () => context.unroute(api).then(() => page.evaluate(lookAgain)),
+    ],
+  ]
+  for (const [warning, lose, find] of losses) {
+    await lose()
+    await openButton.click()
+    await page.getByText(warning).waitFor()
+    await find()
+    await page.getByText(warning).waitFor({ state: 'hidden' })
+  }
   await openButton.click()
   await page.locator('iframe[title="3D-проект помещения"]').waitFor()
   const address = await page.locator('body > iframe').getAttribute('src')
@@ -225,14 +236,22 @@ test('in a browser the address leads back into 3D, until the employee leaves it'
   expect(await frame.getAttribute('src')).toBe(opened)
 
   // The session ends elsewhere; the same person signs in again.
-  await context.clearCookies()
-  await page.evaluate(() => void dispatchEvent(new Event('focus')))
-  await frame.waitFor({ state: 'detached' })
-  await page.getByLabel('Логин', { exact: true }).fill('owner')
-  await page.getByRole('textbox', { name: 'Пароль' }).fill('demo-owner')
-  await page.getByRole('button', { name: 'Войти', exact: true }).click()
+  const signInAnew = async (login: string) => {
+    await context.clearCookies()
+    await page.evaluate(() => void dispatchEvent(new Event('focus')))
+    await frame.waitFor({ state: 'detached' })
+    await page.getByLabel('Логин', { exact: true }).fill(login)
+    await page.getByRole('textbox', { name: 'Пароль' }).fill(`demo-${login}`)
+    await page.getByRole('button', { name: 'Войти', exact: true }).click()
+  }
+  await signInAnew('owner')
   await frame.waitFor()
   expect(await frame.getAttribute('src')).toBe(opened)
+  // The next person is not led to edits that are not theirs.
+  await signInAnew('anna')
+  await page.getByText('Анна Ковалёва').first().waitFor({ state: 'attached' })
+  await expect.poll(() => page.url()).not.toMatch(/threeD|project/)
+  expect(await frame.count()).toBe(0)
   expect(errors).toEqual([])
 })
 

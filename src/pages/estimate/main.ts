@@ -31,6 +31,7 @@ import { recomputeAndRender } from './recount.ts'
 import { keepOpenDrawing } from './recovery.ts'
 import { renderRoom } from './rooms/card.ts'
 import { refuseWhileRecording } from './rooms/media/voice-notes.ts'
+import { takeBackRefusals } from './rooms/three-d-project.ts'
 import { scheduleSave } from './saving.ts'
 import {
   refreshLocalSyncMetadata,
@@ -169,6 +170,7 @@ function listenToWindow() {
   window.addEventListener('online', () => {
     void refreshCompany()
     void status.renderSyncStatus()
+    takeBackRefusals()
     retryPictures()
   })
   // A step back may uncover an entry that names another estimate.
@@ -181,6 +183,7 @@ function listenToWindow() {
 /** The marks of the order cards follow each pass, not each step of one. */
 function followSync() {
   void status.renderSyncStatus()
+  takeBackRefusals()
   refreshAiViews()
   if (state.dataSource.sync?.busy) return
   void orders.loadEstimatesList()

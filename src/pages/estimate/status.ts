@@ -93,7 +93,8 @@ function drawSyncStatus() {
 /** On the phone, and in the test mode, which stores nothing at all. */
 const isOnDevice = () => state.dataSource.kind !== 'web'
 
-const isReachable = () =>
+/** A phone may call itself online where no request gets through. */
+export const isReachable = () =>
   isOnDevice() ? state.dataSource.networkSession?.status.reachable === true : navigator.onLine
 
 function isBeingSent() {

@@ -10,6 +10,7 @@ import { hasNobodysSizes } from '../facts.ts'
 import { hasPendingInput, saveAndSettle } from '../saving.ts'
 import { authHeaders } from '../session.ts'
 import { keepsDocument, state } from '../state.ts'
+import { isReachable } from '../status.ts'
 import { saveStatusText, setQuietStatus, setSaveStatus } from '../status-lines.ts'
 import { openThreeD } from '../three-d.ts'
 import { homeOf } from './media/file-home.ts'
@@ -58,12 +59,21 @@ function refuse(reason: string, note: HTMLElement) {
   note.textContent = warning
   note.hidden = false
   scrollToElement(note, 'nearest')
-  if (navigator.onLine || reason === TEXT.measureFirst) return
-  const takeBack = () => {
+  if (isConnected() || reason === TEXT.measureFirst) return
+  refusedOffline.push(() => {
     if (note.textContent === warning) note.hidden = true
     if (saveStatusText() === reason) setQuietStatus(status)
-  }
-  window.addEventListener('online', takeBack, { once: true })
+  })
+}
+
+const isConnected = () => navigator.onLine && isReachable()
+
+/** Each takes one back. */
+const refusedOffline: (() => void)[] = []
+
+/** Call it whenever the service may have come within reach again. */
+export function takeBackRefusals() {
+  if (isConnected()) for (const takeBack of refusedOffline.splice(0)) takeBack()
 }
 
 async function storedEstimateOf({ id }: EstimateRoom): Promise<string> {
