@@ -5,6 +5,7 @@ import { execFile } from 'node:child_process'
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { expect, inject, test, vi } from 'vitest'
+import { STYLES } from '../../platform/service/pages/styles.ts'
 import { api, css, type Identifier, isLacked } from './browser-support.ts'
 
 const root = resolve(import.meta.dirname, '../..')
@@ -64,8 +65,10 @@ test('the pages call nothing that a promised browser lacks', async () => {
   const [compiler = ''] = readdirSync(libraries).filter((name) => name.startsWith('typescript-'))
   const description = readFileSync(join(libraries, compiler, 'lib/lib.dom.d.ts'), 'utf8')
   const oldest = describeOldest(description)
-  expect(oldest).toContain(' checkVisibility(')
-  expect(oldest).not.toContain(' responseStatus:')
+  expect(['responseStatus', 'innerText'].map((member) => oldest.includes(` ${member}:`))).toEqual([
+    false,
+    true,
+  ])
 
   // The compiler takes a package of this name in place of its own description.
   const folder = mkdtempSync(join(root, 'node_modules/.oldest-'))
@@ -97,8 +100,10 @@ const STYLES_TO_MISS: Record<string, string> = {
   ':has':
     'Firefox up to 120: only spaces and places may hang on it, never whether something is there',
   '-webkit-tap-highlight-color': 'only the flash under a finger',
+  '@page': 'Safari prints with margins of its own',
   'accent-color': 'Safari draws a paler tick',
   'anchor-name': 'what is placed by it asks first, and has a place without it',
+  'break-after': 'Firefox keeps together what is one block',
   'contain-intrinsic-size': 'belongs to `content-visibility`',
   'content-visibility': 'long lists are drawn whole, later',
   cursor: 'an iPhone has none',
@@ -107,6 +112,7 @@ const STYLES_TO_MISS: Record<string, string> = {
   'paint-order': 'it is only used for drawings',
   'reading-flow': 'the keyboard comes to a line’s last button first',
   'scrollbar-width': 'scrollbars are wider, or seen',
+  size: 'belongs to `@page`',
   'text-size-adjust': 'browsers without it change no letters',
   'text-wrap': 'lines are less even',
 }
@@ -127,13 +133,15 @@ collectTypes(css.types ?? {})
 
 /** What a built style sheet asks of a browser. */
 function* featuresOf(sheet: string): Generator<Found> {
-  for (const [, name = ''] of sheet.matchAll(/@([\w-]+)/g)) yield [name, css['at-rules']?.[name]]
+  for (const [rule, name = ''] of sheet.matchAll(/@([\w-]+)/g))
+    yield [rule, css['at-rules']?.[name]]
   for (const [, selector = ''] of sheet.matchAll(/(?:^|[{}])([^{}@;]+)(?={)/g))
     for (const [sign, name = ''] of selector.matchAll(/::?([\w-]+)/g))
       yield [sign, css.selectors?.[name]]
   for (const [, property = '', value = ''] of sheet.matchAll(/[{;]([\w-]+):([^{};]+)/g)) {
     const feature = css.properties?.[property]
     yield [property, feature]
+    if (property === 'content' && value.includes('/')) yield ['content: … / …', feature?.alt_text]
     const words = value.replace(/--[\w-]+/g, '')
     for (const [word] of words.matchAll(/[a-z][\w-]*/g))
       yield [`${property}: ${word}`, feature?.[word]]
@@ -161,10 +169,14 @@ function withoutConditions(sheet: string): string {
 
 test('the styles need nothing that a promised browser lacks', async () => {
   const { web } = await (await fetch(inject('pages'))).json()
+  const assets = join(web, 'assets')
+  const built = readdirSync(assets).filter((file) => file.endsWith('.css'))
+  // No build has packed those of the service's own pages.
+  const sheets = [STYLES.replace(/\/\*.*?\*\//gs, '').replace(/\s*([{}:;])\s*/g, '$1')]
+  for (const file of built) sheets.push(readFileSync(join(assets, file), 'utf8'))
+
   const missing = new Set<string>()
-  for (const file of readdirSync(join(web, 'assets'))) {
-    if (!file.endsWith('.css')) continue
-    const written = readFileSync(join(web, 'assets', file), 'utf8')
+  for (const written of sheets) {
     const sheet = withoutConditions(written.replace(/url\([^)]*\)|"[^"]*"/g, ''))
     for (const [name, feature] of featuresOf(sheet)) {
       const [property = ''] = name.split(': ')
