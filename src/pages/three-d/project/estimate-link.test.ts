@@ -45,10 +45,13 @@ test('what the client has chosen since the room was opened comes with the next l
   expect(state.stored.clientSelections).toEqual(clientSelections)
 })
 
-test('an update whose answer was lost is asked for again, while the page still waits', async () => {
+test.each([
+  ['lost', 504, undefined],
+  ['torn', 200, { project: { id: ID, revision: 5, contour: [] } }],
+])('an update whose answer was %s is asked for again at once', async (_, status, body) => {
   await openMeasured({})
   const updating = syncFromEstimate()
-  await page.last().answer(504)
+  await page.last().answer(status, body)
   expect([page.last().key, page.last().body]).toEqual([page.sent[0]?.key, page.sent[0]?.body])
   const removed = { lightLines: 2, fixtureLayout: true }
   await page.last().answer(200, { project: measured(5, { height: 2.6 }), removed })

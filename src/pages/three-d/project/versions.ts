@@ -4,7 +4,7 @@
 import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
 import type { SourceResult } from '../../../data/data-source/contract.ts'
 import { createRepeatKey } from '../../../data/repeat-key.ts'
-import { isSaid } from '../../../data/service-request.ts'
+import { isSaid, mayHaveArrived } from '../../../data/service-request.ts'
 import { isInUse } from '../activity.ts'
 import { operations } from '../operations.ts'
 import { refusalOf } from '../service.ts'
@@ -13,6 +13,7 @@ import { reloadListQuietly } from './list.ts'
 import { listed } from './listed.ts'
 import { openProject, sayOpened } from './opening.ts'
 import { asked, isDirty, isOpen, type Question, sentenceFor, take } from './record.ts'
+import { isWhole } from './whole-design.ts'
 
 const TEXT = {
   opened: (revision: number) => `Открыта новая версия ${revision}.`,
@@ -102,10 +103,13 @@ export const isOvertaken = () => newestRevision() !== state.stored.revision
 export const overtakenNews = () => (isOvertaken() ? TEXT.overtaken : '')
 
 /**
- * An update from the estimate whose answer was lost has changed the project: asked for under the same key, it
- * is answered again, instead of being taken for a colleague's.
+ * An update from the estimate whose answer was lost, or came torn, has changed the project: asked for under the same
+ * key, it is answered again, instead of being taken for a colleague's.
  */
-export const updateKey = createRepeatKey()
+export const updateKey = createRepeatKey<SourceResult<{ project?: ThreeDProject }>>({
+  isDone: (answer) =>
+    answer.ok ? isWhole(answer.data.project ?? {}) : !mayHaveArrived(answer, true),
+})
 
 export const versionName = (id: string | null, revision: number | null) => `${id} ${revision}`
 

@@ -139,7 +139,10 @@ export function createFurnitureDrag({ view, furniture, picking }: Options) {
   }
 }
 
-/** Arrows along the floor, or a ring to turn the selected item by. They win over a direct pull. */
+/**
+ * Arrows along the floor, or a ring to turn the selected item by. They win over a direct pull, but a finger's
+ * wins over the arrows.
+ */
 function createHandles(view: View, furniture: ShownFurniture, dropDirectDrag: () => void) {
   const controls = new TransformControls(view.camera, view.renderer.domElement)
   const shown = controls.getHelper()
