@@ -40,14 +40,21 @@ test('each printed line adds up, and a discount that does not count has its reas
   expect(text).toContain('Итого 28 500 ₽')
 })
 
-async function printed(owner: Caller, estimate: object): Promise<string> {
+test('a room of one line is one block with the total, or its name could end a sheet alone', async () => {
+  const owner = await signIn(await createService(), 'owner')
+  expect(await pageOf(owner, draft())).toMatch(
+    /<div class="closing">\s*<div class="about.*<h2>Комната.*<table.*Итого/s,
+  )
+})
+
+const printed = async (owner: Caller, estimate: object): Promise<string> =>
+  (await pageOf(owner, estimate)).replace(/<[^>]*>/g, ' ').replace(/\s+/g, ' ')
+
+async function pageOf(owner: Caller, estimate: object): Promise<string> {
   const created = await owner('POST', '/api/admin/estimates', { moduleKey: MODULE, estimate })
   const { id } = created.body.estimate
   const { body } = await owner('GET', `/estimate-print.html?module=${MODULE}&estimate=${id}`)
-  return new TextDecoder()
-    .decode(body)
-    .replace(/<[^>]*>/g, ' ')
-    .replace(/\s+/g, ' ')
+  return new TextDecoder().decode(body)
 }
 
 const percent = (percent: number) => ({ type: 'percent', percent })

@@ -72,7 +72,7 @@ export function estimateDocument(printed: PrintedEstimate): Markup {
     })}
     ${
       hasCommonItems &&
-      html`<section class="room">
+      html`<section class="room" style="${firstLine(commonItems)}">
       ${worksTable(commonItems, estimate, {
         title: html`<div class="about"><h2>Общие работы по объекту</h2></div>`,
         closing: [closing],
@@ -97,7 +97,7 @@ function roomSection(
   const result = estimate.summary.roomResults.find(({ id }) => id === room.id)
   const about = roomFacts(room, printed, result)
   const hasPictures = picture !== undefined || photos.length > 0
-  return html`<section class="room">
+  return html`<section class="room" style="${firstLine(room.items)}">
     ${hasPictures && about}
     ${
       picture &&
@@ -208,7 +208,7 @@ function worksTable(
   if (items.length === 0)
     return html`<div class="closing">${title}<p class="muted">Позиций нет.</p>${closing}</div>`
   const rows = items.map((item) => workRow(item, estimate))
-  return html`${title}
+  const table = html`${title}
     <div class="lines">
       <table class="works">
         <thead>
@@ -229,6 +229,14 @@ function worksTable(
         </tbody>
       </table>
     </div>`
+  return items.length === 1 ? html`<div class="closing">${table}</div>` : table
+}
+
+/** Tells the style how many lines of text the first one has beyond its name; on paper a name has room for 36 letters. */
+function firstLine([item]: EstimateItem[]): string {
+  if (!item) return ''
+  const { label, notes } = item
+  return `--more-text: ${Math.ceil(label.length / 36) + Math.ceil(notes.length / 44) - 1}`
 }
 
 function workRow(item: EstimateItem, estimate: PrintedEstimate['estimate']): Markup {

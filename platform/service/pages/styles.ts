@@ -28,7 +28,7 @@ section > p + * { margin-top: 12px; }
 .badge { display: inline-block; padding: 2px 10px; border-radius: 99px; font-size: 14px;
   background: color-mix(in srgb, var(--accent-line) 12%, #fff); }
 .room h2 { padding-top: 24px; border-top: 1px solid var(--line); }
-.room > * + *, .about > * + *, .about + p { margin-top: 12px; }
+.room > * + *, .about > * + *, .about + * { margin-top: 12px; }
 .plan { display: flex; flex-wrap: wrap; gap: 16px 32px; align-items: center; }
 .plan svg { width: 280px; max-width: 100%; max-height: 260px; }
 .plan dl { display: grid; grid-template-columns: auto auto; gap: 4px 16px; }
@@ -80,8 +80,8 @@ code { font-size: 15px; white-space: nowrap; }
   .works tr { display: flex; flex-wrap: wrap; padding: 8px 0; border-bottom: 1px solid var(--line); }
   .works td:nth-child(n) { width: auto; padding: 0 12px 0 0; border: 0; }
   .works td:first-child { flex: 1 0 100%; }
-  .works td:nth-child(2) { padding: 0; }
-  .works td:nth-child(2)::after { content: "\\00a0·\\00a0"; }
+  .works td:is(:nth-child(2), :nth-child(3)) { padding: 0; }
+  .works td:is(:nth-child(2), :nth-child(3))::after { content: "\\00a0·\\00a0"; }
   .works .closing tr + tr { border: 0; }
   .works td:last-child { margin-left: auto; padding: 0; font-weight: 600; }
 }
@@ -93,14 +93,19 @@ code { font-size: 15px; white-space: nowrap; }
   .plan svg { max-height: 180px; }
   .for-workshop .plan svg { max-height: 300px; }
   .future { width: auto; max-width: min(100%, 560px); max-height: 380px; }
+  .photos { display: block; } /* Firefox cuts through what stands in a row of flexible boxes. */
+  .photos img { margin: 0 8px 8px 0; vertical-align: top; }
   .warning { color: #000; font-weight: 700; }
-  tr, .about, .closing, .photos img, .future, section:not(.room) { break-inside: avoid; }
+  tr, .about, .closing, .future, section:not(.room) { break-inside: avoid; }
   h2 { break-after: avoid; }
   /* Firefox keeps together only what is one block. An unseen one reaches over the head of a table and its first
-     line, and a room's name reaches over that one; the total below is always as high. */
-  .about::after, .lines::before { content: ""; display: block; height: 102px; margin-bottom: -102px;
-    break-inside: avoid; }
-  .lines::before { height: 90px; margin-bottom: -90px; }
+     line, and a room's name reaches over that one, or over a picture; what follows is always as high. */
+  .room { --head: calc(90px + var(--more-text, 0) * 18px); }
+  .about::after, .lines::before { content: ""; display: block; height: calc(var(--head) + 12px);
+    margin-bottom: calc(-12px - var(--head)); break-inside: avoid; }
+  .about:not(:has(svg)):has(+ .photos) { --head: 150px; }
+  .about:not(:has(svg)):has(+ .future) { --head: 380px; }
+  .lines::before { height: var(--head); margin-bottom: calc(-1 * var(--head)); }
   .closing .about::after { content: none; }
 }
 `
