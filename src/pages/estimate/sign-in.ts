@@ -30,7 +30,7 @@ import {
 } from './session-check.ts'
 import { type CompanyUser, state } from './state.ts'
 import { setAuthStatus } from './status-lines.ts'
-import { interruptThreeD, openThreeDFromLink } from './three-d.ts'
+import { forgetThreeD, interruptThreeD, openThreeDFromLink } from './three-d.ts'
 
 const CHECK_MS = 30_000
 
@@ -109,6 +109,7 @@ let interrupted: { personId: CompanyUser['id'] | undefined; estimateId: string |
 function resumeEstimate() {
   const isSamePerson = interrupted?.personId === state.companyUser?.id
   if (interrupted && isSamePerson) state.estimateIdFromLink ??= interrupted.estimateId
+  else if (interrupted) forgetThreeD()
   interrupted = null
 }
 
@@ -121,8 +122,7 @@ function applySession({ loggedIn, moduleKey, user }: Partial<ModuleSession>) {
   const leavesWork = isOther && isWorkOfNobody()
   state.isSessionUnknown = false
   state.isSessionInDoubt = false
-  if (wasActive && !isActive)
-    interrupted = { personId: state.companyUser?.id, estimateId: state.id }
+  if (wasActive && isOther) interrupted = { personId: state.companyUser?.id, estimateId: state.id }
   // What was typed before the first answer goes on as this person's.
   if (isOther && !isFirst) clearForNextPerson()
   state.employeeSessionActive = isActive

@@ -92,6 +92,9 @@ export function interruptThreeD() {
   nameThreeD(asked)
 }
 
+/** Somebody else has signed in: the edits that were left there are not theirs. */
+export const forgetThreeD = () => nameThreeD(null)
+
 export async function openThreeDFromLink(): Promise<void> {
   const asked = state.threeDAsked
   if (!asked || frames.isOpen()) return
