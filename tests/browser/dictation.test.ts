@@ -24,9 +24,20 @@ async function openRoom() {
 const dialogOf = (page: Page) => page.getByRole('dialog', { name: 'Голосовой ввод сметы' })
 const openDictation = (page: Page) => page.getByRole('button', { name: '🎙 Надиктовать' }).click()
 
-/** The fake microphone only beeps, and this browser recognises no speech: it gets an ear that hears this. */
+/**
+ * This browser recognises no speech: it gets an ear that hears this. Each sentence has a tone of its own, since
+ * the service knows a recording by its bytes, and those of the fake microphone may be the same twice.
+ */
 async function dictate(page: Page, text: string) {
   await page.evaluate((transcript) => {
+    navigator.mediaDevices.getUserMedia = async () => {
+      const audio = new AudioContext()
+      const voice = new OscillatorNode(audio, { frequency: 100 + 10 * transcript.length })
+      const microphone = audio.createMediaStreamDestination()
+      voice.connect(microphone)
+      voice.start()
+      return microphone.stream
+    }
     class Ear extends EventTarget {
       start() {}
       stop() {
