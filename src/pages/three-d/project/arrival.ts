@@ -11,8 +11,9 @@ import { dropDraft, keepDraft, markOf, readDraft, setAside, takeDraftOver } from
 import { belongsToEstimate, loadList, reloadListQuietly, sourceNews } from './list.ts'
 import { listed } from './listed.ts'
 import { openProject, sayOpened } from './opening.ts'
-import { designWith, edit, isWorkUnsaved } from './record.ts'
+import { designWith, edit, isWorkUnsaved, sentDesigns } from './record.ts'
 import { takeNewPhotos } from './room-photos.ts'
+import { endOfSave } from './saving.ts'
 import { signatureOf } from './signature.ts'
 import { takeNewerVersion } from './versions.ts'
 import { isWhole } from './whole-design.ts'
@@ -40,6 +41,10 @@ const TEXT = {
 
 /** Whoever presses for the list hears how long it is. Throws a sentence. */
 export async function loadProjects(): Promise<void> {
+  if (searching !== null) {
+    await searching.catch(() => {}) // Whoever began it tells of its failure.
+    if (!state.page.pendingProjectId) return
+  }
   if (state.page.pendingProjectId) return openPendingProject()
   operations.say('project-status', '')
   await loadList()
@@ -51,7 +56,8 @@ export async function loadProjects(): Promise<void> {
 
 // ---- The project of the address ----
 
-let isOpening = false
+/** One at a time: the second would find the wish fulfilled, and call its project missing. */
+let searching: Promise<void> | null = null
 
 /**
  * Called whenever the scene, a sign-in or the network may have been the last thing that was missing. Only the
@@ -59,19 +65,23 @@ let isOpening = false
  */
 export async function openRequestedProject({ isAsked = true } = {}): Promise<void> {
   const { pendingProjectId, isSceneReady } = state.page
-  if (!pendingProjectId || !isSceneReady || isOpening || !isAuthenticated()) return
-  isOpening = true
+  if (!pendingProjectId || !isSceneReady || searching !== null || !isAuthenticated()) return
   try {
     await openPendingProject(isAsked)
   } catch (error) {
     operations.say('project-status', sentenceOf(error, TEXT.linkFailed), 'refused')
-  } finally {
-    isOpening = false
   }
 }
 
+function openPendingProject(isAsked = true): Promise<void> {
+  searching = findPendingProject(isAsked).finally(() => {
+    searching = null
+  })
+  return searching
+}
+
 /** The list is searched once; one that did not come leaves the wish for the next try. */
-async function openPendingProject(isAsked = true) {
+async function findPendingProject(isAsked: boolean) {
   // Somebody may have begun another room meanwhile, and goes on with it.
   const isFree = () => !isInUse() && !(state.stored.id === null && isWorkUnsaved())
   const load = async () => {
@@ -110,12 +120,18 @@ async function whileOpening<Answer>(wait: () => Promise<Answer>): Promise<Answer
 /** The list may be hours old. Throws a sentence when the record can't be used; the open project then stays. */
 export async function openListed(id: string): Promise<void> {
   const draft = readDraft(id)
-  // Whether it still fits is asked of the newest version.
-  const isNewest = (draft !== undefined || isTorn(id)) && (await whileOpening(reloadListQuietly))
+  // Edits that were left while they were being saved, and that no draft offers: whatever is changed here without
+  // them would take them away again.
+  const mayLackEdits = () =>
+    draft === undefined && sentDesigns().some((question) => question.id === id)
+  if (mayLackEdits()) await whileOpening(() => endOfSave(id))
+  // Whether a draft still fits is asked of the newest version.
+  const isNewest =
+    (draft !== undefined || mayLackEdits() || isTorn(id)) && (await whileOpening(reloadListQuietly))
   const project = listed(id)
   if (!project) throw new Error(TEXT.gone)
-  if (!isNewest && draft?.revision && draft.revision > project.revision)
-    throw new Error(TEXT.notLoaded)
+  const isOlder = mayLackEdits() || (draft?.revision ?? 0) > project.revision
+  if (!isNewest && isOlder) throw new Error(TEXT.notLoaded)
   keepDraft() // Of what was edited in the last project meanwhile.
   enter(project)
   if (draft === undefined) await takeNewerVersion({ isJustOpened: true })

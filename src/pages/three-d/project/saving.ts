@@ -8,7 +8,7 @@ import { cameraInputBlocked, lock } from '../activity.ts'
 import { operations } from '../operations.ts'
 import { isAuthenticated, PROJECTS, refusalOf } from '../service.ts'
 import { state } from '../state.ts'
-import { draftAside, dropDraft, keepDraft } from './drafts.ts'
+import { draftAside, dropDraft, keepDraft, readDraft } from './drafts.ts'
 import { finishUpdate } from './estimate-link.ts'
 import { belongsToEstimate, reloadListQuietly, sourceNews } from './list.ts'
 import { openProject, showOpened } from './opening.ts'
@@ -52,6 +52,18 @@ const TEXT = {
 }
 
 let running: { question: Question; done: Promise<void> } | null = null
+
+/** However it ends: whoever began it tells of its failure. */
+export async function endOfSave(projectId: string): Promise<void> {
+  if (running?.question.id === projectId) await running.done.catch(() => {})
+}
+
+/** It ends with the page, and no draft has what somebody has left to it. */
+export function isSaveLeftAlone(): boolean {
+  if (!running || isSameVisit(running.question)) return false
+  const { id } = running.question
+  return id === null || readDraft(id) === undefined
+}
 
 /** Settles after a refusal that was said; throws any other as a sentence. */
 export async function saveProject(): Promise<void> {
