@@ -281,3 +281,13 @@ test('a walk that waits for a save does not open over the next room', async () =
   await finish(stage, Promise.all([walking, stage.openListed(stage.hall)]))
   expect([stage.state.stored.id, film.mock.calls.length]).toEqual([stage.hall, 0])
 })
+
+test('photos that are chosen while others are on their way stay chosen', async () => {
+  const stage = await openKitchen()
+  const sending = ACTS['add photos'](stage)
+  Object.assign(stage.picker, { files: [newPhoto()], value: 'next.jpg' })
+  await finish(stage, sending)
+  expect([stage.picker.value, stage.photosToSend().length]).toEqual(['next.jpg', 1])
+  await finish(stage, stage.uploadPhotos())
+  expect([stage.picker.value, stage.state.stored.referencePhotos.length]).toEqual(['', 5])
+})

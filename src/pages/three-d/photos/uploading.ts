@@ -57,7 +57,7 @@ export async function uploadPhotos(): Promise<void> {
   button.disabled = true
   try {
     for (const file of files) if (!(await change(() => store(file, id), TEXT.notStored))) return
-    picker().value = ''
+    if (photosToSend().length === 0) picker().value = '' // Others may have been chosen meanwhile.
     operations.say('project-photo-status', TEXT.added(state.stored.referencePhotos.length))
   } finally {
     button.disabled = false
