@@ -17,6 +17,7 @@ import { lineWith } from '../../core/estimate-model/sample.ts'
 import type { EstimateDraft, EstimateItem, EstimateRoom } from '../../core/estimate-model/types.ts'
 import { operations } from './operations.ts'
 import { reportRevision } from './revision.ts'
+import { takeRouteAnswer } from './rooms/media/attachments.ts'
 import { saveNow, scheduleSave } from './saving.ts'
 import { openDraft, state } from './state.ts'
 
@@ -153,3 +154,30 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])(
     expect(prices.filter(([, price]) => price)).toHaveLength(expected.size)
   },
 )
+
+test.each([
+  { what: 'shown, before a late answer', field: 'photos', isAsked: false },
+  {
+    what: 'in the answer to a picture only, so that nobody has seen it',
+    field: 'visualization',
+    isAsked: true,
+  },
+] as const)('a room is removed with a photo that was $what', async ({ field, isAsked }) => {
+  openDraft().rooms = ['hall', 'bath'].map(roomOf)
+  await typeAndSave('Дом')
+  page.line = async (answer, { method }) => {
+    const response = await answer()
+    if (method === 'PUT')
+      takeRouteAnswer((await elsewhere('POST', '/rooms/bath/photos', photo)).estimate, field)
+    return response
+  }
+  await typeAndSave('Дом 2')
+  page.line = direct
+  const { estimate } = await elsewhere('GET', '')
+  const change = { moduleKey: DEMO_MODULE, expectedRevision: estimate.revision }
+  await elsewhere('PUT', '', { ...change, estimate: { ...estimate, notes: 'Ключ' } })
+  openDraft().rooms.pop()
+  scheduleSave()
+  await settle()
+  expect(state.conflict).toBe(isAsked)
+})

@@ -23,7 +23,7 @@ const ABSENT = ''
 const UNKNOWN = '?'
 
 /** A room must not go together with one that nobody here has seen. */
-let seenPhotos = new Set<string>()
+const seenPhotos = new Set<string>()
 
 const raisedBeside = new Set<number>()
 /** The highest that the service has named, for each estimate that this page had to do with. */
@@ -35,7 +35,7 @@ const highest = new Map<string, number>()
 export function startRevision(revision: number | null, left?: LocalDraftCopy) {
   lastGiven = ''
   known = left ? knownBefore(left) : null
-  seenPhotos = new Set()
+  seenPhotos.clear()
   raisedBeside.clear()
   state.revision = revision
 }
@@ -47,7 +47,7 @@ export function takeRevision(estimate: StoredEstimate) {
   followRaised()
   highest.set(estimate.id, state.revision)
   followUnknownFields(openDraft(), estimate)
-  seenPhotos = new Set(photosIn(estimate.rooms))
+  noteSeenPhotos(estimate.rooms)
   // As text, since the editor goes on changing the rooms that it was given.
   lastGiven = JSON.stringify(estimate)
   known = null
@@ -60,11 +60,9 @@ export function takeId({ id }: StoredEstimate) {
 }
 
 /** Every request that raises an estimate's revision beside the saves reports here what it has become. */
-export function reportRevision(estimate: Pick<StoredEstimate, 'id' | 'revision' | 'rooms'>) {
-  const { id, revision } = estimate
+export function reportRevision({ id, revision }: Pick<StoredEstimate, 'id' | 'revision'>) {
   highest.set(id, Math.max(revision, highest.get(id) ?? 0))
   if (id !== state.id) return
-  for (const photo of photosIn(estimate.rooms)) seenPhotos.add(photo)
   raisedBeside.add(revision)
   followRaised()
 }
@@ -76,6 +74,11 @@ function followRaised() {
 
 /** It was asked for before a photo of it arrived. */
 export const isOvertaken = ({ id, revision }: StoredEstimate) => revision < (highest.get(id) ?? 0)
+
+/** Of rooms that this page shows. A late answer that lacks some makes nobody forget them. */
+export function noteSeenPhotos(rooms: RoomWithAttachments[]) {
+  for (const photo of photosIn(rooms)) seenPhotos.add(photo)
+}
 
 export const lastGivenDraft = () => (lastGiven ? draftFrom(JSON.parse(lastGiven)) : null)
 

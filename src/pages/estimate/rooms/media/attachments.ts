@@ -12,7 +12,7 @@ import type {
 import { setText } from '../../../../widgets/parts.ts'
 import { roomById } from '../../facts.ts'
 import { operations } from '../../operations.ts'
-import { reportRevision } from '../../revision.ts'
+import { noteSeenPhotos, reportRevision } from '../../revision.ts'
 import { cancelAutosave, saveNow, whyNotSaved } from '../../saving.ts'
 import { state } from '../../state.ts'
 import { setSaveStatus } from '../../status-lines.ts'
@@ -133,7 +133,9 @@ function takeField({ id: estimateId, revision, rooms }: EstimateAnswer, field: S
   for (const answer of rooms) {
     const room = roomWithAttachments(answer.id)
     const content = answer[field] ?? emptyField(field)
-    if (!room || JSON.stringify(room[field]) === JSON.stringify(content)) continue
+    if (!room) continue
+    if (field === 'photos') noteSeenPhotos([answer])
+    if (JSON.stringify(room[field]) === JSON.stringify(content)) continue
     Object.assign(room, { [field]: content })
     refreshRoomPhotos(room.id)
   }
