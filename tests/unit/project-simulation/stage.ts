@@ -8,6 +8,7 @@ import {
   DEMO_MODULE,
   type Service,
 } from '../../../platform/service/index.ts'
+import { RECORD_KINDS } from '../../../platform/service/state.ts'
 import { roomWith } from '../../../src/core/estimate-model/sample.ts'
 import {
   normaliseClientObstacle,
@@ -132,7 +133,7 @@ async function createCompany() {
     estimate: estimateWith(2600),
   })
   const state = JSON.stringify(service.state)
-  const records = (['three-d-projects', 'three-d-releases'] as const).flatMap((kind) =>
+  const records = RECORD_KINDS.flatMap((kind) =>
     service.records.list(kind).map((record) => ({ kind, record })),
   )
   const open = () => createService({ state: JSON.parse(state), records, files: service.files })
