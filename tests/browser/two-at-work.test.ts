@@ -1,12 +1,12 @@
 // Two people work on one order: whatever a colleague does between two key presses, what is stored is what
 // was typed.
 
-import type { Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { EstimateDraft } from '../../src/core/estimate-model/types.ts'
 import type { RoomWithAttachments } from '../../src/data/data-source/contract.ts'
 import { photoWith } from '../signed-in-phone.ts'
-import { openOrders, saveStatus } from './estimate-page.ts'
+import { jpeg, openOrders, saveStatus } from './estimate-page.ts'
 import { MODULE, openPage, signIn, useSite } from './site.ts'
 
 const site = useSite()
@@ -234,4 +234,28 @@ test("input that a closed page has left is taken up beside a colleague's change"
   const [, bedroom, bathroom] = storedFlat().rooms
   expect(bedroom?.items.at(-1)?.unitPriceKopecks).toBe(77750)
   expect(bathroom?.items[0]?.unitPriceKopecks).toBe(rooms[2].items[0].unitPriceKopecks)
+})
+
+test('a photo that arrives while a newer version is being read stays on the page', async () => {
+  const { page, errors } = await openOrders(site, 'owner')
+  const acts = await colleague()
+  await page.locator(`[data-id="${FLAT}"] .estimate-order-open`).dispatchEvent('click')
+  await saveStatus(page, 'Открыто')
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.openRoom('bedroom'))
+  await page.getByRole('tab', { name: 'Фото' }).click()
+  await acts['a price in the same room']()
+  const photos = bedroom(page).locator('.estimate-photo-cell')
+  const count = await photos.count()
+  const readThenPhotograph = async (route: Route) => {
+    const response = await route.fetch()
+    const files = bedroom(page).locator('.estimate-room-photos input[type=file]')
+    await files.setInputFiles([await jpeg('new')])
+    await photos.nth(count).waitFor()
+    await route.fulfill({ response })
+  }
+  await page.route(`**/api/admin/estimates/${FLAT}`, readThenPhotograph, { times: 1 })
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+  await saveStatus(page, 'Обновлено с сервера')
+  expect(await photos.count()).toBe(count + 1)
+  expect(errors).toEqual([])
 })

@@ -13,7 +13,7 @@ import { isSameDocument } from '../../data/data-source/fingerprint.ts'
 import { isDrawableEstimate } from '../../data/received-estimate.ts'
 import { isSaid } from '../../data/service-request.ts'
 import { orderNumberOf } from './facts.ts'
-import { isAsSent } from './revision.ts'
+import { isAsSent, readEstimate } from './revision.ts'
 import { authHeaders, isPersonKnown, signedInAs, WHO_IS_UNKNOWN } from './session.ts'
 import { state } from './state.ts'
 
@@ -46,7 +46,7 @@ async function versionBeside(
   id: string,
   refusal: SaveAnswer = { ok: false, status: 409, data: {} },
 ): Promise<SaveAnswer> {
-  const current = await state.dataSource.loadEstimate(id, { authHeaders })
+  const current = await readEstimate(id)
   const { estimate } = current.data
   // Without the present version nobody knows whose change it was.
   if (!estimate) return isSaid(current, 404) ? refusal : current

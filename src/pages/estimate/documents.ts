@@ -28,7 +28,7 @@ import {
 } from './recovery.ts'
 import { removeRecoveryBanner, showRecoveryBanner } from './recovery-offer.ts'
 import { loadEstimateReleases } from './releases.ts'
-import { isOvertaken, startRevision, takeRevision } from './revision.ts'
+import { readEstimate, startRevision, takeRevision } from './revision.ts'
 import { clearAddedRoomNotices } from './rooms/lifecycle.ts'
 import { followStoredRooms } from './rooms/media/attachments.ts'
 import { refreshFeaturesValidation } from './rooms/verdicts.ts'
@@ -40,7 +40,7 @@ import {
   scheduleSave,
   whyNotSaved,
 } from './saving.ts'
-import { authHeaders, isAuthenticated, signedInAs } from './session.ts'
+import { isAuthenticated, signedInAs } from './session.ts'
 import { keepsDocument, openDraft, state } from './state.ts'
 import { setQuietStatus, setSaveStatus } from './status-lines.ts'
 
@@ -153,10 +153,7 @@ export async function loadEstimate(id: string, { isAsked = true } = {}): Promise
   const isNewest = latestOpening()
   const asker = signedInAs()
   const isWanted = () => isNewest() && isStillOpen() && asker === signedInAs()
-  let answer = await state.dataSource.loadEstimate(id, { authHeaders })
-  // A photo has reached it while it was being read.
-  if (answer.data.estimate && isOvertaken(answer.data.estimate))
-    answer = await state.dataSource.loadEstimate(id, { authHeaders })
+  const answer = await readEstimate(id)
   if (!isWanted()) return
   const { estimate } = answer.data
   if (!answer.ok || !estimate) {

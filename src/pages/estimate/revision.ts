@@ -3,10 +3,15 @@
 // tells whose a difference is.
 
 import type { EstimateDraft } from '../../core/estimate-model/types.ts'
-import type { RoomWithAttachments, StoredEstimate } from '../../data/data-source/contract.ts'
+import type {
+  RoomWithAttachments,
+  SourceResult,
+  StoredEstimate,
+} from '../../data/data-source/contract.ts'
 import { draftFrom, followUnknownFields } from '../../data/document-fields.ts'
 import type { LocalDraftCopy } from './copies.ts'
 import { CURRENCY, marksOf, partsNamed } from './parts.ts'
+import { authHeaders } from './session.ts'
 import { openDraft, state } from './state.ts'
 
 /** The open estimate as its store last gave it. */
@@ -72,8 +77,15 @@ function followRaised() {
   while (state.revision !== null && raisedBeside.delete(state.revision + 1)) state.revision += 1
 }
 
-/** It was asked for before a photo of it arrived. */
-export const isOvertaken = ({ id, revision }: StoredEstimate) => revision < (highest.get(id) ?? 0)
+/** Where a photo has reached the estimate while it was being read, it is read once more. */
+export async function readEstimate(
+  id: string,
+): Promise<SourceResult<{ estimate: StoredEstimate }>> {
+  const read = () => state.dataSource.loadEstimate(id, { authHeaders })
+  const answer = await read()
+  const isOvertaken = (answer.data.estimate?.revision ?? Infinity) < (highest.get(id) ?? 0)
+  return isOvertaken ? read() : answer
+}
 
 /** Of rooms that this page shows. A late answer that lacks some makes nobody forget them. */
 export function noteSeenPhotos(rooms: RoomWithAttachments[]) {

@@ -16,7 +16,7 @@ import { showCurrentEstimateOption } from './estimate-select.ts'
 import { orderNumberOf, roomById } from './facts.ts'
 import { takeNewerVersion } from './newer-version.ts'
 import { warnOfNewerVersion, withdrawOffer } from './recovery-offer.ts'
-import { lastGivenDraft, ownPartsBeside } from './revision.ts'
+import { lastGivenDraft, ownPartsBeside, readEstimate } from './revision.ts'
 import { isFileInTheMaking } from './rooms/media/file-home.ts'
 import { isFileWaitingOutside } from './rooms/media/unstored-files.ts'
 import { hasPendingInput } from './saving.ts'
@@ -63,9 +63,9 @@ export async function reloadIfChangedFromServer(): Promise<void> {
 export async function lookForNewerVersion(): Promise<void> {
   await lookAgain() // The press that has brought the page back lands first.
   const isStillOpen = keepsDocument()
-  const { dataSource, id, editSeq } = state
+  const { id, editSeq } = state
   if (id === null || isInUse()) return
-  const answer = await dataSource.loadEstimate(id, { authHeaders })
+  const answer = await readEstimate(id)
   if (!isStillOpen() || state.editSeq !== editSeq || isInUse()) return
   if (isSaid(answer, 404)) return offerInputOfDeleted(id)
   const { estimate } = answer.data
@@ -127,9 +127,9 @@ function showVersion(estimate: StoredEstimate, own?: ReadonlySet<string>) {
  */
 export async function openNewerVersion(): Promise<string | null> {
   const isStillOpen = keepsDocument()
-  const { dataSource, id, revision } = state
+  const { id, revision } = state
   if (id === null) return null
-  const answer = await dataSource.loadEstimate(id, { authHeaders })
+  const answer = await readEstimate(id)
   if (!isStillOpen()) return null
   if (isSaid(answer, 404)) {
     void offerInputOfDeleted(id)
