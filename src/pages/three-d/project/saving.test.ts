@@ -228,6 +228,25 @@ test('a refusal names the project that it speaks of when another one is open by 
   await refused
 })
 
+test.each([false, true])(
+  'what waits behind a lost save never goes into a project that was opened meanwhile (new: %s)',
+  async (isNew) => {
+    if (isNew) startNewProject()
+    edit({ name: 'Кухня' })
+    const failed = expect(saveProject()).rejects.toThrow('Не удалось')
+    await page.last().answer(504)
+    await failed
+    edit({ height: 3 })
+    const again = expect(saveProject()).rejects.toThrow('Проект «Кухня»: Не удалось')
+    openProject(project(OTHER, 1, { name: 'Зал' }))
+    if (!isNew) await page.last().answer(504)
+    await again
+    expect([page.sent.length, state.stored.id, state.design.name]).toEqual([
+      ...[isNew ? 1 : 2, OTHER, 'Зал'],
+    ])
+  },
+)
+
 test('a save over which the service breaks down gives way to its correction', async () => {
   edit({ name: 'Кухня' })
   const failed = expect(saveProject()).rejects.toThrow('Не удалось')

@@ -39,6 +39,7 @@ export type Delivery = SourceResult<{ project: ThreeDProject }> & {
 let unanswered: readonly Sending[] = []
 
 export async function deliver(wanted: Wanted): Promise<Delivery> {
+  const question = asked(wanted.design)
   const earlier = unanswered.filter(
     ({ path, question }) => path === wanted.path && isOpen(question),
   )
@@ -48,15 +49,15 @@ export async function deliver(wanted: Wanted): Promise<Delivery> {
   const made = isListNew && findMade(earlier)
   if (made) return made
   const lost = earlier.find(goesAgain)
-  // Until the list tells, another one might be the second.
-  if (mayBeThere && !lost && !isListNew)
-    return { ok: false, status: 0, data: {}, question: first.question, isEarlier: true }
+  // Until the list tells, another one might be the second; and its answer would count for a project opened since.
+  if (mayBeThere && !lost && !(isListNew && isSameVisit(question)))
+    return { ok: false, status: 0, data: {}, question, isEarlier: true }
   if (!lost) return send(newSending(wanted), false)
   const delivery = await send(lost, true)
   // One design over which the service breaks down must not lock its correction out.
   const isStuck = !delivery.ok && !isSaid(delivery, 409) && !unanswered.some(isRepeatOf(lost))
   const isSame = signatureOf(lost.design) === signatureOf(wanted.design)
-  return isStuck && !isSame ? deliver(wanted) : delivery
+  return isStuck && !isSame && isSameVisit(question) ? deliver(wanted) : delivery
 }
 
 const isRepeatOf =
