@@ -291,3 +291,18 @@ test('photos that are chosen while others are on their way stay chosen', async (
   await finish(stage, stage.uploadPhotos())
   expect([stage.picker.value, stage.state.stored.referencePhotos.length]).toEqual(['', 5])
 })
+
+test('after an update of which nobody has heard the client gets the room as it was measured last', async () => {
+  const stage = await openKitchen()
+  const updating = stage.syncFromEstimate().catch(() => {})
+  for (const _ of ['at first', 'asked again']) {
+    stage.line.follow('the first answer lost')
+    await settled()
+    await stage.line.proceed()
+  }
+  await finish(stage, updating)
+  expect(stage.isUpdateUnanswered()).toBe(true)
+  await finish(stage, stage.publishProjectSheet())
+  expect(stage.said['project-status']).toContain('Версия для клиента зафиксирована')
+  expect(stage.state.design.height).toBe(2.6)
+})

@@ -17,7 +17,7 @@ import { listed } from '../project/listed.ts'
 import { addClientRelease, asked, checkLamps, isDirty, isShown } from '../project/record.ts'
 import { saveProject } from '../project/saving.ts'
 import { projectPayload } from '../project/signature.ts'
-import { onVersion, versionName } from '../project/versions.ts'
+import { isUpdateUnanswered, onVersion, versionName } from '../project/versions.ts'
 import { PROJECTS, refusalOf, request } from '../service.ts'
 import { state } from '../state.ts'
 import { clientPageNews } from './client-page.ts'
@@ -60,8 +60,8 @@ export async function publishProjectSheet(): Promise<void> {
   const news = checkLamps() ? TEXT.lampsMoved : ''
   try {
     // The service copies the project that it has: lamps that were laid out on this page go there first.
-    if (isDirty() || !areLampsStored()) await saveProject()
-    if (isDirty() || !areLampsStored()) return // The reason was said.
+    if (isBehind()) await saveProject()
+    if (isBehind()) return // The reason was said.
     sayWhatHappens()
     const release = await publish(id, isTechnical ? 'technical' : 'measured-ai')
     published = { projectId: id, release }
@@ -111,6 +111,9 @@ function areLampsStored(): boolean {
   const project = listed()
   return project !== undefined && lampsIn(project) === lampsIn(projectPayload())
 }
+
+/** An update that got no answer counts, too: a save finds out what became of it. */
+const isBehind = () => isDirty() || !areLampsStored() || isUpdateUnanswered()
 
 /** An edit now would be on the pictures, but not in the version. */
 function holdEditor(): () => void {
