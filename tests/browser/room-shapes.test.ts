@@ -108,6 +108,7 @@ test('a size deleted letter by letter leaves the measured room and its price as 
     const lengthMm = room?.measurement.vertices[1]?.xMm
     return [lengthMm, room?.items[0]?.quantity, room?.dimensionsConfirmed]
   }
+  await saveStatus(page, /^Сохранено/) // A timer that runs by now would go off beside the page's new clock.
   await page.clock.install()
   await length.click()
   await page.keyboard.press('End')

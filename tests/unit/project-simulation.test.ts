@@ -41,7 +41,10 @@ afterEach(() => {
   vi.restoreAllMocks()
   vi.unstubAllGlobals()
 })
-afterAll(() => console.log('3D simulation:', JSON.stringify(totals)))
+afterAll(() => {
+  vi.resetModules() // The next file in this worker gets a page that nobody has used.
+  console.log('3D simulation:', JSON.stringify(totals))
+})
 
 interface Day {
   world: World

@@ -4,13 +4,15 @@
 //
 // ALL_ACTS=1 lets each act meet every other one, in every order; PART=1/4 plays a fourth of that.
 
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, expect, test, vi } from 'vitest'
 import { ORDERS, type Order } from './project-simulation/line.ts'
 import { newPhoto, newPiece, openStage, type Stage, settled } from './project-simulation/stage.ts'
 
 afterEach(() => {
   vi.unstubAllGlobals()
 })
+// The next file in this worker gets a page that nobody has used.
+afterAll(() => void vi.resetModules())
 
 // ---- The acts ----
 
