@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { leaveAsFound } from '../../../tests/state-as-found.ts'
 import { lineWith } from '../../core/estimate-model/sample.ts'
 import type { EstimateDraft, EstimateItem } from '../../core/estimate-model/types.ts'
 import type { LocalDraftCopy } from './copies.ts'
@@ -21,6 +22,7 @@ const flat = (change: Partial<EstimateDraft> = {}): EstimateDraft => ({
 })
 const stored = (draft: EstimateDraft, revision: number) => ({ ...draft, id: 'e1', revision })
 
+leaveAsFound(state)
 beforeEach(() => {
   Object.assign(operations, {
     renderAll: vi.fn(),

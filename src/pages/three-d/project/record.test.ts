@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { leaveAsFound } from '../../../../tests/state-as-found.ts'
 import { silentOperations } from '../../../../tests/three-d-project-page.ts'
 import type { PlanPoint } from '../../../core/room-spec/types.ts'
 import { newProjectDesign } from '../../../core/three-d-project/index.ts'
@@ -10,6 +11,8 @@ import type {
 import { operations } from '../operations.ts'
 import { type CatalogFixture, state } from '../state.ts'
 import { asked, edit, take, takeNewProject, takeProject } from './record.ts'
+
+leaveAsFound(state)
 
 /** As a room's first project lies in the service: nobody has placed its lamps yet. */
 const stored = (revision: number, fields: Partial<ThreeDProject> = {}) =>
