@@ -7,6 +7,7 @@ import type { ThreeDProject } from '../src/core/three-d-project/types.ts'
 import { operations } from '../src/pages/three-d/operations.ts'
 import { dropDraft } from '../src/pages/three-d/project/drafts.ts'
 import { openProject } from '../src/pages/three-d/project/opening.ts'
+import { updateKey, versionName } from '../src/pages/three-d/project/versions.ts'
 import { type Bridge, nothingStored, state } from '../src/pages/three-d/state.ts'
 import { memoryStorage } from './memory-storage.ts'
 
@@ -123,9 +124,11 @@ export function useProjectPage(): ProjectPage {
       bridge: bridgeTo((path, options) => receive(page, path, options)),
       isSceneReady: true,
     }
+    state.screen = { ...startingState.screen }
     state.stored = nothingStored()
     openProject(project(ID, 4))
     dropDraft(ID)
+    updateKey.end(versionName(ID, 4)) // Another test may have left its update without an answer.
   })
 
   afterEach(() => {
