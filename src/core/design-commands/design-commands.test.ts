@@ -11,6 +11,7 @@ import {
   defaultDesign,
   designRoom,
   designWarnings,
+  type Fixture,
   itemFits,
   type LineFixture,
   layoutItems,
@@ -318,6 +319,26 @@ test.each([
   expect(along).toBe(0)
   const middle = [(first.x + second.x) / 2, (first.z + second.z) / 2]
   expect(middle.map((place) => Number(place.toFixed(3)))).toEqual([width / 2, depth / 2])
+})
+
+test('both lines of a new pair are as long as the room allows, and those of a stored design as they were', () => {
+  const corridor = furnished(5, 1.2)
+  const [first, second] = layoutItems('lines', corridor) as [LineFixture, LineFixture]
+  expect([first.length, second.length]).toEqual([4, 2.6])
+  const lengths = (items: readonly Fixture[]) => {
+    const { design } = validateDesign(
+      { ...defaultDesign(corridor), scheme: 'lines', items },
+      corridor,
+    )
+    return design?.items.map((item) => item.type === 'line' && item.length)
+  }
+  const lines = { scheme: 'lines' }
+  const chosen = applyCommand(defaultDesign(corridor), 'setLightScheme', lines, corridor)
+  expect(lengths(chosen.design?.items ?? [])).toEqual([4, 4])
+  expect(lengths([first, second])).toEqual([4, 2.6])
+  expect(lengths([first, { ...second, length: 3 }])).toEqual([4, 2.6])
+  // Where the short one hangs there is no room for more.
+  expect(lengths([first, { ...second, length: 4 }])).toBeUndefined()
 })
 
 test('the client may choose each light scheme', () => {

@@ -1,9 +1,9 @@
 // Ready ceilings: what a client tries on with one tap, and the words that an image service gets for each
 // of them.
 
-import { itemsForNewDesign, layoutItems, parallelLines } from './layout.ts'
-import { FEWEST_ITEMS, SLACK } from './tables.ts'
-import type { CeilingDesign, Finish, LineFixture, RoomPlacementContext, Scheme } from './types.ts'
+import { isPair, itemsForNewDesign, layoutItems, parallelLines } from './layout.ts'
+import { FEWEST_ITEMS } from './tables.ts'
+import type { CeilingDesign, Finish, RoomPlacementContext, Scheme } from './types.ts'
 
 export interface CeilingPreset {
   id: string
@@ -128,12 +128,6 @@ export function presetDesign(
 export const presetAvailable = ({ scheme }: CeilingPreset, room: RoomPlacementContext): boolean =>
   layoutItems(scheme, room).length >= FEWEST_ITEMS[scheme].offered &&
   (scheme !== 'lines' || isPair(parallelLines(room)))
-
-/** Beside a long line nobody takes a stub for the second one. */
-function isPair([first, second]: readonly LineFixture[]): boolean {
-  const lengths = [first?.length ?? 0, second?.length ?? 0]
-  return Math.min(...lengths) > 0 && 2 * Math.min(...lengths) >= Math.max(...lengths) - SLACK
-}
 
 export interface AiCeilingSolution {
   id: string
