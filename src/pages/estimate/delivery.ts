@@ -27,8 +27,9 @@ export async function deliver(request: SaveRequest): Promise<SaveAnswer> {
   const { dataSource, mayBeCreated } = state
   const author = signedInAs()
   if (request.id === null && mayBeCreated && dataSource.kind === 'web') {
-    const { ok, status, data } = await dataSource.listEstimates(request.moduleKey, { authHeaders })
-    if (!ok) return { ok, status, data: { error: data.error ?? '' } }
+    const list = await dataSource.listEstimates(request.moduleKey, { authHeaders })
+    const { data } = list
+    if (!list.ok) return { ...list, data: { error: data.error ?? '' } }
     const created = data.estimates?.find((order) => isCreatedHere(order, request.draft))
     if (created) return versionBeside(request, created.id)
     // Another tab has signed somebody else in since: it would become theirs.

@@ -116,6 +116,32 @@ test('a new estimate that was found is not sent again as it began', async () => 
   expect(storedNames()).toEqual(['Дом 3'])
 })
 
+test('left and taken up again, a creation that nobody has heard of goes out as it was', async () => {
+  const keys: (string | null)[] = []
+  page.line = async (answer, { method, headers }) => {
+    if (method !== 'POST') return answer()
+    keys.push(new Headers(headers).get('Idempotency-Key'))
+    if (keys.length > 1) return answer()
+    throw new TypeError('Failed to fetch')
+  }
+  await typeAndSave('Дом')
+  state.opened += 1
+  await typeAndSave('Дом 2')
+  expect(new Set(keys).size).toBe(1)
+  expect(storedNames()).toEqual(['Дом 2'])
+})
+
+test("a proxy's 404 page keeps no new estimate from being looked for again", async () => {
+  page.line = loseAnswers
+  await typeAndSave('Дом')
+  page.line = async () => gateway(404)()
+  await settle()
+  expect(state.saveTimer).not.toBeNull()
+  page.line = direct
+  await settle()
+  expect(storedNames()).toEqual(['Дом'])
+})
+
 test("a proxy's 404 page calls nothing deleted or changed", async () => {
   await typeAndSave('Дом')
   page.line = async () => gateway(404)()

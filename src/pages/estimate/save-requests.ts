@@ -32,11 +32,11 @@ export type FailedFate = Exclude<Fate, 'done'>
 let unanswered: (RunningSave & { isStuck: boolean }) | null = null
 
 export function nextSave(): RunningSave {
-  const lost = unanswered ?? leftCreation()
+  // It may be of an estimate that was left since.
+  const lost = unanswered?.isStillOpen() ? unanswered : leftCreation()
   unanswered = null
-  if (!lost?.isStillOpen()) return newSave()
-  const isOvertaken = lost.isStuck && state.editSeq !== lost.input.seq
-  return isOvertaken ? newSave() : { ...lost, tries: lost.tries + 1 }
+  const isOvertaken = lost?.isStuck && state.editSeq !== lost.input.seq
+  return lost && !isOvertaken ? { ...lost, tries: lost.tries + 1 } : newSave()
 }
 
 /** A save on the web has failed. */
