@@ -132,7 +132,7 @@ async function keepMine(
   await removeConflict(work, conflict)
   const operation = { estimateId, moduleKey, opId: idGen('op'), now }
   if (conflict.kind !== 'delete_rejected') {
-    if (server) await moveBase(db, estimateId, server)
+    if (server && !isUnsent(conflict)) await moveBase(db, estimateId, server)
     await queueEstimateUpsert(db, { ...operation, localVersion })
     return
   }
@@ -160,19 +160,21 @@ async function adoptServer(work: ConflictWork, choice: Choice) {
     })
     return
   }
-  // An editor with an older version may have replaced what the service has never seen.
-  const isUnsent = readRecord(conflict.server_doc_json)?.unsent === true
   await db.run(
     `UPDATE estimates SET doc_json = ?, customer_name = ?, local_revision = local_revision + 1,
-       synced_local_version = ${isUnsent ? 'synced_local_version' : 'local_revision + 1'},
+       synced_local_version = ${isUnsent(conflict) ? 'synced_local_version' : 'local_revision + 1'},
        server_revision = ?, deleted_at = NULL, updated_at = ? WHERE id = ?`,
     [JSON.stringify(server), customerNameOf(server), revision, time, estimate.id],
   )
-  if (!isUnsent) return
+  if (!isUnsent(conflict)) return
   const { id: estimateId, module_key: moduleKey } = estimate
   const localVersion = estimate.local_revision + 1
   await queueEstimateUpsert(db, { estimateId, moduleKey, localVersion, opId: idGen('op'), now })
 }
+
+/** An editor with an older version may have replaced what the service has never seen. */
+const isUnsent = ({ server_doc_json }: ConflictRow): boolean =>
+  readRecord(server_doc_json)?.unsent === true
 
 async function cancelRows(
   { db, now }: ConflictWork,

@@ -107,6 +107,18 @@ test('it goes with the version that was chosen after a question, too', async () 
   expect(phone.service.records.find('estimates', id)?.document.notes).toBe('мои')
 })
 
+test('chosen beside an own version that was never sent, it goes out over photos without another question', async () => {
+  const open = await opened()
+  for (const notes of ['первая', 'вторая']) await phone.save({ ...open, notes }, open)
+  const conflict = await phone.core.getConflict?.(id)
+  if (conflict) await phone.core.resolveConflict?.(id, 'mine', conflict)
+  await photograph('hall', 'beside')
+  await sync()
+  await sync()
+  expect(await phone.state(id)).toBe('synced')
+  expect(phone.service.records.find('estimates', id)?.document.notes).toBe('вторая')
+})
+
 test('a room is not deleted together with a photo that its deleter never saw', async () => {
   const open = await opened()
   await photograph('hall', 'seen')
