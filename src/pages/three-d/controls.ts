@@ -4,11 +4,12 @@
 import { byId } from '../../widgets/dom.ts'
 import { operations } from './operations.ts'
 import { loadProjects, openListed } from './project/arrival.ts'
-import { draftAside, keepDraft } from './project/drafts.ts'
+import { draftAside } from './project/drafts.ts'
 import { syncFromEstimate } from './project/estimate-link.ts'
+import { mayLeave } from './project/leaving.ts'
 import { belongsToEstimate, showList } from './project/list.ts'
 import { startNewProject } from './project/opening.ts'
-import { edit, forgetProject, isWorkUnsaved } from './project/record.ts'
+import { edit, forgetProject } from './project/record.ts'
 import { saveDraftAside, saveProject } from './project/saving.ts'
 import { onPress, report } from './say.ts'
 import { state } from './state.ts'
@@ -49,22 +50,14 @@ export function showOldDraft() {
 }
 
 async function saveOldDraft() {
-  if (mayLeave(TEXT.askToOpen)) await saveDraftAside()
+  if (await mayLeave(TEXT.askToOpen)) await saveDraftAside()
 }
 
-function startAnew() {
-  if (!mayLeave(TEXT.askToStartAnew)) return
+async function startAnew() {
+  if (!(await mayLeave(TEXT.askToStartAnew))) return
   startNewProject()
   projectList().value = ''
   forgetMessages()
-}
-
-/** What is not saved waits in its draft for whoever opens the project again. */
-function mayLeave(question: string): boolean {
-  if ((isWorkUnsaved() || operations.isTypedInForm()) && !confirm(question)) return false
-  operations.applyForms()
-  keepDraft()
-  return true
 }
 
 /** They tell of the last project. */
@@ -85,7 +78,7 @@ async function openChosen() {
     forgetProject()
     return state.page.bridge?.projectOpened({})
   }
-  if (!mayLeave(TEXT.askToOpen)) return showList()
+  if (!(await mayLeave(TEXT.askToOpen))) return showList()
   forgetMessages()
   try {
     await openListed(value)

@@ -30,7 +30,7 @@ import { keepDraft } from './project/drafts.ts'
 import { showBackLink, showEstimateLink } from './project/estimate-link.ts'
 import { loadList, reloadListQuietly, showList } from './project/list.ts'
 import { takeNewProject } from './project/record.ts'
-import { isSaveLeftAlone, saveProjectAs } from './project/saving.ts'
+import { saveProjectAs } from './project/saving.ts'
 import { followState, refresh, refreshNow } from './refresh.ts'
 import { say } from './say.ts'
 import type { SceneModule } from './scene-port.ts'
@@ -193,7 +193,7 @@ function followConnection() {
 function askBeforeLoss(event: BeforeUnloadEvent) {
   const { bridge } = state.page
   if (bridge && !bridge.web) return
-  const isLost = !keepDraft() || isSaveLeftAlone() || isTypedInForm() || photosToSend().length > 0
+  const isLost = !keepDraft() || isTypedInForm() || photosToSend().length > 0
   if (isLost) event.preventDefault()
 }
 

@@ -7,11 +7,10 @@ import {
   useProjectPage,
 } from '../../../../tests/three-d-project-page.ts'
 import { isPageLocked } from '../activity.ts'
-import { type Bridge, state } from '../state.ts'
+import { state } from '../state.ts'
 import { loadProjects, openListed, openRequestedProject } from './arrival.ts'
 import { startNewProject } from './opening.ts'
 import { edit } from './record.ts'
-import { isSaveLeftAlone, saveProject } from './saving.ts'
 
 const page = useProjectPage()
 
@@ -59,40 +58,11 @@ test.each([true, false])(
   },
 )
 
-/** Of a page alone in its tab, which has no drafts: leaves the kitchen while it is being saved, and comes back. */
-async function comeBackToSave() {
-  state.page.bridge = { ...(state.page.bridge as Bridge), draftKey: () => '' }
-  page.listed = [project(ID, 4), project(OTHER, 1)]
+test('an open project with unsaved edits stays when the one of the address comes after all', async () => {
+  page.listed = [project(ID, 4), project(OTHER, 1, { name: 'Зал' })]
+  state.page.pendingProjectId = OTHER
+  edit({ height: 3 })
   await loadProjects()
-  edit({ name: 'Кухня' })
-  expect(isSaveLeftAlone()).toBe(false)
-  const saving = saveProject().catch(() => {})
-  await openListed(OTHER)
-  expect(isSaveLeftAlone()).toBe(true)
-  const opening = openListed(ID)
-  expect([state.stored.id, isPageLocked()]).toEqual([OTHER, true])
-  return { saving, opening }
-}
-
-test.each([200, 504])(
-  'without drafts a project that was left while it was being saved opens with what was saved: %d',
-  async (status) => {
-    const { saving, opening } = await comeBackToSave()
-    const saved = project(ID, 5, { name: 'Кухня' })
-    page.listed = [saved, project(OTHER, 1)]
-    await page.last().answer(status, { project: saved })
-    await Promise.all([saving, opening])
-    expect([state.stored.revision, state.design.name, isSaveLeftAlone()]).toEqual([
-      ...[5, 'Кухня', false],
-    ])
-  },
-)
-
-test('it does not open while nobody can tell whether the save has arrived', async () => {
-  const { saving, opening } = await comeBackToSave()
-  const refused = expect(opening).rejects.toThrow('Проверьте соединение')
-  page.listed = null as unknown as typeof page.listed
-  await page.last().breakOff()
-  await Promise.all([saving, refused])
-  expect([state.stored.id, isPageLocked()]).toEqual([OTHER, false])
+  expect([state.stored.id, state.design.height]).toEqual([ID, 3])
+  expect(page.said['project-status']).toContain('«Зал» загружен. Его можно выбрать в списке')
 })

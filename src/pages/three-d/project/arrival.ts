@@ -13,7 +13,6 @@ import { listed } from './listed.ts'
 import { openProject, sayOpened } from './opening.ts'
 import { designWith, edit, isWorkUnsaved, sentDesigns } from './record.ts'
 import { takeNewPhotos } from './room-photos.ts'
-import { endOfSave } from './saving.ts'
 import { signatureOf } from './signature.ts'
 import { takeNewerVersion } from './versions.ts'
 import { isWhole } from './whole-design.ts'
@@ -83,7 +82,7 @@ function openPendingProject(isAsked = true): Promise<void> {
 /** The list is searched once; one that did not come leaves the wish for the next try. */
 async function findPendingProject(isAsked: boolean) {
   // Somebody may have begun another room meanwhile, and goes on with it.
-  const isFree = () => !isInUse() && !(state.stored.id === null && isWorkUnsaved())
+  const isFree = () => !isInUse() && !isWorkUnsaved()
   const load = async () => {
     await loadList()
     if (isTorn(state.page.pendingProjectId)) await reloadListQuietly()
@@ -120,17 +119,15 @@ async function whileOpening<Answer>(wait: () => Promise<Answer>): Promise<Answer
 /** The list may be hours old. Throws a sentence when the record can't be used; the open project then stays. */
 export async function openListed(id: string): Promise<void> {
   const draft = readDraft(id)
-  // Edits that were left while they were being saved, and that no draft offers: whatever is changed here without
-  // them would take them away again.
-  const mayLackEdits = () =>
-    draft === undefined && sentDesigns().some((question) => question.id === id)
-  if (mayLackEdits()) await whileOpening(() => endOfSave(id))
+  // Left after a save without an answer, and in no draft: whatever is changed here without these edits would take
+  // them away again.
+  const mayLackEdits = draft === undefined && sentDesigns().some((question) => question.id === id)
   // Whether a draft still fits is asked of the newest version.
   const isNewest =
-    (draft !== undefined || mayLackEdits() || isTorn(id)) && (await whileOpening(reloadListQuietly))
+    (draft !== undefined || mayLackEdits || isTorn(id)) && (await whileOpening(reloadListQuietly))
   const project = listed(id)
   if (!project) throw new Error(TEXT.gone)
-  const isOlder = mayLackEdits() || (draft?.revision ?? 0) > project.revision
+  const isOlder = mayLackEdits || (draft?.revision ?? 0) > project.revision
   if (!isNewest && isOlder) throw new Error(TEXT.notLoaded)
   keepDraft() // Of what was edited in the last project meanwhile.
   enter(project)

@@ -10,13 +10,14 @@ import {
 import { state } from '../state.ts'
 import { loadProjects, openListed } from './arrival.ts'
 import { dropDraft, keepDraft, readDraft } from './drafts.ts'
-import { openProject } from './opening.ts'
+import { openProject, startNewProject } from './opening.ts'
 import { edit, isDirty } from './record.ts'
 
 const page = useProjectPage()
 
 /** The project of the page's address, with a draft of an earlier visit. */
 async function openFromAddress(revision: number, draft: unknown) {
+  startNewProject() // As every page begins.
   page.stored.setItem(DRAFT, typeof draft === 'string' ? draft : JSON.stringify(draft))
   page.listed = [project(ID, revision, { height: 2.5 })]
   state.page.pendingProjectId = ID

@@ -4,11 +4,11 @@
 import { PROJECT_LIMITS } from '../../../core/three-d-project/index.ts'
 import type { ProjectDesign, ThreeDProject } from '../../../core/three-d-project/types.ts'
 import { isSaid } from '../../../data/service-request.ts'
-import { cameraInputBlocked, lock } from '../activity.ts'
+import { cameraInputBlocked, isMoving, lock } from '../activity.ts'
 import { operations } from '../operations.ts'
 import { isAuthenticated, PROJECTS, refusalOf } from '../service.ts'
 import { state } from '../state.ts'
-import { draftAside, dropDraft, keepDraft, readDraft } from './drafts.ts'
+import { draftAside, dropDraft, keepDraft } from './drafts.ts'
 import { finishUpdate } from './estimate-link.ts'
 import { belongsToEstimate, reloadListQuietly, sourceNews } from './list.ts'
 import { openProject, showOpened } from './opening.ts'
@@ -53,17 +53,12 @@ const TEXT = {
 
 let running: { question: Question; done: Promise<void> } | null = null
 
-/** However it ends: whoever began it tells of its failure. */
-export async function endOfSave(projectId: string): Promise<void> {
-  if (running?.question.id === projectId) await running.done.catch(() => {})
-}
-
-/** It ends with the page, and no draft has what somebody has left to it. */
-export function isSaveLeftAlone(): boolean {
-  if (!running || isSameVisit(running.question)) return false
-  const { id } = running.question
-  return id === null || readDraft(id) === undefined
-}
+/** Undefined: none is on its way. Else whether it has stored the edits; whoever began it tells why it has not. */
+export const endOfSave = (): Promise<boolean> | undefined =>
+  running?.done.then(
+    () => true,
+    () => false,
+  )
 
 /** Settles after a refusal that was said; throws any other as a sentence. */
 export async function saveProject(): Promise<void> {
@@ -141,7 +136,7 @@ function takeDelivered({ question, data }: Delivery) {
   // What was edited after it is in the draft, which is offered when the project is opened again.
   if (!isOpen(question)) return
   dropDraft(project.id)
-  if (isWhole && !operations.isTypedInForm()) return showOpened(project)
+  if (isWhole && !operations.isTypedInForm() && !isMoving()) return showOpened(project)
   state.page.bridge?.projectOpened(project)
   keepDraft()
   operations.refresh()
