@@ -17,6 +17,9 @@ export const isPageLocked = () => isLocked(...PAGE_LOCKS)
 /** Walking and matching a photo are no hindrance here: whoever minds them asks for the mode. */
 export const cameraInputBlocked = () => state.work.locks.size > 0 || state.work.photoTool !== null
 
+/** Somebody walks, or holds a piece of furniture: another view would put them, or the piece, somewhere else. */
+export const isMoving = () => state.work.mode === 'walk' || isLocked('drag', 'gizmo')
+
 /** What nobody has asked for must not put another room in the place of this one now. */
 export function isInUse(): boolean {
   const { selectedItemId, editingOpeningId, editingLightLineId } = state.screen

@@ -7,6 +7,7 @@ import {
   project,
   useProjectPage,
 } from '../../../../tests/three-d-project-page.ts'
+import { lock } from '../activity.ts'
 import { type Bridge, nothingStored, state } from '../state.ts'
 import { loadProjects } from './arrival.ts'
 import { keepDraft, readDraft } from './drafts.ts'
@@ -43,6 +44,24 @@ test('what is edited while the answer is on its way stays, unsaved and in the dr
   await next
   expect(isDirty()).toBe(false)
 })
+
+test.each([true, false])(
+  'an answer does not turn the view under somebody who holds a piece of furniture by then (held: %s)',
+  async (isHeld) => {
+    const showPreset = vi.fn()
+    state.scene = { showPreset, followActivity() {} } as unknown as typeof state.scene
+    edit({ height: 3 })
+    const saving = saveProject()
+    state.screen.selectedItemId = 'sofa'
+    const letGo = isHeld ? lock('drag') : () => {}
+    await page.last().answer(200, { project: project(ID, 5, { height: 3 }) })
+    await saving
+    letGo()
+    expect([state.screen.selectedItemId, showPreset.mock.calls.length, isDirty()]).toEqual(
+      isHeld ? ['sofa', 0, false] : [null, 1, false],
+    )
+  },
+)
 
 test('a colleague was faster: the edits, their draft and the old version stay', async () => {
   edit({ name: 'Кухня' })
