@@ -1,8 +1,10 @@
+import type { Route } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { saveStatus } from './estimate-page.ts'
-import { openEstimates, PHONE, stopTime, useSite } from './site.ts'
+import { customerName, openOrders, saveStatus } from './estimate-page.ts'
+import { caughtUp, openEstimates, PHONE, stopTime, useSite } from './site.ts'
 
 const site = useSite()
+const ONE_ORDER = /\/estimates\/[^/?]+$/
 
 test('an L-shaped room is drawn with a finger, measured, and becomes the contour that is billed', async () => {
   const smallPhone = { ...PHONE, viewport: { width: 360, height: 740 } }
@@ -73,4 +75,24 @@ test('an L-shaped room is drawn with a finger, measured, and becomes the contour
     [0, 5800],
   ])
   expect(errors).toEqual([])
+})
+
+test('an order that opens late takes no room away from under its drawing', async () => {
+  const { page } = await openOrders(site, 'owner')
+  const orders = page.locator('.estimate-order-open')
+  await orders.first().click()
+  await saveStatus(page, 'Открыто')
+  const client = await customerName(page).inputValue()
+  const asked = new Promise<Route>((resolve) => void page.route(ONE_ORDER, resolve))
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('orders'))
+  await orders.nth(1).click()
+  const request = await asked
+  const roomId = await page.locator('.estimate-room').first().getAttribute('data-room-id')
+  await page.evaluate((id) => window.KORVANT_ESTIMATE_MENU?.openRoom(id ?? ''), roomId)
+  await page.getByRole('button', { name: 'Нарисовать' }).click()
+  const answer = page.waitForResponse(ONE_ORDER)
+  await request.continue()
+  await answer
+  await caughtUp(page)
+  expect(await customerName(page).inputValue()).toBe(client)
 })

@@ -29,6 +29,7 @@ import {
 import { removeRecoveryBanner, showRecoveryBanner } from './recovery-offer.ts'
 import { loadEstimateReleases } from './releases.ts'
 import { readEstimate, startRevision, takeRevision } from './revision.ts'
+import { isDrawing } from './rooms/drawing.ts'
 import { clearAddedRoomNotices } from './rooms/lifecycle.ts'
 import { followStoredRooms } from './rooms/media/attachments.ts'
 import { refreshFeaturesValidation } from './rooms/verdicts.ts'
@@ -152,7 +153,7 @@ export async function loadEstimate(id: string, { isAsked = true } = {}): Promise
   const isStillOpen = keepsDocument()
   const isNewest = latestOpening()
   const asker = signedInAs()
-  const isWanted = () => isNewest() && isStillOpen() && asker === signedInAs()
+  const isWanted = () => isNewest() && isStillOpen() && asker === signedInAs() && !isDrawing()
   const answer = await readEstimate(id)
   if (!isWanted()) return
   const { estimate } = answer.data

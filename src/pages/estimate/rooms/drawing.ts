@@ -31,6 +31,9 @@ const TEXT = {
 
 let openEditor: ReturnType<typeof openContourEditor> | undefined
 
+/** What is drawn belongs to a room of the open estimate, which nothing else may replace meanwhile. */
+export const isDrawing = () => openEditor !== undefined
+
 /** Another document has taken the editor: what was drawn has its copy, and no room any more. */
 export const closeDrawing = () => openEditor?.close()
 
@@ -53,10 +56,12 @@ export function openRoomSketchEditor(
     initialMeasurement: opened.measurement,
     onChange: (drawing: Drawing) => keepDrawing({ roomId: room.id, ...drawing }),
     onCancel: () => {
+      openEditor = undefined
       keepDrawing(null)
       onCancel(state.roomDom.get(room.id) ?? record)
     },
     onSave: (drawing: Drawing) => {
+      openEditor = undefined
       state.openDrawing = null
       takeDrawing(room, opened, drawing)
     },
