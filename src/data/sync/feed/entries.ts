@@ -79,13 +79,15 @@ async function followPage(pass: Pass, cursor: number): Promise<'more' | 'end' | 
   if (isContrary.value || isFirstLost || (isLost && !heardLately(sent, pass.now)))
     return (await fullReconcile(pass, 'put back')) ?? 'more'
 
+  let isMoreToCome = false
   for (const entry of entries) {
-    const stop = await followEntry(pass, entry, entries)
-    if (stop) return stop
+    const end = await followEntry(pass, entry, entries)
+    if (end === 'more') isMoreToCome = true
+    else if (end) return end
   }
   if (isScannedOn) await pass.transaction(() => storeCursor(pass, scanned))
   if (isLost) return UNREACHABLE
-  return isEnd ? 'end' : 'more'
+  return isEnd && !isMoreToCome ? 'end' : 'more'
 }
 
 async function isOfAnotherFeed(pass: Pass, entries: Entry[]): Promise<Read<boolean>> {
@@ -97,11 +99,15 @@ async function isOfAnotherFeed(pass: Pass, entries: Entry[]): Promise<Read<boole
   return (await rememberedEntry(pass)) === null ? showsAnotherPast(pass, entries) : { value: false }
 }
 
+/**
+ * More: the estimate has gone on since, and is left to the entry that tells of that. Taken now, a version that
+ * the service then loses would be replaced unasked: its place in the feed was never seen.
+ */
 async function followEntry(
   pass: Pass,
   entry: Entry,
   page: Entry[],
-): Promise<SyncPassResult | null> {
+): Promise<'more' | SyncPassResult | null> {
   const { estimateId, seq, kind, revision } = entry
   const isLaterInPage = page.some((other) => other.estimateId === estimateId && other.seq > seq)
   pass.named.add(estimateId)
@@ -124,12 +130,14 @@ async function followEntry(
     if (revision === null && !read.isDamaged)
       told = version ? { kind, revision: integerOrNull(version.revision) } : GONE
   }
+  const isOvertaken = revision !== null && Number(version?.revision) > revision
   const outcome = await pass.transaction(async () => {
     const seen = (await seenVersions(pass.db, estimateId)).get(estimateId)
     if (version && isOfAnotherPast(seen, version, pass.now)) {
       pass.isInDoubt = true
       await compareSoon(pass)
     }
+    if (isOvertaken) version = null
     if (version) await bringBack(pass, estimateId)
     const applied = own
       ? await applyOwn(pass, estimateId, told, own, version)
@@ -144,7 +152,7 @@ async function followEntry(
     return applied
   })
   if (outcome !== 'skip' && outcome !== 'stale') pass.counts[outcome] += 1
-  return null
+  return isOvertaken ? 'more' : null
 }
 
 /** What an entry says, or the estimate itself where the entry can't be read. */

@@ -110,6 +110,26 @@ for (const [what, hasOther] of [
     expect(await sides(phone, phone.old.id)).toEqual(['Дом с баней', 'Дом с верандой'])
   })
 
+for (const [line, taken] of [
+  ['breaks off', 'Дом'],
+  ['holds', 'Дом с гаражом'],
+])
+  test(`a version is taken with its own entry, by which the phone will know the feed: the line ${line}`, async () => {
+    const phone = await phoneWithBackup()
+    await phone.edit('Дом с баней', 1)
+    let isOvertaken = false
+    phone.line.pass = async ({ path, answer }) => {
+      if (isOvertaken && line === 'breaks off') throw new TypeError('Failed to fetch')
+      if (!isOvertaken && path.endsWith(phone.old.id)) {
+        isOvertaken = true
+        await phone.edit('Дом с гаражом', 2)
+      }
+      return answer()
+    }
+    await phone.core.sync.inbound.run()
+    expect((await phone.load()).customer.name).toBe(taken)
+  })
+
 test('a save whose answer was lost is known by its time, too', async () => {
   const phone = await phoneWithBackup()
   const saved = await phone.save(draftWith('Дом с баней'), await phone.load())
