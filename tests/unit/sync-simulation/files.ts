@@ -6,7 +6,7 @@ import sharp from 'sharp'
 import { PHOTO_LIMITS } from '../../../src/core/photo-limits.ts'
 import { selectRows } from '../../../src/data/phone-store/rows.ts'
 import { databaseOf, isInUse, type Phone } from './phone.ts'
-import { type KeptFile, type ServedPhoto, servedPhotos, type World } from './world.ts'
+import { type KeptFile, maySee, type ServedPhoto, servedPhotos, type World } from './world.ts'
 
 const picture = sharp({
   create: { width: 16, height: 16, channels: 3, background: '#c9d3cf' },
@@ -46,6 +46,7 @@ export async function addFile(
     homes: new Set([place.estimateId]),
     removedFrom: new Set(),
     isUploaded: false,
+    isDeletedThere: false,
     isLetGo: false,
   })
   world.count(kind === 'photo' ? 'photos' : 'notes')
@@ -87,6 +88,14 @@ export async function letGo(world: World, phone: Phone, estimateId: string) {
   const rooms = new Set(await roomsOnPhone(phone, estimateId))
   for (const { file, roomId } of await filesOnPhone(world, phone, estimateId))
     if (file && !rooms.has(roomId)) file.isLetGo = true
+}
+
+/** Call it before the deletion; answers what to do once the service has carried it out. */
+export function photosToGo(world: World, estimateId: string): () => void {
+  const photos = servedPhotos(world).filter((photo) => photo.estimateId === estimateId)
+  return () => {
+    for (const file of world.files) if (photos.some(isOf(file))) file.isDeletedThere = true
+  }
 }
 
 export async function takeAlong(world: World, phone: Phone, copyId: string) {
@@ -142,7 +151,11 @@ async function roomsOnPhone(phone: Phone, estimateId: string): Promise<string[]>
 
 // ---- In the evening ----
 
-/** Each file lies once in every home whose room is still there, and nowhere else. */
+/**
+ * Each file lies once in every home whose room is still there, and nowhere else. A photo that was deleted with its
+ * estimate comes back with it only where a phone that holds the photo may see the estimate: sent anew by an owner,
+ * it is no estimator's any more.
+ */
 export async function misplacedFiles(world: World, phones: Phone[]): Promise<string[]> {
   const estimates = world.service.records.list('estimates')
   const rooms = new Set(
@@ -150,22 +163,36 @@ export async function misplacedFiles(world: World, phones: Phone[]): Promise<str
   )
   const notes = await notesOnPhones(world, phones)
   const photos = servedPhotos(world)
+  const isInReach = (file: KeptFile, estimateId: string) => {
+    const createdBy = estimates.find(({ id }) => id === estimateId)?.createdBy ?? null
+    return phones.some(
+      ({ login, files }) =>
+        maySee(world, login, createdBy) && [...files.values()].includes(file.base64),
+    )
+  }
   return world.files.flatMap((file) => {
     const own = file.kind === 'audio' ? notes.get(file) : photos.filter(isOf(file)).map(placeOf)
     const faults = faultsOf(
       file,
       (own ?? []).filter((place) => rooms.has(place)),
       rooms,
+      isInReach,
     )
     return faults.map((fault) => `${file.kind} ${file.text} of ${[...file.homes]}: ${fault}`)
   })
 }
 
-function faultsOf(file: KeptFile, found: string[], rooms: Set<string>): string[] {
-  const { homes, roomId, removedFrom, isUploaded, isLetGo } = file
+function faultsOf(
+  file: KeptFile,
+  found: string[],
+  rooms: Set<string>,
+  isInReach: (file: KeptFile, estimateId: string) => boolean,
+): string[] {
+  const { homes, roomId, removedFrom, isUploaded, isDeletedThere, isLetGo } = file
   const missing = [...homes].filter((id) => {
     const place = `${id} ${roomId}`
-    return rooms.has(place) && !found.includes(place) && !removedFrom.has(id) && !isLetGo
+    const mayLack = removedFrom.has(id) || isLetGo || (isDeletedThere && !isInReach(file, id))
+    return rooms.has(place) && !found.includes(place) && !mayLack
   })
   const isByWill = removedFrom.size > 0 || isLetGo || isUploaded
   return [

@@ -7,7 +7,7 @@ import type { EstimateDraft } from '../../../src/core/estimate-model/types.ts'
 import type { StoredEstimate } from '../../../src/data/data-source/contract.ts'
 import { documentOfNew, localId, newEstimateId } from '../../../src/data/ids.ts'
 import { selectRows } from '../../../src/data/phone-store/rows.ts'
-import { addFile, letGo, removeFile, takeAlong, takeWalk } from './files.ts'
+import { addFile, letGo, photosToGo, removeFile, takeAlong, takeWalk } from './files.ts'
 import { databaseOf, isSignedOut, type Phone, signIn } from './phone.ts'
 import { maySee, type Page, textsIn, type World, waitFor } from './world.ts'
 
@@ -233,8 +233,11 @@ export async function actAtDesk(world: World, pause: () => Promise<void>) {
   if (!estimate || estimate.notes.length > MAX_NOTES) return
   const { revision: expectedRevision } = estimate
   if (world.chance(0.08)) {
+    const photosGo = photosToGo(world, listed.id)
     const { status } = await call('DELETE', `/${listed.id}?expectedRevision=${expectedRevision}`)
-    if (status === 200) deleteTexts(world, listed.id, estimate.notes)
+    if (status !== 200) return
+    deleteTexts(world, listed.id, estimate.notes)
+    photosGo()
     return
   }
   const draft = withText(world, estimate, text)

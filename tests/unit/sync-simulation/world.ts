@@ -42,6 +42,8 @@ export interface KeptFile {
   removedFrom: Set<string>
   /** The service has it: whoever deletes its room there deletes it too. */
   isUploaded: boolean
+  /** Somebody has deleted its estimate while the service had it. */
+  isDeletedThere: boolean
   /** Whoever holds its phone has let its room or its estimate go, or only a lost state of the service had it. */
   isLetGo: boolean
 }
