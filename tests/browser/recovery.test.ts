@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { customerName, openOrders, saveStatus } from './estimate-page.ts'
 import { caughtUp, openPage, PHONE, signIn, stopTime, useSite } from './site.ts'
@@ -49,6 +50,42 @@ test('the next person finds an empty editor, and the input waits for who typed i
   await page.goto(address)
   await page.getByRole('button', { name: 'Восстановить' }).click()
   expect(await customerName(page).inputValue()).toBe('Только для Анны')
+})
+
+test('input that is offered late says that the order has changed since', async () => {
+  const { page, context } = await openOrders(site, 'owner')
+  await page.locator('.estimate-order-open').first().click()
+  await saveStatus(page, 'Открыто')
+  const address = page.url()
+  const typeUnsaved = async (tab: Page, field: string) => {
+    await tab.route(/\/estimates\/[^/]+$/, (route) =>
+      route.request().method() === 'PUT' ? route.abort() : route.continue(),
+    )
+    await tab.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('customer'))
+    await tab.locator(field).fill('+7 900 000-00-01')
+    await saveStatus(tab, 'Не удалось сохранить')
+  }
+  const living = await context.newPage()
+  await living.goto(address)
+  await saveStatus(living, 'Открыто')
+  await typeUnsaved(page, '#customer-phone')
+  await typeUnsaved(living, '#customer-address')
+  await page.close()
+
+  const next = await context.newPage()
+  // It waits for the living tab until the test ends that.
+  await next.addInitScript(() => {
+    const waiting = new AbortController()
+    AbortSignal.timeout = () => waiting.signal
+    window.addEventListener('stop-waiting', () => waiting.abort())
+  })
+  await next.goto(address)
+  await saveStatus(next, 'Открыто')
+  await next.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('customer'))
+  await next.locator('#customer-phone').fill('+7 900 000-00-02')
+  await saveStatus(next, 'Сохранено · версия 2')
+  await next.evaluate(() => window.dispatchEvent(new Event('stop-waiting')))
+  await next.getByText('сейчас версия 2').waitFor()
 })
 
 test("a living tab's input is its own; a closed tab's waits for the next new estimate", async () => {

@@ -165,10 +165,11 @@ async function hasGoneOn({ input }: LocalDraftCopy): Promise<boolean> {
 }
 
 /** Offers what was left of the estimate that has just been opened, or of a new one. */
-export async function offerLeftInput(estimate?: StoredEstimate): Promise<void> {
+export async function offerLeftInput(opened?: StoredEstimate): Promise<void> {
   const isStillOpen = keepsDocument()
-  const left = await leftInput(estimate?.id ?? null, (kept) => void offerOnceLeft(kept, estimate))
+  const left = await leftInput(opened?.id ?? null, (kept) => void offerOnceLeft(kept, opened))
   if (!isStillOpen()) return
+  const estimate = opened && { ...opened, ...present() }
   for (const kept of left) {
     const decision = estimate
       ? localDraftDecision({ local: kept.copy, estimate, meaningful: true })
@@ -178,7 +179,7 @@ export async function offerLeftInput(estimate?: StoredEstimate): Promise<void> {
       showRecoveryBanner(kept, {
         newerRevision: decision === 'restore-over-newer' ? estimate?.revision : null,
         takeUp: () => void restore(kept, owner),
-        next: () => void offerLeftInput(estimate),
+        next: () => void offerLeftInput(opened),
       })
       return
     }
@@ -189,17 +190,17 @@ export async function offerLeftInput(estimate?: StoredEstimate): Promise<void> {
 const awaited = new Set<string>()
 
 /** Its page may be closed while this one still shows the estimate. */
-async function offerOnceLeft({ key, copy }: KeptCopy, estimate?: StoredEstimate) {
+async function offerOnceLeft({ key, copy }: KeptCopy, opened?: StoredEstimate) {
   const isStillOpen = keepsDocument()
   const name = `${state.opened} ${key}`
   if (copy.input?.document === state.inputDocument || awaited.has(name)) return
   awaited.add(name)
   const isLeft = await hasEnded(copy.tab)
   awaited.delete(name)
-  if (isLeft && isStillOpen()) await offerLeftInput(estimate && { ...estimate, ...present() })
+  if (isLeft && isStillOpen()) await offerLeftInput(opened)
 }
 
-/** Others may have changed the estimate since it was opened. */
+/** This page and others may have changed the estimate since it was opened. */
 const present = () => ({ ...lastGivenDraft(), ...(state.revision && { revision: state.revision }) })
 
 // ---- Taking it up ----
