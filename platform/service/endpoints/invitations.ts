@@ -49,13 +49,16 @@ export function addInvitations(service: Service) {
     return change(() => {
       const invitation = openInvitation(call, service) // somebody else may have been faster
       if (invitation instanceof Response) return invitation
-      if (accountOf(call, service, invitation) !== former) return refuse(call, 409, TEXT.loginTaken)
-      if (former) former.disabledAt = null
+      const account = accountOf(call, service, invitation)
+      if (account?.id !== former?.id) return refuse(call, 409, TEXT.loginTaken)
+      const { login, displayName } = newEmployee(call)
+      if (account) Object.assign(account, { displayName, disabledAt: null })
       else
         state.accounts.push({
           id: crypto.randomUUID(),
           moduleKey: invitation.moduleKey,
-          ...newEmployee(call),
+          login,
+          displayName,
           role: 'estimator',
           passwordHash,
           disabledAt: null,

@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { createService } from '../index.ts'
 import { type Caller, caller, MODULE, signIn, signInPhone } from '../test-client.ts'
@@ -6,7 +7,7 @@ const START = Date.parse('2026-03-01T10:00:00.000Z')
 
 async function serviceWithClock() {
   const clock = { ms: START }
-  const service = await createService({ now: () => new Date(clock.ms) })
+  const service = await createService({ now: () => new Date(clock.ms), keep: () => {} })
   return { service, clock }
 }
 
@@ -100,15 +101,26 @@ test('an invitation gives a closed access back to whoever has its password', asy
   const { path } = (await owner('POST', '/api/company/invitations')).body
   const code = new URL(path, 'http://localhost').searchParams.get('invite')
   const accept = async (password: string) => {
-    const body = { code, login: 'Anna ', displayName: 'Анна', password }
-    return (await caller(service)('POST', '/api/company/invitations/accept', body)).status
+    const body = { code, login: 'Anna ', displayName: 'Анна Новикова', password }
+    const answer = caller(service)('POST', '/api/company/invitations/accept', body)
+    let isAnswered = false
+    void answer.finally(() => {
+      isAnswered = true
+    })
+    // Somebody else's change fails meanwhile, and the state is put back as it was stored.
+    while (!isAnswered) {
+      await Promise.allSettled([service.change(() => Promise.reject(new Error('full disk')))])
+      await setImmediate()
+    }
+    return (await answer).status
   }
   expect(await accept('demo-anna')).toBe(409) // still open
   await owner('POST', `/api/company/team/${anna?.id}/disable`)
   expect(await accept('another-password')).toBe(409)
   expect(await accept('demo-anna')).toBe(200)
   expect(await isSignedIn(former)).toEqual({ loggedIn: false })
-  expect((await isSignedIn(await signIn(service, 'anna'))).user.id).toBe(anna?.id)
+  const { user } = await isSignedIn(await signIn(service, 'anna'))
+  expect(user).toMatchObject({ id: anna?.id, displayName: 'Анна Новикова' })
 })
 
 test('an invitation opens one account within a week', async () => {
