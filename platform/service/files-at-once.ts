@@ -41,17 +41,33 @@ export async function changeFiles(folder: string, changes: readonly FileChange[]
 
 /** Also for the start, before anything else is read. */
 export async function finishChange(folder: string) {
-  const list = await readIfPresent(join(folder, CHANGE_LIST))
+  const path = join(folder, CHANGE_LIST)
+  const list = await readIfPresent(path)
   if (list === null) return
-  for (const { name, isRemoved } of JSON.parse(list) as Place[])
+  for (const { name, isRemoved } of readJson(list, path) as Place[])
     if (isRemoved) await rm(join(folder, name), { force: true })
     else await takePlace(folder, name)
-  await rm(join(folder, CHANGE_LIST))
+  await rm(path)
 }
 
 export async function readIfPresent(path: string): Promise<string | null> {
   return unlessMissing(readFile(path, 'utf8'))
 }
+
+/** A damaged file stops the start: starting without it would overwrite what may still be saved. */
+export function readJson(text: string, path: string): object {
+  let content: unknown = null
+  try {
+    content = JSON.parse(text)
+  } catch {
+    // the sentence below says it all
+  }
+  if (typeof content !== 'object' || content === null) throw unreadable(path)
+  return content
+}
+
+export const unreadable = (path: string) =>
+  new Error(`${path} не читается. Переместите или удалите этот файл и запустите снова.`)
 
 interface Place {
   name: string

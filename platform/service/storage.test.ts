@@ -53,6 +53,7 @@ test('the next start goes on with what was answered before', async () => {
   )
   const links = '/api/admin/estimates/estimate-demo-flat/releases'
   for (let count = 0; count < 5; count += 1) await owner('POST', links)
+  const mainPage = async ({ app }: Service) => (await app.request('/')).text()
   const after = await openService(folder, { now })
   expect(after.state).toEqual(JSON.parse(JSON.stringify(before.state)))
   expect(estimatesIn(after)).toEqual(estimatesIn(before))
@@ -63,14 +64,18 @@ test('the next start goes on with what was answered before', async () => {
   const administrator = caller(after, { 'x-admin-token': 'demo-admin' })
   expect((await administrator('GET', `${flat}/full`)).status).toBe(200)
   expect((await administrator('GET', links)).body).toEqual((await owner('GET', links)).body)
+  expect(await mainPage(after)).toBe(await mainPage(before))
 
-  await writeFile(join(folder, 'state.json'), '{"version":1,"modu')
-  await expect(openService(folder)).rejects.toThrow('не читается')
+  for (const name of ['records/change.json', 'state.json']) {
+    await writeFile(join(folder, name), '{"version":1,"modu')
+    await expect(openService(folder)).rejects.toThrow(`${name} не читается`)
+    await rm(join(folder, name))
+  }
 
   // As that sentence advises, or with an older copy in its place. The orders are files of their own, and the
   // next one has the next number.
   for (const copy of [null, formerState]) {
-    await rm(join(folder, 'state.json'))
+    await rm(join(folder, 'state.json'), { force: true })
     if (copy) await writeFile(join(folder, 'state.json'), copy)
     const renewed = await openService(folder)
     const known = estimatesIn(renewed)

@@ -11,6 +11,8 @@ import {
   finishChange,
   HALF_WRITTEN,
   readIfPresent,
+  readJson,
+  unreadable,
 } from './files-at-once.ts'
 import { type FormerState, partFormerState } from './former-state.ts'
 import type { RecordKind, StoredRecord } from './records.ts'
@@ -157,21 +159,6 @@ async function takeOver(folder: string, former: Partial<FormerState>): Promise<S
   await finishChange(folder) // The records are read next: a start without one that is kept from its place ends here.
   return state
 }
-
-/** A damaged file stops the start: starting without it would overwrite what may still be saved. */
-function readJson(text: string, path: string): object {
-  let content: unknown = null
-  try {
-    content = JSON.parse(text)
-  } catch {
-    // the sentence below says it all
-  }
-  if (typeof content !== 'object' || content === null) throw unreadable(path)
-  return content
-}
-
-const unreadable = (path: string) =>
-  new Error(`${path} не читается. Переместите или удалите этот файл и запустите снова.`)
 
 /** Removed photos lose their files here. A young file may belong to a service that still runs. */
 async function removeForgottenFiles(folder: string, texts: string[]) {

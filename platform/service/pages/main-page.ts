@@ -22,12 +22,16 @@ export function mainPage(
   module: CompanyModule,
 ): Markup {
   const estimatePage = `/estimate.html?${new URLSearchParams({ module: module.key })}`
-  const released = records
-    .list('estimate-releases')
-    .find(({ moduleKey, revokedAt }) => moduleKey === module.key && revokedAt === null)
-  const releasedRoom = records
-    .list('three-d-releases')
-    .find((release) => release.moduleKey === module.key && isReady(release))
+  const released = firstMade(
+    records
+      .list('estimate-releases')
+      .filter(({ moduleKey, revokedAt }) => moduleKey === module.key && revokedAt === null),
+  )
+  const releasedRoom = firstMade(
+    records
+      .list('three-d-releases')
+      .filter((release) => release.moduleKey === module.key && isReady(release)),
+  )
   const others = state.modules.filter(({ key }) => key !== module.key)
   return page(
     `${module.profile.companyName}: замер и смета`,
@@ -56,6 +60,10 @@ export function mainPage(
     </main>`,
   )
 }
+
+/** What the demo company came with, not a client's: stored files are read in any order. */
+const firstMade = <Release extends { createdAt: string }>(releases: Release[]) =>
+  releases.toSorted((one, other) => one.createdAt.localeCompare(other.createdAt))[0]
 
 /** Passwords that somebody has chosen are unknown here, so only untouched demo accounts are listed. */
 function loginsTable(
