@@ -186,6 +186,22 @@ test('what was typed and drawn waits for its own person, whoever signs in from a
   expect(authors).toEqual(['anna'])
 })
 
+test('who owns the company no longer is out of others’ orders at once', async () => {
+  const anna = site.service.state.accounts.find(({ login }) => login === 'anna')
+  if (!anna) throw new Error('The demo company lacks Anna')
+  anna.role = 'owner'
+  const { page, context } = await open(site.blank)
+  await signIn(site, context, 'anna')
+  await page.goto(`${site.web}/estimate.html`)
+  await page.getByText('Детская, Рустам Алиев').first().click()
+  await page.getByText('Версии и ссылки для клиента').waitFor()
+  anna.role = 'estimator'
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+  await saveStatus(page, /^Смета не найдена/)
+  await page.getByText('Кухня, Марина Белова').first().waitFor()
+  expect(await page.locator('body').innerText()).not.toContain('Рустам Алиев')
+})
+
 test('a price file that nobody changed changes nothing', async () => {
   const { page, errors } = await openAsOwner()
   await openScreen(page, /^Цены компании/)

@@ -118,7 +118,10 @@ function applySession({ loggedIn, moduleKey, user }: Partial<ModuleSession>) {
   const wasActive = state.employeeSessionActive
   const isActive = loggedIn === true && moduleKey === state.moduleKey
   const person = (isActive && user) || null
-  const isOther = (wasActive && !isActive) || person?.id !== state.companyUser?.id
+  const isOtherPerson = person?.id !== state.companyUser?.id
+  // Whoever owns the company no longer must not go on in somebody else's order.
+  const seesLess = state.companyUser?.role === 'owner' && person?.role !== 'owner'
+  const isOther = (wasActive && !isActive) || isOtherPerson || seesLess
   const leavesWork = isOther && isWorkOfNobody()
   state.isSessionUnknown = false
   state.isSessionInDoubt = false
@@ -140,7 +143,7 @@ function applySession({ loggedIn, moduleKey, user }: Partial<ModuleSession>) {
   if (isActive) welcome()
   else if (isFirst) showNobody()
   else void loadEstimatesList()
-  if (isActive && wasActive) showNotice(TEXT.otherPerson)
+  if (isActive && wasActive && isOtherPerson) showNotice(TEXT.otherPerson)
   if (isActive && leavesWork) showNotice(TEXT.workStays)
 }
 
