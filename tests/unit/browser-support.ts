@@ -7,7 +7,7 @@ import data, {
 } from '@mdn/browser-compat-data/forLegacyNode'
 import configure from '../../vite.config.ts'
 
-export const { api, css } = data
+export const { api, css, html, javascript, svg } = data
 export type { Identifier }
 
 /** As the build writes them: "safari16.4". */
@@ -47,3 +47,13 @@ export function isLacked(feature: Identifier | undefined, written = '', name = '
     ([browser, version]) => ![support[browser] ?? []].flat().some((one) => serves(one, version)),
   )
 }
+
+/** Of several that share a name only one has to be there. */
+export const isLackedBy = (features: (Identifier | undefined)[]) => {
+  const known = features.filter((feature) => feature?.__compat)
+  return known.length > 0 && known.every((feature) => isLacked(feature))
+}
+
+/** Several groups of features as one; of two with the same name the later counts. */
+export const together = (...groups: (Identifier | undefined)[]): Record<string, Identifier> =>
+  Object.assign({}, ...groups)

@@ -2,11 +2,22 @@
 // has a substitute (`widgets/older-browsers.ts`) or a reason why it can be missed.
 
 import { execFile } from 'node:child_process'
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { expect, inject, test, vi } from 'vitest'
 import { STYLES } from '../../platform/service/pages/styles.ts'
-import { api, css, type Identifier, isLacked } from './browser-support.ts'
+import { compilerOptions } from '../../tsconfig.json'
+import {
+  api,
+  css,
+  html,
+  type Identifier,
+  isLacked,
+  isLackedBy,
+  javascript,
+  svg,
+  together,
+} from './browser-support.ts'
 
 const root = resolve(import.meta.dirname, '../..')
 
@@ -27,7 +38,17 @@ await import('../../src/widgets/older-browsers.ts')
 vi.unstubAllGlobals()
 const filledIn = Object.getOwnPropertyNames(BareElement.prototype)
 
-/** The library's description of what a page can call, without what some promised browser lacks. */
+const styleProperties = Object.entries(css.properties ?? {}).map(([name, feature]) => [
+  name.replace(/-([a-z])/g, (_, letter: string) => letter.toUpperCase()),
+  feature,
+])
+
+/** What has members, by the names that the compiler's descriptions give it. */
+const owners = together(javascript.builtins?.Intl, javascript.builtins, api, {
+  CSSStyleProperties: Object.fromEntries(styleProperties),
+})
+
+/** One of the compiler's descriptions of what scripts can call, without what some promised browser lacks. */
 function describeOldest(description: string): string {
   const heirs = new Map<string, string[]>()
   for (const [, heir = '', parents = ''] of description.matchAll(
@@ -37,49 +58,64 @@ function describeOldest(description: string): string {
       heirs.set(parent, [...(heirs.get(parent) ?? []), heir])
   /** Some descriptions are only parts of others, which alone are known to the data. */
   const ownersOf = (name: string): string[] =>
-    name in api ? [name] : (heirs.get(name) ?? []).flatMap(ownersOf)
+    name in owners ? [name] : (heirs.get(name) ?? []).flatMap(ownersOf)
 
   const isMissing = (owner: string, member: string, names: string[]) => {
-    const owners = ownersOf(owner)
-    if (filledIn.includes(member) || owners.some((one) => `${one}.${member}` in CALLS_TO_MISS))
+    const known = ownersOf(owner)
+    if (filledIn.includes(member) || known.some((one) => `${one}.${member}` in CALLS_TO_MISS))
       return false
-    const features = owners.flatMap((one) => names.flatMap((name) => api[one]?.[name] ?? []))
-    return features.length > 0 && features.every((feature) => isLacked(feature))
+    return isLackedBy(known.flatMap((one) => names.map((name) => owners[one]?.[name])))
   }
+  let space = ''
   let owner = ''
   let isStatic = false
   const keeps = (line: string) => {
-    const [, kind, name = ''] = /^(?:declare )?(interface|var|function) (\w+)/.exec(line) ?? []
-    if (kind) [owner, isStatic] = [name, kind === 'var']
-    if (kind) return line.endsWith('{') || !isMissing('Window', name, [name])
-    const member = /^ {4}(?:readonly |get |set )?(\w+)\??[(:<]/.exec(line)?.[1]
+    const [, depth, kind, name = ''] =
+      /^( *)(?:declare )?(namespace|interface|var|const|function) (\w+)/.exec(line) ?? []
+    if (!depth) space = kind ? 'Window' : space
+    if (kind === 'namespace') space = name
+    if (kind && !line.endsWith('{')) return !isMissing(space, name, [name, `${name}_static`])
+    if (kind) {
+      owner = name.replace(/(?<=\w)Constructor$/, '')
+      isStatic = kind !== 'interface' || owner !== name
+      return true
+    }
+    const member = /^ +(?:readonly |get |set )?(\w+)\??(?: \(|[(:<])/.exec(line)?.[1]
     if (!member || member === 'prototype') return true
+    if (member === 'new') return !isMissing(owner, member, [owner])
     const event = `${member.replace(/^on/, '')}_event`
-    return !isMissing(owner, member, isStatic ? [`${member}_static`] : [member, event])
+    const ownName = isStatic && owner in api ? `${member}_static` : member
+    return !isMissing(owner, member, isStatic ? [ownName] : [member, event])
   }
   return description.split('\n').filter(keeps).join('\n')
 }
 
+/** Were the descriptions read wrongly, nothing would be lacked any more. */
+const LACKED = `
+// @ts-expect-error
+new Intl.Segmenter()
+// @ts-expect-error
+new PerformanceResourceTiming().responseStatus`
+
 test('the pages call nothing that a promised browser lacks', async () => {
   const libraries = join(root, 'node_modules/@typescript')
   const [compiler = ''] = readdirSync(libraries).filter((name) => name.startsWith('typescript-'))
-  const description = readFileSync(join(libraries, compiler, 'lib/lib.dom.d.ts'), 'utf8')
-  const oldest = describeOldest(description)
-  expect(['responseStatus', 'innerText'].map((member) => oldest.includes(` ${member}:`))).toEqual([
-    false,
-    true,
-  ])
-
-  // The compiler takes a package of this name in place of its own description.
   const folder = mkdtempSync(join(root, 'node_modules/.oldest-'))
+  const described = new Set<string>()
+  function describe(library: string) {
+    const file = `lib.${library.toLowerCase()}.d.ts`
+    if (described.has(file)) return
+    described.add(file)
+    const description = readFileSync(join(libraries, compiler, 'lib', file), 'utf8')
+    writeFileSync(join(folder, file), describeOldest(description))
+    for (const [, part = ''] of description.matchAll(/<reference lib="(.+?)"/g)) describe(part)
+  }
   try {
-    const replacement = join(folder, 'node_modules/@typescript/lib-dom')
-    mkdirSync(replacement, { recursive: true })
-    writeFileSync(join(replacement, 'package.json'), '{ "types": "index.d.ts" }')
-    writeFileSync(join(replacement, 'index.d.ts'), oldest)
+    for (const library of compilerOptions.lib) describe(library)
+    writeFileSync(join(folder, 'lacked.ts'), LACKED)
     const project = {
-      extends: join(root, 'tsconfig.json'),
-      compilerOptions: { libReplacement: true, types: ['vite/client'] },
+      compilerOptions: { ...compilerOptions, lib: undefined, noLib: true, types: ['vite/client'] },
+      files: [...described, 'lacked.ts'],
       include: [join(root, 'src')],
       exclude: [join(root, 'src/**/*.test.ts'), join(root, 'src/**/*.bench.ts')],
     }
@@ -146,7 +182,7 @@ function* featuresOf(sheet: string): Generator<Found> {
     for (const [word] of words.matchAll(/[a-z][\w-]*/g))
       yield [`${property}: ${word}`, feature?.[word]]
     for (const [, name = '', from] of words.matchAll(/([\w-]+)\((from )?/g))
-      for (const one of valueTypes.get(name) ?? []) {
+      for (const one of valueTypes.get(name) ?? valueTypes.get(`${name}-function`) ?? []) {
         yield [`${name}()`, one]
         if (from) yield [`${name}(from)`, one.relative_syntax]
       }
@@ -185,4 +221,61 @@ test('the styles need nothing that a promised browser lacks', async () => {
     }
   }
   expect([...missing].sort()).toEqual(Object.keys(STYLES_TO_MISS).sort())
+})
+
+// ---- Markup ----
+
+/** What is only nicer with it, or needed by those alone that have it. */
+const MARKUP_TO_MISS: Record<string, string> = {
+  '<input autocapitalize>': 'Safari on a computer, whose keys are no phone’s',
+  '<link rel="icon">': 'an iPhone shows none',
+  '<meta name="viewport">': 'only phones make a page narrower',
+  '<video playsinline>': 'only an iPhone would play it over the whole screen',
+  'event animationcancel': 'Chrome lacks only the property of that name',
+  'event beforeunload': 'an iPhone asks nobody who leaves',
+  'event wheel': 'an iPhone has none',
+}
+
+type Named = [name: string, features: (Identifier | undefined)[]]
+
+const tags = together(svg.elements, html.elements)
+
+/** Of a page, or of a script that writes one. */
+function* markupOf(text: string): Generator<Named> {
+  for (const [, tag = '', inside = ''] of text.matchAll(/<([a-z]\w*)\b([^<>]*)/g)) {
+    const element = tags[tag]
+    yield [`<${tag}>`, [element]]
+    for (const [, name = '', value = ''] of inside.matchAll(/\s([a-z][\w-]*)(?:="([\w-]*)")?/g)) {
+      const attribute = element?.[name] ?? html.global_attributes?.[name]
+      yield [`<${tag} ${name}>`, [attribute]]
+      yield [`<${tag} ${name}="${value}">`, [attribute?.[value] ?? element?.[`${name}_${value}`]]]
+    }
+  }
+}
+
+/** What scripts name in a text, which no compiler looks into: nobody knows of which element. */
+function* namedIn(script: string): Generator<Named> {
+  for (const [, tag = ''] of script.matchAll(/\b(?:el|createElement)\(\s*'(\w+)'/g))
+    yield [`<${tag}>`, [tags[tag]]]
+  for (const [, set = '', list = ''] of script.matchAll(
+    /\b(?:[st]\w+Attribute\(\s*('[\w-]+')|attrs: \{([^}]*))/g,
+  ))
+    for (const [name] of `${set}:${list}`.matchAll(/[\w-]+(?='?:)/g)) {
+      const all = Object.values(tags).map((element) => element?.[name])
+      yield [`attribute ${name}`, [html.global_attributes?.[name], ...all]]
+    }
+  for (const [, name = ''] of script.matchAll(/\baddEventListener\(\s*'(\w+)'/g))
+    yield [`event ${name}`, Object.values(together(api)).map((owner) => owner[`${name}_event`])]
+}
+
+test('the markup needs nothing that a promised browser lacks', () => {
+  const missing = new Set<string>()
+  for (const folder of ['src', 'platform/service/pages'])
+    for (const file of readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' })) {
+      if (!/(?<!\.test|\.bench)\.ts$|\.html$/.test(file)) continue
+      const text = readFileSync(join(root, folder, file), 'utf8')
+      for (const [name, features] of [...markupOf(text), ...namedIn(text)])
+        if (isLackedBy(features)) missing.add(name)
+    }
+  expect([...missing].sort()).toEqual(Object.keys(MARKUP_TO_MISS).sort())
 })
