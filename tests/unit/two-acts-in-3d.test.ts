@@ -294,6 +294,15 @@ test('photos that are chosen while others are on their way stay chosen', async (
   expect([stage.picker.value, stage.state.stored.referencePhotos.length]).toEqual(['', 5])
 })
 
+test('a photo that has arrived after its project was left is not asked about in the next one', async () => {
+  const stage = await openKitchen()
+  stage.picker.files = [newPhoto()]
+  Object.assign(stage.picker, { value: 'last.jpg' })
+  const sending = stage.uploadPhotos()
+  await finish(stage, Promise.all([sending, stage.openListed(stage.hall)]))
+  expect([stage.state.stored.id, stage.picker.value]).toEqual([stage.hall, ''])
+})
+
 test('after an update of which nobody has heard the client gets the room as it was measured last', async () => {
   const stage = await openKitchen()
   const updating = stage.syncFromEstimate().catch(() => {})

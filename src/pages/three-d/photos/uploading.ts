@@ -43,9 +43,9 @@ function uploadOf(file: File): Upload {
 
 const picker = () => byId<HTMLInputElement>('project-photo-files')
 
-/** Chosen, but not in the open project yet: on their way, refused, or waiting for the button. */
-export const photosToSend = (): File[] =>
-  [...(picker().files ?? [])].filter((file) => uploadOf(file).storedIn !== state.stored.id)
+/** Chosen, but not in the project yet: on their way, refused, or waiting for the button. */
+export const photosToSend = (projectId = state.stored.id): File[] =>
+  [...(picker().files ?? [])].filter((file) => uploadOf(file).storedIn !== projectId)
 
 /** Throws a sentence; what was stored before stays. */
 export async function uploadPhotos(): Promise<void> {
@@ -56,8 +56,11 @@ export async function uploadPhotos(): Promise<void> {
   const button = byId<HTMLButtonElement>('upload-project-photos')
   button.disabled = true
   try {
-    for (const file of files) if (!(await change(() => store(file, id), TEXT.notStored))) return
-    if (photosToSend().length === 0) picker().value = '' // Others may have been chosen meanwhile.
+    for (const file of files) {
+      const isOpen = await change(() => store(file, id), TEXT.notStored)
+      if (photosToSend(id).length === 0) picker().value = '' // Others may have been chosen meanwhile.
+      if (!isOpen) return
+    }
     operations.say('project-photo-status', TEXT.added(state.stored.referencePhotos.length))
   } finally {
     button.disabled = false
