@@ -11,8 +11,8 @@ export interface Sight<Place extends PlanPoint = PlanPoint> {
   to: PlanPoint
 }
 
-/** Of half the angle that a picture of a room shows across. */
-const NARROWEST_COSINE = 0.78
+/** Of half the angle that a picture of a room shows across, on a laptop and on an upright phone. */
+export const COSINE = { wide: 0.78, upright: 0.86 }
 
 export const isHidden = (place: PlanPoint, from: PlanPoint, sides: readonly Side[]): boolean =>
   sides.some(([a, b]) => segmentsCross(from, place, a, b))
@@ -33,9 +33,11 @@ export const shownOf = (
   sight: Sight,
   walls: readonly Side[],
 ): PlanPoint[] =>
-  floor.filter((place) => isInPicture(place, sight) && !isHidden(place, sight.from, walls))
+  floor.filter(
+    (place) => isInPicture(place, sight, COSINE.wide) && !isHidden(place, sight.from, walls),
+  )
 
-function isInPicture(place: PlanPoint, { from, to }: Sight): boolean {
+export function isInPicture(place: PlanPoint, { from, to }: Sight, cosine: number): boolean {
   const along = (to.x - from.x) * (place.x - from.x) + (to.z - from.z) * (place.z - from.z)
-  return along > NARROWEST_COSINE * dist(from, to) * dist(from, place)
+  return along > cosine * dist(from, to) * dist(from, place)
 }

@@ -50,6 +50,28 @@ describe('the way', () => {
     expect(least).toBeGreaterThan(1)
   })
 
+  test('looks past a column that stands in the middle of the room', () => {
+    const column = {
+      ...{ id: 'column', type: 'column', attach: 'floor', origin: 'manual', confirmed: true },
+      ...{ xMm: 3000, yMm: 2400, widthMm: 450, depthMm: 450, heightMm: 2700, rotationDeg: 0 },
+    }
+    const measurement = { heightMm: 2700, vertices: vertices('0 0, 6000 0, 6000 4800, 0 4800') }
+    const spec = built({ measurement, obstacles: [column] })
+    const plan = planRoomTour(createWalkSpace(spec), spec.bounds, eye(5.5, 4.2))
+    if (!plan) throw new Error('no tour')
+    const tour = createRoomTour(plan, { yaw: Math.atan2(2.5, 1.8) })
+    let nearest = Number.POSITIVE_INFINITY
+    for (let { elapsed } = tour.snapshot(); elapsed < 22; ) {
+      const { position, yaw, ...moment } = tour.advance(0.1)
+      elapsed = moment.elapsed
+      const [x, z] = [3 - position.x, 2.4 - position.z]
+      const aside = Math.abs(x * Math.cos(yaw) - z * Math.sin(yaw))
+      if (elapsed > 3) nearest = Math.min(nearest, aside)
+    }
+    // Farther beside the middle of the picture than the column is wide.
+    expect(nearest).toBeGreaterThan(0.45)
+  })
+
   test('needs a safe start, and stays there when nothing else is near', () => {
     const start = eye(1, 1)
     expect(planRoomTour({ isSafe: () => false }, hall, start)).toBeNull()

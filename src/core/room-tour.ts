@@ -4,8 +4,15 @@
 import type { Point3 } from './catalog-model/types.ts'
 import { clamp } from './numbers.ts'
 import { isHidden, middleInSight } from './room-sight.ts'
-import { dist, isConvex, lerp, type Polygon, polygonEdges } from './room-spec/polygons.ts'
-import type { PlanPoint, RoomSpec } from './room-spec/types.ts'
+import {
+  dist,
+  isConvex,
+  lerp,
+  orientationOf,
+  type Polygon,
+  polygonEdges,
+} from './room-spec/polygons.ts'
+import type { PlanPoint, RoomSpec, SpecObstacle } from './room-spec/types.ts'
 import { middleOf, type WalkSpace } from './room-walk.ts'
 
 const SAMPLE = 0.025
@@ -34,6 +41,8 @@ const LEAST_PITCH = 0.18
 const AT_CENTRE = 0.3
 /** A wall so near behind the middle fills the picture like one before it. */
 const WALL_BEHIND = 0.5
+/** A column so near to the middle is all that one would see, and so far beside it one looks into the room. */
+const COLUMN = { near: 1, beside: 1.5 }
 /** A shorter tour turns once round instead of walking. */
 const ON_THE_SPOT = 0.15
 
@@ -46,7 +55,7 @@ export interface RoomTourPlan {
   length: number
   /** The middle of the floor that can be reached. */
   centre: PlanPoint
-  /** In a room with inner corners: that middle, or the middle of what one sees where there is only a wall. */
+  /** Where there is only a wall or a column to be seen towards that middle: what one looks at instead. */
   centreFrom?(place: PlanPoint): PlanPoint
 }
 
@@ -84,7 +93,7 @@ export function safeTourSegment(walk: Walk, a: Point3, b: Point3, sample = SAMPL
 
 /** Null when the camera does not stand on a safe place. */
 export function planRoomTour(
-  walk: Walk & Partial<Pick<WalkSpace, 'outline'>>,
+  walk: Walk & Partial<Pick<WalkSpace, 'outline' | 'columns'>>,
   bounds: Omit<RoomSpec['bounds'], 'maxY'>,
   start: Point3,
 ): RoomTourPlan | null {
@@ -96,11 +105,16 @@ export function planRoomTour(
   const reached = [...cameFrom.keys()].map((index) => grid[index] as Point3)
   const route = [start, ...wayToLast(cameFrom).map((index) => grid[index] as Point3)]
   const centre = middleOf(reached)
-  const { outline = [] } = walk
+  const way = clipped(straightened(walk, route))
+  const { outline = [], columns = [] } = walk
+  const column = columns.find(
+    (one) => one.height > start.y && dist(one, centre) - one.width / 2 < COLUMN.near,
+  )
   return {
-    ...clipped(straightened(walk, route)),
+    ...way,
     centre,
     ...(!isConvex(outline) && { centreFrom: pastWalls(centre, reached, outline) }),
+    ...(column && { centreFrom: pastColumn(column, way.points) }),
   }
 }
 
@@ -110,6 +124,19 @@ function pastWalls(centre: PlanPoint, floor: readonly PlanPoint[], outline: Poly
     const behind = lerp(place, centre, 1 + WALL_BEHIND / Math.max(AT_CENTRE, dist(place, centre)))
     const isWall = isHidden(behind, place, walls)
     return (isWall && middleInSight(floor, place, walls)) || centre
+  }
+}
+
+/** On the side on which the way leads past it: there the camera looks ahead first, and back into the room at the end. */
+function pastColumn(column: SpecObstacle, way: readonly PlanPoint[]) {
+  const side = orientationOf([column, ...way])
+  const aside = side * (COLUMN.beside + Math.max(column.width, column.depth) / 2)
+  return (place: PlanPoint): PlanPoint => {
+    const away = Math.max(AT_CENTRE, dist(place, column))
+    return {
+      x: column.x - ((place.z - column.z) / away) * aside,
+      z: column.z + ((place.x - column.x) / away) * aside,
+    }
   }
 }
 

@@ -12,7 +12,7 @@ import {
   pointInPolygon,
   polygonEdges,
 } from './room-spec/polygons.ts'
-import type { PlanPoint, RoomSpec } from './room-spec/types.ts'
+import type { PlanPoint, RoomSpec, SpecObstacle } from './room-spec/types.ts'
 import { heightAt, levelsOf } from './room-spec/zones.ts'
 
 const GRID = 30
@@ -52,6 +52,8 @@ export interface Viewpoints {
 
 export interface WalkSpace {
   outline: PlanPoint[]
+  /** Measured things that stand on the floor. */
+  columns: readonly SpecObstacle[]
   isSafe(point: Point3): boolean
   /** Where a walk from a safe point towards the wanted one ends. */
   move(from: Point3, wanted: Point3): Point3
@@ -80,8 +82,8 @@ export function createWalkSpace(
 ): WalkSpace {
   const outline = roomOutline(spec)
   const levels = levelsOf(spec)
-  const standing = spec.obstacles.filter(({ attach }) => attach !== 'ceiling')
-  const blocks = [...standing.map(({ corners }) => corners), ...extraBlocks]
+  const columns = spec.obstacles.filter(({ attach }) => attach !== 'ceiling')
+  const blocks = [...columns.map(({ corners }) => corners), ...extraBlocks]
   const walls = [outline, ...blocks].flatMap(sidesOf)
   const seams = spec.steps.map(({ a, b, low }) => ({ ...sideOf(a, b), low }))
   const volumes = extraVolumes.map((volume) => ({ ...volume, sides: sidesOf(volume.polygon) }))
@@ -156,7 +158,7 @@ export function createWalkSpace(
     return Math.min(...sides.map(({ a, b }) => distanceToSegment(point, a, b)))
   }
 
-  return { outline, isSafe, move, viewpoints, ceilingAround }
+  return { outline, columns, isSafe, move, viewpoints, ceilingAround }
 }
 
 export function middleOf(points: readonly PlanPoint[]): PlanPoint {

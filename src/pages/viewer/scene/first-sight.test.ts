@@ -36,3 +36,14 @@ test.each([
   expect(from.z < 2).toBe(isInFront)
   expect([from.y, to.z < 2]).toEqual([1.5, true])
 })
+
+test('in a large room like an L one looks along its arm, not half at the wall beside it', () => {
+  const outline = plan('0 0, 8 0, 8 3.2, 3.6 3.2, 3.6 7, 0 7')
+  const wished = { from: { x: 0.7, y: 1.5, z: 6.4 }, to: { x: 4.6, z: 1.4 } }
+  const { from, to } = firstSight(wished, { outline, tall: [], window: { x: 6, z: 0 }, isSafe })
+  expect(from).toEqual(wished.from)
+  const aside = ({ x, z }: { x: number; z: number }) =>
+    (Math.atan2(x - from.x, from.z - z) * 180) / Math.PI
+  const [corner, edge] = [aside({ x: 3.6, z: 3.2 }), aside(to) + 31]
+  expect(edge - corner).toBeLessThan(62 / 4)
+})

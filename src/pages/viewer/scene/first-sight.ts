@@ -4,8 +4,9 @@
 import type { Point3 } from '../../../core/catalog-model/types.ts'
 import { itemCorners, type PlanItem } from '../../../core/plan-items.ts'
 import {
+  COSINE,
   isHidden,
-  middleInSight,
+  isInPicture,
   type Side,
   type Sight,
   shownOf,
@@ -20,21 +21,21 @@ import {
   pointInPolygon,
   polygonEdges,
 } from '../../../core/room-spec/polygons.ts'
-import type { Viewpoints } from '../../../core/room-walk.ts'
+import { middleOf, type Viewpoints } from '../../../core/room-walk.ts'
 import type { Standing } from './lens.ts'
 
-/** Farther away they are a part of the room. */
-const NEAR_M = { wardrobe: 1.5, corner: 2.5 }
-/** Of the picture's width: by a wardrobe, and by a corner more than with another gaze. */
-const MOST_HIDDEN = { byWardrobe: 0.2, byCorner: 0.1 }
+/** Farther away a wardrobe is a part of the room. */
+const NEAR_M = 1.5
+/** Of the picture's width, by a wardrobe. */
+const MOST_HIDDEN = 0.2
 const STEPS_M = [-1.2, -0.9, -0.6, -0.3, 0, 0.3, 0.6, 0.9, 1.2]
 /** What an upright phone shows across: metres aside for each metre ahead. */
 const RAYS = Array.from({ length: 15 }, (_, index) => ((index - 7) / 7) * 0.6)
 /** Fewer places to stand than to look at: each of them is tried, while the client waits for the room. */
 const GRID = { floor: 14, stands: 5 }
 
-/** Of the floor that another place shows. */
-const FULL = { enough: 0.8, nearly: 0.9 }
+/** Of the floor that another place shows, or another gaze from the same one. */
+const FULL = { enough: 0.8, nearly: 0.9, towards: 0.85 }
 
 interface Surroundings {
   outline: readonly PlanPoint[]
@@ -72,11 +73,16 @@ function pastCorners(wished: Sight<Point3>, room: Surroundings): Sight<Point3> {
   return fullerSight(usual, wished.to, { ...room, floor }) ?? usual
 }
 
-/** Where a corner of the room hides much of it: the middle of the floor that one sees from here. */
+/** Where a corner hides part of the room, its wall may fill half the picture: towards where a phone shows most floor. */
 function clearerAim({ from, to }: Sight, floor: readonly PlanPoint[], walls: readonly Side[]) {
-  const middle = middleInSight(floor, from, walls) ?? to
-  const hiddenWith = (aim: PlanPoint) => hiddenShare({ from, to: aim }, walls, NEAR_M.corner)
-  return hiddenWith(to) > hiddenWith(middle) + MOST_HIDDEN.byCorner ? middle : to
+  const seen = floor.filter((place) => !isHidden(place, from, walls))
+  if (seen.length >= FULL.nearly * floor.length) return to
+  const shownTowards = (aim: PlanPoint) =>
+    seen.filter((place) => isInPicture(place, { from, to: aim }, COSINE.upright))
+  const most = seen
+    .map(shownTowards)
+    .reduce((best, next) => (next.length > best.length ? next : best), [])
+  return shownTowards(to).length >= FULL.towards * most.length ? to : middleOf(most)
 }
 
 /** From another place, if that shows much more of the floor; of several such places the one farthest from the window. */
@@ -106,8 +112,7 @@ function besideFurniture(
   { tall, isSafe }: Pick<Surroundings, 'tall' | 'isSafe'>,
 ): Point3 {
   const sides = tall.flatMap((item) => polygonEdges(itemCorners(item)))
-  const isClear = (from: Point3) =>
-    hiddenShare({ from, to }, sides, NEAR_M.wardrobe) <= MOST_HIDDEN.byWardrobe
+  const isClear = (from: Point3) => hiddenShare({ from, to }, sides) <= MOST_HIDDEN
   if (isClear(start)) return start
   const places = STEPS_M.flatMap((x) =>
     STEPS_M.map((z) => ({ ...start, x: start.x + x, z: start.z + z })),
@@ -120,12 +125,12 @@ function besideFurniture(
   )
 }
 
-function hiddenShare({ from, to }: Sight, sides: readonly Side[], near: number) {
+function hiddenShare({ from, to }: Sight, sides: readonly Side[]) {
   const away = dist(from, to) || 1
   const ahead = { x: (to.x - from.x) / away, z: (to.z - from.z) / away }
   const hidden = RAYS.filter((aside) => {
-    const x = from.x + (ahead.x - ahead.z * aside) * near
-    const z = from.z + (ahead.z + ahead.x * aside) * near
+    const x = from.x + (ahead.x - ahead.z * aside) * NEAR_M
+    const z = from.z + (ahead.z + ahead.x * aside) * NEAR_M
     return isHidden({ x, z }, from, sides)
   })
   return hidden.length / RAYS.length
