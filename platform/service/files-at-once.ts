@@ -9,7 +9,7 @@ export const HALF_WRITTEN = '.new'
 /** Among the store's own files: in the folder itself somebody else may have one of that name. */
 export const CHANGE_LIST = join('records', 'change.json')
 
-export interface FileChange {
+interface FileChange {
   /** Below the folder. */
   name: string
   /** Null: removed. */
