@@ -152,6 +152,19 @@ test('a folder of the former version keeps all its orders and links, wherever it
   await writeFile(path('records/change.json'), JSON.stringify(list))
   await isKept()
   expect((await readdir(ownFolder, { recursive: true })).join()).not.toMatch(/\.new|change/)
+
+  // A copy of the former state that comes back later takes nothing from what has changed since.
+  const later = await openService(ownFolder)
+  const order = '/api/admin/estimates/estimate-demo-flat'
+  const administrator = caller(later, { 'x-admin-token': 'demo-admin' })
+  const body = { moduleKey: MODULE, expectedRevision: 1, estimate: draft() }
+  expect((await administrator('PUT', order, body)).status).toBe(200)
+  expect((await administrator('DELETE', `${order}/releases/${release?.id}`)).status).toBe(200)
+  await writeFile(path('state.json'), formerState)
+  const restored = await openService(ownFolder)
+  expect(estimatesIn(restored)).toEqual(estimatesIn(later))
+  const links = ({ records }: Service) => records.list('estimate-releases')
+  expect(links(restored)).toEqual(links(later))
 })
 
 test('a change writes no other project or order, and they go with their company', async () => {

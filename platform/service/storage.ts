@@ -149,16 +149,23 @@ async function readState(folder: string, text: string): Promise<ServiceState> {
 /** One change like any other: cut off in the middle, it is finished or begun anew by the next start. */
 async function takeOver(folder: string, former: Partial<FormerState>): Promise<ServiceState> {
   const { state, records } = partFormerState(former)
-  await changeFiles(folder, [
-    ...records.map(({ kind, record }) => ({
-      name: recordName(kind, record.id),
-      content: JSON.stringify(record),
-    })),
-    { name: STATE, content: JSON.stringify(state) },
-  ])
+  const changes = [{ name: STATE, content: JSON.stringify(state) }]
+  for (const { kind, record } of records) {
+    const name = recordName(kind, record.id)
+    const path = join(folder, name)
+    const text = await readIfPresent(path)
+    // The state may be a copy from before the takeover, put in a damaged one's place.
+    if (text === null || changedAt(readJson(text, path)) < changedAt(record))
+      changes.push({ name, content: JSON.stringify(record) })
+  }
+  await changeFiles(folder, changes)
   await finishChange(folder) // The records are read next: a start without one that is kept from its place ends here.
   return state
 }
+
+/** Of an order or a client's link. */
+const changedAt = (record: { createdAt?: string; updatedAt?: string; revokedAt?: string | null }) =>
+  record.revokedAt ?? record.updatedAt ?? record.createdAt ?? ''
 
 /** Removed photos lose their files here. A young file may belong to a service that still runs. */
 async function removeForgottenFiles(folder: string, texts: string[]) {
