@@ -266,4 +266,9 @@ test('an error page that comes in place of the editor does not stay over the est
   await page.getByRole('button', { name: 'Открыть 3D', exact: true }).click()
   await saveStatus(page, /^Не удалось загрузить 3D/)
   expect(await frameTitles(page)).toEqual([])
+
+  // Once it has opened, nobody is told any more that it did not.
+  await page.unroute('**/three-d.html*')
+  await page.getByRole('button', { name: 'Открыть 3D', exact: true }).click()
+  await saveStatus(page, /^(?!Не удалось)/)
 })

@@ -17,7 +17,16 @@ export function setQuietStatus(text: string) {
   byId('save-status').textContent = text
 }
 
-/** Every refusal of the page says one of these words, and no other text does. */
+/** For what may succeed at the next try: the answer brings the former words back, unless others have come. */
+export function setPassingStatus(text: string): () => void {
+  const former = saveStatusText()
+  setSaveStatus(text)
+  return () => {
+    if (saveStatusText() === text) setQuietStatus(former)
+  }
+}
+
+/** Whatever has failed says one of these words; what only asks for more input does not. */
 export const isFailureSaid = () => /не удалось|ошибк/i.test(saveStatusText())
 
 export const saveStatusText = () => byId('save-status').textContent ?? ''

@@ -11,7 +11,7 @@ import { refreshCompany } from './company.ts'
 import { loadEstimate } from './documents.ts'
 import { authHeaders, isAuthenticated, readAiState } from './session.ts'
 import { state } from './state.ts'
-import { setSaveStatus } from './status-lines.ts'
+import { setPassingStatus, setSaveStatus } from './status-lines.ts'
 
 const TEXT = {
   projects: '3D-проекты',
@@ -22,12 +22,17 @@ const TEXT = {
   notOpened: 'Не удалось открыть 3D-проект.',
 }
 
+/** That the last try has failed. */
+let takeBackFailure = () => {}
+
 const frames = createThreeDFrames({
   onClosed(room) {
     nameThreeD(null)
     revealThreeDSourceRoom(room)
   },
-  onLoadFailed: () => setSaveStatus(TEXT.notLoaded),
+  onLoadFailed() {
+    takeBackFailure = setPassingStatus(TEXT.notLoaded)
+  },
   onProject: ({ id = null }) => nameThreeD({ projectId: id }),
 })
 
@@ -67,6 +72,7 @@ export function openThreeD(
 ) {
   if (!state.webThreeDHost) throw new Error(TEXT.noHost)
   if (frames.isOpen()) return // Another way has led there meanwhile; the address names what is open.
+  takeBackFailure()
   state.webThreeDHost.open(target)
   nameThreeD({ projectId: target.projectId ?? null })
 }

@@ -11,7 +11,7 @@ import { hasPendingInput, saveAndSettle } from '../saving.ts'
 import { authHeaders } from '../session.ts'
 import { keepsDocument, state } from '../state.ts'
 import { isReachable } from '../status.ts'
-import { saveStatusText, setQuietStatus, setSaveStatus } from '../status-lines.ts'
+import { setPassingStatus } from '../status-lines.ts'
 import { openThreeD } from '../three-d.ts'
 import { homeOf } from './media/file-home.ts'
 import { captureRoomWithRoute } from './media/route-capture.ts'
@@ -40,6 +40,7 @@ export async function openThreeDProjectForRoom(
   button.disabled = true
   note.hidden = true
   note.textContent = ''
+  takeBackStatus()
   try {
     if (hasNobodysSizes(room)) throw new Error(TEXT.measureFirst)
     const estimateId = await storedEstimateOf(room)
@@ -52,17 +53,19 @@ export async function openThreeDProjectForRoom(
   }
 }
 
+/** Of the last refusal. */
+let takeBackStatus = () => {}
+
 function refuse(reason: string, note: HTMLElement) {
-  const status = saveStatusText()
   const warning = `⚠ ${reason}`
-  setSaveStatus(reason)
+  takeBackStatus = setPassingStatus(reason)
   note.textContent = warning
   note.hidden = false
   scrollToElement(note, 'nearest')
   if (isConnected() || reason === TEXT.measureFirst) return
   refusedOffline.push(() => {
     if (note.textContent === warning) note.hidden = true
-    if (saveStatusText() === reason) setQuietStatus(status)
+    takeBackStatus()
   })
 }
 
