@@ -64,6 +64,17 @@ test.each([
   expect(page.sent).toHaveLength(2)
 })
 
+test('a service that has forgotten the key of a lost update shows by its project that it was carried out', async () => {
+  await openMeasured({ sourceState: { status: 'changed', message: '' } })
+  const updating = syncFromEstimate()
+  await page.last().breakOff()
+  page.listed = [measured(5, { height: 2.6 })]
+  await page.last().answer(409, { error: 'Проект изменён в другом месте.' })
+  await updating
+  expect([page.sent.length, state.stored.revision, state.design.height]).toEqual([2, 5, 2.6])
+  expect(page.said['project-status']).toBe('Размеры обновлены из сметы · версия 5.')
+})
+
 test('an update that was carried out unheard comes with the next save, below what was edited since', async () => {
   await openMeasured({})
   const failed = expect(syncFromEstimate()).rejects.toThrow('Не удалось связаться с сервером.')

@@ -1,16 +1,20 @@
 // The estimate room behind a project: what was taken from its measurement, and how it is brought level again.
 
 import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
+import type { SourceResult } from '../../../data/data-source/contract.ts'
+import { isSaid } from '../../../data/service-request.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { isLocked, lock } from '../activity.ts'
 import { isLinked } from '../facts.ts'
 import { operations } from '../operations.ts'
 import { PROJECTS, refusalOf, requestChange } from '../service.ts'
 import { state } from '../state.ts'
+import { listed } from './listed.ts'
 import { openProject } from './opening.ts'
 import { asked, edit, isDirty } from './record.ts'
 import { layOver } from './remeasured.ts'
 import {
+  isOvertaken,
   isUpdateUnanswered,
   onVersion,
   updateKey,
@@ -137,13 +141,23 @@ async function update(): Promise<Removed> {
     const question = asked()
     const first = await askForUpdate()
     const answer = isUpdateUnanswered() ? await askForUpdate() : first
-    const { project, removed = {} } = answer.data
-    if (!answer.ok || !project) throw new Error(refusalOf(answer, TEXT.notUpdated))
+    const project = answer.ok ? answer.data.project : updatedAlready(answer)
+    if (!project) throw new Error(refusalOf(answer, TEXT.notUpdated))
     openProject(project, question)
-    return removed
+    return answer.data.removed ?? {}
   } finally {
     unlock()
   }
+}
+
+/**
+ * Refused for a newer version that is level with the estimate: a service that has forgotten the key of a lost update
+ * tells so of our own. Where nothing is edited, nobody needs to know whose it is.
+ */
+function updatedAlready(answer: SourceResult): ThreeDProject | undefined {
+  const newest = listed()
+  const isLevel = (newest?.sourceState?.status ?? 'ok') === 'ok'
+  return isSaid(answer, 409) && isOvertaken() && isLevel && !isDirty() ? newest : undefined
 }
 
 const askForUpdate = () =>
