@@ -52,8 +52,10 @@ export function blockOnConflict(
       if (await followPhotosOnly(db, estimateId, server)) {
         // Those that it lacks were removed, or lost when the service was put back: its answer will tell.
         await sendPhotosMissingThere(work, current, server)
-        await repeatSave(work, current, { ...facts, moved: 1 })
-        return 'next'
+        // Refused over the very revision that is shown: a second server answers, which lags behind.
+        const moved = Number(server.revision !== current.base_revision)
+        await repeatSave(work, current, { ...facts, moved })
+        return moved ? 'next' : 'later'
       }
     }
     if (kind === 'revision' && facts && !facts.conflict && (facts.moved || facts.photo)) {

@@ -1,6 +1,8 @@
 // A delivery that never gets an answer, and newer input of the same estimate behind it.
 
 import { expect, test } from 'vitest'
+import { backupOf, putBackupBack } from '../../../../platform/service/test-client.ts'
+import { phoneWithBackup } from '../../../../tests/phone-with-backup.ts'
 import { draftWith, signedInPhone } from '../../../../tests/signed-in-phone.ts'
 
 const RETRY_MS = 300_000
@@ -39,3 +41,51 @@ for (const [what, isKnown, isStored] of unanswered)
     expect([stored?.document.customer.name, others]).toEqual(['Дом у реки', []])
     expect(await phone.state(open.id)).toBe('synced')
   })
+
+for (const [choice, name] of [
+  ['mine', 'Дом у реки'],
+  ['server', 'Дом с баней'],
+] as const)
+  test(`a save that never arrives ends with the choice "${choice}" over a colleague's version`, async () => {
+    const phone = await phoneWithBackup()
+    const { core, line, clock, old } = phone
+    line.pass = async ({ method, body, answer }) =>
+      method === 'PUT' && body.includes('<река>')
+        ? new Response('<h1>Шлюз</h1>', { status: 502 })
+        : answer()
+    const open = await phone.save(draftWith('Дом <река>'), await phone.load())
+    await core.sync.run()
+    await phone.save(draftWith('Дом у реки'), open)
+    await phone.edit('Дом с баней', 1)
+    await phone.pass()
+    const conflict = await core.getConflict?.(old.id)
+    if (conflict) await core.resolveConflict?.(old.id, choice, conflict)
+    for (let tries = 1; tries < 6; tries += 1) {
+      clock.ms += RETRY_MS
+      await core.sync.run()
+    }
+    expect(phone.service.records.list('estimates')[0]?.document.customer.name).toBe(name)
+    expect(await phone.state(old.id)).toBe('synced')
+  })
+
+test('a save that is refused over the very version that a slow second server shows waits for that server', async () => {
+  const phone = await phoneWithBackup()
+  const { line, service, core } = phone
+  const earlier = backupOf(service)
+  await phone.save(draftWith('Дом у реки'), await phone.load())
+  await phone.edit('Дом с баней', 1)
+  let saves = 0
+  line.pass = async ({ method, answer }) => {
+    if (method === 'PUT') saves += 1
+    if (method !== 'GET' || saves > 9) return answer()
+    const now = backupOf(service)
+    const { phoneSessions } = service.state
+    putBackupBack(service, earlier)
+    service.state.phoneSessions = phoneSessions
+    const response = await answer()
+    putBackupBack(service, now)
+    return response
+  }
+  await core.sync.run()
+  expect([saves, await phone.state(phone.old.id)]).toEqual([1, 'pending'])
+})

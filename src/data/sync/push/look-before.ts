@@ -32,6 +32,7 @@ export async function lookBefore(
   const { estimate_id: id, base_revision: base, op } = row
   const seen = (await seenVersions(db, id)).get(id)
   const mayGiveWay = row.attempts >= TRIES && (await isFollowed(work, row))
+  if (mayGiveWay && (await isLeftBehind(work, row))) return 'outdated'
   if (!mayGiveWay && (!base || (seen?.revision === base && heardLately(seen, now)))) return null
   const answer = await session.send(estimatePath(id))
   if (answer.status !== 200) {
@@ -50,15 +51,30 @@ export async function lookBefore(
   return mayGiveWay ? 'outdated' : null
 }
 
-/** A save, and something newer of the same estimate that has to wait for it. */
+/** A save, and something newer of the same estimate has to wait for it, or it says nothing new any more. */
 async function isFollowed({ db }: RowWork, { estimate_id, op }: OutboxRow): Promise<boolean> {
+  if (op !== 'estimate.upsert') return false
   const newer = await selectRow(
     db,
     `SELECT 1 AS found FROM outbox WHERE estimate_id = ? AND state = 'queued'
-       AND op IN ('estimate.upsert', 'estimate.delete')`,
-    [estimate_id],
+       AND op IN ('estimate.upsert', 'estimate.delete')
+     UNION ALL
+     SELECT 1 FROM estimates WHERE id = ? AND synced_local_version >= local_revision LIMIT 1`,
+    [estimate_id, estimate_id],
   )
-  return op === 'estimate.upsert' && newer !== null
+  return newer !== null
+}
+
+/**
+ * The phone goes by another revision since: somebody has chosen between two versions, or photos have come. The
+ * service would only refuse the save, if it ever got there.
+ */
+async function isLeftBehind(
+  { db }: RowWork,
+  { estimate_id, base_revision }: OutboxRow,
+): Promise<boolean> {
+  const sql = 'SELECT 1 AS found FROM estimates WHERE id = ? AND ifnull(server_revision, 0) <> ?'
+  return (await selectRow(db, sql, [estimate_id, base_revision])) !== null
 }
 
 /** Something in it may be what the service, or a proxy on the way, can't take. */

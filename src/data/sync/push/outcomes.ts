@@ -51,7 +51,7 @@ export function outcomeOf(op: OutboxOperation, { status, data }: Answer): Outcom
     const stop: SyncPassResult = { kind: 'forbidden', message: TEXT.forbidden(text) }
     return { action: 'newKey', status, message: text, stop }
   }
-  if (status === 429 || status === 0 || status >= 500)
+  if (status === 429 || status === 408 || status === 0 || status >= 500)
     return { action: 'retry', status, message: text, stop: PASS.busy }
   if (status === 409 && code === 'estimate_deleted') {
     const message = isPhoto ? TEXT.photosOfDeleted : TEXT.deletedOnServer

@@ -29,6 +29,7 @@ const outcomes: [op: OutboxOperation, status: number, data: object, expected: st
   ['photo.upload', 409, { code: 'photo_id_reused' }, 'fail'],
   ['photo.upload', 401, {}, 'retry auth'],
   ['photo.upload', 503, {}, 'retry unreachable'],
+  ['estimate.upsert', 408, {}, 'retry unreachable'],
   ['estimate.upsert', 403, {}, 'newKey forbidden'],
   ['estimate.upsert', 409, { code: 'idempotency_key_reused' }, 'fail'],
   ['estimate.upsert', 409, { code: 'estimate_deleted' }, 'conflict deleted_on_server'],
