@@ -11,6 +11,8 @@ import {
   signedInPhone,
 } from '../../../../tests/signed-in-phone.ts'
 
+const HOUR_MS = 60 * 60_000
+
 const sides = async ({ core }: SignedInPhone, id: string) => {
   const conflict = await core.getConflict?.(id)
   return [conflict?.local.customerName, conflict?.server?.customerName]
@@ -179,6 +181,8 @@ for (const [who, isFollowing] of [
       if (isFollowing) await phone.core.sync.inbound.run()
       const backup = backupOf(phone.service)
       const { id } = await phone.save(draftWith('Дача'))
+      await phone.core.sync.run()
+      phone.clock.ms -= HOUR_MS // Somebody has set the phone's clock right.
       await phone.save(draftWith('Баня'))
       await phone.core.sync.run()
       if (isDeleted) await phone.desk('DELETE', `/${id}?expectedRevision=1`)

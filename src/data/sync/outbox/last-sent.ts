@@ -23,7 +23,8 @@ export async function rememberSent(
 ): Promise<void> {
   const heardMs = now()
   const { sinceMs = heardMs, firstOpId } = (await unnamedSent(db)) ?? { firstOpId: opId }
-  await writeMark(db, KEY, JSON.stringify({ opId, heardMs, sinceMs, firstOpId } satisfies Sent))
+  const sent: Sent = { opId, heardMs, sinceMs: Math.min(sinceMs, heardMs), firstOpId } // Clocks are put back.
+  await writeMark(db, KEY, JSON.stringify(sent))
 }
 
 /** Null when the feed has named it. */
