@@ -2,7 +2,7 @@ import type { Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { DEMO_ADMINISTRATOR_PASSWORD } from '../../platform/service/index.ts'
 import { addRoomTo, jpeg, startRecording, takePhoto } from './estimate-page.ts'
-import { caughtUp, openEstimates, openPage, PHONE, signInOnPhone, useSite } from './site.ts'
+import { caughtUp, openEstimates, openPage, PHONE, signIn, signInOnPhone, useSite } from './site.ts'
 
 const site = useSite()
 
@@ -88,6 +88,30 @@ test('photos go on to their own estimate when another one is opened', async () =
   await pickPhotos(page, [await jpeg('three')])
   await page.locator('.estimate-photo-cell').waitFor()
   await expect.poll(() => photoCount('Вторая смета')).toBe(1)
+})
+
+test('photos still waiting for their turn are not sent by whoever signs in from another tab', async () => {
+  const { page, context } = await openNewRoom('Фото Анны')
+  const sent: Route[] = []
+  await page.route(PHOTOS, (route) => void sent.push(route))
+  await pickPhotos(page, [await jpeg('one'), await jpeg('two', '#ddeeff')])
+  await expect.poll(() => sent.length).toBe(1)
+
+  const asked = new Promise<Route>((resolve) => {
+    void page.route('**/api/module-session', resolve, { times: 1 })
+  })
+  await signIn(site, context, 'owner')
+  const other = await context.newPage()
+  await other.goto(site.blank)
+  await other.evaluate(() => new BroadcastChannel('company-session').postMessage('session'))
+  const whoIsHere = await asked
+  const answer = page.waitForResponse(PHOTOS)
+  await sent[0]?.continue()
+  await (await answer).finished()
+  await caughtUp(page)
+  await whoIsHere.continue()
+  await page.getByText('владелец компании').waitFor({ state: 'attached' })
+  expect(sent).toHaveLength(1)
 })
 
 test('a photo that arrives while its estimate is opened again is there', async () => {

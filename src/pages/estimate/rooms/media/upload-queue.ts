@@ -4,7 +4,8 @@
 import { isRecordList } from '../../../../core/unknown-values.ts'
 import { localId, opId } from '../../../../data/ids.ts'
 import { mayHaveArrived, requestService } from '../../../../data/service-request.ts'
-import { authHeaders, signedInAs } from '../../session.ts'
+import { lookAgain } from '../../begun-forms.ts'
+import { authHeaders, isPersonKnown, signedInAs } from '../../session.ts'
 import { setSaveStatus } from '../../status-lines.ts'
 import {
   type EstimateAnswer,
@@ -105,7 +106,7 @@ export async function processRoomQueue(home: FileHome): Promise<void> {
   if (running.some((other) => isSameHome(other, home))) return
   running = [...running, home]
   try {
-    for (let item = nextItem(home); item; item = nextItem(home)) {
+    for (let item = await nextItem(home); item; item = await nextItem(home)) {
       Object.assign(item, { status: 'uploading', error: null })
       refreshPhotosAt(home)
       await upload(item)
@@ -116,7 +117,8 @@ export async function processRoomQueue(home: FileHome): Promise<void> {
 }
 
 /** Nobody sends photos in another person's name, or to a room that is gone. */
-function nextItem(home: FileHome): PhotoUploadQueueItem | undefined {
+async function nextItem(home: FileHome): Promise<PhotoUploadQueueItem | undefined> {
+  while (!isPersonKnown()) await lookAgain()
   if (isDiscarded(home)) queue = queue.filter((item) => !isSameHome(item.home, home))
   return waitingPhotos(home).find(({ status }) => status === 'queued')
 }
