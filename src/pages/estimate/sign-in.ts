@@ -3,31 +3,31 @@
 
 import { configureWebAuthentication } from '../../data/data-source/index.ts'
 import { beginSession, endSession, finishSignOut } from '../../data/service-session.ts'
-import { updateAccountSummary } from '../../widgets/company-navigation/index.ts'
-import { $, byId } from '../../widgets/dom.ts'
+import { byId } from '../../widgets/dom.ts'
 import { showNotice } from '../../widgets/notices.ts'
 import { addressParameter } from './address.ts'
-import { loadModule, refreshAiViews, refreshCompany } from './company.ts'
+import { loadModule, refreshCompany } from './company.ts'
 import {
   flushBeforeSwitch,
   loadEstimate,
   newEstimateDraft,
   offerUnsavedNewEstimate,
 } from './documents.ts'
-import { acceptInvitation, isInvited, refreshInvitation, wireInvitation } from './invitation.ts'
+import { acceptInvitation, isInvited, wireInvitation } from './invitation.ts'
 import { loadEstimatesList, ordersCache, removeOrder, renewOrders } from './orders.ts'
 import { isDraftMeaningful, keepUnsavedInput } from './recovery.ts'
 import { refreshEstimateReleases } from './releases.ts'
 import { closeDrawing } from './rooms/drawing.ts'
 import { retryFailedSave, scheduleSave } from './saving.ts'
 import { lookForNewerVersion } from './server-changes.ts'
-import { accountUser, isAuthenticated, signedInAs } from './session.ts'
+import { isAuthenticated, signedInAs } from './session.ts'
 import {
   askWhoIsHere,
   followOtherTabs,
   type ModuleSession,
   settleSession,
 } from './session-check.ts'
+import { updateAuthUi } from './signed-in-view.ts'
 import { type CompanyUser, state } from './state.ts'
 import { setAuthStatus } from './status-lines.ts'
 import { forgetThreeD, interruptThreeD, openThreeDFromLink } from './three-d.ts'
@@ -38,7 +38,6 @@ const TEXT = {
   revoked: 'Вход завершён сервером. Обратитесь к владельцу компании для восстановления доступа.',
   signedOut: 'Вход завершён. Войдите снова.',
   asCompany: 'Вы вошли в этот модуль.',
-  asOwner: 'Вы вошли как владелец.',
   asPerson: ({ displayName, role }: CompanyUser) =>
     `${displayName} · ${role === 'owner' ? 'владелец компании' : 'корвант'}`,
   noPassword: 'Введите пароль.',
@@ -260,39 +259,6 @@ export async function moduleLogout() {
   if (state.employeeSessionActive) return // Somebody has signed in meanwhile.
   if (!isHeard) setAuthStatus(TEXT.leftOffline)
   void refreshCompany()
-}
-
-// ---- What depends on who is signed in ----
-
-export function updateAuthUi() {
-  if (!isWeb()) return
-  const signedIn = isAuthenticated()
-  const { employeeSessionActive, companyStatusSnapshot, companySyncView } = state
-  state.companyPricesView?.refresh()
-  state.companyTeam?.refresh()
-  if (companySyncView) {
-    companySyncView.button.hidden = !signedIn
-    if (!signedIn && !companySyncView.screen.hidden) companySyncView.screen.close()
-  }
-  updateAccountSummary(
-    signInBlock(),
-    employeeSessionActive ? companyStatusSnapshot : null,
-    accountUser(),
-  )
-  refreshInvitation()
-  const toggle = (id: string, className: string, on: boolean) =>
-    byId(id).classList.toggle(className, on)
-  toggle('module-logout-button', 'is-hidden', !employeeSessionActive)
-  toggle('estimate-employee-login', 'is-hidden', signedIn)
-  const wasSignInFocused = document.activeElement === byId('orders-sign-in')
-  toggle('orders-sign-in', 'is-hidden', signedIn)
-  // Whoever came in by this button goes on from the title of the list that has taken its place.
-  if (wasSignInFocused && signedIn) $('.estimate-app-heading > strong')?.focus()
-  toggle('estimate-auth-block', 'is-compact', signedIn)
-  const isLocked = state.companyAccessRevoked && !signedIn
-  toggle('estimate-workspace', 'estimate-company-locked', isLocked)
-  if (signedIn && !employeeSessionActive) setAuthStatus(TEXT.asOwner)
-  refreshAiViews()
 }
 
 /** Opens the estimate and the 3D project that the address named, as soon as somebody may see them. */
