@@ -82,7 +82,7 @@ function noteCreation({ draft, idempotencyKey = '' }: SaveRequest) {
   writeLocalDraft()
 }
 
-/** Of a page that has ended since. All that its copy holds counts as newer. */
+/** Of input that was left, here or by a page that has ended since. All that its copy holds counts as newer. */
 function leftCreation(): typeof unanswered {
   const { mayBeCreated, creation, inputDocument: document } = state
   if (!mayBeCreated || !creation?.sent) return null
