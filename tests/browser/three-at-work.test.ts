@@ -148,6 +148,8 @@ async function play(seed: number) {
   const storedCells = () => cellsIn(stored().document)
   const start = storedCells()
   const edits: Edit[] = []
+  /** On the phone a whole version is chosen, with parts that nobody has edited there. */
+  const chosen: { who: string; cell: string }[] = []
   /** By the ids of their rooms. */
   const photographed: string[] = []
   const wrong: string[] = []
@@ -197,7 +199,9 @@ async function play(seed: number) {
   function askedFor({ name, isPhone }: Person, what: string) {
     const own = edits.filter(({ who }) => who === name)
     const removed = own.flatMap(({ cell, to }) => (to === undefined ? partOf(cell) : []))
-    const others = edits.filter(({ who }) => who !== name).map(({ cell }) => partOf(cell))
+    const others = [...edits, ...chosen].flatMap(({ who, cell }) =>
+      who === name ? [] : partOf(cell),
+    )
     const isShared = own.some(({ cell }) => isPhone || others.includes(partOf(cell)))
     const isMeant =
       (isShared && others.length > 0) || photographed.some((room) => removed.includes(room))
@@ -233,13 +237,16 @@ async function play(seed: number) {
       await page.getByRole('button', { name: 'Восстановить' }).waitFor({ state: 'attached' })
     }
     const isMine = chance() < 0.5
-    const before = storedCells()
+    const [before, shown] = [storedCells(), await cellsOf(person)]
     const text = await page.evaluate(answerFirst, isMine)
     if (!text) return
     const isChoice = text.startsWith('Конфликт')
     if (isChoice) askedFor(person, 'which version')
     log(`${name} answers "${text.slice(0, 50)}…": ${isMine ? 'mine' : 'theirs'}`)
     const ownParts = edits.flatMap(({ who, cell }) => (who === name ? partOf(cell) : []))
+    if (isChoice && isMine)
+      for (const cell of new Set([...Object.keys(before), ...Object.keys(shown)]))
+        if (before[cell] !== shown[cell]) chosen.push({ who: name, cell })
     const mayReplace = isMine && (isChoice || text.includes('изменилась'))
     for (const edit of edits) {
       const { who, cell, to } = edit
@@ -249,6 +256,14 @@ async function play(seed: number) {
         edit.isChosenAway = true
     }
     await passTime(person, 1000)
+    if (!mayReplace) return
+    const now = await cellsOf(person)
+    const isTypedBefore = (cell: string) =>
+      edits.some((edit) => edit.who === name && edit.cell === cell && edit.to === now[cell])
+    // Older input of their own has come back in the very place.
+    for (const edit of edits)
+      if (edit.who === name && edit.to === shown[edit.cell] && isTypedBefore(edit.cell))
+        edit.isChosenAway ||= edit.to !== now[edit.cell]
   }
 
   for (let step = 0; step < 24; step += 1) {

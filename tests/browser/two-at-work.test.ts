@@ -211,7 +211,7 @@ test('who types without a look at the others keeps what they do in other parts, 
   expect(errors.filter((text) => !text.includes('409'))).toEqual([])
 })
 
-test("input that a closed page has left is taken up beside a colleague's change", async () => {
+test("input that a closed page has left is taken up beside newer prices, a colleague's and one's own", async () => {
   const { page, context } = await openOrders(site, 'owner')
   const acts = await colleague()
   await page.locator(`[data-id="${FLAT}"] .estimate-order-open`).dispatchEvent('click')
@@ -229,10 +229,17 @@ test("input that a closed page has left is taken up beside a colleague's change"
   const { revision, rooms } = await acts['a price in another room']()
   const next = await context.newPage()
   await next.goto(`${site.web}/estimate.html?estimate=${FLAT}`)
-  await next.getByRole('button', { name: 'Восстановить' }).click()
+  const offer = next.getByRole('button', { name: 'Восстановить' })
+  await offer.waitFor()
+  await next.evaluate(() => window.KORVANT_ESTIMATE_MENU?.openRoom('bedroom'))
+  await next.getByRole('tab', { name: 'Смета' }).click()
+  await bedroom(next).getByLabel('Цена').first().fill('888')
   await saveStatus(next, `Сохранено · версия ${revision + 1}`)
-  const [, bedroom, bathroom] = storedFlat().rooms
-  expect(bedroom?.items.at(-1)?.unitPriceKopecks).toBe(77750)
+  await offer.click()
+  await saveStatus(next, `Сохранено · версия ${revision + 2}`)
+  const [, sleeping, bathroom] = storedFlat().rooms
+  expect(sleeping?.items[0]?.unitPriceKopecks).toBe(88800)
+  expect(sleeping?.items.at(-1)?.unitPriceKopecks).toBe(77750)
   expect(bathroom?.items[0]?.unitPriceKopecks).toBe(rooms[2].items[0].unitPriceKopecks)
 })
 

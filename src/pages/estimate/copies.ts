@@ -16,6 +16,8 @@ export interface LocalDraftCopy {
   parts?: string[]
   /** The marks of what each of them may have said before: as it was given, and as it was sent since. */
   before?: Record<string, string[]>
+  /** The lines and rooms in these parts that were typed in, each with the mark of what it was given as. */
+  pieces?: Record<string, string>
   /** A new estimate that was on its way to the service. */
   creation?: Creation
   /** Copies of earlier versions know neither their input nor their tab. */

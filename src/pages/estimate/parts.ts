@@ -92,8 +92,8 @@ function joinRooms(here: EstimateRoom[], there: EstimateRoom[], taken: ReadonlyS
     rooms.findIndex((room) => room.id === id)
   const rooms = there.flatMap((room) => {
     const own = here[placeOf(room.id, here)]
-    if (taken.has(room.id)) return { ...room, items: withBlankLines(room.items, own?.items) }
-    return own ?? []
+    if (!taken.has(room.id)) return own ?? []
+    return own ? { ...room, items: withBlankLines(room.items, own.items) } : room
   })
   for (const [place, room] of here.entries()) {
     if (taken.has(room.id) || rooms.includes(room)) continue

@@ -13,6 +13,8 @@ const TEXT = {
 
 interface RecoveryOffer {
   takeUp(): void
+  /** Asked at the press: the present revision, where newer input would be replaced. */
+  overtakenBy?: () => number | null
   /** The opened estimate has changed since the input was made; its revision now. */
   newerRevision?: number | null | undefined
   /** Said where the copy's own estimate is not in the editor. */
@@ -41,8 +43,13 @@ export function showRecoveryBanner(kept: KeptCopy, offer: RecoveryOffer) {
     }
     return el('button', { type: 'button', className, textContent, onclick })
   }
+  const takeUp = () => {
+    const newerRevision = offer.newerRevision ? null : offer.overtakenBy?.()
+    if (newerRevision) showRecoveryBanner(kept, { ...offer, newerRevision })
+    else offer.takeUp()
+  }
   const buttons = [
-    button('secondary-button', 'Восстановить', offer.takeUp),
+    button('secondary-button', 'Восстановить', takeUp),
     button('text-button', 'Отклонить', decline),
   ]
   byId('estimate-workspace').prepend(

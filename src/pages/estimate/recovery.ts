@@ -20,7 +20,7 @@ import {
 import { copyLostDrafts, draftWithFiles, dropCopy } from './draft-files.ts'
 import { orderNumberOf, withOpenAttachments } from './facts.ts'
 import { operations } from './operations.ts'
-import { joinVersions, partsNamed } from './parts.ts'
+import { changedPieces, isTypedOver, withLeftInput } from './pieces.ts'
 import { showRecoveryBanner, withdrawOffer } from './recovery-offer.ts'
 import { changedHere, lastGivenDraft, startRevision } from './revision.ts'
 import { keepsDocument, openDraft, state } from './state.ts'
@@ -62,15 +62,21 @@ export function writeLocalDraft(): KeptCopy {
   dropWaitingCopy()
   const { id, revision, creation, openDrawing } = state
   const draft = withOpenDrawing(openDraft())
-  const before = changedHere(draft)
   return storeCopy(id, inputMark(), {
     savedAt: new Date().toISOString(),
     revision,
     draft,
-    ...(before && { parts: Object.keys(before), before }),
+    ...typedIn(draft),
     ...(creation && { creation }),
     ...(openDrawing && { hasDrawing: true }),
   })
+}
+
+function typedIn(draft: EstimateDraft): Partial<LocalDraftCopy> {
+  const [before, given] = [changedHere(draft), lastGivenDraft()]
+  if (!before) return {}
+  const parts = Object.keys(before)
+  return { parts, before, ...(given && { pieces: changedPieces(given, draft, parts) }) }
 }
 
 /** What the open document holds at this moment. */
@@ -179,6 +185,7 @@ export async function offerLeftInput(opened?: StoredEstimate): Promise<void> {
       showRecoveryBanner(kept, {
         newerRevision: decision === 'restore-over-newer' ? estimate?.revision : null,
         takeUp: () => void restore(kept, owner),
+        overtakenBy: () => (isTypedOver(kept.copy, openDraft()) ? state.revision : null),
         next: () => void offerLeftInput(opened),
       })
       return
@@ -216,15 +223,19 @@ async function restore(kept: KeptCopy, owner: string | null) {
 }
 
 function restoreCopy({ key, copy }: KeptCopy, draft: EstimateDraft) {
-  leaveTypedInput()
+  const joined = state.id === null ? null : withLeftInput(copy, openDraft())
+  const restored = joined ?? draft
+  if (state.id !== null) followUnknownFields(restored, openDraft())
+  const former = keysOfDocument(state.inputDocument)
+  if (!joined) leaveTypedInput()
   goOnWith(copy)
-  const restored = overPresentVersion(copy, draft)
   state.draft = { ...restored, rooms: restored.rooms.map(withOpenAttachments) }
   if (state.id === null) goOnCreating(copy)
   state.roomUndo.clear()
   operations.renderAll({ preserveView: false })
   operations.scheduleSave()
-  if (writeLocalDraft().key !== key) removeCopy(key)
+  const present = writeLocalDraft().key
+  for (const taken of [key, ...(joined ? former : [])]) if (taken !== present) removeCopy(taken)
   void operations.renderSyncStatus()
   window.KORVANT_ESTIMATE_MENU?.show(state.id ? 'home' : 'customer')
   setSaveStatus(TEXT.restored)
@@ -237,16 +248,7 @@ function goOnCreating(copy: LocalDraftCopy) {
   state.creation = copy.creation ?? null
 }
 
-/** What others have changed since stays, but for the parts that this input is about. */
-function overPresentVersion({ parts }: LocalDraftCopy, draft: EstimateDraft): EstimateDraft {
-  const present = lastGivenDraft()
-  if (!present) return draft
-  followUnknownFields(draft, present)
-  if (!parts || present.currency !== draft.currency) return draft
-  return joinVersions(draft, present, partsNamed(parts)).draft
-}
-
-/** What was typed beside the offer keeps its own copy, and a new estimate its own order. */
+/** What can't be joined keeps its own copy, and a new estimate its own order. */
 function leaveTypedInput() {
   if (state.hasUnsaved && isDraftMeaningful(openDraft())) writeLocalDraft()
   if (state.id === null) state.opened += 1

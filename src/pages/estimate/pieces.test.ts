@@ -1,0 +1,136 @@
+import { expect, test } from 'vitest'
+import { lineWith } from '../../core/estimate-model/sample.ts'
+import type { EstimateDraft, EstimateItem } from '../../core/estimate-model/types.ts'
+import type { LocalDraftCopy } from './copies.ts'
+import { emptyDraft } from './facts.ts'
+import { changedParts, marksOf } from './parts.ts'
+import { changedPieces, isTypedOver, withLeftInput } from './pieces.ts'
+import { rectangle, roomOf } from './rooms/sample-room.ts'
+import { revalidateMeasurement } from './rooms/verdicts.ts'
+
+const line = (id: string, more: Partial<EstimateItem> = {}) =>
+  ({ ...lineWith({ id }), label: id, unitPriceKopecks: 100, ...more }) as EstimateItem
+
+function given(): EstimateDraft {
+  const area = { quantitySource: 'area', quantity: 12 } as const
+  const hall = { ...roomOf(rectangle(4000, 3000)), id: 'hall' }
+  const rooms = [
+    { ...hall, items: [line('canvas', area), line('lamps')] },
+    { ...roomOf(rectangle(2000, 2000)), id: 'bath', items: [line('pipe')] },
+  ]
+  return { ...emptyDraft(), rooms, commonItems: [line('visit')] }
+}
+
+type Change = (draft: EstimateDraft) => unknown
+const changed = (change: Change) => {
+  const draft = given()
+  change(draft)
+  return draft
+}
+
+/** As the page writes it over the given document. */
+function copyOf(draft: EstimateDraft): LocalDraftCopy {
+  const marks = marksOf(given())
+  const parts = [...changedParts(given(), draft)]
+  const before = Object.fromEntries(parts.map((part) => [part, [marks.get(part) ?? '']]))
+  return {
+    savedAt: '',
+    revision: 1,
+    draft,
+    parts,
+    before,
+    pieces: changedPieces(given(), draft, parts),
+  }
+}
+
+const price =
+  (room: number, place: number, unitPriceKopecks: number): Change =>
+  ({ rooms }) =>
+    Object.assign(rooms[room]?.items[place] ?? {}, { unitPriceKopecks })
+const widen: Change = ({ rooms }) => {
+  const [hall] = rooms
+  if (!hall) return
+  hall.measurement.vertices = rectangle(5000, 3000)
+  revalidateMeasurement(hall)
+  Object.assign(hall.items[0] ?? {}, { quantity: 15 })
+}
+
+/** Each line with its quantity and price in kopecks, by rooms. */
+const linesOf = ({ rooms, commonItems }: EstimateDraft) =>
+  [...rooms.map(({ items }) => items), commonItems].map((items) =>
+    items
+      .map(({ id, quantity, unitPriceKopecks }) => `${id} ${quantity}*${unitPriceKopecks}`)
+      .join(),
+  )
+
+const [canvas, lamps, pipe, visit] = ['canvas 12*100', 'lamps 1*100', 'pipe 1*100', 'visit 1*100']
+const cases: {
+  what: string
+  left: Change
+  since: Change
+  lines: string[]
+  isTypedOver?: boolean
+}[] = [
+  {
+    what: 'another line of the room was priced',
+    left: price(0, 0, 200),
+    since: price(0, 1, 300),
+    lines: ['canvas 12*200,lamps 1*300', pipe, visit],
+  },
+  {
+    what: 'the very line was priced',
+    left: price(0, 1, 200),
+    since: price(0, 1, 300),
+    lines: [`${canvas},lamps 1*200`, pipe, visit],
+    isTypedOver: true,
+  },
+  {
+    what: 'the same was typed anew',
+    left: price(0, 1, 200),
+    since: price(0, 1, 200),
+    lines: [`${canvas},lamps 1*200`, pipe, visit],
+  },
+  {
+    what: 'a line that follows the measured shape was priced',
+    left: widen,
+    since: price(0, 0, 300),
+    lines: [`canvas 15*300,${lamps}`, pipe, visit],
+  },
+  {
+    what: 'a line was added beside the left one, and another has no name yet',
+    left: ({ commonItems }) => commonItems.push(line('dismantling')),
+    since: ({ commonItems }) => commonItems.push(line('delivery'), line('new', { label: '' })),
+    lines: [`${canvas},${lamps}`, pipe, `${visit},delivery 1*100,new 1*100,dismantling 1*100`],
+  },
+  {
+    what: 'nothing happened in the room that was removed',
+    left: ({ rooms }) => rooms.pop(),
+    since: price(0, 1, 300),
+    lines: [`${canvas},lamps 1*300`, visit],
+  },
+  {
+    what: 'the room that was removed was priced',
+    left: ({ rooms }) => rooms.pop(),
+    since: price(1, 0, 300),
+    lines: [`${canvas},${lamps}`, visit],
+    isTypedOver: true,
+  },
+]
+test.each(cases)('input that was left comes back after $what', (since) => {
+  const copy = copyOf(changed(since.left))
+  const open = changed(since.since)
+  expect(isTypedOver(copy, open)).toBe(since.isTypedOver ?? false)
+  const joined = withLeftInput(copy, open)
+  expect(joined && linesOf(joined)).toEqual(since.lines)
+})
+
+test('a text that was typed anew is asked about, one beside it stays', () => {
+  const copy = copyOf({ ...given(), notes: 'Ключ у соседки' })
+  const since = { ...given(), advanceKopecks: 500_000 }
+  expect(isTypedOver(copy, since)).toBe(false)
+  expect(withLeftInput(copy, since)).toMatchObject({
+    notes: 'Ключ у соседки',
+    advanceKopecks: 500_000,
+  })
+  expect(isTypedOver(copy, { ...since, notes: 'Домофон 12' })).toBe(true)
+})

@@ -1,0 +1,112 @@
+// What a part is made of: each line, and what a room says beside its lines. Input that was left comes back by
+// these, so that a price typed since into the same room stays.
+
+import { deriveLinkedQuantity } from '../../core/estimate-calculation/index.ts'
+import type { EstimateDraft, EstimateItem, EstimateRoom } from '../../core/estimate-model/types.ts'
+import { linesContent, roomContent } from '../../data/data-source/fingerprint.ts'
+import { textMark } from '../../data/text-mark.ts'
+import type { LocalDraftCopy } from './copies.ts'
+import { isBlankLine } from './facts.ts'
+import { isOrderPart, joinVersions, marksOf, partsNamed, WORKS } from './parts.ts'
+
+/** The mark of a piece that is not there. */
+const ABSENT = ''
+
+/** A short mark of each piece, by the id of its line or room. */
+function pieceMarks(
+  { rooms, commonItems }: EstimateDraft,
+  parts: ReadonlySet<string>,
+): Map<string, string> {
+  const linesOf = (items: EstimateItem[]) =>
+    items.map((line) => [line.id, textMark(linesContent([withoutLinkedQuantity(line)]))] as const)
+  return new Map([
+    ...(parts.has(WORKS) ? linesOf(commonItems) : []),
+    ...rooms
+      .filter(({ id }) => parts.has(id))
+      .flatMap((room) => [
+        [room.id, textMark(roomContent({ ...room, items: [] }))] as const,
+        ...linesOf(room.items),
+      ]),
+  ])
+}
+
+/** Nobody has typed it: it follows the room's shape. */
+const withoutLinkedQuantity = (line: EstimateItem) =>
+  line.quantitySource === 'manual' ? line : { ...line, quantity: null }
+
+/** The pieces of these parts that the second document says otherwise, each with its mark in the first. */
+export function changedPieces(
+  before: EstimateDraft,
+  after: EstimateDraft,
+  parts: readonly string[],
+): Record<string, string> {
+  const names = new Set(parts)
+  const [old, present] = [pieceMarks(before, names), pieceMarks(after, names)]
+  const ids = [...new Set([...old.keys(), ...present.keys()])]
+  const changed = ids.filter((id) => old.get(id) !== present.get(id))
+  return Object.fromEntries(changed.map((id) => [id, old.get(id) ?? ABSENT]))
+}
+
+/**
+ * The open document with what was typed in the copy; where nobody knows what that was, with all that the copy
+ * has. Null: its money is of another kind.
+ */
+export function withLeftInput(copy: LocalDraftCopy, open: EstimateDraft): EstimateDraft | null {
+  const { draft, pieces } = copy
+  if (open.currency !== draft.currency) return null
+  const parts = partsNamed(copy.parts ?? [...marksOf(draft).keys()])
+  const own = pieces ? Object.keys(pieces) : pieceMarks(draft, parts).keys()
+  return joinVersions(joinPieces(draft, open, new Set(own)), open, parts).draft
+}
+
+/** The `own` pieces as they stand `here`, all others as they stand `there`. Nameless lines have no other home. */
+function joinPieces(
+  here: EstimateDraft,
+  there: EstimateDraft,
+  own: ReadonlySet<string>,
+): EstimateDraft {
+  const joinLines = (left: EstimateItem[], open: EstimateItem[]) => {
+    const find = (lines: EstimateItem[], id: string) => lines.find((line) => line.id === id)
+    const isLeft = (line: EstimateItem) => own.has(line.id) || isBlankLine(line)
+    return [
+      ...open.flatMap((line) => (own.has(line.id) ? (find(left, line.id) ?? []) : line)),
+      ...left.filter((line) => isLeft(line) && !find(open, line.id)),
+    ]
+  }
+  const rooms = here.rooms.map((room) => {
+    const open = there.rooms.find(({ id }) => id === room.id)
+    if (!open) return room
+    const items = joinLines(room.items, open.items)
+    return withLinkedQuantities({ ...(own.has(room.id) ? room : open), items })
+  })
+  return { ...here, rooms, commonItems: joinLines(here.commonItems, there.commonItems) }
+}
+
+/** A line may have been made for another shape of its room. */
+function withLinkedQuantities(room: EstimateRoom): EstimateRoom {
+  const { calculated } = room.measurement
+  const items = room.items.map((line) => {
+    const { quantitySource } = line
+    return {
+      ...line,
+      quantity: deriveLinkedQuantity({ quantitySource, calculated }) ?? line.quantity,
+    }
+  })
+  return { ...room, items }
+}
+
+/** Whether the very lines and fields that were typed in the copy say something else by now. */
+export function isTypedOver({ draft, parts, before, pieces }: LocalDraftCopy, open: EstimateDraft) {
+  if (!parts || !before || !pieces) return false
+  const marksIn = (document: EstimateDraft) =>
+    new Map([...marksOf(document), ...pieceMarks(document, new Set(parts))])
+  const [left, present] = [marksIn(draft), marksIn(open)]
+  const former = [
+    ...Object.entries(before).filter(([part]) => isOrderPart(part)),
+    ...Object.entries(pieces).map(([id, mark]) => [id, [mark]] as const),
+  ]
+  return former.some(([name, marks]) => {
+    const mark = present.get(name) ?? ABSENT
+    return mark !== (left.get(name) ?? ABSENT) && !marks.includes(mark)
+  })
+}
