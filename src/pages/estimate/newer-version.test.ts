@@ -93,6 +93,12 @@ const cases: {
     both: 'hall 100, bath 100',
   },
   {
+    what: 'a new room that had arrived unheard was priced there',
+    sent: withKitchen,
+    theirs: flat({ rooms: [room('hall'), room('kitchen', 7), room('bath')] }),
+    both: 'hall 100, kitchen 7, bath 100',
+  },
+  {
     what: 'both have added the same line',
     sent: flat({ commonItems: works('mine') }),
     theirs: flat({ commonItems: works('theirs') }),

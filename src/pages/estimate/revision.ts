@@ -155,8 +155,10 @@ function knownBefore({ draft, parts, before }: LocalDraftCopy): typeof known {
  * one of them too, and only a person can tell which is right.
  */
 export function ownPartsBeside(estimate: StoredEstimate): ReadonlySet<string> | null {
-  const own = changedHere(openDraft())
   const [here, there] = [marksOf(openDraft()), marksOf(draftFrom(estimate))]
+  // A room that was added here has arrived, whatever its answer was: what differs there was done to it since.
+  for (const part of there.keys()) known?.get(part)?.delete(ABSENT)
+  const own = changedHere(openDraft())
   // The numbers of one side would become money of another kind.
   if (!own || here.get(CURRENCY) !== there.get(CURRENCY)) return null
   const parts = Object.keys(own)
