@@ -269,6 +269,24 @@ test('whoever asks for it loses sight of withdrawn estimates without a question,
   expect(await phone.rows('SELECT * FROM conflict_archive')).toEqual([])
 })
 
+test('a photo whose removal was refused with the access is there again with it', async () => {
+  const phone = await phoneWithBackup()
+  const { accounts, modules } = phone.service.state
+  const owner = accounts.find(({ login }) => login === 'owner')
+  const module = modules.find(({ key }) => key === DEMO_MODULE)
+  if (!owner || !module) throw new Error('The demo company has no owner')
+  const photoId = await phone.addPhoto(await phone.load())
+  await phone.pass()
+  await phone.core.removePhoto({ photoId })
+  for (const role of ['estimator', 'owner'] as const) {
+    owner.role = role
+    module.latestSeq += 5
+    module.changes = [] // The phone was away for longer than the feed reaches back.
+    await phone.pass()
+  }
+  expect(await phone.rows('SELECT id FROM attachments')).toEqual([{ id: photoId }])
+})
+
 test('what was refused while the access was withdrawn goes out when the employee asks for it', async () => {
   const phone = await phoneWithBackup()
   const owner = phone.service.state.accounts.find(({ login }) => login === 'owner')

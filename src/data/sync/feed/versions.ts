@@ -85,7 +85,12 @@ export async function applyServerChange(
   }
   // Deleted on the phone with the deletion still to be sent, it stays deleted.
   const kept = { ...row, deleted_at: isGone ? null : row.deleted_at }
-  if (row.deleted_at !== kept.deleted_at) pass.changed.add(estimateId)
+  if (row.deleted_at !== kept.deleted_at) {
+    pass.changed.add(estimateId)
+    // The removal of a photo may have been refused with the access.
+    const sql = 'UPDATE estimates SET photos_checked_revision = NULL WHERE id = ?'
+    await pass.db.run(sql, [estimateId])
+  }
   return storeServerEstimate(pass, estimateId, kept, version, revision)
 }
 
