@@ -123,6 +123,8 @@ test('numbers count as people type them, and what is no number keeps the total a
   await quantity.fill('6')
   await price.fill('1 500')
   expect(await rows.first().innerText()).toContain('без пробелов')
+  await price.fill('10000000,01')
+  expect(await rows.first().innerText()).toContain('больше 10 000 000')
   await price.fill('1500')
   expect(await rows.first().locator('.estimate-error').count()).toBe(0)
   expect(await totals.textContent()).toContain('Итог полный')
@@ -202,6 +204,26 @@ test('on a laptop three lines and the way to the next are in sight, and the keyb
   await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('work'))
   await expectInSight('+ Добавить работу')
   expect(errors).toEqual([])
+})
+
+test('on a laptop, too, what a line lacks is said below it, and moves none of its fields', async () => {
+  const { page } = await openEstimates(site, 'anna', LAPTOP)
+  await page.locator('.estimate-order-open').first().click()
+  await saveStatus(page, 'Открыто')
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('work'))
+  await page.getByText('+ Добавить работу', { exact: true }).click()
+  await page.getByRole('button', { name: 'Допработа по объекту' }).click()
+  const line = page.locator('.estimate-item-row:visible').last()
+  const places = async () => {
+    const parts = await line.locator('input, button').all()
+    const boxes = await Promise.all(parts.map((part) => part.boundingBox()))
+    return boxes.map((box) => [box?.x, box?.width])
+  }
+  const before = await places()
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('client'))
+  await page.getByRole('button', { name: 'Зафиксировать смету' }).click()
+  await line.getByText('укажите цену для «Допработа по объекту»').waitFor()
+  expect(await places()).toEqual(before)
 })
 
 const isFocused = (element: Element) => element === document.activeElement
