@@ -95,13 +95,15 @@ test('a long list makes the cards of its closed group when that opens', async ()
   for (const id of copies) records.remove('estimates', id)
 })
 
-test('an order whose customer is damaged hides no other', async () => {
+test('an order whose customer is damaged hides no other, and a long link none of its own words', async () => {
   const { page, context } = await openPage(site, site.blank, PHONE)
   await signIn(site, context, 'owner')
   await page.route(/estimates\?module=/, async (route) => {
     const response = await route.fetch()
     const [whole] = (await response.json()).estimates
-    const damaged = [null, 7, { name: 7001, phone: {}, date: [] }].map((customer, index) => ({
+    const address = `https://maps.example/${'0123456789'.repeat(9)}`
+    const customers = [null, 7, { name: 7001, phone: {}, date: [], address }]
+    const damaged = customers.map((customer, index) => ({
       ...whole,
       id: `damaged-${index}`,
       customer,
@@ -113,6 +115,8 @@ test('an order whose customer is damaged hides no other', async () => {
   await expect.poll(() => cards.count()).toBe(4)
   await page.getByPlaceholder('Поиск по имени, адресу, телефону, номеру').fill('7001')
   await expect.poll(() => cards.allInnerTexts()).toEqual([expect.stringContaining('7001')])
+  const isCutOff = (text: Element) => text.scrollWidth > text.clientWidth
+  expect(await cards.locator('.estimate-order-open').evaluate(isCutOff)).toBe(false)
 })
 
 test('an order opens by its link before the list has come, and does not pass for all there is', async () => {
