@@ -116,9 +116,14 @@ function createProfileScreen({ request, onSaved = async () => {} }: CompanyCabin
     }
   }
 
+  function noteEdit() {
+    if (!unsaved) say('') // "Saved" is not true of what is typed now.
+    unsaved = true
+  }
+
   function changeLogo(dataUrl: string) {
     pendingLogo = dataUrl
-    unsaved = true
+    noteEdit()
     showLogo(dataUrl)
   }
 
@@ -168,9 +173,7 @@ function createProfileScreen({ request, onSaved = async () => {} }: CompanyCabin
     }
   }
 
-  form.addEventListener('input', () => {
-    unsaved = true
-  })
+  form.addEventListener('input', noteEdit)
   form.addEventListener('submit', (event) => {
     event.preventDefault()
     void save()

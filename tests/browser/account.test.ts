@@ -217,6 +217,8 @@ test('a price file that nobody changed changes nothing', async () => {
   await page.getByRole('button', { name: 'Сохранить цены' }).click()
   await page.getByText('Цены сохранены.').waitFor()
   expect(module?.prices).toEqual({ ...before, revision: (before?.revision ?? 0) + 1 })
+  await page.getByLabel('Полотно, ₽/м²').fill('-3')
+  expect(await page.getByText('Цены сохранены.').count()).toBe(0)
   expect(errors).toEqual([])
 })
 

@@ -86,6 +86,7 @@ export function createPriceScreen(options: PriceScreenOptions): CompanyScreen {
   }
 
   function setUnsaved(value: boolean) {
+    if (value && !unsaved) say('') // "Saved" is not true of what is typed now.
     unsaved = value
     const saveBar = form.querySelector<HTMLElement>('.company-save-bar')
     if (saveBar) saveBar.hidden = !value
@@ -117,7 +118,7 @@ export function createPriceScreen(options: PriceScreenOptions): CompanyScreen {
 
   /** After a change of what the form consists of. */
   function restructure() {
-    unsaved = true
+    setUnsaved(true)
     draw()
   }
 
