@@ -122,8 +122,10 @@ test('what is typed into an order that a colleague deletes goes on as a new one'
   await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('customer'))
   await customerName(page).fill('Дача, второй дом')
   await page.getByText('её удалили').waitFor()
+  const listed = await page.locator('#estimate-list-hint').textContent()
   await page.getByRole('button', { name: 'Восстановить' }).click()
   await saveStatus(page, 'Сохранено · версия 1')
+  expect(await page.locator('#estimate-list-hint').textContent()).toBe(listed) // One went, one came.
   const stored = site.service.records.list('estimates').at(-1)
   expect(stored?.document.customer.name).toBe('Дача, второй дом')
   expect(stored?.document.rooms).toHaveLength(estimate.rooms.length)

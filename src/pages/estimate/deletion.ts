@@ -3,7 +3,7 @@
 import { byId } from '../../widgets/dom.ts'
 import { type KeptCopy, removeCopy } from './copies.ts'
 import { flushBeforeSwitch, newEstimateDraft, openAsNew, withNewIds } from './documents.ts'
-import { removeEstimateOption, showSavedCount } from './estimate-select.ts'
+import { showSavedCount } from './estimate-select.ts'
 import { loadEstimatesList, ordersCache, removeOrder, renderOrderCards } from './orders.ts'
 import { forgetInputOf, leftInput, writeLocalDraft } from './recovery.ts'
 import { showRecoveryBanner } from './recovery-offer.ts'
@@ -54,7 +54,6 @@ async function deleteEstimate(id: string) {
   }
   forgetInputOf(id)
   removeOrder(id)
-  removeEstimateOption(id)
   if (state.id !== id) {
     renderOrderCards()
     showSavedCount(ordersCache().length)

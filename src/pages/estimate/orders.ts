@@ -8,7 +8,11 @@ import { CUSTOMER_TEXTS } from '../../data/phone-store/earlier-documents.ts'
 import { byId } from '../../widgets/dom.ts'
 import { fillSelect } from '../../widgets/parts.ts'
 import { awaitList, type ListState, showListState, stateOfReceived } from './empty-orders.ts'
-import { showCurrentEstimateOption, showSavedCount } from './estimate-select.ts'
+import {
+  removeEstimateOption,
+  showCurrentEstimateOption,
+  showSavedCount,
+} from './estimate-select.ts'
 import { estimateOptionLabel } from './order-card.ts'
 import { authHeaders, isAuthenticated, signedInAs, WHO_IS_UNKNOWN } from './session.ts'
 import { showOrders } from './shown-orders.ts'
@@ -42,6 +46,7 @@ export function upsertOrdersCacheEntry(estimate: StoredEstimate | EstimateListRo
 
 /** The caller redraws the cards. */
 export function removeOrder(id: string) {
+  removeEstimateOption(id)
   storedMeanwhile = storedMeanwhile.filter((order) => order.id !== id)
   orders = orders.filter((order) => order.id !== id)
 }
