@@ -1,13 +1,17 @@
 // What a company's price list may hold: the screen keeps to it, and the service refuses the rest.
 
-import { estimateCurrencyLabel, rublesToKopecks } from './estimate-calculation/index.ts'
+import {
+  estimateCurrencyLabel,
+  MAX_UNIT_PRICE_KOPECKS,
+  rublesToKopecks,
+} from './estimate-calculation/index.ts'
 import type { QuantitySource } from './estimate-calculation/types.ts'
 
 export const PRICE_LIST_LIMITS = {
   /** In each of the two sections. */
   works: 60,
   solutions: 12,
-  priceKopecks: 1_000_000_000,
+  priceKopecks: MAX_UNIT_PRICE_KOPECKS,
   /** Lengths of texts. */
   label: 60,
   unit: 20,

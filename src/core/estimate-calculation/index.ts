@@ -5,6 +5,7 @@ export {
   deriveLinkedQuantity,
   LINKED_QUANTITY_SOURCES,
   MAX_QUANTITY,
+  MAX_UNIT_PRICE_KOPECKS,
 } from './lines.ts'
 export {
   catalogPriceForCurrency,

@@ -6,6 +6,7 @@ import { multiplyRounded, roundQuantity } from './money.ts'
 import type { LinkedQuantitySource } from './types.ts'
 
 export const MAX_QUANTITY = 1_000_000
+export const MAX_UNIT_PRICE_KOPECKS = 1_000_000_000
 
 /** Null while the price is unknown. */
 export function computeLineTotalKopecks(line: {

@@ -1,7 +1,11 @@
 // The priced lines and discounts of an estimate. A line that holds data is never dropped silently:
 // without a name the whole save is refused, with the address of the line.
 
-import { LINKED_QUANTITY_SOURCES, MAX_QUANTITY } from '../estimate-calculation/index.ts'
+import {
+  LINKED_QUANTITY_SOURCES,
+  MAX_QUANTITY,
+  MAX_UNIT_PRICE_KOPECKS,
+} from '../estimate-calculation/index.ts'
 import type { EstimateDiscount, QuantitySource } from '../estimate-calculation/types.ts'
 import type { CalculatedFigures } from '../measurement-plan/types.ts'
 import {
@@ -17,7 +21,6 @@ import { entityIdOf, hasText, isIntegerWithin, isMissing, numberOf, textOf } fro
 import type { EstimateCalculation, EstimateItem } from './types.ts'
 
 const MAX_ITEMS = 200
-const MAX_UNIT_PRICE_KOPECKS = 1_000_000_000
 
 export const COMMON_ITEMS_OWNER = 'Общие работы по объекту'
 const UNNAMED_ROOM = 'Помещение'

@@ -7,6 +7,7 @@ import {
   kopecksToRubles,
   LINKED_QUANTITY_SOURCES,
   MAX_QUANTITY,
+  MAX_UNIT_PRICE_KOPECKS,
   rublesToKopecks,
 } from '../../../core/estimate-calculation/index.ts'
 import type { QuantitySource } from '../../../core/estimate-calculation/types.ts'
@@ -42,6 +43,7 @@ const TEXT = {
   badQuantity: 'Количество — это число от 0 до 1 000 000.',
   badPrice: 'Цена — только число, без пробелов и знака валюты, например 1500,50.',
   negativePrice: 'Цена не может быть меньше нуля.',
+  highPrice: 'Цена не может быть больше 10 000 000.',
 }
 
 type ItemRow = HTMLElement & {
@@ -151,7 +153,8 @@ function applyPrice(parts: RowParts) {
 function priceFault(text: string): string | null {
   const kopecks = typedPriceKopecks(text)
   if (kopecks === null) return text.trim() ? TEXT.badPrice : null
-  return kopecks < 0 ? TEXT.negativePrice : null
+  if (kopecks < 0) return TEXT.negativePrice
+  return kopecks > MAX_UNIT_PRICE_KOPECKS ? TEXT.highPrice : null
 }
 
 function applySource(parts: RowParts) {
