@@ -1,6 +1,11 @@
 import { expect, test, vi } from 'vitest'
 import type { EstimateListRow } from '../../data/data-source/contract.ts'
-import { estimateOptionLabel, orderCardMarkup, telHrefForPhone } from './order-card.ts'
+import {
+  estimateOptionLabel,
+  isPartOfPhone,
+  orderCardMarkup,
+  telHrefForPhone,
+} from './order-card.ts'
 import { newRoom, rectangle, roomOf, wordsOf } from './rooms/sample-room.ts'
 
 const measured = roomOf(rectangle(3000, 3000))
@@ -79,6 +84,14 @@ test('nothing typed by a client becomes markup', () => {
 test('what a phone field gives to dial', () => {
   expect(telHrefForPhone('8 (900) 123-45-67')).toBe('tel:89001234567')
   expect(telHrefForPhone('спросить')).toBe('')
+})
+
+test('an order is found by the number that rings, however its phone was typed', () => {
+  const typed = ['+79001234567', '89001234567', '900 123', '+7 (900) 1', '9001', '900123x']
+  const phones = ['8 (900) 123-45-67', '+7 900 123 45 67']
+  const found = phones.map((phone) => typed.filter((digits) => isPartOfPhone(digits, phone)))
+  const expected = ['+79001234567', '89001234567', '900 123', '+7 (900) 1']
+  expect(found).toEqual([expected, expected])
 })
 
 test('an entry of the plain list', () => {

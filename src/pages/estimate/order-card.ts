@@ -58,6 +58,13 @@ export function estimateOptionLabel(
   return `${numberText({ number })}${name || TEXT.unnamed} · ${date}`
 }
 
+/** Five digits and more may come from a phone that rings: it groups them its own way, "+7" in place of an 8. */
+export function isPartOfPhone(typed: string, phone: string | undefined): boolean {
+  const digits = typed.replace(/[\s()+-]/g, '')
+  const isNumber = /^\d{5,}$/.test(digits)
+  return isNumber && (phone ?? '').replace(/\D/g, '').includes(digits.replace(/^[78]/, ''))
+}
+
 /** Empty when the text holds nothing to dial. */
 export function telHrefForPhone(phone: string | undefined): string {
   const digits = (phone ?? '').replace(/[^\d+]/g, '')

@@ -9,7 +9,7 @@ import { flushBeforeSwitch, loadEstimate } from './documents.ts'
 import { emptyBlock, sayIfAwaited } from './empty-orders.ts'
 import { orderNumberOf } from './facts.ts'
 import { operations } from './operations.ts'
-import { isInConflict, orderCardMarkup } from './order-card.ts'
+import { isInConflict, isPartOfPhone, orderCardMarkup } from './order-card.ts'
 import { state } from './state.ts'
 
 /** The rest is folded away: today's work is nearly always among the newest. */
@@ -47,9 +47,9 @@ export function showOrders(all: readonly EstimateListRow[]) {
   sayIfAwaited()
   const query = byId<HTMLInputElement>('orders-search').value.trim().toLowerCase()
   const filter = byId<HTMLSelectElement>('orders-filter').value || 'all'
-  const found = all.filter(
-    (order) => searchText(order).includes(query) && matchesOrderFilter(order, filter),
-  )
+  const isSearched = (order: EstimateListRow) =>
+    searchText(order).includes(query) || isPartOfPhone(query, order.customer.phone)
+  const found = all.filter((order) => isSearched(order) && matchesOrderFilter(order, filter))
   const elements = found.slice(0, CARDS_IN_SIGHT).map(cardOf)
   others = found.slice(CARDS_IN_SIGHT)
   if (others.length > 0) elements.push(groupOfOthers(list, query !== ''))
