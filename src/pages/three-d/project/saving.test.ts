@@ -282,22 +282,31 @@ test('a save over which the service breaks down gives way to its correction', as
   expect([page.sent.length, state.design.height, isDirty()]).toEqual([3, 3, true])
 })
 
-test.each([500, 524])('a new project that was stored under a %d is there once', async (status) => {
-  const made = `made under ${status}`
-  startNewProject()
-  edit({ name: 'Кухня' })
-  const failed = expect(saveProject()).rejects.toThrow('Не удалось')
-  await page.last().answer(status)
-  await failed
-  page.listed = [project(made, 1, { name: 'Кухня' })]
-  edit({ height: 3 })
-  const again = saveProject()
-  await vi.waitFor(() => expect(page.sent).toHaveLength(2))
-  expect(page.last()).toMatchObject({ method: 'PUT', body: { expectedRevision: 1 } })
-  await page.last().answer(200, { project: project(made, 2, { name: 'Кухня', height: 3 }) })
-  await again
-  expect([page.sent.length, state.stored.id, isDirty()]).toEqual([2, made, false])
-})
+test.each([
+  [500, 1],
+  [524, 1],
+  [524, 2],
+])(
+  'a new project that was stored under a %d is there once, a colleague may have added a photo: %d',
+  async (status, revision) => {
+    const made = `made under ${status}, ${revision}`
+    startNewProject()
+    edit({ name: 'Кухня' })
+    const failed = expect(saveProject()).rejects.toThrow('Не удалось')
+    await page.last().answer(status)
+    await failed
+    page.listed = [project(made, revision, { name: 'Кухня' })]
+    edit({ height: 3 })
+    const again = saveProject()
+    await vi.waitFor(() => expect(page.sent).toHaveLength(2))
+    expect(page.last()).toMatchObject({ method: 'PUT', body: { expectedRevision: revision } })
+    await page
+      .last()
+      .answer(200, { project: project(made, revision + 1, { name: 'Кухня', height: 3 }) })
+    await again
+    expect([page.sent.length, state.stored.id, isDirty()]).toEqual([2, made, false])
+  },
+)
 
 test('a variant that was made at the second try is not taken for the next one', async () => {
   const failed = expect(saveProjectAs('Первый')).rejects.toThrow('Не удалось')

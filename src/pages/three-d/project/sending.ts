@@ -111,8 +111,7 @@ async function filledIn(
 function findMade(earlier: readonly Sending[]): Delivery | null {
   for (const { question, design } of earlier) {
     const project = state.screen.projects.find(
-      (one) =>
-        one.revision === 1 && !wasThereBefore(one.id, question.askedAt) && designTest(one)(design),
+      (one) => !wasThereBefore(one.id, question.askedAt) && designTest(one)(design),
     )
     if (!project) continue
     unanswered = unanswered.filter((sending) => !earlier.includes(sending))
