@@ -165,3 +165,17 @@ test('input that was left is joined only where nobody else has changed its parts
   expect(whose({ ...left, before }, hallFor(7))).toBeNull()
   expect(whose(left, bathFor(7)), 'a copy without marks').toBeNull()
 })
+
+test('a room of left input that had arrived unheard is asked about once it was changed on both sides', () => {
+  state.draft = structuredClone(withKitchen)
+  const before = changedHere(withKitchen) ?? {}
+  const left = { savedAt: '', revision: 1, draft: withKitchen, parts: Object.keys(before), before }
+  const kitchenFor = (kopecks: number) =>
+    flat({ rooms: [room('hall'), room('kitchen', kopecks), room('bath')] })
+  startRevision(1, left)
+  expect(ownPartsBeside(stored(kitchenFor(7), 2)), 'changed there only').toEqual(new Set())
+  startRevision(1, left)
+  state.draft = kitchenFor(9)
+  noteSent(kitchenFor(9))
+  expect(ownPartsBeside(stored(kitchenFor(7), 2))).toBeNull()
+})

@@ -16,6 +16,8 @@ import { openDraft, state } from './state.ts'
 
 /** The open estimate as its store last gave it. */
 let lastGiven = ''
+/** Input that was left, while the open document goes on from it and its store has given nothing. */
+let wentOnFrom: LocalDraftCopy | null = null
 
 /**
  * By the names of the parts, the marks of all that the store may have there from this page: as it was given
@@ -39,6 +41,7 @@ const highest = new Map<string, number>()
 /** Another document takes the editor: a new one, or input that was left. */
 export function startRevision(revision: number | null, left?: LocalDraftCopy) {
   lastGiven = ''
+  wentOnFrom = left ? structuredClone(left) : null // The editor goes on changing its rooms.
   known = left ? knownBefore(left) : null
   seenPhotos.clear()
   raisedBeside.clear()
@@ -55,6 +58,7 @@ export function takeRevision(estimate: StoredEstimate) {
   noteSeenPhotos(estimate.rooms)
   // As text, since the editor goes on changing the rooms that it was given.
   lastGiven = JSON.stringify(estimate)
+  wentOnFrom = null
   known = null
   learn(draftFrom(estimate))
 }
@@ -93,6 +97,13 @@ export function noteSeenPhotos(rooms: RoomWithAttachments[]) {
 }
 
 export const lastGivenDraft = () => (lastGiven ? draftFrom(JSON.parse(lastGiven)) : null)
+
+/** Null: nobody knows of each line what it was before. */
+export function madeFrom(): Pick<LocalDraftCopy, 'draft' | 'pieces'> | null {
+  const draft = lastGivenDraft()
+  if (draft) return { draft }
+  return wentOnFrom?.pieces ? wentOnFrom : null
+}
 
 const photosIn = (rooms: RoomWithAttachments[]) =>
   rooms.flatMap(({ photos }) => photos?.map(({ id }) => id) ?? [])
@@ -138,15 +149,15 @@ export function changedHere(draft: EstimateDraft): Record<string, string[]> | nu
   )
 }
 
-/** The same of input that was left: all else in it is as it was given. */
+/** The same of input that was left: all else in it is as it was given. It may have been sent after it was kept. */
 function knownBefore({ draft, parts, before }: LocalDraftCopy): typeof known {
   if (!parts) return null
   const [changed, here] = [partsNamed(parts), marksOf(draft)]
   return new Map(
-    [...new Set([...changed, ...here.keys()])].map((part) => [
-      part,
-      new Set(changed.has(part) ? (before?.[part] ?? [UNKNOWN]) : [here.get(part) ?? ABSENT]),
-    ]),
+    [...new Set([...changed, ...here.keys()])].map((part) => {
+      const former = changed.has(part) ? (before?.[part] ?? [UNKNOWN]) : []
+      return [part, new Set([...former, here.get(part) ?? ABSENT])]
+    }),
   )
 }
 
