@@ -1,12 +1,18 @@
 import { expect, test } from 'vitest'
+import { leaveAsFound } from '../../../tests/state-as-found.ts'
 import { lineWith } from '../../core/estimate-model/sample.ts'
 import type { EstimateDraft, EstimateItem } from '../../core/estimate-model/types.ts'
 import type { LocalDraftCopy } from './copies.ts'
 import { emptyDraft } from './facts.ts'
 import { changedParts, marksOf } from './parts.ts'
 import { changedPieces, isTypedOver, withLeftInput } from './pieces.ts'
+import { writeLocalDraft } from './recovery.ts'
+import { startRevision } from './revision.ts'
 import { rectangle, roomOf } from './rooms/sample-room.ts'
 import { revalidateMeasurement } from './rooms/verdicts.ts'
+import { type PageDataSource, state } from './state.ts'
+
+leaveAsFound(state)
 
 const line = (id: string, more: Partial<EstimateItem> = {}) =>
   ({ ...lineWith({ id }), label: id, unitPriceKopecks: 100, ...more }) as EstimateItem
@@ -39,7 +45,7 @@ function copyOf(draft: EstimateDraft): LocalDraftCopy {
     draft,
     parts,
     before,
-    pieces: changedPieces(given(), draft, parts),
+    pieces: changedPieces({ draft: given() }, draft, parts),
   }
 }
 
@@ -133,4 +139,16 @@ test('a text that was typed anew is asked about, one beside it stays', () => {
     advanceKopecks: 500_000,
   })
   expect(isTypedOver(copy, { ...since, notes: 'Домофон 12' })).toBe(true)
+})
+
+test('input that went on from left input comes back line by line, too', () => {
+  state.dataSource = { kind: 'web' } as PageDataSource
+  const first = copyOf(changed(price(0, 1, 200)))
+  startRevision(1, structuredClone(first))
+  state.draft = first.draft
+  state.draft.rooms[0]?.items.push(line('rail'))
+  state.draft.rooms[1]?.items.pop()
+  const { copy } = writeLocalDraft()
+  const joined = withLeftInput(copy, changed(price(0, 0, 300)))
+  expect(joined && linesOf(joined)).toEqual([`canvas 12*300,lamps 1*200,rail 1*100`, '', visit])
 })

@@ -34,17 +34,21 @@ function pieceMarks(
 const withoutLinkedQuantity = (line: EstimateItem) =>
   line.quantitySource === 'manual' ? line : { ...line, quantity: null }
 
-/** The pieces of these parts that the second document says otherwise, each with its mark in the first. */
+/**
+ * The pieces of these parts that the second document says otherwise, each with its former mark: as it stands in the
+ * first, or was before that was typed.
+ */
 export function changedPieces(
-  before: EstimateDraft,
+  before: Pick<LocalDraftCopy, 'draft' | 'pieces'>,
   after: EstimateDraft,
   parts: readonly string[],
 ): Record<string, string> {
   const names = new Set(parts)
-  const [old, present] = [pieceMarks(before, names), pieceMarks(after, names)]
+  const present = pieceMarks(after, names)
+  const old = new Map([...pieceMarks(before.draft, names), ...Object.entries(before.pieces ?? {})])
   const ids = [...new Set([...old.keys(), ...present.keys()])]
-  const changed = ids.filter((id) => old.get(id) !== present.get(id))
-  return Object.fromEntries(changed.map((id) => [id, old.get(id) ?? ABSENT]))
+  const former = ids.map((id) => [id, old.get(id) ?? ABSENT] as const)
+  return Object.fromEntries(former.filter(([id, mark]) => mark !== (present.get(id) ?? ABSENT)))
 }
 
 /**

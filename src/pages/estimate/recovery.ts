@@ -22,7 +22,7 @@ import { orderNumberOf, withOpenAttachments } from './facts.ts'
 import { operations } from './operations.ts'
 import { changedPieces, isTypedOver, withLeftInput } from './pieces.ts'
 import { showRecoveryBanner, withdrawOffer } from './recovery-offer.ts'
-import { changedHere, lastGivenDraft, startRevision } from './revision.ts'
+import { changedHere, lastGivenDraft, madeFrom, startRevision } from './revision.ts'
 import { keepsDocument, openDraft, state } from './state.ts'
 import { setSaveStatus } from './status-lines.ts'
 
@@ -73,10 +73,10 @@ export function writeLocalDraft(): KeptCopy {
 }
 
 function typedIn(draft: EstimateDraft): Partial<LocalDraftCopy> {
-  const [before, given] = [changedHere(draft), lastGivenDraft()]
+  const [before, origin] = [changedHere(draft), madeFrom()]
   if (!before) return {}
   const parts = Object.keys(before)
-  return { parts, before, ...(given && { pieces: changedPieces(given, draft, parts) }) }
+  return { parts, before, ...(origin && { pieces: changedPieces(origin, draft, parts) }) }
 }
 
 /** What the open document holds at this moment. */
