@@ -2,7 +2,7 @@
 
 import { expect, test } from 'vitest'
 import { built, level, vertices } from './room-spec/sample-rooms.ts'
-import { planRoomTour } from './room-tour.ts'
+import { planRoomTour } from './room-tour-plan.ts'
 import { createWalkSpace } from './room-walk.ts'
 
 const AIM_MS = 100

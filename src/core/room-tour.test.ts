@@ -1,7 +1,8 @@
 import { describe, expect, test } from 'vitest'
 import { pointInPolygon } from './room-spec/polygons.ts'
 import { built, vertices } from './room-spec/sample-rooms.ts'
-import { createRoomTour, planRoomTour, safeTourSegment } from './room-tour.ts'
+import { createRoomTour } from './room-tour.ts'
+import { planRoomTour, safeTourSegment } from './room-tour-plan.ts'
 import { createWalkSpace } from './room-walk.ts'
 
 const roomOf = (plan: string) =>

@@ -11,11 +11,8 @@ const SPOT_GRID = 24
 const LINE_GRID = 12
 const BETTER = 1e-12
 const BETWEEN_SPOTS_M = 0.55
-const BETWEEN_LINES_M = 0.9
-/** Any nearer, and two look like one. */
-const LEAST_BETWEEN_LINES_M = 0.5
+export const BETWEEN_LINES_M = 0.9
 const SHORTER_M = 0.2
-const BESIDE_STEP_M = 0.05
 
 const TEXT = {
   spot: (number: number) => `Светильник ${number}`,
@@ -47,14 +44,14 @@ export function itemFits(item: Fixture, room: RoomPlacementContext): boolean {
   }
 }
 
-interface LayoutOptions {
+export interface LayoutOptions {
   spotCount?: number
 }
 
 /** Each search runs once for a room, though every step of a slider asks for its result. */
 const layouts = new WeakMap<RoomPlacementContext, Map<string, Fixture[]>>()
 
-function remembered(
+export function remembered(
   room: RoomPlacementContext,
   key: string,
   search: () => Fixture[],
@@ -84,92 +81,6 @@ export const spotCountFor = (lamps: number, room: RoomPlacementContext, wished =
     (spotCount) =>
       SPOT_COUNTS.includes(spotCount) && layoutItems('spots', room, { spotCount }).length === lamps,
   )
-
-/**
- * The lamps of a new design. Two lines of the layout often lie on one axis at a wall, where they look like one; a
- * design may have them elsewhere, so both come beside each other into the middle of the room.
- */
-export function itemsForNewDesign(
-  scheme: Scheme,
-  room: RoomPlacementContext,
-  options?: LayoutOptions,
-): Fixture[] {
-  const pair = scheme === 'lines' ? parallelLines(room) : []
-  return pair.length > 0 ? pair : layoutItems(scheme, room, options)
-}
-
-/** Empty: nowhere do both lie beside each other. */
-export function parallelLines(room: RoomPlacementContext): LineFixture[] {
-  const pair = remembered(room, 'line-pair', () => {
-    const [first, second] = layoutItems('lines', room)
-    if (first?.type !== 'line' || second?.type !== 'line') return []
-    const usual = middlePair(first, second, room) ?? pairBeside(first, second, room)
-    return ofOneLength(usual ?? nearerPair(first, second, room) ?? [], room)
-  }) as readonly LineFixture[]
-  return pair.map((line) => ({ ...line }))
-}
-
-/** Beside a long line nobody takes a stub for the second one. */
-export function isPair([first, second]: readonly LineFixture[]): boolean {
-  const lengths = [first?.length ?? 0, second?.length ?? 0]
-  return Math.min(...lengths) > 0 && 2 * Math.min(...lengths) >= Math.max(...lengths) - SLACK
-}
-
-/** The layout's second line may be shorter than it need be here. */
-function ofOneLength(pair: LineFixture[], room: RoomPlacementContext): LineFixture[] {
-  const [first, second] = pair
-  if (!first || !second || !isPair(pair)) return pair
-  const longer = { ...second, length: first.length }
-  return lineFits(room, longer) ? [first, longer] : pair
-}
-
-/** As near to the middle as both fit, level with each other. */
-function middlePair(
-  first: LineFixture,
-  second: LineFixture,
-  room: RoomPlacementContext,
-  apart = BETWEEN_LINES_M,
-) {
-  const centre = centreOf(room.bounds)
-  return linePlaces(room)
-    .sort((one, other) => dist(one, centre) - dist(other, centre))
-    .map((middle) => [
-      movedAcross(first, middle, -apart / 2),
-      movedAcross(second, middle, apart / 2),
-    ])
-    .find((pair) => pair.every((line) => lineFits(room, line)))
-}
-
-/** In a narrow room. */
-function nearerPair(first: LineFixture, second: LineFixture, room: RoomPlacementContext) {
-  let apart = BETWEEN_LINES_M - BESIDE_STEP_M
-  for (; apart >= LEAST_BETWEEN_LINES_M - SLACK; apart -= BESIDE_STEP_M) {
-    const pair = middlePair(first, second, room, apart)
-    if (pair) return pair
-  }
-  return null
-}
-
-function movedAcross(line: LineFixture, from: PlanPoint, away: number): LineFixture {
-  const radians = (line.angle * Math.PI) / 180
-  return {
-    ...line,
-    x: toMillimetre(from.x + Math.sin(radians) * away),
-    z: toMillimetre(from.z + Math.cos(radians) * away),
-  }
-}
-
-/** The second one level with the first, at the nearest place that fits: a column may stand between them. */
-function pairBeside(first: LineFixture, second: LineFixture, room: RoomPlacementContext) {
-  const { minX, maxX, minZ, maxZ } = room.bounds
-  const farthest = Math.max(maxX - minX, maxZ - minZ)
-  for (let away = BETWEEN_LINES_M; away < farthest; away += BESIDE_STEP_M)
-    for (const distance of [away, -away]) {
-      const beside = movedAcross(second, first, distance)
-      if (lineFits(room, beside)) return [first, beside]
-    }
-  return null
-}
 
 function search(scheme: Scheme, room: RoomPlacementContext, spotCount: number): Fixture[] {
   const centralLines = () =>
@@ -253,7 +164,9 @@ function longestLine(
   }
 }
 
-function linePlaces({ bounds: { minX, maxX, minZ, maxZ } }: RoomPlacementContext): PlanPoint[] {
+export function linePlaces({
+  bounds: { minX, maxX, minZ, maxZ },
+}: RoomPlacementContext): PlanPoint[] {
   const inner = Array.from({ length: LINE_GRID - 1 }, (_, index) => index + 1)
   return inner.flatMap((row) =>
     inner.map((column) => ({

@@ -1,7 +1,8 @@
 // Ready ceilings: what a client tries on with one tap, and the words that an image service gets for each
 // of them.
 
-import { isPair, itemsForNewDesign, layoutItems, parallelLines } from './layout.ts'
+import { layoutItems } from './layout.ts'
+import { isPair, itemsForNewDesign, parallelLines } from './new-lamps.ts'
 import { FEWEST_ITEMS } from './tables.ts'
 import type { CeilingDesign, Finish, RoomPlacementContext, Scheme } from './types.ts'
 
