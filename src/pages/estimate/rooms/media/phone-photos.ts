@@ -54,13 +54,15 @@ export async function addLocalPhoto(
   return false
 }
 
-/** Null when it is stored. That does not wait for the estimate's name: the photo is its own. */
+/**
+ * Null when it is stored. That waits neither for the estimate's name nor for a save: until it is written, the
+ * photo is lost with the app.
+ */
 async function storePhoto(
   home: FileHome,
   file: Blob,
   capture?: CaptureMetadata,
 ): Promise<string | null> {
-  const isEstimateStored = (await storedEstimateOf(home)) !== null
   reportPhotoStatus(home, TEXT.saving)
   const imageDataUrl = await blobToDataUrl(file).catch(() => null)
   if (imageDataUrl === null) return TEXT.unreadableFile
@@ -75,7 +77,8 @@ async function storePhoto(
   if (!answer?.ok || !photo) return answer?.data.error || TEXT.notSaved
   addToRoom(home, 'localPhotos', photo)
   if (answer.data.isRoomGone) bringRoomBack(home)
-  const isKeptWithEstimate = isEstimateStored || estimateIdOf(home) !== null
+  await storedEstimateOf(home)
+  const isKeptWithEstimate = estimateIdOf(home) !== null
   reportPhotoStatus(home, isKeptWithEstimate ? TEXT.saved : whyRoomNotSaved(TEXT.saveFirst))
   return null
 }
