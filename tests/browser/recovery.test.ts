@@ -111,6 +111,44 @@ test("a living tab's input is its own; a closed tab's waits for the next new est
   expect(errors).toEqual([])
 })
 
+test('input of a new order never gets into another one that was stored meanwhile', async () => {
+  const { page, context } = await openOrders(site, 'anna')
+  await page.getByRole('button', { name: '+ Новый замер' }).click()
+  await page.locator('#customer-phone').fill('+7 900 000-00-01')
+
+  const next = await context.newPage()
+  await next.addInitScript(() => {
+    AbortSignal.timeout = () => new AbortController().signal // It waits for the first tab, however long.
+  })
+  await next.goto(`${site.web}/estimate.html`)
+  await next.locator('.estimate-order-card').first().waitFor()
+  await next.getByRole('button', { name: '+ Новый замер' }).click()
+  await customerName(next).fill('Второй заказ')
+  await saveStatus(next, 'Сохранено · версия 1')
+  await page.close()
+  await expect
+    .poll(() => next.evaluate(async () => (await navigator.locks.query()).held?.length))
+    .toBe(1)
+  await caughtUp(next)
+  expect(await next.getByRole('button', { name: 'Восстановить' }).count()).toBe(0)
+  await next.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('orders'))
+  await next.getByRole('button', { name: '+ Новый замер' }).click()
+  await next.getByRole('button', { name: 'Восстановить' }).waitFor()
+  await customerName(next).fill('Третий заказ')
+  await saveStatus(next, 'Сохранено · версия 1')
+  await next.getByRole('button', { name: 'Восстановить' }).click()
+  await saveStatus(next, 'восстановлен')
+  expect(await next.locator('#customer-phone').inputValue()).toBe('+7 900 000-00-01')
+  await customerName(next).fill('Первый заказ')
+  await saveStatus(next, 'Сохранено · версия 1')
+  const orders = site.service.records.list('estimates').slice(-3)
+  expect(orders.map(({ document }) => document.customer)).toMatchObject([
+    { name: 'Второй заказ', phone: '' },
+    { name: 'Третий заказ', phone: '' },
+    { name: 'Первый заказ', phone: '+7 900 000-00-01' },
+  ])
+})
+
 test('what is typed into an order that a colleague deletes goes on as a new one', async () => {
   const { page, context } = await openOrders(site, 'anna')
   await page.locator('.estimate-order-open').first().click()

@@ -229,9 +229,15 @@ export async function flushBeforeSwitch(): Promise<boolean> {
   return false
 }
 
-export async function startNewEstimate() {
-  if (!(await flushBeforeSwitch())) return
+/** False: the employee stays in the open one. */
+export async function leaveForNewEstimate(): Promise<boolean> {
+  if (!(await flushBeforeSwitch())) return false
   newEstimateDraft()
+  return true
+}
+
+export async function startNewEstimate() {
+  if (!(await leaveForNewEstimate())) return
   showScreen('customer')
   offerUnsavedNewEstimate()
   byId<HTMLDetailsElement>('customer-block').open = true

@@ -64,6 +64,7 @@ Object.assign(operations, {
   followStoredEstimate: documents.followStoredEstimate,
   takeOthersWork,
   offerInputOfDeleted: (id) => void offerInputOfDeleted(id),
+  leaveForNewEstimate: documents.leaveForNewEstimate,
   settleConflict: (id) => void settleConflict(id),
   upsertCurrentEstimateOption,
   renderSyncStatus: status.renderSyncStatus,

@@ -30,6 +30,8 @@ export interface PageOperations {
   takeOthersWork(estimate: StoredEstimate): boolean
   /** Somebody else has deleted the estimate: what was typed into it here may go on as a new one. */
   offerInputOfDeleted(id: string): void
+  /** False: the employee stays in the open estimate. */
+  leaveForNewEstimate(): Promise<boolean>
   /** Shows both versions of an order that cannot be opened. */
   settleConflict(id: string): void
   upsertCurrentEstimateOption(): void

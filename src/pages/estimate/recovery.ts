@@ -173,15 +173,16 @@ async function hasGoneOn({ input }: LocalDraftCopy): Promise<boolean> {
 /** Offers what was left of the estimate that has just been opened, or of a new one. */
 export async function offerLeftInput(opened?: StoredEstimate): Promise<void> {
   const isStillOpen = keepsDocument()
-  const left = await leftInput(opened?.id ?? null, (kept) => void offerOnceLeft(kept, opened))
-  if (!isStillOpen()) return
+  const owner = opened?.id ?? null
+  const left = await leftInput(owner, (kept) => void offerOnceLeft(kept, opened))
+  // A new estimate may have been stored meanwhile: another one's input would take its place there.
+  if (!isStillOpen() || state.id !== owner) return
   const estimate = opened && { ...opened, ...present() }
   for (const kept of left) {
     const decision = estimate
       ? localDraftDecision({ local: kept.copy, estimate, meaningful: true })
       : 'restore'
     if (decision !== 'discard') {
-      const { id: owner } = state
       showRecoveryBanner(kept, {
         newerRevision: decision === 'restore-over-newer' ? estimate?.revision : null,
         takeUp: () => void restore(kept, owner),
@@ -214,11 +215,12 @@ const present = () => ({ ...lastGivenDraft(), ...(state.revision && { revision: 
 
 /** `owner`: the estimate that was open when it was offered. */
 async function restore(kept: KeptCopy, owner: string | null) {
+  // The new estimate was stored after the offer: this input is another one.
+  if (state.id !== owner && !(await operations.leaveForNewEstimate())) return
   const isStillOpen = keepsDocument()
   const draft = await draftWithFiles(kept.copy)
   const isOwnOrder = owner === null && (await hasGoneOn(kept.copy))
   const copy = isOwnOrder ? { ...kept.copy, input: undefined } : kept.copy
-  // Once the new estimate has an id, the copy waits for the next new one.
   if (isStillOpen() && state.id === owner) restoreCopy({ ...kept, copy }, draft)
 }
 
