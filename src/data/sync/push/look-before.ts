@@ -22,7 +22,7 @@ const TRIES = 5
 
 /**
  * Null: the row may go out. An answer refuses this question, and would refuse the row as well. Outdated: it has
- * never arrived, and newer input waits behind it.
+ * never arrived, or would only be refused, and the phone has something newer.
  */
 export async function lookBefore(
   work: RowWork & { session: SyncSession },
