@@ -113,10 +113,16 @@ export const bridgeTo = (fetch: Bridge['fetch'], source: Partial<Bridge['source'
 /** Call it at the top of a test file; the answer is new before each test. */
 export function useProjectPage(): ProjectPage {
   const page = { last: () => page.sent.at(-1), confirmed: vi.fn(() => true) } as ProjectPage
+  const statusLine = {
+    ...bareElement(),
+    get textContent() {
+      return page.said['project-status'] ?? ''
+    },
+  }
   beforeEach(() => {
     Object.assign(page, { stored: memoryStorage(), said: {}, sent: [], listed: [] })
     page.confirmed.mockReset().mockReturnValue(true)
-    stubBrowser(page.stored, page.confirmed)
+    stubBrowser(page.stored, page.confirmed, { 'project-status': statusLine })
     Object.assign(operations, silentOperations(page.said))
     state.page = {
       ...startingState.page,

@@ -20,6 +20,8 @@ export function unsay(line: StatusLine, ...texts: string[]) {
   if (texts.includes(byId(line).textContent)) say(line, '')
 }
 
+export const isSilent = (line: StatusLine) => !byId(line).textContent
+
 /** The line stands in its section, which may be closed or scrolled away. */
 function isInSight(element: HTMLElement): boolean {
   // A closed section has a size all the same.

@@ -24,6 +24,14 @@ test('while a chosen project is on its way the page says so, and nobody can begi
   expect([state.stored.id, isPageLocked()]).toEqual([OTHER, false])
 })
 
+test('a list that was asked for before another project was opened does not talk over it', async () => {
+  page.listed = [project(ID, 4), project(OTHER, 1, { name: 'Зал' })]
+  await loadProjects()
+  const late = loadProjects()
+  await Promise.all([openListed(OTHER), late])
+  expect(page.said['project-status']).toBe('Открыт проект «Зал».')
+})
+
 test('a project opens also where the service had to go on from a backup that is older than its draft', async () => {
   page.listed = [project(ID, 4), project(OTHER, 3)]
   await loadProjects()

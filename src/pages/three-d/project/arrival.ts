@@ -5,6 +5,7 @@ import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
 import { sentenceOf } from '../../../widgets/failures.ts'
 import { isInUse, lock } from '../activity.ts'
 import { operations } from '../operations.ts'
+import { isSilent } from '../say.ts'
 import { isAuthenticated } from '../service.ts'
 import { state } from '../state.ts'
 import { dropDraft, keepDraft, markOf, readDraft, setAside, takeDraftOver } from './drafts.ts'
@@ -47,6 +48,8 @@ export async function loadProjects(): Promise<void> {
   if (state.page.pendingProjectId) return openPendingProject()
   operations.say('project-status', '')
   await loadList()
+  // A refusal, or where the edits of a project lie that was opened meanwhile, matters more.
+  if (!isSilent('project-status')) return
   const count = state.screen.projects.length
   const some = belongsToEstimate() ? TEXT.ofEstimate : TEXT.ofModule
   const none = belongsToEstimate() ? TEXT.noneOfEstimate : TEXT.noneOfModule
