@@ -209,8 +209,11 @@ async function evening(world: World, employees: Employee[]) {
     phone.isRefused = false
     phone.setOnline(true)
   }
-  // Phones that noticed nothing compare everything once a day.
-  if (world.isPutBack) passTime(world, DAY_MS)
+  // Phones that noticed nothing compare everything once a day, counted from the end of a comparison.
+  if (world.isPutBack) {
+    await drain(world)
+    passTime(world, DAY_MS)
+  }
   await leftAlone(world, phones)
   let open: unknown = null
   for (let round = 0; round < EVENING_ROUNDS; round += 1) {
