@@ -120,7 +120,7 @@ export interface EmployeeSession extends NetworkSession {
 
 /** What the synchronisation needs of the session. */
 export type SyncSession = Pick<EmployeeSession, 'ensureAccess' | 'send' | 'request'> &
-  Partial<Pick<EmployeeSession, 'fetchBinary'>>
+  Partial<Pick<EmployeeSession, 'fetchBinary' | 'profile'>>
 
 type SessionErrorCode = 'offline' | 'unreachable' | 'login_required' | 'refresh_pending'
 

@@ -52,20 +52,22 @@ export async function fetchMissingVersions(pass: Pass): Promise<SyncPassResult |
 
 /**
  * The list lacked an estimate, and the service refused it as a new one: it has it, but this employee may no
- * longer see it. That counts as a deletion. What was made on this phone can't be withdrawn: the service had lost
- * it, and somebody else was the first to send it anew, maybe without what only this phone has.
+ * longer see it. That counts as a deletion. What was made on this phone can't be withdrawn, nor what an estimator
+ * has worked on, who sees only her own: the service had lost it, and somebody else was the first to send it anew,
+ * maybe without what only this phone has.
  */
 export async function leaveWithdrawn(pass: Pass): Promise<null> {
-  const { db, transaction, moduleKey, now } = pass
+  const { db, transaction, moduleKey, now, session } = pass
+  const isEstimator = session.profile?.user.role === 'estimator'
   const refused = await selectRows<{ id: string; seq: number; is_own: number }>(
     db,
     `SELECT estimates.id, seq, estimates.id IN (SELECT estimate_id FROM outbox
-         WHERE op = 'estimate.upsert' AND state = 'applied' AND base_revision = 0) AS is_own
+         WHERE state = 'applied' AND (op = 'estimate.upsert' AND base_revision = 0 OR ?)) AS is_own
      FROM outbox JOIN estimates ON estimates.id = estimate_id
      WHERE op = 'estimate.upsert' AND state = 'failed' AND last_status = 404 AND base_revision = 0
        AND server_revision = 0 AND deleted_at IS NULL AND estimates.module_key = ?
        AND estimates.id NOT IN (SELECT estimate_id FROM conflicts)`,
-    [moduleKey],
+    [Number(isEstimator), moduleKey],
   )
   for (const { id, seq, is_own } of refused)
     await transaction(async () => {

@@ -2,7 +2,7 @@
 
 import { isPlainRecord, listOf } from '../../../core/unknown-values.ts'
 import { integerOrNull } from '../server-document.ts'
-import { type Entry, rememberedEntry } from './cursor.ts'
+import { type Entry, readCursor, rememberedEntry } from './cursor.ts'
 import { feedFailure, type Pass, type Read, UNREACHABLE } from './pass.ts'
 
 /** A page holds more entries than this. */
@@ -27,18 +27,26 @@ export async function nextPage(
     isNear || seen === null || !mayTake ? page : await readPage(pass, cursor, seen.seq - 1)
   if (past.stop) return past
   const isPutBack =
-    (latestSeq ?? cursor) < cursor ||
-    (seen !== null && (isNear || mayTake) && !mayFollow(past.value, seen))
+    (latestSeq ?? cursor) < cursor || ((isNear || mayTake) && !mayFollow(past.value, seen))
   if (isPutBack || leadsOn(page.value, cursor)) return { value: { ...page.value, isPutBack } }
   const next = await readPage(pass, cursor, cursor)
   return next.stop ? next : { value: { ...next.value, isPutBack } }
+}
+
+/** False also where the service does not tell: its answer to the next pass will. */
+export async function isFeedOfBefore(pass: Asking): Promise<boolean> {
+  const cursor = (await readCursor(pass)) ?? 0
+  const seen = await rememberedEntry(pass)
+  const page = await readPage(pass, cursor, (seen?.seq ?? cursor) - 1)
+  if (page.stop) return false
+  return (page.value.latestSeq ?? cursor) >= cursor && mayFollow(page.value, seen)
 }
 
 /**
  * Where the feed ends now, and what the phone will know it by. Null: it does not tell, and the phone goes on
  * from where its list was made.
  */
-export async function feedEnd(pass: Pass): Promise<{ seq: number; entry: Entry | null } | null> {
+export async function feedEnd(pass: Pass): Promise<FeedEnd | null> {
   const first = await readPage(pass, 0, 0)
   const seq = first.stop ? null : first.value.latestSeq
   if (seq === null) return null
@@ -46,6 +54,26 @@ export async function feedEnd(pass: Pass): Promise<{ seq: number; entry: Entry |
   const entries = last.stop ? [] : last.value.entries
   return { seq, entry: entries.findLast((entry) => entry.seq <= seq) ?? null }
 }
+
+/**
+ * The place of a list that was made since. What others have done meanwhile is in it, so the phone has to know the
+ * feed by that, too. Was the service put back meanwhile, the earlier place will show it.
+ */
+export async function endOfList(pass: Pass, end: FeedEnd, seq: number): Promise<Read<FeedEnd>> {
+  if (seq <= end.seq) return { value: end }
+  const page = await readPage(pass, seq, (end.entry?.seq ?? end.seq) - 1)
+  if (page.stop) return page
+  if (!mayFollow(page.value, end.entry)) return { value: end }
+  const entry = page.value.entries.findLast((other) => other.seq <= seq) ?? end.entry
+  return { value: { seq, entry } }
+}
+
+export interface FeedEnd {
+  seq: number
+  entry: Entry | null
+}
+
+type Asking = Pick<Pass, 'db' | 'session' | 'moduleKey'>
 
 interface Page {
   /** In the order in which things happened. */
@@ -57,7 +85,7 @@ interface Page {
   isWhole: boolean
 }
 
-async function readPage(pass: Pass, cursor: number, since: number): Promise<Read<Page>> {
+async function readPage(pass: Asking, cursor: number, since: number): Promise<Read<Page>> {
   const module = encodeURIComponent(pass.moduleKey)
   const query = `module=${module}&since=${Math.max(0, since)}`
   const answer = await pass.session.send(`/api/mobile/changes?${query}`)
@@ -101,8 +129,8 @@ function entryOf(value: unknown): Entry[] {
 }
 
 /** Also where the feed no longer reaches back to what the phone has seen. */
-const mayFollow = ({ entries, isWhole }: Page, seen: Entry) =>
-  !isWhole || entries.some((entry) => isSameEntry(entry, seen))
+const mayFollow = ({ entries, isWhole }: Page, seen: Entry | null) =>
+  seen === null || !isWhole || entries.some((entry) => isSameEntry(entry, seen))
 
 /** One that only a newer app can read says nothing about its revision. */
 function isSameEntry(one: Entry, other: Entry): boolean {

@@ -16,7 +16,7 @@ import type { SyncPassResult } from '../types.ts'
 import { hasSetAside } from './access-review.ts'
 import { type Comparison, type Known, takeLacking, takeListed } from './comparison.ts'
 import { type Entry, readCursor, rememberEntry, storeCursor } from './cursor.ts'
-import { feedEnd } from './page.ts'
+import { endOfList, type FeedEnd, feedEnd } from './page.ts'
 import { type EstimateList, type Pass, type Read, readList } from './pass.ts'
 
 const TEXT = {
@@ -41,7 +41,9 @@ interface Asked {
 export async function fullReconcile(pass: Pass, reason: Reason): Promise<SyncPassResult | null> {
   const end = await feedEnd(pass)
   const asked = await askForAll(pass)
-  return asked.stop ?? compareAll(pass, asked.value, reason, end)
+  if (asked.stop) return asked.stop
+  const place = end && (await endOfList(pass, end, asked.value.list.latestSeq))
+  return place?.stop ?? compareAll(pass, asked.value, reason, place?.value)
 }
 
 /**
@@ -91,7 +93,7 @@ export async function compareAll(
   pass: Pass,
   { known, list }: Asked,
   reason: Reason,
-  end: Awaited<ReturnType<typeof feedEnd>> = null,
+  end?: FeedEnd,
 ): Promise<SyncPassResult | null> {
   const { estimates, latestSeq, accessPolicyVersion } = list
   if (accessPolicyVersion !== 1 && (await hasSetAside(pass)))

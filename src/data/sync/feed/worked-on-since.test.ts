@@ -10,6 +10,7 @@ import {
   type SignedInPhone,
   signedInPhone,
 } from '../../../../tests/signed-in-phone.ts'
+import type { StoredEstimate } from '../../data-source/contract.ts'
 
 const HOUR_MS = 60 * 60_000
 
@@ -132,6 +133,31 @@ for (const [line, taken] of [
     expect((await phone.load()).customer.name).toBe(taken)
   })
 
+for (const [what, isPhoto] of [
+  ['photo', true],
+  ['save', false],
+] as const)
+  test(`a ${what} whose answer was lost lets no later save go over what others have made of the estimate`, async () => {
+    const phone = await phoneWithBackup()
+    let open = await phone.load()
+    if (isPhoto) await phone.addPhoto(open)
+    else open = await phone.save(draftWith('Дом с баней'), open)
+    phone.line.pass = async ({ method, path, answer }) => {
+      const response = await answer()
+      // Nor does the estimate get through, which is asked for next.
+      if (method !== 'GET' || path.endsWith(open.id)) throw new TypeError('Failed to fetch')
+      return response
+    }
+    await phone.core.sync.run()
+    await phone.core.sync.inbound.run()
+    phone.line.pass = ({ answer }) => answer()
+    phone.putBack()
+    await phone.edit('Дом с гаражом', 1)
+    await phone.save(draftWith('Дом с верандой'), open)
+    await phone.pass()
+    expect(await sides(phone, phone.old.id)).toEqual(['Дом с верандой', 'Дом с гаражом'])
+  })
+
 test('a save whose answer was lost is known by its time, too', async () => {
   const phone = await phoneWithBackup()
   const saved = await phone.save(draftWith('Дом с баней'), await phone.load())
@@ -149,6 +175,29 @@ test('a save whose answer was lost is known by its time, too', async () => {
   await phone.pass()
   expect(onService(phone)).toEqual([['Дом с гаражом', 0]])
   expect(await sides(phone, phone.old.id)).toEqual(['Дом с верандой', 'Дом с гаражом'])
+})
+
+test('a version that others have made just before the list is not replaced by one that came after an accident', async () => {
+  const { service, edit, putBack, clock, old } = await phoneWithBackup()
+  const phone = await signedInPhone({ service })
+  let left = Number.POSITIVE_INFINITY
+  phone.line.pass = async ({ path, answer }) => {
+    left -= 1
+    if (left < 0) throw new TypeError('Failed to fetch')
+    if (path.includes('/estimates?')) {
+      await edit('Дом с баней', 1)
+      left = 1 // Then the line breaks off.
+    }
+    return answer()
+  }
+  await phone.core.sync.inbound.run()
+  phone.line.pass = ({ answer }) => answer()
+  putBack()
+  phone.clock.ms = clock.ms
+  for (const [revision, name] of ['Дом с гаражом', 'Дом с верандой'].entries())
+    await edit(name, revision + 1)
+  await phone.core.sync.inbound.run()
+  expect(await sides(phone, old.id)).toEqual(['Дом с баней', 'Дом с верандой'])
 })
 
 test('an open question shows what the service has after a second accident, and keeps what it had', async () => {
@@ -202,28 +251,36 @@ for (const [who, isFollowing] of [
       )
     })
 
-test('an estimator is asked before an estimate goes that somebody else has sent anew, in an older version', async () => {
-  const owner = await phoneWithBackup()
-  const phone = await signedInPhone({ service: owner.service, login: 'anna' })
-  const open = await phone.save(draftWith('Квартира'))
-  await phone.core.sync.run()
-  await owner.pass()
-  await phone.save(draftWith('Квартира с балконом'), open)
-  await phone.core.sync.run()
-  await phone.core.sync.inbound.run()
-  owner.putBack()
-  await owner.pass()
-  phone.clock.ms = owner.clock.ms
-  for (let round = 0; round < 2; round += 1) {
-    await phone.core.sync.inbound.run()
+for (const where of ['on her phone', 'on the web'])
+  test(`an estimator is asked before an estimate that she made ${where} goes, which somebody else has sent anew in an older version`, async () => {
+    const owner = await phoneWithBackup()
+    const phone = await signedInPhone({ service: owner.service, login: 'anna' })
+    const estimate = draftWith('Квартира')
+    const request = { method: 'POST', body: JSON.stringify({ moduleKey: DEMO_MODULE, estimate }) }
+    const open =
+      where === 'on her phone'
+        ? await phone.save(estimate)
+        : ((await phone.session.send('/api/admin/estimates', request)).data
+            .estimate as StoredEstimate)
     await phone.core.sync.run()
-  }
-  await phone.core.sync.inbound.run()
-  expect(await phone.core.getConflict?.(open.id)).toMatchObject({
-    kind: 'deleted_on_server',
-    local: { customerName: 'Квартира с балконом' },
+    await phone.core.sync.inbound.run()
+    await owner.pass()
+    await phone.save(draftWith('Квартира с балконом'), open)
+    await phone.core.sync.run()
+    await phone.core.sync.inbound.run()
+    owner.putBack()
+    await owner.pass()
+    phone.clock.ms = owner.clock.ms
+    for (let round = 0; round < 2; round += 1) {
+      await phone.core.sync.inbound.run()
+      await phone.core.sync.run()
+    }
+    await phone.core.sync.inbound.run()
+    expect(await phone.core.getConflict?.(open.id)).toMatchObject({
+      kind: 'deleted_on_server',
+      local: { customerName: 'Квартира с балконом' },
+    })
   })
-})
 
 test('an estimate that a colleague brings back after its deletion was agreed to has the photos that are there', async () => {
   const phone = await phoneWithBackup()

@@ -6,6 +6,7 @@ import type { SyncSession } from '../../network-session/types.ts'
 import { selectRow } from '../../phone-store/rows.ts'
 import type { OutboxRow } from '../../phone-store/types.ts'
 import { compareSoon } from '../feed/cursor.ts'
+import { isFeedOfBefore } from '../feed/page.ts'
 import { estimatePath } from '../feed/pass.ts'
 import {
   hearAgain,
@@ -29,7 +30,7 @@ export async function lookBefore(
   row: OutboxRow,
 ): Promise<Answer | 'another past' | 'outdated' | null> {
   const { db, session, now } = work
-  const { estimate_id: id, base_revision: base, op } = row
+  const { estimate_id: id, module_key: moduleKey, base_revision: base, op } = row
   const seen = (await seenVersions(db, id)).get(id)
   const mayGiveWay = row.attempts >= TRIES && (await isFollowed(work, row))
   if (mayGiveWay && (await isLeftBehind(work, row))) return 'outdated'
@@ -46,6 +47,9 @@ export async function lookBefore(
   if (!isPlainRecord(estimate) || (estimate.revision !== base && !op.startsWith('photo.')))
     return null
   if (isOfAnotherPast(seen, estimate, now)) return 'another past'
+  // Of its own changes whose answers were lost the phone has learned from the feed, which tells no time.
+  if (seen?.revision !== base && !(await isFeedOfBefore({ db, session, moduleKey })))
+    return 'another past'
   if (estimate.revision !== base) return null
   await hearAgain(db, seen, estimate, now)
   return mayGiveWay ? 'outdated' : null
