@@ -6,11 +6,15 @@ import type { AttachmentRow, DatabaseAdapter, EstimateRow } from '../../phone-st
 import { type Clock, readRecord, timeText } from '../../phone-store/values.ts'
 import { queuePhotoUpload } from './queue.ts'
 
-/** What the service refused for the photo's own sake would only be refused again. */
+/**
+ * What the service refused for the photo's own sake would only be refused again. Not so where the photo has counted
+ * as uploaded since, and was lost.
+ */
 const GIVEN_UP = `upload_state <> 'local'
-  AND id NOT IN (SELECT json_extract(payload_json, '$.photoId') FROM outbox
+  AND (upload_state <> 'failed' OR id NOT IN (
+    SELECT json_extract(payload_json, '$.photoId') FROM outbox
     WHERE estimate_id = attachments.estimate_id AND op = 'photo.upload'
-      AND state = 'failed' AND last_status <> 404)`
+      AND state = 'failed' AND last_status <> 404))`
 
 const REFUSED_IN_ROOM = "upload_state = 'failed' AND room_id = ?"
 

@@ -1,0 +1,126 @@
+// The access to an estimate is withdrawn and given back. To the phone that looks much like a service that goes on
+// with a backup.
+
+import { expect, test } from 'vitest'
+import { onService, phoneWithBackup } from '../../../../tests/phone-with-backup.ts'
+import { DEMO_MODULE, draftWith, signedInPhone } from '../../../../tests/signed-in-phone.ts'
+
+const DAY_MS = 24 * 60 * 60_000
+
+test('an estimate that the employee may no longer see goes, and comes back with the access', async () => {
+  const phone = await phoneWithBackup()
+  const owner = phone.service.state.accounts.find(({ login }) => login === 'owner')
+  if (!owner) throw new Error('The demo company has no owner')
+  const names = async () =>
+    (await phone.core.listEstimates(DEMO_MODULE)).data.estimates?.map(
+      ({ customer }) => customer.name,
+    )
+  for (const [role, seen] of [
+    ['estimator', []],
+    ['owner', ['Дом']],
+  ] as const) {
+    owner.role = role
+    phone.clock.ms += DAY_MS
+    await phone.pass()
+    await phone.pass()
+    expect(await names()).toEqual(seen)
+  }
+  expect(onService(phone)).toEqual([['Дом', 0]])
+})
+
+test('whoever asks for it loses sight of withdrawn estimates without a question, and has them back at once', async () => {
+  const phone = await phoneWithBackup()
+  const owner = phone.service.state.accounts.find(({ login }) => login === 'owner')
+  if (!owner) throw new Error('The demo company has no owner')
+  owner.role = 'estimator'
+  phone.clock.ms += DAY_MS
+  await phone.pass()
+  for (const [role, state] of [
+    ['estimator', undefined],
+    ['owner', 'synced'],
+  ] as const) {
+    owner.role = role
+    await phone.core.sync.inbound.run(true)
+    const { data } = await phone.core.listEstimates(DEMO_MODULE)
+    expect(data.estimates?.[0]?.syncState).toBe(state)
+  }
+  expect(await phone.rows('SELECT * FROM conflict_archive')).toEqual([])
+})
+
+test('an estimator who stood in for the owner is not asked about estimates that she has only read', async () => {
+  const { service } = await phoneWithBackup()
+  const anna = service.state.accounts.find(({ login }) => login === 'anna')
+  if (!anna) throw new Error('The demo company has no estimator')
+  const phone = await signedInPhone({ service, login: 'anna' })
+  for (const [role, count] of [
+    ['owner', 1],
+    ['estimator', 0],
+  ] as const) {
+    anna.role = role
+    phone.clock.ms += DAY_MS
+    for (let round = 0; round < 2; round += 1) {
+      await phone.core.sync.inbound.run()
+      await phone.core.sync.run()
+    }
+    expect((await phone.core.listEstimates(DEMO_MODULE)).data.estimates).toHaveLength(count)
+  }
+})
+
+test('a photo whose removal was refused with the access is there again with it', async () => {
+  const phone = await phoneWithBackup()
+  const { accounts, modules } = phone.service.state
+  const owner = accounts.find(({ login }) => login === 'owner')
+  const module = modules.find(({ key }) => key === DEMO_MODULE)
+  if (!owner || !module) throw new Error('The demo company has no owner')
+  const photoId = await phone.addPhoto(await phone.load())
+  await phone.pass()
+  await phone.core.removePhoto({ photoId })
+  for (const role of ['estimator', 'owner'] as const) {
+    owner.role = role
+    module.latestSeq += 5
+    module.changes = [] // The phone was away for longer than the feed reaches back.
+    await phone.pass()
+  }
+  expect(await phone.rows('SELECT id FROM attachments')).toEqual([{ id: photoId }])
+})
+
+test('a photo that did not fit after an accident goes out once the access to its estimate is back', async () => {
+  const phone = await phoneWithBackup()
+  await phone.addPhoto(await phone.load())
+  await phone.pass()
+  phone.putBack()
+  const owner = phone.service.state.accounts.find(({ login }) => login === 'owner')
+  if (!owner) throw new Error('The demo company has no owner')
+  phone.line.pass = async ({ method, path, answer }) =>
+    method === 'POST' && path.endsWith('/photos')
+      ? Response.json({ error: 'В комнате может быть не больше 8 фото.' }, { status: 400 })
+      : answer()
+  await phone.pass()
+  phone.line.pass = ({ answer }) => answer()
+  for (const role of ['estimator', 'owner'] as const) {
+    owner.role = role
+    phone.clock.ms += DAY_MS
+    for (let round = 0; round < 3; round += 1) await phone.pass()
+  }
+  expect(await phone.rows('SELECT upload_state FROM attachments')).toEqual([
+    { upload_state: 'uploaded' },
+  ])
+  expect(onService(phone)).toEqual([['Дом', 1]])
+})
+
+test('what was refused while the access was withdrawn goes out when the employee asks for it', async () => {
+  const phone = await phoneWithBackup()
+  const owner = phone.service.state.accounts.find(({ login }) => login === 'owner')
+  if (!owner) throw new Error('The demo company has no owner')
+  const { data } = await phone.core.loadEstimate(phone.old.id)
+  owner.role = 'estimator'
+  const saved = await phone.save(draftWith('Дом 2'), data.estimate)
+  await phone.addPhoto(saved)
+  await phone.core.sync.run()
+  expect(await phone.state(phone.old.id)).toBe('error')
+  owner.role = 'owner'
+  await phone.core.sync.inbound.run(true)
+  await phone.core.sync.run()
+  expect(onService(phone)).toEqual([['Дом 2', 1]])
+  expect(await phone.state(phone.old.id)).toBe('synced')
+})
