@@ -178,6 +178,21 @@ test('a finger on another piece moves that one, though an arrow of the chosen on
   expect(after[1]).not.toEqual(before[1])
 })
 
+test('a finger that comes down a little beside the ring still turns the piece', async () => {
+  const chair = await standsAt(itemOf('armchair'))
+  const angle = () => frame.locator('#edit-obstacle-rotation').inputValue()
+  const press = (id: string) => frame.locator(`#${id}`).dispatchEvent('click')
+  await pull(placeOf({ ...chair, y: 0.4 }), 'touchCancel') // Chosen by this.
+  await press('transform-rotate')
+  await stillness(frame)
+  const before = await angle()
+  const { x, y } = placeOf({ ...chair, y: 0 })
+  const beside = { x, y: y + 36 } // The ring itself passes some 25 px below the middle.
+  await pull(beside, 'touchEnd', { x: x + 8, y: beside.y })
+  expect(await angle()).not.toBe(before)
+  await press('transform-translate')
+})
+
 test('a finger drags furniture, and a second one gives the gesture to the camera', async () => {
   const sofa = itemOf('sofa')
   const { x, y } = placeOf({ x: sofa.x, y: 0.4, z: sofa.z })

@@ -1,8 +1,11 @@
 // Moving furniture in the scene: pulled by the piece itself, or by the handles of the selected one. On its
 // way only its group moves; the design changes once, when it is let go.
 
-import { MathUtils, type Object3D } from 'three'
-import { TransformControls } from 'three/addons/controls/TransformControls.js'
+import { MathUtils, type Mesh, type Object3D, TorusGeometry } from 'three'
+import {
+  TransformControls,
+  TransformControlsGizmo,
+} from 'three/addons/controls/TransformControls.js'
 import type { ProjectItem } from '../../../core/furniture-shapes/types.ts'
 import type { ItemPlace } from '../../../core/three-d-project/index.ts'
 import { type DragPlane, dragPlane, pointOnDragPlane } from '../../../core/three-d-room/index.ts'
@@ -37,6 +40,10 @@ const STARTS_AT_PX = 5
 const SECOND_TAP_MS = 350
 /** Of a handle under the pointer; all others have the colour that the page gives the scene's canvas. */
 const HELD_COLOR = '#172033'
+/** Where the controls catch their ring, in a measure of theirs that is this share of the picture's height. */
+const RING = { from: 0.4, to: 0.6, measure: 1.9 / 8 }
+/** So far outside the ring's line a finger still has it, however small the scene over an open drawer is. */
+const RING_REACH_PX = 16
 
 interface Options {
   view: View
@@ -52,6 +59,7 @@ export function createFurnitureDrag({ view, furniture, picking }: Options) {
 
   function press(event: PointerEvent) {
     clearTimeout(formTimer)
+    handles.widenRing() // The controls look only after this what lies under a finger.
     const isFree = state.work.mode === 'orbit' && !cameraInputBlocked() && !handles.isHovered()
     if (!isFree || event.button !== 0 || !event.isPrimary) return
     const hit = picking.itemAt(event)
@@ -146,11 +154,20 @@ export function createFurnitureDrag({ view, furniture, picking }: Options) {
 function createHandles(view: View, furniture: ShownFurniture, dropDirectDrag: () => void) {
   const controls = new TransformControls(view.camera, view.renderer.domElement)
   const shown = controls.getHelper()
+  const [gizmo] = shown.children.filter((part) => part instanceof TransformControlsGizmo)
+  const ring = gizmo?.picker.rotate.getObjectByName('Y') as Mesh
   let held: { item: ProjectItem; pulledTo: ItemPlace | null; unlock(): void } | null = null
   view.scene.add(shown)
   controls.addEventListener('change', view.invalidate)
   controls.addEventListener('objectChange', constrain)
   controls.addEventListener('dragging-changed', ({ value }) => (value ? hold() : release()))
+
+  /** Only outwards: within the ring lies the piece, which is pulled itself. */
+  function widenRing() {
+    const reach = RING_REACH_PX / (RING.measure * view.renderer.domElement.clientHeight)
+    const width = Math.max(RING.to, 0.5 + reach) - RING.from
+    ring.geometry = new TorusGeometry(RING.from + width / 2, width / 2, 4, 24).rotateX(Math.PI / 2)
+  }
 
   function hold() {
     const item = selectedItem()
@@ -199,6 +216,7 @@ function createHandles(view: View, furniture: ShownFurniture, dropDirectDrag: ()
   return {
     /** Over one of the handles. A finger has no way of being there before it presses. */
     isHovered: () => controls.enabled && controls.axis !== null,
+    widenRing,
     enable(isEnabled: boolean) {
       controls.enabled = isEnabled
       show()
