@@ -148,13 +148,7 @@ for (const [what, isPhoto] of [
       if (method !== 'GET' || path.endsWith(open.id)) throw new TypeError('Failed to fetch')
       return response
     }
-    await phone.core.sync.run()
-    await phone.core.sync.inbound.run()
-    phone.line.pass = ({ answer }) => answer()
-    phone.putBack()
-    await phone.edit('Дом с гаражом', 1)
-    await phone.save(draftWith('Дом с верандой'), open)
-    await phone.pass()
+    await meetAfterAccident(phone, open)
     expect(await sides(phone, phone.old.id)).toEqual(['Дом с верандой', 'Дом с гаражом'])
   })
 
@@ -166,13 +160,7 @@ test('a save whose answer was lost is known by its time, too', async () => {
     if (method === 'PUT') throw new TypeError('Failed to fetch')
     return response
   }
-  await phone.core.sync.run()
-  await phone.core.sync.inbound.run()
-  phone.line.pass = ({ answer }) => answer()
-  phone.putBack()
-  await phone.edit('Дом с гаражом', 1)
-  await phone.save(draftWith('Дом с верандой'), saved)
-  await phone.pass()
+  await meetAfterAccident(phone, saved)
   expect(onService(phone)).toEqual([['Дом с гаражом', 0]])
   expect(await sides(phone, phone.old.id)).toEqual(['Дом с верандой', 'Дом с гаражом'])
 })
@@ -309,3 +297,17 @@ test('an estimate that a colleague brings back after its deletion was agreed to 
     ['Дача', photos.length],
   ])
 })
+
+/** The answers get lost, the service goes on from its backup, and office and phone both work on the estimate. */
+async function meetAfterAccident(
+  phone: Awaited<ReturnType<typeof phoneWithBackup>>,
+  open: Awaited<ReturnType<typeof phone.load>>,
+) {
+  await phone.core.sync.run()
+  await phone.core.sync.inbound.run()
+  phone.line.pass = ({ answer }) => answer()
+  phone.putBack()
+  await phone.edit('Дом с гаражом', 1)
+  await phone.save(draftWith('Дом с верандой'), open)
+  await phone.pass()
+}
