@@ -7,6 +7,7 @@ import type { ThreeDProject } from '../src/core/three-d-project/types.ts'
 import { operations } from '../src/pages/three-d/operations.ts'
 import { dropDraft } from '../src/pages/three-d/project/drafts.ts'
 import { openProject } from '../src/pages/three-d/project/opening.ts'
+import { forgetSent, sentDesigns } from '../src/pages/three-d/project/record.ts'
 import { updateKey, versionName } from '../src/pages/three-d/project/versions.ts'
 import { type Bridge, nothingStored, state } from '../src/pages/three-d/state.ts'
 import { memoryStorage } from './memory-storage.ts'
@@ -134,7 +135,9 @@ export function useProjectPage(): ProjectPage {
     state.stored = nothingStored()
     openProject(project(ID, 4))
     dropDraft(ID)
-    updateKey.end(versionName(ID, 4)) // Another test may have left its update without an answer.
+    // Another test may have left its update or its saves without an answer.
+    updateKey.end(versionName(ID, 4))
+    for (const question of sentDesigns()) forgetSent(question)
   })
 
   afterEach(() => {
