@@ -27,6 +27,8 @@ export type Known = Pick<EstimateRow, 'id' | 'server_revision' | 'deleted_at'> &
 
 export interface Comparison extends Pass {
   seen: SeenVersions
+  /** When the list came. */
+  heardMs: number
   /**
    * Then the service has lost what the list lacks, and an equal revision may stand for something else.
    * Otherwise the phone has missed deletions.
@@ -72,7 +74,7 @@ async function applyListed(pass: Comparison, some: [string, ServerEstimate][]): 
     else await count(pass, id, null, changeTo(version))
     taken.push(version)
   }
-  await rememberVersions(pass.db, taken, pass.now)
+  await rememberVersions(pass.db, taken, pass.heardMs)
   return taken.length === some.length
 }
 

@@ -76,7 +76,7 @@ async function followPage(pass: Pass, cursor: number): Promise<'more' | 'end' | 
   const isContrary = await isOfAnotherFeed(pass, entries)
   if (isContrary.stop) return isContrary.stop
   // Before a version made since then takes the place of what the phone alone has.
-  if (isContrary.value || isFirstLost || (isLost && !heardLately(sent, pass.now)))
+  if (isContrary.value || isFirstLost || (isLost && !heardLately(sent, pass.now())))
     return (await fullReconcile(pass, 'put back')) ?? 'more'
 
   let isMoreToCome = false
@@ -133,7 +133,7 @@ async function followEntry(
   const isOvertaken = revision !== null && Number(version?.revision) > revision
   const outcome = await pass.transaction(async () => {
     const seen = (await seenVersions(pass.db, estimateId)).get(estimateId)
-    if (version && isOfAnotherPast(seen, version, pass.now)) {
+    if (version && isOfAnotherPast(seen, version, pass.now())) {
       pass.isInDoubt = true
       await compareSoon(pass)
     }
@@ -145,7 +145,7 @@ async function followEntry(
         ? 'skip'
         : await applyForeign(pass, estimateId, told, version)
     if (version && (applied === 'applied' || applied === 'conflict'))
-      await rememberVersions(pass.db, [version], pass.now)
+      await rememberVersions(pass.db, [version], pass.now())
     await storeCursor(pass, seq)
     await rememberEntry(pass, entry)
     if (entry.causedByOpId) await forgetSent(pass.db, entry.causedByOpId)

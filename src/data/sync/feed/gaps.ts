@@ -43,7 +43,7 @@ export async function fetchMissingVersions(pass: Pass): Promise<SyncPassResult |
         ? current
         : { kind: 'deleted_on_server' as const, message: DELETED_WITH_UNSENT_WORK }
       await recordConflict(db, { estimateId, opId, kind, message: message ?? '', server, now })
-      if (server) await rememberVersions(db, [server], now)
+      if (server) await rememberVersions(db, [server], now())
       changed.add(estimateId)
     })
   }

@@ -45,6 +45,8 @@ export interface Pass extends InboundSyncOptions {
 
 export interface EstimateList {
   estimates: Map<string, ServerEstimate>
+  /** Comparing all of it, and fetching its photos, may take minutes: it gets older meanwhile. */
+  heardMs: number
   latestSeq: number
   accessPolicyVersion: unknown
   /** Photos that the service had before it made the list. */
@@ -104,6 +106,7 @@ export async function readList(pass: Pass): Promise<Read<EstimateList>> {
     return { stop: UNREACHABLE }
   pass.list = {
     estimates: new Map(estimates.map((estimate) => [estimate.id, estimate])),
+    heardMs: pass.now(),
     latestSeq,
     accessPolicyVersion,
     uploadedBefore,

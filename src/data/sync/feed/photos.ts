@@ -33,6 +33,14 @@ type PhotoRow = Pick<
 
 const PHOTO_COLUMNS = 'id, room_id, rel_path, thumb_rel_path, upload_state, origin'
 
+/** An answer of the service. Fetching its photos may take minutes. */
+interface Told {
+  version: ServerEstimate
+  /** Photos that the service had before it was asked. */
+  uploadedBefore: Set<string>
+  heardMs: number
+}
+
 export async function matchPhotos(pass: Pass): Promise<SyncPassResult | null> {
   const { photos, session } = pass
   if (!photos || !session.fetchBinary) return null
@@ -47,7 +55,9 @@ export async function matchPhotos(pass: Pass): Promise<SyncPassResult | null> {
     const read = isCurrent ? { value: listed } : await readEstimate(pass, estimate.id)
     if (read.stop) return read.stop
     if (!read.value) continue
-    const result = await matchEstimate(download, estimate.id, read.value, uploadedBefore)
+    const heardMs = (isCurrent && pass.list?.heardMs) || pass.now()
+    const told = { version: read.value, uploadedBefore, heardMs }
+    const result = await matchEstimate(download, estimate.id, told)
     failure = result ?? failure
   }
   return failure
@@ -117,10 +127,9 @@ function photosOf(version: ServerEstimate): ServerPhoto[] {
 async function matchEstimate(
   download: Download,
   estimateId: string,
-  version: ServerEstimate,
-  uploadedBefore: Set<string>,
+  told: Told,
 ): Promise<SyncPassResult | null> {
-  const onService = photosOf(version)
+  const onService = photosOf(told.version)
   const onPhone = new Set((await photoRows(download, estimateId)).map(({ id }) => id))
   let failure: SyncPassResult | null = null
   let isComplete = true
@@ -131,7 +140,7 @@ async function matchEstimate(
     if (typeof end === 'object') failure = end
   }
   const names = new Set(onService.map(({ id }) => id))
-  await finish(download, estimateId, version, { names, uploadedBefore, isComplete })
+  await finish(download, estimateId, told, { names, isComplete })
   return failure
 }
 
@@ -148,8 +157,8 @@ function photoRows({ db }: Pass, estimateId: string): Promise<PhotoRow[]> {
 async function finish(
   pass: Download,
   estimateId: string,
-  version: ServerEstimate,
-  known: { names: Set<string>; uploadedBefore: Set<string>; isComplete: boolean },
+  { version, uploadedBefore, heardMs }: Told,
+  known: { names: Set<string>; isComplete: boolean },
 ): Promise<void> {
   const { db, transaction, photos, changed, now } = pass
   const revision = integerOrNull(version.revision)
@@ -158,16 +167,15 @@ async function finish(
     if (!estimate || revision === null || (estimate.server_revision ?? 0) > revision) return []
     // An answer that was lost would have told the time of this version.
     const seen = (await seenVersions(db, estimateId)).get(estimateId)
-    if (estimate.server_revision === revision && !isOfAnotherPast(seen, version, now))
-      await hearAgain(db, seen, version, now)
+    if (estimate.server_revision === revision && !isOfAnotherPast(seen, version, heardMs))
+      await hearAgain(db, seen, version, heardMs)
     const lacking = (await photoRows(pass, estimateId)).filter(
       ({ id, origin, upload_state }) =>
         !known.names.has(id) && (origin === 'server' || upload_state === 'uploaded'),
     )
     const settled: PhotoRow[] = []
     for (const photo of lacking)
-      if (known.uploadedBefore.has(photo.id) && !(await isUnderWay(pass, photo.id)))
-        settled.push(photo)
+      if (uploadedBefore.has(photo.id) && !(await isUnderWay(pass, photo.id))) settled.push(photo)
     const gone = settled.filter(({ origin }) => origin === 'server')
     for (const { id } of gone) await db.run('DELETE FROM attachments WHERE id = ?', [id])
     for (const { id, origin } of settled)

@@ -144,6 +144,28 @@ test('a second server that lags behind is no restored backup', async () => {
   expect(orders.data.estimates?.map(({ customer }) => customer.name)).toEqual(['Дача', 'Дом 2'])
 })
 
+test('a version is as old as the answer that told of it, however long its photos took', async () => {
+  const phone = await phoneWithBackup()
+  const colleague = await signedInPhone({ service: phone.service })
+  await phone.edit('Дом с лестницей', 1)
+  await colleague.core.sync.inbound.run()
+  await colleague.addPhoto(await phone.load())
+  await colleague.core.sync.run()
+  phone.line.pass = async ({ path, answer }) => {
+    const response = await answer()
+    if (path.endsWith('/full')) phone.putBack()
+    return response
+  }
+  await phone.core.sync.inbound.run()
+  await phone.core.sync.inbound.run()
+  for (const revision of [1, 2, 3]) await phone.edit(`Дом ${revision}`, revision)
+  await phone.core.sync.inbound.run()
+  expect(await phone.core.getConflict?.(phone.old.id)).toMatchObject({
+    local: { customerName: 'Дом с лестницей' },
+    server: { customerName: 'Дом 3' },
+  })
+})
+
 test('where both say the same, only the revision is taken', async () => {
   const phone = await phoneWithBackup()
   await phone.edit('Дом 2', 1)

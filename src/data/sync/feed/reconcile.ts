@@ -8,6 +8,7 @@ import {
   forgetSent,
   heardLately,
   isOfAnotherPast,
+  type SeenVersions,
   seenVersions,
   unnamedSent,
 } from '../outbox/index.ts'
@@ -34,6 +35,7 @@ type Reason = 'away' | 'put back' | 'daily'
 interface Asked {
   /** As the phone knew them before it asked. */
   known: Known[]
+  seen: SeenVersions
   list: EstimateList
 }
 
@@ -70,7 +72,7 @@ export async function showsAnotherPast(pass: Pass, entries: Entry[]): Promise<Re
   if (list.stop) return list
   const isOther = inStep.some(({ id, was }) => {
     const version = list.value.estimates.get(id)
-    return version !== undefined && isOfAnotherPast(was, version, pass.now)
+    return version !== undefined && isOfAnotherPast(was, version, list.value.heardMs)
   })
   return { value: isOther }
 }
@@ -85,25 +87,25 @@ export async function askForAll(pass: Pass): Promise<Read<Asked>> {
      FROM estimates WHERE module_key = ? AND server_revision IS NOT NULL`,
     [pass.moduleKey],
   )
+  const seen = await seenVersions(pass.db)
   const list = await readList(pass)
-  return list.stop ? list : { value: { known, list: list.value } }
+  return list.stop ? list : { value: { known, seen, list: list.value } }
 }
 
 export async function compareAll(
   pass: Pass,
-  { known, list }: Asked,
+  { known, seen, list }: Asked,
   reason: Reason,
   end?: FeedEnd,
 ): Promise<SyncPassResult | null> {
-  const { estimates, latestSeq, accessPolicyVersion } = list
+  const { estimates, heardMs, latestSeq, accessPolicyVersion } = list
   if (accessPolicyVersion !== 1 && (await hasSetAside(pass)))
     return { kind: 'waiting', message: TEXT.accessReview }
 
   const revisionsBefore = new Map(known.map(({ id, server_revision }) => [id, server_revision]))
-  const seen = await seenVersions(pass.db)
-  /** The phone has just heard more: a second server answers, which lags behind. */
+  /** The phone had just heard more: a second server answers, which lags behind. */
   const isOvertaken = (id: string, revision = 0) =>
-    heardLately(seen.get(id), pass.now) && revision < Number(seen.get(id)?.revision)
+    heardLately(seen.get(id), heardMs) && revision < Number(seen.get(id)?.revision)
   const versions = [...estimates].filter(([id, { revision }]) => !isOvertaken(id, Number(revision)))
   const lacking = known.filter(
     ({ id, deleted_at, server_revision, in_question }) =>
@@ -119,7 +121,7 @@ export async function compareAll(
     versions.some(
       ([id, version]) =>
         Number(version.revision) < (revisionsBefore.get(id) ?? 0) ||
-        isOfAnotherPast(seen.get(id), version, pass.now),
+        isOfAnotherPast(seen.get(id), version, heardMs),
     ) ||
     (reason === 'daily' && lacking.some(({ deleted_at }) => deleted_at === null))
   const settled = isPutBack ? new Map() : await settledRevisions(pass)
@@ -130,7 +132,8 @@ export async function compareAll(
       !(Number(version.revision) <= (settled.get(id) ?? 0)),
   )
   const unnamedSinceMs = (await unnamedSent(pass.db))?.sinceMs ?? Number.POSITIVE_INFINITY
-  const comparison: Comparison = { ...pass, isPutBack, unnamedSinceMs, revisionsBefore, seen }
+  const before = { revisionsBefore, seen }
+  const comparison: Comparison = { ...pass, ...before, heardMs, isPutBack, unnamedSinceMs }
   await takeNumbers(pass, estimates)
   const isListedDone = await takeListed(comparison, listed)
   const isLackingDone = await takeLacking(comparison, lacking)

@@ -3,7 +3,7 @@
 
 import { selectRows } from '../../phone-store/rows.ts'
 import type { DatabaseAdapter } from '../../phone-store/types.ts'
-import { type Clock, readRecord } from '../../phone-store/values.ts'
+import { readRecord } from '../../phone-store/values.ts'
 import type { ServerEstimate } from '../server-document.ts'
 
 const PREFIX = 'seen:'
@@ -27,10 +27,9 @@ export type SeenVersions = Map<string, Seen>
 export async function rememberVersions(
   db: DatabaseAdapter,
   versions: Iterable<ServerEstimate>,
-  now: Clock,
+  heardMs: number,
   opId?: string,
 ): Promise<void> {
-  const heardMs = now()
   const seen = [...versions].flatMap(({ id, revision, updatedAt }) =>
     updatedAt === undefined
       ? []
@@ -49,10 +48,10 @@ export async function hearAgain(
   db: DatabaseAdapter,
   seen: Seen | undefined,
   version: ServerEstimate,
-  now: Clock,
+  heardMs: number,
 ): Promise<void> {
   const opId = seen?.revision === version.revision ? seen?.opId : undefined
-  await rememberVersions(db, [version], now, opId)
+  await rememberVersions(db, [version], heardMs, opId)
 }
 
 /** All of them where no estimate is named. */
@@ -73,19 +72,19 @@ export async function seenVersions(
   )
 }
 
-export const heardLately = (heard: { heardMs: number } | undefined, now: Clock): boolean =>
-  heard !== undefined && Math.abs(now() - heard.heardMs) < LATELY_MS
+export const heardLately = (heard: { heardMs: number } | undefined, nowMs: number): boolean =>
+  heard !== undefined && Math.abs(nowMs - heard.heardMs) < LATELY_MS
 
 /** Something else stands at the revision that the phone has seen, or has yet to reach it. */
 export const isOfAnotherPast = (
   seen: Seen | undefined,
   { revision, updatedAt }: ServerEstimate,
-  now: Clock,
+  heardMs: number,
 ): boolean =>
   seen !== undefined &&
   (revision === seen.revision
     ? updatedAt !== undefined && updatedAt !== seen.updatedAt
-    : Number(revision) < Number(seen.revision) && !heardLately(seen, now))
+    : Number(revision) < Number(seen.revision) && !heardLately(seen, heardMs))
 
 export const isSeenVersion = (seen: Seen | undefined, version: ServerEstimate): boolean =>
   seen?.revision === version.revision && seen?.updatedAt === version.updatedAt

@@ -38,7 +38,7 @@ export function blockOnConflict(
   return transaction(async () => {
     const current = await rowAt(db, row.seq)
     if (current?.state !== 'sending' || current.op_id !== opId) return 'next'
-    if (server) await rememberVersions(db, [server], now)
+    if (server) await rememberVersions(db, [server], now())
     const facts = await readFacts(db, current)
     if (kind === 'deleted_on_server' && facts?.deleted && (await isDeletedHere(db, estimateId))) {
       await cancelAll(work, estimateId)

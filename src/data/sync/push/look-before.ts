@@ -34,7 +34,7 @@ export async function lookBefore(
   const seen = (await seenVersions(db, id)).get(id)
   const mayGiveWay = row.attempts >= TRIES && (await isFollowed(work, row))
   if (mayGiveWay && (await isLeftBehind(work, row))) return 'outdated'
-  if (!mayGiveWay && (!base || (seen?.revision === base && heardLately(seen, now)))) return null
+  if (!mayGiveWay && (!base || (seen?.revision === base && heardLately(seen, now())))) return null
   const answer = await session.send(estimatePath(id))
   if (answer.status !== 200) {
     if (!base && answer.status === 404) return 'outdated'
@@ -46,12 +46,12 @@ export async function lookBefore(
   // The service itself refuses a document over another number, but takes a photo.
   if (!isPlainRecord(estimate) || (estimate.revision !== base && !op.startsWith('photo.')))
     return null
-  if (isOfAnotherPast(seen, estimate, now)) return 'another past'
+  if (isOfAnotherPast(seen, estimate, now())) return 'another past'
   // Of its own changes whose answers were lost the phone has learned from the feed, which tells no time.
   if (seen?.revision !== base && !(await isFeedOfBefore({ db, session, moduleKey })))
     return 'another past'
   if (estimate.revision !== base) return null
-  await hearAgain(db, seen, estimate, now)
+  await hearAgain(db, seen, estimate, now())
   return mayGiveWay ? 'outdated' : null
 }
 

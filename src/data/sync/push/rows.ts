@@ -179,7 +179,7 @@ export function completeOp(work: RowWork, row: OutboxRow, { status, data }: Answ
     if (!(await markOpApplied(db, row, { status, revision, now, newOpId }))) return
     if (revision !== null) await rememberSent(db, row, now)
     const estimate = data.estimate as ServerEstimate | undefined
-    if (estimate && confirmed !== null) await rememberVersions(db, [estimate], now, row.op_id)
+    if (estimate && confirmed !== null) await rememberVersions(db, [estimate], now(), row.op_id)
     const number = integerOrNull(estimate?.number)
     if (number === null) return
     await db.run('UPDATE estimates SET server_number = ? WHERE id = ?', [number, row.estimate_id])
