@@ -1,7 +1,7 @@
 // Saves one of the company's records from its form, however the connection behaves. A save whose answer was
 // lost is no change by others: what has been typed since goes out over it.
 
-import { canonical } from '../data/data-source/decisions.ts'
+import { contentText } from '../data/data-source/fingerprint.ts'
 import { opId } from '../data/ids.ts'
 import { type Fate, fateOf } from '../data/service-request.ts'
 import { type CompanyScreenOptions, RequestFailure } from './company-common.ts'
@@ -95,5 +95,4 @@ export function createRecordSaver<Stored extends object, Body extends object>({
   }
 }
 
-export const isSame = (one: unknown, other: unknown) =>
-  JSON.stringify(canonical(one)) === JSON.stringify(canonical(other))
+export const isSame = (one: unknown, other: unknown) => contentText(one) === contentText(other)

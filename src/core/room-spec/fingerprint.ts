@@ -1,6 +1,7 @@
 // A short text that changes with the room's geometry, and with nothing else. The service keeps it
 // beside each 3D project to see that the estimate was measured anew.
 
+import { hashText } from '../hash-text.ts'
 import { fieldsOf, listOf } from '../unknown-values.ts'
 
 /** 16 hexadecimal digits. */
@@ -36,18 +37,4 @@ function canonicalJson(value: unknown): string {
     .filter(([, member]) => member !== undefined)
     .sort(([one], [other]) => (one < other ? -1 : 1))
   return `{${members.map(([key, member]) => `${JSON.stringify(key)}:${canonicalJson(member)}`).join(',')}}`
-}
-
-/** The cyrb53 hash: fast, the same in every language, and not meant to keep anything secret. */
-export function hashText(text: string): string {
-  let h1 = 0xdeadbeef
-  let h2 = 0x41c6ce57
-  for (let index = 0; index < text.length; index++) {
-    const unit = text.charCodeAt(index)
-    h1 = Math.imul(h1 ^ unit, 2654435761)
-    h2 = Math.imul(h2 ^ unit, 1597334677)
-  }
-  h1 = Math.imul(h1 ^ (h1 >>> 16), 2246822507) ^ Math.imul(h2 ^ (h2 >>> 13), 3266489909)
-  h2 = Math.imul(h2 ^ (h2 >>> 16), 2246822507) ^ Math.imul(h1 ^ (h1 >>> 13), 3266489909)
-  return [h2, h1].map((half) => (half >>> 0).toString(16).padStart(8, '0')).join('')
 }

@@ -80,6 +80,9 @@ export function linesContent(items: unknown): string {
   return JSON.stringify([itemsInput(lines), ids])
 }
 
+/** The same text for the same content; what is empty in it does not count. */
+export const contentText = (value: unknown): string => JSON.stringify(canonical(value))
+
 /** A value in a form where equal content gives equal JSON; whatever is empty gives null. */
 export function canonical(value: unknown): unknown {
   if (!isFilled(value)) return null

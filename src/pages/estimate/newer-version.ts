@@ -3,6 +3,7 @@
 
 import type { EstimateRoom } from '../../core/estimate-model/types.ts'
 import type { RoomWithAttachments, StoredEstimate } from '../../data/data-source/contract.ts'
+import { contentText } from '../../data/data-source/fingerprint.ts'
 import { draftFrom } from '../../data/document-fields.ts'
 import { orderNumberOf, roomById } from './facts.ts'
 import { operations } from './operations.ts'
@@ -10,7 +11,6 @@ import { isOrderPart, joinVersions, WORKS } from './parts.ts'
 import { takeRevision } from './revision.ts'
 import { forgetEnteredContour } from './rooms/size-entry.ts'
 import { openDraft, state } from './state.ts'
-import { contentText } from './stored-content.ts'
 
 /** Keeps the `own` parts, and takes all others. Answers whether any of them has changed. */
 export function takeNewerVersion(

@@ -6,9 +6,8 @@ import type {
   EstimateDraft,
   EstimateRoom,
 } from '../../core/estimate-model/types.ts'
-import { canonical } from '../../data/data-source/decisions.ts'
-import { linesContent, roomContent } from '../../data/data-source/fingerprint.ts'
-import { textMark } from '../../data/text-mark.ts'
+import { hashText } from '../../core/hash-text.ts'
+import { contentText, linesContent, roomContent } from '../../data/data-source/fingerprint.ts'
 import { withBlankLines } from './stored-content.ts'
 
 /** No room's id has a blank in it. */
@@ -30,13 +29,13 @@ export const partsNamed = (names: readonly string[]): Set<string> =>
 /** A short mark of what each part says. */
 export function marksOf(draft: EstimateDraft): Map<string, string> {
   const { currency, customer, rooms, commonItems } = draft
-  const markOf = (value: unknown) => textMark(JSON.stringify(canonical(value)))
+  const markOf = (value: unknown) => hashText(contentText(value))
   return new Map([
     [CURRENCY, markOf(currency)],
     ...FIELDS.map((name) => [fieldPart(name), markOf(draft[name] || null)] as const),
     ...CUSTOMER_FIELDS.map((name) => [customerPart(name), markOf(customer[name])] as const),
-    [WORKS, textMark(linesContent(commonItems))],
-    ...rooms.map((room) => [room.id, textMark(roomContent(room))] as const),
+    [WORKS, hashText(linesContent(commonItems))],
+    ...rooms.map((room) => [room.id, hashText(roomContent(room))] as const),
   ])
 }
 

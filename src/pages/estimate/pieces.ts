@@ -3,8 +3,8 @@
 
 import { deriveLinkedQuantity } from '../../core/estimate-calculation/index.ts'
 import type { EstimateDraft, EstimateItem, EstimateRoom } from '../../core/estimate-model/types.ts'
+import { hashText } from '../../core/hash-text.ts'
 import { linesContent, roomContent } from '../../data/data-source/fingerprint.ts'
-import { textMark } from '../../data/text-mark.ts'
 import type { LocalDraftCopy } from './copies.ts'
 import { isBlankLine } from './facts.ts'
 import { isOrderPart, joinVersions, marksOf, partsNamed, WORKS } from './parts.ts'
@@ -18,13 +18,13 @@ function pieceMarks(
   parts: ReadonlySet<string>,
 ): Map<string, string> {
   const linesOf = (items: EstimateItem[]) =>
-    items.map((line) => [line.id, textMark(linesContent([withoutLinkedQuantity(line)]))] as const)
+    items.map((line) => [line.id, hashText(linesContent([withoutLinkedQuantity(line)]))] as const)
   return new Map([
     ...(parts.has(WORKS) ? linesOf(commonItems) : []),
     ...rooms
       .filter(({ id }) => parts.has(id))
       .flatMap((room) => [
-        [room.id, textMark(roomContent({ ...room, items: [] }))] as const,
+        [room.id, hashText(roomContent({ ...room, items: [] }))] as const,
         ...linesOf(room.items),
       ]),
   ])

@@ -7,7 +7,7 @@ import type {
   SourceResult,
   StoredEstimate,
 } from '../../data/data-source/contract.ts'
-import { isSameDocument } from '../../data/data-source/fingerprint.ts'
+import { contentText, isSameDocument } from '../../data/data-source/fingerprint.ts'
 import { createLatest } from '../../data/latest.ts'
 import { isSaid } from '../../data/service-request.ts'
 import { isFormBegun, lookAgain, roomBeingMeasured } from './begun-forms.ts'
@@ -23,7 +23,6 @@ import { hasPendingInput } from './saving.ts'
 import { authHeaders } from './session.ts'
 import { keepsDocument, openDraft, state } from './state.ts'
 import { setQuietStatus, setSaveStatus } from './status-lines.ts'
-import { contentText } from './stored-content.ts'
 
 const TEXT = {
   deleted: 'Смета удалена на сервере.',

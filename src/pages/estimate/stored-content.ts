@@ -4,7 +4,6 @@
 import type { EstimateItem, EstimateRoom } from '../../core/estimate-model/types.ts'
 import { isPlainRecord } from '../../core/unknown-values.ts'
 import type { StoredEstimate } from '../../data/data-source/contract.ts'
-import { canonical } from '../../data/data-source/decisions.ts'
 import { isBlankLine, roomById, withOpenAttachments } from './facts.ts'
 import { operations } from './operations.ts'
 import { renderRoomSchemeInto } from './rooms/scheme.ts'
@@ -91,8 +90,6 @@ const linesText = (items: EstimateItem[] = []) =>
         notes: item.notes?.trim(),
       })),
   )
-
-export const contentText = (value: unknown) => JSON.stringify(canonical(value))
 
 /** A room that was never measured gets its source only from the store. */
 const roomText = (room: EstimateRoom | undefined) =>

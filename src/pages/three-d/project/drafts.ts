@@ -1,7 +1,7 @@
 // Unsaved edits, kept in this browser until the service has them. Only with a bridge around the page: a
 // tab of its own asks before it closes.
 
-import { hashText } from '../../../core/room-spec/fingerprint.ts'
+import { hashText } from '../../../core/hash-text.ts'
 import type { ProjectDesign } from '../../../core/three-d-project/types.ts'
 import { fieldsOf, isPlainRecord } from '../../../core/unknown-values.ts'
 import type { CaptureProgress } from '../../../widgets/three-d-menu/types.ts'
