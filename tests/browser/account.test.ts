@@ -1,8 +1,18 @@
 import { buffer } from 'node:stream/consumers'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { saveStatus } from './estimate-page.ts'
-import { caughtUp, LAPTOP, MODULE, openPage, PHONE, signIn, useSite } from './site.ts'
+import { beginDrawing, ordersOf, saveStatus } from './estimate-page.ts'
+import {
+  caughtUp,
+  createGate,
+  holdRequests,
+  LAPTOP,
+  MODULE,
+  openPage,
+  PHONE,
+  signIn,
+  useSite,
+} from './site.ts'
 
 const site = useSite()
 
@@ -32,15 +42,6 @@ function watch(page: Page) {
     seen.push(JSON.stringify(stored), await page.locator('body').innerText())
     return secrets.filter((secret) => seen.join('\n').includes(secret))
   }
-}
-
-/** Holds an answer back until the test lets it through. */
-function createGate() {
-  let open = () => {}
-  const opened = new Promise<void>((resolve) => {
-    open = resolve
-  })
-  return { opened, open }
 }
 
 async function openScreen(page: Page, name: RegExp) {
@@ -144,12 +145,7 @@ test('what was typed and drawn waits for its own person, whoever signs in from a
   await page.getByRole('button', { name: '+ Новый замер' }).click()
   await page.getByLabel('Название объекта / клиент').fill('Только Анны')
   await page.getByRole('button', { name: '+ Добавить помещение' }).last().click()
-  await page.getByRole('button', { name: 'Нарисовать' }).click()
-  const drawACorner = async () => {
-    await page.locator('.contour-editor-svg').tap()
-    return page.evaluate(() => Object.values(localStorage).join())
-  }
-  await expect.poll(drawACorner).toContain('hasDrawing')
+  await beginDrawing(page)
   const saveAgain = async () => {
     await page.evaluate(() => void dispatchEvent(new Event('online')))
     return sent.slice(sent.indexOf('POST'))
@@ -179,10 +175,9 @@ test('what was typed and drawn waits for its own person, whoever signs in from a
   await page.getByRole('button', { name: 'Восстановить' }).click()
   await saved(page)
   const { accounts } = site.service.state
-  const authors = site.service.records
-    .list('estimates')
-    .filter(({ document }) => document.customer.name === 'Только Анны')
-    .map(({ createdBy }) => accounts.find(({ id }) => id === createdBy)?.login)
+  const authors = ordersOf(site, 'Только Анны').map(
+    ({ createdBy }) => accounts.find(({ id }) => id === createdBy)?.login,
+  )
   expect(authors).toEqual(['anna'])
 })
 
@@ -262,10 +257,7 @@ test('work made without an account is copied into it, and sent when it is chosen
   await reloaded
   await page.getByText('Петров').first().waitFor()
 
-  const isSent = () =>
-    site.service.records
-      .list('estimates')
-      .some(({ document }) => document.customer.name === 'Петров')
+  const isSent = () => ordersOf(site, 'Петров').length > 0
   await openScreen(page, /^Синхронизация/)
   await page.getByRole('button', { name: /^Отправить сметы и фото.*\(1\)$/ }).click()
   expect(isSent()).toBe(false)
@@ -319,11 +311,7 @@ test('an estimate begun early takes the currency of the price list, and everybod
 
   const { page, context } = await open(site.blank)
   await signIn(site, context, 'anna')
-  const listArrives = createGate()
-  await page.route('**/api/modules/*', async (route) => {
-    await listArrives.opened
-    await route.continue()
-  })
+  const letPricesCome = await holdRequests(page, '**/api/modules/*')
   await page.goto(`${site.web}/estimate.html`)
   const begin = async (name: string) => {
     await page.getByRole('button', { name: '+ Новый замер' }).click()
@@ -339,14 +327,11 @@ test('an estimate begun early takes the currency of the price list, and everybod
   await begin('Ранняя смета')
   expect(await priceOfNextLine()).toBe('')
   await saved(page)
-  listArrives.open()
+  letPricesCome()
   await page.getByLabel('Цена, ₸').waitFor()
   expect(await priceOfNextLine()).toBe('777')
   await saved(page)
-  const early = () =>
-    site.service.records
-      .list('estimates')
-      .find(({ document }) => document.customer.name === 'Ранняя смета')
+  const early = () => ordersOf(site, 'Ранняя смета')[0]
   await expect.poll(() => early()?.document.currency).toBe('KZT')
 
   line.unitPriceKopecks = 71_100

@@ -1,6 +1,7 @@
 // The estimate page as its tests open and read it.
 
 import type { Locator, Page } from 'playwright-core'
+import { expect } from 'vitest'
 import { drawRoom } from '../../platform/service/demo/pictures.ts'
 import { openEstimates, type Site } from './site.ts'
 
@@ -16,6 +17,22 @@ export const customerName = (page: Page) => page.getByLabel('Название о
 /** Waits until the line tells of it, on whichever screen the line stands. */
 export const saveStatus = (page: Page, text: string | RegExp) =>
   page.locator('#save-status', { hasText: text }).waitFor({ state: 'attached' })
+
+/** As the service has stored them. */
+export const ordersOf = (site: Site, customer: string) =>
+  site.service.records
+    .list('estimates')
+    .filter(({ document }) => document.customer.name === customer)
+
+/** Opens the drawing of the room in sight, and ends once an unfinished one is kept. */
+export async function beginDrawing(page: Page) {
+  await page.getByRole('button', { name: 'Нарисовать' }).click()
+  const drawCorner = async () => {
+    await page.locator('.contour-editor-svg').tap()
+    return page.evaluate(() => Object.values(localStorage).join())
+  }
+  await expect.poll(drawCorner).toContain('hasDrawing')
+}
 
 /** Answers how long a key usually takes there, to the next frame. */
 export function typePrices(field: Locator): Promise<number> {

@@ -1,7 +1,16 @@
 import type { APIRequestContext, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { saveStatus } from './estimate-page.ts'
-import { caughtUp, MODULE, openPage, PHONE, signIn, signInOnPhone, useSite } from './site.ts'
+import {
+  caughtUp,
+  createGate,
+  MODULE,
+  openPage,
+  PHONE,
+  signIn,
+  signInOnPhone,
+  useSite,
+} from './site.ts'
 
 const site = useSite()
 
@@ -120,31 +129,25 @@ test('an order whose customer is damaged hides no other, and a long link none of
 })
 
 test('an order opens by its link before the list has come, and does not pass for all there is', async () => {
-  let arrive = () => {}
-  const listArrives = new Promise<void>((resolve) => {
-    arrive = resolve
-  })
-  const { page, cards } = await openOrders(listArrives, '?estimate=estimate-demo-flat')
+  const listArrives = createGate()
+  const { page, cards } = await openOrders(listArrives.opened, '?estimate=estimate-demo-flat')
   await page.getByRole('button', { name: '‹ Объекты' }).click()
   await page.getByText('Загружаем ваши объекты…').waitFor()
   expect(await cards.count()).toBe(1)
-  arrive()
+  listArrives.open()
   await page.getByText(/^Сохранённых смет: /).waitFor()
   expect(await cards.count()).toBeGreaterThan(1)
 })
 
 test('a list that arrives after the sign-out shows nobody’s clients', async () => {
-  let arrive = () => {}
-  const listArrives = new Promise<void>((resolve) => {
-    arrive = resolve
-  })
-  const { page, cards } = await openOrders(listArrives)
+  const listArrives = createGate()
+  const { page, cards } = await openOrders(listArrives.opened)
   const search = page.locator('#orders-search')
   await search.fill('Соколовы')
   await page.locator('#module-logout-button').dispatchEvent('click')
   await page.getByText('Вы вышли из модуля.').waitFor({ state: 'attached' })
   const answered = page.waitForResponse(/estimates\?module=/)
-  arrive()
+  listArrives.open()
   await (await answered).finished()
   await caughtUp(page)
   expect([await cards.count(), await search.inputValue()]).toEqual([0, ''])
@@ -168,13 +171,10 @@ test('a list that did not come is no empty one, and comes when it is asked for a
 
 test('a new phone tells a first list that is on its way from one that did not come', async () => {
   const { page } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
-  let breakOff = () => {}
-  const broken = new Promise<void>((resolve) => {
-    breakOff = resolve
-  })
+  const breakOff = createGate()
   const list = /estimates\?module=/
   await page.route(list, async (route) => {
-    await broken
+    await breakOff.opened
     await route.abort()
   })
   const asked = page.waitForRequest(list)
@@ -182,7 +182,7 @@ test('a new phone tells a first list that is on its way from one that did not co
   await asked
   await caughtUp(page)
   expect(await page.locator('#orders-list').innerText()).toContain('Загружаем ваши объекты…')
-  breakOff()
+  breakOff.open()
   await page.getByText('Список объектов пока не получен').waitFor()
   expect(await page.getByText('Сохранённых смет пока нет.').count()).toBe(0)
 })
@@ -272,7 +272,7 @@ test('who comes back to an order types over what others have made of it, not ove
   await saveStatus(page, /^Обновлено с сервера/)
   await page.getByLabel('Телефон', { exact: true }).fill('+7 900 000-00-07')
   await saveStatus(page, /^Сохранено/)
-  const stored = site.service.records.list('estimates').find((estimate) => estimate.id === id)
+  const stored = site.service.records.find('estimates', id)
   expect(stored?.document.customer).toMatchObject({
     address: 'Речная, 7',
     phone: '+7 900 000-00-07',
@@ -309,8 +309,7 @@ test('what others change waits on the phone until a begun form is left, and new 
   const count = await lines.count()
   const isSent = () =>
     site.service.records
-      .list('estimates')
-      .find(({ id }) => id === estimateIn(page))
+      .find('estimates', estimateIn(page))
       ?.document.rooms.some(({ name }) => name === 'Помещение 2')
   await expect.poll(isSent).toBe(true)
   await page.locator('.ui-sync[data-state="ok"]').waitFor() // and the phone knows it

@@ -1,7 +1,15 @@
 import { expect, test } from 'vitest'
 import { DEMO_ADMINISTRATOR_PASSWORD } from '../../platform/service/index.ts'
 import { saveStatus } from './estimate-page.ts'
-import { caughtUp, OFFLINE_PHONE, openPage, PHONE, signInOnPhone, useSite } from './site.ts'
+import {
+  caughtUp,
+  holdRequests,
+  OFFLINE_PHONE,
+  openPage,
+  PHONE,
+  signInOnPhone,
+  useSite,
+} from './site.ts'
 
 const site = useSite()
 
@@ -12,11 +20,7 @@ test('work goes on during a slow synchronisation, and a conflict out of sight ca
   await page.waitForURL(/estimate=/)
   const id = new URL(page.url()).searchParams.get('estimate') ?? ''
 
-  let answerPing = () => {}
-  const isPingAnswered = new Promise<void>((resolve) => {
-    answerPing = resolve
-  })
-  await page.route('**/api/mobile/ping', (route) => isPingAnswered.then(() => route.continue()))
+  const answerPing = await holdRequests(page, '**/api/mobile/ping')
   await page.evaluate(() => window.KORVANT_COMPANY_NAV?.open())
   await page.getByRole('button', { name: /^Синхронизация/ }).click()
   await page.getByRole('button', { name: 'Синхронизировать сейчас' }).click()
@@ -85,7 +89,7 @@ test('an estimate that the phone has set aside is missed only by who asks for it
 
 /** A colleague at a desk, with the version that the phone had read. */
 async function leaveNote(id: string, notes: string) {
-  const stored = site.service.records.list('estimates').find((estimate) => estimate.id === id)
+  const stored = site.service.records.find('estimates', id)
   if (!stored) throw new Error(`The service lacks ${id}`)
   const { document, revision: expectedRevision, moduleKey } = stored
   const response = await fetch(`${site.web}/api/admin/estimates/${id}`, {

@@ -5,23 +5,31 @@ import { expect, test } from 'vitest'
 import { DEMO_ADMINISTRATOR_PASSWORD } from '../../platform/service/index.ts'
 import {
   addRoomTo,
+  beginDrawing,
   customerName,
   jpeg,
+  ordersOf,
   saveStatus,
   startRecording,
   takePhoto,
 } from './estimate-page.ts'
-import { caughtUp, openEstimates, openPage, PHONE, signInOnPhone, useSite } from './site.ts'
+import {
+  caughtUp,
+  holdRequests,
+  openEstimates,
+  openPage,
+  PHONE,
+  signInOnPhone,
+  useSite,
+} from './site.ts'
 
 const site = useSite()
 
 const photos = (page: Page) => page.locator('.estimate-photo-cell')
 
-type StoredEstimate = ReturnType<typeof storedEstimates>[number]
+type StoredEstimate = ReturnType<typeof ordersOf>[number]
 
-const storedEstimates = (name: string) =>
-  site.service.records.list('estimates').filter(({ document }) => document.customer.name === name)
-const photoCount = (name: string) => storedEstimates(name)[0]?.media[0]?.photos.length ?? 0
+const photoCount = (name: string) => ordersOf(site, name)[0]?.media[0]?.photos.length ?? 0
 
 type Copies = Record<string, string>
 
@@ -95,12 +103,7 @@ test('a drawing that was open at a sudden end comes back as an order of its own,
   await takePhoto(page)
   await photos(page).waitFor()
   await page.getByRole('tab', { name: 'Замер' }).click()
-  await page.getByRole('button', { name: 'Нарисовать' }).click()
-  const drawACorner = async () => {
-    await page.locator('.contour-editor-svg').tap()
-    return Object.values(await copiesIn(page)).join()
-  }
-  await expect.poll(drawACorner).toContain('hasDrawing')
+  await beginDrawing(page)
   const copies = await copiesIn(page)
   await page.getByRole('button', { name: 'Готово' }).click()
   await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('customer'))
@@ -116,7 +119,7 @@ test('a drawing that was open at a sudden end comes back as an order of its own,
   await next.locator('.estimate-room').waitFor({ state: 'attached' }) // Until then the name would go again.
   await customerName(next).fill('Сидоров')
   await saveStatus(next, 'Сохранено на телефоне · версия 1')
-  await expect.poll(() => storedEstimates('Сидоров').length).toBe(1)
+  await expect.poll(() => ordersOf(site, 'Сидоров').length).toBe(1)
   expect([photoCount('Петров'), photoCount('Сидоров')]).toEqual([1, 0])
 })
 
@@ -126,7 +129,7 @@ async function changeAtDesk(
   change: (document: StoredEstimate['document']) => object,
   newId?: string,
 ) {
-  const [stored] = storedEstimates(name)
+  const [stored] = ordersOf(site, name)
   if (!stored) throw new Error(`The service lacks ${name}`)
   const { document, moduleKey } = stored
   const response = await fetch(`${site.web}/api/admin/estimates/${newId ?? stored.id}`, {
@@ -162,7 +165,7 @@ test('a room that a colleague deletes stays until its recording is stored, and t
   await signInOnPhone(page, 'anna')
   await addRoomTo(page, 'Запись в удалённом')
   await saveStatus(page, 'Сохранено на телефоне')
-  await expect.poll(() => storedEstimates('Запись в удалённом').length).toBe(1)
+  await expect.poll(() => ordersOf(site, 'Запись в удалённом').length).toBe(1)
   await startRecording(page, /Записать голосовую/)
   await emptyAtDesk('Запись в удалённом', page)
   await page
@@ -183,7 +186,7 @@ test('nobody chooses a version over the head of a photo that a full phone could 
   await signInOnPhone(page, 'anna')
   await addRoomTo(page, 'Полный телефон')
   await saveStatus(page, 'Сохранено на телефоне')
-  await expect.poll(() => storedEstimates('Полный телефон').length).toBe(1)
+  await expect.poll(() => ordersOf(site, 'Полный телефон').length).toBe(1)
   const letFilesBeWritten = await page.evaluateHandle(() => {
     const phone = (window as unknown as { Capacitor: { nativePromise: unknown } }).Capacitor
     const call = phone.nativePromise as (...words: string[]) => Promise<unknown>
@@ -222,11 +225,7 @@ test('a photo on its way stays with its estimate, though the open one has the sa
   await changeAtDesk('Оригинал', asCopy, 'estimate-copy')
   await page.reload()
   await openRoomPhotos(page, 'Оригинал')
-  let letGo = () => {}
-  const isLetGo = new Promise<void>((resolve) => {
-    letGo = resolve
-  })
-  await page.route('**/rooms/*/photos', (route) => isLetGo.then(() => route.continue()))
+  const letGo = await holdRequests(page, '**/rooms/*/photos')
   const files = [await jpeg('one'), await jpeg('two', '#ddeeff')]
   await page.locator('.estimate-room-photos input[type=file]').setInputFiles(files)
   await page.getByText('Загрузка и подготовка…').waitFor()
@@ -248,7 +247,7 @@ test('a photo picked without a network waits for it, and one that a colleague de
     .waitFor()
   await context.setOffline(false)
   await photos(page).waitFor()
-  const [stored] = storedEstimates('Без сети')
+  const [stored] = ordersOf(site, 'Без сети')
   const media = stored?.media[0]
   if (media) media.photos = []
   page.on('dialog', (question) => void question.accept())

@@ -7,7 +7,7 @@ import { signIn as signInTo } from '../../platform/service/test-client.ts'
 import type { ThreeDProject } from '../../src/core/three-d-project/types.ts'
 import { type PhotoName, photoFile, readShot } from '../photos/marks.ts'
 import { workWithoutEstimates } from './editor-page.ts'
-import { MODULE, openPage, signIn, useSite } from './site.ts'
+import { holdRequests, MODULE, openPage, signIn, useSite } from './site.ts'
 
 interface DrawnPath {
   color: string
@@ -342,15 +342,8 @@ test('a photo that was removed without an answer goes at the next try', async ()
 
 test('another photo chosen while one is loading gets nothing of it', async () => {
   const scene = page.locator('#three-d-scene')
-  let letGo = () => {}
-  const held = new Promise<void>((resolve) => {
-    letGo = resolve
-  })
   await choose('entrance.jpg')
-  await page.route('**/preview', async (route) => {
-    await held
-    await route.continue()
-  })
+  const letGo = await holdRequests(page, '**/preview')
   await page.locator('#photo-render-source').selectOption({ index: PHOTO_NUMBERS['window.jpg'] })
   await press('toggle-photo-overlay')
   await page.unroute('**/preview')

@@ -9,7 +9,7 @@ import type { Point3 } from '../../src/core/catalog-model/types.ts'
 import type { ThreeDProject } from '../../src/core/three-d-project/types.ts'
 import { photoFile, readShot } from '../photos/marks.ts'
 import { workWithoutEstimates } from './editor-page.ts'
-import { MODULE, openPage, signIn, useSite } from './site.ts'
+import { holdRequests, MODULE, openPage, signIn, useSite } from './site.ts'
 
 declare global {
   interface Window {
@@ -190,15 +190,8 @@ test('an order whose answer got lost is not carried out twice', async () => {
 })
 
 test('another photo chosen meanwhile gets nothing of the first one', async () => {
-  let release = () => {}
-  const held = new Promise<void>((resolve) => {
-    release = resolve
-  })
   const asked = page.waitForRequest('**/measurement-overlays')
-  await page.route('**/measurement-overlays', async (route) => {
-    await held
-    await route.continue()
-  })
+  const release = await holdRequests(page, '**/measurement-overlays')
   await choose('entrance')
   await makeFrame()
   await asked
@@ -257,14 +250,7 @@ test('a frame of another measure says so and cannot be used; a colleague’s sav
 })
 
 test('a picture that comes after its project was left is not shown in the next one', async () => {
-  let release = () => {}
-  const held = new Promise<void>((resolve) => {
-    release = resolve
-  })
-  await page.route('**/photo-renders', async (route) => {
-    await held
-    await route.continue()
-  })
+  const release = await holdRequests(page, '**/photo-renders')
   const asked = page.waitForRequest('**/photo-renders')
   await order()
   await asked

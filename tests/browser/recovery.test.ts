@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { customerName, openOrders, saveStatus } from './estimate-page.ts'
+import { customerName, openOrders, ordersOf, saveStatus } from './estimate-page.ts'
 import { caughtUp, openPage, PHONE, signIn, stopTime, useSite } from './site.ts'
 
 const site = useSite()
@@ -26,8 +26,7 @@ test('what was typed right before the page closed is offered until somebody answ
   expect(await customerName(next).inputValue()).toBe('Дом на Лесной')
   await saveStatus(next, 'Сохранено · версия 1')
   expect(await next.evaluate(() => Object.keys(localStorage).join())).not.toContain('draft')
-  const names = site.service.records.list('estimates').map(({ document }) => document.customer.name)
-  expect(names.filter((name) => name === 'Дом на Лесной')).toHaveLength(1)
+  expect(ordersOf(site, 'Дом на Лесной')).toHaveLength(1)
   expect(errors).toEqual([])
 })
 

@@ -1,8 +1,17 @@
 import type { Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { DEMO_ADMINISTRATOR_PASSWORD } from '../../platform/service/index.ts'
-import { addRoomTo, jpeg, startRecording, takePhoto } from './estimate-page.ts'
-import { caughtUp, openEstimates, openPage, PHONE, signIn, signInOnPhone, useSite } from './site.ts'
+import { addRoomTo, jpeg, ordersOf, startRecording, takePhoto } from './estimate-page.ts'
+import {
+  caughtUp,
+  holdRequests,
+  openEstimates,
+  openPage,
+  PHONE,
+  signIn,
+  signInOnPhone,
+  useSite,
+} from './site.ts'
 
 const site = useSite()
 
@@ -18,9 +27,7 @@ const pickPhotos = (page: Page, files: Awaited<ReturnType<typeof jpeg>>[]) =>
   page.locator('.estimate-room-photos input[type=file]').setInputFiles(files)
 
 const storedEstimate = (name: string) => {
-  const found = site.service.records
-    .list('estimates')
-    .filter(({ document }) => document.customer.name === name)
+  const found = ordersOf(site, name)
   expect(found).toHaveLength(1)
   return found[0] as (typeof found)[number]
 }
@@ -68,11 +75,7 @@ test('five photos of a new room arrive once while its notes are typed and the ne
 
 test('photos go on to their own estimate when another one is opened', async () => {
   const { page } = await openNewRoom('Первая смета')
-  let letGo = () => {}
-  const isLetGo = new Promise<void>((resolve) => {
-    letGo = resolve
-  })
-  await page.route(PHOTOS, (route) => isLetGo.then(() => route.continue()))
+  const letGo = await holdRequests(page, PHOTOS)
   await pickPhotos(page, [await jpeg('one'), await jpeg('two', '#ddeeff')])
   await page.getByText('Загрузка и подготовка…').waitFor()
   await expect
@@ -116,11 +119,7 @@ test('photos still waiting for their turn are not sent by whoever signs in from 
 
 test('a photo that arrives while its estimate is opened again is there', async () => {
   const { page } = await openNewRoom('Туда и обратно')
-  let letGo = () => {}
-  const isLetGo = new Promise<void>((resolve) => {
-    letGo = resolve
-  })
-  await page.route(PHOTOS, (route) => isLetGo.then(() => route.continue()))
+  const letGo = await holdRequests(page, PHOTOS)
   await pickPhotos(page, [await jpeg('one')])
   await page.getByText('Загрузка и подготовка…').waitFor()
   await page.waitForURL(/estimate=/)
@@ -220,11 +219,7 @@ test('the answer to one correction leaves the next one as it was typed', async (
     await page.mouse.move(x + 90, y + 70)
     await page.mouse.up()
   }
-  let letAnswer = () => {}
-  const isAnswered = new Promise<void>((resolve) => {
-    letAnswer = resolve
-  })
-  await page.route('**/touch-up', (route) => isAnswered.then(() => route.continue()))
+  const letAnswer = await holdRequests(page, '**/touch-up')
   await correct('Убрать светильник')
   await form.getByRole('button', { name: 'Исправить участок' }).click()
   await form.getByRole('button', { name: 'Исправляем…' }).waitFor()

@@ -139,6 +139,25 @@ export async function stopTime(page: Page) {
 export const caughtUp = (page: Page) =>
   page.evaluate(async () => void (await (await fetch(location.href)).text()))
 
+/** For what waits until a test lets it go on. */
+export function createGate() {
+  let open = () => {}
+  const opened = new Promise<void>((resolve) => {
+    open = resolve
+  })
+  return { opened, open }
+}
+
+/** Requests to this address wait until the answer is called. */
+export async function holdRequests(page: Page, address: string | RegExp): Promise<() => void> {
+  const gate = createGate()
+  await page.route(address, async (route) => {
+    await gate.opened
+    await route.continue()
+  })
+  return gate.open
+}
+
 /** Opens the estimate page as one of the demo company's people; "back" has a page to lead to. */
 export async function openEstimates(site: Site, login: string, options: ContextOptions = PHONE) {
   const opened = await openPage(site, site.blank, options)

@@ -7,6 +7,7 @@ import { seededRandom } from '../../src/core/contour-measurement/sample-rooms.ts
 import { formatMoney } from '../../src/core/estimate-calculation/index.ts'
 import type { EstimateDraft } from '../../src/core/estimate-model/types.ts'
 import { photoWith } from '../signed-in-phone.ts'
+import { ordersOf } from './estimate-page.ts'
 import {
   answerFirst,
   type Cells,
@@ -95,7 +96,7 @@ async function beginOrder(
 
 /** Anna's, with ids of its own. */
 async function newOrder({ context }: Person, seed: number): Promise<string> {
-  const flat = site.service.records.list('estimates').find(({ id }) => id === 'estimate-demo-flat')
+  const flat = site.service.records.find('estimates', 'estimate-demo-flat')
   if (!flat) throw new Error('The flat is gone')
   const estimate: EstimateDraft = structuredClone(flat.document)
   estimate.customer.name = nameOf(seed)
@@ -315,9 +316,8 @@ async function play(seed: number) {
     if (end[cell] !== to && !isReplaced && !isChosenAway)
       wrong.push(`${who}'s ${cell} = ${to} is lost: ${end[cell]}`)
   }
-  const orders = site.service.records.list('estimates')
-  const ofThisName = orders.filter(({ document }) => document.customer.name === nameOf(seed))
-  if (ofThisName.length !== 1) wrong.push(`the order is there ${ofThisName.length} times`)
+  const { length: count } = ordersOf(site, nameOf(seed))
+  if (count !== 1) wrong.push(`the order is there ${count} times`)
   const known = new Set([...Object.keys(start), ...edits.map(({ cell }) => cell)])
   wrong.push(...Object.keys(end).flatMap((cell) => (known.has(cell) ? [] : `${cell} is nobody's`)))
   if (wrong.length > 0) story.push(...(await Promise.all(people.map(statusOf))))

@@ -162,9 +162,7 @@ test('a measured room is shown and keeps its measure', async () => {
   expect(await page.locator('#contour-svg circle').count()).toBe(5)
 
   // The sheet that an installer works by says when it is out of date.
-  const estimate = site.service.records
-    .list('estimates')
-    .find((record) => record.id === source.estimateId)
+  const estimate = site.service.records.find('estimates', source.estimateId)
   const room = estimate?.document.rooms.find((one) => one.id === source.roomId)
   if (room) room.measurement.heightMm = 2400
   await openSection(page, 'Презентация для клиента')

@@ -13,7 +13,7 @@ const site = useSite()
 const FLAT = 'estimate-demo-flat'
 
 function storedFlat(): EstimateDraft {
-  const flat = site.service.records.list('estimates').find(({ id }) => id === FLAT)
+  const flat = site.service.records.find('estimates', FLAT)
   if (!flat) throw new Error('The flat is gone')
   return flat.document
 }

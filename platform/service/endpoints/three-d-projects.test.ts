@@ -198,7 +198,7 @@ test('photos of the room come over once, and never with a 404', async () => {
   expect((await take(project.id, project.revision)).body.project).toEqual(project)
 
   const photos = `/api/admin/estimates/${FLAT}/rooms/living-room/photos`
-  const stored = service.records.list('estimates').find((estimate) => estimate.id === FLAT)
+  const stored = service.records.find('estimates', FLAT)
   const photo = stored?.media.find(({ roomId }) => roomId === 'living-room')?.photos[0]
   const bytes = await service.files.read(photo?.file ?? '')
   const imageDataUrl = `data:image/jpeg;base64,${Buffer.from(bytes).toString('base64')}`

@@ -179,7 +179,7 @@ function deleteTexts(world: World, estimateId: string, notes: unknown) {
   for (const text of textsIn(notes)) deleted.add(text)
   const { createdBy = null } =
     service.state.deletedEstimates.find(({ id }) => id === estimateId) ??
-    service.records.list('estimates').find(({ id }) => id === estimateId) ??
+    service.records.find('estimates', estimateId) ??
     {}
   for (const [name, login] of ESTIMATORS)
     if (!maySee(world, login, createdBy))
