@@ -1,13 +1,16 @@
 // Black or white letters on the company's colour, and how much of it letters and lines on white may have, for
 // browsers that can't tell by themselves (`styles/accent.css`).
 
+import { isColor } from './unknown-values.ts'
+
 /** The luminance from which on black letters have the better contrast. */
 const PALE = 0.183
 /** By night there is white in the colour (`styles/tokens.css`). */
 const PALE_BY_NIGHT = 0.06
 
-/** For the root's style. The colour is written as #rrggbb. */
-export function lettersOnAccent(color: string) {
+/** For the root's style. A colour that is not written as #rrggbb gets the styles' usual letters. */
+export function lettersOnAccent(color: unknown): Record<string, string> {
+  if (!isColor(color)) return {}
   const [red = 0, green = 0, blue = 0] = [1, 3, 5].map((at) => {
     const value = Number.parseInt(color.slice(at, at + 2), 16) / 255
     return value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4

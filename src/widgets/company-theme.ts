@@ -16,8 +16,7 @@ export function applyCompanyTheme(theme: CompanyTheme = {}) {
   const { style } = document.documentElement
   for (const [field, variable] of VARIABLES)
     if (theme[field]) style.setProperty(variable, String(theme[field]))
-  if (theme.primaryColor)
-    for (const [variable, color] of Object.entries(lettersOnAccent(theme.primaryColor)))
-      style.setProperty(variable, color)
+  for (const [variable, value] of Object.entries(lettersOnAccent(theme.primaryColor)))
+    style.setProperty(variable, value)
   style.setProperty('--radius', `${theme.borderRadius || DEFAULT_RADIUS_PX}px`)
 }

@@ -3,6 +3,7 @@
 import { html, raw } from 'hono/html'
 import type { HtmlEscapedString } from 'hono/utils/html'
 import { lettersOnAccent } from '../../../src/core/letters-on-accent.ts'
+import { isColor } from '../../../src/core/unknown-values.ts'
 import type { CompanyProfile, CompanyTheme } from '../../../src/data/data-source/contract.ts'
 import { FONT_SHEET } from './font.ts'
 import { STYLES } from './styles.ts'
@@ -59,15 +60,16 @@ function themeStyle({
   headerTextColor,
   mutedTextColor,
 }: CompanyTheme) {
-  const colors = {
+  const colors = Object.entries({
     '--accent': primaryColor,
-    ...(primaryColor && lettersOnAccent(primaryColor)),
     '--page': backgroundColor,
     '--text': headerTextColor,
     '--muted': mutedTextColor,
-  }
-  return Object.entries(colors)
-    .filter(([, color]) => /^(#[\da-f]{6}|\d+%)$/i.test(color ?? ''))
-    .map(([name, color]) => `${name}:${color}`)
+  })
+  return [
+    ...colors.filter(([, color]) => isColor(color)),
+    ...Object.entries(lettersOnAccent(primaryColor)),
+  ]
+    .map(([name, value]) => `${name}:${value}`)
     .join(';')
 }
