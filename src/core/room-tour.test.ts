@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { pointInPolygon } from './room-spec/polygons.ts'
 import { built, vertices } from './room-spec/sample-rooms.ts'
+import type { RoomSpec } from './room-spec/types.ts'
 import { createRoomTour } from './room-tour.ts'
 import { planRoomTour, safeTourSegment } from './room-tour-plan.ts'
 import { createWalkSpace } from './room-walk.ts'
@@ -10,6 +11,14 @@ const roomOf = (plan: string) =>
 const eye = (x: number, z: number) => ({ x, y: 1.5, z })
 const anywhere = { isSafe: () => true }
 const hall = { minX: 0, maxX: 20, minZ: 0, maxZ: 3 }
+
+/** Ten pictures a second, until the camera has arrived. */
+function film(spec: RoomSpec, start: ReturnType<typeof eye>, yaw: number) {
+  const plan = planRoomTour(createWalkSpace(spec), spec.bounds, start)
+  if (!plan) throw new Error('no tour')
+  const tour = createRoomTour(plan, { yaw })
+  return Array.from({ length: 220 }, () => tour.advance(0.1))
+}
 
 describe('the way', () => {
   test('goes round an inner corner, six metres at most', () => {
@@ -31,24 +40,17 @@ describe('the way', () => {
     const spec = roomOf(
       '0 0, 6400 0, 6400 4800, 4600 4800, 4600 2000, 1800 2000, 1800 4800, 0 4800',
     )
-    const walk = createWalkSpace(spec)
-    const plan = planRoomTour(walk, spec.bounds, eye(0.6, 0.5))
-    if (!plan) throw new Error('no tour')
-    const tour = createRoomTour(plan, { yaw: Math.atan2(-5, -1) })
-    let least = Number.POSITIVE_INFINITY
-    for (let { elapsed } = tour.snapshot(); elapsed < 22; ) {
-      const { position, yaw, ...moment } = tour.advance(0.1)
-      elapsed = moment.elapsed
-      const free = [0.5, 1, 1.5, 2, 9].find(
+    const { outline } = createWalkSpace(spec)
+    const free = film(spec, eye(0.6, 0.5), Math.atan2(-5, -1)).map(({ position, yaw }) =>
+      [0.5, 1, 1.5, 2, 9].find(
         (metres) =>
           !pointInPolygon(
             { x: position.x - Math.sin(yaw) * metres, z: position.z - Math.cos(yaw) * metres },
-            walk.outline,
+            outline,
           ),
-      )
-      least = Math.min(least, free ?? 0)
-    }
-    expect(least).toBeGreaterThan(1)
+      ),
+    )
+    expect(Math.min(...free.map((metres) => metres ?? 0))).toBeGreaterThan(1)
   })
 
   test('looks past a column that stands in the middle of the room', () => {
@@ -58,19 +60,13 @@ describe('the way', () => {
     }
     const measurement = { heightMm: 2700, vertices: vertices('0 0, 6000 0, 6000 4800, 0 4800') }
     const spec = built({ measurement, obstacles: [column] })
-    const plan = planRoomTour(createWalkSpace(spec), spec.bounds, eye(5.5, 4.2))
-    if (!plan) throw new Error('no tour')
-    const tour = createRoomTour(plan, { yaw: Math.atan2(2.5, 1.8) })
-    let nearest = Number.POSITIVE_INFINITY
-    for (let { elapsed } = tour.snapshot(); elapsed < 22; ) {
-      const { position, yaw, ...moment } = tour.advance(0.1)
-      elapsed = moment.elapsed
-      const [x, z] = [3 - position.x, 2.4 - position.z]
-      const aside = Math.abs(x * Math.cos(yaw) - z * Math.sin(yaw))
-      if (elapsed > 3) nearest = Math.min(nearest, aside)
-    }
+    const aside = film(spec, eye(5.5, 4.2), Math.atan2(2.5, 1.8))
+      .filter(({ elapsed }) => elapsed > 3)
+      .map(({ position: { x, z }, yaw }) =>
+        Math.abs((3 - x) * Math.cos(yaw) - (2.4 - z) * Math.sin(yaw)),
+      )
     // Farther beside the middle of the picture than the column is wide.
-    expect(nearest).toBeGreaterThan(0.45)
+    expect(Math.min(...aside)).toBeGreaterThan(0.45)
   })
 
   test('needs a safe start, and stays there when nothing else is near', () => {
