@@ -2,7 +2,7 @@
 
 import { setMode, setPhotoTool } from './activity.ts'
 import { operations } from './operations.ts'
-import { asked, isOpen } from './project/record.ts'
+import { asked, isOpen } from './project/questions.ts'
 import { state } from './state.ts'
 
 let choices = 0

@@ -6,7 +6,8 @@ import type { ProjectDesign } from '../../../core/three-d-project/types.ts'
 import { fieldsOf, isPlainRecord } from '../../../core/unknown-values.ts'
 import type { CaptureProgress } from '../../../widgets/three-d-menu/types.ts'
 import { state } from '../state.ts'
-import { asked, isSameVisit, isWorkUnsaved, type Question, sentDesigns } from './record.ts'
+import { asked, isSameVisit, type Question, sentDesigns } from './questions.ts'
+import { isWorkUnsaved } from './record.ts'
 import { projectPayload, signatureOf } from './signature.ts'
 
 /** Of edits beside which the project, or another tab with it, has gone on. */

@@ -6,7 +6,8 @@ import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
 import { state } from '../state.ts'
 import { loadProjects } from './arrival.ts'
 import { syncFromEstimate } from './estimate-link.ts'
-import { asked, edit, take } from './record.ts'
+import { asked } from './questions.ts'
+import { edit, take } from './record.ts'
 import { saveProject } from './saving.ts'
 
 const page = useProjectPage()

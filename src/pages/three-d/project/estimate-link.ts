@@ -11,7 +11,8 @@ import { PROJECTS, refusalOf, requestChange } from '../service.ts'
 import { state } from '../state.ts'
 import { listed } from './listed.ts'
 import { openProject } from './opening.ts'
-import { asked, edit, isDirty } from './record.ts'
+import { asked } from './questions.ts'
+import { edit, isDirty } from './record.ts'
 import { layOver } from './remeasured.ts'
 import {
   isOvertaken,

@@ -7,7 +7,8 @@ import { fillSelect } from '../../../widgets/parts.ts'
 import { dayOf } from '../facts.ts'
 import { ask, isAuthenticated, PROJECTS } from '../service.ts'
 import { state } from '../state.ts'
-import { asked, takeList } from './record.ts'
+import { asked } from './questions.ts'
+import { takeList } from './record.ts'
 
 const TEXT = {
   signIn: 'Войдите, чтобы открыть проекты.',

@@ -6,7 +6,8 @@ import { operations } from '../operations.ts'
 import { state } from '../state.ts'
 import { readWalk } from './drafts.ts'
 import { sourceNews } from './list.ts'
-import { type Question, takeNewProject, takeProject } from './record.ts'
+import type { Question } from './questions.ts'
+import { takeNewProject, takeProject } from './record.ts'
 
 const TEXT = {
   fixtureGone:

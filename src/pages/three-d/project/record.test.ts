@@ -10,7 +10,8 @@ import type {
 } from '../../../core/three-d-project/types.ts'
 import { operations } from '../operations.ts'
 import { type CatalogFixture, state } from '../state.ts'
-import { asked, edit, take, takeNewProject, takeProject } from './record.ts'
+import { asked } from './questions.ts'
+import { edit, take, takeNewProject, takeProject } from './record.ts'
 
 leaveAsFound(state)
 

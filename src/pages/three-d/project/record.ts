@@ -1,5 +1,5 @@
 // The open project, and the one door through which the service's answers come into it. Each request notes at its
-// start of which project and version it speaks (`asked`); by that, and by nothing that the page learns while it
+// start of which project and version it speaks (`questions.ts`); by that, and by nothing that the page learns while it
 // waits, it is decided here what the answer changes.
 
 import {
@@ -16,17 +16,22 @@ import { fieldsOf } from '../../../core/unknown-values.ts'
 import { isInUse } from '../activity.ts'
 import { operations } from '../operations.ts'
 import { nothingStored, state } from '../state.ts'
-import { listed, nextMoment, noteList, noteProject, wasHeardSince } from './listed.ts'
+import { listed, noteList, noteProject, wasHeardSince } from './listed.ts'
+import {
+  beginVisit,
+  forgetOlderSaves,
+  forgetSent,
+  isOpen,
+  isSameVisit,
+  isShown,
+  type Question,
+  sentDesigns,
+} from './questions.ts'
 import { settled, settledAfter } from './settled.ts'
 import { designTest, signatureOf } from './signature.ts'
 import { type Answered, isTold, PARTS, type Part, partNames, readStored } from './stored-parts.ts'
 import { keepUnknown, readDesign } from './unknown-settings.ts'
 import { refuseTorn } from './whole-design.ts'
-
-const TEXT = {
-  /** Of another project than the open one. */
-  named: (name: string, text: string) => `Проект «${name}»: ${text}`,
-}
 
 // ---- The design on the page ----
 
@@ -69,65 +74,11 @@ let untouched: Readonly<ProjectDesign> = state.design
 export const isDirty = () =>
   state.stored.id !== null &&
   state.savedDesign !== null &&
-  [state.savedDesign, ...sent.filter(isSameVisit).map(({ design }) => design)].some(
-    (design) => signatureOf(design) !== signatureOf(state.design),
-  )
+  (signatureOf(state.savedDesign) !== signatureOf(state.design) ||
+    sentDesigns().some((question) => isSameVisit(question) && !isShown(question)))
 
 export const isWorkUnsaved = () =>
   isDirty() || (state.stored.id === null && signatureOf(state.design) !== signatureOf(untouched))
-
-// ---- Questions ----
-
-/** What a request speaks of: made before the wait, and handed in with the answer. */
-export interface Question {
-  readonly id: string | null
-  readonly revision: number | null
-  readonly design: Readonly<ProjectDesign>
-  readonly visit: number
-  readonly askedAt: number
-}
-
-let visit = 0
-
-export const asked = (design = state.design): Question => ({
-  id: state.stored.id,
-  revision: state.stored.revision,
-  design,
-  visit,
-  askedAt: nextMoment(),
-})
-
-/** Nobody has opened another project since, not even to come back. */
-export const isSameVisit = (question: Question) => question.visit === visit
-
-/** The project that was asked about is the open one, though somebody may have left it meanwhile. */
-export const isOpen = (question: Question) =>
-  isSameVisit(question) || (question.id !== null && question.id === state.stored.id)
-
-/** Nothing has taken its place on the page, and nobody has changed it. */
-export const isShown = (question: Question) =>
-  isSameVisit(question) && signatureOf(state.design) === signatureOf(question.design)
-
-/** A sentence about what was asked, for whichever project is open by now. */
-export const sentenceFor = (question: Question, text: string) =>
-  isOpen(question) ? text : TEXT.named(question.design.name, text)
-
-/** Designs that the service may have got since its last answer about them: no colleague has made them. */
-let sent: readonly Question[] = []
-
-export function askToSave(design: Readonly<ProjectDesign>): Question {
-  const question = asked(design)
-  sent = [...sent, question]
-  return question
-}
-
-/** The service has answered that it did not take it. */
-export function forgetSent(question: Question) {
-  sent = sent.filter((one) => one !== question)
-}
-
-/** The same value until something is sent or answered. */
-export const sentDesigns = () => sent
 
 // ---- Answers ----
 
@@ -197,7 +148,7 @@ export function takeProject(project: ThreeDProject, question?: Question) {
   const { id, referencePhotos } = state.stored
   if (id === project.id) refuseTorn(project, { ...state.savedDesign, referencePhotos })
   const isCrossed = question !== undefined && hear(question, project)
-  if (state.stored.id !== project.id) visit += 1
+  if (state.stored.id !== project.id) beginVisit()
   takeStored(project, isCrossed)
   state.design = settled(design)
   state.savedDesign = state.design
@@ -238,14 +189,6 @@ function followSaved(saved: Readonly<ProjectDesign>, isUntouched: boolean) {
   if (isUntouched && signatureOf(saved) !== signatureOf(state.design)) state.design = saved
 }
 
-/** The service would refuse what was made to an earlier version. */
-function forgetOlderSaves() {
-  const { id, revision } = state.stored
-  sent = sent.filter(
-    (question) => question.id !== null && (question.id !== id || question.revision === revision),
-  )
-}
-
 function takeParts(project: Answered, isCrossed: boolean) {
   const answered = readStored(project)
   const { revision, sourceState } = answered
@@ -269,7 +212,9 @@ function takeParts(project: Answered, isCrossed: boolean) {
 /** What the service had when we last heard, or what we have sent since; null: somebody else's work. */
 function ownDesignIn(project: Answered): Readonly<ProjectDesign> | null {
   if (!('contour' in project)) return state.savedDesign
-  const ours = sent.filter(({ id }) => id === project.id).map(({ design }) => design)
+  const ours = sentDesigns()
+    .filter(({ id }) => id === project.id)
+    .map(({ design }) => design)
   return [state.savedDesign, ...ours].find(designTest(project)) ?? null
 }
 
@@ -282,7 +227,7 @@ export function addClientRelease(release: ClientRelease) {
 
 /** Back to a new, empty project, with the fixture that was chosen last; a strip would shine unasked. */
 export function takeNewProject() {
-  visit += 1
+  beginVisit()
   state.stored = nothingStored()
   state.savedDesign = null
   const usual = state.page.catalog.find(({ category }) => !lampKind(category).isStrip)
@@ -293,7 +238,7 @@ export function takeNewProject() {
 
 /** What is on the screen stays, and the next save makes a new project of it. */
 export function forgetProject() {
-  visit += 1
+  beginVisit()
   const { id, origin } = state.stored
   state.stored = { ...state.stored, id: null, revision: null, origin: id ?? origin }
 }

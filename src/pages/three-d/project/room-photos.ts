@@ -4,7 +4,8 @@ import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
 import { isLinked } from '../facts.ts'
 import { PROJECTS, requestChange } from '../service.ts'
 import { state } from '../state.ts'
-import { asked, isDirty, isOpen } from './record.ts'
+import { asked, isOpen } from './questions.ts'
+import { isDirty } from './record.ts'
 import { change, onVersion } from './versions.ts'
 
 const TEXT = {

@@ -12,18 +12,8 @@ import { draftAside, dropDraft, keepDraft } from './drafts.ts'
 import { finishUpdate } from './estimate-link.ts'
 import { belongsToEstimate, reloadListQuietly, sourceNews } from './list.ts'
 import { openProject, showOpened } from './opening.ts'
-import {
-  asked,
-  designWith,
-  edit,
-  isDirty,
-  isOpen,
-  isSameVisit,
-  isWorkUnsaved,
-  type Question,
-  sentenceFor,
-  takeSaved,
-} from './record.ts'
+import { asked, isOpen, isSameVisit, type Question, sentenceFor } from './questions.ts'
+import { designWith, edit, isDirty, isWorkUnsaved, takeSaved } from './record.ts'
 import { type Delivery, deliver } from './sending.ts'
 import { projectPayload } from './signature.ts'
 import {

@@ -10,7 +10,7 @@ import { state } from '../state.ts'
 import { keepDraft } from './drafts.ts'
 import { reloadListQuietly } from './list.ts'
 import { listed, wasThereBefore } from './listed.ts'
-import { asked, askToSave, forgetSent, isOpen, isSameVisit, type Question } from './record.ts'
+import { asked, askToSave, forgetSent, isOpen, isSameVisit, type Question } from './questions.ts'
 import { bodyOf, designTest, signatureOf } from './signature.ts'
 import { isWhole } from './whole-design.ts'
 

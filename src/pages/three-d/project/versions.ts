@@ -12,7 +12,8 @@ import { state } from '../state.ts'
 import { reloadListQuietly } from './list.ts'
 import { listed } from './listed.ts'
 import { openProject, sayOpened } from './opening.ts'
-import { asked, isDirty, isOpen, type Question, sentenceFor, take } from './record.ts'
+import { asked, isOpen, type Question, sentenceFor } from './questions.ts'
+import { isDirty, take } from './record.ts'
 import { isWhole } from './whole-design.ts'
 
 const TEXT = {
