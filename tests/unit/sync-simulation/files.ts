@@ -102,13 +102,14 @@ export async function takeAlong(world: World, phone: Phone, copyId: string) {
   for (const { file } of await filesOnPhone(world, phone, copyId)) file?.homes.add(copyId)
 }
 
-/** Only what no phone has may be gone with the service's data. */
+/** Only what no phone shows any more may be gone with the service's data. */
 export async function loseFiles({ files, service }: World, phones: Phone[]) {
   const held = new Set<string | undefined>()
   for (const { media } of service.records.list('estimates'))
     for (const { photos } of media) for (const { sha256 } of photos) held.add(sha256)
   for (const phone of phones.filter(isInUse)) {
-    const sql = 'SELECT rel_path AS path FROM attachments'
+    const sql = `SELECT rel_path AS path FROM attachments
+       WHERE estimate_id NOT IN (SELECT id FROM estimates WHERE deleted_at IS NOT NULL)`
     for (const { path } of await selectRows<{ path: string }>(databaseOf(phone), sql))
       held.add(phone.files.get(path))
   }
