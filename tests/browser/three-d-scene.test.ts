@@ -157,6 +157,17 @@ test('what the device takes for a palm moves no furniture', async () => {
   await frame.locator('#reset-camera').click()
 })
 
+test('a finger on another piece means that one, though it lies just outside the ring of the chosen one', async () => {
+  const [sofa, table] = [itemOf('sofa'), itemOf('coffee_table')]
+  const press = (id: string) => frame.locator(`#${id}`).dispatchEvent('click')
+  await pull(placeOf({ ...table, y: table.height }), 'touchCancel')
+  await press('transform-rotate')
+  await stillness(frame)
+  await pull(placeOf({ x: sofa.x - 0.9, y: 0.4, z: sofa.z }), 'touchCancel')
+  await press('transform-translate')
+  expect(await frame.locator('#object-editor-title').textContent()).toBe('Диван')
+})
+
 test('a finger on the chosen piece moves it freely, though an arrow lies over it there', async () => {
   const chair = itemOf('armchair')
   const from = placeOf({ x: chair.x + 0.25, y: 0, z: chair.z })

@@ -59,12 +59,13 @@ export function createFurnitureDrag({ view, furniture, picking }: Options) {
 
   function press(event: PointerEvent) {
     clearTimeout(formTimer)
-    handles.widenRing() // The controls look only after this what lies under a finger.
-    const isFree = state.work.mode === 'orbit' && !cameraInputBlocked() && !handles.isHovered()
+    const isFree = state.work.mode === 'orbit' && !cameraInputBlocked()
     if (!isFree || event.button !== 0 || !event.isPrimary) return
     const hit = picking.itemAt(event)
     const item = state.design.obstacles.find(({ id }) => id === hit?.id)
-    if (!hit || !item) return
+    // The controls look only after this what lies under a finger. On another piece it means that one.
+    handles.reachFromRing(item && item.id !== state.screen.selectedItemId ? 0 : RING_REACH_PX)
+    if (!hit || !item || handles.isHovered()) return
     drag = {
       pointerId: event.pointerId,
       isTouch: event.pointerType === 'touch',
@@ -163,8 +164,8 @@ function createHandles(view: View, furniture: ShownFurniture, dropDirectDrag: ()
   controls.addEventListener('dragging-changed', ({ value }) => (value ? hold() : release()))
 
   /** Only outwards: within the ring lies the piece, which is pulled itself. */
-  function widenRing() {
-    const reach = RING_REACH_PX / (RING.measure * view.renderer.domElement.clientHeight)
+  function reachFromRing(pixels: number) {
+    const reach = pixels / (RING.measure * view.renderer.domElement.clientHeight)
     const width = Math.max(RING.to, 0.5 + reach) - RING.from
     ring.geometry = new TorusGeometry(RING.from + width / 2, width / 2, 4, 24).rotateX(Math.PI / 2)
   }
@@ -216,7 +217,7 @@ function createHandles(view: View, furniture: ShownFurniture, dropDirectDrag: ()
   return {
     /** Over one of the handles. A finger has no way of being there before it presses. */
     isHovered: () => controls.enabled && controls.axis !== null,
-    widenRing,
+    reachFromRing,
     enable(isEnabled: boolean) {
       controls.enabled = isEnabled
       show()
