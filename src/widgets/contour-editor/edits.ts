@@ -166,7 +166,8 @@ export function addPointAt(state: EditorState, at: Position) {
   }
   const { sketch, snapped } = answer.value
   const newest = sketch.points.at(-1)
-  if (snapped && newest) state.snappedPointIds.add(newest.id)
+  // An undone corner's id comes back with the next one, which may stand at any angle.
+  if (newest) state.snappedPointIds[snapped ? 'add' : 'delete'](newest.id)
   commitSketch(state, sketch, snapped ? TEXT.snapped : '')
   // The next corner must land under the finger: the view stays as it is from here on.
   state.isFitted = false

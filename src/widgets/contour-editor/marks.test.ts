@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { setDiagonalLength } from '../../core/contour-measurement/index.ts'
 import { measuredRoom } from '../../core/contour-measurement/sample-rooms.ts'
 import { enterMeasureMode } from './dimensions.ts'
+import { addPointAt, toggleSnap, undo } from './edits.ts'
 import { describeDrawing } from './marks.ts'
 import { openState } from './state.ts'
 
@@ -34,4 +35,20 @@ test.each([
     ['diagonal-p1|p3', '#7c49b5'],
     ['diagonal-p2|p4', '#d64545'],
   ])
+})
+
+test('a corner drawn without right angles has no mark of one, though an undone one had stood there', () => {
+  const state = openState()
+  addPointAt(state, { x: 0, y: 0 })
+  addPointAt(state, { x: 100, y: 0 })
+  const thirdCorner = () => {
+    addPointAt(state, { x: 130, y: 80 })
+    return describeDrawing(state)
+      .at(-1)
+      ?.children?.some(({ key }) => key === 'square')
+  }
+  expect(thirdCorner()).toBe(true)
+  undo(state)
+  toggleSnap(state)
+  expect(thirdCorner()).toBe(false)
 })
