@@ -44,7 +44,7 @@ export async function sendOnce(
   line: Line,
   path: string,
   token: string | null,
-  { method = 'GET', headers = {}, body, binary, response: isRaw, timeoutMs }: Sending,
+  { method = 'GET', headers = {}, body, binary, response: isRaw, timeoutMs, onAnswer }: Sending,
 ): Promise<AnyAnswer> {
   return withinTime(timeoutMs, async ({ signal, whole }) => {
     const begun = await fetched(line, path, {
@@ -53,6 +53,7 @@ export async function sendOnce(
       ...(body !== undefined && { body }),
       signal,
     })
+    onAnswer?.()
     const response = await whole(begun).catch((cause) => {
       const message = signal.aborted ? TEXT.late : binary ? TEXT.photoCutOff : TEXT.cutOff
       throw new SessionError(message, { code: 'unreachable', cause })

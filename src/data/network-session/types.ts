@@ -83,6 +83,8 @@ export interface SendOptions {
   body?: string
   /** May lengthen the session's own limit, never shorten it. */
   timeoutMs?: number
+  /** The answer begins. It says what the service knew then, however long the rest of it takes. */
+  onAnswer?(): void
 }
 
 export interface JsonAnswer {

@@ -45,7 +45,7 @@ export interface Pass extends InboundSyncOptions {
 
 export interface EstimateList {
   estimates: Map<string, ServerEstimate>
-  /** Comparing all of it, and fetching its photos, may take minutes: it gets older meanwhile. */
+  /** When it began to come. It gets older: the rest of it, the comparison and the photos may take minutes. */
   heardMs: number
   latestSeq: number
   accessPolicyVersion: unknown
@@ -98,7 +98,11 @@ export async function readEstimate(
 export async function readList(pass: Pass): Promise<Read<EstimateList>> {
   const uploadedBefore = await uploadedPhotoIds(pass)
   const path = `/api/admin/estimates?module=${encodeURIComponent(pass.moduleKey)}`
-  const answer = await pass.session.send(path)
+  let heardMs = pass.now()
+  const onAnswer = () => {
+    heardMs = pass.now()
+  }
+  const answer = await pass.session.send(path, { onAnswer })
   if (answer.status !== 200) return { stop: feedFailure(answer) }
   const { estimates, accessPolicyVersion } = answer.data
   const latestSeq = integerOrNull(answer.data.latestSeq)
@@ -106,7 +110,7 @@ export async function readList(pass: Pass): Promise<Read<EstimateList>> {
     return { stop: UNREACHABLE }
   pass.list = {
     estimates: new Map(estimates.map((estimate) => [estimate.id, estimate])),
-    heardMs: pass.now(),
+    heardMs,
     latestSeq,
     accessPolicyVersion,
     uploadedBefore,

@@ -111,37 +111,75 @@ test('a save whose revision the feed gives to somebody else is not replaced by w
   })
 })
 
-test('a second server that lags behind is no restored backup', async () => {
-  const phone = await phoneWithBackup()
-  const gone = await phone.save(draftWith('Гараж'))
-  await phone.pass()
-  const earlier = backupOf(phone.service)
-  phone.clock.ms += 5000
-  await phone.core.deleteEstimate(gone.id)
-  const { data } = await phone.core.loadEstimate(phone.old.id)
-  await phone.save(draftWith('Дом 2'), data.estimate)
-  await phone.save(draftWith('Дача'))
-  phone.line.pass = async ({ method, answer }) => {
-    if (method !== 'GET') return answer()
-    const now = backupOf(phone.service)
-    const { phoneSessions } = phone.service.state
-    putBackupBack(phone.service, earlier)
-    phone.service.state.phoneSessions = phoneSessions
+for (const [where, sinceMs, lags] of [
+  ['everywhere', 5000, '/api/'],
+  ['in a list of all that takes minutes to come', DAY_MS, '/estimates?'],
+] as const)
+  test(`a second server that lags behind is no restored backup: ${where}`, async () => {
+    const phone = await phoneWithBackup()
+    const gone = await phone.save(draftWith('Гараж'))
+    await phone.pass()
+    const earlier = backupOf(phone.service)
+    phone.clock.ms += sinceMs
+    await phone.core.deleteEstimate(gone.id)
+    const { data } = await phone.core.loadEstimate(phone.old.id)
+    await phone.save(draftWith('Дом 2'), data.estimate)
+    await phone.save(draftWith('Дача'))
+    phone.line.pass = async ({ method, path, answer }) => {
+      if (method !== 'GET' || !path.includes(lags)) return answer()
+      const now = backupOf(phone.service)
+      const { phoneSessions } = phone.service.state
+      putBackupBack(phone.service, earlier)
+      phone.service.state.phoneSessions = phoneSessions
+      const response = await answer()
+      putBackupBack(phone.service, now)
+      if (!path.includes('/estimates?')) return response
+      return comingSlowly(response, () => {
+        phone.clock.ms += 3 * 60_000
+      })
+    }
+    await phone.pass()
+    await phone.pass()
+    phone.line.pass = ({ answer }) => answer()
+    await phone.pass()
+    expect(await phone.rows('SELECT * FROM conflicts')).toEqual([])
+    expect(onService(phone)).toEqual([
+      ['Дом 2', 0],
+      ['Дача', 0],
+    ])
+    const orders = await phone.core.listEstimates(DEMO_MODULE)
+    expect(orders.data.estimates?.map(({ customer }) => customer.name)).toEqual(['Дача', 'Дом 2'])
+  })
+
+/** The answer begins at once, and much happens before its end. */
+function comingSlowly({ body, status, headers }: Response, flush: () => void): Response {
+  return new Response(body?.pipeThrough(new TransformStream({ flush })) ?? null, {
+    status,
+    headers,
+  })
+}
+
+test('a version in a list of all is as old as the beginning of that list', async () => {
+  const office = await phoneWithBackup()
+  await office.edit('Дом с лестницей', 1)
+  const phone = await signedInPhone({ service: office.service })
+  phone.line.pass = async ({ path, answer }) => {
     const response = await answer()
-    putBackupBack(phone.service, now)
-    return response
+    if (!path.includes('/estimates?')) return response
+    phone.line.pass = (next) => next.answer()
+    return comingSlowly(response, () => {
+      office.putBack()
+      phone.clock.ms = office.clock.ms
+    })
   }
-  await phone.pass()
-  await phone.pass()
-  phone.line.pass = ({ answer }) => answer()
-  await phone.pass()
-  expect(await phone.rows('SELECT * FROM conflicts')).toEqual([])
-  expect(onService(phone)).toEqual([
-    ['Дом 2', 0],
-    ['Дача', 0],
-  ])
-  const orders = await phone.core.listEstimates(DEMO_MODULE)
-  expect(orders.data.estimates?.map(({ customer }) => customer.name)).toEqual(['Дача', 'Дом 2'])
+  await phone.core.sync.inbound.run()
+  await phone.core.sync.inbound.run()
+  for (const revision of [1, 2, 3]) await office.edit(`Дом ${revision}`, revision)
+  await phone.core.sync.inbound.run()
+  expect(await phone.core.getConflict?.(office.old.id)).toMatchObject({
+    local: { customerName: 'Дом с лестницей' },
+    server: { customerName: 'Дом 3' },
+  })
 })
 
 test('a version is as old as the answer that told of it, however long its photos took', async () => {
