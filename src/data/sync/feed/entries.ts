@@ -46,7 +46,9 @@ export async function followFeed(pass: Pass): Promise<SyncPassResult | null> {
   if (asked.stop) return asked.stop
   // Whatever was deleted before the list was made has an entry in the feed.
   const newEnd = await followToEnd(pass)
-  return newEnd === 'end' ? compareAll(pass, asked.value, 'daily') : newEnd
+  if (newEnd !== 'end') return newEnd
+  // The feed may have led to a comparison with a newer list, which this one would undo.
+  return pass.list === asked.value.list ? compareAll(pass, asked.value, 'daily') : null
 }
 
 async function followToEnd(pass: Pass): Promise<'end' | SyncPassResult | null> {

@@ -78,6 +78,24 @@ test('a comparison that broke off is made up for', async () => {
   expect(await sides(phone, phone.old.id)).toEqual(['Дом с баней', 'Дом 2'])
 })
 
+test('a list that came just before an accident does not undo the comparison after it', async () => {
+  const phone = await phoneWithBackup()
+  await phone.edit('Дом с баней', 1)
+  await phone.pass()
+  phone.clock.ms += 24 * HOUR_MS
+  let isPutBack = false
+  phone.line.pass = async ({ path, answer }) => {
+    const response = await answer()
+    if (path.includes('/estimates?') && !isPutBack) {
+      isPutBack = true
+      phone.putBack()
+    }
+    return response
+  }
+  await phone.core.sync.inbound.run()
+  expect(await sides(phone, phone.old.id)).toEqual(['Дом с баней', 'Дом'])
+})
+
 test('a delivery since the accident does not hide that an earlier one was lost', async () => {
   const phone = await phoneWithBackup()
   await phone.save(draftWith('Дом с баней'), await phone.load())
