@@ -33,13 +33,12 @@ export async function nextPage(
   return next.stop ? next : { value: { ...next.value, isPutBack } }
 }
 
-/** False also where the service does not tell: its answer to the next pass will. */
-export async function isFeedOfBefore(pass: Asking): Promise<boolean> {
+export async function isFeedOfBefore(pass: Asking): Promise<Read<boolean>> {
   const cursor = (await readCursor(pass)) ?? 0
   const seen = await rememberedEntry(pass)
   const page = await readPage(pass, cursor, (seen?.seq ?? cursor) - 1)
-  if (page.stop) return false
-  return (page.value.latestSeq ?? cursor) >= cursor && mayFollow(page.value, seen)
+  if (page.stop) return page
+  return { value: (page.value.latestSeq ?? cursor) >= cursor && mayFollow(page.value, seen) }
 }
 
 /**

@@ -89,3 +89,25 @@ test('a save that is refused over the very version that a slow second server sho
   await core.sync.run()
   expect([saves, await phone.state(phone.old.id)]).toEqual([1, 'pending'])
 })
+
+test('a feed that fails before a save delays it, and costs no comparison of everything', async () => {
+  const phone = await phoneWithBackup()
+  const { line, clock, core, old } = phone
+  await phone.addPhoto(await phone.load())
+  line.pass = async ({ method, path, answer }) => {
+    const response = await answer()
+    if (method !== 'GET' || path.endsWith(old.id)) throw new TypeError('Failed to fetch')
+    return response
+  }
+  await phone.pass() // Only the feed has told of the photo.
+  phone.requests.length = 0
+  line.pass = async ({ path, answer }) =>
+    path.includes('/changes') ? Response.json({ error: 'Сбой.' }, { status: 503 }) : answer()
+  await phone.save(draftWith('Дом у реки'), await phone.load())
+  expect((await core.sync.run()).kind).toBe('unreachable')
+  line.pass = ({ answer }) => answer()
+  clock.ms += RETRY_MS
+  await phone.pass()
+  expect(phone.requests.filter((request) => request.includes('/estimates?'))).toEqual([])
+  expect(await phone.state(old.id)).toBe('synced')
+})

@@ -48,8 +48,11 @@ export async function lookBefore(
     return null
   if (isOfAnotherPast(seen, estimate, now())) return 'another past'
   // Of its own changes whose answers were lost the phone has learned from the feed, which tells no time.
-  if (seen?.revision !== base && !(await isFeedOfBefore({ db, session, moduleKey })))
-    return 'another past'
+  if (seen?.revision !== base) {
+    const feed = await isFeedOfBefore({ db, session, moduleKey })
+    if (feed.stop) return { status: 0, data: { error: feed.stop.message } }
+    if (!feed.value) return 'another past'
+  }
   if (estimate.revision !== base) return null
   await hearAgain(db, seen, estimate, now())
   return mayGiveWay ? 'outdated' : null
