@@ -1,9 +1,10 @@
 // Fills in what earlier passes could not get: order numbers given later, the service's side of conflicts,
 // without which the employee has no choice, and documents that were damaged on the phone.
 
+import { readMark, writeMark } from '../../phone-store/marks.ts'
 import { selectRow, selectRows } from '../../phone-store/rows.ts'
 import type { ConflictRow } from '../../phone-store/types.ts'
-import { timeText } from '../../phone-store/values.ts'
+import { readRecord, timeText } from '../../phone-store/values.ts'
 import { recordConflict, rememberVersions, takeAsSent } from '../outbox/index.ts'
 import { integerOrNull } from '../server-document.ts'
 import type { SyncPassResult } from '../types.ts'
@@ -15,6 +16,8 @@ import {
   hasUnsentWork,
   storeServerEstimate,
 } from './versions.ts'
+
+const ROLE = 'role'
 
 const MISSING =
   "kind <> 'deleted_on_server' AND (server_doc_json IS NULL OR server_revision IS NULL)"
@@ -57,17 +60,17 @@ export async function fetchMissingVersions(pass: Pass): Promise<SyncPassResult |
  * maybe without what only this phone has.
  */
 export async function leaveWithdrawn(pass: Pass): Promise<null> {
-  const { db, transaction, moduleKey, now, session } = pass
-  const isEstimator = session.profile?.user.role === 'estimator'
+  const { db, transaction, moduleKey, now } = pass
   const refused = await selectRows<{ id: string; seq: number; is_own: number }>(
     db,
     `SELECT estimates.id, seq, estimates.id IN (SELECT estimate_id FROM outbox
-         WHERE state = 'applied' AND (op = 'estimate.upsert' AND base_revision = 0 OR ?)) AS is_own
+         WHERE state = 'applied'
+           AND (op = 'estimate.upsert' AND base_revision = 0 OR seq > ?)) AS is_own
      FROM outbox JOIN estimates ON estimates.id = estimate_id
      WHERE op = 'estimate.upsert' AND state = 'failed' AND last_status = 404 AND base_revision = 0
        AND server_revision = 0 AND deleted_at IS NULL AND estimates.module_key = ?
        AND estimates.id NOT IN (SELECT estimate_id FROM conflicts)`,
-    [Number(isEstimator), moduleKey],
+    [await lastAsOwner(pass), moduleKey],
   )
   for (const { id, seq, is_own } of refused)
     await transaction(async () => {
@@ -79,6 +82,22 @@ export async function leaveWithdrawn(pass: Pass): Promise<null> {
       await applyDeletion(pass, await estimateRow(pass, id), null)
     })
   return null
+}
+
+/**
+ * An estimator may have been an owner before, and have worked on others' estimates up to this delivery. Zero: the
+ * phone knows of no other role.
+ */
+async function lastAsOwner({ db, transaction, session }: Pass): Promise<number> {
+  const role = session.profile?.user.role
+  const known = readRecord((await readMark(db, ROLE))?.value)
+  let seq = Number(known?.seq ?? 0)
+  if (role !== undefined && role !== known?.role) {
+    const newest = await selectRow<{ seq: number }>(db, 'SELECT max(seq) AS seq FROM outbox')
+    seq = (known && newest?.seq) ?? 0
+    await transaction(() => writeMark(db, ROLE, JSON.stringify({ role, seq })))
+  }
+  return role === 'estimator' ? seq : Number.MAX_SAFE_INTEGER
 }
 
 /** What was asked for in vain is asked for once at each revision, as long as the page lives. */

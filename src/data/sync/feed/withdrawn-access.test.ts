@@ -66,6 +66,20 @@ test('an estimator who stood in for the owner is not asked about estimates that 
   }
 })
 
+test('an owner who signs in as an estimator is not asked about the estimates that she has worked on', async () => {
+  const phone = await phoneWithBackup()
+  const owner = phone.service.state.accounts.find(({ login }) => login === 'owner')
+  if (!owner) throw new Error('The demo company has no owner')
+  await phone.save(draftWith('Дом с баней'), await phone.load())
+  await phone.pass()
+  owner.role = 'estimator'
+  await phone.session.logout()
+  await phone.session.login({ moduleKey: DEMO_MODULE, login: 'owner', password: 'demo-owner' })
+  phone.clock.ms += DAY_MS
+  for (let round = 0; round < 2; round += 1) await phone.pass()
+  expect((await phone.core.listEstimates(DEMO_MODULE)).data.estimates).toEqual([])
+})
+
 test('a photo whose removal was refused with the access is there again with it', async () => {
   const phone = await phoneWithBackup()
   const { accounts, modules } = phone.service.state
