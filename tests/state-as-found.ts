@@ -1,9 +1,9 @@
-import { afterAll } from 'vitest'
+import { afterEach } from 'vitest'
 
-/** Test files that run in one worker share a page's record: the next one finds it as this one did. */
+/** Tests that run in one worker share a page's record: the next one finds it as this one did. */
 export function leaveAsFound(state: object) {
   const found = { ...state }
-  afterAll(() => {
+  afterEach(() => {
     Object.assign(state, found)
   })
 }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { leaveAsFound } from '../../../tests/state-as-found.ts'
 import type { EstimateDraft, EstimateItem } from '../../core/estimate-model/types.ts'
 import { findFirstIncompleteTarget, isRoomUnfinished } from './completeness.ts'
 import { emptyDraft } from './facts.ts'
@@ -8,7 +9,7 @@ import { computeLocalSummary } from './rooms/summary.ts'
 import { openDraft, state } from './state.ts'
 import { advanceOf, discountOf, noteTyped, priceOf, quantityOf } from './typed-numbers.ts'
 
-const startingState = { ...state }
+leaveAsFound(state)
 
 beforeEach(() => {
   const query = (selector: string) => ({ id: selector, querySelector: query })
@@ -36,10 +37,7 @@ beforeEach(() => {
   })
 })
 
-afterEach(() => {
-  vi.unstubAllGlobals()
-  Object.assign(state, startingState)
-})
+afterEach(() => void vi.unstubAllGlobals())
 
 const line = (id: string, changes: Partial<EstimateItem> = {}): EstimateItem => ({
   id,

@@ -1,13 +1,10 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { leaveAsFound } from '../../../tests/state-as-found.ts'
 import { isSyncConflictOpen, refreshConflictPanel } from './conflict-host.ts'
 import { type PageDataSource, state } from './state.ts'
 
-const startingState = { ...state }
-
-afterEach(() => {
-  vi.unstubAllGlobals()
-  Object.assign(state, startingState)
-})
+leaveAsFound(state)
+afterEach(() => void vi.unstubAllGlobals())
 
 test('the conflict of one estimate is not that of the next', async () => {
   vi.stubGlobal('document', { getElementById: () => ({}) })

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { memoryStorage, storedKeys } from '../../../tests/memory-storage.ts'
+import { leaveAsFound } from '../../../tests/state-as-found.ts'
 import type { InputMark } from '../../data/data-source/contract.ts'
 import {
   copiesOf,
@@ -16,7 +17,7 @@ import { isDraftMeaningful, keepOpenDrawing, leftInput, writeLocalDraft } from '
 import { state } from './state.ts'
 
 let storage: ReturnType<typeof memoryStorage>
-const startingState = { ...state }
+leaveAsFound(state)
 
 const draftOf = (name: string) => ({
   ...emptyDraft(),
@@ -35,10 +36,7 @@ beforeEach(() => {
   })
 })
 
-afterEach(() => {
-  vi.unstubAllGlobals()
-  Object.assign(state, startingState)
-})
+afterEach(() => void vi.unstubAllGlobals())
 
 const anna = { id: 12, displayName: 'Анна', role: 'estimator' }
 

@@ -1,12 +1,12 @@
-import { afterEach, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
+import { leaveAsFound } from '../../../../tests/state-as-found.ts'
 import { catalog as models } from '../../../core/design-commands/sample-rooms.ts'
 import { newProjectDesign } from '../../../core/three-d-project/index.ts'
 import type { ProjectDesign, SourceState } from '../../../core/three-d-project/types.ts'
 import { type CatalogFixture, state } from '../state.ts'
 import { clientPageNews, clientRoomNews } from './client-page.ts'
 
-const before = { ...state }
-afterEach(() => Object.assign(state, before))
+leaveAsFound(state)
 
 const line = { id: 'line', x: 0, z: 0, length: 1, angle: 0 }
 const curtainNiche = { wallIndex: 0, depth: 0.2, drop: 0.1 }

@@ -1,16 +1,13 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { leaveAsFound } from '../../../../../tests/state-as-found.ts'
 import { openRoom } from '../../../../core/estimate-model/sample.ts'
 import { emptyDraft } from '../../facts.ts'
 import { state } from '../../state.ts'
 import { homeOf } from './file-home.ts'
 import { addLocalPhoto } from './phone-photos.ts'
 
-const startingState = { ...state }
-
-afterEach(() => {
-  vi.unstubAllGlobals()
-  Object.assign(state, startingState)
-})
+leaveAsFound(state)
+afterEach(() => void vi.unstubAllGlobals())
 
 test('a photo is written while its room is still being saved', async () => {
   class Reader {
