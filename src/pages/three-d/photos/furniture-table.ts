@@ -3,9 +3,9 @@
 
 import {
   ANALYSIS_KINDS,
-  type AnalysisKind,
   type AnalysisPlan,
   photoViewCaption,
+  TABLE_KINDS,
   type WallItemRow,
 } from '../../../core/furniture-plan/index.ts'
 import { byId, el } from '../../../widgets/dom.ts'
@@ -24,13 +24,6 @@ import {
   removeRow,
 } from './furniture-corrections.ts'
 import { placeFurnitureList } from './furniture-placing.ts'
-
-const TABLES: (AnalysisKind | undefined)[] = [
-  'desk',
-  'dining_table',
-  'coffee_table',
-  'kitchen_island',
-]
 
 const TEXT = {
   title: 'Исправить список мебели',
@@ -98,7 +91,7 @@ const COLUMNS: readonly Column[] = [
   choice('Фасад', 'faces', choicesOf({ room: 'В комнату', wall: 'К стене' })),
   choice('У стола №', 'at', ({ rows }) => [
     { value: '', text: 'Авто' },
-    ...rowChoices(rows.filter(({ kind }) => TABLES.includes(kind))),
+    ...rowChoices(rows.filter(({ kind }) => kind && TABLE_KINDS.includes(kind))),
   ]),
   choice(
     'Сторона стола',
