@@ -89,7 +89,7 @@ const NEWS: readonly Act[] = ['look for news', 'look for photos']
 
 async function drain({ line, state }: Stage) {
   do await settled()
-  while ((await line.proceed()) || state.access.aiWork !== null)
+  while ((await line.proceed()) || state.access.isAiAtWork)
 }
 
 async function openKitchen(): Promise<Stage> {

@@ -86,11 +86,23 @@ export async function refreshAiState(): Promise<void> {
   showAiState()
 }
 
+/** For one thing at a time. When it ends, the sign-in or the connection may have gone. */
+export async function whileAiWorks(work: () => Promise<void>): Promise<void> {
+  state.access.isAiAtWork = true
+  showAiState()
+  try {
+    await work()
+  } finally {
+    state.access.isAiAtWork = false
+    showAiState()
+    void refreshAiState()
+  }
+}
+
 export function showAiState() {
   const { available, text } = aiState()
-  const { aiWork } = state.access
   const photos = state.stored.referencePhotos.length
-  const isFree = available && aiWork === null
+  const isFree = available && !state.access.isAiAtWork
   const renderButton = byId<HTMLButtonElement>('create-photo-render')
   renderButton.disabled = !isFree || photos === 0
   // On the phone the analysis itself brings the photos of the walk.

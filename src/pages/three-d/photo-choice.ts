@@ -21,7 +21,7 @@ export function choosePhoto(filename: string | null) {
   state.scene?.setRoll(0)
   operations.say('reference-point-status', '')
   // What the AI is doing goes on, whichever photo is looked at.
-  if (!state.access.aiWork) operations.say('project-photo-status', '')
+  if (!state.access.isAiAtWork) operations.say('project-photo-status', '')
   operations.refreshPhotos()
 }
 

@@ -103,8 +103,7 @@ export const state = {
     /** The company's record as it was last read for whoever is signed in now. */
     company: null as ModuleRecord | null,
     isReachable: false,
-    /** The AI works for one thing at a time; written by whoever has asked it. */
-    aiWork: null as 'render' | 'analysis' | null,
+    isAiAtWork: false,
   },
 
   /** Set while the page starts, and then left alone. */

@@ -5,7 +5,7 @@ import type { PhotoAnalysis, ThreeDProject } from '../../../core/three-d-project
 import { mayHaveArrived } from '../../../data/service-request.ts'
 import { byId, scrollToElement } from '../../../widgets/dom.ts'
 import { fillSelect, setText } from '../../../widgets/parts.ts'
-import { aiState, refreshAiState, showAiState } from '../company.ts'
+import { aiState, whileAiWorks } from '../company.ts'
 import { operations } from '../operations.ts'
 import { asked, isOpen, type Question } from '../project/questions.ts'
 import { isDirty } from '../project/record.ts'
@@ -65,16 +65,10 @@ export async function loadAnalysisModels(): Promise<void> {
 export async function analyzeProjectPhotos(): Promise<void> {
   const { available, text } = aiState()
   if (!available) throw new Error(text)
-  if (state.access.aiWork) return
-  state.access.aiWork = 'analysis'
-  showAiState()
-  try {
+  if (state.access.isAiAtWork) return
+  await whileAiWorks(async () => {
     if (await bringPhotos()) await analyse()
-  } finally {
-    state.access.aiWork = null
-    showAiState()
-    void refreshAiState()
-  }
+  })
 }
 
 /** False: another project was opened meanwhile, and nobody has asked for its analysis. */

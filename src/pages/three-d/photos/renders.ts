@@ -8,7 +8,7 @@ import { createRepeatKey } from '../../../data/repeat-key.ts'
 import { byId, el, scrollToElement } from '../../../widgets/dom.ts'
 import { createKeptList } from '../../../widgets/kept-list.ts'
 import { dotted, fillSelect, setText } from '../../../widgets/parts.ts'
-import { aiState, refreshAiState, showAiState } from '../company.ts'
+import { aiState, whileAiWorks } from '../company.ts'
 import { operations } from '../operations.ts'
 import { isDirty } from '../project/record.ts'
 import { change } from '../project/versions.ts'
@@ -131,20 +131,14 @@ export async function createPhotoRender(): Promise<void> {
     ...(ceilingPresetId && { ceilingPresetId }),
   }
   const name = [id, sourceFilename, overlayId, ceilingPresetId].join(':')
-  state.access.aiWork = 'render'
-  showAiState()
-  operations.say(LINE, overlayId ? TEXT.makingByFrame : TEXT.makingByWords)
-  try {
+  await whileAiWorks(async () => {
+    operations.say(LINE, overlayId ? TEXT.makingByFrame : TEXT.makingByWords)
     const answer = await change(
       () => orderId.ask(name, (requestId) => askForRender(id, { ...order, requestId })),
       TEXT.unavailable,
     )
     if (answer) operations.say(LINE, answer.repeated ? TEXT.madeBefore : TEXT.made)
-  } finally {
-    state.access.aiWork = null
-    showAiState()
-    void refreshAiState()
-  }
+  })
 }
 
 interface RenderAnswer {
