@@ -52,6 +52,7 @@ test.each([
 ])('an update whose answer was %s is asked for again at once', async (_, status, body) => {
   await openMeasured({})
   const updating = syncFromEstimate()
+  expect(page.said['project-status']).toBe('Обновляем размеры из сметы…')
   await page.last().answer(status, body)
   expect([page.last().key, page.last().body]).toEqual([page.sent[0]?.key, page.sent[0]?.body])
   const removed = { lightLines: 2, fixtureLayout: true }

@@ -31,6 +31,7 @@ const TEXT = {
   changed: 'Замер изменился.',
 
   saveFirst: 'Сначала сохраните проект — потом обновляйте из сметы.',
+  updating: 'Обновляем размеры из сметы…',
   notUpdated: 'Не удалось обновить из сметы.',
   updated: (revision: number | null, removed: string) =>
     `Размеры обновлены из сметы · версия ${revision}.${removed}`,
@@ -113,6 +114,7 @@ interface Removed {
 export async function syncFromEstimate(): Promise<void> {
   if (!state.stored.id || !isLinked() || isLocked('update')) return
   if (isDirty()) return operations.say('project-status', TEXT.saveFirst, 'refused')
+  operations.say('project-status', TEXT.updating) // The page is locked meanwhile.
   const removed = removalNotes(await update())
   operations.say('project-status', TEXT.updated(state.stored.revision, removed))
 }
