@@ -68,7 +68,8 @@ export async function leaveWithdrawn(pass: Pass): Promise<null> {
            AND (op = 'estimate.upsert' AND base_revision = 0 OR seq > ?)) AS is_own
      FROM outbox JOIN estimates ON estimates.id = estimate_id
      WHERE op = 'estimate.upsert' AND state = 'failed' AND last_status = 404 AND base_revision = 0
-       AND server_revision = 0 AND deleted_at IS NULL AND estimates.module_key = ?
+       AND ifnull(server_revision, 0) = 0 AND deleted_at IS NULL
+       AND estimates.module_key = ?
        AND estimates.id NOT IN (SELECT estimate_id FROM conflicts)`,
     [await lastAsOwner(pass), moduleKey],
   )

@@ -216,6 +216,26 @@ test('where both say the same, only the revision is taken', async () => {
   ])
 })
 
+test('an estimator is asked about her new estimate where an owner was the first to bring it back', async () => {
+  const owner = await phoneWithBackup()
+  const phone = await signedInPhone({ service: owner.service, login: 'anna' })
+  phone.line.pass = async ({ method, answer }) => {
+    const response = await answer()
+    if (method === 'PUT') throw new TypeError('The answer is lost')
+    return response
+  }
+  const made = await phone.save(draftWith('Дача'))
+  await phone.core.sync.run()
+  await owner.pass()
+  owner.putBack()
+  await owner.pass()
+  phone.line.pass = ({ answer }) => answer()
+  phone.clock.ms += DAY_MS
+  await phone.core.sync.run()
+  await phone.core.sync.inbound.run()
+  expect((await phone.core.getConflict?.(made.id))?.kind).toBe('deleted_on_server')
+})
+
 test('a photo outlasts a conflict over an estimate that another phone brings back without it', async () => {
   const phone = await phoneWithBackup()
   const made = await phone.save(draftWith('Дача'))
