@@ -157,16 +157,28 @@ test('what the device takes for a palm moves no furniture', async () => {
   await frame.locator('#reset-camera').click()
 })
 
-test('a finger on another piece means that one, though it lies just outside the ring of the chosen one', async () => {
-  const [sofa, table] = [itemOf('sofa'), itemOf('coffee_table')]
-  const press = (id: string) => frame.locator(`#${id}`).dispatchEvent('click')
-  await pull(placeOf({ ...table, y: table.height }), 'touchCancel')
-  await press('transform-rotate')
-  await stillness(frame)
-  await pull(placeOf({ x: sofa.x - 0.9, y: 0.4, z: sofa.z }), 'touchCancel')
-  await press('transform-translate')
-  expect(await frame.locator('#object-editor-title').textContent()).toBe('Диван')
-})
+test.each([
+  ['just outside its ring', 'coffee_table', 'sofa', { x: -0.9, y: 0.4, z: 0 }, 'Диван'],
+  [
+    'where its ring is not drawn',
+    'sofa',
+    'coffee_table',
+    { x: 0, y: 0.45, z: 0.25 },
+    'Журнальный стол',
+  ],
+] as const)(
+  'a finger beside the chosen piece means what lies %s',
+  async (_, chosen, other, at, name) => {
+    const [turned, { x, z }] = [itemOf(chosen), itemOf(other)]
+    const press = (id: string) => frame.locator(`#${id}`).dispatchEvent('click')
+    await pull(placeOf({ x: turned.x, y: 0.4, z: turned.z }), 'touchCancel')
+    await press('transform-rotate')
+    await stillness(frame)
+    await pull(placeOf({ x: x + at.x, y: at.y, z: z + at.z }), 'touchCancel')
+    await press('transform-translate')
+    expect(await frame.locator('#object-editor-title').textContent()).toBe(name)
+  },
+)
 
 test('a finger on the chosen piece moves it freely, though an arrow lies over it there', async () => {
   const chair = itemOf('armchair')

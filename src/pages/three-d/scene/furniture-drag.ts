@@ -42,6 +42,8 @@ const SECOND_TAP_MS = 350
 const HELD_COLOR = '#172033'
 /** Where the controls catch their ring, in a measure of theirs that is this share of the picture's height. */
 const RING = { from: 0.4, to: 0.6, measure: 1.9 / 8 }
+/** Its nearer half is drawn; so much farther round a finger that aims at the end of the line still has it. */
+const PAST_ITS_ENDS = Math.PI / 12
 /** So far outside the ring's line a finger still has it, however small the scene over an open drawer is. */
 const RING_REACH_PX = 16
 
@@ -158,16 +160,14 @@ function createHandles(view: View, furniture: ShownFurniture, dropDirectDrag: ()
   const [gizmo] = shown.children.filter((part) => part instanceof TransformControlsGizmo)
   const ring = gizmo?.picker.rotate.getObjectByName('Y') as Mesh
   let held: { item: ProjectItem; pulledTo: ItemPlace | null; unlock(): void } | null = null
+  ring.geometry = ringShape()
   view.scene.add(shown)
   controls.addEventListener('change', view.invalidate)
   controls.addEventListener('objectChange', constrain)
   controls.addEventListener('dragging-changed', ({ value }) => (value ? hold() : release()))
 
-  /** Only outwards: within the ring lies the piece, which is pulled itself. */
   function reachFromRing(pixels: number) {
-    const reach = pixels / (RING.measure * view.renderer.domElement.clientHeight)
-    const width = Math.max(RING.to, 0.5 + reach) - RING.from
-    ring.geometry = new TorusGeometry(RING.from + width / 2, width / 2, 4, 24).rotateX(Math.PI / 2)
+    ring.geometry = ringShape(pixels / (RING.measure * view.renderer.domElement.clientHeight))
   }
 
   function hold() {
@@ -229,6 +229,15 @@ function createHandles(view: View, furniture: ShownFurniture, dropDirectDrag: ()
     },
     dispose: () => controls.dispose(),
   }
+}
+
+/** Reaches only outwards: within the ring lies the piece, which is pulled itself. */
+function ringShape(reach = 0): TorusGeometry {
+  const width = Math.max(RING.to, 0.5 + reach) - RING.from
+  const arc = Math.PI + 2 * PAST_ITS_ENDS
+  return new TorusGeometry(RING.from + width / 2, width / 2, 4, 24, arc)
+    .rotateZ(-PAST_ITS_ENDS)
+    .rotateX(Math.PI / 2)
 }
 
 /** Style sheets write colours in ways that the 3D library can't read. */
