@@ -96,6 +96,7 @@ export const silentOperations = (said: Record<string, string>) => ({
   choosePhoto() {},
   reloadProjects: async () => {},
   applyForms: () => '',
+  applyItemForm: () => '',
   isTypedInForm: () => false,
   say(line: string, text: string) {
     said[line] = text

@@ -76,6 +76,16 @@ test('furniture moves up to the wall, and what is half typed stays meanwhile', a
   expect(await form.getByLabel('Угол, °').inputValue()).toBe('0') // Nobody typed the refused one.
   await form.getByRole('button', { name: 'Отмена' }).click()
   expect(await form.getByLabel('Ширина, м').inputValue()).toBe('1.2')
+
+  // Whoever goes on to the next piece means what was typed for this one.
+  await form.getByLabel('Ширина, м').fill('0.9')
+  await page.getByRole('button', { name: 'Добавить предмет' }).click()
+  expect(await textOf(page, 'obstacle-list')).toContain('0.9 × 0.5 × 2.4 м')
+  expect(await form.getByLabel('Ширина, м').inputValue()).toBe('1.2')
+  await form.getByLabel('Ширина, м').fill('9')
+  await page.getByRole('button', { name: '0.9 × 0.5 × 2.4 м' }).click()
+  expect(await status()).toContain('внутри контура комнаты')
+  expect(await form.getByLabel('Ширина, м').inputValue()).toBe('0.9')
   await form.getByRole('button', { name: 'Удалить предмет' }).click()
   expect(await form.isVisible()).toBe(false)
   expect(errors).toEqual([])
@@ -106,6 +116,15 @@ test('a window is added, gets blinds, becomes narrower and goes', async () => {
   await page.locator('#opening-width').press('Enter')
   expect(await textOf(page, 'opening-list')).toContain('0.4 × 1.2 м · от пола 0.9 м')
   expect(await blinds.getByRole('slider').count()).toBe(2)
+
+  await page.locator('#opening-offset').fill('4')
+  await page.locator('#add-opening').click()
+  await page.getByTitle('Изменить').first().click()
+  await page.locator('#opening-height').fill('1.3')
+  await page.getByTitle('Изменить').last().click()
+  expect(await textOf(page, 'opening-list')).toContain('0.4 × 1.3 м · от пола 0.9 м')
+  expect(await page.locator('#opening-height').inputValue()).toBe('1.2')
+  await page.getByTitle('Удалить', { exact: true }).last().click()
   await page.getByTitle('Удалить', { exact: true }).click()
   expect(await blinds.innerText()).toContain('Добавьте окно')
   expect(errors).toEqual([])

@@ -12,6 +12,7 @@ import { mountNotices } from '../../widgets/notices.ts'
 import { loadCompany, refreshAiState, showAiState, showCompany } from './company.ts'
 import { showOldDraft, showProjectName, wireProject } from './controls.ts'
 import { applyForms, isTypedInForm } from './editing/forms.ts'
+import { applyItemForm } from './editing/furniture.ts'
 import { refreshEditing, wireEditing } from './editing/index.ts'
 import { joinHost } from './host.ts'
 import { operations } from './operations.ts'
@@ -58,6 +59,7 @@ Object.assign(operations, {
   choosePhoto,
   refreshPhotos,
   applyForms,
+  applyItemForm,
   isTypedInForm,
   refreshAccess,
   endAccess,

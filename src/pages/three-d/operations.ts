@@ -28,6 +28,8 @@ export interface PageOperations {
   refreshPhotos(): void
   /** Takes what was typed into an open form, but not applied. Answers the refusal, if there is one. */
   applyForms(): string
+  /** The same for the selected piece of furniture alone, whose form another one is about to get. */
+  applyItemForm(): string
   /** Whether there is anything of that kind. */
   isTypedInForm(): boolean
   /** Who is signed in, or what AI may do, has changed. */

@@ -24,13 +24,18 @@ const isTyped = ({ fields, isEditing }: EntryForm) => isEditing() && isTypedOver
 export const isTypedInForm = () => forms.some(isTyped)
 
 /**
- * Ends at the first refusal, which it answers. A form's own button makes the least size of an emptied field,
- * for all to see; a save must not store that unseen.
+ * For a save, or before another entry gets the form. Answers the refusal. The form's own button makes the least
+ * size of an emptied field, for all to see; here nobody would see it.
  */
+export function applyTyped(form: EntryForm): string {
+  if (form.isEditing()) refillEmptied(form.fields)
+  return isTyped(form) ? form.apply() : ''
+}
+
+/** Ends at the first refusal, which it answers. */
 export function applyForms(): string {
   for (const form of forms) {
-    if (form.isEditing()) refillEmptied(form.fields)
-    const refusal = isTyped(form) ? form.apply() : ''
+    const refusal = applyTyped(form)
     if (refusal) return refusal
   }
   return ''

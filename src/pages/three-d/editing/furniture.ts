@@ -15,7 +15,7 @@ import { projectRoom, selectedItem } from '../facts.ts'
 import { operations } from '../operations.ts'
 import { state } from '../state.ts'
 import { fillForm, input, readForm, select, typed } from './fields.ts'
-import { keepOnSave, pressOnEnter } from './forms.ts'
+import { applyTyped, keepOnSave, pressOnEnter } from './forms.ts'
 import {
   addItem,
   deleteSelectedItem,
@@ -63,6 +63,11 @@ const SELECTED = {
   topColor: 'edit-obstacle-top-color',
 }
 const FRONTS = { fronts: 'edit-kitchen-front' }
+const ITEM_FORM = {
+  fields: { ...SELECTED, ...FRONTS },
+  isEditing: () => selectedItem() !== null,
+  apply: applyForm,
+}
 
 let showList: (rows: readonly Row[]) => void
 
@@ -89,11 +94,7 @@ export function wireFurniture() {
   for (const [id, press] of Object.entries(buttons)) byId(id).addEventListener('click', press)
   pressOnEnter(NEW, 'add-obstacle')
   pressOnEnter(SELECTED, 'apply-obstacle-edit')
-  keepOnSave({
-    fields: { ...SELECTED, ...FRONTS },
-    isEditing: () => selectedItem() !== null,
-    apply: applyForm,
-  })
+  keepOnSave(ITEM_FORM)
 }
 
 export function refreshFurniture() {
@@ -178,6 +179,8 @@ function applyForm(): string {
   operations.say('object-status', TEXT.applied)
   return ''
 }
+
+export const applyItemForm = () => applyTyped(ITEM_FORM)
 
 /** Takes whatever else stands in the form, too. A refused turn was not typed: it must not lie in a save's way. */
 export function rotateSelectedItem(degrees: number) {

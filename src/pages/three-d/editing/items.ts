@@ -29,8 +29,12 @@ const itemById = (id: string | null) => state.design.obstacles.find((item) => it
  * is: a drawer that opens would pull the scene away from under it.
  */
 export function selectItem(id: string | null, { opensForm = true } = {}) {
-  state.screen.selectedItemId = itemById(id)?.id ?? null
-  operations.say('object-status', '')
+  const chosen = itemById(id)?.id ?? null
+  if (chosen !== state.screen.selectedItemId) {
+    const refusal = operations.applyItemForm() // What was typed for the last one would be gone.
+    state.screen.selectedItemId = chosen
+    operations.say('object-status', refusal, refusal ? 'refused' : undefined)
+  }
   showSelection()
   if (state.screen.selectedItemId && opensForm) openForm()
 }

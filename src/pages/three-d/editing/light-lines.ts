@@ -8,7 +8,7 @@ import { operations } from '../operations.ts'
 import { edit } from '../project/record.ts'
 import { state } from '../state.ts'
 import { fillForm, readForm } from './fields.ts'
-import { keepOnSave, pressOnEnter } from './forms.ts'
+import { applyTyped, keepOnSave, pressOnEnter } from './forms.ts'
 import { createRows, type Row, showFormState } from './rows.ts'
 
 const TEXT = {
@@ -28,6 +28,11 @@ const FIELDS = {
   angle: 'light-line-angle',
 }
 const BUTTONS = { apply: 'add-light-line', cancel: 'cancel-light-line-edit', add: TEXT.add }
+const FORM = {
+  fields: FIELDS,
+  isEditing: () => state.screen.editingLightLineId !== null,
+  apply: applyForm,
+}
 
 let showList: (rows: readonly Row[]) => void
 
@@ -39,11 +44,7 @@ export function wireLightLines() {
   byId(BUTTONS.apply).addEventListener('click', applyForm)
   byId(BUTTONS.cancel).addEventListener('click', () => markEdited(null))
   pressOnEnter(FIELDS, BUTTONS.apply)
-  keepOnSave({
-    fields: FIELDS,
-    isEditing: () => state.screen.editingLightLineId !== null,
-    apply: applyForm,
-  })
+  keepOnSave(FORM)
 }
 
 export function refreshLightLines() {
@@ -67,6 +68,7 @@ function markEdited(id: string | null) {
 }
 
 function startEdit(id: string) {
+  if (applyTyped(FORM)) return
   const line = state.design.lightLines.find((one) => one.id === id)
   if (!line) return
   const { x, z, length, angle } = line

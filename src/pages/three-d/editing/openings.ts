@@ -9,7 +9,7 @@ import { operations } from '../operations.ts'
 import { edit } from '../project/record.ts'
 import { state } from '../state.ts'
 import { fillForm, input, readForm, typed } from './fields.ts'
-import { keepOnSave, pressOnEnter } from './forms.ts'
+import { applyTyped, keepOnSave, pressOnEnter } from './forms.ts'
 import { createRows, type Row, showFormState } from './rows.ts'
 
 const TEXT = {
@@ -42,6 +42,11 @@ const FIELDS = {
   sill: 'opening-sill',
 }
 const BUTTONS = { apply: 'add-opening', cancel: 'cancel-opening-edit', add: TEXT.add }
+const FORM = {
+  fields: FIELDS,
+  isEditing: () => state.screen.editingOpeningId !== null,
+  apply: applyForm,
+}
 
 let showList: (rows: readonly Row[]) => void
 
@@ -54,11 +59,7 @@ export function wireOpenings() {
   byId(BUTTONS.apply).addEventListener('click', applyForm)
   byId(BUTTONS.cancel).addEventListener('click', () => endEdit())
   pressOnEnter(FIELDS, BUTTONS.apply)
-  keepOnSave({
-    fields: FIELDS,
-    isEditing: () => state.screen.editingOpeningId !== null,
-    apply: applyForm,
-  })
+  keepOnSave(FORM)
 }
 
 export function refreshOpenings() {
@@ -99,6 +100,7 @@ function offerSizes() {
 }
 
 function startEdit(id: string) {
+  if (applyTyped(FORM)) return
   const opening = state.design.openings.find((one) => one.id === id)
   if (!opening) return
   const { type, wallIndex, offset, width, height, sill } = opening
