@@ -1,7 +1,7 @@
 // The 3D pages over the estimate page, in the app and in a browser. Small pages stand in for the editor and
 // the viewer here: they write down what the page below them asks.
 
-import type { Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { saveStatus } from './estimate-page.ts'
 import { openEstimates, openPage, PHONE, signInOnPhone, useSite } from './site.ts'
@@ -253,6 +253,21 @@ test('in a browser the address leads back into 3D, until the employee leaves it'
   await expect.poll(() => page.url()).not.toMatch(/threeD|project/)
   expect(await frame.count()).toBe(0)
   expect(errors).toEqual([])
+})
+
+test('a room that is left before its 3D project has come does not open over the next screen', async () => {
+  const { page } = await openEstimates(site, 'owner')
+  await useSmallPages(page)
+  await page.locator('.estimate-order-open').first().click()
+  await openFirstRoom(page)
+  const asked = new Promise<Route>((ask) => void page.route('**/from-estimate', ask))
+  await page.getByRole('button', { name: 'Открыть 3D', exact: true }).click()
+  const request = await asked
+  await page.goBack()
+  await page.getByRole('button', { name: 'Открыть помещение' }).first().waitFor()
+  await request.continue()
+  await page.waitForFunction(() => !document.querySelector('[data-three-d-room]:disabled'))
+  expect(await frameTitles(page)).toEqual([])
 })
 
 test('an error page that comes in place of the editor does not stay over the estimate', async () => {

@@ -20,7 +20,8 @@ export function isFormBegun(): boolean {
   return (isInWorks && openDraft().commonItems.some(isBlankLine)) || isOpenRoomBegun()
 }
 
-const openRoomId = () => $('.mobile-room-selected')?.dataset.roomId ?? ''
+/** Empty on every screen but a room's. */
+export const openRoomId = () => $('.mobile-room-selected')?.dataset.roomId ?? ''
 
 const isOpenRoomBegun = () =>
   Boolean(roomById(openRoomId())?.items.some(isBlankLine)) || isShapeBegun()

@@ -5,7 +5,9 @@ import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
 import { createLatest } from '../../../data/latest.ts'
 import { requestService } from '../../../data/service-request.ts'
+import { hasLayers } from '../../../widgets/back-step.ts'
 import { scrollToElement } from '../../../widgets/dom.ts'
+import { openRoomId } from '../begun-forms.ts'
 import { hasNobodysSizes } from '../facts.ts'
 import { hasPendingInput, saveAndSettle } from '../saving.ts'
 import { authHeaders } from '../session.ts'
@@ -36,7 +38,10 @@ export async function openThreeDProjectForRoom(
   button: HTMLButtonElement,
   note: HTMLElement,
 ): Promise<void> {
-  const isWanted = latestRoom()
+  const isLatest = latestRoom()
+  const shownRoom = openRoomId()
+  // On a slow line somebody may be at the next room by now, or in the middle of a drawing.
+  const isWanted = () => isLatest() && openRoomId() === shownRoom && !hasLayers()
   button.disabled = true
   note.hidden = true
   note.textContent = ''
@@ -95,7 +100,7 @@ async function openOnWeb(estimateId: string, roomId: string, isWanted: () => boo
   })
   if (status === 0) throw new Error(TEXT.noConnection)
   if (!ok || !data.project) throw new Error(data.error || TEXT.notCreated)
-  // Another estimate or another room was opened meanwhile.
+  // Another estimate was opened meanwhile, or another screen.
   if (!isStillOpen() || !isWanted()) return
   openThreeD({ projectId: data.project.id, estimateId, roomId })
 }
