@@ -29,6 +29,8 @@ export interface Comparison extends Pass {
   seen: SeenVersions
   /** When the list came. */
   heardMs: number
+  /** Where the feed ended then. */
+  listedAt: number
   /**
    * Then the service has lost what the list lacks, and an equal revision may stand for something else.
    * Otherwise the phone has missed deletions.
@@ -74,7 +76,7 @@ async function applyListed(pass: Comparison, some: [string, ServerEstimate][]): 
     else await count(pass, id, null, changeTo(version))
     taken.push(version)
   }
-  await rememberVersions(pass.db, taken, pass.heardMs)
+  await rememberVersions(pass.db, taken, pass.heardMs, pass)
   return taken.length === some.length
 }
 

@@ -63,11 +63,14 @@ export async function showsAnotherPast(pass: Pass, entries: Entry[]): Promise<Re
     const was = seen.get(id)
     return was && was.revision === server_revision ? [{ id, was }] : []
   })
-  const hasGap = inStep.some(({ id, was }) => {
+  const isContrary = inStep.some(({ id, was }) => {
     const next = entries.find(({ estimateId }) => estimateId === id)
-    return Number(next?.revision ?? 0) > Number(was.revision) + 1
+    if (!next?.revision) return false
+    const isMadeAnew =
+      next.seq > (was.listedAt ?? next.seq) && next.revision <= Number(was.revision)
+    return isMadeAnew || next.revision > Number(was.revision) + 1
   })
-  if (hasGap) return { value: true }
+  if (isContrary) return { value: true }
   const list = await readList(pass)
   if (list.stop) return list
   const isOther = inStep.some(({ id, was }) => {
@@ -133,7 +136,8 @@ export async function compareAll(
   )
   const unnamedSinceMs = (await unnamedSent(pass.db))?.sinceMs ?? Number.POSITIVE_INFINITY
   const before = { revisionsBefore, seen }
-  const comparison: Comparison = { ...pass, ...before, heardMs, isPutBack, unnamedSinceMs }
+  const heard = { heardMs, listedAt: latestSeq }
+  const comparison: Comparison = { ...pass, ...before, ...heard, isPutBack, unnamedSinceMs }
   await takeNumbers(pass, estimates)
   const isListedDone = await takeListed(comparison, listed)
   const isLackingDone = await takeLacking(comparison, lacking)

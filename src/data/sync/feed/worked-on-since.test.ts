@@ -62,6 +62,20 @@ for (const [office, count] of [
     expect(await sides(phone, phone.own)).toEqual(['Квартира с балконом', 'Квартира с аркой'])
   })
 
+test('what a new phone has got in a busy office is not replaced by a version that it never saw', async () => {
+  const { service, own, edit, workElsewhere, putBack } = await estimator()
+  await edit('Квартира с балконом', 1, own)
+  await workElsewhere(60)
+  const phone = await signedInPhone({ service })
+  await phone.core.sync.inbound.run()
+
+  putBack()
+  await workElsewhere(90)
+  for (const revision of [1, 2]) await edit(`Квартира ${revision}`, revision, own)
+  await phone.core.sync.inbound.run()
+  expect(await sides(phone, own)).toEqual(['Квартира с балконом', 'Квартира 2'])
+})
+
 test('a comparison that broke off is made up for', async () => {
   const phone = await phoneWithBackup()
   await phone.save(draftWith('Дом с баней'), await phone.load())

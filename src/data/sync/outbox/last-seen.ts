@@ -18,6 +18,8 @@ export interface Seen {
   heardMs: number
   /** The phone's own delivery that made it. */
   opId?: string | undefined
+  /** Where the feed of changes ended when a list told of it: whatever made it stands before that. */
+  listedAt?: number | undefined
 }
 
 /** By estimate. */
@@ -28,13 +30,12 @@ export async function rememberVersions(
   db: DatabaseAdapter,
   versions: Iterable<ServerEstimate>,
   heardMs: number,
-  opId?: string,
+  { opId, listedAt }: Pick<Seen, 'opId' | 'listedAt'> = {},
 ): Promise<void> {
-  const seen = [...versions].flatMap(({ id, revision, updatedAt }) =>
-    updatedAt === undefined
-      ? []
-      : [[PREFIX + id, JSON.stringify({ revision, updatedAt, heardMs, opId } satisfies Seen)]],
-  )
+  const seen = [...versions].flatMap(({ id, revision, updatedAt }) => {
+    const version: Seen = { revision, updatedAt, heardMs, opId, listedAt }
+    return updatedAt === undefined ? [] : [[PREFIX + id, JSON.stringify(version)]]
+  })
   if (seen.length === 0) return
   await db.run(
     `INSERT OR REPLACE INTO meta (key, value)
@@ -43,15 +44,15 @@ export async function rememberVersions(
   )
 }
 
-/** Read once more: whose delivery made it stays known. */
+/** Read once more: what else is known of it stays. */
 export async function hearAgain(
   db: DatabaseAdapter,
   seen: Seen | undefined,
   version: ServerEstimate,
   heardMs: number,
 ): Promise<void> {
-  const opId = seen?.revision === version.revision ? seen?.opId : undefined
-  await rememberVersions(db, [version], heardMs, opId)
+  const known = seen?.revision === version.revision ? seen : undefined
+  await rememberVersions(db, [version], heardMs, known)
 }
 
 /** All of them where no estimate is named. */
