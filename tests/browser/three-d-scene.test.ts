@@ -266,6 +266,23 @@ test('a double tap turns the camera about that place', async () => {
   await frame.locator('#reset-camera').click()
 })
 
+test('the ceiling stays in the picture when the drawer or the phone gives it another shape', async () => {
+  const lens = () => frame.locator('#photo-camera-fov-value').textContent()
+  const show = async () => {
+    await frame.locator('#ceiling-view').click()
+    await stillness(frame)
+    return lens()
+  }
+  const before = await show()
+  await page.setViewportSize({ width: 320, height: 700 })
+  await expect.poll(lens).not.toBe(before)
+  await stillness(frame)
+  expect(await lens()).toBe(await show())
+  await page.setViewportSize(SCREEN.viewport)
+  await expect.poll(lens).toBe(before)
+  await frame.locator('#reset-camera').click()
+})
+
 test('a walk goes on as long as a button or a key is held', async () => {
   /** Never comes when the room is drawn once for a press. */
   const goesOn = async () => {

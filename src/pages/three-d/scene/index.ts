@@ -20,8 +20,8 @@ import { createHeld, wireWalkInput } from './walk-input.ts'
 
 export function startScene(container: HTMLElement): EditorScene {
   let photo: { aspect: number; draw(): void } | null = null
-  /** The general view as it was last shown, and for which width by height. */
-  let fitted: { view: PhotoCamera; aspect: number } | null = null
+  /** The last view of the whole room, or of its ceiling, as it was shown, and for which width by height. */
+  let fitted: { preset: CameraPreset; view: PhotoCamera; aspect: number } | null = null
 
   const view = createView({
     container,
@@ -74,25 +74,21 @@ export function startScene(container: HTMLElement): EditorScene {
   function fitRoom() {
     const { aspect } = view.camera
     if (!fitted || fitted.aspect === aspect || photo) return
-    if (camera.isAt(fitted.view)) showGeneral()
+    if (camera.isAt(fitted.view)) showFitted(fitted.preset)
     else fitted = null
   }
 
-  function showGeneral() {
+  function showFitted(preset: CameraPreset) {
     const { aspect } = view.camera
-    camera.setCamera(presetOf('general', aspect))
-    fitted = { view: camera.camera(), aspect }
+    // Below the ceiling of a hall the lens is wider than a hand would choose.
+    camera.setCamera(presetOf(preset, aspect), { isCalibrated: preset === 'ceiling' })
+    fitted = preset === 'detail' ? null : { preset, view: camera.camera(), aspect }
   }
 
   function showPreset(preset: CameraPreset): boolean {
     if (isLocked('capture', 'publish')) return false
     walk.leave()
-    if (preset === 'general') showGeneral()
-    else {
-      // Below the ceiling of a hall the lens is wider than a hand would choose.
-      const isCalibrated = preset === 'ceiling'
-      camera.setCamera(presetOf(preset, view.camera.aspect), { isCalibrated })
-    }
+    showFitted(preset)
     state.page.bridge?.ui?.setView(preset)
     return true
   }

@@ -80,6 +80,21 @@ test.each([
   expect(shown('ceiling', false)).toBe(lamps.length)
 })
 
+test.each([
+  ['a corridor', 6.4, 1.15],
+  ['a living room', 5.4, 3.6],
+  ['a deep room', 3, 5],
+])('an upright phone shows all lamps of %s from below', (_name, width, depth) => {
+  const own = { ...room, contour: rectangleContour(width, depth) }
+  const lamps = fixturePositionsFor(own, { kept: [], count: 8 })
+  const aspect = 390 / 684
+  const view = viewOf(cameraPreset('ceiling', { room: own, aspect, lamps }), aspect)
+  const reaches = lamps
+    .map(({ x, z }) => projectPoint(view, { x, y: own.height, z }))
+    .map(({ x, y }) => Math.max(Math.abs(x), Math.abs(y)))
+  expect(Math.max(...reaches)).toBeLessThan(1)
+})
+
 test('no column stands before the client', () => {
   const column = { id: 'column', type: 'column', attach: 'floor', xMm: 2600, yMm: 2300 }
   const spec = built({

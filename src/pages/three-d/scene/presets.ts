@@ -40,14 +40,19 @@ export function cameraPreset(preset: CameraPreset, wish: Wish): PhotoCamera {
   const bounds = contourBounds(room.contour)
   const height = roomHeight(room)
   const { x, z } = middleInside(room)
-  const span = Math.max(bounds.maxX - bounds.minX, bounds.maxZ - bounds.minZ)
+  const [width, depth] = [bounds.maxX - bounds.minX, bounds.maxZ - bounds.minZ]
+  const span = Math.max(width, depth)
   const ceiling: PhotoCamera['target'] = [x, height - 0.03, z]
   const picture = { room, lamps, aspect }
-  if (preset === 'ceiling')
-    return withLamps(
-      { fov: 70, position: [x, 0.08, z + Math.min(0.18, 0.04 * span)], target: ceiling },
-      picture,
-    )
+  if (preset === 'ceiling') {
+    const away = Math.min(0.18, 0.04 * span)
+    // An upright phone shows a wide room lengthwise: across, half of its lamps would be beside the picture.
+    const isLengthwise = aspect < 1 && width > depth
+    const position: PhotoCamera['position'] = isLengthwise
+      ? [x + away, 0.08, z]
+      : [x, 0.08, z + away]
+    return withLamps({ fov: 70, position, target: ceiling }, picture)
+  }
   if (preset === 'detail' && item) return itemView(item, height)
   if (preset === 'detail') {
     const below: PhotoCamera = {
