@@ -178,6 +178,9 @@ test('what the page says is seen over the closed drawer, and a release of this v
   expect(await status.getAttribute('data-kind')).toBe('refused')
   await write('three-d-summary', '12,3 м²')
   expect(await status.textContent()).toBe('Не помещается.')
+  // Whoever touches the room wants to see it.
+  await page.locator('#three-d-scene').dispatchEvent('pointerdown')
+  expect(await status.textContent()).toBe('')
 
   const ready = () => page.locator('#editor-presentation-button').getAttribute('data-ready')
   expect(await ready()).toBe('false')
