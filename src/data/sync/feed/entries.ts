@@ -8,6 +8,7 @@ import {
   heardLately,
   isContradicted,
   isOfAnotherPast,
+  markNamed,
   markOpApplied,
   refreshSyncState,
   rememberVersions,
@@ -75,7 +76,7 @@ async function followPage(pass: Pass, cursor: number): Promise<'more' | 'end' | 
   const isLost = isEnd && sent !== null && !isNamed(sent.opId)
   const isFirstLost =
     sent?.firstOpId !== undefined && isNamed(sent.opId) && !isNamed(sent.firstOpId)
-  const isContrary = await isOfAnotherFeed(pass, entries)
+  const isContrary = await isOfAnotherFeed(pass, entries, isNamed)
   if (isContrary.stop) return isContrary.stop
   // Before a version made since then takes the place of what the phone alone has.
   if (isContrary.value || isFirstLost || (isLost && !heardLately(sent, pass.now())))
@@ -92,10 +93,14 @@ async function followPage(pass: Pass, cursor: number): Promise<'more' | 'end' | 
   return isEnd && !isMoreToCome ? 'end' : 'more'
 }
 
-async function isOfAnotherFeed(pass: Pass, entries: Entry[]): Promise<Read<boolean>> {
+async function isOfAnotherFeed(
+  pass: Pass,
+  entries: Entry[],
+  isNamed: (opId: string) => boolean,
+): Promise<Read<boolean>> {
   if (entries.length === 0) return { value: false }
   const seen = await seenVersions(pass.db)
-  if (entries.some((entry) => isContradicted(seen.get(entry.estimateId), entry)))
+  if (entries.some((entry) => isContradicted(seen.get(entry.estimateId), entry, isNamed)))
     return { value: true }
   // With no entry to know the feed by, the estimates have to tell.
   return (await rememberedEntry(pass)) === null ? showsAnotherPast(pass, entries) : { value: false }
@@ -150,7 +155,10 @@ async function followEntry(
       await rememberVersions(pass.db, [version], pass.now())
     await storeCursor(pass, seq)
     await rememberEntry(pass, entry)
-    if (entry.causedByOpId) await forgetSent(pass.db, entry.causedByOpId)
+    if (entry.causedByOpId) {
+      await forgetSent(pass.db, entry.causedByOpId)
+      if (seen?.opId === entry.causedByOpId) await markNamed(pass.db, estimateId)
+    }
     return applied
   })
   if (outcome !== 'skip' && outcome !== 'stale') pass.counts[outcome] += 1

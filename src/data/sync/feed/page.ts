@@ -17,7 +17,7 @@ export async function nextPage(
   cursor: number,
 ): Promise<Read<Page & { isPutBack: boolean }>> {
   const seen = await rememberedEntry(pass)
-  const isNear = seen !== null && cursor - seen.seq < LOOK_BACK
+  const isNear = seen !== null && seen.seq <= cursor && cursor - seen.seq < LOOK_BACK
   const page = await readPage(pass, cursor, (isNear ? seen.seq : cursor) - 1)
   if (page.stop) return page
   const { entries, latestSeq } = page.value
@@ -38,7 +38,9 @@ export async function isFeedOfBefore(pass: Asking): Promise<Read<boolean>> {
   const seen = await rememberedEntry(pass)
   const page = await readPage(pass, cursor, (seen?.seq ?? cursor) - 1)
   if (page.stop) return page
-  return { value: (page.value.latestSeq ?? cursor) >= cursor && mayFollow(page.value, seen) }
+  const { latestSeq } = page.value
+  const hasAll = latestSeq === null || latestSeq >= Math.max(cursor, seen?.seq ?? 0)
+  return { value: hasAll && mayFollow(page.value, seen) }
 }
 
 /**

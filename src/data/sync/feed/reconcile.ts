@@ -8,6 +8,7 @@ import {
   forgetSent,
   heardLately,
   isOfAnotherPast,
+  markNamed,
   type SeenVersions,
   seenVersions,
   unnamedSent,
@@ -16,8 +17,8 @@ import { integerOrNull } from '../server-document.ts'
 import type { SyncPassResult } from '../types.ts'
 import { hasSetAside } from './access-review.ts'
 import { type Comparison, type Known, takeLacking, takeListed } from './comparison.ts'
-import { type Entry, readCursor, rememberEntry, storeCursor } from './cursor.ts'
-import { endOfList, type FeedEnd, feedEnd } from './page.ts'
+import { type Entry, readCursor, rememberEntry, rememberedEntry, storeCursor } from './cursor.ts'
+import { endOfList, type FeedEnd, feedEnd, isFeedOfBefore } from './page.ts'
 import { type EstimateList, type Pass, type Read, readList } from './pass.ts'
 
 const TEXT = {
@@ -41,6 +42,11 @@ interface Asked {
 
 /** Null: everything agrees, and the feed may be read from where the list was made. */
 export async function fullReconcile(pass: Pass, reason: Reason): Promise<SyncPassResult | null> {
+  // An earlier comparison may have ended before the phone could follow the feed from there.
+  const isKnown = reason === 'away' && (await rememberedEntry(pass)) !== null
+  const isOfBefore = isKnown ? await isFeedOfBefore(pass) : { value: true }
+  if (isOfBefore.stop) return isOfBefore.stop
+  if (!isOfBefore.value) return fullReconcile(pass, 'put back')
   const end = await feedEnd(pass)
   const asked = await askForAll(pass)
   if (asked.stop) return asked.stop
@@ -148,14 +154,18 @@ export async function compareAll(
     return null
   }
   const names = new Set([...estimates.keys(), ...known.map(({ id }) => id)])
-  if (!isListedDone || !isLackingDone || (await isFirstSendOut(pass, names)))
-    return { kind: 'waiting', message: TEXT.waiting }
   // Put back between the two questions, it ends earlier than it did.
   const { seq, entry } = end && end.seq <= latestSeq ? end : { seq: latestSeq, entry: null }
+  if (!isListedDone || !isLackingDone || (await isFirstSendOut(pass, names))) {
+    // The phone has others' versions by now, and will know by this whether the service still has them.
+    if (reason === 'away' && entry) await pass.transaction(() => rememberEntry(pass, entry))
+    return { kind: 'waiting', message: TEXT.waiting }
+  }
   await pass.transaction(async () => {
     await storeCursor(pass, seq, { isReconciled: true })
     await rememberEntry(pass, entry)
     await forgetSent(pass.db)
+    await markNamed(pass.db)
   })
   return null
 }

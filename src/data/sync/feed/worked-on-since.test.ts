@@ -76,6 +76,22 @@ test('what a new phone has got in a busy office is not replaced by a version tha
   expect(await sides(phone, own)).toEqual(['Квартира с балконом', 'Квартира 2'])
 })
 
+test('what an estimator has delivered is missed in the feed before a later version takes its place', async () => {
+  const phone = await estimator()
+  await phone.workElsewhere(150)
+  await phone.pass()
+  await phone.save(draftWith('Квартира с балконом'), await phone.load(phone.own))
+  await phone.core.sync.run()
+
+  phone.putBack()
+  await phone.edit('Квартира с нишей', 1, phone.own)
+  await phone.workElsewhere(160)
+  await phone.edit('Квартира с аркой', 2, phone.own)
+  await phone.workElsewhere(150)
+  await phone.core.sync.inbound.run()
+  expect(await sides(phone, phone.own)).toEqual(['Квартира с балконом', 'Квартира с аркой'])
+})
+
 test('a comparison that broke off is made up for', async () => {
   const phone = await phoneWithBackup()
   await phone.save(draftWith('Дом с баней'), await phone.load())
@@ -212,6 +228,25 @@ test('a version that others have made just before the list is not replaced by on
   }
   await phone.core.sync.inbound.run()
   phone.line.pass = ({ answer }) => answer()
+  putBack()
+  phone.clock.ms = clock.ms
+  for (const [revision, name] of ['Дом с гаражом', 'Дом с верандой'].entries())
+    await edit(name, revision + 1)
+  await phone.core.sync.inbound.run()
+  expect(await sides(phone, old.id)).toEqual(['Дом с баней', 'Дом с верандой'])
+})
+
+test('a version that came while a new estimate was on its way is not replaced unasked, either', async () => {
+  const { service, edit, putBack, clock, old } = await phoneWithBackup()
+  await edit('Дом с баней', 1)
+  const phone = await signedInPhone({ service })
+  await phone.save(draftWith('Дача'))
+  phone.line.pass = async ({ method, answer }) => {
+    if (method === 'PUT') throw new TypeError('Failed to fetch')
+    return answer()
+  }
+  await phone.core.sync.run()
+  expect((await phone.core.sync.inbound.run()).kind).toBe('waiting')
   putBack()
   phone.clock.ms = clock.ms
   for (const [revision, name] of ['Дом с гаражом', 'Дом с верандой'].entries())

@@ -9,6 +9,7 @@ export {
   isContradicted,
   isOfAnotherPast,
   isSeenVersion,
+  markNamed,
   rememberVersions,
   type Seen,
   type SeenVersions,

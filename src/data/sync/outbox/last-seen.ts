@@ -18,6 +18,8 @@ export interface Seen {
   heardMs: number
   /** The phone's own delivery that made it. */
   opId?: string | undefined
+  /** The feed has yet to name that delivery. */
+  isUnnamed?: boolean | undefined
   /** Where the feed of changes ended when a list told of it: whatever made it stands before that. */
   listedAt?: number | undefined
 }
@@ -30,10 +32,10 @@ export async function rememberVersions(
   db: DatabaseAdapter,
   versions: Iterable<ServerEstimate>,
   heardMs: number,
-  { opId, listedAt }: Pick<Seen, 'opId' | 'listedAt'> = {},
+  { opId, isUnnamed, listedAt }: Pick<Seen, 'opId' | 'isUnnamed' | 'listedAt'> = {},
 ): Promise<void> {
   const seen = [...versions].flatMap(({ id, revision, updatedAt }) => {
-    const version: Seen = { revision, updatedAt, heardMs, opId, listedAt }
+    const version: Seen = { revision, updatedAt, heardMs, opId, isUnnamed, listedAt }
     return updatedAt === undefined ? [] : [[PREFIX + id, JSON.stringify(version)]]
   })
   if (seen.length === 0) return
@@ -56,13 +58,16 @@ export async function hearAgain(
 }
 
 /** All of them where no estimate is named. */
+const marksOf = (estimateId?: string) =>
+  estimateId === undefined ? "key LIKE ? || '%'" : 'key = ?'
+
 export async function seenVersions(
   db: DatabaseAdapter,
   estimateId?: string,
 ): Promise<SeenVersions> {
   const rows = await selectRows<{ key: string; value: string }>(
     db,
-    `SELECT key, value FROM meta WHERE ${estimateId === undefined ? "key LIKE ? || '%'" : 'key = ?'}`,
+    `SELECT key, value FROM meta WHERE ${marksOf(estimateId)}`,
     [PREFIX + (estimateId ?? '')],
   )
   return new Map(
@@ -90,8 +95,22 @@ export const isOfAnotherPast = (
 export const isSeenVersion = (seen: Seen | undefined, version: ServerEstimate): boolean =>
   seen?.revision === version.revision && seen?.updatedAt === version.updatedAt
 
-/** The feed names another change at the revision that the phone's own delivery has made. */
+/** The feed has named the delivery that made this version, or everything has been compared. */
+export const markNamed = (db: DatabaseAdapter, estimateId?: string): Promise<void> =>
+  db.run(`UPDATE meta SET value = json_remove(value, '$.isUnnamed') WHERE ${marksOf(estimateId)}`, [
+    PREFIX + (estimateId ?? ''),
+  ])
+
+/**
+ * The feed names another change at the revision that the phone's own delivery has made, or has gone beyond that
+ * without naming it.
+ */
 export const isContradicted = (
   seen: Seen | undefined,
   { revision, causedByOpId }: { revision: number | null; causedByOpId?: string },
-): boolean => seen?.opId !== undefined && seen.revision === revision && seen.opId !== causedByOpId
+  isNamed: (opId: string) => boolean,
+): boolean => {
+  if (seen?.opId === undefined) return false
+  if (revision === seen.revision) return causedByOpId !== seen.opId
+  return seen.isUnnamed === true && Number(revision) > Number(seen.revision) && !isNamed(seen.opId)
+}

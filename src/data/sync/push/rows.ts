@@ -182,8 +182,8 @@ export function completeOp(work: RowWork, row: OutboxRow, { status, data }: Answ
     // A second server may go on listing for a while what this one has deleted.
     const deleted = { id: row.estimate_id, revision, updatedAt: null }
     const version = row.op === 'estimate.delete' ? deleted : estimate
-    if (version && revision !== null)
-      await rememberVersions(db, [version], now(), { opId: row.op_id })
+    const delivery = { opId: row.op_id, isUnnamed: true }
+    if (version && revision !== null) await rememberVersions(db, [version], now(), delivery)
     const number = integerOrNull(estimate?.number)
     if (number === null) return
     await db.run('UPDATE estimates SET server_number = ? WHERE id = ?', [number, row.estimate_id])
