@@ -178,8 +178,17 @@ test('what the page says is seen over the closed drawer, and a release of this v
   expect(await status.getAttribute('data-kind')).toBe('refused')
   await write('three-d-summary', '12,3 м²')
   expect(await status.textContent()).toBe('Не помещается.')
-  // Whoever touches the room wants to see it.
-  await page.locator('#three-d-scene').dispatchEvent('pointerdown')
+  // Whoever touches the room wants to see it, but a refusal that comes in the middle of that must be read.
+  const touchRoom = () => page.locator('#three-d-scene').dispatchEvent('pointerdown')
+  await touchRoom()
+  expect(await status.textContent()).toBe('Не помещается.')
+  await status.evaluate((line) => {
+    for (const fading of line.getAnimations()) fading.finish()
+  })
+  await expect.poll(() => status.textContent()).toBe('')
+  await write('object-status', 'Предмет добавлен.')
+  await expect.poll(() => status.textContent()).toBe('Предмет добавлен.')
+  await touchRoom()
   expect(await status.textContent()).toBe('')
 
   const ready = () => page.locator('#editor-presentation-button').getAttribute('data-ready')

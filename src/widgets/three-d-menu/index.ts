@@ -7,7 +7,7 @@ import { keepFocusInSight } from '../focus-in-sight.ts'
 import { buildActions, leaveWholeScreen } from './actions.ts'
 import { buildDialogs, openPresentation, openProjects } from './dialogs.ts'
 import { buildStrip, expand } from './drawer.ts'
-import { followPage, forgetWhatFaded, refresh } from './refresh.ts'
+import { followPage, forgetWhatFaded, putAway, refresh } from './refresh.ts'
 import { byId, press, type Shell } from './shell.ts'
 import { buildTabs, showTab, tabOf } from './tabs.ts'
 import type { ThreeDMenu, ThreeDMenuState } from './types.ts'
@@ -99,9 +99,7 @@ function buildDrawer(shell: Shell, showNamed: (name: string) => void) {
   const status = el('p', { className: 'editor-status', role: 'status' })
   forgetWhatFaded(status)
   // Over an open drawer the words lie on half of a small scene, and on what somebody reaches for there.
-  byId(shell, 'three-d-scene')?.addEventListener('pointerdown', () => {
-    status.textContent = ''
-  })
+  byId(shell, 'three-d-scene')?.addEventListener('pointerdown', () => putAway(status))
   $('.three-d-panel', shell.doc)?.replaceChildren(strip, ...tabs, status)
 }
 

@@ -115,6 +115,7 @@ function mirrorStatus(shell: Shell, target: Node) {
     mirror.ariaLive = ariaLive
     mirror.textContent = line.textContent
     mirror.dataset.kind = line.dataset.kind ?? ''
+    mirror.classList.remove('is-seen')
     // New words stay as long as the first ones.
     for (const fading of mirror.getAnimations()) {
       fading.cancel()
@@ -130,6 +131,12 @@ export function forgetWhatFaded(line: HTMLElement) {
   }
   line.addEventListener('animationend', forget)
   line.addEventListener('animationcancel', forget) // The drawer goes before the words do.
+}
+
+/** A refusal may have come a moment ago, to somebody who is turning the room: it stays until it can be read. */
+export function putAway(line: HTMLElement) {
+  if (line.dataset.kind === 'refused') line.classList.add('is-seen')
+  else line.textContent = ''
 }
 
 /** The line itself is read aloud where its tab or dialog is open and no other dialog covers it. */
