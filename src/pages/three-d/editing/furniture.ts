@@ -122,10 +122,11 @@ function offerSizes() {
 }
 
 function add() {
+  const refusal = applyItemForm() // The new piece gets the form, and looks for a place beside this one.
   const { value, error } = newItem(projectRoom(), readForm(NEW), newItemId)
   if (error !== undefined) return operations.say('object-status', error, 'refused')
   addItem(value.item)
-  operations.say('object-status', value.foundItself ? TEXT.foundItself : TEXT.added)
+  if (!refusal) operations.say('object-status', value.foundItself ? TEXT.foundItself : TEXT.added)
 }
 
 // ---- The selected piece ----
