@@ -45,6 +45,9 @@ export const RETRY_WITHOUT_SNAP = 'retry-without-snap'
 
 function commit(state: EditorState, next: Drawing, statusMessage = '') {
   state.lastCloseFailureCode = null
+  // An undone corner's id comes back with the next one, which may stand at any angle.
+  const ids = presentSketch(state).points.map(({ id }) => id)
+  state.snappedPointIds = new Set(ids.filter((id) => state.snappedPointIds.has(id)))
   state.history = pushHistory(state.history, next)
   forgetPreviews(state)
   clearSelection(state)
@@ -58,13 +61,14 @@ export function commitSketch(state: EditorState, sketch: ContourSketch, statusMe
   commit(state, { sketch, measurement }, statusMessage)
 }
 
-/** Lengths measured from the moved point belong to the old drawing. */
+/** Lengths measured from the moved point belong to the old drawing, and so does its right angle. */
 export function commitMove(
   state: EditorState,
   sketch: ContourSketch,
   pointId: string,
   statusMessage = '',
 ) {
+  state.snappedPointIds.delete(pointId)
   commit(state, withMovedPoint(state, sketch, pointId), statusMessage)
 }
 
@@ -166,9 +170,8 @@ export function addPointAt(state: EditorState, at: Position) {
   }
   const { sketch, snapped } = answer.value
   const newest = sketch.points.at(-1)
-  // An undone corner's id comes back with the next one, which may stand at any angle.
-  if (newest) state.snappedPointIds[snapped ? 'add' : 'delete'](newest.id)
   commitSketch(state, sketch, snapped ? TEXT.snapped : '')
+  if (snapped && newest) state.snappedPointIds.add(newest.id)
   // The next corner must land under the finger: the view stays as it is from here on.
   state.isFitted = false
 }
@@ -216,9 +219,7 @@ export function insertAtSelection(state: EditorState) {
   else commitSketch(state, answer.value, TEXT.inserted)
 }
 
-/** A point dropped elsewhere no longer stands where the right angle had put it. */
 export function dropPoint(state: EditorState, pointId: string, at: Position) {
-  state.snappedPointIds.delete(pointId)
   commitMove(state, movePoint(presentSketch(state), pointId, at), pointId)
 }
 

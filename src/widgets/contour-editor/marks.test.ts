@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import { setDiagonalLength } from '../../core/contour-measurement/index.ts'
 import { measuredRoom } from '../../core/contour-measurement/sample-rooms.ts'
-import { enterMeasureMode } from './dimensions.ts'
-import { addPointAt, toggleSnap, undo } from './edits.ts'
+import { applyDrawAngle, enterMeasureMode } from './dimensions.ts'
+import { addPointAt, insertAtSelection, toggleSnap, undo } from './edits.ts'
 import { describeDrawing } from './marks.ts'
-import { openState } from './state.ts'
+import { type EditorState, openState, presentSketch } from './state.ts'
 
 test.each([
   ['is the only length that fits no other', ['p3|p4', 'p1|p4']],
@@ -37,18 +37,39 @@ test.each([
   ])
 })
 
-test('a corner drawn without right angles has no mark of one, though an undone one had stood there', () => {
+test.each<[string, (state: EditorState) => void]>([
+  [
+    'drawn without right angles',
+    (state) => {
+      toggleSnap(state)
+      addPointAt(state, { x: 130, y: 80 })
+    },
+  ],
+  [
+    'put into a side',
+    (state) => {
+      state.selectedEdgeSelection = { edgeIndex: 0, point: { x: 50, y: 0 } }
+      insertAtSelection(state)
+    },
+  ],
+  [
+    'turned to another angle',
+    (state) => {
+      addPointAt(state, { x: 130, y: 80 })
+      state.typed.angle = '120'
+      applyDrawAngle(state)
+    },
+  ],
+])('a corner %s has no mark of a right one, though an undone one had stood there', (_, goOn) => {
   const state = openState()
+  const rightCorners = () =>
+    describeDrawing(state).filter(({ children }) => children?.some(({ key }) => key === 'square'))
   addPointAt(state, { x: 0, y: 0 })
   addPointAt(state, { x: 100, y: 0 })
-  const thirdCorner = () => {
-    addPointAt(state, { x: 130, y: 80 })
-    return describeDrawing(state)
-      .at(-1)
-      ?.children?.some(({ key }) => key === 'square')
-  }
-  expect(thirdCorner()).toBe(true)
+  addPointAt(state, { x: 130, y: 80 })
+  expect(rightCorners()).toHaveLength(1)
   undo(state)
-  toggleSnap(state)
-  expect(thirdCorner()).toBe(false)
+  goOn(state)
+  expect(presentSketch(state).points).toHaveLength(3)
+  expect(rightCorners()).toEqual([])
 })
