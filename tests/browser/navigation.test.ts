@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { openEstimates, useSite } from './site.ts'
+import { openEstimates, PHONE, useSite } from './site.ts'
 
 const site = useSite()
 
@@ -111,6 +111,18 @@ test('one button leads from the client through every room to the PDF', async () 
   expect(await next.innerText()).toBe('PDF для клиента')
   expect(await next.isDisabled()).toBe(true) // Nothing is stored yet.
   expect(errors).toEqual([])
+})
+
+test('a new room opens at its name, however far down the screen before it was read', async () => {
+  const small = { ...PHONE, viewport: { width: 360, height: 640 } }
+  const { page } = await openEstimates(site, 'anna', small)
+  await page.getByRole('button', { name: '+ Новый замер' }).click()
+  const scrolled = () => page.evaluate(() => scrollY)
+  await page.evaluate(() => scrollTo(0, document.body.scrollHeight))
+  expect(await scrolled()).toBeGreaterThan(0)
+  await page.locator('#estimate-next').click()
+  await page.getByLabel('Название помещения').waitFor()
+  await expect.poll(scrolled).toBe(0)
 })
 
 test('a company screen with unsaved input stays until its owner agrees', async () => {

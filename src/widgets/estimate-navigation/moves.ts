@@ -103,6 +103,7 @@ export function openAddedRoom(shell: Shell) {
   trapBack(shell)
   refresh(shell)
   keepFocus(shell)
+  window.scrollTo(0, 0)
 }
 
 /** The caller scrolls to the element. */
