@@ -6,7 +6,7 @@ import sharp from 'sharp'
 import type { WebGLRenderer } from 'three'
 import { beforeAll, expect, test } from 'vitest'
 import { countFrames, stillness } from './drawn-room.ts'
-import { openPage, signIn, useSite } from './site.ts'
+import { holdRequests, openPage, signIn, useSite } from './site.ts'
 
 declare global {
   interface Window {
@@ -237,6 +237,15 @@ test('a glossy ceiling shows the room, however clearly', async () => {
   await openTab('Мой выбор')
   await page.getByRole('button', { name: 'Отменить выбор' }).tap()
   await rest()
+})
+
+test('on paper stands the room, with the words for its ceiling', async () => {
+  await page.pdf()
+  await page.emulateMedia({ media: 'print' })
+  const picture = await page.locator('.viewer-paper canvas').screenshot()
+  expect((await sharp(picture).stats()).channels[0]?.stdev).toBeGreaterThan(10)
+  expect(await page.locator('.viewer-paper').innerText()).toBe(await chosen())
+  await page.emulateMedia({ media: null })
 })
 
 async function fingers() {
@@ -472,6 +481,21 @@ test('a page whose own script is lost on the way says so', async () => {
   await other.unroute('**/assets/viewer-*.js')
   await other.getByRole('button', { name: 'Повторить загрузку' }).tap()
   await other.locator('#company', { hasText: 'Тавелон' }).waitFor()
+})
+
+test('a 3D part that comes after its time still opens the room', async () => {
+  const { page: late } = await openPage(site, site.blank, SMALL_PHONE)
+  await late.clock.install()
+  const letGo = await holdRequests(late, '**/assets/scene-*.js')
+  await late.goto(`${site.web}/viewer.html?release=${token}`)
+  await late.locator('#room-info', { hasText: 'По замеру' }).waitFor()
+  await late.clock.fastForward(60_000)
+  const retry = late.getByRole('button', { name: 'Повторить загрузку' })
+  await retry.waitFor()
+  letGo()
+  await retry.waitFor({ state: 'hidden' })
+  expect(await late.locator('#loading').isVisible()).toBe(false)
+  await late.getByRole('button', { name: 'Выбрать этот вариант' }).click({ trial: true })
 })
 
 test('what a company calls itself is shown letter by letter, with a logo or without', async () => {

@@ -1,7 +1,6 @@
 // The map of the client's viewer: what the page starts, and in which order. Its only file that runs code when
 // it is loaded.
 
-import { withTimeout } from '../../data/with-timeout.ts'
 import { keepFocusOnBusyButtons } from '../../widgets/busy-buttons.ts'
 import { startTheme } from '../../widgets/company-navigation/theme.ts'
 import { $, byId } from '../../widgets/dom.ts'
@@ -18,7 +17,7 @@ import { fail, showRoom } from './status.ts'
 import { followTour, pauseUnseen, showTour } from './tour.ts'
 
 /** A slow line brings the 3D part in this time; one that has stopped never does. */
-const LIBRARY_MS = 60_000
+const PATIENCE_MS = 60_000
 
 const TEXT = {
   noToken: 'Ссылка неполная: в ней нет номера версии проекта.',
@@ -70,7 +69,7 @@ async function boot({ hasBlinds }: { hasBlinds: boolean }) {
   if (hasBlinds) room.session.execute('setWindowCovering', { covering: 'roller' })
   room.firstSignature = signatureOf(room)
 
-  const { startScene } = await library
+  const { startScene } = await untilArrived(library)
   if (state.isDisposed) return
   state.scene = startScene(byId('viewport'), {
     onLost: () => fail(isUnsaved() ? TEXT.lostUnsaved : TEXT.lost(room.saves.hasSaved)),
@@ -92,8 +91,17 @@ async function boot({ hasBlinds }: { hasBlinds: boolean }) {
 
 function loadLibrary(): Promise<SceneModule> {
   // The browser's own reason is English, and names a file.
-  const library = import('./scene/index.ts').catch((cause) => {
+  return import('./scene/index.ts').catch((cause) => {
     throw new Error(TEXT.notLoaded, { cause })
   })
-  return withTimeout(library, LIBRARY_MS, TEXT.notLoaded)
+}
+
+/** What is late may still come, while another try would ask for all of it anew. */
+async function untilArrived(library: Promise<SceneModule>): Promise<SceneModule> {
+  const patience = setTimeout(() => fail(TEXT.notLoaded), PATIENCE_MS)
+  try {
+    return await library
+  } finally {
+    clearTimeout(patience)
+  }
 }
