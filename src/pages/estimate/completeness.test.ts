@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { memoryStorage, storedKeys } from '../../../tests/memory-storage.ts'
 import { leaveAsFound } from '../../../tests/state-as-found.ts'
 import type { EstimateDraft, EstimateItem } from '../../core/estimate-model/types.ts'
 import { findFirstIncompleteTarget, isRoomUnfinished } from './completeness.ts'
@@ -7,7 +8,14 @@ import type { RoomDom } from './rooms/room-dom.ts'
 import { newRoom, rectangle, roomOf } from './rooms/sample-room.ts'
 import { computeLocalSummary } from './rooms/summary.ts'
 import { openDraft, state } from './state.ts'
-import { advanceOf, discountOf, noteTyped, priceOf, quantityOf } from './typed-numbers.ts'
+import {
+  advanceOf,
+  discountOf,
+  keepUnread,
+  noteTyped,
+  priceOf,
+  quantityOf,
+} from './typed-numbers.ts'
 
 leaveAsFound(state)
 
@@ -139,8 +147,9 @@ test('a complete estimate may go to the client, whatever its excluded rooms lack
   expect(openDraft().rooms.some(isRoomUnfinished)).toBe(false)
 })
 
+const field = { value: 'много', classList: { toggle() {} } } as unknown as HTMLInputElement
+
 test('a number that could not be read keeps the total a draft, in whatever field it stands', () => {
-  const field = { value: 'много', classList: { toggle() {} } } as unknown as HTMLInputElement
   const places = [
     quantityOf(canvas),
     priceOf(canvas),
@@ -158,4 +167,26 @@ test('a number that could not be read keeps the total a draft, in whatever field
   noteTyped(advanceOf(openDraft()), field, 'Это не число.')
   state.opened += 1 // another estimate was opened
   expect(findFirstIncompleteTarget()).toBeNull()
+})
+
+test('a number that nobody has mended is no 0 either when its estimate is opened again', () => {
+  const storage = memoryStorage()
+  vi.stubGlobal('localStorage', storage)
+  const open = (id: string | null) => Object.assign(state, { id, opened: state.opened + 1 })
+  const unread = line('canvas', { quantity: 0 })
+  const isMarked = () => findFirstIncompleteTarget()?.message.includes('Это не число.')
+  Object.assign(openDraft(), room({ items: [unread] }))
+  open(null)
+  noteTyped(quantityOf(unread), field, 'Это не число.')
+  state.id = 'first'
+  keepUnread() // It was stored, and has its id.
+  open('second')
+  expect(isMarked()).toBe(false)
+  noteTyped(quantityOf(unread), field, 'Это не число.')
+  for (const id of ['first', 'second']) {
+    open(id)
+    expect(isMarked()).toBe(true)
+    noteTyped(quantityOf(unread), field, null)
+  }
+  expect(storedKeys(storage)).toEqual([])
 })

@@ -134,6 +134,31 @@ export function writeLastEstimateId(id: string | null) {
 export const readLastEstimateId = () =>
   inStorage((storage) => storage.getItem(lastEstimateKey())) || null
 
+// ---- Numbers that nobody could read ----
+
+export interface TypedNumber {
+  text: string
+  /** What the estimate took from it. */
+  value: string
+  /** Why it could not be taken as it stands. */
+  reason: string | null
+}
+
+/** By the names of their fields. */
+export function keepUnreadNumbers(id: string | null, numbers: [string, TypedNumber][]) {
+  if (id === null) return
+  inStorage((storage) =>
+    numbers.length > 0
+      ? storage.setItem(unreadKey(id), JSON.stringify(numbers))
+      : storage.removeItem(unreadKey(id)),
+  )
+}
+
+export const unreadNumbersOf = (id: string | null): [string, TypedNumber][] =>
+  (id !== null && inStorage((storage) => JSON.parse(storage.getItem(unreadKey(id)) ?? '[]'))) || []
+
+const unreadKey = (id: string) => `estimate-unread:${id}`
+
 // ---- Keys ----
 
 /** Typed before the service had told who is here: it belongs to whoever that turns out to be. */

@@ -44,6 +44,7 @@ import {
 import { isAuthenticated, signedInAs } from './session.ts'
 import { keepsDocument, openDraft, state } from './state.ts'
 import { setQuietStatus, setSaveStatus } from './status-lines.ts'
+import { keepUnread } from './typed-numbers.ts'
 
 const TEXT = {
   newEstimate: 'Новая смета — не сохранено.',
@@ -135,6 +136,7 @@ export function followStoredEstimate(estimate: StoredEstimate) {
   operations.upsertOrdersCacheEntry(estimate)
   followStoredRooms(estimate)
   updatePrintLink()
+  keepUnread()
   if (state.dataSource.persistent) writeLastEstimateId(estimate.id)
 }
 

@@ -12,6 +12,7 @@ import {
   hasEnded,
   isBeingEdited,
   type KeptCopy,
+  keepUnreadNumbers,
   keysOfDocument,
   type LocalDraftCopy,
   removeCopy,
@@ -114,7 +115,10 @@ function forgetCopies(keys: string[]) {
 }
 
 /** The estimate is gone for good, with all that was typed into it. */
-export const forgetInputOf = (id: string) => forgetCopies(copiesOf(id).map(({ key }) => key))
+export function forgetInputOf(id: string) {
+  forgetCopies(copiesOf(id).map(({ key }) => key))
+  keepUnreadNumbers(id, [])
+}
 
 export function isDraftMeaningful(draft: EstimateDraft | null | undefined) {
   if (!draft) return false

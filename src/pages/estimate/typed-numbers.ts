@@ -1,25 +1,19 @@
 // What was typed where a number belongs. As long as the estimate has the number that was made of it, the
 // field keeps this text, also when its card is built anew: whoever has come to "21," goes on with "5". What
-// could not be taken as it stands is marked until it is mended, and the total is no final one.
+// could not be taken as it stands is marked until it is mended, and the total is no final one: not even when
+// the estimate is opened again, since all that it has of this text is a 0.
 
 import type { EstimateDraft, EstimateItem, EstimateRoom } from '../../core/estimate-model/types.ts'
 import { markInvalid } from '../../widgets/parts.ts'
+import { keepUnreadNumbers, type TypedNumber, unreadNumbersOf } from './copies.ts'
 import { isRoomIncluded } from './facts.ts'
-import { keepsDocument } from './state.ts'
+import { keepsDocument, state } from './state.ts'
 
-interface TypedNumber {
-  text: string
-  /** What the estimate took from it. */
-  value: string
-  /** Why it could not be taken as it stands. */
-  reason: string | null
-}
-
-const typed = new Map<string, TypedNumber>()
+let typed = new Map<string, TypedNumber>()
 let isOfOpenDocument = () => false
 
 function notes() {
-  if (!isOfOpenDocument()) typed.clear()
+  if (!isOfOpenDocument()) typed = new Map(unreadNumbersOf(state.id))
   isOfOpenDocument = keepsDocument()
   return typed
 }
@@ -39,8 +33,16 @@ export function noteTyped(
   field: HTMLInputElement,
   reason: string | null,
 ) {
+  const wasUnread = Boolean(notes().get(name)?.reason)
   notes().set(name, { text: field.value, value, reason })
+  if (wasUnread || reason !== null) keepUnread()
   mark(field, reason !== null)
+}
+
+/** For the next opening. A new estimate has a place for them once it is stored. */
+export function keepUnread() {
+  const unread = [...notes()].filter(([, { reason }]) => reason !== null)
+  keepUnreadNumbers(state.id, unread)
 }
 
 /** After a field was filled from the document. */
