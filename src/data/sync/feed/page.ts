@@ -1,6 +1,7 @@
 // One page of the service's feed of changes, and whether it still is the feed that the phone has followed.
 
 import { isPlainRecord, listOf } from '../../../core/unknown-values.ts'
+import { listedEnd } from '../outbox/index.ts'
 import { integerOrNull } from '../server-document.ts'
 import { type Entry, readCursor, rememberedEntry } from './cursor.ts'
 import { feedFailure, type Pass, type Read, UNREACHABLE } from './pass.ts'
@@ -26,8 +27,8 @@ export async function nextPage(
   const past =
     isNear || seen === null || !mayTake ? page : await readPage(pass, cursor, seen.seq - 1)
   if (past.stop) return past
-  const isPutBack =
-    (latestSeq ?? cursor) < cursor || ((isNear || mayTake) && !mayFollow(past.value, seen))
+  const isShorter = latestSeq !== null && latestSeq < Math.max(cursor, await listedEnd(pass.db))
+  const isPutBack = isShorter || ((isNear || mayTake) && !mayFollow(past.value, seen))
   if (isPutBack || leadsOn(page.value, cursor)) return { value: { ...page.value, isPutBack } }
   const next = await readPage(pass, cursor, cursor)
   return next.stop ? next : { value: { ...next.value, isPutBack } }

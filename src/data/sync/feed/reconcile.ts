@@ -5,9 +5,11 @@ import { selectRows } from '../../phone-store/rows.ts'
 import type { EstimateRow, OutboxRow } from '../../phone-store/types.ts'
 import { isWholeEstimate } from '../../received-estimate.ts'
 import {
+  forgetLaterEnds,
   forgetSent,
   heardLately,
   isOfAnotherPast,
+  listedEnd,
   markNamed,
   type SeenVersions,
   seenVersions,
@@ -126,6 +128,7 @@ export async function compareAll(
   )
   const isPutBack =
     reason === 'put back' ||
+    latestSeq < (await listedEnd(pass.db)) ||
     // No revision ever goes down by itself, and a feed read to its end has named each deletion.
     versions.some(
       ([id, version]) =>
@@ -166,6 +169,7 @@ export async function compareAll(
     await rememberEntry(pass, entry)
     await forgetSent(pass.db)
     await markNamed(pass.db)
+    await forgetLaterEnds(pass.db, latestSeq)
   })
   return null
 }

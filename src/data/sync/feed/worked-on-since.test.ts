@@ -236,24 +236,29 @@ test('a version that others have made just before the list is not replaced by on
   expect(await sides(phone, old.id)).toEqual(['Дом с баней', 'Дом с верандой'])
 })
 
-test('a version that came while a new estimate was on its way is not replaced unasked, either', async () => {
-  const { service, edit, putBack, clock, old } = await phoneWithBackup()
-  await edit('Дом с баней', 1)
-  const phone = await signedInPhone({ service })
-  await phone.save(draftWith('Дача'))
-  phone.line.pass = async ({ method, answer }) => {
-    if (method === 'PUT') throw new TypeError('Failed to fetch')
-    return answer()
-  }
-  await phone.core.sync.run()
-  expect((await phone.core.sync.inbound.run()).kind).toBe('waiting')
-  putBack()
-  phone.clock.ms = clock.ms
-  for (const [revision, name] of ['Дом с гаражом', 'Дом с верандой'].entries())
-    await edit(name, revision + 1)
-  await phone.core.sync.inbound.run()
-  expect(await sides(phone, old.id)).toEqual(['Дом с баней', 'Дом с верандой'])
-})
+for (const [office, count] of [
+  ['a quiet', 0],
+  ['a busy', 60],
+] as const)
+  test(`a version that came while a new estimate was on its way is not replaced unasked in ${office} office`, async () => {
+    const { service, own, edit, workElsewhere, putBack, clock } = await estimator()
+    await edit('Квартира с балконом', 1, own)
+    await workElsewhere(count)
+    const phone = await signedInPhone({ service })
+    await phone.save(draftWith('Дача'))
+    phone.line.pass = async ({ method, answer }) => {
+      if (method === 'PUT') throw new TypeError('Failed to fetch')
+      return answer()
+    }
+    await phone.core.sync.run()
+    expect((await phone.core.sync.inbound.run()).kind).toBe('waiting')
+    putBack()
+    phone.clock.ms = clock.ms
+    for (const [revision, name] of ['Квартира с нишей', 'Квартира с аркой'].entries())
+      await edit(name, revision + 1, own)
+    await phone.core.sync.inbound.run()
+    expect(await sides(phone, own)).toEqual(['Квартира с балконом', 'Квартира с аркой'])
+  })
 
 test('an open question shows what the service has after a second accident, and keeps what it had', async () => {
   const phone = await phoneWithBackup()

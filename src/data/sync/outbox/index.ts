@@ -4,11 +4,13 @@
 export { followBase, followPhotosOnly, followVersion, keepBase, moveBase } from './base.ts'
 export { archiveLost, recordConflict } from './conflict.ts'
 export {
+  forgetLaterEnds,
   hearAgain,
   heardLately,
   isContradicted,
   isOfAnotherPast,
   isSeenVersion,
+  listedEnd,
   markNamed,
   rememberVersions,
   type Seen,

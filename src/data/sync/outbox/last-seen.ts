@@ -1,7 +1,7 @@
 // Which change of each estimate the phone has seen last. The service counts changes: one that was put back to
 // an earlier state may reach the same number again, with something else behind it. The time tells them apart.
 
-import { selectRows } from '../../phone-store/rows.ts'
+import { selectRow, selectRows } from '../../phone-store/rows.ts'
 import type { DatabaseAdapter } from '../../phone-store/types.ts'
 import { readRecord } from '../../phone-store/values.ts'
 import type { ServerEstimate } from '../server-document.ts'
@@ -100,6 +100,20 @@ export const markNamed = (db: DatabaseAdapter, estimateId?: string): Promise<voi
   db.run(`UPDATE meta SET value = json_remove(value, '$.isUnnamed') WHERE ${marksOf(estimateId)}`, [
     PREFIX + (estimateId ?? ''),
   ])
+
+/** How far the feed had got at the last list: it never gets shorter by itself. */
+export async function listedEnd(db: DatabaseAdapter): Promise<number> {
+  const sql = `SELECT max(json_extract(value, '$.listedAt')) AS seq FROM meta WHERE ${marksOf()}`
+  return (await selectRow<{ seq: number | null }>(db, sql, [PREFIX]))?.seq ?? 0
+}
+
+/** Everything has been compared with a feed that ends here. */
+export const forgetLaterEnds = (db: DatabaseAdapter, seq: number): Promise<void> =>
+  db.run(
+    `UPDATE meta SET value = json_remove(value, '$.listedAt')
+     WHERE ${marksOf()} AND json_extract(value, '$.listedAt') > ?`,
+    [PREFIX, seq],
+  )
 
 /**
  * The feed names another change at the revision that the phone's own delivery has made, or has gone beyond that
