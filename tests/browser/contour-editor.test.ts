@@ -74,6 +74,14 @@ test('an L-shaped room is drawn with a finger, measured, and becomes the contour
     [2500, 5800],
     [0, 5800],
   ])
+
+  // A correction that the other sides contradict changes no price, and says so.
+  await page.getByRole('button', { name: 'Нарисовать' }).tap()
+  await press('Размеры')
+  await type(600)
+  await press('Готово')
+  await page.getByText('в смете остаётся прежний замер').waitFor()
+  expect(await page.locator('.estimate-room-scheme > summary').innerText()).toContain('22.00 м²')
   expect(errors).toEqual([])
 })
 

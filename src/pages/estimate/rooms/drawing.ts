@@ -10,7 +10,7 @@ import { isLegacyLetterRename, measurementSummary } from '../../../core/measurem
 import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
 import { openContourEditor } from '../../../widgets/contour-editor/index.ts'
 import { showNotice } from '../../../widgets/notices.ts'
-import { roomById } from '../facts.ts'
+import { hasNobodysSizes, roomById } from '../facts.ts'
 import { fixed2 } from '../lengths.ts'
 import { operations } from '../operations.ts'
 import { type OpenDrawing, state } from '../state.ts'
@@ -27,6 +27,7 @@ const TEXT = {
     `По чертежу площадь — ${fixed2(drawnM2)} м², а в смете стоит ${fixed2(billedM2)} м². Взять в смету площадь по чертежу?`,
   checkPlaces:
     'Контур построен заново. Проверьте вырезы, уровни и препятствия: они стоят там, где были на прежнем.',
+  formerStays: 'По чертежу форма не рассчитана: в смете остаётся прежний замер.',
 }
 
 let openEditor: ReturnType<typeof openContourEditor> | undefined
@@ -92,6 +93,9 @@ export function takeDrawing(openedRoom: EstimateRoom, opened: Drawing, drawing: 
   if (isTaken) takeContour(room, solved.points.map(toVertex))
   if (isTaken) afterGeometryChange(room)
   else refreshAfterContour(room)
+  // Whoever has just corrected a length believes that the price has followed.
+  const isCorrected = !hasNobodysSizes(room) && !isSameDrawing(opened, drawing)
+  if (solved === null && isCorrected) showNotice(TEXT.formerStays)
 }
 
 function isWanted(room: EstimateRoom, opened: Drawing, drawing: Drawing, solved: SolvedContour) {
