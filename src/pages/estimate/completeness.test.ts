@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { memoryStorage, storedKeys } from '../../../tests/memory-storage.ts'
 import { leaveAsFound } from '../../../tests/state-as-found.ts'
-import type { EstimateDraft, EstimateItem } from '../../core/estimate-model/types.ts'
+import type { EstimateDraft, EstimateItem, EstimateRoom } from '../../core/estimate-model/types.ts'
+import { cloneRoomWithoutAttachments } from '../../data/data-source/decisions.ts'
 import { findFirstIncompleteTarget, isRoomUnfinished } from './completeness.ts'
 import { emptyDraft } from './facts.ts'
 import type { RoomDom } from './rooms/room-dom.ts'
@@ -10,6 +11,7 @@ import { computeLocalSummary } from './rooms/summary.ts'
 import { openDraft, state } from './state.ts'
 import {
   advanceOf,
+  copyTyped,
   discountOf,
   keepUnread,
   noteTyped,
@@ -189,4 +191,13 @@ test('a number that nobody has mended is no 0 either when its estimate is opened
     noteTyped(quantityOf(unread), field, null)
   }
   expect(storedKeys(storage)).toEqual([])
+})
+
+test('a number that could not be read is none in a copy of its room either', () => {
+  const source = openDraft().rooms[0] as EstimateRoom
+  const copy = cloneRoomWithoutAttachments(source, (kind) => `new ${kind}`)
+  noteTyped(quantityOf(canvas), field, 'Это не число.')
+  copyTyped(source, copy)
+  openDraft().rooms = [copy]
+  expect(findFirstIncompleteTarget()?.message).toContain('Это не число.')
 })

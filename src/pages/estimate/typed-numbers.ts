@@ -45,6 +45,16 @@ export function keepUnread() {
   keepUnreadNumbers(state.id, unread)
 }
 
+/** A copied room has the same 0 in place of what was typed, and no better reason for it. */
+export function copyTyped(source: EstimateRoom, copy: EstimateRoom) {
+  const typedInSource = numbersIn(source).map(noteAt)
+  numbersIn(copy).forEach(({ name }, index) => {
+    const note = typedInSource[index]
+    if (note) notes().set(name, note)
+  })
+  keepUnread()
+}
+
 /** After a field was filled from the document. */
 export function showTyped(place: NumberPlace, field: HTMLInputElement) {
   const note = noteAt(place)
@@ -93,7 +103,7 @@ export function hasUnreadNumber(draft: EstimateDraft): boolean {
 
 /** Asked at every key press: mostly there is none at all. */
 export const hasUnreadNumberIn = (rooms: readonly EstimateRoom[]): boolean =>
-  [...notes().values()].some(({ reason }) => reason) &&
-  rooms.flatMap((room) => [discountOf(room), ...room.items.flatMap(numbersOf)]).some(faultAt)
+  [...notes().values()].some(({ reason }) => reason) && rooms.flatMap(numbersIn).some(faultAt)
 
+const numbersIn = (room: EstimateRoom) => [discountOf(room), ...room.items.flatMap(numbersOf)]
 const numbersOf = (item: EstimateItem) => [quantityOf(item), priceOf(item)]

@@ -9,6 +9,7 @@ import { roomById } from '../facts.ts'
 import { operations } from '../operations.ts'
 import { openDraft, state } from '../state.ts'
 import { setSaveStatus } from '../status-lines.ts'
+import { copyTyped } from '../typed-numbers.ts'
 import { newRoom } from './new-room.ts'
 import { offerUndo } from './undo-notice.ts'
 import { revalidateMeasurement } from './verdicts.ts'
@@ -61,6 +62,7 @@ export function duplicateRoom(sourceRoom: EstimateRoom): void {
   const place = rooms.findIndex(({ id }) => id === sourceRoom.id)
   rooms.splice(place < 0 ? rooms.length : place + 1, 0, copy)
   revalidateMeasurement(copy)
+  copyTyped(sourceRoom, copy)
   const card = operations.renderRoom(copy)
   const sourceCard = state.roomDom.get(sourceRoom.id)?.card
   if (sourceCard) sourceCard.after(card)
