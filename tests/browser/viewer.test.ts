@@ -240,12 +240,16 @@ test('a glossy ceiling shows the room, however clearly', async () => {
 })
 
 test('on paper stands the room, with the words for its ceiling', async () => {
-  await page.pdf()
+  const tell = (event: string) => page.evaluate((name) => dispatchEvent(new Event(name)), event)
+  await tell('beforeprint')
   await page.emulateMedia({ media: 'print' })
-  const picture = await page.locator('.viewer-paper canvas').screenshot()
-  expect((await sharp(picture).stats()).channels[0]?.stdev).toBeGreaterThan(10)
-  expect(await page.locator('.viewer-paper').innerText()).toBe(await chosen())
+  const sheet = page.locator('.viewer-paper')
+  const [picture, words] = [await sheet.locator('canvas').screenshot(), await sheet.textContent()]
   await page.emulateMedia({ media: null })
+  await tell('afterprint')
+  expect((await sharp(picture).stats()).channels[0]?.stdev).toBeGreaterThan(10)
+  expect(words).toBe(await chosen())
+  expect(await sheet.count()).toBe(0)
 })
 
 async function fingers() {

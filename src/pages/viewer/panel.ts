@@ -6,6 +6,7 @@ import { keepFocusInSight } from '../../widgets/focus-in-sight.ts'
 import { markChosen } from '../../widgets/parts.ts'
 import { showCatalogue, wireCatalogue } from './catalogue.ts'
 import { undo } from './commands.ts'
+import { wirePaper } from './paper.ts'
 import { wireExports } from './passes.ts'
 import { describeDesign, save } from './selection.ts'
 import { showSettings, wireSettings } from './settings.ts'
@@ -33,6 +34,7 @@ export function wirePanel() {
   wireCatalogue()
   wireTour()
   wireExports()
+  wirePaper()
   // From the editor of the app, the room is opened to be sent.
   openPage(state.page.bridge?.shareVideo ? 'selection' : 'solutions')
 }
