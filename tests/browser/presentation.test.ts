@@ -94,6 +94,12 @@ test('pictures are taken in full size, and leave the scene as it was, also when 
   expect(errors.splice(0)).toEqual([expect.stringContaining('Out of memory')])
 })
 
+/** Of paper that a page takes. */
+async function sheetsOf(printed: Page) {
+  const paper = (await printed.pdf({ preferCSSPageSize: true })).toString('latin1')
+  return paper.match(/\/Type \/Page\b/g)?.length
+}
+
 test('the sheet stands on one page of A4, whatever the project is called', async () => {
   const name = page.locator('#project-name')
   await name.evaluate((field: HTMLInputElement) => {
@@ -106,8 +112,7 @@ test('the sheet stands on one page of A4, whatever the project is called', async
   expect(await sheet.title()).toBe('<b>Зал</b> & "кухня"')
   const picture = sheet.getByAltText('3D-визуализация комнаты')
   expect(await picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1400)
-  const paper = (await sheet.pdf({ preferCSSPageSize: true })).toString('latin1')
-  expect(paper.match(/\/Type \/Page\b/g)).toHaveLength(1)
+  expect(await sheetsOf(sheet)).toBe(1)
   await sheet.setViewportSize(PHONE.viewport)
   expect((await heading.boundingBox())?.height).toBeLessThan(40) // on one line
   await sheet.close()
@@ -169,6 +174,11 @@ test('a version opens for its client with its last picture, and is one however o
   const viewer = page.locator('#viewer-release-link')
   expect(await viewer.getAttribute('href')).toBe(`/viewer.html?release=${token}`)
   expect(await viewer.getAttribute('data-source-revision')).toBe(String(project.revision))
+
+  const pictures = await context.newPage()
+  await pictures.goto(`${site.web}/presentation.html?release=${token}`)
+  expect(await sheetsOf(pictures)).toBe(2)
+  await pictures.close()
 
   // A colleague has saved meanwhile.
   const body = { moduleKey: MODULE, project: { ...project, led: !project.led } }

@@ -23,7 +23,7 @@ section > p + * { margin-top: 12px; }
 .muted { color: var(--muted); }
 .warning { color: #8f5a06; }
 .branding { display: flex; gap: 16px; align-items: center; }
-.branding img { max-width: 160px; max-height: 80px; }
+.branding img { max-width: min(160px, 100%); max-height: 80px; }
 .branding p { white-space: pre-line; color: var(--muted); font-size: 14px; }
 .badge { display: inline-block; padding: 2px 10px; border-radius: 99px; font-size: 14px;
   background: color-mix(in srgb, var(--accent-line) 12%, #fff); }
@@ -85,6 +85,12 @@ code { font-size: 15px; white-space: nowrap; }
   .works .closing tr + tr { border: 0; }
   .works td:last-child { margin-left: auto; padding: 0; font-weight: 600; }
 }
+/* A phone with its letters at 200 % has half the width: beside anything else, words fall apart into letters. */
+@media screen and (max-width: 280px) {
+  .branding { flex-direction: column; align-items: start; }
+  .totals, .plan dl { grid-template-columns: 1fr; row-gap: 2px; }
+  .totals dd { margin-bottom: 6px; }
+}
 @media print {
   @page { size: A4; margin: 14mm; }
   body { padding: 0; background: #fff; font-size: 12px; }
@@ -93,6 +99,7 @@ code { font-size: 15px; white-space: nowrap; }
   .plan svg { max-height: 180px; }
   .for-workshop .plan svg { max-height: 300px; }
   .future { width: auto; max-width: min(100%, 560px); max-height: 380px; }
+  figure img { width: auto; max-width: 100%; max-height: 330px; } /* Two on a sheet, the first one too. */
   .photos { display: block; } /* Firefox cuts through what stands in a row of flexible boxes. */
   .photos img { margin: 0 8px 8px 0; vertical-align: top; }
   .warning { color: #000; font-weight: 700; }
