@@ -7,7 +7,7 @@ import type Axe from 'axe-core'
 import type { Frame, Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { editorIn, leaveSceneEmpty } from './editor-page.ts'
-import { openEstimates, PHONE, useSite } from './site.ts'
+import { openEstimates, openPage, PHONE, useSite } from './site.ts'
 
 declare global {
   /** Only within the pages of this file. */
@@ -147,6 +147,16 @@ test('the 3D editor, the client’s room and the pages on paper', async () => {
   await page.getByText('Выбрать этот вариант').press('Enter') // It is disabled while it sends.
   await page.getByText('Ваш выбор сохранён').waitFor()
   expect(await page.locator(':focus').getAttribute('id')).toBe('save')
+})
+
+test('on a phone at 200 % the client’s estimate keeps its words whole', async () => {
+  const [release] = site.service.records.list('estimate-releases')
+  const address = `${site.web}/estimate-release.html?release=${release?.token}`
+  const { page } = await openPage(site, address, { viewport: { width: 180, height: 320 } })
+  for (const word of ['Тавелон', 'Площадь', 'Итого']) {
+    const box = await page.getByText(word, { exact: true }).first().boundingBox()
+    expect([word, box && box.height < 50]).toEqual([word, true])
+  }
 })
 
 /** A phone on its side, an open keyboard, a laptop at 400 %. */
