@@ -156,7 +156,6 @@ export async function openPerson(
 ): Promise<Person> {
   const address = isPhone ? `${site.phone}/estimate.html` : site.blank
   const { page, context } = await openPage(site, address, PHONE)
-  page.setDefaultTimeout(20_000)
   if (isPhone) await signInOnPhone(page, login)
   else await signIn(site, context, login)
   const person: Person = { name, page, context, isPhone, log, line: 'good', late: [], asking: 0 }
