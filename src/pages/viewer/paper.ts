@@ -25,5 +25,6 @@ function showSheet() {
 
 function copy(room: HTMLCanvasElement) {
   Object.assign(picture, { width: room.width, height: room.height })
-  picture.getContext('2d')?.drawImage(room, 0, 0)
+  // Kept in plain memory: what WebKit keeps on the graphics card, it prints as a black rectangle.
+  picture.getContext('2d', { willReadFrequently: true })?.drawImage(room, 0, 0)
 }
