@@ -76,7 +76,8 @@ async function applyListed(pass: Comparison, some: [string, ServerEstimate][]): 
     else await count(pass, id, null, changeTo(version))
     taken.push(version)
   }
-  await rememberVersions(pass.db, taken, pass.heardMs, pass)
+  const { db, heardMs, listedAt } = pass
+  await rememberVersions(db, taken, heardMs, { listedAt })
   return taken.length === some.length
 }
 
