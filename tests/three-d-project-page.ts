@@ -9,7 +9,7 @@ import { dropDraft } from '../src/pages/three-d/project/drafts.ts'
 import { openProject } from '../src/pages/three-d/project/opening.ts'
 import { forgetSent, sentDesigns } from '../src/pages/three-d/project/questions.ts'
 import { updateKey, versionName } from '../src/pages/three-d/project/versions.ts'
-import { type Bridge, nothingStored, state } from '../src/pages/three-d/state.ts'
+import { type Bridge, nothingStored, writableState as state } from '../src/pages/three-d/state.ts'
 import { memoryStorage } from './memory-storage.ts'
 
 export const ID = '00000000-0000-4000-8000-000000000001'

@@ -69,3 +69,12 @@ test('only the files that draw in 3D name its library', () => {
   const named = sources.filter((file) => /(?:from|import)\s*\(?\s*'three[/']/.test(textOf(file)))
   expect(named.filter((file) => !mayNameTheLibrary.test(file.split(sep).join('/')))).toEqual([])
 })
+
+test('a late answer reaches the open 3D project through its record only', () => {
+  const mayWrite = ['state.ts', 'project/record.ts'].map((file) => `src/pages/three-d/${file}`)
+  const writes = /\bwritableState\b|Object\.assign\(\s*state(\.(design|stored|savedDesign))?\s*,/
+  const writers = sources
+    .map((file) => file.split(sep).join('/'))
+    .filter((file) => file.startsWith('src/pages/three-d/') && writes.test(textOf(file)))
+  expect(writers.sort()).toEqual(mayWrite.sort())
+})

@@ -64,7 +64,8 @@ export interface CatalogFixture {
   model?: unknown
 }
 
-export const state = {
+/** For project/record.ts alone, which judges what a late answer may change; all others import `state`. */
+export const writableState = {
   /** Replaced by `edit` of project/record.ts, never changed inside. */
   design: newProjectDesign() as Readonly<ProjectDesign>,
   /** Written by project/record.ts, which decides whether an answer's revision may be taken. */
@@ -122,3 +123,9 @@ export const state = {
   /** Null until the 3D chunk has arrived and the scene stands. */
   scene: null as EditorScene | null,
 }
+
+type EditorState = typeof writableState
+type OpenProject = 'design' | 'stored' | 'savedDesign'
+
+export const state: Omit<EditorState, OpenProject> & Readonly<Pick<EditorState, OpenProject>> =
+  writableState

@@ -7,7 +7,7 @@ import {
   type PhotoAlignment,
   rectangleContour,
 } from '../../../core/three-d-project/index.ts'
-import { state } from '../state.ts'
+import { writableState as state } from '../state.ts'
 import { withAlignment } from './alignment.ts'
 import { referencePool } from './facts.ts'
 import { fittedBox } from './layer.ts'

@@ -3,7 +3,7 @@ import { leaveAsFound } from '../../../../tests/state-as-found.ts'
 import { catalog as models } from '../../../core/design-commands/sample-rooms.ts'
 import { newProjectDesign } from '../../../core/three-d-project/index.ts'
 import type { ProjectDesign, SourceState } from '../../../core/three-d-project/types.ts'
-import { type CatalogFixture, state } from '../state.ts'
+import { type CatalogFixture, writableState as state } from '../state.ts'
 import { clientPageNews, clientRoomNews } from './client-page.ts'
 
 leaveAsFound(state)

@@ -15,7 +15,7 @@ import type {
 import { fieldsOf } from '../../../core/unknown-values.ts'
 import { isInUse } from '../activity.ts'
 import { operations } from '../operations.ts'
-import { nothingStored, state } from '../state.ts'
+import { nothingStored, writableState as state } from '../state.ts'
 import { listed, noteList, noteProject, wasHeardSince } from './listed.ts'
 import {
   beginVisit,

@@ -8,7 +8,7 @@ import {
   useProjectPage,
 } from '../../../../tests/three-d-project-page.ts'
 import { lock } from '../activity.ts'
-import { type Bridge, nothingStored, state } from '../state.ts'
+import { type Bridge, nothingStored, writableState as state } from '../state.ts'
 import { loadProjects } from './arrival.ts'
 import { keepDraft, readDraft } from './drafts.ts'
 import { openProject, startNewProject } from './opening.ts'
