@@ -79,6 +79,14 @@ const OF_A_LINE: Record<keyof EstimateItem, true> = {
   notes: true,
 }
 
+/** What else has to follow a new one: `tests/unit/document-fields.test.ts` tells. */
+export const DOCUMENT_FIELDS = {
+  order: OF_THE_DOCUMENT,
+  customer: OF_A_CUSTOMER,
+  room: OF_A_ROOM,
+  line: OF_A_LINE,
+}
+
 const KNOWN = { ...OF_THE_DOCUMENT, ...OF_THE_KEEPER }
 
 /** What the editor gets of a stored estimate: nothing that its keeper has added. */

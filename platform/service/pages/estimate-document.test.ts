@@ -40,6 +40,12 @@ test('each printed line adds up, and a discount that does not count has its reas
   expect(text).toContain('Итого 28 500 ₽')
 })
 
+test('paper asks for what remains after the advance, not for the whole total', async () => {
+  const owner = await signIn(await createService(), 'owner')
+  const text = await printed(owner, { ...draft(), advanceKopecks: 150_000 })
+  expect(text).toContain('Итого 6 000 ₽ Аванс 1 500 ₽ Остаток 4 500 ₽')
+})
+
 test('a room of one line is one block with the total, or its name could end a sheet alone', async () => {
   const owner = await signIn(await createService(), 'owner')
   expect(await pageOf(owner, draft())).toMatch(

@@ -56,8 +56,11 @@ const withSource = (room: Fields): Fields => ({
 function idsIn(document: unknown): unknown[] {
   const { rooms, commonItems } = fieldsOf(document)
   const owners = [...listOf(rooms).map(fieldsOf), { id: null, items: commonItems }]
-  return owners.flatMap(({ id, items }) => [id, ...namedLines(items).map((line) => line.id)])
+  return owners.flatMap(({ id, items }) => [id, ...namedLines(items).flatMap(idsOfLine)])
 }
+
+/** Its own, and that of the price list. */
+const idsOfLine = ({ id, priceItemId }: Fields) => [id, priceItemId || null]
 
 /** Documents of earlier apps may lack some: the store gave them theirs. */
 const isSameId = (one: unknown, other: unknown) =>
@@ -76,8 +79,7 @@ export const roomContent = (room: object): string =>
 /** A line that is still being typed is left out. */
 export function linesContent(items: unknown): string {
   const lines = namedLines(items)
-  const ids = lines.map(({ id, priceItemId }) => [id, priceItemId || null])
-  return JSON.stringify([itemsInput(lines), ids])
+  return JSON.stringify([itemsInput(lines), lines.map(idsOfLine)])
 }
 
 /** The same text for the same content; what is empty in it does not count. */

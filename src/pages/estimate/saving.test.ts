@@ -11,7 +11,7 @@ import type { SaveRequest, StoredEstimate } from '../../data/data-source/contrac
 import { emptyDraft } from './facts.ts'
 import { operations } from './operations.ts'
 import { startRevision } from './revision.ts'
-import { saveAndSettle, saveNow, scheduleSave } from './saving.ts'
+import { retryFailedSave, saveAndSettle, saveNow, scheduleSave } from './saving.ts'
 import { openDraft, type PageDataSource, state } from './state.ts'
 
 type Answer = Awaited<ReturnType<PageDataSource['saveEstimate']>>
@@ -289,6 +289,28 @@ test("who waits for the store hears that somebody else's work has come along", a
   await store(3)
   await pause(100)
   expect([await isLevel, state.revision, state.hasUnsaved]).toEqual([false, 3, false])
+})
+
+test('an older version, as a restored backup has it, never takes the place of the newer one here', async () => {
+  Object.assign(state, { id: 'e1', revision: 5 })
+  const estimate = { ...emptyDraft(), id: 'e1', revision: 3 }
+  state.dataSource.loadEstimate = async () => ({ ok: true, status: 200, data: { estimate } })
+  operations.takeOthersWork = vi.fn(() => true)
+  type('Анна')
+  await pause()
+  await refuse(409)
+  expect(operations.takeOthersWork).not.toHaveBeenCalled()
+  expect([state.conflict, state.revision, state.hasUnsaved]).toEqual([true, 5, true])
+})
+
+test('nothing is sent while another tab may have signed somebody else in', async () => {
+  type('Анна')
+  state.isSessionInDoubt = true
+  await pause()
+  expect([requests.length, state.hasUnsaved]).toEqual([0, true])
+  state.isSessionInDoubt = false
+  retryFailedSave()
+  expect(requests.length).toBe(1)
 })
 
 test.each<[text: string, change: () => unknown]>([

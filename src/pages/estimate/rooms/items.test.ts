@@ -4,6 +4,7 @@ import type { EstimateItem } from '../../../core/estimate-model/types.ts'
 import { emptyDraft } from '../facts.ts'
 import { formatQtyForInput } from '../lengths.ts'
 import { state } from '../state.ts'
+import { updateRoomLinkedQuantities } from './changed-shape.ts'
 import { applyLinkedQuantity, typedPriceKopecks, typedQuantity } from './item-row.ts'
 import { newItem } from './items.ts'
 import { rectangle, roomOf } from './sample-room.ts'
@@ -84,4 +85,12 @@ test('a linked quantity follows the contour, and stays while the contour is brok
   expect(line.quantity).toBe(7)
   applyLinkedQuantity(line, kitchen.measurement.calculated)
   expect(line.quantity).toBe(18.2)
+})
+
+test('after a change of shape every linked quantity follows, the perimeter like the area', () => {
+  const sources = ['area', 'perimeter', 'perimeter-ceil', 'corners', 'manual'] as const
+  const lines = sources.map((quantitySource) => ({ quantitySource, quantity: 7 }) as EstimateItem)
+  const room = { ...kitchen, items: lines }
+  updateRoomLinkedQuantities(room, { children: [] } as unknown as HTMLElement)
+  expect(lines.map(({ quantity }) => quantity)).toEqual([20.5, 18.2, 19, 4, 7])
 })
