@@ -54,6 +54,12 @@ test('an L-shaped room is drawn with a finger, measured, and becomes the contour
   await says('AB = 500 см, а CD + EF = 400 см (разница 100 см)')
   await press('Отменить')
   await says('Форма рассчитана')
+  await editor.getByText(/^Диагонали/).tap()
+  const diagonal = editor.getByPlaceholder('диагональ, см')
+  await diagonal.fill('30')
+  await diagonal.dispatchEvent('blur') // A call comes in the middle of 305: the field keeps the focus.
+  await diagonal.fill('')
+  await editor.getByText('Диагонали (нужны').tap()
   await type(580)
   await page.addStyleTag({ content: ':root { text-size-adjust: 200% }' })
   const slidesSideways = (bar: Element) => bar.scrollWidth > bar.clientWidth

@@ -191,19 +191,32 @@ test("a proxy's page calls nothing deleted, and who was told so is told no longe
   await offer.waitFor({ state: 'detached' })
 })
 
-test('who does not leave unsaved input is led to what it lacks', async () => {
+test('who does not leave unsaved input stays where they are', async () => {
   const { page } = await openOrders(site, 'anna')
   await page.getByRole('button', { name: '+ Новый замер' }).click()
   await page.locator('#customer-phone').fill('+7 900 000-00-03')
   await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('orders'))
-  let question = ''
-  page.once('dialog', (dialog) => {
-    question = dialog.message()
+  const questions: string[] = []
+  page.on('dialog', (dialog) => {
+    questions.push(dialog.message())
     void dialog.dismiss()
   })
-  await page.getByRole('button', { name: '+ Новый замер' }).click()
-  await page.locator('#customer-name:focus').waitFor()
-  expect(question).toContain('Укажите название объекта')
+  const leave = page.getByRole('button', { name: '+ Новый замер' })
+  await leave.click()
+  await expect
+    .poll(() => questions.pop())
+    .toMatch(/\(нет названия объекта, входа или связи\)\. Всё/)
+  expect(await leave.evaluate((button) => button === document.activeElement)).toBe(true)
+
+  await page.route('**/api/admin/estimates', (route) =>
+    route.fulfill({ status: 400, json: { error: 'Слишком длинный адрес.' } }),
+  )
+  await customerName(page).evaluate((field: HTMLInputElement) => {
+    field.value = 'Дом у леса'
+    field.dispatchEvent(new Event('input'))
+  })
+  await leave.click()
+  await expect.poll(() => questions.pop()).toContain('Слишком длинный адрес. Всё равно')
 })
 
 test('what the phone has stored is not offered again when the app is ended', async () => {

@@ -129,13 +129,29 @@ test('numbers count as people type them, and what is no number keeps the total a
   expect(await rows.first().locator('.estimate-error').count()).toBe(0)
   expect(await totals.textContent()).toContain('Итог полный')
 
-  // Arrow keys only look through a list.
+  // Arrow keys only look through a list; what is picked from it is meant.
   const source = rows.first().getByLabel('Источник количества')
   await source.focus()
   await source.press('ArrowDown')
   expect(await quantity.inputValue()).toBe('20')
   await source.press('ArrowUp')
   expect(await quantity.inputValue()).toBe('6')
+  await source.selectOption('= площадь')
+  await source.selectOption('вручную')
+  expect([await quantity.inputValue(), await quantity.isEnabled()]).toEqual(['20', true])
+  await quantity.fill('6')
+  const kind = page.getByLabel('Скидка на помещение')
+  const discount = page.locator('.estimate-room-discount input')
+  await kind.selectOption('в валюте сметы')
+  await discount.fill('1500')
+  await kind.press('ArrowDown')
+  expect(await discount.inputValue()).toBe('')
+  await kind.press('ArrowUp')
+  expect(await discount.inputValue()).toBe('1500')
+  for (const picked of ['в процентах', 'в валюте сметы', 'без скидки']) {
+    await kind.selectOption(picked)
+    expect(await discount.inputValue()).toBe('')
+  }
 
   await stopTime(page) // So it is here.
   await page.getByRole('button', { name: 'Удалить строку «Багет»' }).press('Enter')
@@ -153,11 +169,20 @@ test('numbers count as people type them, and what is no number keeps the total a
   expect(errors).toEqual([])
 })
 
-test("a number typed into a new line takes its 1's place, and a second tap sets the caret", async () => {
+test('what the page has filled in gives way to what is typed, and a second tap sets the caret', async () => {
   const { page, errors } = await openNewEstimate()
+  await addRoom(page).click()
+  const name = page.getByLabel('Название помещения')
+  await name.tap()
+  await page.keyboard.type('Кухня')
+  await page.getByRole('heading', { name: 'Способ замера' }).tap()
+  await name.tap()
+  await page.keyboard.press('End')
+  await page.keyboard.type(' 2')
+  expect(await name.inputValue()).toBe('Кухня 2')
   await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('work'))
   await page.getByText('+ Добавить работу', { exact: true }).click()
-  await page.locator('.estimate-add-item-option').first().click()
+  await page.locator('.estimate-add-item-option:visible').first().click()
   const line = page.locator('.estimate-item-row')
   const quantity = line.getByLabel('Кол-во')
   await quantity.tap()

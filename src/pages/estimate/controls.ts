@@ -21,6 +21,7 @@ import {
 import { saveBeforePdf, saveBeforePrint } from './papers.ts'
 import { recomputeAndRender } from './recount.ts'
 import { addRoom } from './rooms/lifecycle.ts'
+import { isGivenName } from './rooms/new-room.ts'
 import { scheduleSave } from './saving.ts'
 import { openEstimateFromLink } from './sign-in.ts'
 import { updateAuthUi } from './signed-in-view.ts'
@@ -56,8 +57,8 @@ function on<Kind extends keyof HTMLElementEventMap>(
 function wirePage() {
   document.addEventListener('focusin', openSectionAround)
   on('estimate-workspace', 'keydown', goToNextField)
-  on('estimate-workspace', 'pointerdown', noteEnteredNumber)
-  on('estimate-workspace', 'click', chooseEnteredNumber)
+  on('estimate-workspace', 'pointerdown', noteEnteredField)
+  on('estimate-workspace', 'click', chooseEnteredText)
   for (const link of document.querySelectorAll<HTMLAnchorElement>('.estimate-jump-nav a'))
     link.addEventListener('click', () => {
       const section = $(link.hash)
@@ -76,19 +77,23 @@ function openSectionAround({ target }: FocusEvent) {
 
 /** A new line begins with a quantity of 1: whoever goes there to type 6 means 6, not 16. */
 const REPLACED_NUMBERS = '[data-role="quantity"], [data-role="price"]'
-let enteredNumber: HTMLInputElement | null = null
+let enteredField: HTMLInputElement | null = null
+
+const isReplaced = (field: Element) =>
+  field.matches(REPLACED_NUMBERS) ||
+  (field.matches('.estimate-room-name') && isGivenName((field as HTMLInputElement).value))
 
 /** In a field that has the focus already a press sets the caret. */
-function noteEnteredNumber({ target }: Event) {
-  const field = (target as Element).closest('label')?.control
-  const isEntered = field?.matches(REPLACED_NUMBERS) && field !== document.activeElement
-  enteredNumber = isEntered ? (field as HTMLInputElement) : null
+function noteEnteredField({ target }: Event) {
+  const field = (target as Element).closest('label')?.control ?? (target as Element)
+  const isEntered = field !== document.activeElement && isReplaced(field)
+  enteredField = isEntered ? (field as HTMLInputElement) : null
 }
 
-/** By now the browser has set its own caret, or a part of the number was chosen by hand. */
-function chooseEnteredNumber({ target }: Event) {
-  if (target !== enteredNumber || !enteredNumber) return
-  if (enteredNumber.selectionStart === enteredNumber.selectionEnd) enteredNumber.select()
+/** By now the browser has set its own caret, or a part of the text was chosen by hand. */
+function chooseEnteredText({ target }: Event) {
+  if (target !== enteredField || !enteredField) return
+  if (enteredField.selectionStart === enteredField.selectionEnd) enteredField.select()
 }
 
 const FIELD_GROUPS =

@@ -11,12 +11,10 @@ import { isSaid } from '../../data/service-request.ts'
 import { byId } from '../../widgets/dom.ts'
 import { hideNotice } from '../../widgets/notices.ts'
 import { setAddressParameter } from './address.ts'
-import { findFirstIncompleteTarget } from './completeness.ts'
 import { type KeptCopy, type LocalDraftCopy, removeCopy, writeLastEstimateId } from './copies.ts'
 import { renderAll } from './editor.ts'
 import { showCurrentEstimateOption } from './estimate-select.ts'
 import { emptyDraft, orderNumberOf } from './facts.ts'
-import { showFieldError } from './field-error.ts'
 import { updatePrintLink } from './offered-actions.ts'
 import { operations } from './operations.ts'
 import {
@@ -58,9 +56,15 @@ const TEXT = {
   copyShown: 'Показана локальная копия — сервер её ещё не подтвердил.',
   offlineCopy: (when: string) =>
     `Не удалось открыть смету с сервера — нет соединения. На этом устройстве есть более ранняя локальная копия ввода от ${when}. Показать её (несохранённое, не подтверждено сервером)?`,
-  leaveOnWeb: (reason: string) =>
-    `Текущая смета не сохранена на сервере. ${reason} Всё равно перейти? Черновик останется только на этом устройстве.`,
-  leave: (reason: string) => `Текущая смета ещё не сохранена. ${reason} Всё равно перейти?`,
+  leave: {
+    web: 'Текущая смета не сохранена на сервере (нет названия объекта, входа или связи). Всё равно перейти? Черновик останется только на этом устройстве.',
+    phone: 'Текущая смета ещё не сохранена — для этого нужно название объекта. Всё равно перейти?',
+  },
+  leaveRefused: {
+    web: (reason: string) =>
+      `Текущая смета не сохранена на сервере. ${reason} Всё равно перейти? Черновик останется только на этом устройстве.`,
+    phone: (reason: string) => `Текущая смета ещё не сохранена. ${reason} Всё равно перейти?`,
+  },
   copyOf: (name: string) => `${name} (копия)`,
   unnamed: 'Смета',
   copied: 'Копия сметы создана без фото, проходов и 3D-проектов.',
@@ -221,14 +225,15 @@ export async function flushBeforeSwitch(): Promise<boolean> {
     await saveAndSettle()
     if (!state.hasUnsaved) return true
   }
-  if (!isDraftMeaningful(state.draft)) return true
-  const { reason, isAboutInput } = whyNotSaved()
-  const question = state.dataSource.kind === 'web' ? TEXT.leaveOnWeb : TEXT.leave
-  if (confirm(question(reason))) return true
-  // Whoever stays wants to mend what keeps the estimate from being saved.
-  const gap = isAboutInput ? findFirstIncompleteTarget() : null
-  if (gap) showFieldError(gap.input, gap.scrollTarget, gap.message)
-  return false
+  return !isDraftMeaningful(state.draft) || confirm(questionToLeave())
+}
+
+function questionToLeave(): string {
+  const place = state.dataSource.kind === 'web' ? 'web' : 'phone'
+  const { reason, isUsual } = whyNotSaved()
+  // Without a reason the save is still on its way.
+  const isSlow = place === 'web' && !reason
+  return isUsual || isSlow ? TEXT.leave[place] : TEXT.leaveRefused[place](reason)
 }
 
 /** False: the employee stays in the open one. */

@@ -184,6 +184,7 @@ function takeAnswer(answer: SaveAnswer, save: RunningSave): SaveEnd {
     reportNotSaved(TEXT.failed(answer.data.error || TEXT.refused), {
       isRepeat: save.isRetry || save.tries > 1,
       isAboutInput: answer.status === 400,
+      isUsual: place() === 'web' && isCutOff(answer),
     })
     return fate
   }
@@ -280,10 +281,18 @@ function endStaleSave({ ok, data }: SaveAnswer, save: RunningSave) {
   void operations.renderSyncStatus()
 }
 
-/** What keeps the open document from being stored, and whether it can be mended in the document. */
+/** Nobody is signed in any more, or nobody answers: the document itself was not refused. */
+const isCutOff = ({ status, data }: SaveAnswer) =>
+  status === 0 || status === 401 || (status > 500 && !data.error)
+
+/**
+ * What keeps the open document from being stored, and whether it can be mended in the document. `isUsual`: it
+ * only lacks a name, a sign-in or a connection.
+ */
 export function whyNotSaved() {
   const reason = reasonNotToSave()
-  return reason === null ? lastFailure() : { reason, isAboutInput: reason === TEXT.noName }
+  if (reason === null) return lastFailure()
+  return { reason, isAboutInput: reason === TEXT.noName, isUsual: state.dataSource.persistent }
 }
 
 const place = () => (state.dataSource.kind === 'local' ? 'phone' : 'web')

@@ -36,9 +36,7 @@ export function workRow({ work, currency, hasSource, editable, onEdit, onDelete 
     inputMode: 'decimal',
     value:
       badPrices.get(work) ??
-      (work.unitPriceKopecks === null
-        ? ''
-        : formatRubles(work.unitPriceKopecks).replace(/\.00$/, '')),
+      (work.unitPriceKopecks === null ? '' : formatRubles(work.unitPriceKopecks)),
   })
   price.setCustomValidity(badPrices.has(work) ? BAD_PRICE : '')
   const row = el(

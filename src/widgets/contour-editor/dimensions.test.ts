@@ -58,15 +58,18 @@ test('a corner unmarked by hand stays unmarked', () => {
   expect(presentMeasurement(slanted).angles).toEqual({})
 })
 
-test('an unfinished drawing can be kept at any moment, and is never confirmed', () => {
+test('an unfinished drawing is kept without the number that is being typed, and is never confirmed', () => {
   const state = measuring()
   const opened = drawingSoFar(state)
+  state.typed.side = '52'
+  typeSide(state)
+  expect(drawingSoFar(state)).toEqual(opened)
   state.typed.side = '520'
   typeSide(state)
+  applyDiagonalInput(state)
   const { measurement } = drawingSoFar(state)
   expect(measurement.edges['p1|p2']?.lengthMm).toBe(5200)
   expect(measurement.confirmed).toBe(false)
-  applyDiagonalInput(state)
   undo(state)
   expect(drawingSoFar(state)).toEqual(opened)
 })

@@ -49,7 +49,7 @@ export interface ContourEditorOptions {
   initialSketch?: ContourSketch
   initialMeasurement?: ContourMeasurement
   onSave?: (drawing: Drawing) => void
-  /** Runs after each step that changes the drawing or its numbers, with what `onSave` would get. */
+  /** Runs after each step that changes the drawing or its numbers; a half-typed number is no step yet. */
   onChange?: (drawing: Drawing) => void
   /** Runs whenever the editor is left without saving. */
   onCancel?: () => void
@@ -126,11 +126,10 @@ function startAction(layout: Layout, state: EditorState) {
 
 /** Most actions only move the view: the page hears of those that left another drawing behind. */
 function createReport(state: EditorState, onChange: ContourEditorOptions['onChange']) {
-  const describe = () => [state.history.present, state.previewSketch, state.previewMeasurement]
-  let told = describe()
+  let told = state.history.present
   return () => {
-    const present = describe()
-    if (present.every((part, index) => part === told[index])) return
+    const { present } = state.history
+    if (present === told) return
     told = present
     onChange?.(drawingSoFar(state))
   }
@@ -175,6 +174,8 @@ function wireControls(editor: Editor) {
     act((state) => chooseDiagonal(state, layout.diagonalSelect.value)),
   )
   layout.diagonalInput.addEventListener('blur', () => {
+    // Another app in front takes the keyboard, but leaves the field as it is: half a number may stand there.
+    if (document.activeElement === layout.diagonalInput) return
     if (editor.state.previewDiagonalKey) act(applyDiagonalInput)
   })
   // It opens at the end of a toolbar that is mostly full.

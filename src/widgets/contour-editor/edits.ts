@@ -23,13 +23,7 @@ import {
 } from '../../core/contour-sketch/index.ts'
 import type { ContourSketch } from '../../core/contour-sketch/types.ts'
 import { syncMeasureInput } from './sides.ts'
-import {
-  type Drawing,
-  type EditorState,
-  presentMeasurement,
-  presentSketch,
-  shownMeasurement,
-} from './state.ts'
+import { type Drawing, type EditorState, presentMeasurement, presentSketch } from './state.ts'
 
 const TEXT = {
   closed: 'Контур замкнут.',
@@ -69,28 +63,19 @@ export function commitMove(
   statusMessage = '',
 ) {
   state.snappedPointIds.delete(pointId)
-  commit(state, withMovedPoint(state, sketch, pointId), statusMessage)
-}
-
-function withMovedPoint(state: EditorState, sketch: ContourSketch, pointId: string): Drawing {
   const { points, closed } = sketch
   const measurement = invalidateEdgesAtPoint(presentMeasurement(state), points, closed, pointId)
-  return { sketch, measurement }
+  commit(state, { sketch, measurement }, statusMessage)
 }
 
 /**
- * What closing the editor now would hand over, half-typed values included. A step takes back the
- * confirmation; undone to the beginning, the drawing is again the one that was opened.
+ * What is left when the page ends now: of a half-typed 305 the 30 would count as measured. A step takes back
+ * the confirmation; undone to the beginning, the drawing is again the one that was opened.
  */
-export function drawingSoFar(state: EditorState): Drawing {
-  const { history, previewSketch } = state
-  if (!isChanged(state)) return history.present
-  const turnedPoint = previewSketch?.points.at(-1)
-  const { sketch, measurement } =
-    previewSketch && turnedPoint
-      ? withMovedPoint(state, previewSketch, turnedPoint.id)
-      : { sketch: presentSketch(state), measurement: shownMeasurement(state) }
-  return { sketch, measurement: { ...measurement, confirmed: false } }
+export function drawingSoFar({ history }: EditorState): Drawing {
+  const { past, present } = history
+  if (past.length === 0) return present
+  return { ...present, measurement: { ...present.measurement, confirmed: false } }
 }
 
 /** Since the editor was opened. */

@@ -44,15 +44,20 @@ export function wallAnchorChoices(vertices: readonly ContourVertex[]): Choice[] 
 /**
  * Arrow keys try every entry of a list, and each takes effect at once. Called at every change with the
  * entry and the value that it takes the place of; whoever is back at the first entry before leaving the
- * list gets the first value again.
+ * list gets the first value again. What is picked from the opened list is meant.
  */
 export function rememberFirstEntry<Value>(select: HTMLSelectElement) {
   let first: { entry: string; value: Value } | null = null
+  let isKeyPressed = false
+  select.addEventListener('keydown', () => {
+    isKeyPressed = true
+    // A key that only opens the list changes nothing by itself.
+    setTimeout(() => (isKeyPressed = false))
+  })
+  select.addEventListener('blur', () => (first = null))
   return (entry: string, value: Value): Value | undefined => {
-    if (!first) {
-      first = { entry, value }
-      select.addEventListener('blur', () => (first = null), { once: true })
-    }
-    return select.value === first.entry ? first.value : undefined
+    if (isKeyPressed) first ??= { entry, value }
+    else first = null
+    return select.value === first?.entry ? first.value : undefined
   }
 }

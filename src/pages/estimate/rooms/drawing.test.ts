@@ -34,6 +34,8 @@ const drawing: Drawing = {
   },
 }
 const drawn = rectangle(5000, 4000).map((corner, index) => ({ ...corner, id: `p${index + 1}` }))
+const taller = (corners: typeof drawn) =>
+  corners.map((corner) => ({ ...corner, yMm: corner.yMm && 4500 }))
 
 test('only a confirmed, closed and solved drawing is billed', () => {
   const { sketch, measurement } = drawing
@@ -148,15 +150,27 @@ describe('"Готово" in the editor', () => {
 
   test('over an unchanged drawing keeps what was added to the room since', () => {
     const room = roomOf(drawn, drawn5x4)
-    replaceContour(room, rectangle(5000, 5000))
+    const niche = [
+      { id: 'n1', xMm: 4000, yMm: 0 },
+      { id: 'n2', xMm: 4000, yMm: 1000 },
+      { id: 'n3', xMm: 5000, yMm: 1000 },
+    ]
+    replaceContour(room, drawn.toSpliced(1, 1, ...niche))
     finish(room, structuredClone(drawing))
-    expect(areaOf(room)).toBe(25)
+    expect(areaOf(room)).toBe(19)
+    replaceContour(room, rectangle(5000, 4000)) // Typed in numbers, it is what was drawn.
+    finish(room, structuredClone(drawing))
+    expect(room.activeMeasurementSource).toBe('legacy')
     expect(questions).not.toHaveBeenCalled()
   })
 
-  test('over a drawing that gave an earlier version another area asks which of them counts', () => {
-    const billedBefore = drawn.map((corner) => ({ ...corner, yMm: corner.yMm && 4500 }))
-    const room = roomOf(billedBefore, drawn5x4)
+  test.each([
+    ['gave an earlier version another area', roomOf(taller(drawn), drawn5x4)],
+    [
+      'has given way to a rectangle typed in numbers',
+      roomOf(rectangle(5000, 4500), { ...drawn5x4, activeMeasurementSource: 'legacy' }),
+    ],
+  ])('over a drawing that %s asks which area counts', (_what, room) => {
     for (const [isAgreed, area] of [
       [false, 22.5],
       [true, 20],

@@ -6,7 +6,11 @@ import type { SolvedContour } from '../../../core/contour-measurement/types.ts'
 import { createSketch } from '../../../core/contour-sketch/index.ts'
 import { carrySeamOver } from '../../../core/estimate-model/index.ts'
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
-import { isLegacyLetterRename, measurementSummary } from '../../../core/measurement-plan/index.ts'
+import {
+  isLegacyLetterRename,
+  measurementSummary,
+  vertexIndexById,
+} from '../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
 import { openContourEditor } from '../../../widgets/contour-editor/index.ts'
 import { showNotice } from '../../../widgets/notices.ts'
@@ -106,14 +110,21 @@ function isWanted(room: EstimateRoom, opened: Drawing, drawing: Drawing, solved:
 }
 
 /**
- * The same drawing may give another area than the one it gave an earlier version. A contour that has got a
- * niche or an arc since is not the drawing's any more, and stays.
+ * The same drawing may give another area than the one it gave an earlier version, or sizes typed later have
+ * taken its place. A contour that has only got a niche or an arc since stays.
  */
-function isOtherAreaWanted(room: EstimateRoom, { areaM2Display: drawnM2 }: SolvedContour) {
-  if (room.activeMeasurementSource !== 'sketch') return false
-  const { areaM2Display: billedM2 } = measurementSummary(room.measurement.vertices)
-  return drawnM2 !== billedM2 && confirm(TEXT.askForArea(drawnM2, billedM2))
+function isOtherAreaWanted(room: EstimateRoom, { points, areaM2Display: drawnM2 }: SolvedContour) {
+  const { vertices } = room.measurement
+  const { areaM2Display: billedM2 } = measurementSummary(vertices)
+  const isOther =
+    room.activeMeasurementSource === 'sketch' ? drawnM2 !== billedM2 : isReplaced(points, vertices)
+  return isOther && confirm(TEXT.askForArea(drawnM2, billedM2))
 }
+
+/** No corner of the drawing is left. The same contour typed in numbers only has other names. */
+const isReplaced = (drawn: readonly ContourVertex[], present: readonly ContourVertex[]) =>
+  !drawn.some(({ id }) => vertexIndexById(present, id) >= 0) &&
+  !isLegacyLetterRename(present, drawn)
 
 function takeContour(room: EstimateRoom, vertices: ContourVertex[]) {
   pushUndo(room)

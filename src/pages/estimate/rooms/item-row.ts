@@ -63,8 +63,6 @@ interface RowParts {
   price: HTMLInputElement
   sum: HTMLElement
   remove: HTMLButtonElement
-  /** Gives the typed quantity back to who only looked through the list of sources. */
-  comeBack?: (source: QuantitySource, quantity: number) => number | undefined
 }
 
 /** `room` is null for the works of the whole object. */
@@ -99,7 +97,7 @@ function wireRow(parts: RowParts) {
   parts.label.addEventListener('input', () => applyLabel(parts))
   parts.quantity.addEventListener('input', () => applyQuantity(parts))
   parts.unit.addEventListener('input', () => applyUnit(parts))
-  parts.source?.addEventListener('change', () => applySource(parts))
+  if (parts.source) wireSource(parts, parts.source)
   parts.price.addEventListener('input', () => applyPrice(parts))
 }
 
@@ -157,12 +155,18 @@ function priceFault(text: string): string | null {
   return kopecks > MAX_UNIT_PRICE_KOPECKS ? TEXT.highPrice : null
 }
 
-function applySource(parts: RowParts) {
-  const { item, room, source, quantity } = parts
-  if (!source) return
-  parts.comeBack ??= rememberFirstEntry(source)
-  item.quantity = parts.comeBack(item.quantitySource, item.quantity) ?? item.quantity
-  item.quantitySource = source.value as QuantitySource
+function wireSource(parts: RowParts, source: HTMLSelectElement) {
+  const { item } = parts
+  const comeBack = rememberFirstEntry<number>(source)
+  source.addEventListener('change', () => {
+    item.quantity = comeBack(item.quantitySource, item.quantity) ?? item.quantity
+    item.quantitySource = source.value as QuantitySource
+    followSource(parts)
+  })
+}
+
+function followSource(parts: RowParts) {
+  const { item, room, quantity } = parts
   applyLinkedQuantity(item, room?.measurement.calculated)
   quantity.value = formatQtyForInput(item.quantity)
   noteTyped(quantityOf(item), quantity, null)

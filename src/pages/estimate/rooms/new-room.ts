@@ -4,11 +4,18 @@ import { startMeasurement } from '../../../core/estimate-model/index.ts'
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import { localId } from '../../../data/ids.ts'
 
+const TEXT = {
+  name: (place: number) => `Помещение ${place}`,
+}
+
+/** To a new room, or to a copy: nobody has typed it. */
+export const isGivenName = (name: string) => /^Помещение \d+$| \(копия\)$/.test(name)
+
 /** `place` counts from 1. */
 export function newRoom(place: number, id = localId('room')): EstimateRoom {
   const room = {
     id,
-    name: `Помещение ${place}`,
+    name: TEXT.name(place),
     ceilingSelection: '',
     notes: '',
     measurement: startMeasurement(),

@@ -4,7 +4,12 @@
 
 import { contourSpan, isTinySpan } from '../../../core/estimate-model/index.ts'
 import type { EstimateRoom, RoomMeasurement } from '../../../core/estimate-model/types.ts'
-import { buildCircle, buildRectangle, MIN_EDGE_MM } from '../../../core/measurement-plan/index.ts'
+import {
+  buildCircle,
+  buildRectangle,
+  circleDiameterMm,
+  MIN_EDGE_MM,
+} from '../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
 import { roomById } from '../facts.ts'
 import { parseLenMm } from '../lengths.ts'
@@ -101,8 +106,12 @@ export function forgetEnteredContour(roomId: string) {
   if (entry?.roomId === roomId) entry = null
 }
 
-const hasShortSide = ({ measurement }: EstimateRoom) =>
-  (contourSpan(measurement) ?? []).some((sideMm) => isTinySpan([sideMm]))
+/** Both corners of a circle lie on one line: between them is its only size. */
+function hasShortSide({ measurement }: EstimateRoom): boolean {
+  const diameterMm = circleDiameterMm(measurement.vertices)
+  const sidesMm = diameterMm === null ? contourSpan(measurement) : [diameterMm]
+  return (sidesMm ?? []).some((sideMm) => isTinySpan([sideMm]))
+}
 
 // --- What is typed there
 
@@ -112,17 +121,19 @@ export function applyRectangleFromInputs(room: EstimateRoom, dom: RoomDom): void
   markUnreadableLength(widthInput)
   const lengthMm = parseLenMm(lengthInput.value)
   const widthMm = parseLenMm(widthInput.value)
-  if (isAsEntered(room, dom) && !isReopened(room)) putBack(room, dom)
-  else if (lengthMm !== null && widthMm !== null)
+  const isAsked = isAskedFor(room, dom) || isReopened(room)
+  if (isAsked && lengthMm !== null && widthMm !== null)
     takeSize(room, dom, buildRectangle({ lengthMm, widthMm }), 'rectangle')
+  else if (isAsEntered(room, dom)) putBack(room, dom)
   else followUnfinishedSize(room, dom, [lengthInput, widthInput], rectangleTexts)
 }
 
 export function applyCircleFromInput(room: EstimateRoom, dom: RoomDom): void {
   markUnreadableLength(dom.diameterInput)
   const diameterMm = parseLenMm(dom.diameterInput.value) ?? 0
-  if (isAsEntered(room, dom)) putBack(room, dom)
-  else if (diameterMm >= MIN_EDGE_MM) takeSize(room, dom, buildCircle({ diameterMm }))
+  if (isAskedFor(room, dom) && diameterMm >= MIN_EDGE_MM)
+    takeSize(room, dom, buildCircle({ diameterMm }))
+  else if (isAsEntered(room, dom)) putBack(room, dom)
   else followUnfinishedSize(room, dom, [dom.diameterInput], (one) => [diameterText(one)])
 }
 
@@ -140,6 +151,10 @@ function takeSize(
 
 const isAsEntered = ({ id }: EstimateRoom, dom: RoomDom) =>
   entry?.roomId === id && dom[entry.field].value.trim() === entry.text
+
+/** The size that stood there already asks for nothing, unless nobody vouched for it. */
+const isAskedFor = (room: EstimateRoom, dom: RoomDom) =>
+  !isAsEntered(room, dom) || entry?.room.dimensionsConfirmed === false
 
 /** What stood there was another shape: the same sizes ask for a rectangle in its place. */
 const isReopened = ({ id }: EstimateRoom) =>
