@@ -1,8 +1,8 @@
 // What strangers may send: nothing of it ends the server, changes a company or spoils its next save.
 
 import { once } from 'node:events'
-import { mkdtemp, rm } from 'node:fs/promises'
-import { request } from 'node:http'
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { type IncomingHttpHeaders, request } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
@@ -40,19 +40,29 @@ afterAll(async () => {
 
 type Headers = Record<string, string>
 
+interface Answer {
+  status: number
+  text: string
+  headers: IncomingHttpHeaders
+  cookie: string
+}
+
 /** As another program than a browser can: with any address, method and header. */
 function send(method: string, path: string, headers: Headers = {}, body?: string | object) {
   const { port } = new URL(server.web)
   const content = typeof body === 'object' ? JSON.stringify(body) : body
-  return new Promise<{ status: number; text: string; cookie: string }>((resolve, reject) => {
+  return new Promise<Answer>((resolve, reject) => {
     const length = content && { 'Content-Length': Buffer.byteLength(content) }
-    const options = { host: '127.0.0.1', port, method, path, headers: { ...length, ...headers } }
+    const address = { host: '127.0.0.1', port, path }
+    // A connection that was open for long may close under the next request.
+    const options = { ...address, method, headers: { ...length, ...headers }, agent: false }
     const sent = request(options, async (answer) => {
       const pieces: Buffer[] = []
       for await (const piece of answer) pieces.push(piece)
-      const [given = ''] = answer.headers['set-cookie'] ?? []
+      const { headers, statusCode: status = 0 } = answer
+      const [given = ''] = headers['set-cookie'] ?? []
       const text = Buffer.concat(pieces).toString()
-      resolve({ status: answer.statusCode ?? 0, text, cookie: given.split(';')[0] ?? '' })
+      resolve({ status, text, headers, cookie: given.split(';')[0] ?? '' })
     })
     sent.on('error', reject)
     sent.end(content)
@@ -116,6 +126,16 @@ test('no request ends the server or acts in another’s name', async () => {
   expect((await send('GET', '/api/module-session', session)).text).toContain('"loggedIn":true')
   expect(allStored().length).toBeLessThan(1_000_000)
   expect((await send('POST', '/api/module-logout', session)).status).toBe(200)
+})
+
+test('no address opens a signed-in page in a foreign frame', async () => {
+  await writeFile(join(folder, 'estimate.html'), '<title>Сметы</title>')
+  const addresses = ['/estimate.html', '/x%2f..%2festimate.html', '/assets/..%2Festimate.html']
+  for (const address of addresses) {
+    const { status, headers } = await send('GET', address)
+    const rule = [headers['content-security-policy'], headers['cache-control']]
+    expect([address, status, ...rule]).toEqual([address, 200, "frame-ancestors 'self'", 'no-cache'])
+  }
 })
 
 test('a photo keeps of its capture what is known, whatever came with it', async () => {

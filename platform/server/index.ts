@@ -5,7 +5,7 @@
 import { readdir, readFile } from 'node:fs/promises'
 import { createServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { extname, join, normalize, sep } from 'node:path'
+import { extname, join, normalize, relative, sep } from 'node:path'
 import { promisify } from 'node:util'
 import { gzip } from 'node:zlib'
 import { configurationSource } from '../host/mobile-config.ts'
@@ -34,7 +34,7 @@ const types: Record<string, string> = {
 const PACKABLE = ['.html', '.js', '.css', '.svg', '.wasm']
 const pack = promisify(gzip)
 /** Pages of signed-in employees: another site could lay its own over them and lead their hands. */
-const OWN_FRAMES_ONLY = ['/estimate.html', '/three-d.html']
+const OWN_FRAMES_ONLY = ['estimate.html', 'three-d.html']
 /** Files whose names change with their content, by path. */
 const packedFiles = new Map<string, Promise<Buffer>>()
 
@@ -53,7 +53,9 @@ async function sendFile(folder: string, path: string, response: ServerResponse) 
     response.end('Такой страницы нет.')
     return
   }
-  const lasting = path.includes('/assets/')
+  // Many addresses lead to one file, and on some systems so do capital letters.
+  const name = relative(folder, file).toLowerCase()
+  const lasting = name.startsWith(`assets${sep}`)
   const accepted = String(response.req.headers['accept-encoding'] ?? '')
   const isPacked = PACKABLE.includes(extname(file)) && accepted.includes('gzip')
   const body = isPacked ? await (lasting ? packLasting(file, content) : pack(content)) : content
@@ -61,7 +63,7 @@ async function sendFile(folder: string, path: string, response: ServerResponse) 
     'content-type': types[extname(file)] ?? 'application/octet-stream',
     'cache-control': lasting ? 'public, max-age=31536000, immutable' : 'no-cache',
     vary: 'accept-encoding',
-    ...(OWN_FRAMES_ONLY.includes(path) && { 'content-security-policy': "frame-ancestors 'self'" }),
+    ...(OWN_FRAMES_ONLY.includes(name) && { 'content-security-policy': "frame-ancestors 'self'" }),
     ...(isPacked && { 'content-encoding': 'gzip' }),
   })
   response.end(body)

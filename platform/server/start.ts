@@ -15,6 +15,8 @@ import { serve } from './index.ts'
 
 const root = resolve(import.meta.dirname, '../..')
 
+const SAFE_PASSWORD_LENGTH = 16
+
 const demoLogins = DEMO_LOGINS.filter((entry) => entry.moduleKey === DEMO_MODULE && !entry.closed)
   .map(({ login, password, displayName }) => `${login} / ${password} (${displayName})`)
   .join('\n                      ')
@@ -22,6 +24,10 @@ const demoLogins = DEMO_LOGINS.filter((entry) => entry.moduleKey === DEMO_MODULE
 export async function start() {
   const port = Number(process.env.PORT ?? 5173)
   const administratorPassword = process.env.KORVANT_ADMIN_PASSWORD
+  if (administratorPassword && administratorPassword.length < SAFE_PASSWORD_LENGTH)
+    console.warn(
+      `KORVANT_ADMIN_PASSWORD opens every company, and can be guessed: give it at least ${SAFE_PASSWORD_LENGTH} characters.`,
+    )
   const data = process.env.KORVANT_DATA ?? resolve(root, '.data')
   if (!(await lockFolder(data)))
     return end(

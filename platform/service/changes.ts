@@ -1,6 +1,7 @@
 // One change of the state at a time, stored before anybody hears of it.
 
 import { HTTPException } from 'hono/http-exception'
+import type { AnswerStore, NewAnswer } from './answers.ts'
 import { createFairTurns } from './fair-turns.ts'
 import type { ChangedRecord, RecordStore } from './records.ts'
 import type { ServiceState } from './state.ts'
@@ -11,6 +12,8 @@ export interface Changes {
   /** Null: unchanged. */
   stateText: string | null
   records: ChangedRecord[]
+  /** To the request that asked for the change. */
+  answer: NewAnswer | null
 }
 
 /** Settles when the changes are on the disk; nothing of them may be there when it fails. */
@@ -30,10 +33,15 @@ export type Change = <Result>(
   caller?: string,
 ) => Promise<Result>
 
+interface Stored {
+  state: ServiceState
+  records: RecordStore
+  answers: AnswerStore
+}
+
 /** `isStored`: the state was read from where it is kept, so a start alone writes nothing. */
 export function createChange(
-  state: ServiceState,
-  records: RecordStore,
+  { state, records, answers }: Stored,
   keep: Keep | null,
   isStored = false,
 ): Change {
@@ -46,10 +54,13 @@ export function createChange(
       const changes = {
         stateText: newText === storedText ? null : newText,
         records: keep ? records.changes() : [],
+        answer: answers.added(),
       }
-      if (changes.stateText !== null || changes.records.length > 0) await keep?.(changes)
+      const isChanged = changes.stateText !== null || changes.records.length > 0
+      if (isChanged || changes.answer) await keep?.(changes)
       storedText = newText
       records.settle()
+      answers.settle()
     } catch (error) {
       console.error('Состояние сервиса не записано:', error)
       throw new HTTPException(500, { message: NOT_STORED })
@@ -59,6 +70,7 @@ export function createChange(
   function undo() {
     if (storedText) Object.assign(state, JSON.parse(storedText))
     records.undo()
+    answers.undo()
   }
 
   return (work, outcomeOf = usualOutcome, caller = '') =>

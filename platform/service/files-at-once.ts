@@ -2,14 +2,14 @@
 // written beside the old ones, then a list of them is stored: from then on the change holds, and what has
 // not taken its place yet does so before the next change, or with the next start.
 
-import { open, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { mkdir, open, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 
 export const HALF_WRITTEN = '.new'
 /** Among the store's own files: in the folder itself somebody else may have one of that name. */
 export const CHANGE_LIST = join('records', 'change.json')
 
-interface FileChange {
+export interface FileChange {
   /** Below the folder. */
   name: string
   /** Null: removed. */
@@ -22,9 +22,7 @@ export async function changeFiles(folder: string, changes: readonly FileChange[]
   const places = changes.map(({ name, content }): Place => ({ name, isRemoved: content === null }))
   const written = [...changes, { name: CHANGE_LIST, content: JSON.stringify(places) }]
   try {
-    for (const { name, content } of written)
-      if (content !== null)
-        await writeFile(join(folder, name + HALF_WRITTEN), content, { flush: true })
+    await writeBeside(folder, written)
     await takePlace(folder, CHANGE_LIST)
     await syncNames(join(folder, dirname(CHANGE_LIST)))
   } catch (error) {
@@ -37,6 +35,18 @@ export async function changeFiles(folder: string, changes: readonly FileChange[]
   await finishChange(folder).catch((error) => {
     console.error('Данные сохранены, но прежний файл пока не заменён:', error)
   })
+}
+
+/** All at once, since each waits for the disk. It ends with the last of them: none may come after the tidying up. */
+async function writeBeside(folder: string, changes: readonly FileChange[]) {
+  const writings = changes.map(async ({ name, content }) => {
+    if (content === null) return
+    const path = join(folder, name + HALF_WRITTEN)
+    await mkdir(dirname(path), { recursive: true })
+    await writeFile(path, content, { flush: true })
+  })
+  for (const writing of await Promise.allSettled(writings))
+    if (writing.status === 'rejected') throw writing.reason
 }
 
 /** Also for the start, before anything else is read. */
@@ -79,7 +89,7 @@ async function takePlace(folder: string, name: string) {
   await unlessMissing(rename(join(folder, name + HALF_WRITTEN), join(folder, name)))
 }
 
-async function unlessMissing<Result>(work: Promise<Result>): Promise<Result | null> {
+export async function unlessMissing<Result>(work: Promise<Result>): Promise<Result | null> {
   try {
     return await work
   } catch (error) {

@@ -1,16 +1,33 @@
-// Data folders of the first version: their state held the estimates and the clients' links too.
+// Data folders of former versions. All held the kept answers in their state; the first one's held the estimates and
+// the clients' links, too.
 
 import type { StoredRecord } from './records.ts'
 import { type EstimateRecord, emptyState, type ReleaseRecord, type ServiceState } from './state.ts'
 
-export interface FormerState extends Omit<ServiceState, 'version'> {
+export interface FormerAnswer {
+  caller: string
+  key: string
+  method: string
+  path: string
+  bodyHash: string
+  status: number
+  /** Among the pictures. */
+  file: string
+  at: string
+}
+
+export interface StateWithAnswers extends ServiceState {
+  answers?: FormerAnswer[]
+}
+
+export interface FormerState extends Omit<StateWithAnswers, 'version'> {
   version: 1
   estimates: EstimateRecord[]
   releases: Omit<ReleaseRecord, 'moduleKey'>[]
 }
 
 export function partFormerState({ estimates = [], releases = [], ...rest }: Partial<FormerState>): {
-  state: ServiceState
+  state: StateWithAnswers
   records: StoredRecord[]
 } {
   const state = { ...emptyState(), ...rest, version: 2 as const }

@@ -3,6 +3,7 @@
 import type { Context, Hono } from 'hono'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
 import { type Fields, isObject } from '../../src/core/unknown-values.ts'
+import type { Answers } from './answers.ts'
 import type { Change } from './changes.ts'
 import type { Photo } from './images.ts'
 import type { Records } from './records.ts'
@@ -32,6 +33,7 @@ export interface Service {
   app: App
   state: ServiceState
   records: Records
+  answers: Answers
   files: FileStore
   change: Change
   now(): Date

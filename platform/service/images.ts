@@ -82,12 +82,13 @@ export async function smaller(
   }
 }
 
-/** A picture never changes under its address. */
+/** A picture never changes under its address. But in one browser people follow each other, and not all may see it. */
 export function pictureAnswer(bytes: Uint8Array<ArrayBuffer>, type: string): Response {
   return new Response(bytes, {
     headers: {
       'Content-Type': type,
       'Cache-Control': 'private, max-age=86400',
+      Vary: 'Cookie, Authorization, x-admin-token',
       'X-Content-Type-Options': 'nosniff',
     },
   })

@@ -2,6 +2,7 @@
 // one of its own and asks it with `app.request()`, without a port.
 
 import { Hono } from 'hono'
+import { createAnswers, type ReadAnswer } from './answers.ts'
 import { createChange, type Keep } from './changes.ts'
 import { addDemoWork, DEMO_ADMINISTRATOR_PASSWORD, demoState } from './demo/index.ts'
 import { addAssets } from './endpoints/assets.ts'
@@ -30,7 +31,13 @@ import { createRecords, type Records, type StoredRecord } from './records.ts'
 import { oneChangeAtATime } from './repeats.ts'
 import { prepareRequests } from './requests.ts'
 import { findModule, type ServiceState } from './state.ts'
-import { type FileStore, memoryFiles, openStorage } from './storage.ts'
+import {
+  type FileStore,
+  memoryFiles,
+  openStorage,
+  type Storage,
+  type StorageOptions,
+} from './storage.ts'
 
 export * from './demo/index.ts'
 export type { Service } from './http.ts'
@@ -43,6 +50,8 @@ interface ServiceOptions {
   /** Pictures; in memory when absent. */
   files?: FileStore
   now?: () => Date
+  /** Of those that `keep` has stored; in memory when absent. */
+  readAnswer?: ReadAnswer
   /** Called with each change; the answer waits for it. Without it nothing outlives the service. */
   keep?: Keep
   /** Origins of the phone app's pages, which may call with a bearer token. */
@@ -57,13 +66,15 @@ export async function createService(options: ServiceOptions = {}): Promise<Servi
   const app: App = new Hono()
   const state = options.state ?? (await demoState())
   const records = createRecords(options.records)
+  const answers = createAnswers(options.readAnswer)
   skipKnownNumbers(state, records)
   const service: Service = {
     app,
     state,
     records,
+    answers,
     files,
-    change: createChange(state, records, keep, options.state !== undefined),
+    change: createChange({ state, records, answers }, keep, options.state !== undefined),
     now,
     administratorPassword: options.administratorPassword ?? DEMO_ADMINISTRATOR_PASSWORD,
     phonePage: options.phonePage ?? null,
@@ -110,14 +121,8 @@ function skipKnownNumbers(state: ServiceState, records: Records) {
 /** A service that keeps its data in a folder and goes on with what it finds there. */
 export async function openService(
   folder: string,
-  {
-    freeBytes,
-    ...options
-  }: Omit<ServiceOptions, 'state' | 'records' | 'files' | 'keep'> & {
-    /** On the folder's disk; asked of the system when absent. */
-    freeBytes?: (folder: string) => Promise<number>
-  } = {},
+  options: Omit<ServiceOptions, keyof Storage> & StorageOptions = {},
 ): Promise<Service> {
-  const { state, ...storage } = await openStorage(folder, freeBytes)
+  const { state, ...storage } = await openStorage(folder, options)
   return createService({ ...options, ...storage, ...(state && { state }) })
 }

@@ -3,10 +3,12 @@
 
 import type { Next } from 'hono'
 import { callerKey } from './credentials.ts'
-import { type App, type Call, DAY_S, refuse, type Service, secondsFrom } from './http.ts'
+import { type App, type Call, refuse, type Service } from './http.ts'
 import { hashOf } from './secrets.ts'
 
-const ANSWERS_KEPT_DAYS = 30
+/** A phone may be without a network for weeks, and a new order may wait as long in the safety copy of a page. */
+const KEPT_DAYS = { usually: 7, long: 30 }
+const NEW_ORDER = 'POST /api/admin/estimates'
 const MAX_KEY_LENGTH = 200
 const FINAL_REFUSALS = [400, 404, 409, 413]
 
@@ -36,7 +38,7 @@ export function operationId(call: Call): string | null {
   return call.req.header('idempotency-key')?.slice(0, MAX_KEY_LENGTH) || null
 }
 
-/** The stored answer to a repeated request; otherwise the endpoint has answered. */
+/** The kept answer to a repeated request; otherwise the endpoint has answered. */
 async function answerOnce(call: Call, next: Next, service: Service): Promise<Response | undefined> {
   const key = operationId(call)
   const caller = callerKey(call)
@@ -44,18 +46,18 @@ async function answerOnce(call: Call, next: Next, service: Service): Promise<Res
     await next()
     return
   }
-  const { answers } = service.state
+  const { answers, now } = service
   const { method, url } = call.req
   const { pathname, search } = new URL(url)
   const request = { method, path: pathname + search, bodyHash: hashOf(call.get('sent')) }
-  const known = answers.find((answer) => answer.caller === caller && answer.key === key)
+  const known = await answers.find(caller, key)
   if (known) {
     const same =
       known.method === request.method &&
       known.path === request.path &&
       known.bodyHash === request.bodyHash
     if (!same) return refuse(call, 409, KEY_REUSED, 'idempotency_key_reused')
-    return new Response(await service.files.read(known.file), {
+    return new Response(known.text, {
       status: known.status,
       headers: { 'Content-Type': 'application/json' },
     })
@@ -63,10 +65,15 @@ async function answerOnce(call: Call, next: Next, service: Service): Promise<Res
   await next()
   const { status } = call.res
   if (status >= 300 && !FINAL_REFUSALS.includes(status)) return
-  const answer = new Uint8Array(await call.res.clone().arrayBuffer())
-  const file = await service.files.write(answer, 'answer')
-  const now = service.now()
-  const oldest = secondsFrom(now, -ANSWERS_KEPT_DAYS * DAY_S)
-  while (answers[0] && answers[0].at < oldest) answers.shift()
-  answers.push({ caller, key, ...request, status, file, at: now.toISOString() })
+  const isKeptLong = comesFromPhone(call) || `${method} ${pathname}` === NEW_ORDER
+  answers.keep(caller, key, {
+    answer: { ...request, status, text: await call.res.clone().text() },
+    at: now(),
+    keptDays: isKeptLong ? KEPT_DAYS.long : KEPT_DAYS.usually,
+  })
+}
+
+function comesFromPhone(call: Call): boolean {
+  const [credential] = call.get('credentials')
+  return credential?.kind === 'account' && credential.phone
 }

@@ -1,5 +1,5 @@
 // Everything the company's service remembers. It is plain JSON: stored whole after each change.
-// Pictures, stored answers, and the records that a company gets more of every day lie outside, in files
+// Pictures, kept answers, and the records that a company gets more of every day lie outside, in files
 // of their own.
 
 import type { CatalogModel } from '../../src/core/catalog-model/types.ts'
@@ -31,7 +31,6 @@ export interface ServiceState {
   phoneSessions: PhoneSession[]
   invitations: Invitation[]
   deletedEstimates: DeletedEstimate[]
-  answers: StoredAnswer[]
 }
 
 /** What every record that is stored as a file of its own has. */
@@ -282,17 +281,6 @@ export interface ReleaseRecord extends OwnRecord {
   theme: CompanyTheme
 }
 
-interface StoredAnswer {
-  caller: string
-  key: string
-  method: string
-  path: string
-  bodyHash: string
-  status: number
-  file: string
-  at: string
-}
-
 export function emptyState(): ServiceState {
   return {
     version: 2,
@@ -302,7 +290,6 @@ export function emptyState(): ServiceState {
     phoneSessions: [],
     invitations: [],
     deletedEstimates: [],
-    answers: [],
   }
 }
 

@@ -214,10 +214,10 @@ test('a full disk leaves nothing half-written, and neither does the start after 
   const halfWritten = async () =>
     (await readdir(ownFolder, { recursive: true })).filter((name) => name.endsWith('.new'))
   const owner = caller(service, { 'x-admin-token': 'demo-admin' })
-  const body = { moduleKey: MODULE, project: newProjectDesign() }
-  // Writes the project first, then the state with the answer.
+  const body = { moduleKey: MODULE, estimate: draft() }
+  // Writes the order and its answer beside the state.
   const save = () =>
-    owner('POST', '/api/admin/three-d-projects', body, { 'Idempotency-Key': crypto.randomUUID() })
+    owner('POST', '/api/admin/estimates', body, { 'Idempotency-Key': crypto.randomUUID() })
   await symlink('/dev/full', join(ownFolder, 'state.json.new'))
   expect((await save()).status).toBe(500)
   expect(await halfWritten()).toEqual([])

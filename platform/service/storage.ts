@@ -1,9 +1,12 @@
 // Where the service keeps its data between two starts: one file with the state, one for each record,
-// and a folder of pictures. What else lies in the folder is somebody's own: it is neither read nor removed.
+// and folders of pictures and of answers that may be asked for again. What else lies in the folder is somebody's
+// own: it is neither read nor removed.
 
 import { randomUUID } from 'node:crypto'
-import { mkdir, readdir, readFile, rm, stat, statfs, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, readFile, rm, statfs, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { answerChange, changeWithRoom, openAnswerFiles, takeOverAnswers } from './answer-files.ts'
+import type { ReadAnswer } from './answers.ts'
 import type { Keep } from './changes.ts'
 import {
   CHANGE_LIST,
@@ -14,25 +17,22 @@ import {
   readJson,
   unreadable,
 } from './files-at-once.ts'
-import { type FormerState, partFormerState } from './former-state.ts'
+import { type FormerState, partFormerState, type StateWithAnswers } from './former-state.ts'
 import type { RecordKind, StoredRecord } from './records.ts'
 import { hashOf } from './secrets.ts'
+import { isOwnId, sortPictures } from './set-aside.ts'
 import { emptyState, findModule, RECORD_KINDS, type ServiceState } from './state.ts'
 
 const STATE = 'state.json'
 const FILES = 'files'
 const folderOf = (kind: RecordKind) => join('records', kind)
 
-const FORGOTTEN_AFTER_MS = 24 * 60 * 60 * 1000
-const IDS = /\b[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}\b/g
-
 /** Pictures leave so much room for everybody's orders. */
 const SPARE_BYTES = 50_000_000
 
 /** Names are the store's own; nothing from a request ever becomes one. */
 export interface FileStore {
-  /** An answer belongs to a change, which one company's pictures must not keep the others from. */
-  write(bytes: Uint8Array, kind?: 'picture' | 'answer'): Promise<string>
+  write(bytes: Uint8Array): Promise<string>
   read(name: string): Promise<Uint8Array<ArrayBuffer>>
 }
 
@@ -41,7 +41,14 @@ export interface Storage {
   state: ServiceState | null
   records: StoredRecord[]
   files: FileStore
+  readAnswer: ReadAnswer
   keep: Keep
+}
+
+export interface StorageOptions {
+  /** On the folder's disk; asked of the system when absent. */
+  freeBytes?: (folder: string) => Promise<number>
+  now?: () => Date
 }
 
 export function memoryFiles(): FileStore {
@@ -60,14 +67,17 @@ export function memoryFiles(): FileStore {
   }
 }
 
-export async function openStorage(folder: string, freeBytes = freeBytesOf): Promise<Storage> {
+export async function openStorage(
+  folder: string,
+  { freeBytes = freeBytesOf, now = () => new Date() }: StorageOptions = {},
+): Promise<Storage> {
   for (const name of [FILES, ...RECORD_KINDS.map(folderOf)])
     await mkdir(join(folder, name), { recursive: true })
   await finishChange(folder)
   await removeHalfWritten(folder)
 
   const stateText = await readIfPresent(join(folder, STATE))
-  const state = stateText === null ? null : await readState(folder, stateText)
+  const stored = stateText === null ? null : await readState(folder, stateText)
   const records: StoredRecord[] = []
   const texts = [stateText ?? '']
   for (const kind of RECORD_KINDS) {
@@ -76,7 +86,7 @@ export async function openStorage(folder: string, freeBytes = freeBytesOf): Prom
       const path = join(folder, folderOf(kind), name)
       const text = await readFile(path, 'utf8')
       const record = readJson(text, path) as StoredRecord['record']
-      if (state && !findModule(state, record.moduleKey)) {
+      if (stored && !findModule(stored, record.moduleKey)) {
         await rm(path)
         continue
       }
@@ -84,14 +94,15 @@ export async function openStorage(folder: string, freeBytes = freeBytesOf): Prom
       texts.push(text)
     }
   }
-  if (state) await removeForgottenFiles(join(folder, FILES), texts)
+  await sortPictures(folder, FILES, texts, now())
+  const answers = openAnswerFiles(folder)
 
   return {
-    state,
+    state: stored && (await withoutAnswers(folder, stored)),
     records,
     files: {
-      async write(bytes, kind = 'picture') {
-        if (kind === 'picture' && (await freeBytes(folder)) < bytes.length + SPARE_BYTES)
+      async write(bytes) {
+        if ((await freeBytes(folder)) < bytes.length + SPARE_BYTES)
           throw new Error(`No room for pictures in ${folder}`)
         const name = randomUUID()
         const path = join(folder, FILES, name)
@@ -105,11 +116,15 @@ export async function openStorage(folder: string, freeBytes = freeBytesOf): Prom
       },
       read: async (name) => new Uint8Array(await readFile(join(folder, FILES, name))),
     },
-    keep: ({ stateText, records }) =>
-      changeFiles(folder, [
+    readAnswer: answers.read,
+    async keep({ stateText, records, answer }) {
+      await changeWithRoom(folder, [
         ...records.map(({ kind, id, text }) => ({ name: recordName(kind, id), content: text })),
+        ...(answer ? [answerChange(answer)] : []),
         ...(stateText === null ? [] : [{ name: STATE, content: stateText }]),
-      ]),
+      ])
+      if (answer) answers.removeOld(answer.at)
+    },
   }
 }
 
@@ -119,7 +134,6 @@ function recordName(kind: RecordKind, id: string): string {
 }
 
 const isRecordName = (name: string) => /^[\da-f-]{36,64}\.json$/.test(name)
-const isOwnId = (id: string) => id.match(IDS)?.[0] === id
 
 async function freeBytesOf(folder: string): Promise<number> {
   const { bavail, bsize } = await statfs(folder)
@@ -138,16 +152,16 @@ async function removeHalfWritten(folder: string) {
     }
 }
 
-async function readState(folder: string, text: string): Promise<ServiceState> {
+async function readState(folder: string, text: string): Promise<StateWithAnswers> {
   const path = join(folder, STATE)
-  const stored = readJson(text, path) as Partial<ServiceState> | Partial<FormerState>
+  const stored = readJson(text, path) as Partial<StateWithAnswers> | Partial<FormerState>
   if (stored.version === 1) return takeOver(folder, stored)
   if (stored.version !== 2) throw unreadable(path)
   return { ...emptyState(), ...stored }
 }
 
 /** One change like any other: cut off in the middle, it is finished or begun anew by the next start. */
-async function takeOver(folder: string, former: Partial<FormerState>): Promise<ServiceState> {
+async function takeOver(folder: string, former: Partial<FormerState>): Promise<StateWithAnswers> {
   const { state, records } = partFormerState(former)
   const changes = [{ name: STATE, content: JSON.stringify(state) }]
   for (const { kind, record } of records) {
@@ -163,16 +177,16 @@ async function takeOver(folder: string, former: Partial<FormerState>): Promise<S
   return state
 }
 
+/** They once lay in the state, which is written with every save. */
+async function withoutAnswers(folder: string, stored: StateWithAnswers): Promise<ServiceState> {
+  const { answers = [], ...state } = stored
+  if (answers.length > 0) {
+    await takeOverAnswers(folder, FILES, answers)
+    await changeWithRoom(folder, [{ name: STATE, content: JSON.stringify(state) }])
+  }
+  return state
+}
+
 /** Of an order or a client's link. */
 const changedAt = (record: { createdAt?: string; updatedAt?: string; revokedAt?: string | null }) =>
   record.revokedAt ?? record.updatedAt ?? record.createdAt ?? ''
-
-/** Removed photos lose their files here. A young file may belong to a service that still runs. */
-async function removeForgottenFiles(folder: string, texts: string[]) {
-  const known = new Set(texts.flatMap((text) => text.match(IDS) ?? []))
-  for (const name of await readdir(folder)) {
-    const path = join(folder, name)
-    const isForgotten = isOwnId(name) && !known.has(name)
-    if (isForgotten && Date.now() - (await stat(path)).mtimeMs > FORGOTTEN_AFTER_MS) await rm(path)
-  }
-}

@@ -61,13 +61,20 @@ export function removeEstimates({ records }: Service) {
 }
 
 /** As a copy of the data folder has it. */
-export const backupOf = ({ state, records }: Service) =>
-  JSON.stringify({ state, estimates: records.list('estimates') })
+export const backupOf = ({ state, records, answers }: Service) =>
+  JSON.stringify({
+    state,
+    estimates: records.list('estimates'),
+    answers: Array.from(answers.held),
+  })
 
 /** The service goes on with that copy, and knows nothing of what came since. */
 export function putBackupBack(service: Service, backup: string) {
-  const { state, estimates } = JSON.parse(backup)
+  const { state, estimates, answers } = JSON.parse(backup)
   Object.assign(service.state, state)
+  const { held } = service.answers
+  held.clear()
+  for (const [id, answer] of answers) held.set(id, answer)
   removeEstimates(service)
   for (const record of estimates) service.records.put('estimates', record)
 }

@@ -287,7 +287,7 @@ async function play(seed: number) {
       await answerQuestions(person)
     } else if (deed < 0.96) {
       log('the service forgets the keys of requests')
-      site.service.state.answers = []
+      site.service.answers.held.clear()
     } else await photograph()
   }
 

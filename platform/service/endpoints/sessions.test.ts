@@ -40,6 +40,23 @@ test('signing in on the web', async () => {
   expect(await isSignedIn(anna)).toEqual({ loggedIn: false })
 })
 
+test('a browser keeps no page and no picture for whoever signs in next', async () => {
+  const { service } = await serviceWithClock()
+  const owner = await signIn(service, 'owner')
+  const kept = async (path: string) => {
+    const { status, headers } = await owner('GET', path)
+    expect([path, status]).toEqual([path, 200])
+    return [headers.get('cache-control'), headers.get('vary')]
+  }
+  const page = `/estimate-print.html?module=${MODULE}&estimate=estimate-demo-flat`
+  expect(await kept(page)).toEqual(['no-store', 'Origin'])
+  const room = '/api/admin/estimates/estimate-demo-flat/rooms/living-room'
+  expect(await kept(`${room}/photos/photo-living-room/full`)).toEqual([
+    'private, max-age=86400',
+    'Cookie, Authorization, x-admin-token, Origin',
+  ])
+})
+
 test('an employee whose access was closed is out at the next request', async () => {
   const { service } = await serviceWithClock()
   const [owner, anna] = [await signIn(service, 'owner'), await signIn(service, 'anna')]

@@ -33,8 +33,8 @@ async function publish(id: string, expectedRevision: number) {
   }
 }
 
-async function publishWhole(expectedRevision: number) {
-  const { release, send, address } = await publish(project.id, expectedRevision)
+async function publishWhole(expectedRevision: number, id = project.id) {
+  const { release, send, address } = await publish(id, expectedRevision)
   // On a slow line one may be repeated while the next is on its way.
   await Promise.all(['general', 'ceiling', 'detail'].map((kind) => send(kind)))
   return { release, address }
@@ -172,6 +172,22 @@ test('of all who choose by one link nobody’s choice is lost, nor taken for one
   expect((await chosen()).map(({ centimetres }: { centimetres: number }) => centimetres)).toEqual(
     Array.from({ length: 20 }, (_, index) => 24 - index),
   )
+})
+
+test('what a measurer notes on a window stays in the company', async () => {
+  const path = '/api/admin/estimates/estimate-demo-flat'
+  const { estimate } = (await owner('GET', path)).body
+  const { id: roomId, openings } = estimate.rooms.find(
+    ({ openings }: { openings?: object[] }) => openings,
+  )
+  openings[0].note = 'Хозяин спорит о цене'
+  await owner('PUT', path, { moduleKey: MODULE, estimate, expectedRevision: estimate.revision })
+  const made = await owner('POST', `${PROJECTS}/from-estimate`, { estimateId: estimate.id, roomId })
+  const { release, address } = await publishWhole(1, made.body.project.id)
+  expect(release.roomSpec.openings[0].note).toBe(openings[0].note)
+  const { roomSpec } = (await client('GET', address)).body.release
+  const { note: _, ...window } = release.roomSpec.openings[0]
+  expect(roomSpec.openings[0]).toEqual(window)
 })
 
 test('a room that was only drawn in the editor can be published too', async () => {

@@ -8,6 +8,7 @@ import {
   type RoomPlacementContext,
   validateDesign,
 } from '../../../src/core/design-commands/index.ts'
+import type { RoomSpec } from '../../../src/core/room-spec/types.ts'
 import { maySee, notSignedIn } from '../credentials.ts'
 import { threeDCatalog } from '../demo/catalog.ts'
 import { type Call, refuse, type Service, textIn } from '../http.ts'
@@ -76,7 +77,7 @@ export function addThreeDReleases(service: Service) {
     const { name, profile, theme } = company
     return call.json({
       release: {
-        ...{ roomSpec, variants, placementCatalog, scene },
+        ...{ roomSpec: roomSpec && withoutNotes(roomSpec), variants, placementCatalog, scene },
         ...(selection && { selection: selectionAnswer(selection) }),
         company: { name, profile, theme: { primaryColor: theme.primaryColor } },
       },
@@ -129,6 +130,12 @@ const selectionAnswer = ({
   warnings: _own,
   ...selection
 }: NonNullable<ThreeDReleaseRecord['selection']>) => selection
+
+/** Measurers write to each other there. */
+const withoutNotes = (roomSpec: RoomSpec): RoomSpec => ({
+  ...roomSpec,
+  openings: roomSpec.openings.map(({ note: _, ...opening }) => opening),
+})
 
 /** A design keeps whatever stands inside its points, and here anybody may send one. */
 function withoutExtras(design: CeilingDesign): CeilingDesign {

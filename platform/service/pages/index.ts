@@ -30,6 +30,7 @@ export function addPages(service: Service) {
   })
 
   app.get('/estimate-print.html', (call) => {
+    call.header('Cache-Control', 'no-store') // Somebody else may sign in next.
     const credentials = call.get('credentials')
     const module = findModule(state, call.req.query('module'))
     if (!module) return call.html(messagePage('Компания не найдена', TEXT.noModule), 404)

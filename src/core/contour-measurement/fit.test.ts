@@ -47,6 +47,21 @@ test('the fast fit and suspect search answer as the plain ones do', () => {
   expect(Math.min(...Object.values(seen))).toBeGreaterThan(2)
 })
 
+const searches: [spareDiagonals: number, isNamed: boolean][] = [
+  [40, true],
+  [600, false], // Nobody measures so many, and the search would take seconds.
+]
+test.each(searches)(
+  'a wrong number beside %i diagonals is looked for: %s',
+  (spareDiagonals, isNamed) => {
+    const wishes = { corners: 40, isSquare: false, spareDiagonals, blunderMm: 900 }
+    const { points, record, corners } = randomRoom(1, wishes)
+    const constraints = collectFitConstraints(points, record)
+    const fit = leastSquaresFit(corners, constraints)
+    expect(findSuspectMeasurement(constraints, fit) !== null).toBe(isNamed)
+  },
+)
+
 const fallback: MeasurementEvaluation = { status: 'needs-diagonals', message: 'Мало размеров.' }
 
 test('the fallback stands unless the fit knows better', () => {

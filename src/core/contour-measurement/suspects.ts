@@ -22,8 +22,8 @@ const PACE_MARGIN = 3
 /** With no more measurements than this the search is short enough to let every fit run its course. */
 const SHORT_SEARCH = 30
 
-/** More than a room with all its sides, angles and diagonals; damaged records may hold thousands. */
-const MAX_TRIALS = 300
+/** More than a room with all its sides, angles and diagonals; what holds thousands was never measured. */
+const MAX_SEARCHED = 300
 
 export interface Suspect {
   constraint: FitConstraint
@@ -56,6 +56,7 @@ export function findSuspectMeasurement(
   constraints: readonly FitConstraint[],
   failedFit: Fitted,
 ): Suspect | null {
+  if (constraints.length > MAX_SEARCHED) return null
   const unknowns = arrangeUnknowns(failedFit.points.length, constraints)
   const candidates: Suspect[] = []
   for (const index of worstMisfitFirst(constraints, failedFit)) {
@@ -83,8 +84,7 @@ function ambiguousBelow(best: Suspect): number {
 /** The culprit is mostly among the first. Once it is found, the others can be dismissed early. */
 function worstMisfitFirst(constraints: readonly FitConstraint[], fit: Fitted): number[] {
   const shares = constraints.map((constraint, index) => misfitShare(fit, constraint, index))
-  const order = [...shares.keys()].sort((a, b) => (shares[b] as number) - (shares[a] as number))
-  return order.slice(0, MAX_TRIALS)
+  return [...shares.keys()].sort((a, b) => (shares[b] as number) - (shares[a] as number))
 }
 
 /** The misfit as a share of what is still the tape's error. */

@@ -140,7 +140,7 @@ for (const [what, isMeant] of answers)
       if (what === 'list') phone.clock.ms += DAY_MS
       phone.line.pass = async (request) => {
         // A service may forget the keys of repeated requests.
-        if (how.endsWith('forgotten')) phone.service.state.answers = []
+        if (how.endsWith('forgotten')) phone.service.answers.held.clear()
         const response = await request.answer()
         if (!isMeant(request) || !response.ok) return response
         try {

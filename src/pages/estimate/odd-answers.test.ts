@@ -24,7 +24,7 @@ const { elsewhere, storedNames } = page
 
 /** A service may forget the keys of repeated requests. */
 const forgetfully: Line = (answer) => {
-  page.service.state.answers = []
+  page.service.answers.held.clear()
   return answer()
 }
 const memories: [what: string, line: Line][] = [
