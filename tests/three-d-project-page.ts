@@ -121,10 +121,18 @@ export function useProjectPage(): ProjectPage {
       return page.said['project-status'] ?? ''
     },
   }
+  const cover = {
+    set textContent(text: string) {
+      page.said['scene-cover'] = text
+    },
+  }
   beforeEach(() => {
     Object.assign(page, { stored: memoryStorage(), said: {}, sent: [], listed: [] })
     page.confirmed.mockReset().mockReturnValue(true)
-    stubBrowser(page.stored, page.confirmed, { 'project-status': statusLine })
+    stubBrowser(page.stored, page.confirmed, {
+      'project-status': statusLine,
+      'scene-cover': cover,
+    })
     Object.assign(operations, silentOperations(page.said))
     state.page = {
       ...startingState.page,

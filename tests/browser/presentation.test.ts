@@ -117,16 +117,12 @@ test('the sheet stands on one page of A4, whatever the project is called', async
   expect((await heading.boundingBox())?.height).toBeLessThan(40) // on one line
   await sheet.close()
 
-  const saveButton = page.locator('#save-for-client')
-  expect(await saveButton.isVisible()).toBe(false)
   await press('Зафиксировать версию')
   await said('project-status', 'Сначала сохраните текущие правки')
-  expect(await saveButton.isVisible()).toBe(true)
   await name.evaluate((field: HTMLInputElement, stored) => {
     field.value = stored
     field.dispatchEvent(new Event('input'))
   }, project.name)
-  await saveButton.waitFor({ state: 'hidden' })
 })
 
 /** Of the answer to a request for a new version: its public address. */

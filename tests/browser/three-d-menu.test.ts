@@ -57,17 +57,7 @@ const openDialogs = () =>
 
 test('each part of the page is found by its name, and its fields are the page’s own', async () => {
   expect(await page.locator('h1').textContent()).toBe('Кухня')
-  const line = page.locator('.editor-room-area')
-  for (const [isOutdated, text] of [
-    [true, 'Замер изменился.'],
-    [false, '12,3 м² · 3D-помещение'],
-  ] as const) {
-    await page.evaluate((value) => {
-      menuState.isOutdated = value
-      menu.refresh()
-    }, isOutdated)
-    expect(await line.textContent()).toBe(text)
-  }
+  expect(await page.locator('.editor-room-area').textContent()).toBe('12,3 м² · 3D-помещение')
   const names: [name: string, tab: string, expanded: boolean][] = [
     ['constructor', 'Потолок и свет', false],
     ['analysis', 'Фото и ИИ', true],
@@ -160,6 +150,10 @@ test('a step back closes one thing at a time', async () => {
   const isWhole = () =>
     page.evaluate(() => document.documentElement.classList.contains('editor-scene-expanded'))
   expect([await isWhole(), await back(), await isWhole()]).toEqual([true, true, false])
+
+  await choose('На весь экран')
+  await choose('Настройки вида')
+  expect([await isWhole(), await openTab()]).toEqual([false, 'Фото и ИИ'])
   expect(await back()).toBe(false)
 })
 

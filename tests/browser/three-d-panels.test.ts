@@ -53,6 +53,31 @@ test('a size may pass through one that does not fit, and a comma is a decimal si
   expect(errors).toEqual([])
 })
 
+test('as many lamps hang as were chosen, though the room was too small for them while it was typed', async () => {
+  const { page, errors } = await openEditor()
+  const summary = page.locator('#three-d-summary')
+  const type = async (caption: string, typed: string) => {
+    const field = page.getByLabel(caption).first()
+    await field.press('Control+a')
+    await field.pressSequentially(typed)
+  }
+  await page.getByLabel('Точечные светильники').selectOption('8 точек')
+  await type('Длина, м', '1.8')
+  await type('Ширина, м', '2')
+  await summary.getByText('6 из 8 точек').waitFor()
+  await type('Ширина, м', '2.4')
+  await summary.getByText('8 точек', { exact: true }).waitFor()
+  expect(errors).toEqual([])
+})
+
+test('the panel to walk with covers no part of the room', async () => {
+  const { page } = await openEditor()
+  const [panel, room] = await Promise.all(
+    ['#walk-controls', '#three-d-scene'].map((part) => page.locator(part).boundingBox()),
+  )
+  expect((panel?.x ?? 0) + (panel?.width ?? 0)).toBeLessThanOrEqual(room?.x ?? 0)
+})
+
 test('furniture moves up to the wall, and what is half typed stays meanwhile', async () => {
   const { page, errors } = await openEditor()
   await openSection(page, 'Мебель и конструкции')

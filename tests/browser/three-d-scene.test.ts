@@ -190,17 +190,6 @@ test('a finger on the chosen piece moves it freely, though an arrow lies over it
   expect(z).toBeGreaterThan(chair.z + 0.2)
 })
 
-test('a finger on another piece moves that one, though an arrow of the chosen one lies over it', async () => {
-  const [sofa, table] = [itemOf('sofa'), itemOf('coffee_table')]
-  const before = await Promise.all([sofa, table].map(standsAt))
-  await pull(placeOf({ x: sofa.x, y: 0.4, z: sofa.z }), 'touchCancel')
-  const edge = { x: table.x, y: table.height, z: table.z + table.depth / 2 - 0.05 }
-  await pull(placeOf(edge), 'touchEnd')
-  const after = await Promise.all([sofa, table].map(standsAt))
-  expect(after[0]).toEqual(before[0])
-  expect(after[1]).not.toEqual(before[1])
-})
-
 test('a finger that comes down a little beside the ring still turns the piece', async () => {
   const chair = await standsAt(itemOf('armchair'))
   const angle = () => frame.locator('#edit-obstacle-rotation').inputValue()
@@ -214,6 +203,17 @@ test('a finger that comes down a little beside the ring still turns the piece', 
   await pull(beside, 'touchEnd', { x: x + 8, y: beside.y })
   expect(await angle()).not.toBe(before)
   await press('transform-translate')
+})
+
+test('a finger on an arrow of the chosen piece moves that one, though another piece lies behind the arrow', async () => {
+  const [sofa, table] = [itemOf('sofa'), itemOf('coffee_table')]
+  const before = await Promise.all([sofa, table].map(standsAt))
+  await pull(placeOf({ x: sofa.x, y: 0.4, z: sofa.z }), 'touchCancel')
+  const edge = placeOf({ x: table.x, y: table.height, z: table.z + table.depth / 2 - 0.05 })
+  await pull(edge, 'touchEnd', { x: edge.x + 6, y: edge.y })
+  const after = await Promise.all([sofa, table].map(standsAt))
+  expect(after[0]).not.toEqual(before[0])
+  expect(after[1]).toEqual(before[1])
 })
 
 test('a finger drags furniture, and a second one gives the gesture to the camera', async () => {

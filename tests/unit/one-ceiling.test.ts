@@ -132,19 +132,15 @@ async function publishedLamps() {
   expect(sheet.match(/class="spot"/g) ?? []).toHaveLength(state.design.fixturePositions.length)
   return {
     editor: placesOf(state.design.fixturePositions),
-    others: [
-      ...photographed.map(placesOf),
-      placesOf(stored.fixturePositions),
-      placesOf(design.items),
-      placesOf(chosen.body.selection.design.items),
-    ],
+    version: [...photographed.map(placesOf), placesOf(stored.fixturePositions)],
+    client: [placesOf(design.items), placesOf(chosen.body.selection.design.items)],
   }
 }
 
 async function expectOneCeiling() {
-  const { editor, others } = await publishedLamps()
+  const { editor, version, client } = await publishedLamps()
   expect(editor.length).toBeGreaterThan(0)
-  expect(others).toEqual(Array(6).fill(editor))
+  expect([...version, ...client]).toEqual(Array(6).fill(editor))
   return editor.length
 }
 
@@ -162,12 +158,6 @@ const curtainNiche = { wallIndex: 0, depth: 0.8, drop: 0.1 }
 const rooms: [what: string, measured: Measured, edits: Partial<ProjectDesign>, lamps: number][] = [
   ['a living room', { plan: ROOM }, {}, 6],
   ['a bathroom', { plan: '0 0, 1400 0, 1400 2000, 0 2000' }, {}, 4],
-  [
-    'more lamps than the client has room for',
-    { plan: '0 0, 2400 0, 2400 3000, 0 3000' },
-    { spots: 10 },
-    9,
-  ],
   ['two levels', { plan: ROOM, features: step(600) }, { spots: 8 }, 8],
   ['a measured wardrobe', { plan: ROOM, features: { obstacles: [wardrobe] } }, { spots: 8 }, 8],
   ['a deep niche', { plan: ROOM }, { curtainNiche }, 6],
@@ -194,17 +184,25 @@ test.each(rooms)('%s: everybody sees the same lamps', async (_what, measured, ed
   await expectOneCeiling()
 })
 
-test('a project of an earlier version opens as it was, and only publishing moves lamps off a step', async () => {
-  const project = await openFrom(await measure({ plan: ROOM, features: step(600) }))
-  // Whoever laid them out did not know of the levels.
-  const fixturePositions = fixturePositionsFor(state.design, { kept: [], count: 4 })
-  const old = { ...project, spots: 4, fixturePositions }
-  const body = { moduleKey: MODULE, project: old, expectedRevision: project.revision }
-  openProject((await call('PUT', `${PROJECTS}/${project.id}`, body)).body.project)
-  edit({ material: 'glossy' })
-  expect(state.design.fixturePositions).toEqual(fixturePositions)
-  await saveProject()
-  expect(await expectOneCeiling()).toBe(4)
-  expect(state.design.fixturePositions).not.toEqual(fixturePositions)
-  expect(page.said['project-status']).toContain('Светильники разложены заново')
-})
+const SMALL = { plan: '0 0, 2400 0, 2400 3000, 0 3000' }
+const saved: [what: string, measured: Measured, spots: number, kept: number, shown: number][] = [
+  ['one more than the client’s page has', SMALL, 10, 10, 9],
+  ['one fewer than were chosen, as they used to be', SMALL, 10, 9, 9],
+  ['some on a step of the ceiling', { plan: ROOM, features: step(600) }, 4, 4, 4],
+]
+test.each(saved)(
+  'publishing moves no lamp that was saved: %s',
+  async (_what, measured, spots, kept, shown) => {
+    const project = await openFrom(await measure(measured))
+    // Whoever laid them out did not know of the levels.
+    const lamps = fixturePositionsFor(state.design, { kept: [], count: spots }).slice(0, kept)
+    const old = { ...project, spots, fixturePositions: lamps }
+    const body = { moduleKey: MODULE, project: old, expectedRevision: project.revision }
+    openProject((await call('PUT', `${PROJECTS}/${project.id}`, body)).body.project)
+    edit({ material: 'glossy' })
+    await saveProject()
+    const { editor, version, client } = await publishedLamps()
+    expect([editor, ...version]).toEqual(Array(5).fill(placesOf(lamps)))
+    expect(client.map(({ length }) => length)).toEqual([shown, shown])
+  },
+)

@@ -130,7 +130,9 @@ function judge({ visit, hidden, browser, ledger, faults }: Day, text: string) {
   const setAside = storedTexts(browser)
     .filter(([key]) => key.includes(`${id}:revision:`))
     .map(([key]) => Number.parseInt(key.split(':revision:')[1] ?? '', 10))
-  if (text.includes('в другом месте') && !isForeignAfter(revision ?? 0)) faults.push(text)
+  // The colleague's version may be the one that has just been opened.
+  const known = (revision ?? 0) - (text.includes('Открыта новая версия') ? 1 : 0)
+  if (text.includes('в другом месте') && !isForeignAfter(known)) faults.push(text)
   if (text.includes('Прежний черновик') && !isForeignAfter(Math.max(...setAside))) faults.push(text)
 }
 

@@ -303,8 +303,8 @@ test('a photo that has arrived after its project was left is not asked about in 
   expect([stage.state.stored.id, stage.picker.value]).toEqual([stage.hall, ''])
 })
 
-test('after an update of which nobody has heard the client gets the room as it was measured last', async () => {
-  const stage = await openKitchen()
+/** Neither its answer nor that of the second try comes. */
+async function updateUnheard(stage: Stage) {
   const updating = stage.syncFromEstimate().catch(() => {})
   for (const _ of ['at first', 'asked again']) {
     stage.line.follow('the first answer lost')
@@ -313,7 +313,27 @@ test('after an update of which nobody has heard the client gets the room as it w
   }
   await finish(stage, updating)
   expect(stage.isUpdateUnanswered()).toBe(true)
+}
+
+test('after an update of which nobody has heard the client gets the room as it was measured last', async () => {
+  const stage = await openKitchen()
+  await updateUnheard(stage)
   await finish(stage, stage.publishProjectSheet())
   expect(stage.said['project-status']).toContain('Версия для клиента зафиксирована')
   expect(stage.state.design.height).toBe(2.6)
+})
+
+test.each<[act: Act, refusal: string]>([
+  ['place the furniture', ''],
+  // It was drawn of the former room.
+  ['make a frame', 'Проект сохранён с другими правками. Подготовьте проверочный кадр ещё раз.'],
+])('%s after an update of which nobody has heard: it is finished first', async (act, refusal) => {
+  const stage = await openKitchen()
+  await updateUnheard(stage)
+  const ended: string[] = []
+  await begin(stage, act, ended)
+  await drain(stage)
+  expect(ended).toEqual([refusal])
+  expect([stage.state.design.height, stage.isPageLocked()]).toEqual([2.6, false])
+  expect(stage.said['project-status']).toMatch(/^Размеры обновлены из сметы/)
 })

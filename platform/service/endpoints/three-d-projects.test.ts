@@ -125,10 +125,11 @@ test('a room measured anew keeps what fits and tells of the rest', async () => {
     expectedRevision: 1,
     project: {
       ...project,
-      lightLines: [line, { ...line, id: id(), x: 3.4 }],
+      lightLines: [line, { ...line, id: id(), x: 3.4 }, { ...line, id: id(), x: 3.8, length: 0.5 }],
       obstacles: [
         { type: 'chair', x: 1, z: 2 },
         { type: 'chair', x: 3.7, z: 2 },
+        { type: 'shelf', x: 2, z: 1, width: 4 },
       ],
       fixturePositions: [{ x: 3.8, z: 1 }],
       curtainNiche: { wallIndex: 2, depth: 0.15, drop: 0.08 },
@@ -168,7 +169,8 @@ test('a room measured anew keeps what fits and tells of the rest', async () => {
     sourceState: { status: 'ok' },
     openings: [{ id: project.openings[0].id, sourceId: 'window' }],
     fixturePositions: [],
-    lightLines: [line],
+    lightLines: [line, { x: 3.2, length: 0.6 }],
+    obstacles: [{ x: 1 }, { x: 3.25 }],
     openingCoverings: [{ openingId: 'window', leaves: [0.5, 0.6] }],
     photoAlignmentWarnings: { 'a.jpg': /Замер изменился/ },
   })

@@ -2,8 +2,7 @@
 
 import type { PlanPoint, RoomSpec } from '../../../src/core/room-spec/types.ts'
 import {
-  checkedPositionsFor,
-  type fixturePositionsFor,
+  fixturePositionsFor,
   normaliseFixturePositions,
 } from '../../../src/core/three-d-project/index.ts'
 import type { ProjectDesign } from '../../../src/core/three-d-project/types.ts'
@@ -15,7 +14,7 @@ export const withLamps = (
   roomSpec: RoomSpec | undefined,
 ): ProjectDesign => ({
   ...design,
-  fixturePositions: lampsOf(design, roomSpec, checkedPositionsFor),
+  fixturePositions: lampsOf(design, roomSpec, fixturePositionsFor),
 })
 
 export function lampsOf(

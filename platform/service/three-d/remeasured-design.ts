@@ -1,11 +1,12 @@
-// A project's design after its room was measured anew: what still fits stays, and the employee is told
-// of the rest.
+// A project's design after its room was measured anew: what still fits stays, if need be a little aside, and the
+// employee is told of the rest.
 
-import { itemFitsPolygon, lightLineFootprint } from '../../../src/core/room-geometry.ts'
 import type { RoomSpec } from '../../../src/core/room-spec/types.ts'
 import {
   checkedPositionsFor,
   fixturePositionsFor,
+  refurnished,
+  relaidLines,
   wallsOfSides,
 } from '../../../src/core/three-d-project/index.ts'
 import type { CurtainNiche, ProjectDesign } from '../../../src/core/three-d-project/types.ts'
@@ -25,13 +26,9 @@ export function fitDesign(
   before: RoomSpec,
   { roomSpec, geometry }: MeasuredRoom,
 ): { design: ProjectDesign; removed: Removed } {
-  const { contour } = geometry
-  // What touches a wall may miss it by a hair: a room that kept its form loses nothing.
-  const isSameForm = JSON.stringify(contour) === JSON.stringify(design.contour)
-  const lightLines = design.lightLines.filter(
-    (line) => isSameForm || itemFitsPolygon(lightLineFootprint(line), contour),
-  )
-  const obstacles = design.obstacles.filter((item) => isSameForm || itemFitsPolygon(item, contour))
+  const measured = { ...design, ...geometry, roomSpec }
+  const obstacles = [...refurnished({ ...design, roomSpec: before }, measured)]
+  const lightLines = [...relaidLines(design.lightLines, design, measured)]
   const curtainNiche = design.curtainNiche && moveNiche(design.curtainNiche, before, roomSpec)
   const fitted: ProjectDesign = {
     ...design,

@@ -321,24 +321,16 @@ test.each([
   expect(middle.map((place) => Number(place.toFixed(3)))).toEqual([width / 2, depth / 2])
 })
 
-test('both lines of a new pair are as long as the room allows, and those of a stored design as they were', () => {
+test('the lines of a design are as long as the layout has them, whatever was sent or stored', () => {
   const corridor = furnished(5, 1.2)
-  const [first, second] = layoutItems('lines', corridor) as [LineFixture, LineFixture]
-  expect([first.length, second.length]).toEqual([4, 2.6])
-  const lengths = (items: readonly Fixture[]) => {
-    const { design } = validateDesign(
-      { ...defaultDesign(corridor), scheme: 'lines', items },
-      corridor,
-    )
-    return design?.items.map((item) => item.type === 'line' && item.length)
-  }
+  const lengthsOf = (items: readonly Fixture[] = []) =>
+    items.map((item) => item.type === 'line' && item.length)
   const lines = { scheme: 'lines' }
-  const chosen = applyCommand(defaultDesign(corridor), 'setLightScheme', lines, corridor)
-  expect(lengths(chosen.design?.items ?? [])).toEqual([4, 4])
-  expect(lengths([first, second])).toEqual([4, 2.6])
-  expect(lengths([first, { ...second, length: 3 }])).toEqual([4, 2.6])
-  // Where the short one hangs there is no room for more.
-  expect(lengths([first, { ...second, length: 4 }])).toBeUndefined()
+  const { design } = applyCommand(defaultDesign(corridor), 'setLightScheme', lines, corridor)
+  const [first, second] = design?.items ?? []
+  expect(lengthsOf(design?.items)).toEqual([4, 2.6])
+  const stored = { ...design, items: [first, { ...second, length: 4 }] }
+  expect(validateDesign(stored, corridor).design).toEqual(design)
 })
 
 test('the client may choose each light scheme', () => {

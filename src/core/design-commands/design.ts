@@ -129,7 +129,7 @@ function memberError(given: Partial<CeilingDesign>): string | null {
   return Array.isArray(given.items) ? null : TEXT.items
 }
 
-/** Only the places are the design's own, and the length of a pair; all else of a lamp comes from the layout. */
+/** Only the places are the design's own; all else of a lamp comes from the layout. */
 function readItems(design: CeilingDesign, room: RoomPlacementContext): Checked<Fixture[]> {
   const { scheme, spotCount } = design
   const given: unknown[] = design.items
@@ -137,27 +137,19 @@ function readItems(design: CeilingDesign, room: RoomPlacementContext): Checked<F
   if (layout.length < FEWEST_ITEMS[scheme].stored) return { error: TEXT.noRoomForScheme }
   if (given.length !== layout.length) return { error: TEXT.otherItems }
   const items: Fixture[] = []
-  for (const lamp of layout) {
-    const entry = fieldsOf(given.find((one) => fieldsOf(one).id === lamp.id))
-    const planned = scheme === 'lines' ? inPair(lamp, entry, layout) : lamp
+  for (const planned of layout) {
+    const entry = fieldsOf(given.find((one) => fieldsOf(one).id === planned.id))
     if (entry.type !== planned.type) return { error: TEXT.noItem(planned.name) }
     const { x, z } = entry
     if (!isNumber(x) || !isNumber(z)) return { error: TEXT.itemPlace(planned.name) }
     const item = { ...planned, x: toMillimetre(x), z: toMillimetre(z) }
     // The search tests its places before it rounds them; under a slanted wall the rounded one may
     // miss by a hair, and the system must not refuse its own lamps.
-    const isAsPlanned = planned === lamp && item.x === lamp.x && item.z === lamp.z
+    const isAsPlanned = item.x === planned.x && item.z === planned.z
     if (!isAsPlanned && !itemFits(item, room)) return { error: TEXT.itemDoesNotFit(planned.name) }
     items.push(item)
   }
   return { value: items }
-}
-
-/** Beside each other both lines may be as long as the longer one. */
-function inPair(lamp: Fixture, { length }: Record<string, unknown>, [first]: readonly Fixture[]) {
-  if (lamp.type !== 'line' || first?.type !== 'line') return lamp
-  const isLonger = length === first.length && first.length > lamp.length
-  return isLonger ? { ...lamp, length: first.length } : lamp
 }
 
 const isPointIn = (value: unknown, { min, max }: Range): value is Point3 => {

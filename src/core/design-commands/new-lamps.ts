@@ -38,7 +38,7 @@ export function parallelLines(room: RoomPlacementContext): LineFixture[] {
     const [first, second] = layoutItems('lines', room)
     if (first?.type !== 'line' || second?.type !== 'line') return []
     const usual = middlePair(first, second, room) ?? pairBeside(first, second, room)
-    return ofOneLength(usual ?? nearerPair(first, second, room) ?? [], room)
+    return usual ?? nearerPair(first, second, room) ?? []
   }) as readonly LineFixture[]
   return pair.map((line) => ({ ...line }))
 }
@@ -47,14 +47,6 @@ export function parallelLines(room: RoomPlacementContext): LineFixture[] {
 export function isPair([first, second]: readonly LineFixture[]): boolean {
   const lengths = [first?.length ?? 0, second?.length ?? 0]
   return Math.min(...lengths) > 0 && 2 * Math.min(...lengths) >= Math.max(...lengths) - SLACK
-}
-
-/** The layout's second line may be shorter than it need be here. */
-function ofOneLength(pair: LineFixture[], room: RoomPlacementContext): LineFixture[] {
-  const [first, second] = pair
-  if (!first || !second || !isPair(pair)) return pair
-  const longer = { ...second, length: first.length }
-  return lineFits(room, longer) ? [first, longer] : pair
 }
 
 /** As near to the middle as both fit, level with each other. */

@@ -1,7 +1,5 @@
 import { describe, expect, test } from 'vitest'
 import { toMillimetre } from '../numbers.ts'
-import { built, cutout, level, vertices } from '../room-spec/sample-rooms.ts'
-import { linkedProjectGeometry } from '../three-d-room/index.ts'
 import {
   changedItem,
   movedItem,
@@ -108,45 +106,10 @@ describe('doors and windows', () => {
   })
 })
 
-test('a light line stays in the room', () => {
-  expect(withLightLine(design(), { length: 5 }, adding).error).toBeUndefined()
-  expect(withLightLine(design(), { length: 5, angle: 90 }, adding).error).toMatch(/внутри контура/)
-})
-
-describe('a light line goes through nothing that ends the canvas', () => {
-  const roomSpec = built({
-    measurement: {
-      vertices: vertices('0 0, 6000 0, 6000 4000, 0 4000'),
-      heightMm: 2700,
-      cutouts: [cutout('rect', '3000 1000', '400 × 400')],
-    },
-    ceilingZones: [level('low', 2500, '0 0, 1000 0, 1000 4000, 0 4000')],
-    obstacles: [
-      { id: 'column', xMm: 3000, yMm: 2000, heightMm: 2700 },
-      { id: 'cupboard', xMm: 3000, yMm: 3000, heightMm: 2000 },
-    ].map((item) => ({
-      ...{ type: 'column', attach: 'floor', widthMm: 400, depthMm: 400, rotationDeg: 0 },
-      ...item,
-    })),
-  })
-  const { contour, height } = linkedProjectGeometry(roomSpec)
-  const room = { ...design({ contour, height }), roomSpec }
-  test.each([
-    ['a column', { x: 3, z: 2 }, true],
-    ['the edge of a column', { x: 3, z: 2.23 }, true],
-    ['a place beside it', { x: 3, z: 2.5 }, false],
-    ['a low cupboard', { x: 3, z: 3 }, false],
-    ['a cut-out', { x: 3, z: 1 }, true],
-    ['a step', { x: 1, z: 2.5 }, true],
-    ['one level', { x: 0.5, z: 2, angle: 90 }, false],
-  ])('%s', (_what, place, isRefused) => {
-    const { error = '' } = withLightLine(room, { length: 1.5, ...place }, adding)
-    expect(error).toBe(
-      isRefused
-        ? 'Световая линия не может проходить через колонну, вырез или перепад потолка.'
-        : '',
-    )
-  })
+test('a light line stays in the room, whatever else is in its way', () => {
+  const room = design({ obstacles: [thing({ type: 'box' })] })
+  expect(withLightLine(room, { length: 5 }, adding).error).toBeUndefined()
+  expect(withLightLine(room, { length: 5, angle: 90 }, adding).error).toMatch(/внутри контура/)
 })
 
 describe('furniture is moved', () => {

@@ -1,5 +1,5 @@
 // Where a room's lamps hang: spread over the ceiling, away from walls, cut-outs and whatever reaches up to
-// it, and so that the client's page can show the very same ones.
+// it, and as many as were chosen.
 
 import { designRoom } from '../design-commands/context.ts'
 import { layoutItems, spotCountFor } from '../design-commands/layout.ts'
@@ -56,18 +56,17 @@ export function fixturePositionsFor(room: LitRoom, wish: LayoutWish): PlanPoint[
   const { kept, count, category } = wish
   if (lampKind(category).isAlone) return centralPosition(room, kept)
   if (count === 0) return []
-  return areUsable(room, kept, count) ? [...kept] : spreadPositions(room, count)
+  if (areUsable(room, kept, count)) return [...kept]
+  const places = spreadPositions(room, count)
+  return isEarlierLayout(room, wish, places) ? [...kept] : places
 }
 
 /**
- * The same where the ceiling itself is new to the lamps, or the client is about to see them: whatever was
- * kept in a place that a new layout would never choose is laid out anew.
+ * The same where the ceiling itself is new to the lamps: whatever was kept in a place that a new layout would
+ * never choose is laid out anew.
  */
 export function checkedPositionsFor(room: LitRoom, wish: LayoutWish): PlanPoint[] {
-  const { kept, count, category } = wish
-  const isSound =
-    kept.every(ceilingTest(room)) &&
-    (lampKind(category).isAlone || asClientSees(room, kept, count).length === kept.length)
+  const isSound = wish.kept.every(ceilingTest(room))
   return fixturePositionsFor(room, isSound ? wish : { ...wish, kept: [] })
 }
 
@@ -124,17 +123,11 @@ function clientRoom(room: ProjectRoom): RoomPlacementContext | null {
   return context
 }
 
-/**
- * The client's page knows rooms where it hangs 4 or 6 lamps, but never 5: then one fewer hangs here too. A
- * room too narrow for this spread may have places by that page's rules; it takes those. Beside lines of light
- * the page shows no spots.
- */
-function asClientSees(room: LitRoom, lamps: readonly PlanPoint[], wished: number) {
+/** That page's own layout comes nearer to the walls. Beside lines of light it shows no spots. */
+function clientPlaces(room: LitRoom, spotCount: number): PlanPoint[] {
   const client = clientRoom(room)
-  if (!client || room.lightLines?.length) return lamps
-  for (let count = lamps.length; count >= 0; count -= 1)
-    if (spotCountFor(count, client) !== undefined) return lamps.slice(0, count)
-  return layoutItems('spots', client, { spotCount: wished })
+  if (!client || room.lightLines?.length) return []
+  return normaliseFixturePositions(layoutItems('spots', client, { spotCount }))
 }
 
 // ---- Kept places ----
@@ -157,6 +150,23 @@ const isFull = (room: ProjectRoom, lamps: readonly PlanPoint[]) =>
     lamps.every((lamp) => dist(cell, lamp) >= BETWEEN_LAMPS_M + ROUNDING_M),
   )
 
+/**
+ * Layouts used to end where the client's page has no more lamps. Projects that were saved so keep theirs until
+ * they are laid out anew.
+ */
+function isEarlierLayout(
+  room: LitRoom,
+  { kept, count }: LayoutWish,
+  places: readonly PlanPoint[],
+): boolean {
+  const client = clientRoom(room)
+  if (!client || kept.length === 0 || room.lightLines?.length) return false
+  let shown = places.length
+  while (shown > 0 && spotCountFor(shown, client) === undefined) shown -= 1
+  const earlier = shown > 0 ? places.slice(0, shown) : clientPlaces(room, count)
+  return JSON.stringify(earlier) === JSON.stringify(kept)
+}
+
 // ---- New places ----
 
 const middleOf = ({ contour }: ProjectRoom) => centreOf(contourBounds(contour))
@@ -174,7 +184,10 @@ function newPlaceTest(room: LitRoom): PlaceTest {
 const usableCells = ({ contour }: ProjectRoom, isUsable: PlaceTest): PlanPoint[] =>
   gridOver(contourBounds(contour), CELLS).filter(isUsable)
 
-/** The first as far from the middle as can be, each next one as far from all others. */
+/**
+ * The first as far from the middle as can be, each next one as far from all others. A room too narrow for any may
+ * have places by the rules of the client's page.
+ */
 function spreadPositions(room: LitRoom, count: number): PlanPoint[] {
   const chosen: PlanPoint[] = []
   let cells = usableCells(room, newPlaceTest(room))
@@ -184,7 +197,7 @@ function spreadPositions(room: LitRoom, count: number): PlanPoint[] {
     chosen.push(next)
     cells = cells.filter((cell) => dist(cell, next) >= BETWEEN_LAMPS_M)
   }
-  return normaliseFixturePositions(asClientSees(room, chosen, count))
+  return chosen.length > 0 ? normaliseFixturePositions(chosen) : clientPlaces(room, count)
 }
 
 /** A project keeps the middle of its ceiling, though a new chandelier would hang beside a step there. */

@@ -8,7 +8,10 @@ interface LampKind {
   isStrip: boolean
   /** The client's page has the lamps that hang with it; for all others it shows spots. */
   isKnownToClient: boolean
-  /** From below it is a disc as wide as the catalogue says; else that width is its length. */
+  /**
+   * From below it is a disc as wide as the catalogue says; else that width is its length, and plain lamps stand
+   * for it.
+   */
   isRound: boolean
   /** Its model is shown no wider, whatever the catalogue says. */
   widestM: number

@@ -2,26 +2,13 @@
 // the sentence that says why the room stays as it is.
 
 import { toHundredth } from '../numbers.ts'
-import {
-  itemCorners,
-  itemFitsPolygon,
-  lightLineFootprint,
-  type PlanItem,
-  pointInPolygon,
-  rotatedRectanglesOverlap,
-} from '../plan-items.ts'
-import { dist, polygonEdges, segmentsCross } from '../room-spec/polygons.ts'
+import { itemFitsPolygon, lightLineFootprint } from '../plan-items.ts'
+import { dist } from '../room-spec/polygons.ts'
 import type { PlanPoint } from '../room-spec/types.ts'
-import {
-  intersectWithConvex,
-  OPENING_MARGIN_M,
-  openingFits,
-  overlapsOpening,
-} from '../three-d-room/index.ts'
+import { OPENING_MARGIN_M, openingFits, overlapsOpening } from '../three-d-room/index.ts'
 import type { ProjectOpening } from '../three-d-room/types.ts'
 import type { Checked } from '../unknown-values.ts'
 import { PROJECT_LIMITS } from './design.ts'
-import { blocksCeilingLighting, type ProjectRoom, planItems } from './rules.ts'
 import type { ProjectDesign, ProjectLightLine } from './types.ts'
 import { clamp, type NewId, normaliseLightLine, normaliseOpening } from './values.ts'
 
@@ -50,7 +37,6 @@ const TEXT = {
 
   manyLines: `В одном проекте можно добавить до ${PROJECT_LIMITS.lightLines} световых линий.`,
   lineLeavesRoom: 'Световая линия должна оставаться внутри контура комнаты.',
-  lineCrosses: 'Световая линия не может проходить через колонну, вырез или перепад потолка.',
 }
 
 // ---- Size and contour ----
@@ -133,7 +119,7 @@ export function withOpening(
 // ---- Light lines ----
 
 export function withLightLine(
-  room: ProjectRoom & Pick<ProjectDesign, 'lightLines'>,
+  room: Pick<ProjectDesign, 'contour' | 'lightLines'>,
   typed: object,
   { editedId, newId }: Edited,
 ): Checked<ProjectLightLine[]> {
@@ -141,27 +127,9 @@ export function withLightLine(
   if (editedId === null && lightLines.length >= PROJECT_LIMITS.lightLines)
     return { error: TEXT.manyLines }
   const line = normaliseLightLine({ ...typed, id: editedId }, newId)
-  const strip = lightLineFootprint(line)
-  if (!itemFitsPolygon(strip, contour)) return { error: TEXT.lineLeavesRoom }
-  if (isInterrupted(strip, room)) return { error: TEXT.lineCrosses }
-  return { value: withEntry(lightLines, line) }
-}
-
-/** The canvas that the strip would lie in ends there, or goes on at another height. */
-function isInterrupted(strip: PlanItem, room: ProjectRoom): boolean {
-  const { cutouts = [], steps = [] } = room.roomSpec ?? {}
-  const corners = itemCorners(strip)
-  return (
-    planItems(room).some(
-      (item) => blocksCeilingLighting(room, item) && rotatedRectanglesOverlap(strip, item),
-    ) ||
-    cutouts.some(({ polygon }) => intersectWithConvex(polygon, corners).length > 0) ||
-    steps.some(
-      ({ a, b }) =>
-        pointInPolygon(a, corners) ||
-        polygonEdges(corners).some(([from, to]) => segmentsCross(a, b, from, to)),
-    )
-  )
+  return itemFitsPolygon(lightLineFootprint(line), contour)
+    ? { value: withEntry(lightLines, line) }
+    : { error: TEXT.lineLeavesRoom }
 }
 
 interface Edited {

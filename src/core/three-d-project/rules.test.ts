@@ -134,8 +134,17 @@ describe('lamps', () => {
       [0.97, 1.44],
     ])
   })
-  test('only as many as there is room for', () =>
-    expect(lay(drawn({ contour: rectangleContour(1.5, 1.5) }), 10)).toHaveLength(4))
+  test.each([
+    [2.4, 3, 10, 10],
+    [1.2, 5, 8, 8],
+    [1.2, 3, 6, 6],
+    [2, 2, 8, 8],
+    [6, 6, 10, 10],
+    [1.5, 1.5, 10, 4], // No fifth one finds a place.
+    [1, 2, 4, 3],
+  ])('%d × %d m: of %d chosen ones %d hang', (width, length, chosen, hang) =>
+    expect(lay(drawn({ contour: rectangleContour(width, length) }), chosen)).toHaveLength(hang),
+  )
   test('stay where they are until something is in their way', () => {
     const kept = lay(drawn(), 4).map(({ x, z }) => ({ x: x * 0.9, z: z * 0.9 }))
     expect(lay(drawn(), 4, kept)).toEqual(kept)

@@ -21,6 +21,7 @@ export type NewId = () => string
 
 const ID = /^[0-9a-f-]{36}$/i
 const MAX_FIXTURE_POSITIONS = 10
+export const SHORTEST_LIGHT_LINE_M = 0.3
 
 /** An emptied field counts as 0; a text that is no number takes the fallback. */
 export function clamp(value: unknown, min: number, max: number, fallback: number): number {
@@ -90,7 +91,7 @@ export function normaliseLightLine(value: unknown, newId: NewId): ProjectLightLi
     id: readId(line.id, newId),
     x: clamp(line.x, -20, 20, 0),
     z: clamp(line.z, -20, 20, 0),
-    length: clamp(line.length, 0.3, 12, 1.5),
+    length: clamp(line.length, SHORTEST_LIGHT_LINE_M, 12, 1.5),
     angle: normaliseDegrees(line.angle),
   }
 }

@@ -20,13 +20,14 @@ export const cameraInputBlocked = () => state.work.locks.size > 0 || state.work.
 /** Somebody walks, or holds a piece of furniture: another view would put them, or the piece, somewhere else. */
 export const isMoving = () => state.work.mode === 'walk' || isLocked('drag', 'gizmo')
 
-/** What nobody has asked for must not put another room in the place of this one now. */
+/** Not even what somebody has asked for may put another room in the place of this one now. */
+export const isAtWork = () => operations.isTypedInForm() || cameraInputBlocked()
+
+/** What nobody has asked for must not do so while somebody walks, or has chosen a piece, either. */
 export function isInUse(): boolean {
   const { selectedItemId, editingOpeningId, editingLightLineId } = state.screen
   const isEditing = [selectedItemId, editingOpeningId, editingLightLineId].some((id) => id !== null)
-  return (
-    isEditing || operations.isTypedInForm() || cameraInputBlocked() || state.work.mode !== 'orbit'
-  )
+  return isEditing || isAtWork() || state.work.mode !== 'orbit'
 }
 
 export function setMode(mode: Mode) {

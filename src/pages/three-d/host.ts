@@ -15,6 +15,7 @@ import { loadList } from './project/list.ts'
 import { isDirty, isWorkUnsaved } from './project/record.ts'
 import { saveProject } from './project/saving.ts'
 import { offerWalks } from './route-capture.ts'
+import { isSilent } from './say.ts'
 import { type Bridge, state } from './state.ts'
 
 const DRAFT_MS = 1000
@@ -23,6 +24,7 @@ const TEXT = {
   copying: 'Сохраняем вариант. Дождитесь завершения.',
   publishing: 'Дождитесь завершения публикации.',
   askToSave: 'Сохранить изменения 3D и вернуться к помещению? Отмена — остаться в редакторе.',
+  saving: 'Сохраняем проект…',
   stays: (reason: string) => `${reason} Изменения остаются в редакторе.`,
   askToLeaveWithDraft:
     'Сохранить не удалось. Вернуться к помещению? Изменения останутся в черновике на этом устройстве.',
@@ -58,13 +60,14 @@ export function joinHost(bridge: Bridge) {
 
 const menuState = (): ThreeDMenuState => {
   const isOpen = state.stored.id !== null
+  // Until the project of the address has come, the name of a new one would be nobody's.
+  const isAwaited = !isOpen && state.page.pendingProjectId !== null && !isWorkUnsaved()
   return {
     revision: state.stored.revision,
     dirty: isDirty(),
     available: isOpen,
-    roomName: state.stored.source?.roomName || state.design.name,
+    roomName: state.stored.source?.roomName || (isAwaited ? '' : state.design.name),
     area: isOpen ? ceilingCoverage(projectRoom()).materialArea : undefined,
-    isOutdated: state.stored.sourceState?.status === 'changed',
   }
 }
 
@@ -116,7 +119,10 @@ async function settleEdits(): Promise<boolean> {
   if (!confirm(TEXT.askToSave)) return false
   const { savedDesign } = state
   try {
-    await saveProject()
+    const saving = saveProject()
+    // On a dead line the answer takes its time; a refusal stands there already.
+    if (isSilent('project-status')) operations.say('project-status', TEXT.saving)
+    await saving
   } catch (error) {
     operations.say('project-status', TEXT.stays(sentenceOf(error)), 'refused')
     keepDraft()

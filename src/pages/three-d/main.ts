@@ -19,13 +19,8 @@ import { operations } from './operations.ts'
 import { choosePhoto } from './photo-choice.ts'
 import { refreshPhotos, wirePhotos } from './photos/index.ts'
 import { photosToSend } from './photos/uploading.ts'
-import {
-  showClientPageNews,
-  showPublishedLinks,
-  showSaveButton,
-  wirePresentation,
-} from './presentation/index.ts'
-import { openRequestedProject } from './project/arrival.ts'
+import { showClientPageNews, showPublishedLinks, wirePresentation } from './presentation/index.ts'
+import { openFirstProject, openRequestedProject } from './project/arrival.ts'
 import { followOthers, showClientChoices } from './project/client-choices.ts'
 import { keepDraft } from './project/drafts.ts'
 import { showBackLink, showEstimateLink } from './project/estimate-link.ts'
@@ -88,8 +83,7 @@ async function start() {
   if (state.page.bridge) joinHost(state.page.bridge)
   else mountNotices(byId('three-d-notices')) // No menu repeats what the page says.
   window.addEventListener('beforeunload', askBeforeLoss)
-  void checkSession()
-  await boot()
+  await boot(checkSession())
 }
 
 function readAddress() {
@@ -100,7 +94,7 @@ function readAddress() {
 }
 
 /** The 3D library and the company's record come side by side; what is wrong with the first is told first. */
-async function boot() {
+async function boot(session: Promise<void>) {
   const [scenes, company] = [loadLibrary(), loadCompany()]
   for (const answer of [scenes, company]) answer.catch(() => {}) // Told below, in their turn.
   let library: SceneModule
@@ -129,7 +123,6 @@ async function boot() {
       showClientChoices,
       showPublishedLinks,
       showClientPageNews,
-      showSaveButton,
       refreshEditing,
       refreshPhotos,
     )
@@ -141,7 +134,8 @@ async function boot() {
   followConnection()
   followOthers()
   state.page.isSceneReady = true
-  await openFirstProject()
+  await openFirstProject(session)
+  await listProjects()
 }
 
 function loadLibrary(): Promise<SceneModule> {
@@ -168,8 +162,8 @@ function showFailure(heading: string, reason: string) {
   access.classList.remove('is-hidden')
 }
 
-async function openFirstProject() {
-  await openRequestedProject()
+/** To choose one from. */
+async function listProjects() {
   const { bridge, isProjectInAddress } = state.page
   if (!bridge?.web || isProjectInAddress) return
   try {

@@ -58,6 +58,7 @@ export function buildActions(shell: Shell, show: (name: string) => void) {
 }
 
 function showViewSettings(shell: Shell, show: (name: string) => void) {
+  leaveWholeScreen(shell)
   show('controls-photo-render')
   const field = byId(shell, 'photo-camera-fov')
   field?.scrollIntoView({ block: 'center' })

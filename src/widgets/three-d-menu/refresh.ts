@@ -12,7 +12,6 @@ const TEXT = {
   area: (squareMetres: number) =>
     `${formatQuantity(squareMetres, 1).replace('.', ',')} м² · 3D-помещение`,
   walk: (done: number, total: number) => `Проход камерой: ${done} из ${total}`,
-  outdated: 'Замер изменился.',
   begunWalk: 'Незавершённый проход камерой',
 }
 
@@ -25,16 +24,14 @@ const STATUS_LINES = [
 
 export function refresh(shell: Shell) {
   const { revision = null, dirty = false, available = false, ...room } = shell.getState()
-  const { roomName, area, isOutdated = false } = room
+  const { roomName, area } = room
   const name = roomName || TEXT.unnamed
   setText($('.three-d-header h1', shell.doc), name)
   const backLink = byId(shell, 'back-to-visualizer')
   setText(backLink, '‹')
   if (backLink) backLink.ariaLabel = TEXT.back(name)
   const hasArea = typeof area === 'number' && Number.isFinite(area)
-  const line = $('.editor-room-area', shell.doc)
-  line?.classList.toggle('is-warning', isOutdated)
-  setText(line, isOutdated ? TEXT.outdated : hasArea ? TEXT.area(area) : TEXT.room)
+  setText($('.editor-room-area', shell.doc), hasArea ? TEXT.area(area) : TEXT.room)
   for (const id of ['editor-presentation-button', 'editor-copy-save']) {
     const button = byId<HTMLButtonElement>(shell, id)
     if (button) button.disabled = !available

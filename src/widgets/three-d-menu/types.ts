@@ -14,8 +14,6 @@ export interface ThreeDMenuState {
   roomName: string
   /** Square metres of canvas. */
   area?: number | undefined
-  /** The room was measured anew since. */
-  isOutdated?: boolean
 }
 
 export interface ThreeDMenu {

@@ -25,7 +25,7 @@ export interface Ledger {
   foreign: Map<string, number[]>
   /** Of new projects and variants, each wanted once. */
   names: string[]
-  /** The variant that was not to be had yet: whoever tries again leaves its name as it is. */
+  /** The variant that was not to be had yet: whoever tries again mostly leaves its name as it is. */
   refused: { name: string; visit: Visit; projectId: string | null } | null
 }
 
@@ -78,7 +78,7 @@ export async function save(world: World, visit: Visit) {
 export async function saveAs(world: World, ledger: Ledger, visit: Visit) {
   const { refused, names } = ledger
   const { id: projectId } = visit.state.stored
-  const isAgain = refused?.visit === visit && refused.projectId === projectId
+  const isAgain = refused?.visit === visit && refused.projectId === projectId && world.chance(0.8)
   const name = isAgain ? refused.name : `Вариант ${world.newText('v')}`
   if (!isAgain) names.push(name)
   ledger.refused = { name, visit, projectId }

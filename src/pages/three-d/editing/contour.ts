@@ -3,6 +3,7 @@
 import type { PlanPoint } from '../../../core/room-spec/types.ts'
 import {
   contourBounds,
+  type ProjectDesign,
   roomCorners,
   withMovedCorner,
   withNewCorner,
@@ -30,8 +31,14 @@ let showTable: (corners: Corner[]) => void
 export function wireContour() {
   showTable = createKeptList(byId('contour-table'), ({ index }) => String(index), createCornerRow)
   byId('add-contour-point').addEventListener('click', () =>
-    edit({ contour: withNewCorner(state.design.contour) }),
+    edit(reshaped(withNewCorner(state.design.contour))),
   )
+}
+
+/** A lamp for which there was no place may have one in another room. */
+export function reshaped(contour: PlanPoint[]): Partial<ProjectDesign> {
+  const { spots, fixturePositions } = state.design
+  return { contour, ...(fixturePositions.length < spots && { fixturePositions: [] }) }
 }
 
 export function refreshContour() {
@@ -53,16 +60,14 @@ function createCornerRow({ index }: Corner) {
     })
     const show = () => showNumber(field, state.design.contour[index]?.[axis] ?? 0, metresText)
     const apply = () => {
-      edit({ contour: withMovedCorner(state.design.contour, index, axis, field.value) })
+      edit(reshaped(withMovedCorner(state.design.contour, index, axis, field.value)))
       return true
     }
     followTyping(field, apply, show)
     return { label: el('label', {}, caption, field), show }
   })
   const remove = el('button', { type: 'button', ariaLabel: TEXT.remove, title: TEXT.remove }, '×')
-  remove.addEventListener('click', () =>
-    edit({ contour: withoutCorner(state.design.contour, index) }),
-  )
+  remove.addEventListener('click', () => edit(reshaped(withoutCorner(state.design.contour, index))))
   return {
     element: el(
       'div',

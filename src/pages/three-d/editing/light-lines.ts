@@ -77,8 +77,7 @@ function startEdit(id: string) {
 }
 
 function applyForm(): string {
-  const room = { ...state.design, roomSpec: state.stored.roomSpec }
-  const { value, error } = withLightLine(room, readForm(FIELDS), {
+  const { value, error } = withLightLine(state.design, readForm(FIELDS), {
     editedId: state.screen.editingLightLineId,
     newId: newItemId,
   })

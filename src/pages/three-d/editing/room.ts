@@ -12,6 +12,7 @@ import { byId } from '../../../widgets/dom.ts'
 import { operations } from '../operations.ts'
 import { edit } from '../project/record.ts'
 import { state } from '../state.ts'
+import { reshaped } from './contour.ts'
 import { followTyping, input, metresText, select, showChoice, showNumber, typed } from './fields.ts'
 
 export function wireRoom() {
@@ -41,9 +42,7 @@ function resizeRoom(): boolean {
   const [width, length] = [typed('room-width'), typed('room-length')]
   // An emptied field waits for its number.
   if (!width || !length) return true
-  return applySize({
-    contour: rectangleContour(clamp(width, 1.5, 20, 5), clamp(length, 1.5, 20, 4)),
-  })
+  return applySize(reshaped(rectangleContour(clamp(width, 1.5, 20, 5), clamp(length, 1.5, 20, 4))))
 }
 
 function applyHeight(): boolean {

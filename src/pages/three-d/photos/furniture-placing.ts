@@ -3,8 +3,9 @@
 import { planFingerprint } from '../../../core/furniture-plan/index.ts'
 import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
 import { lock } from '../activity.ts'
+import { onUpdatedVersion } from '../project/estimate-link.ts'
 import { isDirty } from '../project/record.ts'
-import { change, onVersion } from '../project/versions.ts'
+import { change } from '../project/versions.ts'
 import { PROJECTS, requestChange } from '../service.ts'
 import { state } from '../state.ts'
 import { analysisPlan } from './facts.ts'
@@ -34,7 +35,7 @@ export async function placeFurnitureList(): Promise<void> {
 }
 
 const sendList = (id: string, entries: ReturnType<typeof correctedRows>) =>
-  onVersion((expectedRevision) => {
+  onUpdatedVersion((expectedRevision) => {
     if (isDirty()) throw new Error(TEXT.saveFirst)
     const items = entries.map(({ row }) => row)
     const body = { items, planFingerprint: planFingerprint(analysisPlan()), expectedRevision }

@@ -9,9 +9,10 @@ import { createKeptList } from '../../../widgets/kept-list.ts'
 import { dotted, setText } from '../../../widgets/parts.ts'
 import { operations } from '../operations.ts'
 import { keepsPhoto } from '../photo-choice.ts'
+import { onUpdatedVersion } from '../project/estimate-link.ts'
 import { isDirty } from '../project/record.ts'
 import { signatureOf } from '../project/signature.ts'
-import { change, onVersion } from '../project/versions.ts'
+import { change } from '../project/versions.ts'
 import { report, unsay } from '../say.ts'
 import { PROJECTS, requestChange } from '../service.ts'
 import { state } from '../state.ts'
@@ -75,7 +76,7 @@ export async function createMeasuredPhotoOverlay(): Promise<void> {
     operations.say(LINE, TEXT.saving)
     const frame = { sourceFilename: filename, requestId: newItemId(), imageDataUrl }
     const send = () =>
-      onVersion((expectedRevision) => {
+      onUpdatedVersion((expectedRevision) => {
         // The frame shows the design that it was drawn of.
         if (signatureOf(state.savedDesign ?? design) !== signatureOf(design))
           throw new Error(TEXT.otherDesign)

@@ -18,6 +18,7 @@ const cases: [fixtureId: string | null, light: Partial<ProjectDesign>, news: Reg
   ['chandelier', { spots: 0, led: true }, /^[^.]*не показано: светильники проекта\.$/],
   ['surface', {}, /^[^.]*вместо накладных светильников показаны встроенные белые\.$/],
   ['surface', { spots: 0 }, /^[^.]*показаны точечные/],
+  ['panel', {}, /^[^.]*вместо выбранного светильника показаны точечные\.$/],
   ['spot', { spots: 0 }, /^[^.]*показаны точечные светильники, которых в проекте нет\.$/],
   ['spot', { led: true, curtainNiche }, /^[^.]*не показано: LED-подсветка, ниша под карниз\.$/],
   ['spot', { lightLines: [line], spots: 0 }, /^[^.]*линии света стоят иначе, чем в проекте\.$/],
@@ -29,7 +30,8 @@ test.each(cases)('%s with %j', (fixtureId, light, news) => {
   const flat = ['spot', 'chandelier', 'led'].map((id) => ({ id, category: id }))
   const [hangingLamp] = models
   const surface = { ...hangingLamp, id: 'surface', category: 'spot' }
-  state.page = { ...state.page, catalog: [...flat, surface] as CatalogFixture[] }
+  const panel = { ...surface, id: 'panel', widthMm: 600 }
+  state.page = { ...state.page, catalog: [...flat, surface, panel] as CatalogFixture[] }
   state.design = { ...newProjectDesign(), fixtureId, ...light }
   expect(clientPageNews()).toMatch(news)
 })

@@ -13,6 +13,8 @@ import { type CatalogFixture, state } from '../state.ts'
 
 /** A lamp that reaches further below the canvas is no recessed one. */
 const RECESSED_M = 0.03
+/** The spots of that page are far smaller than such a panel. */
+const WIDEST_SPOT_MM = 200
 
 const TEXT = {
   spotsInstead: 'На странице клиента вместо выбранного светильника показаны точечные.',
@@ -31,8 +33,9 @@ export function clientPageNews(): string {
   const { led, spots, curtainNiche } = state.design
   const scheme = schemeOfProject(state.design)
   const fixture = selectedFixture()
-  const { isAlone, isKnownToClient } = lampKind(fixture?.category)
+  const { isAlone, isStrip, isKnownToClient } = lampKind(fixture?.category)
   const hasLamps = isAlone || spots > 0
+  const isLikeSpots = isKnownToClient && (isStrip || (fixture?.widthMm ?? 0) <= WIDEST_SPOT_MM)
   const missing = [
     hasLamps && scheme !== 'spots' && TEXT.lamps,
     led && scheme !== 'floating' && TEXT.led,
@@ -41,8 +44,8 @@ export function clientPageNews(): string {
   return [
     scheme === 'lines' && TEXT.otherLines,
     scheme === 'spots' && !hasLamps && TEXT.spotsAdded,
-    scheme === 'spots' && hasLamps && !isKnownToClient && TEXT.spotsInstead,
-    scheme === 'spots' && hasLamps && isKnownToClient && hangsLow(fixture) && TEXT.recessedInstead,
+    scheme === 'spots' && hasLamps && !isLikeSpots && TEXT.spotsInstead,
+    scheme === 'spots' && hasLamps && isLikeSpots && hangsLow(fixture) && TEXT.recessedInstead,
     missing.length > 0 && TEXT.notShown(missing),
   ]
     .filter(Boolean)

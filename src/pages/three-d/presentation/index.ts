@@ -2,11 +2,11 @@
 
 import { onPress } from '../say.ts'
 import { downloadPresentationRender, downloadScene, PRESENTATION_KINDS } from './pictures.ts'
-import { publishProjectSheet, saveForClient } from './publishing.ts'
+import { publishProjectSheet } from './publishing.ts'
 import { openProjectSheet } from './sheet.ts'
 
 export { showClientPageNews } from './client-page.ts'
-export { showPublishedLinks, showSaveButton } from './publishing.ts'
+export { showPublishedLinks } from './publishing.ts'
 
 export function wirePresentation() {
   onPress('download-scene', downloadScene, 'object-status')
@@ -14,5 +14,4 @@ export function wirePresentation() {
     onPress(`download-${kind}-render`, () => downloadPresentationRender(kind), 'object-status')
   onPress('open-project-sheet', openProjectSheet, 'object-status')
   onPress('publish-project-sheet', publishProjectSheet)
-  onPress('save-for-client', saveForClient)
 }

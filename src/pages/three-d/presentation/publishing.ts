@@ -15,7 +15,7 @@ import { operations } from '../operations.ts'
 import { reloadListQuietly, sourceNews } from '../project/list.ts'
 import { listed } from '../project/listed.ts'
 import { asked, isShown } from '../project/questions.ts'
-import { addClientRelease, checkLamps, isDirty } from '../project/record.ts'
+import { addClientRelease, isDirty } from '../project/record.ts'
 import { saveProject } from '../project/saving.ts'
 import { projectPayload } from '../project/signature.ts'
 import { isUpdateUnanswered, onVersion, versionName } from '../project/versions.ts'
@@ -34,8 +34,6 @@ const TEXT = {
   noFrame: 'Не удалось сохранить кадр презентации.',
   otherRoom: 'Проект изменился, пока готовились ракурсы. Зафиксируйте версию ещё раз.',
   notReady: 'Версия создана, но не помечена готовой к показу. Соберите версию заново.',
-  lampsMoved:
-    'Светильники разложены заново: прежняя раскладка не подходит этому потолку. Проверьте план.',
   published: (createdAt: string, isTechnical: boolean) => {
     const when = new Date(createdAt).toLocaleString('ru-RU')
     const kind = isTechnical ? ' (технический план без AI)' : ''
@@ -54,11 +52,10 @@ type Mode = 'measured-ai' | 'technical'
 /** Settles after a refusal, too: it was said. */
 export async function publishProjectSheet(): Promise<void> {
   const { id, revision } = state.stored
-  if (!id || !revision) return askToSave(TEXT.saveProject)
-  if (isAnythingUnsaved()) return askToSave(TEXT.saveEdits)
+  if (!id || !revision) return refuse(TEXT.saveProject)
+  if (isAnythingUnsaved()) return refuse(TEXT.saveEdits)
   const isTechnical = byId<HTMLInputElement>('publish-technical-only').checked
   const unlock = holdEditor()
-  const news = checkLamps() ? TEXT.lampsMoved : ''
   try {
     // The service copies the project that it has: lamps that were laid out on this page go there first.
     if (isBehind()) await saveProject()
@@ -71,38 +68,21 @@ export async function publishProjectSheet(): Promise<void> {
     operations.refresh()
     await reloadListQuietly() // The room may have been measured anew since it was opened here.
     const text = TEXT.published(release.createdAt, isTechnical)
-    const sentences = [text, news, clientPageNews()].filter(Boolean).join(' ')
+    const sentences = [text, clientPageNews()].filter(Boolean).join(' ')
     operations.say('project-status', `${sentences}${sourceNews()}`)
   } catch (error) {
-    const refusal = sentenceOf(error, TEXT.notPublished)
-    operations.say('project-status', `${refusal} ${news}`.trim(), 'refused')
+    refuse(sentenceOf(error, TEXT.notPublished))
   } finally {
     unlock()
   }
 }
 
+const refuse = (reason: string) => operations.say('project-status', reason, 'refused')
+
 /** What is typed into an open form is in no version yet, either. */
 const isAnythingUnsaved = () => isDirty() || operations.isTypedInForm()
 
-const saveButton = () => byId('save-for-client')
 const publishButton = () => byId<HTMLButtonElement>('publish-project-sheet')
-
-/** In the app the page's own button for it lies behind two menus. */
-function askToSave(refusal: string) {
-  saveButton().classList.remove('is-hidden')
-  operations.say('project-status', refusal, 'refused')
-}
-
-export async function saveForClient(): Promise<void> {
-  await saveProject()
-  operations.refreshNow()
-  // The pressed button is gone.
-  if (!isAnythingUnsaved()) publishButton().focus({ preventScroll: true })
-}
-
-export function showSaveButton() {
-  if (state.stored.id && !isAnythingUnsaved()) saveButton().classList.add('is-hidden')
-}
 
 const lampsIn = ({ fixturePositions, led }: Pick<ProjectDesign, 'fixturePositions' | 'led'>) =>
   JSON.stringify([normaliseFixturePositions(fixturePositions), Boolean(led)])

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import {
   DRAFT,
   ID,
@@ -6,9 +6,11 @@ import {
   project,
   useProjectPage,
 } from '../../../../tests/three-d-project-page.ts'
-import { isPageLocked } from '../activity.ts'
+import { isPageLocked, setMode } from '../activity.ts'
+import { operations } from '../operations.ts'
+import type { EditorScene } from '../scene-port.ts'
 import { state } from '../state.ts'
-import { loadProjects, openListed, openRequestedProject } from './arrival.ts'
+import { loadProjects, openFirstProject, openListed, openRequestedProject } from './arrival.ts'
 import { startNewProject } from './opening.ts'
 import { edit } from './record.ts'
 
@@ -39,6 +41,74 @@ test('a project opens also where the service had to go on from a backup that is 
   await openListed(OTHER)
   expect(state.stored.id).toBe(OTHER)
   expect(page.said['project-status']).toMatch(/^Проект изменён на сервере. Прежний черновик/)
+})
+
+test('until the project of the address has come, only the scene is covered', async () => {
+  startNewProject()
+  page.listed = [project(ID, 4, { name: 'Кухня' })]
+  state.page.pendingProjectId = ID
+  const opening = openFirstProject(Promise.resolve())
+  expect([page.said['scene-cover'], isPageLocked()]).toEqual(['Открываем проект…', false])
+  await opening
+  expect([page.said['scene-cover'], state.stored.id]).toEqual(['', ID])
+})
+
+test('where nobody is signed in, the room of a new project stays, and the page says why', async () => {
+  startNewProject()
+  state.page.pendingProjectId = ID
+  state.page.bridge = { ...state.page.bridge, session: undefined } as typeof state.page.bridge
+  const opening = openFirstProject(Promise.resolve())
+  expect(page.said['scene-cover']).toBe('Открываем проект…')
+  await opening
+  expect(page.said).toMatchObject({
+    'scene-cover': '',
+    'project-status': 'Войдите, чтобы открыть проекты.',
+  })
+})
+
+test('who walks while the project of the address comes sees it as a whole', async () => {
+  const showPreset = vi.fn()
+  state.scene = { followActivity() {}, showPreset } as unknown as EditorScene
+  startNewProject()
+  page.listed = [project(ID, 4)]
+  state.page.pendingProjectId = ID
+  const arriving = openRequestedProject()
+  setMode('walk')
+  showPreset.mockClear()
+  await arriving
+  setMode('orbit')
+  expect([state.stored.id, showPreset.mock.calls]).toEqual([ID, [['general']]])
+})
+
+test('what is typed into a form keeps the project of the address back', async () => {
+  startNewProject()
+  page.listed = [project(ID, 4, { name: 'Кухня' })]
+  state.page.pendingProjectId = ID
+  const arriving = openRequestedProject()
+  operations.isTypedInForm = () => true
+  await arriving
+  expect(state.stored.id).toBe(null)
+  expect(page.said['project-status']).toContain('«Кухня» загружен. Его можно выбрать в списке')
+})
+
+/** A colleague has saved version 2 since the list came. */
+test.each<[what: string, act: () => unknown, revision: number]>([
+  [
+    'the newer version opens for who taps a piece of furniture',
+    () => Object.assign(state.screen, { selectedItemId: 'sofa' }),
+    2,
+  ],
+  ['the newer version opens for who walks', () => setMode('walk'), 2],
+  ['the older one stays for who changes something', () => edit({ height: 3 }), 1],
+])('%s in a project just opened', async (_, act, revision) => {
+  page.listed = [project(ID, 4), project(OTHER, 1)]
+  await loadProjects()
+  page.listed = [project(ID, 4), project(OTHER, 2, { material: 'satin' })]
+  const opening = openListed(OTHER)
+  act()
+  await opening
+  setMode('orbit')
+  expect([state.stored.id, state.stored.revision]).toEqual([OTHER, revision])
 })
 
 test('a project that comes late leaves the room alone that was begun meanwhile', async () => {

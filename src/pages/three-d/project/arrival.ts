@@ -2,14 +2,21 @@
 // the edits that were left unsaved in it on this device are offered, and new photos of its room come along.
 
 import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
+import { byId } from '../../../widgets/dom.ts'
 import { sentenceOf } from '../../../widgets/failures.ts'
-import { isInUse, lock } from '../activity.ts'
+import { isAtWork, lock } from '../activity.ts'
 import { operations } from '../operations.ts'
 import { isSilent } from '../say.ts'
 import { isAuthenticated } from '../service.ts'
 import { state } from '../state.ts'
 import { dropDraft, keepDraft, markOf, readDraft, setAside, takeDraftOver } from './drafts.ts'
-import { belongsToEstimate, loadList, reloadListQuietly, sourceNews } from './list.ts'
+import {
+  belongsToEstimate,
+  loadList,
+  reloadListQuietly,
+  SIGN_IN_MESSAGE,
+  sourceNews,
+} from './list.ts'
 import { listed } from './listed.ts'
 import { openProject, sayOpened } from './opening.ts'
 import { sentDesigns } from './questions.ts'
@@ -62,6 +69,22 @@ export async function loadProjects(): Promise<void> {
 /** One at a time: the second would find the wish fulfilled, and call its project missing. */
 let searching: Promise<void> | null = null
 
+/** When the page has started: until somebody is known to be signed in, or not, the project may still come. */
+export async function openFirstProject(session: Promise<void>): Promise<void> {
+  if (!state.page.pendingProjectId) return
+  coverScene(true)
+  await Promise.all([openRequestedProject(), session])
+  if (searching !== null) return
+  coverScene(false)
+  if (state.page.pendingProjectId && !isAuthenticated())
+    operations.say('project-status', SIGN_IN_MESSAGE, 'refused')
+}
+
+/** The room below is nobody's. What stands beside it can be used: what is begun there stays. */
+function coverScene(isCovered: boolean) {
+  byId('scene-cover').textContent = isCovered ? TEXT.opening : ''
+}
+
 /**
  * Called whenever the scene, a sign-in or the network may have been the last thing that was missing. Only the
  * network comes back unasked.
@@ -86,13 +109,14 @@ function openPendingProject(isAsked = true): Promise<void> {
 /** The list is searched once; one that did not come leaves the wish for the next try. */
 async function findPendingProject(isAsked: boolean) {
   // Somebody may have begun another room meanwhile, and goes on with it.
-  const isFree = () => !isInUse() && !isWorkUnsaved()
-  const load = async () => {
+  const isFree = () => !isAtWork() && !isWorkUnsaved()
+  if (isAsked && isFree()) coverScene(true)
+  try {
     await loadList()
     if (isTorn(state.page.pendingProjectId)) await reloadListQuietly()
+  } finally {
+    coverScene(false)
   }
-  if (isAsked && isFree()) await whileOpening(load)
-  else await load()
   const project = listed(state.page.pendingProjectId)
   state.page.pendingProjectId = null
   if (!project) return operations.say('project-status', TEXT.notFound, 'refused')

@@ -25,15 +25,6 @@ async function openFromAddress(revision: number, draft: unknown) {
   return page.said['project-status']
 }
 
-test('while the project of the address is on its way, the page says so', async () => {
-  page.listed = [project(ID, 4)]
-  state.page.pendingProjectId = ID
-  const opening = loadProjects()
-  expect(page.said['project-status']).toBe('Открываем проект…')
-  await opening
-  expect(page.said['project-status']).toBe('Открыт проект «Новый замер».')
-})
-
 test('unsaved edits of the same version come back, when asked for', async () => {
   const draft = { revision: 4, project: { name: 'Кухня', height: 3 } }
   expect(await openFromAddress(4, draft)).toMatch(/^Черновик восстановлен/)

@@ -11,7 +11,7 @@ import { PROJECTS, refusalOf, requestChange } from '../service.ts'
 import { state } from '../state.ts'
 import { listed } from './listed.ts'
 import { openProject } from './opening.ts'
-import { asked } from './questions.ts'
+import { asked, isSameVisit } from './questions.ts'
 import { edit, isDirty } from './record.ts'
 import { layOver } from './remeasured.ts'
 import {
@@ -124,22 +124,37 @@ export async function syncFromEstimate(): Promise<void> {
  * of it. Answers what there is to say.
  */
 export async function finishUpdate(): Promise<string> {
-  const { design: edited, savedDesign: before } = state
+  const { savedDesign: before } = state
+  const edited = designInRoom()
   const removed = await update().catch((refusal: Error) => {
     if (isUpdateUnanswered()) throw new Error(`${refusal.message}${wayToKeepEdits()}`)
   })
   // It was refused once and for all: somebody else has made that version.
   if (!removed || !before) return ''
-  const design = layOver({ ...state.design, roomSpec: state.stored.roomSpec }, before, edited)
+  const design = layOver(designInRoom(), before, edited)
   edit(design)
   const lightLines = edited.lightLines.length - design.lightLines.length
   const obstacles = edited.obstacles.length - design.obstacles.length
   return TEXT.updatedToo(removalNotes({ ...removed, lightLines, obstacles }))
 }
 
+/** As `onVersion`, but it also catches up with the version that an update without an answer has made. */
+export async function onUpdatedVersion<Answer extends SourceResult>(
+  send: (revision: number | null) => Promise<Answer>,
+): Promise<Answer> {
+  const question = asked()
+  const answer = await onVersion(send)
+  if (!isSaid(answer, 409) || !isSameVisit(question) || !isUpdateUnanswered()) return answer
+  operations.say('project-status', (await finishUpdate()).trim())
+  return onVersion(send)
+}
+
+const designInRoom = () => ({ ...state.design, roomSpec: state.stored.roomSpec })
+
 /** The answer replaces the whole design: an edit made meanwhile would be gone without a word. */
 async function update(): Promise<Removed> {
-  const unlock = lock('update')
+  // Whoever places a furniture list holds the page already, and goes on afterwards.
+  const unlock = isLocked('update') ? () => {} : lock('update')
   try {
     const question = asked()
     const first = await askForUpdate()

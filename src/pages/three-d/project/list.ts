@@ -7,29 +7,31 @@ import { fillSelect } from '../../../widgets/parts.ts'
 import { dayOf } from '../facts.ts'
 import { ask, isAuthenticated, PROJECTS } from '../service.ts'
 import { state } from '../state.ts'
+import { withEmptyLists } from './listed.ts'
 import { asked } from './questions.ts'
 import { takeList } from './record.ts'
 
 const TEXT = {
-  signIn: 'Войдите, чтобы открыть проекты.',
   notLoaded: 'Не удалось открыть проекты.',
   newProject: 'Новый проект',
   updateInMenu: ' Кнопка «Обновить 3D из сметы»: ⋮ → «Сохранить проект».',
   updateInPanel: ' Кнопка «Обновить 3D из сметы» — в разделе «Проекты и сохранение».',
 }
 
+export const SIGN_IN_MESSAGE = 'Войдите, чтобы открыть проекты.'
+
 export const belongsToEstimate = () => Boolean(state.page.bridge?.source.estimateId)
 
 /** Throws a sentence. It says nothing else: often nobody has pressed for it. */
 export async function loadList(): Promise<void> {
-  if (!isAuthenticated()) throw new Error(TEXT.signIn)
+  if (!isAuthenticated()) throw new Error(SIGN_IN_MESSAGE)
   const question = asked()
   const path = `${PROJECTS}?module=${encodeURIComponent(state.page.moduleKey)}`
   const { projects } = await ask<{ projects: ThreeDProject[] }>(path, {}, TEXT.notLoaded)
   if (!Array.isArray(projects)) throw new Error(TEXT.notLoaded)
   const { estimateId } = state.page.bridge?.source ?? {}
   const isOwn = ({ source }: ThreeDProject) => !estimateId || source?.estimateId === estimateId
-  takeList(question, projects.filter(isOwn))
+  takeList(question, projects.filter(isOwn).map(withEmptyLists))
 }
 
 /** Where an old list is no reason to call anything a failure. Answers whether a new one has come. */

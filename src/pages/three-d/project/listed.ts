@@ -4,7 +4,7 @@
 import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
 import { state } from '../state.ts'
 import { type Answered, toldParts } from './stored-parts.ts'
-import { hasLost } from './whole-design.ts'
+import { hasLost, lostLists } from './whole-design.ts'
 
 let now = 0
 
@@ -38,6 +38,23 @@ function withKnown(project: Answered): ThreeDProject {
   const isDesignTold = 'contour' in project
   if (!known || (isDesignTold && !hasLost(project, known))) return project as ThreeDProject
   return { ...known, ...(isDesignTold ? toldParts(project) : project) }
+}
+
+/** What each project lacked when all were asked for last, and in which version. */
+const lacking = new Map<string, { revision: number; lists: readonly string[] }>()
+
+/**
+ * For each project as it is asked for with all others. Torn on its way, it would not lack the same list twice: its
+ * service leaves out what is empty.
+ */
+export function withEmptyLists(project: ThreeDProject): ThreeDProject {
+  const { id, revision } = project
+  const before = lacking.get(id)
+  const lists = lostLists(project)
+  lacking.set(id, { revision, lists })
+  if (before?.revision !== revision) return project
+  const empty = lists.filter((name) => before.lists.includes(name))
+  return { ...project, ...Object.fromEntries(empty.map((name) => [name, []])) }
 }
 
 /** The answer to a change tells of its project all that the list would, which grows with the company. */

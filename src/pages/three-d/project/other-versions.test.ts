@@ -8,9 +8,12 @@ import { state } from '../state.ts'
 import { openListed } from './arrival.ts'
 import { keepDraft, readDraft } from './drafts.ts'
 import { reloadListQuietly } from './list.ts'
+import { listed } from './listed.ts'
 import { openProject } from './opening.ts'
-import { designWith, edit, isDirty } from './record.ts'
+import { asked } from './questions.ts'
+import { designWith, edit, isDirty, take } from './record.ts'
 import { saveProject } from './saving.ts'
+import { takeNewerVersion } from './versions.ts'
 
 const page = useProjectPage()
 
@@ -49,19 +52,30 @@ test('a save whose answer lacks the furniture brings its version only', async ()
   expect((await sentBySaving()).obstacles).toHaveLength(1)
 })
 
-test('a list that lacks the furniture or the photos of a known project leaves it as it was', async () => {
+test('a list that is missing leaves a known project as it was; missing once more, it is empty', async () => {
   const referencePhotos = [{ filename: 'one.jpg', addedAt: '' }]
   const newer = furnished(5, { referencePhotos })
   for (const lost of ['obstacles', 'referencePhotos']) {
-    page.listed = [furnished(4, { referencePhotos }), project(OTHER, 1)]
+    const known = furnished(4, { referencePhotos })
+    page.listed = [known, project(OTHER, 1)]
     state.screen.projects = []
     await reloadListQuietly()
+    openProject(known)
     const torn = { ...newer, [lost]: undefined }
     page.listed = [torn, project(OTHER, 1)]
-    for (const id of [ID, OTHER, ID]) await openListed(id)
+    await openListed(ID)
     expect(things()).toEqual([1, 1])
     expect(state.stored).toMatchObject({ revision: 4, referencePhotos })
     expect(() => openProject(torn)).toThrow('не целиком')
+    // The answers to saves and photos may have been torn by themselves.
+    take(asked(), torn)
+    expect(listed()).toMatchObject({ obstacles: [sofa], referencePhotos })
+
+    await takeNewerVersion()
+    expect(state.stored.revision).toBe(5)
+    expect(
+      [state.design.obstacles, state.stored.referencePhotos].map(({ length }) => length),
+    ).toEqual(lost === 'obstacles' ? [0, 1] : [1, 0])
   }
 })
 

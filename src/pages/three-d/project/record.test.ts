@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { leaveAsFound } from '../../../../tests/state-as-found.ts'
 import { silentOperations } from '../../../../tests/three-d-project-page.ts'
 import type { PlanPoint } from '../../../core/room-spec/types.ts'
@@ -91,10 +91,40 @@ test('lamps make way for a line of light that is drawn over them, and for no oth
   expect(state.design.fixturePositions).toEqual(fixturePositions)
 })
 
-test('a new project has no light at its edge, though a strip stands first in the catalogue', () => {
+describe('a strip of the catalogue', () => {
   const catalog = ['led', 'spot'].map((id) => ({ id, category: id }) as CatalogFixture)
-  state.page = { ...state.page, catalog }
-  takeProject(stored(1))
-  takeNewProject()
-  expect(state.design).toMatchObject({ fixtureId: 'spot', led: false })
+  const open = (fields: Partial<ThreeDProject>) => {
+    Object.assign(operations, silentOperations({}))
+    state.page = { ...state.page, catalog }
+    takeProject(stored(1, fields))
+  }
+
+  test('gives no new project a light at its edge, though it stands first', () => {
+    open({})
+    takeNewProject()
+    expect(state.design).toMatchObject({ fixtureId: 'spot', led: false })
+  })
+  test('lights the edge of the ceiling when it is chosen', () => {
+    open({ fixtureId: 'spot' })
+    edit({ fixtureId: 'led' })
+    expect(state.design.led).toBe(true)
+  })
+  test.each<[led: boolean, chosen: string | null]>([
+    [false, 'spot'],
+    [false, null],
+    [true, 'spot'],
+  ])('that was only tried leaves the edge as it was: %s, then %s', (led, fixtureId) => {
+    open({ fixtureId: 'spot', led })
+    edit({ fixtureId: 'led' })
+    edit({ material: 'glossy' })
+    edit({ fixtureId })
+    expect(state.design.led).toBe(led)
+  })
+  test('leaves its light in a project that was opened with it', () => {
+    open({ fixtureId: 'spot' })
+    edit({ fixtureId: 'led' })
+    open({ fixtureId: 'led', led: true })
+    edit({ fixtureId: 'spot' })
+    expect(state.design.led).toBe(true)
+  })
 })

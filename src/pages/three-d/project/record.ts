@@ -2,11 +2,7 @@
 // start of which project and version it speaks (`questions.ts`); by that, and by nothing that the page learns while it
 // waits, it is decided here what the answer changes.
 
-import {
-  checkedPositionsFor,
-  lampKind,
-  newProjectDesign,
-} from '../../../core/three-d-project/index.ts'
+import { lampKind, newProjectDesign } from '../../../core/three-d-project/index.ts'
 import type {
   ClientRelease,
   ProjectDesign,
@@ -27,7 +23,7 @@ import {
   type Question,
   sentDesigns,
 } from './questions.ts'
-import { settled, settledAfter } from './settled.ts'
+import { forgetStrip, settled, settledAfter, withoutTriedStrip } from './settled.ts'
 import { designTest, signatureOf } from './signature.ts'
 import { type Answered, isTold, PARTS, type Part, partNames, readStored } from './stored-parts.ts'
 import { keepUnknown, readDesign } from './unknown-settings.ts'
@@ -38,19 +34,9 @@ import { refuseTorn } from './whole-design.ts'
 /** Members that were not named stay as they are. */
 export function edit(change: Partial<ProjectDesign>) {
   const before = state.design
-  state.design = keepUnknown(before, settledAfter(before, { ...before, ...change }))
+  const next = { ...before, ...withoutTriedStrip(before, change) }
+  state.design = keepUnknown(before, settledAfter(before, next))
   operations.refresh()
-}
-
-/**
- * Before the client sees the lamps: those that hang where no new one would are laid out anew. Answers whether
- * there were any.
- */
-export function checkLamps(): boolean {
-  const before = state.design.fixturePositions
-  state.design = settled(state.design, checkedPositionsFor)
-  operations.refresh()
-  return state.design.fixturePositions !== before
 }
 
 /**
@@ -150,6 +136,7 @@ export function takeProject(project: ThreeDProject, question?: Question) {
   const isCrossed = question !== undefined && hear(question, project)
   if (state.stored.id !== project.id) beginVisit()
   takeStored(project, isCrossed)
+  forgetStrip()
   state.design = settled(design)
   state.savedDesign = state.design
 }

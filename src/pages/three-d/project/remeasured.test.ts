@@ -9,6 +9,8 @@ import { layOver } from './remeasured.ts'
 const INSIDE = 0
 /** Within the former room, and behind a wall of the new one. */
 const OUTSIDE = 2
+/** The new wall runs through it. */
+const IN_WALL = 1.5
 
 const design = (width: number, things: Record<string, number>) => ({
   ...{ ...newProjectDesign(), contour: rectangleContour(width, 4) },
@@ -21,7 +23,7 @@ const design = (width: number, things: Record<string, number>) => ({
   lightLines: Object.entries(things).map(([id, x]) => ({ id, x, z: 0, length: 0.6, angle: 0 })),
 })
 
-test('what was edited while a room got smaller stays where it fits, and nothing comes back outside the walls', () => {
+test('what was edited while a room got smaller stands as near as it can, and nothing comes back outside the walls', () => {
   const before = design(5, {
     removed: OUTSIDE,
     rescued: OUTSIDE,
@@ -37,16 +39,16 @@ test('what was edited while a room got smaller stays where it fits, and nothing 
       moved: OUTSIDE,
       untouched: INSIDE,
       added: OUTSIDE,
+      pushed: IN_WALL,
     }),
     ...{ name: 'Кухня', height: 2.5 },
   }
   const { obstacles, lightLines, name, height, contour } = layOver(updated, before, edited)
-  for (const things of [obstacles, lightLines])
-    expect(things.map(({ id, x }) => [id, x])).toEqual([
-      ['rescued', INSIDE],
-      ['moved', 1],
-      ['untouched', INSIDE],
-    ])
+  const kept = { rescued: INSIDE, moved: 1, untouched: INSIDE }
+  const placesOf = (things: readonly { id: string; x: number }[]) =>
+    Object.fromEntries(things.map(({ id, x }) => [id, x]))
+  expect(placesOf(obstacles)).toEqual({ ...kept, pushed: 1.3 })
+  expect(placesOf(lightLines)).toEqual({ ...kept, pushed: 1.35 })
   expect({ name, height, contour }).toEqual({
     name: 'Кухня',
     height: 2.7,

@@ -1,7 +1,7 @@
-// Edits that were made while the room was measured anew: they stay where they fit the room as it is now.
+// Edits that were made while the room was measured anew: they go by the same rule as all that the service has found
+// in the project.
 
-import { itemFitsPolygon, lightLineFootprint } from '../../../core/room-geometry.ts'
-import { itemFitsRoom, type ProjectRoom } from '../../../core/three-d-project/index.ts'
+import { type ProjectRoom, refurnished, relaidLines } from '../../../core/three-d-project/index.ts'
 import type { ProjectDesign } from '../../../core/three-d-project/types.ts'
 
 type Design = Readonly<ProjectDesign>
@@ -20,37 +20,45 @@ const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.st
 export function layOver(
   updated: ProjectRoom & Design,
   before: Design,
-  edited: Design,
+  edited: ProjectRoom & Design,
 ): ProjectDesign {
-  const isSameForm = isSame(updated.contour, before.contour)
-  const names = Object.keys(edited) as (keyof ProjectDesign)[]
+  const { roomSpec: _, ...design } = updated
+  const names = Object.keys(before) as (keyof ProjectDesign)[]
   const changed = names.filter(
     (name) => !MEASURED.includes(name) && !isSame(edited[name], before[name]),
   )
   return {
-    ...updated,
+    ...design,
     ...Object.fromEntries(changed.map((name) => [name, edited[name]])),
     obstacles: laidOver(
       ...([updated.obstacles, before.obstacles, edited.obstacles] as const),
-      (item) => isSameForm || itemFitsRoom(updated, item),
+      (obstacles) => refurnished(edited, { ...updated, obstacles }),
     ),
     lightLines: laidOver(
       ...([updated.lightLines, before.lightLines, edited.lightLines] as const),
-      (line) => isSameForm || itemFitsPolygon(lightLineFootprint(line), updated.contour),
+      (lines) => relaidLines(lines, edited, updated),
     ),
   }
 }
 
-/** What the service has removed comes back only where somebody has moved it to since. */
+/**
+ * What the service has removed comes back only where somebody has changed it since; what was moved to where it can't
+ * stand now goes back to the service's place.
+ */
 function laidOver<Thing extends { id: string }>(
   updated: readonly Thing[],
   before: readonly Thing[],
   edited: readonly Thing[],
-  fits: (thing: Thing) => boolean,
+  fitted: (things: Thing[]) => readonly Thing[],
 ): Thing[] {
   const byId = (things: readonly Thing[], { id }: Thing) => things.find((thing) => thing.id === id)
-  return edited.flatMap((thing) => {
-    const isEdited = !isSame(thing, byId(before, thing))
-    return (isEdited && fits(thing) ? thing : byId(updated, thing)) ?? []
-  })
+  const isEdited = (thing: Thing) => !isSame(thing, byId(before, thing))
+  const wanted = edited.flatMap((thing) => (isEdited(thing) ? thing : byId(updated, thing)) ?? [])
+  const standing = fitted(wanted)
+  if (standing.length === wanted.length) return [...standing]
+  return [
+    ...fitted(
+      wanted.flatMap((thing) => byId(byId(standing, thing) ? wanted : updated, thing) ?? []),
+    ),
+  ]
 }

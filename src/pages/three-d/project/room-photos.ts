@@ -4,6 +4,7 @@ import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
 import { isLinked } from '../facts.ts'
 import { PROJECTS, requestChange } from '../service.ts'
 import { state } from '../state.ts'
+import { onUpdatedVersion } from './estimate-link.ts'
 import { asked, isOpen } from './questions.ts'
 import { isDirty } from './record.ts'
 import { change, onVersion } from './versions.ts'
@@ -41,13 +42,14 @@ export async function importWalkPhotos(): Promise<void> {
   assertCaptureRoom()
   const question = asked()
   await state.page.bridge?.syncPhotos?.()
-  if (!isOpen(question) || !(await askForPhotos(id))) throw new Error(TEXT.otherProject)
+  if (!isOpen(question) || !(await askForPhotos(id, onUpdatedVersion)))
+    throw new Error(TEXT.otherProject)
 }
 
-const askForPhotos = (id: string) =>
+const askForPhotos = (id: string, send = onVersion) =>
   change(
     () =>
-      onVersion(async (expectedRevision) => {
+      send(async (expectedRevision) => {
         const path = `${PROJECTS}/${id}/photos-from-estimate`
         const options = { method: 'POST', body: { expectedRevision } }
         const answer = await requestChange<{ project: ThreeDProject }>(path, options)

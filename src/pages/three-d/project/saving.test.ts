@@ -325,3 +325,22 @@ test('a variant that was made at the second try is not taken for the next one', 
   await next
   expect([page.sent.length, state.stored.id]).toEqual([3, 'second variant'])
 })
+
+test('a second variant does not take the place of the first, whose answer was lost', async () => {
+  page.listed = [project(ID, 4)]
+  await loadProjects()
+  const failed = expect(saveProjectAs('Первый')).rejects.toThrow('Не удалось')
+  await page.last().answer(504)
+  await failed
+  const first = project('lost variant', 1, { name: 'Первый' })
+  page.listed = [project(ID, 4), first]
+  const next = saveProjectAs('Второй')
+  expect(page.last()).toMatchObject({ method: 'POST', body: { project: { name: 'Второй' } } })
+  await page.last().answer(201, { project: project('next variant', 1, { name: 'Второй' }) })
+  await next
+  expect([page.sent.length, state.stored.id]).toEqual([2, 'next variant'])
+
+  openProject(project(ID, 4))
+  await saveProjectAs('Первый')
+  expect([page.sent.length, state.stored.id, isDirty()]).toEqual([2, 'lost variant', false])
+})

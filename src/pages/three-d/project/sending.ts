@@ -5,7 +5,7 @@ import type { ProjectDesign, ThreeDProject } from '../../../core/three-d-project
 import type { SourceResult } from '../../../data/data-source/contract.ts'
 import { opId } from '../../../data/ids.ts'
 import { type Fate, fateOf, isSaid } from '../../../data/service-request.ts'
-import { requestChange } from '../service.ts'
+import { PROJECTS, requestChange } from '../service.ts'
 import { state } from '../state.ts'
 import { keepDraft } from './drafts.ts'
 import { reloadListQuietly } from './list.ts'
@@ -41,7 +41,7 @@ let unanswered: readonly Sending[] = []
 export async function deliver(wanted: Wanted): Promise<Delivery> {
   const question = asked(wanted.design)
   const earlier = unanswered.filter(
-    ({ path, question }) => path === wanted.path && isOpen(question),
+    (sending) => isSameWish(sending, wanted) && isOpen(sending.question),
   )
   const [first] = earlier
   const mayBeThere = wanted.method === 'POST' && first !== undefined
@@ -59,6 +59,11 @@ export async function deliver(wanted: Wanted): Promise<Delivery> {
   const isSame = signatureOf(lost.design) === signatureOf(wanted.design)
   return isStuck && !isSame && isSameVisit(question) ? deliver(wanted) : delivery
 }
+
+/** A project stays the same one whatever it is called; a variant under another name is another variant. */
+const isSameWish = (one: Wanted, other: Wanted) =>
+  one.path === other.path &&
+  (one.method === 'PUT' || one.path === PROJECTS || one.design.name === other.design.name)
 
 const isRepeatOf =
   ({ idempotencyKey }: Sending) =>
@@ -89,7 +94,8 @@ async function send(last: Sending, isEarlier: boolean): Promise<Delivery> {
   const tries = last.tries + 1
   const fate = fateOf(answer, tries)
   const others = unanswered.filter(
-    (sending) => sending.idempotencyKey !== idempotencyKey && !(answer.ok && sending.path === path),
+    (sending) =>
+      sending.idempotencyKey !== idempotencyKey && !(answer.ok && isSameWish(sending, last)),
   )
   const mayBeThere = fate === 'unanswered' || (fate === 'stuck' && method === 'POST')
   unanswered = mayBeThere ? [...others, { ...last, tries, fate }] : others

@@ -38,6 +38,27 @@ export function settledAfter(before: Readonly<ProjectDesign>, next: ProjectDesig
   return settled(next, isInTheWay ? checkedPositionsFor : fixturePositionsFor)
 }
 
+const isStrip = (fixtureId: string | null) => lampKind(fixtureById(fixtureId)?.category).isStrip
+
+/** Whether the edge was lit before a strip was chosen; null: the project was opened with one. */
+let ledBeforeStrip: boolean | null = null
+
+export function forgetStrip() {
+  ledBeforeStrip = null
+}
+
+/** A strip that was only tried takes its light along. */
+export function withoutTriedStrip(
+  before: Readonly<ProjectDesign>,
+  change: Partial<ProjectDesign>,
+): Partial<ProjectDesign> {
+  const { fixtureId = before.fixtureId } = change
+  if (isStrip(before.fixtureId) === isStrip(fixtureId)) return change
+  if (isStrip(fixtureId)) ledBeforeStrip = before.led
+  else if (ledBeforeStrip !== null) return { led: ledBeforeStrip, ...change }
+  return change
+}
+
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
 /** Whatever shows a member draws it anew when it is another value. */

@@ -5,7 +5,7 @@ import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
 import type { SourceResult } from '../../../data/data-source/contract.ts'
 import { createRepeatKey } from '../../../data/repeat-key.ts'
 import { isSaid, mayHaveArrived } from '../../../data/service-request.ts'
-import { isInUse } from '../activity.ts'
+import { isAtWork, isInUse } from '../activity.ts'
 import { operations } from '../operations.ts'
 import { refusalOf } from '../service.ts'
 import { state } from '../state.ts'
@@ -72,7 +72,10 @@ export async function change<Data extends { project?: ThreeDProject }>(
   return isOpen(question) ? data : null
 }
 
-/** Nobody should design on over an old version without knowing of it. Just opened, it is no news to anybody. */
+/**
+ * Nobody should design on over an old version without knowing of it. Just opened, it is no news to anybody, and
+ * neither a chosen piece nor a walk keeps the newer one back.
+ */
 export async function takeNewerVersion({ isJustOpened = false } = {}): Promise<void> {
   const question = asked()
   await reloadListQuietly()
@@ -86,7 +89,7 @@ export async function takeNewerVersion({ isJustOpened = false } = {}): Promise<v
     if (!isOwn && !isJustOpened) operations.say('project-status', text)
     return
   }
-  if (isInUse()) return
+  if (isJustOpened ? isAtWork() : isInUse()) return
   openProject(newest)
   const text = TEXT.opened(newest.revision)
   if (!isJustOpened) sayOpened(newest, isOwn ? text : `${TEXT.overtaken} ${text}`)

@@ -11,7 +11,7 @@ const LISTS = Object.entries({ ...newProjectDesign(), referencePhotos: [] })
   .filter(([, value]) => Array.isArray(value))
   .map(([name]) => name)
 
-const lostLists = (project: object) =>
+export const lostLists = (project: object) =>
   LISTS.filter((name) => !Array.isArray(fieldsOf(project)[name]))
 
 export const isWhole = (project: object) => lostLists(project).length === 0

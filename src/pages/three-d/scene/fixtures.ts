@@ -5,6 +5,7 @@ import {
   Box3,
   CylinderGeometry,
   Group,
+  HemisphereLight,
   type Material,
   Mesh,
   type Object3D,
@@ -30,7 +31,10 @@ import type { CeilingSetting } from './pieces.ts'
 /** Another number of lights compiles every material anew, so the number grows in steps. */
 const LIGHT_STEP = 4
 const LIGHT_COLOR = '#ffefd0'
-const LIGHT_BELOW_M = 0.12
+/** Right under the ceiling a light burns a hole into the canvas. */
+const LAMP_LIGHT = { intensity: 0.34, range: 7, below: 0.3 }
+/** One for a whole line: any nearer, and there seems to be a lamp in its middle. */
+const LINE_LIGHT = { intensity: 0.22, range: 5, below: 0.9 }
 const MODEL_BELOW_M = 0.025
 
 export interface Lamps {
@@ -51,36 +55,41 @@ export function buildLamps(
   { fixture, lightLines, shine }: Lighting,
 ): Lamps {
   const group = new Group()
-  const plain = plainLamps(room, points, { radius: discRadius(fixture), shine: shine.lamps })
+  const plain = plainLamps(room, points, { radius: lampRadius(fixture), shine: shine.lamps })
   const lights = [
-    ...points.map((point) => lightAt(room, point, { intensity: 0.34, range: 7 })),
-    ...lightLines.map((line) => lightAt(room, line, { intensity: 0.22, range: 5 })),
+    ...points.map((point) => lightAt(room, point, LAMP_LIGHT)),
+    ...lightLines.map((line) => lightAt(room, line, LINE_LIGHT)),
   ]
   while (lights.length % LIGHT_STEP !== 0) lights.push(new PointLight(LIGHT_COLOR, 0))
   group.add(plain, shownLines(room, lightLines, shine.lines), ...lights)
   return { group, plain }
 }
 
-/** A strip of light is no lamp that hangs at one point: plain ones stand for it. */
+/** What is as long as a track or a strip hangs at no single point: plain lamps stand for it. */
 export const hangsAtPoints = (fixture: CatalogFixture | null): fixture is CatalogFixture =>
-  fixture !== null && !lampKind(fixture.category).isStrip
+  fixture !== null && lampKind(fixture.category).isRound
 
-function lampRadius(fixture: Pick<CatalogFixture, 'widthMm' | 'category'> | null): number {
-  const { widestM } = lampKind(fixture?.category)
-  return clamp((fixture?.widthMm || 85) / 2000, 0.04, widestM / 2, 0.04)
+/** The width of a track or a strip is its length, and no lamp is as large. */
+export function lampRadius(fixture: Pick<CatalogFixture, 'widthMm' | 'category'> | null): number {
+  const { isRound, widestM } = lampKind(fixture?.category)
+  const widthMm = (isRound && fixture?.widthMm) || 85
+  return clamp(widthMm / 2000, 0.04, widestM / 2, 0.04)
 }
 
-/** Of a plain lamp. The width of a track or a strip is its length, and no lamp is as large. */
-export const discRadius = (fixture: Parameters<typeof lampRadius>[0]) =>
-  lampRadius(lampKind(fixture?.category).isRound ? fixture : null)
+/**
+ * What the strip along the ceiling's edge throws on canvas and walls, from all sides: lights at single points
+ * would look like lamps. One that is off stays, too, or each press of the switch would compile every material.
+ */
+export const stripLight = (isOn: boolean) =>
+  new HemisphereLight('#000000', LIGHT_COLOR, isOn ? 0.7 : 0)
 
 function lightAt(
   room: ProjectRoom,
   { x, z }: PlanPoint,
-  { intensity, range }: { intensity: number; range: number },
+  { intensity, range, below }: typeof LAMP_LIGHT,
 ): PointLight {
   const light = new PointLight(LIGHT_COLOR, intensity, range, 2)
-  light.position.set(x, ceilingAt(room, { x, z }) - LIGHT_BELOW_M, z)
+  light.position.set(x, ceilingAt(room, { x, z }) - below, z)
   return light
 }
 

@@ -144,15 +144,18 @@ export function createFurnitureDrag({ view, furniture, picking }: Options) {
     release,
     handles,
     isTouch: () => drag?.isTouch === true,
-    /** A finger on a piece means that piece, though an arrow lies over it; the ring is aimed at. */
-    isOverArrows: () => drag?.isTouch === true && state.screen.transformMode === 'translate',
+    /** A finger on the chosen piece means the piece, though an arrow lies over it; the ring is aimed at. */
+    isOverArrows: () =>
+      drag?.isTouch === true &&
+      drag.item.id === state.screen.selectedItemId &&
+      state.screen.transformMode === 'translate',
     cancel,
   }
 }
 
 /**
- * Arrows along the floor, or a ring to turn the selected item by. They win over a direct pull, but a finger's
- * wins over the arrows.
+ * Arrows along the floor, or a ring to turn the selected item by. They win over a direct pull, but for a finger's
+ * on the item itself.
  */
 function createHandles(view: View, furniture: ShownFurniture, dropDirectDrag: () => void) {
   const controls = new TransformControls(view.camera, view.renderer.domElement)

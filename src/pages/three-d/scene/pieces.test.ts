@@ -9,7 +9,7 @@ import {
   type ProjectRoom,
 } from '../../../core/three-d-project/index.ts'
 import type { ProjectOpening } from '../../../core/three-d-room/types.ts'
-import { buildLamps, discRadius, hangsAtPoints, hungModels, modelScale } from './fixtures.ts'
+import { buildLamps, hangsAtPoints, hungModels, lampRadius, modelScale } from './fixtures.ts'
 import { createFurniture } from './furniture.ts'
 import { IN_ROOM, nicheBars, openingBars } from './pieces.ts'
 import { shapeOf } from './room-shape.ts'
@@ -105,10 +105,10 @@ test('a model hangs over its place, in the size of the catalogue', () => {
 })
 
 test.each([
-  ['track', true, 0.04],
+  ['track', false, 0.04],
   ['led', false, 0.04],
   ['spot', true, 0.3],
 ] as const)('a %s of two metres: with a model, and without', (category, hangs, radius) => {
   const fixture = { id: 'lamp', name: 'Lamp', price: 1, unit: 'шт.', category, widthMm: 2000 }
-  expect([hangsAtPoints(fixture), discRadius(fixture)]).toEqual([hangs, expect.closeTo(radius, 1)])
+  expect([hangsAtPoints(fixture), lampRadius(fixture)]).toEqual([hangs, expect.closeTo(radius, 1)])
 })

@@ -18,7 +18,7 @@ import type { View } from '../../../scene/view.ts'
 import { projectRoom, selectedFixture } from '../facts.ts'
 import { resourceUrl } from '../service.ts'
 import { state } from '../state.ts'
-import { buildLamps, hangsAtPoints, hungModels, type Lamps } from './fixtures.ts'
+import { buildLamps, hangsAtPoints, hungModels, type Lamps, stripLight } from './fixtures.ts'
 import { createFurniture } from './furniture.ts'
 import { buildCanvas, buildCutouts, buildOpenings, buildTrim, IN_ROOM } from './pieces.ts'
 import { type RoomShape, shapeOf } from './room-shape.ts'
@@ -53,7 +53,7 @@ const LAYERS: { hangsOn: Members; build(source: Source): Object3D }[] = [
   },
   {
     hangsOn: ['contour', 'height', 'profileStyle', 'led', 'curtainNiche'],
-    build: ({ room, design }) => buildTrim(room, design, IN_ROOM),
+    build: ({ room, design }) => buildTrim(room, design, IN_ROOM).add(stripLight(design.led)),
   },
   {
     hangsOn: [...FURNITURE, 'material'], // A wardrobe goes up through the canvas.

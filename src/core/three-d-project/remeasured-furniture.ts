@@ -1,0 +1,210 @@
+// Furniture in a room that was measured anew: what stands in a wall now goes to the nearest free place, and only
+// what finds none goes out of the room.
+
+import { keepsPassagesClear, planForAnalysis } from '../furniture-plan/index.ts'
+import { passageZones } from '../furniture-plan/passages.ts'
+import {
+  type FurnitureItem,
+  furnitureOverlaps,
+  type ProjectItem,
+} from '../furniture-shapes/index.ts'
+import { toMillimetre } from '../numbers.ts'
+import { itemCorners, rotatedRectanglesOverlap, turned } from '../plan-items.ts'
+import { dist, distanceToBoundary, distanceToSegment, polygonEdges } from '../room-spec/polygons.ts'
+import type { PlanPoint } from '../room-spec/types.ts'
+import { findFreePlace } from '../three-d-room/index.ts'
+import {
+  ceilingAt,
+  fixedItems,
+  itemFitsRoom,
+  type ProjectRoom,
+  planItems,
+  roomHeight,
+} from './rules.ts'
+
+const FARTHEST_M = 0.5
+/** Furniture from photos stands a little off its wall. */
+const AT_WALL_M = 0.05
+/** So much farther off it may get, where the wall has turned a little. */
+const OFF_WALL_M = 0.02
+/** A room full of corners must not hold up the service. */
+const MOST_LINES = 80
+const MOST_SPOTS = 250
+
+type Items = readonly ProjectItem[]
+
+/**
+ * The furniture of `after`, which `before` has too, as it can stand there. Whatever was in the way before may stay
+ * so: a chair reaches into its table.
+ */
+export function refurnished(before: ProjectRoom, after: ProjectRoom): readonly ProjectItem[] {
+  const { obstacles } = after
+  if (keepsForm(before, after)) return obstacles
+  const judge = judgeOf(before, after)
+  const isInside = (item: ProjectItem) => fits(after, item)
+  const displaced = [
+    ...obstacles.filter((item) => !isInside(item)),
+    ...obstacles.filter((item) => isInside(item) && !judge.isClear(item, [])),
+  ]
+  let standing: Items = obstacles.filter(isInside)
+  for (const item of displaced)
+    standing = withPlaced(item, without(standing, item), judge) ?? standing
+  return obstacles.flatMap(({ id }) => standing.find((item) => item.id === id) ?? [])
+}
+
+/** What touches a wall may miss it by a hair: a room that kept its form moves nothing. */
+export const keepsForm = (before: Pick<ProjectRoom, 'contour'>, after: typeof before) =>
+  JSON.stringify(before.contour) === JSON.stringify(after.contour)
+
+const without = (items: Items, { id }: ProjectItem) => items.filter((item) => item.id !== id)
+
+/** What hangs up to a ceiling that is lower now ends there. */
+function fits(room: ProjectRoom, item: ProjectItem): boolean {
+  const { elevation, height } = item
+  if (elevation <= 0) return itemFitsRoom(room, item)
+  return itemFitsRoom(room, { ...item, height: Math.min(height, roomHeight(room) - elevation) })
+}
+
+// ---- What is in the way ----
+
+interface Judge {
+  room: ProjectRoom
+  doors: ReturnType<typeof passageZones>
+  overlap(one: ProjectItem, other: ProjectItem): boolean
+  /** Of other things and the ways through the doors. */
+  isClear(item: ProjectItem, others: Items): boolean
+  /** Whether it stands at its wall, if it did so before. */
+  isAtWall(item: ProjectItem): boolean
+}
+
+function judgeOf(before: ProjectRoom, after: ProjectRoom): Judge {
+  const former = new Map(planItems(before).map((item) => [item.id, item]))
+  const overlap = (one: Named, other: Named) => {
+    if (!overlapIn(after, one, other)) return false
+    const [oneThen, otherThen] = [former.get(one.id), former.get(other.id)]
+    return !(oneThen && otherThen && overlapIn(before, oneThen, otherThen))
+  }
+  const fixed = fixedItems(after)
+  const [planBefore, plan] = [planForAnalysis(before), planForAnalysis(after)]
+  const stoodBeforeDoor = before.obstacles.filter(
+    (item) => !leavesDoorsFree(item, without(before.obstacles, item), planBefore),
+  )
+  return {
+    room: after,
+    doors: passageZones(plan),
+    overlap,
+    isClear: (item, others) =>
+      ![...fixed, ...others].some((other) => overlap(item, other)) &&
+      (leavesDoorsFree(item, others, plan) || stoodBeforeDoor.some(({ id }) => id === item.id)),
+    isAtWall(item) {
+      const then = before.obstacles.find(({ id }) => id === item.id)
+      const side = then && SIDES.find((one) => distanceToWall(before, then, one) <= AT_WALL_M)
+      return (
+        !side ||
+        distanceToWall(after, item, side) <= distanceToWall(before, then, side) + OFF_WALL_M
+      )
+    },
+  }
+}
+
+type Named = FurnitureItem & { id: string }
+
+const overlapIn = (room: ProjectRoom, one: FurnitureItem, other: FurnitureItem) =>
+  rotatedRectanglesOverlap(one, other) &&
+  furnitureOverlaps(one, other, ceilingAt(room, one), ceilingAt(room, other))
+
+/** One walks below a ceiling box. */
+const leavesDoorsFree = (
+  item: ProjectItem,
+  others: Items,
+  plan: ReturnType<typeof planForAnalysis>,
+) =>
+  item.type === 'box' ||
+  keepsPassagesClear(
+    item,
+    others.filter(({ type }) => type !== 'box'),
+    plan,
+  )
+
+/** By the item's own axes, its back first: in a corner it stays at the wall behind it. */
+const SIDES: readonly PlanPoint[] = [
+  { x: 0, z: 0.5 },
+  { x: 0, z: -0.5 },
+  { x: 0.5, z: 0 },
+  { x: -0.5, z: 0 },
+]
+
+function distanceToWall({ contour }: ProjectRoom, item: ProjectItem, side: PlanPoint): number {
+  const away = turned({ x: side.x * item.width, z: side.z * item.depth }, item.rotationY)
+  return distanceToBoundary({ x: item.x + away.x, z: item.z + away.z }, contour)
+}
+
+// ---- Where it can go ----
+
+/** All that stands then; null: nothing can be done for it. */
+function withPlaced(item: ProjectItem, standing: Items, judge: Judge): Items | null {
+  const free = nearestPlace(item, standing, judge)
+  if (free) return [...standing, free]
+  const moved = pushedIn(item, standing, judge)
+  if (moved) return moved
+  const offWall = nearestPlace(item, standing, { ...judge, isAtWall: () => true })
+  return offWall && [...standing, offWall]
+}
+
+/** What is in its way makes way in its turn: a row of cupboards moves up. */
+function pushedIn(item: ProjectItem, standing: Items, judge: Judge): Items | null {
+  const settled: ProjectItem[] = []
+  const waiting = [item]
+  let others = standing
+  for (let next = waiting.shift(); next; next = waiting.shift()) {
+    const place = nearestPlace(next, settled, judge)
+    if (!place) return null
+    settled.push(place)
+    waiting.push(...others.filter((other) => judge.overlap(place, other)))
+    others = others.filter((other) => !waiting.includes(other))
+  }
+  return [...others, ...settled]
+}
+
+function nearestPlace(item: ProjectItem, others: Items, judge: Judge): ProjectItem | null {
+  const { room, doors, isClear, isAtWall } = judge
+  // Along the item's own axes, in which places are looked for.
+  const toOwn = (point: PlanPoint) => turned(point, -item.rotationY)
+  const reach = FARTHEST_M + Math.hypot(item.width, item.depth) / 2
+  const awayFrom = ([a, b]: [PlanPoint, PlanPoint]) => distanceToSegment(item, a, b)
+  const sides = [room.contour, ...[...fixedItems(room), ...others, ...doors].map(itemCorners)]
+    .flatMap(polygonEdges)
+    .filter((side) => awayFrom(side) <= reach)
+    .sort((one, other) => awayFrom(one) - awayFrom(other))
+  // One for all places: a copy for each of thousands would take longer than their checks.
+  const moved = { ...item }
+  const stands = (place: PlanPoint) => {
+    Object.assign(moved, place)
+    return (
+      dist(moved, item) <= FARTHEST_M &&
+      fits(room, moved) &&
+      isAtWall(moved) &&
+      isClear(moved, others)
+    )
+  }
+  const target = toOwn(item)
+  const place = findFreePlace(squareAround(target), {
+    ...{ target, turns: [0], size: item, blocks: sides.map((side) => side.map(toOwn)) },
+    ...{ maxLines: MOST_LINES, maxSpots: MOST_SPOTS },
+    fits(own) {
+      const place = turned(own, item.rotationY)
+      return stands(place) && stands(onMillimetre(place))
+    },
+    now: () => 0, // What stays in the room must not hang on how busy the service is.
+  })
+  return place && { ...item, ...onMillimetre(turned(place, item.rotationY)) }
+}
+
+const onMillimetre = ({ x, z }: PlanPoint) => ({ x: toMillimetre(x), z: toMillimetre(z) })
+
+const squareAround = ({ x, z }: PlanPoint): PlanPoint[] => [
+  { x: x - FARTHEST_M, z: z - FARTHEST_M },
+  { x: x + FARTHEST_M, z: z - FARTHEST_M },
+  { x: x + FARTHEST_M, z: z + FARTHEST_M },
+  { x: x - FARTHEST_M, z: z + FARTHEST_M },
+]

@@ -1,0 +1,200 @@
+import { expect, test } from 'vitest'
+import { keepsPassagesClear, planForAnalysis } from '../furniture-plan/index.ts'
+import type { ProjectItem } from '../furniture-shapes/index.ts'
+import { distanceToBoundary, orientationOf, polygonEdges } from '../room-spec/polygons.ts'
+import { built, places, vertices } from '../room-spec/sample-rooms.ts'
+import { linkedProjectGeometry } from '../three-d-room/index.ts'
+import { toDegrees } from '../vectors.ts'
+import {
+  itemFitsRoom,
+  normaliseClientObstacle,
+  overlapsOtherItem,
+  type ProjectRoom,
+  refurnished,
+  relaidLines,
+} from './index.ts'
+
+type Place = ReturnType<typeof places>[number]
+
+/** Its door stands in the first wall. */
+function measured(corners: readonly Place[], arcs = {}): ProjectRoom {
+  const plan = corners.map(({ xMm, yMm }) => `${xMm} ${yMm}`).join()
+  const door = { id: 'door', type: 'door', wallId: 'v0', offsetMm: 500, widthMm: 700 }
+  const roomSpec = built({
+    measurement: { mode: 'contour', vertices: vertices(plan, arcs), heightMm: 2700 },
+    openings: [{ ...door, heightMm: 2100, sillMm: 0, origin: 'manual', confirmed: true }],
+  })
+  return { ...linkedProjectGeometry(roomSpec), roomSpec, obstacles: [] }
+}
+
+const thing = (fields: object, id = crypto.randomUUID()): ProjectItem =>
+  normaliseClientObstacle({ type: 'sideboard', height: 0.9, ...fields }, () => id)
+
+const sin = ({ rotationY }: ProjectItem) => Math.sin((rotationY * Math.PI) / 180)
+const cos = ({ rotationY }: ProjectItem) => Math.cos((rotationY * Math.PI) / 180)
+
+const DEPTH_M = 0.4
+const WIDTH_M = 0.45
+const OFF_WALL_M = 0.005
+/** Free at the beginning of each wall, beside the row of the last one. */
+const SLACK_M = 0.4
+
+/** Along each wall a row of cupboards, pushed into the corner at its end. */
+function furnished(room: ProjectRoom): ProjectRoom {
+  const winding = orientationOf(room.contour)
+  const obstacles = polygonEdges(room.contour).flatMap(([from, to], wall) => {
+    const [dx, dz] = [to.x - from.x, to.z - from.z]
+    const length = Math.hypot(dx, dz)
+    const free = wall === 0 ? 1.25 : DEPTH_M + SLACK_M
+    return Array.from(
+      { length: Math.max(0, Math.floor((length - free) / WIDTH_M)) },
+      (_, index) => {
+        const along = (length - OFF_WALL_M - (index + 0.5) * WIDTH_M) / length
+        const away = (winding * (DEPTH_M / 2 + OFF_WALL_M)) / length
+        return thing({
+          ...{
+            width: WIDTH_M,
+            depth: DEPTH_M,
+            rotationY: toDegrees(Math.atan2(winding * dz, -winding * dx)),
+          },
+          x: from.x + dx * along - dz * away,
+          z: from.z + dz * along + dx * away,
+        })
+      },
+    )
+  })
+  // In a sharp corner the last one has no place.
+  return { ...room, obstacles: obstacles.filter((item) => itemFitsRoom(room, item)) }
+}
+
+/** The walls farthest from the first corner come nearer. */
+const smallerBy = (mm: number) => (corners: readonly Place[]) => {
+  const [right, near] = [
+    Math.max(...corners.map(({ xMm }) => xMm)),
+    Math.max(...corners.map(({ yMm }) => yMm)),
+  ]
+  return corners.map(({ xMm, yMm }) => ({
+    xMm: xMm === right ? xMm - mm : xMm,
+    yMm: yMm === near ? yMm - mm : yMm,
+  }))
+}
+
+const CUT_MM = 200
+
+/** The third one. */
+const withoutCorner = (corners: readonly Place[]) =>
+  corners.flatMap((corner, index) => {
+    if (index !== 2) return corner
+    return [corners[1], corners[3]].map(({ xMm, yMm } = corner) => {
+      const share = CUT_MM / Math.hypot(xMm - corner.xMm, yMm - corner.yMm)
+      return {
+        xMm: Math.round(corner.xMm + (xMm - corner.xMm) * share),
+        yMm: Math.round(corner.yMm + (yMm - corner.yMm) * share),
+      }
+    })
+  })
+
+const rooms: [shape: string, plan: string, arcs?: Parameters<typeof vertices>[1]][] = [
+  ['a rectangle', '0 0, 4000 0, 4000 3000, 0 3000'],
+  ['an L', '0 0, 5000 0, 5000 2500, 3000 2500, 3000 4500, 0 4500'],
+  ['a T', '0 0, 6000 0, 6000 2400, 4000 2400, 4000 4800, 2000 4800, 2000 2400, 0 2400'],
+  ['a U', '0 0, 2000 0, 2000 2200, 4000 2200, 4000 0, 6000 0, 6000 4500, 0 4500'],
+  ['a trapezoid', '0 0, 5000 0, 4200 3500, 0 3500'],
+  ['a column', '0 0, 5000 0, 5000 1500, 4600 1500, 4600 1900, 5000 1900, 5000 4000, 0 4000'],
+  ['a niche', '0 0, 4500 0, 4500 1200, 4900 1200, 4900 2600, 4500 2600, 4500 3800, 0 3800'],
+  ['an arc', '0 0, 4500 0, 4500 3500, 0 3500', { 1: [400, 'out'] }],
+  ['a cut corner', '0 0, 3700 0, 4300 600, 4300 3600, 0 3600'],
+  ['a bathroom', '0 0, 1700 0, 1700 2000, 0 2000'],
+  ['a house askew', '0 0, 3464 2000, 1964 4598, -1500 2598'],
+]
+const measurements: [how: string, measure: (corners: readonly Place[]) => Place[]][] = [
+  ['1 cm smaller', smallerBy(10)],
+  ['3 cm smaller', smallerBy(30)],
+  ['10 cm smaller', smallerBy(100)],
+  ['without a corner', withoutCorner],
+]
+
+/** All that is wrong with the furniture of a room. */
+function faultsOf(room: ProjectRoom): string[] {
+  const plan = planForAnalysis(room)
+  return room.obstacles.flatMap((item, index) => {
+    const back = { x: item.x + sin(item) * 0.2, z: item.z + cos(item) * 0.2 }
+    return [
+      ...(itemFitsRoom(room, item) ? [] : ['in a wall']),
+      ...(overlapsOtherItem(room, item, index) ? ['in another piece'] : []),
+      ...(keepsPassagesClear(item, [], plan) ? [] : ['before the door']),
+      ...(distanceToBoundary(back, room.contour) < 0.03 ? [] : ['away from its wall']),
+    ].map((fault) => `${index}: ${fault}`)
+  })
+}
+
+test.each(
+  rooms.flatMap(([shape, plan, arcs]) =>
+    measurements.map(([how, measure]) => [shape, how, plan, measure, arcs] as const),
+  ),
+)('%s, %s: all furniture still stands at its walls', (_shape, _how, plan, measure, arcs) => {
+  const before = furnished(measured(places(plan), arcs))
+  expect(before.obstacles.length).toBeGreaterThan(3)
+  expect(faultsOf(before)).toEqual([])
+  const after = { ...measured(measure(places(plan)), arcs), obstacles: before.obstacles }
+  const obstacles = [...refurnished(before, after)]
+  expect(obstacles.map(({ id }) => id)).toEqual(before.obstacles.map(({ id }) => id))
+  expect(faultsOf({ ...after, obstacles })).toEqual([])
+})
+
+const ROOM = places('0 0, 4000 0, 4000 3000, 0 3000')
+const before = measured(ROOM)
+/** 10 cm shorter. */
+const after = measured(
+  smallerBy(100)(ROOM).map((corner, index) => ({ ...corner, yMm: ROOM[index]?.yMm ?? 0 })),
+)
+
+const pieces: [what: string, things: object[], left: (string | undefined)[]][] = [
+  ['a wardrobe in the middle stays', [{ type: 'wardrobe', x: 2, z: 2 }], ['2 2']],
+  [
+    'a chair goes on reaching into its table',
+    [
+      { type: 'dining_table', x: 3.3, z: 2 },
+      { type: 'chair', x: 2.6, z: 1.7 },
+    ],
+    ['3.2 2', '2.6 1.7'],
+  ],
+  [
+    'only what is too long for its wall goes',
+    [
+      { x: 2, z: 2.8, width: 4, depth: 0.4 },
+      { x: 3.5, z: 1, width: 1, depth: 0.4 },
+    ],
+    [undefined, '3.4 1'],
+  ],
+]
+test.each(pieces)('%s', (_what, things, left) => {
+  const obstacles = things.map((fields) => thing(fields))
+  const kept = refurnished({ ...before, obstacles }, { ...after, obstacles })
+  const placeOf = ({ id }: ProjectItem) => kept.find((item) => item.id === id)
+  expect(obstacles.map(placeOf).map((item) => item && `${item.x} ${item.z}`)).toEqual(left)
+})
+
+test('who stands beside a door makes way when the door is measured farther on', () => {
+  const obstacles = [thing({ type: 'wardrobe', x: 1.8, z: 0.3, width: 1.2, depth: 0.6 })]
+  const [first, ...others] = ROOM
+  // The wall, and so its door, begins 10 cm farther to the right.
+  const shifted = measured([{ xMm: 100, yMm: first?.yMm ?? 0 }, ...others])
+  expect(refurnished({ ...before, obstacles }, { ...shifted, obstacles })[0]?.x).toBe(1.9)
+})
+
+const lines: [
+  what: string,
+  line: [x: number, z: number, length: number, angle: number],
+  now: number[] | null,
+][] = [
+  ['from wall to wall gets shorter', [2, 1, 4, 0], [1.95, 1, 3.9]],
+  ['that ends in the wall keeps its other end', [3, 1, 2, 0], [2.95, 1, 1.9]],
+  ['in the wall moves out of it', [3.9, 1.5, 2, 90], [3.859, 1.5, 2]],
+  ['of which hardly anything is left goes', [3.85, 1, 0.3, 0], null],
+  ['inside the room stays', [1, 1, 1, 30], [1, 1, 1]],
+]
+test.each(lines)('a line of light %s', (_what, [x, z, length, angle], now) => {
+  const [line] = relaidLines([{ id: 'line', x, z, length, angle }], before, after)
+  expect(line ? [line.x, line.z, line.length] : null).toEqual(now)
+})
