@@ -46,11 +46,17 @@ export function hideNotice(text?: string) {
 function uncoverField() {
   if (!stack) return
   const { top, bottom, height } = stack.getBoundingClientRect()
-  const isAtFoot = height > 0 && bottom > innerHeight / 2
-  const { style } = document.documentElement
-  style.scrollPaddingBottom = isAtFoot ? `${Math.ceil(innerHeight - top)}px` : ''
+  const root = document.documentElement
+  root.style.scrollPaddingTop = root.style.scrollPaddingBottom = ''
+  // At the top they lie over the page's bars, which fields stay clear of anyway.
+  const endOfBars = Number.parseFloat(getComputedStyle(root).scrollPaddingTop) || 0
+  const isAtFoot = top > innerHeight - bottom
+  if (height === 0 || (!isAtFoot && bottom <= endOfBars)) return
+  if (isAtFoot) root.style.scrollPaddingBottom = `${Math.ceil(innerHeight - top)}px`
+  else root.style.scrollPaddingTop = `${Math.ceil(bottom)}px`
   const field = document.activeElement
-  if (!isAtFoot || !field?.matches('input, select, textarea')) return
+  if (!field?.matches('input, select, textarea')) return
   const place = field.getBoundingClientRect()
-  if (place.bottom > top && place.top < bottom) field.scrollIntoView({ block: 'nearest' })
+  if (place.bottom > Math.max(top, endOfBars) && place.top < bottom)
+    field.scrollIntoView({ block: 'nearest' })
 }

@@ -1,5 +1,5 @@
 import { buffer } from 'node:stream/consumers'
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { beginDrawing, ordersOf, saveStatus } from './estimate-page.ts'
 import {
@@ -75,9 +75,6 @@ test('an invited employee prices new lines alone, and loses nothing typed when s
   await again.getByPlaceholder('Ваш пароль').fill('vera-secret')
   await again.getByRole('button', { name: 'Войти', exact: true }).click()
   await again.getByRole('button', { name: '+ Новый замер' }).waitFor()
-  await again.goto(link)
-  await again.getByText('Вера Ильина · корвант').first().waitFor()
-  expect(await again.getByRole('button', { name: 'Принять приглашение' }).isVisible()).toBe(false)
 
   const addLine = async () => {
     await page.getByText('+ Добавить', { exact: true }).click()
@@ -125,6 +122,33 @@ test('an invited employee prices new lines alone, and loses nothing typed when s
   await page.getByRole('button', { name: 'Восстановить' }).click()
   expect(await prices()).toEqual(['555', '700.55'])
   expect(await whatLeaked(['vera-secret'])).toEqual([])
+})
+
+test('an invitation stands there whoever is signed in, and lets in who has an account already', async () => {
+  const { page, context } = await open(site.blank)
+  await signIn(site, context, 'owner')
+  const answer = await context.request.post(`${site.web}/api/company/invitations`)
+  await page.goto(`${site.web}${(await answer.json()).path}`)
+  const [accept, signInButton] = ['Принять приглашение', 'Войти'].map((name) =>
+    page.getByRole('button', { name, exact: true }),
+  ) as [Locator, Locator]
+  await page.getByPlaceholder('Ваш личный логин').fill('anna')
+  await page.getByPlaceholder('Ваш пароль').fill('demo-anna')
+  await page.getByLabel('Ваше имя').fill('Анна')
+  expect(await signInButton.isVisible()).toBe(false)
+  const other = await context.newPage()
+  await other.goto(site.blank)
+  await other.evaluate(() => new BroadcastChannel('company-session').postMessage('session'))
+  await caughtUp(page)
+  await accept.click()
+  await page.getByText('Такой логин уже занят.').waitFor()
+  expect([await accept.isVisible(), page.url().includes('invite=')]).toEqual([true, true])
+  await signInButton.click()
+  await page.getByText('Кухня, Марина Белова').first().waitFor()
+  // The screen's own step in the history still had the invitation.
+  await page.goBack()
+  await page.reload()
+  await page.getByText('Кухня, Марина Белова').first().waitFor()
 })
 
 test('what was typed and drawn waits for its own person, whoever signs in from another tab', async () => {

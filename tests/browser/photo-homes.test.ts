@@ -293,4 +293,15 @@ test('a recording goes on under a drawing, with the button that ends it above', 
   await page.locator('.estimate-voice-note-row', { hasText: 'открылась съёмка' }).waitFor()
   await page.getByRole('button', { name: 'Прервать' }).click()
   expect(await page.locator('.estimate-voice-note').count()).toBe(2)
+
+  await startRecording(page, /Записать голосовую/)
+  await page.setViewportSize({ width: 320, height: 360 }) // The keyboard is open.
+  await page.getByLabel('Заметки о помещении').click()
+  await page.setViewportSize(PHONE.viewport)
+  await page.getByRole('button', { name: '‹ Помещения' }).click()
+  await page.getByRole('button', { name: '+ Добавить помещение' }).last().click()
+  await page.getByRole('tab', { name: 'Фото' }).click()
+  await page.getByRole('button', { name: /Записать голосовую/ }).click()
+  await saveStatus(page, 'Запись остановлена: началась новая заметка.')
+  expect(await page.locator('.estimate-voice-note').count()).toBe(3)
 })

@@ -354,6 +354,21 @@ test('what a phone has taken without a network reaches the company once', async 
     await notice.getByRole('button', { name: 'Отменить' }).click()
     await first.locator(kept).waitFor()
   }
+  // The second tap of somebody impatient hits the next one.
+  await takePhoto(first)
+  const expectPhotos = (count: number) =>
+    expect.poll(() => first.locator('.estimate-photo-cell').count()).toBe(count)
+  await expectPhotos(2)
+  for (const left of [1, 0]) {
+    await first.getByRole('button', { name: 'Удалить фото' }).first().click()
+    await expectPhotos(left)
+  }
+  for (const back of [1, 2]) {
+    await first.getByRole('button', { name: 'Отменить' }).last().click()
+    await expectPhotos(back)
+  }
+  await first.getByRole('button', { name: 'Удалить фото' }).first().click()
+  await expectPhotos(1)
   await first.getByRole('button', { name: /Снять помещение по маршруту/ }).click()
   await first.getByRole('button', { name: 'Снять всё до конца' }).click()
   await first.getByText('Все кадры добавлены в фото помещения.').waitFor()

@@ -5,7 +5,7 @@ import type { Frame, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { ThreeDProject } from '../../src/core/three-d-project/types.ts'
 import { editorIn, leaveSceneEmpty, workWithoutEstimates } from './editor-page.ts'
-import { MODULE, openPage, signIn, useSite } from './site.ts'
+import { holdRequests, MODULE, openPage, signIn, useSite } from './site.ts'
 
 const site = useSite()
 /** Without a graphics card each pixel of the room costs time. */
@@ -88,8 +88,11 @@ test('over the estimate: unsaved edits outlive a closed page and a lost connecti
   const second = await openEditor()
   await said(second, 'Черновик восстановлен.')
   expect(await second.locator('#project-name').inputValue()).toBe('Зал')
-  await context.setOffline(true)
+  const endWait = await holdRequests(page, '**/api/admin/three-d-projects/*')
   await second.locator('#back-to-visualizer').click()
+  await said(second, 'Сохраняем проект…')
+  await context.setOffline(true)
+  endWait()
   await said(second, 'Изменения остаются в редакторе.')
   await second.locator('#back-to-visualizer').click()
   await expectClosed()

@@ -51,9 +51,9 @@ async function openOn(phone: Phone) {
   return { answer, sent }
 }
 
-const photos = (uploaded: number, failed: number): SyncStatus => ({
+const photos = (uploaded: number, failed: number, refusal?: string): SyncStatus => ({
   ...SYNCED,
-  attachments: { ...SYNCED.attachments, uploaded, failed },
+  attachments: { ...SYNCED.attachments, uploaded, failed, refusal },
 })
 
 const refusals: [why: string, phone: Phone, sentence: string][] = [
@@ -66,7 +66,11 @@ const refusals: [why: string, phone: Phone, sentence: string][] = [
   ['unknown to the store', { after: null }, 'Смета ещё не синхронизирована'],
   ['a conflict', { after: { ...SYNCED, state: 'conflict', detail: 'Конфликт.' } }, 'Конфликт.'],
   ['a photo on its way', { after: photos(4, 0) }, 'Дождитесь отправки и получения фото'],
-  ['a photo that failed', { after: photos(5, 1) }, 'Дождитесь отправки и получения фото'],
+  [
+    'a photo that failed',
+    { after: photos(4, 1, 'Не больше 8 фото.') },
+    'Дождитесь отправки и получения фото помещения. Не больше 8 фото.',
+  ],
   [
     'a refusal',
     { answer: { ok: false, status: 409, data: {} } },

@@ -59,7 +59,8 @@ function revisionOnService(status: SyncStatus | null): number {
   const revision = status?.serverRevision ?? null
   if (status?.state !== 'synced' || !Number.isInteger(revision))
     throw new Error(status?.detail || TEXT.notSynced)
-  const { photos, uploaded, failed } = status.attachments
-  if (uploaded < photos || failed > 0) throw new Error(TEXT.photosOnTheirWay)
+  const { photos, uploaded, failed, refusal } = status.attachments
+  if (uploaded < photos || failed > 0)
+    throw new Error([TEXT.photosOnTheirWay, refusal].filter(Boolean).join(' '))
   return revision as number
 }

@@ -66,20 +66,19 @@ export async function readStatus(
   }
 }
 
-type AttachmentCounts = SyncStatus['attachments']
+type Attachments = SyncStatus['attachments']
+type AttachmentCounts = Omit<Attachments, 'refusal'>
 
 /** Photos of rooms that were deleted never reach the service, and nobody waits for them. */
-async function countAttachments(
-  db: DatabaseAdapter,
-  estimateId: string,
-): Promise<AttachmentCounts> {
-  const rooms = await selectRows<AttachmentCounts & { room_id: string }>(
+async function countAttachments(db: DatabaseAdapter, estimateId: string): Promise<Attachments> {
+  const rooms = await selectRows<AttachmentCounts & { room_id: string; refusal: string | null }>(
     db,
     `SELECT room_id, sum(kind = 'photo') AS photos,
        sum(kind = 'photo' AND upload_state = 'uploaded') AS uploaded,
        sum(kind = 'photo' AND upload_state = 'failed') AS failed,
        sum(kind = 'photo' AND upload_state = 'local') AS localOnly,
-       sum(kind = 'audio') AS audio
+       sum(kind = 'audio') AS audio,
+       max(CASE upload_state WHEN 'failed' THEN upload_error END) AS refusal
      FROM attachments WHERE estimate_id = ? AND deleted_at IS NULL GROUP BY room_id`,
     [estimateId],
   )
@@ -93,6 +92,7 @@ async function countAttachments(
     failed: sum('failed'),
     localOnly: sum('localOnly'),
     audio: sum('audio'),
+    refusal: counted.find(({ refusal }) => refusal)?.refusal ?? undefined,
   }
 }
 

@@ -39,6 +39,8 @@ export interface SyncStatus {
     failed: number
     localOnly: number
     audio: number
+    /** Why a photo was refused. */
+    refusal?: string | undefined
   }
 }
 

@@ -3,6 +3,7 @@
 import { createLatest } from '../../data/latest.ts'
 import { requestService } from '../../data/service-request.ts'
 import { finishSignOut, onSessionOfOtherTab } from '../../data/service-session.ts'
+import { isInvited } from './invitation.ts'
 import { isPersonKnown, WHO_IS_UNKNOWN } from './session.ts'
 import { type CompanyUser, state } from './state.ts'
 import { setAuthStatus } from './status-lines.ts'
@@ -21,6 +22,7 @@ const latestSession = createLatest()
 /** Nothing goes out any more until `ask` has found out who is here. */
 export function followOtherTabs(ask: () => unknown) {
   onSessionOfOtherTab(() => {
+    if (isInvited()) return // It is for somebody new, whoever works there.
     state.isSessionInDoubt = true
     ask()
   })

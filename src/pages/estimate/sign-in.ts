@@ -13,7 +13,13 @@ import {
   newEstimateDraft,
   offerUnsavedNewEstimate,
 } from './documents.ts'
-import { acceptInvitation, isInvited, wireInvitation } from './invitation.ts'
+import {
+  acceptInvitation,
+  dropInvitation,
+  isInvited,
+  tellInvited,
+  wireInvitation,
+} from './invitation.ts'
 import { loadEstimatesList, ordersCache, removeOrder, renewOrders } from './orders.ts'
 import { isDraftMeaningful, keepUnsavedInput } from './recovery.ts'
 import { refreshEstimateReleases } from './releases.ts'
@@ -68,7 +74,12 @@ export async function wireWebAuthentication(): Promise<boolean | undefined> {
   window.addEventListener('online', () => void finishSignOut())
   followOtherTabs(checkModuleSession)
   setInterval(checkAgain, CHECK_MS)
-  if (addressParameter('invite')) wireInvitation(moduleLogin)
+  if (addressParameter('invite')) {
+    // It is for somebody new, whoever else works in this browser.
+    wireInvitation(moduleLogin)
+    updateAuthUi()
+    return false
+  }
   state.isSessionUnknown = true
   return checkModuleSession()
 }
@@ -214,7 +225,8 @@ export async function moduleLogin(refusal?: string) {
 
 /** What is nearly always wrong is the password: the next key press types it anew. */
 function refuse(reason: string) {
-  setAuthStatus(reason, true)
+  if (isInvited()) tellInvited(reason)
+  else setAuthStatus(reason, true)
   input('module-password').focus()
   input('module-password').select()
 }
@@ -238,6 +250,7 @@ async function signIn(login: string, password: string, refusal?: string) {
   state.employeeSessionActive = true
   state.companyAccessRevoked = false
   state.companyUser = person
+  dropInvitation()
   input('module-password').value = ''
   await loadModule()
   updateAuthUi()

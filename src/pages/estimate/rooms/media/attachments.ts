@@ -19,6 +19,7 @@ import { setSaveStatus } from '../../status-lines.ts'
 import { estimateIdOf, type FileHome, isHomeOpen, roomAt } from './file-home.ts'
 
 export const MAX_ROOM_PHOTOS = PHOTO_LIMITS.inRoom
+export const ROOM_IS_FULL = `Достигнут лимит ${MAX_ROOM_PHOTOS} фото на помещение.`
 const MIN_CAPTURE_VERTICES = 3
 const LOOK_AGAIN_MS = 60
 

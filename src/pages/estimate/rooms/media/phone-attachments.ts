@@ -5,7 +5,7 @@ import { el } from '../../../../widgets/dom.ts'
 import { createKeptList } from '../../../../widgets/kept-list.ts'
 import { actionButton, setText } from '../../../../widgets/parts.ts'
 import { state } from '../../state.ts'
-import { MAX_ROOM_PHOTOS, roomWithAttachments } from './attachments.ts'
+import { MAX_ROOM_PHOTOS, ROOM_IS_FULL, roomWithAttachments } from './attachments.ts'
 import { type FileHome, homeOf } from './file-home.ts'
 import { addLocalPhoto, removeLocalPhoto, takeLocalPhotoWithCamera } from './phone-photos.ts'
 import { createFileRow, removeButton } from './photo-parts.ts'
@@ -25,7 +25,6 @@ const TEXT = {
     kept: 'Фото (сохраняются на телефоне, без сети):',
   },
   photo: 'Фото помещения',
-  limit: `Достигнут лимит ${MAX_ROOM_PHOTOS} фото на помещение.`,
   notes: {
     sent: 'Голосовые заметки (сохраняются на телефоне, без обработки — распознавание появится позже и только по вашему подтверждению). На сервер не отправляются — только на этом телефоне:',
     kept: 'Голосовые заметки (сохраняются на телефоне, без обработки — распознавание появится позже и только по вашему подтверждению):',
@@ -120,7 +119,7 @@ function createAddRow(home: FileHome) {
   // A browser without the phone's camera function takes the lens behind, if there is one.
   const camera = createPicker(home, { capture: 'environment' })
   const gallery = createPicker(home)
-  const limit = el('p', { className: 'hint estimate-photo-limit' }, TEXT.limit)
+  const limit = el('p', { className: 'hint estimate-photo-limit' }, ROOM_IS_FULL)
   cameraButton.addEventListener('click', () => {
     const takePhoto = window.KORVANT_TAKE_PHOTO
     if (takePhoto) void takeLocalPhotoWithCamera(home, takePhoto)

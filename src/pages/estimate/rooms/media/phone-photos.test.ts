@@ -1,15 +1,21 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { leaveAsFound } from '../../../../../tests/state-as-found.ts'
 import { openRoom } from '../../../../core/estimate-model/sample.ts'
+import { PHOTO_LIMITS } from '../../../../core/photo-limits.ts'
+import type { RoomWithAttachments } from '../../../../data/data-source/contract.ts'
 import { emptyDraft } from '../../facts.ts'
 import { state } from '../../state.ts'
 import { homeOf } from './file-home.ts'
 import { addLocalPhoto } from './phone-photos.ts'
+import { unstoredFiles } from './unstored-files.ts'
 
 leaveAsFound(state)
 afterEach(() => void vi.unstubAllGlobals())
 
-test('a photo is written while its room is still being saved', async () => {
+let room: RoomWithAttachments
+let addPhoto: ReturnType<typeof vi.fn>
+
+beforeEach(() => {
   class Reader {
     result = 'data:image/jpeg;base64,AAAA'
     onload = () => {}
@@ -19,22 +25,36 @@ test('a photo is written while its room is still being saved', async () => {
   }
   vi.stubGlobal('FileReader', Reader)
   vi.stubGlobal('document', { getElementById: () => ({ textContent: '' }) })
-  const room = openRoom([])
-  const addPhoto = vi.fn(async () => ({
+  room = openRoom([])
+  addPhoto = vi.fn(async () => ({
     ok: true,
     status: 200,
-    data: { photo: { id: 'photo-1' } },
+    data: { photo: { id: `photo-${addPhoto.mock.calls.length}` } },
   }))
   Object.assign(state, {
     dataSource: { kind: 'local', addPhoto },
     inputDocument: 'document-1',
     draft: { ...emptyDraft(), rooms: [room] },
-    savedRoomIds: new Set(),
-    saving: true,
+    savedRoomIds: new Set([room.id]),
   })
+})
+
+test('a photo is written while its room is still being saved', async () => {
+  state.savedRoomIds.clear()
+  state.saving = true
   const isAdded = addLocalPhoto(homeOf(room.id), new Blob(['picture']))
   await vi.waitFor(() => expect(addPhoto).toHaveBeenCalled())
   state.saving = false
   state.savedRoomIds.add(room.id)
   expect(await isAdded).toBe(true)
+})
+
+test('of two photos that come back to a room with one free place, the second waits', async () => {
+  const others = Array.from({ length: PHOTO_LIMITS.inRoom - 1 }, (_, index) => ({ id: `${index}` }))
+  Object.assign(room, { localPhotos: others })
+  const home = homeOf(room.id)
+  const bringBack = () => addLocalPhoto(home, new Blob(['picture']))
+  expect(await Promise.all([bringBack(), bringBack()])).toEqual([true, false])
+  expect(room.localPhotos).toHaveLength(PHOTO_LIMITS.inRoom)
+  expect(unstoredFiles(home)).toHaveLength(1)
 })

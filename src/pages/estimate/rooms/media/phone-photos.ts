@@ -1,6 +1,7 @@
 // Takes photos on the phone and stores them there at once; the phone sends them on by itself.
 
 import type { CaptureMetadata } from '../../../../core/capture-record.ts'
+import { createTurns } from '../../../../core/turns.ts'
 import { blobToDataUrl } from '../../../../data/base64.ts'
 import type { LocalPhoto } from '../../../../data/data-source/contract.ts'
 import { messageOf } from '../../../../widgets/failures.ts'
@@ -9,12 +10,14 @@ import { setSaveStatus } from '../../status-lines.ts'
 import {
   addToRoom,
   bringRoomBack,
+  MAX_ROOM_PHOTOS,
+  ROOM_IS_FULL,
   removeFromRoom,
   reportPhotoStatus,
   storedEstimateOf,
   whyRoomNotSaved,
 } from './attachments.ts'
-import { estimateIdOf, type FileHome, phoneEstimateIdOf, startMaking } from './file-home.ts'
+import { estimateIdOf, type FileHome, phoneEstimateIdOf, roomAt, startMaking } from './file-home.ts'
 import { removeFile } from './removed-files.ts'
 import { keepUnstored } from './unstored-files.ts'
 
@@ -64,6 +67,24 @@ async function storePhoto(
   capture?: CaptureMetadata,
 ): Promise<string | null> {
   reportPhotoStatus(home, TEXT.saving)
+  const error = await inTurn(() => writePhoto(home, file, capture))
+  if (error !== null) return error
+  await storedEstimateOf(home)
+  const isKeptWithEstimate = estimateIdOf(home) !== null
+  reportPhotoStatus(home, isKeptWithEstimate ? TEXT.saved : whyRoomNotSaved(TEXT.saveFirst))
+  return null
+}
+
+/** Two photos that come back at once must not both take the last free place. */
+const inTurn = createTurns()
+
+async function writePhoto(
+  home: FileHome,
+  file: Blob,
+  capture?: CaptureMetadata,
+): Promise<string | null> {
+  const { localPhotos = [] } = roomAt(home) ?? {}
+  if (localPhotos.length >= MAX_ROOM_PHOTOS) return ROOM_IS_FULL
   const imageDataUrl = await blobToDataUrl(file).catch(() => null)
   if (imageDataUrl === null) return TEXT.unreadableFile
   const answer = await state.dataSource.addPhoto?.({
@@ -77,9 +98,6 @@ async function storePhoto(
   if (!answer?.ok || !photo) return answer?.data.error || TEXT.notSaved
   addToRoom(home, 'localPhotos', photo)
   if (answer.data.isRoomGone) bringRoomBack(home)
-  await storedEstimateOf(home)
-  const isKeptWithEstimate = estimateIdOf(home) !== null
-  reportPhotoStatus(home, isKeptWithEstimate ? TEXT.saved : whyRoomNotSaved(TEXT.saveFirst))
   return null
 }
 
@@ -108,7 +126,7 @@ export async function takeLocalPhotoWithCamera(
 }
 
 export const removeLocalPhoto = (home: FileHome, photo: LocalPhoto) =>
-  removeFile(photo, {
+  removeFile(home, photo, {
     text: TEXT.removed,
     async remove() {
       const answer = await state.dataSource.removePhoto?.({ photoId: photo.id })

@@ -21,7 +21,7 @@ export function showRecordingNotice(
   stack.dataset.aboveLayers = ''
   return () => {
     notice.remove()
-    // Another room may still be recorded.
+    // The next note may have begun.
     if (!stack.querySelector('.voice-note-notice')) delete stack.dataset.aboveLayers
   }
 }

@@ -3,6 +3,8 @@
 
 import type { LocalVoiceNote } from '../../../../data/data-source/contract.ts'
 import { offerUndo } from '../undo-notice.ts'
+import { isDiscarded } from './attachments.ts'
+import type { FileHome } from './file-home.ts'
 
 interface Removal {
   text: string
@@ -11,9 +13,17 @@ interface Removal {
   storeAgain(content: Blob): Promise<unknown>
 }
 
-export async function removeFile(file: LocalVoiceNote, { text, remove, storeAgain }: Removal) {
+export async function removeFile(
+  home: FileHome,
+  file: LocalVoiceNote,
+  { text, remove, storeAgain }: Removal,
+) {
   const content = await contentOf(file)
-  if ((await remove()) && content) offerUndo('removed-file', text, () => void storeAgain(content))
+  // Each has a notice of its own: a second tap in the same place removes the next file.
+  if ((await remove()) && content)
+    offerUndo(`removed-${file.id}`, text, () => {
+      if (!isDiscarded(home)) void storeAgain(content)
+    })
 }
 
 /** Null for a file that the phone has lost; nothing is left of it to bring back. */

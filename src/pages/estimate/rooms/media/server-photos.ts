@@ -13,6 +13,7 @@ import {
   type EstimateAnswer,
   MAX_ROOM_PHOTOS,
   mediaPath,
+  ROOM_IS_FULL,
   refreshRoomPhotos,
   roomWithAttachments,
   takeRouteAnswer,
@@ -40,7 +41,6 @@ const TEXT = {
   add: '📷 Добавить фото',
   count: (count: number) =>
     `Фото: ${count} из ${MAX_ROOM_PHOTOS} · JPG, PNG или WebP, HEIC не поддерживается.`,
-  limit: `Достигнут лимит ${MAX_ROOM_PHOTOS} фото на помещение.`,
   queued: 'В очереди…',
   uploading: 'Загрузка и подготовка…',
   failed: 'Ошибка загрузки',
@@ -91,7 +91,7 @@ export function createServerPhotos(roomId: string) {
     queue.ariaLive = waiting.some(({ status }) => status === 'error') ? 'polite' : 'off'
     showQueue(waiting)
     pickButton.hidden = isFull
-    setText(limit, isFull ? TEXT.limit : TEXT.count(photos.length))
+    setText(limit, isFull ? ROOM_IS_FULL : TEXT.count(photos.length))
     void processRoomQueue(home) // Whoever had to sign in again goes on.
   }
 

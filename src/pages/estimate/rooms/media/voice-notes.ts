@@ -49,6 +49,7 @@ const ENDED = {
   capture: 'Запись остановлена: открылась съёмка помещения.',
   dictation: 'Запись остановлена: началась диктовка.',
   choice: 'Запись остановлена: выбирается версия сметы.',
+  next: 'Запись остановлена: началась новая заметка.',
 }
 
 interface Recording {
@@ -85,6 +86,7 @@ export function refuseWhileRecording(): boolean {
 
 export async function startLocalVoiceRecording(home: FileHome): Promise<void> {
   if (entryOf(home)) return
+  endVoiceNotes('next') // Forgotten in another room, it would hear this one, too.
   const entry: ActiveRecorder = { home }
   activeVoiceRecorders = [...activeVoiceRecorders, entry]
   const stopMaking = startMaking(home)
@@ -233,7 +235,7 @@ async function addVoiceNote(home: FileHome, blob: Blob, news = ''): Promise<stri
 }
 
 export const removeLocalVoiceNote = (home: FileHome, note: LocalVoiceNote) =>
-  removeFile(note, {
+  removeFile(home, note, {
     text: TEXT.removed,
     async remove() {
       const answer = await state.dataSource.removeVoiceNote?.({ noteId: note.id })
