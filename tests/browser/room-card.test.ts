@@ -139,6 +139,10 @@ test('numbers count as people type them, and what is no number keeps the total a
   await source.selectOption('= площадь')
   await source.selectOption('вручную')
   expect([await quantity.inputValue(), await quantity.isEnabled()]).toEqual(['20', true])
+  await source.selectOption('= периметр')
+  await source.press('ArrowUp') // past the area
+  await source.press('ArrowUp')
+  expect([await quantity.inputValue(), await quantity.isEnabled()]).toEqual(['18', true])
   await quantity.fill('6')
   const kind = page.getByLabel('Скидка на помещение')
   const discount = page.locator('.estimate-room-discount input')

@@ -43,8 +43,8 @@ export function wallAnchorChoices(vertices: readonly ContourVertex[]): Choice[] 
 
 /**
  * Arrow keys try every entry of a list, and each takes effect at once. Called at every change with the
- * entry and the value that it takes the place of; whoever is back at the first entry before leaving the
- * list gets the first value again. What is picked from the opened list is meant.
+ * entry and the value that it takes the place of; answers those with which the list was entered, as long
+ * as only keys have changed it. What is picked from the opened list is meant.
  */
 export function rememberFirstEntry<Value>(select: HTMLSelectElement) {
   let first: { entry: string; value: Value } | null = null
@@ -55,9 +55,9 @@ export function rememberFirstEntry<Value>(select: HTMLSelectElement) {
     setTimeout(() => (isKeyPressed = false))
   })
   select.addEventListener('blur', () => (first = null))
-  return (entry: string, value: Value): Value | undefined => {
+  return (entry: string, value: Value) => {
     if (isKeyPressed) first ??= { entry, value }
     else first = null
-    return select.value === first?.entry ? first.value : undefined
+    return first
   }
 }

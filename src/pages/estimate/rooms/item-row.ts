@@ -157,9 +157,10 @@ function priceFault(text: string): string | null {
 
 function wireSource(parts: RowParts, source: HTMLSelectElement) {
   const { item } = parts
-  const comeBack = rememberFirstEntry<number>(source)
+  const firstOf = rememberFirstEntry<number>(source)
   source.addEventListener('change', () => {
-    item.quantity = comeBack(item.quantitySource, item.quantity) ?? item.quantity
+    // Not what a source has derived that lay on the way.
+    item.quantity = firstOf(item.quantitySource, item.quantity)?.value ?? item.quantity
     item.quantitySource = source.value as QuantitySource
     followSource(parts)
   })

@@ -245,9 +245,10 @@ export function createRoomDiscount(room: EstimateRoom) {
     operations.recomputeAndRender()
     operations.scheduleSave()
   }
-  const comeBack = rememberFirstEntry<string>(typeSelect)
+  const firstOf = rememberFirstEntry<string>(typeSelect)
   typeSelect.addEventListener('change', () => {
-    input.value = comeBack(room.discount?.type ?? 'none', input.value) ?? ''
+    const first = firstOf(room.discount?.type ?? 'none', input.value)
+    input.value = first?.entry === typeSelect.value ? first.value : ''
     updateRoomDiscountFromUI()
     renderRoomDiscountInputs()
   })

@@ -27,7 +27,7 @@ function typeInto(field: SizeField, text: string, room: EstimateRoom) {
 }
 
 test.each<[SizeField, EstimateRoom['measurement']['vertices']]>([
-  ['lengthInput', rectangle(5200, 3800)],
+  ['lengthInput', rectangle(5200, 3800).map((corner, index) => ({ ...corner, id: `p${index}` }))],
   ['diameterInput', buildCircle({ diameterMm: 3100 })],
 ])(
   'the same %s typed again confirms a draft, and leaves a measured room as it was',

@@ -8,6 +8,7 @@ import {
   buildCircle,
   buildRectangle,
   circleDiameterMm,
+  isLegacyLetterRename,
   MIN_EDGE_MM,
 } from '../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
@@ -143,10 +144,19 @@ function takeSize(
   vertices: ContourVertex[],
   mode?: RoomMeasurement['mode'],
 ) {
-  replaceContour(room, vertices, mode)
+  const former = formerContour(room, vertices)
+  if (former) putBack(room, dom)
+  if (!former || room.dimensionsConfirmed === false) replaceContour(room, former ?? vertices, mode)
   if (entry?.roomId !== room.id) return
   entry.isShort = hasShortSide(room)
   if (entry.isShort) markDimensionsUnconfirmed(room, dom)
+}
+
+/** What stood there, if it has the very size that is typed: seams and doors hang on the names of its corners. */
+function formerContour(room: EstimateRoom, typed: ContourVertex[]): ContourVertex[] | null {
+  if (entry?.roomId !== room.id || isReopened(room)) return null
+  const { vertices } = entry.contour
+  return isLegacyLetterRename(typed, vertices) ? vertices : null
 }
 
 const isAsEntered = ({ id }: EstimateRoom, dom: RoomDom) =>
