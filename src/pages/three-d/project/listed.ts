@@ -2,6 +2,7 @@
 // come since it was asked for.
 
 import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
+import { fieldsOf, listOf } from '../../../core/unknown-values.ts'
 import { state } from '../state.ts'
 import { type Answered, toldParts } from './stored-parts.ts'
 import { hasLost, lostLists } from './whole-design.ts'
@@ -53,8 +54,15 @@ export function withEmptyLists(project: ThreeDProject): ThreeDProject {
   const lists = lostLists(project)
   lacking.set(id, { revision, lists })
   if (before?.revision !== revision) return project
-  const empty = lists.filter((name) => before.lists.includes(name))
+  const empty = lists.filter((name) => before.lists.includes(name) && !isKnownIn(project, name))
   return { ...project, ...Object.fromEntries(empty.map((name) => [name, []])) }
+}
+
+/** Furniture of this very version can't have gone from it. Photos are told of by other answers, too. */
+function isKnownIn({ id, revision }: ThreeDProject, name: string): boolean {
+  const known = listed(id)
+  const isDesign = name !== 'referencePhotos'
+  return isDesign && known?.revision === revision && listOf(fieldsOf(known)[name]).length > 0
 }
 
 /** The answer to a change tells of its project all that the list would, which grows with the company. */

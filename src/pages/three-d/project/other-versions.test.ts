@@ -79,6 +79,22 @@ test('a list that is missing leaves a known project as it was; missing once more
   }
 })
 
+test.each([
+  ['all were asked for', () => reloadListQuietly()],
+  ['it was saved', () => sentBySaving()],
+])(
+  'furniture that a version had when %s is not gone from it, however often it is missing',
+  async (_when, hear) => {
+    page.listed = [furnished(8)]
+    openProject(furnished(8))
+    await hear()
+    page.listed = [torn(furnished(state.stored.revision ?? 0))]
+    for (const _ of ['once', 'again', 'and again']) await reloadListQuietly()
+    await openListed(ID)
+    expect(things()).toEqual([1, 1])
+  },
+)
+
 test('what came torn at first is asked for once more, and then opens as a former service stored it', async () => {
   const id = '00000000-0000-4000-8000-000000000003'
   const whole = furnished(4, { id })
