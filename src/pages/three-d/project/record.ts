@@ -215,6 +215,7 @@ export function addClientRelease(release: ClientRelease) {
 /** Back to a new, empty project, with the fixture that was chosen last; a strip would shine unasked. */
 export function takeNewProject() {
   beginVisit()
+  forgetStrip()
   state.stored = nothingStored()
   state.savedDesign = null
   const usual = state.page.catalog.find(({ category }) => !lampKind(category).isStrip)
