@@ -80,6 +80,7 @@ test('what a former version has answered is answered again', async () => {
   await writeFile(body, '{"estimate":{"revision":8}}')
 
   await openService(ownFolder)
+  await writeFile(stateFile, JSON.stringify({ ...state, answers })) // as if that start had ended just before
   const service = await openService(ownFolder)
   expect(JSON.parse(await readFile(stateFile, 'utf8'))).toEqual(state)
   expect(await readdir(dirname(body))).not.toContain(answers[0]?.file)

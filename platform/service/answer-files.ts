@@ -1,7 +1,7 @@
 // Kept answers on the disk: each is a file of its own, in the folder of its day.
 
-import { existsSync } from 'node:fs'
-import { readdir, rm, stat } from 'node:fs/promises'
+import { existsSync, renameSync } from 'node:fs'
+import { mkdir, readdir, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { answerId, type KeptAnswer, type NewAnswer } from './answers.ts'
 import { dayFolder, dayFolders, removePastDays } from './day-folders.ts'
@@ -12,15 +12,19 @@ import {
   HALF_WRITTEN,
   readIfPresent,
   readJson,
+  syncNames,
   unlessMissing,
 } from './files-at-once.ts'
 import type { FormerAnswer } from './former-state.ts'
 
 const ANSWERS = 'answers'
-const isAnswer = (name: string) => /^[\da-f]{64}\.json$/.test(name)
+const isAnswer = (name: string) => /^[\da-f]{64}(\.json)?$/.test(name)
 
 /** Of a former version nobody knows which ones were given to phones. */
 const FORMER_KEPT_DAYS = 30
+/** Of one day. Each text is a file beside it, named by its answer alone. */
+const FORMER_REQUESTS = 'former-requests.json'
+type FormerRequest = Omit<KeptAnswer, 'text'>
 const AT_ONCE = 100
 
 export function openAnswerFiles(folder: string) {
@@ -30,9 +34,12 @@ export function openAnswerFiles(folder: string) {
   return {
     async read(id: string): Promise<KeptAnswer | null> {
       await finishChange(folder) // The newest may still wait for its place.
-      const places = (await dayFolders(path)).map((day) => join(path, day, `${id}.json`))
-      const place = places.find((name) => existsSync(name))
-      if (!place) return null
+      const days = (await dayFolders(path)).map((day) => join(path, day))
+      const place = days.map((day) => join(day, `${id}.json`)).find((name) => existsSync(name))
+      if (!place) {
+        const day = days.find((name) => existsSync(join(name, id)))
+        return day === undefined ? null : readFormer(day, id)
+      }
       const text = await readIfPresent(place) // Its day may end at this moment.
       return text === null ? null : (readJson(text, place) as KeptAnswer)
     },
@@ -42,7 +49,10 @@ export function openAnswerFiles(folder: string) {
       const today = now.toISOString().slice(0, 10)
       if (today === tidiedOn) return
       tidiedOn = today
-      const isOwn = (name: string) => isAnswer(name.replace(HALF_WRITTEN, ''))
+      const isOwn = (name: string) => {
+        const whole = name.replace(HALF_WRITTEN, '')
+        return isAnswer(whole) || whole === FORMER_REQUESTS
+      }
       removePastDays(path, now, isOwn).catch((error) => {
         console.error('Старые ответы на повторные запросы не удалены:', error)
       })
@@ -64,44 +74,53 @@ export function changeWithRoom(folder: string, changes: readonly FileChange[]) {
 }
 
 /**
- * Former versions held a list of them in their state, and what was answered among the pictures (`bodies`). Cut off
- * in the middle it is gone on with by the next start.
+ * Former versions held a list of them in their state, and their texts among the pictures. A text only gets another
+ * place, since everybody waits, and thousands written anew take minutes. Cut off in the middle it is gone on with by
+ * the next start. The returned changes are to be stored in one with a state that has no such list any more.
  */
-export async function takeOverAnswers(folder: string, bodies: string, former: FormerAnswer[]) {
+export async function takeOverAnswers(folder: string, texts: string, former: FormerAnswer[]) {
+  const requests = new Map<string, Record<string, FormerRequest>>()
   const waiting = [...former]
-  const bodyOf = ({ file }: FormerAnswer) => join(bodies, file)
-  while (waiting.length > 0) {
-    const newest = waiting.splice(-AT_ONCE)
+  for (let newest = waiting.pop(); newest; newest = waiting.pop()) {
+    const { caller, key, at, file, ...request } = newest
+    const id = answerId(caller, key)
+    const day = join(ANSWERS, dayFolder(new Date(at), FORMER_KEPT_DAYS))
     const takeOver = async () => {
-      const changes = newest.map(async (answer) => {
-        const text = await readIfPresent(join(folder, bodyOf(answer)))
-        return text === null
-          ? []
-          : [changeFor(answer, text), { name: bodyOf(answer), content: null }]
-      })
-      await changeFiles(folder, (await Promise.all(changes)).flat())
+      if (!requests.has(day)) await mkdir(join(folder, day), { recursive: true })
+      // Ten times as fast as waiting for each, and nobody is served yet.
+      renameSync(join(folder, texts, file), join(folder, day, id))
     }
-    await withRoom(takeOver, async () => {
-      const oldest = waiting.shift() ?? newest.shift()
-      if (oldest) await rm(join(folder, bodyOf(oldest)), { force: true })
-      return oldest !== undefined
-    })
+    await withRoom(
+      () => unlessMissing(takeOver()),
+      async () => {
+        const oldest = waiting.shift()
+        if (oldest) await rm(join(folder, texts, oldest.file), { force: true })
+        return oldest !== undefined
+      },
+    )
+    requests.set(day, Object.assign(requests.get(day) ?? {}, { [id]: request }))
   }
-}
-
-function changeFor({ caller, key, at, file: _, ...request }: FormerAnswer, text: string) {
-  const id = answerId(caller, key)
-  return answerChange({
-    ...{ id, answer: { ...request, text } },
-    ...{ at: new Date(at), keptDays: FORMER_KEPT_DAYS },
+  for (const day of requests.keys()) await syncNames(join(folder, day))
+  return Array.from(requests, ([day, content]): FileChange => {
+    return { name: join(day, FORMER_REQUESTS), content: JSON.stringify(content) }
   })
 }
 
+async function readFormer(day: string, id: string): Promise<KeptAnswer | null> {
+  const text = await readIfPresent(join(day, id))
+  const path = join(day, FORMER_REQUESTS)
+  const requests = text === null ? null : await readIfPresent(path)
+  if (text === null || requests === null) return null
+  const request = (readJson(requests, path) as Record<string, FormerRequest>)[id]
+  return request ? { ...request, text } : null
+}
+
 /** `makeRoom` tells whether there was anything left to remove. */
-async function withRoom(work: () => Promise<void>, makeRoom: () => Promise<boolean>) {
+async function withRoom(work: () => Promise<unknown>, makeRoom: () => Promise<boolean>) {
   for (;;) {
     try {
-      return await work()
+      await work()
+      return
     } catch (error) {
       const isFull = ['ENOSPC', 'EDQUOT'].includes((error as NodeJS.ErrnoException).code ?? '')
       if (!isFull || !(await makeRoom())) throw error
@@ -111,7 +130,8 @@ async function withRoom(work: () => Promise<void>, makeRoom: () => Promise<boole
 
 async function removeOldest(path: string): Promise<boolean> {
   for (const day of await dayFolders(path)) {
-    const names = (await readdir(join(path, day))).filter(isAnswer)
+    // A day may end at this moment.
+    const names = ((await unlessMissing(readdir(join(path, day)))) ?? []).filter(isAnswer)
     const files = names.map(async (name) => {
       const file = join(path, day, name)
       return { file, time: (await unlessMissing(stat(file)))?.mtimeMs ?? 0 }

@@ -99,7 +99,7 @@ export async function unlessMissing<Result>(work: Promise<Result>): Promise<Resu
 }
 
 /** A file's new name is safe only with its folder; Windows sees to that by itself, and refuses to be asked. */
-async function syncNames(folder: string) {
+export async function syncNames(folder: string) {
   if (process.platform === 'win32') return
   const names = await open(folder)
   try {

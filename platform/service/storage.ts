@@ -181,8 +181,8 @@ async function takeOver(folder: string, former: Partial<FormerState>): Promise<S
 async function withoutAnswers(folder: string, stored: StateWithAnswers): Promise<ServiceState> {
   const { answers = [], ...state } = stored
   if (answers.length > 0) {
-    await takeOverAnswers(folder, FILES, answers)
-    await changeWithRoom(folder, [{ name: STATE, content: JSON.stringify(state) }])
+    const requests = await takeOverAnswers(folder, FILES, answers)
+    await changeWithRoom(folder, [...requests, { name: STATE, content: JSON.stringify(state) }])
   }
   return state
 }

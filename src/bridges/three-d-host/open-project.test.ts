@@ -72,6 +72,13 @@ const refusals: [why: string, phone: Phone, sentence: string][] = [
     'Дождитесь отправки и получения фото помещения. Не больше 8 фото.',
   ],
   [
+    'a photo that failed last',
+    {
+      after: { ...photos(4, 1, 'Не больше 8 фото.'), state: 'error', detail: 'Не больше 8 фото.' },
+    },
+    'Дождитесь отправки и получения фото помещения. Не больше 8 фото.',
+  ],
+  [
     'a refusal',
     { answer: { ok: false, status: 409, data: {} } },
     'Не удалось открыть 3D (HTTP 409).',

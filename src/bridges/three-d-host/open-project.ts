@@ -57,7 +57,9 @@ export function createRoomProjectOpener(
 /** Of the whole estimate: its document and every photo. */
 function revisionOnService(status: SyncStatus | null): number {
   const revision = status?.serverRevision ?? null
-  if (status?.state !== 'synced' || !Number.isInteger(revision))
+  // A photo that was refused last is the estimate's own error, until something else is sent.
+  const isPhotoRefused = status?.state === 'error' && status.detail === status.attachments.refusal
+  if (!status || (status.state !== 'synced' && !isPhotoRefused) || !Number.isInteger(revision))
     throw new Error(status?.detail || TEXT.notSynced)
   const { photos, uploaded, failed, refusal } = status.attachments
   if (uploaded < photos || failed > 0)
