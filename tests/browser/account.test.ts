@@ -147,6 +147,7 @@ test('an invitation stands there whoever is signed in, and lets in who has an ac
   await page.getByText('Кухня, Марина Белова').first().waitFor()
   // The screen's own step in the history still had the invitation.
   await page.goBack()
+  await expect.poll(() => page.url()).not.toContain('invite')
   await page.reload()
   await page.getByText('Кухня, Марина Белова').first().waitFor()
 })
