@@ -256,17 +256,19 @@ async function finish(world: World, employee: Employee) {
   await waited(world, phone.scheduler?.check(true) ?? Promise.resolve())
 }
 
-/** The phone says what the service refused: a photo too many goes, all else is sent by typing on. */
+/** Only what the phone asks for: a photo too many goes, and a room gets its name. */
 async function mend(world: World, employee: Employee) {
-  const { core } = employee.phone
-  const refused = (await unrest(employee.phone)).filter(({ state }) => /error|failed/.test(state))
+  const { phone } = employee
+  const refused = (await unrest(phone)).filter(({ state }) => /error|failed/.test(state))
   for (const { estimateId, photoId, error } of refused)
     if (photoId && error?.includes('не больше 8 фото')) {
-      await removeFile(world, employee.phone, estimateId, photoId)
+      await removeFile(world, phone, estimateId, photoId)
       world.count('photos too many')
     }
   for (const id of new Set(refused.map(({ estimateId }) => estimateId))) {
-    employee.open = (await core?.loadEstimate(id))?.data.estimate ?? null
+    const status = await phone.core?.sync?.engine.statusFor(id)
+    if (!status?.detail.includes('Укажите название помещения')) continue
+    employee.open = (await phone.core?.loadEstimate(id))?.data.estimate ?? null
     if (employee.open) await type(world, employee)
   }
 }

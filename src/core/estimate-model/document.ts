@@ -42,7 +42,7 @@ export function normaliseEstimate(
   if (!isPlainRecord(payload)) return { error: TEXT.notAnEstimate }
   const currency = payload.currency ?? USUAL_CURRENCY
   if (!estimateCalculation.validEstimateCurrency(currency)) return { error: TEXT.badCurrency }
-  const customer = readCustomer(payload.customer)
+  const customer = customerOf(payload)
   if (customer.name === '') return { error: TEXT.noCustomer }
 
   const rooms: EstimateRoom[] = []
@@ -75,13 +75,15 @@ export function normaliseEstimate(
       rooms,
       commonItems: commonItems.value,
       ...money.value,
-      notes: textOf(payload.notes, 2000),
+      notes: orderNotesOf(payload),
     },
   }
 }
 
-function readCustomer(payload: unknown): EstimateCustomer {
-  const fields = fieldsOf(payload)
+export const orderNotesOf = ({ notes }: { notes?: unknown }) => textOf(notes, 2000)
+
+export function customerOf({ customer }: { customer?: unknown }): EstimateCustomer {
+  const fields = fieldsOf(customer)
   return {
     name: textOf(fields.name, 150),
     phone: textOf(fields.phone, 40),

@@ -58,7 +58,7 @@ export function normaliseEstimateItem(
   const { calculated, estimateCalculation } = context
   const address = itemAddress(context.ownerLabel, context.index)
   if (!isPlainRecord(payload)) return { error: `${address}: ${TEXT.notAnItem}` }
-  const label = textOf(payload.label, 200)
+  const { label, unit, notes } = lineTextsOf(payload)
   if (label === '')
     return unnamedItemHasData(payload)
       ? { error: `${address}: ${UNNAMED_ITEM_ERROR}` }
@@ -82,14 +82,20 @@ export function normaliseEstimateItem(
       id: entityIdOf(payload.id),
       priceItemId: priceItemIdOf(payload.priceItemId),
       label,
-      unit: textOf(payload.unit, 20) || 'шт.',
+      unit,
       quantity,
       quantitySource,
       unitPriceKopecks,
-      notes: textOf(payload.notes, 500),
+      notes,
     },
   }
 }
+
+export const lineTextsOf = ({ label, unit, notes }: Fields) => ({
+  label: textOf(label, 200),
+  unit: textOf(unit, 20) || 'шт.',
+  notes: textOf(notes, 500),
+})
 
 /** All lines of one owner. The limit counts empty draft lines too, though they are left out. */
 export function normaliseItems(

@@ -52,7 +52,8 @@ export function normaliseRoom(
   roomSpecModule?: RoomSpec | null,
 ): Checked<EstimateRoom> {
   if (!isPlainRecord(payload)) return { error: TEXT.notARoom }
-  const name = textOf(payload.name, 100)
+  const texts = roomTextsOf(payload)
+  const { name } = texts
   if (name === '') return { error: TEXT.noName }
   const ofThisRoom = (error: string) => ({ error: `${name}: ${error}` })
 
@@ -69,9 +70,7 @@ export function normaliseRoom(
   return {
     value: {
       id: entityIdOf(payload.id),
-      name,
-      ceilingSelection: textOf(payload.ceilingSelection, 200),
-      notes: textOf(payload.notes, 1000),
+      ...texts,
       measurement,
       ...otherShape,
       includeInEstimate: payload.includeInEstimate !== false,
@@ -81,6 +80,12 @@ export function normaliseRoom(
     },
   }
 }
+
+export const roomTextsOf = ({ name, ceilingSelection, notes }: Fields) => ({
+  name: textOf(name, 100),
+  ceilingSelection: textOf(ceilingSelection, 200),
+  notes: textOf(notes, 1000),
+})
 
 function readShape(
   payload: Fields,

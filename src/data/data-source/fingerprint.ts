@@ -3,6 +3,12 @@
 // is taken for granted.
 
 import { USUAL_CURRENCY } from '../../core/estimate-calculation/index.ts'
+import {
+  customerOf,
+  lineTextsOf,
+  orderNotesOf,
+  roomTextsOf,
+} from '../../core/estimate-model/index.ts'
 import { type Fields, fieldsOf, listOf } from '../../core/unknown-values.ts'
 
 /**
@@ -38,19 +44,34 @@ export function isSameDocument(one: unknown, other: unknown): boolean {
 }
 
 function wholeText(document: unknown): string {
-  const { currency, customer, rooms } = document as Fields
+  const { currency, rooms, commonItems } = document as Fields
+  const customer = customerOf(document as Fields)
   return JSON.stringify([
     currency || USUAL_CURRENCY,
-    fieldsOf(customer).sentToClient === true,
-    draftFingerprint({ ...fieldsOf(document), rooms: (rooms as Fields[]).map(withSource) }),
+    customer.sentToClient === true,
+    draftFingerprint({
+      ...fieldsOf(document),
+      customer,
+      notes: orderNotesOf(document as Fields),
+      rooms: (rooms as Fields[]).map((room) => ({ ...asKept(room), items: linesIn(room.items) })),
+      commonItems: linesIn(commonItems),
+    }),
   ])
 }
 
-/** A room that nobody has measured gets it only from the store. */
-const withSource = (room: Fields): Fields => ({
+/** What a store cuts off or fills in is nobody's work, such as the source of a room that nobody has measured. */
+const asKept = (room: Fields): Fields => ({
   ...room,
+  ...roomTextsOf(room),
   activeMeasurementSource: room.activeMeasurementSource || 'sketch',
 })
+
+const linesIn = (items: unknown): Fields[] =>
+  listOf(items)
+    .map(fieldsOf)
+    .map((line) => (isNamed(line) ? { ...line, ...lineTextsOf(line) } : line))
+
+const isNamed = ({ label }: Fields) => textOf(label) !== ''
 
 /** Of all rooms and lines, but for nameless lines, which no store keeps. */
 function idsIn(document: unknown): unknown[] {
@@ -66,14 +87,11 @@ const idsOfLine = ({ id, priceItemId }: Fields) => [id, priceItemId || null]
 const isSameId = (one: unknown, other: unknown) =>
   one === other || one === undefined || other === undefined
 
-const namedLines = (items: unknown) =>
-  listOf(items)
-    .map(fieldsOf)
-    .filter(({ label }) => textOf(label) !== '')
+const namedLines = (items: unknown) => linesIn(items).filter(isNamed)
 
 /** What people have put into a room, in a text that does not tell who has stored it. */
 export const roomContent = (room: object): string =>
-  JSON.stringify(roomInput({ ...withSource(room as Fields), items: [] })) +
+  JSON.stringify(roomInput({ ...asKept(room as Fields), items: [] })) +
   linesContent((room as Fields).items)
 
 /** A line that is still being typed is left out. */

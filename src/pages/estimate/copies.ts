@@ -16,8 +16,8 @@ export interface LocalDraftCopy {
   parts?: string[]
   /** The marks of what each of them may have said before: as it was given, and as it was sent since. */
   before?: Record<string, string[]>
-  /** The lines and rooms in these parts that were typed in, each with the mark of what it was given as. */
-  pieces?: Record<string, string>
+  /** The same of the lines and rooms that were typed in. Copies of earlier versions have one mark of each. */
+  pieces?: Record<string, string | string[]>
   /** A new estimate that was on its way to the service. */
   creation?: Creation
   /** Copies of earlier versions know neither their input nor their tab. */

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
-import { lineWith } from '../../core/estimate-model/sample.ts'
+import { draftOf, lineWith } from '../../core/estimate-model/sample.ts'
 import type { EstimateDraft, EstimateItem } from '../../core/estimate-model/types.ts'
+import { isSameDocument } from '../../data/data-source/fingerprint.ts'
 import { emptyDraft } from './facts.ts'
 import { changedParts } from './parts.ts'
 import { rectangle, roomOf } from './rooms/sample-room.ts'
@@ -51,3 +52,25 @@ for (const [what, change, parts] of cases)
     change(after)
     expect([...changedParts(before(), after)].sort()).toEqual(parts)
   })
+
+const cleaned: [what: string, change: (draft: EstimateDraft) => unknown][] = [
+  ['a unit of one blank', ({ commonItems }) => Object.assign(commonItems[0] ?? {}, { unit: ' ' })],
+  ['a phone number of one blank', ({ customer }) => Object.assign(customer, { phone: ' ' })],
+  ['notes of one blank', (draft) => (draft.notes = ' ')],
+  [
+    'the long name of a copied room',
+    ({ rooms }) => Object.assign(rooms[0] ?? {}, { name: `${'Зал '.repeat(25)}(копия)` }),
+  ],
+  [
+    'the long name of a copied order',
+    ({ customer }) => Object.assign(customer, { name: `${'Дом '.repeat(37)}(копия)` }),
+  ],
+]
+test.each(cleaned)('%s, which the service has only cleaned, is no difference', (_, change) => {
+  const draft = draftOf({ ...before(), customer: { name: 'Дом' } })
+  change(draft)
+  const stored = draftOf(draft)
+  expect(stored).not.toEqual(draft)
+  expect(changedParts(draft, stored)).toEqual(new Set())
+  expect(isSameDocument(draft, stored)).toBe(true)
+})

@@ -1,6 +1,7 @@
 // The parts in which two people can work on one estimate side by side: each room, the works of the whole
 // object, and each field that stands beside them. What each says is compared, not who has stored it.
 
+import { customerOf, orderNotesOf } from '../../core/estimate-model/index.ts'
 import type {
   EstimateCustomer,
   EstimateDraft,
@@ -28,11 +29,13 @@ export const partsNamed = (names: readonly string[]): Set<string> =>
 
 /** A short mark of what each part says. */
 export function marksOf(draft: EstimateDraft): Map<string, string> {
-  const { currency, customer, rooms, commonItems } = draft
+  const { currency, rooms, commonItems } = draft
+  const customer = customerOf(draft)
+  const fields = { ...draft, notes: orderNotesOf(draft) }
   const markOf = (value: unknown) => hashText(contentText(value))
   return new Map([
     [CURRENCY, markOf(currency)],
-    ...FIELDS.map((name) => [fieldPart(name), markOf(draft[name] || null)] as const),
+    ...FIELDS.map((name) => [fieldPart(name), markOf(fields[name] || null)] as const),
     ...CUSTOMER_FIELDS.map((name) => [customerPart(name), markOf(customer[name])] as const),
     [WORKS, hashText(linesContent(commonItems))],
     ...rooms.map((room) => [room.id, hashText(roomContent(room))] as const),

@@ -1,18 +1,20 @@
-import { expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { leaveAsFound } from '../../../tests/state-as-found.ts'
 import { lineWith } from '../../core/estimate-model/sample.ts'
 import type { EstimateDraft, EstimateItem } from '../../core/estimate-model/types.ts'
 import type { LocalDraftCopy } from './copies.ts'
 import { emptyDraft } from './facts.ts'
-import { changedParts, marksOf } from './parts.ts'
-import { changedPieces, isTypedOver, withLeftInput } from './pieces.ts'
+import { isTypedOver, withLeftInput } from './pieces.ts'
 import { writeLocalDraft } from './recovery.ts'
-import { startRevision } from './revision.ts'
+import { startRevision, takeRevision } from './revision.ts'
 import { rectangle, roomOf } from './rooms/sample-room.ts'
 import { revalidateMeasurement } from './rooms/verdicts.ts'
+import { nextSave } from './save-requests.ts'
 import { type PageDataSource, state } from './state.ts'
 
 leaveAsFound(state)
+beforeAll(() => void vi.stubGlobal('document', { querySelector: () => ({ value: '' }) }))
+afterAll(() => void vi.unstubAllGlobals())
 
 const line = (id: string, more: Partial<EstimateItem> = {}) =>
   ({ ...lineWith({ id }), label: id, unitPriceKopecks: 100, ...more }) as EstimateItem
@@ -34,19 +36,14 @@ const changed = (change: Change) => {
   return draft
 }
 
-/** As the page writes it over the given document. */
-function copyOf(draft: EstimateDraft): LocalDraftCopy {
-  const marks = marksOf(given())
-  const parts = [...changedParts(given(), draft)]
-  const before = Object.fromEntries(parts.map((part) => [part, [marks.get(part) ?? '']]))
-  return {
-    savedAt: '',
-    revision: 1,
-    draft,
-    parts,
-    before,
-    pieces: changedPieces({ draft: given() }, draft, parts),
-  }
+/** As the page writes it over the given document, once `sent` has gone out without an answer. */
+function copyOf(draft: EstimateDraft, sent?: EstimateDraft): LocalDraftCopy {
+  Object.assign(state, { dataSource: { kind: 'local' } as PageDataSource, draft: given() })
+  takeRevision({ ...given(), id: 'e1', revision: 1 })
+  state.draft = sent ?? null
+  if (sent) nextSave()
+  state.draft = draft
+  return writeLocalDraft().copy
 }
 
 const price =
@@ -72,6 +69,7 @@ const linesOf = ({ rooms, commonItems }: EstimateDraft) =>
 const [canvas, lamps, pipe, visit] = ['canvas 12*100', 'lamps 1*100', 'pipe 1*100', 'visit 1*100']
 const cases: {
   what: string
+  sent?: Change
   left: Change
   since: Change
   lines: string[]
@@ -121,9 +119,31 @@ const cases: {
     lines: [`${canvas},${lamps}`, visit],
     isTypedOver: true,
   },
+  {
+    what: 'a line that was taken out again had arrived unheard',
+    sent: ({ rooms }) => rooms[0]?.items.push(line('chandelier')),
+    left: () => {},
+    since: ({ rooms }) => rooms[0]?.items.push(line('chandelier')),
+    lines: [`${canvas},${lamps}`, pipe, visit],
+  },
+  {
+    what: 'a price that was taken back had arrived unheard',
+    sent: price(0, 1, 900),
+    left: () => {},
+    since: price(0, 1, 900),
+    lines: [`${canvas},${lamps}`, pipe, visit],
+  },
+  {
+    what: 'a line that was taken out again had arrived unheard, and was priced',
+    sent: ({ rooms }) => rooms[0]?.items.push(line('chandelier')),
+    left: () => {},
+    since: ({ rooms }) => rooms[0]?.items.push(line('chandelier', { unitPriceKopecks: 900 })),
+    lines: [`${canvas},${lamps}`, pipe, visit],
+    isTypedOver: true,
+  },
 ]
 test.each(cases)('input that was left comes back after $what', (since) => {
-  const copy = copyOf(changed(since.left))
+  const copy = copyOf(changed(since.left), since.sent && changed(since.sent))
   const open = changed(since.since)
   expect(isTypedOver(copy, open)).toBe(since.isTypedOver ?? false)
   const joined = withLeftInput(copy, open)
@@ -141,8 +161,22 @@ test('a text that was typed anew is asked about, one beside it stays', () => {
   expect(isTypedOver(copy, { ...since, notes: 'Домофон 12' })).toBe(true)
 })
 
+test('a copy of an earlier version knows one former mark of each piece', () => {
+  const { pieces, ...copy } = copyOf(changed(price(0, 1, 200)))
+  const earlier = {
+    ...copy,
+    pieces: Object.fromEntries(
+      Object.entries(pieces ?? {}).map(([id, marks]) => [id, marks[0] ?? '']),
+    ),
+  }
+  expect(earlier.pieces).toEqual({ lamps: expect.stringMatching(/^\w{16}$/) })
+  expect(isTypedOver(earlier, changed(price(0, 0, 300)))).toBe(false)
+  expect(isTypedOver(earlier, changed(price(0, 1, 300)))).toBe(true)
+  const joined = withLeftInput(earlier, changed(price(0, 0, 300)))
+  expect(joined && linesOf(joined)).toEqual(['canvas 12*300,lamps 1*200', pipe, visit])
+})
+
 test('input that went on from left input comes back line by line, too', () => {
-  state.dataSource = { kind: 'web' } as PageDataSource
   const first = copyOf(changed(price(0, 1, 200)))
   startRevision(1, structuredClone(first))
   state.draft = first.draft

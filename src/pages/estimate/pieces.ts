@@ -13,16 +13,17 @@ import { isOrderPart, joinVersions, marksOf, partsNamed, WORKS } from './parts.t
 const ABSENT = ''
 
 /** A short mark of each piece, by the id of its line or room. */
-function pieceMarks(
+export function pieceMarks(
   { rooms, commonItems }: EstimateDraft,
-  parts: ReadonlySet<string>,
+  parts?: ReadonlySet<string>,
 ): Map<string, string> {
+  const isWanted = (part: string) => parts?.has(part) ?? true
   const linesOf = (items: EstimateItem[]) =>
     items.map((line) => [line.id, hashText(linesContent([withoutLinkedQuantity(line)]))] as const)
   return new Map([
-    ...(parts.has(WORKS) ? linesOf(commonItems) : []),
+    ...(isWanted(WORKS) ? linesOf(commonItems) : []),
     ...rooms
-      .filter(({ id }) => parts.has(id))
+      .filter(({ id }) => isWanted(id))
       .flatMap((room) => [
         [room.id, hashText(roomContent({ ...room, items: [] }))] as const,
         ...linesOf(room.items),
@@ -33,23 +34,6 @@ function pieceMarks(
 /** Nobody has typed it: it follows the room's shape. */
 const withoutLinkedQuantity = (line: EstimateItem) =>
   line.quantitySource === 'manual' ? line : { ...line, quantity: null }
-
-/**
- * The pieces of these parts that the second document says otherwise, each with its former mark: as it stands in the
- * first, or was before that was typed.
- */
-export function changedPieces(
-  before: Pick<LocalDraftCopy, 'draft' | 'pieces'>,
-  after: EstimateDraft,
-  parts: readonly string[],
-): Record<string, string> {
-  const names = new Set(parts)
-  const present = pieceMarks(after, names)
-  const old = new Map([...pieceMarks(before.draft, names), ...Object.entries(before.pieces ?? {})])
-  const ids = [...new Set([...old.keys(), ...present.keys()])]
-  const former = ids.map((id) => [id, old.get(id) ?? ABSENT] as const)
-  return Object.fromEntries(former.filter(([id, mark]) => mark !== (present.get(id) ?? ABSENT)))
-}
 
 /**
  * The open document with what was typed in the copy; where nobody knows what that was, with all that the copy
@@ -107,7 +91,7 @@ export function isTypedOver({ draft, parts, before, pieces }: LocalDraftCopy, op
   const [left, present] = [marksIn(draft), marksIn(open)]
   const former = [
     ...Object.entries(before).filter(([part]) => isOrderPart(part)),
-    ...Object.entries(pieces).map(([id, mark]) => [id, [mark]] as const),
+    ...Object.entries(pieces).map(([id, marks]) => [id, [marks].flat()] as const),
   ]
   return former.some(([name, marks]) => {
     const mark = present.get(name) ?? ABSENT

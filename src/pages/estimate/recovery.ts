@@ -21,9 +21,9 @@ import {
 import { copyLostDrafts, draftWithFiles, dropCopy } from './draft-files.ts'
 import { orderNumberOf, withOpenAttachments } from './facts.ts'
 import { operations } from './operations.ts'
-import { changedPieces, isTypedOver, withLeftInput } from './pieces.ts'
+import { isTypedOver, withLeftInput } from './pieces.ts'
 import { showRecoveryBanner, withdrawOffer } from './recovery-offer.ts'
-import { changedHere, lastGivenDraft, madeFrom, startRevision } from './revision.ts'
+import { changedHere, changedPieces, lastGivenDraft, startRevision } from './revision.ts'
 import { keepsDocument, openDraft, state } from './state.ts'
 import { setSaveStatus } from './status-lines.ts'
 
@@ -74,10 +74,9 @@ export function writeLocalDraft(): KeptCopy {
 }
 
 function typedIn(draft: EstimateDraft): Partial<LocalDraftCopy> {
-  const [before, origin] = [changedHere(draft), madeFrom()]
+  const [before, pieces] = [changedHere(draft), changedPieces(draft)]
   if (!before) return {}
-  const parts = Object.keys(before)
-  return { parts, before, ...(origin && { pieces: changedPieces(origin, draft, parts) }) }
+  return { parts: Object.keys(before), before, ...(pieces && { pieces }) }
 }
 
 /** What the open document holds at this moment. */

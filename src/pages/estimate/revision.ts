@@ -11,19 +11,25 @@ import type {
 import { draftFrom, followUnknownFields } from '../../data/document-fields.ts'
 import type { LocalDraftCopy } from './copies.ts'
 import { CURRENCY, marksOf, partsNamed } from './parts.ts'
+import { pieceMarks } from './pieces.ts'
 import { authHeaders } from './session.ts'
 import { openDraft, state } from './state.ts'
 
 /** The open estimate as its store last gave it. */
 let lastGiven = ''
-/** Input that was left, while the open document goes on from it and its store has given nothing. */
-let wentOnFrom: LocalDraftCopy | null = null
 
-/**
- * By the names of the parts, the marks of all that the store may have there from this page: as it was given
- * last, and as each request since has sent it. Null: nobody knows what the open document was made from.
- */
-let known: Map<string, Set<string>> | null = null
+/** By their names, the marks of all that the store may have there from this page. */
+type FormerMarks = Map<string, Set<string>>
+
+/** As it was given last, and as each request since has sent it. */
+interface Known {
+  parts: FormerMarks
+  /** Null: copies of earlier versions do not tell of each line. */
+  pieces: FormerMarks | null
+}
+
+/** Null: nobody knows what the open document was made from. */
+let known: Known | null = null
 /** Among the marks: there was no such part. */
 const ABSENT = ''
 /** Among the marks: it was changed here, and nobody knows from what. */
@@ -41,7 +47,6 @@ const highest = new Map<string, number>()
 /** Another document takes the editor: a new one, or input that was left. */
 export function startRevision(revision: number | null, left?: LocalDraftCopy) {
   lastGiven = ''
-  wentOnFrom = left ? structuredClone(left) : null // The editor goes on changing its rooms.
   known = left ? knownBefore(left) : null
   seenPhotos.clear()
   raisedBeside.clear()
@@ -58,7 +63,6 @@ export function takeRevision(estimate: StoredEstimate) {
   noteSeenPhotos(estimate.rooms)
   // As text, since the editor goes on changing the rooms that it was given.
   lastGiven = JSON.stringify(estimate)
-  wentOnFrom = null
   known = null
   learn(draftFrom(estimate))
 }
@@ -98,13 +102,6 @@ export function noteSeenPhotos(rooms: RoomWithAttachments[]) {
 
 export const lastGivenDraft = () => (lastGiven ? draftFrom(JSON.parse(lastGiven)) : null)
 
-/** Null: nobody knows of each line what it was before. */
-export function madeFrom(): Pick<LocalDraftCopy, 'draft' | 'pieces'> | null {
-  const draft = lastGivenDraft()
-  if (draft) return { draft }
-  return wentOnFrom?.pieces ? wentOnFrom : null
-}
-
 const photosIn = (rooms: RoomWithAttachments[]) =>
   rooms.flatMap(({ photos }) => photos?.map(({ id }) => id) ?? [])
 
@@ -116,49 +113,64 @@ export function noteSent(draft: EstimateDraft) {
 }
 
 function learn(draft: EstimateDraft) {
-  const isFirst = known === null
-  known ??= new Map()
-  const marks = marksOf(draft)
-  for (const part of new Set([...known.keys(), ...marks.keys()])) {
-    const former = known.get(part) ?? new Set(isFirst ? [] : [ABSENT])
-    known.set(part, former.add(marks.get(part) ?? ABSENT))
+  known = withDraft(known ?? { parts: new Map(), pieces: new Map() }, draft, known === null)
+}
+
+/** `isWhole`: nothing else was there before than what this draft has. */
+function withDraft({ parts, pieces }: Known, draft: EstimateDraft, isWhole: boolean): Known {
+  const learnMarks = (former: FormerMarks, marks: ReadonlyMap<string, string>) => {
+    for (const name of new Set([...former.keys(), ...marks.keys()])) {
+      const before = former.get(name) ?? new Set(isWhole ? [] : [ABSENT])
+      former.set(name, before.add(marks.get(name) ?? ABSENT))
+    }
   }
+  learnMarks(parts, marksOf(draft))
+  if (pieces) learnMarks(pieces, pieceMarks(draft))
+  return { parts, pieces }
 }
 
 /** Whether an order of the list says in each part what some request from here has said. */
 export function isAsSent(order: object): boolean {
   const there = marksOf(draftFrom(order as StoredEstimate))
-  const parts = new Set([...(known?.keys() ?? []), ...there.keys()])
+  const parts = new Set([...(known?.parts.keys() ?? []), ...there.keys()])
   return known !== null && [...parts].every((part) => isKnown(part, there))
 }
 
 const isKnown = (part: string, marks: ReadonlyMap<string, string>) =>
-  marksBefore(part).includes(marks.get(part) ?? ABSENT)
-
-const marksBefore = (part: string) => [...(known?.get(part) ?? [ABSENT])]
+  (known?.parts.get(part) ?? new Set([ABSENT])).has(marks.get(part) ?? ABSENT)
 
 /** The parts that a draft says otherwise than the service may have them, each with its former marks. */
-export function changedHere(draft: EstimateDraft): Record<string, string[]> | null {
-  if (known === null) return null
-  const here = marksOf(draft)
-  const parts = [...new Set([...known.keys(), ...here.keys()])]
-  const isChanged = (part: string) =>
-    marksBefore(part).some((mark) => mark !== (here.get(part) ?? ABSENT))
+export const changedHere = (draft: EstimateDraft): Record<string, string[]> | null =>
+  known && changedSince(known.parts, marksOf(draft))
+
+/** The same of each line, and of what a room says beside its lines. */
+export const changedPieces = (draft: EstimateDraft): Record<string, string[]> | null =>
+  known?.pieces ? changedSince(known.pieces, pieceMarks(draft)) : null
+
+function changedSince(
+  former: FormerMarks,
+  here: ReadonlyMap<string, string>,
+): Record<string, string[]> {
+  const before = [...new Set([...former.keys(), ...here.keys()])].map(
+    (name): [string, string[]] => [name, [...(former.get(name) ?? [ABSENT])]],
+  )
   return Object.fromEntries(
-    parts.filter(isChanged).map((part) => [part, marksBefore(part)] as const),
+    before.filter(([name, marks]) => marks.some((mark) => mark !== (here.get(name) ?? ABSENT))),
   )
 }
 
 /** The same of input that was left: all else in it is as it was given. It may have been sent after it was kept. */
-function knownBefore({ draft, parts, before }: LocalDraftCopy): typeof known {
+function knownBefore({ draft, parts, before, pieces }: LocalDraftCopy): Known | null {
   if (!parts) return null
-  const [changed, here] = [partsNamed(parts), marksOf(draft)]
-  return new Map(
-    [...new Set([...changed, ...here.keys()])].map((part) => {
-      const former = changed.has(part) ? (before?.[part] ?? [UNKNOWN]) : []
-      return [part, new Set([...former, here.get(part) ?? ABSENT])]
-    }),
-  )
+  const former = {
+    parts: new Map(
+      [...partsNamed(parts)].map((part) => [part, new Set(before?.[part] ?? [UNKNOWN])]),
+    ),
+    pieces: pieces
+      ? new Map(Object.entries(pieces).map(([id, marks]) => [id, new Set([marks].flat())]))
+      : null,
+  }
+  return withDraft(former, draft, true)
 }
 
 /**
@@ -168,7 +180,7 @@ function knownBefore({ draft, parts, before }: LocalDraftCopy): typeof known {
 export function ownPartsBeside(estimate: StoredEstimate): ReadonlySet<string> | null {
   const [here, there] = [marksOf(openDraft()), marksOf(draftFrom(estimate))]
   // A room that was added here has arrived, whatever its answer was: what differs there was done to it since.
-  for (const part of there.keys()) known?.get(part)?.delete(ABSENT)
+  for (const part of there.keys()) known?.parts.get(part)?.delete(ABSENT)
   const own = changedHere(openDraft())
   // The numbers of one side would become money of another kind.
   if (!own || here.get(CURRENCY) !== there.get(CURRENCY)) return null

@@ -51,9 +51,8 @@ export function noteFate(answer: SaveAnswer, save: RunningSave): FailedFate {
 
 function newSave(): RunningSave {
   const save = saveOf(JSON.stringify(openDraft()), inputMark(), opId())
-  if (state.dataSource.kind !== 'web') return save
   noteSent(save.request.draft)
-  if (state.id === null) noteCreation(save.request)
+  if (state.dataSource.kind === 'web' && state.id === null) noteCreation(save.request)
   return save
 }
 

@@ -162,6 +162,25 @@ test('a delivery that had failed before the choice is no error after it', async 
   expect(await phone.state(open.id)).toBe('synced')
 })
 
+for (const action of ['copy', 'server'] as const)
+  test(`a photo that was refused with its room is no error of what has no such room: ${action}`, async () => {
+    const phone = await signedInPhone()
+    const open = await phone.save(draftWith('Дом'))
+    await phone.core.sync.run()
+    const estimate = draftWith('Без кухни', { rooms: [] })
+    await phone.desk('PUT', `/${open.id}`, { expectedRevision: 1, estimate })
+    await phone.addPhoto(open)
+    await phone.core.sync.run()
+    expect(await phone.state(open.id)).toBe('error')
+    await phone.core.sync.inbound.run()
+    const conflict = await phone.core.getConflict?.(open.id)
+    await phone.core.resolveConflict?.(open.id, action, conflict as ConflictDescription)
+    expect(await phone.state(open.id)).toBe('synced')
+    const copies = action === 'copy' ? [['Дом (копия с телефона)', 1]] : []
+    expect(await onService(phone)).toEqual([['Без кухни', 0], ...copies])
+    expect(await phone.state(open.id)).toBe('synced')
+  })
+
 test('a choice on an outdated comparison changes nothing', async () => {
   const phone = await clash('revision')
   const older = { ...phone.conflict, serverRevision: 1 }

@@ -3,6 +3,7 @@ import {
   DEMO_MODULE,
   draftWith,
   type Passing,
+  photoWith,
   type SignedInPhone,
   signedInPhone,
 } from '../../../../tests/signed-in-phone.ts'
@@ -244,6 +245,22 @@ test('a conflict whose other side could not be had gets it at the next pass', as
   phone.line.pass = ({ answer }) => answer()
   await phone.core.sync.inbound.run()
   expect(await actions()).toEqual(['mine', 'server', 'copy'])
+})
+
+test('a save that was refused for a photo alone asks nobody, though the photo could not be seen at once', async () => {
+  const phone = await followingPhone()
+  await phone.save(draftWith('Мой дом'), phone.open)
+  const imageDataUrl = `data:image/jpeg;base64,${photoWith('beside')}`
+  await phone.desk('POST', `/${phone.id}/rooms/kitchen/photos`, { imageDataUrl })
+  phone.line.pass = async (request) =>
+    request.method === 'GET' ? Response.json({}, { status: 503 }) : request.answer()
+  await phone.core.sync.run()
+  phone.line.pass = ({ answer }) => answer()
+  await phone.core.sync.inbound.run()
+  expect(await conflicts(phone)).toEqual([])
+  await phone.core.sync.run()
+  expect(await phone.state(phone.id)).toBe('synced')
+  expect(phone.service.records.find('estimates', phone.id)?.document.customer.name).toBe('Мой дом')
 })
 
 test('work set aside by an update comes back once the service lists it', async () => {

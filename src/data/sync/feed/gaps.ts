@@ -8,6 +8,7 @@ import { readRecord, timeText } from '../../phone-store/values.ts'
 import { recordConflict, rememberVersions, takeAsSent } from '../outbox/index.ts'
 import { integerOrNull } from '../server-document.ts'
 import type { SyncPassResult } from '../types.ts'
+import { withdrawNeedless } from './needless-question.ts'
 import { type Pass, readEstimate, readList } from './pass.ts'
 import {
   applyDeletion,
@@ -42,11 +43,12 @@ export async function fetchMissingVersions(pass: Pass): Promise<SyncPassResult |
         [estimateId],
       )
       if (!current) return
+      if (server) await rememberVersions(db, [server], now())
+      if (server && (await withdrawNeedless(pass, estimateId, server))) return
       const { kind, message } = server
         ? current
         : { kind: 'deleted_on_server' as const, message: DELETED_WITH_UNSENT_WORK }
       await recordConflict(db, { estimateId, opId, kind, message: message ?? '', server, now })
-      if (server) await rememberVersions(db, [server], now())
       changed.add(estimateId)
     })
   }

@@ -25,6 +25,7 @@ import {
   roomsOf,
   type ServerEstimate,
 } from '../server-document.ts'
+import { withdrawNeedless } from './needless-question.ts'
 import type { Pass } from './pass.ts'
 
 export type Change = {
@@ -62,6 +63,7 @@ export async function applyServerChange(
   if (kind === 'delete') return applyDeletion(pass, row, revision)
   if (!version) return 'skip'
   if (!row) return storeServerEstimate(pass, estimateId, null, version, revision)
+  if (!isPutBack && (await withdrawNeedless(pass, estimateId, version))) return 'applied'
   const isInConflict = await hasConflict(pass.db, estimateId)
   const isRevived = isGone && !isInConflict
   const isSame = !isInConflict && isSameWork(row.doc_json, version)

@@ -66,6 +66,29 @@ test('an estimator who stood in for the owner is not asked about estimates that 
   }
 })
 
+test('who may no longer see an estimate sends none of its photos, until the access is back', async () => {
+  const phone = await phoneWithBackup()
+  for (const text of ['one', 'two']) await phone.addPhoto(await phone.load(), text)
+  await phone.pass()
+  phone.putBack()
+  const owner = phone.service.state.accounts.find(({ login }) => login === 'owner')
+  if (!owner) throw new Error('The demo company has no owner')
+  owner.role = 'estimator'
+  phone.requests.length = 0
+  await phone.pass()
+  const sent = phone.requests.filter((request) => /^P.*estimates/.test(request))
+  expect(sent).toEqual([`PUT /api/admin/estimates/${phone.old.id}`])
+  expect(await phone.core.sync.statusFor(phone.old.id)).toMatchObject({
+    state: 'error',
+    detail: 'Смета не найдена.',
+  })
+  owner.role = 'owner'
+  await phone.core.sync.inbound.run(true)
+  await phone.pass()
+  expect(onService(phone)).toEqual([['Дом', 2]])
+  expect(await phone.state(phone.old.id)).toBe('synced')
+})
+
 test('an owner who signs in as an estimator is not asked about the estimates that she has worked on', async () => {
   const phone = await phoneWithBackup()
   const owner = phone.service.state.accounts.find(({ login }) => login === 'owner')
@@ -110,6 +133,8 @@ test('a photo that did not fit after an accident goes out once the access to its
       ? Response.json({ error: 'В комнате может быть не больше 8 фото.' }, { status: 400 })
       : answer()
   await phone.pass()
+  const status = await phone.core.sync.statusFor(phone.old.id)
+  expect(status?.attachments.refusal).toBe('В комнате может быть не больше 8 фото.')
   phone.line.pass = ({ answer }) => answer()
   for (const role of ['estimator', 'owner'] as const) {
     owner.role = role

@@ -119,6 +119,19 @@ test('chosen beside an own version that was never sent, it goes out over photos 
   expect(phone.service.records.find('estimates', id)?.document.notes).toBe('вторая')
 })
 
+test('who removes a photo and then its room is not asked about that photo', async () => {
+  const open = await opened()
+  await photograph('hall', 'seen')
+  await sync()
+  const [photo] = (await opened()).rooms[1]?.localPhotos ?? []
+  await phone.core.removePhoto({ photoId: photo?.id ?? '' })
+  await phone.save({ ...open, rooms: open.rooms.slice(0, 1) }, open)
+  await photograph('kitchen', 'beside')
+  await sync()
+  expect(await phone.state(id)).toBe('synced')
+  expect(phone.service.records.find('estimates', id)?.document.rooms).toHaveLength(1)
+})
+
 test('a room is not deleted together with a photo that its deleter never saw', async () => {
   const open = await opened()
   await photograph('hall', 'seen')

@@ -83,10 +83,14 @@ async function hasUnseenPhoto(
   const kept = new Set(roomsOf(readRecord(row?.doc_json) ?? {}).map(({ id }) => id))
   const photos = photoIdsOf({ rooms: roomsOf(version).filter(({ id }) => !kept.has(id)) })
   if (photos.length === 0) return false
+  // Also those that were removed here before their room was.
   const seen = await selectRows<Pick<AttachmentRow, 'id'>>(
     db,
-    'SELECT id FROM attachments WHERE estimate_id = ?',
-    [estimateId],
+    `SELECT id FROM attachments WHERE estimate_id = ?
+     UNION ALL
+     SELECT json_extract(payload_json, '$.photoId') FROM outbox
+     WHERE estimate_id = ? AND op = 'photo.delete'`,
+    [estimateId, estimateId],
   )
   return photos.some((photo) => !seen.some(({ id }) => id === photo))
 }

@@ -54,13 +54,14 @@ export async function queuePhotosAgain(
   if (!estimate || estimate.deleted_at) return
   const roomIds = roomIdsIn(estimate.doc_json)
   for (const { id: photoId, room_id: roomId, sha256 } of photos) {
-    if (!roomIds.has(roomId)) continue
+    // Also where its room is gone: a photo that nobody can send any more has not failed.
     await db.run(
       `UPDATE outbox SET state = 'cancelled', updated_at = ?
        WHERE estimate_id = ? AND op = 'photo.upload' AND state = 'failed'
          AND json_extract(payload_json, '$.photoId') = ?`,
       [timeText(now), estimateId, photoId],
     )
+    if (!roomIds.has(roomId)) continue
     const photo = { photoId, roomId, sha256, opId: newOpId() }
     await queuePhotoUpload(db, { estimateId, moduleKey: estimate.module_key, now, ...photo })
   }

@@ -197,12 +197,22 @@ export async function failOp(work: RowWork, row: OutboxRow, failure: Failure): P
       row.estimate_id,
     ])
     await markOpFailed(db, row, { ...failure, now })
+    if (failure.status !== 404 || !estimate) return
+    if (row.op === 'estimate.upsert') await keepPhotosBack(work, row)
     // Its room was deleted while it was on its way, which is no failure to tell of.
-    if (failure.status !== 404 || !estimate || !isOfLostRoom(row, estimate)) return
-    await settle(work, row, { state: 'cancelled' })
+    else if (isOfLostRoom(row, estimate)) await settle(work, row, { state: 'cancelled' })
+    else return
     await refreshSyncState(db, row.estimate_id)
   })
 }
+
+/** Without their estimate they would only be refused. They go out once the service has it for this employee. */
+const keepPhotosBack = ({ db, now }: RowWork, { estimate_id }: OutboxRow) =>
+  db.run(
+    `UPDATE outbox SET state = 'cancelled', updated_at = ?
+     WHERE estimate_id = ? AND op = 'photo.upload' AND state = 'queued'`,
+    [timeText(now), estimate_id],
+  )
 
 export function whileSending(
   { db, transaction }: RowWork,
