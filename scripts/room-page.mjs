@@ -6,12 +6,11 @@ import { chromium } from 'playwright-core'
 import { build } from 'vite'
 import { findBrowser } from './install.mjs'
 
-/** `options`: for the browser. */
-export async function openRoomPages(options) {
+export async function openRoomPages() {
   process.env.ROOM_SHEETS = 'true'
   const pages = mkdtempSync(join(tmpdir(), 'room-sheets-'))
   await build({ mode: 'web', logLevel: 'warn', build: { outDir: pages, emptyOutDir: true } })
-  const browser = await chromium.launch({ executablePath: findBrowser(), ...options })
+  const browser = await chromium.launch({ executablePath: findBrowser() })
   return {
     async openPage(width, height) {
       const page = await browser.newPage({ viewport: { width, height } })

@@ -14,11 +14,8 @@ import { type InteriorAppearance, interiorFloorTexture } from '../core/three-d-r
 import { shareTexture } from './disposal.ts'
 
 const PICTURE_PIXELS = 128
-/**
- * For boards seen at a flat angle; more costs a phone too much. All have it, since a computer without a graphics card
- * builds a program for each kind of picture.
- */
-const ANISOTROPY = 4
+/** Boards seen at a flat angle; more costs a phone too much. */
+const FLOOR_ANISOTROPY = 4
 
 const pictures = new Map<string, DataTexture>()
 
@@ -36,7 +33,6 @@ const pictureOf = (name: string, draw: () => Uint8Array) =>
     picture.magFilter = LinearFilter
     picture.minFilter = LinearMipmapLinearFilter
     picture.generateMipmaps = true
-    picture.anisotropy = ANISOTROPY
     picture.needsUpdate = true
     return picture
   })
@@ -49,10 +45,11 @@ export function releasePictures(): void {
   for (const picture of pictures.values()) picture.dispose()
 }
 
-/** A colour map. */
+/** A colour map; the library lowers the anisotropy to what the device can do. */
 export function floorPicture(kind: InteriorAppearance['floor']['kind']): DataTexture {
   const picture = pictureOf(`floor ${kind}`, () => interiorFloorTexture(kind, PICTURE_PIXELS))
   picture.colorSpace = SRGBColorSpace
+  picture.anisotropy = FLOOR_ANISOTROPY
   return picture
 }
 
@@ -67,7 +64,6 @@ export function woodPicture(): DataTexture {
 export function whitePicture(): DataTexture {
   const picture = pictureOf('white', () => new Uint8Array(4 * PICTURE_PIXELS ** 2).fill(255))
   picture.colorSpace = SRGBColorSpace
-  picture.repeat.set(0, 0) // Always the same pixel, which costs least.
   return picture
 }
 

@@ -2,6 +2,7 @@
 // common. It knows nothing of rooms; the page says what to draw and owns what it added.
 
 import {
+  Matrix4,
   type Object3D,
   PerspectiveCamera,
   Scene,
@@ -13,7 +14,6 @@ import {
 import { disposeTree } from './disposal.ts'
 import { createPixelRatio } from './pixel-ratio.ts'
 import { createRenderLifecycle } from './render-lifecycle.ts'
-import { createShownPicture } from './shown-picture.ts'
 import { releasePictures } from './surfaces.ts'
 
 interface ViewOptions {
@@ -25,8 +25,8 @@ interface ViewOptions {
    * One turn of the loop: moves what moves, then draws, or leaves it when nobody would see the picture.
    * True while the view goes on moving.
    */
-  frame?(draw: Draw, time: number): boolean
-  /** How long the loop runs on after the last `invalidate` or `wake`. */
+  frame?(draw: () => void, time: number): boolean
+  /** How long the loop runs on after the last `invalidate`. */
   afterFramesMs?: number
   /** Width by height, where the picture must not follow its container. */
   aspect?(): number | null
@@ -39,13 +39,10 @@ interface ViewOptions {
   onRestored?(): void
 }
 
-/** Answers whether there was anything to draw. `isNew`: something of which `invalidate` was not told. */
-export type Draw = (isNew?: boolean) => boolean
-
 export type View = ReturnType<typeof createView>
 
 const RESTED_AFTER_MS = 200
-const drawOnce = (draw: Draw) => {
+const drawOnce = (draw: () => void) => {
   draw()
   return false
 }
@@ -66,17 +63,13 @@ export function createView({
   const canvas = renderer.domElement
   const fullRatio = Math.min(window.devicePixelRatio || 1, maxPixelRatio)
   const ratio = createPixelRatio(fullRatio)
-  const picture = createShownPicture(camera)
   const retired: Object3D[] = []
   /** Of the last frame; mirrors and shadows that were drawn for it count too. */
   const figures = { frames: 0, calls: 0, triangles: 0, ms: 0 }
   let isRunning = false
   let isResized = false
-  let turnedAt: number | null = null
-  /** What the last picture took: the longest wait for a turn since then. Null: it was to take its time. */
-  let pictureMs: number | null = null
-  /** Since the last picture nothing has changed for a while. */
-  let isResting = true
+  let movedAt: number | null = null
+  const seenFrom = new Matrix4()
   let runsUntil = 0
   let restTimer: ReturnType<typeof setTimeout> | undefined
 
@@ -85,32 +78,10 @@ export function createView({
   renderer.setPixelRatio(ratio.current())
   container.prepend(canvas)
 
-  function draw(isNew = false): boolean {
-    const isLasting = isAtRest()
-    const isOther = isNew || picture.isOutdated()
-    if (isLasting) {
-      ratio.rested()
-      pictureMs = null
-    } else if (isOther) ratio.moved(pictureMs, picture.hasMoved())
-    const isOtherSize = renderer.getPixelRatio() !== ratio.current()
-    if (!isOther && !isOtherSize) return false
+  function draw() {
     if (isResized) applySize()
-    if (isOtherSize) renderer.setPixelRatio(ratio.current())
+    if (renderer.getPixelRatio() !== ratio.current()) renderer.setPixelRatio(ratio.current())
     drawAtOnce()
-    picture.drawn()
-    if (!isLasting) pictureMs = 0
-    isResting = false
-    clearTimeout(restTimer)
-    restTimer = setTimeout(rest, RESTED_AFTER_MS)
-    return true
-  }
-
-  /** The picture will stay, and may take its time. */
-  const isAtRest = () => isResting && !picture.hasMoved()
-
-  function rest() {
-    isResting = true
-    lifecycle.invalidate()
   }
 
   function drawAtOnce() {
@@ -136,21 +107,18 @@ export function createView({
     canvas,
     draw(time) {
       isRunning = true
-      if (turnedAt !== null && pictureMs !== null) pictureMs = Math.max(pictureMs, time - turnedAt)
-      const { frames } = figures
+      clearTimeout(restTimer)
+      const isCamera = hasCameraMoved()
+      if (movedAt !== null) ratio.moved(time - movedAt, isCamera)
       const isMoving = runFrame(draw, time) || performance.now() < runsUntil
-      // The turn after a picture tells how long that one took.
-      const goesOn = isMoving || figures.frames > frames
-      turnedAt = goesOn ? time : null
+      movedAt = isMoving ? time : null
       if (!isMoving) freeRetired() // A page that skips its drawing would keep them for good.
-      return goesOn
+      if (!isMoving) restTimer = setTimeout(rest, RESTED_AFTER_MS)
+      return isMoving
     },
     onPause() {
       isRunning = false
-      turnedAt = null
-      pictureMs = null
-      isResting = true
-      picture.forget()
+      movedAt = null
       clearTimeout(restTimer)
       freeRetired()
       onPause()
@@ -159,23 +127,21 @@ export function createView({
   // The library's own listener was first, so its state is whole again when this one runs.
   lifecycle.listen(canvas, 'webglcontextrestored', onRestored)
 
-  /** Something looks different. */
-  function invalidate() {
-    picture.change()
-    wake()
+  /** Since the last turn of the loop. */
+  function hasCameraMoved(): boolean {
+    camera.updateMatrixWorld()
+    const hasMoved = !seenFrom.equals(camera.matrixWorld)
+    seenFrom.copy(camera.matrixWorld)
+    return hasMoved
   }
 
-  /** Something may come of a touch, or the camera move: the loop sees it by itself. */
-  function wake() {
+  function rest() {
+    if (ratio.rested()) lifecycle.invalidate()
+  }
+
+  function invalidate() {
     runsUntil = performance.now() + afterFramesMs
     lifecycle.invalidate()
-  }
-
-  /** The camera was put where it will stay: the next picture is no passing one. */
-  function arrive() {
-    isResting = true
-    picture.forget()
-    wake()
   }
 
   /**
@@ -239,15 +205,6 @@ export function createView({
     }
   }
 
-  /** While somebody keeps the pictures, the canvas has its full size, however slowly they come. */
-  function keepPictures(isOn: boolean) {
-    ratio.keep(isOn)
-    if (renderer.getPixelRatio() === ratio.current()) return
-    renderer.setPixelRatio(ratio.current())
-    picture.forget()
-    wake()
-  }
-
   /** Of the canvas at rest, in pixels. */
   function fullSize() {
     if (isResized) applySize()
@@ -269,11 +226,6 @@ export function createView({
   return {
     ...lifecycle,
     invalidate,
-    wake,
-    arrive,
-    isAtRest,
-    changes: picture.changes,
-    keepPictures,
     scene,
     camera,
     renderer,

@@ -11,7 +11,6 @@ declare global {
       room: RoomName | SheetRoom,
       options?: SheetOptions,
     ): Promise<ReturnType<typeof showRoom>>
-    neutralLight(): Promise<typeof import('./scene/neutral-light.ts')>
   }
 }
 
@@ -22,5 +21,3 @@ window.openRoom = async (room, options) => {
   ])
   return showRoom(document.body, typeof room === 'string' ? ROOMS[room] : room, options)
 }
-
-window.neutralLight = () => import('./scene/neutral-light.ts')

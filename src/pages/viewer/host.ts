@@ -50,12 +50,10 @@ async function stepBack(bridge: Bridge): Promise<void> {
   }
 }
 
-/** Without a network nobody is held in the room. */
+/** Whoever comes from the project may only have tried something: that is no choice of the client's. */
 async function mayLeave(): Promise<boolean> {
   if (!isUnsaved()) return true
-  if (!confirm(TEXT.askToSave)) return false
-  const outcome = await save()
-  return outcome === 'saved' || (outcome === 'failed' && confirm(TEXT.askToLeave))
+  return confirm(TEXT.askToSave) ? save() : confirm(TEXT.askToLeave)
 }
 
 function dispose() {

@@ -35,7 +35,8 @@ export function wirePanel() {
   wireTour()
   wireExports()
   wirePaper()
-  openPage('solutions')
+  // From the editor of the app, the room is opened to be sent.
+  openPage(state.page.bridge?.shareVideo ? 'selection' : 'solutions')
 }
 
 function openPage(page: PanelPage) {
@@ -59,9 +60,7 @@ function takeBack() {
 
 async function choose() {
   await save()
-  const line = byId('status')
-  // Elsewhere the panel would jump, and another ceiling stand where the chosen one was.
-  if (line.getBoundingClientRect().bottom > innerHeight) line.scrollIntoView({ block: 'nearest' })
+  byId('status').scrollIntoView({ block: 'nearest' }) // In a low window it stands below the fold.
 }
 
 /** The 3D area takes the place of the panel, and then its new size. */

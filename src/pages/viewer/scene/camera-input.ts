@@ -97,10 +97,7 @@ export function wireCameraInput({ view, camera, floor, handles, invalidate }: Pa
   }
 
   function putLampBack() {
-    if (drag) {
-      drag.lamp.position.copy(drag.home)
-      invalidate()
-    }
+    drag?.lamp.position.copy(drag.home)
     endDrag()
   }
 

@@ -109,24 +109,20 @@ function fullerSight(
 
 function besideFurniture(
   { from: start, to }: Sight<Point3>,
-  { outline, tall, isSafe }: Surroundings,
+  { tall, isSafe }: Pick<Surroundings, 'tall' | 'isSafe'>,
 ): Point3 {
   const sides = tall.flatMap((item) => polygonEdges(itemCorners(item)))
   const isClear = (from: Point3) => hiddenShare({ from, to }, sides) <= MOST_HIDDEN
   if (isClear(start)) return start
-  const nearestFirst = (places: readonly PlanPoint[]) =>
+  const places = STEPS_M.flatMap((x) =>
+    STEPS_M.map((z) => ({ ...start, x: start.x + x, z: start.z + z })),
+  )
+  return (
     places
-      .map((place) => ({ ...start, ...place }))
       .filter(isSafe)
       .sort((one, other) => dist(one, start) - dist(other, start))
-  const around = STEPS_M.flatMap((x) => STEPS_M.map((z) => ({ x: start.x + x, z: start.z + z })))
-  const clear = nearestFirst(around).find(isClear)
-  if (clear) return clear
-  // A full room is seen from wherever furniture and walls hide least of it.
-  const near = [...sides, ...polygonEdges(outline)]
-  const places = [start, ...nearestFirst(gridOver(boxOf(outline), GRID.floor))]
-  const hidden = places.map((from) => hiddenShare({ from, to }, near))
-  return places[hidden.indexOf(Math.min(...hidden))] ?? start
+      .find(isClear) ?? start
+  )
 }
 
 function hiddenShare({ from, to }: Sight, sides: readonly Side[]) {

@@ -15,12 +15,13 @@ const TEXT = {
 
 type Mirrors = typeof import('../../../scene/room-reflection.ts')
 
-export function createReflections({ renderer, scene, camera, changes, invalidate }: View) {
+export function createReflections({ renderer, scene, camera }: View, invalidate: () => void) {
   let library: Promise<Mirrors> | undefined
   let reflections: CeilingReflections | null = null
   let mode: ReflectionMode = 'auto'
   /** The newest build alone may touch the ceiling. */
   let epoch = 0
+  let revision = 0
 
   function drop() {
     epoch += 1
@@ -44,15 +45,14 @@ export function createReflections({ renderer, scene, camera, changes, invalidate
       if (!settings) return
       const options = { meshes: canvases, renderer, scene, camera, settings }
       reflections = createCeilingReflections(options)
-      invalidate()
-      reflections.update(performance.now(), { force: true, revision: changes() })
+      reflections.update(performance.now(), { force: true, revision })
     } catch (error) {
       if (own !== epoch) return
       drop()
       byId('reflection-note').textContent = TEXT.unavailable
       console.warn('Ceiling reflection unavailable', error)
-      invalidate()
     }
+    invalidate()
   }
 
   return {
@@ -61,16 +61,18 @@ export function createReflections({ renderer, scene, camera, changes, invalidate
     setMode(next: ReflectionMode) {
       mode = next
     },
-    /** Before each frame; `force` once the view has come to rest. Answers whether the ceiling looks different. */
-    refresh(view: ViewName, force: boolean): boolean {
+    /** Something that the ceiling shows has changed. */
+    renew() {
+      revision += 1
+    },
+    /** Before each frame; `force` once the view has come to rest. */
+    refresh(view: ViewName, force: boolean) {
       try {
-        const options = { force, revision: changes(), view }
-        return reflections?.update(performance.now(), options) ?? false
+        reflections?.update(performance.now(), { force, revision, view })
       } catch (error) {
         drop()
         byId('reflection-note').textContent = TEXT.off
         console.warn('Ceiling reflection disabled', error)
-        return true
       }
     },
     count: () => reflections?.count ?? 0,

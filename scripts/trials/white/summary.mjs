@@ -1,3 +1,0 @@
-import { readFileSync } from 'node:fs'
-const r = JSON.parse(readFileSync(process.argv[2]))
-for (const p of ['classic', 'shadow', 'parallel', 'axis', 'cross', 'track', 'floating', 'luminous', 'warm', 'glossy']) for (const h of ['day', 'evening']) { const a = r.filter((x) => x.preset === p && x.hour === h); const m = (f, k) => [0, 1, 2].map((i) => Math[f](...a.map((x) => x[k][i]))).join('/'); console.log(p.padEnd(9), h.padEnd(8), a.length, 'darkest', m('min', 'low'), 'usual', m('min', 'middle'), '–', m('max', 'middle'), 'brightest', m('max', 'high'), 'warmth', Math.max(...a.map((x) => x.warmth))) }
