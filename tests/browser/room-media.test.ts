@@ -144,6 +144,20 @@ test('a photo that arrives while its estimate is opened again is there', async (
   expect(photoCount('Туда и обратно')).toBe(1)
 })
 
+test('who removes a room before its photo was heard of is not asked about that photo', async () => {
+  const { page } = await openNewRoom('Лишняя комната')
+  page.on('dialog', (question) => void question.accept())
+  await page.route(PHOTOS, async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
+  await pickPhotos(page, [await jpeg('one')])
+  await expect.poll(() => photoCount('Лишняя комната')).toBe(1)
+  await page.getByLabel('Действия с помещением').press('Enter')
+  await page.getByRole('button', { name: 'Удалить помещение' }).press('Enter')
+  await expect.poll(() => storedEstimate('Лишняя комната').document.rooms).toEqual([])
+})
+
 test('a picture that is not ready for ten minutes disturbs nobody', async () => {
   const { page, context } = await openNewRoom('Долгая картинка')
   await pickPhotos(page, [await jpeg('one')])

@@ -105,6 +105,12 @@ export const lastGivenDraft = () => (lastGiven ? draftFrom(JSON.parse(lastGiven)
 const photosIn = (rooms: RoomWithAttachments[]) =>
   rooms.flatMap(({ photos }) => photos?.map(({ id }) => id) ?? [])
 
+/** Call it before a photo of the open estimate goes out: only the answer tells its id, and that may never come. */
+export const noteSentPhoto = (roomId: string, bytes: number) =>
+  void seenPhotos.add(sentPhoto(roomId, bytes))
+
+const sentPhoto = (roomId: string, bytes: number) => `${roomId} ${bytes}`
+
 // ---- Whose a difference is ----
 
 /** Call it before a draft goes out: nobody knows whether its answer will come. */
@@ -187,6 +193,7 @@ export function ownPartsBeside(estimate: StoredEstimate): ReadonlySet<string> | 
   const parts = Object.keys(own)
   const isTheirs = (part: string) => here.get(part) !== there.get(part) && !isKnown(part, there)
   const removed = estimate.rooms.filter(({ id }) => !here.has(id) && parts.includes(id))
-  const isUnseen = (photo: string) => !seenPhotos.has(photo)
-  return parts.some(isTheirs) || photosIn(removed).some(isUnseen) ? null : new Set(parts)
+  const hasUnseen = ({ id: roomId, photos = [] }: RoomWithAttachments) =>
+    photos.some(({ id, bytes }) => !seenPhotos.has(id) && !seenPhotos.has(sentPhoto(roomId, bytes)))
+  return parts.some(isTheirs) || removed.some(hasUnseen) ? null : new Set(parts)
 }

@@ -73,10 +73,7 @@ export async function showsAnotherPast(pass: Pass, entries: Entry[]): Promise<Re
   })
   const isContrary = inStep.some(({ id, was }) => {
     const next = entries.find(({ estimateId }) => estimateId === id)
-    if (!next?.revision) return false
-    const isMadeAnew =
-      next.seq > (was.listedAt ?? next.seq) && next.revision <= Number(was.revision)
-    return isMadeAnew || next.revision > Number(was.revision) + 1
+    return Number(next?.revision) > Number(was.revision) + 1
   })
   if (isContrary) return { value: true }
   const list = await readList(pass)

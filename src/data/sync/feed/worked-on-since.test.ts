@@ -260,6 +260,27 @@ for (const [office, count] of [
     expect(await sides(phone, own)).toEqual(['Квартира с балконом', 'Квартира с аркой'])
   })
 
+test('a version from a list is not replaced unasked, though the feed still has the last entry that the phone knows', async () => {
+  const phone = await estimator()
+  await phone.edit('Квартира с балконом', 1, phone.own)
+  await phone.workElsewhere(60)
+  const module = phone.service.state.modules.find(({ key }) => key === DEMO_MODULE)
+  if (module) module.changes = [] // The phone was away for longer than the feed reaches back.
+  await phone.save(draftWith('Дача'))
+  phone.line.pass = async ({ method, answer }) => {
+    if (method === 'PUT') throw new TypeError('Failed to fetch')
+    return answer()
+  }
+  await phone.core.sync.run()
+  expect((await phone.core.sync.inbound.run()).kind).toBe('waiting')
+  phone.putBack()
+  await phone.workElsewhere(90)
+  for (const [revision, name] of ['Квартира с нишей', 'Квартира с аркой'].entries())
+    await phone.edit(name, revision + 1, phone.own)
+  await phone.core.sync.inbound.run()
+  expect(await sides(phone, phone.own)).toEqual(['Квартира с балконом', 'Квартира с аркой'])
+})
+
 test('an open question shows what the service has after a second accident, and keeps what it had', async () => {
   const phone = await phoneWithBackup()
   await phone.save(draftWith('Дом с баней'), await phone.load())

@@ -117,13 +117,15 @@ export const forgetLaterEnds = (db: DatabaseAdapter, seq: number): Promise<void>
 
 /**
  * The feed names another change at the revision that the phone's own delivery has made, or has gone beyond that
- * without naming it.
+ * without naming it. Or it reaches a revision once more that a list has told of before.
  */
 export const isContradicted = (
   seen: Seen | undefined,
-  { revision, causedByOpId }: { revision: number | null; causedByOpId?: string },
+  { seq, revision, causedByOpId }: { seq: number; revision: number | null; causedByOpId?: string },
   isNamed: (opId: string) => boolean,
 ): boolean => {
+  const isReached = revision !== null && revision <= Number(seen?.revision)
+  if (isReached && seq > (seen?.listedAt ?? seq)) return true
   if (seen?.opId === undefined) return false
   if (revision === seen.revision) return causedByOpId !== seen.opId
   return seen.isUnnamed === true && Number(revision) > Number(seen.revision) && !isNamed(seen.opId)

@@ -5,6 +5,7 @@ import { isRecordList } from '../../../../core/unknown-values.ts'
 import { localId, opId } from '../../../../data/ids.ts'
 import { mayHaveArrived, requestService } from '../../../../data/service-request.ts'
 import { lookAgain } from '../../begun-forms.ts'
+import { noteSentPhoto } from '../../revision.ts'
 import { authHeaders, isPersonKnown, signedInAs } from '../../session.ts'
 import { setSaveStatus } from '../../status-lines.ts'
 import {
@@ -131,6 +132,7 @@ async function upload(item: PhotoUploadQueueItem) {
     if (estimateId === null) throw new Error(whyRoomNotSaved(TEXT.saveFirst))
     item.repeats = 'online'
     const body = await photoRequestBody(item.file)
+    if (isHomeOpen(home)) noteSentPhoto(home.roomId, item.file.size)
     const answer = await requestService<{ estimate: EstimateAnswer }>(
       mediaPath(estimateId, home.roomId, 'photos'),
       { method: 'POST', headers: authHeaders(), body, idempotencyKey: item.requestKey },
