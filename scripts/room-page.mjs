@@ -6,11 +6,12 @@ import { chromium } from 'playwright-core'
 import { build } from 'vite'
 import { findBrowser } from './install.mjs'
 
-export async function openRoomPages() {
+/** `options`: for the browser. */
+export async function openRoomPages(options) {
   process.env.ROOM_SHEETS = 'true'
   const pages = mkdtempSync(join(tmpdir(), 'room-sheets-'))
   await build({ mode: 'web', logLevel: 'warn', build: { outDir: pages, emptyOutDir: true } })
-  const browser = await chromium.launch({ executablePath: findBrowser() })
+  const browser = await chromium.launch({ executablePath: findBrowser(), ...options })
   return {
     async openPage(width, height) {
       const page = await browser.newPage({ viewport: { width, height } })

@@ -11,14 +11,21 @@ const PALE_BY_NIGHT = 0.06
 /** For the root's style. A colour that is not written as #rrggbb gets the styles' usual letters. */
 export function lettersOnAccent(color: unknown): Record<string, string> {
   if (!isColor(color)) return {}
-  const [red = 0, green = 0, blue = 0] = [1, 3, 5].map((at) => {
-    const value = Number.parseInt(color.slice(at, at + 2), 16) / 255
-    return value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4
-  })
-  const luminance = 0.2126 * red + 0.7152 * green + 0.0722 * blue
+  const luminance = luminanceOf(color)
   return {
     '--letters-on-accent': luminance > PALE ? '#000000' : '#ffffff',
     '--accent-by-day': luminance > PALE ? '42%' : '85%',
     '--letters-by-night': luminance > PALE_BY_NIGHT ? '#000000' : '#ffffff',
   }
+}
+
+/** White letters can be read on it better than black ones. */
+export const isDarkColor = (color: unknown) => isColor(color) && luminanceOf(color) <= PALE
+
+function luminanceOf(color: string): number {
+  const [red = 0, green = 0, blue = 0] = [1, 3, 5].map((at) => {
+    const value = Number.parseInt(color.slice(at, at + 2), 16) / 255
+    return value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4
+  })
+  return 0.2126 * red + 0.7152 * green + 0.0722 * blue
 }

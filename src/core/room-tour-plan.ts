@@ -5,10 +5,12 @@ import type { Point3 } from './catalog-model/types.ts'
 import { isHidden, middleInSight } from './room-sight.ts'
 import {
   dist,
+  distanceToSegment,
   isConvex,
   lerp,
   orientationOf,
   type Polygon,
+  pointInPolygon,
   polygonEdges,
 } from './room-spec/polygons.ts'
 import type { PlanPoint, RoomSpec, SpecObstacle } from './room-spec/types.ts'
@@ -31,8 +33,11 @@ const SAME_PLACE = 0.001
 export const AT_CENTRE = 0.3
 /** A wall so near behind the middle fills the picture like one before it. */
 const WALL_BEHIND = 0.5
-/** A column so near to the middle is all that one would see, and so far beside it one looks into the room. */
-const COLUMN = { near: 1, beside: 1.5 }
+/**
+ * A column so near to the middle, and to the line there, is all that one would see. So far beside it one looks into
+ * the room, in a narrow one a share of its width: farther there is only the wall.
+ */
+const COLUMN = { near: 1, hides: 0.15, beside: 1.5, share: 0.4 }
 
 type Walk = Pick<WalkSpace, 'isSafe'>
 
@@ -74,13 +79,16 @@ export function planRoomTour(
   const way = clipped(straightened(walk, route))
   const { outline = [], columns = [] } = walk
   const column = columns.find(
-    (one) => one.height > start.y && dist(one, centre) - one.width / 2 < COLUMN.near,
+    (one) =>
+      one.height > start.y &&
+      dist(one, centre) - one.width / 2 < COLUMN.near &&
+      standsBetween(one, way.points, centre),
   )
   return {
     ...way,
     centre,
     ...(!isConvex(outline) && { centreFrom: pastWalls(centre, reached, outline) }),
-    ...(column && { centreFrom: pastColumn(column, way.points) }),
+    ...(column && { centreFrom: pastColumn(column, way.points, bounds) }),
   }
 }
 
@@ -93,10 +101,25 @@ function pastWalls(centre: PlanPoint, floor: readonly PlanPoint[], outline: Poly
   }
 }
 
+/** Beside the way or behind the middle it hides nothing, and whoever turned aside would film the next wall. */
+function standsBetween(column: SpecObstacle, way: readonly PlanPoint[], centre: PlanPoint) {
+  const reach = Math.max(column.width, column.depth) / 2 + COLUMN.hides
+  return way.some(
+    (place, index) =>
+      distanceToSegment(column, place, centre) < reach ||
+      pointInPolygon(column, [centre, place, way[index + 1] ?? place]),
+  )
+}
+
 /** On the side on which the way leads past it: there the camera looks ahead first, and back into the room at the end. */
-function pastColumn(column: SpecObstacle, way: readonly PlanPoint[]) {
+function pastColumn(
+  column: SpecObstacle,
+  way: readonly PlanPoint[],
+  { minX, maxX, minZ, maxZ }: Omit<RoomSpec['bounds'], 'maxY'>,
+) {
   const side = orientationOf([column, ...way])
-  const aside = side * (COLUMN.beside + Math.max(column.width, column.depth) / 2)
+  const beside = Math.min(COLUMN.beside, COLUMN.share * Math.min(maxX - minX, maxZ - minZ))
+  const aside = side * (beside + Math.max(column.width, column.depth) / 2)
   return (place: PlanPoint): PlanPoint => {
     const away = Math.max(AT_CENTRE, dist(place, column))
     return {

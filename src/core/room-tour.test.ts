@@ -20,6 +20,15 @@ function film(spec: RoomSpec, start: ReturnType<typeof eye>, yaw: number) {
   return Array.from({ length: 220 }, () => tour.advance(0.1))
 }
 
+function withColumn(plan: string, place: [xMm: number, yMm: number], sizeMm: number) {
+  const [xMm, yMm] = place
+  const column = {
+    ...{ id: 'column', type: 'column', attach: 'floor', origin: 'manual', confirmed: true },
+    ...{ xMm, yMm, widthMm: sizeMm, depthMm: sizeMm, heightMm: 2700, rotationDeg: 0 },
+  }
+  return built({ measurement: { heightMm: 2700, vertices: vertices(plan) }, obstacles: [column] })
+}
+
 describe('the way', () => {
   test('goes round an inner corner, six metres at most', () => {
     const spec = roomOf('0 0, 8000 0, 8000 1500, 1500 1500, 1500 6000, 0 6000')
@@ -54,12 +63,7 @@ describe('the way', () => {
   })
 
   test('looks past a column that stands in the middle of the room', () => {
-    const column = {
-      ...{ id: 'column', type: 'column', attach: 'floor', origin: 'manual', confirmed: true },
-      ...{ xMm: 3000, yMm: 2400, widthMm: 450, depthMm: 450, heightMm: 2700, rotationDeg: 0 },
-    }
-    const measurement = { heightMm: 2700, vertices: vertices('0 0, 6000 0, 6000 4800, 0 4800') }
-    const spec = built({ measurement, obstacles: [column] })
+    const spec = withColumn('0 0, 6000 0, 6000 4800, 0 4800', [3000, 2400], 450)
     const aside = film(spec, eye(5.5, 4.2), Math.atan2(2.5, 1.8))
       .filter(({ elapsed }) => elapsed > 3)
       .map(({ position: { x, z }, yaw }) =>
@@ -68,6 +72,25 @@ describe('the way', () => {
     // Farther beside the middle of the picture than the column is wide.
     expect(Math.min(...aside)).toBeGreaterThan(0.45)
   })
+
+  test.each([
+    ['at the wall', '0 0, 2900 0, 2900 2100, 0 2100', [1093, 1935], 330],
+    ['in the middle', '0 0, 3900 0, 3900 2200, 0 2200', [1746, 1427], 450],
+  ] as const)(
+    'rarely films a near wall of a small room with a column %s',
+    (_, plan, place, size) => {
+      const spec = withColumn(plan, [...place], size)
+      const walk = createWalkSpace(spec)
+      const { from, centre } = walk.viewpoints() ?? {}
+      if (!from || !centre) throw new Error('nowhere to stand')
+      const pictures = film(spec, from, Math.atan2(from.x - centre.x, from.z - centre.z))
+      const walls = pictures.filter(({ position: { x, z }, yaw }) => {
+        const ahead = { x: x - Math.sin(yaw), z: z - Math.cos(yaw) }
+        return !pointInPolygon(ahead, walk.outline)
+      })
+      expect(walls.length / pictures.length).toBeLessThan(0.15)
+    },
+  )
 
   test('needs a safe start, and stays there when nothing else is near', () => {
     const start = eye(1, 1)

@@ -258,12 +258,19 @@ test('a slow phone draws a moving room coarser, a still one finely', () => {
   }
   expect(after(60, 60, 60, 16, 60)).toBe(2) // a hitch, not a slow phone
   expect(after(60, 60, 60)).toBe(1.5)
-  expect(after(...Array(40).fill(60))).toBe(1)
-  expect([ratio.rested(), ratio.current(), ratio.rested()]).toEqual([true, 2, false])
+  expect(after(400)).toBe(1.5)
+  expect(after(400)).toBe(0.75) // The slower, the sooner.
+  expect(after(...Array(40).fill(60))).toBe(0.7)
+  ratio.keep(true)
+  expect(after(60)).toBe(2) // What is filmed has all its pixels.
+  ratio.keep(false)
+  ratio.rested()
+  expect(ratio.current()).toBe(2)
   ratio.moved(60, false)
   expect(ratio.current()).toBe(2) // Only a lamp was changed.
-  expect(after(60)).toBe(1) // No need to jerk again before it gets coarse.
-  expect(after(...Array(40).fill(16))).toBe(1)
+  ratio.moved(null)
+  expect(ratio.current()).toBe(0.7) // No need to jerk again before it gets coarse.
+  expect(after(...Array(40).fill(16))).toBe(0.7)
   ratio.rested()
-  expect(after(16)).toBeCloseTo(1.33) // It was only busy for a while.
+  expect(after(16)).toBeCloseTo(0.93) // It was only busy for a while.
 })

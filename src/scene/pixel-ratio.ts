@@ -2,10 +2,12 @@
 // once it stands still.
 
 const SLOW_FRAME_MS = 40
-/** One slow frame may be a new shader or somebody else's work. */
-const SLOW_FRAMES = 4
+/** Slow for so long, in at least two frames: a single one may be a new shader or somebody else's work. */
+const SLOW_MS = 200
 const COARSER = 0.75
-const COARSEST = 1
+/** In one step, on the slowest phones. */
+const MUCH_COARSER = 0.5
+const COARSEST = 0.7
 /** With frames as quick as this, finer ones would not be slow either. */
 const EASY_FRAME_MS = SLOW_FRAME_MS * COARSER ** 2
 /** So many frames make a pace. */
@@ -15,31 +17,39 @@ export function createPixelRatio(full: number) {
   let current = full
   /** What the camera's next way begins with, instead of jerking first each time. */
   let onTheWay = full
-  let slow = 0
+  let slowMs = 0
   let paceMs = SLOW_FRAME_MS
+  let isKept = false
   return {
-    current: () => current,
+    current: () => (isKept ? full : current),
 
-    /** `ms`: from one frame to the next while something moves; `isCamera`: the whole picture does. */
-    moved(ms: number, isCamera = true) {
-      if (isCamera) {
-        current = Math.min(current, onTheWay)
-        paceMs += (ms - paceMs) / PACE_FRAMES
-      }
-      slow = ms > SLOW_FRAME_MS ? slow + 1 : 0
-      if (slow < SLOW_FRAMES) return
-      slow = 0
-      current = Math.max(Math.min(COARSEST, full), current * COARSER)
-      onTheWay = current
+    /** While somebody keeps the pictures, all of them are fine ones. */
+    keep(isOn: boolean) {
+      isKept = isOn
     },
 
-    /** True when the picture that is shown must be drawn once more. */
-    rested(): boolean {
+    /**
+     * Before each picture of something that moves. `ms`: what the last one took, null for the first;
+     * `isCamera`: the whole picture moves.
+     */
+    moved(ms: number | null, isCamera = true) {
+      if (isKept) return
+      if (isCamera) current = Math.min(current, onTheWay)
+      if (ms === null) return
+      if (isCamera) paceMs += (ms - paceMs) / PACE_FRAMES
+      slowMs = ms > SLOW_FRAME_MS ? slowMs + Math.min(ms, SLOW_MS / 2) : 0
+      if (slowMs < SLOW_MS) return
+      slowMs = 0
+      const step = Math.min(COARSER, Math.max(MUCH_COARSER, Math.sqrt(SLOW_FRAME_MS / ms)))
+      current = Math.max(Math.min(COARSEST, full), current * step)
+      if (isCamera) onTheWay = current // Changes are slow in other ways, by shaders and shadows.
+    },
+
+    rested() {
       const wasCoarse = current < full
       if (wasCoarse && paceMs < EASY_FRAME_MS) onTheWay = Math.min(full, onTheWay / COARSER)
       current = full
-      slow = 0
-      return wasCoarse
+      slowMs = 0
     },
   }
 }

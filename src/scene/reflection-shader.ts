@@ -6,7 +6,6 @@ import {
   type Material,
   Matrix4,
   type Texture,
-  Vector2,
   type WebGLProgramParametersWithUniforms,
 } from 'three'
 
@@ -18,7 +17,8 @@ const noMirror = () => ({
   roomReflection: { value: null as Texture | null },
   roomReflectionMatrix: { value: new Matrix4() },
   roomReflectionStrength: { value: 0 },
-  roomReflectionBlur: { value: new Vector2() },
+  /** A share of the screen. */
+  roomReflectionBlur: { value: 0 },
 })
 type MirrorUniforms = ReturnType<typeof noMirror>
 
@@ -45,18 +45,27 @@ ${shader.vertexShader}`.replace(
   shader.fragmentShader = `
 uniform sampler2D roomReflection;
 uniform float roomReflectionStrength;
-uniform vec2 roomReflectionBlur;
+uniform float roomReflectionBlur;
+uniform mat4 projectionMatrix;
 varying vec4 roomReflectionPlace;
 ${shader.fragmentShader}`.replace(
     '#include <opaque_fragment>',
-    `if (roomReflectionStrength > 0.0 && roomReflectionPlace.w > 0.0) {
+    `if (roomReflectionStrength > 0.0) {
     vec2 place = roomReflectionPlace.xy / roomReflectionPlace.w;
-    if (all(greaterThanEqual(place, vec2(0.0))) && all(lessThanEqual(place, vec2(1.0)))) {
+    // The same blur on the screen, however the picture lies on the ceiling.
+    vec4 clip = projectionMatrix * vec4(-vViewPosition, 1.0);
+    vec2 screen = 0.5 * clip.xy / clip.w;
+    vec2 across = dFdx(place) / dFdx(screen.x) * roomReflectionBlur;
+    vec2 upwards = dFdy(place) / dFdy(screen.y) * roomReflectionBlur;
+    bool isInside = all(greaterThanEqual(place, vec2(0.0))) && all(lessThanEqual(place, vec2(1.0)));
+    if (isInside && roomReflectionPlace.w > 0.0) {
       vec3 reflected = vec3(0.0);
-      float coarse = log2(max(1.0, roomReflectionBlur.x * float(textureSize(roomReflection, 0).x)));
+      vec2 size = vec2(textureSize(roomReflection, 0));
+      float pixels = abs(across.x * upwards.y - across.y * upwards.x) * size.x * size.y;
+      float coarse = 0.5 * log2(max(1.0, pixels));
       for (int i = -1; i <= 1; i++) {
         for (int j = -1; j <= 1; j++) {
-          vec2 tap = clamp(place + vec2(float(i), float(j)) * roomReflectionBlur, 0.0, 1.0);
+          vec2 tap = clamp(place + float(i) * across + float(j) * upwards, 0.0, 1.0);
           float weight = (i == 0 ? 2.0 : 1.0) * (j == 0 ? 2.0 : 1.0) / 16.0;
           vec3 seen = textureLod(roomReflection, tap, coarse).rgb;
           reflected += seen * seen * weight;

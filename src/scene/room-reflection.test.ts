@@ -5,8 +5,10 @@ import {
   Mesh,
   MeshPhysicalMaterial,
   PerspectiveCamera,
+  PlaneGeometry,
   Scene,
   ShaderChunk,
+  Vector3,
   type WebGLRenderer,
 } from 'three'
 import { expect, test, vi } from 'vitest'
@@ -14,6 +16,7 @@ import { loadFilm } from './film.ts'
 import { mirrorOf } from './reflection-shader.ts'
 import { createCeilingReflections, reflectionSettings } from './room-reflection.ts'
 
+const CANVAS = new PlaneGeometry(4, 4).rotateX(Math.PI / 2)
 const settings = { size: 256, interval: 100, strength: 0.12, blur: 5 }
 
 test('quality by finish, choice and screen', () => {
@@ -30,7 +33,7 @@ test('quality by finish, choice and screen', () => {
 
 function ceilingsAt(heights: number[]) {
   const meshes = heights.map((height) => {
-    const mesh = new Mesh(undefined, new MeshPhysicalMaterial())
+    const mesh = new Mesh(CANVAS, new MeshPhysicalMaterial())
     mesh.position.y = height
     return mesh
   })
@@ -57,14 +60,19 @@ test('one mirror for each height, and no more than four', () => {
 test('mirrors are drawn for something new, at their own pace, below the canvas', () => {
   const { open, camera, render } = ceilingsAt([2.6, 2.8])
   const mirrors = open()
+  const turn = () => camera.rotateY(0.1)
+  const turnBack = () => camera.rotateY(-0.1)
   const cases: [change: () => void, ...Parameters<typeof mirrors.update>, drawn: number][] = [
-    [() => {}, 0, {}, 2],
+    [() => {}, 0, { force: true }, 2],
     [() => camera.translateX(1), 50, {}, 0], // too early
     [() => {}, 120, {}, 2],
     [() => {}, 1000, {}, 0], // nothing new
+    [turn, 1200, {}, 0], // The whole ceiling is there.
+    [() => {}, 1201, { force: true }, 2], // At rest it shows the very view.
+    [() => {}, 1400, { force: true }, 0],
     [() => {}, 2000, { revision: 1 }, 2],
-    [() => {}, 2001, { revision: 1, force: true }, 2],
-    [() => {}, 4000, { force: true, view: 'top' }, 0],
+    [() => {}, 2001, { revision: 2, force: true }, 2],
+    [() => {}, 4000, { revision: 3, force: true, view: 'top' }, 0],
     [() => camera.position.setY(2.7), 5000, {}, 1],
   ]
   for (const [change, now, options, drawn] of cases) {
@@ -76,6 +84,31 @@ test('mirrors are drawn for something new, at their own pace, below the canvas',
       drawn,
     ])
   }
+  turn()
+  mirrors.update(6000, { force: true })
+  turnBack()
+  expect([mirrors.update(6200), mirrors.update(6400)]).toEqual([true, false]) // Another picture that is there.
+})
+
+test.each([
+  ['at rest', true],
+  ['on its way', false],
+])('%s the camera finds each thing where a mirror would show it', (_, force) => {
+  const { open, meshes, camera, render } = ceilingsAt([2.6])
+  camera.rotation.set(0.4, 0.3, 0, 'YXZ')
+  const eyes: PerspectiveCamera[] = []
+  render.mockImplementation((_scene, eye: PerspectiveCamera) => eyes.push(eye.clone()))
+  open().update(0, { force })
+  // The eye is 1.1 m below the canvas, the thing 2.2 m: it is seen a third of the way along.
+  const thing = new Vector3(0.7, 0.4, -0.5)
+  const onCanvas = new Vector3(0.9, 2.6, 0.5)
+  const drawn = thing
+    .project(eyes[0] as PerspectiveCamera)
+    .addScalar(1)
+    .divideScalar(2)
+  const { roomReflectionMatrix } = mirrorOf(meshes[0]?.material as Material)
+  const read = onCanvas.applyMatrix4(roomReflectionMatrix.value)
+  expect([read.x, read.y]).toEqual([expect.closeTo(drawn.x), expect.closeTo(drawn.y)])
 })
 
 test('a failed drawing and the end leave everything as it was', () => {

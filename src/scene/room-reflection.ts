@@ -1,21 +1,10 @@
-// The room mirrored in its satin or glossy ceiling. Each height of the canvas has a small picture of its own,
-// drawn from where the visitor stands, and drawn anew only when there is something new to see in it.
+// The room mirrored in its satin or glossy ceiling. Each height of the canvas has small pictures of its own: one for the
+// view of a visitor who stands still, and one of the whole ceiling for while he looks about. They are drawn anew only
+// when there is something new to see in them.
 
-import {
-  LinearMipmapLinearFilter,
-  type Material,
-  Matrix4,
-  type Mesh,
-  type PerspectiveCamera,
-  PlaneGeometry,
-  type Scene,
-  type ShaderMaterial,
-  Vector4,
-  type WebGLRenderer,
-} from 'three'
-import { Reflector } from 'three/addons/objects/Reflector.js'
+import { type Material, type Mesh, Vector4 } from 'three'
 import type { Finish } from '../core/design-commands/types.ts'
-import { drawnLikeScreen } from './film.ts'
+import { type MirroredRoom, pictureOfCeiling, pictureOfView } from './mirror-pictures.ts'
 import { mirrorOf } from './reflection-shader.ts'
 
 export type ReflectionMode = 'auto' | 'clear' | 'off'
@@ -31,21 +20,16 @@ export interface ReflectionSettings {
   blur: number
 }
 
-interface Options {
+interface Options extends MirroredRoom {
   /**
    * Each with a material of its own, standing at its height, and drawn from below alone: a mirror looks down
    * through its own canvas.
    */
   meshes: readonly Mesh[]
-  /** With the film of film.ts. */
-  renderer: WebGLRenderer
-  scene: Scene
-  camera: PerspectiveCamera
   settings: ReflectionSettings
 }
 
 const MOST_PLANES = 4
-const CLIP_BIAS = 0.003
 /** A camera level with the canvas sees nothing in it. */
 const BELOW_M = 0.001
 
@@ -66,28 +50,40 @@ export function reflectionSettings(
 
 export type CeilingReflections = ReturnType<typeof createCeilingReflections>
 
-export function createCeilingReflections({ meshes, renderer, scene, camera, settings }: Options) {
+type Kind = 'view' | 'ceiling'
+
+export function createCeilingReflections({ meshes, settings, ...room }: Options) {
+  const { renderer, scene, camera } = room
   const heightOf = ({ position }: Mesh) => Math.round(position.y * 10_000) / 10_000
   const heights = [...new Set(meshes.map(heightOf))]
   if (heights.length > MOST_PLANES) throw new Error('Too many ceiling reflection planes')
-  const planes = heights.map((height) => ({
-    height,
-    mirror: createMirror(height, settings),
-    canvases: meshes
-      .filter((mesh) => heightOf(mesh) === height)
-      .map(({ material }) => mirrorOf(material as Material)),
-  }))
-  let lastSeen = ''
+  const planes = heights.map((height) => {
+    const own = meshes.filter((mesh) => heightOf(mesh) === height)
+    return {
+      height,
+      pictures: {
+        view: pictureOfView(room, { height, ...settings }),
+        ceiling: pictureOfCeiling(room, { height, ...settings, canvases: own }),
+      },
+      canvases: own.map(({ material }) => mirrorOf(material as Material)),
+    }
+  })
+  /** What they were last drawn for. */
+  const drawn = { view: '', ceiling: '' }
+  let lastView = ''
+  let shown: Kind = 'view'
   let lastTime = Number.NEGATIVE_INFINITY
   let isDisposed = false
 
   const isAbove = (height: number) => camera.position.y < height - BELOW_M
-  function showMirrors() {
-    for (const { height, mirror, canvases } of planes)
+  function showMirrors(kind: Kind) {
+    shown = kind
+    for (const { height, pictures, canvases } of planes)
       for (const canvas of canvases) {
-        canvas.roomReflection.value = mirror.getRenderTarget().texture
+        canvas.roomReflection.value = pictures[kind].texture
+        canvas.roomReflectionMatrix.value.copy(pictures[kind].place)
         canvas.roomReflectionStrength.value = isAbove(height) ? settings.strength : 0
-        canvas.roomReflectionBlur.value.setScalar(settings.blur / settings.size)
+        canvas.roomReflectionBlur.value = settings.blur / settings.size
       }
   }
 
@@ -99,7 +95,7 @@ export function createCeilingReflections({ meshes, renderer, scene, camera, sett
     }
   }
 
-  function drawMirrors() {
+  function drawMirrors(kind: Kind) {
     const target = renderer.getRenderTarget()
     const viewport = renderer.getViewport(new Vector4())
     const { enabled: isXr } = renderer.xr
@@ -108,39 +104,41 @@ export function createCeilingReflections({ meshes, renderer, scene, camera, sett
     hideMirrors()
     renderer.toneMappingExposure = 0
     try {
-      for (const { height, mirror, canvases } of planes) {
-        if (!isAbove(height)) continue
-        mirror.forceUpdate = true
-        drawMirror(mirror, { renderer, scene, camera })
-        const place = new Matrix4().multiplyMatrices(
-          mirrorUniform<Matrix4>(mirror, 'textureMatrix'),
-          mirror.matrixWorld.clone().invert(),
-        )
-        for (const canvas of canvases) canvas.roomReflectionMatrix.value.copy(place)
-      }
+      for (const { height, pictures } of planes) if (isAbove(height)) pictures[kind].draw()
     } finally {
       renderer.setRenderTarget(target)
       renderer.setViewport(viewport)
       renderer.xr.enabled = isXr
       renderer.toneMappingExposure = toneMappingExposure
       renderer.shadowMap.autoUpdate = autoUpdate
-      showMirrors()
+      showMirrors(kind)
     }
   }
 
   return {
     count: planes.length,
 
-    /** Answers whether the mirrors were drawn. `revision` changes with whatever else they show. */
+    /**
+     * Answers whether the ceiling looks different now. `force`: the camera has come to rest, or its view is to be
+     * kept. `revision` changes with whatever else the mirrors show.
+     */
     update(now: number, { force = false, revision = 0, view = 'room' } = {}): boolean {
       if (isDisposed || view === 'top' || scene.overrideMaterial) return false
       camera.updateMatrixWorld()
-      const { matrixWorld, projectionMatrix } = camera
-      const seen = [revision, ...matrixWorld.elements, ...projectionMatrix.elements].join()
-      if (!force && (seen === lastSeen || now - lastTime < settings.interval)) return false
+      const { matrixWorld, projectionMatrix, position } = camera
+      const ownView = [...matrixWorld.elements, ...projectionMatrix.elements].join()
+      const kind = force || ownView === lastView ? 'view' : 'ceiling'
+      const wanted = [revision, kind === 'view' ? ownView : position.toArray()].join()
+      if (drawn[kind] === wanted) {
+        if (shown === kind) return false
+        showMirrors(kind)
+        return true
+      }
+      if (!force && now - lastTime < settings.interval) return false
       scene.updateMatrixWorld()
-      drawMirrors()
-      lastSeen = seen
+      drawMirrors(kind)
+      drawn[kind] = wanted
+      if (kind === 'view') lastView = ownView
       lastTime = now
       return true
     },
@@ -149,42 +147,8 @@ export function createCeilingReflections({ meshes, renderer, scene, camera, sett
       if (isDisposed) return
       isDisposed = true
       hideMirrors()
-      for (const { mirror } of planes) {
-        mirror.dispose()
-        mirror.geometry.dispose()
-      }
+      for (const { pictures } of planes)
+        for (const picture of Object.values(pictures)) picture.dispose()
     },
   }
 }
-
-/** The mirror is never in the scene: it only draws what a plane at this height would show. */
-function createMirror(height: number, { size }: ReflectionSettings): Reflector {
-  const mirror = new Reflector(new PlaneGeometry(1, 1), {
-    ...{ textureWidth: size, textureHeight: size, multisample: 0, clipBias: CLIP_BIAS },
-  })
-  mirror.rotation.x = Math.PI / 2
-  mirror.position.y = height
-  mirror.updateMatrixWorld()
-  const target = mirror.getRenderTarget()
-  drawnLikeScreen(target)
-  // A few taps far apart would show each edge several times: they read a copy as coarse as their step.
-  target.texture.generateMipmaps = true
-  target.texture.minFilter = LinearMipmapLinearFilter
-  return mirror
-}
-
-/** The library draws a mirror when it meets one in the scene, and calls it in this way. */
-function drawMirror(
-  mirror: Reflector,
-  { renderer, scene, camera }: Omit<Options, 'meshes' | 'settings'>,
-) {
-  const draw = mirror.onBeforeRender as unknown as (
-    renderer: WebGLRenderer,
-    scene: Scene,
-    camera: PerspectiveCamera,
-  ) => void
-  draw.call(mirror, renderer, scene, camera)
-}
-
-const mirrorUniform = <Value>({ material }: Reflector, name: string): Value =>
-  (material as ShaderMaterial).uniforms[name]?.value

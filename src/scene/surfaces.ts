@@ -14,7 +14,10 @@ import { type InteriorAppearance, interiorFloorTexture } from '../core/three-d-r
 import { shareTexture } from './disposal.ts'
 
 const PICTURE_PIXELS = 128
-/** Boards seen at a flat angle; more costs a phone too much. */
+/**
+ * Boards seen at a flat angle; more costs a phone too much. Never for a picture that is laid by a single point, as the
+ * white one is: drawn without a graphics card it may then stand still for minutes.
+ */
 const FLOOR_ANISOTROPY = 4
 
 const pictures = new Map<string, DataTexture>()

@@ -2,7 +2,6 @@
 // common. It knows nothing of rooms; the page says what to draw and owns what it added.
 
 import {
-  Matrix4,
   type Object3D,
   PerspectiveCamera,
   Scene,
@@ -14,6 +13,7 @@ import {
 import { disposeTree } from './disposal.ts'
 import { createPixelRatio } from './pixel-ratio.ts'
 import { createRenderLifecycle } from './render-lifecycle.ts'
+import { createShownPicture } from './shown-picture.ts'
 import { releasePictures } from './surfaces.ts'
 
 interface ViewOptions {
@@ -25,8 +25,8 @@ interface ViewOptions {
    * One turn of the loop: moves what moves, then draws, or leaves it when nobody would see the picture.
    * True while the view goes on moving.
    */
-  frame?(draw: () => void, time: number): boolean
-  /** How long the loop runs on after the last `invalidate`. */
+  frame?(draw: Draw, time: number): boolean
+  /** How long the loop runs on after the last `invalidate` or `wake`. */
   afterFramesMs?: number
   /** Width by height, where the picture must not follow its container. */
   aspect?(): number | null
@@ -39,10 +39,13 @@ interface ViewOptions {
   onRestored?(): void
 }
 
+/** Answers whether there was anything to draw. `isNew`: something of which `invalidate` was not told. */
+export type Draw = (isNew?: boolean) => boolean
+
 export type View = ReturnType<typeof createView>
 
 const RESTED_AFTER_MS = 200
-const drawOnce = (draw: () => void) => {
+const drawOnce = (draw: Draw) => {
   draw()
   return false
 }
@@ -63,13 +66,17 @@ export function createView({
   const canvas = renderer.domElement
   const fullRatio = Math.min(window.devicePixelRatio || 1, maxPixelRatio)
   const ratio = createPixelRatio(fullRatio)
+  const picture = createShownPicture(camera)
   const retired: Object3D[] = []
   /** Of the last frame; mirrors and shadows that were drawn for it count too. */
   const figures = { frames: 0, calls: 0, triangles: 0, ms: 0 }
   let isRunning = false
   let isResized = false
-  let movedAt: number | null = null
-  const seenFrom = new Matrix4()
+  let turnedAt: number | null = null
+  /** What the last picture took: the longest wait for a turn since then. Null: it was to take its time. */
+  let pictureMs: number | null = null
+  /** Since the last picture nothing has changed for a while. */
+  let isResting = true
   let runsUntil = 0
   let restTimer: ReturnType<typeof setTimeout> | undefined
 
@@ -78,10 +85,32 @@ export function createView({
   renderer.setPixelRatio(ratio.current())
   container.prepend(canvas)
 
-  function draw() {
+  function draw(isNew = false): boolean {
+    const isLasting = isAtRest()
+    const isOther = isNew || picture.isOutdated()
+    if (isLasting) {
+      ratio.rested()
+      pictureMs = null
+    } else if (isOther) ratio.moved(pictureMs, picture.hasMoved())
+    const isOtherSize = renderer.getPixelRatio() !== ratio.current()
+    if (!isOther && !isOtherSize) return false
     if (isResized) applySize()
-    if (renderer.getPixelRatio() !== ratio.current()) renderer.setPixelRatio(ratio.current())
+    if (isOtherSize) renderer.setPixelRatio(ratio.current())
     drawAtOnce()
+    picture.drawn()
+    if (!isLasting) pictureMs = 0
+    isResting = false
+    clearTimeout(restTimer)
+    restTimer = setTimeout(rest, RESTED_AFTER_MS)
+    return true
+  }
+
+  /** The picture will stay, and may take its time. */
+  const isAtRest = () => isResting && !picture.hasMoved()
+
+  function rest() {
+    isResting = true
+    lifecycle.invalidate()
   }
 
   function drawAtOnce() {
@@ -107,18 +136,21 @@ export function createView({
     canvas,
     draw(time) {
       isRunning = true
-      clearTimeout(restTimer)
-      const isCamera = hasCameraMoved()
-      if (movedAt !== null) ratio.moved(time - movedAt, isCamera)
+      if (turnedAt !== null && pictureMs !== null) pictureMs = Math.max(pictureMs, time - turnedAt)
+      const { frames } = figures
       const isMoving = runFrame(draw, time) || performance.now() < runsUntil
-      movedAt = isMoving ? time : null
+      // The turn after a picture tells how long that one took.
+      const goesOn = isMoving || figures.frames > frames
+      turnedAt = goesOn ? time : null
       if (!isMoving) freeRetired() // A page that skips its drawing would keep them for good.
-      if (!isMoving) restTimer = setTimeout(rest, RESTED_AFTER_MS)
-      return isMoving
+      return goesOn
     },
     onPause() {
       isRunning = false
-      movedAt = null
+      turnedAt = null
+      pictureMs = null
+      isResting = true
+      picture.forget()
       clearTimeout(restTimer)
       freeRetired()
       onPause()
@@ -127,21 +159,23 @@ export function createView({
   // The library's own listener was first, so its state is whole again when this one runs.
   lifecycle.listen(canvas, 'webglcontextrestored', onRestored)
 
-  /** Since the last turn of the loop. */
-  function hasCameraMoved(): boolean {
-    camera.updateMatrixWorld()
-    const hasMoved = !seenFrom.equals(camera.matrixWorld)
-    seenFrom.copy(camera.matrixWorld)
-    return hasMoved
-  }
-
-  function rest() {
-    if (ratio.rested()) lifecycle.invalidate()
-  }
-
+  /** Something looks different. */
   function invalidate() {
+    picture.change()
+    wake()
+  }
+
+  /** Something may come of a touch, or the camera move: the loop sees it by itself. */
+  function wake() {
     runsUntil = performance.now() + afterFramesMs
     lifecycle.invalidate()
+  }
+
+  /** The camera was put where it will stay: the next picture is no passing one. */
+  function arrive() {
+    isResting = true
+    picture.forget()
+    wake()
   }
 
   /**
@@ -205,6 +239,15 @@ export function createView({
     }
   }
 
+  /** While somebody keeps the pictures, the canvas has its full size, however slowly they come. */
+  function keepPictures(isOn: boolean) {
+    ratio.keep(isOn)
+    if (renderer.getPixelRatio() === ratio.current()) return
+    renderer.setPixelRatio(ratio.current())
+    picture.forget()
+    wake()
+  }
+
   /** Of the canvas at rest, in pixels. */
   function fullSize() {
     if (isResized) applySize()
@@ -226,6 +269,11 @@ export function createView({
   return {
     ...lifecycle,
     invalidate,
+    wake,
+    arrive,
+    isAtRest,
+    changes: picture.changes,
+    keepPictures,
     scene,
     camera,
     renderer,

@@ -1,6 +1,6 @@
 // Puts a company's colours on the page; styles/tokens.css derives everything else from them.
 
-import { lettersOnAccent } from '../core/letters-on-accent.ts'
+import { isDarkColor, lettersOnAccent } from '../core/letters-on-accent.ts'
 import type { CompanyTheme } from '../data/data-source/contract.ts'
 
 const VARIABLES: [keyof CompanyTheme, string][] = [
@@ -13,10 +13,12 @@ const VARIABLES: [keyof CompanyTheme, string][] = [
 const DEFAULT_RADIUS_PX = 18
 
 export function applyCompanyTheme(theme: CompanyTheme = {}) {
-  const { style } = document.documentElement
+  const { dataset, style } = document.documentElement
   for (const [field, variable] of VARIABLES)
     if (theme[field]) style.setProperty(variable, String(theme[field]))
   for (const [variable, value] of Object.entries(lettersOnAccent(theme.primaryColor)))
     style.setProperty(variable, value)
+  // What people read and press stands on surfaces.
+  dataset.ground = isDarkColor(theme.surfaceColor || theme.backgroundColor) ? 'dark' : 'light'
   style.setProperty('--radius', `${theme.borderRadius || DEFAULT_RADIUS_PX}px`)
 }

@@ -1,8 +1,9 @@
 // A company may have any colour: its buttons and links stay readable on the pages and on the service's own.
 
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { lettersOnAccent } from '../../src/core/letters-on-accent.ts'
-import { openPage, useSite } from './site.ts'
+import { MODULE, openEstimates, openPage, useSite } from './site.ts'
 
 const site = useSite()
 
@@ -15,6 +16,10 @@ const COLORS = Array.from({ length: 216 }, (_, index) => {
 /** The lowest contrast that any of the colours leaves, by what is drawn. */
 async function lowestContrasts(path: string, variable: string, theme: string, isOld: boolean) {
   const { page } = await openPage(site, site.web + path)
+  return measure(page, variable, theme, isOld)
+}
+
+function measure(page: Page, variable: string, theme: string, isOld: boolean) {
   return page.evaluate(
     ({ colors, variable, theme, isOld }) => {
       // An older browser passes over what it does not understand.
@@ -86,3 +91,45 @@ test.each([
     expect(line).toBeGreaterThanOrEqual(3)
   },
 )
+
+test('a company with dark surfaces has readable links by day, night colours by night, and light paper', async () => {
+  const { page } = await openEstimates(site, 'owner')
+  const own = { backgroundColor: '#0e1622', surfaceColor: '#1d2a3c', headerTextColor: '#f2f5fa' }
+  await page.route(`**/api/modules/${MODULE}`, async (route) => {
+    const company = await (await route.fetch()).json()
+    await route.fulfill({ json: { ...company, theme: { primaryColor: '#1565c0', ...own } } })
+  })
+  await page.reload()
+  await page.locator('.estimate-order-card').first().waitFor()
+  const card = () =>
+    page
+      .locator('.estimate-order-card')
+      .first()
+      .evaluate((one) => {
+        const { backgroundColor, color } = getComputedStyle(one)
+        return [backgroundColor, color]
+      })
+  const choose = (theme: string) =>
+    page.locator('html').evaluate((root, theme) => root.setAttribute('data-theme', theme), theme)
+  const [byDay, byNight] = [
+    ['rgb(29, 42, 60)', 'rgb(242, 245, 250)'],
+    ['rgb(25, 32, 43)', 'rgb(238, 242, 248)'],
+  ]
+  for (const [theme, colorScheme, colours] of [
+    ['light', 'dark', byDay],
+    ['auto', 'light', byDay],
+    ['auto', 'dark', byNight],
+    ['dark', 'light', byNight],
+  ] as const) {
+    await page.emulateMedia({ colorScheme })
+    await choose(theme)
+    expect([theme, colorScheme, ...(await card())]).toEqual([theme, colorScheme, ...colours])
+  }
+  await choose('light')
+  await page.emulateMedia({ media: 'print' })
+  expect(await card()).toEqual(['rgb(255, 255, 255)', 'rgb(23, 32, 51)'])
+  await page.emulateMedia({ media: null })
+  const { text, line } = await measure(page, '--blue', 'light', false)
+  expect(text).toBeGreaterThanOrEqual(4.5)
+  expect(line).toBeGreaterThanOrEqual(3)
+})

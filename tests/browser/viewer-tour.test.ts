@@ -71,6 +71,26 @@ async function startAndWalk(name = '▶ Показать комнату') {
   })
 }
 
+test('a touch that changes nothing draws nothing, and a finger one picture for each of its moves', async () => {
+  const before = await stillness(page)
+  await press('Настроить')
+  await press('Мой выбор')
+  expect(await stillness(page)).toBe(before)
+  const fingers = await page.context().newCDPSession(page)
+  const { y: top = 0 } = (await page.locator('canvas').boundingBox()) ?? {}
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...places: number[]) => {
+    const touchPoints = places.map((x) => ({ x, y: top + 30 }))
+    return fingers.send('Input.dispatchTouchEvent', { type, touchPoints })
+  }
+  await touch('touchStart', 100)
+  for (const x of [160, 220]) {
+    await touch('touchMove', x)
+    await stillness(page)
+  }
+  await touch('touchEnd')
+  expect(await stillness(page)).toBe(before + 2)
+})
+
 const touches: [name: string, touch: () => Promise<unknown>][] = [
   ['a finger on the picture', () => page.locator('canvas').tap({ position: { x: 160, y: 30 } })],
   ['Escape', () => page.keyboard.press('Escape')],
@@ -236,6 +256,18 @@ test('picture and passes show the room at full size, and leave the screen as it 
     expect([name, shareOf(name) > 0.005]).toEqual([name, true])
   expect(shareOf('background')).toBeLessThan(0.001)
 
+  await press('Настроить')
+  await press('☀ День')
+  await press('Мой выбор')
+  const evening = await download(button('Сохранить кадр'))
+  for (const [hour, { bytes }] of Object.entries({ day: frame, evening })) {
+    const { data } = await pixelsOf(bytes)
+    const colour = usualColour(data, mask, PASS_CLASSES.ceiling.color)
+    const [darkest, brightest] = [Math.min(...colour), Math.max(...colour)]
+    const isWhite = darkest >= 210 && brightest - darkest <= 20
+    expect([hour, colour, isWhite]).toEqual([hour, colour, true])
+  }
+
   const depth = await sharp(files.get('depth.png')).stats()
   expect(depth.channels[0]?.min).toBeLessThan(30)
   expect(depth.channels[0]?.max).toBeGreaterThan(225)
@@ -263,6 +295,17 @@ test('a room that is closed while it is recorded leaves nothing behind', async (
 
 const pixelsOf = (picture?: Buffer) =>
   sharp(picture).removeAlpha().raw().toBuffer({ resolveWithObject: true })
+
+/** The middle one in each channel, of all places that have this colour in the mask. */
+function usualColour(pixels: Buffer, mask: Buffer, place: string): number[] {
+  const places = Array.from({ length: mask.length / 3 }, (_, index) => 3 * index).filter(
+    (at) => `#${mask.toString('hex', at, at + 3)}` === place,
+  )
+  return [0, 1, 2].map((channel) => {
+    const values = Uint8Array.from(places, (at) => pixels[at + channel] ?? 0).sort()
+    return values[values.length >> 1] ?? 0
+  })
+}
 
 function sharesOfColours(pixels: Buffer) {
   const counts = new Map<string, number>()

@@ -3,14 +3,18 @@
 
 import type { Page, Request, Route } from 'playwright-core'
 import sharp from 'sharp'
-import type { WebGLRenderer } from 'three'
+import type { Camera, Scene, WebGLRenderer } from 'three'
 import { beforeAll, expect, test } from 'vitest'
+import { designRoom, variantsForProject } from '../../src/core/design-commands/index.ts'
+import { built, vertices } from '../../src/core/room-spec/sample-rooms.ts'
 import { countFrames, stillness } from './drawn-room.ts'
 import { holdRequests, openPage, signIn, useSite } from './site.ts'
 
 declare global {
   interface Window {
     renderer: WebGLRenderer
+    /** The client's. */
+    eyes?: Camera
   }
 }
 
@@ -84,6 +88,12 @@ test('the first tap on a solution changes the ceiling', async () => {
   expect(await page.locator('#loading').isVisible()).toBe(false)
   const before = await stillness(page)
   expect(await litPrograms()).toBe(1) // Each one more keeps an old phone busy for seconds before the first picture.
+  const pictures = await page
+    .locator('#presets > button')
+    .evaluateAll((cards) =>
+      cards.map((card) => (card as HTMLElement).style.getPropertyValue('--n')),
+    )
+  expect(new Set(pictures).size).toBe(pictures.length)
   const solution = page.getByRole('button', { name: 'Теневой контур' })
   await solution.tap()
   expect(await solution.getAttribute('aria-pressed')).toBe('true')
@@ -180,16 +190,18 @@ test('a lamp moves under the finger, and jumps back from where it can’t hang',
   expect(await undo.isDisabled()).toBe(true)
 
   // What the device takes for a palm has put no lamp anywhere.
+  await stillness(page)
+  const before = await page.locator('canvas').screenshot()
   const { x, y } = await placeOnPlan(lamp)
   const touch = await fingers()
   await touch('touchStart', [x, y])
   await touch('touchMove', [x + 20, y])
   await touch('touchCancel')
   expect(await undo.isDisabled()).toBe(true)
+  await stillness(page)
+  expect((await page.locator('canvas').screenshot()).equals(before)).toBe(true)
 
   // The first of two fingers that zoom the plan may come down on a lamp.
-  await stillness(page)
-  const before = await page.locator('canvas').screenshot()
   await zoomFrom(await placeOnPlan(lamp))
   await stillness(page)
   expect((await page.locator('canvas').screenshot()).equals(before)).toBe(false)
@@ -413,14 +425,18 @@ test('over another page nothing is drawn unseen, and the way back asks for what 
   await frame.getByText('Ваш выбор сохранён: Вариант 2').waitFor()
   await frame.getByRole('button', { name: 'Теневой контур' }).tap()
   const chosenBefore = storedChoice()
-  const ways: [answers: boolean[], timesLeft: number][] = [
-    [[false, false], 0],
-    [[false, true], 1], // An employee has only tried something.
-    [[true], 2],
+  // Only a save that fails leads to a second question.
+  const ways: [answers: boolean[], isOffline: boolean, timesLeft: number][] = [
+    [[false], false, 0],
+    [[true, false], true, 0],
+    [[true, true], true, 1],
+    [[true], false, 2],
   ]
-  for (const [given, timesLeft] of ways) {
+  for (const [given, isOffline, timesLeft] of ways) {
     expect(storedChoice()).toBe(chosenBefore)
     answers.push(...given)
+    await opened.page.unroute('**/selection')
+    if (isOffline) await opened.page.route('**/selection', (route) => route.abort())
     await back.tap()
     await expect
       .poll(() => opened.page.evaluate(() => document.body.textContent.split('closed').length - 1))
@@ -430,6 +446,60 @@ test('over another page nothing is drawn unseen, and the way back asks for what 
   expect(await frame.locator('#perf').textContent()).toBe('')
   expect(storedChoice()?.design).toMatchObject({ scheme: 'spots', edge: 'shadow' })
 })
+
+test('whoever compares ceilings stays where he is, and keeps the chosen one in sight', async () => {
+  const opening = {
+    ...{ id: 'w', type: 'window', wallId: 'v0', fromVertexId: 'v0', offsetMm: 980 },
+    ...{ widthMm: 1500, heightMm: 1450, sillMm: 850, origin: 'manual', confirmed: true },
+  }
+  const measurement = { heightMm: 2700, vertices: vertices('0 0, 3460 0, 3460 3460, 0 3460') }
+  const roomSpec = built({ measurement, openings: [opening] })
+  const variants = variantsForProject({}, designRoom(roomSpec))
+  const { page: other } = await openPage(site, site.blank, {
+    ...SMALL_PHONE,
+    viewport: { width: 640, height: 400 },
+  })
+  await other.route(`**${RELEASES}*`, async (route) => {
+    const { release } = await (await route.fetch()).json()
+    const own = { roomSpec, variants, scene: {}, selection: null }
+    await route.fulfill({ json: { release: { ...release, ...own } } })
+  })
+  await other.route('**/selection', (route) =>
+    route.fulfill({ json: { selection: route.request().postDataJSON() } }),
+  )
+  await other.addInitScript(watchCamera)
+  await other.goto(`${site.web}/viewer.html?release=${token}`)
+  await other.locator('body.is-ready').waitFor()
+  await other.waitForFunction(() => window.eyes)
+  const place = () => other.evaluate(() => window.eyes?.position.toArray())
+  const first = await place()
+  const cards = other.locator('#presets > :enabled')
+  // Some of their lamps hang behind him.
+  for (const card of await cards.all()) {
+    await card.dispatchEvent('click')
+    expect([await card.textContent(), await place()]).toEqual([await card.textContent(), first])
+  }
+  await other.setViewportSize(SMALL_PHONE.viewport)
+  const card = other.locator('#presets > .active')
+  const before = await card.boundingBox()
+  await other.locator('#save').dispatchEvent('click')
+  await other.locator('#status.saved').waitFor()
+  expect(await card.boundingBox()).toEqual(before)
+})
+
+/** Runs within the page. */
+function watchCamera() {
+  window.__THREE_DEVTOOLS__ = new EventTarget()
+  window.__THREE_DEVTOOLS__.addEventListener('observe', (event) => {
+    const { detail } = event as CustomEvent
+    if (detail.isScene) return
+    const { render } = detail as WebGLRenderer
+    detail.render = (scene: Scene, camera: Camera) => {
+      render.call(detail, scene, camera)
+      if (!detail.getRenderTarget()) window.eyes = camera
+    }
+  })
+}
 
 test('whatever is wrong with the link, a sentence says so', async () => {
   const answer = (change: (release: Record<string, unknown>) => void) => async (route: Route) => {

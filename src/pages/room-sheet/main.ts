@@ -11,6 +11,7 @@ declare global {
       room: RoomName | SheetRoom,
       options?: SheetOptions,
     ): Promise<ReturnType<typeof showRoom>>
+    neutralLight(): Promise<typeof import('./scene/neutral-light.ts')>
   }
 }
 
@@ -21,3 +22,5 @@ window.openRoom = async (room, options) => {
   ])
   return showRoom(document.body, typeof room === 'string' ? ROOMS[room] : room, options)
 }
+
+window.neutralLight = () => import('./scene/neutral-light.ts')

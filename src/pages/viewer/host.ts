@@ -50,10 +50,12 @@ async function stepBack(bridge: Bridge): Promise<void> {
   }
 }
 
-/** Whoever comes from the project may only have tried something: that is no choice of the client's. */
+/** Without a network nobody is held in the room. */
 async function mayLeave(): Promise<boolean> {
   if (!isUnsaved()) return true
-  return confirm(TEXT.askToSave) ? save() : confirm(TEXT.askToLeave)
+  if (!confirm(TEXT.askToSave)) return false
+  const outcome = await save()
+  return outcome === 'saved' || (outcome === 'failed' && confirm(TEXT.askToLeave))
 }
 
 function dispose() {

@@ -35,8 +35,7 @@ export function wirePanel() {
   wireTour()
   wireExports()
   wirePaper()
-  // From the editor of the app, the room is opened to be sent.
-  openPage(state.page.bridge?.shareVideo ? 'selection' : 'solutions')
+  openPage('solutions')
 }
 
 function openPage(page: PanelPage) {
@@ -60,7 +59,9 @@ function takeBack() {
 
 async function choose() {
   await save()
-  byId('status').scrollIntoView({ block: 'nearest' }) // In a low window it stands below the fold.
+  const line = byId('status')
+  // Elsewhere the panel would jump, and another ceiling stand where the chosen one was.
+  if (line.getBoundingClientRect().bottom > innerHeight) line.scrollIntoView({ block: 'nearest' })
 }
 
 /** The 3D area takes the place of the panel, and then its new size. */

@@ -35,8 +35,10 @@ export async function record() {
   try {
     const { createRoomVideo } = await import('../../scene/room-video.ts')
     if (own !== recording || !state.scene) return
-    own.video = createRoomVideo(state.scene.canvas, { onFailure: (reason) => fail(own, reason) })
-    state.scene.setRecorder(own.video)
+    state.scene.setRecorder((canvas) => {
+      own.video = createRoomVideo(canvas, { onFailure: (reason) => fail(own, reason) })
+      return own.video
+    })
     state.scene.tour.resume()
   } catch (error) {
     fail(own, sentenceOf(error, TEXT.notStarted))

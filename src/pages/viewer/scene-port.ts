@@ -45,8 +45,8 @@ export interface ViewerScene {
   setActive(isActive: boolean): void
   tour: SceneTour
   canvas: HTMLCanvasElement
-  /** Gets each frame from now on; null: nobody records. */
-  setRecorder(recorder: Pick<RoomVideo, 'frame'> | null): void
+  /** The recorder gets each frame from now on, in all its pixels; null: nobody records. */
+  setRecorder(begin: ((canvas: HTMLCanvasElement) => Pick<RoomVideo, 'frame'>) | null): void
   /** Settled once the ceiling shows the room that it reflects; never rejected. */
   readonly mirrorsReady: Promise<void>
   /** The view at the size for keeping. `read` runs at once; null while the room is not on the screen. */

@@ -15,7 +15,7 @@ import { byId } from '../../widgets/dom.ts'
 import { sentenceOf } from '../../widgets/failures.ts'
 import type { SavedChoice } from './release.ts'
 import { requestRelease, sentenceIn } from './service.ts'
-import { type OpenedRoom, signatureOf, state } from './state.ts'
+import { type OpenedRoom, openedRoom, signatureOf, state } from './state.ts'
 import { setStatus } from './status.ts'
 
 const TEXT = {
@@ -40,23 +40,22 @@ export function describeDesign({ finish, scheme, items, edge, drop }: CeilingDes
 const describeChoice = (variantName: string, design: CeilingDesign) =>
   `${variantName} — ${describeDesign(design)}`
 
-let lastSave = Promise.resolve(false)
+/** `changed`: stored, but the screen shows another ceiling by now. */
+type Outcome = 'saved' | 'changed' | 'failed'
+
+let lastSave = Promise.resolve<Outcome>('saved')
 
 /** A request went out, and no answer came: the service may have the earlier choice or the new one. */
 let isInDoubt = false
 
-/**
- * Answers whether the service now has what is on the screen. One request at a time: of two on their way
- * nobody could say which one the service has kept.
- */
-export function save(): Promise<boolean> {
+/** One request at a time: of two on their way nobody could say which one the service has kept. */
+export function save(): Promise<Outcome> {
   lastSave = lastSave.then(send)
   return lastSave
 }
 
-async function send(): Promise<boolean> {
-  const { room } = state
-  if (!room) return false
+async function send(): Promise<Outcome> {
+  const room = openedRoom()
   const button = byId<HTMLButtonElement>('save')
   button.disabled = true
   setStatus(TEXT.saving)
@@ -78,10 +77,10 @@ async function send(): Promise<boolean> {
     const saved = TEXT.saved(describeChoice(stored.variantName, stored.design))
     if (isSame) setStatus(`${saved} ${TEXT.managerSees}`, 'saved')
     else setStatus(`${saved} ${TEXT.changedMeanwhile}`)
-    return isSame
+    return isSame ? 'saved' : 'changed'
   } catch (error) {
     setStatus(sentenceOf(error, TEXT.notSent), 'error')
-    return false
+    return 'failed'
   } finally {
     button.disabled = false
   }

@@ -34,8 +34,7 @@ export function wireSolutions() {
     const button = card(name, fits ? seen.description : TEXT.noSpace)
     button.dataset.preset = id
     button.disabled = !fits
-    // Its place in the strip of pictures.
-    button.style.setProperty('--n', String(CEILING_PRESETS.indexOf(seen)))
+    button.style.setProperty('--n', String(pictureOf(preset, seen)))
     button.addEventListener('click', () =>
       run('setCeilingPreset', { preset: id }, { control: button }),
     )
@@ -52,7 +51,11 @@ export function wireSolutions() {
   byId('variants').append(...variantButtons.values())
 }
 
-/** The solution whose picture and words are true of this one in this room. */
+/** Its place in the strip of pictures. Only a track is built as something else: its two black rails come last. */
+const pictureOf = (preset: CeilingPreset, seen: CeilingPreset) =>
+  seen === preset ? CEILING_PRESETS.indexOf(preset) : CEILING_PRESETS.length
+
+/** The solution whose words are true of this one in this room. */
 function asBuilt(preset: CeilingPreset, room: RoomPlacementContext): CeilingPreset {
   const scheme = visibleScheme(preset.scheme, layoutItems(preset.scheme, room))
   const other = CEILING_PRESETS.find((one) => one.scheme === scheme)

@@ -1,9 +1,11 @@
 // Without a graphics card a frame takes seconds: only the comparison with a bare scene of the 3D library in the
 // same run says anything about a phone.
 
-import type { Camera, Mesh, MeshPhysicalMaterial, Scene, Texture, WebGLRenderer } from 'three'
+import type { Page } from 'playwright-core'
+import type { Camera, Scene, WebGLRenderer } from 'three'
 import { expect, test } from 'vitest'
 import { threeDCatalog } from '../../../platform/service/demo/catalog.ts'
+import { countFrames, stillness } from '../../../tests/browser/drawn-room.ts'
 import { openPage, useSite } from '../../../tests/browser/site.ts'
 import { sampleRelease } from './sample-release.ts'
 
@@ -24,17 +26,31 @@ declare global {
 }
 
 const site = useSite()
+const PHONE = { viewport: { width: 412, height: 800 } }
 const SMALL = { viewport: { width: 320, height: 520 } }
-const ROUNDS = 3
+const ROUNDS = 5
+const TURNS = 20
+
+async function openRoom(page: Page, token: unknown) {
+  await page.addInitScript(watchLibrary)
+  await page.goto(`${site.web}/viewer.html?release=${token}`)
+  await page.waitForFunction(() => window.made.frames.length > 0)
+}
+
+/** As the client gets the link: nothing is in the browser's memory. */
+async function openPublished() {
+  const { page } = await openPage(site, site.blank, PHONE)
+  await countFrames(page)
+  await openRoom(page, site.service.records.list('three-d-releases')[0]?.publicToken)
+  return page
+}
 
 async function openSample() {
   const { page, context } = await openPage(site, site.blank, SMALL)
   await context.route('**/api/three-d-releases/*', (route) =>
     route.fulfill({ json: { release: sampleRelease(threeDCatalog()) } }),
   )
-  await page.addInitScript(watchLibrary)
-  await page.goto(`${site.web}/viewer.html?release=a-room-for-the-bench`)
-  await page.waitForFunction(() => window.made.frames.length > 0)
+  await openRoom(page, 'a-room-for-the-bench')
   return page
 }
 
@@ -68,12 +84,6 @@ function watchLibrary() {
 function drawBare(): number {
   const { scene, camera, renderer, finish } = window.made
   const Renderer = renderer.constructor as new (options: object) => WebGLRenderer
-  const sky = scene.background as Texture
-  scene.environment = sky
-  scene.traverse((node) => {
-    const { material } = node as Mesh<never, MeshPhysicalMaterial>
-    if (material?.envMap) material.envMap = sky
-  })
   const start = performance.now()
   const bare = new Renderer({ antialias: true })
   bare.setSize(renderer.domElement.width, renderer.domElement.height, false)
@@ -84,6 +94,50 @@ function drawBare(): number {
 }
 
 const middle = (times: number[]) => times.sort((a, b) => a - b)[times.length >> 1] as number
+
+/** Since the link was opened. */
+function firstPicture(): { ms: number; kb: number } {
+  const ms = window.made.frames[0] ?? 0
+  const received = ['navigation', 'resource'].flatMap((kind) => performance.getEntriesByType(kind))
+  const kb = (received as PerformanceResourceTiming[])
+    .filter(({ responseEnd }) => responseEnd <= ms)
+    .reduce((sum, { encodedBodySize }) => sum + encodedBodySize / 1000, 0)
+  return { ms, kb }
+}
+
+/** A finger draws the room round: from each movement to the picture that shows it. */
+async function turn(page: Page): Promise<number> {
+  const nextFrame = () =>
+    page.evaluate(() => new Promise<number>((resolve) => requestAnimationFrame(resolve)))
+  const y = PHONE.viewport.height / 4
+  await page.mouse.move(50, y)
+  await page.mouse.down()
+  const start = await nextFrame()
+  for (let step = 1; step <= TURNS; step += 1) {
+    await page.mouse.move(50 + 10 * step, y)
+    await nextFrame()
+  }
+  const end = await nextFrame()
+  await page.mouse.up()
+  return (end - start) / TURNS
+}
+
+test('what the client waits for', async () => {
+  const first: ReturnType<typeof firstPicture>[] = []
+  const turns: number[] = []
+  for (let round = 0; round < ROUNDS; round += 1) {
+    const page = await openPublished()
+    first.push(await page.evaluate(firstPicture))
+    await stillness(page)
+    turns.push(await turn(page))
+    await page.close()
+  }
+  const kb = middle(first.map((one) => one.kb))
+  console.log(`bench: first picture ${middle(first.map(({ ms }) => ms)).toFixed(0)} ms`)
+  console.log(`bench: received until then ${kb.toFixed(0)} KB (aim: 380 KB)`)
+  console.log(`bench: one frame of turning ${middle(turns).toFixed(0)} ms`)
+  expect(kb).toBeLessThan(420)
+})
 
 test('the first frame, against a bare scene with the same content', async () => {
   const ours: number[] = []

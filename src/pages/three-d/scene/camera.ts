@@ -6,6 +6,7 @@ import { cameraUpFromForward } from '../../../core/camera-solve/index.ts'
 import type { Point3 } from '../../../core/catalog-model/types.ts'
 import { clamp } from '../../../core/three-d-project/index.ts'
 import type { PhotoCamera } from '../../../core/three-d-project/types.ts'
+import { glide } from '../../../scene/orbit.ts'
 import type { View } from '../../../scene/view.ts'
 import { STEEPEST_RAD } from './client-views.ts'
 import { showFov, showHeight } from './readouts.ts'
@@ -108,7 +109,7 @@ export function createSceneCamera(
 
     /** Answers whether the camera still moves by itself. */
     turn(): boolean {
-      const isMoving = orbit.update()
+      const isMoving = glide(orbit)
       aim()
       return isMoving
     },

@@ -89,6 +89,7 @@ export function startScene(container: HTMLElement): EditorScene {
     if (isLocked('capture', 'publish')) return false
     walk.leave()
     showFitted(preset)
+    view.arrive()
     state.page.bridge?.ui?.setView(preset)
     return true
   }

@@ -97,7 +97,10 @@ export function wireCameraInput({ view, camera, floor, handles, invalidate }: Pa
   }
 
   function putLampBack() {
-    drag?.lamp.position.copy(drag.home)
+    if (drag) {
+      drag.lamp.position.copy(drag.home)
+      invalidate()
+    }
     endDrag()
   }
 

@@ -8,6 +8,7 @@ import type { PlanPoint } from '../../../core/room-spec/index.ts'
 import { dist, lerp } from '../../../core/room-spec/polygons.ts'
 import type { TourSnapshot } from '../../../core/room-tour.ts'
 import type { Viewpoints, WalkSpace } from '../../../core/room-walk.ts'
+import { glide } from '../../../scene/orbit.ts'
 import { sunThroughWindow } from '../../../scene/room-details/index.ts'
 import type { View } from '../../../scene/view.ts'
 import { byId } from '../../../widgets/dom.ts'
@@ -66,14 +67,13 @@ export function createViewerCamera(
   let goal: PlanPoint | null = null
   let fields = FIELD
   let standing = USUAL
-  /** Where the camera was last put by itself, and for which lamps. */
-  let shown: { pose: string; lamps: string } | null = null
   /** How the plan was last put between the picture's edges. */
   let plan = { away: 1, free: 1 }
 
   camera.rotation.order = 'YXZ'
   orbit.enabled = false
   orbit.enableDamping = true
+  orbit.dampingFactor = 0.1
   orbit.enablePan = false
   orbit.maxPolarAngle = 0.45 * Math.PI
   orbit.minDistance = 0.4 * span
@@ -164,7 +164,6 @@ export function createViewerCamera(
       return seesLamps(camera, session.design, context)
     }
     if (!showsLamps(standing) && !WAYS.some(showsLamps)) stand(USUAL, places, next)
-    shown = { pose: pose(), lamps: lamps() }
   }
 
   function stand(way: Standing, places: Viewpoints, next: ViewName) {
@@ -182,14 +181,6 @@ export function createViewerCamera(
   }
 
   const lift = () => (current === 'room' ? looksHigherBy(spec.height, standing) : 0)
-  const pose = () => [camera.position.x, camera.position.z, yaw, pitch].join()
-  const lamps = () => JSON.stringify(session.design.items)
-
-  /** Nobody has turned the view meanwhile. */
-  function showNewLamps() {
-    const places = seesLamps(camera, session.design, context) ? null : walkSpace().viewpoints(EYE_M)
-    if (places) lookAround(places, current)
-  }
 
   /** After a lower canvas or a new thing on the floor. */
   function stayInside() {
@@ -240,17 +231,19 @@ export function createViewerCamera(
     setView,
     stayInside,
 
-    /** After each build: what crowded the room may have gone, or come. */
+    /**
+     * After each build: what crowded the room may have gone, or come. Whoever compares ceilings stays where he is,
+     * also if the new lamps are out of sight.
+     */
     followRoom() {
       stayInside()
       if (!isInside()) showChoice(walkSpace().viewpoints(EYE_M) !== null)
-      else if (shown?.pose === pose() && shown.lamps !== lamps()) showNewLamps()
     },
 
     /** The part of a frame that needs no hand; answers whether the view still moves. */
     advance(seconds: number): boolean {
       if (!isInside()) keepPlanInSight()
-      const isTurning = !isInside() && orbit.update()
+      const isTurning = !isInside() && glide(orbit)
       return walk(seconds) || isTurning
     },
 

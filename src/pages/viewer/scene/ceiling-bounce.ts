@@ -3,68 +3,108 @@
 // evening. It is one picture of 32 × 32 pixels, and no light more.
 
 import { Color, type MeshStandardMaterial } from 'three'
-import type { RoomSpec } from '../../../core/room-spec/index.ts'
-import { distanceToSegment } from '../../../core/room-spec/polygons.ts'
+import type { PlanPoint, RoomSpec } from '../../../core/room-spec/index.ts'
+import { dist, distanceToSegment, lerp } from '../../../core/room-spec/polygons.ts'
 import type { CeilingEdge } from '../../../core/three-d-room/index.ts'
+import { windowLightPanels } from '../../../scene/room-details/index.ts'
 import { lightPicture } from '../../../scene/surfaces.ts'
 import { edgesByWall } from './edge-lights.ts'
 
 /** A power of two, as all pictures are: a computer without a graphics card builds a program for each kind. */
 const CELLS = 32
 const WHITE = new Color('#ffffff')
-/** What comes back everywhere, and how much more beside a lit edge. */
-const SHARE = { everywhere: 0.32, atEdge: 0.42, fadesOverM: 0.5 }
+const STRENGTH = { day: 1, evening: 0.85 }
+/** Of the light over the brightest floor: in the farthest corner, and everywhere if no floor is brighter. */
+const SHARE = { farthest: 0.7, even: 0.9 }
+/** How much less there is at a wall, or more where light runs along it. */
+const AT_WALL = { dark: -0.15, lit: 0.6, fadesOverM: 0.4 }
+/** What a pixel can hold: beside lit edges there is more light than over the brightest floor. */
+const FULL = 2
+/** Where the daylight falls on the floor. */
+const BEFORE_WINDOW_M = 1.2
+/** A white canvas throws light down and gets it back. What a colour swallows comes once: more, and it looks faded. */
+const ONCE = 0.25
 
 export type Bounce = ReturnType<typeof createBounce>
 
-/**
- * One for all canvases of a design, which free it with their materials. `litEdges`: the ceiling's edges, where
- * light runs along them.
- */
-export function createBounce(
-  { minX, maxX, minZ, maxZ }: RoomSpec['bounds'],
-  litEdges: readonly CeilingEdge[],
-) {
-  const litWalls = edgesByWall(litEdges)
+interface Ceiling {
+  edges: readonly CeilingEdge[]
+  /** Light runs along its edges. */
+  isLit: boolean
+  lamps: readonly PlanPoint[]
+}
+
+/** One for all canvases of a design, which free it with their materials. */
+export function createBounce(spec: RoomSpec, { edges, isLit, lamps }: Ceiling) {
+  const { minX, maxX, minZ, maxZ } = spec.bounds
   const [width, depth] = [maxX - minX, maxZ - minZ]
-  const shares = Array.from({ length: CELLS * CELLS }, (_, cell) => {
-    const point = {
+  const walls = edgesByWall(edges)
+  const atWall = isLit ? AT_WALL.lit : AT_WALL.dark
+  const cells = Array.from({ length: CELLS * CELLS }, (_, cell) => {
+    const place = {
       x: minX + (width * ((cell % CELLS) + 0.5)) / CELLS,
       z: minZ + (depth * (Math.floor(cell / CELLS) + 0.5)) / CELLS,
     }
-    // A curved wall has many edges, and no more light than a straight one.
-    return litWalls.reduce((sum, own) => {
-      const away = Math.min(...own.map(({ a, b }) => distanceToSegment(point, a, b)))
-      return sum + SHARE.atEdge / (1 + (away / SHARE.fadesOverM) ** 2)
-    }, SHARE.everywhere)
+    const besideWalls = walls.reduce((share, own) => {
+      // A curved wall has many edges, and no more light than a straight one.
+      const away = Math.min(...own.map(({ a, b }) => distanceToSegment(place, a, b)))
+      return share * (1 + atWall * fading(away, AT_WALL.fadesOverM))
+    }, 1)
+    return { place, besideWalls }
   })
+
+  /** The floor throws the light back where it falls. */
+  function sharesAbove(brightFloor: readonly PlanPoint[]): number[] {
+    const sums = cells.map(({ place }) =>
+      brightFloor.reduce((sum, point) => sum + fading(dist(place, point), spec.height) ** 2, 0),
+    )
+    const most = Math.max(...sums)
+    return cells.map(({ besideWalls }, cell) => {
+      const near = (sums[cell] ?? 0) / most
+      const share = most > 0 ? SHARE.farthest + (1 - SHARE.farthest) * near : SHARE.even
+      return share * besideWalls
+    })
+  }
+
+  const beforeWindows = windowLightPanels(spec).map(({ position, target }) =>
+    lerp(position, target, BEFORE_WINDOW_M),
+  )
   const map = lightPicture(CELLS)
   // A canvas has metres on the plan as its texture coordinates.
   map.repeat.set(1 / width, 1 / depth)
   map.offset.set(-minX / width, -minZ / depth)
-  return { map, shares }
+  return { map, shares: { day: sharesAbove(beforeWindows), evening: sharesAbove(lamps) } }
 }
+
+/** One at the place itself, half of it so many metres away. */
+const fading = (away: number, half: number) => 1 / (1 + (away / half) ** 2)
 
 /** What walls and floor throw back has lost some of the lamps' colour on the way. */
 export const bounced = (lampColor: Color, lost = 0.4): Color => lampColor.clone().lerp(WHITE, lost)
 
 /**
- * With every change of the light. `direct` is the lamps' own strength; by day the windows light the room,
- * whatever the lamps do.
+ * With every change of the light, or of the canvas's colour. `direct` is the lamps' own strength; by day the windows
+ * light the room, whatever the lamps do.
  */
 export function updateBounce(
   { map, shares }: Bounce,
   canvases: readonly MeshStandardMaterial[],
   { day, direct, lampColor }: { day: boolean; direct: number; lampColor: Color },
 ) {
-  const { r, g, b } = bounced(lampColor)
+  const hour = day ? 'day' : 'evening'
+  const light = day ? WHITE : bounced(lampColor, 0.9)
+  const canvas = canvases[0]?.color ?? WHITE
+  const tint = (['r', 'g', 'b'] as const).map(
+    (part) => light[part] * (ONCE + (1 - ONCE) * canvas[part] ** 3),
+  )
   const pixels = map.image.data as Uint8Array
-  shares.forEach((share, cell) => {
+  shares[hour].forEach((share, cell) => {
     pixels.set(
-      [r, g, b, 1].map((part) => Math.min(255, 255 * share * part)),
+      tint.map((part) => Math.min(255, (255 * share * part) / FULL)),
       cell * 4,
     )
   })
   map.needsUpdate = true
-  for (const canvas of canvases) canvas.lightMapIntensity = Math.PI * (day ? 0.85 : direct)
+  const strength = Math.PI * FULL * STRENGTH[hour] * (day ? 1 : direct)
+  for (const material of canvases) material.lightMapIntensity = strength
 }

@@ -40,6 +40,7 @@ import { edgeLights } from './edge-lights.ts'
 import { addFixtures, glowMaterial, lightCanvas } from './fixtures.ts'
 import { addJointShades } from './joint-shades.ts'
 import { createLamps, type Lamp, MAX_LIGHTS } from './lamps.ts'
+import { partsOf } from './lamps-in-sight.ts'
 
 export type Canvas = Mesh<BufferGeometry, MeshStandardMaterial>
 
@@ -89,7 +90,10 @@ export function buildCeiling(
   group.name = 'design'
   const lid = new Group()
   const lamps = createLamps(group)
-  const bounce = createBounce(spec.bounds, glow === 'edge' ? edges : [])
+  const bounce = createBounce(spec, {
+    ...{ edges, isLit: glow === 'edge' },
+    lamps: design.items.flatMap((lamp) => (lamp.type === 'spot' ? lamp : partsOf(lamp))),
+  })
   const canvases = buildCanvases({ context, design, environment, bounce })
   const glowing: MeshStandardMaterial[] =
     glow === 'canvas' ? canvases.map(({ material }) => material) : []

@@ -41,8 +41,9 @@ test('the two shortest of eight walls get none', () => {
 })
 
 test('a round wall shines no brighter on the canvas than a straight one', () => {
-  const [straight = 0, curved] = [stepped, round].map((spec) =>
-    Math.max(...createBounce(spec.bounds, ceilingEdges(spec)).shares),
-  )
+  const [straight = 0, curved] = [stepped, round].map((spec) => {
+    const edges = ceilingEdges(spec)
+    return Math.max(...createBounce(spec, { edges, isLit: true, lamps: [] }).shares.evening)
+  })
   expect(curved).toBeLessThanOrEqual(straight)
 })

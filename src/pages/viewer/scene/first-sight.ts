@@ -109,20 +109,24 @@ function fullerSight(
 
 function besideFurniture(
   { from: start, to }: Sight<Point3>,
-  { tall, isSafe }: Pick<Surroundings, 'tall' | 'isSafe'>,
+  { outline, tall, isSafe }: Surroundings,
 ): Point3 {
   const sides = tall.flatMap((item) => polygonEdges(itemCorners(item)))
   const isClear = (from: Point3) => hiddenShare({ from, to }, sides) <= MOST_HIDDEN
   if (isClear(start)) return start
-  const places = STEPS_M.flatMap((x) =>
-    STEPS_M.map((z) => ({ ...start, x: start.x + x, z: start.z + z })),
-  )
-  return (
+  const nearestFirst = (places: readonly PlanPoint[]) =>
     places
+      .map((place) => ({ ...start, ...place }))
       .filter(isSafe)
       .sort((one, other) => dist(one, start) - dist(other, start))
-      .find(isClear) ?? start
-  )
+  const around = STEPS_M.flatMap((x) => STEPS_M.map((z) => ({ x: start.x + x, z: start.z + z })))
+  const clear = nearestFirst(around).find(isClear)
+  if (clear) return clear
+  // A full room is seen from wherever furniture and walls hide least of it.
+  const near = [...sides, ...polygonEdges(outline)]
+  const places = [start, ...nearestFirst(gridOver(boxOf(outline), GRID.floor))]
+  const hidden = places.map((from) => hiddenShare({ from, to }, near))
+  return places[hidden.indexOf(Math.min(...hidden))] ?? start
 }
 
 function hiddenShare({ from, to }: Sight, sides: readonly Side[]) {

@@ -7,7 +7,7 @@ import { blocksWalking } from '../../../core/furniture-shapes/index.ts'
 import { itemCorners } from '../../../core/plan-items.ts'
 import { createWalkSpace, type WalkSpace } from '../../../core/room-walk.ts'
 import type { RoomVideo } from '../../../scene/room-video.ts'
-import { createView } from '../../../scene/view.ts'
+import { createView, type Draw } from '../../../scene/view.ts'
 import type { SceneEvents, ViewerScene } from '../scene-port.ts'
 import { openedRoom } from '../state.ts'
 import { buildArchitecture, buildDetails } from './architecture.ts'
@@ -20,10 +20,11 @@ import { createLighting } from './lighting.ts'
 import { fadeTexture } from './pictures.ts'
 import { createPlacements } from './placements.ts'
 import { createReflections } from './reflections.ts'
+import { drawSolid } from './solid-first.ts'
 import { takeStill } from './stills.ts'
 import { createTour } from './tour.ts'
 
-/** So long the scene is drawn on after a touch or a change. */
+/** So long the scene is watched after a touch or a change. */
 const SETTLE_MS = 150
 /** A stall must not make a walk jump. */
 const LONGEST_STEP_S = 0.1
@@ -39,7 +40,6 @@ export function startScene(container: HTMLElement, events: SceneEvents): ViewerS
   const fade = fadeTexture()
   let ceiling: BuiltCeiling | null = null
   let walkSpace: WalkSpace = walkSpaceOf()
-  let settledAt = 0
   let lastFrame = 0
   let recorder: Pick<RoomVideo, 'frame'> | null = null
   let mirrorsReady = Promise.resolve()
@@ -57,6 +57,7 @@ export function startScene(container: HTMLElement, events: SceneEvents): ViewerS
     },
     onRestored: restore,
   })
+  const { invalidate, wake } = view
   view.listen(view.renderer.domElement, 'webglcontextlost', events.onLost)
 
   const lighting = createLighting(view, context.spec)
@@ -68,19 +69,22 @@ export function startScene(container: HTMLElement, events: SceneEvents): ViewerS
     onArrival: renewShadows,
   })
   view.scene.add(architecture, buildDetails(release), furniture.group, placements.group)
-  const reflections = createReflections(view, invalidate)
+  const reflections = createReflections(view)
   const camera = createViewerCamera(view, {
     walkSpace: () => walkSpace,
-    onView: hideLid,
+    onView() {
+      hideLid()
+      view.arrive()
+    },
     onTakeOver: () => tour.stop(),
-    invalidate,
+    invalidate: wake,
   })
   const tour = createTour({
     ...{ view, camera, bounds: context.bounds },
     walkSpace: () => walkSpace,
     startClock() {
       lastFrame = performance.now()
-      invalidate()
+      wake()
     },
     onChange: events.onTour,
   })
@@ -90,17 +94,14 @@ export function startScene(container: HTMLElement, events: SceneEvents): ViewerS
     handles: () => ceiling?.handles ?? [],
   })
   for (const event of [...WAKE_EVENTS, ...OTHER_WAKE_EVENTS])
-    view.listen(document, event, invalidate, { capture: true, passive: true })
+    view.listen(document, event, wake, { capture: true, passive: true })
 
   showDesign()
   camera.setView('room')
 
-  function invalidate() {
-    settledAt = performance.now() + SETTLE_MS
-    view.invalidate()
-  }
-
-  function drawFrame(draw: () => void): boolean {
+  function drawFrame(draw: Draw): boolean {
+    const isFirst = view.figures.frames === 0
+    if (!isFirst) completeRoom()
     const now = performance.now()
     const pace = recorder ? TOUR_PACE_MS.recorded : TOUR_PACE_MS.watched
     if (tour.isPlaying() && now - lastFrame < pace) return true
@@ -108,8 +109,11 @@ export function startScene(container: HTMLElement, events: SceneEvents): ViewerS
     lastFrame = now
     const isTouring = tour.advance(seconds)
     const isMoving = camera.advance(seconds) || isTouring
-    reflections.refresh(camera.view(), !isMoving && now >= settledAt)
-    draw()
+    const isMirrorNew = reflections.refresh(camera.view(), !isMoving && view.isAtRest())
+    // An encoder is handed each frame in the turn in which it is drawn.
+    const isDrawn = isFirst ? drawSolid(view.scene, draw) : draw(isMirrorNew || recorder !== null)
+    if (!isDrawn) return isMoving
+    if (isFirst) wake() // For all that this picture did not wait for.
     recorder?.frame(now)
     notes.drawn(view, reflections.count())
     return isMoving
@@ -133,19 +137,23 @@ export function startScene(container: HTMLElement, events: SceneEvents): ViewerS
     mirrorsReady = reflections.build(next.canvases)
   }
 
-  function refreshMirrors() {
+  function completeRoom() {
+    if (lighting.paintSky()) renewShadows()
+  }
+
+  /** For whoever keeps the picture. */
+  function completePicture() {
+    completeRoom()
     reflections.refresh(camera.view(), true)
   }
 
   function showLight() {
     if (ceiling) lighting.show(session.design, ceiling)
-    reflections.renew()
     invalidate()
   }
 
   function renewShadows() {
     view.renderer.shadowMap.needsUpdate = true
-    reflections.renew()
     invalidate()
   }
 
@@ -157,7 +165,6 @@ export function startScene(container: HTMLElement, events: SceneEvents): ViewerS
   }
 
   function restore() {
-    lighting.filterEnvironment()
     showDesign()
     events.onRestored()
   }
@@ -182,13 +189,12 @@ export function startScene(container: HTMLElement, events: SceneEvents): ViewerS
   }
 
   return {
-    frame: invalidate,
+    frame: wake,
     showDesign,
     showLight,
     showColor() {
       for (const { material } of ceiling?.canvases ?? []) material.color.set(session.design.color)
-      reflections.renew()
-      invalidate()
+      showLight()
     },
     setView: camera.setView,
     setReflections(mode) {
@@ -199,19 +205,20 @@ export function startScene(container: HTMLElement, events: SceneEvents): ViewerS
     setActive: (isActive) => view.setActive(isActive),
     tour,
     canvas: view.renderer.domElement,
-    setRecorder(next) {
-      recorder = next
+    setRecorder(begin) {
+      view.keepPictures(begin !== null)
+      recorder = begin?.(view.renderer.domElement) ?? null
     },
     get mirrorsReady() {
       return mirrorsReady
     },
     still(read) {
-      refreshMirrors()
+      completePicture()
       return takeStill(view, read)
     },
     async takePasses() {
       const { takePasses } = await import('./passes.ts')
-      return takePasses(view, refreshMirrors)
+      return takePasses(view, completePicture)
     },
     dispose() {
       reflections.drop()

@@ -35,7 +35,8 @@ export function seesLamps(
   return items.length === 0 || items.some((lamp) => partsOf(lamp).filter(isSeen).length >= ENOUGH)
 }
 
-function partsOf(lamp: Fixture): PlanPoint[] {
+/** Some of its points, from end to end. */
+export function partsOf(lamp: Fixture): PlanPoint[] {
   const { x, z, width, rotationY } = lampFootprint(lamp)
   const turn = MathUtils.degToRad(rotationY)
   return PARTS.map((share) => ({

@@ -6,18 +6,14 @@ import {
   Color,
   DirectionalLight,
   HemisphereLight,
-  PMREMGenerator,
   RectAreaLight,
   type Texture,
-  type WebGLRenderer,
-  type WebGLRenderTarget,
 } from 'three'
-import { RoomEnvironment } from 'three/addons/environments/RoomEnvironment.js'
-import { RectAreaLightUniformsLib } from 'three/addons/lights/RectAreaLightUniformsLib.js'
 import type { CeilingDesign } from '../../../core/design-commands/index.ts'
 import type { RoomSpec } from '../../../core/room-spec/index.ts'
 import { shareTexture } from '../../../scene/disposal.ts'
 import { loadFilm } from '../../../scene/film.ts'
+import { loadAreaLights, neutralEnvironment } from '../../../scene/neutral-light.ts'
 import {
   lightBalance,
   sunThroughWindow,
@@ -26,7 +22,7 @@ import {
 import type { View } from '../../../scene/view.ts'
 import type { BuiltCeiling } from './ceiling.ts'
 import { bounced, updateBounce } from './ceiling-bounce.ts'
-import { skyTexture } from './pictures.ts'
+import { skyColor, skyTexture } from './pictures.ts'
 
 const SUN = { color: '#fff1dc', intensity: 3.2 }
 const WINDOW = { color: '#eaf2ff', intensity: 2.8 }
@@ -34,9 +30,9 @@ const WARM = { kelvin: 2700, color: new Color('#ffc487') }
 const COOL = { kelvin: 5000, color: new Color('#eff4ff') }
 /**
  * What the floor throws back. In the evening nothing else lights the top of the walls and the underside of door
- * frames: there it is given as a multiple of the lamps' colour.
+ * frames: there it is given as a multiple of the lamps' colour, less where the ceiling's own glow does that.
  */
-const GROUND = { day: new Color('#b9a98f'), evening: 4 }
+const GROUND = { day: new Color('#b9a98f'), evening: 8, besideGlow: 4 }
 const GLOW = { on: '#fff6e8', off: '#d5d1c7', intensity: 2.5, beside: 0.4 }
 
 /** Mixed as light, not as the numbers of a screen's colour. */
@@ -44,7 +40,7 @@ export const temperatureColor = (kelvin: number): Color =>
   WARM.color.clone().lerp(COOL.color, (kelvin - WARM.kelvin) / (COOL.kelvin - WARM.kelvin))
 
 export function createLighting({ scene, renderer }: View, spec: RoomSpec) {
-  RectAreaLightUniformsLib.init()
+  loadAreaLights()
   const ambient = new AmbientLight('#f3ece0', 0.3)
   const hemisphere = new HemisphereLight(WINDOW.color, GROUND.day, 0.8)
   const sun = createSun(spec)
@@ -55,26 +51,27 @@ export function createLighting({ scene, renderer }: View, spec: RoomSpec) {
     return light
   })
   const skies = new Map<boolean, Texture>()
-  let environment: WebGLRenderTarget | null = null
+  let isDay = true
+  let isSkyPainted = false
 
   loadFilm(renderer)
   renderer.shadowMap.enabled = true
   renderer.shadowMap.autoUpdate = false // The room stands still between two changes.
   scene.add(ambient, hemisphere, ...windows)
   if (sun) scene.add(sun, sun.target)
-  filterEnvironment()
+  scene.environment = shareTexture(neutralEnvironment())
 
-  /** Also after the graphics memory was lost, for it was drawn there. */
-  function filterEnvironment() {
-    environment?.dispose()
-    environment = neutralEnvironment(renderer)
-    scene.environment = shareTexture(environment.texture)
+  function showSky() {
+    if (isSkyPainted && !skies.has(isDay)) skies.set(isDay, skyTexture(isDay))
+    scene.background = skies.get(isDay) ?? skyColor(isDay)
   }
 
-  function skyOf(isDay: boolean): Texture {
-    const sky = skies.get(isDay) ?? skyTexture(isDay)
-    skies.set(isDay, sky)
-    return sky
+  /** Once the room has been seen: until then its windows have the sky's colour. False: it was there already. */
+  function paintSky(): boolean {
+    if (isSkyPainted) return false
+    isSkyPainted = true
+    showSky()
+    return true
   }
 
   function show({ day, brightness, temperature }: CeilingDesign, ceiling: BuiltCeiling) {
@@ -98,13 +95,15 @@ export function createLighting({ scene, renderer }: View, spec: RoomSpec) {
       lamp.intensity = lamp.userData.base * balance.direct
     }
     hemisphere.color.copy(day ? new Color(WINDOW.color) : color)
-    hemisphere.groundColor.copy(day ? GROUND.day : bounced(color).multiplyScalar(GROUND.evening))
+    const ground = ceiling.wallGlow.length > 0 ? GROUND.besideGlow : GROUND.evening
+    hemisphere.groundColor.copy(day ? GROUND.day : bounced(color).multiplyScalar(ground))
     hemisphere.intensity = balance.hemisphere
     ambient.intensity = balance.ambient
     for (const light of windows) light.intensity = day ? WINDOW.intensity : 0
     if (sun) sun.intensity = day ? SUN.intensity : 0
     scene.environmentIntensity = balance.environment
-    scene.background = skyOf(day)
+    isDay = day
+    showSky()
     renderer.toneMappingExposure = day ? 1 : 1.05
     const reflects = day ? 1 : 0.04 + 0.4 * Math.min(1, brightness)
     for (const { material, userData } of ceiling.canvases)
@@ -117,16 +116,7 @@ export function createLighting({ scene, renderer }: View, spec: RoomSpec) {
     renderer.shadowMap.needsUpdate = true
   }
 
-  return { filterEnvironment, show }
-}
-
-function neutralEnvironment(renderer: WebGLRenderer): WebGLRenderTarget {
-  const generator = new PMREMGenerator(renderer)
-  const room = new RoomEnvironment()
-  const environment = generator.fromScene(room, 0.04)
-  room.dispose()
-  generator.dispose()
-  return environment
+  return { show, paintSky }
 }
 
 /** From outside, through the largest window. */

@@ -3,6 +3,7 @@
 
 import {
   CanvasTexture,
+  Color,
   DataTexture,
   EquirectangularReflectionMapping,
   LinearFilter,
@@ -25,6 +26,9 @@ function createRandom(seed: number): () => number {
   }
 }
 
+/** What the sky looks like through a pane, on average. */
+export const skyColor = (isDay: boolean) => new Color(isDay ? '#c0cbd0' : '#3e434a')
+
 /** All round the room, to be seen through its windows: haze over a distant town, by day with clouds. */
 export function skyTexture(isDay = true): Texture {
   const canvas = Object.assign(document.createElement('canvas'), SKY)
@@ -40,6 +44,8 @@ export function skyTexture(isDay = true): Texture {
   }
   const texture = new CanvasTexture(canvas)
   texture.colorSpace = SRGBColorSpace
+  texture.generateMipmaps = false // Windows show a small part of it, and never from afar.
+  texture.minFilter = LinearFilter
   texture.mapping = EquirectangularReflectionMapping
   return shareTexture(texture)
 }

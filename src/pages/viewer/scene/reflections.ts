@@ -15,13 +15,12 @@ const TEXT = {
 
 type Mirrors = typeof import('../../../scene/room-reflection.ts')
 
-export function createReflections({ renderer, scene, camera }: View, invalidate: () => void) {
+export function createReflections({ renderer, scene, camera, changes, invalidate }: View) {
   let library: Promise<Mirrors> | undefined
   let reflections: CeilingReflections | null = null
   let mode: ReflectionMode = 'auto'
   /** The newest build alone may touch the ceiling. */
   let epoch = 0
-  let revision = 0
 
   function drop() {
     epoch += 1
@@ -45,14 +44,15 @@ export function createReflections({ renderer, scene, camera }: View, invalidate:
       if (!settings) return
       const options = { meshes: canvases, renderer, scene, camera, settings }
       reflections = createCeilingReflections(options)
-      reflections.update(performance.now(), { force: true, revision })
+      invalidate()
+      reflections.update(performance.now(), { force: true, revision: changes() })
     } catch (error) {
       if (own !== epoch) return
       drop()
       byId('reflection-note').textContent = TEXT.unavailable
       console.warn('Ceiling reflection unavailable', error)
+      invalidate()
     }
-    invalidate()
   }
 
   return {
@@ -61,18 +61,16 @@ export function createReflections({ renderer, scene, camera }: View, invalidate:
     setMode(next: ReflectionMode) {
       mode = next
     },
-    /** Something that the ceiling shows has changed. */
-    renew() {
-      revision += 1
-    },
-    /** Before each frame; `force` once the view has come to rest. */
-    refresh(view: ViewName, force: boolean) {
+    /** Before each frame; `force` once the view has come to rest. Answers whether the ceiling looks different. */
+    refresh(view: ViewName, force: boolean): boolean {
       try {
-        reflections?.update(performance.now(), { force, revision, view })
+        const options = { force, revision: changes(), view }
+        return reflections?.update(performance.now(), options) ?? false
       } catch (error) {
         drop()
         byId('reflection-note').textContent = TEXT.off
         console.warn('Ceiling reflection disabled', error)
+        return true
       }
     },
     count: () => reflections?.count ?? 0,
