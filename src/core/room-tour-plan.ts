@@ -84,11 +84,14 @@ export function planRoomTour(
       dist(one, centre) - one.width / 2 < COLUMN.near &&
       standsBetween(one, way.points, centre),
   )
+  const usual = isConvex(outline) ? () => centre : pastWalls(centre, reached, outline)
+  if (!column) return { ...way, centre, centreFrom: usual }
+  const beside = pastColumn(column, way.points, bounds)
   return {
     ...way,
     centre,
-    ...(!isConvex(outline) && { centreFrom: pastWalls(centre, reached, outline) }),
-    ...(column && { centreFrom: pastColumn(column, way.points, bounds) }),
+    // In a corridor there is only its wall beside a column.
+    centreFrom: (place) => (pointInPolygon(beside(place), outline) ? beside(place) : usual(place)),
   }
 }
 

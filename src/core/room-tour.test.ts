@@ -76,6 +76,7 @@ describe('the way', () => {
   test.each([
     ['at the wall', '0 0, 2900 0, 2900 2100, 0 2100', [1093, 1935], 330],
     ['in the middle', '0 0, 3900 0, 3900 2200, 0 2200', [1746, 1427], 450],
+    ['in a corridor', '0 0, 4000 0, 4000 1400, 0 1400', [2400, 1150], 400],
   ] as const)(
     'rarely films a near wall of a small room with a column %s',
     (_, plan, place, size) => {

@@ -2,12 +2,19 @@
 
 import type { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 
+/** Of a frame, in radians: all that is still to come is then less than a pixel. */
+const LAST_STEP = 3e-4
+
 /**
  * Answers whether the camera still moves by itself. The last of its way is less than anybody sees, and is made at
  * once: else it would go on with the next touch, wherever that is.
  */
 export function glide(orbit: OrbitControls): boolean {
-  if (orbit.update()) return true
+  const { position, quaternion } = orbit.object
+  const [lastPosition, lastQuaternion] = [position.clone(), quaternion.clone()]
+  orbit.update()
+  const way = position.distanceTo(lastPosition) / orbit.getDistance()
+  if (Math.max(way, quaternion.angleTo(lastQuaternion)) > LAST_STEP) return true
   orbit.enableDamping = false
   orbit.update()
   orbit.enableDamping = true

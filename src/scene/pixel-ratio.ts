@@ -21,11 +21,12 @@ export function createPixelRatio(full: number) {
   let paceMs = SLOW_FRAME_MS
   let isKept = false
   return {
-    current: () => (isKept ? full : current),
+    current: () => current,
 
     /** While somebody keeps the pictures, all of them are fine ones. */
     keep(isOn: boolean) {
       isKept = isOn
+      if (isOn) current = full
     },
 
     /**

@@ -244,8 +244,7 @@ export function createView({
     ratio.keep(isOn)
     if (renderer.getPixelRatio() === ratio.current()) return
     renderer.setPixelRatio(ratio.current())
-    picture.forget()
-    wake()
+    drawAtOnce() // It is empty, and the next frame of a tour comes later.
   }
 
   /** Of the canvas at rest, in pixels. */

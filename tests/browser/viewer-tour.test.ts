@@ -134,6 +134,8 @@ test('a recording that is given up, or fails, says so and gives the panel back',
   }
   await startAndWalk('Записать прогулку')
   expect(await page.locator('.viewer-pages').getAttribute('inert')).toBe('')
+  await press('Пауза')
+  await stillness(page)
   await press('Отменить запись')
   await isFree()
 

@@ -22,7 +22,8 @@ import {
   roomHeight,
 } from './rules.ts'
 
-const FARTHEST_M = 0.5
+/** A line of light moves no farther, either. */
+export const FARTHEST_M = 0.5
 /** Furniture from photos stands a little off its wall. */
 const AT_WALL_M = 0.05
 /** So much farther off it may get, where the wall has turned a little. */
@@ -188,7 +189,8 @@ function nearestPlace(item: ProjectItem, others: Items, judge: Judge): ProjectIt
     )
   }
   const target = toOwn(item)
-  const place = findFreePlace(squareAround(target), {
+  const around = { ...target, width: 2 * FARTHEST_M, depth: 2 * FARTHEST_M, rotationY: 0 }
+  const place = findFreePlace(itemCorners(around), {
     ...{ target, turns: [0], size: item, blocks: sides.map((side) => side.map(toOwn)) },
     ...{ maxLines: MOST_LINES, maxSpots: MOST_SPOTS },
     fits(own) {
@@ -201,10 +203,3 @@ function nearestPlace(item: ProjectItem, others: Items, judge: Judge): ProjectIt
 }
 
 const onMillimetre = ({ x, z }: PlanPoint) => ({ x: toMillimetre(x), z: toMillimetre(z) })
-
-const squareAround = ({ x, z }: PlanPoint): PlanPoint[] => [
-  { x: x - FARTHEST_M, z: z - FARTHEST_M },
-  { x: x + FARTHEST_M, z: z - FARTHEST_M },
-  { x: x + FARTHEST_M, z: z + FARTHEST_M },
-  { x: x - FARTHEST_M, z: z + FARTHEST_M },
-]

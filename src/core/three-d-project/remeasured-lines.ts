@@ -5,12 +5,11 @@ import { toMillimetre } from '../numbers.ts'
 import { itemFitsPolygon, lightLineFootprint, pointInPolygon, turned } from '../plan-items.ts'
 import { polygonEdges } from '../room-spec/polygons.ts'
 import type { PlanPoint } from '../room-spec/types.ts'
-import { keepsForm } from './remeasured-furniture.ts'
+import { FARTHEST_M, keepsForm } from './remeasured-furniture.ts'
 import type { ProjectRoom } from './rules.ts'
 import type { ProjectLightLine } from './types.ts'
 import { SHORTEST_LIGHT_LINE_M } from './values.ts'
 
-const FARTHEST_M = 0.5
 /** So much length it rather loses than move aside by one metre: where it meets a slanted wall it gets shorter. */
 const LENGTH_FOR_PLACE = 4
 /** Places are kept to the millimetre. */

@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { itemCorners, itemFitsPolygon, rotatedRectanglesOverlap } from '../plan-items.ts'
 import { buildRoomSpec, ceilingPolygons, type PlanPoint } from '../room-spec/index.ts'
 import { built, level, vertices } from '../room-spec/sample-rooms.ts'
+import { intersectWithConvex } from './cutouts.ts'
 import {
   ceilingCutouts,
   ceilingEdges,
@@ -10,7 +11,6 @@ import {
   fittingCoverings,
   interiorAppearance,
   interiorFloorTexture,
-  intersectWithConvex,
   legacyProjectRoom,
   linkedProjectGeometry,
   mostLeaves,

@@ -111,6 +111,17 @@ test.each<[what: string, act: () => unknown, revision: number]>([
   expect([state.stored.id, state.stored.revision]).toEqual([OTHER, revision])
 })
 
+test('who chooses another project while the one of the address is asked for once more stays in it', async () => {
+  startNewProject()
+  const { obstacles: _, ...torn } = project(ID, 4)
+  page.listed = [torn as ReturnType<typeof project>, project(OTHER, 1)]
+  state.page.pendingProjectId = ID
+  const arriving = openRequestedProject()
+  while (state.screen.projects.length === 0) await Promise.resolve()
+  await Promise.all([arriving, openListed(OTHER)])
+  expect(state.stored.id).toBe(OTHER)
+})
+
 test('a project that comes late leaves the room alone that was begun meanwhile', async () => {
   startNewProject()
   page.listed = [project(ID, 4, { name: 'Кухня' })]

@@ -19,7 +19,7 @@ import {
 } from './list.ts'
 import { listed } from './listed.ts'
 import { openProject, sayOpened } from './opening.ts'
-import { sentDesigns } from './questions.ts'
+import { asked, isSameVisit, sentDesigns } from './questions.ts'
 import { designWith, edit, isWorkUnsaved } from './record.ts'
 import { takeNewPhotos } from './room-photos.ts'
 import { signatureOf } from './signature.ts'
@@ -108,8 +108,9 @@ function openPendingProject(isAsked = true): Promise<void> {
 
 /** The list is searched once; one that did not come leaves the wish for the next try. */
 async function findPendingProject(isAsked: boolean) {
-  // Somebody may have begun another room meanwhile, and goes on with it.
-  const isFree = () => !isAtWork() && !isWorkUnsaved()
+  const question = asked()
+  // Somebody may have begun another room meanwhile, or chosen one in the list, and goes on with it.
+  const isFree = () => isSameVisit(question) && !isAtWork() && !isWorkUnsaved()
   if (isAsked && isFree()) coverScene(true)
   try {
     await loadList()

@@ -104,6 +104,12 @@ describe('a strip of the catalogue', () => {
     takeNewProject()
     expect(state.design).toMatchObject({ fixtureId: 'spot', led: false })
   })
+  test('takes its light along from a new project that has got it from the last one', () => {
+    open({ fixtureId: 'led', led: true })
+    takeNewProject()
+    edit({ fixtureId: 'spot' })
+    expect(state.design.led).toBe(false)
+  })
   test('lights the edge of the ceiling when it is chosen', () => {
     open({ fixtureId: 'spot' })
     edit({ fixtureId: 'led' })

@@ -215,12 +215,13 @@ export function addClientRelease(release: ClientRelease) {
 /** Back to a new, empty project, with the fixture that was chosen last; a strip would shine unasked. */
 export function takeNewProject() {
   beginVisit()
-  forgetStrip()
+  const design = newProjectDesign()
+  forgetStrip(design.led)
   state.stored = nothingStored()
   state.savedDesign = null
   const usual = state.page.catalog.find(({ category }) => !lampKind(category).isStrip)
   const fixtureId = state.design.fixtureId ?? usual?.id ?? null
-  state.design = settled({ ...newProjectDesign(), fixtureId })
+  state.design = settled({ ...design, fixtureId })
   untouched = state.design
 }
 

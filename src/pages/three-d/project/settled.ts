@@ -43,8 +43,9 @@ const isStrip = (fixtureId: string | null) => lampKind(fixtureById(fixtureId)?.c
 /** Whether the edge was lit before a strip was chosen; null: the project was opened with one. */
 let ledBeforeStrip: boolean | null = null
 
-export function forgetStrip() {
-  ledBeforeStrip = null
+/** Another project is open; a new one may have got its strip from the last. */
+export function forgetStrip(led: boolean | null = null) {
+  ledBeforeStrip = led
 }
 
 /** A strip that was only tried takes its light along. */

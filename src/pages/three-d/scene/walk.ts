@@ -76,6 +76,7 @@ export function createWalk({ view, camera, room, heldActions, letGo }: Options) 
     setMode('walk')
     showWalk(true)
     camera.setEye({ position: from, target: { ...ahead, y: from.y } })
+    view.arrive()
     state.page.bridge?.ui?.setView('walk')
     canvas.focus({ preventScroll: true })
     return true

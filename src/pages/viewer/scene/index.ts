@@ -111,7 +111,8 @@ export function startScene(container: HTMLElement, events: SceneEvents): ViewerS
     const isMoving = camera.advance(seconds) || isTouring
     const isMirrorNew = reflections.refresh(camera.view(), !isMoving && view.isAtRest())
     // An encoder is handed each frame in the turn in which it is drawn.
-    const isDrawn = isFirst ? drawSolid(view.scene, draw) : draw(isMirrorNew || recorder !== null)
+    const isFilmed = recorder !== null && isTouring
+    const isDrawn = isFirst ? drawSolid(view.scene, draw) : draw(isMirrorNew || isFilmed)
     if (!isDrawn) return isMoving
     if (isFirst) wake() // For all that this picture did not wait for.
     recorder?.frame(now)
