@@ -249,7 +249,9 @@ test('a slip in a price is never saved as no price, also when the list is drawn 
   const before = structuredClone(module?.prices)
   const price = page.getByLabel('Полотно, ₽/м²')
   expect(await price.inputValue()).toBe('690.00')
-  await price.fill('10000000.00')
+  await price.click({ position: { x: 4, y: 4 } }) // Before the first digit.
+  await page.keyboard.type('10000000.00')
+  expect(await price.inputValue()).toBe('10000000.00')
   expect(await price.evaluate((field) => field.scrollWidth - field.clientWidth)).toBe(0)
   await price.fill('712,555')
   await page.getByRole('button', { name: '+ Общая работа' }).click()

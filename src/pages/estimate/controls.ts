@@ -6,6 +6,7 @@ import { $, byId } from '../../widgets/dom.ts'
 import { getLengthUnit, setLengthUnit } from '../../widgets/length-unit.ts'
 import { markChosen } from '../../widgets/parts.ts'
 import { mountRussianDatePicker } from '../../widgets/russian-controls.ts'
+import { chooseTextOnEntry } from '../../widgets/text-on-entry.ts'
 import { createEstimateRelease } from './client-version.ts'
 import { refreshCompany } from './company.ts'
 import { deleteLocalEstimate } from './deletion.ts'
@@ -57,8 +58,7 @@ function on<Kind extends keyof HTMLElementEventMap>(
 function wirePage() {
   document.addEventListener('focusin', openSectionAround)
   on('estimate-workspace', 'keydown', goToNextField)
-  on('estimate-workspace', 'pointerdown', noteEnteredField)
-  on('estimate-workspace', 'click', chooseEnteredText)
+  chooseTextOnEntry(byId('estimate-workspace'), isReplaced)
   for (const link of document.querySelectorAll<HTMLAnchorElement>('.estimate-jump-nav a'))
     link.addEventListener('click', () => {
       const section = $(link.hash)
@@ -77,24 +77,9 @@ function openSectionAround({ target }: FocusEvent) {
 
 /** A new line begins with a quantity of 1: whoever goes there to type 6 means 6, not 16. */
 const REPLACED_NUMBERS = '[data-role="quantity"], [data-role="price"]'
-let enteredField: HTMLInputElement | null = null
-
 const isReplaced = (field: Element) =>
   field.matches(REPLACED_NUMBERS) ||
   (field.matches('.estimate-room-name') && isGivenName((field as HTMLInputElement).value))
-
-/** In a field that has the focus already a press sets the caret. */
-function noteEnteredField({ target }: Event) {
-  const field = (target as Element).closest('label')?.control ?? (target as Element)
-  const isEntered = field !== document.activeElement && isReplaced(field)
-  enteredField = isEntered ? (field as HTMLInputElement) : null
-}
-
-/** By now the browser has set its own caret, or a part of the text was chosen by hand. */
-function chooseEnteredText({ target }: Event) {
-  if (target !== enteredField || !enteredField) return
-  if (enteredField.selectionStart === enteredField.selectionEnd) enteredField.select()
-}
 
 const FIELD_GROUPS =
   '.estimate-item-row, .estimate-dim-row, .estimate-room-feature, .estimate-room-section, #customer-block'
