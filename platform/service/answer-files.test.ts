@@ -2,6 +2,7 @@ import { cp, mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'n
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
+import { drawRoom } from './demo/pictures.ts'
 import { openService, type Service } from './index.ts'
 import { hashOf } from './secrets.ts'
 import { type Caller, caller, draft, MODULE, signInPhone } from './test-client.ts'
@@ -123,10 +124,13 @@ test('answers go after a week, those to phones and to new orders after a month',
   }
 })
 
-test('on a full disk a save takes the room of the oldest answers, and has its own', async () => {
+test('on a full disk a save and a photo take the room of the oldest answers', async () => {
   const ownFolder = join(folder, 'full')
   let time = Date.parse('2026-05-01T12:00:00Z')
-  const service = await openService(ownFolder, { now: () => new Date(time) })
+  let fitting = Number.POSITIVE_INFINITY
+  const freeBytes = async () =>
+    (await answersIn(ownFolder)).length > fitting ? 0 : Number.POSITIVE_INFINITY
+  const service = await openService(ownFolder, { now: () => new Date(time), freeBytes })
   const call = atDesk(service)
   for (const revision of [1, 2]) {
     expect((await save(call, revision)).status).toBe(200)
@@ -140,5 +144,12 @@ test('on a full disk a save takes the room of the oldest answers, and has its ow
   expect(left).toHaveLength(2)
   expect(left).toContain(newer)
   expect(left).not.toContain(oldest)
+
+  fitting = 1
+  const photo = Buffer.from(await drawRoom('#c9d8e6')).toString('base64')
+  const photos = `${ORDERS}/${FLAT}/rooms/${saved.body.estimate.rooms[0].id}/photos`
+  const imageDataUrl = `data:image/jpeg;base64,${photo}`
+  expect((await call('POST', photos, { imageDataUrl })).status).toBe(201)
+  expect(await answersIn(ownFolder)).toEqual(left.filter((name) => name !== newer))
   expect((await save(call, 3)).body).toEqual(saved.body)
 })

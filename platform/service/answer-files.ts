@@ -44,6 +44,9 @@ export function openAnswerFiles(folder: string) {
       return text === null ? null : (readJson(text, place) as KeptAnswer)
     },
 
+    /** For a picture, as for a save. False: none is left. */
+    makeRoom: () => removeOldest(path),
+
     /** Once a day, and nobody waits for it. */
     removeOld(now: Date) {
       const today = now.toISOString().slice(0, 10)

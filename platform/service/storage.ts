@@ -102,8 +102,8 @@ export async function openStorage(
     records,
     files: {
       async write(bytes) {
-        if ((await freeBytes(folder)) < bytes.length + SPARE_BYTES)
-          throw new Error(`No room for pictures in ${folder}`)
+        while ((await freeBytes(folder)) < bytes.length + SPARE_BYTES)
+          if (!(await answers.makeRoom())) throw new Error(`No room for pictures in ${folder}`)
         const name = randomUUID()
         const path = join(folder, FILES, name)
         try {

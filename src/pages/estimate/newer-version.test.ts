@@ -6,7 +6,14 @@ import type { LocalDraftCopy } from './copies.ts'
 import { emptyDraft } from './facts.ts'
 import { takeNewerVersion } from './newer-version.ts'
 import { operations } from './operations.ts'
-import { changedHere, noteSent, ownPartsBeside, startRevision, takeRevision } from './revision.ts'
+import {
+  changedHere,
+  learnLeft,
+  noteSent,
+  ownPartsBeside,
+  startRevision,
+  takeRevision,
+} from './revision.ts'
 import { rectangle, roomOf } from './rooms/sample-room.ts'
 import { openDraft, type PageDataSource, state } from './state.ts'
 
@@ -178,4 +185,13 @@ test('a room of left input that had arrived unheard is asked about once it was c
   state.draft = kitchenFor(9)
   noteSent(kitchenFor(9))
   expect(ownPartsBeside(stored(kitchenFor(7), 2))).toBeNull()
+})
+
+test('a room of left input that arrives only after it was taken up leaves what was typed there since', () => {
+  const before = changedHere(withKitchen) ?? {}
+  learnLeft({ savedAt: '', revision: 1, draft: withKitchen, parts: Object.keys(before), before })
+  const priced = flat({ rooms: [room('hall'), room('kitchen', 9), room('bath')] })
+  state.draft = structuredClone(priced)
+  noteSent(priced)
+  expect(ownPartsBeside(stored(withKitchen, 2))).toEqual(new Set(['kitchen']))
 })

@@ -23,7 +23,7 @@ import { orderNumberOf, withOpenAttachments } from './facts.ts'
 import { operations } from './operations.ts'
 import { isTypedOver, withLeftInput } from './pieces.ts'
 import { showRecoveryBanner, withdrawOffer } from './recovery-offer.ts'
-import { changedHere, changedPieces, lastGivenDraft, startRevision } from './revision.ts'
+import { changedHere, changedPieces, lastGivenDraft, learnLeft, startRevision } from './revision.ts'
 import { keepsDocument, openDraft, state } from './state.ts'
 import { setSaveStatus } from './status-lines.ts'
 
@@ -232,7 +232,8 @@ function restoreCopy({ key, copy }: KeptCopy, draft: EstimateDraft) {
   const restored = joined ?? draft
   if (state.id !== null) followUnknownFields(restored, openDraft())
   const former = keysOfDocument(state.inputDocument)
-  if (!joined) leaveTypedInput()
+  if (joined) learnLeft(copy)
+  else leaveTypedInput()
   goOnWith(copy)
   state.draft = { ...restored, rooms: restored.rooms.map(withOpenAttachments) }
   if (state.id === null) goOnCreating(copy)

@@ -125,14 +125,22 @@ function learn(draft: EstimateDraft) {
 /** `isWhole`: nothing else was there before than what this draft has. */
 function withDraft({ parts, pieces }: Known, draft: EstimateDraft, isWhole: boolean): Known {
   const learnMarks = (former: FormerMarks, marks: ReadonlyMap<string, string>) => {
-    for (const name of new Set([...former.keys(), ...marks.keys()])) {
-      const before = former.get(name) ?? new Set(isWhole ? [] : [ABSENT])
-      former.set(name, before.add(marks.get(name) ?? ABSENT))
-    }
+    for (const name of new Set([...former.keys(), ...marks.keys()]))
+      addMarks(former, name, [marks.get(name) ?? ABSENT], isWhole ? [] : [ABSENT])
   }
   learnMarks(parts, marksOf(draft))
   if (pieces) learnMarks(pieces, pieceMarks(draft))
   return { parts, pieces }
+}
+
+/** `unheardOf`: what there was where nothing is known of this name. */
+function addMarks(
+  former: FormerMarks,
+  name: string,
+  marks: Iterable<string>,
+  unheardOf: readonly string[] = [ABSENT],
+) {
+  former.set(name, new Set([...(former.get(name) ?? unheardOf), ...marks]))
 }
 
 /** Whether an order of the list says in each part what some request from here has said. */
@@ -177,6 +185,15 @@ function knownBefore({ draft, parts, before, pieces }: LocalDraftCopy): Known | 
       : null,
   }
   return withDraft(former, draft, true)
+}
+
+/** Input that was left goes on in the open estimate: what its page had sent may still arrive over this revision. */
+export function learnLeft(copy: LocalDraftCopy) {
+  const left = copy.revision === state.revision ? knownBefore(copy) : null
+  if (!known || !left) return
+  for (const [name, marks] of left.parts) addMarks(known.parts, name, marks)
+  if (!known.pieces) return
+  for (const [id, marks] of left.pieces ?? []) addMarks(known.pieces, id, marks)
 }
 
 /**
