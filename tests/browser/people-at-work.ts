@@ -213,6 +213,25 @@ export async function isInConflict(person: Person) {
 
 export const cellsOf = ({ page }: Person) => page.evaluate(cellsOnPage)
 
+/** What the page shows before and after, with nobody else's work in between. */
+export const cellsAround = ({ page }: Person, deed: Deed) =>
+  page.evaluate<[before: Cells, after: Cells]>(`(() => {
+    const cellsNow = ${cellsOnPage}
+    const before = cellsNow()
+    ;(${carryOut})(${JSON.stringify(deed)})
+    return [before, cellsNow()]
+  })()`)
+
+/** The page may be about to offer it: first it waits for the end of the one that was left. */
+export const hasLeftInput = ({ page }: Person, id: string) =>
+  page.evaluate(
+    (id) =>
+      Object.keys(localStorage).some(
+        (key) => key.startsWith('estimate-draft:') && key.includes(`:${id}:`),
+      ),
+    id,
+  )
+
 /** With all that the page asks for in that time. */
 export async function passTime(person: Person, ms: number) {
   await person.page.clock.runFor(ms)

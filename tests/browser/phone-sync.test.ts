@@ -56,7 +56,26 @@ test('work goes on during a slow synchronisation, and a conflict out of sight ca
   await scrollPast()
   await page.goBack()
   await expect.poll(isInSight).toBe(true)
+
+  await page.evaluate(typeDuringChoice, '+7 900 000-00-04')
+  page.once('dialog', (dialog) => dialog.accept())
+  await page.getByRole('button', { name: 'Взять с сервера' }).click()
+  await saveStatus(page, 'Конфликт решён.')
+  expect(await page.locator('#estimate-notes').inputValue()).toBe('Ключ у соседа')
+  expect(await page.locator('#customer-phone').inputValue()).toBe('+7 900 000-00-04')
 })
+
+/** At the moment when the phone puts the other version away. */
+function typeDuringChoice(text: string) {
+  const { postMessage } = Worker.prototype
+  Worker.prototype.postMessage = function (message: unknown) {
+    postMessage.call(this, message)
+    const field = document.querySelector<HTMLInputElement>('#customer-phone')
+    if (!field || !JSON.stringify(message).includes('INTO conflict_archive')) return
+    field.value = text
+    field.dispatchEvent(new Event('input', { bubbles: true }))
+  }
+}
 
 test('the app starts without a network, with what was written there', async () => {
   const { page, context } = await openPage(site, `${site.phone}/estimate.html`, OFFLINE_PHONE)

@@ -87,6 +87,32 @@ test('input that is offered late says that the order has changed since', async (
   await next.getByText('сейчас версия 2').waitFor()
 })
 
+test('what two closed tabs have left in one order comes back one after the other', async () => {
+  const { page, context } = await openOrders(site, 'owner')
+  await page.locator('.estimate-order-open').first().click()
+  await saveStatus(page, 'Открыто')
+  const address = page.url()
+  const left = { '#customer-phone': '+7 900 000-00-03', '#customer-address': 'Лесная, 3' }
+  for (const [field, text] of Object.entries(left)) {
+    const tab = await context.newPage()
+    await tab.goto(address)
+    await saveStatus(tab, 'Открыто')
+    await tab.evaluate(() => {
+      window.fetch = () => Promise.reject(new TypeError('Failed to fetch'))
+      window.KORVANT_ESTIMATE_MENU?.show('customer')
+    })
+    await tab.locator(field).fill(text)
+    await saveStatus(tab, 'Нет соединения')
+    await tab.close()
+  }
+  await page.goto(address)
+  for (const _ of Object.keys(left))
+    await page.getByRole('button', { name: 'Восстановить' }).click()
+  await saveStatus(page, 'Сохранено')
+  for (const [field, text] of Object.entries(left))
+    expect(await page.locator(field).inputValue()).toBe(text)
+})
+
 test("a living tab's input is its own; a closed tab's waits for the next new estimate", async () => {
   const { page, context, errors } = await openOrders(site, 'anna')
   await page.getByRole('button', { name: '+ Новый замер' }).click()

@@ -13,10 +13,12 @@ import {
   type Cells,
   CLOSED,
   carryOut,
+  cellsAround,
   cellsIn,
   cellsOf,
   comeBack,
   type Deed,
+  hasLeftInput,
   isInConflict,
   LINES,
   type Line,
@@ -27,7 +29,7 @@ import {
   setLine,
   statusOf,
 } from './people-at-work.ts'
-import { MODULE, useSite } from './site.ts'
+import { HANGING_MS, MODULE, useSite } from './site.ts'
 
 const site = useSite()
 
@@ -156,7 +158,6 @@ async function play(seed: number) {
   const wrong: string[] = []
 
   async function edit(person: Person, text: string) {
-    const before = await cellsOf(person)
     const deed = pick<Deed>([
       { kind: 'type', selector: '#customer-phone', text },
       { kind: 'type', selector: '#customer-address', text },
@@ -171,8 +172,7 @@ async function play(seed: number) {
       { kind: 'remove', chance: chance() },
       { kind: 'mark' },
     ])
-    await person.page.evaluate(carryOut, deed)
-    const after = await cellsOf(person)
+    const [before, after] = await cellsAround(person, deed)
     for (const cell of new Set([...Object.keys(before), ...Object.keys(after)])) {
       const [from, to] = [before[cell], after[cell]]
       if (from === to) continue
@@ -292,14 +292,17 @@ async function play(seed: number) {
   }
 
   for (const person of people) setLine(person, 'good')
-  for (let tries = 0; tries < 15; tries += 1) {
+  // The phone fetches photos first, and its store takes its time.
+  for (const giveUpAt = Date.now() + HANGING_MS; Date.now() < giveUpAt; ) {
     for (const person of people) {
       await comeBack(person)
       await passTime(person, person.isPhone ? 6000 : 1500)
       await answerQuestions(person)
     }
     const shown = await Promise.all(people.map(cellsOf))
-    if (new Set([...shown, storedCells()].map((cells) => textOf(cells))).size === 1) break
+    const isLeft = await Promise.all(people.map((person) => hasLeftInput(person, id)))
+    const texts = new Set([...shown, storedCells()].map((cells) => textOf(cells)))
+    if (texts.size === 1 && !isLeft.includes(true)) break
   }
   const end = storedCells()
   const total = formatMoney(stored().summary.totalKopecks)

@@ -7,12 +7,14 @@ import { byId, el } from '../../widgets/dom.ts'
 import { openDialog } from '../../widgets/layer.ts'
 import { leaveDeletedEstimate } from './deletion.ts'
 import { loadEstimate } from './documents.ts'
+import { operations } from './operations.ts'
 import { loadEstimatesList } from './orders.ts'
+import { readEstimate } from './revision.ts'
 import { isFileInTheMaking } from './rooms/media/file-home.ts'
 import { storeAllAgain } from './rooms/media/unstored-files.ts'
 import { finishVoiceNotes } from './rooms/media/voice-notes.ts'
 import { hasPendingInput, saveAndSettle } from './saving.ts'
-import { state } from './state.ts'
+import { keepsDocument, state } from './state.ts'
 import { setSaveStatus } from './status-lines.ts'
 
 const TEXT = {
@@ -91,7 +93,18 @@ async function showResolved(
   // Whoever went on to another estimate meanwhile keeps it.
   if (state.id !== id) return loadEstimatesList()
   if (deleted) return leaveDeletedEstimate(TEXT.deleted)
-  await loadEstimate(id)
+  if (!(await goesOnBeside(id))) await loadEstimate(id)
   setSaveStatus(copyId ? TEXT.copied : TEXT.resolved)
   await loadEstimatesList()
+}
+
+/** What was typed while the choice was carried out stays in the editor, unless both have changed the same part. */
+async function goesOnBeside(id: string): Promise<boolean> {
+  const isStillOpen = keepsDocument()
+  const isWaiting = () => state.hasUnsaved && !state.saving && !state.conflict
+  if (!isWaiting()) return false
+  const { estimate } = (await readEstimate(id)).data
+  return (
+    estimate !== undefined && isStillOpen() && isWaiting() && operations.takeOthersWork(estimate)
+  )
 }

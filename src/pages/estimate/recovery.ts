@@ -188,7 +188,9 @@ export async function offerLeftInput(opened?: StoredEstimate): Promise<void> {
     if (decision !== 'discard') {
       showRecoveryBanner(kept, {
         newerRevision: decision === 'restore-over-newer' ? estimate?.revision : null,
-        takeUp: () => void restore(kept, owner),
+        takeUp: async () => {
+          if (await restore(kept, owner)) void offerLeftInput(opened)
+        },
         overtakenBy: () => (isTypedOver(kept.copy, openDraft()) ? state.revision : null),
         next: () => void offerLeftInput(opened),
       })
@@ -216,18 +218,21 @@ const present = () => ({ ...lastGivenDraft(), ...(state.revision && { revision: 
 
 // ---- Taking it up ----
 
-/** `owner`: the estimate that was open when it was offered. */
-async function restore(kept: KeptCopy, owner: string | null) {
+/**
+ * `owner`: the estimate that was open when it was offered. True: the input has joined it, and more that was left
+ * there can do so too.
+ */
+async function restore(kept: KeptCopy, owner: string | null): Promise<boolean> {
   // The new estimate was stored after the offer: this input is another one.
-  if (state.id !== owner && !(await operations.leaveForNewEstimate())) return
+  if (state.id !== owner && !(await operations.leaveForNewEstimate())) return false
   const isStillOpen = keepsDocument()
   const draft = await draftWithFiles(kept.copy)
   const isOwnOrder = owner === null && (await hasGoneOn(kept.copy))
   const copy = isOwnOrder ? { ...kept.copy, input: undefined } : kept.copy
-  if (isStillOpen() && state.id === owner) restoreCopy({ ...kept, copy }, draft)
+  return isStillOpen() && state.id === owner && restoreCopy({ ...kept, copy }, draft)
 }
 
-function restoreCopy({ key, copy }: KeptCopy, draft: EstimateDraft) {
+function restoreCopy({ key, copy }: KeptCopy, draft: EstimateDraft): boolean {
   const joined = state.id === null ? null : withLeftInput(copy, openDraft())
   const restored = joined ?? draft
   if (state.id !== null) followUnknownFields(restored, openDraft())
@@ -245,6 +250,7 @@ function restoreCopy({ key, copy }: KeptCopy, draft: EstimateDraft) {
   void operations.renderSyncStatus()
   window.KORVANT_ESTIMATE_MENU?.show(state.id ? 'home' : 'customer')
   setSaveStatus(TEXT.restored)
+  return joined !== null
 }
 
 /** The page may have gone before it heard that the new estimate was created. */
