@@ -70,12 +70,26 @@ test('as many lamps hang as were chosen, though the room was too small for them 
   expect(errors).toEqual([])
 })
 
-test('the panel to walk with covers no part of the room', async () => {
+test('beside the panel to walk with the room has most of the window, however low that is', async () => {
   const { page } = await openEditor()
-  const [panel, room] = await Promise.all(
-    ['#walk-controls', '#three-d-scene'].map((part) => page.locator(part).boundingBox()),
-  )
-  expect((panel?.x ?? 0) + (panel?.width ?? 0)).toBeLessThanOrEqual(room?.x ?? 0)
+  await page.getByRole('button', { name: 'Изнутри комнаты' }).click()
+  const place = async (part: string) => {
+    const { x = 0, y = 0, width = 0, height = 0 } = (await page.locator(part).boundingBox()) ?? {}
+    return { right: x + width, bottom: y + height, x, y, width }
+  }
+  for (const [width, height] of [
+    [1280, 800],
+    [800, 480],
+    [667, 375],
+    [390, 844],
+  ] as const) {
+    await page.setViewportSize({ width, height })
+    const [panel, room] = [await place('#walk-controls'), await place('#three-d-scene')]
+    const isApart = panel.right <= room.x || panel.bottom <= room.y
+    expect({ width, isApart, isWide: room.width > width / 2 }).toEqual({
+      ...{ width, isApart: true, isWide: true },
+    })
+  }
 })
 
 test('furniture moves up to the wall, and what is half typed stays meanwhile', async () => {
