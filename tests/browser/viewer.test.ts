@@ -438,10 +438,10 @@ test('over another page nothing is drawn unseen, and the way back asks for what 
     await opened.page.unroute('**/selection')
     if (isOffline) await opened.page.route('**/selection', (route) => route.abort())
     await back.tap()
+    await expect.poll(() => answers).toEqual([])
     await expect
       .poll(() => opened.page.evaluate(() => document.body.textContent.split('closed').length - 1))
       .toBe(timesLeft)
-    expect(answers).toEqual([])
   }
   expect(await frame.locator('#perf').textContent()).toBe('')
   expect(storedChoice()?.design).toMatchObject({ scheme: 'spots', edge: 'shadow' })
