@@ -190,6 +190,7 @@ test('a lamp moves under the finger, and jumps back from where it can’t hang',
   expect(await undo.isDisabled()).toBe(true)
 
   // What the device takes for a palm has put no lamp anywhere.
+  await page.locator('.viewer-refused').waitFor({ state: 'detached' }) // It fades by itself.
   await stillness(page)
   const before = await page.locator('canvas').screenshot()
   const { x, y } = await placeOnPlan(lamp)
