@@ -91,7 +91,10 @@ export function planRoomTour(
     ...way,
     centre,
     // In a corridor there is only its wall beside a column.
-    centreFrom: (place) => (pointInPolygon(beside(place), outline) ? beside(place) : usual(place)),
+    centreFrom(place) {
+      const aside = beside(place)
+      return pointInPolygon(aside, outline) ? aside : usual(place)
+    },
   }
 }
 

@@ -34,7 +34,7 @@ interface ViewOptions {
   onPause?(): void
   /**
    * The graphics memory is empty again. Meshes and pictures come back by themselves; draw anew what was
-   * drawn on the card, such as a filtered environment.
+   * drawn on the card, such as mirrors.
    */
   onRestored?(): void
 }

@@ -7,6 +7,6 @@ const site = useSite()
 
 test('the light from the file is the one that the 3D library would work out', async () => {
   const { page } = await openPage(site, `${site.web}/room-sheet.html`)
-  const { average } = await page.evaluate(async () => (await window.neutralLight()).compareLight())
+  const average = await page.evaluate(async () => (await window.neutralLight()).compareLight())
   expect(average, 'node scripts/neutral-light.mjs writes it anew').toBeLessThan(1)
 })

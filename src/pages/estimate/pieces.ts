@@ -10,7 +10,7 @@ import { isBlankLine } from './facts.ts'
 import { isOrderPart, joinVersions, marksOf, partsNamed, WORKS } from './parts.ts'
 
 /** The mark of a piece that is not there. */
-const ABSENT = ''
+export const ABSENT = ''
 
 /** A short mark of each piece, by the id of its line or room. */
 export function pieceMarks(

@@ -11,7 +11,7 @@ import type {
 import { draftFrom, followUnknownFields } from '../../data/document-fields.ts'
 import type { LocalDraftCopy } from './copies.ts'
 import { CURRENCY, marksOf, partsNamed } from './parts.ts'
-import { pieceMarks } from './pieces.ts'
+import { ABSENT, pieceMarks } from './pieces.ts'
 import { authHeaders } from './session.ts'
 import { openDraft, state } from './state.ts'
 
@@ -30,8 +30,6 @@ interface Known {
 
 /** Null: nobody knows what the open document was made from. */
 let known: Known | null = null
-/** Among the marks: there was no such part. */
-const ABSENT = ''
 /** Among the marks: it was changed here, and nobody knows from what. */
 const UNKNOWN = '?'
 

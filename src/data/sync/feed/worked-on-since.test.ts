@@ -42,6 +42,17 @@ async function estimator() {
   return { ...phone, own, workElsewhere, putBack }
 }
 
+/** A new estimate can't be sent, and the comparison waits for it: the phone takes the others' versions from the list. */
+async function listBesideUnsent({ save, line, core }: SignedInPhone) {
+  await save(draftWith('Дача'))
+  line.pass = async ({ method, answer }) => {
+    if (method === 'PUT') throw new TypeError('Failed to fetch')
+    return answer()
+  }
+  await core.sync.run()
+  expect((await core.sync.inbound.run()).kind).toBe('waiting')
+}
+
 for (const [office, count] of [
   ['a quiet', 0],
   ['a busy', 150],
@@ -245,13 +256,7 @@ for (const [office, count] of [
     await edit('Квартира с балконом', 1, own)
     await workElsewhere(count)
     const phone = await signedInPhone({ service })
-    await phone.save(draftWith('Дача'))
-    phone.line.pass = async ({ method, answer }) => {
-      if (method === 'PUT') throw new TypeError('Failed to fetch')
-      return answer()
-    }
-    await phone.core.sync.run()
-    expect((await phone.core.sync.inbound.run()).kind).toBe('waiting')
+    await listBesideUnsent(phone)
     putBack()
     phone.clock.ms = clock.ms
     for (const [revision, name] of ['Квартира с нишей', 'Квартира с аркой'].entries())
@@ -266,13 +271,7 @@ test('a version from a list is not replaced unasked, though the feed still has t
   await phone.workElsewhere(60)
   const module = phone.service.state.modules.find(({ key }) => key === DEMO_MODULE)
   if (module) module.changes = [] // The phone was away for longer than the feed reaches back.
-  await phone.save(draftWith('Дача'))
-  phone.line.pass = async ({ method, answer }) => {
-    if (method === 'PUT') throw new TypeError('Failed to fetch')
-    return answer()
-  }
-  await phone.core.sync.run()
-  expect((await phone.core.sync.inbound.run()).kind).toBe('waiting')
+  await listBesideUnsent(phone)
   phone.putBack()
   await phone.workElsewhere(90)
   for (const [revision, name] of ['Квартира с нишей', 'Квартира с аркой'].entries())

@@ -123,21 +123,19 @@ const between = (place: number, valueAt: (cell: number) => number) =>
 
 const BALLS = 8
 
-/** The same balls, from smooth to rough, in the library's light and in ours: of 255, on average and at most. */
-export function compareLight(): { average: number; most: number } {
+/** The same balls, from smooth to rough, in the library's light and in ours: of 255, on average. */
+export function compareLight(): number {
   const renderer = new WebGLRenderer()
   renderer.setSize(64 * BALLS, 128)
   RectAreaLightUniformsLib.init()
   const theirs = drawBalls(renderer, filterEnvironment(renderer))
   loadAreaLights()
   const ours = drawBalls(renderer, neutralEnvironment())
-  const differences = Array.from(ours, (value, index) =>
-    Math.abs(value - (theirs[index] as number)),
+  const difference = ours.reduce(
+    (sum, value, index) => sum + Math.abs(value - (theirs[index] as number)),
+    0,
   )
-  return {
-    average: differences.reduce((sum, one) => sum + one, 0) / differences.length,
-    most: differences.reduce((most, one) => Math.max(most, one), 0),
-  }
+  return difference / ours.length
 }
 
 function drawBalls(renderer: WebGLRenderer, environment: Texture): Uint8Array {
