@@ -15,7 +15,7 @@ import { ROOM_ATTACHMENT_FIELDS } from '../../src/data/data-source/decisions.ts'
 import { contentText, isSameDocument } from '../../src/data/data-source/fingerprint.ts'
 import { DOCUMENT_FIELDS, draftFrom } from '../../src/data/document-fields.ts'
 import { localDocFromServer } from '../../src/data/sync/server-document.ts'
-import { joinVersions } from '../../src/pages/estimate/parts.ts'
+import { joinVersions } from '../../src/pages/estimate/saving/part-marks.ts'
 import { draftWith, openTestStore } from '../phone-store.ts'
 
 type Owner = keyof typeof DOCUMENT_FIELDS
@@ -111,8 +111,8 @@ const NOT_TYPED: readonly string[] = ['featuresValidation', ...ROOM_ATTACHMENT_F
 
 /** Where a change of each is seen, and where the service checks it. */
 const READERS: Record<Owner, [parts: string, check: string]> = {
-  order: ['src/pages/estimate/parts.ts', 'document.ts'],
-  customer: ['src/pages/estimate/parts.ts', 'document.ts'],
+  order: ['src/pages/estimate/saving/part-marks.ts', 'document.ts'],
+  customer: ['src/pages/estimate/saving/part-marks.ts', 'document.ts'],
   room: ['src/data/data-source/fingerprint.ts', 'room.ts'],
   line: ['src/data/data-source/fingerprint.ts', 'items.ts'],
 }

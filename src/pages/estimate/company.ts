@@ -15,8 +15,8 @@ import { recomputeAndRender } from './recount.ts'
 import { updateReleasesBlockVisibility } from './releases.ts'
 import { refreshDictateButtons } from './rooms/dictation.ts'
 import { renderRoomMenu } from './rooms/items.ts'
-import { OFFLINE_TEST_SAVE_STATUS } from './saving.ts'
-import { accountUser, authHeaders, signedInAs } from './session.ts'
+import { OFFLINE_TEST_SAVE_STATUS } from './saving/saving.ts'
+import { accountUser, authHeaders, isOnPhone, isOnWeb, signedInAs } from './session.ts'
 import { keepsDocument, state } from './state.ts'
 import { setQuietStatus, setSaveStatus } from './status-lines.ts'
 import { showOfflineTestBanner } from './test-banner.ts'
@@ -122,7 +122,7 @@ function applyCompany(company: ModuleRecord) {
   state.companyBranding = company.companyProfile ?? null
   const { catalog, ceilingPresets = [] } = company
   state.moduleCatalog = [...ceilingPresets, ...(Array.isArray(catalog) ? catalog : [])]
-  if (state.dataSource.kind === 'web')
+  if (isOnWeb())
     updateAccountSummary(byId('estimate-auth-block'), state.companyStatusSnapshot, accountUser())
   byId('estimate-eyebrow').textContent =
     `${company.companyName.toLocaleUpperCase('ru-RU')} · ЗАМЕР И СМЕТА`
@@ -185,11 +185,10 @@ async function renameCurrency() {
 }
 
 function showStorageState() {
-  const { kind, persistent } = state.dataSource
-  if (!persistent) {
+  if (!state.dataSource.persistent) {
     showOfflineTestBanner('local-test')
     setSaveStatus(OFFLINE_TEST_SAVE_STATUS)
-  } else if (kind === 'local') {
+  } else if (isOnPhone()) {
     showOfflineTestBanner('local')
     // A save that failed keeps its own text.
     if (!state.hasUnsaved) setQuietStatus(TEXT.phoneReady)

@@ -23,7 +23,8 @@ import { saveBeforePdf, saveBeforePrint } from './papers.ts'
 import { recomputeAndRender } from './recount.ts'
 import { addRoom } from './rooms/lifecycle.ts'
 import { isGivenName } from './rooms/new-room.ts'
-import { scheduleSave } from './saving.ts'
+import { scheduleSave } from './saving/saving.ts'
+import { isOnWeb } from './session.ts'
 import { openEstimateFromLink } from './sign-in.ts'
 import { updateAuthUi } from './signed-in-view.ts'
 import { openDraft, state } from './state.ts'
@@ -40,8 +41,7 @@ export function wireStaticEvents(pendingEstimateId: string | null) {
   on('print-link', 'click', saveBeforePrint)
   on('local-pdf-button', 'click', saveBeforePdf)
   on('local-delete-button', 'click', deleteLocalEstimate)
-  if (state.dataSource.kind === 'web')
-    on('field-token', 'change', () => takeOwnerPassword(pendingEstimateId))
+  if (isOnWeb()) on('field-token', 'change', () => takeOwnerPassword(pendingEstimateId))
 }
 
 /** A failure inside a handler that waits is our mistake and shows on the console. */

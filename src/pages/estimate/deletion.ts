@@ -1,13 +1,13 @@
 // An estimate goes for good: it is deleted here, or was found deleted on the service.
 
 import { byId } from '../../widgets/dom.ts'
-import { type KeptCopy, removeCopy } from './copies.ts'
 import { flushBeforeSwitch, newEstimateDraft, openAsNew, withNewIds } from './documents.ts'
 import { showSavedCount } from './estimate-select.ts'
 import { loadEstimatesList, ordersCache, removeOrder, renderOrderCards } from './orders.ts'
-import { forgetInputOf, leftInput, writeLocalDraft } from './recovery.ts'
-import { showRecoveryBanner } from './recovery-offer.ts'
-import { cancelAutosave, scheduleSave, waitForSaveSettled } from './saving.ts'
+import { type KeptCopy, removeCopy } from './saving/copies.ts'
+import { forgetInputOf, leftInput, writeLocalDraft } from './saving/recovery.ts'
+import { showRecoveryBanner } from './saving/recovery-offer.ts'
+import { cancelAutosave, scheduleSave, waitForSaveSettled } from './saving/saving.ts'
 import { keepsDocument, openDraft, state } from './state.ts'
 import { setSaveStatus } from './status-lines.ts'
 

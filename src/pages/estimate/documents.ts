@@ -11,26 +11,31 @@ import { isSaid } from '../../data/service-request.ts'
 import { byId } from '../../widgets/dom.ts'
 import { hideNotice } from '../../widgets/notices.ts'
 import { setAddressParameter } from './address.ts'
-import { type KeptCopy, type LocalDraftCopy, removeCopy, writeLastEstimateId } from './copies.ts'
 import { renderAll } from './editor.ts'
 import { showCurrentEstimateOption } from './estimate-select.ts'
 import { emptyDraft, orderNumberOf } from './facts.ts'
 import { updatePrintLink } from './offered-actions.ts'
 import { operations } from './operations.ts'
+import { loadEstimateReleases } from './releases.ts'
+import { isDrawing } from './rooms/drawing.ts'
+import { clearAddedRoomNotices } from './rooms/lifecycle.ts'
+import { followStoredRooms } from './rooms/media/attachments.ts'
+import { refreshFeaturesValidation } from './rooms/verdicts.ts'
+import {
+  type KeptCopy,
+  type LocalDraftCopy,
+  removeCopy,
+  writeLastEstimateId,
+} from './saving/copies.ts'
 import {
   isDraftMeaningful,
   leftInput,
   offerLeftInput,
   writeLocalDraft,
   writeWaitingDraft,
-} from './recovery.ts'
-import { removeRecoveryBanner, showRecoveryBanner } from './recovery-offer.ts'
-import { loadEstimateReleases } from './releases.ts'
-import { readEstimate, startRevision, takeRevision } from './revision.ts'
-import { isDrawing } from './rooms/drawing.ts'
-import { clearAddedRoomNotices } from './rooms/lifecycle.ts'
-import { followStoredRooms } from './rooms/media/attachments.ts'
-import { refreshFeaturesValidation } from './rooms/verdicts.ts'
+} from './saving/recovery.ts'
+import { removeRecoveryBanner, showRecoveryBanner } from './saving/recovery-offer.ts'
+import { readEstimate, startRevision, takeRevision } from './saving/revision.ts'
 import {
   cancelAutosave,
   canSaveEstimates,
@@ -38,8 +43,8 @@ import {
   saveAndSettle,
   scheduleSave,
   whyNotSaved,
-} from './saving.ts'
-import { isAuthenticated, signedInAs } from './session.ts'
+} from './saving/saving.ts'
+import { isAuthenticated, isOnPhone, isOnWeb, signedInAs } from './session.ts'
 import { keepsDocument, openDraft, state } from './state.ts'
 import { setQuietStatus, setSaveStatus } from './status-lines.ts'
 import { keepUnread } from './typed-numbers.ts'
@@ -128,7 +133,7 @@ export function applyLoadedEstimate(estimate: StoredEstimate) {
   renderAll({ preserveView: false })
   showCurrentEstimateOption()
   followStoredEstimate(estimate)
-  const onPhone = state.dataSource.kind === 'local'
+  const onPhone = isOnPhone()
   setQuietStatus(onPhone ? TEXT.openedOnPhone(revision) : TEXT.opened(revision))
   void loadEstimateReleases()
 }
@@ -151,7 +156,7 @@ const latestOpening = createLatest()
 
 /** `isAsked`: false when the page opens the estimate by itself, and nobody waits for it. */
 export async function loadEstimate(id: string, { isAsked = true } = {}): Promise<void> {
-  if (state.dataSource.kind === 'web' && !isAuthenticated()) {
+  if (isOnWeb() && !isAuthenticated()) {
     setSaveStatus(TEXT.signInToOpen)
     return
   }
@@ -186,7 +191,7 @@ async function explainFailedOpening(id: string, answer: SourceResult, isAsked: b
     return
   }
   const isStillOpen = keepsDocument()
-  const onPhone = state.dataSource.kind === 'local'
+  const onPhone = isOnPhone()
   setSaveStatus(onPhone ? TEXT.phoneFailed(data.error ?? '') : TEXT.noConnection)
   const [kept] = await leftInput(id)
   if (!kept || !isStillOpen()) return
@@ -229,7 +234,7 @@ export async function flushBeforeSwitch(): Promise<boolean> {
 }
 
 function questionToLeave(): string {
-  const place = state.dataSource.kind === 'web' ? 'web' : 'phone'
+  const place = isOnWeb() ? 'web' : 'phone'
   const { reason, isUsual } = whyNotSaved()
   // Without a reason the save is still on its way.
   const isSlow = place === 'web' && !reason
@@ -246,14 +251,10 @@ export async function leaveForNewEstimate(): Promise<boolean> {
 export async function startNewEstimate() {
   if (!(await leaveForNewEstimate())) return
   showScreen('customer')
-  offerUnsavedNewEstimate()
+  void offerLeftInput()
   byId<HTMLDetailsElement>('customer-block').open = true
   byId('customer-name').focus()
   setQuietStatus(TEXT.nameNewEstimate)
-}
-
-export function offerUnsavedNewEstimate() {
-  void offerLeftInput()
 }
 
 export async function duplicateCurrentEstimate() {

@@ -5,7 +5,7 @@ import { byId, el } from '../../widgets/dom.ts'
 import { setText } from '../../widgets/parts.ts'
 import { operations } from './operations.ts'
 import { estimateOptionLabel } from './order-card.ts'
-import { canSaveEstimates } from './saving.ts'
+import { canSaveEstimates } from './saving/saving.ts'
 import { openDraft, state } from './state.ts'
 
 const TEXT = {

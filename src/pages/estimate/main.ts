@@ -16,28 +16,29 @@ import {
   refreshCompanyAfterPass,
   showAccessScreen,
 } from './company.ts'
-import { settleConflict } from './conflict-host.ts'
 import { wireStaticEvents } from './controls.ts'
-import { readLastEstimateId } from './copies.ts'
 import { offerInputOfDeleted } from './deletion.ts'
 import * as documents from './documents.ts'
 import { renderAll, renderParts } from './editor.ts'
 import { upsertCurrentEstimateOption } from './estimate-select.ts'
-import { guardUnsavedInput } from './leaving.ts'
 import { menuOptions } from './menu.ts'
 import { operations } from './operations.ts'
 import * as orders from './orders.ts'
 import { recomputeAndRender } from './recount.ts'
-import { keepOpenDrawing } from './recovery.ts'
 import { renderRoom } from './rooms/card.ts'
 import { refuseWhileRecording } from './rooms/media/voice-notes.ts'
 import { takeBackRefusals } from './rooms/three-d-project.ts'
-import { scheduleSave } from './saving.ts'
+import { settleConflict } from './saving/conflict-host.ts'
+import { readLastEstimateId } from './saving/copies.ts'
+import { guardUnsavedInput } from './saving/leaving.ts'
+import { keepOpenDrawing, offerLeftInput } from './saving/recovery.ts'
+import { scheduleSave } from './saving/saving.ts'
 import {
   refreshLocalSyncMetadata,
   reloadIfChangedFromServer,
   takeOthersWork,
-} from './server-changes.ts'
+} from './saving/server-changes.ts'
+import { isOnPhone, isOnWeb } from './session.ts'
 import { openEstimateFromLink, wireWebAuthentication } from './sign-in.ts'
 import { keepsDocument, state } from './state.ts'
 import * as status from './status.ts'
@@ -105,29 +106,29 @@ async function boot() {
   wireStaticEvents(asked.estimate)
   if (!asked.estimate) {
     byId<HTMLDetailsElement>('customer-block').open = true
-    if (kind !== 'web' || hasSessionAnswer) documents.offerUnsavedNewEstimate()
+    if (!isOnWeb() || hasSessionAnswer) void offerLeftInput()
   }
   await loadModule()
   // What the address names does not wait for the list, which grows with the company.
-  if (kind === 'web') openLinkOnceSignedIn()
+  if (isOnWeb()) openLinkOnceSignedIn()
   await orders.loadEstimatesList()
   window.KORVANT_ESTIMATE_MENU?.refresh()
   // Whoever has begun to work meanwhile stays there.
-  if (kind !== 'web' && isUntouched() && !state.hasUnsaved)
+  if (!isOnWeb() && isUntouched() && !state.hasUnsaved)
     await openAskedOrLast(lastId).catch(startWithoutEstimate)
 }
 
 /** True when the service has told whether somebody is signed in. */
 async function mountAccount(): Promise<boolean> {
   const source = state.dataSource
-  if (source.kind === 'web') {
+  if (isOnWeb()) {
     mountWebThreeD()
     mountCompanyScreens()
   }
   const hasSessionAnswer = await wireWebAuthentication()
-  if (source.kind === 'web') mountWebAccount()
+  if (isOnWeb()) mountWebAccount()
   // The employee's own module: requests, lists and copies are all kept under its key.
-  if (source.kind === 'local' && source.moduleKey) state.moduleKey = source.moduleKey
+  if (isOnPhone() && source.moduleKey) state.moduleKey = source.moduleKey
   source.mountSessionPanel?.(async () => !refuseWhileRecording() && documents.flushBeforeSwitch())
   mountLocalAccount()
   const signIn = byId('orders-sign-in')

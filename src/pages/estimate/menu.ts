@@ -12,12 +12,11 @@ import { recomputeAndRender } from './recount.ts'
 import { voiceEstimateEnabled } from './rooms/dictation.ts'
 import { roomHasCaptureContour } from './rooms/media/attachments.ts'
 import { roomThreeDPreviewSvg } from './rooms/room-preview.ts'
-import { scheduleSave } from './saving.ts'
+import { scheduleSave } from './saving/saving.ts'
+import { isOnPhone } from './session.ts'
 import { openDraft, state } from './state.ts'
 
 const UNNAMED_ROOM = 'Помещение'
-
-const isOnPhone = () => state.dataSource.kind === 'local'
 
 export const menuOptions = {
   read,

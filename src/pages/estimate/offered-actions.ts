@@ -2,19 +2,20 @@
 
 import { byId } from '../../widgets/dom.ts'
 import { operations } from './operations.ts'
+import { isOnPhone, isOnWeb } from './session.ts'
 import { state } from './state.ts'
 
 export function updatePrintLink() {
   const { id, moduleKey, dataSource } = state
-  const isOnWeb = id !== null && dataSource.kind === 'web'
-  const isOnPhone = id !== null && dataSource.kind === 'local'
+  const canPrint = id !== null && isOnWeb()
+  const canShare = id !== null && isOnPhone()
   const link = byId<HTMLAnchorElement>('print-link')
-  if (isOnWeb)
+  if (canPrint)
     link.href = `./estimate-print.html?${new URLSearchParams({ module: moduleKey, estimate: id })}`
   else link.removeAttribute('href')
-  const canDelete = isOnPhone && dataSource.deleteEstimate !== undefined
-  link.classList.toggle('is-hidden', !isOnWeb)
-  byId('local-pdf-button').classList.toggle('is-hidden', !isOnPhone)
+  const canDelete = canShare && dataSource.deleteEstimate !== undefined
+  link.classList.toggle('is-hidden', !canPrint)
+  byId('local-pdf-button').classList.toggle('is-hidden', !canShare)
   byId('local-delete-button').classList.toggle('is-hidden', !canDelete)
   const shell = window.KORVANT_ESTIMATE_MENU
   if (shell) shell.refresh()

@@ -14,7 +14,7 @@ import {
   showSavedCount,
 } from './estimate-select.ts'
 import { estimateOptionLabel } from './order-card.ts'
-import { authHeaders, isAuthenticated, signedInAs, WHO_IS_UNKNOWN } from './session.ts'
+import { authHeaders, isAuthenticated, isOnWeb, signedInAs, WHO_IS_UNKNOWN } from './session.ts'
 import { showOrders } from './shown-orders.ts'
 import { state } from './state.ts'
 
@@ -61,7 +61,7 @@ export async function loadEstimatesList(): Promise<void> {
   storedMeanwhile = []
   isOutdated = false
   const { dataSource, moduleKey } = state
-  if (dataSource.kind === 'web' && !isAuthenticated()) {
+  if (isOnWeb() && !isAuthenticated()) {
     const { isSessionUnknown } = state
     takeList([], 0, isSessionUnknown ? 'missing' : 'closed')
     byId('estimate-list-hint').textContent = isSessionUnknown ? WHO_IS_UNKNOWN : TEXT.afterSignIn

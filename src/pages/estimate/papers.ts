@@ -2,10 +2,10 @@
 
 import { byId } from '../../widgets/dom.ts'
 import { showNotice } from '../../widgets/notices.ts'
-import { isSyncConflictOpen } from './conflict-host.ts'
 import { generateLocalPdf } from './pdf.ts'
-import { hasPendingInput, saveAndSettle, whyNotSaved } from './saving.ts'
-import { openNewerVersion } from './server-changes.ts'
+import { isSyncConflictOpen } from './saving/conflict-host.ts'
+import { hasPendingInput, saveAndSettle, whyNotSaved } from './saving/saving.ts'
+import { openNewerVersion } from './saving/server-changes.ts'
 import { state } from './state.ts'
 import { setQuietStatus, setSaveStatus } from './status-lines.ts'
 

@@ -13,7 +13,6 @@ import type { RoomWithAttachments } from '../../data/data-source/contract.ts'
 import { applyCompanyBranding } from '../../widgets/company-branding.ts'
 import { $, el, escapeXml } from '../../widgets/dom.ts'
 import { dotted } from '../../widgets/parts.ts'
-import { isSyncConflictOpen } from './conflict-host.ts'
 import { currencyMark, hasNobodysSizes, isBlankLine, isRoomIncluded, money } from './facts.ts'
 import { formatQtyForInput, meters, squareMeters } from './lengths.ts'
 import { fitPlan, isDetailedPlan, planSvg } from './pdf-plan.ts'
@@ -25,6 +24,7 @@ import {
   unitNoteHtml,
 } from './rooms/scheme.ts'
 import { computeLocalSummary } from './rooms/summary.ts'
+import { isSyncConflictOpen } from './saving/conflict-host.ts'
 import { openDraft, state } from './state.ts'
 
 const TEXT = {

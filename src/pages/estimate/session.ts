@@ -5,6 +5,12 @@ import { operationAvailable, phoneAiState } from '../../data/data-source/decisio
 import { $ } from '../../widgets/dom.ts'
 import { state } from './state.ts'
 
+/** A browser on the company's service. */
+export const isOnWeb = () => state.dataSource.kind === 'web'
+
+/** The phone app with its own store. A test mode without a store is neither. */
+export const isOnPhone = () => state.dataSource.kind === 'local'
+
 /** The owner's password as typed; it stands in its field and nowhere else. */
 export const authToken = () => $<HTMLInputElement>('#field-token')?.value.trim() ?? ''
 
@@ -45,8 +51,7 @@ export const isThreeDOffered = () =>
 
 /** Whether a picture of a room can be ordered right now, and the sentence that says why not. */
 export function readAiState() {
-  const { kind, networkSession } = state.dataSource
-  if (kind === 'local') return phoneAiState(networkSession, navigator.onLine)
+  if (isOnPhone()) return phoneAiState(state.dataSource.networkSession, navigator.onLine)
   const authorized = state.companyStatusSnapshot?.aiAuthorized
   return aiAvailability({
     // Whether a typed password is right shows in what it opens.

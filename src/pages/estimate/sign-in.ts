@@ -7,12 +7,7 @@ import { byId } from '../../widgets/dom.ts'
 import { showNotice } from '../../widgets/notices.ts'
 import { addressParameter } from './address.ts'
 import { loadModule, refreshCompany } from './company.ts'
-import {
-  flushBeforeSwitch,
-  loadEstimate,
-  newEstimateDraft,
-  offerUnsavedNewEstimate,
-} from './documents.ts'
+import { flushBeforeSwitch, loadEstimate, newEstimateDraft } from './documents.ts'
 import {
   acceptInvitation,
   dropInvitation,
@@ -21,12 +16,12 @@ import {
   wireInvitation,
 } from './invitation.ts'
 import { loadEstimatesList, ordersCache, removeOrder, renewOrders } from './orders.ts'
-import { isDraftMeaningful, keepUnsavedInput } from './recovery.ts'
 import { refreshEstimateReleases } from './releases.ts'
 import { closeDrawing } from './rooms/drawing.ts'
-import { retryFailedSave, scheduleSave } from './saving.ts'
-import { lookForNewerVersion } from './server-changes.ts'
-import { isAuthenticated, signedInAs } from './session.ts'
+import { isDraftMeaningful, keepUnsavedInput, offerLeftInput } from './saving/recovery.ts'
+import { retryFailedSave, scheduleSave } from './saving/saving.ts'
+import { lookForNewerVersion } from './saving/server-changes.ts'
+import { isAuthenticated, isOnWeb, signedInAs } from './session.ts'
 import {
   askWhoIsHere,
   followOtherTabs,
@@ -59,7 +54,6 @@ const TEXT = {
     'В этом браузере вошёл другой сотрудник. Несохранённый ввод прежнего ждёт его следующего входа.',
 }
 
-const isWeb = () => state.dataSource.kind === 'web'
 const signInBlock = () => byId('estimate-auth-block')
 const input = (id: string) => byId<HTMLInputElement>(id)
 
@@ -109,7 +103,7 @@ async function lookAround() {
 
 // ---- The session as the service sees it ----
 
-const checkModuleSession = async (): Promise<boolean> => isWeb() && askWhoIsHere(applySession)
+const checkModuleSession = async (): Promise<boolean> => isOnWeb() && askWhoIsHere(applySession)
 
 /** Their session ended under their hands; null: they left by themselves, or have come back. */
 let interrupted: { personId: CompanyUser['id'] | undefined; estimateId: string | null } | null =
@@ -198,7 +192,7 @@ function showNobody() {
 function takeUpNewEstimate() {
   if (state.hasUnsaved) scheduleSave()
   // Before the first edit writes over it.
-  else if (state.id === null) offerUnsavedNewEstimate()
+  else if (state.id === null) void offerLeftInput()
 }
 
 const showWhoIsSignedIn = () =>
@@ -208,7 +202,7 @@ const showWhoIsSignedIn = () =>
 
 /** `refusal`: what to say in place of the service where it refuses the login. */
 export async function moduleLogin(refusal?: string) {
-  if (!isWeb()) return
+  if (!isOnWeb()) return
   const password = input('module-password').value
   if (!password) {
     refuse(refusal ?? TEXT.noPassword)
@@ -259,7 +253,7 @@ async function signIn(login: string, password: string, refusal?: string) {
 }
 
 export async function moduleLogout() {
-  if (!isWeb() || !confirm(TEXT.askToLeave) || !(await flushBeforeSwitch())) return
+  if (!isOnWeb() || !confirm(TEXT.askToLeave) || !(await flushBeforeSwitch())) return
   const ending = endSession()
   settleSession() // A check on its way would call it the owner's doing, and lock the page.
   state.employeeSessionActive = false
@@ -276,7 +270,7 @@ export async function moduleLogout() {
 
 /** Opens the estimate and the 3D project that the address named, as soon as somebody may see them. */
 export async function openEstimateFromLink() {
-  if (!state.estimateLinkReady || state.openingWebLink || !isWeb() || !isAuthenticated()) return
+  if (!state.estimateLinkReady || state.openingWebLink || !isOnWeb() || !isAuthenticated()) return
   state.openingWebLink = true
   try {
     const id = state.estimateIdFromLink

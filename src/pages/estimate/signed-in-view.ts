@@ -4,14 +4,14 @@ import { updateAccountSummary } from '../../widgets/company-navigation/index.ts'
 import { $, byId } from '../../widgets/dom.ts'
 import { refreshAiViews } from './company.ts'
 import { refreshInvitation } from './invitation.ts'
-import { accountUser, isAuthenticated } from './session.ts'
+import { accountUser, isAuthenticated, isOnWeb } from './session.ts'
 import { state } from './state.ts'
 import { setAuthStatus } from './status-lines.ts'
 
 const AS_OWNER = 'Вы вошли как владелец.'
 
 export function updateAuthUi() {
-  if (state.dataSource.kind !== 'web') return
+  if (!isOnWeb()) return
   const signedIn = isAuthenticated()
   const { employeeSessionActive, companyStatusSnapshot, companySyncView } = state
   state.companyPricesView?.refresh()

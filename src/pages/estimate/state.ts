@@ -1,14 +1,13 @@
 // The estimate page's one record: the open document, how far it is stored, who is signed in, and
 // what the page keeps per room for the screen only. Nothing here runs.
 
-import type { ContourMeasurement } from '../../core/contour-measurement/types.ts'
-import type { ContourSketch } from '../../core/contour-sketch/types.ts'
 import { USUAL_CURRENCY } from '../../core/estimate-calculation/index.ts'
 import type { EstimateDraft, EstimateSummary } from '../../core/estimate-model/types.ts'
 import type { ContourVertex } from '../../core/measurement-plan/types.ts'
 import type { CompanyProfile, DataSource, ModuleRecord } from '../../data/data-source/contract.ts'
 import type { PhoneDataSource } from '../../data/phone-store/types.ts'
 import type { mountAccountSync } from '../../widgets/company-navigation/index.ts'
+import type { Drawing } from '../../widgets/contour-editor/state.ts'
 import { DEFAULT_QUICK_ADD_COMMON_ITEMS, DEFAULT_QUICK_ADD_ROOM_ITEMS } from './catalogue.ts'
 import type { RoomDom } from './rooms/room-dom.ts'
 
@@ -35,10 +34,8 @@ export interface ContourSnapshot {
 }
 
 /** What stands in the open contour editor. No room has it before "Готово". */
-export interface OpenDrawing {
+export interface OpenDrawing extends Drawing {
   roomId: string
-  sketch: ContourSketch
-  measurement: ContourMeasurement
 }
 
 /** A new estimate on its way to the service. */

@@ -5,7 +5,8 @@ import { syncIndicatorState } from '../../core/company-status.ts'
 import { createLatest } from '../../data/latest.ts'
 import type { SyncStatus } from '../../data/sync/types.ts'
 import { $, byId, el, icon, joinedParts } from '../../widgets/dom.ts'
-import { isSyncConflictOpen, refreshConflictPanel } from './conflict-host.ts'
+import { isSyncConflictOpen, refreshConflictPanel } from './saving/conflict-host.ts'
+import { isOnPhone, isOnWeb } from './session.ts'
 import { state } from './state.ts'
 import { isFailureSaid } from './status-lines.ts'
 
@@ -21,7 +22,7 @@ const TEXT = {
 
 /** What the phone store says about totals that it could not compute; the web has no such case. */
 export function setSummaryWarning(warning?: string) {
-  const text = (state.dataSource.kind === 'local' && warning) || ''
+  const text = (isOnPhone() && warning) || ''
   const line = $('#summary-warning') ?? (text ? addSummaryWarning() : null)
   if (!line) return
   line.textContent = text
@@ -91,7 +92,7 @@ function drawSyncStatus() {
 }
 
 /** On the phone, and in the test mode, which stores nothing at all. */
-const isOnDevice = () => state.dataSource.kind !== 'web'
+const isOnDevice = () => !isOnWeb()
 
 /** A phone may call itself online where no request gets through. */
 export const isReachable = () =>

@@ -5,8 +5,8 @@
 
 import type { EstimateDraft, EstimateItem, EstimateRoom } from '../../core/estimate-model/types.ts'
 import { markInvalid } from '../../widgets/parts.ts'
-import { keepUnreadNumbers, type TypedNumber, unreadNumbersOf } from './copies.ts'
 import { isRoomIncluded } from './facts.ts'
+import { keepUnreadNumbers, type TypedNumber, unreadNumbersOf } from './saving/copies.ts'
 import { keepsDocument, state } from './state.ts'
 
 let typed = new Map<string, TypedNumber>()

@@ -5,8 +5,7 @@ import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import { el, wrapField } from '../../../widgets/dom.ts'
 import { actionButton } from '../../../widgets/parts.ts'
 import { operations } from '../operations.ts'
-import { isThreeDOffered } from '../session.ts'
-import { state } from '../state.ts'
+import { isOnPhone, isThreeDOffered } from '../session.ts'
 import { createAddItemControl } from './items.ts'
 import { roomHasCaptureContour } from './media/attachments.ts'
 import { homeOf } from './media/file-home.ts'
@@ -92,7 +91,7 @@ function createItemsBlock(room: EstimateRoom) {
 function createPictureBlocks(room: EstimateRoom) {
   const photos = createServerPhotos(room.id)
   const panel = createVisualizationPanel(room.id)
-  const local = state.dataSource.kind === 'local' ? createPhoneAttachments(room.id) : null
+  const local = isOnPhone() ? createPhoneAttachments(room.id) : null
   const blocks = [
     pictureBlock('photos', 'photos', heading('Фото помещения'), photos.element),
     pictureBlock(

@@ -13,6 +13,7 @@ import {
 } from '../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
 import { openContourEditor } from '../../../widgets/contour-editor/index.ts'
+import type { Drawing } from '../../../widgets/contour-editor/state.ts'
 import { showNotice } from '../../../widgets/notices.ts'
 import { hasNobodysSizes, roomById } from '../facts.ts'
 import { fixed2 } from '../lengths.ts'
@@ -21,7 +22,7 @@ import { type OpenDrawing, state } from '../state.ts'
 import { afterGeometryChange, refreshAfterContour } from './changed-shape.ts'
 import { moveAlong, pushUndo } from './contour-history.ts'
 import type { RoomDom } from './room-dom.ts'
-import { type Drawing, isSameDrawing, solveDrawing, toVertex } from './solved-drawing.ts'
+import { isSameDrawing, solveDrawing, toVertex } from './solved-drawing.ts'
 import { revalidateMeasurement } from './verdicts.ts'
 
 const TEXT = {

@@ -2,15 +2,10 @@
 // the room has.
 
 import { evaluateMeasurement, isKeptContour } from '../../../core/contour-measurement/index.ts'
-import type { ContourMeasurement, SolvedContour } from '../../../core/contour-measurement/types.ts'
-import type { ContourSketch } from '../../../core/contour-sketch/types.ts'
+import type { SolvedContour } from '../../../core/contour-measurement/types.ts'
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
-
-export interface Drawing {
-  sketch: ContourSketch
-  measurement: ContourMeasurement
-}
+import type { Drawing } from '../../../widgets/contour-editor/state.ts'
 
 /** A corner without what only the solver says about it. */
 export const toVertex = ({ id, xMm, yMm }: ContourVertex): ContourVertex => ({ id, xMm, yMm })

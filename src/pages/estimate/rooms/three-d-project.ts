@@ -9,8 +9,8 @@ import { hasLayers } from '../../../widgets/back-step.ts'
 import { scrollToElement } from '../../../widgets/dom.ts'
 import { openRoomId } from '../begun-forms.ts'
 import { hasNobodysSizes } from '../facts.ts'
-import { hasPendingInput, saveAndSettle } from '../saving.ts'
-import { authHeaders } from '../session.ts'
+import { hasPendingInput, saveAndSettle } from '../saving/saving.ts'
+import { authHeaders, isOnPhone } from '../session.ts'
 import { keepsDocument, state } from '../state.ts'
 import { isReachable } from '../status.ts'
 import { setPassingStatus } from '../status-lines.ts'
@@ -49,7 +49,7 @@ export async function openThreeDProjectForRoom(
   try {
     if (hasNobodysSizes(room)) throw new Error(TEXT.measureFirst)
     const estimateId = await storedEstimateOf(room)
-    if (state.dataSource.kind === 'local') await openOnPhone(estimateId, room.id, isWanted)
+    if (isOnPhone()) await openOnPhone(estimateId, room.id, isWanted)
     else await openOnWeb(estimateId, room.id, isWanted)
   } catch (error) {
     refuse((error as Error).message || TEXT.noConnection, note)

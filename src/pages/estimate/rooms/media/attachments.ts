@@ -12,8 +12,9 @@ import type {
 import { setText } from '../../../../widgets/parts.ts'
 import { roomById } from '../../facts.ts'
 import { operations } from '../../operations.ts'
-import { noteSeenPhotos, reportRevision } from '../../revision.ts'
-import { cancelAutosave, saveNow, whyNotSaved } from '../../saving.ts'
+import { noteSeenPhotos, reportRevision } from '../../saving/revision.ts'
+import { cancelAutosave, saveNow, whyNotSaved } from '../../saving/saving.ts'
+import { isOnWeb } from '../../session.ts'
 import { state } from '../../state.ts'
 import { setSaveStatus } from '../../status-lines.ts'
 import { estimateIdOf, type FileHome, isHomeOpen, roomAt } from './file-home.ts'
@@ -121,7 +122,7 @@ export function takeRouteAnswer(estimate: EstimateAnswer, field: ServiceField) {
 
 /** The estimate was opened or stored. */
 export function followStoredRooms(estimate: EstimateAnswer) {
-  if (state.dataSource.kind !== 'web') return
+  if (!isOnWeb()) return
   takeField(estimate, 'photos')
   takeField(estimate, 'visualization')
 }

@@ -5,7 +5,7 @@ import { isRecordList } from '../../../../core/unknown-values.ts'
 import { localId, opId } from '../../../../data/ids.ts'
 import { mayHaveArrived, requestService } from '../../../../data/service-request.ts'
 import { lookAgain } from '../../begun-forms.ts'
-import { noteSentPhoto } from '../../revision.ts'
+import { noteSentPhoto } from '../../saving/revision.ts'
 import { authHeaders, isPersonKnown, signedInAs } from '../../session.ts'
 import { setSaveStatus } from '../../status-lines.ts'
 import {

@@ -2,18 +2,18 @@
 // reaches the service beside them; nobody waits for anybody. What the page was given and what it has sent since
 // tells whose a difference is.
 
-import type { EstimateDraft } from '../../core/estimate-model/types.ts'
+import type { EstimateDraft } from '../../../core/estimate-model/types.ts'
 import type {
   RoomWithAttachments,
   SourceResult,
   StoredEstimate,
-} from '../../data/data-source/contract.ts'
-import { draftFrom, followUnknownFields } from '../../data/document-fields.ts'
+} from '../../../data/data-source/contract.ts'
+import { draftFrom, followUnknownFields } from '../../../data/document-fields.ts'
+import { authHeaders } from '../session.ts'
+import { openDraft, state } from '../state.ts'
 import type { LocalDraftCopy } from './copies.ts'
-import { CURRENCY, marksOf, partsNamed } from './parts.ts'
-import { ABSENT, pieceMarks } from './pieces.ts'
-import { authHeaders } from './session.ts'
-import { openDraft, state } from './state.ts'
+import { ABSENT, pieceMarks } from './line-marks.ts'
+import { CURRENCY, marksOf, partsNamed } from './part-marks.ts'
 
 /** The open estimate as its store last gave it. */
 let lastGiven = ''

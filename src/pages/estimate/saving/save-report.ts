@@ -1,7 +1,7 @@
 // What is said of the saves. Whoever works in an estimate that can't be stored hears of it more than once.
 
-import { keepsDocument } from './state.ts'
-import { setQuietStatus, setSaveStatus } from './status-lines.ts'
+import { keepsDocument } from '../state.ts'
+import { setQuietStatus, setSaveStatus } from '../status-lines.ts'
 
 /** The first notice is easily missed, and a conflict stays until the page is reloaded. */
 const REMIND_MS = 60_000

@@ -1,15 +1,25 @@
 // The one save machine of the page. Edits go out 800 ms after the last one; only one request runs at
 // a time, and whatever is asked for meanwhile becomes one further save.
 
-import type { StoredEstimate } from '../../data/data-source/contract.ts'
-import { saveOutcome } from '../../data/data-source/decisions.ts'
-import { isSaid } from '../../data/service-request.ts'
+import type { StoredEstimate } from '../../../data/data-source/contract.ts'
+import { saveOutcome } from '../../../data/data-source/decisions.ts'
+import { isSaid } from '../../../data/service-request.ts'
+import { orderNumberOf } from '../facts.ts'
+import { operations } from '../operations.ts'
+import { noteStoredEstimate } from '../rooms/media/file-home.ts'
+import {
+  isAuthenticated,
+  isOnPhone,
+  isOnWeb,
+  isPersonKnown,
+  signedInAs,
+  WHO_IS_UNKNOWN,
+} from '../session.ts'
+import { state } from '../state.ts'
+import { setQuietStatus } from '../status-lines.ts'
 import { deliver, isDeleted, type SaveAnswer } from './delivery.ts'
-import { orderNumberOf } from './facts.ts'
-import { operations } from './operations.ts'
 import { forgetStoredInput, keepLocalDraft, writeLocalDraft } from './recovery.ts'
 import { isAsSent, takeId, takeRevision } from './revision.ts'
-import { noteStoredEstimate } from './rooms/media/file-home.ts'
 import {
   lastFailure,
   remindOfConflict,
@@ -18,9 +28,6 @@ import {
   reportSaved,
 } from './save-report.ts'
 import { type FailedFate, nextSave, noteFate, type RunningSave } from './save-requests.ts'
-import { isAuthenticated, isPersonKnown, signedInAs, WHO_IS_UNKNOWN } from './session.ts'
-import { state } from './state.ts'
-import { setQuietStatus } from './status-lines.ts'
 import { takeFeatureChecks, takeStoredContent } from './stored-content.ts'
 
 const AUTOSAVE_MS = 800
@@ -82,8 +89,7 @@ export function cancelAutosave() {
 }
 
 export const canSaveEstimates = () =>
-  state.dataSource.persistent &&
-  (state.dataSource.kind !== 'web' || (isAuthenticated() && !state.isSessionInDoubt))
+  state.dataSource.persistent && (!isOnWeb() || (isAuthenticated() && !state.isSessionInDoubt))
 
 /** True only when this very call has stored the open document. */
 export async function saveNow({ isRetry = false } = {}): Promise<boolean> {
@@ -180,11 +186,11 @@ function takeAnswer(answer: SaveAnswer, save: RunningSave): SaveEnd {
   if (isSaid(answer, 409)) return meetVersion(answer, save)
   if (!answer.ok) {
     // The phone's store has always told what became of a save.
-    const fate = place() === 'web' ? noteFate(answer, save) : 'refused'
+    const fate = isOnPhone() ? 'refused' : noteFate(answer, save)
     reportNotSaved(TEXT.failed(answer.data.error || TEXT.refused), {
       isRepeat: save.isRetry || save.tries > 1,
       isAboutInput: answer.status === 400,
-      isUsual: place() === 'web' && isCutOff(answer),
+      isUsual: !isOnPhone() && isCutOff(answer),
     })
     return fate
   }
@@ -224,7 +230,7 @@ function takeStored(stored: StoredEstimate | undefined, save: RunningSave) {
   // Newer input goes before the stored form of older input.
   if (isUntouched) takeStoredContent(stored)
   state.savedRoomIds = new Set(stored.rooms.map(({ id }) => id))
-  if (place() === 'web') takeFeatureChecks(stored.rooms)
+  if (!isOnPhone()) takeFeatureChecks(stored.rooms)
   operations.upsertCurrentEstimateOption()
   operations.followStoredEstimate(stored)
   reportSaved(TEXT.saved[place()](stored.revision))
@@ -295,6 +301,6 @@ export function whyNotSaved() {
   return { reason, isAboutInput: reason === TEXT.noName, isUsual: state.dataSource.persistent }
 }
 
-const place = () => (state.dataSource.kind === 'local' ? 'phone' : 'web')
+const place = () => (isOnPhone() ? 'phone' : 'web')
 
 const messageOf = (error: unknown) => (error instanceof Error && error.message) || TEXT.unexpected

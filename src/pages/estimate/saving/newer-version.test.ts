@@ -1,11 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { leaveAsFound } from '../../../tests/state-as-found.ts'
-import { lineWith } from '../../core/estimate-model/sample.ts'
-import type { EstimateDraft, EstimateItem } from '../../core/estimate-model/types.ts'
+import { leaveAsFound } from '../../../../tests/state-as-found.ts'
+import { lineWith } from '../../../core/estimate-model/sample.ts'
+import type { EstimateDraft, EstimateItem } from '../../../core/estimate-model/types.ts'
+import { emptyDraft } from '../facts.ts'
+import { operations } from '../operations.ts'
+import { rectangle, roomOf } from '../rooms/sample-room.ts'
+import { openDraft, type PageDataSource, state } from '../state.ts'
 import type { LocalDraftCopy } from './copies.ts'
-import { emptyDraft } from './facts.ts'
 import { takeNewerVersion } from './newer-version.ts'
-import { operations } from './operations.ts'
 import {
   changedHere,
   learnLeft,
@@ -14,8 +16,6 @@ import {
   startRevision,
   takeRevision,
 } from './revision.ts'
-import { rectangle, roomOf } from './rooms/sample-room.ts'
-import { openDraft, type PageDataSource, state } from './state.ts'
 
 const room = (id: string, unitPriceKopecks = 100) => ({
   ...roomOf(rectangle(4000, 3000)),

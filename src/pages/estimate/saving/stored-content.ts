@@ -1,13 +1,13 @@
 // What the editor takes over from the stored form of its document, so that the screen never calls
 // saved what differs from the store. Cards whose room came back as it was sent stay untouched.
 
-import type { EstimateItem, EstimateRoom } from '../../core/estimate-model/types.ts'
-import { isPlainRecord } from '../../core/unknown-values.ts'
-import type { StoredEstimate } from '../../data/data-source/contract.ts'
-import { isBlankLine, roomById, withOpenAttachments } from './facts.ts'
-import { operations } from './operations.ts'
-import { renderRoomSchemeInto } from './rooms/scheme.ts'
-import { openDraft, state } from './state.ts'
+import type { EstimateItem, EstimateRoom } from '../../../core/estimate-model/types.ts'
+import { isPlainRecord } from '../../../core/unknown-values.ts'
+import type { StoredEstimate } from '../../../data/data-source/contract.ts'
+import { isBlankLine, roomById, withOpenAttachments } from '../facts.ts'
+import { operations } from '../operations.ts'
+import { renderRoomSchemeInto } from '../rooms/scheme.ts'
+import { openDraft, state } from '../state.ts'
 
 /** JSON text with sorted keys: equal for values that differ only in the order of their keys. */
 const savedDocumentJson = (value: unknown): string => JSON.stringify(value, sortedKeys) ?? ''

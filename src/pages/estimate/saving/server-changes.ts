@@ -1,28 +1,28 @@
 // What others have changed in the open estimate. Input that is not stored yet always goes first: the
 // store then records a conflict that shows both versions.
 
-import type { EstimateRoom } from '../../core/estimate-model/types.ts'
+import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import type {
   RoomWithAttachments,
   SourceResult,
   StoredEstimate,
-} from '../../data/data-source/contract.ts'
-import { contentText, isSameDocument } from '../../data/data-source/fingerprint.ts'
-import { createLatest } from '../../data/latest.ts'
-import { isSaid } from '../../data/service-request.ts'
-import { isFormBegun, lookAgain, roomBeingMeasured } from './begun-forms.ts'
-import { leaveDeletedEstimate, offerInputOfDeleted } from './deletion.ts'
-import { showCurrentEstimateOption } from './estimate-select.ts'
-import { orderNumberOf, roomById } from './facts.ts'
+} from '../../../data/data-source/contract.ts'
+import { contentText, isSameDocument } from '../../../data/data-source/fingerprint.ts'
+import { createLatest } from '../../../data/latest.ts'
+import { isSaid } from '../../../data/service-request.ts'
+import { isFormBegun, lookAgain, roomBeingMeasured } from '../begun-forms.ts'
+import { leaveDeletedEstimate, offerInputOfDeleted } from '../deletion.ts'
+import { showCurrentEstimateOption } from '../estimate-select.ts'
+import { orderNumberOf, roomById } from '../facts.ts'
+import { isFileInTheMaking } from '../rooms/media/file-home.ts'
+import { isFileWaitingOutside } from '../rooms/media/unstored-files.ts'
+import { authHeaders, isOnPhone } from '../session.ts'
+import { keepsDocument, openDraft, state } from '../state.ts'
+import { setQuietStatus, setSaveStatus } from '../status-lines.ts'
 import { takeNewerVersion } from './newer-version.ts'
 import { warnOfNewerVersion, withdrawOffer } from './recovery-offer.ts'
 import { lastGivenDraft, ownPartsBeside, readEstimate } from './revision.ts'
-import { isFileInTheMaking } from './rooms/media/file-home.ts'
-import { isFileWaitingOutside } from './rooms/media/unstored-files.ts'
 import { hasPendingInput } from './saving.ts'
-import { authHeaders } from './session.ts'
-import { keepsDocument, openDraft, state } from './state.ts'
-import { setQuietStatus, setSaveStatus } from './status-lines.ts'
 
 const TEXT = {
   deleted: 'Смета удалена на сервере.',
@@ -148,7 +148,7 @@ export async function openNewerVersion(): Promise<string | null> {
 export async function refreshLocalSyncMetadata(): Promise<void> {
   const isStillOpen = keepsDocument()
   const { dataSource, id } = state
-  if (dataSource.kind !== 'local' || id === null) return
+  if (!isOnPhone() || id === null) return
   const { data } = await dataSource.loadEstimate(id, { authHeaders })
   if (!data.estimate || !isStillOpen()) return
   state.number = orderNumberOf(data.estimate) ?? state.number

@@ -1,7 +1,7 @@
 // Saves of the web page over the company's real service, beside photos and other people.
 
 import { expect, test } from 'vitest'
-import { DEMO_MODULE } from '../../../platform/service/index.ts'
+import { DEMO_MODULE } from '../../../../platform/service/index.ts'
 import {
   direct,
   instead,
@@ -10,16 +10,20 @@ import {
   settle,
   typeAndSave,
   useEstimateOnService,
-} from '../../../tests/estimate-on-service.ts'
-import { draftWith, photoWith } from '../../../tests/signed-in-phone.ts'
-import { seededRandom } from '../../core/contour-measurement/sample-rooms.ts'
-import { lineWith } from '../../core/estimate-model/sample.ts'
-import type { EstimateDraft, EstimateItem, EstimateRoom } from '../../core/estimate-model/types.ts'
-import { operations } from './operations.ts'
+} from '../../../../tests/estimate-on-service.ts'
+import { draftWith, photoWith } from '../../../../tests/signed-in-phone.ts'
+import { seededRandom } from '../../../core/contour-measurement/sample-rooms.ts'
+import { lineWith } from '../../../core/estimate-model/sample.ts'
+import type {
+  EstimateDraft,
+  EstimateItem,
+  EstimateRoom,
+} from '../../../core/estimate-model/types.ts'
+import { operations } from '../operations.ts'
+import { takeRouteAnswer } from '../rooms/media/attachments.ts'
+import { openDraft, state } from '../state.ts'
 import { reportRevision } from './revision.ts'
-import { takeRouteAnswer } from './rooms/media/attachments.ts'
 import { saveNow, scheduleSave } from './saving.ts'
-import { openDraft, state } from './state.ts'
 
 const page = useEstimateOnService()
 const { elsewhere, storedNames } = page

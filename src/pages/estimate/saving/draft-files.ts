@@ -1,13 +1,13 @@
 // The photos of new estimates that were never stored. They lie on the phone already, while what was typed is
 // left in the browser's own storage: whoever takes that up again finds both.
 
-import type { EstimateDraft } from '../../core/estimate-model/types.ts'
-import { documentOfNew, newEstimateId } from '../../data/ids.ts'
-import type { FilesByRoom } from '../../data/phone-store/types.ts'
+import type { EstimateDraft } from '../../../core/estimate-model/types.ts'
+import { documentOfNew, newEstimateId } from '../../../data/ids.ts'
+import type { FilesByRoom } from '../../../data/phone-store/types.ts'
+import { emptyDraft } from '../facts.ts'
+import { newRoom } from '../rooms/new-room.ts'
+import { state } from '../state.ts'
 import { copiesOf, type KeptCopy, type LocalDraftCopy, removeCopy, storeCopy } from './copies.ts'
-import { emptyDraft } from './facts.ts'
-import { newRoom } from './rooms/new-room.ts'
-import { state } from './state.ts'
 
 /** By the id that the estimate will get. Missing in a browser. */
 async function draftFiles(): Promise<ReadonlyMap<string, FilesByRoom> | undefined> {

@@ -1,11 +1,15 @@
 // When unsaved input gets its safety copy, and how it is taken back. The copy bridges the moments until the
 // data source has stored an edit.
 
-import type { EstimateDraft } from '../../core/estimate-model/types.ts'
-import type { InputMark, StoredEstimate } from '../../data/data-source/contract.ts'
-import { localDraftDecision } from '../../data/data-source/decisions.ts'
-import { followUnknownFields } from '../../data/document-fields.ts'
-import { localId, newEstimateId } from '../../data/ids.ts'
+import type { EstimateDraft } from '../../../core/estimate-model/types.ts'
+import type { InputMark, StoredEstimate } from '../../../data/data-source/contract.ts'
+import { localDraftDecision } from '../../../data/data-source/decisions.ts'
+import { followUnknownFields } from '../../../data/document-fields.ts'
+import { localId, newEstimateId } from '../../../data/ids.ts'
+import { orderNumberOf, withOpenAttachments } from '../facts.ts'
+import { operations } from '../operations.ts'
+import { keepsDocument, openDraft, state } from '../state.ts'
+import { setSaveStatus } from '../status-lines.ts'
 import {
   copiesOf,
   dropStoredCopies,
@@ -19,13 +23,9 @@ import {
   storeCopy,
 } from './copies.ts'
 import { copyLostDrafts, draftWithFiles, dropCopy } from './draft-files.ts'
-import { orderNumberOf, withOpenAttachments } from './facts.ts'
-import { operations } from './operations.ts'
-import { isTypedOver, withLeftInput } from './pieces.ts'
+import { isTypedOver, withLeftInput } from './line-marks.ts'
 import { showRecoveryBanner, withdrawOffer } from './recovery-offer.ts'
 import { changedHere, changedPieces, lastGivenDraft, learnLeft, startRevision } from './revision.ts'
-import { keepsDocument, openDraft, state } from './state.ts'
-import { setSaveStatus } from './status-lines.ts'
 
 const TEXT = {
   restored: 'Черновик восстановлен из локальной копии на этом устройстве.',

@@ -1,6 +1,6 @@
 // The banner that offers input which was left on this device, until somebody answers it.
 
-import { $, byId, el } from '../../widgets/dom.ts'
+import { $, byId, el } from '../../../widgets/dom.ts'
 import type { KeptCopy } from './copies.ts'
 import { dropCopy } from './draft-files.ts'
 

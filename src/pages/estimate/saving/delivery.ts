@@ -1,21 +1,21 @@
 // Brings one save to its store, however the connection behaves. A new estimate that may have arrived unnoticed
 // is looked for instead of made twice, and a refusal brings the version along that stands in the way.
 
-import type { EstimateDraft } from '../../core/estimate-model/types.ts'
-import { fieldsOf, listOf } from '../../core/unknown-values.ts'
+import type { EstimateDraft } from '../../../core/estimate-model/types.ts'
+import { fieldsOf, listOf } from '../../../core/unknown-values.ts'
 import type {
   EstimateListRow,
   SaveRequest,
   SourceResult,
   StoredEstimate,
-} from '../../data/data-source/contract.ts'
-import { isSameDocument } from '../../data/data-source/fingerprint.ts'
-import { isDrawableEstimate } from '../../data/received-estimate.ts'
-import { isSaid } from '../../data/service-request.ts'
-import { orderNumberOf } from './facts.ts'
+} from '../../../data/data-source/contract.ts'
+import { isSameDocument } from '../../../data/data-source/fingerprint.ts'
+import { isDrawableEstimate } from '../../../data/received-estimate.ts'
+import { isSaid } from '../../../data/service-request.ts'
+import { orderNumberOf } from '../facts.ts'
+import { authHeaders, isOnWeb, isPersonKnown, signedInAs, WHO_IS_UNKNOWN } from '../session.ts'
+import { state } from '../state.ts'
 import { isAsSent, readEstimate } from './revision.ts'
-import { authHeaders, isPersonKnown, signedInAs, WHO_IS_UNKNOWN } from './session.ts'
-import { state } from './state.ts'
 
 /** With 409 it holds the version that stands there. */
 export type SaveAnswer = SourceResult<{ estimate: StoredEstimate }>
@@ -26,7 +26,7 @@ export const isDeleted = ({ status, data }: SaveAnswer) =>
 export async function deliver(request: SaveRequest): Promise<SaveAnswer> {
   const { dataSource, mayBeCreated } = state
   const author = signedInAs()
-  if (request.id === null && mayBeCreated && dataSource.kind === 'web') {
+  if (request.id === null && mayBeCreated && isOnWeb()) {
     const list = await dataSource.listEstimates(request.moduleKey, { authHeaders })
     const { data } = list
     if (!list.ok) return { ...list, data: { error: data.error ?? '' } }

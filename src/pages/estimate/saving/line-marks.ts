@@ -1,13 +1,17 @@
 // What a part is made of: each line, and what a room says beside its lines. Input that was left comes back by
 // these, so that a price typed since into the same room stays.
 
-import { deriveLinkedQuantity } from '../../core/estimate-calculation/index.ts'
-import type { EstimateDraft, EstimateItem, EstimateRoom } from '../../core/estimate-model/types.ts'
-import { hashText } from '../../core/hash-text.ts'
-import { linesContent, roomContent } from '../../data/data-source/fingerprint.ts'
+import { deriveLinkedQuantity } from '../../../core/estimate-calculation/index.ts'
+import type {
+  EstimateDraft,
+  EstimateItem,
+  EstimateRoom,
+} from '../../../core/estimate-model/types.ts'
+import { hashText } from '../../../core/hash-text.ts'
+import { linesContent, roomContent } from '../../../data/data-source/fingerprint.ts'
+import { isBlankLine } from '../facts.ts'
 import type { LocalDraftCopy } from './copies.ts'
-import { isBlankLine } from './facts.ts'
-import { isOrderPart, joinVersions, marksOf, partsNamed, WORKS } from './parts.ts'
+import { isOrderPart, joinVersions, marksOf, partsNamed, WORKS } from './part-marks.ts'
 
 /** The mark of a piece that is not there. */
 export const ABSENT = ''

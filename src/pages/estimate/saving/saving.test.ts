@@ -1,18 +1,22 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { memoryStorage, storedKeys } from '../../../tests/memory-storage.ts'
-import * as contourMeasurement from '../../core/contour-measurement/index.ts'
-import * as estimateCalculation from '../../core/estimate-calculation/index.ts'
-import { normaliseEstimate } from '../../core/estimate-model/index.ts'
-import { openRoom } from '../../core/estimate-model/sample.ts'
-import type { EstimateDraft, EstimateItem, EstimateRoom } from '../../core/estimate-model/types.ts'
-import * as measurementPlan from '../../core/measurement-plan/index.ts'
-import * as roomSpec from '../../core/room-spec/index.ts'
-import type { SaveRequest, StoredEstimate } from '../../data/data-source/contract.ts'
-import { emptyDraft } from './facts.ts'
-import { operations } from './operations.ts'
+import { memoryStorage, storedKeys } from '../../../../tests/memory-storage.ts'
+import * as contourMeasurement from '../../../core/contour-measurement/index.ts'
+import * as estimateCalculation from '../../../core/estimate-calculation/index.ts'
+import { normaliseEstimate } from '../../../core/estimate-model/index.ts'
+import { openRoom } from '../../../core/estimate-model/sample.ts'
+import type {
+  EstimateDraft,
+  EstimateItem,
+  EstimateRoom,
+} from '../../../core/estimate-model/types.ts'
+import * as measurementPlan from '../../../core/measurement-plan/index.ts'
+import * as roomSpec from '../../../core/room-spec/index.ts'
+import type { SaveRequest, StoredEstimate } from '../../../data/data-source/contract.ts'
+import { emptyDraft } from '../facts.ts'
+import { operations } from '../operations.ts'
+import { openDraft, type PageDataSource, state } from '../state.ts'
 import { startRevision } from './revision.ts'
 import { retryFailedSave, saveAndSettle, saveNow, scheduleSave } from './saving.ts'
-import { openDraft, type PageDataSource, state } from './state.ts'
 
 type Answer = Awaited<ReturnType<PageDataSource['saveEstimate']>>
 

@@ -1,14 +1,14 @@
 // The parts in which two people can work on one estimate side by side: each room, the works of the whole
 // object, and each field that stands beside them. What each says is compared, not who has stored it.
 
-import { customerOf, orderNotesOf } from '../../core/estimate-model/index.ts'
+import { customerOf, orderNotesOf } from '../../../core/estimate-model/index.ts'
 import type {
   EstimateCustomer,
   EstimateDraft,
   EstimateRoom,
-} from '../../core/estimate-model/types.ts'
-import { hashText } from '../../core/hash-text.ts'
-import { contentText, linesContent, roomContent } from '../../data/data-source/fingerprint.ts'
+} from '../../../core/estimate-model/types.ts'
+import { hashText } from '../../../core/hash-text.ts'
+import { contentText, linesContent, roomContent } from '../../../data/data-source/fingerprint.ts'
 import { withBlankLines } from './stored-content.ts'
 
 /** No room's id has a blank in it. */

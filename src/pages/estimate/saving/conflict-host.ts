@@ -1,21 +1,21 @@
 // Gives the phone store's conflict panel its place on the page, and stores the last input before the
 // employee's choice is carried out.
 
-import { createLatest } from '../../data/latest.ts'
-import type { ConflictResolution } from '../../data/sync/types.ts'
-import { byId, el } from '../../widgets/dom.ts'
-import { openDialog } from '../../widgets/layer.ts'
-import { leaveDeletedEstimate } from './deletion.ts'
-import { loadEstimate } from './documents.ts'
-import { operations } from './operations.ts'
-import { loadEstimatesList } from './orders.ts'
+import { createLatest } from '../../../data/latest.ts'
+import type { ConflictResolution } from '../../../data/sync/types.ts'
+import { byId, el } from '../../../widgets/dom.ts'
+import { openDialog } from '../../../widgets/layer.ts'
+import { leaveDeletedEstimate } from '../deletion.ts'
+import { loadEstimate } from '../documents.ts'
+import { operations } from '../operations.ts'
+import { loadEstimatesList } from '../orders.ts'
+import { isFileInTheMaking } from '../rooms/media/file-home.ts'
+import { storeAllAgain } from '../rooms/media/unstored-files.ts'
+import { finishVoiceNotes } from '../rooms/media/voice-notes.ts'
+import { keepsDocument, state } from '../state.ts'
+import { setSaveStatus } from '../status-lines.ts'
 import { readEstimate } from './revision.ts'
-import { isFileInTheMaking } from './rooms/media/file-home.ts'
-import { storeAllAgain } from './rooms/media/unstored-files.ts'
-import { finishVoiceNotes } from './rooms/media/voice-notes.ts'
 import { hasPendingInput, saveAndSettle } from './saving.ts'
-import { keepsDocument, state } from './state.ts'
-import { setSaveStatus } from './status-lines.ts'
 
 const TEXT = {
   deleted: 'Конфликт решён: смета удалена с телефона.',

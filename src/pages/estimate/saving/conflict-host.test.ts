@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { leaveAsFound } from '../../../tests/state-as-found.ts'
+import { leaveAsFound } from '../../../../tests/state-as-found.ts'
+import { type PageDataSource, state } from '../state.ts'
 import { isSyncConflictOpen, refreshConflictPanel } from './conflict-host.ts'
-import { type PageDataSource, state } from './state.ts'
 
 leaveAsFound(state)
 afterEach(() => void vi.unstubAllGlobals())

@@ -4,8 +4,8 @@ import { copyFile, mkdtemp, readdir, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
-import { openService } from '../../../platform/service/index.ts'
-import { caller, draft, MODULE } from '../../../platform/service/test-client.ts'
+import { openService } from '../../../../platform/service/index.ts'
+import { caller, draft, MODULE } from '../../../../platform/service/test-client.ts'
 
 const FEW = 100
 const MANY = 30_000

@@ -1,18 +1,19 @@
 // The safety copies of unsaved input in the browser's own storage. Each belongs to one document in the
 // editor of one tab, so that none takes the place of another. Without storage all else goes on.
 
-import type { EstimateDraft } from '../../core/estimate-model/types.ts'
-import type { InputMark } from '../../data/data-source/contract.ts'
-import { draftShapeUsable } from '../../data/data-source/decisions.ts'
-import { localId } from '../../data/ids.ts'
-import { type Creation, state } from './state.ts'
+import type { EstimateDraft } from '../../../core/estimate-model/types.ts'
+import type { InputMark } from '../../../data/data-source/contract.ts'
+import { draftShapeUsable } from '../../../data/data-source/decisions.ts'
+import { localId } from '../../../data/ids.ts'
+import { isOnWeb } from '../session.ts'
+import { type Creation, state } from '../state.ts'
 
 export interface LocalDraftCopy {
   savedAt: string
   /** The revision that the input was made over; null for an estimate that was never stored. */
   revision: number | null
   draft: EstimateDraft
-  /** Those that were changed here, as parts.ts names them; missing where nobody knows. */
+  /** Those that were changed here, as part-marks.ts names them; missing where nobody knows. */
   parts?: string[]
   /** The marks of what each of them may have said before: as it was given, and as it was sent since. */
   before?: Record<string, string[]>
@@ -171,8 +172,7 @@ function keyOf(id: string | null, scope = state.isSessionUnknown ? UNCLAIMED : o
 }
 
 function ownScope() {
-  const { dataSource, companyUser } = state
-  const employee = dataSource.kind === 'web' ? companyUser?.id : undefined
+  const employee = isOnWeb() ? state.companyUser?.id : undefined
   return employee === undefined ? accountScope() : `user:${employee}:`
 }
 

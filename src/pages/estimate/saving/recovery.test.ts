@@ -1,7 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { memoryStorage, storedKeys } from '../../../tests/memory-storage.ts'
-import { leaveAsFound } from '../../../tests/state-as-found.ts'
-import type { InputMark } from '../../data/data-source/contract.ts'
+import { memoryStorage, storedKeys } from '../../../../tests/memory-storage.ts'
+import { leaveAsFound } from '../../../../tests/state-as-found.ts'
+import type { InputMark } from '../../../data/data-source/contract.ts'
+import { emptyDraft } from '../facts.ts'
+import { operations } from '../operations.ts'
+import { state } from '../state.ts'
 import {
   copiesOf,
   dropStoredCopies,
@@ -10,11 +13,8 @@ import {
   markTabAlive,
   writeLastEstimateId,
 } from './copies.ts'
-import { emptyDraft } from './facts.ts'
 import { guardUnsavedInput } from './leaving.ts'
-import { operations } from './operations.ts'
 import { isDraftMeaningful, keepOpenDrawing, leftInput, writeLocalDraft } from './recovery.ts'
-import { state } from './state.ts'
 
 let storage: ReturnType<typeof memoryStorage>
 leaveAsFound(state)

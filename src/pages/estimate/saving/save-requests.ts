@@ -1,16 +1,16 @@
 // Which request a save sends: the newest input, or an earlier request that nobody has answered, as it was.
 
-import type { EstimateDraft } from '../../core/estimate-model/types.ts'
-import type { InputMark, SaveRequest } from '../../data/data-source/contract.ts'
-import { opId } from '../../data/ids.ts'
-import { type Fate, fateOf } from '../../data/service-request.ts'
+import type { EstimateDraft } from '../../../core/estimate-model/types.ts'
+import type { InputMark, SaveRequest } from '../../../data/data-source/contract.ts'
+import { opId } from '../../../data/ids.ts'
+import { type Fate, fateOf } from '../../../data/service-request.ts'
+import { orderNumberOf } from '../facts.ts'
+import { operations } from '../operations.ts'
+import { authHeaders, isOnWeb, signedInAs } from '../session.ts'
+import { keepsDocument, openDraft, state } from '../state.ts'
 import type { SaveAnswer } from './delivery.ts'
-import { orderNumberOf } from './facts.ts'
-import { operations } from './operations.ts'
 import { inputMark, writeLocalDraft } from './recovery.ts'
 import { noteSent } from './revision.ts'
-import { authHeaders, signedInAs } from './session.ts'
-import { keepsDocument, openDraft, state } from './state.ts'
 
 /** What must be remembered while the request runs. */
 export interface RunningSave {
@@ -52,7 +52,7 @@ export function noteFate(answer: SaveAnswer, save: RunningSave): FailedFate {
 function newSave(): RunningSave {
   const save = saveOf(JSON.stringify(openDraft()), inputMark(), opId())
   noteSent(save.request.draft)
-  if (state.dataSource.kind === 'web' && state.id === null) noteCreation(save.request)
+  if (isOnWeb() && state.id === null) noteCreation(save.request)
   return save
 }
 

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import { draftOf, lineWith } from '../../core/estimate-model/sample.ts'
-import type { EstimateDraft, EstimateItem } from '../../core/estimate-model/types.ts'
-import { isSameDocument } from '../../data/data-source/fingerprint.ts'
-import { emptyDraft } from './facts.ts'
-import { changedParts } from './parts.ts'
-import { rectangle, roomOf } from './rooms/sample-room.ts'
+import { draftOf, lineWith } from '../../../core/estimate-model/sample.ts'
+import type { EstimateDraft, EstimateItem } from '../../../core/estimate-model/types.ts'
+import { isSameDocument } from '../../../data/data-source/fingerprint.ts'
+import { emptyDraft } from '../facts.ts'
+import { rectangle, roomOf } from '../rooms/sample-room.ts'
+import { changedParts } from './part-marks.ts'
 
 const line = (id: string) => lineWith({ id }) as unknown as EstimateItem
 const room = (id: string) => ({ ...roomOf(rectangle(4000, 3000)), id, items: [line(`of ${id}`)] })

@@ -10,14 +10,14 @@ import {
   settle,
   typeAndSave,
   useEstimateOnService,
-} from '../../../tests/estimate-on-service.ts'
-import { photoWith } from '../../../tests/signed-in-phone.ts'
-import { lineWith } from '../../core/estimate-model/sample.ts'
-import type { Fields } from '../../core/unknown-values.ts'
-import type { StoredEstimate } from '../../data/data-source/contract.ts'
-import { emptyDraft } from './facts.ts'
-import { operations } from './operations.ts'
-import { openDraft, state } from './state.ts'
+} from '../../../../tests/estimate-on-service.ts'
+import { photoWith } from '../../../../tests/signed-in-phone.ts'
+import { lineWith } from '../../../core/estimate-model/sample.ts'
+import type { Fields } from '../../../core/unknown-values.ts'
+import type { StoredEstimate } from '../../../data/data-source/contract.ts'
+import { emptyDraft } from '../facts.ts'
+import { operations } from '../operations.ts'
+import { openDraft, state } from '../state.ts'
 
 const page = useEstimateOnService()
 const { elsewhere, storedNames } = page

@@ -1,16 +1,16 @@
 // Another version of the open estimate, made by somebody else, takes the place of the one in the editor. What
 // it has left as it was stays untouched on the screen: whoever types there does not notice.
 
-import type { EstimateRoom } from '../../core/estimate-model/types.ts'
-import type { RoomWithAttachments, StoredEstimate } from '../../data/data-source/contract.ts'
-import { contentText } from '../../data/data-source/fingerprint.ts'
-import { draftFrom } from '../../data/document-fields.ts'
-import { orderNumberOf, roomById } from './facts.ts'
-import { operations } from './operations.ts'
-import { isOrderPart, joinVersions, WORKS } from './parts.ts'
+import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
+import type { RoomWithAttachments, StoredEstimate } from '../../../data/data-source/contract.ts'
+import { contentText } from '../../../data/data-source/fingerprint.ts'
+import { draftFrom } from '../../../data/document-fields.ts'
+import { orderNumberOf, roomById } from '../facts.ts'
+import { operations } from '../operations.ts'
+import { forgetEnteredContour } from '../rooms/size-entry.ts'
+import { openDraft, state } from '../state.ts'
+import { isOrderPart, joinVersions, WORKS } from './part-marks.ts'
 import { takeRevision } from './revision.ts'
-import { forgetEnteredContour } from './rooms/size-entry.ts'
-import { openDraft, state } from './state.ts'
 
 /** Keeps the `own` parts, and takes all others. Answers whether any of them has changed. */
 export function takeNewerVersion(
