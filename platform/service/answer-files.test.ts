@@ -2,9 +2,10 @@ import { cp, mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'n
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
-import { drawRoom } from './demo/pictures.ts'
+import { DAY_MS } from './day-folders.ts'
 import { openService, type Service } from './index.ts'
 import { hashOf } from './secrets.ts'
+import { SPARE_BYTES } from './storage.ts'
 import { type Caller, caller, draft, MODULE, signInPhone } from './test-client.ts'
 
 const folder = await mkdtemp(join(tmpdir(), 'answers-'))
@@ -124,17 +125,13 @@ test('answers go after a week, those to phones and to new orders after a month',
   }
 })
 
-test('on a full disk a save and a photo take the room of the oldest answers', async () => {
+test('on a full disk a save takes the room of the oldest answers', async () => {
   const ownFolder = join(folder, 'full')
   let time = Date.parse('2026-05-01T12:00:00Z')
-  let fitting = Number.POSITIVE_INFINITY
-  const freeBytes = async () =>
-    (await answersIn(ownFolder)).length > fitting ? 0 : Number.POSITIVE_INFINITY
-  const service = await openService(ownFolder, { now: () => new Date(time), freeBytes })
-  const call = atDesk(service)
+  const call = atDesk(await openService(ownFolder, { now: () => new Date(time) }))
   for (const revision of [1, 2]) {
     expect((await save(call, revision)).status).toBe(200)
-    time += 24 * 60 * 60 * 1000
+    time += DAY_MS
   }
   const [oldest, newer] = (await answersIn(ownFolder)).sort()
   await symlink('/dev/full', join(ownFolder, 'state.json.new'))
@@ -144,12 +141,36 @@ test('on a full disk a save and a photo take the room of the oldest answers', as
   expect(left).toHaveLength(2)
   expect(left).toContain(newer)
   expect(left).not.toContain(oldest)
-
-  fitting = 1
-  const photo = Buffer.from(await drawRoom('#c9d8e6')).toString('base64')
-  const photos = `${ORDERS}/${FLAT}/rooms/${saved.body.estimate.rooms[0].id}/photos`
-  const imageDataUrl = `data:image/jpeg;base64,${photo}`
-  expect((await call('POST', photos, { imageDataUrl })).status).toBe(201)
-  expect(await answersIn(ownFolder)).toEqual(left.filter((name) => name !== newer))
   expect((await save(call, 3)).body).toEqual(saved.body)
+})
+
+test('on a full disk a photo takes only answers that nobody waits for, and none in vain', async () => {
+  const ownFolder = join(folder, 'full-for-photos')
+  let time = Date.parse('2026-05-01T12:00:00Z')
+  let free = Number.POSITIVE_INFINITY
+  const now = () => new Date(time)
+  const service = await openService(ownFolder, { now, freeBytes: async () => free })
+  const call = atDesk(service)
+  const order = { moduleKey: MODULE, estimate: draft() }
+  expect((await call('POST', ORDERS, order, { 'Idempotency-Key': 'new' })).status).toBe(201)
+  for (const revision of [1, 2, 3, 4]) {
+    expect((await save(call, revision)).status).toBe(200)
+    time += DAY_MS
+  }
+  const before = (await answersIn(ownFolder)).sort()
+  const oldSaves = before.filter((name) => /2026-05-0[12]-for-7/.test(name))
+  expect([before.length, oldSaves.length]).toEqual([5, 2])
+
+  const isAdded = (picture: Uint8Array) =>
+    service.files.write(picture).then(
+      () => true,
+      () => false,
+    )
+  const picture = new Uint8Array(1000)
+  free = 0
+  expect(await isAdded(picture)).toBe(false)
+  expect((await answersIn(ownFolder)).sort()).toEqual(before)
+  free = SPARE_BYTES
+  expect(await isAdded(picture)).toBe(true)
+  expect((await answersIn(ownFolder)).sort()).toEqual(before.filter((name) => name !== oldSaves[0]))
 })

@@ -3,8 +3,15 @@
 import { existsSync, renameSync } from 'node:fs'
 import { mkdir, readdir, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import { answerId, type KeptAnswer, type NewAnswer } from './answers.ts'
-import { dayFolder, dayFolders, removePastDays } from './day-folders.ts'
+import { answerId, KEPT_DAYS, type KeptAnswer, type NewAnswer } from './answers.ts'
+import {
+  DAY_MS,
+  dayFolder,
+  dayFolders,
+  endOfDay,
+  keptDaysOf,
+  removePastDays,
+} from './day-folders.ts'
 import {
   changeFiles,
   type FileChange,
@@ -21,11 +28,13 @@ const ANSWERS = 'answers'
 const isAnswer = (name: string) => /^[\da-f]{64}(\.json)?$/.test(name)
 
 /** Of a former version nobody knows which ones were given to phones. */
-const FORMER_KEPT_DAYS = 30
+const FORMER_KEPT_DAYS = KEPT_DAYS.long
 /** Of one day. Each text is a file beside it, named by its answer alone. */
 const FORMER_REQUESTS = 'former-requests.json'
 type FormerRequest = Omit<KeptAnswer, 'text'>
 const AT_ONCE = 100
+/** Whoever has sent a save in these days may still be waiting for its answer. */
+const YOUNG_DAYS = 2
 
 export function openAnswerFiles(folder: string) {
   const path = join(folder, ANSWERS)
@@ -44,8 +53,19 @@ export function openAnswerFiles(folder: string) {
       return text === null ? null : (readJson(text, place) as KeptAnswer)
     },
 
-    /** For a picture, as for a save. False: none is left. */
-    makeRoom: () => removeOldest(path),
+    /**
+     * For a picture, which can wait: only what hardly anybody asks for any more, and nothing at all where that would
+     * not be enough.
+     */
+    async makeRoom(bytes: number, now: Date): Promise<boolean> {
+      const days = (await dayFolders(path)).filter((day) => mayGoForPictures(day, now))
+      const answers: AnswerFile[] = []
+      for (const day of days) answers.push(...(await answersOf(join(path, day))))
+      const enough = countUntil(answers, bytes)
+      if (enough === null) return false
+      for (const { file } of answers.slice(0, enough)) await rm(file, { force: true })
+      return true
+    },
 
     /** Once a day, and nobody waits for it. */
     removeOld(now: Date) {
@@ -67,6 +87,20 @@ export const answerChange = ({ id, answer, at, keptDays }: NewAnswer): FileChang
   name: join(ANSWERS, dayFolder(at, keptDays), `${id}.json`),
   content: JSON.stringify(answer),
 })
+
+/** Phones and new orders may still ask for what is kept longer, and would do their work twice. */
+const mayGoForPictures = (day: string, now: Date) =>
+  keptDaysOf(day) === KEPT_DAYS.usually && endOfDay(day) + YOUNG_DAYS * DAY_MS <= now.getTime()
+
+/** How many of them take up so much; null: all together take less. */
+function countUntil(answers: readonly AnswerFile[], bytes: number): number | null {
+  let sum = 0
+  const last = answers.findIndex((answer) => {
+    sum += answer.bytes
+    return sum >= bytes
+  })
+  return last < 0 ? null : last + 1
+}
 
 /** On a full disk the oldest answers give way: hardly anybody asks for them again, and here somebody saves. */
 export function changeWithRoom(folder: string, changes: readonly FileChange[]) {
@@ -133,15 +167,27 @@ async function withRoom(work: () => Promise<unknown>, makeRoom: () => Promise<bo
 
 async function removeOldest(path: string): Promise<boolean> {
   for (const day of await dayFolders(path)) {
-    // A day may end at this moment.
-    const names = ((await unlessMissing(readdir(join(path, day)))) ?? []).filter(isAnswer)
-    const files = names.map(async (name) => {
-      const file = join(path, day, name)
-      return { file, time: (await unlessMissing(stat(file)))?.mtimeMs ?? 0 }
-    })
-    const byAge = (await Promise.all(files)).sort((one, other) => one.time - other.time)
-    for (const { file } of byAge.slice(0, AT_ONCE)) await rm(file, { force: true })
-    if (byAge.length > 0) return true
+    const answers = await answersOf(join(path, day))
+    for (const { file } of answers.slice(0, AT_ONCE)) await rm(file, { force: true })
+    if (answers.length > 0) return true
   }
   return false
+}
+
+interface AnswerFile {
+  file: string
+  time: number
+  bytes: number
+}
+
+/** Of one day, the oldest first. */
+async function answersOf(day: string): Promise<AnswerFile[]> {
+  // It may end at this moment.
+  const names = ((await unlessMissing(readdir(day))) ?? []).filter(isAnswer)
+  const files = names.map(async (name) => {
+    const file = join(day, name)
+    const { mtimeMs: time = 0, size: bytes = 0 } = (await unlessMissing(stat(file))) ?? {}
+    return { file, time, bytes }
+  })
+  return (await Promise.all(files)).sort((one, other) => one.time - other.time)
 }

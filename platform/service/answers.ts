@@ -3,6 +3,9 @@
 
 import { hashOf } from './secrets.ts'
 
+/** A phone may be without a network for weeks, and a new order may wait as long in the safety copy of a page. */
+export const KEPT_DAYS = { usually: 7, long: 30 }
+
 /** With the request, to know it by. */
 export interface KeptAnswer {
   method: string

@@ -12,6 +12,10 @@ const NAME = /^(\d{4}-\d\d-\d\d)-for-(\d+)-days$/
 export const dayFolder = (day: Date, keptDays: number) =>
   `${day.toISOString().slice(0, 10)}-for-${keptDays}-days`
 
+const partsOf = (folder: string) => NAME.exec(folder) ?? []
+export const keptDaysOf = (folder: string) => Number(partsOf(folder)[2])
+export const endOfDay = (folder: string) => Date.parse(partsOf(folder)[1] ?? '') + DAY_MS
+
 /** The oldest first. */
 export async function dayFolders(folder: string): Promise<string[]> {
   const names = (await unlessMissing(readdir(folder))) ?? []
@@ -21,9 +25,7 @@ export async function dayFolders(folder: string): Promise<string[]> {
 /** One file after the other, or saves would wait behind thousands. What is somebody else's stays. */
 export async function removePastDays(folder: string, now: Date, isOwn: (name: string) => boolean) {
   for (const name of await dayFolders(folder)) {
-    const [, day = '', keptDays] = NAME.exec(name) ?? []
-    const endsAt = Date.parse(day) + (1 + Number(keptDays)) * DAY_MS
-    if (endsAt > now.getTime()) continue
+    if (endOfDay(name) + keptDaysOf(name) * DAY_MS > now.getTime()) continue
     const path = join(folder, name)
     for (const file of await readdir(path))
       if (isOwn(file)) await rm(join(path, file), { force: true })

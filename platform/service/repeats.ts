@@ -2,12 +2,11 @@
 // connection repeats the request.
 
 import type { Next } from 'hono'
+import { KEPT_DAYS } from './answers.ts'
 import { callerKey } from './credentials.ts'
 import { type App, type Call, refuse, type Service } from './http.ts'
 import { hashOf } from './secrets.ts'
 
-/** A phone may be without a network for weeks, and a new order may wait as long in the safety copy of a page. */
-const KEPT_DAYS = { usually: 7, long: 30 }
 const NEW_ORDER = 'POST /api/admin/estimates'
 const MAX_KEY_LENGTH = 200
 const FINAL_REFUSALS = [400, 404, 409, 413]

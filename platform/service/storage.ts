@@ -28,7 +28,7 @@ const FILES = 'files'
 const folderOf = (kind: RecordKind) => join('records', kind)
 
 /** Pictures leave so much room for everybody's orders. */
-const SPARE_BYTES = 50_000_000
+export const SPARE_BYTES = 50_000_000
 
 /** Names are the store's own; nothing from a request ever becomes one. */
 export interface FileStore {
@@ -102,8 +102,9 @@ export async function openStorage(
     records,
     files: {
       async write(bytes) {
-        while ((await freeBytes(folder)) < bytes.length + SPARE_BYTES)
-          if (!(await answers.makeRoom())) throw new Error(`No room for pictures in ${folder}`)
+        const missing = bytes.length + SPARE_BYTES - (await freeBytes(folder))
+        if (missing > 0 && !(await answers.makeRoom(missing, now())))
+          throw new Error(`No room for pictures in ${folder}`)
         const name = randomUUID()
         const path = join(folder, FILES, name)
         try {

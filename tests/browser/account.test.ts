@@ -75,6 +75,13 @@ test('an invited employee prices new lines alone, and loses nothing typed when s
   await again.getByPlaceholder('Ваш пароль').fill('vera-secret')
   await again.getByRole('button', { name: 'Войти', exact: true }).click()
   await again.getByRole('button', { name: '+ Новый замер' }).waitFor()
+  // Signed in already, she needs neither her password nor a new invitation.
+  await again.goto(link)
+  await again.getByPlaceholder('Ваш личный логин').fill('vera')
+  await again.getByRole('button', { name: 'Принять приглашение' }).click()
+  await again.getByText('Вы вошли: Вера Ильина').waitFor()
+  await again.screenshot({ path: '/tmp/b3.png' })
+  await again.getByRole('button', { name: '+ Новый замер' }).waitFor()
 
   const addLine = async () => {
     await page.getByText('+ Добавить', { exact: true }).click()
@@ -265,14 +272,13 @@ test('work made without an account is copied into it, and sent when it is chosen
   const { page, errors, whatLeaked } = await open(`${site.phone}/estimate.html`)
   // The list leads to the sign-in; who begins without one can still do it later.
   await page.getByRole('button', { name: 'Войти в компанию' }).click()
-  await page.getByText('Войти сотрудником').waitFor()
+  await page.getByLabel('Код компании').waitFor()
   await page.getByRole('button', { name: 'Назад' }).click()
   await page.getByRole('button', { name: '+ Новый замер' }).click()
   await page.getByLabel('Название объекта / клиент').fill('Петров')
   await page.getByRole('button', { name: '+ Добавить помещение' }).last().click()
   await saved(page)
   await page.evaluate(() => window.KORVANT_COMPANY_NAV?.open())
-  await page.getByText('Войти сотрудником').click()
   await page.getByLabel('Код компании').fill(`${MODULE} `) // as a phone's keyboard ends a word
   await page.getByLabel('Логин сотрудника').fill('anna')
   await page.getByLabel('Старые локальные сметы и фото').selectOption('copy')

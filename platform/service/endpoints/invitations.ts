@@ -16,6 +16,8 @@ const TEXT = {
   badLogin: 'Придумайте логин от 2 до 60 символов без пробелов.',
   badPassword: `Пароль должен быть не короче ${MIN_PASSWORD_LENGTH} символов.`,
   badDisplayName: 'Укажите своё имя, не длиннее 80 символов.',
+  loginClosed:
+    'Такой логин уже есть, доступ к нему закрыт. Чтобы вернуть его вместе со сметами, введите прежний пароль и примите приглашение ещё раз. Если пароль забыт, выберите другой логин.',
   loginTaken: 'Такой логин уже занят. Выберите другой.',
 }
 
@@ -44,7 +46,8 @@ export function addInvitations(service: Service) {
     const password = textIn(call.get('body'), 'password')
     const former = accountOf(call, service, opened)
     // What her phone has not sent yet belongs to this very account.
-    if (former && !(await isOpenedBy(password, former))) return refuse(call, 409, TEXT.loginTaken)
+    if (former && !(await isOpenedBy(password, former)))
+      return refuse(call, 409, isClosed(former) ? TEXT.loginClosed : TEXT.loginTaken)
     const passwordHash = former?.passwordHash ?? (await hashPassword(password))
     return change(() => {
       const invitation = openInvitation(call, service) // somebody else may have been faster
@@ -91,14 +94,15 @@ function accountOf(call: Call, { state }: Service, { moduleKey }: Invitation): A
   )
 }
 
-/** Only a closed access can be given back; the password proves that it is hers. */
-const isOpenedBy = async (
-  password: string,
-  { moduleKey, login, role, disabledAt, passwordHash }: Account,
-): Promise<boolean> =>
-  role === 'estimator' &&
-  disabledAt !== null &&
-  (await passwordMatches(password, passwordHash, `${moduleKey} ${normalLogin(login)}`))
+/** Only such an access can be given back. */
+const isClosed = ({ role, disabledAt }: Account) => role === 'estimator' && disabledAt !== null
+
+/** The password proves that it is hers. */
+const isOpenedBy = async (password: string, account: Account): Promise<boolean> => {
+  const { moduleKey, login, passwordHash } = account
+  const owner = `${moduleKey} ${normalLogin(login)}`
+  return isClosed(account) && (await passwordMatches(password, passwordHash, owner))
+}
 
 function newEmployee(call: Call) {
   const body = call.get('body')

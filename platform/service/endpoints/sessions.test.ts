@@ -129,11 +129,15 @@ test('an invitation gives a closed access back to whoever has its password', asy
       await Promise.allSettled([service.change(() => Promise.reject(new Error('full disk')))])
       await setImmediate()
     }
-    return (await answer).status
+    const {
+      status,
+      body: { error },
+    } = await answer
+    return status === 200 ? status : error
   }
-  expect(await accept('demo-anna')).toBe(409) // still open
+  expect(await accept('demo-anna')).toMatch('уже занят') // still open
   await owner('POST', `/api/company/team/${anna?.id}/disable`)
-  expect(await accept('another-password')).toBe(409)
+  expect(await accept('another-password')).toMatch('введите прежний пароль')
   expect(await accept('demo-anna')).toBe(200)
   expect(await isSignedIn(former)).toEqual({ loggedIn: false })
   const { user } = await isSignedIn(await signIn(service, 'anna'))

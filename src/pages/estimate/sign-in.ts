@@ -41,6 +41,7 @@ const TEXT = {
   asCompany: 'Вы вошли в этот модуль.',
   asPerson: ({ displayName, role }: CompanyUser) =>
     `${displayName} · ${role === 'owner' ? 'владелец компании' : 'корвант'}`,
+  asBefore: (who: string) => `Приглашение уже использовано. Вы вошли: ${who}`,
   noPassword: 'Введите пароль.',
   refused: 'Не удалось войти.',
   noConnection: 'Не удалось связаться с сервером. Проверьте соединение.',
@@ -174,7 +175,7 @@ function closeCompanyScreens() {
 }
 
 function welcome() {
-  showWhoIsSignedIn()
+  setAuthStatus(whoIsSignedIn())
   if (!state.draft) return // Start-up loads the list and opens the link itself.
   takeUpNewEstimate()
   void loadEstimatesList()
@@ -195,26 +196,33 @@ function takeUpNewEstimate() {
   else if (state.id === null) void offerLeftInput()
 }
 
-const showWhoIsSignedIn = () =>
-  setAuthStatus(state.companyUser ? TEXT.asPerson(state.companyUser) : TEXT.asCompany)
+const whoIsSignedIn = () => (state.companyUser ? TEXT.asPerson(state.companyUser) : TEXT.asCompany)
 
 // ---- Signing in and out ----
 
-/** `refusal`: what to say in place of the service where it refuses the login. */
-export async function moduleLogin(refusal?: string) {
+/** `usedInvitation`: why the service did not take it. */
+export async function moduleLogin(usedInvitation?: string) {
   if (!isOnWeb()) return
   const password = input('module-password').value
-  if (!password) {
-    refuse(refusal ?? TEXT.noPassword)
-    return
-  }
   const button = byId<HTMLButtonElement>('module-login-button')
   button.disabled = true
   try {
-    await signIn(input('company-login').value, password, refusal)
+    const refusal = password
+      ? await signIn(input('company-login').value, password)
+      : TEXT.noPassword
+    if (refusal && refusal !== TEXT.noConnection && usedInvitation)
+      await goOnAsBefore(usedInvitation)
+    else if (refusal) refuse(refusal)
   } finally {
     button.disabled = false
   }
+}
+
+/** Whoever opens her invitation again may still be signed in. */
+async function goOnAsBefore(usedInvitation: string) {
+  if (!(await checkModuleSession())) refuse(TEXT.noConnection)
+  else if (!state.employeeSessionActive) refuse(usedInvitation)
+  else showNotice(TEXT.asBefore(whoIsSignedIn()))
 }
 
 /** What is nearly always wrong is the password: the next key press types it anew. */
@@ -225,17 +233,14 @@ function refuse(reason: string) {
   input('module-password').select()
 }
 
-/** It never carries the owner's password along, so it goes without authHeaders. */
-async function signIn(login: string, password: string, refusal?: string) {
+/** Answers why not. It never carries the owner's password along, so it goes without authHeaders. */
+async function signIn(login: string, password: string): Promise<string | null> {
   const { ok, status, data } = await beginSession<{ user: CompanyUser }>({
     moduleKey: state.moduleKey,
     login,
     password,
   })
-  if (!ok) {
-    refuse(status === 0 ? TEXT.noConnection : refusal || data.error || TEXT.refused)
-    return
-  }
+  if (!ok) return status === 0 ? TEXT.noConnection : data.error || TEXT.refused
   const person = data.user ?? null
   const isOther = person?.id !== state.companyUser?.id
   const leavesWork = isOther && isWorkOfNobody()
@@ -250,6 +255,7 @@ async function signIn(login: string, password: string, refusal?: string) {
   updateAuthUi()
   welcome()
   if (leavesWork) showNotice(TEXT.workStays)
+  return null
 }
 
 export async function moduleLogout() {
