@@ -79,8 +79,7 @@ test('an invited employee prices new lines alone, and loses nothing typed when s
   await again.goto(link)
   await again.getByPlaceholder('Ваш личный логин').fill('vera')
   await again.getByRole('button', { name: 'Принять приглашение' }).click()
-  await again.getByText('Вы вошли: Вера Ильина').waitFor()
-  await again.screenshot({ path: '/tmp/b3.png' })
+  await again.getByText('Вы уже вошли: Вера Ильина').waitFor()
   await again.getByRole('button', { name: '+ Новый замер' }).waitFor()
 
   const addLine = async () => {

@@ -41,7 +41,8 @@ const TEXT = {
   asCompany: 'Вы вошли в этот модуль.',
   asPerson: ({ displayName, role }: CompanyUser) =>
     `${displayName} · ${role === 'owner' ? 'владелец компании' : 'корвант'}`,
-  asBefore: (who: string) => `Приглашение уже использовано. Вы вошли: ${who}`,
+  asBefore: (person: CompanyUser | null) =>
+    person ? `Вы уже вошли: ${TEXT.asPerson(person)}.` : 'Вы уже вошли в этот модуль.',
   noPassword: 'Введите пароль.',
   refused: 'Не удалось войти.',
   noConnection: 'Не удалось связаться с сервером. Проверьте соединение.',
@@ -175,7 +176,7 @@ function closeCompanyScreens() {
 }
 
 function welcome() {
-  setAuthStatus(whoIsSignedIn())
+  showWhoIsSignedIn()
   if (!state.draft) return // Start-up loads the list and opens the link itself.
   takeUpNewEstimate()
   void loadEstimatesList()
@@ -196,7 +197,8 @@ function takeUpNewEstimate() {
   else if (state.id === null) void offerLeftInput()
 }
 
-const whoIsSignedIn = () => (state.companyUser ? TEXT.asPerson(state.companyUser) : TEXT.asCompany)
+const showWhoIsSignedIn = () =>
+  setAuthStatus(state.companyUser ? TEXT.asPerson(state.companyUser) : TEXT.asCompany)
 
 // ---- Signing in and out ----
 
@@ -222,7 +224,7 @@ export async function moduleLogin(usedInvitation?: string) {
 async function goOnAsBefore(usedInvitation: string) {
   if (!(await checkModuleSession())) refuse(TEXT.noConnection)
   else if (!state.employeeSessionActive) refuse(usedInvitation)
-  else showNotice(TEXT.asBefore(whoIsSignedIn()))
+  else showNotice(TEXT.asBefore(state.companyUser))
 }
 
 /** What is nearly always wrong is the password: the next key press types it anew. */
