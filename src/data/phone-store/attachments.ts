@@ -84,7 +84,7 @@ export function addPhoto(
       mime,
       base64,
       bytes: Math.floor((base64.length * 3) / 4),
-      addedAt: timeText(),
+      addedAt: request.addedAt ?? timeText(),
       // Read back from its text, so that a later load shows what this call answers.
       capture: readRecord(JSON.stringify(request.capture ?? null)),
     }

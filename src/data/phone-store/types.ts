@@ -105,6 +105,8 @@ export interface LocalRepository extends DataSource {
     imageDataUrl: string
     mime?: string
     capture?: Record<string, unknown>
+    /** Its place among the room's photos; now, when absent. */
+    addedAt?: string
   }): Promise<SourceResult<{ photo: AddedPhoto } & LostRoom>>
   removePhoto(request: { photoId: string }): Promise<SourceResult>
   addVoiceNote(request: {

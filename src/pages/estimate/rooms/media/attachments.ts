@@ -48,6 +48,7 @@ async function ensureRoomSaved(home: FileHome): Promise<boolean> {
   await runningSave()
   if (!roomAt(home)) return false
   if (isSaved()) return true
+  if (state.conflict) return false // A save might write over what nobody has looked at.
   cancelAutosave()
   await saveNow()
   await runningSave()
@@ -74,10 +75,14 @@ export function whyRoomNotSaved(nameFirst: string): string {
 
 type PhoneField = 'localPhotos' | 'localVoiceNotes'
 
-/** The estimate may have been read anew meanwhile, and then the room has the file already. */
+/**
+ * In the order in which they were added, as the phone's store lists them. The estimate may have been read anew
+ * meanwhile, and then the room has the file already.
+ */
 export function addToRoom(home: FileHome, field: PhoneField, file: LocalPhoto) {
   const others = filesOf(home, field).filter(({ id }) => id !== file.id)
-  setFiles(home, field, [...others, file])
+  const later = others.findIndex(({ addedAt }) => addedAt > file.addedAt)
+  setFiles(home, field, others.toSpliced(later < 0 ? others.length : later, 0, file))
 }
 
 export const removeFromRoom = (home: FileHome, field: PhoneField, fileId: string) =>

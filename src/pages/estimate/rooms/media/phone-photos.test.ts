@@ -26,10 +26,10 @@ beforeEach(() => {
   vi.stubGlobal('FileReader', Reader)
   vi.stubGlobal('document', { getElementById: () => ({ textContent: '' }) })
   room = openRoom([])
-  addPhoto = vi.fn(async () => ({
+  addPhoto = vi.fn(async ({ addedAt }: { addedAt: string }) => ({
     ok: true,
     status: 200,
-    data: { photo: { id: `photo-${addPhoto.mock.calls.length}` } },
+    data: { photo: { id: `photo-${addPhoto.mock.calls.length}`, addedAt } },
   }))
   Object.assign(state, {
     dataSource: { kind: 'local', addPhoto },
@@ -47,6 +47,30 @@ test('a photo is written while its room is still being saved', async () => {
   state.saving = false
   state.savedRoomIds.add(room.id)
   expect(await isAdded).toBe(true)
+})
+
+test('a photo that can’t be read yet holds up no other, and keeps its place among them', async () => {
+  const home = homeOf(room.id)
+  const finish: (() => void)[] = []
+  class Reader {
+    result = 'data:image/jpeg;base64,AAAA'
+    onload = () => {}
+    readAsDataURL() {
+      finish.push(() => this.onload())
+    }
+  }
+  vi.stubGlobal('FileReader', Reader)
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const isSlowAdded = addLocalPhoto(home, new Blob(['slow']))
+  vi.advanceTimersByTime(1000)
+  const isQuickAdded = addLocalPhoto(home, new Blob(['quick']))
+  vi.useRealTimers()
+  finish[1]?.()
+  expect(await isQuickAdded).toBe(true)
+  expect(room.localPhotos).toHaveLength(1)
+  finish[0]?.()
+  expect(await isSlowAdded).toBe(true)
+  expect(room.localPhotos?.map(({ id }) => id)).toEqual(['photo-2', 'photo-1'])
 })
 
 test('of two photos that come back to a room with one free place, the second waits', async () => {

@@ -1,7 +1,6 @@
 // Takes photos on the phone and stores them there at once; the phone sends them on by itself.
 
 import type { CaptureMetadata } from '../../../../core/capture-record.ts'
-import { createTurns } from '../../../../core/turns.ts'
 import { blobToDataUrl } from '../../../../data/base64.ts'
 import type { LocalPhoto } from '../../../../data/data-source/contract.ts'
 import { messageOf } from '../../../../widgets/failures.ts'
@@ -17,7 +16,14 @@ import {
   storedEstimateOf,
   whyRoomNotSaved,
 } from './attachments.ts'
-import { estimateIdOf, type FileHome, phoneEstimateIdOf, roomAt, startMaking } from './file-home.ts'
+import {
+  estimateIdOf,
+  type FileHome,
+  isSameHome,
+  phoneEstimateIdOf,
+  roomAt,
+  startMaking,
+} from './file-home.ts'
 import { removeFile } from './removed-files.ts'
 import { keepUnstored } from './unstored-files.ts'
 
@@ -34,6 +40,13 @@ const TEXT = {
   photo: 'Фото',
 }
 
+interface NewPhoto {
+  home: FileHome
+  file: Blob
+  capture: CaptureMetadata | undefined
+  addedAt: string
+}
+
 interface PhotoOptions {
   capture?: CaptureMetadata | undefined
   /** A photo that was not stored is an error with the sentence to show; otherwise it waits here. */
@@ -47,13 +60,14 @@ export async function addLocalPhoto(
   { capture, throwOnError = false }: PhotoOptions = {},
 ): Promise<boolean> {
   const stopMaking = startMaking(home)
-  const error = await storePhoto(home, file, capture).finally(stopMaking)
+  const photo = { home, file, capture, addedAt: new Date().toISOString() }
+  const error = await storePhoto(photo).finally(stopMaking)
   if (error === null) return true
   reportPhotoStatus(home, error)
   if (throwOnError) throw new Error(error)
   // The camera's picture is nowhere else.
   const name = file instanceof File ? file.name : TEXT.photo
-  keepUnstored({ home, name, error, store: () => storePhoto(home, file, capture) })
+  keepUnstored({ home, name, error, store: () => storePhoto(photo) })
   return false
 }
 
@@ -61,42 +75,45 @@ export async function addLocalPhoto(
  * Null when it is stored. That waits neither for the estimate's name nor for a save: until it is written, the
  * photo is lost with the app.
  */
-async function storePhoto(
-  home: FileHome,
-  file: Blob,
-  capture?: CaptureMetadata,
-): Promise<string | null> {
+async function storePhoto(photo: NewPhoto): Promise<string | null> {
+  const { home } = photo
   reportPhotoStatus(home, TEXT.saving)
-  const error = await inTurn(() => writePhoto(home, file, capture))
+  underWay.set(photo, 'read')
+  const error = await writePhoto(photo).finally(() => underWay.delete(photo))
   if (error !== null) return error
   await storedEstimateOf(home)
   const isKeptWithEstimate = estimateIdOf(home) !== null
-  reportPhotoStatus(home, isKeptWithEstimate ? TEXT.saved : whyRoomNotSaved(TEXT.saveFirst))
+  const saved = photosUnderWay(home).length > 0 ? TEXT.saving : TEXT.saved
+  reportPhotoStatus(home, isKeptWithEstimate ? saved : whyRoomNotSaved(TEXT.saveFirst))
   return null
 }
 
-/** Two photos that come back at once must not both take the last free place. */
-const inTurn = createTurns()
+/** What is being done with each. None waits for another: a file may lie in a cloud that doesn't answer. */
+const underWay = new Map<NewPhoto, 'read' | 'written'>()
 
-async function writePhoto(
-  home: FileHome,
-  file: Blob,
-  capture?: CaptureMetadata,
-): Promise<string | null> {
-  const { localPhotos = [] } = roomAt(home) ?? {}
-  if (localPhotos.length >= MAX_ROOM_PHOTOS) return ROOM_IS_FULL
+const photosUnderWay = (home: FileHome) =>
+  [...underWay].filter(([photo]) => isSameHome(photo.home, home))
+
+async function writePhoto(photo: NewPhoto): Promise<string | null> {
+  const { home, file, capture, addedAt } = photo
   const imageDataUrl = await blobToDataUrl(file).catch(() => null)
   if (imageDataUrl === null) return TEXT.unreadableFile
+  const { localPhotos = [] } = roomAt(home) ?? {}
+  // Two that come back at once must not both take the last free place.
+  const coming = photosUnderWay(home).filter(([, step]) => step === 'written')
+  if (localPhotos.length + coming.length >= MAX_ROOM_PHOTOS) return ROOM_IS_FULL
+  underWay.set(photo, 'written')
   const answer = await state.dataSource.addPhoto?.({
     estimateId: phoneEstimateIdOf(home),
     roomId: home.roomId,
     imageDataUrl,
     mime: file.type || 'image/jpeg',
+    addedAt,
     ...(capture && { capture: { ...capture } }),
   })
-  const photo = answer?.data.photo as LocalPhoto | undefined
-  if (!answer?.ok || !photo) return answer?.data.error || TEXT.notSaved
-  addToRoom(home, 'localPhotos', photo)
+  const stored = answer?.data.photo as LocalPhoto | undefined
+  if (!answer?.ok || !stored) return answer?.data.error || TEXT.notSaved
+  addToRoom(home, 'localPhotos', stored)
   if (answer.data.isRoomGone) bringRoomBack(home)
   return null
 }

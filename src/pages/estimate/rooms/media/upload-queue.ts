@@ -3,10 +3,11 @@
 
 import { isRecordList } from '../../../../core/unknown-values.ts'
 import { localId, opId } from '../../../../data/ids.ts'
-import { mayHaveArrived, requestService } from '../../../../data/service-request.ts'
+import { isSaid, mayHaveArrived, requestService } from '../../../../data/service-request.ts'
 import { lookAgain } from '../../begun-forms.ts'
 import { noteSentPhoto } from '../../saving/revision.ts'
 import { authHeaders, isPersonKnown, signedInAs } from '../../session.ts'
+import { state } from '../../state.ts'
 import { setSaveStatus } from '../../status-lines.ts'
 import {
   type EstimateAnswer,
@@ -128,7 +129,7 @@ async function upload(item: PhotoUploadQueueItem) {
   const { home } = item
   item.repeats = 'stored'
   try {
-    const estimateId = await storedEstimateOf(home)
+    const estimateId = (await storedEstimateOf(home)) ?? conflictingEstimateOf(home)
     if (estimateId === null) throw new Error(whyRoomNotSaved(TEXT.saveFirst))
     item.repeats = 'online'
     const body = await photoRequestBody(item.file)
@@ -137,6 +138,10 @@ async function upload(item: PhotoUploadQueueItem) {
       mediaPath(estimateId, home.roomId, 'photos'),
       { method: 'POST', headers: authHeaders(), body, idempotencyKey: item.requestKey },
     )
+    if (conflictingEstimateOf(home) !== null && isSaid(answer, 404)) {
+      Object.assign(item, { repeats: 'stored', requestKey: opId() })
+      throw new Error(whyRoomNotSaved(TEXT.saveFirst))
+    }
     const { ok, data } = answer
     // A gateway may have spoiled what the service has said.
     const estimate = ok && isRecordList(data.estimate?.rooms) ? data.estimate : null
@@ -151,6 +156,10 @@ async function upload(item: PhotoUploadQueueItem) {
   }
 }
 
+/** The service's version of it may have the room all the same: nothing else of the estimate goes with a photo. */
+const conflictingEstimateOf = (home: FileHome) =>
+  state.conflict && isHomeOpen(home) ? estimateIdOf(home) : null
+
 // ---- What sends failed photos again, and the end of the page ----
 
 let isWatching = false
@@ -158,11 +167,17 @@ let isWatching = false
 function watchConnection() {
   if (isWatching) return
   isWatching = true
-  window.addEventListener('online', () => repeatFailed('online'))
+  // A line may also be dead without the browser's noticing it.
+  for (const name of ['online', 'focus'])
+    window.addEventListener(name, () => repeatFailed('online'))
+  document.addEventListener('visibilitychange', () => {
+    if (!document.hidden) repeatFailed('online')
+  })
   onEstimateStored(() => repeatFailed('stored'))
   // The files are known to this page only.
   window.addEventListener('beforeunload', (event) => {
-    const isComing = (item: PhotoUploadQueueItem) => isOwn(item) && item.status !== 'error'
+    const isComing = (item: PhotoUploadQueueItem) =>
+      isOwn(item) && (item.status !== 'error' || item.repeats !== null) && !isDiscarded(item.home)
     if (queue.some(isComing)) event.preventDefault()
   })
 }
