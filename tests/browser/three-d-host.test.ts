@@ -3,8 +3,8 @@
 
 import type { Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { saveStatus } from './estimate-page.ts'
-import { openEstimates, openPage, PHONE, signInOnPhone, useSite } from './site.ts'
+import { saveStatus, takePhoto } from './estimate-page.ts'
+import { holdRequests, openEstimates, openPage, PHONE, signInOnPhone, useSite } from './site.ts'
 
 declare global {
   /** Only on the pages of this file: what was asked of the framed pages. */
@@ -183,6 +183,18 @@ test('a room opens in 3D in the app once the service has its measurement', async
   expect(address).toMatch(/module=demo-taliven-nord&project=[\w-]+&estimate=[\w-]+&room=/)
   await page.evaluate(() => window.KORVANT_3D_HOST?.close())
   expect(await page.getByRole('tab', { selected: true }).textContent()).toBe('3D')
+
+  // Its photos go first, and a slow line takes a while.
+  const sendPhotos = await holdRequests(page, /\/photos$/)
+  await page.getByRole('tab', { name: 'Фото' }).click()
+  await takePhoto(page)
+  await page.getByText('Фото сохранено на телефоне.').waitFor()
+  await page.getByRole('tab', { name: '3D' }).click()
+  await openButton.click()
+  await page.getByText(/^Отправляем фото сметы: 2 из 3\. 3D откроется само\.$/).waitFor()
+  sendPhotos()
+  await page.locator('iframe[title="3D-проект помещения"]').waitFor()
+  await page.evaluate(() => window.KORVANT_3D_HOST?.close())
 
   // Two rooms in a row: a walk in the one that opens must not lead into the other.
   const rooms = await page.evaluate(() => {

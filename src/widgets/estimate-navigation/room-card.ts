@@ -60,7 +60,8 @@ function moveThreeDButton(card: HTMLElement) {
   const button = $('[data-three-d-room]', card)
   if (!button) return
   button.textContent = TEXT.open3D
-  $('[data-mobile-room-section="visualization"]', card)?.prepend(button)
+  const notes = card.querySelectorAll('.estimate-three-d-note')
+  $('[data-mobile-room-section="visualization"]', card)?.prepend(button, ...notes)
 }
 
 export function fitSchemeLabels({ doc }: Shell) {

@@ -4,24 +4,28 @@
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import { el, scrollToElement } from '../../../widgets/dom.ts'
 import { actionButton } from '../../../widgets/parts.ts'
-import { operations } from '../operations.ts'
 import { isThreeDOffered } from '../session.ts'
 import { state } from '../state.ts'
 import { createMaterialsSection } from './card-materials.ts'
 import { createMeasurementBlock } from './card-measurement.ts'
-import { renderConfirmBadge, renderSketchStatus, writeSizeFields } from './changed-shape.ts'
+import {
+  renderConfirmBadge,
+  renderSketchStatus,
+  showDoubtfulSizes,
+  writeSizeFields,
+} from './changed-shape.ts'
 import { createDictateButton } from './dictation.ts'
 import { updateRoomPreview, updateRoomTotals } from './figures.ts'
 import { renderRoomMenu } from './items.ts'
 import { renderRoomItems } from './late-rows.ts'
 import { duplicateRoom, removeRoom } from './lifecycle.ts'
+import { createNameField } from './name-field.ts'
 import type { Act, RoomDom } from './room-dom.ts'
 import { renderRoomSchemeInto } from './scheme.ts'
 import { createIncludeRow } from './settings.ts'
 import { openThreeDProjectForRoom } from './three-d-project.ts'
 
 const TEXT = {
-  name: 'Название помещения',
   expand: 'Развернуть помещение',
   collapse: 'Свернуть помещение',
   threeD: 'Создать 3D-проект из замера этого помещения или открыть уже созданный',
@@ -72,6 +76,7 @@ function fillCard(room: EstimateRoom, dom: RoomDom) {
   updateRoomPreview(room)
   updateRoomTotals(room)
   writeSizeFields(dom, room)
+  showDoubtfulSizes(dom, room)
   renderConfirmBadge(dom, room)
   renderSketchStatus(dom, room)
   renderRoomItems(dom.itemsContainer, room)
@@ -85,26 +90,12 @@ type Heading = ReturnType<typeof createHeading>
 
 function createHeading(room: EstimateRoom) {
   const collapseButton = actionButton('', 'estimate-room-collapse')
-  const nameInput = el('input', {
-    type: 'text',
-    className: 'estimate-room-name',
-    autocomplete: 'off',
-    maxLength: 100,
-    value: room.name,
-    placeholder: TEXT.name,
-    ariaLabel: TEXT.name,
-    attrs: { list: 'room-name-options' },
-  })
-  nameInput.addEventListener('input', () => {
-    room.name = nameInput.value
-    operations.scheduleSave()
-  })
   const roomPreview = actionButton('', 'estimate-room-preview')
   const headingRow = el(
     'div',
     { className: 'estimate-room-heading' },
     collapseButton,
-    nameInput,
+    createNameField(room),
     createRoomMenu(room),
     createDictateButton(room),
     roomPreview,
@@ -184,7 +175,7 @@ function createFooter(room: EstimateRoom) {
   const doneButton = actionButton('Готово', 'secondary-button')
   const footer = el('div', { className: 'estimate-room-footer' }, threeDButton, doneButton)
   const threeDNote = el('p', {
-    className: 'estimate-scheme-error estimate-three-d-note',
+    className: 'hint estimate-three-d-note',
     dataset: { roomPart: 'visualization' },
     role: 'alert',
     hidden: true,

@@ -7,6 +7,7 @@ import { createLatest } from '../../../data/latest.ts'
 import { requestService } from '../../../data/service-request.ts'
 import { hasLayers } from '../../../widgets/back-step.ts'
 import { scrollToElement } from '../../../widgets/dom.ts'
+import { setText } from '../../../widgets/parts.ts'
 import { openRoomId } from '../begun-forms.ts'
 import { hasNobodysSizes } from '../facts.ts'
 import { hasPendingInput, saveAndSettle } from '../saving/saving.ts'
@@ -27,6 +28,8 @@ const TEXT = {
   savePhotosFirst: 'Фото сохранены на телефоне; сначала сохраните смету.',
   notCreated: 'Не удалось создать 3D-проект.',
   noConnection: 'Не удалось создать 3D-проект: нет связи с сервером.',
+  photosOnTheirWay: (sent: number, count: number) =>
+    `Отправляем фото сметы: ${sent} из ${count}. 3D откроется само.`,
 }
 
 /** Of several rooms asked for in a row the last one opens. */
@@ -43,13 +46,13 @@ export async function openThreeDProjectForRoom(
   // On a slow line somebody may be at the next room by now, or in the middle of a drawing.
   const isWanted = () => isLatest() && openRoomId() === shownRoom && !hasLayers()
   button.disabled = true
-  note.hidden = true
-  note.textContent = ''
+  say(note, '')
   takeBackStatus()
   try {
     if (hasNobodysSizes(room)) throw new Error(TEXT.measureFirst)
     const estimateId = await storedEstimateOf(room)
-    if (isOnPhone()) await openOnPhone(estimateId, room.id, isWanted)
+    if (isOnPhone())
+      await tellingOfPhotos(estimateId, note, () => openOnPhone(estimateId, room.id, isWanted))
     else await openOnWeb(estimateId, room.id, isWanted)
   } catch (error) {
     refuse((error as Error).message || TEXT.noConnection, note)
@@ -61,11 +64,18 @@ export async function openThreeDProjectForRoom(
 /** Of the last refusal. */
 let takeBackStatus = () => {}
 
+/** A refusal is read out at once; news while one waits has its turn. */
+function say(note: HTMLElement, text: string, role: 'alert' | 'status' = 'status') {
+  note.hidden = text === ''
+  note.role = role
+  note.classList.toggle('estimate-scheme-error', role === 'alert')
+  setText(note, text)
+}
+
 function refuse(reason: string, note: HTMLElement) {
   const warning = `⚠ ${reason}`
   takeBackStatus = setPassingStatus(reason)
-  note.textContent = warning
-  note.hidden = false
+  say(note, warning, 'alert')
   scrollToElement(note, 'nearest')
   if (isConnected() || reason === TEXT.measureFirst) return
   refusedOffline.push(() => {
@@ -106,6 +116,26 @@ async function openOnWeb(estimateId: string, roomId: string, isWanted: () => boo
 }
 
 // ---- On the phone ----
+
+/** The service makes the project with all photos of the estimate, and a slow line takes a minute for them. */
+async function tellingOfPhotos(estimateId: string, note: HTMLElement, work: () => Promise<void>) {
+  const { sync } = state.dataSource
+  let isWaiting = true
+  const tell = async () => {
+    const { photos = 0, uploaded = 0 } = (await sync?.statusFor(estimateId))?.attachments ?? {}
+    if (isWaiting) say(note, uploaded < photos ? TEXT.photosOnTheirWay(uploaded, photos) : '')
+  }
+  const follow = () => void tell().catch(() => {}) // The opening itself says what is wrong with the store.
+  const stopFollowing = sync?.subscribe(follow)
+  follow()
+  try {
+    await work()
+  } finally {
+    isWaiting = false
+    stopFollowing?.()
+    say(note, '')
+  }
+}
 
 async function openOnPhone(estimateId: string, roomId: string, isWanted: () => boolean) {
   const home = homeOf(roomId)
