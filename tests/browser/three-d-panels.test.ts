@@ -191,6 +191,13 @@ test('a save takes along what was typed into an open form, and outlives an expir
   await page.locator('#obstacle-list').getByText('Шкаф').click()
   await typeAndSave('')
   await status.filter({ hasText: 'Проект сохранён · версия 2.' }).waitFor()
+  // Who has read the refusal at the form's own button saves all the rest.
+  await page.locator('#obstacle-list').getByText('Шкаф').click()
+  await page.locator('#edit-obstacle-width').fill('9')
+  await page.locator('#edit-obstacle-width').press('Enter')
+  expect(await textOf(page, 'object-status')).toContain('внутри контура комнаты')
+  await save.click()
+  await status.filter({ hasText: 'Проект сохранён · версия 3.' }).waitFor()
   expect(await textOf(page, 'obstacle-list')).toContain('0.9 × 0.6 × 2.4 м')
   expect(errors).toEqual([])
 
@@ -202,7 +209,7 @@ test('a save takes along what was typed into an open form, and outlives an expir
   await page.getByLabel('Пароль модуля').press('Enter')
   await page.locator('#module-auth-status', { hasText: 'Вы вошли' }).waitFor()
   await save.click()
-  await status.filter({ hasText: 'Проект сохранён · версия 3.' }).waitFor()
+  await status.filter({ hasText: 'Проект сохранён · версия 4.' }).waitFor()
 })
 
 test('a measured room is shown and keeps its measure', async () => {

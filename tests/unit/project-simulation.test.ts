@@ -80,6 +80,7 @@ for (let seed = FIRST_SEED; seed < FIRST_SEED + DAYS; seed += 1)
     const there = await thingsOnService(day)
     expect(repeated(there)).toEqual([])
     expect(missing(day, there)).toEqual([])
+    expect([...day.ledger.nobodys].filter((piece) => there.join().includes(piece))).toEqual([])
     for (const [what, count] of Object.entries(world.figures))
       totals[what] = (totals[what] ?? 0) + count
   })
@@ -88,7 +89,7 @@ async function live(day: Day) {
   const { world, ledger, visit } = day
   await settledPage()
   const roll = world.random()
-  if (roll < 0.25) furnish(world, visit)
+  if (roll < 0.25) furnish(world, ledger, visit)
   else if (roll < 0.4) run(day, () => press(world, ledger, visit))
   else if (roll < 0.43) await actElsewhere(world, ledger)
   else if (roll < 0.45) await measureAnew(world, day.estimateId)
@@ -215,6 +216,7 @@ async function evening(day: Day) {
 /** Saves what is unsaved; where a colleague was faster, as the variant that the page advises. */
 async function finish(day: Day) {
   const { world, ledger, visit } = day
+  if (visit.state.page.pendingProjectId) await done(day, () => visit.loadProjects())
   for (let tries = 0; visit.isWorkUnsaved() && tries < 3; tries += 1)
     await done(day, () => save(world, visit).catch(() => saveAs(world, ledger, visit)))
   expect(visit.isWorkUnsaved(), visit.said['project-status']).toBe(false)

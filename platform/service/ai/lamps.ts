@@ -10,48 +10,22 @@ interface Size {
   height: number
 }
 type Point = [x: number, y: number]
+type Line = [from: Point, to: Point]
 
 const SPOTS: Point[] = [0.15, 0.5, 0.85].flatMap((depth): Point[] => [
   [0.25, depth],
   [0.75, depth],
 ])
-const LINES: Record<Scheme, [from: Point, to: Point][]> = {
-  spots: [],
-  floating: [],
-  luminous: [],
-  lines: [
-    [
-      [0.3, 0.05],
-      [0.3, 0.9],
-    ],
-    [
-      [0.7, 0.05],
-      [0.7, 0.9],
-    ],
-  ],
-  'single-line': [
-    [
-      [0.5, 0.05],
-      [0.5, 0.9],
-    ],
-  ],
-  cross: [
-    [
-      [0.5, 0.05],
-      [0.5, 0.9],
-    ],
-    [
-      [0.12, 0.5],
-      [0.88, 0.5],
-    ],
-  ],
-  track: [
-    [
-      [0.5, 0.05],
-      [0.5, 0.9],
-    ],
-  ],
-}
+/** From the near wall towards the far one. */
+const lineAt = (across: number): Line => [
+  [across, 0.05],
+  [across, 0.9],
+]
+const AXIS = lineAt(0.5)
+const CROSSING: Line = [
+  [0.12, 0.5],
+  [0.88, 0.5],
+]
 
 /** The light alone; the ceiling itself is painted already. */
 export function drawLight(ceiling: Ceiling, look: CeilingLook, size: Size): Buffer {
@@ -63,27 +37,25 @@ export function drawLight(ceiling: Ceiling, look: CeilingLook, size: Size): Buff
     const r = unit * radius * (1.15 - 0.75 * depth)
     return `<ellipse cx="${x}" cy="${y}" rx="${r}" ry="${r * 0.45}" fill="url(#lamp)"/>`
   }
-  const lines = LINES[scheme].map(([from, to]) => {
-    const [near, far] = [at(from), at(to)]
-    const strip = `M${near.join(' ')}L${far.join(' ')}`
-    return scheme === 'track'
-      ? `<path d="${strip}" stroke="#1b1b1d" stroke-width="${unit * 0.9}"/>`
-      : `<path d="${strip}" stroke="${glow(temperature)}" stroke-width="${unit * 2.4}" opacity=".45"
-          filter="url(#soft)"/><path d="${strip}" stroke="#fffdf6" stroke-width="${unit * 0.8}"/>`
-  })
-  const lamps: Record<Scheme, string[]> = {
-    lines: [],
-    'single-line': [],
-    cross: [],
+  const pathOf = ([from, to]: Line) => `M${at(from).join(' ')}L${at(to).join(' ')}`
+  const rail = (line: Line) =>
+    `<path d="${pathOf(line)}" stroke="#1b1b1d" stroke-width="${unit * 0.9}"/>`
+  const strip = (line: Line) =>
+    `<path d="${pathOf(line)}" stroke="${glow(temperature)}" stroke-width="${unit * 2.4}" opacity=".45"
+          filter="url(#soft)"/><path d="${pathOf(line)}" stroke="#fffdf6" stroke-width="${unit * 0.8}"/>`
+  const parts: Record<Scheme, string[]> = {
     spots: SPOTS.map((place) => lamp(place)),
-    track: [0.2, 0.5, 0.8].map((depth) => lamp([0.5, depth], 3)),
+    lines: [strip(lineAt(0.3)), strip(lineAt(0.7))],
+    'single-line': [strip(AXIS)],
+    cross: [strip(AXIS), strip(CROSSING)],
+    track: [rail(AXIS), ...[0.2, 0.5, 0.8].map((depth) => lamp([0.5, depth], 3))],
     luminous: [`<rect width="100%" height="100%" fill="${glow(temperature)}" opacity=".6"/>`],
     floating: [
       `<path d="${edgeOf(ceiling, size)}" stroke="${glow(temperature)}" stroke-width="${unit * 5}"
         filter="url(#soft)"/>`,
     ],
   }
-  return svg(size, [...lines, ...lamps[scheme]].join(''), temperature)
+  return svg(size, parts[scheme].join(''), temperature)
 }
 
 /** One more lamp in the middle of a region. */

@@ -28,9 +28,12 @@ async function orderWithRoom() {
   return {
     estimateId,
     /** Changes the bedroom as the page would, and saves. */
-    async measure(change: (room: typeof body) => void) {
+    async measure(change: (room: typeof body, estimate: typeof body) => void) {
       const { estimate } = (await owner('GET', path)).body
-      change(estimate.rooms.find((room: { id: string }) => room.id === 'bedroom'))
+      change(
+        estimate.rooms.find((room: { id: string }) => room.id === 'bedroom'),
+        estimate,
+      )
       const saved = await owner('PUT', path, {
         moduleKey: MODULE,
         expectedRevision: estimate.revision,
@@ -83,7 +86,7 @@ test('a room has one project, with the measured geometry and the room’s photos
   expect(first.status).toBe(201)
   const { project } = first.body
   expect(project).toMatchObject({
-    name: 'Спальня',
+    name: 'Спальня · Квартира Соколовых',
     source: { ...room, roomName: 'Спальня' },
     sourceState: { status: 'ok' },
     height: 2.7,
@@ -109,6 +112,42 @@ test.each([
   })
   const { project } = (await fromEstimate({ estimateId, roomId: 'bedroom' })).body
   expect(project.profileStyle).toBe(style)
+})
+
+const long = (letters: number) => 'Ж'.repeat(letters)
+test.each([
+  ['Ванная', 'Дом Зиминых', 'Ванная · Дом Зиминых'],
+  ['Кухня', 'Кухня, Марина Белова', 'Кухня, Марина Белова'],
+  ['Зал', 'Залесский', 'Зал · Залесский'],
+  ['Ванная', `${long(91)} Дом`, `Ванная · ${long(91)}`],
+  ['Ванная', `${long(89)} Дом`, `Ванная · ${long(89)}`],
+  [long(99), 'Дом', long(99)],
+  [`${long(99)}🛁`, 'Дом', long(99)],
+])('the 3D project of "%s" in the order "%s" is called "%s"', async (room, order, called) => {
+  const { estimateId, measure } = await orderWithRoom()
+  await measure((bedroom, estimate) => {
+    bedroom.name = room
+    estimate.customer.name = order
+  })
+  const { project } = (await fromEstimate({ estimateId, roomId: 'bedroom' })).body
+  expect(project.name).toBe(called)
+})
+
+test.each([
+  ['Матовый белый, теневой шов', 'matte'],
+  ['MSD Premium, САТИНОВОЕ белое', 'satin'],
+  ['белый глянец', 'glossy'],
+  ['материал: глян. белый', 'glossy'],
+  ['сатин или глянец', 'matte'],
+  ['полуглянцевый', 'matte'],
+  ['', 'matte'],
+])('a room with the ceiling "%s" begins with %s canvas in 3D', async (ceiling, material) => {
+  const { estimateId, measure } = await orderWithRoom()
+  await measure((room) => {
+    room.ceilingSelection = ceiling
+  })
+  const { project } = (await fromEstimate({ estimateId, roomId: 'bedroom' })).body
+  expect(project.material).toBe(material)
 })
 
 test('a room measured anew keeps what fits and tells of the rest', async () => {
@@ -190,6 +229,22 @@ test('a room measured anew keeps what fits and tells of the rest', async () => {
     if (status !== 'missing') expect(source.roomName).toBe('Детская')
   }
   expect((await sync(null)).status).toBe(404)
+})
+
+test('a lowered ceiling that reaches out of the room as it is measured now is named by its height', async () => {
+  const { estimateId, measure } = await orderWithRoom()
+  const { project } = (await fromEstimate({ estimateId, roomId: 'bedroom' })).body
+  await measure(({ measurement }) => {
+    for (const vertex of measurement.vertices) if (vertex.xMm === 4100) vertex.xMm = 3500
+  })
+  const sync = `${PROJECTS}/${project.id}/sync-from-estimate`
+  expect(await owner('POST', sync, { expectedRevision: 1 })).toMatchObject({
+    status: 400,
+    body: {
+      error:
+        'Пониженный потолок 2,60 м не помещается в новый замер. Проверьте длины в смете; 3D пока остаётся по прежнему замеру.',
+    },
+  })
 })
 
 test('photos of the room come over once, and never with a 404', async () => {

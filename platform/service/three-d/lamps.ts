@@ -1,10 +1,7 @@
 // A project's lamps as its editor lays them out: the stored ones may be missing as yet, or stand in the way.
 
 import type { PlanPoint, RoomSpec } from '../../../src/core/room-spec/types.ts'
-import {
-  fixturePositionsFor,
-  normaliseFixturePositions,
-} from '../../../src/core/three-d-project/index.ts'
+import { fixturePositionsFor, lampPlaces } from '../../../src/core/three-d-project/index.ts'
 import type { ProjectDesign } from '../../../src/core/three-d-project/types.ts'
 import { threeDCatalog } from '../demo/catalog.ts'
 
@@ -12,17 +9,13 @@ import { threeDCatalog } from '../demo/catalog.ts'
 export const withLamps = (
   design: ProjectDesign,
   roomSpec: RoomSpec | undefined,
-): ProjectDesign => ({
-  ...design,
-  fixturePositions: lampsOf(design, roomSpec, fixturePositionsFor),
-})
+): ProjectDesign => ({ ...design, fixturePositions: lampsOf(design, roomSpec) })
 
 export function lampsOf(
   design: ProjectDesign,
   roomSpec: RoomSpec | undefined,
-  layOut: typeof fixturePositionsFor,
+  layOut = fixturePositionsFor,
 ): PlanPoint[] {
-  const { fixtureId, fixturePositions: kept, spots: count } = design
-  const category = threeDCatalog().find(({ id }) => id === fixtureId)?.category
-  return normaliseFixturePositions(layOut({ ...design, roomSpec }, { kept, count, category }))
+  const category = threeDCatalog().find(({ id }) => id === design.fixtureId)?.category
+  return lampPlaces({ ...design, roomSpec }, category, layOut)
 }

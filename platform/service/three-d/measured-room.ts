@@ -3,8 +3,9 @@
 
 import { hasNobodysSizes, measurementIsValid } from '../../../src/core/estimate-model/index.ts'
 import type { EstimateRoom } from '../../../src/core/estimate-model/types.ts'
-import { buildRoomSpec, roomFingerprint } from '../../../src/core/room-spec/index.ts'
-import type { RoomSpec } from '../../../src/core/room-spec/types.ts'
+import { buildRoomSpec, roomFingerprint, roomOutline } from '../../../src/core/room-spec/index.ts'
+import { insideOrOnBoundary } from '../../../src/core/room-spec/polygons.ts'
+import type { RoomSpec, ZonePoint } from '../../../src/core/room-spec/types.ts'
 import type {
   ProjectDesign,
   ProjectSource,
@@ -20,9 +21,15 @@ import type { Records } from '../records.ts'
 import type { ProjectRoom } from '../state.ts'
 import { newId } from './sent-design.ts'
 
+const ON_WALL_M = 0.0001
+
 const TEXT = {
   notMeasured:
     'Сначала введите размеры помещения: длину и ширину или нарисуйте контур. 3D строится по замеру.',
+  levelOutside: (name: string, height: string) =>
+    `${name} ${height} м не помещается в новый замер. Проверьте длины в смете; 3D пока остаётся по прежнему замеру.`,
+  lowered: 'Пониженный потолок',
+  raised: 'Повышенный потолок',
   tooManyCorners: 'В контуре помещения слишком много точек для 3D-проекта.',
   missing: 'Помещения больше нет в смете. Проект хранит его последний замер.',
   invalid: 'Замер помещения в смете с ошибкой. Проверьте контур и обновите 3D из сметы.',
@@ -35,21 +42,39 @@ export interface MeasuredRoom {
   geometry: Pick<ProjectDesign, 'contour' | 'height' | 'openings'>
 }
 
-/** Openings that the project had keep their ids: the corners of doors are known on photos by them. */
+/**
+ * `known` are the openings of a project that shows an earlier measurement. They keep their ids: the corners of doors
+ * are known on photos by them.
+ */
 export function takeRoom(
   room: EstimateRoom,
-  known: readonly ProjectOpening[] = [],
+  known?: readonly ProjectOpening[],
 ): Checked<MeasuredRoom> {
   if (hasNobodysSizes(room)) return { error: TEXT.notMeasured }
   const { spec: roomSpec, error } = buildRoomSpec(room)
-  if (error !== undefined) return { error }
+  if (error !== undefined) return { error: (known && levelOutside(room)) ?? error }
   const { contour, height, openings } = linkedProjectGeometry(roomSpec, { newId })
   if (contour.length > LINKED_CONTOUR_MAX_POINTS) return { error: TEXT.tooManyCorners }
   const named = openings.map((opening) => {
-    const before = known.find(({ sourceId }) => sourceId === opening.sourceId)
+    const before = known?.find(({ sourceId }) => sourceId === opening.sourceId)
     return before ? { ...opening, id: before.id } : opening
   })
   return { value: { roomSpec, geometry: { contour, height, openings: named } } }
+}
+
+/** A level of the ceiling keeps its place when walls are measured anew; core names it by an id that nobody sees. */
+function levelOutside({ measurement, ceilingZones = [] }: EstimateRoom): string | null {
+  const { spec } = buildRoomSpec({ measurement })
+  if (!spec) return null
+  const outline = roomOutline(spec)
+  const isOutside = (point: ZonePoint) =>
+    'xMm' in point &&
+    !insideOrOnBoundary({ x: point.xMm / 1000, z: point.yMm / 1000 }, outline, ON_WALL_M)
+  const level = ceilingZones.find(({ boundary }) => boundary.some(isOutside))
+  if (!level) return null
+  const height = level.heightMm / 1000
+  const name = height < spec.height ? TEXT.lowered : TEXT.raised
+  return TEXT.levelOutside(name, height.toFixed(2).replace('.', ','))
 }
 
 export function findRoom(records: Records, { estimateId, roomId }: ProjectSource) {

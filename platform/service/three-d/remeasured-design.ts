@@ -4,7 +4,6 @@
 import type { RoomSpec } from '../../../src/core/room-spec/types.ts'
 import {
   checkedPositionsFor,
-  fixturePositionsFor,
   refurnished,
   relaidLines,
   wallsOfSides,
@@ -36,7 +35,7 @@ export function fitDesign(
     lightLines,
     obstacles,
     // What the editor has shown, though nobody may have saved it yet.
-    fixturePositions: lampsOf(design, before, fixturePositionsFor),
+    fixturePositions: lampsOf(design, before),
     curtainNiche,
     openingCoverings: fittingCoverings(design.openingCoverings, roomSpec.openings),
   }

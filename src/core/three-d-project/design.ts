@@ -17,6 +17,7 @@ import {
   normaliseFixturePositions,
   normaliseLightLine,
   normaliseOpening,
+  SPOT_CHOICES,
 } from './values.ts'
 
 export const PROJECT_LIMITS = {
@@ -28,8 +29,6 @@ export const PROJECT_LIMITS = {
   /** Of one photo that a picture by AI must leave as they are. */
   photoRegions: 6,
 }
-
-const SPOT_CHOICES: readonly number[] = [0, 4, 6, 8, 10]
 
 const MIN_CORNERS = 3
 

@@ -70,6 +70,16 @@ export function checkedPositionsFor(room: LitRoom, wish: LayoutWish): PlanPoint[
   return fixturePositionsFor(room, isSound ? wish : { ...wish, kept: [] })
 }
 
+/** Where a project's lamps hang, as it keeps them: the editor and the service ask here alike. */
+export function lampPlaces(
+  design: ProjectDesign & ProjectRoom,
+  category: LayoutWish['category'],
+  layOut = fixturePositionsFor,
+): PlanPoint[] {
+  const { fixturePositions: kept, spots: count } = design
+  return normaliseFixturePositions(layOut(design, { kept, count, category }))
+}
+
 // ---- What is in the way ----
 
 /** What hangs there is looked up once for all places. */

@@ -161,6 +161,15 @@ describe('lamps', () => {
     expect(fixturePositionsFor(furnished(2.55), wish)).toEqual(wish.kept)
     expect(checkedPositionsFor(furnished(2.55), wish)).toEqual(lay(furnished(2.55), 4))
   })
+  test('new ones stay out of a deep curtain niche, and move out of one that is new to them', () => {
+    const curtainNiche = { wallIndex: 0, depth: 0.8, drop: 0.1 }
+    const room = { ...drawn(), curtainNiche }
+    const [wall] = room.contour
+    const lamps = lay(room, 6)
+    expect(lamps).toHaveLength(6)
+    for (const { z } of lamps) expect(z - (wall?.z ?? 0)).toBeGreaterThan(curtainNiche.depth)
+    expect(checkedPositionsFor(room, { kept: lay(drawn(), 6), count: 6 })).toEqual(lamps)
+  })
   test('a chandelier hangs in the middle, or as near to it as can be', () => {
     const wish = { kept: [], count: 6, category: 'chandelier' }
     expect(fixturePositionsFor(drawn(), wish)).toEqual([{ x: 0, z: 0 }])

@@ -20,7 +20,8 @@ import type { CurtainNiche, PhotoAnalysis, ProjectLightLine } from './types.ts'
 export type NewId = () => string
 
 const ID = /^[0-9a-f-]{36}$/i
-const MAX_FIXTURE_POSITIONS = 10
+/** How many recessed lamps a project may ask for; 0 is a ceiling without any. */
+export const SPOT_CHOICES: readonly number[] = [0, 4, 6, 8, 10]
 export const SHORTEST_LIGHT_LINE_M = 0.3
 
 /** An emptied field counts as 0; a text that is no number takes the fallback. */
@@ -110,7 +111,7 @@ export function normaliseCurtainNiche(
 
 export const normaliseFixturePositions = (value: unknown): PlanPoint[] =>
   listOf(value)
-    .slice(0, MAX_FIXTURE_POSITIONS)
+    .slice(0, Math.max(...SPOT_CHOICES))
     .map(fieldsOf)
     .map(({ x, z }) => ({ x: Number(x ?? Number.NaN), z: Number(z ?? Number.NaN) }))
     .filter(({ x, z }) => Number.isFinite(x) && Number.isFinite(z))

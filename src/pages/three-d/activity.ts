@@ -50,8 +50,20 @@ export function lock(name: Lock): () => void {
   }
 }
 
+let waiting: readonly (() => void)[] = []
+
+/** Settles once nobody waits any more for what holds the page. */
+export async function pageUnlocked(): Promise<void> {
+  while (isPageLocked())
+    await new Promise<void>((goOn) => {
+      waiting = [...waiting, goOn]
+    })
+}
+
 function change(next: Partial<typeof state.work>) {
   state.work = { ...state.work, ...next }
+  for (const goOn of waiting) goOn()
+  waiting = []
   showLocks(isPageLocked())
   state.scene?.followActivity()
 }

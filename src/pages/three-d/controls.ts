@@ -2,13 +2,12 @@
 // elsewhere.
 
 import { byId } from '../../widgets/dom.ts'
-import { operations } from './operations.ts'
-import { loadProjects, openListed } from './project/arrival.ts'
+import { loadProjects, openListed, tellUnsaved } from './project/arrival.ts'
 import { draftAside } from './project/drafts.ts'
 import { syncFromEstimate } from './project/estimate-link.ts'
 import { mayLeave } from './project/leaving.ts'
 import { belongsToEstimate, showList } from './project/list.ts'
-import { startNewProject } from './project/opening.ts'
+import { forgetMessages, startNewProject } from './project/opening.ts'
 import { edit, forgetProject } from './project/record.ts'
 import { saveDraftAside, saveProject } from './project/saving.ts'
 import { onPress, report } from './say.ts'
@@ -27,6 +26,7 @@ const projectList = () => byId<HTMLSelectElement>('project-select')
 export function wireProject() {
   onPress('load-projects', loadProjects)
   onPress('save-project', saveProject)
+  document.addEventListener('saving-opened', tellUnsaved)
   onPress('save-old-draft', saveOldDraft)
   onPress('new-project', startAnew)
   // An estimate's projects are made of its rooms: another one could be drawn here, but never saved.
@@ -58,17 +58,6 @@ async function startAnew() {
   startNewProject()
   projectList().value = ''
   forgetMessages()
-}
-
-/** They tell of the last project. */
-function forgetMessages() {
-  const lines = [
-    'project-status',
-    'project-photo-status',
-    'object-status',
-    'opening-status',
-  ] as const
-  for (const line of lines) operations.say(line, '')
 }
 
 async function openChosen() {

@@ -11,7 +11,7 @@ import { projectRoom } from './facts.ts'
 import { operations } from './operations.ts'
 import { photosToSend } from './photos/uploading.ts'
 import { keepDraft } from './project/drafts.ts'
-import { loadList } from './project/list.ts'
+import { belongsToEstimate, loadList } from './project/list.ts'
 import { isDirty, isWorkUnsaved } from './project/record.ts'
 import { saveProject } from './project/saving.ts'
 import { offerWalks } from './route-capture.ts'
@@ -61,7 +61,8 @@ export function joinHost(bridge: Bridge) {
 const menuState = (): ThreeDMenuState => {
   const isOpen = state.stored.id !== null
   // Until the project of the address has come, the name of a new one would be nobody's.
-  const isAwaited = !isOpen && state.page.pendingProjectId !== null && !isWorkUnsaved()
+  const isAwaited =
+    !isOpen && state.page.pendingProjectId !== null && (belongsToEstimate() || !isWorkUnsaved())
   return {
     revision: state.stored.revision,
     dirty: isDirty(),

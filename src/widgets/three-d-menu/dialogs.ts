@@ -89,8 +89,10 @@ export function openProjects(shell: Shell) {
   press(shell, 'load-projects')
 }
 
+/** The page's last word still stands there, and must not read like the answer. */
 export function openSaving(shell: Shell) {
   showDialog(shell, 'editor-project')
+  shell.doc.dispatchEvent(new CustomEvent('saving-opened'))
   const button = byId(shell, 'save-project')
   button?.focus({ preventScroll: true })
   button?.scrollIntoView({ block: 'center' }) // What comes of it is said right below.

@@ -21,6 +21,8 @@ export const thingIn = (projectId: string | null, thing: string) => `${projectId
 export interface Ledger {
   /** Pieces that lay in a draft once: the page must bring them back. */
   drafted: Set<string>
+  /** Pieces that were begun before the measured room had come. */
+  nobodys: Set<string>
   /** The versions that colleagues have made, by their projects. */
   foreign: Map<string, number[]>
   /** Of new projects and variants, each wanted once. */
@@ -30,16 +32,24 @@ export interface Ledger {
 }
 
 export const createLedger = (): Ledger => ({
-  ...{ drafted: new Set(), foreign: new Map() },
+  ...{ drafted: new Set(), nobodys: new Set(), foreign: new Map() },
   ...{ names: [], refused: null },
 })
 
 // ---- At the page ----
 
 /** Puts a piece into the room, or takes one out. */
-export function furnish(world: World, { state, edit }: Visit) {
-  // The page is locked, or the room that somebody waits for is not there yet.
-  if (state.work.locks.size > 0 || state.page.pendingProjectId) return
+export function furnish(world: World, ledger: Ledger, { state, edit }: Visit) {
+  const { pendingProjectId, bridge } = state.page
+  if (state.work.locks.size > 0) return // The page is locked.
+  if (pendingProjectId) {
+    // Somebody waits for that room. An estimate's takes the place of whatever is begun before it.
+    if (!bridge?.source.estimateId) return
+    const piece = newPiece(world)
+    ledger.nobodys.add(piece.id)
+    world.count("pieces in nobody's room")
+    return edit({ obstacles: [piece] })
+  }
   const { obstacles } = state.design
   const removed = world.pick(obstacles)
   if (removed && (obstacles.length >= PROJECT_LIMITS.obstacles - 2 || world.chance(0.1))) {

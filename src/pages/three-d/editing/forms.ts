@@ -14,12 +14,19 @@ interface EntryForm {
 
 const forms: EntryForm[] = []
 
+/** Their own buttons have refused what stands in them, and nobody has typed anything else since. */
+const refused = new WeakSet<EntryForm>()
+
 /** What is typed for a new entry waits for its button: nobody has said yet that it shall be there. */
 export function keepOnSave(form: EntryForm) {
   forms.push(form)
+  for (const id of Object.values(form.fields))
+    input(id).addEventListener('input', () => refused.delete(form))
 }
 
-const isTyped = ({ fields, isEditing }: EntryForm) => isEditing() && isTypedOver(fields)
+/** A refusal that somebody has read lies in no save's way. */
+const isTyped = (form: EntryForm) =>
+  form.isEditing() && !refused.has(form) && isTypedOver(form.fields)
 
 export const isTypedInForm = () => forms.some(isTyped)
 
@@ -30,6 +37,11 @@ export const isTypedInForm = () => forms.some(isTyped)
 export function applyTyped(form: EntryForm): string {
   if (form.isEditing()) refillEmptied(form.fields)
   return isTyped(form) ? form.apply() : ''
+}
+
+/** For the form's own button. */
+export function applyByHand(form: EntryForm) {
+  if (form.apply()) refused.add(form)
 }
 
 /** Ends at the first refusal, which it answers. */

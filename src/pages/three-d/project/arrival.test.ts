@@ -6,15 +6,24 @@ import {
   project,
   useProjectPage,
 } from '../../../../tests/three-d-project-page.ts'
-import { isPageLocked, setMode } from '../activity.ts'
+import { roomWith } from '../../../core/estimate-model/sample.ts'
+import { buildRoomSpec } from '../../../core/room-spec/index.ts'
+import { isLocked, isPageLocked, lock, setMode } from '../activity.ts'
 import { operations } from '../operations.ts'
 import type { EditorScene } from '../scene-port.ts'
-import { state } from '../state.ts'
-import { loadProjects, openFirstProject, openListed, openRequestedProject } from './arrival.ts'
+import { type Bridge, state } from '../state.ts'
+import {
+  loadProjects,
+  openFirstProject,
+  openListed,
+  openRequestedProject,
+  tellUnsaved,
+} from './arrival.ts'
 import { startNewProject } from './opening.ts'
 import { edit } from './record.ts'
 
 const page = useProjectPage()
+const SOURCE = { estimateId: 'estimate', roomId: 'room', roomName: 'Зал' }
 
 test('while a chosen project is on its way the page says so, and nobody can begin anything else', async () => {
   page.listed = [project(ID, 4), project(OTHER, 1)]
@@ -24,6 +33,31 @@ test('while a chosen project is on its way the page says so, and nobody can begi
   expect([page.said['project-status'], isPageLocked()]).toEqual(['Открываем проект…', true])
   await opening
   expect([state.stored.id, isPageLocked()]).toEqual([OTHER, false])
+})
+
+test('who is about to save reads of unsaved edits in place of the greeting, and of nothing else', async () => {
+  const sourceState = { status: 'changed', message: 'Замер изменился.' } as const
+  const { spec: roomSpec } = buildRoomSpec(roomWith({}))
+  const measured = { source: SOURCE, sourceState, roomSpec } as object
+  page.listed = [project(OTHER, 1, { name: '$& Зал', ...measured })]
+  await loadProjects()
+  const opening = openListed(OTHER)
+  await vi.waitFor(() => page.last().answer(409))
+  await opening
+  const readOn = () => {
+    tellUnsaved()
+    return page.said['project-status']
+  }
+  const greeting = /^Открыт проект «\$& Зал». Замер изменился/
+  expect(readOn()).toMatch(greeting)
+  const { height } = state.design
+  edit({ height: 3 })
+  expect(readOn()).toMatch(/^Есть несохранённые изменения. Замер изменился/)
+  edit({ height })
+  expect(readOn()).toMatch(greeting)
+  page.said['project-status'] = 'Не удалось сохранить проект.'
+  edit({ height: 3 })
+  expect(readOn()).toBe('Не удалось сохранить проект.')
 })
 
 test('a list that was asked for before another project was opened does not talk over it', async () => {
@@ -120,6 +154,51 @@ test('who chooses another project while the one of the address is asked for once
   while (state.screen.projects.length === 0) await Promise.resolve()
   await Promise.all([arriving, openListed(OTHER)])
   expect(state.stored.id).toBe(OTHER)
+})
+
+/** A room of their own can't be saved there: it must not cost anybody the measured one. */
+test.each<[what: string, touch: () => unknown]>([
+  ['changes the room', () => edit({ height: 3 })],
+  ['types into a form', () => (operations.isTypedInForm = () => true)],
+  ['walks', () => setMode('walk')],
+  ['holds a piece of furniture', () => lock('drag')],
+  ['takes a picture', () => setTimeout(lock('capture'))],
+])(
+  'opened from an estimate the measured room comes, though somebody %s meanwhile',
+  async (_, touch) => {
+    Object.assign(state.page.bridge?.source ?? {}, { estimateId: 'estimate' })
+    startNewProject()
+    const source = { estimateId: 'estimate', roomId: 'room', roomName: 'Кухня' }
+    page.listed = [project(ID, 4, { name: 'Кухня', source })]
+    state.page.pendingProjectId = ID
+    const arriving = openRequestedProject()
+    touch()
+    expect(isPageLocked()).toBe(isLocked('capture'))
+    await arriving
+    expect([state.stored.id, state.design.height]).toEqual([ID, 2.7])
+    expect(page.said['project-status']).toBe('Открыт проект «Кухня».')
+  },
+)
+
+test('a measured room is asked for until the line carries it, and nobody hears of each try', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const { bridge } = state.page
+  const { fetch } = bridge as Bridge
+  Object.assign(bridge?.source ?? {}, { estimateId: 'estimate' })
+  Object.assign(bridge ?? {}, { fetch: () => Promise.reject(new TypeError('Failed to fetch')) })
+  startNewProject()
+  state.page.pendingProjectId = ID
+  await openRequestedProject()
+  expect(page.said['project-status']).toMatch('Не удалось связаться с сервером')
+  edit({ height: 3 })
+  page.said['project-status'] = ''
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect([state.stored.id, page.said['project-status']]).toEqual([null, ''])
+  page.listed = [project(ID, 4, { source: SOURCE })]
+  Object.assign(bridge ?? {}, { fetch })
+  await vi.advanceTimersByTimeAsync(20_000)
+  vi.useRealTimers()
+  expect([state.stored.id, state.design.height]).toEqual([ID, 2.7])
 })
 
 test('a project that comes late leaves the room alone that was begun meanwhile', async () => {

@@ -4,7 +4,7 @@
 import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { sentenceOf } from '../../../widgets/failures.ts'
-import { isAtWork, lock } from '../activity.ts'
+import { isAtWork, lock, pageUnlocked } from '../activity.ts'
 import { operations } from '../operations.ts'
 import { isSilent } from '../say.ts'
 import { isAuthenticated } from '../service.ts'
@@ -18,13 +18,15 @@ import {
   sourceNews,
 } from './list.ts'
 import { listed } from './listed.ts'
-import { openProject, sayOpened } from './opening.ts'
+import { forgetMessages, openProject, sayOpened } from './opening.ts'
 import { asked, isSameVisit, sentDesigns } from './questions.ts'
 import { designWith, edit, isWorkUnsaved } from './record.ts'
 import { takeNewPhotos } from './room-photos.ts'
 import { signatureOf } from './signature.ts'
 import { takeNewerVersion } from './versions.ts'
 import { isWhole } from './whole-design.ts'
+
+const ASK_AGAIN_MS = 5000
 
 const TEXT = {
   ofEstimate: (count: number) => `Проекты этой сметы: ${count}.`,
@@ -39,6 +41,7 @@ const TEXT = {
   inList: (name: string) => `Проект «${name}» загружен. Его можно выбрать в списке проектов.`,
   opening: 'Открываем проект…',
   opened: (name: string) => `Открыт проект «${name}».`,
+  unsaved: 'Есть несохранённые изменения.',
   askToRestore: 'Восстановить несохранённые изменения 3D с этого телефона?',
   restored: 'Черновик восстановлен. Сохраните проект, чтобы отправить изменения на сервер.',
   draftOvertaken:
@@ -80,7 +83,7 @@ export async function openFirstProject(session: Promise<void>): Promise<void> {
     operations.say('project-status', SIGN_IN_MESSAGE, 'refused')
 }
 
-/** The room below is nobody's. What stands beside it can be used: what is begun there stays. */
+/** The room below is nobody's. What stands beside it can be used: what is begun there stays, but in an estimate. */
 function coverScene(isCovered: boolean) {
   byId('scene-cover').textContent = isCovered ? TEXT.opening : ''
 }
@@ -91,13 +94,28 @@ function coverScene(isCovered: boolean) {
  */
 export async function openRequestedProject({ isAsked = true } = {}): Promise<void> {
   const { pendingProjectId, isSceneReady } = state.page
-  if (!pendingProjectId || !isSceneReady || searching !== null || !isAuthenticated()) return
+  if (!pendingProjectId) return
+  if (belongsToEstimate()) askAgainLater()
+  if (!isSceneReady || searching !== null || !isAuthenticated()) return
   try {
     await openPendingProject(isAsked)
   } catch (error) {
-    operations.say('project-status', sentenceOf(error, TEXT.linkFailed), 'refused')
+    // Each further try would say it again.
+    if (isAsked || !belongsToEstimate())
+      operations.say('project-status', sentenceOf(error, TEXT.linkFailed), 'refused')
   }
 }
+
+let nextTry: ReturnType<typeof setTimeout> | undefined
+
+/** Not every line that comes back is noticed by the browser, and without its room this page is of no use. */
+function askAgainLater() {
+  clearTimeout(nextTry)
+  nextTry = setTimeout(() => void openRequestedProject({ isAsked: false }), ASK_AGAIN_MS)
+}
+
+/** From an estimate no room can be saved but its measured ones: whatever is begun in this one is lost in any case. */
+const isRoomNobodys = () => belongsToEstimate() && state.stored.id === null
 
 function openPendingProject(isAsked = true): Promise<void> {
   searching = findPendingProject(isAsked).finally(() => {
@@ -109,8 +127,9 @@ function openPendingProject(isAsked = true): Promise<void> {
 /** The list is searched once; one that did not come leaves the wish for the next try. */
 async function findPendingProject(isAsked: boolean) {
   const question = asked()
-  // Somebody may have begun another room meanwhile, or chosen one in the list, and goes on with it.
-  const isFree = () => isSameVisit(question) && !isAtWork() && !isWorkUnsaved()
+  // Somebody may have chosen another room in the list meanwhile, or begun one, and goes on with it.
+  const isFree = () =>
+    isSameVisit(question) && (isRoomNobodys() || (!isAtWork() && !isWorkUnsaved()))
   if (isAsked && isFree()) coverScene(true)
   try {
     await loadList()
@@ -118,13 +137,21 @@ async function findPendingProject(isAsked: boolean) {
   } finally {
     coverScene(false)
   }
+  if (isRoomNobodys()) await pageUnlocked()
   const project = listed(state.page.pendingProjectId)
   state.page.pendingProjectId = null
   if (!project) return operations.say('project-status', TEXT.notFound, 'refused')
   if (!isFree()) return operations.say('project-status', TEXT.inList(project.name))
+  if (isRoomNobodys()) {
+    leaveField()
+    forgetMessages()
+  }
   enter(project)
   void takeNewPhotos()
 }
+
+/** The next letter would be typed into the room that comes. */
+const leaveField = () => (document.activeElement as HTMLElement | null)?.blur?.()
 
 /** It is asked for once more. */
 function isTorn(id: string | null): boolean {
@@ -164,10 +191,23 @@ export async function openListed(id: string): Promise<void> {
   await takeNewPhotos()
 }
 
+/** Of the project that was opened last. */
+let greeting = ''
+
 function enter(project: ThreeDProject) {
   openProject(project)
-  sayOpened(project, TEXT.opened(project.name))
+  greeting = TEXT.opened(project.name)
+  sayOpened(project, greeting)
   if (state.page.bridge) offerDraft(project)
+}
+
+/** To somebody who is about to save. Whatever else the line says stays. */
+export function tellUnsaved() {
+  const isUnsaved = isWorkUnsaved() || operations.isTypedInForm()
+  const [last, next] = isUnsaved ? [greeting, TEXT.unsaved] : [TEXT.unsaved, greeting]
+  const line = byId('project-status').textContent
+  if (last && line.startsWith(last))
+    operations.say('project-status', `${next}${line.slice(last.length)}`)
 }
 
 function offerDraft({ id, revision }: ThreeDProject) {

@@ -60,6 +60,17 @@ export function showClientChoices() {
   )
 }
 
+/** For who works by a printed sheet, which may show another ceiling. Empty: nobody has chosen yet. */
+export function newestChoice(): string {
+  const [selection] = state.stored.clientSelections
+  if (!selection) return ''
+  const reasons = (selection.warnings ?? []).map(({ reason }) => reason)
+  return [`${TEXT.heading}: ${choiceText(selection).trimEnd()}`, ...reasons].join(' ')
+}
+
+const choiceText = (selection: ClientSelection) =>
+  TEXT.choice({ ...selection, design: selection.design ?? {} })
+
 function describeSelection(
   selection: ClientSelection,
   { isShownByLink }: { isShownByLink: boolean },
@@ -73,15 +84,7 @@ function describeSelection(
   const warnings = (selection.warnings ?? []).map(({ reason }) =>
     el('p', { className: 'three-d-client-warning' }, `⚠ ${reason}`),
   )
-  return [
-    el(
-      'p',
-      {},
-      TEXT.choice({ ...selection, design: selection.design ?? {} }),
-      ...(isShownByLink ? [link] : []),
-    ),
-    ...warnings,
-  ]
+  return [el('p', {}, choiceText(selection), ...(isShownByLink ? [link] : [])), ...warnings]
 }
 
 /** Alone the links are those of the version that was released on this very page. */

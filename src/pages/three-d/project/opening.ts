@@ -47,6 +47,17 @@ export function startNewProject() {
   leaveLastProject()
 }
 
+/** They tell of the last project. */
+export function forgetMessages() {
+  const lines = [
+    'project-status',
+    'project-photo-status',
+    'object-status',
+    'opening-status',
+  ] as const
+  for (const line of lines) operations.say(line, '')
+}
+
 function leaveLastProject() {
   setPhotoTool(null)
   Object.assign(state.screen, {

@@ -11,7 +11,7 @@ import type {
 import { operations } from '../operations.ts'
 import { type CatalogFixture, state } from '../state.ts'
 import { asked } from './questions.ts'
-import { edit, take, takeNewProject, takeProject } from './record.ts'
+import { edit, take, takeNewProject, takeProject, takeSaved } from './record.ts'
 
 leaveAsFound(state)
 
@@ -124,6 +124,18 @@ describe('a strip of the catalogue', () => {
     edit({ fixtureId: 'led' })
     edit({ material: 'glossy' })
     edit({ fixtureId })
+    expect(state.design.led).toBe(led)
+  })
+  test.each<[led: boolean, when: string, next: Partial<ThreeDProject>]>([
+    [false, 'the room was measured anew', {}],
+    [true, 'another project was opened', { id: '00000000-0000-4000-8000-000000000002' }],
+  ])('that was tried and saved leaves its light (%s) after %s', (led, _, next) => {
+    const tried = { fixtureId: 'led', led: true }
+    open({ fixtureId: 'spot' })
+    edit(tried)
+    takeSaved(asked(), stored(2, tried))
+    takeProject(stored(3, { ...tried, ...next }))
+    edit({ fixtureId: 'spot' })
     expect(state.design.led).toBe(led)
   })
   test('leaves its light in a project that was opened with it', () => {

@@ -134,10 +134,12 @@ export function takeProject(project: ThreeDProject, question?: Question) {
   const { id, referencePhotos } = state.stored
   if (id === project.id) refuseTorn(project, { ...state.savedDesign, referencePhotos })
   const isCrossed = question !== undefined && hear(question, project)
-  if (state.stored.id !== project.id) beginVisit()
+  if (id !== project.id) beginVisit()
   takeStored(project, isCrossed)
-  forgetStrip()
   state.design = settled(design)
+  // A strip that was saved may still turn out to have been a trial.
+  const isSameLamp = state.design.fixtureId === state.savedDesign?.fixtureId
+  if (id !== project.id || !isSameLamp) forgetStrip()
   state.savedDesign = state.design
 }
 

@@ -3,6 +3,7 @@
 
 import { type ProjectRoom, refurnished, relaidLines } from '../../../core/three-d-project/index.ts'
 import type { ProjectDesign } from '../../../core/three-d-project/types.ts'
+import { isSame } from './settled.ts'
 
 type Design = Readonly<ProjectDesign>
 
@@ -13,8 +14,6 @@ const MEASURED: readonly (keyof ProjectDesign)[] = [
   'openings',
   'fixturePositions',
 ]
-
-const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
 /** What was changed from `before` to `edited`, laid over the room of `updated`. */
 export function layOver(

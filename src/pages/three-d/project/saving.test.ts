@@ -161,6 +161,19 @@ test('an answer never replaces the project that was opened meanwhile', async () 
   expect([state.stored.id, state.design.name]).toEqual([OTHER, 'Зал'])
 })
 
+test.each([
+  ['where nothing was unsaved', {}, ''],
+  ['where only its name was typed', { name: 'Кухня' }, ''],
+  ['with unsaved edits', { height: 3 }, ' Последние изменения есть только в этом варианте.'],
+])('who saves a variant hears what the first project lacks: %s', async (_, change, news) => {
+  edit(change)
+  const copying = saveProjectAs('Вариант')
+  await page.last().answer(201, { project: project(OTHER, 1, { ...change, name: 'Вариант' }) })
+  await copying
+  const text = 'Сохранён вариант «Вариант». Исходный проект сохранён отдельно.'
+  expect(page.said['project-status']).toBe(`${text}${news}`)
+})
+
 test('a copy takes the unsaved edits along and becomes the open project', async () => {
   edit({ height: 3 })
   keepDraft()

@@ -15,7 +15,7 @@ import { openProject, showOpened } from './opening.ts'
 import { asked, isOpen, isSameVisit, type Question, sentenceFor } from './questions.ts'
 import { designWith, edit, isDirty, isWorkUnsaved, takeSaved } from './record.ts'
 import { type Delivery, deliver } from './sending.ts'
-import { projectPayload } from './signature.ts'
+import { projectPayload, signatureOf } from './signature.ts'
 import {
   isOvertaken,
   isUpdateUnanswered,
@@ -39,6 +39,7 @@ const TEXT = {
   notCopied: 'Не удалось сохранить вариант.',
   draftSuffix: ' — черновик',
   copied: (name: string) => `Сохранён вариант «${name}». Исходный проект сохранён отдельно.`,
+  onlyInCopy: ' Последние изменения есть только в этом варианте.',
 }
 
 let running: { question: Question; done: Promise<void> } | null = null
@@ -143,8 +144,15 @@ export async function saveProjectAs(name: unknown): Promise<void> {
   if (cameraInputBlocked()) throw new Error(TEXT.busy)
   const refusal = operations.applyForms()
   if (refusal) throw new Error(refusal)
-  await saveVariant(id, { ...state.design, name: newName }, () => dropDraft(id))
+  const design = { ...state.design, name: newName }
+  const tellOfEdits = () => (isStored(design) ? '' : TEXT.onlyInCopy)
+  await saveVariant(id, design, () => dropDraft(id), tellOfEdits)
 }
+
+/** In the project that is open; each variant has a name of its own. */
+const isStored = (design: ProjectDesign) =>
+  state.savedDesign !== null &&
+  signatureOf({ ...state.savedDesign, name: design.name }) === signatureOf(design)
 
 /** Edits that lie beside the project: laid over it, they would undo what others have done since. */
 export async function saveDraftAside(): Promise<void> {
@@ -157,20 +165,26 @@ export async function saveDraftAside(): Promise<void> {
   await saveVariant(id, { ...design, name: `${name}${TEXT.draftSuffix}` }, draft.drop)
 }
 
-/** Opens it, too. */
-async function saveVariant(id: string, design: ProjectDesign, dropEdits: () => void) {
+/** Opens it, too. `news` is asked for while the first project is still the open one. */
+async function saveVariant(
+  id: string,
+  design: ProjectDesign,
+  dropEdits: () => void,
+  news = () => '',
+) {
   const giveBack = holdPage()
   try {
     const delivery = await copyProject(id, design)
     const { project } = delivery.data
     if (!delivery.ok || !project) throw new Error(refusalOf(delivery, TEXT.notCopied))
+    const told = news()
     openProject(project, delivery.question)
     dropEdits()
     // Whatever comes now: pressed once more, it would make a variant of the variant.
     dialogPart<HTMLDialogElement>('editor-copy')?.close()
     if (delivery.isEarlier) edit(design) // It was made of an earlier try.
     if (isDirty()) await storeEdits()
-    operations.say('project-status', TEXT.copied(state.design.name))
+    operations.say('project-status', `${TEXT.copied(state.design.name)}${told}`)
   } finally {
     giveBack()
   }

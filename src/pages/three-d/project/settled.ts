@@ -5,7 +5,7 @@ import {
   checkedPositionsFor,
   fixturePositionsFor,
   lampKind,
-  normaliseFixturePositions,
+  lampPlaces,
 } from '../../../core/three-d-project/index.ts'
 import type { ProjectDesign } from '../../../core/three-d-project/types.ts'
 import { fittingCoverings } from '../../../core/three-d-room/index.ts'
@@ -15,16 +15,12 @@ import { state } from '../state.ts'
 export function settled(design: ProjectDesign, layOut = fixturePositionsFor): ProjectDesign {
   const { roomSpec } = state.stored
   const fixture = fixtureById(design.fixtureId)
-  const kept = design.fixturePositions
-  const places = layOut(
-    { ...design, roomSpec },
-    { kept, count: design.spots, category: fixture?.category },
-  )
+  const places = lampPlaces({ ...design, roomSpec }, fixture?.category, layOut)
   const coverings = fittingCoverings(design.openingCoverings, (roomSpec ?? design).openings)
   return {
     ...design,
     fixtureId: fixture?.id ?? null,
-    fixturePositions: unlessSame(kept, normaliseFixturePositions(places)),
+    fixturePositions: unlessSame(design.fixturePositions, places),
     // A strip that was chosen shines, or it would be paid for and never hung.
     led: design.led || lampKind(fixture?.category).isStrip,
     openingCoverings: unlessSame(design.openingCoverings, coverings),
@@ -60,7 +56,8 @@ export function withoutTriedStrip(
   return change
 }
 
-const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
+export const isSame = (one: unknown, other: unknown) =>
+  JSON.stringify(one) === JSON.stringify(other)
 
 /** Whatever shows a member draws it anew when it is another value. */
 const unlessSame = <Value>(before: Value, next: Value): Value =>
