@@ -1,10 +1,17 @@
-import type { Route } from 'playwright-core'
+import type { Locator, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { customerName, openOrders, saveStatus } from './estimate-page.ts'
 import { caughtUp, openEstimates, PHONE, stopTime, useSite } from './site.ts'
 
 const site = useSite()
 const ONE_ORDER = /\/estimates\/[^/?]+$/
+
+/** The toolbar scrolls below the drawing. */
+const isInSight = (field: Locator) =>
+  field.evaluate((element) => {
+    const { x, y, width, height } = element.getBoundingClientRect()
+    return document.elementFromPoint(x + width / 2, y + height / 2) === element
+  })
 
 test('an L-shaped room is drawn with a finger, measured, and becomes the contour that is billed', async () => {
   const smallPhone = { ...PHONE, viewport: { width: 360, height: 740 } }
@@ -89,6 +96,46 @@ test('an L-shaped room is drawn with a finger, measured, and becomes the contour
   await page.getByText('в смете остаётся прежний замер').waitFor()
   expect(await page.locator('.estimate-room-scheme > summary').innerText()).toContain('22.00 м²')
   expect(errors).toEqual([])
+})
+
+test('a room with a bay window gets its list of diagonals opened once, beside the field for lengths', async () => {
+  const { page } = await openEstimates(site, 'anna')
+  await page.getByRole('button', { name: '+ Новый замер' }).tap()
+  await page.getByRole('button', { name: '+ Добавить помещение' }).last().tap()
+  await page.getByRole('button', { name: 'Нарисовать' }).tap()
+  await page.getByRole('button', { name: 'Прямые углы: вкл' }).tap()
+  const canvas = page.locator('.contour-editor-svg')
+  const corners = [
+    [60, 100],
+    [120, 50],
+    [220, 50],
+    [280, 100],
+    [280, 260],
+    [60, 260],
+  ] as const
+  for (const [x, y] of corners) await canvas.tap({ position: { x, y } })
+  await page.getByRole('button', { name: 'Замкнуть контур' }).tap()
+  await page.getByRole('button', { name: 'Размеры', exact: true }).tap()
+
+  const length = page.getByLabel(/^Длина стороны/)
+  const choice = page.getByLabel('Выберите диагональ')
+  const type = async (...lengthsCm: number[]) => {
+    await length.tap()
+    for (const lengthCm of lengthsCm) {
+      await page.keyboard.type(String(lengthCm))
+      await page.keyboard.press('Enter')
+    }
+  }
+  await type(156, 200, 156, 320, 440)
+  await page.keyboard.type('32')
+  expect(await choice.isVisible()).toBe(false)
+  await page.keyboard.type('0')
+  await page.keyboard.press('Enter')
+  await choice.waitFor()
+  await expect.poll(() => isInSight(length)).toBe(true)
+  await page.getByText('Диагонали (нужны').tap()
+  await type(157)
+  expect(await choice.isVisible()).toBe(false)
 })
 
 test('an order that opens late takes no room away from under its drawing', async () => {

@@ -68,7 +68,9 @@ test('ticked rows reach the room, a refused one is shown, and undo leads back', 
   await apply.waitFor()
   expect(await row('Какой угол?').getByRole('checkbox').isChecked()).toBe(false)
 
-  await row('Брус').getByLabel('Количество').fill('1,005')
+  await row('Прямоугольник').getByText('Длина, м', { exact: true }).click()
+  expect(await row('Прямоугольник').getByRole('checkbox').isChecked()).toBe(true)
+  await row('Брус').getByRole('textbox', { name: 'Количество' }).fill('1,005')
   await row('Высота').scrollIntoViewIfNeeded()
   await apply.click()
   expect(await dialog.getByRole('status').innerText()).toBe('Проверьте количество для «Брус».')

@@ -221,6 +221,32 @@ test('a page left open overnight does not take yesterday’s orders for today’
   expect(await cards.count()).toBe(0)
 })
 
+test('a new order of today comes to the top when its list is looked at, and not under a finger', async () => {
+  const { page, context, cards } = await openOrders()
+  await cards.first().waitFor()
+  const measureElsewhere = async (name: string) => {
+    const estimate = { customer: { name, date: '2099-01-01' }, rooms: [], commonItems: [] }
+    const data = { moduleKey: MODULE, estimate }
+    await context.request.post(`${site.web}/api/admin/estimates`, { data })
+    const listed = page.waitForResponse(/estimates\?module=/)
+    await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+    await listed
+    await caughtUp(page)
+  }
+  await measureElsewhere('Первая')
+  await expect.poll(() => cards.first().innerText()).toContain('Первая')
+  await page.getByLabel(/^Поиск/).tap()
+  await measureElsewhere('Вторая')
+  await page.getByText(/^Остальные заказы/).click()
+  await expect.poll(() => cards.last().innerText()).toContain('Вторая')
+  expect(await cards.first().innerText()).toContain('Первая')
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await expect.poll(() => cards.first().innerText()).toContain('Вторая')
+  const { records } = site.service
+  for (const { id, document } of records.list('estimates'))
+    if (document.customer.date === '2099-01-01') records.remove('estimates', id)
+})
+
 test('nothing goes out to a client that was changed elsewhere and seen by nobody here', async () => {
   const { page, context, cards } = await openOrders()
   await cards

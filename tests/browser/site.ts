@@ -117,7 +117,6 @@ export async function signIn({ web }: Site, { request }: BrowserContext, login: 
 export async function signInOnPhone(page: Page, login: string, earlierWork = 'keep') {
   await page.locator('.estimate-app').waitFor()
   await page.evaluate(() => window.KORVANT_COMPANY_NAV?.open())
-  await page.getByText('Войти сотрудником').click()
   await page.getByLabel('Код компании').fill(MODULE)
   await page.getByLabel('Логин сотрудника').fill(login)
   await page.getByLabel('Старые локальные сметы и фото').selectOption(earlierWork)

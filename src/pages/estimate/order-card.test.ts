@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { EstimateListRow } from '../../data/data-source/contract.ts'
 import {
   estimateOptionLabel,
+  isFoundBy,
   isPartOfPhone,
   orderCardMarkup,
   telHrefForPhone,
@@ -92,6 +93,25 @@ test('an order is found by the number that rings, however its phone was typed', 
   const found = phones.map((phone) => typed.filter((digits) => isPartOfPhone(digits, phone)))
   const expected = ['+79001234567', '89001234567', '900 123', '+7 (900) 1']
   expect(found).toEqual([expected, expected])
+})
+
+test('an order is found by what stands on its card, with commas or without', () => {
+  const flat = { id: 'e4', number: 4, customer: { name: 'Анна', address: 'ул. Ленина, 15, кв. 4' } }
+  const orders = [flat, { ...flat, number: 14, customer: { name: 'Школа № 4, зал' } }]
+  const cases: [typed: string, found: number[]][] = [
+    ['№ 4', [4, 14]],
+    ['№14', [14]],
+    ['№', [4, 14]],
+    ['№ 1', []],
+    ['ленина 15', [4]],
+    ['Ленина,15 ', [4]],
+    ['№ 4 зал', [14]],
+    ['15 кв. 5', []],
+  ]
+  for (const [typed, found] of cases)
+    expect([typed, orders.filter((order) => isFoundBy(typed, order)).map((o) => o.number)]).toEqual(
+      [typed, found],
+    )
 })
 
 test('an entry of the plain list', () => {

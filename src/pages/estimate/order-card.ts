@@ -58,6 +58,23 @@ export function estimateOptionLabel(
   return `${numberText({ number })}${name || TEXT.unnamed} · ${date}`
 }
 
+/** As people type what they have read on a card: "№ 4", or an address without its commas. */
+export function isFoundBy(typed: string, order: EstimateListRow): boolean {
+  const { name, address, phone } = order.customer
+  const number = orderNumberOf(order)
+  const query = plainWords(typed)
+  const asked = /^№ ?(\d*)$/.exec(query)?.[1]
+  if (asked === '' || asked === String(number)) return true
+  const words = plainWords([name, address, phone, number].join(' '))
+  return words.includes(query) || isPartOfPhone(query, phone)
+}
+
+const plainWords = (text: string) =>
+  text
+    .toLowerCase()
+    .replace(/[\s,]+/g, ' ')
+    .trim()
+
 /** Five digits and more may come from a phone that rings: it groups them its own way, "+7" in place of an 8. */
 export function isPartOfPhone(typed: string, phone: string | undefined): boolean {
   const digits = typed.replace(/[\s()+-]/g, '')

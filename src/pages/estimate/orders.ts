@@ -146,16 +146,31 @@ function takeList(list: EstimateListRow[], setAside = 0, next: ListState = 'here
 
 // ---- In which order it stands ----
 
-/** The ids as they stood since the orders screen was entered. */
+/** The ids as they stood at the last redraw. */
 let visitIds: string[] = []
+/** Since the list was entered, or came back into sight. */
+let isListTouched = false
 
-/** The next redraw sorts the list afresh. */
-export function forgetOrderVisit() {
-  visitIds = []
+export function followListTouches() {
+  const touch = () => {
+    isListTouched = true
+  }
+  for (const part of document.querySelectorAll('#orders-list, .estimate-orders-search'))
+    for (const kind of ['pointerdown', 'keydown', 'wheel'])
+      part.addEventListener(kind, touch, { passive: true })
+  document.addEventListener('visibilitychange', () => {
+    if (!document.hidden) enterOrderList()
+  })
 }
 
-/** While somebody works with the list no card jumps: newcomers stand at its end. */
+export function enterOrderList() {
+  isListTouched = false
+  renderOrderCards()
+}
+
+/** Sorted afresh until somebody works with the list: then no card jumps, and newcomers stand at its end. */
 function stableOrderList(): EstimateListRow[] {
+  if (!isListTouched) visitIds = []
   const listed = new Map(orders.map((order) => [order.id, order]))
   const known = new Set(visitIds)
   const newcomers = orders.filter(({ id }) => !known.has(id)).sort(compareEstimateOrders)

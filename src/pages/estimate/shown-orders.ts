@@ -7,9 +7,8 @@ import { matchesOrderFilter } from '../../widgets/estimate-navigation/index.ts'
 import { setText } from '../../widgets/parts.ts'
 import { flushBeforeSwitch, loadEstimate } from './documents.ts'
 import { emptyBlock, sayIfAwaited } from './empty-orders.ts'
-import { orderNumberOf } from './facts.ts'
 import { operations } from './operations.ts'
-import { isInConflict, isPartOfPhone, orderCardMarkup } from './order-card.ts'
+import { isFoundBy, isInConflict, orderCardMarkup } from './order-card.ts'
 import { state } from './state.ts'
 
 /** The rest is folded away: today's work is nearly always among the newest. */
@@ -45,22 +44,15 @@ export function showOrders(all: readonly EstimateListRow[]) {
     return
   }
   sayIfAwaited()
-  const query = byId<HTMLInputElement>('orders-search').value.trim().toLowerCase()
+  const query = byId<HTMLInputElement>('orders-search').value.trim()
   const filter = byId<HTMLSelectElement>('orders-filter').value || 'all'
-  const isSearched = (order: EstimateListRow) =>
-    searchText(order).includes(query) || isPartOfPhone(query, order.customer.phone)
-  const found = all.filter((order) => isSearched(order) && matchesOrderFilter(order, filter))
+  const found = all.filter((order) => isFoundBy(query, order) && matchesOrderFilter(order, filter))
   const elements = found.slice(0, CARDS_IN_SIGHT).map(cardOf)
   others = found.slice(CARDS_IN_SIGHT)
   if (others.length > 0) elements.push(groupOfOthers(list, query !== ''))
   setText(byId('orders-not-found'), elements.length === 0 ? TEXT.nothingFound : '')
   removeChildren(list, (child) => !elements.includes(child))
   placeChildren(list, elements)
-}
-
-function searchText(order: EstimateListRow) {
-  const { name, address, phone } = order.customer
-  return [name, address, phone, orderNumberOf(order)].join(' ').toLowerCase()
 }
 
 /** Those below the first cards, as they were found last. */

@@ -1,6 +1,7 @@
 // The estimate page's one record: the open document, how far it is stored, who is signed in, and
 // what the page keeps per room for the screen only. Nothing here runs.
 
+import type { CornerNames } from '../../core/corner-names.ts'
 import { USUAL_CURRENCY } from '../../core/estimate-calculation/index.ts'
 import type { EstimateDraft, EstimateSummary } from '../../core/estimate-model/types.ts'
 import type { ContourVertex } from '../../core/measurement-plan/types.ts'
@@ -31,6 +32,8 @@ export interface ContourSnapshot {
   isUnmeasured: boolean
   /** The wall along which the seam ran: a change that takes the wall away takes the seam too. */
   seamEdgeId: string | undefined
+  /** What its corners are called since, if the change has given them other names. */
+  laterNames?: CornerNames
 }
 
 /** What stands in the open contour editor. No room has it before "Готово". */

@@ -13,6 +13,7 @@ import { getLengthUnit, lengthUnitHint } from '../length-unit.ts'
 import { markInvalid, setText } from '../parts.ts'
 import { RETRY_WITHOUT_SNAP } from './edits.ts'
 import type { Layout } from './layout.ts'
+import { needsDiagonal } from './messages.ts'
 import {
   activeSide,
   diagonalLabel,
@@ -59,6 +60,7 @@ export function refreshControls(layout: Layout, state: EditorState, shape: Shape
   if (state.mode === 'measure') {
     refreshSidePanel(layout, state)
     refreshDiagonals(layout, state)
+    offerDiagonals(layout, state, shape)
     refreshConfirmation(layout, state, shape)
     refreshUnit(layout)
   }
@@ -151,6 +153,15 @@ function refreshDiagonals(layout: Layout, state: EditorState) {
   diagonalPanel.hidden = pairs.length === 0
   const typed = Object.keys(shownMeasurement(state).diagonals ?? {})
   setText(diagonalSummary, TEXT.diagonals(typed.length))
+}
+
+/** The message sends the eye to the list, but only once the last length is typed to its end. */
+function offerDiagonals({ diagonalPanel }: Layout, state: EditorState, { evaluation }: Shape) {
+  const room = { sketch: presentSketch(state), measurement: presentMeasurement(state) }
+  if (state.hasSeenDiagonals || state.previewMeasurement) return
+  if (!evaluation || !needsDiagonal(evaluation, room)) return
+  state.hasSeenDiagonals = true
+  diagonalPanel.open = true
 }
 
 function refreshConfirmation({ confirm }: Layout, state: EditorState, { evaluation }: Shape) {

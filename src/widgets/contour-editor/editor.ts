@@ -178,11 +178,21 @@ function wireControls(editor: Editor) {
     if (document.activeElement === layout.diagonalInput) return
     if (editor.state.previewDiagonalKey) act(applyDiagonalInput)
   })
-  // It opens at the end of a toolbar that is mostly full.
-  layout.diagonalPanel.addEventListener('toggle', () => {
-    if (layout.diagonalPanel.open) layout.diagonalPanel.scrollIntoView()
-  })
+  wireDiagonalPanel(editor)
   keepKeyboardOpen(layout)
+}
+
+/** It opens at the end of a toolbar that is mostly full; by itself, it leaves the length's field in sight. */
+function wireDiagonalPanel({ state, layout }: Editor) {
+  const { diagonalPanel, diagonalSummary, sidePanel } = layout
+  let top: HTMLElement = sidePanel
+  diagonalSummary.addEventListener('click', () => {
+    state.hasSeenDiagonals = true
+    top = diagonalPanel
+  })
+  diagonalPanel.addEventListener('toggle', () => {
+    if (diagonalPanel.open) top.scrollIntoView()
+  })
 }
 
 function wireField(

@@ -182,13 +182,24 @@ function describeMissingPoints(
   const missing = labelsForIds(room.sketch, missingPointIds)
   if (status !== 'needs-diagonals' || missing.length === 0) return null
   const points = `${missing.length === 1 ? 'точкой' : 'точками'} ${missing.join(', ')}`
-  const { angles } = room.measurement
-  const unmarkedIds = sketchRightAngleVertexIds(room.sketch.points).filter((id) => !angles[id])
-  const unmarked = labelsForIds(room.sketch, unmarkedIds)
+  const unmarked = labelsForIds(room.sketch, unmarkedRightAngles(room))
   if (unmarked.length === 0) return TEXT.missingNear(points) + TEXT.addDiagonal
   const where = `${unmarked.length === 1 ? 'точке' : 'точках'} ${unmarked.join(', ')}`
   return TEXT.missingNear(points) + TEXT.markAngles(where)
 }
+
+/** Drawn square, and not marked as such. */
+const unmarkedRightAngles = ({ sketch, measurement }: Omit<MeasuredSketch, 'unit'>) =>
+  sketchRightAngleVertexIds(sketch.points).filter((id) => !measurement.angles[id])
+
+/** Every side is measured and every square corner marked, and the shape may still give way. */
+export const needsDiagonal = (
+  { status, missingPointIds = [] }: MeasurementEvaluation,
+  room: Omit<MeasuredSketch, 'unit'>,
+) =>
+  status === 'needs-diagonals' &&
+  missingPointIds.length > 0 &&
+  unmarkedRightAngles(room).length === 0
 
 function describeMissingSides(
   { status, missingEdgeKeys = [] }: MeasurementEvaluation,

@@ -75,6 +75,8 @@ export interface EditorState {
   typed: Record<Field, string>
   /** The chosen pair of points in the list of diagonals, such as "0-2". */
   diagonalChoice: string
+  /** Their section was opened for the measurer, or by him: since then it is his to open and close. */
+  hasSeenDiagonals: boolean
   /** Where the keyboard should go after the next redraw. */
   focusWish: 'next-length' | 'side' | null
 }
@@ -110,6 +112,7 @@ export function openState(
     previewSketch: null,
     typed: { side: '', diagonal: '', angle: '' },
     diagonalChoice: '',
+    hasSeenDiagonals: false,
     focusWish: null,
   }
 }

@@ -55,14 +55,24 @@ export const metersInput = (name: string, mm: number | null | undefined) =>
 export const metersText = (mm: number | null | undefined) =>
   typeof mm === 'number' ? String(mmToMeters(mm)) : ''
 
-/** The values of a row side by side, after their caption. */
-export const valuesLine = (caption: string, inputs: readonly HTMLElement[]) =>
+/** The values of a row side by side, after what they have in common. */
+export const valuesLine = (caption: string, inputs: readonly HTMLInputElement[]) =>
   el(
     'div',
     { className: 'estimate-voice-feature-values' },
     ...(caption ? [el('span', {}, caption)] : []),
-    ...inputs,
+    ...inputs.map(withItsName),
   )
+
+function withItsName(input: HTMLInputElement) {
+  const name = el('span', { ariaHidden: 'true' }, input.ariaLabel ?? '')
+  // The row is the label of its box: a press beside the field would take the tick away.
+  name.addEventListener('click', (event) => {
+    event.preventDefault()
+    input.focus()
+  })
+  return el('div', {}, name, input)
+}
 
 export const warning = (text: string) => el('p', { className: 'estimate-voice-warning' }, text)
 

@@ -111,7 +111,7 @@ function createLogin() {
   )
   const loginBlock = el(
     'details',
-    { dataset: { login: '' } },
+    { open: true, dataset: { login: '' } },
     el('summary', {}, 'Войти сотрудником'),
     form,
   )

@@ -8,12 +8,15 @@ import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
 import { setText } from '../../../widgets/parts.ts'
 import { hasNobodysSizes, isUnmeasuredRoom, rectangleDimsFromRoom } from '../facts.ts'
 import { lenInput, lenInputMm } from '../lengths.ts'
+import { sizeOf } from '../number-places.ts'
 import { operations } from '../operations.ts'
 import { state } from '../state.ts'
+import { showDoubt } from '../typed-numbers.ts'
 import { pushUndo } from './contour-history.ts'
 import { applyLinkedQuantity } from './item-row.ts'
-import type { RoomDom } from './room-dom.ts'
+import { type RoomDom, SIZE_FIELDS } from './room-dom.ts'
 import { renderRoomSchemeInto } from './scheme.ts'
+import { keepWalls } from './typed-rectangle.ts'
 import { refreshFeaturesValidation, revalidateMeasurement } from './verdicts.ts'
 
 const TEXT = {
@@ -37,6 +40,7 @@ export function replaceContour(
   mode: RoomMeasurement['mode'] = 'contour',
 ): void {
   pushUndo(room)
+  if (mode === 'rectangle') keepWalls(room, vertices)
   Object.assign(room.measurement, { vertices, mode })
   room.activeMeasurementSource = 'legacy'
   revalidateMeasurement(room)
@@ -83,6 +87,12 @@ export function refreshSizeFields(dom: RoomDom, room: EstimateRoom): void {
   lengthInput.disabled = widthInput.disabled = !isOpen
   dom.rectDimsHint.hidden = isOpen
   if (diameterInput !== document.activeElement) writeDiameterField(dom, room)
+  showDoubtfulSizes(dom, room)
+}
+
+/** Sizes that may be half typed. */
+export function showDoubtfulSizes(dom: RoomDom, room: EstimateRoom): void {
+  for (const field of SIZE_FIELDS) showDoubt(sizeOf(room, field), dom[field])
 }
 
 export function writeSizeFields(dom: RoomDom, room: EstimateRoom): void {

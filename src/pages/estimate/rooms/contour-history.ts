@@ -1,6 +1,7 @@
 // A room's earlier contours, for the undo of its card, and what goes along when one takes another's
 // place. They live as long as the estimate is open.
 
+import { type CornerNames, namesIn, withCornersNamed } from '../../../core/corner-names.ts'
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
 import { followWalls } from '../../../core/moved-contour.ts'
@@ -22,6 +23,23 @@ export function pushUndo(room: EstimateRoom): void {
 
 export const takeUndo = (room: EstimateRoom): ContourSnapshot | undefined =>
   state.roomUndo.get(room.id)?.pop()
+
+/**
+ * The contour that was kept just now gives way to one in which the same corners are called otherwise: the
+ * seam and all else that stands at the walls goes over, and comes back with an undo.
+ */
+export function nameCorners(room: EstimateRoom, after: readonly ContourVertex[]): void {
+  const names = namesIn(after, room.measurement.vertices)
+  const kept = state.roomUndo.get(room.id)?.at(-1)
+  if (kept) kept.laterNames = names
+  takeNames(room, names)
+}
+
+export function takeNames(room: EstimateRoom, names: CornerNames): void {
+  const { measurement, ...others } = withCornersNamed(room, names)
+  Object.assign(room.measurement, measurement) // The card's height field holds this very record.
+  Object.assign(room, others)
+}
 
 /**
  * Holes, ceiling levels and obstacles stay at their walls in the contour that the room is about to get.

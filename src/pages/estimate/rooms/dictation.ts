@@ -6,7 +6,6 @@ import type { EstimateItem, EstimateRoom } from '../../../core/estimate-model/ty
 import {
   applyCornerNotch,
   applyEdgeFeature,
-  buildRectangle,
   buildWalkedContour,
   uniqueIdPrefix,
 } from '../../../core/measurement-plan/index.ts'
@@ -27,6 +26,7 @@ import { writeSizeFields } from './changed-shape.ts'
 import { pushUndo } from './contour-history.ts'
 import { applyLinkedQuantity, DEFAULT_UNIT } from './item-row.ts'
 import { endVoiceNotes } from './media/voice-notes.ts'
+import { keepWalls, typedRectangle } from './typed-rectangle.ts'
 import { revalidateMeasurement } from './verdicts.ts'
 
 const TEXT = {
@@ -125,9 +125,12 @@ function applyChange(room: EstimateRoom, { key, value }: VoiceChange): string | 
     case 'heightMm':
       measurement.heightMm = value
       return
-    case 'rectangle':
-      takeShape(room, buildRectangle(value), { mode: 'rectangle', isMeasured: true })
+    case 'rectangle': {
+      const vertices = typedRectangle(measurement.vertices, value)
+      keepWalls(room, vertices)
+      takeShape(room, vertices, { mode: 'rectangle', isMeasured: true })
       return
+    }
     case 'cornerNotch':
       return tryShape(room, TEXT.cornerNotch, ({ vertices }) =>
         applyCornerNotch(vertices, value.cornerIndex, { ...value, ...newIds(vertices) }),

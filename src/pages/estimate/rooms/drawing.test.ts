@@ -10,7 +10,7 @@ import { state } from '../state.ts'
 import { replaceContour } from './changed-shape.ts'
 import { takeDrawing } from './drawing.ts'
 import type { RoomDom } from './room-dom.ts'
-import { newRoom, rectangle, roomOf } from './sample-room.ts'
+import { newRoom, pipe, rectangle, roomOf } from './sample-room.ts'
 import { applyCircleFromInput, markDimensionsUnconfirmed } from './size-entry.ts'
 import { solvedContour } from './solved-drawing.ts'
 import { undoContourAction } from './undo.ts'
@@ -191,6 +191,26 @@ describe('"Готово" in the editor', () => {
     expect(areaOf(room)).toBe(20)
     undoContourAction(room)
     expect(areaOf(room)).toBe(25)
+  })
+
+  test('over a room drawn anew from another corner takes holes and ceiling levels along', () => {
+    const free = { id: 'free', xMm: 3000, yMm: 500 }
+    const lower = { id: 'lower', heightMm: 2500, origin: 'manual', confirmed: true } as const
+    const room = roomOf(drawn, {
+      ...drawn5x4,
+      cutouts: [pipe()],
+      ceilingZones: [{ ...lower, boundary: [{ vertexId: 'p2' }, { vertexId: 'p3' }, free] }],
+    })
+    const [, ...others] = points
+    const edges = { 'p2|p3': typed(4000), 'p3|p4': typed(5000) }
+    const angles = { p2: square, p3: square, p4: square, p5: square }
+    finish(room, {
+      sketch: { points: [...others, { id: 'p5', x: 0, y: 0 }], closed: true, nextSeq: 6 },
+      measurement: { edges, angles, confirmed: true },
+    })
+    expect(room.measurement.vertices.map(({ id }) => id)).toEqual(['p2', 'p3', 'p4', 'p5'])
+    expect(room.measurement.cutouts).toMatchObject([{ xMm: 500, yMm: 4000 }])
+    expect(room.ceilingZones?.[0]?.boundary.at(-1)).toEqual({ ...free, xMm: 500, yMm: 2000 })
   })
 
   test('asks whether to take a measurement that nobody has confirmed', () => {

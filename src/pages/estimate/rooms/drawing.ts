@@ -4,7 +4,6 @@
 import { createMeasurement } from '../../../core/contour-measurement/index.ts'
 import type { SolvedContour } from '../../../core/contour-measurement/types.ts'
 import { createSketch } from '../../../core/contour-sketch/index.ts'
-import { carrySeamOver } from '../../../core/estimate-model/index.ts'
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import {
   isLegacyLetterRename,
@@ -20,9 +19,10 @@ import { fixed2 } from '../lengths.ts'
 import { operations } from '../operations.ts'
 import { type OpenDrawing, state } from '../state.ts'
 import { afterGeometryChange, refreshAfterContour } from './changed-shape.ts'
-import { moveAlong, pushUndo } from './contour-history.ts'
+import { moveAlong, nameCorners, pushUndo } from './contour-history.ts'
 import type { RoomDom } from './room-dom.ts'
-import { isSameDrawing, solveDrawing, toVertex } from './solved-drawing.ts'
+import { isSameDrawing, solveDrawing, solvedContour, toVertex } from './solved-drawing.ts'
+import { isTypedOver } from './typed-rectangle.ts'
 import { revalidateMeasurement } from './verdicts.ts'
 
 const TEXT = {
@@ -95,7 +95,7 @@ export function takeDrawing(openedRoom: EstimateRoom, opened: Drawing, drawing: 
     // Lengths may be missing again since it was confirmed, and the service refuses such a document.
     confirmed: isTaken || (confirmed === true && solved !== null),
   }
-  if (isTaken) takeContour(room, solved.points.map(toVertex))
+  if (isTaken) takeContour(room, opened, solved.points.map(toVertex))
   if (isTaken) afterGeometryChange(room)
   else refreshAfterContour(room)
   // Whoever has just corrected a length believes that the price has followed.
@@ -127,14 +127,20 @@ const isReplaced = (drawn: readonly ContourVertex[], present: readonly ContourVe
   !drawn.some(({ id }) => vertexIndexById(present, id) >= 0) &&
   !isLegacyLetterRename(present, drawn)
 
-function takeContour(room: EstimateRoom, vertices: ContourVertex[]) {
+function takeContour(room: EstimateRoom, opened: Drawing, vertices: ContourVertex[]) {
+  const { measurement } = room
   pushUndo(room)
-  const { production, measurement } = room
-  room.production = carrySeamOver(production, measurement.vertices, vertices, {
-    isLegacyLetterRename,
-  })
+  const drawn = asDrawn(measurement.vertices, opened, vertices)
+  if (drawn) nameCorners(room, drawn)
   if (!moveAlong(room, vertices)) showNotice(TEXT.checkPlaces)
   Object.assign(measurement, { vertices, mode: 'contour' })
   room.activeMeasurementSource = 'sketch'
   revalidateMeasurement(room)
+}
+
+/** The drawing's corners that a contour typed in numbers still has, by other names. */
+function asDrawn(typed: readonly ContourVertex[], opened: Drawing, drawn: ContourVertex[]) {
+  if (isLegacyLetterRename(typed, drawn)) return drawn
+  const before = solvedContour(opened)
+  return before && isTypedOver(before, typed) ? before : null
 }

@@ -6,7 +6,6 @@ import { contourSpan, isTinySpan } from '../../../core/estimate-model/index.ts'
 import type { EstimateRoom, RoomMeasurement } from '../../../core/estimate-model/types.ts'
 import {
   buildCircle,
-  buildRectangle,
   circleDiameterMm,
   isLegacyLetterRename,
   MIN_EDGE_MM,
@@ -14,8 +13,10 @@ import {
 import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
 import { roomById } from '../facts.ts'
 import { parseLenMm } from '../lengths.ts'
+import { sizeOf } from '../number-places.ts'
 import { operations } from '../operations.ts'
 import { type ContourSnapshot, state } from '../state.ts'
+import { faultAt, noteLength } from '../typed-numbers.ts'
 import {
   afterGeometryChange,
   diameterText,
@@ -29,15 +30,19 @@ import {
 } from './changed-shape.ts'
 import { markUnreadableLength } from './refusals.ts'
 import { type Act, type RoomDom, SIZE_FIELDS, type SizeField } from './room-dom.ts'
+import { giveWallsBack, typedRectangle } from './typed-rectangle.ts'
 import { revalidateMeasurement } from './verdicts.ts'
 
 export function wireSizeField(input: HTMLInputElement, field: SizeField, act: Act) {
   const apply = field === 'diameterInput' ? applyCircleFromInput : applyRectangleFromInputs
   const enterField = act((room, dom) => enter(room, dom, field))
-  const typed = act(apply)
+  const typed = act((room, dom) => {
+    apply(room, dom)
+    noteLength(sizeOf(room, field), input)
+  })
   input.addEventListener('focus', enterField)
   input.addEventListener('input', () => {
-    if (entry) entry.isShort = false
+    if (entry) entry.isShort = entry.isDoubtful = false
     typed()
   })
   // By then the page has given the focus back, should the card have been built anew.
@@ -56,6 +61,8 @@ interface Entry {
   history: ContourSnapshot[]
   /** A side as short as the start of a longer one was typed last. */
   isShort: boolean
+  /** Half of it may have been typed when the page ended: who has seen it, and leaves it, vouches for it. */
+  isDoubtful: boolean
 }
 
 let entry: Entry | null = null
@@ -72,6 +79,7 @@ function enter(room: EstimateRoom, dom: RoomDom, field: SizeField) {
     room: { activeMeasurementSource, dimensionsConfirmed, production },
     history: state.roomUndo.get(room.id) ?? [],
     isShort: false,
+    isDoubtful: faultAt(sizeOf(room, field)) !== undefined,
   }
 }
 
@@ -95,11 +103,11 @@ function closeSizes(room: EstimateRoom, dom: RoomDom) {
 
 function endEntry() {
   if (!entry) return
-  const { roomId, isShort } = entry
+  const { roomId, isShort, isDoubtful } = entry
   entry = null
   const room = roomById(roomId)
-  if (isShort && room?.dimensionsConfirmed === false && hasShortSide(room))
-    afterGeometryChange(room)
+  if (room?.dimensionsConfirmed !== false) return
+  if (isDoubtful || (isShort && hasShortSide(room))) afterGeometryChange(room)
 }
 
 /** Somebody else has measured the room anew meanwhile. */
@@ -118,13 +126,14 @@ function hasShortSide({ measurement }: EstimateRoom): boolean {
 
 export function applyRectangleFromInputs(room: EstimateRoom, dom: RoomDom): void {
   const { lengthInput, widthInput } = dom
+  const { vertices } = room.measurement
   markUnreadableLength(lengthInput)
   markUnreadableLength(widthInput)
   const lengthMm = parseLenMm(lengthInput.value)
   const widthMm = parseLenMm(widthInput.value)
   const isAsked = isAskedFor(room, dom) || isReopened(room)
   if (isAsked && lengthMm !== null && widthMm !== null)
-    takeSize(room, dom, buildRectangle({ lengthMm, widthMm }), 'rectangle')
+    takeSize(room, dom, typedRectangle(vertices, { lengthMm, widthMm }), 'rectangle')
   else if (isAsEntered(room, dom)) putBack(room, dom)
   else followUnfinishedSize(room, dom, [lengthInput, widthInput], rectangleTexts)
 }
@@ -176,6 +185,7 @@ function putBack(room: EstimateRoom, dom: RoomDom) {
   const { contour, room: before, history } = entry
   const isThere = room.measurement.vertices === contour.vertices
   if (isThere && room.dimensionsConfirmed === before.dimensionsConfirmed) return
+  giveWallsBack(room, contour.vertices)
   Object.assign(room.measurement, contour)
   Object.assign(room, before)
   state.roomUndo.set(room.id, history)

@@ -1,12 +1,13 @@
 // Takes back the last change of a room's shape, whichever form of the card made it.
 
+import { namesBefore } from '../../../core/corner-names.ts'
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import { vertexIndexById } from '../../../core/measurement-plan/index.ts'
 import { actionButton } from '../../../widgets/parts.ts'
 import { type ContourSnapshot, state } from '../state.ts'
 import { setSaveStatus } from '../status-lines.ts'
 import { refreshAfterContour, writeSizeFields } from './changed-shape.ts'
-import { moveAlong, takeUndo } from './contour-history.ts'
+import { moveAlong, takeNames, takeUndo } from './contour-history.ts'
 import { clearRefusal } from './refusals.ts'
 import { announceShape } from './scheme.ts'
 import { changedProduction } from './settings.ts'
@@ -41,7 +42,11 @@ export function undoContourAction(room: EstimateRoom): void {
   if (dom) announceShape(room)
 }
 
-function bringBack(room: EstimateRoom, { vertices, isUnmeasured, seamEdgeId }: ContourSnapshot) {
+function bringBack(
+  room: EstimateRoom,
+  { vertices, isUnmeasured, seamEdgeId, laterNames }: ContourSnapshot,
+) {
+  if (laterNames) takeNames(room, namesBefore(laterNames))
   const { measurement, contourMeasurement, production } = room
   const isWallBack = vertexIndexById(measurement.vertices, seamEdgeId) < 0
   moveAlong(room, vertices)
