@@ -180,6 +180,7 @@ test('in a low window with letters of 200 % a ceiling is chosen and sent, lamps 
   await page.locator('body.is-ready').waitFor()
   await enlarge(page.mainFrame())
   await press('Настроить')(page.mainFrame())
+  await page.getByText('Предметы каталога').click()
   const typedInto = page.locator('#catalog-z')
   await typedInto.click()
   await page.setViewportSize({ width: 360, height: 320 })

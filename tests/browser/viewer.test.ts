@@ -122,6 +122,9 @@ async function putIn(label: string, place: Record<'x' | 'y' | 'z', number>) {
 
 test('each control changes the design, one step back undoes a whole drag', async () => {
   await openTab('Настроить')
+  expect(await page.getByRole('group', { name: 'Схема света' }).innerText()).toBe(
+    'Точечные\nПарящий\nДве линии\nОдна линия\nПерекрестие\nТрек\nСветовой',
+  )
   await page.getByRole('button', { name: 'Одна линия' }).tap()
   await page.getByLabel('Поверхность').selectOption('Глянцевое')
   const first = await chosen()
@@ -140,6 +143,7 @@ test('each control changes the design, one step back undoes a whole drag', async
 
 test('a ceiling that is pulled down stays above what hangs on the wall', async () => {
   await openTab('Настроить')
+  await page.getByText('Предметы каталога').tap()
   await putIn('Зеркало круглое, 80 см · Зеркала', { x: 3, y: 2.3, z: 4.5 })
   await dragDrop(['9', '20'])
   expect(await said()).toContain('не помещается')
@@ -225,8 +229,14 @@ const floorInMirror = () =>
           renderer.render = render
           const { width, height } = mirror
           const pixels = new Float32Array(4 * width * height)
-          const gl = renderer.getContext()
+          const gl = renderer.getContext() as WebGL2RenderingContext
+          // Where the samples of each pixel have become one.
+          const { __webglFramebuffer: picture } = renderer.properties.get(mirror) as {
+            __webglFramebuffer: WebGLFramebuffer
+          }
+          gl.bindFramebuffer(gl.READ_FRAMEBUFFER, picture)
           gl.readPixels(0, 0, width, height, gl.RGBA, gl.FLOAT, pixels)
+          gl.bindFramebuffer(gl.READ_FRAMEBUFFER, null)
           const isWarm = (red: number, at: number) =>
             at % 4 === 0 && red - (pixels[at + 2] ?? 0) > 0.1
           resolve(pixels.filter(isWarm).length / width / height)
@@ -249,6 +259,49 @@ test('a glossy ceiling shows the room, however clearly', async () => {
   expect(rooms.size).toBe(2)
   await openTab('Мой выбор')
   await page.getByRole('button', { name: 'Отменить выбор' }).tap()
+  await rest()
+})
+
+test('beside the steps the view keeps its arrow, and a sign says that the room turns', async () => {
+  const browser = await page.context().newCDPSession(page)
+  const setLetters = (standard: number) =>
+    browser.send('Page.setFontSizes', { fontSizes: { standard } })
+  const windows: [width: number, height: number, letters: number][] = [
+    [360, 740, 16],
+    [375, 812, 17],
+    [390, 844, 18],
+    [360, 740, 21],
+    [800, 480, 21],
+  ]
+  for (const [width, height, letters] of windows) {
+    await page.setViewportSize({ width, height })
+    await setLetters(letters)
+    await openTab('Мой выбор')
+    const seen = await page.getByLabel('Ракурс').evaluate((view) => {
+      const { right, top } = view.getBoundingClientRect()
+      const hasArrow = document.elementFromPoint(right - 4, top + 24) === view
+      document.getElementById('viewport')?.classList.remove('is-touched')
+      const sign = getComputedStyle(view.parentElement ?? view, '::after')
+      return { hasArrow, hasSign: sign.display !== 'none' && Number.parseFloat(sign.width) >= 84 }
+    })
+    expect({ width, letters, ...seen }).toEqual({ width, letters, hasArrow: true, hasSign: true })
+  }
+  await setLetters(16)
+})
+
+test('whatever the window, the company’s telephone number stands in it once', async () => {
+  for (const [width, height] of [
+    [1366, 768],
+    [1366, 480],
+    [800, 480],
+    [390, 844],
+  ] as const) {
+    await page.setViewportSize({ width, height })
+    const numbers = page.getByText('+7 (812) 000-12-34').filter({ visible: true })
+    expect([width, height, await numbers.count()]).toEqual([width, height, 1])
+  }
+  const call = page.getByRole('link', { name: '+7 (812) 000-12-34' })
+  expect(await call.getAttribute('href')).toBe('tel:+78120001234')
   await rest()
 })
 
@@ -404,7 +457,11 @@ test('room, choice and models were asked for by nobody', async () => {
 test('over another page nothing is drawn unseen, and the way back asks for what is unsaved', async () => {
   const opened = await openPage(site, site.blank, SMALL_PHONE)
   const answers: boolean[] = []
-  opened.page.on('dialog', (dialog) => (answers.shift() ? dialog.accept() : dialog.dismiss()))
+  const questions = new Set<string>()
+  opened.page.on('dialog', (dialog) => {
+    questions.add(dialog.message())
+    return answers.shift() ? dialog.accept() : dialog.dismiss()
+  })
   await opened.page.route(`**${RELEASES}*`, async (route) => {
     const json = await (await route.fetch()).json()
     json.release.selection.createdAt = 'вчера'
@@ -444,6 +501,7 @@ test('over another page nothing is drawn unseen, and the way back asks for what 
       .poll(() => opened.page.evaluate(() => document.body.textContent.split('closed').length - 1))
       .toBe(timesLeft)
   }
+  expect([...questions][1]).toBe('Выбор клиента не отправлен и пропадёт. Всё равно вернуться?')
   expect(await frame.locator('#perf').textContent()).toBe('')
   expect(storedChoice()?.design).toMatchObject({ scheme: 'spots', edge: 'shadow' })
 })

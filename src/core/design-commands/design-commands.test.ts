@@ -1,4 +1,3 @@
-import { readFileSync } from 'node:fs'
 import { describe, expect, test } from 'vitest'
 import { snapWallPlacement } from '../room-geometry.ts'
 import { built, level, vertices } from '../room-spec/sample-rooms.ts'
@@ -17,7 +16,6 @@ import {
   layoutItems,
   presetAvailable,
   presetDesign,
-  SCHEMES,
   type Scheme,
   validateDesign,
   variantsForProject,
@@ -283,13 +281,13 @@ describe('the two variants of a published room', () => {
     const variants = variantsForProject(project, hall)
     expect(variants.map(({ design }) => design)).toMatchObject([first, second])
   })
-  test('saved places are taken all or not at all', () => {
+  test('the client gets all saved places of lamps or none', () => {
     const first = (fixturePositions: object[]) =>
       places(variantsForProject({ spots: 4, fixturePositions }, hall)[0]?.design.items ?? [])
     expect(first(spots)).toEqual(places(spots.map(({ x, z }) => ({ x: Number(x.toFixed(3)), z }))))
-    expect(first([{ x: 0.1, z: 0.1 }, ...spots.slice(1)])).toEqual(
-      places(layoutItems('spots', hall, { spotCount: 4 })),
-    )
+    const laidOut = places(layoutItems('spots', hall, { spotCount: 4 }))
+    expect(first([{ x: 0.1, z: 0.1 }, ...spots.slice(1)])).toEqual(laidOut)
+    expect(first([...spots, { x: 3, z: 1.5 }])).toEqual(laidOut) // No design of this room has five.
   })
 })
 
@@ -331,12 +329,6 @@ test('the lines of a design are as long as the layout has them, whatever was sen
   expect(lengthsOf(design?.items)).toEqual([4, 2.6])
   const stored = { ...design, items: [first, { ...second, length: 4 }] }
   expect(validateDesign(stored, corridor).design).toEqual(design)
-})
-
-test('the client may choose each light scheme', () => {
-  const page = readFileSync(new URL('../../viewer.html', import.meta.url), 'utf8')
-  const buttons = Array.from(page.matchAll(/data-scheme="([^"]+)"/g), ([, scheme]) => scheme)
-  expect(buttons.sort()).toEqual([...SCHEMES].sort())
 })
 
 test('presets are offered where they fit', () => {

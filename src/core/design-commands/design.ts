@@ -11,9 +11,9 @@ import {
 } from '../room-geometry.ts'
 import { type Checked, fieldsOf, isColor, isNumber, isPlainRecord } from '../unknown-values.ts'
 import { itemFits, layoutItems } from './layout.ts'
+import { LIGHT_SCHEMES } from './light-schemes.ts'
 import {
   DESIGN_VERSION,
-  FEWEST_ITEMS,
   FINISHES,
   isInRange,
   LIMITS,
@@ -134,7 +134,7 @@ function readItems(design: CeilingDesign, room: RoomPlacementContext): Checked<F
   const { scheme, spotCount } = design
   const given: unknown[] = design.items
   const layout = layoutItems(scheme, room, { spotCount })
-  if (layout.length < FEWEST_ITEMS[scheme].stored) return { error: TEXT.noRoomForScheme }
+  if (layout.length < LIGHT_SCHEMES[scheme].fewest.stored) return { error: TEXT.noRoomForScheme }
   if (given.length !== layout.length) return { error: TEXT.otherItems }
   const items: Fixture[] = []
   for (const planned of layout) {

@@ -11,6 +11,7 @@ export { applyCommand, COMMANDS, type Command, checkParams } from './commands.ts
 export { designRoom, snapshotCatalog } from './context.ts'
 export { defaultDesign, validateDesign } from './design.ts'
 export { itemFits, layoutItems, lineFits } from './layout.ts'
+export { LIGHT_SCHEMES, type LightScheme } from './light-schemes.ts'
 export {
   aiCeilingSolutions,
   CEILING_PRESETS,
@@ -23,7 +24,6 @@ export {
   DESIGN_VERSION,
   FINISH_NAMES,
   FINISHES,
-  GLOWS,
   LIMITS,
   SCHEME_NAMES,
   SCHEMES,

@@ -2,8 +2,8 @@
 // of them.
 
 import { layoutItems } from './layout.ts'
+import { LIGHT_SCHEMES } from './light-schemes.ts'
 import { isPair, itemsForNewDesign, parallelLines } from './new-lamps.ts'
-import { FEWEST_ITEMS } from './tables.ts'
 import type { CeilingDesign, Finish, RoomPlacementContext, Scheme } from './types.ts'
 
 export interface CeilingPreset {
@@ -127,7 +127,7 @@ export function presetDesign(
 }
 
 export const presetAvailable = ({ scheme }: CeilingPreset, room: RoomPlacementContext): boolean =>
-  layoutItems(scheme, room).length >= FEWEST_ITEMS[scheme].offered &&
+  layoutItems(scheme, room).length >= LIGHT_SCHEMES[scheme].fewest.offered &&
   (scheme !== 'lines' || isPair(parallelLines(room)))
 
 export interface AiCeilingSolution {
@@ -139,26 +139,12 @@ export interface AiCeilingSolution {
   aiInstruction: string
 }
 
-const AI_LIGHT: Record<Scheme, string> = {
-  spots: 'Use recessed round spotlights, evenly distributed over the exposed ceiling.',
-  floating: 'Use continuous warm-white perimeter LED illumination; no extra spotlights or tracks.',
-  lines: 'Use exactly two parallel recessed luminous strips; no extra spotlights or tracks.',
-  'single-line':
-    'Use exactly one straight recessed luminous strip along the room; no extra spotlights or tracks.',
-  cross:
-    'Use exactly two perpendicular recessed luminous strips crossing at one point; no extra spotlights or tracks.',
-  track:
-    'Use exactly one black surface track with three compact directional spotlight heads; no extra luminous strips.',
-  luminous:
-    'Use one uniformly luminous stretch ceiling surface; no separate spotlights, strips or tracks.',
-}
-
 const AI_KEEP =
   'Modify only the visible exposed ceiling and its new lighting. Preserve the exact room geometry, walls, floor, openings, furniture, curtains, occlusions, camera perspective and framing. Never paint over protected objects. Fit the solution to the existing ceiling; do not invent new levels, alter beams or move furniture.'
 
 function aiEdge({ edge, scheme }: CeilingPreset): string {
   if (edge) return 'Use a narrow black unlit shadow gap around the perimeter.'
-  if (scheme === 'floating') return 'Use a floating perimeter detail.'
+  if (LIGHT_SCHEMES[scheme].glow === 'edge') return 'Use a floating perimeter detail.'
   return 'Use a neat standard perimeter connection.'
 }
 
@@ -171,7 +157,7 @@ export const aiCeilingSolutions = (): AiCeilingSolution[] =>
     aiInstruction: [
       `Install a smooth ${preset.finish} stretch ceiling, colour ${preset.color}.`,
       aiEdge(preset),
-      AI_LIGHT[preset.scheme],
+      LIGHT_SCHEMES[preset.scheme].aiInstruction,
       `Lighting colour temperature: ${preset.temperature ?? USUAL_TEMPERATURE} K.`,
       AI_KEEP,
     ].join(' '),

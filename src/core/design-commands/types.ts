@@ -4,10 +4,11 @@
 import type { CatalogModel, Point3 } from '../catalog-model/types.ts'
 import type { FurnitureItem } from '../furniture-shapes/types.ts'
 import type { PlanPoint, RoomSpec, SpecWall } from '../room-spec/types.ts'
+import type { Scheme } from './light-schemes.ts'
+
+export type { Scheme }
 
 export type Finish = 'matte' | 'satin' | 'glossy'
-
-export type Scheme = 'spots' | 'floating' | 'lines' | 'single-line' | 'cross' | 'luminous' | 'track'
 
 export interface SpotFixture extends PlanPoint {
   id: string

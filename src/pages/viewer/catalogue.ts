@@ -11,7 +11,7 @@ import type { PlanPoint } from '../../core/room-spec/index.ts'
 import { centreOf } from '../../core/room-spec/polygons.ts'
 import { findFreePlace } from '../../core/three-d-room/free-place.ts'
 import { localId } from '../../data/ids.ts'
-import { byId, el } from '../../widgets/dom.ts'
+import { byId, el, scrollToElement } from '../../widgets/dom.ts'
 import { run } from './commands.ts'
 import { openedRoom } from './state.ts'
 
@@ -29,7 +29,10 @@ const keyOf = ({ id, version }: Pick<CatalogModel, 'id' | 'version'>) => `${id}:
 
 export function wireCatalogue() {
   const { catalog, bounds } = openedRoom().context
-  byId('catalog-panel').hidden = catalog.length === 0
+  const panel = byId<HTMLDetailsElement>('catalog-panel')
+  panel.hidden = catalog.length === 0
+  // Its fields unfold below the panel's edge.
+  panel.addEventListener('toggle', () => panel.open && scrollToElement(panel, 'nearest'))
   modelSelect().append(
     ...catalog.map((model) =>
       el('option', { value: keyOf(model) }, `${model.name} · ${model.categoryName}`),

@@ -1,7 +1,7 @@
 // The one way in which a client's touch changes the ceiling: the session judges the command, the scene shows
 // what came of it, and a refusal is told where the hand is.
 
-import { GLOWS } from '../../core/design-commands/index.ts'
+import { LIGHT_SCHEMES } from '../../core/design-commands/index.ts'
 import { sentenceOf } from '../../widgets/failures.ts'
 import { operations } from './operations.ts'
 import { noteUnsaved } from './selection.ts'
@@ -70,7 +70,8 @@ function redraw(command: string) {
   const { scheme } = openedRoom().session.design
   if (LIGHT_COMMANDS.includes(command)) state.scene?.showLight()
   // A glowing canvas has the colour of its light.
-  else if (command === 'setColor' && GLOWS[scheme] !== 'canvas') state.scene?.showColor()
+  else if (command === 'setColor' && LIGHT_SCHEMES[scheme].glow !== 'canvas')
+    state.scene?.showColor()
   else state.scene?.showDesign()
 }
 

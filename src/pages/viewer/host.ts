@@ -13,7 +13,7 @@ import { forgetVideo } from './video.ts'
 const TEXT = {
   back: '← К проекту',
   askToSave: 'Сохранить выбранный вариант и вернуться к проекту? Отмена — остаться в комнате.',
-  askToLeave: 'Вернуться к проекту без сохранения? Отмена — остаться в комнате.',
+  askToLeave: 'Выбор клиента не отправлен и пропадёт. Всё равно вернуться?',
 }
 
 /** On the phone a script of the app has made the bridge; over the web's estimate page we make our own. */

@@ -7,11 +7,12 @@ import {
   designRoom,
 } from '../../core/design-commands/index.ts'
 import { formatQuantity } from '../../core/estimate-calculation/index.ts'
+import { partsWithPhones } from '../../core/phone-numbers.ts'
 import { type Checked, fieldsOf } from '../../core/unknown-values.ts'
 import { answerBody } from '../../data/answer-body.ts'
 import { applyCompanyBranding } from '../../widgets/company-branding.ts'
 import { applyCompanyTheme } from '../../widgets/company-theme.ts'
-import { byId } from '../../widgets/dom.ts'
+import { byId, el } from '../../widgets/dom.ts'
 import { type ClientRelease, readRelease } from './release.ts'
 import { requestRelease, sentenceIn } from './service.ts'
 import { type OpenedRoom, signatureOf } from './state.ts'
@@ -74,6 +75,11 @@ export function showHeader({ release, context }: OpenedRoom) {
   const company = byId('company')
   company.textContent = name
   applyCompanyBranding(company, profile)
+  byId('contacts').replaceChildren(
+    ...partsWithPhones(profile.contacts ?? '').map(({ text, address }) =>
+      address ? el('a', { href: address }, text) : text,
+    ),
+  )
   const heights = new Set(context.levels.map(({ height }) => decimal(height, 2)))
   byId('room-info').textContent = TEXT.roomInfo(
     decimal(release.roomSpec.area, 1),

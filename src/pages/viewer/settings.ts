@@ -1,6 +1,11 @@
 // The second page of the panel: each control sends one command, and shows what the design says afterwards.
 
-import { SPOT_COUNTS } from '../../core/design-commands/index.ts'
+import {
+  LIGHT_SCHEMES,
+  SCHEMES,
+  type Scheme,
+  SPOT_COUNTS,
+} from '../../core/design-commands/index.ts'
 import type { ReflectionMode } from '../../scene/room-reflection.ts'
 import { byId, el } from '../../widgets/dom.ts'
 import { markChosen } from '../../widgets/parts.ts'
@@ -23,6 +28,8 @@ const COMMANDS: [id: string, command: string, paramsOf: (value: string) => objec
   ['drop', 'setDrop', (value) => ({ drop: Number(value) / 100 })],
 ]
 
+const schemeButtons = new Map<Scheme, HTMLButtonElement>()
+
 export function wireSettings() {
   byId('spot-count').append(
     ...SPOT_COUNTS.map((count) => el('option', { value: String(count) }, String(count))),
@@ -35,10 +42,13 @@ export function wireSettings() {
     )
     control.addEventListener('change', endDrag)
   }
-  for (const button of schemeButtons())
-    button.addEventListener('click', () =>
-      run('setLightScheme', { scheme: button.dataset.scheme }, { control: button }),
-    )
+  for (const scheme of schemesAsOffered()) {
+    const { label } = LIGHT_SCHEMES[scheme]
+    const button = el('button', { type: 'button', dataset: { scheme } }, label)
+    button.addEventListener('click', () => run('setLightScheme', { scheme }, { control: button }))
+    schemeButtons.set(scheme, button)
+  }
+  byId('schemes').append(...schemeButtons.values())
   const dayToggle = byId('day-toggle')
   dayToggle.addEventListener('click', () =>
     run('setDaylight', { day: !openedRoom().session.design.day }, { control: dayToggle }),
@@ -49,13 +59,16 @@ export function wireSettings() {
   )
 }
 
-const schemeButtons = () => byId('schemes').querySelectorAll<HTMLButtonElement>('[data-scheme]')
+/** After all kinds of lamps comes the ceiling that is one itself. */
+function schemesAsOffered(): Scheme[] {
+  const isLamp = (scheme: Scheme) => LIGHT_SCHEMES[scheme].glow === 'canvas'
+  return [...SCHEMES.filter((scheme) => !isLamp(scheme)), ...SCHEMES.filter(isLamp)]
+}
 
 export function showSettings() {
   const { design } = openedRoom().session
   const { scheme, spotCount, brightness, temperature, day, drop } = design
-  for (const button of schemeButtons())
-    markChosen(button, button.dataset.scheme === scheme, 'active')
+  for (const [own, button] of schemeButtons) markChosen(button, own === scheme, 'active')
   byId('spot-count-field').hidden = scheme !== 'spots'
   show('spot-count', spotCount)
   show('edge', design.edge ?? 'standard')

@@ -17,7 +17,7 @@ import {
   type CeilingDesign,
   ceilingSheets,
   type Finish,
-  GLOWS,
+  LIGHT_SCHEMES,
 } from '../../../core/design-commands/index.ts'
 import { ceilingHeightAt, ceilingSteps } from '../../../core/room-spec/index.ts'
 import { dist } from '../../../core/room-spec/polygons.ts'
@@ -83,7 +83,7 @@ export function buildCeiling(
 ): BuiltCeiling {
   const { spec } = context
   const { drop, scheme } = design
-  const glow = GLOWS[scheme]
+  const { glow } = LIGHT_SCHEMES[scheme]
   const edges = ceilingEdges(spec)
   const outline = edges.map(({ a }) => a)
   const group = new Group()
@@ -214,7 +214,7 @@ function buildCanvases({
     )
     // A matte canvas shows what is below it, and the neutral environment is dark there.
     if (design.finish === 'matte') canvas.envMapRotation.set(Math.PI, 0, 0)
-    if (GLOWS[design.scheme] === 'canvas') canvas.emissive.set('#ffffff')
+    if (LIGHT_SCHEMES[design.scheme].glow === 'canvas') canvas.emissive.set('#ffffff')
     return canvas
   }
   const meshes = buildCeilingSheet(pieces, material) as Canvas[]

@@ -3,9 +3,7 @@
 
 import { PerspectiveCamera } from 'three'
 import { catalogWalkVolumes } from '../../../core/design-commands/index.ts'
-import { blocksWalking } from '../../../core/furniture-shapes/index.ts'
-import { itemCorners } from '../../../core/plan-items.ts'
-import { createWalkSpace, type WalkSpace } from '../../../core/room-walk.ts'
+import { createWalkSpace, furnitureInTheWay, type WalkSpace } from '../../../core/room-walk.ts'
 import type { RoomVideo } from '../../../scene/room-video.ts'
 import { createView, type Draw } from '../../../scene/view.ts'
 import type { SceneEvents, ViewerScene } from '../scene-port.ts'
@@ -109,7 +107,7 @@ export function startScene(container: HTMLElement, events: SceneEvents): ViewerS
     lastFrame = now
     const isTouring = tour.advance(seconds)
     const isMoving = camera.advance(seconds) || isTouring
-    const isMirrorNew = reflections.refresh(camera.view(), !isMoving && view.isAtRest())
+    const isMirrorNew = !isFirst && reflections.refresh(camera.view(), !isMoving && view.isAtRest())
     // An encoder is handed each frame in the turn in which it is drawn.
     const isFilmed = recorder !== null && isTouring
     const isDrawn = isFirst ? drawSolid(view.scene, draw) : draw(isMirrorNew || isFilmed)
@@ -170,22 +168,12 @@ export function startScene(container: HTMLElement, events: SceneEvents): ViewerS
     events.onRestored()
   }
 
-  /** Furniture on the floor is in the way at any height, what hangs only at its own. */
   function walkSpaceOf(): WalkSpace {
-    const items = context.sceneObstacles
-    const standing = items.filter((item) => blocksWalking(item) && !(Number(item.elevation) > 0))
-    const raised = items.filter(({ type, elevation }) => type !== 'box' && Number(elevation) > 0)
+    const { extraBlocks, extraVolumes } = furnitureInTheWay(context.sceneObstacles)
     return createWalkSpace(context.spec, {
       getDrop: () => session.design.drop,
-      extraBlocks: standing.map(itemCorners),
-      extraVolumes: [
-        ...raised.map((item) => ({
-          polygon: itemCorners(item),
-          bottom: Number(item.elevation),
-          top: Number(item.elevation) + item.height,
-        })),
-        ...catalogWalkVolumes(session.design, context),
-      ],
+      extraBlocks,
+      extraVolumes: [...extraVolumes, ...catalogWalkVolumes(session.design, context)],
     })
   }
 

@@ -8,7 +8,7 @@ import {
   MeshBasicMaterial,
   type Texture,
 } from 'three'
-import type { GLOWS, Scheme } from '../../../core/design-commands/index.ts'
+import type { LightScheme } from '../../../core/design-commands/index.ts'
 import { ceilingSteps, type PlanPoint, type RoomSpec } from '../../../core/room-spec/index.ts'
 import type { CeilingEdge } from '../../../core/three-d-room/index.ts'
 import { facingRoom, joinedShades } from '../../../scene/joined-shades.ts'
@@ -35,7 +35,7 @@ interface Joints {
   /** How far the canvas hangs below the existing ceiling. */
   drop: number
   /** What of the ceiling shines. */
-  glow: (typeof GLOWS)[Scheme]
+  glow: LightScheme['glow']
   fade: Texture
 }
 

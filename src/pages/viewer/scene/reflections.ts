@@ -45,7 +45,6 @@ export function createReflections({ renderer, scene, camera, changes, invalidate
       const options = { meshes: canvases, renderer, scene, camera, settings }
       reflections = createCeilingReflections(options)
       invalidate()
-      reflections.update(performance.now(), { force: true, revision: changes() })
     } catch (error) {
       if (own !== epoch) return
       drop()
