@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
-import { cornerLetters, roomPlanSvg } from './plan-drawing.ts'
-import { vertices } from './room-spec/sample-rooms.ts'
+import type { Cutout } from './measurement-plan/types.ts'
+import { roomPlanSvg } from './plan-drawing.ts'
+import { cornerLetters } from './plan-letters.ts'
+import { cutout, vertices } from './room-spec/sample-rooms.ts'
 
 type Arcs = Parameters<typeof vertices>[1]
 const paper = { ceiling: '', wall: '', isNamed: false }
@@ -20,6 +22,20 @@ test.each(rooms)('on paper no length of %s covers another', (_what, plan, arcs, 
   const drawing = roomPlanSvg(room, { paper, lenText: (mm) => String(Math.round(mm)) })
   const written = Array.from(drawing.matchAll(/(\d+)<\/text>/g), ([, text]) => Number(text))
   expect(written.sort((one, other) => one - other)).toEqual(lengths)
+})
+
+test('on the workshop’s paper neither a number nor a length lies over a thin pipe', () => {
+  const room = vertices('0 0, 5000 0, 5000 4000, 0 4000') as Parameters<typeof roomPlanSvg>[0]
+  const pipe = { ...cutout('circle', '2500 80', '100 × 100'), label: '' } as Cutout
+  const named = { ...paper, isNamed: true }
+  const drawing = roomPlanSvg(room, { paper: named, lenText: String, cutouts: [pipe] })
+  const [, edge, y, size] =
+    drawing.match(
+      /stroke-width="([^"]+)".*data-of="cutout"[^>]* y="([^"]+)" font-size="([^"]+)"/,
+    ) ?? []
+  const [topOfRoom, heightOfDigit] = [0.12 * 5000, 0.72 * Number(size)]
+  expect(Number(y) + (heightOfDigit + Number(edge)) / 2).toBeLessThan(topOfRoom + 30)
+  expect(drawing.match(/>5000</g)).toHaveLength(1)
 })
 
 test('each corner of a small ledge has a letter that can be read', () => {

@@ -12,26 +12,32 @@ import {
   vertexLabel,
 } from './measurement-plan/index.ts'
 import type { ContourEdge, ContourVertex, Cutout, Point } from './measurement-plan/types.ts'
+import { cornerLetters, readableSides, type Written } from './plan-letters.ts'
 import type { SchemeDiagonal } from './room-diagonals.ts'
 
 export const CUTOUT_SEGMENTS = 16
-export const ARC_SIGN = '⌒'
-/** Of a sign, in heights of its letters. */
-const SIGN_WIDTH = 0.55
-/** Where else a corner's letter may stand, from its best place. */
-const LETTER_TURNS = [0, 0.25, -0.25, 0.5, -0.5, 0.75, -0.75].map((part) => part * Math.PI)
+const ARC_SIGN = '⌒'
 const COLOR = {
   ceiling: '#eaf3ff',
   wall: '#126ee8',
-  wallLength: '#405b7e',
-  letter: '#172033',
   diagonal: '#d17820',
-  diagonalLength: '#8a4b15',
   chord: '#9db4d3',
-  arcLength: '#7a3fb0',
   hole: '#ffffff',
   cutout: '#b03f5e',
   mini: '#dce9fb',
+}
+
+/**
+ * What a text, and the dot or line that it names, stands for: `data-of` says it to whoever lays a plan's texts
+ * out anew. Those of one kind come in the order of what they name.
+ */
+export type PlanPart = 'corner' | 'wall' | 'arc' | 'diagonal' | 'cutout'
+const TEXT_LOOKS: Record<PlanPart, { fill: string; isBold?: true }> = {
+  corner: { fill: '#172033', isBold: true },
+  wall: { fill: '#405b7e' },
+  arc: { fill: '#7a3fb0' },
+  diagonal: { fill: '#8a4b15' },
+  cutout: { fill: COLOR.cutout, isBold: true },
 }
 
 /** A broken arc is drawn as a straight wall; the contour keeps its error. */
@@ -73,6 +79,8 @@ interface PlanOptions {
   cutouts?: readonly Cutout[]
   /** The cut-out that is only proposed. */
   highlightIndex?: number
+  /** The empty edge for letters, as a share of the larger side. */
+  margin?: number
   /** A sheet in a company's colours, which nobody can enlarge. Corners and cut-outs are named where a text does. */
   paper?: { ceiling: string; wall: string; isNamed: boolean }
 }
@@ -83,9 +91,10 @@ type LengthText = (mm: number) => string
 export function roomPlanSvg(vertices: readonly ContourVertex[], options: PlanOptions): string {
   if (vertices.length === 0) return ''
   const { lenText, diagonals = [], cutouts = [], highlightIndex = -1, paper } = options
+  const { margin = paper ? 0.12 : 0.16 } = options
   const drawable = drawableVertices(vertices)
   const holes = cutouts.flatMap((cutout) => cutoutOutline(cutout, CUTOUT_SEGMENTS))
-  const frame = frameAround([...contourOutline(drawable), ...holes], paper ? 0.12 : 0.16)
+  const frame = frameAround([...contourOutline(drawable), ...holes], margin)
   const { toX, toY, unit, viewBox } = frame
   const { ceiling, wall } = paper ?? COLOR
   const size = (paper ? (paper.isNamed ? 0.04 : 0.052) : 0.03) * unit
@@ -94,38 +103,36 @@ export function roomPlanSvg(vertices: readonly ContourVertex[], options: PlanOpt
     ? ` stroke="#fff" stroke-width="${0.7 * size}" stroke-linejoin="round" paint-order="stroke" dominant-baseline="middle"`
     : ''
   const letters = paper?.isNamed ? cornerLetters(drawable, size) : []
+  // Lower, the white edge of a number on paper would cover a thin pipe.
+  const rise = (paper ? 0.032 : 0.012) * unit
+  const numbers = paper?.isNamed === false ? [] : cutoutNumbers(cutouts, rise)
   const sides = contourEdges(drawable)
-  const lengths = (paper ? readableSides(sides, size, lenText, letters) : sides).map((side) =>
-    edgeSvg(side, frame, lenText, size),
-  )
+  const readable = paper ? readableSides(sides, size, lenText, [...letters, ...numbers]) : sides
+  const lengths = readable.map((side) => edgeSvg(side, frame, lenText, size))
+  const holesSvg =
+    cutoutShapesSvg(cutouts, frame, highlightIndex) +
+    writtenSvg('cutout', numbers, frame, 0.03 * unit)
   return [
     `<svg viewBox="${viewBox}" preserveAspectRatio="xMidYMid meet" role="img" aria-label="Схема помещения"${edge}>`,
     `<path d="${contourSvgPath(drawable, toX, toY)}" fill="${ceiling}" stroke="${wall}" stroke-width="${0.006 * unit}"/>`,
     ...diagonals.map((diagonal) => diagonalSvg(diagonal, drawable, frame, lenText)),
     ...(paper
-      ? [(paper.isNamed ? cutoutsSvg : cutoutShapesSvg)(cutouts, frame), ...lengths]
+      ? [holesSvg, ...lengths, writtenSvg('corner', letters, frame, size)]
       : [
           ...lengths,
           ...drawable.map((vertex, index) => cornerSvg(vertex, index, frame)),
-          cutoutsSvg(cutouts, frame, highlightIndex),
+          holesSvg,
         ]),
-    ...letters.map(({ text, middle: { xMm, yMm } }) =>
-      labelSvg(text, { x: toX(xMm), y: toY(yMm), size, fill: COLOR.letter, bold: true }),
-    ),
     '</svg>',
   ].join('')
 }
 
-/** The cut-outs with their numbers. */
-function cutoutsSvg(cutouts: readonly Cutout[], frame: Frame, highlightIndex?: number): string {
-  const { toX, toY, unit } = frame
-  const numbers = cutouts.map((cutout, index) => {
-    const top = Math.min(...cutoutOutline(cutout, CUTOUT_SEGMENTS).map(({ yMm }) => toY(yMm)))
-    const place = { x: toX(cutout.xMm), y: top - 0.012 * unit, size: 0.03 * unit }
-    return labelSvg(String(index + 1), { ...place, fill: COLOR.cutout, bold: true })
+/** Each stands above its cut-out. */
+const cutoutNumbers = (cutouts: readonly Cutout[], riseMm: number): Written[] =>
+  cutouts.map((cutout, index) => {
+    const topMm = Math.min(...cutoutOutline(cutout, CUTOUT_SEGMENTS).map(({ yMm }) => yMm))
+    return { text: String(index + 1), middle: { xMm: cutout.xMm, yMm: topMm - riseMm } }
   })
-  return cutoutShapesSvg(cutouts, frame, highlightIndex) + numbers.join('')
-}
 
 function cutoutShapesSvg(
   cutouts: readonly Cutout[],
@@ -161,10 +168,11 @@ export function contourPreviewSvg(
     `<svg viewBox="${viewBox}" preserveAspectRatio="xMidYMid meet" role="img" aria-label="Предпросмотр контура">`,
     `<path d="${contourSvgPath(after, toX, toY)}" fill="${COLOR.ceiling}" stroke="${COLOR.wall}" stroke-width="${0.008 * unit}"/>`,
     `<path d="${contourSvgPath(before, toX, toY)}" fill="none" stroke="${COLOR.diagonal}" stroke-width="${0.006 * unit}"${dashed(0.02 * unit, 0.015 * unit)}/>`,
-    cutoutsSvg(cutouts, frame),
+    cutoutShapesSvg(cutouts, frame),
+    writtenSvg('cutout', cutoutNumbers(cutouts, 0.012 * unit), frame, 0.03 * unit),
     ...after.map(({ xMm, yMm }, index) => {
       const place = { x: toX(xMm), y: toY(yMm) - 0.03 * unit, size: 0.045 * unit }
-      return labelSvg(vertexLabel(index), { ...place, fill: COLOR.letter, bold: true })
+      return labelSvg('corner', vertexLabel(index), place)
     }),
     '</svg>',
   ].join('')
@@ -181,40 +189,10 @@ function diagonalSvg(
   const [x1, y1, x2, y2] = [toX(from.xMm), toY(from.yMm), toX(to.xMm), toY(to.yMm)]
   const place = { x: (x1 + x2) / 2, y: (y1 + y2) / 2 - 0.016 * unit, size: 0.027 * unit }
   return (
-    `<line x1="${x1}" y1="${y1}" x2="${x2}" y2="${y2}" stroke="${COLOR.diagonal}" stroke-width="${0.004 * unit}"${dashed(0.014 * unit, 0.01 * unit)}/>` +
-    labelSvg(lenText(lengthMm), { ...place, fill: COLOR.diagonalLength })
+    `<line data-of="diagonal" x1="${x1}" y1="${y1}" x2="${x2}" y2="${y2}" stroke="${COLOR.diagonal}" stroke-width="${0.004 * unit}"${dashed(0.014 * unit, 0.01 * unit)}/>` +
+    labelSvg('diagonal', lenText(lengthMm), place)
   )
 }
-
-interface Written {
-  text: string
-  middle: Point
-}
-
-const areApart = (one: Written, other: Written, size: number) =>
-  Math.abs(one.middle.xMm - other.middle.xMm) >=
-    (SIGN_WIDTH * size * (one.text.length + other.text.length + 1)) / 2 ||
-  Math.abs(one.middle.yMm - other.middle.yMm) >= size
-
-/** Around a small ledge the lengths would cover each other or a letter: there the longest is written. */
-function readableSides(
-  sides: readonly ContourEdge[],
-  size: number,
-  lenText: LengthText,
-  letters: readonly Written[],
-): ContourEdge[] {
-  const written = [...letters]
-  const longestFirst = [...sides].sort((one, other) => other.lengthMm - one.lengthMm)
-  return longestFirst.filter((side) => {
-    const length = { text: lenText(side.lengthMm), middle: middleOf(side) }
-    const isFree = written.every((other) => areApart(length, other, size))
-    if (isFree) written.push(length)
-    return isFree
-  })
-}
-
-const middleOf = ({ from, to, arc }: ContourEdge): Point =>
-  arc?.midpoint ?? { xMm: (from.xMm + to.xMm) / 2, yMm: (from.yMm + to.yMm) / 2 }
 
 function edgeSvg(
   { from, to, arc, lengthMm }: ContourEdge,
@@ -225,7 +203,7 @@ function edgeSvg(
   const [x1, y1, x2, y2] = [toX(from.xMm), toY(from.yMm), toX(to.xMm), toY(to.yMm)]
   if (!arc) {
     const middle = { x: (x1 + x2) / 2, y: (y1 + y2) / 2 }
-    return labelSvg(lenText(lengthMm), { ...middle, size, fill: COLOR.wallLength })
+    return labelSvg('wall', lenText(lengthMm), { ...middle, size })
   }
   const { midpoint, normal } = arc
   const beyond = {
@@ -234,57 +212,38 @@ function edgeSvg(
   }
   return (
     `<line x1="${x1}" y1="${y1}" x2="${x2}" y2="${y2}" stroke="${COLOR.chord}" stroke-width="${0.003 * unit}"${dashed(0.01 * unit, 0.01 * unit)}/>` +
-    labelSvg(`${ARC_SIGN} ${lenText(lengthMm)}`, { ...beyond, size, fill: COLOR.arcLength })
+    labelSvg('arc', `${ARC_SIGN} ${lenText(lengthMm)}`, { ...beyond, size })
   )
 }
 
 function cornerSvg({ xMm, yMm }: ContourVertex, index: number, { toX, toY, unit }: Frame): string {
   const [x, y] = [toX(xMm), toY(yMm)]
-  const letter = { x, y: y - 0.024 * unit, size: 0.032 * unit, fill: COLOR.letter, bold: true }
   return (
-    `<circle cx="${x}" cy="${y}" r="${0.014 * unit}" fill="${COLOR.wall}"/>` +
-    labelSvg(vertexLabel(index), letter)
+    `<circle data-of="corner" cx="${x}" cy="${y}" r="${0.014 * unit}" fill="${COLOR.wall}"/>` +
+    labelSvg('corner', vertexLabel(index), { x, y: y - 0.024 * unit, size: 0.032 * unit })
   )
 }
 
-/** Each where the two walls of its corner leave the most room, or beside it where a letter stands there. */
-export function cornerLetters(vertices: readonly Point[], size: number): Written[] {
-  const letters: Written[] = []
-  for (const [index, corner] of vertices.entries()) {
-    const before = directionTo(corner, vertices.at(index - 1))
-    const after = directionTo(corner, vertices[(index + 1) % vertices.length])
-    // The trifle decides for a corner in the middle of a straight wall.
-    const away = Math.atan2(
-      -before.y - after.y - 1e-6 * after.x,
-      -before.x - after.x + 1e-6 * after.y,
-    )
-    const places = LETTER_TURNS.map((turn): Written => {
-      const [x, y] = [Math.cos(away + turn), Math.sin(away + turn)]
-      const middle = { xMm: corner.xMm + size * x, yMm: corner.yMm + size * y }
-      return { text: vertexLabel(index), middle }
-    })
-    const isFree = (place: Written) => letters.every((other) => areApart(place, other, size))
-    const place = places.find(isFree) ?? places[0]
-    if (place) letters.push(place)
-  }
-  return letters
-}
-
-function directionTo(from: Point, to: Point = from): { x: number; y: number } {
-  const [x, y] = [to.xMm - from.xMm, to.yMm - from.yMm]
-  const length = Math.hypot(x, y) || 1
-  return { x: x / length, y: y / length }
-}
+const writtenSvg = (
+  of: PlanPart,
+  texts: readonly Written[],
+  { toX, toY }: Frame,
+  size: number,
+): string =>
+  texts
+    .map(({ text, middle }) => labelSvg(of, text, { x: toX(middle.xMm), y: toY(middle.yMm), size }))
+    .join('')
 
 interface Label {
   x: number
   y: number
   size: number
-  fill: string
-  bold?: boolean
 }
 
-const labelSvg = (text: string, { x, y, size, fill, bold }: Label) =>
-  `<text x="${x}" y="${y}" font-size="${size}" fill="${fill}" text-anchor="middle"${bold ? ' font-weight="700"' : ''}>${text}</text>`
+function labelSvg(of: PlanPart, text: string, { x, y, size }: Label): string {
+  const { fill, isBold } = TEXT_LOOKS[of]
+  const weight = isBold ? ' font-weight="700"' : ''
+  return `<text data-of="${of}" x="${x}" y="${y}" font-size="${size}" fill="${fill}" text-anchor="middle"${weight}>${text}</text>`
+}
 
 const dashed = (dash: number, gap: number) => ` stroke-dasharray="${dash} ${gap}"`

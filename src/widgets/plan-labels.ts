@@ -22,7 +22,7 @@ export function partPlanLabels(plan: SVGSVGElement, size: number): void {
     text: element.textContent ?? '',
     x: Number(element.getAttribute('x')),
     y: Number(element.getAttribute('y')),
-    isFixed: element.hasAttribute('font-weight'), // a corner's letter, a cut-out's number
+    isFixed: ['corner', 'cutout'].includes(element.dataset.of ?? ''),
   }))
   const moves = partLabels(labels, size)
   for (const [index, element] of elements.entries())

@@ -87,3 +87,37 @@ test.each([12, 17])('no heading ends a page, and no total begins one: %i lines',
   expect(texts.length).toBeGreaterThan(1)
   for (const text of texts) expect(text).not.toMatch(/^Итог|Общие работы по объекту$/)
 })
+
+test('on a printed plan each letter, number and length stands clear of the others', async () => {
+  const { measurement } = roomWith({})
+  const column = { id: 'column', shape: 'rect', label: '', widthMm: 400, heightMm: 400 }
+  const cutouts = [{ ...column, xMm: 1500, yMm: 2000 }]
+  const room = roomWith({ measurement: { ...measurement, cutouts } })
+  const { page } = await openNew({ customer: { name: 'Дом' }, rooms: [room] })
+  const covered = await page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        window.KORVANT_GENERATE_AND_SHARE_PDF = async ({ container }) => {
+          const parts = container.querySelectorAll('.estimate-print-plan :is(text, circle)')
+          const boxes = Array.from(parts, (part) => part.getBoundingClientRect())
+          const isCovered = (one: DOMRect) =>
+            boxes.some(
+              (other) =>
+                other !== one &&
+                one.left < other.right &&
+                other.left < one.right &&
+                one.top < other.bottom &&
+                other.top < one.bottom,
+            )
+          resolve(
+            Array.from(parts, ({ textContent }) => textContent).filter((_, index) =>
+              isCovered(boxes[index] as DOMRect),
+            ),
+          )
+          return { path: null, shared: false, downloaded: false }
+        }
+        document.getElementById('local-pdf-button')?.click()
+      }),
+  )
+  expect(covered).toEqual([])
+})

@@ -205,6 +205,10 @@ export function setLine(person: Person, line: Line) {
 export const statusOf = ({ page }: Person) =>
   page.evaluate(() => document.querySelector('#save-status')?.textContent ?? '')
 
+/** It names the version that the page goes by. */
+export const syncStatusOf = ({ page }: Person) =>
+  page.evaluate(() => document.querySelector('#sync-status')?.textContent ?? '')
+
 /** Other news may stand in the status line by now; a failure would have said so there. */
 export async function isInConflict(person: Person) {
   const sign = await person.page.locator('.ui-sync').getAttribute('data-state')

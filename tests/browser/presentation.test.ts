@@ -66,7 +66,7 @@ test('pictures are taken in full size, and leave the scene as it was, also when 
   const before = await shownRoom()
   const box = await page.locator('#three-d-scene').boundingBox()
   expect(await download('Скачать снимок')).toEqual({
-    name: 'студия-3d.png',
+    name: 'студия-вера-нестерова-3d.png',
     size: [2 * (box?.width ?? 0), 2 * Math.round(box?.height ?? 0)],
   })
   for (const [button, view] of [
@@ -182,11 +182,16 @@ test('a version opens for its client with its last picture, and is one however o
   await publish()
   await page.locator('#project-status[data-kind="refused"]').waitFor({ state: 'attached' })
   expect([await isLocked(), await shownLinks()]).toEqual([false, links])
+  // The client has chosen another ceiling than the project's.
+  const { release } = await (await context.request.get(version)).json()
+  const { id: variantId, name: variant, design } = release.variants[1]
+  await context.request.post(`${version}/selection`, { data: { variantId, design } })
   // In the middle of an edit the page goes on with its version, and the paper tells of it.
   const [piece] = await page.locator('#obstacle-list .three-d-row-text').all()
   await piece?.evaluate((row: HTMLElement) => row.click())
   const [sheet] = await Promise.all([page.waitForEvent('popup'), press('Открыть лист проекта')])
   await sheet.getByText('Проект изменили в другом месте.').waitFor()
+  await sheet.getByText(new RegExp(`Выбор клиента: .* · ${variant}: полотно `)).waitFor()
   await sheet.close()
   expect(errors.splice(0).filter((error) => !/ERR_FAILED|409/.test(error))).toEqual([])
 })

@@ -3,6 +3,7 @@
 // chosen so after a question.
 
 import { beforeAll, expect, test } from 'vitest'
+import { backupOf, putBackupBack } from '../../platform/service/test-client.ts'
 import { seededRandom } from '../../src/core/contour-measurement/sample-rooms.ts'
 import { formatMoney } from '../../src/core/estimate-calculation/index.ts'
 import type { EstimateDraft } from '../../src/core/estimate-model/types.ts'
@@ -28,6 +29,7 @@ import {
   passTime,
   setLine,
   statusOf,
+  syncStatusOf,
 } from './people-at-work.ts'
 import { HANGING_MS, MODULE, useSite } from './site.ts'
 
@@ -49,6 +51,8 @@ beforeAll(async () => {
 })
 
 // ---- The order ----
+
+const MENDING_MS = 5 * 60_000
 
 const nameOf = (seed: number) => `Объект ${seed}`
 
@@ -156,6 +160,7 @@ async function play(seed: number) {
   /** By the ids of their rooms. */
   const photographed: string[] = []
   const wrong: string[] = []
+  let isPutBack = false
 
   async function edit(person: Person, text: string) {
     const deed = pick<Deed>([
@@ -207,7 +212,7 @@ async function play(seed: number) {
     const isMeant =
       (isShared && others.length > 0) || photographed.some((room) => removed.includes(room))
     log(`${name} is asked: ${what}`)
-    if (!isMeant) wrong.push(`${name} is asked without need: ${what}`)
+    if (!isMeant && !isPutBack) wrong.push(`${name} is asked without need: ${what}`)
   }
 
   /** Only the page itself comes, and the input that was left in this browser. */
@@ -231,6 +236,7 @@ async function play(seed: number) {
 
   async function answerQuestions(person: Person) {
     const { page, name, isPhone } = person
+    const held = await cellsOf(person)
     if (!isPhone && (await isInConflict(person))) {
       askedFor(person, 'conflict')
       await openOrder(person, id)
@@ -253,6 +259,9 @@ async function play(seed: number) {
       const { who, cell, to } = edit
       const isStored = before[cell] === to
       if (who === name && !isMine && !isStored) edit.isChosenAway = true
+      // It may ask for whatever the service has lost, whoever has typed it.
+      if (isPutBack && isStored === isMine && (held[cell] === to) !== isMine)
+        edit.isChosenAway = true
       if (who !== name && mayReplace && isStored && (isChoice || ownParts.includes(partOf(cell))))
         edit.isChosenAway = true
     }
@@ -267,7 +276,51 @@ async function play(seed: number) {
         edit.isChosenAway ||= edit.to !== now[edit.cell]
   }
 
+  /** The service goes on from a copy that was made earlier in the round, and somebody else is the first there. */
+  async function goBack(copy: string) {
+    for (const person of people) {
+      setLine(person, 'unheard')
+      await passTime(person, MENDING_MS)
+    }
+    log('the service goes on from its copy')
+    const { phoneSessions } = site.service.state
+    putBackupBack(site.service, copy)
+    site.service.state.phoneSessions = phoneSessions
+    isPutBack = true
+    for (let count = Math.floor(chance() * 4); count > 0; count -= 1) await typeElsewhere(count)
+    for (const person of people) {
+      setLine(person, 'good')
+      const shown = await cellsOf(person)
+      const revision = Number(/Версия (\d+)/.exec(await syncStatusOf(person))?.[1])
+      log(`${person.name} has version ${revision}, the service ${stored().revision}`)
+      // A newer number is taken without a question.
+      if (revision < stored().revision)
+        for (const edit of edits)
+          edit.isChosenAway ||= shown[edit.cell] === edit.to && storedCells()[edit.cell] !== edit.to
+      if (chance() < 0.5) await comeBack(person)
+      else await edit(person, String(seed * 100 + 50 + people.indexOf(person)))
+      // First it asks who is signed in.
+      for (let times = 0; times < 2; times += 1)
+        await passTime(person, person.isPhone ? 6000 : 1500)
+      await answerQuestions(person)
+    }
+  }
+
+  async function typeElsewhere(count: number) {
+    const { revision: expectedRevision, document } = stored()
+    const notes = `somebody ${seed} ${count}`
+    const data = { moduleKey: MODULE, expectedRevision, estimate: { ...document, notes } }
+    await anna.context.request.put(`${site.web}/api/admin/estimates/${id}`, { data })
+    const change = { cell: 'notes', from: document.notes, to: notes }
+    edits.push({ who: 'somebody', ...change, isChosenAway: false })
+    log(`somebody notes: ${document.notes} → ${notes}`)
+  }
+
+  const copiedAt = seed % 4 === 1 ? Math.floor(chance() * 12) : null
+  let copy = ''
   for (let step = 0; step < 24; step += 1) {
+    if (step === copiedAt) copy = backupOf(site.service)
+    if (copy && step === 16) await goBack(copy)
     const person = pick(people)
     const deed = chance()
     if (deed < 0.5) await edit(person, String(seed * 100 + step + 1))

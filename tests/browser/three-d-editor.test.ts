@@ -219,6 +219,28 @@ test('whoever leaves is asked about a size that was only typed, and one that doe
   expect(questions).toHaveLength(2)
 })
 
+test('whoever leaves before the measured room has come is asked nothing: no other could be saved there', async () => {
+  const { page } = await openSignedIn()
+  await leaveSceneEmpty(page)
+  const questions = agreeToAll(page)
+  const { id, source } = (await storedProjects(page)).find((one: ThreeDProject) => one.source)
+  await holdRequests(page, `**${PROJECTS}?*`)
+  const address = new URLSearchParams({ estimate: source.estimateId, threeD: '1', project: id })
+  await page.goto(`${site.web}/estimate.html?${address}`)
+  const frame = await editorIn(page)
+  await frame.locator('#scene-cover', { hasText: 'Открываем проект…' }).waitFor()
+  await frame.getByRole('button', { name: 'Настройки помещения' }).click()
+  await frame.getByLabel('Покрытие').selectOption('Белый глянцевый')
+  await page.reload()
+  const again = await editorIn(page)
+  await again.locator('#scene-cover', { hasText: 'Открываем проект…' }).waitFor()
+  await again.getByRole('button', { name: 'Настройки помещения' }).click()
+  await again.getByLabel('Покрытие').selectOption('Белый глянцевый')
+  await again.locator('#back-to-visualizer').click()
+  await page.locator('iframe').waitFor({ state: 'detached' })
+  expect(questions).toEqual([])
+})
+
 const hindrances: [name: string, prepare: (page: Page) => Promise<unknown>, said: RegExp][] = [
   [
     'a device without 3D graphics',

@@ -123,7 +123,11 @@ test('furniture moves up to the wall, and what is half typed stays meanwhile', a
   expect(await form.getByLabel('Ширина, м').inputValue()).toBe('1.2')
   await form.getByLabel('Ширина, м').fill('9')
   await page.getByRole('button', { name: 'Добавить предмет' }).click()
-  expect(await status()).toContain('внутри контура комнаты')
+  expect(await status()).toMatch(/^Предмет поставлен .* Предмет «Шкаф» остался как был/)
+  await form.getByLabel('Ширина, м').fill('9')
+  await form.getByRole('button', { name: 'Применить' }).click()
+  await page.getByRole('button', { name: 'Добавить предмет' }).click()
+  expect(await status()).toMatch(/^Предмет поставлен .* — ниже\.$/) // The refusal was read already.
   await form.getByLabel('Ширина, м').fill('9')
   await page.getByRole('button', { name: '0.9 × 0.5 × 2.4 м' }).click()
   expect(await status()).toContain('внутри контура комнаты')
@@ -210,6 +214,23 @@ test('a save takes along what was typed into an open form, and outlives an expir
   await page.locator('#module-auth-status', { hasText: 'Вы вошли' }).waitFor()
   await save.click()
   await status.filter({ hasText: 'Проект сохранён · версия 4.' }).waitFor()
+})
+
+test('a line of light begins in the middle of a measured room, and each added one is counted', async () => {
+  const measured = site.service.records.list('three-d-projects').find(({ room }) => room)
+  const { page, errors } = await openEditor(`&project=${measured?.id}`)
+  await page.locator('#project-status', { hasText: 'Открыт проект' }).waitFor({ state: 'attached' })
+  await openSection(page, 'Световые линии')
+  const status = () => page.locator('#object-status').textContent()
+  const add = page.getByRole('button', { name: 'Добавить световую линию' })
+  await add.click()
+  await page.getByLabel('Длина, м').last().fill('0.9')
+  await add.click()
+  expect(await status()).toBe('Световая линия обновлена. Всего линий: 2.')
+  await page.getByTitle('Изменить').first().click()
+  await page.getByRole('button', { name: 'Применить изменения' }).click()
+  expect(await status()).toBe('Световая линия обновлена.')
+  expect(errors).toEqual([])
 })
 
 test('a measured room is shown and keeps its measure', async () => {

@@ -6,6 +6,7 @@ import { beforeAll, expect, test } from 'vitest'
 import { projectPoint, viewOf } from '../../src/core/camera-solve/projection.ts'
 import type { Point3 } from '../../src/core/catalog-model/types.ts'
 import type { ProjectItem } from '../../src/core/furniture-shapes/types.ts'
+import type { PlanPoint } from '../../src/core/room-spec/types.ts'
 import type { ThreeDProject } from '../../src/core/three-d-project/types.ts'
 import { cameraPreset } from '../../src/pages/three-d/scene/presets.ts'
 import { countFrames, stillness, tapTwice } from './drawn-room.ts'
@@ -166,19 +167,31 @@ test.each([
     { x: 0, y: 0.45, z: 0.25 },
     'Журнальный стол',
   ],
+  ['just outside its arrow', 'coffee_table', 'sofa', { x: -0.2, y: 0, z: -0.05 }, 'Диван'],
 ] as const)(
   'a finger beside the chosen piece means what lies %s',
-  async (_, chosen, other, at, name) => {
-    const [turned, { x, z }] = [itemOf(chosen), itemOf(other)]
+  async (where, chosen, other, at, name) => {
+    const [moved, { x, z }] = [itemOf(chosen), itemOf(other)]
     const press = (id: string) => frame.locator(`#${id}`).dispatchEvent('click')
-    await pull(placeOf({ x: turned.x, y: 0.4, z: turned.z }), 'touchCancel')
-    await press('transform-rotate')
+    await pull(placeOf({ x: moved.x, y: 0.4, z: moved.z }), 'touchCancel')
+    if (where.includes('ring')) await press('transform-rotate')
     await stillness(frame)
     await pull(placeOf({ x: x + at.x, y: at.y, z: z + at.z }), 'touchCancel')
     await press('transform-translate')
     expect(await frame.locator('#object-editor-title').textContent()).toBe(name)
   },
 )
+
+test('a finger on an arrow of the chosen piece moves that one, though another piece lies behind the arrow', async () => {
+  const [table, sofa] = [itemOf('coffee_table'), itemOf('sofa')]
+  const before = await Promise.all([table, sofa].map(standsAt))
+  await pull(placeOf({ x: table.x, y: 0.4, z: table.z }), 'touchCancel')
+  const arrow = placeOf({ x: table.x, y: 0, z: table.z + 0.9 })
+  await pull(arrow, 'touchEnd', { x: arrow.x + 6, y: arrow.y - 4 })
+  const after = await Promise.all([table, sofa].map(standsAt))
+  expect(after[0]).not.toEqual(before[0])
+  expect(after[1]).toEqual(before[1])
+})
 
 test('a finger on the chosen piece moves it freely, though an arrow lies over it there', async () => {
   const chair = itemOf('armchair')
@@ -188,6 +201,25 @@ test('a finger on the chosen piece moves it freely, though an arrow lies over it
   const { x, z } = await standsAt(chair)
   expect(x).toBeLessThan(chair.x - 0.3)
   expect(z).toBeGreaterThan(chair.z + 0.2)
+})
+
+test('the mouse moves the chosen piece freely beside an arrow, and along the arrow on it', async () => {
+  const chair = itemOf('armchair')
+  const drag = async (from: Place, way: Place) => {
+    await page.mouse.move(from.x, from.y)
+    await page.mouse.down()
+    await page.mouse.move(from.x + way.x / 2, from.y + way.y / 2)
+    await page.mouse.move(from.x + way.x, from.y + way.y)
+    await page.mouse.up()
+    await stillness(frame)
+    return standsAt(chair)
+  }
+  const back = ({ x, z }: PlanPoint) => placeOf({ x: x + 0.35, y: 0.5, z: z - 0.2 })
+  const chosen = await drag(back(await standsAt(chair)), { x: 4, y: -8 })
+  const moved = await drag(back(chosen), { x: 4, y: -8 })
+  expect([moved.x !== chosen.x, moved.z !== chosen.z]).toEqual([true, true])
+  const pulled = await drag(placeOf({ ...moved, x: moved.x + 0.7, y: 0 }), { x: -8, y: -8 })
+  expect([pulled.x !== moved.x, pulled.z !== moved.z]).toEqual([true, false])
 })
 
 test('a finger that comes down a little beside the ring still turns the piece', async () => {
@@ -203,17 +235,6 @@ test('a finger that comes down a little beside the ring still turns the piece', 
   await pull(beside, 'touchEnd', { x: x + 8, y: beside.y })
   expect(await angle()).not.toBe(before)
   await press('transform-translate')
-})
-
-test('a finger on an arrow of the chosen piece moves that one, though another piece lies behind the arrow', async () => {
-  const [sofa, table] = [itemOf('sofa'), itemOf('coffee_table')]
-  const before = await Promise.all([sofa, table].map(standsAt))
-  await pull(placeOf({ x: sofa.x, y: 0.4, z: sofa.z }), 'touchCancel')
-  const edge = placeOf({ x: table.x, y: table.height, z: table.z + table.depth / 2 - 0.05 })
-  await pull(edge, 'touchEnd', { x: edge.x + 6, y: edge.y })
-  const after = await Promise.all([sofa, table].map(standsAt))
-  expect(after[0]).not.toEqual(before[0])
-  expect(after[1]).toEqual(before[1])
 })
 
 test('a finger drags furniture, and a second one gives the gesture to the camera', async () => {

@@ -174,7 +174,7 @@ async function handOverPdf(page: Page) {
 }
 
 async function furnish(project: FrameLocator) {
-  await words(project, 'Открыт проект «Студия»').waitFor()
+  await words(project, `Открыт проект «Студия · ${CLIENT}»`).waitFor()
   await button(project, 'Настройки помещения').click()
   await field(project, 'Покрытие').selectOption('Белый сатиновый')
   await field(project, 'Точечные светильники').selectOption('4 точки')

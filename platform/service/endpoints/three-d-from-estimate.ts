@@ -1,6 +1,7 @@
 // What a 3D project has from a room of an estimate: its measured geometry and its photos. The estimate
 // itself is never changed here.
 
+import { FINISHES } from '../../../src/core/design-commands/index.ts'
 import type { EstimateRoom } from '../../../src/core/estimate-model/types.ts'
 import {
   newProjectDesign,
@@ -114,15 +115,29 @@ export function projectOfRoom(
   const { roomSpec, geometry } = measured.value
   const { id: estimateId, moduleKey, createdBy } = estimate
   const empty = newProjectDesign()
-  const name = cutText(room.name.trim(), PROJECT_LIMITS.nameLength) || empty.name
+  const name = nameFor(room, estimate) || empty.name
   const project = newProject({
     moduleKey,
     createdBy,
     updatedAt: now.toISOString(),
-    design: withLamps({ ...empty, name, ...geometry, ...profileFor(room) }, roomSpec),
+    design: withLamps(
+      { ...empty, name, ...geometry, ...profileFor(room), ...canvasFor(room) },
+      roomSpec,
+    ),
     room: { source: { estimateId, roomId, roomName: room.name }, roomSpec, isCopy: false },
   })
   return { value: { ...project, photos: withRoomPhotos(project, estimate, roomId) } }
+}
+
+/** Each flat has a bathroom. An order of one room may be named after it already: "Кухня, Марина Белова". */
+function nameFor({ name }: EstimateRoom, { document }: EstimateRecord): string {
+  const [room, order] = [name.trim(), document.customer.name.trim()]
+  const isNamed = order.startsWith(room) && !/^[\p{L}\d]/u.test(order.slice(room.length))
+  const whole = isNamed ? order : [room, order].filter(Boolean).join(' · ')
+  if (whole.length <= PROJECT_LIMITS.nameLength) return whole
+  // One letter more tells whether the last word has ended.
+  const words = cutText(whole, PROJECT_LIMITS.nameLength + 1).replace(/[\s·]+\S*$/, '')
+  return cutText(words, PROJECT_LIMITS.nameLength)
 }
 
 /** The installer has both papers: the project's must not name another profile than the estimate's. */
@@ -131,6 +146,19 @@ function profileFor({ production }: EstimateRoom): Partial<Pick<ProjectDesign, '
   // A floating ceiling has a gap, too.
   if (!mount || mount === 'shadow' || mount === 'floating') return {}
   return { profileStyle: 'standard' }
+}
+
+/** Word beginnings, as people write them: "мат. белый". A "материал" may be any. */
+const CANVAS_WORDS: Record<ProjectDesign['material'], RegExp> = {
+  matte: /(?<!\p{L})мат(?!ер)/iu,
+  satin: /(?<!\p{L})сатин/iu,
+  glossy: /(?<!\p{L})глян/iu,
+}
+
+/** Who has named two kinds has not chosen yet. */
+function canvasFor({ ceilingSelection }: EstimateRoom): Partial<Pick<ProjectDesign, 'material'>> {
+  const [material, other] = FINISHES.filter((kind) => CANVAS_WORDS[kind].test(ceilingSelection))
+  return material && !other ? { material } : {}
 }
 
 function withRoomPhotos(

@@ -20,7 +20,9 @@ test('paper names discounts, what the workshop needs, and no size that nobody me
     discount: percent(5),
   }
   const text = await printed(owner, estimate)
-  expect(text).toContain('Подытог 6 000 ₽ Скидки на помещения −600 ₽ Скидка −270 ₽ Итого 5 130 ₽')
+  expect(text).toContain(
+    'Подытог 6 000 ₽ Скидки на помещения −600 ₽ Скидка 5 % −270 ₽ Итого 5 130 ₽',
+  )
   expect(text.match(/Площадь [\d,]+ м²/g)).toEqual(['Площадь 12 м²'])
   expect(text).toContain('Балкон Размеры ещё не введены.')
   const workshop = 'Для цеха: ширина полотна 320 см · крепление «Клипса» · швы параллельно BC'
@@ -38,6 +40,18 @@ test('each printed line adds up, and a discount that does not count has its reas
   expect(text).toContain('2,375 12 000 ₽ 28 500 ₽')
   expect(text).toContain('Скидка на помещение не может быть больше суммы помещения')
   expect(text).toContain('Итого 28 500 ₽')
+})
+
+test('each part of the paper has its sum, and the last sheet alone tells of a missing price', async () => {
+  const owner = await signIn(await createService(), 'owner')
+  const { customer, rooms } = draft()
+  const unpriced = lineWith({ unitPriceKopecks: null })
+  const [room] = rooms.map(({ items, ...room }) => ({ ...room, items: [...items, unpriced] }))
+  const commonItems = [lineWith({ quantity: 3 }), lineWith({ quantity: 2 }), unpriced]
+  const text = await printed(owner, { customer, rooms: [room], commonItems })
+  expect(text).toContain('м² 1 цена не задана — Итого по помещению: 6 000 ₽ · позиций без цены: 1')
+  expect(text).toContain('Итого по общим работам: 5 ₽ · позиций без цены: 1')
+  expect(text).toContain('Черновик — итог неполный · позиций без цены: 2 Итого 6 005 ₽')
 })
 
 test('paper asks for what remains after the advance, not for the whole total', async () => {

@@ -2,26 +2,29 @@
 // opens a link. Only the employee sees what is still open.
 
 import { html } from 'hono/html'
-import { estimateCurrencyLabel, formatMoney } from '../../../src/core/estimate-calculation/index.ts'
 import type { RoomResult } from '../../../src/core/estimate-calculation/types.ts'
 import {
   hasNobodysSizes,
   isUnmeasuredRoom,
   measurementIsValid,
 } from '../../../src/core/estimate-model/index.ts'
-import type {
-  EstimateDraft,
-  EstimateItem,
-  EstimateRoom,
-  EstimateSummary,
-} from '../../../src/core/estimate-model/types.ts'
+import type { EstimateItem, EstimateRoom } from '../../../src/core/estimate-model/types.ts'
 import type { CompanyProfile } from '../../../src/data/data-source/contract.ts'
+import {
+  type CountedEstimate,
+  commonWorksSum,
+  draftNote,
+  moneyOf,
+  quantities,
+  roomSum,
+  totals,
+} from './estimate-sums.ts'
 import { branding, type Markup } from './layout.ts'
 import { roomPlan } from './plan.ts'
 import { canvasWishes, ceilingHeights, cuttingSizes } from './workshop.ts'
 
 interface PrintedEstimate {
-  estimate: EstimateDraft & { number: number; summary: EstimateSummary }
+  estimate: CountedEstimate & { number: number }
   profile: CompanyProfile
   /** ISO time. */
   date: string
@@ -33,8 +36,6 @@ interface PrintedEstimate {
 }
 
 const decimals = new Intl.NumberFormat('ru-RU', { maximumFractionDigits: 2 })
-/** As it is stored: the line's sum is counted by all of its decimals. */
-const quantities = new Intl.NumberFormat('ru-RU', { maximumFractionDigits: 20 })
 /** Between a number and its sign: neither stands alone on a line. */
 const NBSP = '\u00A0'
 const days = new Intl.DateTimeFormat('ru-RU', { dateStyle: 'long', timeZone: 'Europe/Moscow' })
@@ -47,24 +48,24 @@ const minutes = new Intl.DateTimeFormat('ru-RU', {
 
 export function estimateDocument(printed: PrintedEstimate): Markup {
   const { estimate, profile, date, audience } = printed
-  const { customer, number, summary, commonItems } = estimate
+  const { customer, number, commonItems } = estimate
   const place = [customer.address, customer.phone].filter(Boolean).join(' · ')
   const dates = audience === 'employee' ? minutes : days
   const rooms = estimate.rooms.filter((room) => room.includeInEstimate)
-  const closing = totals(estimate)
+  const draft = audience === 'employee' && draftNote(estimate)
+  const closing = totals(estimate, draft)
   const hasCommonItems = commonItems.length > 0
-  return html`<main class="sheet">
+  return html`<p class="above-sheet screen-only">
+    <button type="button" onclick="print()">Напечатать или сохранить PDF</button>
+  </p>
+  <main class="sheet">
     ${branding(profile)}
     <header>
       <p class="muted">Смета № ${number} от ${dates.format(new Date(date))}</p>
       <h1>${customer.name}</h1>
       ${place && html`<p>${place}</p>`}
       ${customer.employee && html`<p class="muted">Замер: ${customer.employee}</p>`}
-      ${
-        audience === 'employee' &&
-        !summary.isComplete &&
-        html`<p class="warning">Черновик — итог неполный</p>`
-      }
+      ${draft}
     </header>
     ${rooms.map((room, index) => {
       const isLast = !hasCommonItems && index === rooms.length - 1
@@ -75,14 +76,11 @@ export function estimateDocument(printed: PrintedEstimate): Markup {
       html`<section class="room" style="${firstLine(commonItems)}">
       ${worksTable(commonItems, estimate, {
         title: html`<div class="about"><h2>Общие работы по объекту</h2></div>`,
-        closing: [closing],
+        closing: [commonWorksSum(estimate), closing],
       })}
     </section>`
     }
     ${!hasCommonItems && rooms.length === 0 && closing}
-    <p class="screen-only">
-      <button type="button" onclick="print()">Напечатать или сохранить PDF</button>
-    </p>
   </main>`
 }
 
@@ -111,7 +109,7 @@ function roomSection(
     }
     ${worksTable(room.items, estimate, {
       title: !hasPictures && about,
-      closing: [discountLine(result, estimate), closing],
+      closing: [roomSum(room, estimate), closing],
     })}
   </section>`
 }
@@ -247,49 +245,11 @@ function workRow(item: EstimateItem, estimate: PrintedEstimate['estimate']): Mar
     <td>${label}${notes && html`<small>${notes}</small>`}</td>
     <td>${unit}</td>
     <td>${quantities.format(quantity)}</td>
-    <td>${unitPriceKopecks === null ? 'не задана' : money(unitPriceKopecks)}</td>
+    ${
+      unitPriceKopecks === null
+        ? html`<td>цена не задана</td>`
+        : html`<td class="price">${money(unitPriceKopecks)}</td>`
+    }
     <td>${money(line?.totalKopecks ?? null)}</td>
   </tr>`
-}
-
-function discountLine(result: RoomResult | undefined, estimate: PrintedEstimate['estimate']) {
-  if (!result || result.discountKopecks <= 0) return false
-  const money = moneyOf(estimate)
-  return html`<p>
-    Сумма: ${money(result.subtotalKopecks)} · скидка на помещение:
-    −${money(result.discountKopecks)} · итого по помещению:
-    <strong>${money(result.totalKopecks)}</strong>
-  </p>`
-}
-
-function totals(estimate: PrintedEstimate['estimate']): Markup {
-  const { summary } = estimate
-  const money = moneyOf(estimate)
-  const rows: [title: string, amount: string, style?: string][] = []
-  const { subtotalKopecks, roomsDiscountKopecks, discountKopecks } = summary
-  if (roomsDiscountKopecks + discountKopecks > 0) rows.push(['Подытог', money(subtotalKopecks)])
-  if (roomsDiscountKopecks > 0)
-    rows.push(['Скидки на помещения', `−${money(roomsDiscountKopecks)}`])
-  if (discountKopecks > 0) rows.push(['Скидка', `−${money(discountKopecks)}`])
-  rows.push(['Итого', money(summary.totalKopecks), 'total'])
-  if (summary.advanceKopecks > 0)
-    rows.push(
-      ['Аванс', money(summary.advanceKopecks)],
-      ['Остаток', money(summary.remainderKopecks)],
-    )
-  const problem = summary.discountError ?? summary.remainderError
-  return html`<dl class="totals">
-      ${rows.map(
-        ([title, amount, style = '']) =>
-          html`<dt class="${style}">${title}</dt>
-            <dd class="${style}">${amount}</dd>`,
-      )}
-    </dl>
-    ${problem && html`<p class="warning">${problem}</p>`}`
-}
-
-function moneyOf({ currency }: Pick<EstimateDraft, 'currency'>) {
-  const mark = estimateCurrencyLabel(currency)
-  return (kopecks: number | null) =>
-    kopecks === null ? '—' : `${formatMoney(kopecks)}${NBSP}${mark}`
 }

@@ -6,6 +6,7 @@ import { lettersOnAccent } from '../../../src/core/letters-on-accent.ts'
 import { isColor } from '../../../src/core/unknown-values.ts'
 import type { CompanyProfile, CompanyTheme } from '../../../src/data/data-source/contract.ts'
 import { FONT_SHEET } from './font.ts'
+import { withPhoneLinks } from './phone-links.ts'
 import { STYLES } from './styles.ts'
 
 export type Markup = HtmlEscapedString | Promise<HtmlEscapedString>
@@ -48,7 +49,7 @@ export function branding({ companyName, contacts, logoDataUrl }: CompanyProfile)
     ${logoDataUrl && html`<img src="${logoDataUrl}" alt="Логотип компании ${companyName}" />`}
     <div>
       <strong>${companyName}</strong>
-      <p>${contacts}</p>
+      <p>${withPhoneLinks(contacts)}</p>
     </div>
   </div>`
 }

@@ -19,12 +19,14 @@ a { color: var(--accent-text); }
 .sheet > header p { text-wrap: balance; }
 section > h2 + p { margin-top: 6px; }
 section > p + * { margin-top: 12px; }
+.above-sheet { max-width: 860px; margin: 0 auto 16px; text-align: right; }
 .message { max-width: 480px; margin-top: 10vh; }
 .muted { color: var(--muted); }
 .warning { color: #8f5a06; }
 .branding { display: flex; gap: 16px; align-items: center; }
 .branding img { max-width: min(160px, 100%); max-height: 80px; }
 .branding p { white-space: pre-line; color: var(--muted); font-size: 14px; }
+.branding a { padding: 4px 0; } /* A finger finds it; its line stays as high. */
 .badge { display: inline-block; padding: 2px 10px; border-radius: 99px; font-size: 14px;
   background: color-mix(in srgb, var(--accent-line) 12%, #fff); }
 .room h2 { padding-top: 24px; border-top: 1px solid var(--line); }
@@ -54,12 +56,13 @@ td:last-child, th:last-child { padding-right: 0; }
 .works :is(th, td):nth-child(3) { width: 10%; }
 .works .closing td[colspan] { padding: 0; border: 0; font-weight: inherit; }
 .closing td > p { margin-top: 12px; }
-.totals, .totals + .warning { margin-top: 24px; }
 td small { display: block; color: var(--muted); }
-.totals { margin-left: auto; max-width: 380px; display: grid; grid-template-columns: 1fr auto;
-  gap: 6px 24px; font-variant-numeric: tabular-nums; }
+.totals { margin: 24px 0 0 auto; max-width: 400px; }
+.totals dl { display: grid; grid-template-columns: 1fr auto; gap: 6px 24px; font-variant-numeric: tabular-nums; }
+.totals * + dl, .totals dl + * { margin-top: 12px; }
 .totals dd { margin: 0; text-align: right; }
 .totals .total { font-size: 24px; font-weight: 700; padding: 6px 0; }
+.totals .remainder { font-weight: 700; }
 button, .button { display: inline-block; min-height: 48px; padding: 11px 22px; border: 0;
   border-radius: 10px; background: var(--accent); color: var(--on-accent); font: inherit; font-weight: 600;
   text-decoration: none; cursor: pointer; }
@@ -76,19 +79,21 @@ code { font-size: 15px; white-space: nowrap; }
 @media (max-width: 560px) {
   body { padding: 0; background: #fff; }
   .sheet { padding: 20px 16px 40px; border-radius: 0; }
+  .above-sheet { margin: 16px 16px 0; }
   .works thead { display: none; }
   .works tr { display: flex; flex-wrap: wrap; padding: 8px 0; border-bottom: 1px solid var(--line); }
   .works td:nth-child(n) { width: auto; padding: 0 12px 0 0; border: 0; }
   .works td:first-child { flex: 1 0 100%; }
   .works td:is(:nth-child(2), :nth-child(3)) { padding: 0; }
-  .works td:is(:nth-child(2), :nth-child(3))::after { content: "\\00a0·\\00a0"; }
+  .works td:nth-child(2)::after, .works td:nth-child(4)::before { content: "\\00a0·\\00a0"; }
+  .works td.price::before { content: "\\00a0×\\00a0"; }
   .works .closing tr + tr { border: 0; }
   .works td:last-child { margin-left: auto; padding: 0; font-weight: 600; }
 }
 /* A phone with its letters at 200 % has half the width: beside anything else, words fall apart into letters. */
 @media screen and (max-width: 280px) {
   .branding { flex-direction: column; align-items: start; }
-  .totals, .plan dl { grid-template-columns: 1fr; row-gap: 2px; }
+  .totals dl, .plan dl { grid-template-columns: 1fr; row-gap: 2px; }
   .totals dd { margin-bottom: 6px; }
 }
 @media print {
@@ -96,6 +101,7 @@ code { font-size: 15px; white-space: nowrap; }
   body { padding: 0; background: #fff; font-size: 12px; }
   .sheet { max-width: none; padding: 0; }
   .screen-only { display: none; }
+  .branding a { color: inherit; text-decoration: none; }
   .plan svg { max-height: 180px; }
   .for-workshop .plan svg { max-height: 300px; }
   .future { width: auto; max-width: min(100%, 560px); max-height: 380px; }

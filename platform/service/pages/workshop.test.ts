@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { RoomMeasurement } from '../../../src/core/estimate-model/types.ts'
 import { contourOrientation, vertexLabel } from '../../../src/core/measurement-plan/index.ts'
-import type { ContourVertex, Point } from '../../../src/core/measurement-plan/types.ts'
-import { vertices } from '../../../src/core/room-spec/sample-rooms.ts'
+import type { ContourVertex, Cutout, Point } from '../../../src/core/measurement-plan/types.ts'
+import { cutout, vertices } from '../../../src/core/room-spec/sample-rooms.ts'
 import { cuttingSizes } from './workshop.ts'
 
 const rooms: [what: string, plan: string, arcs?: Parameters<typeof vertices>[1]][] = [
@@ -37,6 +37,19 @@ test.each(rooms)('%s can be cut by its printed lengths alone', (_what, plan, arc
     Math.hypot(xMm - (corners[index]?.xMm ?? 0), yMm - (corners[index]?.yMm ?? 0)),
   )
   expect(Math.max(...errors)).toBeLessThan(3)
+})
+
+test('a cut-out’s distances are told as those of its edge, where it has walls to measure from', () => {
+  const pipe = { ...cutout('circle', '300 300', '120 × 120'), label: 'Стояк' } as Cutout
+  const sizesIn = (plan: string, arcs?: Parameters<typeof vertices>[1]) =>
+    cuttingSizes({ vertices: vertices(plan, arcs), cutouts: [pipe] } as RoomMeasurement)
+      .at(-1)?.[1]
+      .replaceAll('\u00A0', ' ')
+  expect(sizesIn('0 0, 3000 0, 3000 3000, 0 3000')).toContain(
+    ', край от AB 24 см, край от DA 24 см',
+  )
+  const round = sizesIn('0 2000, 4000 2000', { 0: [2000, 'out'], 1: [2000, 'out'] })
+  expect(round).toMatch(/, центр от A [\d,]+ см, от B [\d,]+ см$/)
 })
 
 /** Answers the length between two corners, or 0 where the paper has none. */

@@ -89,7 +89,10 @@ function cutoutSizes(vertices: readonly ContourVertex[], cutout: Cutout, index: 
   const facts = [
     cutout.label,
     cutoutSizeLabel(cutout, 'cm'),
-    ...walls.map((wall) => `от ${wall.name} ${cm(Math.max(0, wall.distanceMm))}${NBSP}см`),
+    // Whoever took it for the centre would cut half a column off.
+    ...walls.map(
+      (wall) => `край от ${wall.name}${NBSP}${cm(Math.max(0, wall.distanceMm))}${NBSP}см`,
+    ),
   ]
   // Two straight walls fix a place; a round room has none.
   if (walls.length < 2) {

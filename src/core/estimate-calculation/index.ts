@@ -3,6 +3,7 @@
 export {
   computeLineTotalKopecks,
   deriveLinkedQuantity,
+  itemsSumKopecks,
   LINKED_QUANTITY_SOURCES,
   MAX_QUANTITY,
   MAX_UNIT_PRICE_KOPECKS,

@@ -19,6 +19,10 @@ export function computeLineTotalKopecks(line: {
   return multiplyRounded(quantity, price)
 }
 
+/** A line without a price adds nothing. */
+export const itemsSumKopecks = (lines: readonly Parameters<typeof computeLineTotalKopecks>[0][]) =>
+  lines.reduce((sum, line) => sum + (computeLineTotalKopecks(line) ?? 0), 0)
+
 /** Measurements stored by earlier versions may lack everything but area and perimeter. */
 type StoredFigures = Pick<CalculatedFigures, 'areaMm2' | 'perimeterMm'> & Partial<CalculatedFigures>
 

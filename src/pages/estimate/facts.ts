@@ -1,7 +1,6 @@
 // Questions about the open document that many files of the page ask. Nothing here changes it.
 
 import {
-  computeLineTotalKopecks,
   estimateCurrencyLabel,
   formatMoney,
   USUAL_CURRENCY,
@@ -11,7 +10,10 @@ import { ROOM_ATTACHMENT_FIELDS } from '../../data/data-source/decisions.ts'
 import { plural } from '../../widgets/plural.ts'
 import { state } from './state.ts'
 
-export { isRoomCounted as isRoomIncluded } from '../../core/estimate-calculation/index.ts'
+export {
+  isRoomCounted as isRoomIncluded,
+  itemsSumKopecks,
+} from '../../core/estimate-calculation/index.ts'
 export {
   hasNobodysSizes,
   isUnmeasuredRoom,
@@ -54,10 +56,6 @@ export const roomResultFor = (roomId: string) =>
 
 /** A line without a name is still being typed; the service takes none. */
 export const isBlankLine = (item: EstimateItem) => !item.label?.trim()
-
-/** A line without a price adds nothing. */
-export const itemsSumKopecks = (items: EstimateItem[]) =>
-  items.reduce((sum, item) => sum + (computeLineTotalKopecks(item) ?? 0), 0)
 
 export const pluralItems = (count: number) => plural(count, 'позиция', 'позиции', 'позиций')
 export const pluralRooms = (count: number) => plural(count, 'помещение', 'помещения', 'помещений')

@@ -60,7 +60,7 @@ export function buildLocalPdfContainer(): HTMLElement {
 }
 
 /** Left in, a line that nobody filled would also make the total a draft's. A priced one counts. */
-function withoutBlankLines(draft: EstimateDraft): EstimateDraft {
+export function withoutBlankLines(draft: EstimateDraft): EstimateDraft {
   const filled = (items: EstimateItem[]) =>
     items.filter((item) => !isBlankLine(item) || item.unitPriceKopecks)
   const rooms = draft.rooms.map((room) => ({ ...room, items: filled(room.items) }))

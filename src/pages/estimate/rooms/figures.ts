@@ -14,8 +14,9 @@ import {
   roomResultFor,
 } from '../facts.ts'
 import { fixed2 } from '../lengths.ts'
+import { discountOf } from '../number-places.ts'
 import { openDraft, state } from '../state.ts'
-import { discountOf, faultAt } from '../typed-numbers.ts'
+import { faultAt } from '../typed-numbers.ts'
 import { type CountedRoom, roomsGeometryTotals } from './summary.ts'
 
 const TEXT = {

@@ -6,6 +6,7 @@ import { sentenceOf } from '../../../widgets/failures.ts'
 import { isLocked } from '../activity.ts'
 import { projectRoom, selectedFixture } from '../facts.ts'
 import { operations } from '../operations.ts'
+import { newestChoice } from '../project/client-choices.ts'
 import { sourceMessage } from '../project/list.ts'
 import { overtakenNews, takeNewerVersion } from '../project/versions.ts'
 import { type Bridge, state } from '../state.ts'
@@ -71,7 +72,7 @@ async function buildProjectSheet(): Promise<{ title: string; html: string }> {
     view: captureReportView(),
     plan: reportPlanSvg(state.design, room),
     specification: specificationOf(state.design, { room, fixture: selectedFixture() }),
-    warning: [overtakenNews(), sourceMessage()].filter(Boolean).join(' '),
+    warning: [overtakenNews(), sourceMessage(), newestChoice()].filter(Boolean).join(' '),
   })
   return { title, html }
 }

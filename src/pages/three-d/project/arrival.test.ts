@@ -12,13 +12,8 @@ import { isLocked, isPageLocked, lock, setMode } from '../activity.ts'
 import { operations } from '../operations.ts'
 import type { EditorScene } from '../scene-port.ts'
 import { type Bridge, state } from '../state.ts'
-import {
-  loadProjects,
-  openFirstProject,
-  openListed,
-  openRequestedProject,
-  tellUnsaved,
-} from './arrival.ts'
+import { loadProjects, openFirstProject, openListed, openRequestedProject } from './arrival.ts'
+import { tellUnsaved } from './greeting.ts'
 import { startNewProject } from './opening.ts'
 import { edit } from './record.ts'
 

@@ -10,8 +10,10 @@ import { isSilent } from '../say.ts'
 import { isAuthenticated } from '../service.ts'
 import { state } from '../state.ts'
 import { dropDraft, keepDraft, markOf, readDraft, setAside, takeDraftOver } from './drafts.ts'
+import { untilChanged } from './greeting.ts'
 import {
   belongsToEstimate,
+  isRoomNobodys,
   loadList,
   reloadListQuietly,
   SIGN_IN_MESSAGE,
@@ -41,7 +43,6 @@ const TEXT = {
   inList: (name: string) => `Проект «${name}» загружен. Его можно выбрать в списке проектов.`,
   opening: 'Открываем проект…',
   opened: (name: string) => `Открыт проект «${name}».`,
-  unsaved: 'Есть несохранённые изменения.',
   askToRestore: 'Восстановить несохранённые изменения 3D с этого телефона?',
   restored: 'Черновик восстановлен. Сохраните проект, чтобы отправить изменения на сервер.',
   draftOvertaken:
@@ -113,9 +114,6 @@ function askAgainLater() {
   clearTimeout(nextTry)
   nextTry = setTimeout(() => void openRequestedProject({ isAsked: false }), ASK_AGAIN_MS)
 }
-
-/** From an estimate no room can be saved but its measured ones: whatever is begun in this one is lost in any case. */
-const isRoomNobodys = () => belongsToEstimate() && state.stored.id === null
 
 function openPendingProject(isAsked = true): Promise<void> {
   searching = findPendingProject(isAsked).finally(() => {
@@ -191,23 +189,10 @@ export async function openListed(id: string): Promise<void> {
   await takeNewPhotos()
 }
 
-/** Of the project that was opened last. */
-let greeting = ''
-
 function enter(project: ThreeDProject) {
   openProject(project)
-  greeting = TEXT.opened(project.name)
-  sayOpened(project, greeting)
+  sayOpened(project, untilChanged(TEXT.opened(project.name)))
   if (state.page.bridge) offerDraft(project)
-}
-
-/** To somebody who is about to save. Whatever else the line says stays. */
-export function tellUnsaved() {
-  const isUnsaved = isWorkUnsaved() || operations.isTypedInForm()
-  const [last, next] = isUnsaved ? [greeting, TEXT.unsaved] : [TEXT.unsaved, greeting]
-  const line = byId('project-status').textContent
-  if (last && line.startsWith(last))
-    operations.say('project-status', `${next}${line.slice(last.length)}`)
 }
 
 function offerDraft({ id, revision }: ThreeDProject) {

@@ -11,6 +11,7 @@ import { lock } from '../activity.ts'
 import { type Bridge, nothingStored, writableState as state } from '../state.ts'
 import { loadProjects } from './arrival.ts'
 import { keepDraft, readDraft } from './drafts.ts'
+import { tellUnsaved } from './greeting.ts'
 import { openProject, startNewProject } from './opening.ts'
 import { edit, forgetProject, isDirty } from './record.ts'
 import { saveDraftAside, saveProject, saveProjectAs } from './saving.ts'
@@ -27,6 +28,9 @@ test('a save names the version it was made to, and the answer becomes the open p
   expect([state.stored.revision, isDirty()]).toEqual([5, false])
   expect(storedKeys(page.stored)).toEqual([])
   expect(page.said['project-status']).toBe('Проект сохранён · версия 5.')
+  edit({ height: 3 })
+  tellUnsaved()
+  expect(page.said['project-status']).toBe('Есть несохранённые изменения.')
 })
 
 test('what is edited while the answer is on its way stays, unsaved and in the draft', async () => {

@@ -10,7 +10,8 @@ import { isAuthenticated, PROJECTS, refusalOf } from '../service.ts'
 import { state } from '../state.ts'
 import { draftAside, dropDraft, keepDraft } from './drafts.ts'
 import { finishUpdate } from './estimate-link.ts'
-import { belongsToEstimate, reloadListQuietly, sourceNews } from './list.ts'
+import { untilChanged } from './greeting.ts'
+import { isRoomNobodys, reloadListQuietly, sourceNews } from './list.ts'
 import { openProject, showOpened } from './opening.ts'
 import { asked, isOpen, isSameVisit, type Question, sentenceFor } from './questions.ts'
 import { designWith, edit, isDirty, isWorkUnsaved, takeSaved } from './record.ts'
@@ -72,15 +73,14 @@ async function save() {
   operations.say('project-status', '')
   const refusal = operations.applyForms()
   if (refusal) return operations.say('project-status', refusal, 'refused')
-  if (!state.stored.id && belongsToEstimate())
-    return operations.say('project-status', TEXT.openFirst, 'refused')
+  if (isRoomNobodys()) return operations.say('project-status', TEXT.openFirst, 'refused')
   if (!isAuthenticated()) return operations.say('project-status', TEXT.signIn, 'refused')
   // Only a copy has the measured room and the photos that stand on the page.
   if (state.stored.origin) return saveProjectAs(state.design.name)
   const question = asked()
   const news = await storeEdits()
   const text = isOpen(question)
-    ? `${TEXT.saved(state.stored.revision ?? 1)}${news}${sourceNews()}`
+    ? `${untilChanged(TEXT.saved(state.stored.revision ?? 1))}${news}${sourceNews()}`
     : TEXT.otherSaved(question.design.name)
   operations.say('project-status', text)
 }
@@ -184,7 +184,8 @@ async function saveVariant(
     dialogPart<HTMLDialogElement>('editor-copy')?.close()
     if (delivery.isEarlier) edit(design) // It was made of an earlier try.
     if (isDirty()) await storeEdits()
-    operations.say('project-status', `${TEXT.copied(state.design.name)}${told}`)
+    const text = `${TEXT.copied(state.design.name)}${told}`
+    operations.say('project-status', untilChanged(text))
   } finally {
     giveBack()
   }

@@ -1,0 +1,98 @@
+// What a printed estimate comes to: each room, the works for the whole object, and the order. Every number
+// that a sum is made of stands on the paper, so that anybody can count it again.
+
+import { html } from 'hono/html'
+import {
+  estimateCurrencyLabel,
+  formatMoney,
+  itemsSumKopecks,
+} from '../../../src/core/estimate-calculation/index.ts'
+import type { EstimateDiscount } from '../../../src/core/estimate-calculation/types.ts'
+import type {
+  EstimateDraft,
+  EstimateItem,
+  EstimateRoom,
+  EstimateSummary,
+} from '../../../src/core/estimate-model/types.ts'
+import type { Markup } from './layout.ts'
+
+export type CountedEstimate = EstimateDraft & { summary: EstimateSummary }
+
+/** Between a number and its sign: neither stands alone on a line. */
+const NBSP = '\u00A0'
+/** As they are stored: a line's sum is counted by all decimals of its quantity. */
+export const quantities = new Intl.NumberFormat('ru-RU', { maximumFractionDigits: 20 })
+
+export const draftNote = ({ summary }: CountedEstimate): Markup | false =>
+  !summary.isComplete &&
+  html`<p class="warning">Черновик — итог неполный${unpriced(summary.missingPriceCount)}</p>`
+
+export function roomSum(
+  { id, items, discount }: EstimateRoom,
+  estimate: CountedEstimate,
+): Markup | false {
+  const result = estimate.summary.roomResults.find((room) => room.id === id)
+  if (!result || items.length === 0) return false
+  const money = moneyOf(estimate)
+  const { subtotalKopecks, discountKopecks, totalKopecks } = result
+  const total = html`<strong>${money(totalKopecks)}</strong>${unpriced(unpricedCount(items))}`
+  if (discountKopecks <= 0) return html`<p>Итого по помещению: ${total}</p>`
+  return html`<p>
+    Сумма: ${money(subtotalKopecks)} · скидка на помещение${percentOf(discount)}:
+    −${money(discountKopecks)} · итого по помещению: ${total}
+  </p>`
+}
+
+export function commonWorksSum(estimate: CountedEstimate): Markup {
+  const { commonItems } = estimate
+  const total = moneyOf(estimate)(itemsSumKopecks(commonItems))
+  return html`<p>
+    Итого по общим работам: <strong>${total}</strong>${unpriced(unpricedCount(commonItems))}
+  </p>`
+}
+
+/** `draft` stands here, too: somebody may hold only the last sheet. */
+export function totals(estimate: CountedEstimate, draft: Markup | false): Markup {
+  const { summary } = estimate
+  const money = moneyOf(estimate)
+  const rows: [title: string, amount: string, style?: string][] = []
+  const { subtotalKopecks, roomsDiscountKopecks, discountKopecks } = summary
+  if (roomsDiscountKopecks + discountKopecks > 0) rows.push(['Подытог', money(subtotalKopecks)])
+  if (roomsDiscountKopecks > 0)
+    rows.push(['Скидки на помещения', `−${money(roomsDiscountKopecks)}`])
+  if (discountKopecks > 0)
+    rows.push([`Скидка${percentOf(estimate.discount)}`, `−${money(discountKopecks)}`])
+  rows.push(['Итого', money(summary.totalKopecks), 'total'])
+  if (summary.advanceKopecks > 0)
+    rows.push(
+      ['Аванс', money(summary.advanceKopecks)],
+      ['Остаток', money(summary.remainderKopecks), 'remainder'],
+    )
+  const problem = summary.discountError ?? summary.remainderError
+  return html`<div class="totals">
+    ${draft}
+    <dl>
+      ${rows.map(
+        ([title, amount, style = '']) =>
+          html`<dt class="${style}">${title}</dt>
+            <dd class="${style}">${amount}</dd>`,
+      )}
+    </dl>
+    ${problem && html`<p class="warning">${problem}</p>`}
+  </div>`
+}
+
+export function moneyOf({ currency }: Pick<EstimateDraft, 'currency'>) {
+  const mark = estimateCurrencyLabel(currency)
+  return (kopecks: number | null) =>
+    kopecks === null ? '—' : `${formatMoney(kopecks)}${NBSP}${mark}`
+}
+
+const unpricedCount = (items: EstimateItem[]) =>
+  items.filter(({ unitPriceKopecks }) => unitPriceKopecks === null).length
+
+const unpriced = (count: number) =>
+  count > 0 ? `${NBSP}· позиций${NBSP}без${NBSP}цены:${NBSP}${count}` : ''
+
+const percentOf = (discount: EstimateDiscount | null) =>
+  discount?.type === 'percent' ? ` ${quantities.format(discount.percent)}${NBSP}%` : ''

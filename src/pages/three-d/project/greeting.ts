@@ -1,0 +1,25 @@
+// What the page says of the open project where all of it is stored: it was opened, or saved. Once something is
+// changed, that must not read like the answer to whoever is about to save.
+
+import { byId } from '../../../widgets/dom.ts'
+import { operations } from '../operations.ts'
+import { isWorkUnsaved } from './record.ts'
+
+const UNSAVED = 'Есть несохранённые изменения.'
+
+let greeting = ''
+
+/** Answers the sentence, for the line to begin with. */
+export function untilChanged(text: string): string {
+  greeting = text
+  return text
+}
+
+/** To somebody who is about to save. Whatever else the line says stays. */
+export function tellUnsaved() {
+  const isUnsaved = isWorkUnsaved() || operations.isTypedInForm()
+  const [last, next] = isUnsaved ? [greeting, UNSAVED] : [UNSAVED, greeting]
+  const line = byId('project-status').textContent
+  if (last && line.startsWith(last))
+    operations.say('project-status', `${next}${line.slice(last.length)}`)
+}

@@ -1,0 +1,94 @@
+// The page ends while somebody is typing a number, and half of it has been stored.
+
+import type { Locator, Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { rectangle } from '../../src/pages/estimate/rooms/sample-room.ts'
+import { openOrders, saveStatus } from './estimate-page.ts'
+import { MODULE, useSite } from './site.ts'
+
+const site = useSite()
+const WARNING = 'Число, возможно, не дописано — проверьте его.'
+
+const line = { label: 'Полотно', unit: 'м²', quantity: 12, unitPriceKopecks: 150_000 }
+const estimate = {
+  customer: { name: 'Дача' },
+  rooms: [
+    {
+      id: 'kitchen',
+      name: 'Кухня',
+      activeMeasurementSource: 'legacy',
+      measurement: { mode: 'rectangle', vertices: rectangle(4200, 3800), heightMm: 2700 },
+      items: [{ id: 'canvas', quantitySource: 'manual', ...line }],
+    },
+  ],
+  advanceKopecks: 10_000,
+}
+
+const show = (page: Page, screen: string) =>
+  page.evaluate((screen) => window.KORVANT_ESTIMATE_MENU?.show(screen), screen)
+const inRoom = (tab: string, label: string | RegExp) => async (page: Page) => {
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.openRoom('kitchen'))
+  await page.getByRole('tab', { name: tab }).click()
+  return page.locator('.mobile-room-selected').getByLabel(label, { exact: true }).first()
+}
+
+const cases: {
+  what: string
+  find(page: Page): Promise<Locator>
+  typed: string
+  isPriced?: false
+}[] = [
+  { what: '52 of 525 cm', find: inRoom('Замер', 'Длина, см'), typed: '52' },
+  { what: '2 of 2,75 m', find: inRoom('Замер', /^Высота потолка/), typed: '2 м', isPriced: false },
+  { what: '15 of 1500 ₽', find: inRoom('Смета', 'Цена, ₽'), typed: '15' },
+  {
+    what: 'an advance of 1 in place of 1000 ₽',
+    async find(page) {
+      await show(page, 'discount')
+      return page.getByLabel('Аванс, ₽')
+    },
+    typed: '1',
+  },
+]
+test.each(cases)('$what', async ({ find, typed, isPriced = true }) => {
+  const { page, context, errors } = await openOrders(site, 'owner')
+  const created = await context.request.post(`${site.web}/api/admin/estimates`, {
+    data: { moduleKey: MODULE, estimate },
+  })
+  const address = `${site.web}/estimate.html?estimate=${(await created.json()).estimate.id}`
+  await page.clock.install()
+  await page.goto(address)
+  await saveStatus(page, 'Открыто')
+  const total = (on: Page) => on.locator('.estimate-complete-badge').textContent()
+  const field = await find(page)
+  await field.tap()
+  await page.keyboard.type(typed)
+  // A call comes in: some fields store only now what is a value already.
+  await page.evaluate(() => {
+    Object.defineProperty(document, 'hidden', { value: true })
+    document.dispatchEvent(new Event('visibilitychange'))
+  })
+  await page.clock.runFor(5000)
+  await saveStatus(page, 'Сохранено')
+  expect(await field.getAttribute('aria-invalid')).not.toBe('true')
+  expect(await total(page)).toBe('Итог полный')
+  await page.close()
+
+  const next = await context.newPage()
+  await next.goto(address)
+  await saveStatus(next, 'Открыто')
+  const half = await find(next)
+  expect(await half.getAttribute('aria-invalid')).toBe('true')
+  expect(await next.getByText(WARNING).first().isVisible()).toBe(true)
+  expect(await total(next)).toBe(isPriced ? 'Черновик — итог неполный' : 'Итог полный')
+  if (isPriced) {
+    await show(next, 'client')
+    await next.locator('#create-estimate-release').tap()
+    await expect.poll(() => half.evaluate((one) => one === document.activeElement)).toBe(true)
+  } else await half.tap()
+  await half.blur()
+  await expect.poll(() => next.getByText(WARNING).count()).toBe(0)
+  expect(await half.getAttribute('aria-invalid')).toBe('false')
+  expect(await total(next)).toBe('Итог полный')
+  expect(errors).toEqual([])
+})
