@@ -4,7 +4,7 @@ import { built, level, places, vertices } from './room-spec/sample-rooms.ts'
 import type { PlanPoint, RoomSpec } from './room-spec/types.ts'
 import { createRoomTour } from './room-tour.ts'
 import { planRoomTour, safeTourSegment } from './room-tour-plan.ts'
-import { createWalkSpace, type WalkSpace } from './room-walk.ts'
+import { createWalkSpace, furnitureInTheWay, type WalkSpace } from './room-walk.ts'
 
 const roomOf = (plan: string, features = {}) =>
   built({ measurement: { heightMm: 2700, vertices: vertices(plan) }, ...features })
@@ -45,6 +45,22 @@ describe('a place to stand', () => {
     ['under a shelf', eye(0.75, 2, 0.5), true],
     ['on the floor', eye(1, 1, 0.29), false],
   ])('%s', (_where, point, isSafe) => expect(walk.isSafe(point)).toBe(isSafe))
+
+  const hall = createWalkSpace(
+    square,
+    furnitureInTheWay([
+      { type: 'sofa', x: 1, z: 1, width: 1, depth: 1, height: 0.8 },
+      { type: 'kitchen_wall', x: 1, z: 3, width: 1, depth: 1, height: 0.7, elevation: 1.4 },
+      { type: 'box', x: 3, z: 1, width: 1, depth: 1, height: 0.3, elevation: 0 },
+    ]),
+  )
+  test.each([
+    ['over a sofa', eye(1, 1), false],
+    ['inside a wall cabinet', eye(1, 3), false],
+    ['under a wall cabinet', eye(1, 3, 1), true],
+    ['over a wall cabinet', eye(1, 3, 2.3), true],
+    ['under a box that somebody has put at the ceiling', eye(3, 1), true],
+  ])('%s', (_where, point, isSafe) => expect(hall.isSafe(point)).toBe(isSafe))
 
   test('the ceiling comes down with the design', () => {
     let drop = 0.05

@@ -2,6 +2,8 @@
 // and slides along what is in its way.
 
 import type { Point3 } from './catalog-model/types.ts'
+import { blocksWalking, type FurnitureItem } from './furniture-shapes/index.ts'
+import { itemCorners } from './plan-items.ts'
 import { roomOutline } from './room-spec/index.ts'
 import {
   type Box,
@@ -159,6 +161,21 @@ export function createWalkSpace(
   }
 
   return { outline, columns, isSafe, move, viewpoints, ceilingAround }
+}
+
+/** Furniture on the floor is in the way at any height, what hangs only at its own. */
+export function furnitureInTheWay(items: readonly FurnitureItem[]) {
+  const isRaised = ({ elevation }: FurnitureItem) => Number(elevation) > 0
+  const standing = items.filter((item) => blocksWalking(item) && !isRaised(item))
+  const raised = items.filter((item) => item.type !== 'box' && isRaised(item))
+  return {
+    extraBlocks: standing.map(itemCorners),
+    extraVolumes: raised.map((item) => ({
+      polygon: itemCorners(item),
+      bottom: Number(item.elevation),
+      top: Number(item.elevation) + item.height,
+    })),
+  }
 }
 
 export function middleOf(points: readonly PlanPoint[]): PlanPoint {

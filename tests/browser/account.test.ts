@@ -378,6 +378,10 @@ test('an estimate begun early takes the currency of the price list, and everybod
   line.unitPriceKopecks = 72_200
   await page.evaluate(() => window.dispatchEvent(new Event('focus')))
   await expect.poll(priceOfNextLine).toBe('722')
+  line.unitPriceKopecks = 73_300
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('orders'))
+  await begin('Смета по новым ценам')
+  await expect.poll(priceOfNextLine).toBe('733')
 })
 
 test('who begins an estimate and then signs in is told where it stays', async () => {

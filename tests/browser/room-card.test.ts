@@ -184,6 +184,20 @@ test('what the page has filled in gives way to what is typed, and a second tap s
   await page.keyboard.press('End')
   await page.keyboard.type(' 2')
   expect(await name.inputValue()).toBe('Кухня 2')
+  await name.fill('')
+  // No order with a nameless room could be sent.
+  const storedName = () => site.service.records.list('estimates').at(-1)?.document.rooms[0]?.name
+  await expect.poll(storedName).toBe('Кухня 2')
+  await page.getByRole('heading', { name: 'Способ замера' }).tap()
+  await expect.poll(() => name.inputValue()).toBe('Кухня 2')
+  for (const label of ['Длина, см', 'Высота потолка, см (необязательно)']) {
+    const size = page.getByLabel(label, { exact: true }).first()
+    await size.fill('270')
+    await name.focus()
+    await size.tap()
+    await page.keyboard.type('280')
+    expect(await size.inputValue()).toBe('280')
+  }
   await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('work'))
   await page.getByText('+ Добавить работу', { exact: true }).click()
   await page.locator('.estimate-add-item-option:visible').first().click()
@@ -204,6 +218,34 @@ test('what the page has filled in gives way to what is typed, and a second tap s
   await page.keyboard.type('7')
   expect(await quantity.inputValue()).toBe('7')
   expect(errors).toEqual([])
+})
+
+test('a line of one’s own is a single piece once it has a price, unless somebody says otherwise', async () => {
+  const { page } = await openNewEstimate()
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('work'))
+  const rows = page.locator('.estimate-item-row')
+  const addLine = async (label: string) => {
+    await page.getByText('+ Добавить работу', { exact: true }).click()
+    await page.getByRole('button', { name: '+ Своя строка' }).click()
+    await rows.last().getByLabel('Название').fill(label)
+  }
+  for (const [label, quantity] of [
+    ['Подъём на этаж', '1'],
+    ['Парковка', '0'],
+  ] as const) {
+    await addLine(label)
+    if (quantity === '0') await rows.last().getByLabel('Кол-во').fill('0')
+    await rows.last().getByLabel('Цена, ₽').fill('2500')
+    expect(await rows.last().getByLabel('Кол-во').inputValue()).toBe(quantity)
+  }
+  expect(await rows.first().innerText()).toContain('2\u00A0500 ₽')
+  await addLine('Вывоз мусора')
+  await saved(page)
+  await page.reload()
+  await rows.last().waitFor({ state: 'attached' })
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('work'))
+  await rows.last().getByLabel('Цена, ₽').fill('900')
+  expect(await rows.last().getByLabel('Кол-во').inputValue()).toBe('0')
 })
 
 test('on a laptop three lines and the way to the next are in sight, and the keyboard goes along each', async () => {

@@ -220,9 +220,14 @@ test('a line of light begins in the middle of a measured room, and each added on
   const measured = site.service.records.list('three-d-projects').find(({ room }) => room)
   const { page, errors } = await openEditor(`&project=${measured?.id}`)
   await page.locator('#project-status', { hasText: 'Открыт проект' }).waitFor({ state: 'attached' })
-  await openSection(page, 'Световые линии')
   const status = () => page.locator('#object-status').textContent()
   const add = page.getByRole('button', { name: 'Добавить световую линию' })
+  await page.setViewportSize({ width: 1280, height: 520 })
+  await openSection(page, 'Световые линии')
+  // The heading has come to the top, with its content below it.
+  await expect
+    .poll(() => add.evaluate((button) => button.getBoundingClientRect().bottom < innerHeight))
+    .toBe(true)
   await add.click()
   await page.getByLabel('Длина, м').last().fill('0.9')
   await add.click()

@@ -224,7 +224,10 @@ export async function moduleLogin(usedInvitation?: string) {
 async function goOnAsBefore(usedInvitation: string) {
   if (!(await checkModuleSession())) refuse(TEXT.noConnection)
   else if (!state.employeeSessionActive) refuse(usedInvitation)
-  else showNotice(TEXT.asBefore(state.companyUser))
+  else {
+    input('module-password').value = '' // The form comes back with the next sign-out.
+    showNotice(TEXT.asBefore(state.companyUser))
+  }
 }
 
 /** What is nearly always wrong is the password: the next key press types it anew. */

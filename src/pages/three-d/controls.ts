@@ -2,9 +2,10 @@
 // elsewhere.
 
 import { byId } from '../../widgets/dom.ts'
-import { loadProjects, openListed, tellUnsaved } from './project/arrival.ts'
+import { loadProjects, openListed } from './project/arrival.ts'
 import { draftAside } from './project/drafts.ts'
 import { syncFromEstimate } from './project/estimate-link.ts'
+import { tellUnsaved } from './project/greeting.ts'
 import { mayLeave } from './project/leaving.ts'
 import { belongsToEstimate, showList } from './project/list.ts'
 import { forgetMessages, startNewProject } from './project/opening.ts'

@@ -24,12 +24,13 @@ import { openFirstProject, openRequestedProject } from './project/arrival.ts'
 import { followOthers, showClientChoices } from './project/client-choices.ts'
 import { keepDraft } from './project/drafts.ts'
 import { showBackLink, showEstimateLink } from './project/estimate-link.ts'
-import { loadList, reloadListQuietly, showList } from './project/list.ts'
+import { isRoomNobodys, loadList, reloadListQuietly, showList } from './project/list.ts'
 import { takeNewProject } from './project/record.ts'
 import { saveProjectAs } from './project/saving.ts'
 import { followState, refresh, refreshNow } from './refresh.ts'
 import { say } from './say.ts'
 import type { SceneModule } from './scene-port.ts'
+import { followSections } from './sections.ts'
 import { checkSession, endAccess, refreshAccess, wireSignIn } from './sign-in.ts'
 import { state } from './state.ts'
 
@@ -77,6 +78,7 @@ async function start() {
   readAddress()
   wireSignIn()
   wirePhotos()
+  followSections()
   window.KORVANT_REFRESH_AI_STATUS = showAiState
   document.addEventListener('save-project-as', (event) => void saveAs(event as CustomEvent))
   showBackLink()
@@ -189,8 +191,8 @@ function followConnection() {
 function askBeforeLoss(event: BeforeUnloadEvent) {
   const { bridge } = state.page
   if (bridge && !bridge.web) return
-  const isLost = !keepDraft() || isTypedInForm() || photosToSend().length > 0
-  if (isLost) event.preventDefault()
+  const isWorkLost = !isRoomNobodys() && (!keepDraft() || isTypedInForm())
+  if (isWorkLost || photosToSend().length > 0) event.preventDefault()
 }
 
 async function saveAs({ detail }: CustomEvent<{ name?: unknown } | null>) {

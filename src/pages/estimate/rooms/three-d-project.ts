@@ -28,8 +28,8 @@ const TEXT = {
   savePhotosFirst: 'Фото сохранены на телефоне; сначала сохраните смету.',
   notCreated: 'Не удалось создать 3D-проект.',
   noConnection: 'Не удалось создать 3D-проект: нет связи с сервером.',
-  photosOnTheirWay: (sent: number, count: number) =>
-    `Отправляем фото сметы: ${sent} из ${count}. 3D откроется само.`,
+  photosOnTheirWay: (sent: number, count: number) => `Отправляем фото сметы: ${sent} из ${count}.`,
+  opensItself: ' 3D откроется само.',
 }
 
 /** Of several rooms asked for in a row the last one opens. */
@@ -122,8 +122,13 @@ async function tellingOfPhotos(estimateId: string, note: HTMLElement, work: () =
   const { sync } = state.dataSource
   let isWaiting = true
   const tell = async () => {
-    const { photos = 0, uploaded = 0 } = (await sync?.statusFor(estimateId))?.attachments ?? {}
-    if (isWaiting) say(note, uploaded < photos ? TEXT.photosOnTheirWay(uploaded, photos) : '')
+    const { attachments } = (await sync?.statusFor(estimateId)) ?? {}
+    const { photos = 0, uploaded = 0, failed = 0 } = attachments ?? {}
+    if (!isWaiting) return
+    if (uploaded + failed >= photos) return say(note, '')
+    // A refused photo keeps 3D from opening.
+    const end = failed === 0 ? TEXT.opensItself : ''
+    say(note, `${TEXT.photosOnTheirWay(uploaded, photos)}${end}`)
   }
   const follow = () => void tell().catch(() => {}) // The opening itself says what is wrong with the store.
   const stopFollowing = sync?.subscribe(follow)

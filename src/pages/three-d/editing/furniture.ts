@@ -15,7 +15,7 @@ import { projectRoom, selectedItem } from '../facts.ts'
 import { operations } from '../operations.ts'
 import { state } from '../state.ts'
 import { fillForm, input, readForm, select, typed } from './fields.ts'
-import { applyTyped, keepOnSave, pressOnEnter } from './forms.ts'
+import { applyByHand, applyTyped, keepOnSave, pressOnEnter } from './forms.ts'
 import {
   addItem,
   deleteSelectedItem,
@@ -33,6 +33,8 @@ const TEXT = {
   foundItself:
     'Предмет поставлен на свободное место. Его можно перетащить мышкой прямо в комнате; размеры, поворот и цвет — ниже.',
   added: 'Предмет добавлен. Уточните размеры, поворот и цвет ниже.',
+  othersStays: (type: ProjectItem['type']) =>
+    ` Предмет «${FURNITURE_LABELS[type]}» остался как был: его правки не подошли.`,
   applied: 'Изменения применены.',
 }
 
@@ -83,7 +85,7 @@ export function wireFurniture() {
   offerSizes()
   const buttons: Record<string, () => void> = {
     'add-obstacle': add,
-    'apply-obstacle-edit': applyForm,
+    'apply-obstacle-edit': () => applyByHand(ITEM_FORM),
     'cancel-obstacle-edit': cancelEdit,
     'delete-selected-obstacle': deleteByButton,
     'rotate-obstacle-left': () => rotateSelectedItem(-90),
@@ -122,11 +124,14 @@ function offerSizes() {
 }
 
 function add() {
+  const other = selectedItem()
   const refusal = applyItemForm() // The new piece gets the form, and looks for a place beside this one.
   const { value, error } = newItem(projectRoom(), readForm(NEW), newItemId)
   if (error !== undefined) return operations.say('object-status', error, 'refused')
+  if (refusal) fillAnew()
   addItem(value.item)
-  if (!refusal) operations.say('object-status', value.foundItself ? TEXT.foundItself : TEXT.added)
+  const text = value.foundItself ? TEXT.foundItself : TEXT.added
+  operations.say('object-status', text + (other && refusal ? TEXT.othersStays(other.type) : ''))
 }
 
 // ---- The selected piece ----

@@ -1,8 +1,7 @@
 // The panels in which an employee changes the room, its ceiling, light and furniture. Each reads the
 // design and changes it through `edit`; the scene beside them ends in the same functions.
 
-import type { ProjectDesign } from '../../../core/three-d-project/types.ts'
-import { state } from '../state.ts'
+import { asked, isSameVisit, type Question } from '../project/questions.ts'
 import { clearNicheForm, refreshCeiling, wireCeiling } from './ceiling.ts'
 import { refreshContour, wireContour } from './contour.ts'
 import { refreshCoverings, wireCoverings } from './coverings.ts'
@@ -36,9 +35,12 @@ export function wireEditing() {
   wireFurniture()
 }
 
-/** `previous` is the design that was shown before; null: another project. */
-export function refreshEditing(previous: Readonly<ProjectDesign> | null) {
-  if (previous === null && state.stored.id === null) {
+/** What the forms for a new niche and a new line of light begin with is of this project. */
+let begunFor: Question | null = null
+
+export function refreshEditing() {
+  if (!begunFor || !isSameVisit(begunFor)) {
+    begunFor = asked()
     clearNicheForm()
     clearLightLineForm()
   }

@@ -1,14 +1,15 @@
 // Lines of light in the ceiling: the form that adds or changes one, and their list.
 
-import { withLightLine } from '../../../core/three-d-project/index.ts'
+import { itemFitsPolygon, lightLineFootprint } from '../../../core/plan-items.ts'
+import { lampPlaces, withLightLine } from '../../../core/three-d-project/index.ts'
 import type { ProjectLightLine } from '../../../core/three-d-project/types.ts'
 import { newItemId } from '../../../data/ids.ts'
-import { byId } from '../../../widgets/dom.ts'
+import { byId, scrollToElement } from '../../../widgets/dom.ts'
 import { operations } from '../operations.ts'
 import { edit } from '../project/record.ts'
 import { state } from '../state.ts'
 import { fillForm, readForm } from './fields.ts'
-import { applyTyped, keepOnSave, pressOnEnter } from './forms.ts'
+import { applyByHand, applyTyped, keepOnSave, pressOnEnter } from './forms.ts'
 import { createRows, type Row, showFormState } from './rows.ts'
 
 const TEXT = {
@@ -19,6 +20,7 @@ const TEXT = {
   details: ({ length, x, z, angle }: ProjectLightLine) =>
     `${length} м · X ${x}, Z ${z} · ${angle}°`,
   done: 'Световая линия обновлена.',
+  count: (lines: number) => ` Всего линий: ${lines}.`,
 }
 
 const FIELDS = {
@@ -41,7 +43,7 @@ export function wireLightLines() {
     { text: '✎', title: TEXT.edit, press: startEdit },
     { text: '×', title: TEXT.remove, press: removeLine },
   ])
-  byId(BUTTONS.apply).addEventListener('click', applyForm)
+  byId(BUTTONS.apply).addEventListener('click', () => applyByHand(FORM))
   byId(BUTTONS.cancel).addEventListener('click', () => markEdited(null))
   pressOnEnter(FIELDS, BUTTONS.apply)
   keepOnSave(FORM)
@@ -60,7 +62,18 @@ export function refreshLightLines() {
   showFormState(BUTTONS, editingLightLineId !== null)
 }
 
-export const clearLightLineForm = () => fillForm(FIELDS, { x: 0, z: 0, length: 1.5, angle: 0 })
+/** A measured room has one of its corners at 0 and 0, where no line fits: there it begins in the middle. */
+export function clearLightLineForm() {
+  const { design } = state
+  const { roomSpec } = state.stored
+  const [place] = roomSpec
+    ? lampPlaces({ ...design, roomSpec, fixturePositions: [] }, 'chandelier')
+    : []
+  const line = { x: 0, z: 0, ...place, length: 1.5 }
+  const fits = (angle: number) =>
+    itemFitsPolygon(lightLineFootprint({ ...line, angle }), design.contour)
+  fillForm(FIELDS, { ...line, angle: [0, 90].find(fits) ?? 0 })
+}
 
 function markEdited(id: string | null) {
   state.screen.editingLightLineId = id
@@ -77,17 +90,18 @@ function startEdit(id: string) {
 }
 
 function applyForm(): string {
-  const { value, error } = withLightLine(state.design, readForm(FIELDS), {
-    editedId: state.screen.editingLightLineId,
-    newId: newItemId,
-  })
+  const { editingLightLineId: editedId } = state.screen
+  const typed = readForm(FIELDS)
+  const { value, error } = withLightLine(state.design, typed, { editedId, newId: newItemId })
   if (error !== undefined) {
     operations.say('object-status', error, 'refused')
     return error
   }
   edit({ lightLines: value })
   markEdited(null)
-  operations.say('object-status', TEXT.done)
+  const added = editedId === null && byId('light-line-list').lastElementChild
+  if (added) scrollToElement(added, 'nearest')
+  operations.say('object-status', TEXT.done + (added ? TEXT.count(value.length) : ''))
   return ''
 }
 

@@ -1,8 +1,9 @@
 // The company's fixtures, how many spots there are, and the light around the ceiling.
 
-import { lampKind } from '../../../core/three-d-project/index.ts'
+import { lampKind, SPOT_CHOICES } from '../../../core/three-d-project/index.ts'
 import { byId } from '../../../widgets/dom.ts'
-import { dotted, setText } from '../../../widgets/parts.ts'
+import { dotted, fillSelect, setText } from '../../../widgets/parts.ts'
+import { plural } from '../../../widgets/plural.ts'
 import { formatPrice, selectedFixture } from '../facts.ts'
 import { operations } from '../operations.ts'
 import { edit } from '../project/record.ts'
@@ -10,6 +11,8 @@ import { type CatalogFixture, state } from '../state.ts'
 import { input, select, showChoice, typed } from './fields.ts'
 
 const TEXT = {
+  noSpots: 'Без точек',
+  spots: (count: number) => `${count} ${plural(count, 'точка', 'точки', 'точек')}`,
   note: (fixture: CatalogFixture) => {
     const { name, price, currency, unit, widthMm, heightMm, category, assetUrl } = fixture
     return dotted(
@@ -24,6 +27,13 @@ const TEXT = {
 }
 
 export function wireLighting() {
+  fillSelect(
+    select('spot-count'),
+    SPOT_CHOICES.map((count) => ({
+      value: String(count),
+      text: count === 0 ? TEXT.noSpots : TEXT.spots(count),
+    })),
+  )
   select('fixture-select').addEventListener('input', () =>
     edit({ fixtureId: typed('fixture-select') || null }),
   )

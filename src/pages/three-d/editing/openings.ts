@@ -9,7 +9,7 @@ import { operations } from '../operations.ts'
 import { edit } from '../project/record.ts'
 import { state } from '../state.ts'
 import { fillForm, input, readForm, typed } from './fields.ts'
-import { applyTyped, keepOnSave, pressOnEnter } from './forms.ts'
+import { applyByHand, applyTyped, keepOnSave, pressOnEnter } from './forms.ts'
 import { createRows, type Row, showFormState } from './rows.ts'
 
 const TEXT = {
@@ -56,7 +56,7 @@ export function wireOpenings() {
     { text: '×', title: TEXT.remove, press: removeOpening },
   ])
   byId(FIELDS.type).addEventListener('change', offerSizes)
-  byId(BUTTONS.apply).addEventListener('click', applyForm)
+  byId(BUTTONS.apply).addEventListener('click', () => applyByHand(FORM))
   byId(BUTTONS.cancel).addEventListener('click', () => endEdit())
   pressOnEnter(FIELDS, BUTTONS.apply)
   keepOnSave(FORM)

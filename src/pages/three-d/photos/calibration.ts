@@ -212,7 +212,7 @@ function solveCamera() {
   const result = hints
     ? solveCameraWithKnownParameters({ ...task, capture: photo.capture })
     : solveCameraFromReferencePoints(task)
-  if (!result.camera || result.error || (hints && !isSound(result))) {
+  if (!result.camera || result.error || (hints && !result.converged)) {
     if (hints) state.screen.photoWithoutSensors = photo.filename
     refreshHints()
     return say(result.error || TEXT.inexact(percentOf(result)), 'refused')
@@ -226,11 +226,3 @@ function solveCamera() {
   const mode = hints && result.mode === 'free' ? TEXT.withoutSensors : ''
   say(TEXT.solved(clicks.length, percentOf(result), mode))
 }
-
-/** Two points always fit somehow. */
-const isSound = (result: CameraSolveResult) =>
-  result.camera !== undefined &&
-  result.converged &&
-  !result.needsMorePoints &&
-  !result.anyBehindCamera &&
-  !result.outsideRoom

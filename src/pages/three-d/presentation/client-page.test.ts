@@ -1,10 +1,14 @@
 import { expect, test } from 'vitest'
 import { leaveAsFound } from '../../../../tests/state-as-found.ts'
 import { catalog as models } from '../../../core/design-commands/sample-rooms.ts'
-import { newProjectDesign } from '../../../core/three-d-project/index.ts'
-import type { ProjectDesign, SourceState } from '../../../core/three-d-project/types.ts'
+import { ceilingText, newProjectDesign } from '../../../core/three-d-project/index.ts'
+import type {
+  PhotoRender,
+  ProjectDesign,
+  SourceState,
+} from '../../../core/three-d-project/types.ts'
 import { type CatalogFixture, writableState as state } from '../state.ts'
-import { clientPageNews, clientRoomNews } from './client-page.ts'
+import { clientPageNews, clientPictureNews, clientRoomNews } from './client-page.ts'
 
 leaveAsFound(state)
 
@@ -50,3 +54,26 @@ test.each(rooms)(
     expect(clientRoomNews()).toMatch(news)
   },
 )
+
+const ordered = { ...newProjectDesign(), fixtureId: 'spot', lightLines: [line] }
+const changes: [change: Partial<ProjectDesign>, isTold: boolean][] = [
+  [{}, false],
+  [{ name: 'Зал', profileStyle: 'standard', lightLines: [{ ...line, id: 'drawn anew' }] }, false],
+  [{ material: 'glossy' }, true],
+  [{ fixtureId: 'chandelier' }, true],
+  [{ spots: 8 }, true],
+  [{ led: true }, true],
+  [{ lightLines: [{ ...line, length: 2 }] }, true],
+]
+test.each(changes)('a picture was chosen for the client, then came %j', (change, isTold) => {
+  const render = { approvedAt: 'today', orderedFor: ceilingText(ordered) } as PhotoRender
+  state.design = { ...ordered, ...change }
+  const newsOf = (...photoRenders: PhotoRender[]) => {
+    state.stored = { ...state.stored, photoRenders }
+    return clientPictureNews()
+  }
+  expect(newsOf(render) !== '').toBe(isTold)
+  const { orderedFor: _unknown, ...older } = render
+  const { approvedAt: _never, ...other } = render
+  expect(newsOf(other, older)).toBe('')
+})

@@ -4,7 +4,7 @@
 
 import { catalogModels } from '../../../core/catalog-model/index.ts'
 import { schemeOfProject } from '../../../core/design-commands/variants.ts'
-import { lampKind } from '../../../core/three-d-project/lamp-kinds.ts'
+import { ceilingText, lampKind } from '../../../core/three-d-project/index.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { setText } from '../../../widgets/parts.ts'
 import { selectedFixture } from '../facts.ts'
@@ -25,6 +25,8 @@ const TEXT = {
   lamps: 'светильники проекта',
   led: 'LED-подсветка',
   niche: 'ниша под карниз',
+  earlierPicture:
+    'ИИ-визуализация, выбранная для клиента, заказана до изменений потолка. Проверьте, подходит ли она.',
   earlierRoom: 'По ссылке — комната по прежнему замеру. Зафиксируйте новую версию для клиента.',
 }
 
@@ -65,9 +67,16 @@ export function clientRoomNews(): string {
   return clientReleases[0]?.stale ? TEXT.earlierRoom : ''
 }
 
+/** Each version takes the chosen picture along, however much of the ceiling has changed since. */
+export function clientPictureNews(): string {
+  const chosen = state.stored.photoRenders.find(({ approvedAt }) => approvedAt)
+  const isOutdated = chosen?.orderedFor && chosen.orderedFor !== ceilingText(state.design)
+  return isOutdated ? TEXT.earlierPicture : ''
+}
+
 /** Beside the link; the styles hide it as long as there is none. */
 export function showClientPageNews() {
-  const news = [clientRoomNews(), clientPageNews()].filter(Boolean).join(' ')
+  const news = [clientRoomNews(), clientPictureNews(), clientPageNews()].filter(Boolean).join(' ')
   const line = byId('client-page-news')
   setText(line, news)
   line.classList.toggle('is-hidden', news === '')

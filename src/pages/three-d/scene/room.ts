@@ -3,10 +3,7 @@
 
 import { Group, type Object3D } from 'three'
 import type { Point3 } from '../../../core/catalog-model/types.ts'
-import type { ProjectItem } from '../../../core/furniture-shapes/types.ts'
-import { itemCorners } from '../../../core/plan-items.ts'
-import type { RoomSpec } from '../../../core/room-spec/types.ts'
-import { createWalkSpace, type WalkSpace } from '../../../core/room-walk.ts'
+import { createWalkSpace, furnitureInTheWay, type WalkSpace } from '../../../core/room-walk.ts'
 import {
   ceilingLevels,
   type ProjectDesign,
@@ -148,22 +145,10 @@ export function createSceneRoom({ scene, retire, invalidate }: View) {
     /** Null while the contour is no room that one could walk in. */
     walkSpace(): WalkSpace | null {
       if (walkSpace === undefined)
-        walkSpace = shape?.spec ? walkSpaceOf(shape.spec, state.design.obstacles) : null
+        walkSpace = shape?.spec
+          ? createWalkSpace(shape.spec, furnitureInTheWay(state.design.obstacles))
+          : null
       return walkSpace
     },
   }
-}
-
-/** Boxes under the ceiling are in nobody's way, and what hangs only at its own height. */
-function walkSpaceOf(spec: RoomSpec, items: readonly ProjectItem[]): WalkSpace {
-  const standing = items.filter(({ type, elevation }) => type !== 'box' && elevation <= 0)
-  const raised = items.filter(({ type, elevation }) => type !== 'box' && elevation > 0)
-  return createWalkSpace(spec, {
-    extraBlocks: standing.map(itemCorners),
-    extraVolumes: raised.map((item) => ({
-      polygon: itemCorners(item),
-      bottom: item.elevation,
-      top: item.elevation + item.height,
-    })),
-  })
 }

@@ -1,0 +1,166 @@
+// The handles of the selected piece of furniture: arrows to move it along the floor, or a ring to turn it.
+
+import {
+  BufferGeometry,
+  CylinderGeometry,
+  MathUtils,
+  Mesh,
+  type Object3D,
+  TorusGeometry,
+} from 'three'
+import {
+  TransformControls,
+  TransformControlsGizmo,
+} from 'three/addons/controls/TransformControls.js'
+import type { ProjectItem } from '../../../core/furniture-shapes/types.ts'
+import type { ItemPlace } from '../../../core/three-d-project/index.ts'
+import type { View } from '../../../scene/view.ts'
+import { lock } from '../activity.ts'
+import { constrainedItem, dropItem } from '../editing/index.ts'
+import { selectedItem } from '../facts.ts'
+import { state } from '../state.ts'
+import type { ShownFurniture } from './furniture.ts'
+
+/** Of a handle under the pointer; all others have the colour that the page gives the scene's canvas. */
+const HELD_COLOR = '#172033'
+/** Where the controls catch their ring, in a measure of theirs that is this share of the picture's height. */
+const RING = { from: 0.4, to: 0.6, measure: 1.9 / 8 }
+/** Its nearer half is drawn; so much farther round a finger that aims at the end of the line still has it. */
+const PAST_ITS_ENDS = Math.PI / 12
+/** So far outside the ring's line a finger still has it, however small the scene over an open drawer is. */
+const RING_REACH_PX = 16
+/** As the controls draw them, in that measure. On the farther side of the piece they draw the head alone. */
+const ARROW = { head: 0.5, tip: 0.6, radius: 0.04 }
+
+/** Nothing is caught there. */
+const NOWHERE = new BufferGeometry()
+
+/** A mouse aims at what is drawn, and so does a finger that lies on another piece: else it means that piece. */
+export type Pointer = 'mouse' | 'finger' | 'finger on another piece'
+
+/** They win over a direct pull, but for a finger's on the item itself. */
+export function createHandles(view: View, furniture: ShownFurniture, dropDirectDrag: () => void) {
+  const controls = new TransformControls(view.camera, view.renderer.domElement)
+  const shown = controls.getHelper()
+  const [gizmo] = shown.children.filter((part) => part instanceof TransformControlsGizmo)
+  const ring = gizmo?.picker.rotate.getObjectByName('Y') as Mesh
+  const catchers = (gizmo?.picker.translate.children ?? [])
+    .filter((part) => part instanceof Mesh)
+    .map((part) => ({ part, shapes: shapesOf(part) }))
+  let held: { item: ProjectItem; pulledTo: ItemPlace | null; unlock(): void } | null = null
+  fitTo('mouse')
+  view.scene.add(shown)
+  controls.addEventListener('change', view.invalidate)
+  controls.addEventListener('objectChange', constrain)
+  controls.addEventListener('dragging-changed', ({ value }) => (value ? hold() : release()))
+
+  /** Before the controls look what lies under the pointer. */
+  function fitTo(pointer: Pointer) {
+    const reach = RING_REACH_PX / (RING.measure * view.renderer.domElement.clientHeight)
+    ring.geometry = ringShape(pointer === 'finger' ? reach : 0)
+    for (const { part, shapes } of catchers) part.geometry = shapes[pointer]
+  }
+
+  function hold() {
+    const item = selectedItem()
+    dropDirectDrag()
+    if (item) held = { item, pulledTo: null, unlock: lock('gizmo') }
+  }
+
+  function constrain() {
+    if (!held || !controls.object) return
+    held.pulledTo = placeOf(controls.object)
+    held.item = constrainedItem(held.item, held.pulledTo)
+    furniture.move(held.item)
+  }
+
+  function release() {
+    const last = held
+    held = null
+    last?.unlock()
+    if (last?.pulledTo) dropItem(last.item, last.pulledTo)
+  }
+
+  /** The controls know no such end: they would hold the item until the next touch, and drop it there. */
+  function cancel() {
+    if (!held) return
+    held.pulledTo = null
+    controls.pointerUp(null)
+    const item = selectedItem()
+    if (item) furniture.move(item)
+  }
+
+  /** Each of these asks for a frame by itself if it changes anything. */
+  function show() {
+    const { selectedItemId, transformMode } = state.screen
+    // Drawn over everything: a walker would see arrows in the wall that can't be pulled.
+    const group = state.work.mode === 'walk' ? undefined : furniture.groupOf(selectedItemId)
+    const isMoving = transformMode === 'translate'
+    controls.setMode(transformMode)
+    Object.assign(controls, { showX: isMoving, showY: !isMoving, showZ: isMoving })
+    if (!group) return void controls.detach()
+    if (controls.object === group) return
+    const own = colorOf(view.renderer.domElement)
+    controls.setColors(own, own, own, HELD_COLOR)
+    controls.attach(group)
+  }
+
+  return {
+    /** Over one of the handles. A finger has no way of being there before it presses. */
+    isHovered: () => controls.enabled && controls.axis !== null,
+    fitTo,
+    enable(isEnabled: boolean) {
+      controls.enabled = isEnabled
+      show()
+    },
+    cancel,
+    show,
+    setShown(isShown: boolean) {
+      shown.visible = isShown && controls.object !== undefined
+    },
+    dispose: () => controls.dispose(),
+  }
+}
+
+/** Reaches only outwards: within the ring lies the piece, which is pulled itself. */
+function ringShape(reach: number): TorusGeometry {
+  const width = Math.max(RING.to, 0.5 + reach) - RING.from
+  const arc = Math.PI + 2 * PAST_ITS_ENDS
+  return new TorusGeometry(RING.from + width / 2, width / 2, 4, 24, arc)
+    .rotateZ(-PAST_ITS_ENDS)
+    .rotateX(Math.PI / 2)
+}
+
+/** Where an arrow is caught, or the square between two of them, which moves the piece freely. */
+function shapesOf({ name, geometry }: Mesh): Record<Pointer, BufferGeometry> {
+  const isArrow = name === 'X' || name === 'Z'
+  const drawn = isArrow ? arrowShape(name, geometry) : null
+  return { mouse: drawn ?? geometry, finger: geometry, 'finger on another piece': drawn ?? NOWHERE }
+}
+
+function arrowShape(axis: 'X' | 'Z', wide: BufferGeometry): BufferGeometry {
+  wide.computeBoundingSphere()
+  const isWhole = Number(wide.boundingSphere?.center[axis === 'X' ? 'x' : 'z']) > 0
+  const [from, to] = isWhole ? [0, ARROW.tip] : [-ARROW.tip, -ARROW.head]
+  const shape = new CylinderGeometry(ARROW.radius, ARROW.radius, to - from, 8)
+  shape.translate(0, (from + to) / 2, 0)
+  return axis === 'X' ? shape.rotateZ(-Math.PI / 2) : shape.rotateX(Math.PI / 2)
+}
+
+/** Style sheets write colours in ways that the 3D library can't read. */
+function colorOf(element: Element): string {
+  const { color } = getComputedStyle(element)
+  const pen = new OffscreenCanvas(1, 1).getContext('2d')
+  if (!pen) return HELD_COLOR
+  pen.fillStyle = color
+  pen.fillRect(0, 0, 1, 1)
+  const [red, green, blue] = pen.getImageData(0, 0, 1, 1).data
+  return `rgb(${red}, ${green}, ${blue})`
+}
+
+/** Not by the angles of the object: past a quarter turn they tell it in another way. */
+const placeOf = ({ position, quaternion }: Object3D) => ({
+  x: position.x,
+  z: position.z,
+  rotationY: MathUtils.radToDeg(2 * Math.atan2(quaternion.y, quaternion.w)),
+})
