@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest'
-import { buildRectangle, cutoutAnchorDistances } from './measurement-plan/index.ts'
+import {
+  applyCornerNotch,
+  applyEdgeFeature,
+  buildRectangle,
+  cutoutAnchorDistances,
+} from './measurement-plan/index.ts'
 import type { ContourVertex, Cutout } from './measurement-plan/types.ts'
 import { followWalls } from './moved-contour.ts'
 
@@ -44,8 +49,12 @@ test('with another first corner a hole stays as far from its walls, and comes ba
   expect(followWalls(room as Parameters<typeof followWalls>[0], before)?.cutouts).toEqual([box])
 })
 
-test('while the first wall stays, a hole keeps its place whatever the others do', () => {
-  expect(follow(named('pqrs', 5000, 4000), named('pqrs', 5200, 3000))?.cutouts).toEqual([box])
+test('while the contour is counted from the same corner, a hole keeps its place whatever the walls do', () => {
+  const before = named('pqrs', 5000, 4000)
+  const niche = { offsetFromStartMm: 0, widthMm: 900, depthMm: 300, kind: 'bump' } as const
+  const cut = { alongPrevMm: 300, alongNextMm: 300 }
+  for (const room of [before, applyEdgeFeature(before, 0, niche), applyCornerNotch(before, 0, cut)])
+    expect(follow(room, named('pqrs', 4800, 4000))?.cutouts).toEqual([box])
 })
 
 test('a contour drawn from scratch does not tell where a hole belongs', () => {

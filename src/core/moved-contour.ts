@@ -18,7 +18,7 @@ interface PlacedThings {
 interface Move {
   wallId: string
   from: [Point, Point]
-  to: Point
+  to: [Point, Point]
   turnDeg: number
 }
 
@@ -34,7 +34,8 @@ export function followWalls(
   const [first, ...others] = sharedWalls(before, after)
   const isFirstWallKept = first?.wallId === before[0]?.id && first?.wallId === after[0]?.id
   if (!first) return null
-  if (isFirstWallKept) return things
+  // A niche may have parted the first wall: the contour is counted from the same corner all the same.
+  if (isFirstWallKept || [first, ...others].some(isInPlace)) return things
   const nearestTo = (place: Point) =>
     others.reduce(
       (best, move) => (distanceMm(place, move) < distanceMm(place, best) ? move : best),
@@ -75,16 +76,24 @@ function sharedWalls(before: readonly ContourVertex[], after: readonly ContourVe
     const end = endOf(before, index)
     const place = after.findIndex(({ id }) => id === from.id)
     const to = after[place]
-    if (!end || !to || endOf(after, place)?.id !== end.id || from.arc || to.arc) return []
+    const toEnd = endOf(after, place)
+    if (!end || !to || toEnd?.id !== end.id || from.arc || to.arc) return []
     const turnDeg = wallDirectionDeg(after, place) - wallDirectionDeg(before, index)
-    return [{ wallId: from.id, from: [from, end], to, turnDeg }]
+    return [{ wallId: from.id, from: [from, end], to: [to, toEnd], turnDeg }]
   })
 }
+
+/** It may have grown at one end. */
+const isInPlace = ({ from, to, turnDeg }: Move) =>
+  turnDeg === 0 && from.some(({ xMm, yMm }, end) => xMm === to[end]?.xMm && yMm === to[end]?.yMm)
 
 const distanceMm = ({ xMm, yMm }: Point, { from: [start, end] }: Move) =>
   distanceToSegment({ x: xMm, z: yMm }, { x: start.xMm, z: start.yMm }, { x: end.xMm, z: end.yMm })
 
-function moved<Thing extends Point>(thing: Thing, { from: [start], to, turnDeg }: Move): Thing {
+function moved<Thing extends Point>(
+  thing: Thing,
+  { from: [start], to: [to], turnDeg }: Move,
+): Thing {
   const angle = (turnDeg * Math.PI) / 180
   const [x, y] = [thing.xMm - start.xMm, thing.yMm - start.yMm]
   return {

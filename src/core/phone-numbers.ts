@@ -8,8 +8,8 @@ const NUMBERS = [
   // The area's digits stand together: the hours "8-20" before a number are no 8 of it.
   `(?:\\+?7|8)(?=\\D{0,3}\\d{3})${DIGIT}{10}`,
   `\\+(?!7)${DIGIT}{11,12}`,
-  // Without any code, and in groups: a tax number is ten digits in one.
-  `\\(?(?=\\d{3,5}[^\\d,;]{1,2}\\d)${DIGIT}{10}`,
+  // Without any code, and in groups: a tax number is ten digits in one. A house before "8 921" is no area.
+  `\\(?(?=\\d{3,5}[^\\d,;]{1,2}\\d)(?!\\d+${BLANK}[78]\\D)${DIGIT}{10}`,
 ]
 const EXTENSION = `(?:,?${BLANK}?\\(?доб[а-я.]*${BLANK}?(\\d{1,6}))?`
 const PHONE = new RegExp(`(?<![\\d+])(${NUMBERS.join('|')})(?![-–]?\\d)${EXTENSION}`, 'gi')

@@ -38,6 +38,32 @@ test('on the workshop’s paper neither a number nor a length lies over a thin p
   expect(drawing.match(/>5000</g)).toHaveLength(1)
 })
 
+const holes: [what: string, places: string[], size: string][] = [
+  ['two pipes, one above the other', ['60 1000', '60 1080'], '32 × 32'],
+  ['two pipes beside an inner corner', ['2900 2400', '2820 2400'], '32 × 32'],
+  ['a column in the middle of a wall', ['4700 1250'], '400 × 600'],
+]
+test.each(holes)('on the workshop’s paper no text covers %s', (_what, places, holeSize) => {
+  const plan = '0 0, 5000 0, 5000 2500, 3000 2500, 3000 4000, 0 4000'
+  const room = vertices(plan) as Parameters<typeof roomPlanSvg>[0]
+  const cutouts = places.map((place) => cutout('rect', place, holeSize) as Cutout)
+  const named = { ...paper, isNamed: true }
+  const drawing = roomPlanSvg(room, { paper: named, lenText: String, cutouts })
+  const edge = Number(drawing.match(/stroke-width="([^"]+)"/)?.[1])
+  const texts = drawing.matchAll(/ x="([^"]+)" y="([^"]+)" font-size="([^"]+)"[^>]*>([^<]+)</g)
+  const margin = 0.12 * 5000
+  const covering = Array.from(texts).filter(([, x, y, size, text = '']) =>
+    cutouts.some(
+      ({ xMm, yMm, widthMm, heightMm }) =>
+        2 * Math.abs(xMm + margin - Number(x)) <
+          widthMm + 0.55 * Number(size) * text.length + edge &&
+        2 * Math.abs(yMm + margin - Number(y)) < heightMm + 0.72 * Number(size) + edge,
+    ),
+  )
+  expect(covering.map(([, , , , text]) => text)).toEqual([])
+  expect(drawing.match(/data-of="cutout"/g)).toHaveLength(places.length)
+})
+
 test('each corner of a small ledge has a letter that can be read', () => {
   const ledge = vertices('0 0, 2000 0, 2000 120, 2200 120, 2200 0, 5000 0, 5000 4000, 0 4000')
   const letters = cornerLetters(ledge, 200)

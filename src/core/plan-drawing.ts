@@ -12,7 +12,13 @@ import {
   vertexLabel,
 } from './measurement-plan/index.ts'
 import type { ContourEdge, ContourVertex, Cutout, Point } from './measurement-plan/types.ts'
-import { cornerLetters, readableSides, type Written } from './plan-letters.ts'
+import {
+  cornerLetters,
+  holeNumbers,
+  readableSides,
+  type Taken,
+  type Written,
+} from './plan-letters.ts'
 import type { SchemeDiagonal } from './room-diagonals.ts'
 
 export const CUTOUT_SEGMENTS = 16
@@ -102,12 +108,13 @@ export function roomPlanSvg(vertices: readonly ContourVertex[], options: PlanOpt
   const edge = paper
     ? ` stroke="#fff" stroke-width="${0.7 * size}" stroke-linejoin="round" paint-order="stroke" dominant-baseline="middle"`
     : ''
-  const letters = paper?.isNamed ? cornerLetters(drawable, size) : []
-  // Lower, the white edge of a number on paper would cover a thin pipe.
-  const rise = (paper ? 0.032 : 0.012) * unit
-  const numbers = paper?.isNamed === false ? [] : cutoutNumbers(cutouts, rise)
+  const taken = paper?.isNamed ? cutouts.map((cutout) => takenBy(cutout, 0.3 * size)) : []
+  const letters = paper?.isNamed ? cornerLetters(drawable, size, taken) : []
+  const numbers = paper ? holeNumbers(taken, size, letters) : cutoutNumbers(cutouts, 0.012 * unit)
   const sides = contourEdges(drawable)
-  const readable = paper ? readableSides(sides, size, lenText, [...letters, ...numbers]) : sides
+  const readable = paper
+    ? readableSides(sides, size, lenText, [...letters, ...numbers], taken)
+    : sides
   const lengths = readable.map((side) => edgeSvg(side, frame, lenText, size))
   const holesSvg =
     cutoutShapesSvg(cutouts, frame, highlightIndex) +
@@ -133,6 +140,13 @@ const cutoutNumbers = (cutouts: readonly Cutout[], riseMm: number): Written[] =>
     const topMm = Math.min(...cutoutOutline(cutout, CUTOUT_SEGMENTS).map(({ yMm }) => yMm))
     return { text: String(index + 1), middle: { xMm: cutout.xMm, yMm: topMm - riseMm } }
   })
+
+function takenBy(cutout: Cutout, edge: number): Taken {
+  const outline = cutoutOutline(cutout, CUTOUT_SEGMENTS)
+  const reach = (of: 'xMm' | 'yMm') =>
+    Math.max(...outline.map((point) => point[of])) - cutout[of] + edge
+  return { middle: cutout, halfWidthMm: reach('xMm'), halfHeightMm: reach('yMm') }
+}
 
 function cutoutShapesSvg(
   cutouts: readonly Cutout[],

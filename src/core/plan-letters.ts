@@ -13,13 +13,35 @@ export interface Written {
   middle: Point
 }
 
-const areApart = (one: Written, other: Written, size: number) =>
-  Math.abs(one.middle.xMm - other.middle.xMm) >=
-    (SIGN_WIDTH * size * (one.text.length + other.text.length + 1)) / 2 ||
-  Math.abs(one.middle.yMm - other.middle.yMm) >= size
+/** What a text takes of the paper, or a hole with the room that the white edge of a text needs beside it. */
+export interface Taken {
+  middle: Point
+  halfWidthMm: number
+  halfHeightMm: number
+}
 
-/** Each where the two walls of its corner leave the most room, or beside it where a letter stands there. */
-export function cornerLetters(vertices: readonly Point[], size: number): Written[] {
+const takenBy = ({ text, middle }: Written, size: number): Taken => ({
+  middle,
+  halfWidthMm: (SIGN_WIDTH * size * (text.length + 0.5)) / 2,
+  halfHeightMm: size / 2,
+})
+
+const areApart = (one: Taken, other: Taken) =>
+  Math.abs(one.middle.xMm - other.middle.xMm) >= one.halfWidthMm + other.halfWidthMm ||
+  Math.abs(one.middle.yMm - other.middle.yMm) >= one.halfHeightMm + other.halfHeightMm
+
+/** The first place where the text covers nothing; without any it stands in the first of all. */
+function freePlace(places: Written[], size: number, taken: readonly Taken[]): Written | undefined {
+  const isFree = (place: Written) => taken.every((other) => areApart(takenBy(place, size), other))
+  return places.find(isFree) ?? places[0]
+}
+
+/** Each where the two walls of its corner leave the most room, or beside it where something stands there. */
+export function cornerLetters(
+  vertices: readonly Point[],
+  size: number,
+  holes: readonly Taken[] = [],
+): Written[] {
   const letters: Written[] = []
   for (const [index, corner] of vertices.entries()) {
     const before = directionTo(corner, vertices.at(index - 1))
@@ -34,11 +56,36 @@ export function cornerLetters(vertices: readonly Point[], size: number): Written
       const middle = { xMm: corner.xMm + size * x, yMm: corner.yMm + size * y }
       return { text: vertexLabel(index), middle }
     })
-    const isFree = (place: Written) => letters.every((other) => areApart(place, other, size))
-    const place = places.find(isFree) ?? places[0]
+    const taken = [...holes, ...letters.map((letter) => takenBy(letter, size))]
+    const place = freePlace(places, size, taken)
     if (place) letters.push(place)
   }
   return letters
+}
+
+/** Each above its hole, or beside it: pipes come in pairs, and a number would cover the other one. */
+export function holeNumbers(
+  holes: readonly Taken[],
+  size: number,
+  letters: readonly Written[],
+): Written[] {
+  const numbers: Written[] = []
+  for (const [index, { middle, halfWidthMm, halfHeightMm }] of holes.entries()) {
+    const [aside, above] = [halfWidthMm + 0.55 * size, halfHeightMm + 0.55 * size]
+    const ways = [
+      [0, -above],
+      [0, above],
+      [-aside, 0],
+      [aside, 0],
+    ] as const
+    const places = ways.map(([x, y]): Written => {
+      return { text: String(index + 1), middle: { xMm: middle.xMm + x, yMm: middle.yMm + y } }
+    })
+    const texts = [...letters, ...numbers].map((text) => takenBy(text, size))
+    const place = freePlace(places, size, [...holes, ...texts])
+    if (place) numbers.push(place)
+  }
+  return numbers
 }
 
 function directionTo(from: Point, to: Point = from): { x: number; y: number } {
@@ -47,19 +94,20 @@ function directionTo(from: Point, to: Point = from): { x: number; y: number } {
   return { x: x / length, y: y / length }
 }
 
-/** Around a small ledge the lengths would cover each other, a letter or a number: there the longest is written. */
+/** Around a small ledge the lengths would cover each other or something else: there the longest is written. */
 export function readableSides(
   sides: readonly ContourEdge[],
   size: number,
   lenText: (mm: number) => string,
   others: readonly Written[],
+  holes: readonly Taken[],
 ): ContourEdge[] {
-  const written = [...others]
+  const taken = [...holes, ...others.map((text) => takenBy(text, size))]
   const longestFirst = [...sides].sort((one, other) => other.lengthMm - one.lengthMm)
   return longestFirst.filter((side) => {
-    const length = { text: lenText(side.lengthMm), middle: middleOf(side) }
-    const isFree = written.every((other) => areApart(length, other, size))
-    if (isFree) written.push(length)
+    const length = takenBy({ text: lenText(side.lengthMm), middle: middleOf(side) }, size)
+    const isFree = taken.every((other) => areApart(length, other))
+    if (isFree) taken.push(length)
     return isFree
   })
 }

@@ -50,45 +50,79 @@ const cases: {
     typed: '1',
   },
 ]
-test.each(cases)('$what', async ({ find, typed, isPriced = true }) => {
-  const { page, context, errors } = await openOrders(site, 'owner')
-  const created = await context.request.post(`${site.web}/api/admin/estimates`, {
+
+async function openEstimate() {
+  const opened = await openOrders(site, 'owner')
+  const created = await opened.context.request.post(`${site.web}/api/admin/estimates`, {
     data: { moduleKey: MODULE, estimate },
   })
   const address = `${site.web}/estimate.html?estimate=${(await created.json()).estimate.id}`
-  await page.clock.install()
-  await page.goto(address)
-  await saveStatus(page, 'Открыто')
-  const total = (on: Page) => on.locator('.estimate-complete-badge').textContent()
-  const field = await find(page)
-  await field.tap()
-  await page.keyboard.type(typed)
-  // A call comes in: some fields store only now what is a value already.
+  await opened.page.clock.install()
+  await opened.page.goto(address)
+  await saveStatus(opened.page, 'Открыто')
+  return { ...opened, address }
+}
+
+const total = (page: Page) => page.locator('.estimate-complete-badge').textContent()
+
+test.each(cases)(
+  'half a number is marked when its estimate opens again: $what',
+  async ({ find, typed, isPriced = true }) => {
+    const { page, context, address, errors } = await openEstimate()
+    const field = await find(page)
+    await field.tap()
+    await page.keyboard.type(typed)
+    // A call comes in: some fields store only now what is a value already.
+    await page.evaluate(() => {
+      Object.defineProperty(document, 'hidden', { value: true })
+      document.dispatchEvent(new Event('visibilitychange'))
+    })
+    await page.clock.runFor(5000)
+    await saveStatus(page, 'Сохранено')
+    expect(await field.getAttribute('aria-invalid')).not.toBe('true')
+    expect(await total(page)).toBe('Итог полный')
+    await page.close()
+
+    const next = await context.newPage()
+    await next.goto(address)
+    await saveStatus(next, 'Открыто')
+    const half = await find(next)
+    expect(await half.getAttribute('aria-invalid')).toBe('true')
+    expect(await next.getByText(WARNING).first().isVisible()).toBe(true)
+    expect(await total(next)).toBe(isPriced ? 'Черновик — итог неполный' : 'Итог полный')
+    if (isPriced) {
+      await show(next, 'client')
+      await next.locator('#create-estimate-release').tap()
+      await expect.poll(() => half.evaluate((one) => one === document.activeElement)).toBe(true)
+    } else await half.tap()
+    await half.blur()
+    await expect.poll(() => next.getByText(WARNING).count()).toBe(0)
+    expect(await half.getAttribute('aria-invalid')).toBe('false')
+    expect(await total(next)).toBe('Итог полный')
+    expect(errors).toEqual([])
+  },
+)
+
+test.each([
+  { restMs: 1000, isMarked: true },
+  { restMs: 4000, isMarked: false },
+])('a price that was never sent, $restMs ms after its last digit', async ({ restMs, isMarked }) => {
+  const { page, context, address } = await openEstimate()
+  const price = inRoom('Смета', 'Цена, ₽')
+  await (await price(page)).tap()
   await page.evaluate(() => {
-    Object.defineProperty(document, 'hidden', { value: true })
-    document.dispatchEvent(new Event('visibilitychange'))
+    window.fetch = () => Promise.reject(new TypeError('Failed to fetch'))
   })
-  await page.clock.runFor(5000)
-  await saveStatus(page, 'Сохранено')
-  expect(await field.getAttribute('aria-invalid')).not.toBe('true')
-  expect(await total(page)).toBe('Итог полный')
+  await page.keyboard.type('15')
+  await page.clock.runFor(restMs)
   await page.close()
 
   const next = await context.newPage()
   await next.goto(address)
-  await saveStatus(next, 'Открыто')
-  const half = await find(next)
-  expect(await half.getAttribute('aria-invalid')).toBe('true')
-  expect(await next.getByText(WARNING).first().isVisible()).toBe(true)
-  expect(await total(next)).toBe(isPriced ? 'Черновик — итог неполный' : 'Итог полный')
-  if (isPriced) {
-    await show(next, 'client')
-    await next.locator('#create-estimate-release').tap()
-    await expect.poll(() => half.evaluate((one) => one === document.activeElement)).toBe(true)
-  } else await half.tap()
-  await half.blur()
-  await expect.poll(() => next.getByText(WARNING).count()).toBe(0)
-  expect(await half.getAttribute('aria-invalid')).toBe('false')
-  expect(await total(next)).toBe('Итог полный')
-  expect(errors).toEqual([])
+  await next.getByRole('button', { name: 'Восстановить' }).tap()
+  await saveStatus(next, 'Сохранено')
+  const restored = await price(next)
+  expect(await restored.inputValue()).toBe('15')
+  expect((await restored.getAttribute('aria-invalid')) === 'true').toBe(isMarked)
+  expect(await total(next)).toBe(isMarked ? 'Черновик — итог неполный' : 'Итог полный')
 })

@@ -31,7 +31,7 @@ import {
   statusOf,
   syncStatusOf,
 } from './people-at-work.ts'
-import { HANGING_MS, MODULE, useSite } from './site.ts'
+import { caughtUp, HANGING_MS, MODULE, useSite } from './site.ts'
 
 const site = useSite()
 
@@ -297,11 +297,15 @@ async function play(seed: number) {
       if (revision < stored().revision)
         for (const edit of edits)
           edit.isChosenAway ||= shown[edit.cell] === edit.to && storedCells()[edit.cell] !== edit.to
-      if (chance() < 0.5) await comeBack(person)
-      else await edit(person, String(seed * 100 + 50 + people.indexOf(person)))
-      // First it asks who is signed in.
-      for (let times = 0; times < 2; times += 1)
-        await passTime(person, person.isPhone ? 6000 : 1500)
+      if (chance() < 0.5) await edit(person, String(seed * 100 + 50 + people.indexOf(person)))
+      else {
+        // The page asks first who is signed in.
+        const isAnswered = person.isPhone || person.page.waitForResponse('**/api/module-session')
+        await comeBack(person)
+        await isAnswered
+        await caughtUp(person.page)
+      }
+      await passTime(person, person.isPhone ? 6000 : 1500)
       await answerQuestions(person)
     }
   }

@@ -1,6 +1,6 @@
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
-import { newProjectDesign } from '../../../src/core/three-d-project/index.ts'
+import { ceilingText, newProjectDesign } from '../../../src/core/three-d-project/index.ts'
 import { drawRoom } from '../demo/pictures.ts'
 import { createService } from '../index.ts'
 import { caller, MODULE, signIn } from '../test-client.ts'
@@ -149,6 +149,7 @@ test('a version with a picture by AI waits for the choice of one', async () => {
   const { project } = (await order({ ceilingPresetId: 'cross', requestId: 'two' })).body
   const [newest, older] = project.photoRenders
   expect(newest.ceilingPreset).toEqual({ id: 'cross' })
+  expect(newest.orderedFor).toBe(ceilingText(newProjectDesign()))
   const release = () => owner('POST', `${path}/releases`, { mode: 'measured-ai' })
   expect((await release()).status).toBe(409)
   const approve = (id: string) => owner('POST', `${path}/photo-renders/${id}/approve`)

@@ -5,6 +5,7 @@ import { CEILING_PRESETS, schemeOfProject } from '../../../src/core/design-comma
 import { pointInPolygon } from '../../../src/core/plan-items.ts'
 import {
   ceilingLevels,
+  ceilingText,
   type PhotoPoint,
   type ProjectDesign,
 } from '../../../src/core/three-d-project/index.ts'
@@ -147,6 +148,7 @@ function readOrder(call: Call, { files }: Service, project: ThreeDProjectRecord)
     usedMeasurementOverlay: overlay !== undefined,
     ...(overlay && { measurementOverlayId: overlay.id }),
     measurementOverlayFixtureFallback: overlay?.fixtureFallback ?? false,
+    orderedFor: ceilingText(design),
     async paint() {
       const bytes = await files.read(photo.file)
       if (!overlay)

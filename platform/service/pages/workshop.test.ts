@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { RoomMeasurement } from '../../../src/core/estimate-model/types.ts'
 import { contourOrientation, vertexLabel } from '../../../src/core/measurement-plan/index.ts'
-import type { ContourVertex, Cutout, Point } from '../../../src/core/measurement-plan/types.ts'
+import type { ContourVertex, Point } from '../../../src/core/measurement-plan/types.ts'
 import { cutout, vertices } from '../../../src/core/room-spec/sample-rooms.ts'
 import { cuttingSizes } from './workshop.ts'
 
@@ -39,17 +39,29 @@ test.each(rooms)('%s can be cut by its printed lengths alone', (_what, plan, arc
   expect(Math.max(...errors)).toBeLessThan(3)
 })
 
-test('a cut-out’s distances are told as those of its edge, where it has walls to measure from', () => {
-  const pipe = { ...cutout('circle', '300 300', '120 × 120'), label: 'Стояк' } as Cutout
-  const sizesIn = (plan: string, arcs?: Parameters<typeof vertices>[1]) =>
-    cuttingSizes({ vertices: vertices(plan, arcs), cutouts: [pipe] } as RoomMeasurement)
-      .at(-1)?.[1]
-      .replaceAll('\u00A0', ' ')
-  expect(sizesIn('0 0, 3000 0, 3000 3000, 0 3000')).toContain(
-    ', край от AB 24 см, край от DA 24 см',
-  )
-  const round = sizesIn('0 2000, 4000 2000', { 0: [2000, 'out'], 1: [2000, 'out'] })
-  expect(round).toMatch(/, центр от A [\d,]+ см, от B [\d,]+ см$/)
+const L_SHAPE = '0 0, 5000 0, 5000 2500, 3000 2500, 3000 4000, 0 4000'
+const ROUND = '0 2000, 4000 2000'
+const arcs = { 0: [2000, 'out'], 1: [2000, 'out'] } as const
+const pipe = cutout('circle', '300 300', '120 × 120')
+const places: [what: string, plan: string, hole: typeof pipe, place: string][] = [
+  ['near a corner', '0 0, 3000 0, 3000 3000, 0 3000', pipe, 'край от AB 24 см, край от DA 24 см'],
+  [
+    'behind the line of a wall that ends before it',
+    L_SHAPE,
+    cutout('circle', '2800 2800', '120 × 120'),
+    'край от DE 14 см, край от EF 114 см',
+  ],
+  [
+    'in a round room',
+    ROUND,
+    cutout('rect', '2000 2000', '300 × 200', 20),
+    'центр от A 200 см, от B 200 см, под углом 20° к хорде AB',
+  ],
+]
+test.each(places)('a cut-out %s is found by its distances', (_what, plan, hole, place) => {
+  const room = { vertices: vertices(plan, plan === ROUND ? arcs : {}), cutouts: [hole] }
+  const sizes = cuttingSizes(room as RoomMeasurement).at(-1)?.[1]
+  expect(sizes?.replaceAll('\u00A0', ' ').split(' см, ').slice(1).join(' см, ')).toBe(place)
 })
 
 /** Answers the length between two corners, or 0 where the paper has none. */

@@ -12,6 +12,7 @@ import {
   contourEdges,
   cutoutAnchorDistances,
   cutoutSizeLabel,
+  cutoutWallDistanceMm,
   cuttingDiagonals,
   edgeLabel,
   formatLengthInput,
@@ -82,7 +83,8 @@ function contourSizes(vertices: readonly ContourVertex[]): Row[] {
 }
 
 function cutoutSizes(vertices: readonly ContourVertex[], cutout: Cutout, index: number): Row {
-  const walls = cutoutAnchorDistances(vertices, cutout).map((anchor) => ({
+  const around = wallsAround(vertices, cutout)
+  const walls = cutoutAnchorDistances(vertices, cutout, around).map((anchor) => ({
     ...anchor,
     name: edgeLabel(anchor.edgeIndex, vertices.length),
   }))
@@ -90,9 +92,7 @@ function cutoutSizes(vertices: readonly ContourVertex[], cutout: Cutout, index: 
     cutout.label,
     cutoutSizeLabel(cutout, 'cm'),
     // Whoever took it for the centre would cut half a column off.
-    ...walls.map(
-      (wall) => `край от ${wall.name}${NBSP}${cm(Math.max(0, wall.distanceMm))}${NBSP}см`,
-    ),
+    ...walls.map((wall) => `край от ${wall.name}${NBSP}${cm(wall.distanceMm)}${NBSP}см`),
   ]
   // Two straight walls fix a place; a round room has none.
   if (walls.length < 2) {
@@ -100,15 +100,28 @@ function cutoutSizes(vertices: readonly ContourVertex[], cutout: Cutout, index: 
     facts.push(`центр от A ${fromA}${NBSP}см, от B ${fromB}${NBSP}см`)
   }
   const [wall] = walls
-  if (wall && cutout.shape !== 'circle') {
-    const turn = (cutout.rotationDeg ?? 0) - wallDirectionDeg(vertices, wall.edgeIndex)
+  if (cutout.shape !== 'circle') {
+    const chords = vertices.map(({ id, xMm, yMm }) => ({ id, xMm, yMm }))
+    const turn = (cutout.rotationDeg ?? 0) - wallDirectionDeg(chords, wall?.edgeIndex ?? 0)
     const degrees = Math.round((((turn % 180) + 180) % 180) * 10) / 10
     // Along a wall or across it is seen on the plan.
     if (degrees % 90 !== 0)
-      facts.push(`под углом ${String(degrees).replace('.', ',')}° к ${wall.name}`)
+      facts.push(`под углом ${String(degrees).replace('.', ',')}° к ${wall?.name ?? 'хорде AB'}`)
   }
   return [`Вырез ${index + 1}`, facts.filter(Boolean).join(', ')]
 }
+
+/**
+ * Those that it stands before. Behind an inner corner the line of a wall runs on through the room, but
+ * nobody can measure from there, and a hole may lie on its other side.
+ */
+const wallsAround = (vertices: readonly ContourVertex[], cutout: Cutout): number[] =>
+  contourEdges(vertices).flatMap(({ index, from, to }) => {
+    const [x, y] = [to.xMm - from.xMm, to.yMm - from.yMm]
+    const alongMm2 = (cutout.xMm - from.xMm) * x + (cutout.yMm - from.yMm) * y
+    const isBefore = alongMm2 >= 0 && alongMm2 <= x * x + y * y
+    return isBefore && (cutoutWallDistanceMm(vertices, cutout, index) ?? -1) >= 0 ? [index] : []
+  })
 
 const distanceMm = (from: Point | undefined, to: Point | undefined) =>
   from && to ? Math.hypot(to.xMm - from.xMm, to.yMm - from.yMm) : 0

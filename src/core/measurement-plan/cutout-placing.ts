@@ -75,12 +75,13 @@ export function cutoutCenterFromWalls(
   return { xMm: Math.round(x / determinant), yMm: Math.round(y / determinant) }
 }
 
-/** The one or two walls from which the screen shows the hole's place, saved ones first. */
+/** The one or two of the given walls from which the hole's place is shown, saved ones first. */
 export function cutoutAnchorDistances(
   vertices: readonly ContourVertex[],
   cutout: Cutout,
+  edgeIndexes = cutoutAnchorWalls(vertices),
 ): CutoutAnchor[] {
-  const walls = cutoutAnchorWalls(vertices).flatMap((edgeIndex) => {
+  const walls = edgeIndexes.flatMap((edgeIndex) => {
     const wall = straightWall(vertices, edgeIndex)
     return wall ? [{ ...wall, edgeIndex, distanceMm: offsetFromWallMm(wall, cutout) }] : []
   })

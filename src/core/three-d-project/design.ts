@@ -121,3 +121,10 @@ export function readProjectDesign(value: unknown, newId: NewId): Checked<Project
 /** Centimetres are enough for a contour drawn by hand; a measured one is the service's anyway. */
 export const sentContour = (contour: readonly PlanPoint[]): PlanPoint[] =>
   contour.map(({ x, z }) => ({ x: toHundredth(x), z: toHundredth(z) }))
+
+/** Two designs with the same text have the same canvas and light: a picture made for the one suits the other. */
+export const ceilingText = ({ material, fixtureId, spots, led, lightLines }: ProjectDesign) =>
+  JSON.stringify([
+    ...[material, fixtureId, spots, led],
+    ...lightLines.map(({ x, z, length, angle }) => [x, z, length, angle]),
+  ])

@@ -93,6 +93,8 @@ export interface PhotoRender {
   measurementOverlayFixtureFallback: boolean
   approvedAt?: string
   ceilingPreset?: { id: string }
+  /** The project's `ceilingText` when it was ordered; older pictures have none. */
+  orderedFor?: string
 }
 
 export interface MeasurementOverlay {
