@@ -12,12 +12,12 @@ import {
   contourEdges,
   cutoutAnchorDistances,
   cutoutSizeLabel,
-  cutoutWallDistanceMm,
   cuttingDiagonals,
   edgeLabel,
   formatLengthInput,
   vertexLabel,
   wallDirectionDeg,
+  wallsAroundCutout,
 } from '../../../src/core/measurement-plan/index.ts'
 import type { ContourVertex, Cutout, Point } from '../../../src/core/measurement-plan/types.ts'
 
@@ -83,7 +83,7 @@ function contourSizes(vertices: readonly ContourVertex[]): Row[] {
 }
 
 function cutoutSizes(vertices: readonly ContourVertex[], cutout: Cutout, index: number): Row {
-  const around = wallsAround(vertices, cutout)
+  const around = wallsAroundCutout(vertices, cutout)
   const walls = cutoutAnchorDistances(vertices, cutout, around).map((anchor) => ({
     ...anchor,
     name: edgeLabel(anchor.edgeIndex, vertices.length),
@@ -92,7 +92,9 @@ function cutoutSizes(vertices: readonly ContourVertex[], cutout: Cutout, index: 
     cutout.label,
     cutoutSizeLabel(cutout, 'cm'),
     // Whoever took it for the centre would cut half a column off.
-    ...walls.map((wall) => `край от ${wall.name}${NBSP}${cm(wall.distanceMm)}${NBSP}см`),
+    ...walls.map(
+      (wall) => `край от ${wall.name}${NBSP}${cm(Math.max(0, wall.distanceMm))}${NBSP}см`,
+    ),
   ]
   // Two straight walls fix a place; a round room has none.
   if (walls.length < 2) {
@@ -110,18 +112,6 @@ function cutoutSizes(vertices: readonly ContourVertex[], cutout: Cutout, index: 
   }
   return [`Вырез ${index + 1}`, facts.filter(Boolean).join(', ')]
 }
-
-/**
- * Those that it stands before. Behind an inner corner the line of a wall runs on through the room, but
- * nobody can measure from there, and a hole may lie on its other side.
- */
-const wallsAround = (vertices: readonly ContourVertex[], cutout: Cutout): number[] =>
-  contourEdges(vertices).flatMap(({ index, from, to }) => {
-    const [x, y] = [to.xMm - from.xMm, to.yMm - from.yMm]
-    const alongMm2 = (cutout.xMm - from.xMm) * x + (cutout.yMm - from.yMm) * y
-    const isBefore = alongMm2 >= 0 && alongMm2 <= x * x + y * y
-    return isBefore && (cutoutWallDistanceMm(vertices, cutout, index) ?? -1) >= 0 ? [index] : []
-  })
 
 const distanceMm = (from: Point | undefined, to: Point | undefined) =>
   from && to ? Math.hypot(to.xMm - from.xMm, to.yMm - from.yMm) : 0

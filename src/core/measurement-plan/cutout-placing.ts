@@ -75,6 +75,20 @@ export function cutoutCenterFromWalls(
   return { xMm: Math.round(x / determinant), yMm: Math.round(y / determinant) }
 }
 
+/**
+ * Those that it stands before. Behind an inner corner the line of a wall runs on through the room, but
+ * nobody can measure from there, and a hole may lie on its other side.
+ */
+export const wallsAroundCutout = (vertices: readonly ContourVertex[], cutout: Cutout): number[] =>
+  cutoutAnchorWalls(vertices).filter((index) => {
+    const wall = straightWall(vertices, index)
+    if (!wall) return false
+    const { start, along } = wall
+    const alongMm = (cutout.xMm - start.xMm) * along.x + (cutout.yMm - start.yMm) * along.y
+    const isBefore = alongMm >= 0 && alongMm <= distanceMm(start, vertexAt(vertices, index + 1))
+    return isBefore && offsetFromWallMm(wall, cutout) > -1 // Places are rounded to millimetres.
+  })
+
 /** The one or two of the given walls from which the hole's place is shown, saved ones first. */
 export function cutoutAnchorDistances(
   vertices: readonly ContourVertex[],

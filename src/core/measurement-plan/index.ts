@@ -38,6 +38,7 @@ export {
   cutoutCenterFromWalls,
   cutoutWallDistanceMm,
   wallDirectionDeg,
+  wallsAroundCutout,
 } from './cutout-placing.ts'
 export {
   CUTOUT_SHAPES,

@@ -130,6 +130,12 @@ test('cut-outs are told by their distances from the walls', () => {
   const box = pipe({ xMm: 850, yMm: 550, anchorEdgeIds: ['A', 'D'] })
   expect(cutoutAnchorText(vertices, box)).toBe('от A–B 50 · от D–A 80')
   expect(cutoutAnchorTextCm(vertices, box)).toBe('от A–B 50 см, от D–A 80 см')
+  // C–D ends at the inner corner: its line runs on behind the pipe.
+  const angled = [0, 4000, 4000, 2000, 2000, 0].map((xMm, index) => ({
+    ...{ id: 'ABCDEF'.charAt(index), xMm },
+    yMm: [0, 0, 2000, 2000, 4000, 4000][index] ?? 0,
+  }))
+  expect(cutoutAnchorText(angled, pipe({ xMm: 1500, yMm: 2300 }))).toBe('от D–E 45 · от E–F 165')
   // A round room has no wall to measure from.
   const round = schemePanelHtml(
     roomOf(buildCircle({ diameterMm: 3000 }), { cutouts: [pipe({ yMm: 0 })] }),

@@ -12,6 +12,7 @@ import {
   cutoutSizeLabel,
   formatLengthLabel,
   vertexLabel,
+  wallsAroundCutout,
 } from '../../../core/measurement-plan/index.ts'
 import type { ContourVertex, Cutout } from '../../../core/measurement-plan/types.ts'
 import { drawableVertices } from '../../../core/plan-drawing.ts'
@@ -158,7 +159,7 @@ function anchorTexts(
   cutout: Cutout,
   lengthText: (mm: number) => string,
 ): string[] {
-  return cutoutAnchorDistances(vertices, cutout).map(
+  return cutoutAnchorDistances(vertices, cutout, wallsAroundCutout(vertices, cutout)).map(
     ({ edgeIndex, distanceMm }) =>
       `от ${wallName(vertices, edgeIndex)} ${lengthText(Math.max(0, distanceMm))}`,
   )
