@@ -28,19 +28,19 @@ export function withCornersNamed(room: EstimateRoom, names: CornerNames): Estima
       ...measurement,
       vertices: vertices.map((vertex) => ({ ...vertex, id: named(vertex.id) })),
       ...(cutouts && {
-        cutouts: cutouts.map(({ anchorEdgeIds: walls, ...cutout }) => ({
+        cutouts: cutouts.map((cutout) => ({
           ...cutout,
-          ...(walls && { anchorEdgeIds: walls.map(named) }),
+          ...(cutout.anchorEdgeIds && { anchorEdgeIds: cutout.anchorEdgeIds.map(named) }),
         })),
       }),
     },
     ...(production &&
       seamEdgeId && { production: { ...production, seamEdgeId: named(seamEdgeId) } }),
     ...(openings && {
-      openings: openings.map(({ fromVertexId: end, ...opening }) => ({
+      openings: openings.map((opening) => ({
         ...opening,
         wallId: named(opening.wallId),
-        ...(end && { fromVertexId: named(end) }),
+        ...(opening.fromVertexId && { fromVertexId: named(opening.fromVertexId) }),
       })),
     }),
     ...(ceilingZones && {

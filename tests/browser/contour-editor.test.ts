@@ -105,15 +105,20 @@ test('a room with a bay window gets its list of diagonals opened once, beside th
   await page.getByRole('button', { name: 'Нарисовать' }).tap()
   await page.getByRole('button', { name: 'Прямые углы: вкл' }).tap()
   const canvas = page.locator('.contour-editor-svg')
+  const drawCorner = async (x: number, y: number) => {
+    await canvas.tap({ position: { x, y } })
+    return canvas.locator('circle').count()
+  }
+  // Right after the opening a press counts as the second tap on its button.
+  await expect.poll(() => drawCorner(60, 100)).toBe(1)
   const corners = [
-    [60, 100],
     [120, 50],
     [220, 50],
     [280, 100],
     [280, 260],
     [60, 260],
   ] as const
-  for (const [x, y] of corners) await canvas.tap({ position: { x, y } })
+  for (const [x, y] of corners) await drawCorner(x, y)
   await page.getByRole('button', { name: 'Замкнуть контур' }).tap()
   await page.getByRole('button', { name: 'Размеры', exact: true }).tap()
 

@@ -1,7 +1,7 @@
 // A room's earlier contours, for the undo of its card, and what goes along when one takes another's
 // place. They live as long as the estimate is open.
 
-import { type CornerNames, namesIn, withCornersNamed } from '../../../core/corner-names.ts'
+import { type CornerNames, withCornersNamed } from '../../../core/corner-names.ts'
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
 import { followWalls } from '../../../core/moved-contour.ts'
@@ -28,8 +28,7 @@ export const takeUndo = (room: EstimateRoom): ContourSnapshot | undefined =>
  * The contour that was kept just now gives way to one in which the same corners are called otherwise: the
  * seam and all else that stands at the walls goes over, and comes back with an undo.
  */
-export function nameCorners(room: EstimateRoom, after: readonly ContourVertex[]): void {
-  const names = namesIn(after, room.measurement.vertices)
+export function nameCorners(room: EstimateRoom, names: CornerNames): void {
   const kept = state.roomUndo.get(room.id)?.at(-1)
   if (kept) kept.laterNames = names
   takeNames(room, names)

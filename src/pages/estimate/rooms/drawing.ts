@@ -4,6 +4,7 @@
 import { createMeasurement } from '../../../core/contour-measurement/index.ts'
 import type { SolvedContour } from '../../../core/contour-measurement/types.ts'
 import { createSketch } from '../../../core/contour-sketch/index.ts'
+import { namesIn } from '../../../core/corner-names.ts'
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import {
   isLegacyLetterRename,
@@ -22,7 +23,7 @@ import { afterGeometryChange, refreshAfterContour } from './changed-shape.ts'
 import { moveAlong, nameCorners, pushUndo } from './contour-history.ts'
 import type { RoomDom } from './room-dom.ts'
 import { isSameDrawing, solveDrawing, solvedContour, toVertex } from './solved-drawing.ts'
-import { isTypedOver } from './typed-rectangle.ts'
+import { formerNames } from './typed-rectangle.ts'
 import { revalidateMeasurement } from './verdicts.ts'
 
 const TEXT = {
@@ -130,17 +131,17 @@ const isReplaced = (drawn: readonly ContourVertex[], present: readonly ContourVe
 function takeContour(room: EstimateRoom, opened: Drawing, vertices: ContourVertex[]) {
   const { measurement } = room
   pushUndo(room)
-  const drawn = asDrawn(measurement.vertices, opened, vertices)
-  if (drawn) nameCorners(room, drawn)
+  const names = drawnNames(measurement.vertices, opened, vertices)
+  if (names) nameCorners(room, names)
   if (!moveAlong(room, vertices)) showNotice(TEXT.checkPlaces)
   Object.assign(measurement, { vertices, mode: 'contour' })
   room.activeMeasurementSource = 'sketch'
   revalidateMeasurement(room)
 }
 
-/** The drawing's corners that a contour typed in numbers still has, by other names. */
-function asDrawn(typed: readonly ContourVertex[], opened: Drawing, drawn: ContourVertex[]) {
-  if (isLegacyLetterRename(typed, drawn)) return drawn
+/** What the drawing calls the corners of a contour that was typed in numbers. */
+function drawnNames(typed: readonly ContourVertex[], opened: Drawing, drawn: ContourVertex[]) {
+  if (isLegacyLetterRename(typed, drawn)) return namesIn(drawn, typed)
   const before = solvedContour(opened)
-  return before && isTypedOver(before, typed) ? before : null
+  return before && formerNames(before, typed)
 }

@@ -1,10 +1,14 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { createMeasurement } from '../../../core/contour-measurement/index.ts'
+import { createSketch } from '../../../core/contour-sketch/index.ts'
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
+import { applyEdgeFeature } from '../../../core/measurement-plan/index.ts'
 import { buildRoomSpec } from '../../../core/room-spec/index.ts'
 import type { Drawing } from '../../../widgets/contour-editor/state.ts'
 import { emptyDraft } from '../facts.ts'
 import { operations } from '../operations.ts'
 import { state } from '../state.ts'
+import { replaceContour } from './changed-shape.ts'
 import { applyDictation } from './dictation.ts'
 import { takeDrawing } from './drawing.ts'
 import type { RoomDom } from './room-dom.ts'
@@ -132,6 +136,16 @@ describe.each([
       },
     ],
     [
+      '"Готово" after a niche, too',
+      (room) => {
+        typeLengths(room, '430')
+        const { vertices } = room.measurement
+        const niche = { offsetFromStartMm: 500, widthMm: 600, depthMm: 300, idPrefix: 'n' }
+        replaceContour(room, applyEdgeFeature(vertices, 1, { ...niche, kind: 'bump' }))
+        takeDrawing(room, drawing, structuredClone(drawing))
+      },
+    ],
+    [
       'one undo of a dictated size',
       (room) => {
         state.draft = { ...emptyDraft(), rooms: [room] }
@@ -155,4 +169,17 @@ describe.each([
     expect(placesIn(room)).toEqual(placesIn(typed))
     expect(room.openings).toEqual(typed.openings)
   })
+})
+
+test('walls that were typed before the room was drawn from another corner are no walls of the drawing', () => {
+  const turned = drawn(1)
+  turned.measurement.edges = { 'p1|p2': measured(3000), 'p2|p3': measured(4200) }
+  const room = roomWith(drawn(1), 1)
+  typeLengths(room, '430')
+  const { openings } = room
+  for (const opened of [{ sketch: createSketch(), measurement: createMeasurement() }, turned]) {
+    takeDrawing(room, opened, turned)
+    expect(room.openings).toEqual(openings)
+    undoContourAction(room)
+  }
 })
