@@ -3,7 +3,7 @@
 // with edges like a fold.
 
 import type { PlanPoint } from '../core/room-spec/index.ts'
-import { pointInPolygon } from '../core/room-spec/polygons.ts'
+import { dist, lerp, pointInPolygon } from '../core/room-spec/polygons.ts'
 import type { Corner, ShadeStrip } from './room-shading.ts'
 
 /** From here on two walls make a corner. */
@@ -15,6 +15,9 @@ const SAME_POINT_M = 0.01
 const MOST_OF_WALL = 0.45
 const BESIDE_WALL_M = 0.03
 const SAME_DIRECTION_RAD = 0.02
+/** Of the ceiling beside an outward corner. */
+const LIGHTER_M = 0.5
+const LIGHTER_STEP_M = 0.04
 
 const isFlat = ({ kind }: ShadeStrip) => kind === 'floor' || kind === 'ceiling'
 
@@ -25,7 +28,30 @@ export function joinedShades(strips: readonly ShadeStrip[]): ShadeStrip[] {
     const next = isFlat(one) && joined.find((other) => follows(one, other))
     return next ? join(one, next) : []
   })
-  return [...joined, ...wedges]
+  const outward = wedges
+    .filter(({ kind }) => kind === 'ceiling')
+    .map(({ corners: [tip] }) => onPlan(tip))
+  return [
+    ...joined.flatMap((one) => (one.kind === 'ceiling' ? lighterBeside(outward, one) : one)),
+    ...wedges.filter(({ kind }) => kind === 'floor'),
+  ]
+}
+
+/** Past an outward corner one sees the ceiling, but not the wall that shades it: on white it would be a smudge. */
+function lighterBeside(outward: readonly PlanPoint[], strip: ShadeStrip): ShadeStrip[] {
+  const [start, end, farEnd, farStart] = strip.corners
+  const count = Math.ceil(lengthOf(strip) / LIGHTER_STEP_M)
+  const cuts = Array.from({ length: count + 1 }, (_, step) => {
+    const joint = between(start, end, step / count)
+    const away = Math.min(...outward.map((tip) => dist(tip, onPlan(joint))))
+    // As light on the joint as others are farther on.
+    const v = Math.max(0, 1 - away / LIGHTER_M)
+    return { joint, far: between(farStart, farEnd, step / count), v }
+  }).filter(({ v }, step, all) => v > 0 || all[step - 1]?.v !== 0 || all[step + 1]?.v !== 0)
+  return cuts.slice(1).map((to, index) => {
+    const from = cuts[index] ?? to
+    return { ...strip, corners: [from.joint, to.joint, to.far, from.far], v: [from.v, to.v, 1, 1] }
+  })
 }
 
 /** Their front looks into the room: from behind a wall, as on a turned plan, nobody sees them in the air. */
@@ -110,4 +136,9 @@ function wedge(kind: ShadeStrip['kind'], joint: Corner, from: PlanPoint, turn: n
 const lengthOf = ({ corners: [start, end] }: ShadeStrip) =>
   Math.hypot(end[0] - start[0], end[2] - start[2])
 const way = (from: Corner, to: Corner): PlanPoint => ({ x: to[0] - from[0], z: to[2] - from[2] })
+const onPlan = ([x, , z]: Corner): PlanPoint => ({ x, z })
+const between = (from: Corner, to: Corner, share: number): Corner => {
+  const { x, z } = lerp(onPlan(from), onPlan(to), share)
+  return [x, from[1], z]
+}
 const beside = ([x, y, z]: Corner, by: PlanPoint): Corner => [x + by.x, y, z + by.z]

@@ -26,12 +26,6 @@ export interface MirroredRoom {
   camera: PerspectiveCamera
 }
 
-interface Mirror {
-  height: number
-  /** Of the square picture, in pixels. */
-  size: number
-}
-
 interface MirrorPicture {
   texture: Texture
   /** Leads from a point of the mirror to its place in the picture, from 0 to 1. */
@@ -42,13 +36,19 @@ interface MirrorPicture {
 }
 
 const CLIP_BIAS = 0.003
+/** In pixels. Any smaller, and a thin line of light would be a row of dashes. */
+const SIZE_AT_REST = 512
+/** Of each pixel. With another number for each kind of picture, the first turn would wait for shaders of its own. */
+const SAMPLES = 4
 /** From places on the screen, which go from -1 to 1. */
 const TO_PICTURE = new Matrix4().makeTranslation(0.5, 0.5, 0.5).scale(new Vector3(0.5, 0.5, 0.5))
 
-export function pictureOfView(room: MirroredRoom, { height, size }: Mirror): MirrorPicture {
+/** For a camera at rest. */
+export function pictureOfView(room: MirroredRoom, height: number): MirrorPicture {
   // Never in the scene: it only draws what a plane at this height would show.
   const mirror = new Reflector(new PlaneGeometry(1, 1), {
-    ...{ textureWidth: size, textureHeight: size, multisample: 0, clipBias: CLIP_BIAS },
+    ...{ textureWidth: SIZE_AT_REST, textureHeight: SIZE_AT_REST },
+    ...{ multisample: SAMPLES, clipBias: CLIP_BIAS },
   })
   mirror.rotation.x = Math.PI / 2
   mirror.position.y = height
@@ -75,9 +75,10 @@ export function pictureOfView(room: MirroredRoom, { height, size }: Mirror): Mir
 /** From the visitor's place behind the mirror straight down, through all of these canvases. */
 export function pictureOfCeiling(
   { renderer, scene, camera }: MirroredRoom,
-  { height, size, canvases }: Mirror & { canvases: readonly Mesh[] },
+  /** `size`: of the square picture, in pixels. */
+  { height, size, canvases }: { height: number; size: number; canvases: readonly Mesh[] },
 ): MirrorPicture {
-  const target = new WebGLRenderTarget(size, size, { type: HalfFloatType })
+  const target = new WebGLRenderTarget(size, size, { samples: SAMPLES, type: HalfFloatType })
   const { min, max } = canvases.reduce((box, canvas) => box.expandByObject(canvas), new Box3())
   const eye = new PerspectiveCamera()
   eye.rotation.x = -Math.PI / 2

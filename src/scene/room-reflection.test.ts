@@ -38,8 +38,9 @@ function ceilingsAt(heights: number[]) {
     return mesh
   })
   const render = vi.fn()
+  const setRenderTarget = vi.fn<WebGLRenderer['setRenderTarget']>()
   const renderer = {
-    ...{ render, setRenderTarget() {}, getRenderTarget: () => null },
+    ...{ render, setRenderTarget, getRenderTarget: () => null },
     ...{ getViewport: () => null, setViewport() {}, clear() {}, toneMappingExposure: 1.05 },
     ...{ xr: { enabled: false }, shadowMap: { autoUpdate: false } },
     state: { buffers: { depth: { setMask() {} } } },
@@ -47,7 +48,8 @@ function ceilingsAt(heights: number[]) {
   const camera = new PerspectiveCamera()
   camera.position.set(1, 1.5, 1)
   const options = { meshes, renderer, scene: new Scene(), camera, settings }
-  return { meshes, camera, render, renderer, open: () => createCeilingReflections(options) }
+  const open = () => createCeilingReflections(options)
+  return { meshes, camera, render, renderer, setRenderTarget, open }
 }
 const strengthsIn = (meshes: Mesh[]) =>
   meshes.map(({ material }) => mirrorOf(material as Material).roomReflectionStrength.value)
@@ -109,6 +111,18 @@ test.each([
   const { roomReflectionMatrix } = mirrorOf(meshes[0]?.material as Material)
   const read = onCanvas.applyMatrix4(roomReflectionMatrix.value)
   expect([read.x, read.y]).toEqual([expect.closeTo(drawn.x), expect.closeTo(drawn.y)])
+})
+
+test('at rest a mirror is fine enough for a thin line, and turning needs no other shaders', () => {
+  const { open, setRenderTarget } = ceilingsAt([2.6])
+  const mirrors = open()
+  mirrors.update(0)
+  mirrors.update(1, { force: true })
+  const drawn = setRenderTarget.mock.calls.flatMap(([target]) => target ?? [])
+  expect(drawn.map(({ width, samples }) => [width, samples])).toEqual([
+    [settings.size, 4],
+    [512, 4],
+  ])
 })
 
 test('a failed drawing and the end leave everything as it was', () => {

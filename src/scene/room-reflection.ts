@@ -10,13 +10,13 @@ import { mirrorOf } from './reflection-shader.ts'
 export type ReflectionMode = 'auto' | 'clear' | 'off'
 
 export interface ReflectionSettings {
-  /** Of the square picture, in pixels. */
+  /** Of the square picture for while the view moves, in pixels. */
   size: number
   /** The least time between two pictures while the view moves. */
   interval: number
   /** The reflection's share of the ceiling's colour. */
   strength: number
-  /** In pixels of the picture. */
+  /** In pixels of that picture. */
   blur: number
 }
 
@@ -62,7 +62,7 @@ export function createCeilingReflections({ meshes, settings, ...room }: Options)
     return {
       height,
       pictures: {
-        view: pictureOfView(room, { height, ...settings }),
+        view: pictureOfView(room, height),
         ceiling: pictureOfCeiling(room, { height, ...settings, canvases: own }),
       },
       canvases: own.map(({ material }) => mirrorOf(material as Material)),

@@ -142,6 +142,23 @@ test('the shades of two walls meet in each corner but a square one, and on a cur
   expect(new Set(floorCover(joinedShades(stripsOf(round)), ring))).toEqual(new Set([1]))
 })
 
+test('within half a metre of an outward corner the shade of the ceiling grows lighter', () => {
+  const plans = [
+    '0 0, 4000 0, 4000 2000, 2000 2000, 2000 4000, 0 4000',
+    '0 0, 0 4000, 2000 4000, 2000 2000, 4000 2000, 4000 0',
+  ]
+  for (const plan of plans) {
+    const ends = joinedShades(stripsOf(room([], plan)))
+      .filter(({ kind }) => kind === 'ceiling')
+      .flatMap(({ corners, v }) => corners.map(([x, , z], index) => ({ x, z, v: v[index] ?? 0 })))
+    const onJoint = (away: number) =>
+      ends.filter(({ x, z }) => Math.hypot(x - 2 - away, z - 2) < 0.001).map(({ v }) => short(v))
+    expect([0, 0.24, 0.52, 2].map((away) => new Set(onJoint(away)))).toEqual(
+      [1, 0.52, 0, 0].map((v) => new Set([v])),
+    )
+  }
+})
+
 test('whichever way a room was walked, its shades are seen from inside alone', () => {
   for (const plan of ['0 0, 4000 0, 4000 3000, 0 3000', '0 0, 0 3000, 4000 3000, 4000 0']) {
     const spec = room([], plan)

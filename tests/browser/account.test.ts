@@ -77,9 +77,13 @@ test('an invited employee prices new lines alone, and loses nothing typed when s
   await again.getByRole('button', { name: '+ Новый замер' }).waitFor()
   // Signed in already, she needs neither her password nor a new invitation.
   await again.goto(link)
+  await again.locator('#customer-name').evaluate((field: HTMLInputElement) => {
+    field.value = 'Петрова'
+    field.dispatchEvent(new Event('input', { bubbles: true }))
+  })
   await again.getByPlaceholder('Ваш личный логин').fill('vera')
   await again.getByRole('button', { name: 'Принять приглашение' }).click()
-  await again.getByText('Вы уже вошли: Вера Ильина').waitFor()
+  await again.getByText(/^Вы уже вошли: Вера Ильина.*Смета, начатая без входа, осталась/).waitFor()
   await again.getByRole('button', { name: '+ Новый замер' }).waitFor()
 
   const addLine = async () => {

@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { saveStatus } from './estimate-page.ts'
-import { LAPTOP, openEstimates, PHONE, stopTime, useSite } from './site.ts'
+import { caughtUp, LAPTOP, openEstimates, PHONE, stopTime, useSite } from './site.ts'
 
 const site = useSite()
 
@@ -186,6 +186,7 @@ test('what the page has filled in gives way to what is typed, and a second tap s
   expect(await name.inputValue()).toBe('Кухня 2')
   // Emptied to type another: no order with a nameless room could be sent.
   await page.getByRole('heading', { name: 'Способ замера' }).tap()
+  await caughtUp(page) // Nobody comes back to a field as fast as a test.
   await name.fill('')
   await page.getByRole('heading', { name: 'Способ замера' }).tap()
   await expect.poll(() => name.inputValue()).toBe('Кухня 2')
@@ -245,6 +246,20 @@ test('a line of one’s own is a single piece once it has a price, unless somebo
   await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('work'))
   await rows.last().getByLabel('Цена, ₽').fill('900')
   expect(await rows.last().getByLabel('Кол-во').inputValue()).toBe('0')
+
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('rooms'))
+  await addRoom(page).click()
+  await page.getByRole('tab', { name: 'Смета' }).click()
+  await page.getByText('+ Добавить', { exact: true }).click()
+  await page.getByRole('button', { name: '+ Своя строка' }).click()
+  await page.getByRole('button', { name: '‹ Помещения' }).click()
+  await page.getByLabel('Действия с помещением').click()
+  await page.getByRole('button', { name: 'Копировать помещение' }).click()
+  await page.locator('.mobile-room-open').last().click()
+  await page.getByRole('tab', { name: 'Смета' }).click()
+  const copied = page.locator('.estimate-room').last()
+  await copied.getByLabel('Цена, ₽').fill('700')
+  expect(await copied.getByLabel('Кол-во').inputValue()).toBe('1')
 })
 
 test('on a laptop three lines and the way to the next are in sight, and the keyboard goes along each', async () => {

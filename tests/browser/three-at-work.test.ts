@@ -6,14 +6,13 @@ import { beforeAll, expect, test } from 'vitest'
 import { backupOf, putBackupBack } from '../../platform/service/test-client.ts'
 import { seededRandom } from '../../src/core/contour-measurement/sample-rooms.ts'
 import { formatMoney } from '../../src/core/estimate-calculation/index.ts'
-import type { EstimateDraft } from '../../src/core/estimate-model/types.ts'
 import { photoWith } from '../signed-in-phone.ts'
 import { ordersOf } from './estimate-page.ts'
+import { beginOrder, nameOf, newOrder, openOrder } from './order-at-work.ts'
 import {
   answerFirst,
   type Cells,
   CLOSED,
-  carryOut,
   cellsAround,
   cellsIn,
   cellsOf,
@@ -22,7 +21,6 @@ import {
   hasLeftInput,
   isInConflict,
   LINES,
-  type Line,
   openPerson,
   type Person,
   partOf,
@@ -50,80 +48,9 @@ beforeAll(async () => {
   ])
 })
 
-// ---- The order ----
+// ---- A round ----
 
 const MENDING_MS = 5 * 60_000
-
-const nameOf = (seed: number) => `Объект ${seed}`
-
-/** Typed on a bad line, with whatever becomes of its first request. */
-async function beginOrder(
-  person: Person,
-  seed: number,
-  { line, isLeft }: { line: Line; isLeft: boolean },
-): Promise<string> {
-  const { page } = person
-  await page.goto(`${site.web}/estimate.html`)
-  await page.locator('.estimate-order-card').first().waitFor({ state: 'attached' })
-  await page.locator('#new-estimate').dispatchEvent('click')
-  setLine(person, line)
-  log(`${person.name} begins an order on a line: ${line}`)
-  await page.evaluate(carryOut, {
-    kind: 'type',
-    selector: '#customer-name',
-    text: nameOf(seed),
-  } satisfies Deed)
-  await passTime(person, 900)
-  if (isLeft) {
-    log(`${person.name} reloads`)
-    await page.goto(`${site.web}/estimate.html`)
-    const hasInput = await page.evaluate(() =>
-      /estimate-draft:/.test(Object.keys(localStorage).join()),
-    )
-    const order = site.service.records.list('estimates').at(-1)
-    if (hasInput) await page.getByRole('button', { name: 'Восстановить' }).dispatchEvent('click')
-    else if (order) await openOrder(person, order.id)
-  }
-  for (const text of ['1', '2']) {
-    await page.locator('#add-room').dispatchEvent('click')
-    await page.evaluate(carryOut, { kind: 'line', chance: 0, label: text, text } satisfies Deed)
-    await passTime(person, 900)
-  }
-  setLine(person, 'good')
-  for (let tries = 0; tries < 20; tries += 1) {
-    await comeBack(person)
-    await passTime(person, 900)
-    const id = new URL(page.url()).searchParams.get('estimate')
-    const order = id && site.service.records.find('estimates', id)
-    if (order && order.document.rooms.length === 2) return id
-  }
-  throw new Error(`The order never came: ${await statusOf(person)}`)
-}
-
-/** Anna's, with ids of its own. */
-async function newOrder({ context }: Person, seed: number): Promise<string> {
-  const flat = site.service.records.find('estimates', 'estimate-demo-flat')
-  if (!flat) throw new Error('The flat is gone')
-  const estimate: EstimateDraft = structuredClone(flat.document)
-  estimate.customer.name = nameOf(seed)
-  for (const room of estimate.rooms) {
-    room.id = `${room.id}-${seed}`
-    room.items = room.items.slice(0, 2).map((item) => ({ ...item, id: `${item.id}-${seed}` }))
-  }
-  estimate.commonItems = estimate.commonItems.map((item) => ({ ...item, id: `${item.id}-${seed}` }))
-  const data = { moduleKey: MODULE, estimate }
-  const response = await context.request.post(`${site.web}/api/admin/estimates`, { data })
-  return (await response.json()).estimate.id
-}
-
-async function openOrder({ page, isPhone }: Person, id: string) {
-  if (isPhone && !page.url().includes(id)) {
-    await page.evaluate(() => window.dispatchEvent(new Event('online')))
-    await page.locator(`[data-id="${id}"]`).waitFor({ state: 'attached' })
-  }
-  await page.goto(`${isPhone ? site.phone : site.web}/estimate.html?estimate=${id}`)
-  await page.locator('#save-status', { hasText: 'версия' }).waitFor({ state: 'attached' })
-}
 
 interface Edit {
   who: string
@@ -143,10 +70,10 @@ async function play(seed: number) {
   const [, anna] = people as [Person, Person, Person]
   const isBegun = seed % 3 === 0
   const id = isBegun
-    ? await beginOrder(anna, seed, { line: pick(LINES), isLeft: seed % 2 === 0 })
-    : await newOrder(anna, seed)
+    ? await beginOrder(site, anna, seed, { line: pick(LINES), isLeft: seed % 2 === 0 })
+    : await newOrder(site, anna, seed)
   const others = isBegun ? people.filter((person) => person !== anna) : people
-  await Promise.all(others.map((person) => openOrder(person, id)))
+  await Promise.all(others.map((person) => openOrder(site, person, id)))
   const stored = () => {
     const order = site.service.records.find('estimates', id)
     if (!order) throw new Error('The order is gone')
@@ -230,7 +157,7 @@ async function play(seed: number) {
       await page.locator('.estimate-room').first().waitFor({ state: 'attached' })
     } else {
       setLine(person, 'good')
-      await openOrder(person, id)
+      await openOrder(site, person, id)
     }
   }
 
@@ -239,7 +166,7 @@ async function play(seed: number) {
     const held = await cellsOf(person)
     if (!isPhone && (await isInConflict(person))) {
       askedFor(person, 'conflict')
-      await openOrder(person, id)
+      await openOrder(site, person, id)
       await passTime(person, 600)
       await page.getByRole('button', { name: 'Восстановить' }).waitFor({ state: 'attached' })
     }
@@ -294,7 +221,7 @@ async function play(seed: number) {
       const revision = Number(/Версия (\d+)/.exec(await syncStatusOf(person))?.[1])
       log(`${person.name} has version ${revision}, the service ${stored().revision}`)
       // A newer number is taken without a question.
-      if (revision < stored().revision)
+      if (!person.isPhone && revision < stored().revision)
         for (const edit of edits)
           edit.isChosenAway ||= shown[edit.cell] === edit.to && storedCells()[edit.cell] !== edit.to
       if (chance() < 0.5) await edit(person, String(seed * 100 + 50 + people.indexOf(person)))
@@ -320,7 +247,7 @@ async function play(seed: number) {
     log(`somebody notes: ${document.notes} → ${notes}`)
   }
 
-  const copiedAt = seed % 4 === 1 ? Math.floor(chance() * 12) : null
+  const copiedAt = seed % 3 === 2 ? Math.floor(chance() * 12) : null
   let copy = ''
   for (let step = 0; step < 24; step += 1) {
     if (step === copiedAt) copy = backupOf(site.service)
@@ -339,7 +266,7 @@ async function play(seed: number) {
     else if (deed < 0.94) {
       log(`${person.name} reloads`)
       setLine(person, 'good')
-      await openOrder(person, id)
+      await openOrder(site, person, id)
       await passTime(person, 600)
       await answerQuestions(person)
     } else if (deed < 0.96) {
@@ -387,8 +314,10 @@ async function play(seed: number) {
 const textOf = (cells: Cells) => JSON.stringify(Object.entries(cells).sort())
 
 /** For a longer play: SEEDS=1-300. */
-const [first = 18, last = 19] = (process.env.SEEDS ?? '18-19').split('-').map(Number)
-const seeds = Array.from({ length: last - first + 1 }, (_, index) => first + index)
+const [first = 0, last = 0] = (process.env.SEEDS ?? '').split('-').map(Number)
+const longer = Array.from({ length: last - first + 1 }, (_, index) => first + index)
+/** These have once lost work. */
+const seeds = first ? longer : [18, 19, 218]
 
 test.each(seeds)('round %i: nobody loses anything, and all agree', async (seed) => {
   expect(await play(seed), story.join('\n')).toEqual([])

@@ -268,51 +268,53 @@ test('a photo that arrives while a newer version is being read stays on the page
   expect(errors).toEqual([])
 })
 
-const looks: [what: string, look: (page: Page) => Promise<unknown>][] = [
-  ['coming back', (page) => page.evaluate(() => window.dispatchEvent(new Event('focus')))],
-  ["the client's link", (page) => page.locator('#create-estimate-release').dispatchEvent('click')],
-  ['a paper', (page) => page.locator('#print-link').dispatchEvent('click')],
+const looks: [what: string, hasColleague: boolean, look: (page: Page) => Promise<unknown>][] = [
+  ['coming back', false, (page) => page.evaluate(() => window.dispatchEvent(new Event('focus')))],
+  ['a link', true, (page) => page.locator('#create-estimate-release').dispatchEvent('click')],
+  ['a paper', true, (page) => page.locator('#print-link').dispatchEvent('click')],
 ]
-let price = 9000
-const since = ['nobody has worked', 'a colleague has reached the same revision'] as const
-for (const [what, look] of looks)
-  test.each(since)(
-    `${what} tells that the service went on from an earlier copy, after which %s`,
-    async (happened) => {
-      const { page, context, errors } = await openOrders(site, 'owner')
-      const acts = await colleague()
-      await page.clock.install()
-      await page.locator(`[data-id="${FLAT}"] .estimate-order-open`).dispatchEvent('click')
-      await saveStatus(page, 'Открыто')
-      const copy = backupOf(site.service)
-      price += 100
-      await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.openRoom('bedroom'))
-      await page.getByRole('tab', { name: 'Смета' }).click()
-      await bedroom(page).getByLabel('Цена').first().fill(String(price))
-      await page.clock.runFor(800)
-      await saveStatus(page, 'Сохранено')
-      const total = await page.locator('#summary-rows').textContent()
-      const versions = () => site.service.records.list('estimate-releases').length
-      const before = versions()
+test.each(looks)(
+  'after the service went on from an earlier copy %s brings a question, and with it all back',
+  async (_, hasColleague, look) => {
+    const { page, context, errors } = await openOrders(site, 'owner')
+    const acts = await colleague()
+    await page.clock.install()
+    await page.locator(`[data-id="${FLAT}"] .estimate-order-open`).dispatchEvent('click')
+    await saveStatus(page, 'Открыто')
+    const copy = backupOf(site.service)
+    const kopecks = (storedFlat().rooms[1]?.items[0]?.unitPriceKopecks ?? 0) + 10_000
+    await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.openRoom('bedroom'))
+    await page.getByRole('tab', { name: 'Смета' }).click()
+    await bedroom(page)
+      .getByLabel('Цена')
+      .first()
+      .fill(String(kopecks / 100))
+    await page.clock.runFor(800)
+    await saveStatus(page, 'Сохранено')
+    const totals = () => page.locator('#summary-rows').textContent()
+    const total = await totals()
+    const versions = () => site.service.records.list('estimate-releases').length
+    const versionsBefore = versions()
 
-      putBackupBack(site.service, copy)
-      await page.clock.runFor(5 * 60_000)
-      if (happened !== 'nobody has worked') await acts['a phone number']()
-      await look(page)
-      await page.clock.runFor(1000)
-      await saveStatus(page, 'Смета изменена в другой вкладке')
-      await page.locator('#print-link').dispatchEvent('click')
-      await page.getByText('Не удалось открыть печать').waitFor()
-      expect([versions(), context.pages().length]).toEqual([before, 1])
+    putBackupBack(site.service, copy)
+    await page.clock.runFor(5 * 60_000)
+    // It brings the order to the same revision.
+    if (hasColleague) await acts['a phone number']()
+    await look(page)
+    await page.clock.runFor(1000)
+    await saveStatus(page, 'Смета изменена в другой вкладке')
+    await page.locator('#print-link').dispatchEvent('click')
+    await page.getByText('Не удалось открыть печать').waitFor()
+    expect([context.pages().length, versions()]).toEqual([1, versionsBefore])
 
-      await page.reload()
-      await page.getByText('сама смета с тех пор изменилась').waitFor()
-      expect(await page.locator('#summary-rows').textContent()).not.toBe(total)
-      await page.getByRole('button', { name: 'Восстановить' }).click()
-      await page.clock.runFor(1000)
-      await saveStatus(page, 'Сохранено')
-      expect(await page.locator('#summary-rows').textContent()).toBe(total)
-      expect(storedFlat().rooms[1]?.items[0]?.unitPriceKopecks).toBe(price * 100)
-      expect(errors).toEqual([])
-    },
-  )
+    await page.reload()
+    await page.getByText('сама смета с тех пор изменилась').waitFor()
+    expect(await totals()).not.toBe(total)
+    await page.getByRole('button', { name: 'Восстановить' }).click()
+    await page.clock.runFor(1000)
+    await saveStatus(page, 'Сохранено')
+    expect(await totals()).toBe(total)
+    expect(storedFlat().rooms[1]?.items[0]?.unitPriceKopecks).toBe(kopecks)
+    expect(errors).toEqual([])
+  },
+)

@@ -72,13 +72,17 @@ test('an unsaved copy is dropped only when it holds nothing that the store lacks
   const stored = draftWith()
   const estimate = { ...stored, revision: 7 }
   const newer = { ...stored, notes: 'ключ у соседа' }
-  const decide = (local: { revision: number; draft: object } | null, meaningful = true) =>
-    localDraftDecision({ local, estimate, meaningful })
+  const decide = (
+    local: { revision: number; draft: object } | null,
+    meaningful = true,
+    isTypedOver = false,
+  ) => localDraftDecision({ local, estimate, meaningful, isTypedOver })
   expect(decide(null)).toBe('none')
   expect(decide({ revision: 7, draft: newer }, false)).toBe('discard')
   expect(decide({ revision: 5, draft: stored })).toBe('discard')
   expect(decide({ revision: 7, draft: newer })).toBe('restore')
   expect(decide({ revision: 5, draft: newer })).toBe('restore-over-newer')
+  expect(decide({ revision: 7, draft: newer }, true, true)).toBe('restore-over-newer')
   expect(decide({ revision: 7, draft: { rooms: 'damaged' } })).toBe('restore')
   const marked = { ...stored, customer: { ...stored.customer, sentToClient: true } }
   expect(decide({ revision: 7, draft: marked })).toBe('restore')

@@ -48,16 +48,20 @@ export function localDraftDecision({
   local,
   estimate,
   meaningful,
+  isTypedOver = false,
 }: {
   local: { revision?: number | null; draft: object } | null | undefined
   estimate: { revision?: number | null }
   /** Whether the copy holds anything at all. */
   meaningful: boolean
+  /** Something else stands by now in the very places that were typed in. */
+  isTypedOver?: boolean
 }): LocalDraftDecision {
   if (!local) return 'none'
   if (!meaningful || isSameDocument(local.draft, estimate)) return 'discard'
   // A save may have been stored while the app closed, so another revision alone discards nothing.
-  return local.revision === estimate.revision ? 'restore' : 'restore-over-newer'
+  // And a service that was put back to an earlier state reaches the same revision again.
+  return local.revision === estimate.revision && !isTypedOver ? 'restore' : 'restore-over-newer'
 }
 
 /** Whether an unsaved copy can be compared and restored at all. */

@@ -5,19 +5,12 @@ import type { EstimateDraft, EstimateItem, EstimateRoom } from '../../core/estim
 import { cloneRoomWithoutAttachments } from '../../data/data-source/decisions.ts'
 import { findFirstIncompleteTarget, isRoomUnfinished } from './completeness.ts'
 import { emptyDraft } from './facts.ts'
+import { advanceOf, discountOf, priceOf, quantityOf } from './number-places.ts'
 import type { RoomDom } from './rooms/room-dom.ts'
 import { newRoom, rectangle, roomOf } from './rooms/sample-room.ts'
 import { computeLocalSummary } from './rooms/summary.ts'
 import { openDraft, state } from './state.ts'
-import {
-  advanceOf,
-  copyTyped,
-  discountOf,
-  keepUnread,
-  noteTyped,
-  priceOf,
-  quantityOf,
-} from './typed-numbers.ts'
+import { copyTyped, keepUnread, noteTyped } from './typed-numbers.ts'
 
 leaveAsFound(state)
 
@@ -38,6 +31,7 @@ beforeEach(() => {
   } as unknown as RoomDom
   const room = roomOf(rectangle(4000, 3000), { items: [line('canvas')] })
   Object.assign(state, {
+    dataSource: { kind: 'local' },
     draft: {
       ...emptyDraft(),
       customer: { ...emptyDraft().customer, name: 'Анна' },

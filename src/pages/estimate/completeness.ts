@@ -4,18 +4,12 @@ import { isTinyRoom } from '../../core/estimate-model/index.ts'
 import type { EstimateDraft, EstimateRoom } from '../../core/estimate-model/types.ts'
 import { $, byId } from '../../widgets/dom.ts'
 import { isRoomIncluded, roomById } from './facts.ts'
-import type { RoomDom } from './rooms/room-dom.ts'
+import { advanceOf, discountOf, priceOf, quantityOf, sizeOf } from './number-places.ts'
+import { type RoomDom, SIZE_FIELDS } from './rooms/room-dom.ts'
 import { computeLocalSummary } from './rooms/summary.ts'
 import { type LocalSummary, openDraft, state } from './state.ts'
 import { discountField } from './totals.ts'
-import {
-  advanceOf,
-  discountOf,
-  faultAt,
-  hasUnreadNumberIn,
-  priceOf,
-  quantityOf,
-} from './typed-numbers.ts'
+import { faultAt, hasUnreadNumberIn } from './typed-numbers.ts'
 
 export interface IncompleteTarget {
   /** The field to mark. */
@@ -46,6 +40,7 @@ type Check = (draft: EstimateDraft, summary: LocalSummary) => IncompleteTarget |
 const CHECKS: Check[] = [
   checkCustomer,
   checkRooms,
+  checkTypedSizes,
   checkSizes,
   checkContours,
   checkUnits,
@@ -97,6 +92,20 @@ function checkRooms({ rooms }: EstimateDraft): IncompleteTarget | null {
   const row = card && $('.estimate-room-include', card)
   const input = row && $('input[type="checkbox"]', row)
   return { input, scrollTarget: row ?? card, message: TEXT.allExcluded }
+}
+
+/** Before it is asked whether the room's sizes are confirmed: typing them does that, too. */
+function checkTypedSizes({ rooms }: EstimateDraft): IncompleteTarget | null {
+  for (const room of rooms.filter(isRoomIncluded)) {
+    const field = SIZE_FIELDS.find((name) => faultAt(sizeOf(room, name)))
+    if (field)
+      return inRoom(room.id, (_, dom) => ({
+        input: dom?.[field],
+        scrollTarget: dom?.[field],
+        message: `${quoted(room)}: ${faultAt(sizeOf(room, field))}`,
+      }))
+  }
+  return null
 }
 
 function checkSizes(_draft: EstimateDraft, { unconfirmedMeasurementRooms: [id] }: LocalSummary) {

@@ -14,7 +14,8 @@ import { flushBeforeSwitch, loadEstimate, startNewEstimate } from './documents.t
 import { customerFields, renderAll, updateCustomerPreview } from './editor.ts'
 import {
   askForOrdersAgain,
-  forgetOrderVisit,
+  enterOrderList,
+  followListTouches,
   loadEstimatesList,
   renderOrderCards,
   renewOutdatedOrders,
@@ -75,10 +76,10 @@ function openSectionAround({ target }: FocusEvent) {
   if (section && !section.open) section.open = true
 }
 
-/** A new line begins with a quantity of 1: whoever goes there to type 6 means 6, not 16. */
-const REPLACED_NUMBERS = '[data-role="quantity"], [data-role="price"]'
+/** Whoever goes to a length of 420 to type 430 means 430, not 420430. */
+const NUMBERS = '[inputmode="decimal"], [inputmode="numeric"]'
 const isReplaced = (field: Element) =>
-  field.matches(REPLACED_NUMBERS) ||
+  field.matches(NUMBERS) ||
   (field.matches('.estimate-room-name') && isGivenName((field as HTMLInputElement).value))
 
 const FIELD_GROUPS =
@@ -92,7 +93,7 @@ function goToNextField(event: KeyboardEvent) {
   event.preventDefault()
   const next = fieldAfter(field)
   next?.focus()
-  if (next?.matches(REPLACED_NUMBERS)) next.select()
+  if (next?.matches(NUMBERS)) next.select()
   if (!next) field.blur() // Closes the phone's keyboard.
 }
 
@@ -111,9 +112,9 @@ function fieldAfter(field: HTMLInputElement): HTMLInputElement | undefined {
 // ---- Orders ----
 
 function wireOrders() {
+  followListTouches()
   document.addEventListener('estimate-orders-enter', () => {
-    forgetOrderVisit()
-    renderOrderCards()
+    enterOrderList()
     renewOutdatedOrders()
   })
   on('orders-ask-again', 'click', askForOrdersAgain)

@@ -1,7 +1,7 @@
 // An estimate goes for good: it is deleted here, or was found deleted on the service.
 
 import { byId } from '../../widgets/dom.ts'
-import { flushBeforeSwitch, newEstimateDraft, openAsNew, withNewIds } from './documents.ts'
+import { flushBeforeSwitch, newEstimateDraft, openAsNew } from './documents.ts'
 import { showSavedCount } from './estimate-select.ts'
 import { loadEstimatesList, ordersCache, removeOrder, renderOrderCards } from './orders.ts'
 import { type KeptCopy, removeCopy } from './saving/copies.ts'
@@ -96,7 +96,8 @@ export async function offerInputOfDeleted(id: string) {
 /** With the estimate still open, typing has gone on since the offer. */
 async function goOnAsNew({ key, copy }: KeptCopy, isOpen: boolean) {
   if (!isOpen && !(await flushBeforeSwitch())) return
-  openAsNew(withNewIds(isOpen ? openDraft() : copy.draft), TEXT.goesOnAsNew)
+  if (isOpen) openAsNew(openDraft(), TEXT.goesOnAsNew)
+  else openAsNew(copy.draft, TEXT.goesOnAsNew, copy.unread ?? [])
   writeLocalDraft()
   removeCopy(key)
 }

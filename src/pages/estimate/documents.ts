@@ -14,6 +14,7 @@ import { setAddressParameter } from './address.ts'
 import { renderAll } from './editor.ts'
 import { showCurrentEstimateOption } from './estimate-select.ts'
 import { emptyDraft, orderNumberOf } from './facts.ts'
+import { allNumbersIn } from './number-places.ts'
 import { updatePrintLink } from './offered-actions.ts'
 import { operations } from './operations.ts'
 import { loadEstimateReleases } from './releases.ts'
@@ -25,6 +26,7 @@ import {
   type KeptCopy,
   type LocalDraftCopy,
   removeCopy,
+  type UnreadNumbers,
   writeLastEstimateId,
 } from './saving/copies.ts'
 import {
@@ -47,7 +49,7 @@ import {
 import { isAuthenticated, isOnPhone, isOnWeb, signedInAs } from './session.ts'
 import { keepsDocument, openDraft, state } from './state.ts'
 import { setQuietStatus, setSaveStatus } from './status-lines.ts'
-import { keepUnread } from './typed-numbers.ts'
+import { keepUnread, takeUnread, unreadInCopy } from './typed-numbers.ts'
 
 const TEXT = {
   newEstimate: 'Новая смета — не сохранено.',
@@ -210,6 +212,7 @@ async function openCopy(id: string, { key, copy }: KeptCopy) {
   const { revision, draft } = copy
   const number = operations.ordersCache().find((order) => order.id === id)?.number
   install({ id, revision, number, draft, left: copy })
+  takeUnread(copy.unread)
   setAddressParameter('estimate', id)
   renderAll({ preserveView: false })
   showCurrentEstimateOption()
@@ -252,6 +255,7 @@ export async function startNewEstimate() {
   if (!(await leaveForNewEstimate())) return
   showScreen('customer')
   void offerLeftInput()
+  void operations.refreshCompany() // The owner may have changed the prices since the page came into sight.
   byId<HTMLDetailsElement>('customer-block').open = true
   byId('customer-name').focus()
   setQuietStatus(TEXT.nameNewEstimate)
@@ -261,16 +265,19 @@ export async function duplicateCurrentEstimate() {
   const isStillOpen = keepsDocument()
   // A second tap during a slow save would else copy the copy.
   if (!(await flushBeforeSwitch()) || !isStillOpen()) return
-  const copy = withNewIds(openDraft())
-  const { sentToClient: _mark, ...customer } = copy.customer
+  const source = openDraft()
+  const { sentToClient: _mark, ...customer } = source.customer
   const name = TEXT.copyOf(customer.name.trim() || TEXT.unnamed)
-  openAsNew({ ...copy, customer: { ...customer, name } }, TEXT.copied)
+  openAsNew({ ...source, customer: { ...customer, name } }, TEXT.copied)
 }
 
-/** The draft has its name already, so it is stored at once. */
-export function openAsNew(draft: EstimateDraft, text: string) {
+/** The source has its name already, so the copy is stored at once. `unread`: where it is not the open document. */
+export function openAsNew(source: EstimateDraft, text: string, unread?: UnreadNumbers) {
+  const draft = withNewIds(source)
+  const unreadInDraft = unreadInCopy(allNumbersIn(source), allNumbersIn(draft), unread)
   newEstimateDraft()
   state.draft = draft
+  takeUnread(unreadInDraft)
   renderAll({ preserveView: false })
   scheduleSave()
   showScreen('home')
@@ -278,7 +285,7 @@ export function openAsNew(draft: EstimateDraft, text: string) {
 }
 
 /** Photos, pictures and 3D projects stay with the ids of the estimate that they were made for. */
-export function withNewIds(source: EstimateDraft): EstimateDraft {
+function withNewIds(source: EstimateDraft): EstimateDraft {
   const copy = structuredClone(source)
   return {
     ...copy,

@@ -22,11 +22,20 @@ export function showFieldError(
   const section = scrollTarget.closest('details')
   if (section) section.open = true
   scrollToElement(scrollTarget, 'center')
+  const isSaid = isSaidBeside(message)
   const { note, cleanup } = addErrorNote(scrollTarget, message, input)
+  if (isSaid) note.remove()
   note.classList.add('estimate-field-jump-error')
   activeFieldErrorCleanup = cleanup
   // A note without a field of its own may be mended anywhere: the next input makes it doubtful.
   const mended = input ?? document
-  mended.addEventListener('input', cleanup, { once: true })
+  for (const type of ['input', 'number-accepted'])
+    mended.addEventListener(type, cleanup, { once: true })
   input?.focus({ preventScroll: true })
 }
+
+/** Most fields say by themselves what is wrong with their numbers. */
+const isSaidBeside = (message: string) =>
+  [...document.querySelectorAll('.estimate-error')].some(
+    ({ textContent }) => textContent && message.endsWith(textContent),
+  )

@@ -31,7 +31,7 @@ import { takeBackRefusals } from './rooms/three-d-project.ts'
 import { settleConflict } from './saving/conflict-host.ts'
 import { readLastEstimateId } from './saving/copies.ts'
 import { guardUnsavedInput } from './saving/leaving.ts'
-import { keepOpenDrawing, offerLeftInput } from './saving/recovery.ts'
+import { keepLocalDraft, keepOpenDrawing, offerLeftInput } from './saving/recovery.ts'
 import { scheduleSave } from './saving/saving.ts'
 import {
   refreshLocalSyncMetadata,
@@ -58,6 +58,7 @@ const TEXT = {
 Object.assign(operations, {
   scheduleSave,
   keepOpenDrawing,
+  keepLocalDraft,
   recomputeAndRender,
   renderAll,
   renderParts,
@@ -68,6 +69,7 @@ Object.assign(operations, {
   leaveForNewEstimate: documents.leaveForNewEstimate,
   settleConflict: (id) => void settleConflict(id),
   upsertCurrentEstimateOption,
+  refreshCompany,
   renderSyncStatus: status.renderSyncStatus,
   setSummaryWarning: status.setSummaryWarning,
   ordersCache: orders.ordersCache,

@@ -16,6 +16,8 @@ export interface PageOperations {
   scheduleSave(): void
   /** After each step in the open contour editor, and after "Отмена": only the safety copy follows. */
   keepOpenDrawing(): void
+  /** The safety copy follows what is not in the document: which of its numbers may be half typed. */
+  keepLocalDraft(): void
   /** After an edit that can change a number: recounts everything and redraws what shows it. */
   recomputeAndRender(): void
   /** Builds the whole editor from the document, keeping what the employee is in the middle of. */
@@ -35,6 +37,8 @@ export interface PageOperations {
   /** Shows both versions of an order that cannot be opened. */
   settleConflict(id: string): void
   upsertCurrentEstimateOption(): void
+  /** Asks for the company's present names and prices; a failure says nothing. */
+  refreshCompany(): Promise<void>
   renderSyncStatus(): Promise<void>
   setSummaryWarning(warning?: string): void
   ordersCache(): readonly EstimateListRow[]

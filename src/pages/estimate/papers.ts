@@ -3,6 +3,7 @@
 import { byId } from '../../widgets/dom.ts'
 import { showNotice } from '../../widgets/notices.ts'
 import { generateLocalPdf } from './pdf.ts'
+import { isServiceBehind } from './saving/conflict.ts'
 import { isSyncConflictOpen } from './saving/conflict-host.ts'
 import { hasPendingInput, saveAndSettle, whyNotSaved } from './saving/saving.ts'
 import { openNewerVersion } from './saving/server-changes.ts'
@@ -27,8 +28,8 @@ let readyToPrint = ''
 
 export function saveBeforePrint(event: MouseEvent) {
   const { id, revision, conflict } = state
-  // In a conflict the service prints the version that it holds.
-  if (id === null || conflict) return
+  // In a conflict the service prints the version that it holds, unless it went back behind the one on the screen.
+  if (id === null || (conflict && !isServiceBehind())) return
   const isReady = readyToPrint === `${id} ${revision}` && !hasPendingInput()
   readyToPrint = ''
   if (isReady) return

@@ -222,11 +222,13 @@ export async function moduleLogin(usedInvitation?: string) {
 
 /** Whoever opens her invitation again may still be signed in. */
 async function goOnAsBefore(usedInvitation: string) {
+  const leavesWork = isWorkOfNobody()
   if (!(await checkModuleSession())) refuse(TEXT.noConnection)
   else if (!state.employeeSessionActive) refuse(usedInvitation)
   else {
     input('module-password').value = '' // The form comes back with the next sign-out.
-    showNotice(TEXT.asBefore(state.companyUser))
+    const news = TEXT.asBefore(state.companyUser)
+    showNotice(leavesWork ? `${news} ${TEXT.workStays}` : news)
   }
 }
 

@@ -12,11 +12,12 @@ import {
   typedKopecks,
 } from './discount.ts'
 import { currencyMark, isRoomIncluded, money } from './facts.ts'
+import { advanceOf, discountOf } from './number-places.ts'
 import { operations } from './operations.ts'
 import { roomsSizeText } from './rooms/figures.ts'
 import { computeLocalSummary } from './rooms/summary.ts'
 import { keepsDocument, type LocalSummary, openDraft, state } from './state.ts'
-import { advanceOf, discountOf, faultAt, noteTyped, showTyped } from './typed-numbers.ts'
+import { faultAt, noteTyped, showTyped } from './typed-numbers.ts'
 
 /** Of rest after the last key press. */
 const SAY_TOTAL_MS = 1200

@@ -1,11 +1,11 @@
 // Follows the service's feed of changes, entry by entry. The phone's own operations come back there
 // under their keys, which confirms a sending whose answer was lost.
 
+import { heardLately } from '../../lately.ts'
 import { selectRow } from '../../phone-store/rows.ts'
 import type { EstimateRow, OutboxRow } from '../../phone-store/types.ts'
 import {
   forgetSent,
-  heardLately,
   isContradicted,
   isOfAnotherPast,
   markNamed,

@@ -1,13 +1,13 @@
 // Compares everything with the service's whole list: at the first synchronisation, and whenever the
 // feed cannot tell what the phone missed.
 
+import { heardLately } from '../../lately.ts'
 import { selectRows } from '../../phone-store/rows.ts'
 import type { EstimateRow, OutboxRow } from '../../phone-store/types.ts'
 import { isWholeEstimate } from '../../received-estimate.ts'
 import {
   forgetLaterEnds,
   forgetSent,
-  heardLately,
   isOfAnotherPast,
   listedEnd,
   markNamed,

@@ -6,7 +6,6 @@ export { archiveLost, recordConflict } from './conflict.ts'
 export {
   forgetLaterEnds,
   hearAgain,
-  heardLately,
   isContradicted,
   isOfAnotherPast,
   isSeenVersion,

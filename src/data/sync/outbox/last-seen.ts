@@ -1,15 +1,13 @@
 // Which change of each estimate the phone has seen last. The service counts changes: one that was put back to
 // an earlier state may reach the same number again, with something else behind it. The time tells them apart.
 
+import { heardLately } from '../../lately.ts'
 import { selectRow, selectRows } from '../../phone-store/rows.ts'
 import type { DatabaseAdapter } from '../../phone-store/types.ts'
 import { readRecord } from '../../phone-store/values.ts'
 import type { ServerEstimate } from '../server-document.ts'
 
 const PREFIX = 'seen:'
-
-/** Nobody restores a backup and works on it in less, while a second server may lag behind as long. */
-const LATELY_MS = 10_000
 
 export interface Seen {
   revision: unknown
@@ -77,9 +75,6 @@ export async function seenVersions(
     }),
   )
 }
-
-export const heardLately = (heard: { heardMs: number } | undefined, nowMs: number): boolean =>
-  heard !== undefined && Math.abs(nowMs - heard.heardMs) < LATELY_MS
 
 /** Something else stands at the revision that the phone has seen, or has yet to reach it. */
 export const isOfAnotherPast = (

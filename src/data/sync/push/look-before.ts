@@ -2,19 +2,14 @@
 // earlier state and edited since, it would let the phone's work go over other people's, with nobody asked.
 
 import { isPlainRecord } from '../../../core/unknown-values.ts'
+import { heardLately } from '../../lately.ts'
 import type { SyncSession } from '../../network-session/types.ts'
 import { selectRow } from '../../phone-store/rows.ts'
 import type { OutboxRow } from '../../phone-store/types.ts'
 import { compareSoon } from '../feed/cursor.ts'
 import { isFeedOfBefore } from '../feed/page.ts'
 import { estimatePath } from '../feed/pass.ts'
-import {
-  hearAgain,
-  heardLately,
-  isOfAnotherPast,
-  refreshSyncState,
-  seenVersions,
-} from '../outbox/index.ts'
+import { hearAgain, isOfAnotherPast, refreshSyncState, seenVersions } from '../outbox/index.ts'
 import { type Answer, outcomeOf } from './outcomes.ts'
 import { queueAgain, type RowWork, settle, whileSending } from './rows.ts'
 

@@ -18,8 +18,9 @@ import { $, el, wrapField } from '../../../widgets/dom.ts'
 import { setCaption, setText } from '../../../widgets/parts.ts'
 import { currencyMark, money } from '../facts.ts'
 import { formatQtyForInput, parseDecimal } from '../lengths.ts'
+import { priceOf, quantityOf } from '../number-places.ts'
 import { operations } from '../operations.ts'
-import { faultAt, noteTyped, priceOf, quantityOf, showTyped } from '../typed-numbers.ts'
+import { faultAt, noteTyped, showTyped } from '../typed-numbers.ts'
 import { rememberFirstEntry } from './choices.ts'
 
 export const DEFAULT_UNIT = 'шт.'
@@ -99,6 +100,7 @@ function wireRow(parts: RowParts) {
   parts.unit.addEventListener('input', () => applyUnit(parts))
   if (parts.source) wireSource(parts, parts.source)
   parts.price.addEventListener('input', () => applyPrice(parts))
+  parts.row.addEventListener('number-accepted', () => showFault(parts))
 }
 
 function applyLabel(parts: RowParts) {
@@ -110,6 +112,7 @@ function applyLabel(parts: RowParts) {
 function applyQuantity(parts: RowParts) {
   const { item, quantity } = parts
   if (isLinked(parts)) return
+  uncountedLines.delete(item.id)
   item.quantity = typedQuantity(quantity.value)
   noteTyped(quantityOf(item), quantity, quantityFault(quantity.value))
   showFault(parts)
@@ -142,10 +145,22 @@ const priceText = (kopecks: number | null) =>
 function applyPrice(parts: RowParts) {
   const { item, price } = parts
   item.unitPriceKopecks = typedPriceKopecks(price.value)
+  if (item.unitPriceKopecks !== null && uncountedLines.delete(item.id)) countOnce(parts)
   noteTyped(priceOf(item), price, priceFault(price.value))
   showFault(parts)
   showSum(parts)
   afterEdit()
+}
+
+/**
+ * Own lines that were added since the page began, without a price or a quantity yet: whoever gives one a price
+ * means a single piece, unless they say otherwise.
+ */
+export const uncountedLines = new Set<string>()
+
+function countOnce({ item, quantity }: RowParts) {
+  item.quantity = 1
+  quantity.value = formatQtyForInput(item.quantity)
 }
 
 function priceFault(text: string): string | null {
@@ -159,6 +174,7 @@ function wireSource(parts: RowParts, source: HTMLSelectElement) {
   const { item } = parts
   const firstOf = rememberFirstEntry<number>(source)
   source.addEventListener('change', () => {
+    uncountedLines.delete(item.id)
     // Not what a source has derived that lay on the way.
     item.quantity = firstOf(item.quantitySource, item.quantity)?.value ?? item.quantity
     item.quantitySource = source.value as QuantitySource

@@ -8,7 +8,13 @@ import type { QuickAddItem } from '../catalogue.ts'
 import { estimateCurrency, roomById } from '../facts.ts'
 import { operations } from '../operations.ts'
 import { openDraft, state } from '../state.ts'
-import { afterEdit, applyLinkedQuantity, createItemRow, DEFAULT_UNIT } from './item-row.ts'
+import {
+  afterEdit,
+  applyLinkedQuantity,
+  createItemRow,
+  DEFAULT_UNIT,
+  uncountedLines,
+} from './item-row.ts'
 import type { RoomDom } from './room-dom.ts'
 import { offerUndo } from './undo-notice.ts'
 
@@ -37,6 +43,7 @@ export function addItemToList(
   prefill: QuickAddItem | null,
 ): void {
   const item = newItem(room, prefill)
+  if (!prefill) uncountedLines.add(item.id)
   items.push(item)
   container.append(listRow(item, room))
   afterEdit()

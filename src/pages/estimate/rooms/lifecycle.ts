@@ -10,6 +10,7 @@ import { operations } from '../operations.ts'
 import { openDraft, state } from '../state.ts'
 import { setSaveStatus } from '../status-lines.ts'
 import { copyTyped } from '../typed-numbers.ts'
+import { uncountedLines } from './item-row.ts'
 import { newRoom } from './new-room.ts'
 import { offerUndo } from './undo-notice.ts'
 import { revalidateMeasurement } from './verdicts.ts'
@@ -63,6 +64,8 @@ export function duplicateRoom(sourceRoom: EstimateRoom): void {
   rooms.splice(place < 0 ? rooms.length : place + 1, 0, copy)
   revalidateMeasurement(copy)
   copyTyped(sourceRoom, copy)
+  for (const [index, { id }] of copy.items.entries())
+    if (uncountedLines.has(sourceRoom.items[index]?.id ?? '')) uncountedLines.add(id)
   const card = operations.renderRoom(copy)
   const sourceCard = state.roomDom.get(sourceRoom.id)?.card
   if (sourceCard) sourceCard.after(card)

@@ -17,9 +17,10 @@ import { fieldRow, fillSelect, numberField, setCaption } from '../../../widgets/
 import { type DiscountMode, discountText, faultOf, typedDiscount } from '../discount.ts'
 import { currencyMark, isRoomIncluded } from '../facts.ts'
 import { lenInputMm, lenLabel, parseLenMm } from '../lengths.ts'
+import { canvasOf, discountOf, heightOf, type NumberPlace } from '../number-places.ts'
 import { operations } from '../operations.ts'
 import { setSaveStatus } from '../status-lines.ts'
-import { discountOf, noteTyped, showTyped } from '../typed-numbers.ts'
+import { faultAt, noteLength, noteTyped, showDoubt, showTyped } from '../typed-numbers.ts'
 import { afterHeightChange } from './changed-shape.ts'
 import { rememberFirstEntry } from './choices.ts'
 
@@ -63,18 +64,22 @@ export function createIncludeRow(room: EstimateRoom) {
 
 // --- Ceiling height
 
-export function createHeightField(room: EstimateRoom): HTMLElement {
+export function createHeightField(room: EstimateRoom): Node {
   const { measurement } = room
   const caption = `${lenLabel('Высота потолка')} (необязательно)`
   const { wrap, input } = numberField(caption, getLengthUnit() === 'cm' ? '275' : '2,75')
   const storedText = () => lenInputMm(measurement.heightMm)
   input.value = storedText()
-  onceTyped(input, readHeightMm, storedText, (heightMm) => {
+  const placeOf = (heightMm: number | null) => heightOf(room, heightMm)
+  onceTyped(input, readHeightMm, { storedText, placeOf }, (heightMm) => {
     measurement.heightMm = heightMm
     afterHeightChange(room)
     operations.scheduleSave()
   })
-  return wrap
+  const place = document.createDocumentFragment()
+  place.append(wrap)
+  showDoubt(heightOf(room), input)
+  return place
 }
 
 /**
@@ -84,7 +89,7 @@ export function createHeightField(room: EstimateRoom): HTMLElement {
 function onceTyped<Value>(
   input: HTMLInputElement,
   read: (typed: string) => Checked<Value>,
-  storedText: () => string,
+  { storedText, placeOf }: { storedText(): string; placeOf(value: Value | null): NumberPlace },
   store: (value: Value) => void,
 ) {
   const take = () => {
@@ -94,6 +99,7 @@ function onceTyped<Value>(
   }
   input.addEventListener('input', () => {
     input.dataset.halfTyped = ''
+    noteLength(placeOf(read(input.value).value ?? null), input)
   })
   input.addEventListener('take-typed', () => {
     if (input.dataset.halfTyped !== undefined && input.value.trim()) take()
@@ -141,13 +147,18 @@ export function createProductionSection(room: EstimateRoom) {
     setProduction('seamEdgeIndex', seamSelect.value ? Number(seamSelect.value) : null),
   )
 
-  const fields = [canvas, wrapField('Крепление', mountSelect), wrapField('Швы', seamSelect)]
+  const fields = [canvas.wrap, wrapField('Крепление', mountSelect), wrapField('Швы', seamSelect)]
   const productionSection = el(
     'details',
-    { className: 'estimate-room-production', dataset: { roomPart: 'estimate' } },
+    {
+      className: 'estimate-room-production',
+      dataset: { roomPart: 'estimate' },
+      open: faultAt(canvasOf(room)) !== undefined,
+    },
     el('summary', { textContent: 'Для цеха' }),
     fieldRow(...fields),
   )
+  showDoubt(canvasOf(room), canvas.input)
   const renderSeamOptions = () => showSeam(seamSelect, room)
   renderSeamOptions()
   return { productionSection, renderSeamOptions }
@@ -159,8 +170,9 @@ function createCanvasField(room: EstimateRoom, store: (widthCm: number | null) =
   input.setAttribute('list', 'canvas-width-options')
   const storedText = () => String(room.production?.canvasWidthCm || '')
   input.value = storedText()
-  onceTyped(input, readCanvasWidthCm, storedText, store)
-  return wrap
+  const placeOf = (widthCm: number | null) => canvasOf(room, widthCm)
+  onceTyped(input, readCanvasWidthCm, { storedText, placeOf }, store)
+  return { wrap, input }
 }
 
 export function readCanvasWidthCm(typed: string): Checked<number | null> {

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import { buildCircle } from '../../../core/measurement-plan/index.ts'
 import { operations } from '../operations.ts'
@@ -6,6 +6,9 @@ import { state } from '../state.ts'
 import type { RoomDom, SizeField } from './room-dom.ts'
 import { rectangle, roomOf } from './sample-room.ts'
 import { forgetEnteredContour, wireSizeField } from './size-entry.ts'
+
+beforeAll(() => void vi.stubGlobal('document', {}))
+afterAll(() => void vi.unstubAllGlobals())
 
 /** Enters the field and types this anew, letter by letter. */
 function typeInto(field: SizeField, text: string, room: EstimateRoom) {

@@ -26,6 +26,7 @@ export interface LocalDraftCopy {
   tab?: string
   /** It holds a drawing that was still open: no save has that. */
   hasDrawing?: boolean
+  unread?: UnreadNumbers
 }
 
 export interface KeptCopy {
@@ -135,30 +136,39 @@ export function writeLastEstimateId(id: string | null) {
 export const readLastEstimateId = () =>
   inStorage((storage) => storage.getItem(lastEstimateKey())) || null
 
-// ---- Numbers that nobody could read ----
+// ---- Numbers that nobody could read, or that may be half typed ----
 
 export interface TypedNumber {
   text: string
   /** What the estimate took from it. */
   value: string
-  /** Why it could not be taken as it stands. */
+  /** Why it is not to be relied on as it stands. */
   reason: string | null
 }
 
-/** By the names of their fields. */
-export function keepUnreadNumbers(id: string | null, numbers: [string, TypedNumber][]) {
+/** By the names of their places. */
+export type UnreadNumbers = [name: string, number: TypedNumber][]
+
+export function keepUnreadNumbers(id: string | null, numbers: UnreadNumbers) {
   if (id === null) return
-  inStorage((storage) =>
-    numbers.length > 0
-      ? storage.setItem(unreadKey(id), JSON.stringify(numbers))
-      : storage.removeItem(unreadKey(id)),
-  )
+  const [key, formerKey] = unreadKeys(id)
+  inStorage((storage) => {
+    storage.removeItem(formerKey)
+    if (numbers.length > 0) storage.setItem(key, JSON.stringify(numbers))
+    else storage.removeItem(key)
+  })
 }
 
-export const unreadNumbersOf = (id: string | null): [string, TypedNumber][] =>
-  (id !== null && inStorage((storage) => JSON.parse(storage.getItem(unreadKey(id)) ?? '[]'))) || []
+export function unreadNumbersOf(id: string | null): UnreadNumbers {
+  if (id === null) return []
+  const [key, formerKey] = unreadKeys(id)
+  const read = (storage: Storage) => storage.getItem(key) ?? storage.getItem(formerKey)
+  return inStorage((storage) => JSON.parse(read(storage) ?? '[]')) ?? []
+}
 
-const unreadKey = (id: string) => `estimate-unread:${id}`
+/** Earlier versions kept one list for all who work in this browser. */
+const unreadKeys = (id: string) =>
+  [`estimate-unread:${ownScope()}${id}`, `estimate-unread:${id}`] as const
 
 // ---- Keys ----
 

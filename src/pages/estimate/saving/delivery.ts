@@ -15,7 +15,7 @@ import { isSaid } from '../../../data/service-request.ts'
 import { orderNumberOf } from '../facts.ts'
 import { authHeaders, isOnWeb, isPersonKnown, signedInAs, WHO_IS_UNKNOWN } from '../session.ts'
 import { state } from '../state.ts'
-import { isAsSent, readEstimate } from './revision.ts'
+import { isAsSent, isPutBack, isRevisionInDoubt, readEstimate } from './revision.ts'
 
 /** With 409 it holds the version that stands there. */
 export type SaveAnswer = SourceResult<{ estimate: StoredEstimate }>
@@ -36,9 +36,25 @@ export async function deliver(request: SaveRequest): Promise<SaveAnswer> {
     if (author !== signedInAs() || !isPersonKnown())
       return { ok: false, status: 0, data: { error: WHO_IS_UNKNOWN } }
   }
+  // Out of sight the page may not live long enough for both.
+  if (request.id && isOnWeb() && !document.hidden && isRevisionInDoubt()) {
+    const refusal = await lookBefore(request.id)
+    if (refusal) return refusal
+  }
   const answer = await dataSource.saveEstimate(request)
   if (!isSaid(answer, 409) || isDeleted(answer) || !request.id) return answer
   return versionBeside(request, request.id, answer)
+}
+
+/**
+ * The service compares only numbers: put back to an earlier state and worked on since, it would let the save go over
+ * other people's work, with nobody asked. Null: the save may go out.
+ */
+async function lookBefore(id: string): Promise<SaveAnswer | null> {
+  const current = await readEstimate(id)
+  if (current.status === 0) return current // Nor would the save get there.
+  const { estimate } = current.data
+  return estimate && isPutBack(estimate) ? { ok: false, status: 409, data: { estimate } } : null
 }
 
 /** `refusal`: what the service has said to the request. */
@@ -54,7 +70,8 @@ async function versionBeside(
   // An earlier try has arrived, and only its answer was lost.
   if (isSameDocument(estimate, draft)) return current
   // One of several servers lags behind the one that has refused.
-  if (estimate.revision === expectedRevision) return { ...refusal, status: 503 }
+  if (estimate.revision === expectedRevision && !isPutBack(estimate))
+    return { ...refusal, status: 503 }
   return { ...refusal, data: { ...refusal.data, estimate } }
 }
 

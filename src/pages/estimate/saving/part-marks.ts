@@ -43,8 +43,14 @@ export function marksOf(draft: EstimateDraft): Map<string, string> {
 }
 
 /** The parts in which the second document says something else, also one that it has no more. */
-export function changedParts(before: EstimateDraft, after: EstimateDraft): Set<string> {
-  const [old, present] = [marksOf(before), marksOf(after)]
+export const changedParts = (before: EstimateDraft, after: EstimateDraft): Set<string> =>
+  differences(marksOf(before), marksOf(after))
+
+/** The names that have another mark, or none, in one of two such lists. */
+export function differences(
+  old: ReadonlyMap<string, string>,
+  present: ReadonlyMap<string, string>,
+): Set<string> {
   const names = new Set([...old.keys(), ...present.keys()])
   return new Set([...names].filter((name) => old.get(name) !== present.get(name)))
 }

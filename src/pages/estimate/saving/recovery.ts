@@ -10,6 +10,7 @@ import { orderNumberOf, withOpenAttachments } from '../facts.ts'
 import { operations } from '../operations.ts'
 import { keepsDocument, openDraft, state } from '../state.ts'
 import { setSaveStatus } from '../status-lines.ts'
+import { takeUnread, unreadNumbers } from '../typed-numbers.ts'
 import {
   copiesOf,
   dropStoredCopies,
@@ -70,6 +71,7 @@ export function writeLocalDraft(): KeptCopy {
     ...typedIn(draft),
     ...(creation && { creation }),
     ...(openDrawing && { hasDrawing: true }),
+    unread: unreadNumbers(),
   })
 }
 
@@ -183,7 +185,12 @@ export async function offerLeftInput(opened?: StoredEstimate): Promise<void> {
   const estimate = opened && { ...opened, ...present() }
   for (const kept of left) {
     const decision = estimate
-      ? localDraftDecision({ local: kept.copy, estimate, meaningful: true })
+      ? localDraftDecision({
+          local: kept.copy,
+          estimate,
+          meaningful: true,
+          isTypedOver: isTypedOver(kept.copy, estimate),
+        })
       : 'restore'
     if (decision !== 'discard') {
       showRecoveryBanner(kept, {
@@ -243,6 +250,7 @@ function restoreCopy({ key, copy }: KeptCopy, draft: EstimateDraft): boolean {
   state.draft = { ...restored, rooms: restored.rooms.map(withOpenAttachments) }
   if (state.id === null) goOnCreating(copy)
   state.roomUndo.clear()
+  takeUnread(copy.unread)
   operations.renderAll({ preserveView: false })
   operations.scheduleSave()
   const present = writeLocalDraft().key

@@ -9,17 +9,21 @@ import type {
   StoredEstimate,
 } from '../../../data/data-source/contract.ts'
 import { draftFrom, followUnknownFields } from '../../../data/document-fields.ts'
+import { heardLately } from '../../../data/lately.ts'
 import { authHeaders } from '../session.ts'
 import { openDraft, state } from '../state.ts'
 import type { LocalDraftCopy } from './copies.ts'
 import { ABSENT, pieceMarks } from './line-marks.ts'
-import { CURRENCY, marksOf, partsNamed } from './part-marks.ts'
+import { CURRENCY, differences, marksOf, partsNamed } from './part-marks.ts'
 
 /** The open estimate as its store last gave it. */
 let lastGiven = ''
+/** What the page had sent, where that was the store's answer to a save: it may have lost something on its way back. */
+let lastStored: EstimateDraft | null = null
 
 /** By their names, the marks of all that the store may have there from this page. */
 type FormerMarks = Map<string, Set<string>>
+type Marks = ReadonlyMap<string, string>
 
 /** As it was given last, and as each request since has sent it. */
 interface Known {
@@ -38,29 +42,45 @@ const seenPhotos = new Set<string>()
 
 const raisedBeside = new Set<number>()
 /** The highest that the service has named, for each estimate that this page had to do with. */
-const highest = new Map<string, number>()
+const highest = new Map<string, { revision: number; heardMs: number }>()
+
+/** Nobody restores a backup and brings an estimate to the same revision in less. */
+const SURE_MS = 60_000
+/** When the store has last told what stands at the open estimate's revision. */
+let toldMs = 0
+
+const ASK_AGAIN_MS = 500
+
+let returns = 0
+/** How often the service was found to have gone back: since then it counts from an earlier number. */
+export const serviceReturns = () => returns
 
 // ---- Which version the page has ----
 
 /** Another document takes the editor: a new one, or input that was left. */
 export function startRevision(revision: number | null, left?: LocalDraftCopy) {
   lastGiven = ''
+  lastStored = null
   known = left ? knownBefore(left) : null
   seenPhotos.clear()
   raisedBeside.clear()
+  toldMs = left ? 0 : Date.now()
   state.revision = revision
 }
 
-/** The store has given the open estimate: it was opened, stored, or met while it was being stored. */
-export function takeRevision(estimate: StoredEstimate) {
+/** The store has given the open estimate: it was opened, stored as `sent`, or met while it was being stored. */
+export function takeRevision(estimate: StoredEstimate, sent: EstimateDraft | null = null) {
   takeId(estimate)
+  if (estimate.revision < (state.revision ?? 0)) returns += 1
   state.revision = estimate.revision
   followRaised()
-  highest.set(estimate.id, state.revision)
+  toldMs = Date.now()
+  highest.set(estimate.id, { revision: state.revision, heardMs: toldMs })
   followUnknownFields(openDraft(), estimate)
   noteSeenPhotos(estimate.rooms)
   // As text, since the editor goes on changing the rooms that it was given.
   lastGiven = JSON.stringify(estimate)
+  lastStored = sent
   known = null
   learn(draftFrom(estimate))
 }
@@ -72,8 +92,9 @@ export function takeId({ id }: StoredEstimate) {
 
 /** Every request that raises an estimate's revision beside the saves reports here what it has become. */
 export function reportRevision({ id, revision }: Pick<StoredEstimate, 'id' | 'revision'>) {
-  highest.set(id, Math.max(revision, highest.get(id) ?? 0))
-  if (id !== state.id) return
+  if (revision > (highest.get(id)?.revision ?? 0))
+    highest.set(id, { revision, heardMs: Date.now() })
+  if (id !== state.id || state.conflict) return // What stands there now, nobody has looked at.
   raisedBeside.add(revision)
   followRaised()
 }
@@ -83,15 +104,25 @@ function followRaised() {
   while (state.revision !== null && raisedBeside.delete(state.revision + 1)) state.revision += 1
 }
 
-/** Where a photo has reached the estimate while it was being read, it is read once more. */
+/**
+ * It is read again where a save or a photo has reached the estimate meanwhile, or the answer is of a second server
+ * that lags behind. After that an older revision means that the service went back.
+ */
 export async function readEstimate(
   id: string,
 ): Promise<SourceResult<{ estimate: StoredEstimate }>> {
-  const read = () => state.dataSource.loadEstimate(id, { authHeaders })
-  const answer = await read()
-  const isOvertaken = (answer.data.estimate?.revision ?? Infinity) < (highest.get(id) ?? 0)
-  return isOvertaken ? read() : answer
+  for (let tries = 1; ; tries += 1) {
+    const [before, askedMs] = [highest.get(id), Date.now()]
+    const answer = await state.dataSource.loadEstimate(id, { authHeaders })
+    const named = highest.get(id)
+    const isOlder = (answer.data.estimate?.revision ?? Infinity) < (named?.revision ?? 0)
+    if (!isOlder || (named === before && !heardLately(named, askedMs))) return answer
+    if (tries > 1) await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS))
+  }
 }
+
+/** Something else may stand at the page's revision by now, and only its content would tell. */
+export const isRevisionInDoubt = () => known !== null && Math.abs(Date.now() - toldMs) >= SURE_MS
 
 /** Of rooms that this page shows. A late answer that lacks some makes nobody forget them. */
 export function noteSeenPhotos(rooms: RoomWithAttachments[]) {
@@ -122,7 +153,7 @@ function learn(draft: EstimateDraft) {
 
 /** `isWhole`: nothing else was there before than what this draft has. */
 function withDraft({ parts, pieces }: Known, draft: EstimateDraft, isWhole: boolean): Known {
-  const learnMarks = (former: FormerMarks, marks: ReadonlyMap<string, string>) => {
+  const learnMarks = (former: FormerMarks, marks: Marks) => {
     for (const name of new Set([...former.keys(), ...marks.keys()]))
       addMarks(former, name, [marks.get(name) ?? ABSENT], isWhole ? [] : [ABSENT])
   }
@@ -144,12 +175,40 @@ function addMarks(
 /** Whether an order of the list says in each part what some request from here has said. */
 export function isAsSent(order: object): boolean {
   const there = marksOf(draftFrom(order as StoredEstimate))
-  const parts = new Set([...(known?.parts.keys() ?? []), ...there.keys()])
-  return known !== null && [...parts].every((part) => isKnown(part, there))
+  return known !== null && partsKnownOr(there).every((part) => isKnown(part, there))
 }
 
-const isKnown = (part: string, marks: ReadonlyMap<string, string>) =>
+const partsKnownOr = (there: Marks) => [
+  ...new Set([...(known?.parts.keys() ?? []), ...there.keys()]),
+]
+
+const isKnown = (part: string, marks: Marks) =>
   (known?.parts.get(part) ?? new Set([ABSENT])).has(marks.get(part) ?? ABSENT)
+
+/**
+ * The service went back to an earlier state: at no newer revision it has something that nobody has given to this
+ * page, nor sent from it since.
+ */
+export function isPutBack(estimate: StoredEstimate): boolean {
+  if (!known || estimate.id !== state.id || estimate.revision > (state.revision ?? 0)) return false
+  const there = marksOf(draftFrom(estimate))
+  const own = [openDraft(), lastStored ?? []].flat().map(marksOf)
+  return partsKnownOr(there).some(
+    (part) => !isKnown(part, there) && own.every((marks) => marks.get(part) !== there.get(part)),
+  )
+}
+
+/** All that the page says otherwise than such a service counts as changed here, whoever has typed it. */
+export function claimDifferences(estimate: StoredEstimate) {
+  const [here, there] = [openDraft(), draftFrom(estimate)]
+  const claim = (former: FormerMarks | null | undefined, names: Iterable<string>) => {
+    for (const name of former ? names : []) addMarks(former as FormerMarks, name, [UNKNOWN])
+  }
+  claim(known?.parts, differences(marksOf(there), marksOf(here)))
+  claim(known?.pieces, differences(pieceMarks(there), pieceMarks(here)))
+  toldMs = 0
+  returns += 1
+}
 
 /** The parts that a draft says otherwise than the service may have them, each with its former marks. */
 export const changedHere = (draft: EstimateDraft): Record<string, string[]> | null =>
@@ -159,10 +218,7 @@ export const changedHere = (draft: EstimateDraft): Record<string, string[]> | nu
 export const changedPieces = (draft: EstimateDraft): Record<string, string[]> | null =>
   known?.pieces ? changedSince(known.pieces, pieceMarks(draft)) : null
 
-function changedSince(
-  former: FormerMarks,
-  here: ReadonlyMap<string, string>,
-): Record<string, string[]> {
+function changedSince(former: FormerMarks, here: Marks): Record<string, string[]> {
   const before = [...new Set([...former.keys(), ...here.keys()])].map(
     (name): [string, string[]] => [name, [...(former.get(name) ?? [ABSENT])]],
   )

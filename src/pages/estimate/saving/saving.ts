@@ -17,6 +17,7 @@ import {
 } from '../session.ts'
 import { state } from '../state.ts'
 import { setQuietStatus } from '../status-lines.ts'
+import { stopInConflict } from './conflict.ts'
 import { deliver, isDeleted, type SaveAnswer } from './delivery.ts'
 import { forgetStoredInput, keepLocalDraft, writeLocalDraft } from './recovery.ts'
 import { isAsSent, takeId, takeRevision } from './revision.ts'
@@ -51,8 +52,6 @@ const TEXT = {
     phone: (revision: number) => `Сохранено на телефоне · версия ${revision}`,
     web: (revision: number) => `Сохранено · версия ${revision}`,
   },
-  conflict:
-    'Смета изменена в другой вкладке/устройстве. Обновите страницу, чтобы открыть свежую версию (несохранённые правки в этой вкладке будут потеряны).',
   deleted: 'Эту смету удалили. Ваш ввод остался на этом устройстве.',
   /** The phone's store says so itself. */
   failed: (reason: string) =>
@@ -145,7 +144,7 @@ export async function saveAndSettle(): Promise<boolean> {
 
 /** What would go out after a pause in typing goes now: the page may not live that long. */
 export function saveWaitingInput() {
-  if (state.saveTimer === null) return
+  if (state.saveTimer === null || state.conflict) return
   cancelAutosave()
   void saveNow()
 }
@@ -216,16 +215,19 @@ function meetVersion(answer: SaveAnswer, { request }: RunningSave): SaveEnd {
     operations.followStoredEstimate(estimate)
     writeLocalDraft()
   }
-  state.conflict = true
-  reportNotSaved(isDeleted(answer) ? TEXT.deleted : TEXT.conflict)
-  if (isDeleted(answer) && state.id) operations.offerInputOfDeleted(state.id)
+  if (!isDeleted(answer)) stopInConflict(estimate)
+  else {
+    state.conflict = true
+    reportNotSaved(TEXT.deleted)
+    if (state.id) operations.offerInputOfDeleted(state.id)
+  }
   return 'refused'
 }
 
 function takeStored(stored: StoredEstimate | undefined, save: RunningSave) {
   if (!stored) throw new Error(TEXT.unexpected)
   const isUntouched = !state.saveAgain && JSON.stringify(state.draft) === save.text
-  takeRevision(stored)
+  takeRevision(stored, save.request.draft)
   state.number = orderNumberOf(stored)
   // Newer input goes before the stored form of older input.
   if (isUntouched) takeStoredContent(stored)

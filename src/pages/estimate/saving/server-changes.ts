@@ -19,9 +19,10 @@ import { isFileWaitingOutside } from '../rooms/media/unstored-files.ts'
 import { authHeaders, isOnPhone } from '../session.ts'
 import { keepsDocument, openDraft, state } from '../state.ts'
 import { setQuietStatus, setSaveStatus } from '../status-lines.ts'
+import { stopInConflict } from './conflict.ts'
 import { takeNewerVersion } from './newer-version.ts'
 import { warnOfNewerVersion, withdrawOffer } from './recovery-offer.ts'
-import { lastGivenDraft, ownPartsBeside, readEstimate } from './revision.ts'
+import { isPutBack, lastGivenDraft, ownPartsBeside, readEstimate } from './revision.ts'
 import { hasPendingInput } from './saving.ts'
 
 const TEXT = {
@@ -69,8 +70,9 @@ export async function lookForNewerVersion(): Promise<void> {
   if (isSaid(answer, 404)) return offerInputOfDeleted(id)
   const { estimate } = answer.data
   if (estimate) withdrawOffer(({ offer }) => offer.isDeletion === true)
-  if (!estimate || estimate.revision <= (state.revision ?? 0)) return
-  showVersion(estimate)
+  if (!estimate) return
+  if (isPutBack(estimate)) stopInConflict(estimate)
+  else if (estimate.revision > (state.revision ?? 0)) showVersion(estimate)
 }
 
 const isSomethingBegun = () => isFormBegun() || isFileInTheMaking()
@@ -136,6 +138,7 @@ export async function openNewerVersion(): Promise<string | null> {
   }
   const { estimate } = answer.data
   if (!estimate) return null
+  if (isPutBack(estimate)) return stopInConflict(estimate)
   if (estimate.revision <= (revision ?? 0) || isSameDocument(estimate, lastGivenDraft()))
     return null
   // What was typed meanwhile is not thrown away: its own save tells of the other version.

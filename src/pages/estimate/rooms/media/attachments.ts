@@ -12,7 +12,7 @@ import type {
 import { setText } from '../../../../widgets/parts.ts'
 import { roomById } from '../../facts.ts'
 import { operations } from '../../operations.ts'
-import { noteSeenPhotos, reportRevision } from '../../saving/revision.ts'
+import { noteSeenPhotos, reportRevision, serviceReturns } from '../../saving/revision.ts'
 import { cancelAutosave, saveNow, whyNotSaved } from '../../saving/saving.ts'
 import { isOnWeb } from '../../session.ts'
 import { state } from '../../state.ts'
@@ -114,9 +114,9 @@ type ServiceField = 'photos' | 'visualization'
 export type EstimateAnswer = Pick<StoredEstimate, 'id' | 'revision' | 'rooms'>
 
 /** The newest revision that each list was taken from: answers may overtake each other. */
-const newest: Record<ServiceField, { estimateId: string; revision: number }> = {
-  photos: { estimateId: '', revision: 0 },
-  visualization: { estimateId: '', revision: 0 },
+const newest: Record<ServiceField, { estimateId: string; revision: number; returns: number }> = {
+  photos: { estimateId: '', revision: 0, returns: 0 },
+  visualization: { estimateId: '', revision: 0, returns: 0 },
 }
 
 /** The answer to a request beside the saves. Nothing else of the document changes by it. */
@@ -134,9 +134,11 @@ export function followStoredRooms(estimate: EstimateAnswer) {
 
 function takeField({ id: estimateId, revision, rooms }: EstimateAnswer, field: ServiceField) {
   const last = newest[field]
+  const returns = serviceReturns()
   if (estimateId !== state.id) return
-  if (last.estimateId === estimateId && revision < last.revision) return
-  newest[field] = { estimateId, revision }
+  const isComparable = last.estimateId === estimateId && last.returns === returns
+  if (isComparable && revision < last.revision) return
+  newest[field] = { estimateId, revision, returns }
   for (const answer of rooms) {
     const room = roomWithAttachments(answer.id)
     const content = answer[field] ?? emptyField(field)

@@ -1,0 +1,32 @@
+// Saving stops: the service has another version than this page, and only a person can tell which is right. The way
+// out is to open the estimate anew, where the page's own version is offered.
+
+import type { StoredEstimate } from '../../../data/data-source/contract.ts'
+import { keepsDocument, state } from '../state.ts'
+import { writeLocalDraft } from './recovery.ts'
+import { claimDifferences, isPutBack } from './revision.ts'
+import { reportNotSaved } from './save-report.ts'
+
+const TEXT = {
+  conflict:
+    'Смета изменена в другой вкладке/устройстве. Обновите страницу, чтобы открыть свежую версию (несохранённые правки в этой вкладке будут потеряны).',
+}
+
+let isShownOnlyHere = () => false
+
+/** The service went back behind what the open estimate shows: its papers and links would say other sums. */
+export const isServiceBehind = () => state.conflict && isShownOnlyHere()
+
+/** Answers what was said. */
+export function stopInConflict(estimate: StoredEstimate | undefined): string {
+  state.conflict = true
+  if (estimate && isPutBack(estimate)) {
+    isShownOnlyHere = keepsDocument()
+    claimDifferences(estimate)
+    // Also what was stored long ago is here only: the page must not go without its copy.
+    state.hasUnsaved = true
+    writeLocalDraft()
+  }
+  reportNotSaved(TEXT.conflict)
+  return TEXT.conflict
+}

@@ -1,0 +1,125 @@
+// The service goes on with an earlier copy of its data, under a page that stood open all the time.
+
+import { beforeEach, expect, test, vi } from 'vitest'
+import { DEMO_MODULE } from '../../../../platform/service/index.ts'
+import { backupOf, putBackupBack } from '../../../../platform/service/test-client.ts'
+import {
+  direct,
+  type Line,
+  typeAndSave,
+  useEstimateOnService,
+} from '../../../../tests/estimate-on-service.ts'
+import { photoWith } from '../../../../tests/signed-in-phone.ts'
+import { lineWith } from '../../../core/estimate-model/sample.ts'
+import type { EstimateItem } from '../../../core/estimate-model/types.ts'
+import { takeRouteAnswer } from '../rooms/media/attachments.ts'
+import { openDraft, state } from '../state.ts'
+import { copiesOf } from './copies.ts'
+
+const MENDING_MS = 5 * 60_000
+
+const page = useEstimateOnService()
+const { elsewhere, storedNames } = page
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  Object.assign(document, { hidden: false })
+  return () => void vi.useRealTimers()
+})
+
+function putBack(backup: string) {
+  putBackupBack(page.service, backup)
+  vi.advanceTimersByTime(MENDING_MS)
+}
+
+async function colleagueTypes(name: string) {
+  const { estimate } = await elsewhere('GET', '')
+  const { revision: expectedRevision } = estimate
+  Object.assign(estimate.customer, { name })
+  await elsewhere('PUT', '', { moduleKey: DEMO_MODULE, expectedRevision, estimate })
+}
+
+async function photograph() {
+  const photo = { imageDataUrl: `data:image/jpeg;base64,${photoWith('')}` }
+  const path = `/rooms/${openDraft().rooms[0]?.id}/photos`
+  const { estimate } = await elsewhere('POST', path, photo)
+  takeRouteAnswer(estimate, 'photos')
+  return estimate.rooms[0]?.photos
+}
+
+const since: [what: string, happen: () => unknown, stored: string][] = [
+  ['nothing happened', () => {}, 'Дом'],
+  ['a colleague has reached the same revision', () => colleagueTypes('Наш дом'), 'Наш дом'],
+  [
+    'an own photo has followed that colleague',
+    () => colleagueTypes('Наш дом').then(photograph),
+    'Наш дом',
+  ],
+]
+test.each(since)(
+  'a save asks first where %s since, and the copy has all that was lost',
+  async (_, happen, stored) => {
+    await typeAndSave('Дом')
+    const backup = backupOf(page.service)
+    openDraft().commonItems = [lineWith({ id: 'rail' }) as unknown as EstimateItem]
+    await typeAndSave('Дом у реки')
+    putBack(backup)
+    await happen()
+    openDraft().notes = 'Ключ у соседки'
+    await typeAndSave('Дом у реки')
+    expect(storedNames()).toEqual([stored])
+    expect(state).toMatchObject({ conflict: true, hasUnsaved: true })
+    const [kept] = copiesOf(state.id)
+    expect(kept?.copy.parts).toEqual(['order notes', 'customer name', 'common works'])
+    expect(Object.keys(kept?.copy.pieces ?? {})).toEqual(['rail'])
+  },
+)
+
+test.each([
+  ['asks', 'Дом у реки', true],
+  ['goes on', 'Дом', false],
+])('a photo stays in sight where the page %s', async (_, name, conflict) => {
+  await typeAndSave('Дом')
+  const backup = backupOf(page.service)
+  for (const typed of ['Дом 2', name]) await typeAndSave(typed)
+  await photograph()
+  putBack(backup)
+  await typeAndSave('Дом 3')
+  expect(state.conflict).toBe(conflict)
+  const photos = await photograph()
+  expect(photos).toHaveLength(1)
+  expect(openDraft().rooms[0]).toMatchObject({ photos })
+})
+
+test('where the service still says the same, saving goes on at its revision', async () => {
+  await typeAndSave('Дом')
+  const backup = backupOf(page.service)
+  for (const name of ['Дом 2', 'Дом']) await typeAndSave(name)
+  putBack(backup)
+  await typeAndSave('Дом 3')
+  expect(storedNames()).toEqual(['Дом 3'])
+  expect(state).toMatchObject({ conflict: false, hasUnsaved: false, revision: 2 })
+})
+
+test('a second server that lags behind for some seconds is no restored backup', async () => {
+  await typeAndSave('Дом')
+  const earlier = backupOf(page.service)
+  await typeAndSave('Дом 2')
+  vi.advanceTimersByTime(MENDING_MS)
+  await photograph()
+  let reads = 0
+  const lagging: Line = async (answer, { method }) => {
+    if (method !== 'GET' || reads++ > 1) return answer()
+    const now = backupOf(page.service)
+    putBackupBack(page.service, earlier)
+    const response = await answer()
+    putBackupBack(page.service, now)
+    return response
+  }
+  page.line = lagging
+  await typeAndSave('Дом 3')
+  page.line = direct
+  expect(reads).toBeGreaterThan(2)
+  expect(storedNames()).toEqual(['Дом 3'])
+  expect(state).toMatchObject({ conflict: false, hasUnsaved: false })
+})
