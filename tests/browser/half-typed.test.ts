@@ -37,8 +37,14 @@ const cases: {
   find(page: Page): Promise<Locator>
   typed: string
   isPriced?: false
+  isConfirmedByTyping?: true
 }[] = [
-  { what: '52 of 525 cm', find: inRoom('Замер', 'Длина, см'), typed: '52' },
+  {
+    what: '52 of 525 cm',
+    find: inRoom('Замер', 'Длина, см'),
+    typed: '52',
+    isConfirmedByTyping: true,
+  },
   { what: '2 of 2,75 m', find: inRoom('Замер', /^Высота потолка/), typed: '2 м', isPriced: false },
   { what: '15 of 1500 ₽', find: inRoom('Смета', 'Цена, ₽'), typed: '15' },
   {
@@ -67,7 +73,7 @@ const total = (page: Page) => page.locator('.estimate-complete-badge').textConte
 
 test.each(cases)(
   'half a number is marked when its estimate opens again: $what',
-  async ({ find, typed, isPriced = true }) => {
+  async ({ find, typed, isPriced = true, isConfirmedByTyping }) => {
     const { page, context, address, errors } = await openEstimate()
     const field = await find(page)
     await field.tap()
@@ -95,6 +101,10 @@ test.each(cases)(
       await next.locator('#create-estimate-release').tap()
       await expect.poll(() => half.evaluate((one) => one === document.activeElement)).toBe(true)
     } else await half.tap()
+    if (isConfirmedByTyping) {
+      await half.selectText()
+      await next.keyboard.type(typed)
+    }
     await half.blur()
     await expect.poll(() => next.getByText(WARNING).count()).toBe(0)
     expect(await half.getAttribute('aria-invalid')).toBe('false')

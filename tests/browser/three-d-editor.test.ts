@@ -243,6 +243,30 @@ test('whoever leaves before the measured room has come is asked nothing: no othe
   expect(questions).toEqual([])
 })
 
+test('at a desk a section of the room opens beside the piece that is being edited', async () => {
+  const { page } = await openSignedIn()
+  await leaveSceneEmpty(page)
+  await page.setViewportSize({ width: 1366, height: 768 })
+  const { id } = (await storedProjects(page)).find((one: ThreeDProject) => one.obstacles.length > 9)
+  await page.goto(`${site.web}/estimate.html?threeD=1&project=${id}`)
+  const frame = await editorIn(page)
+  await said(frame, 'Открыт проект')
+  await frame.getByRole('button', { name: 'Настройки помещения' }).click()
+  await frame.getByRole('tab', { name: 'Комната и мебель' }).click()
+  await frame.locator('#obstacle-list').getByText('Кресло').click()
+  const inSight = () =>
+    frame.evaluate(() =>
+      ['floor-finish', 'edit-obstacle-x'].filter((id) => {
+        const field = document.getElementById(id) as HTMLElement
+        const { x, y, width, height } = field.getBoundingClientRect()
+        return document.elementFromPoint(x + width / 2, y + height / 2) === field
+      }),
+    )
+  await expect.poll(inSight).toEqual(['edit-obstacle-x'])
+  await frame.getByText('Отделка для визуализации').click()
+  await expect.poll(inSight).toEqual(['floor-finish', 'edit-obstacle-x'])
+})
+
 const hindrances: [name: string, prepare: (page: Page) => Promise<unknown>, said: RegExp][] = [
   [
     'a device without 3D graphics',

@@ -265,3 +265,18 @@ test('a measured room is shown and keeps its measure', async () => {
   await (await opened).getByText('Замер в смете изменился').waitFor()
   expect(errors).toEqual([])
 })
+
+test('a line of light that is being changed keeps its place in a room that goes on as a new project', async () => {
+  const { page, errors } = await openEditor()
+  await openSection(page, 'Световые линии')
+  await page.locator('#light-line-x').fill('1')
+  await page.locator('#add-light-line').click()
+  await page.locator('#light-line-list').getByTitle('Изменить').click()
+  await openSection(page, 'Проекты и сохранение')
+  await page.locator('#project-select').selectOption('Новый проект')
+  await page.locator('#ceiling-material').selectOption('satin')
+  await page.locator('#light-line-length').fill('2')
+  await page.locator('#add-light-line').click()
+  expect(await textOf(page, 'light-line-list')).toContain('2 м · X 1, Z 0')
+  expect(errors).toEqual([])
+})

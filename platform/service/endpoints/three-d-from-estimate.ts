@@ -132,7 +132,10 @@ export function projectOfRoom(
 /** Each flat has a bathroom. An order of one room may be named after it already: "Кухня, Марина Белова". */
 function nameFor({ name }: EstimateRoom, { document }: EstimateRecord): string {
   const [room, order] = [name.trim(), document.customer.name.trim()]
-  const isNamed = order.startsWith(room) && !/^[\p{L}\d]/u.test(order.slice(room.length))
+  const isNamed =
+    document.rooms.length === 1 &&
+    order.startsWith(room) &&
+    !/^[\p{L}\d]/u.test(order.slice(room.length))
   const whole = isNamed ? order : [room, order].filter(Boolean).join(' · ')
   if (whole.length <= PROJECT_LIMITS.nameLength) return whole
   // One letter more tells whether the last word has ended.

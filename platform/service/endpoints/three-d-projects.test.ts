@@ -115,23 +115,28 @@ test.each([
 })
 
 const long = (letters: number) => 'Ж'.repeat(letters)
-test.each([
+test.each<[room: string, order: string, called: string, isOnlyRoom?: boolean]>([
   ['Ванная', 'Дом Зиминых', 'Ванная · Дом Зиминых'],
-  ['Кухня', 'Кухня, Марина Белова', 'Кухня, Марина Белова'],
+  ['Кухня', 'Кухня, Марина Белова', 'Кухня, Марина Белова', true],
+  ['Ванная', 'Ванная и кухня', 'Ванная · Ванная и кухня'],
   ['Зал', 'Залесский', 'Зал · Залесский'],
   ['Ванная', `${long(91)} Дом`, `Ванная · ${long(91)}`],
   ['Ванная', `${long(89)} Дом`, `Ванная · ${long(89)}`],
   [long(99), 'Дом', long(99)],
   [`${long(99)}🛁`, 'Дом', long(99)],
-])('the 3D project of "%s" in the order "%s" is called "%s"', async (room, order, called) => {
-  const { estimateId, measure } = await orderWithRoom()
-  await measure((bedroom, estimate) => {
-    bedroom.name = room
-    estimate.customer.name = order
-  })
-  const { project } = (await fromEstimate({ estimateId, roomId: 'bedroom' })).body
-  expect(project.name).toBe(called)
-})
+])(
+  'the 3D project of "%s" in the order "%s" is called "%s"',
+  async (room, order, called, isOnlyRoom) => {
+    const { estimateId, measure } = await orderWithRoom()
+    await measure((bedroom, estimate) => {
+      bedroom.name = room
+      estimate.customer.name = order
+      if (isOnlyRoom) estimate.rooms = [bedroom]
+    })
+    const { project } = (await fromEstimate({ estimateId, roomId: 'bedroom' })).body
+    expect(project.name).toBe(called)
+  },
+)
 
 test.each([
   ['Матовый белый, теневой шов', 'matte'],

@@ -3,7 +3,7 @@ import { memoryStorage } from '../../../tests/memory-storage.ts'
 import { leaveAsFound } from '../../../tests/state-as-found.ts'
 import { priceOf } from './number-places.ts'
 import { state } from './state.ts'
-import { faultAt, noteTyped, showTyped } from './typed-numbers.ts'
+import { faultAt, noteTyped, showTyped, unreadInCopy } from './typed-numbers.ts'
 
 leaveAsFound(state)
 
@@ -73,10 +73,16 @@ const cases: [what: string, happens: (field: HTMLInputElement) => void, isMarked
     },
     true,
   ],
+  [
+    'its line is copied by a button that takes no focus',
+    () => expect(unreadInCopy([price(15_000)], [price(15_000)])).toEqual([]),
+    false,
+  ],
   ['the next person signs in', () => Object.assign(state, { companyUser: { id: 'boris' } }), false],
 ]
 test.each(cases)('%s before the page ends in the middle of a number', (_, happens, isMarked) => {
   const field = newField()
+  showTyped(price(120_000), field)
   page.activeElement = field
   for (const text of ['1', '15', '150']) {
     field.value = text
@@ -87,7 +93,21 @@ test.each(cases)('%s before the page ends in the middle of a number', (_, happen
   vi.advanceTimersByTime(0)
   open()
   expect(faultAt(price(1500)) !== undefined).toBe(isMarked)
+  expect(faultAt(price(120_000)) !== undefined).toBe(isMarked) // Nothing had been stored yet.
   expect(faultAt(price(170_000))).toBeUndefined() // A colleague's.
+})
+
+test('a refused text leaves the former number, which is in doubt when the page ends over the next try', () => {
+  const field = newField()
+  const none = priceOf({ id: 'canvas', unitPriceKopecks: null })
+  showTyped(price(27_000), field)
+  for (const next of [leave, open]) {
+    page.activeElement = field
+    noteTyped(none, field, null)
+    next(field)
+    vi.advanceTimersByTime(0)
+    expect(faultAt(price(27_000)) !== undefined).toBe(next === open)
+  }
 })
 
 test('whoever types on in the next field leaves behind what could not be read', () => {

@@ -70,18 +70,26 @@ export function noteTyped(place: NumberPlace, field: HTMLInputElement, reason: s
 
 /** For a field that tells by itself what is wrong with its text. */
 export function noteLength(place: NumberPlace, field: HTMLInputElement) {
+  const wasInDoubt = faultAt(place) !== undefined
   remember(place, field, null)
   showDoubt(place, field)
+  if (wasInDoubt) operations.recomputeAndRender() // The total was counted before.
 }
 
 function remember({ name, value }: NumberPlace, field: HTMLInputElement, reason: string | null) {
   const before = notes().get(name) ?? []
   const isTyping = field === document.activeElement
-  const letters = begun === name ? before : before.filter(isHalfTyped)
+  const letters = begun === name ? before : lettersBefore(before, field)
   const earlier = isTyping ? letters.filter((note) => note.value !== value) : []
   notes().set(name, [{ text: field.value, value, reason }, ...earlier])
   if (isTyping) goOnTyping(name, field)
   if (isTyping || reason !== null || before.some((note) => note.reason)) keepUnread()
+}
+
+/** The estimate may not have been stored since: then the former number stands where another one was meant. */
+function lettersBefore(before: TypedNumber[], field: HTMLInputElement): TypedNumber[] {
+  const former = shown.get(field)
+  return [...new Set([...before.filter(isHalfTyped), ...(former ? [former] : [])])]
 }
 
 const isHalfTyped = ({ reason }: TypedNumber) => reason === TEXT.halfTyped
@@ -146,6 +154,7 @@ function takeAsWhole(name: string) {
   if (isMarked) notes().delete(name)
   else {
     notes().set(name, [last])
+    if (last.value !== NO_NUMBER) shown.set(field, last) // A refused text leaves the former number there.
     begun = null
   }
   keepUnread()
@@ -163,10 +172,19 @@ function withdrawMark(field: HTMLInputElement) {
 
 // --- Showing
 
+/** The number of each field while nobody types there. */
+const shown = new WeakMap<HTMLInputElement, TypedNumber>()
+
+function rememberShown(place: NumberPlace, field: HTMLInputElement) {
+  const { value } = place
+  shown.set(field, noteAt(place) ?? { text: field.value, value, reason: null })
+}
+
 /** After a field was filled from the document. */
 export function showTyped(place: NumberPlace, field: HTMLInputElement) {
   const note = noteAt(place)
   if (note) field.value = note.text
+  rememberShown(place, field)
   mark(field, Boolean(note?.reason))
   if (isAwaited(place)) awaitLeaving(place.name, field)
 }
@@ -174,6 +192,7 @@ export function showTyped(place: NumberPlace, field: HTMLInputElement) {
 /** The same of a length, which its field writes in the unit of the day. */
 export function showDoubt(place: NumberPlace, field: HTMLInputElement) {
   const fault = faultAt(place)
+  if (field !== document.activeElement) rememberShown(place, field)
   if (isAwaited(place)) awaitLeaving(place.name, field)
   if (Boolean(fault) === reasons.has(field)) return
   mark(field, Boolean(fault))
@@ -208,13 +227,19 @@ export function copyTyped(source: EstimateRoom, copy: EstimateRoom) {
 export function unreadInCopy(
   source: readonly NumberPlace[],
   copy: readonly NumberPlace[],
-  unread = unreadNumbers(),
+  unread = unreadOnceWhole(),
 ): UnreadNumbers {
   const names = new Map(source.map(({ name }, index) => [name, copy[index]?.name]))
   return unread.flatMap(([name, note]) => {
     const newName = names.get(name)
     return newName === undefined ? [] : [[newName, note]]
   })
+}
+
+/** Whoever copies a number has written all of it, even where a pressed button leaves the focus in its field. */
+function unreadOnceWhole() {
+  if (begun !== null) takeAsWhole(begun)
+  return unreadNumbers()
 }
 
 /** They come with input that goes on in the open estimate. */

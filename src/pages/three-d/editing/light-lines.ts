@@ -64,6 +64,7 @@ export function refreshLightLines() {
 
 /** A measured room has one of its corners at 0 and 0, where no line fits: there it begins in the middle. */
 export function clearLightLineForm() {
+  if (FORM.isEditing()) return // In a room that goes on as a new project the line does, too.
   const { design } = state
   const { roomSpec } = state.stored
   const [place] = roomSpec

@@ -196,6 +196,15 @@ test('a measured room is asked for until the line carries it, and nobody hears o
   expect([state.stored.id, state.design.height]).toEqual([ID, 2.7])
 })
 
+test('a measured room that comes at a later try and cannot be opened is told of', async () => {
+  Object.assign(state.page.bridge?.source ?? {}, { estimateId: 'estimate' })
+  startNewProject()
+  page.listed = [project(ID, 4, { source: SOURCE, contour: [] })]
+  state.page.pendingProjectId = ID
+  await openRequestedProject({ isAsked: false })
+  expect([state.stored.id, page.said['project-status']]).toEqual([null, expect.stringMatching(/./)])
+})
+
 test('a project that comes late leaves the room alone that was begun meanwhile', async () => {
   startNewProject()
   page.listed = [project(ID, 4, { name: 'Кухня' })]

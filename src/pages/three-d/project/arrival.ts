@@ -101,8 +101,8 @@ export async function openRequestedProject({ isAsked = true } = {}): Promise<voi
   try {
     await openPendingProject(isAsked)
   } catch (error) {
-    // Each further try would say it again.
-    if (isAsked || !belongsToEstimate())
+    // Each further try would say it again; once the project has come, there is none.
+    if (isAsked || !belongsToEstimate() || !state.page.pendingProjectId)
       operations.say('project-status', sentenceOf(error, TEXT.linkFailed), 'refused')
   }
 }
