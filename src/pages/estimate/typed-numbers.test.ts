@@ -120,3 +120,21 @@ test('whoever types on in the next field leaves behind what could not be read', 
   vi.advanceTimersByTime(0)
   expect(faultAt(price(0))).toBe('Это не число.')
 })
+
+test('a number that was begun in one estimate withdraws no mark in the next', () => {
+  const type = (id: string) => {
+    Object.assign(state, { id })
+    open()
+    const field = newField()
+    showTyped(price(1500), field)
+    page.activeElement = field
+    noteTyped(price(1500), field, null)
+  }
+  type('flat')
+  type('house')
+  Object.assign(state, { id: 'flat' })
+  open()
+  showTyped(price(1500), newField())
+  vi.advanceTimersByTime(3000)
+  expect(faultAt(price(1500))).toBeDefined()
+})

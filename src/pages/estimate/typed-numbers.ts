@@ -40,6 +40,7 @@ function notes() {
   if (!isOfOpenDocument()) {
     typed = new Map()
     begun = null
+    clearTimeout(rest)
     fields.clear()
     addNotes(unreadNumbersOf(state.id))
   }

@@ -6,6 +6,7 @@ import { backupOf, putBackupBack } from '../../../../platform/service/test-clien
 import {
   direct,
   type Line,
+  settle,
   typeAndSave,
   useEstimateOnService,
 } from '../../../../tests/estimate-on-service.ts'
@@ -15,6 +16,7 @@ import type { EstimateItem } from '../../../core/estimate-model/types.ts'
 import { takeRouteAnswer } from '../rooms/media/attachments.ts'
 import { openDraft, state } from '../state.ts'
 import { copiesOf } from './copies.ts'
+import { scheduleSave } from './saving.ts'
 
 const MENDING_MS = 5 * 60_000
 
@@ -74,6 +76,45 @@ test.each(since)(
     expect(Object.keys(kept?.copy.pieces ?? {})).toEqual(['rail'])
   },
 )
+
+test('a repeated save takes nothing of a colleague there, whose number an own photo had reached', async () => {
+  await typeAndSave('Дом')
+  const backup = backupOf(page.service)
+  await typeAndSave('Дом у реки')
+  page.line = async () => {
+    throw new TypeError('Failed to fetch')
+  }
+  openDraft().notes = 'Ключ у соседки'
+  await typeAndSave('Дом у реки')
+  page.line = direct
+  await photograph()
+  putBack(backup)
+  for (const name of ['Их дом', 'Наш дом']) await colleagueTypes(name)
+  await settle()
+  expect(state.conflict).toBe(true)
+  expect(openDraft()).toMatchObject({ customer: { name: 'Дом у реки' }, notes: 'Ключ у соседки' })
+  expect(storedNames()).toEqual(['Наш дом'])
+})
+
+test('what was typed during the question does not go out behind it, out of sight', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
+  await typeAndSave('Дом')
+  const backup = backupOf(page.service)
+  await typeAndSave('Дом у реки')
+  putBack(backup)
+  await colleagueTypes('Наш дом')
+  const sent: unknown[] = []
+  page.line = (answer, { method }) => {
+    sent.push(method)
+    if (sent.length === 1) scheduleSave()
+    return answer()
+  }
+  await typeAndSave('Дом у озера')
+  Object.assign(document, { hidden: true })
+  await vi.runAllTimersAsync()
+  expect(state.conflict).toBe(true)
+  expect(sent).toEqual(['GET'])
+})
 
 test.each([
   ['asks', 'Дом у реки', true],

@@ -20,7 +20,7 @@ import { setQuietStatus } from '../status-lines.ts'
 import { stopInConflict } from './conflict.ts'
 import { deliver, isDeleted, type SaveAnswer } from './delivery.ts'
 import { forgetStoredInput, keepLocalDraft, writeLocalDraft } from './recovery.ts'
-import { isAsSent, takeId, takeRevision } from './revision.ts'
+import { isAsSent, isPutBack, takeId, takeRevision } from './revision.ts'
 import {
   lastFailure,
   remindOfConflict,
@@ -78,7 +78,7 @@ export function scheduleSave() {
 function saveIn(waitMs: number, options?: { isRetry: boolean }) {
   state.saveTimer = setTimeout(() => {
     state.saveTimer = null
-    void saveNow(options)
+    if (!state.conflict) void saveNow(options) // It may have begun before that was found.
   }, waitMs)
 }
 
@@ -205,9 +205,11 @@ function takeAnswer(answer: SaveAnswer, save: RunningSave): SaveEnd {
 /** The service has another version than the one that the save was made over. */
 function meetVersion(answer: SaveAnswer, { request }: RunningSave): SaveEnd {
   const { estimate } = answer.data
-  // A service that was put back to an earlier state may still have all that was stored here.
+  // Nothing is taken from a service that went back, unless it still has all that was stored here.
   const isNext =
-    estimate && (estimate.revision > (request.expectedRevision ?? 0) || isAsSent(estimate))
+    estimate &&
+    !isPutBack(estimate) &&
+    (estimate.revision > (request.expectedRevision ?? 0) || isAsSent(estimate))
   if (isNext && operations.takeOthersWork(estimate)) return 'beside'
   // It was created unnoticed: whoever opens it again finds this input there.
   if (estimate && state.id === null) {
