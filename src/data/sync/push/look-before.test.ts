@@ -1,9 +1,16 @@
-// A delivery that never gets an answer, and newer input of the same estimate behind it.
+// A delivery that never gets an answer, and what changes before the phone repeats it.
 
 import { expect, test } from 'vitest'
 import { backupOf, putBackupBack } from '../../../../platform/service/test-client.ts'
 import { phoneWithBackup } from '../../../../tests/phone-with-backup.ts'
-import { draftWith, signedInPhone } from '../../../../tests/signed-in-phone.ts'
+import {
+  draftWith,
+  photoWith,
+  type SignedInPhone,
+  signedInPhone,
+} from '../../../../tests/signed-in-phone.ts'
+import type { EstimateDraft } from '../../../core/estimate-model/types.ts'
+import { PHOTO_LIMITS } from '../../../core/photo-limits.ts'
 
 const RETRY_MS = 300_000
 
@@ -111,3 +118,55 @@ test('a feed that fails before a save delays it, and costs no comparison of ever
   expect(phone.requests.filter((request) => request.includes('/estimates?'))).toEqual([])
   expect(await phone.state(old.id)).toBe('synced')
 })
+
+type Obstacle = (phone: SignedInPhone, id: string) => Promise<() => Promise<unknown>>
+
+/** Each answers how somebody at the desk takes it away again. */
+const obstacles: [what: string, raise: Obstacle][] = [
+  [
+    'its room was gone',
+    async ({ desk }, id) => {
+      const put = (estimate: EstimateDraft, expectedRevision: number) =>
+        desk('PUT', `/${id}`, { estimate, expectedRevision })
+      await put(draftWith('Дом', { rooms: [] }), 1)
+      return () => put(draftWith('Дом'), 2)
+    },
+  ],
+  [
+    'its room was full',
+    async ({ desk, service }, id) => {
+      const photos = `/${id}/rooms/kitchen/photos`
+      for (let count = 0; count < PHOTO_LIMITS.inRoom; count += 1)
+        await desk('POST', photos, {
+          imageDataUrl: `data:image/jpeg;base64,${photoWith(`${count}`)}`,
+        })
+      const [first] = service.records.find('estimates', id)?.media[0]?.photos ?? []
+      return () => desk('DELETE', `${photos}/${first?.id}`)
+    },
+  ],
+]
+for (const [what, raise] of obstacles)
+  test(`a photo refused while ${what} arrives afterwards, though the refusal never reached the phone`, async () => {
+    const phone = await signedInPhone()
+    const { core, line, clock, service } = phone
+    const open = await phone.save(draftWith('Дом'))
+    await core.sync.run()
+    const clear = await raise(phone, open.id)
+    const photo = await phone.addPhoto(open)
+    line.pass = async ({ path, answer }) => {
+      const response = await answer()
+      if (path.endsWith('/photos')) throw new TypeError('Failed to fetch')
+      return response
+    }
+    await core.sync.run()
+    line.pass = ({ answer }) => answer()
+    await clear()
+    await core.sync.inbound.run()
+    clock.ms += RETRY_MS
+    await core.sync.run()
+    const there = service.records.find('estimates', open.id)?.media.flatMap(({ photos }) => photos)
+    expect(there?.map(({ id }) => id)).toContain(photo)
+    expect(await phone.rows('SELECT upload_state FROM attachments WHERE id = ?', [photo])).toEqual([
+      { upload_state: 'uploaded' },
+    ])
+  })

@@ -23,6 +23,7 @@ import {
   queueUnderNewKey,
   type RowWork,
   scheduleRetry,
+  sendAnew,
 } from './rows.ts'
 
 export interface PushWork extends RowWork {
@@ -93,7 +94,7 @@ async function pushEstimate(
     if (!work.online()) return PASS.offline
     const row = next.state === 'queued' ? await claimOp(work, next) : next
     if (!row) continue
-    const end = await deliver(work, row)
+    const end = await deliver(work, row, next.state === 'sending')
     if (end === 'blocked') return end
     if (end === 'next') continue
     tried.add(row.seq)
@@ -110,7 +111,8 @@ function isTooEarly({ now, maxBackoffMs }: PushWork, { next_attempt_at }: Outbox
   return waitMs > 0 && waitMs <= maxBackoffMs
 }
 
-async function deliver(work: PushWork, row: OutboxRow): Promise<RowEnd> {
+/** Repeated: it has left the phone before under this key, and its answer was lost. */
+async function deliver(work: PushWork, row: OutboxRow, isRepeated: boolean): Promise<RowEnd> {
   work.showActive(row.estimate_id)
   try {
     let answer: Answer
@@ -132,10 +134,18 @@ async function deliver(work: PushWork, row: OutboxRow): Promise<RowEnd> {
       await scheduleRetry(work, row, failure)
       return stop
     }
+    if (isRepeated && isRefusedPhoto(row, answer)) {
+      await sendAnew(work, row, answer.status)
+      return 'next'
+    }
     return await handleAnswer(work, row, answer)
   } finally {
     work.showActive(null)
   }
+}
+
+function isRefusedPhoto({ op }: OutboxRow, answer: Answer): boolean {
+  return op === 'photo.upload' && answer.status > 0 && outcomeOf(op, answer).action === 'fail'
 }
 
 async function handleAnswer(work: PushWork, row: OutboxRow, answer: Answer): Promise<RowEnd> {

@@ -144,6 +144,13 @@ export function queueUnderNewKey(work: RowWork, row: OutboxRow, failure: Failure
   })
 }
 
+/**
+ * Under the same key the service repeats its old refusal, though the estimate or the room may have come since.
+ */
+export function sendAnew(work: RowWork, row: OutboxRow, status: number): Promise<void> {
+  return whileSending(work, row, (current) => queueAgain(work, current, { status, message: '' }, 0))
+}
+
 export async function queueAgain(work: RowWork, row: OutboxRow, failure: Failure, delayMs: number) {
   await settle(work, row, {
     op_id: work.newOpId(),
