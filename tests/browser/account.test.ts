@@ -294,7 +294,8 @@ test('work made without an account is copied into it, and sent when it is chosen
   const reloaded = page.waitForEvent('load')
   await password.press('Enter')
   await reloaded
-  await page.getByText('Петров').first().waitFor()
+  // Newer orders of the company may have come before it by now.
+  await page.getByText('Петров').first().waitFor({ state: 'attached' })
 
   const isSent = () => ordersOf(site, 'Петров').length > 0
   await openScreen(page, /^Синхронизация/)
