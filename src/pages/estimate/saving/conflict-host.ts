@@ -81,8 +81,10 @@ async function storeLastInput(id: string): Promise<boolean> {
   // A photo that is being written belongs to this version too.
   if (unstored !== undefined || isFileInTheMaking()) return false
   if (!hasPendingInput()) return true
+  const { editSeq } = state
   await saveAndSettle()
-  return state.id === id && !state.hasUnsaved
+  // What was typed after the press would go with the version that it gives up.
+  return state.id === id && !state.hasUnsaved && state.editSeq === editSeq
 }
 
 async function showResolved(

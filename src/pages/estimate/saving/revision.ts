@@ -64,7 +64,8 @@ export function startRevision(revision: number | null, left?: LocalDraftCopy) {
   known = left ? knownBefore(left) : null
   seenPhotos.clear()
   raisedBeside.clear()
-  toldMs = left ? 0 : Date.now()
+  // Copies of earlier versions do not know what was there: no look would tell.
+  toldMs = left?.before ? 0 : Date.now()
   state.revision = revision
 }
 
