@@ -72,7 +72,10 @@ export function startRevision(revision: number | null, left?: LocalDraftCopy) {
 /** The store has given the open estimate: it was opened, stored as `sent`, or met while it was being stored. */
 export function takeRevision(estimate: StoredEstimate, sent: EstimateDraft | null = null) {
   takeId(estimate)
-  if (estimate.revision < (state.revision ?? 0)) returns += 1
+  if (estimate.revision < (state.revision ?? 0)) {
+    returns += 1
+    raisedBeside.clear() // It reaches these numbers again, with something else.
+  }
   state.revision = estimate.revision
   followRaised()
   toldMs = Date.now()
