@@ -301,11 +301,11 @@ test.each(looks)(
     // It brings the order to the same revision.
     if (hasColleague) await acts['a phone number']()
     await look(page)
-    await page.clock.runFor(1000)
     await saveStatus(page, 'Смета изменена в другой вкладке')
     await page.locator('#print-link').dispatchEvent('click')
     await page.getByText('Не удалось открыть печать').waitFor()
-    expect([context.pages().length, versions()]).toEqual([1, versionsBefore])
+    await expect.poll(() => context.pages().length).toBe(1)
+    expect(versions()).toBe(versionsBefore)
 
     await page.reload()
     await page.getByText('сама смета с тех пор изменилась').waitFor()

@@ -6,6 +6,7 @@ import { backupOf, putBackupBack } from '../../../../platform/service/test-clien
 import {
   direct,
   type Line,
+  loseAnswers,
   settle,
   typeAndSave,
   useEstimateOnService,
@@ -130,6 +131,19 @@ test.each([
   const photos = await photograph()
   expect(photos).toHaveLength(1)
   expect(openDraft().rooms[0]).toMatchObject({ photos })
+})
+
+test('a photo that was reported before raises no revision afterwards', async () => {
+  await typeAndSave('Дом')
+  const backup = backupOf(page.service)
+  page.line = loseAnswers
+  await typeAndSave('Дом 2')
+  page.line = direct
+  await photograph()
+  putBack(backup)
+  await settle()
+  expect(storedNames()).toEqual(['Дом 2'])
+  expect(state).toMatchObject({ conflict: false, revision: 2 })
 })
 
 test('where the service still says the same, saving goes on at its revision', async () => {

@@ -120,7 +120,11 @@ export async function readEstimate(
     const answer = await state.dataSource.loadEstimate(id, { authHeaders })
     const named = highest.get(id)
     const isOlder = (answer.data.estimate?.revision ?? Infinity) < (named?.revision ?? 0)
-    if (!isOlder || (named === before && !heardLately(named, askedMs))) return answer
+    if (!isOlder) return answer
+    if (named === before && !heardLately(named, askedMs)) {
+      if (id === state.id) raisedBeside.clear() // The service reaches these numbers again, with something else.
+      return answer
+    }
     if (tries > 1) await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS))
   }
 }
