@@ -14,6 +14,8 @@ import type { ContourVertex, Cutout, CutoutAnchor, Point } from './types.ts'
 
 /** Two walls whose normals cross by less run side by side and fix no point. */
 const PARALLEL_SIN = Math.sin((5 * Math.PI) / 180)
+/** Places are kept in whole millimetres. */
+const ROUNDING_MM = 1
 
 const TEXT = {
   twoWalls: 'Нужны две стены привязки.',
@@ -25,6 +27,7 @@ const TEXT = {
 
 interface StraightWall {
   start: ContourVertex
+  lengthMm: number
   along: Direction
   /** Points into the room. */
   normal: Direction
@@ -65,9 +68,9 @@ export function cutoutCenterFromWalls(
   if (first.edgeIndex === second.edgeIndex) throw new Error(TEXT.sameWall)
   if (![first, second].every((anchor) => isOffset(anchor.distanceMm)))
     throw new Error(TEXT.badDistance)
-  const determinant = cross(firstWall.normal, secondWall.normal)
-  if (Math.abs(determinant) < PARALLEL_SIN) throw new Error(TEXT.parallel)
+  if (areParallel(firstWall, secondWall)) throw new Error(TEXT.parallel)
 
+  const determinant = cross(firstWall.normal, secondWall.normal)
   const firstReach = centreReachMm(firstWall, cutout, first.distanceMm)
   const secondReach = centreReachMm(secondWall, cutout, second.distanceMm)
   const x = firstReach * secondWall.normal.y - firstWall.normal.y * secondReach
@@ -76,58 +79,55 @@ export function cutoutCenterFromWalls(
 }
 
 /**
- * Those that it stands before. Behind an inner corner the line of a wall runs on through the room, but
- * nobody can measure from there, and a hole may lie on its other side.
+ * The walls that tell where the hole is: those that it was placed from, then the nearest ones that it stands
+ * before, then the nearest others. Two that cross, or one where none does.
  */
-export const wallsAroundCutout = (vertices: readonly ContourVertex[], cutout: Cutout): number[] =>
-  cutoutAnchorWalls(vertices).filter((index) => {
-    const wall = straightWall(vertices, index)
-    if (!wall) return false
-    const { start, along } = wall
-    const alongMm = (cutout.xMm - start.xMm) * along.x + (cutout.yMm - start.yMm) * along.y
-    const isBefore = alongMm >= 0 && alongMm <= distanceMm(start, vertexAt(vertices, index + 1))
-    return isBefore && offsetFromWallMm(wall, cutout) > -1 // Places are rounded to millimetres.
-  })
-
-/** The one or two of the given walls from which the hole's place is shown, saved ones first. */
 export function cutoutAnchorDistances(
   vertices: readonly ContourVertex[],
   cutout: Cutout,
-  edgeIndexes = cutoutAnchorWalls(vertices),
 ): CutoutAnchor[] {
-  const walls = edgeIndexes.flatMap((edgeIndex) => {
+  const own = cutout.anchorEdgeIds ?? []
+  const walls = vertices.flatMap((_start, edgeIndex) => {
     const wall = straightWall(vertices, edgeIndex)
-    return wall ? [{ ...wall, edgeIndex, distanceMm: offsetFromWallMm(wall, cutout) }] : []
+    if (!wall) return []
+    const offsetMm = offsetFromWallMm(wall, cutout)
+    // The line of a wall runs on past an inner corner: nobody can measure to a hole on its other side.
+    if (offsetMm < -ROUNDING_MM) return []
+    const asideMm = pastEndMm(wall, cutout)
+    const place = own.indexOf(wall.start.id)
+    const rank = place < 0 ? own.length + Math.sign(asideMm) : place
+    return [
+      { ...wall, edgeIndex, distanceMm: offsetMm, rank, awayMm: Math.hypot(offsetMm, asideMm) },
+    ]
   })
-  const saved = (cutout.anchorEdgeIds ?? []).flatMap(
-    (id) => walls.find((wall) => wall.start.id === id) ?? [],
+  walls.sort((one, other) => one.rank - other.rank || one.awayMm - other.awayMm)
+  const [first] = walls
+  const second = walls.find((wall) => first && !areParallel(first, wall))
+  return [first, second].flatMap((wall) =>
+    wall ? [{ edgeIndex: wall.edgeIndex, distanceMm: wall.distanceMm }] : [],
   )
-  const taken = [...new Set(saved)]
-  const nearestFirst = walls
-    .filter((wall) => !taken.includes(wall))
-    .sort((one, other) => Math.abs(one.distanceMm) - Math.abs(other.distanceMm))
-  for (const wall of nearestFirst) {
-    const isAcross = taken.every(
-      ({ normal }) => Math.abs(cross(normal, wall.normal)) >= PARALLEL_SIN,
-    )
-    if (taken.length < 2 && isAcross) taken.push(wall)
-  }
-  return taken.slice(0, 2).map(({ edgeIndex, distanceMm }) => ({ edgeIndex, distanceMm }))
 }
 
 function straightWall(vertices: readonly ContourVertex[], edgeIndex: number): StraightWall | null {
   const start = vertices[edgeIndex]
   if (!start || hasArc(start)) return null
   const end = vertexAt(vertices, edgeIndex + 1)
-  if (!(distanceMm(start, end) > 0)) return null
+  const lengthMm = distanceMm(start, end)
+  if (!(lengthMm > 0)) return null
   const along = direction(start, end)
   const orientation = contourOrientation(vertices)
-  return { start, along, normal: { x: -along.y * orientation, y: along.x * orientation } }
+  return { start, lengthMm, along, normal: { x: -along.y * orientation, y: along.x * orientation } }
 }
 
 function offsetFromWallMm({ start, normal }: StraightWall, cutout: Cutout): number {
   const centreMm = (cutout.xMm - start.xMm) * normal.x + (cutout.yMm - start.yMm) * normal.y
   return centreMm - cutoutSupportMm(cutout, normal)
+}
+
+/** How far the middle of the hole lies beside the wall; 0: the hole stands before it. */
+function pastEndMm({ start, lengthMm, along }: StraightWall, cutout: Cutout): number {
+  const alongMm = (cutout.xMm - start.xMm) * along.x + (cutout.yMm - start.yMm) * along.y
+  return Math.max(0, -alongMm, alongMm - lengthMm)
 }
 
 /** How far along the wall's normal the centre must lie for the asked offset. */
@@ -150,6 +150,9 @@ function cutoutSupportMm(cutout: CutoutForm, toward: Direction): number {
 function isOffset(value: unknown): boolean {
   return typeof value === 'number' && Number.isFinite(value) && value >= 0
 }
+
+const areParallel = (one: StraightWall, other: StraightWall) =>
+  Math.abs(cross(one.normal, other.normal)) < PARALLEL_SIN
 
 function cross(one: Direction, other: Direction): number {
   return one.x * other.y - one.y * other.x

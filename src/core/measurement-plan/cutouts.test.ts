@@ -109,6 +109,53 @@ test('without saved walls the nearest ones across each other are shown', () => {
   expect(cutoutAnchorDistances(buildCircle({ diameterMm: 3000 }), nearTop)).toEqual([])
 })
 
+const roomOf = (plan: string): ContourVertex[] =>
+  plan.split(', ').map((corner, index) => {
+    const [xMm = 0, yMm = 0] = corner.split(' ').map(Number)
+    return { id: 'ABCDEFGHIJ'.charAt(index), xMm, yMm }
+  })
+const roomInL = roomOf('0 0, 5000 0, 5000 2000, 2000 2000, 2000 4000, 0 4000')
+/** The line of its far wall H–I runs past a pipe in the bay at 10 cm. */
+const roomWithBay = roomOf(
+  '0 0, 1500 0, 2000 -700, 3000 -700, 3500 0, 5000 0, 5000 4000, 2600 4000, 2600 4300, 0 4300',
+)
+
+test.each<
+  [string, ContourVertex[], place: [xMm: number, yMm: number], saved: string, walls: string]
+>([
+  ['off an inner corner, from its walls in their order', roomInL, [1500, 1500], 'CD', 'CD'],
+  ['the other way round', roomInL, [1500, 1500], 'DC', 'DC'],
+  [
+    'now behind the line of one: the other, and the nearest across',
+    roomInL,
+    [1500, 2600],
+    'CD',
+    'DE',
+  ],
+  ['from walls that run side by side since', rectangle, [2000, 400], 'AC', 'AB'],
+  ['in a bay, before one wall: its neighbour too', roomWithBay, [2400, -450], '', 'CB'],
+  [
+    'beyond the end of the nearest line: walls that it stands before',
+    roomInL,
+    [1800, 1700],
+    '',
+    'AF',
+  ],
+  ['from walls that have gone', roomInL, [1800, 1700], 'XY', 'AF'],
+])('a hole %s', (_what, vertices, [xMm, yMm], saved, walls) => {
+  const pipe = hole({ xMm, yMm, anchorEdgeIds: [...saved] })
+  const anchors = cutoutAnchorDistances(vertices, pipe)
+  expect(anchors.map(({ edgeIndex }) => vertices[edgeIndex]?.id).join('')).toBe(walls)
+  // As the form does with another diameter: the hole grows away from both walls.
+  const wider = { ...pipe, widthMm: 210, heightMm: 210 }
+  const grown = { ...wider, ...cutoutCenterFromWalls(vertices, wider, anchors) }
+  for (const { edgeIndex } of anchors) {
+    const reach = (cutout: Cutout) =>
+      cutoutWallDistanceMm(vertices, { ...cutout, widthMm: 0, heightMm: 0 }, edgeIndex) ?? 0
+    expect(Math.abs(reach(grown) - reach(pipe) - 5)).toBeLessThan(1)
+  }
+})
+
 const badAnchors: [anchors: [edgeIndex: number, distanceMm: number][], text: string][] = [
   [[[0, 100]], 'Нужны две стены привязки.'],
   [

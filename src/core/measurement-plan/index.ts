@@ -38,7 +38,6 @@ export {
   cutoutCenterFromWalls,
   cutoutWallDistanceMm,
   wallDirectionDeg,
-  wallsAroundCutout,
 } from './cutout-placing.ts'
 export {
   CUTOUT_SHAPES,

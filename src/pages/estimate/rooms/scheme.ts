@@ -12,7 +12,6 @@ import {
   cutoutSizeLabel,
   formatLengthLabel,
   vertexLabel,
-  wallsAroundCutout,
 } from '../../../core/measurement-plan/index.ts'
 import type { ContourVertex, Cutout } from '../../../core/measurement-plan/types.ts'
 import { drawableVertices } from '../../../core/plan-drawing.ts'
@@ -159,7 +158,7 @@ function anchorTexts(
   cutout: Cutout,
   lengthText: (mm: number) => string,
 ): string[] {
-  return cutoutAnchorDistances(vertices, cutout, wallsAroundCutout(vertices, cutout)).map(
+  return cutoutAnchorDistances(vertices, cutout).map(
     ({ edgeIndex, distanceMm }) =>
       `от ${wallName(vertices, edgeIndex)} ${lengthText(Math.max(0, distanceMm))}`,
   )
