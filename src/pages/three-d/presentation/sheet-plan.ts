@@ -60,9 +60,10 @@ export function reportPlanSvg(design: Readonly<ProjectDesign>, room: ProjectRoom
   const niche = curtainNiche ? nicheSides(room, curtainNiche) : []
   const shapes = [
     path('contour', contour),
-    ...(room.roomSpec?.cutouts ?? []).map(({ polygon }) => path('cutout', polygon)),
     // Measured columns and cupboards, too: lamps keep away from them.
     ...planItems(room).map((item) => path('furniture', itemCorners(item))),
+    // A cupboard may stand round a pipe, and its hole is cut by this plan.
+    ...(room.roomSpec?.cutouts ?? []).map(({ polygon }) => path('cutout', polygon)),
     ...openingLines(room).map((ends) => line('opening', ends)),
     ...niche.map((side) => line('niche', side)),
     ...fixturePositions.map((point) => {

@@ -118,6 +118,7 @@ test('a measured bay has the figures, doors, windows, walls and columns of its e
     ...newProjectDesign(),
     ...linkedProjectGeometry(roomSpec),
     curtainNiche: { wallIndex: 3, depth: 0.15, drop: 0.1 }, // Some piece of the arc.
+    fixturePositions: [{ x: 2, z: 2 }],
   }
   const room = { ...design, roomSpec }
   expect(Object.fromEntries(specificationOf(design, { room, fixture: null }))).toMatchObject({
@@ -131,6 +132,11 @@ test('a measured bay has the figures, doors, windows, walls and columns of its e
   const sidesOfArc = design.contour.length - 3
   const shapes = ['<line class="opening"', '<line class="niche"', '<text x=']
   expect(shapes.map(countOf)).toEqual([2, sidesOfArc, 4])
+  // Holes are cut by this plan: nothing that stands there may cover one, and no lamp is covered by it.
+  const order = [...plan.matchAll(/class="(furniture|cutout|opening|niche|spot)"/g)].map(
+    ([, name]) => name,
+  )
+  expect([...new Set(order)]).toEqual(['furniture', 'cutout', 'opening', 'niche', 'spot'])
   expect(['cutout', 'furniture'].map((name) => countOf(`<path class="${name}"`))).toEqual([1, 1])
 })
 

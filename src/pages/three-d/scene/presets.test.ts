@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 import { projectPoint, viewOf } from '../../../core/camera-solve/projection.ts'
+import type { ProjectItem } from '../../../core/furniture-shapes/types.ts'
+import { pointInOrNearItem } from '../../../core/plan-items.ts'
 import { distanceToSegment, pointInPolygon } from '../../../core/room-spec/polygons.ts'
 import { built, vertices } from '../../../core/room-spec/sample-rooms.ts'
 import type { PlanPoint } from '../../../core/room-spec/types.ts'
@@ -11,6 +13,7 @@ import {
 } from '../../../core/three-d-project/index.ts'
 import type { CameraPreset } from '../scene-port.ts'
 import { cameraPreset, itemsInTheWay } from './presets.ts'
+import { isBehind } from './standing.ts'
 
 const room = newProjectDesign()
 
@@ -132,4 +135,44 @@ test('no furniture hides a picture for the client', () => {
   }
   expect(hidden('ceiling')).toEqual(['bed', 'sofa'])
   expect(hidden('general')).toEqual(['wardrobe'])
+})
+
+const PRESETS: CameraPreset[] = ['general', 'ceiling', 'detail']
+
+const pieceOf = (fields: object) =>
+  normaliseClientObstacle(
+    { type: 'wardrobe', width: 2, depth: 0.6, height: 2.7, x: 0, z: 0, ...fields },
+    () => 'piece',
+  )
+
+/** Those of the client's pictures that this piece moves, and from where they are taken then. */
+function movedBy(piece: ProjectItem) {
+  const cameraIn = (preset: CameraPreset, obstacles: ProjectItem[]) =>
+    cameraPreset(preset, { room: { ...room, obstacles }, aspect: 1.6, isForClient: true })
+  return PRESETS.flatMap((preset) => {
+    const [usual, camera] = [cameraIn(preset, []), cameraIn(preset, [piece])]
+    return JSON.stringify(camera) === JSON.stringify(usual) ? [] : [{ preset, camera }]
+  })
+}
+
+test.each<[string, object, moved: CameraPreset[]]>([
+  ['a wardrobe in the middle', {}, PRESETS],
+  ['a wardrobe lengthwise in the middle', { x: 0.1, rotationY: 90 }, PRESETS],
+  ['a wardrobe close behind the middle', { z: -0.5 }, ['general']],
+  ['a wardrobe below the ceiling, in the middle', { height: 2.2 }, ['general']],
+  ['a wardrobe at the far wall', { z: -1.7 }, []],
+  ['a wardrobe at the wall where the client stands', { z: 1.7 }, []],
+  ['a wardrobe at a side wall', { x: -2.2, rotationY: 90 }, []],
+  ['a bed', { type: 'bed', height: 0.6 }, []],
+])('%s: these of the pictures for the client are taken from elsewhere', (_name, fields, moved) => {
+  const piece = pieceOf(fields)
+  const views = movedBy(piece)
+  expect(views.map(({ preset }) => preset)).toEqual(moved)
+  for (const { position, target } of views.map(({ camera }) => camera)) {
+    const [from, to] = [position, target].map(([x, , z]) => ({ x, z })) as [PlanPoint, PlanPoint]
+    expect([pointInOrNearItem(from, piece, 0.15), isBehind(to, from, piece)]).toEqual([
+      false,
+      false,
+    ])
+  }
 })

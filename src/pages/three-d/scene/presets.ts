@@ -1,11 +1,13 @@
 // Named views of the room, worked out anew from whatever shape it has now.
 
 import type { Point3 } from '../../../core/catalog-model/types.ts'
+import { furnitureBottom } from '../../../core/furniture-shapes/index.ts'
 import type { ProjectItem } from '../../../core/furniture-shapes/types.ts'
 import { pointInOrNearItem } from '../../../core/plan-items.ts'
 import type { PlanPoint } from '../../../core/room-spec/types.ts'
 import {
   blocksCeilingLighting,
+  ceilingAt,
   contourBounds,
   type ProjectRoom,
   roomHeight,
@@ -14,7 +16,7 @@ import type { PhotoCamera } from '../../../core/three-d-project/types.ts'
 import { cross, dot, unit } from '../../../core/vectors.ts'
 import type { CameraPreset } from '../scene-port.ts'
 import { generalClientView, withLamps } from './client-views.ts'
-import { middleInside } from './standing.ts'
+import { hidesFloor, isBehind, middleInside } from './standing.ts'
 import { EYE_HEIGHTS } from './walking.ts'
 
 interface Wish {
@@ -35,8 +37,39 @@ const GENERAL_BACK: Point3 = { x: 0.65, y: 0.95, z: 1.05 }
 const MARGIN = 1.08
 const NEAR_M = 0.15
 
+/** Tall furniture moves the camera only where it would spoil the picture: a wardrobe at a wall does not. */
 export function cameraPreset(preset: CameraPreset, wish: Wish): PhotoCamera {
-  const { room, item, aspect, lamps = [], isForClient = false } = wish
+  const { room } = wish
+  const usual = cameraAmong([], preset, wish)
+  const tallPieces = room.obstacles.filter(
+    (item) =>
+      furnitureBottom(item, ceilingAt(room, item)) <= 0 &&
+      item.height > usual.position[1] &&
+      // What is lower is taken out of the pictures of the ceiling.
+      (preset === 'general' || blocksCeilingLighting(room, item)),
+  )
+  const hidden = itemsInTheWay(preset, usual, wish)
+  const sight = { from: onPlan(usual.position), to: onPlan(usual.target) }
+  const isSpoilt = tallPieces.some(
+    (piece) =>
+      !hidden.includes(piece) &&
+      (pointInOrNearItem(sight.from, piece, NEAR_M) ||
+        isBehind(sight.to, sight.from, piece) ||
+        (preset === 'general' && hidesFloor(piece, sight, room))),
+  )
+  return isSpoilt ? cameraAmong(tallPieces, preset, wish) : usual
+}
+
+const onPlan = ([x, , z]: PhotoCamera['position']): PlanPoint => ({ x, z })
+
+/** The tall pieces count as columns. */
+function cameraAmong(
+  tallPieces: readonly ProjectItem[],
+  preset: CameraPreset,
+  wish: Wish,
+): PhotoCamera {
+  const { item, aspect, lamps = [], isForClient = false } = wish
+  const room = { ...wish.room, tallPieces }
   const bounds = contourBounds(room.contour)
   const height = roomHeight(room)
   const { x, z } = middleInside(room)

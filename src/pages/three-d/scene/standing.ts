@@ -1,6 +1,7 @@
 // Where a picture is taken from in a room whose middle is no place to stand: an L, a U, one with a column.
 // Knows no camera.
 
+import { itemCorners, type PlanItem, pointInOrNearItem } from '../../../core/plan-items.ts'
 import { isHidden, middleInSight, type Sight, shownOf } from '../../../core/room-sight.ts'
 import {
   boxOf,
@@ -35,7 +36,7 @@ export function middleInside(room: Room): PlanPoint {
 export function clearSight(usual: Sight, room: Room): Sight {
   const walls = [room.contour, ...columnsOf(room)].flatMap(polygonEdges)
   const isUsable = spaceAt(usual.from, room) > 0 && !isHidden(usual.to, usual.from, walls)
-  if (isUsable && isConvex(room.contour)) return usual
+  if (isUsable && isConvex(room.contour) && !room.tallPieces?.length) return usual
   const places = roomyPlaces(room)
   let [best, most] = [usual, isUsable ? shownOf(places, usual, walls).length / MUCH_LESS : 0]
   for (const from of places) {
@@ -46,12 +47,31 @@ export function clearSight(usual: Sight, room: Room): Sight {
   return best
 }
 
-type Room = Pick<ProjectRoom, 'contour' | 'roomSpec'>
+export const isBehind = (place: PlanPoint, from: PlanPoint, piece: PlanItem): boolean =>
+  isHidden(place, from, polygonEdges(itemCorners(piece)))
 
-const columnsOf = ({ roomSpec }: Room): Polygon[] =>
-  (roomSpec?.obstacles ?? [])
+/** So much that the piece is all that the picture shows. At a wall there is no floor behind it. */
+export function hidesFloor(piece: PlanItem, sight: Sight, room: Room): boolean {
+  const walls = [room.contour, ...columnsOf(room)].flatMap(polygonEdges)
+  const floor = gridOver(boxOf(room.contour), GRID).filter(
+    (place) => pointInPolygon(place, room.contour) && !pointInOrNearItem(place, piece),
+  )
+  const shown = shownOf(floor, sight, walls)
+  const left = shown.filter((place) => !isBehind(place, sight.from, piece))
+  return left.length < MUCH_LESS * shown.length
+}
+
+type Room = Pick<ProjectRoom, 'contour' | 'roomSpec'> & {
+  /** Furniture that a picture has to go round as it does round a measured column. */
+  tallPieces?: readonly PlanItem[]
+}
+
+const columnsOf = ({ roomSpec, tallPieces = [] }: Room): Polygon[] => [
+  ...(roomSpec?.obstacles ?? [])
     .filter(({ attach }) => attach === 'floor')
-    .map(({ corners }) => corners)
+    .map(({ corners }) => corners),
+  ...tallPieces.map(itemCorners),
+]
 
 /**
  * Metres to the nearest wall; a column hides more of a picture, and counts as half as far. 0: nobody can stand
