@@ -5,7 +5,6 @@ import type { Point3 } from '../catalog-model/types.ts'
 import { isColor, isObject, isPlainRecord } from '../unknown-values.ts'
 import { modelOf, placementsAtDrop } from './canvas.ts'
 import { type DesignAnswer, validateDesign } from './design.ts'
-import { layoutItems } from './layout.ts'
 import { itemsForNewDesign } from './new-lamps.ts'
 import { CEILING_PRESETS, presetAvailable, presetDesign } from './presets.ts'
 import { FINISHES, isInRange, LIMITS, SCHEMES, SPOT_COUNTS } from './tables.ts'
@@ -164,7 +163,9 @@ export const COMMANDS: Record<string, Command> = {
       ...design,
       spotCount: count,
       items:
-        design.scheme === 'spots' ? layoutItems('spots', room, { spotCount: count }) : design.items,
+        design.scheme === 'spots'
+          ? itemsForNewDesign('spots', room, { spotCount: count })
+          : design.items,
     }),
   ),
   moveItem: command<{ id: string; x: number; z: number }>(

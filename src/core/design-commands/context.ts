@@ -150,33 +150,56 @@ function segmentDistance(a: PlanPoint, b: PlanPoint, c: PlanPoint, d: PlanPoint)
 const least = (distances: number[]) => Math.min(Number.POSITIVE_INFINITY, ...distances)
 const isClear = (distance: number, clearance: number) => distance >= clearance - SLACK
 
-function clearances({
-  outline,
-  steps,
-  blockers,
-}: Pick<RoomPlacementContext, 'outline' | 'steps' | 'blockers'>) {
-  const edges = polygonEdges(outline)
-  const obstacles = blockers.map(({ corners }) => ({ corners, sides: polygonEdges(corners) }))
-  const inside = (point: PlanPoint) => pointInPolygon(point, outline)
-  const wallDistance = (point: PlanPoint) => distanceToBoundary(point, outline)
-  const stepDistance = (point: PlanPoint) =>
-    least(steps.map(({ a, b }) => distanceToSegment(point, a, b)))
-  const obstacleDistance = (point: PlanPoint) =>
+/** How lamps keep away from what stands there. */
+export function clearOf(shapes: readonly PlanPoint[][]) {
+  const obstacles = shapes.map((corners) => ({
+    corners,
+    sides: polygonEdges(corners),
+    box: boxOf(corners),
+  }))
+  const distanceTo = (point: PlanPoint) =>
     least(
       obstacles.map(({ corners }) =>
         pointInPolygon(point, corners) ? 0 : distanceToBoundary(point, corners),
       ),
     )
   return {
+    distanceTo,
+    isPointClear: (point: PlanPoint, clearance: number) => isClear(distanceTo(point), clearance),
+    isLineClear(a: PlanPoint, b: PlanPoint, clearance: number) {
+      const reach = boxOf([a, b])
+      return obstacles.every(
+        ({ corners, sides, box }) =>
+          !boxesOverlap(reach, box, clearance) ||
+          (!pointInPolygon(a, corners) &&
+            !pointInPolygon(b, corners) &&
+            sides.every(([c, d]) => isClear(segmentDistance(a, b, c, d), clearance))),
+      )
+    },
+  }
+}
+
+function clearances({
+  outline,
+  steps,
+  blockers,
+}: Pick<RoomPlacementContext, 'outline' | 'steps' | 'blockers'>) {
+  const edges = polygonEdges(outline)
+  const obstacles = clearOf(blockers.map(({ corners }) => corners))
+  const inside = (point: PlanPoint) => pointInPolygon(point, outline)
+  const wallDistance = (point: PlanPoint) => distanceToBoundary(point, outline)
+  const stepDistance = (point: PlanPoint) =>
+    least(steps.map(({ a, b }) => distanceToSegment(point, a, b)))
+  return {
     inside,
     wallDistance,
     stepDistance,
-    obstacleDistance,
+    obstacleDistance: obstacles.distanceTo,
     fits: (point: PlanPoint) =>
       inside(point) &&
       isClear(wallDistance(point), LIMITS.wallClearance) &&
       isClear(stepDistance(point), LIMITS.stepClearance) &&
-      isClear(obstacleDistance(point), LIMITS.obstacleClearance),
+      obstacles.isPointClear(point, LIMITS.obstacleClearance),
     segmentFits(a: PlanPoint, b: PlanPoint) {
       const keeps = (c: PlanPoint, d: PlanPoint, clearance: number) =>
         isClear(segmentDistance(a, b, c, d), clearance)
@@ -185,12 +208,7 @@ function clearances({
         inside(b) &&
         edges.every(([c, d]) => keeps(c, d, LIMITS.wallClearance)) &&
         steps.every((step) => keeps(step.a, step.b, LIMITS.stepClearance)) &&
-        obstacles.every(
-          ({ corners, sides }) =>
-            !pointInPolygon(a, corners) &&
-            !pointInPolygon(b, corners) &&
-            sides.every(([c, d]) => keeps(c, d, LIMITS.obstacleClearance)),
-        )
+        obstacles.isLineClear(a, b, LIMITS.obstacleClearance)
       )
     },
   }

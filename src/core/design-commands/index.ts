@@ -12,6 +12,7 @@ export { designRoom, snapshotCatalog } from './context.ts'
 export { defaultDesign, validateDesign } from './design.ts'
 export { itemFits, layoutItems, lineFits } from './layout.ts'
 export { LIGHT_SCHEMES, type LightScheme } from './light-schemes.ts'
+export { itemsForNewDesign } from './new-lamps.ts'
 export {
   aiCeilingSolutions,
   CEILING_PRESETS,

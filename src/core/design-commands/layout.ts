@@ -164,14 +164,15 @@ function longestLine(
   }
 }
 
-export function linePlaces({
-  bounds: { minX, maxX, minZ, maxZ },
-}: RoomPlacementContext): PlanPoint[] {
-  const inner = Array.from({ length: LINE_GRID - 1 }, (_, index) => index + 1)
+export function linePlaces(
+  { bounds: { minX, maxX, minZ, maxZ } }: RoomPlacementContext,
+  grid = LINE_GRID,
+): PlanPoint[] {
+  const inner = Array.from({ length: grid - 1 }, (_, index) => index + 1)
   return inner.flatMap((row) =>
     inner.map((column) => ({
-      x: minX + ((maxX - minX) * column) / LINE_GRID,
-      z: minZ + ((maxZ - minZ) * row) / LINE_GRID,
+      x: minX + ((maxX - minX) * column) / grid,
+      z: minZ + ((maxZ - minZ) * row) / grid,
     })),
   )
 }

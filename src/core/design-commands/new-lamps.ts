@@ -4,6 +4,7 @@
 import { toMillimetre } from '../numbers.ts'
 import { centreOf, dist } from '../room-spec/polygons.ts'
 import type { PlanPoint } from '../room-spec/types.ts'
+import { besideFurniture } from './beside-furniture.ts'
 import {
   BETWEEN_LINES_M,
   type LayoutOptions,
@@ -20,8 +21,9 @@ const LEAST_BETWEEN_LINES_M = 0.5
 const BESIDE_STEP_M = 0.05
 
 /**
- * The lamps of a new design. Two lines of the layout often lie on one axis at a wall, where they look like one; a
- * design may have them elsewhere, so both come beside each other into the middle of the room.
+ * The lamps of a new design, beside the furniture that reaches the ceiling. Two lines of the layout often lie on one
+ * axis at a wall, where they look like one; a design may have them elsewhere, so both come beside each other into
+ * the middle of the room.
  */
 export function itemsForNewDesign(
   scheme: Scheme,
@@ -29,18 +31,26 @@ export function itemsForNewDesign(
   options?: LayoutOptions,
 ): Fixture[] {
   const pair = scheme === 'lines' ? parallelLines(room) : []
-  return pair.length > 0 ? pair : layoutItems(scheme, room, options)
+  return pair.length > 0 ? pair : layoutItems(scheme, besideFurniture(room), options)
 }
 
 /** Empty: nowhere do both lie beside each other. */
 export function parallelLines(room: RoomPlacementContext): LineFixture[] {
-  const pair = remembered(room, 'line-pair', () => {
-    const [first, second] = layoutItems('lines', room)
-    if (first?.type !== 'line' || second?.type !== 'line') return []
-    const usual = middlePair(first, second, room) ?? pairBeside(first, second, room)
-    return usual ?? nearerPair(first, second, room) ?? []
-  }) as readonly LineFixture[]
+  const free = besideFurniture(room)
+  const pair = remembered(free, 'line-pair', () =>
+    pairOf(layoutItems('lines', free), free),
+  ) as readonly LineFixture[]
   return pair.map((line) => ({ ...line }))
+}
+
+/** Lines of these lengths beside each other. */
+export function pairOf(
+  [first, second]: readonly Fixture[],
+  room: RoomPlacementContext,
+): LineFixture[] {
+  if (first?.type !== 'line' || second?.type !== 'line') return []
+  const usual = middlePair(first, second, room) ?? pairBeside(first, second, room)
+  return usual ?? nearerPair(first, second, room) ?? []
 }
 
 /** Beside a long line nobody takes a stub for the second one. */

@@ -1,7 +1,6 @@
 // Ready ceilings: what a client tries on with one tap, and the words that an image service gets for each
 // of them.
 
-import { layoutItems } from './layout.ts'
 import { LIGHT_SCHEMES } from './light-schemes.ts'
 import { isPair, itemsForNewDesign, parallelLines } from './new-lamps.ts'
 import type { CeilingDesign, Finish, RoomPlacementContext, Scheme } from './types.ts'
@@ -127,7 +126,7 @@ export function presetDesign(
 }
 
 export const presetAvailable = ({ scheme }: CeilingPreset, room: RoomPlacementContext): boolean =>
-  layoutItems(scheme, room).length >= LIGHT_SCHEMES[scheme].fewest.offered &&
+  itemsForNewDesign(scheme, room).length >= LIGHT_SCHEMES[scheme].fewest.offered &&
   (scheme !== 'lines' || isPair(parallelLines(room)))
 
 export interface AiCeilingSolution {

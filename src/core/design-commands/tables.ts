@@ -39,6 +39,9 @@ export const LIMITS = {
   lineLength: { min: 0.6, max: 4 },
 }
 
+/** Of a new lamp, in metres; a stored one may hang nearer. */
+export const FURNITURE_CLEARANCE_M = 0.2
+
 /** Numbers that came through decimals may miss a limit by their last digit. */
 export const SLACK = 1e-9
 

@@ -5,8 +5,8 @@ import { toMillimetre } from '../numbers.ts'
 import { fieldsOf, listOf } from '../unknown-values.ts'
 import { defaultDesign, validateDesign } from './design.ts'
 import { layoutItems, spotCountFor } from './layout.ts'
-import { itemsForNewDesign } from './new-lamps.ts'
 import { CREAM } from './presets.ts'
+import { lampsForEveryPage } from './published-lamps.ts'
 import { FINISH_NAMES, FINISHES, SCHEME_NAMES, SPOT_COUNTS, USUAL_SPOTS } from './tables.ts'
 import type { CeilingDesign, Fixture, RoomPlacementContext, Scheme } from './types.ts'
 
@@ -40,7 +40,7 @@ export function variantsForProject(scene: unknown, room: RoomPlacementContext): 
     drop: 0.12,
     temperature: 2700,
     scheme,
-    items: layoutItems(scheme, room),
+    ...lampsForEveryPage(scheme, room),
   }
   return [ours, contrast].map((design, index) => ({
     id: `variant-${index + 1}`,
@@ -59,13 +59,13 @@ function projectDesign(
   const places = listOf(project.fixturePositions)
   const wished = SPOT_COUNTS.find((count) => count === Number(spots)) ?? USUAL_SPOTS
   const spotCount = (scheme === 'spots' && spotCountFor(places.length, room, wished)) || wished
-  const items = itemsForNewDesign(scheme, room, { spotCount })
+  const own =
+    scheme === 'spots' && atPositions(layoutItems(scheme, room, { spotCount }), places, room)
   return {
     ...defaultDesign(room),
     finish: FINISHES.find((finish) => finish === material) ?? 'matte',
     scheme,
-    spotCount,
-    items: scheme === 'spots' ? atPositions(items, places, room) : items,
+    ...(own ? { spotCount, items: own } : lampsForEveryPage(scheme, room, spotCount)),
     // Light runs along the floating ceiling's edge: it leaves no gap to be black.
     ...(profileStyle === 'shadow' && scheme !== 'floating' && { edge: 'shadow' }),
   }
@@ -76,8 +76,8 @@ function atPositions(
   items: Fixture[],
   positions: unknown[],
   room: RoomPlacementContext,
-): Fixture[] {
-  if (positions.length !== items.length) return items
+): Fixture[] | null {
+  if (positions.length !== items.length) return null
   const moved = items.map((item, index) => {
     const { x, z } = fieldsOf(positions[index])
     return { ...item, x: toMillimetre(Number(x)), z: toMillimetre(Number(z)) }
@@ -86,5 +86,5 @@ function atPositions(
     const { x, z } = fieldsOf(position)
     return Number.isFinite(Number(x)) && Number.isFinite(Number(z))
   })
-  return areUsable && moved.every(room.fits) ? moved : items
+  return areUsable && moved.every(room.fits) ? moved : null
 }

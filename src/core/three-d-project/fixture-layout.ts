@@ -3,7 +3,7 @@
 
 import { designRoom } from '../design-commands/context.ts'
 import { layoutItems, spotCountFor } from '../design-commands/layout.ts'
-import { LIMITS } from '../design-commands/tables.ts'
+import { FURNITURE_CLEARANCE_M, LIMITS } from '../design-commands/tables.ts'
 import type { RoomPlacementContext } from '../design-commands/types.ts'
 import { lightLineFootprint, pointInOrNearItem, pointInPolygon } from '../plan-items.ts'
 import type { PlanPoint } from '../room-spec/index.ts'
@@ -17,12 +17,12 @@ import {
 import { lampKind } from './lamp-kinds.ts'
 import {
   blocksCeilingLighting,
-  ceilingAt,
   contourBounds,
   nicheSides,
   type ProjectRoom,
   planItems,
   roomSpecOf,
+  tallFurniture,
 } from './rules.ts'
 import type { ProjectDesign } from './types.ts'
 import { normaliseFixturePositions } from './values.ts'
@@ -33,10 +33,10 @@ const CELLS = 18
 const DECIMAL_ERROR = 0.000001
 /** Places are kept to the centimetre: one that was just far enough may be a little nearer afterwards. */
 const ROUNDING_M = 0.01
+/** Of a place that is rounded only afterwards. */
+const NEW_PLACE_M = FURNITURE_CLEARANCE_M + ROUNDING_M
 /** The ceiling steps up into a niche, too. */
 const BESIDE_STEP_M = LIMITS.stepClearance - ROUNDING_M
-/** Between a wardrobe and the ceiling: a lamp would hang down into it. */
-const ABOVE_FURNITURE_M = 0.15
 
 /** Without lines and a niche nothing of the kind is in the way. */
 type LitRoom = ProjectRoom & Partial<Pick<ProjectDesign, 'lightLines' | 'curtainNiche'>>
@@ -57,8 +57,9 @@ export function fixturePositionsFor(room: LitRoom, wish: LayoutWish): PlanPoint[
   if (lampKind(category).isAlone) return centralPosition(room, kept)
   if (count === 0) return []
   if (areUsable(room, kept, count)) return [...kept]
-  const places = spreadPositions(room, count)
-  return isEarlierLayout(room, wish, places) ? [...kept] : places
+  if (isEarlierLayout(room, wish)) return [...kept]
+  const places = spreadPositions(room, count, newPlaceTest(room))
+  return places.length > 0 ? places : clientPlaces(room, count, furnitureTest(room, NEW_PLACE_M))
 }
 
 /**
@@ -69,6 +70,16 @@ export function checkedPositionsFor(room: LitRoom, wish: LayoutWish): PlanPoint[
   const isSound = wish.kept.every(ceilingTest(room))
   return fixturePositionsFor(room, isSound ? wish : { ...wish, kept: [] })
 }
+
+/**
+ * Whether furniture has come to stand under lamps, or close beside them, that it left free before. Those that hung
+ * above a piece already are the employee's own business.
+ */
+export const isNewInTheWay = (before: LitRoom, after: LitRoom, lamps: readonly PlanPoint[]) =>
+  [0, FURNITURE_CLEARANCE_M].some((clearance) => {
+    const [wasFree, isFree] = [furnitureTest(before, clearance), furnitureTest(after, clearance)]
+    return lamps.some((lamp) => wasFree(lamp) && !isFree(lamp))
+  })
 
 /** Where a project's lamps hang, as it keeps them: the editor and the service ask here alike. */
 export function lampPlaces(
@@ -101,24 +112,23 @@ function placeTest(room: ProjectRoom, clearance = CLEARANCE_M): PlaceTest {
  * The client's page refuses a lamp on a step of the ceiling or above a tall cupboard. It knows neither the
  * niche nor the project's own lines and wardrobes, where no lamp can hang either.
  */
-function ceilingTest(room: LitRoom): PlaceTest {
+function ceilingTest(room: LitRoom, isBesideFurniture = furnitureTest(room)): PlaceTest {
   const { lightLines = [], curtainNiche } = room
-  const inTheWay = [...lightLines.map((line) => lightLineFootprint(line)), ...tallFurniture(room)]
+  const lines = lightLines.map((line) => lightLineFootprint(line))
   const niche = curtainNiche ? nicheSides(room, curtainNiche) : []
   const fromWall = (curtainNiche?.depth ?? 0) + BESIDE_STEP_M
   const client = clientRoom(room)
   return (point) =>
     (!client || client.fits(point)) &&
     !niche.some(([a, b]) => distanceToSegment(point, a, b) < fromWall) &&
-    !inTheWay.some((item) => pointInOrNearItem(point, item, BESIDE_STEP_M))
+    !lines.some((line) => pointInOrNearItem(point, line, BESIDE_STEP_M)) &&
+    isBesideFurniture(point)
 }
 
-const tallFurniture = (room: ProjectRoom) =>
-  room.obstacles.filter(
-    (item) =>
-      item.elevation <= 0 &&
-      item.height >= ceilingAt(room, item) - ABOVE_FURNITURE_M - DECIMAL_ERROR,
-  )
+function furnitureTest(room: ProjectRoom, clearance = FURNITURE_CLEARANCE_M): PlaceTest {
+  const tall = tallFurniture(room, room.obstacles)
+  return (point) => !tall.some((item) => pointInOrNearItem(point, item, clearance - DECIMAL_ERROR))
+}
 
 /** Worked out once: a measured room and a drawn contour are new values when they change. */
 const clientRooms = new WeakMap<object, RoomPlacementContext | null>()
@@ -133,11 +143,16 @@ function clientRoom(room: ProjectRoom): RoomPlacementContext | null {
   return context
 }
 
-/** That page's own layout comes nearer to the walls. Beside lines of light it shows no spots. */
-function clientPlaces(room: LitRoom, spotCount: number): PlanPoint[] {
+/**
+ * That page's own layout comes nearer to the walls: a room too narrow for any other may have places by it. Beside
+ * lines of light it shows no spots.
+ */
+function clientPlaces(room: LitRoom, spotCount: number, isUsable?: PlaceTest): PlanPoint[] {
   const client = clientRoom(room)
   if (!client || room.lightLines?.length) return []
-  return normaliseFixturePositions(layoutItems('spots', client, { spotCount }))
+  const fits: PlaceTest = (point) => client.fits(point) && isUsable?.(point) !== false
+  const free = isUsable ? { ...client, fits } : client
+  return normaliseFixturePositions(layoutItems('spots', free, { spotCount }))
 }
 
 // ---- Kept places ----
@@ -161,20 +176,24 @@ const isFull = (room: ProjectRoom, lamps: readonly PlanPoint[]) =>
   )
 
 /**
- * Layouts used to end where the client's page has no more lamps. Projects that were saved so keep theirs until
- * they are laid out anew.
+ * Layouts used to end where the client's page has no more lamps, and to come a little nearer to furniture. Projects
+ * that were saved so keep theirs until they are laid out anew.
  */
-function isEarlierLayout(
-  room: LitRoom,
-  { kept, count }: LayoutWish,
-  places: readonly PlanPoint[],
-): boolean {
+function isEarlierLayout(room: LitRoom, { kept, count }: LayoutWish): boolean {
+  if (kept.length === 0) return false
+  const isKept = (places: readonly PlanPoint[]) => JSON.stringify(places) === JSON.stringify(kept)
+  const places = spreadPositions(room, count, earlierPlaceTest(room))
   const client = clientRoom(room)
-  if (!client || kept.length === 0 || room.lightLines?.length) return false
+  if (isKept(places) || !client || room.lightLines?.length) return isKept(places)
   let shown = places.length
   while (shown > 0 && spotCountFor(shown, client) === undefined) shown -= 1
-  const earlier = shown > 0 ? places.slice(0, shown) : clientPlaces(room, count)
-  return JSON.stringify(earlier) === JSON.stringify(kept)
+  return isKept(shown > 0 ? places.slice(0, shown) : clientPlaces(room, count))
+}
+
+/** Those layouts knew nothing of wall cupboards right under the ceiling, either. */
+function earlierPlaceTest(room: LitRoom): PlaceTest {
+  const obstacles = room.obstacles.filter(({ type, elevation }) => type !== 'box' && elevation <= 0)
+  return newPlaceTest(room, furnitureTest({ ...room, obstacles }, BESIDE_STEP_M + DECIMAL_ERROR))
 }
 
 // ---- New places ----
@@ -184,9 +203,9 @@ const middleOf = ({ contour }: ProjectRoom) => centreOf(contourBounds(contour))
 const toStored = (point: PlanPoint) => normaliseFixturePositions([point])[0] ?? point
 
 /** Where a new lamp may hang: the place is judged as it will be kept. */
-function newPlaceTest(room: LitRoom): PlaceTest {
+function newPlaceTest(room: LitRoom, isBesideFurniture?: PlaceTest): PlaceTest {
   const isFree = placeTest(room)
-  const isSound = ceilingTest(room)
+  const isSound = ceilingTest(room, isBesideFurniture)
   return (point) => isFree(point) && isSound(toStored(point))
 }
 
@@ -194,29 +213,27 @@ function newPlaceTest(room: LitRoom): PlaceTest {
 const usableCells = ({ contour }: ProjectRoom, isUsable: PlaceTest): PlanPoint[] =>
   gridOver(contourBounds(contour), CELLS).filter(isUsable)
 
-/**
- * The first as far from the middle as can be, each next one as far from all others. A room too narrow for any may
- * have places by the rules of the client's page.
- */
-function spreadPositions(room: LitRoom, count: number): PlanPoint[] {
+/** The first as far from the middle as can be, each next one as far from all others. */
+function spreadPositions(room: LitRoom, count: number, isUsable: PlaceTest): PlanPoint[] {
   const chosen: PlanPoint[] = []
-  let cells = usableCells(room, newPlaceTest(room))
+  let cells = usableCells(room, isUsable)
   while (chosen.length < count && cells.length > 0) {
     const others = chosen.length > 0 ? chosen : [middleOf(room)]
     const next = bestOf(cells, (cell) => Math.min(...others.map((other) => dist(cell, other))))
     chosen.push(next)
     cells = cells.filter((cell) => dist(cell, next) >= BETWEEN_LAMPS_M)
   }
-  return chosen.length > 0 ? normaliseFixturePositions(chosen) : clientPlaces(room, count)
+  return normaliseFixturePositions(chosen)
 }
 
 /** A project keeps the middle of its ceiling, though a new chandelier would hang beside a step there. */
 function centralPosition(room: LitRoom, kept: readonly PlanPoint[]): PlanPoint[] {
-  const [before] = centralCell(room, placeTest(room))
   const [place] = kept
-  return place && before && dist(place, before) < ROUNDING_M
-    ? [place]
-    : centralCell(room, newPlaceTest(room))
+  const isKept = [placeTest, earlierPlaceTest].some((test) => {
+    const [before] = centralCell(room, test(room))
+    return place && before && dist(place, before) < ROUNDING_M
+  })
+  return place && isKept ? [place] : centralCell(room, newPlaceTest(room))
 }
 
 function centralCell(room: ProjectRoom, isUsable: PlaceTest): PlanPoint[] {

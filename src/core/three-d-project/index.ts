@@ -2,7 +2,12 @@
 // service share it.
 
 export * from './design.ts'
-export { checkedPositionsFor, fixturePositionsFor, lampPlaces } from './fixture-layout.ts'
+export {
+  checkedPositionsFor,
+  fixturePositionsFor,
+  isNewInTheWay,
+  lampPlaces,
+} from './fixture-layout.ts'
 export * from './furniture-edits.ts'
 export * from './lamp-kinds.ts'
 export { refurnished } from './remeasured-furniture.ts'

@@ -8,7 +8,7 @@ import {
   type PlanItem,
   rotatedRectanglesOverlap,
 } from '../plan-items.ts'
-import { affectsCeilingPlan } from '../room-rules.ts'
+import { affectsCeilingPlan, leavesNoRoomForLamps } from '../room-rules.ts'
 import {
   buildRoomSpec,
   ceilingHeightAt,
@@ -83,7 +83,10 @@ export function sideOfWall(plan: Plan, typed: unknown): number {
 export const roomHeight = ({ roomSpec, height }: ProjectRoom) => roomSpec?.height ?? height
 
 /** Over a whole item the lowest ceiling counts. */
-export function ceilingAt(room: ProjectRoom, place: PlanPoint & Partial<PlanItem>): number {
+export function ceilingAt(
+  room: Pick<ProjectRoom, 'height' | 'roomSpec'>,
+  place: PlanPoint & Partial<PlanItem>,
+): number {
   const { roomSpec } = room
   if (!roomSpec) return room.height
   const { x, z, width, depth, rotationY = 0 } = place
@@ -179,6 +182,12 @@ export const cutsCeiling = (room: ProjectRoom, item: FurnitureItem) =>
 /** No lamp can hang where it stands. */
 export const blocksCeilingLighting = (room: ProjectRoom, item: FurnitureItem) =>
   affectsCeilingPlan(item, ceilingAt(room, item)) && itemIsInside(room, item)
+
+/** What new lamps keep away from: the editor and the client's page ask here alike. */
+export const tallFurniture = <Item extends FurnitureItem>(
+  room: Pick<ProjectRoom, 'height' | 'roomSpec'>,
+  items: readonly Item[],
+): Item[] => items.filter((item) => leavesNoRoomForLamps(item, ceilingAt(room, item)))
 
 // ---- Doors, windows and the niche ----
 

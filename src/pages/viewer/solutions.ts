@@ -6,7 +6,7 @@ import {
   type CeilingDesign,
   type CeilingPreset,
   type ClientVariant,
-  layoutItems,
+  itemsForNewDesign,
   placementsAtDrop,
   presetAvailable,
   presetDesign,
@@ -57,7 +57,7 @@ const pictureOf = (preset: CeilingPreset, seen: CeilingPreset) =>
 
 /** The solution whose words are true of this one in this room. */
 function asBuilt(preset: CeilingPreset, room: RoomPlacementContext): CeilingPreset {
-  const scheme = visibleScheme(preset.scheme, layoutItems(preset.scheme, room))
+  const scheme = visibleScheme(preset.scheme, itemsForNewDesign(preset.scheme, room))
   const other = CEILING_PRESETS.find((one) => one.scheme === scheme)
   return scheme === preset.scheme || !other ? preset : other
 }

@@ -1,11 +1,13 @@
 import { describe, expect, test } from 'vitest'
 import { leaveAsFound } from '../../../../tests/state-as-found.ts'
 import { silentOperations } from '../../../../tests/three-d-project-page.ts'
+import type { ProjectItem } from '../../../core/furniture-shapes/types.ts'
 import type { PlanPoint } from '../../../core/room-spec/types.ts'
-import { newProjectDesign } from '../../../core/three-d-project/index.ts'
+import { newProjectDesign, normaliseClientObstacle } from '../../../core/three-d-project/index.ts'
 import type {
   PhotoAlignment,
   PhotoRender,
+  ProjectDesign,
   ThreeDProject,
 } from '../../../core/three-d-project/types.ts'
 import { operations } from '../operations.ts'
@@ -89,6 +91,47 @@ test('lamps make way for a line of light that is drawn over them, and for no oth
   takeProject(stored(1, { spots: 4, fixturePositions, lightLines: [line] }))
   edit({ material: 'glossy' })
   expect(state.design.fixturePositions).toEqual(fixturePositions)
+})
+
+/** In a room of 2.5 m, in which the usual one ends 10 cm under the ceiling. */
+describe('a wardrobe under the lamps', () => {
+  const newId = () => crypto.randomUUID()
+  const thing = (type: string, place = {}) => normaliseClientObstacle({ type, ...place }, newId)
+  const lamps = [1, -1].flatMap((x) => [1, -1].map((z) => ({ x, z })))
+  const [above, , free] = lamps as [PlanPoint, PlanPoint, PlanPoint]
+  const open = (...obstacles: ProjectItem[]) => {
+    Object.assign(operations, silentOperations({}))
+    takeProject(stored(1, { height: 2.5, spots: 4, fixturePositions: lamps, obstacles }))
+  }
+  const wardrobe = thing('wardrobe', above)
+
+  test.each<[what: string, before: ProjectItem[], change: Partial<ProjectDesign>]>([
+    ['that is put in', [], { obstacles: [wardrobe] }],
+    ['that is moved', [wardrobe], { obstacles: [{ ...wardrobe, ...free }] }],
+    ['that is made higher', [{ ...wardrobe, height: 2 }], { obstacles: [wardrobe] }],
+    ['that the ceiling comes down to', [{ ...wardrobe, height: 2.3 }], { height: 2.4 }],
+  ])('%s: they make way', (_what, before, change) => {
+    open(...before)
+    edit(change)
+    const { fixturePositions } = state.design
+    expect(fixturePositions).toHaveLength(4)
+    const [{ x, z }] = state.design.obstacles as [ProjectItem]
+    for (const lamp of fixturePositions)
+      expect(Math.abs(lamp.x - x) >= 0.8 || Math.abs(lamp.z - z) >= 0.5).toBe(true)
+  })
+  test('that has always stood there moves none, whatever else is put in, moved or taken away', () => {
+    open(wardrobe)
+    const sofa = thing('sofa', free)
+    for (const obstacles of [
+      [wardrobe, sofa],
+      [wardrobe, { ...sofa, x: 0 }],
+      [{ ...wardrobe, x: above.x + 0.1 }],
+      [],
+    ]) {
+      edit({ obstacles })
+      expect(state.design.fixturePositions).toEqual(lamps)
+    }
+  })
 })
 
 describe('a strip of the catalogue', () => {

@@ -4,6 +4,7 @@
 import {
   checkedPositionsFor,
   fixturePositionsFor,
+  isNewInTheWay,
   lampKind,
   lampPlaces,
 } from '../../../core/three-d-project/index.ts'
@@ -27,10 +28,13 @@ export function settled(design: ProjectDesign, layOut = fixturePositionsFor): Pr
   }
 }
 
-/** Lamps make way for a new line of light and a new niche, as they do for a wardrobe. */
+/** Lamps make way for a new line of light, a new niche, and a wardrobe that comes to stand under them. */
 export function settledAfter(before: Readonly<ProjectDesign>, next: ProjectDesign): ProjectDesign {
+  const { roomSpec } = state.stored
   const isInTheWay =
-    !isSame(before.lightLines, next.lightLines) || !isSame(before.curtainNiche, next.curtainNiche)
+    !isSame(before.lightLines, next.lightLines) ||
+    !isSame(before.curtainNiche, next.curtainNiche) ||
+    isNewInTheWay({ ...before, roomSpec }, { ...next, roomSpec }, before.fixturePositions)
   return settled(next, isInTheWay ? checkedPositionsFor : fixturePositionsFor)
 }
 

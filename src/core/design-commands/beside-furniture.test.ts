@@ -1,0 +1,138 @@
+// What a client can choose in a furnished room can be hung there; what was chosen before stays as it was.
+
+import { describe, expect, test } from 'vitest'
+import { itemCorners, lightLineEndpoints, pointInPolygon } from '../plan-items.ts'
+import { distanceToBoundary, polygonEdges, segmentsCross } from '../room-spec/polygons.ts'
+import {
+  applyCommand,
+  CEILING_PRESETS,
+  type CeilingDesign,
+  defaultDesign,
+  type Fixture,
+  layoutItems,
+  presetAvailable,
+  type RoomPlacementContext,
+  SPOT_COUNTS,
+  validateDesign,
+  variantsForProject,
+} from './index.ts'
+import { furnished } from './sample-rooms.ts'
+
+/** Along the short wall of a room that is 3 m wide. */
+const wardrobe = (height: number) => ({
+  ...{ type: 'wardrobe', x: 0.3, z: 1.5, width: 3, depth: 0.6, height, rotationY: 90 },
+})
+const room = (height: number, length = 4) => furnished(length, 3, {}, [wardrobe(height)])
+const [low, high] = [room(2.55), room(2.7)]
+const empty = furnished(4, 3)
+const usual = ['bed', 'table', 'sofa', 'kitchen_base', 'air_conditioner'].map((type) => ({
+  ...{ type, x: 1, z: 1, width: 2, depth: 0.6, height: 0.9 },
+}))
+const cupboard = { ...wardrobe(0.65), type: 'kitchen_wall', elevation: 1.55 }
+const withoutTall = [[wardrobe(2.54)], [...usual, cupboard]].map((things) =>
+  furnished(4, 3, {}, things),
+)
+
+/** Metres between the wardrobe and the nearest point of any lamp. */
+function fromWardrobe(lamps: readonly Fixture[]): number {
+  const corners = itemCorners(wardrobe(0))
+  const distances = lamps.flatMap((lamp) => {
+    const ends = lamp.type === 'spot' ? [lamp] : lightLineEndpoints(lamp)
+    const [from, to = lamp] = ends
+    const isThrough = polygonEdges(corners).some(([a, b]) => from && segmentsCross(from, to, a, b))
+    return ends.map((end) =>
+      isThrough || pointInPolygon(end, corners) ? 0 : distanceToBoundary(end, corners),
+    )
+  })
+  return Math.min(...distances)
+}
+
+function chosen(command: string, params: object, place: RoomPlacementContext): CeilingDesign {
+  const { design, error } = applyCommand(defaultDesign(place), command, params, place)
+  if (!design) throw new Error(error)
+  return design
+}
+
+const SCHEMES = ['spots', 'lines', 'single-line', 'cross', 'track'] as const
+const choices: [command: string, params: object][] = [
+  ...SCHEMES.map((scheme): [string, object] => ['setLightScheme', { scheme }]),
+  ...CEILING_PRESETS.map(({ id }): [string, object] => ['setCeilingPreset', { preset: id }]),
+  ...SPOT_COUNTS.map((count): [string, object] => ['setSpotCount', { count }]),
+]
+
+describe.each(choices)('%s %j', (command, params) => {
+  test('keeps 20 cm from a wardrobe right under the ceiling', () => {
+    for (const place of [low, high]) {
+      const design = chosen(command, params, place)
+      expect(fromWardrobe(design.items)).toBeGreaterThanOrEqual(0.2)
+      expect(validateDesign(design, place).design).toEqual(design)
+    }
+  })
+  test('minds nothing lower', () => {
+    const { items } = chosen(command, params, empty)
+    for (const place of withoutTall) expect(chosen(command, params, place).items).toEqual(items)
+  })
+  test('was chosen when nobody minded the wardrobe, and stays', () => {
+    const design = chosen(command, params, empty)
+    expect(validateDesign(design, high).design).toEqual(design)
+  })
+})
+
+test('a single line beside the wardrobe keeps its length, also when it is moved', () => {
+  const place = room(2.7, 5)
+  const { items } = chosen('setLightScheme', { scheme: 'single-line' }, place)
+  const [line] = items
+  const [longer] = layoutItems('single-line', furnished(5, 3))
+  if (line?.type !== 'line' || longer?.type !== 'line') throw new Error('no line')
+  expect(line.length).toBeLessThan(longer.length)
+  const design = { ...defaultDesign(place), scheme: 'single-line', items }
+  const moved = applyCommand(
+    design as CeilingDesign,
+    'moveItem',
+    { id: line.id, x: line.x, z: 1 },
+    place,
+  )
+  expect(moved.design?.items).toEqual([{ ...line, z: 1 }])
+})
+
+test('a solution without a place beside the furniture is not offered', () => {
+  const narrow = furnished(3, 1.7, {}, [{ ...wardrobe(2.7), x: 1.5, z: 0.3, rotationY: 0 }])
+  const offered = CEILING_PRESETS.filter((preset) => presetAvailable(preset, narrow))
+  expect(offered.map(({ id }) => id)).not.toContain('cross')
+  expect(
+    applyCommand(defaultDesign(narrow), 'setLightScheme', { scheme: 'cross' }, narrow).error,
+  ).toBe('Схема света не помещается в комнате.')
+})
+
+describe('the variants of a version', () => {
+  test.each<[string, object]>([
+    ['with spots', { spots: 6 }],
+    ['with more of them', { spots: 12 }],
+    ['with a chandelier', { spots: 6, fixturePositions: [{ x: 2, z: 1.5 }] }],
+    ['with light at the edge', { led: true, spots: 0 }],
+  ])('%s can be hung, and an empty room takes them unchanged', (_what, project) => {
+    for (const { design } of variantsForProject(project, high)) {
+      if (design.items.length > 0) expect(fromWardrobe(design.items)).toBeGreaterThanOrEqual(0.2)
+      // As a page sees them that knows nothing of furniture.
+      expect(validateDesign(design, empty).design).toEqual(design)
+    }
+  })
+  test('lines keep the lengths that such a page knows, beside the wardrobe if they fit there', () => {
+    const [long, short] = [5.5, 4].map((length) => {
+      const [variant] = variantsForProject({ lightLines: [{}] }, room(2.7, length))
+      const bare = furnished(length, 3)
+      expect(validateDesign(variant?.design, bare).design).toEqual(variant?.design)
+      return fromWardrobe(variant?.design.items ?? [])
+    })
+    expect(long).toBeGreaterThanOrEqual(0.2)
+    expect(short).toBe(0) // 3.4 m long, they fit nowhere else.
+  })
+  test('have the project’s own lamps where these hang', () => {
+    const places = [
+      { x: 0.5, z: 0.5 },
+      { x: 3, z: 2 },
+    ]
+    const [variant] = variantsForProject({ spots: 2, fixturePositions: places }, high)
+    expect(variant?.design.items).toMatchObject(places)
+  })
+})
