@@ -12,18 +12,13 @@ import {
   vertexLabel,
 } from './measurement-plan/index.ts'
 import type { ContourEdge, ContourVertex, Cutout, Point } from './measurement-plan/types.ts'
-import {
-  cornerLetters,
-  holeNumbers,
-  readableSides,
-  type Taken,
-  type Written,
-} from './plan-letters.ts'
+import type { LengthText } from './plan-letters.ts'
+import type { PlanPart } from './plan-places.ts'
 import type { SchemeDiagonal } from './room-diagonals.ts'
 
 export const CUTOUT_SEGMENTS = 16
 const ARC_SIGN = '⌒'
-const COLOR = {
+export const COLOR = {
   ceiling: '#eaf3ff',
   wall: '#126ee8',
   diagonal: '#d17820',
@@ -33,12 +28,7 @@ const COLOR = {
   mini: '#dce9fb',
 }
 
-/**
- * What a text, and the dot or line that it names, stands for: `data-of` says it to whoever lays a plan's texts
- * out anew. Those of one kind come in the order of what they name.
- */
-export type PlanPart = 'corner' | 'wall' | 'arc' | 'diagonal' | 'cutout'
-const TEXT_LOOKS: Record<PlanPart, { fill: string; isBold?: true }> = {
+export const TEXT_LOOKS: Record<PlanPart, { fill: string; isBold?: true }> = {
   corner: { fill: '#172033', isBold: true },
   wall: { fill: '#405b7e' },
   arc: { fill: '#7a3fb0' },
@@ -54,7 +44,7 @@ export const drawableVertices = (vertices: readonly ContourVertex[]): ContourVer
   })
 
 /** Where the drawing stands: `unit`, its larger side, is the measure of every stroke and letter. */
-interface Frame {
+export interface Frame {
   toX(xMm: number): number
   toY(yMm: number): number
   viewBox: string
@@ -85,70 +75,39 @@ interface PlanOptions {
   cutouts?: readonly Cutout[]
   /** The cut-out that is only proposed. */
   highlightIndex?: number
-  /** The empty edge for letters, as a share of the larger side. */
-  margin?: number
-  /** A sheet in a company's colours, which nobody can enlarge. Corners and cut-outs are named where a text does. */
-  paper?: { ceiling: string; wall: string; isNamed: boolean }
 }
 
-type LengthText = (mm: number) => string
-
-/** The measured contour with its lengths, letters, diagonals and cut-outs. */
+/** The measured contour with its lengths, letters, diagonals and cut-outs, for the screen. */
 export function roomPlanSvg(vertices: readonly ContourVertex[], options: PlanOptions): string {
   if (vertices.length === 0) return ''
-  const { lenText, diagonals = [], cutouts = [], highlightIndex = -1, paper } = options
-  const { margin = paper ? 0.12 : 0.16 } = options
+  const { lenText, diagonals = [], cutouts = [], highlightIndex = -1 } = options
   const drawable = drawableVertices(vertices)
   const holes = cutouts.flatMap((cutout) => cutoutOutline(cutout, CUTOUT_SEGMENTS))
-  const frame = frameAround([...contourOutline(drawable), ...holes], margin)
+  const frame = frameAround([...contourOutline(drawable), ...holes], 0.16)
   const { toX, toY, unit, viewBox } = frame
-  const { ceiling, wall } = paper ?? COLOR
-  const size = (paper ? (paper.isNamed ? 0.04 : 0.052) : 0.03) * unit
-  // Whatever has no stroke of its own takes this one: a white edge around each letter.
-  const edge = paper
-    ? ` stroke="#fff" stroke-width="${0.7 * size}" stroke-linejoin="round" paint-order="stroke" dominant-baseline="middle"`
-    : ''
-  const taken = paper?.isNamed ? cutouts.map((cutout) => takenBy(cutout, 0.3 * size)) : []
-  const letters = paper?.isNamed ? cornerLetters(drawable, size, taken) : []
-  const numbers = paper ? holeNumbers(taken, size, letters) : cutoutNumbers(cutouts, 0.012 * unit)
-  const sides = contourEdges(drawable)
-  const readable = paper
-    ? readableSides(sides, size, lenText, [...letters, ...numbers], taken)
-    : sides
-  const lengths = readable.map((side) => edgeSvg(side, frame, lenText, size))
-  const holesSvg =
-    cutoutShapesSvg(cutouts, frame, highlightIndex) +
-    writtenSvg('cutout', numbers, frame, 0.03 * unit)
   return [
-    `<svg viewBox="${viewBox}" preserveAspectRatio="xMidYMid meet" role="img" aria-label="Схема помещения"${edge}>`,
-    `<path d="${contourSvgPath(drawable, toX, toY)}" fill="${ceiling}" stroke="${wall}" stroke-width="${0.006 * unit}"/>`,
+    `<svg viewBox="${viewBox}" preserveAspectRatio="xMidYMid meet" role="img" aria-label="Схема помещения">`,
+    `<path d="${contourSvgPath(drawable, toX, toY)}" fill="${COLOR.ceiling}" stroke="${COLOR.wall}" stroke-width="${0.006 * unit}"/>`,
     ...diagonals.map((diagonal) => diagonalSvg(diagonal, drawable, frame, lenText)),
-    ...(paper
-      ? [holesSvg, ...lengths, writtenSvg('corner', letters, frame, size)]
-      : [
-          ...lengths,
-          ...drawable.map((vertex, index) => cornerSvg(vertex, index, frame)),
-          holesSvg,
-        ]),
+    ...contourEdges(drawable).map((side) => edgeSvg(side, frame, lenText)),
+    ...drawable.map((vertex, index) => cornerSvg(vertex, index, frame)),
+    cutoutShapesSvg(cutouts, frame, highlightIndex),
+    cutoutNumbersSvg(cutouts, frame),
     '</svg>',
   ].join('')
 }
 
 /** Each stands above its cut-out. */
-const cutoutNumbers = (cutouts: readonly Cutout[], riseMm: number): Written[] =>
-  cutouts.map((cutout, index) => {
-    const topMm = Math.min(...cutoutOutline(cutout, CUTOUT_SEGMENTS).map(({ yMm }) => yMm))
-    return { text: String(index + 1), middle: { xMm: cutout.xMm, yMm: topMm - riseMm } }
-  })
+const cutoutNumbersSvg = (cutouts: readonly Cutout[], { toX, toY, unit }: Frame): string =>
+  cutouts
+    .map((cutout, index) => {
+      const topMm = Math.min(...cutoutOutline(cutout, CUTOUT_SEGMENTS).map(({ yMm }) => yMm))
+      const place = { x: toX(cutout.xMm), y: toY(topMm - 0.012 * unit), size: 0.03 * unit }
+      return labelSvg('cutout', String(index + 1), place)
+    })
+    .join('')
 
-function takenBy(cutout: Cutout, edge: number): Taken {
-  const outline = cutoutOutline(cutout, CUTOUT_SEGMENTS)
-  const reach = (of: 'xMm' | 'yMm') =>
-    Math.max(...outline.map((point) => point[of])) - cutout[of] + edge
-  return { middle: cutout, halfWidthMm: reach('xMm'), halfHeightMm: reach('yMm') }
-}
-
-function cutoutShapesSvg(
+export function cutoutShapesSvg(
   cutouts: readonly Cutout[],
   { toX, toY, unit }: Frame,
   highlightIndex = -1,
@@ -183,7 +142,7 @@ export function contourPreviewSvg(
     `<path d="${contourSvgPath(after, toX, toY)}" fill="${COLOR.ceiling}" stroke="${COLOR.wall}" stroke-width="${0.008 * unit}"/>`,
     `<path d="${contourSvgPath(before, toX, toY)}" fill="none" stroke="${COLOR.diagonal}" stroke-width="${0.006 * unit}"${dashed(0.02 * unit, 0.015 * unit)}/>`,
     cutoutShapesSvg(cutouts, frame),
-    writtenSvg('cutout', cutoutNumbers(cutouts, 0.012 * unit), frame, 0.03 * unit),
+    cutoutNumbersSvg(cutouts, frame),
     ...after.map(({ xMm, yMm }, index) => {
       const place = { x: toX(xMm), y: toY(yMm) - 0.03 * unit, size: 0.045 * unit }
       return labelSvg('corner', vertexLabel(index), place)
@@ -212,8 +171,8 @@ function edgeSvg(
   { from, to, arc, lengthMm }: ContourEdge,
   { toX, toY, unit }: Frame,
   lenText: LengthText,
-  size: number,
 ): string {
+  const size = 0.03 * unit
   const [x1, y1, x2, y2] = [toX(from.xMm), toY(from.yMm), toX(to.xMm), toY(to.yMm)]
   if (!arc) {
     const middle = { x: (x1 + x2) / 2, y: (y1 + y2) / 2 }
@@ -238,26 +197,16 @@ function cornerSvg({ xMm, yMm }: ContourVertex, index: number, { toX, toY, unit 
   )
 }
 
-const writtenSvg = (
-  of: PlanPart,
-  texts: readonly Written[],
-  { toX, toY }: Frame,
-  size: number,
-): string =>
-  texts
-    .map(({ text, middle }) => labelSvg(of, text, { x: toX(middle.xMm), y: toY(middle.yMm), size }))
-    .join('')
-
 interface Label {
   x: number
   y: number
   size: number
 }
 
-function labelSvg(of: PlanPart, text: string, { x, y, size }: Label): string {
+export function labelSvg(of: PlanPart, text: string, { x, y, size }: Label): string {
   const { fill, isBold } = TEXT_LOOKS[of]
   const weight = isBold ? ' font-weight="700"' : ''
   return `<text data-of="${of}" x="${x}" y="${y}" font-size="${size}" fill="${fill}" text-anchor="middle"${weight}>${text}</text>`
 }
 
-const dashed = (dash: number, gap: number) => ` stroke-dasharray="${dash} ${gap}"`
+export const dashed = (dash: number, gap: number) => ` stroke-dasharray="${dash} ${gap}"`

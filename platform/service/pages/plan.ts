@@ -3,7 +3,7 @@
 import { raw } from 'hono/html'
 import type { RoomMeasurement } from '../../../src/core/estimate-model/types.ts'
 import { formatLengthLabel } from '../../../src/core/measurement-plan/index.ts'
-import { roomPlanSvg } from '../../../src/core/plan-drawing.ts'
+import { paperPlanSvg } from '../../../src/core/paper-plan.ts'
 import type { Markup } from './layout.ts'
 
 const COLORS = {
@@ -17,8 +17,17 @@ export const roomPlan = (
   isForWorkshop: boolean,
 ): Markup => {
   const lenText = isForWorkshop ? centimetres : metres
-  const paper = { ...COLORS, isNamed: isForWorkshop }
-  return raw(roomPlanSvg(vertices, { lenText, cutouts, paper }))
+  const sheet = { width: 1, height: 1, letter: isForWorkshop ? 0.032 : 0.042 }
+  return raw(
+    paperPlanSvg(vertices, {
+      sheet,
+      lenText,
+      cutouts,
+      colors: COLORS,
+      isNamed: isForWorkshop,
+      margin: 0.12,
+    }),
+  )
 }
 
 const centimetres = (mm: number) => formatLengthLabel(mm, 'cm')

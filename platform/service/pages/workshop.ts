@@ -17,7 +17,6 @@ import {
   formatLengthInput,
   vertexLabel,
   wallDirectionDeg,
-  wallsAroundCutout,
 } from '../../../src/core/measurement-plan/index.ts'
 import type { ContourVertex, Cutout, Point } from '../../../src/core/measurement-plan/types.ts'
 
@@ -83,8 +82,7 @@ function contourSizes(vertices: readonly ContourVertex[]): Row[] {
 }
 
 function cutoutSizes(vertices: readonly ContourVertex[], cutout: Cutout, index: number): Row {
-  const around = wallsAroundCutout(vertices, cutout)
-  const walls = cutoutAnchorDistances(vertices, cutout, around).map((anchor) => ({
+  const walls = cutoutAnchorDistances(vertices, cutout).map((anchor) => ({
     ...anchor,
     name: edgeLabel(anchor.edgeIndex, vertices.length),
   }))

@@ -10,7 +10,6 @@ import {
   rotatedRectanglesOverlap,
 } from '../room-geometry.ts'
 import { type Checked, fieldsOf, isColor, isNumber, isPlainRecord } from '../unknown-values.ts'
-import { besideFurniture } from './beside-furniture.ts'
 import { itemFits, layoutItems } from './layout.ts'
 import { LIGHT_SCHEMES } from './light-schemes.ts'
 import { itemsForNewDesign } from './new-lamps.ts'
@@ -135,8 +134,8 @@ function memberError(given: Partial<CeilingDesign>): string | null {
 function readItems(design: CeilingDesign, room: RoomPlacementContext): Checked<Fixture[]> {
   const { scheme, spotCount } = design
   const given: unknown[] = design.items
-  const layouts = [room, besideFurniture(room)].map(
-    (one) => () => layoutItems(scheme, one, { spotCount }),
+  const layouts = [layoutItems, itemsForNewDesign].map(
+    (layOut) => () => layOut(scheme, room, { spotCount }),
   )
   const layout = layoutBehind(given, layouts)
   if (layout.length < LIGHT_SCHEMES[scheme].fewest.stored) return { error: TEXT.noRoomForScheme }

@@ -12,7 +12,7 @@ const LINE_GRID = 12
 const BETTER = 1e-12
 const BETWEEN_SPOTS_M = 0.55
 export const BETWEEN_LINES_M = 0.9
-const SHORTER_M = 0.2
+export const SHORTER_M = 0.2
 
 const TEXT = {
   spot: (number: number) => `Светильник ${number}`,
@@ -151,7 +151,7 @@ function spotLayout(room: RoomPlacementContext, count: number): SpotFixture[] {
 }
 
 /** The longest line that fits at this place and angle. */
-function longestLine(
+export function longestLine(
   room: RoomPlacementContext,
   place: Omit<Line, 'length'>,
   longest = LIMITS.lineLength.max,
@@ -209,7 +209,7 @@ function lineLayout(room: RoomPlacementContext, isCentral: boolean): LineFixture
 }
 
 /** The first of the lines that another one can cross in its middle, with that other one. */
-function crossing(lines: readonly LineFixture[], room: RoomPlacementContext): LineFixture[] {
+export function crossing(lines: readonly LineFixture[], room: RoomPlacementContext): LineFixture[] {
   for (const central of lines) {
     const { x, z, angle } = central
     const second = longestLine(room, { x, z, angle: angle + 90 }, central.length)

@@ -7,13 +7,16 @@ import type { PlanPoint } from '../room-spec/types.ts'
 import { besideFurniture } from './beside-furniture.ts'
 import {
   BETWEEN_LINES_M,
+  crossing,
   type LayoutOptions,
   layoutItems,
   lineFits,
   linePlaces,
+  longestLine,
   remembered,
+  SHORTER_M,
 } from './layout.ts'
-import { SLACK } from './tables.ts'
+import { LIMITS, SLACK } from './tables.ts'
 import type { Fixture, LineFixture, RoomPlacementContext, Scheme } from './types.ts'
 
 /** Any nearer, and two look like one. */
@@ -31,16 +34,39 @@ export function itemsForNewDesign(
   options?: LayoutOptions,
 ): Fixture[] {
   const pair = scheme === 'lines' ? parallelLines(room) : []
-  return pair.length > 0 ? pair : layoutItems(scheme, besideFurniture(room), options)
+  if (pair.length > 0) return pair
+  const free = besideFurniture(room)
+  const items = layoutItems(scheme, free, options)
+  const isCrossWithStub = free !== room && isCross(items) && !isPair(items)
+  return isCrossWithStub ? evenCross(items, free) : items
 }
 
 /** Empty: nowhere do both lie beside each other. */
 export function parallelLines(room: RoomPlacementContext): LineFixture[] {
   const free = besideFurniture(room)
-  const pair = remembered(free, 'line-pair', () =>
-    pairOf(layoutItems('lines', free), free),
-  ) as readonly LineFixture[]
+  const pair = remembered(free, 'line-pair', () => {
+    const lines = layoutItems('lines', free)
+    const usual = pairOf(lines, free)
+    const isEven = free === room || (usual[0] && usual[0].length === usual[1]?.length)
+    return isEven ? usual : (equalPair(lines, free) ?? usual)
+  }) as readonly LineFixture[]
   return pair.map((line) => ({ ...line }))
+}
+
+/**
+ * Between wardrobes the longest line often has its place where no second one finds any: two that are a little shorter
+ * look better than one and a stub.
+ */
+function equalPair([longest, other]: readonly Fixture[], room: RoomPlacementContext) {
+  if (longest?.type !== 'line' || other?.type !== 'line') return null
+  for (const search of [middlePair, nearerPair])
+    for (let { length } = longest; length >= LIMITS.lineLength.min - SLACK; length -= SHORTER_M)
+      for (const angle of [longest.angle, 90 - longest.angle]) {
+        const form = { angle, length: toMillimetre(length) }
+        const pair = search({ ...longest, ...form }, { ...other, ...form }, room)
+        if (pair) return pair
+      }
+  return null
 }
 
 /** Lines of these lengths beside each other. */
@@ -51,6 +77,29 @@ export function pairOf(
   if (first?.type !== 'line' || second?.type !== 'line') return []
   const usual = middlePair(first, second, room) ?? pairBeside(first, second, room)
   return usual ?? nearerPair(first, second, room) ?? []
+}
+
+const isCross = (items: readonly Fixture[]): items is LineFixture[] => {
+  const [first, second] = items
+  return first?.type === 'line' && second?.type === 'line' && first.angle !== second.angle
+}
+
+/** Where the shorter line is longest, as near to the middle as can be. */
+function evenCross(usual: LineFixture[], room: RoomPlacementContext): LineFixture[] {
+  const centre = centreOf(room.bounds)
+  const shorter = (lines: readonly LineFixture[]) => Math.min(...lines.map(({ length }) => length))
+  const crosses = remembered(room, 'even-cross', () =>
+    linePlaces(room)
+      .sort((one, other) => dist(one, centre) - dist(other, centre))
+      .map(({ x, z }) => ({ x: toMillimetre(x), z: toMillimetre(z) }))
+      .flatMap((place) => [0, 90].map((angle) => longestLine(room, { ...place, angle })))
+      .map((line) => (line && usual[0] ? crossing([{ ...usual[0], ...line }], room) : []))
+      .reduce(
+        (best, next) => (next.length > 0 && shorter(next) > shorter(best) ? next : best),
+        usual,
+      ),
+  ) as readonly LineFixture[]
+  return crosses.map((line) => ({ ...line }))
 }
 
 /** Beside a long line nobody takes a stub for the second one. */

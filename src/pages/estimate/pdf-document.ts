@@ -15,7 +15,7 @@ import { $, el, escapeXml } from '../../widgets/dom.ts'
 import { dotted } from '../../widgets/parts.ts'
 import { currencyMark, hasNobodysSizes, isBlankLine, isRoomIncluded, money } from './facts.ts'
 import { formatQtyForInput, meters, squareMeters } from './lengths.ts'
-import { fitPlan, isDetailedPlan, planSvg } from './pdf-plan.ts'
+import { isDetailedPlan, planSvg } from './pdf-plan.ts'
 import {
   contourFault,
   cutoutAnchorTextCm,
@@ -54,8 +54,6 @@ export function buildLocalPdfContainer(): HTMLElement {
     </div>`
   applyCompanyBranding($('.estimate-print-eyebrow', container), state.companyBranding)
   document.body.append(container)
-  for (const plan of container.querySelectorAll<SVGSVGElement>('.estimate-print-plan > svg'))
-    fitPlan(plan)
   return container
 }
 
