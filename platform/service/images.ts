@@ -1,6 +1,7 @@
 // Pictures from requests. Only their bytes say what they are: a name or a stated type proves nothing.
 
 import sharp from 'sharp'
+import { PHOTO_LIMITS } from '../../src/core/photo-limits.ts'
 import { createFairTurns } from './fair-turns.ts'
 
 /**
@@ -11,6 +12,8 @@ export const drawInTurn = createFairTurns()
 
 /** What is stored in several passes must be held whole to be drawn. Cameras write none, pages small ones. */
 const MOST_PIXELS_IN_PASSES = 50_000_000
+
+export const PHOTO_TOO_LARGE = `Фото больше ${PHOTO_LIMITS.megabytes} МБ.`
 
 const SIGNATURES: [type: string, pattern: RegExp][] = [
   ['image/jpeg', /^\xff\xd8\xff/],
@@ -31,6 +34,10 @@ export interface Photo extends Picture {
   thumb: Uint8Array
 }
 
+/** Known before anything is read of it, and so of every file. */
+export const isPhotoTooLarge = (dataUrl: string) =>
+  Buffer.byteLength(base64In(dataUrl), 'base64') > PHOTO_LIMITS.bytes
+
 /** Null: not a JPEG, PNG or WebP picture that can be opened. */
 export async function readPicture(dataUrl: string): Promise<Picture | null> {
   const bytes = bytesOfDataUrl(dataUrl)
@@ -48,9 +55,9 @@ export async function readPicture(dataUrl: string): Promise<Picture | null> {
   }
 }
 
-function bytesOfDataUrl(dataUrl: string): Uint8Array<ArrayBuffer> {
-  return new Uint8Array(Buffer.from(dataUrl.slice(dataUrl.indexOf(',') + 1), 'base64'))
-}
+const base64In = (dataUrl: string) => dataUrl.slice(dataUrl.indexOf(',') + 1)
+
+const bytesOfDataUrl = (dataUrl: string) => new Uint8Array(Buffer.from(base64In(dataUrl), 'base64'))
 
 /** False for a file that ends too early: reading its size alone does not show it. */
 export async function isWhole({ bytes }: Picture): Promise<boolean> {

@@ -1,3 +1,4 @@
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { readSheet } from 'read-excel-file/node'
 import { expect, test } from 'vitest'
 import writeXlsxFile, { type SheetData } from 'write-excel-file/node'
@@ -86,9 +87,37 @@ test('no cell of the text table can be run as a formula', async () => {
   expect(cells.filter((cell) => /^"?[=+\-@]/.test(cell))).toEqual([])
 })
 
+const prefixed = (sheet: string) => sheet.replace(/<(\/?)(?=\w)/g, '<$1x:')
+
+test.each<[what: string, cell: string, price: number | null | undefined]>([
+  ['an error', '<c r="F2" t="e"><f>NA()</f><v>#N/A</v></c>', undefined],
+  ['an error that was copied as a value', '<c r="F2" s="0" t="e"><v>#REF!</v></c>', undefined],
+  ['a formula that was never counted', '<c r="F2"><f>2*300</f></c>', undefined],
+  ['the same from another program', '<c r="F2"><f>2*300</f><v /> </c>', undefined],
+  ['a text that was never counted', '<c r="F2" t="str"><f>2*300</f></c>', undefined],
+  ['a counted formula', '<c r="F2"><f aca="false">2*300</f><v>600</v></c>', 60_000],
+  ['a formula that gives nothing to pay', '<c r="F2"><f t="shared" si="0"/><v>0</v></c>', 0],
+  ['a formula that gives an empty text', '<c r="F2" t="str"><f>""</f><v></v></c>', null],
+  ['an empty cell', '<c r="F2" s="0"/>', null],
+])('the price of a workbook is %s', async (_what, cell, price) => {
+  const { 'xl/worksheets/sheet1.xml': sheet, ...parts } = unzipSync(await exported('xlsx'))
+  if (!sheet) throw new Error('The workbook has a sheet')
+  // The formula was drawn on beyond the list.
+  const below = '<row r="9"><c r="F9" t="e"><f>NA()</f><v>#N/A</v></c></row></sheetData>'
+  const changed = strFromU8(sheet)
+    .replace(/<c r="F2".*?<\/c>/, cell)
+    .replace('</sheetData>', below)
+  for (const text of [changed, prefixed(changed)]) {
+    const file = zipSync({ ...parts, 'xl/worksheets/sheet1.xml': strToU8(text) })
+    const { value, error } = await read(Buffer.from(file), 'xlsx')
+    expect(value?.catalog.roomItems[0]?.unitPriceKopecks).toBe(price)
+    if (price === undefined) expect(error).toMatch(/^Строка 2: цена/)
+  }
+})
+
 test('a file with a fault is refused with the line to mend', async () => {
   const csv = (await exported('csv')).toString()
-  const faults: [file: string, error: RegExp][] = [
+  const faults: [file: string | Buffer, error: RegExp][] = [
     [csv.replace('690,5', '690,505'), /^Строка 2: цена/],
     [csv.replace('690,5', '1,234.50'), /^Строка 2: цена/],
     [csv.replace('no-source', 'room-canvas'), /^Строка 4: идентификатор повторяется/],
@@ -96,6 +125,10 @@ test('a file with a fault is refused with the line to mend', async () => {
     [csv.replace('RUB', 'USD'), /^Строка 3: в файле несколько валют/],
     [csv.replace('Общая работа', 'Разное'), /^Строка 5: тип/],
     [csv.replace('Цена', 'Стоимость'), /столбца «Цена»/],
+    [`Прайс-лист\r\n${csv}`, /^Заголовки не читаются/],
+    [Buffer.from(csv, 'utf16le'), /^Заголовки не читаются/],
+    // Of an old encoding that is not read, only the Latin letters are right.
+    [Buffer.from(csv.replace(/[^\0-~]/g, '\x80'), 'latin1'), /^Заголовки не читаются/],
     ['PK\u0003\u0004', /не читается/],
   ]
   for (const [file, error] of faults) expect((await read(file)).error).toMatch(error)

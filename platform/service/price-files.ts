@@ -52,6 +52,8 @@ type Section = keyof typeof TYPES
 
 const TEXT = {
   notATable: 'Файл не читается. Выгрузите каталог и заполните выгруженный файл.',
+  unreadableHead:
+    'Заголовки не читаются: они должны стоять в первой строке первого листа. Сохраните CSV в UTF-8 или возьмите XLSX.',
   noColumn: (title: string) =>
     `В файле нет столбца «${title}». Сохраните заголовки выгруженного файла.`,
   atLine: (line: number, error: string) => `Строка ${line}: ${error}`,
@@ -89,6 +91,8 @@ export async function readPriceFile(
   const [head = [], ...lines] = table.cells
   const titles = head.map((cell) => String(cell).trim().toLowerCase())
   const places = COLUMN_NAMES.map((column) => titles.indexOf(COLUMNS[column].title.toLowerCase()))
+  // "ID" can be read in every encoding.
+  if (places.filter((place) => place !== -1).length <= 1) return { error: TEXT.unreadableHead }
   const missing = COLUMN_NAMES[places.indexOf(-1)]
   if (missing) return { error: TEXT.noColumn(COLUMNS[missing].title) }
 
@@ -98,7 +102,7 @@ export async function readPriceFile(
   let currency: string | null = null
   for (const [index, line] of lines.entries()) {
     const cells = places.map((place) => line[place] ?? '')
-    if (cells.every((cell) => String(cell).trim() === '')) continue
+    if (cells.every((cell) => readText(cell).trim() === '')) continue
     const row = readRow(cells, known, table.isLossy)
     if (row.error !== undefined) return { error: TEXT.atLine(index + 2, row.error) }
     const { section, entry } = row.value
@@ -148,7 +152,7 @@ interface ReadRow {
 /** An id that the catalogue knows keeps whatever the table has no column for. */
 function readRow(cells: unknown[], known: StoredPrices, isLossy: boolean): Checked<ReadRow> {
   if (cells.some((cell) => cell instanceof Date)) return { error: TEXT.dateCell }
-  const texts = cells.map((cell) => String(cell).replace(/\r\n?/g, '\n'))
+  const texts = cells.map(readText)
   const rawCellOf = (column: Column) => texts[COLUMN_NAMES.indexOf(column)] ?? ''
   const cellOf = (column: Column) => unshielded(rawCellOf(column))
   const section = keyOf(TYPES, cellOf('type'))
@@ -187,6 +191,9 @@ function readRow(cells: unknown[], known: StoredPrices, isLossy: boolean): Check
   }
   return { value: { section, entry, currency } }
 }
+
+/** NaN stands for a formula without a value, which counts as an empty cell everywhere but in a price. */
+const readText = (cell: unknown) => (Number.isNaN(cell) ? '' : String(cell).replace(/\r\n?/g, '\n'))
 
 /** Undefined: not a price. A program that counts may miss a whole kopeck by a hair. */
 function readPrice(cell: unknown, currency: string): number | null | undefined {

@@ -8,6 +8,7 @@ import { type Fields, isPlainRecord } from '../../src/core/unknown-values.ts'
 import { callerKey, notSignedIn, readCredentials, SESSION_COOKIE } from './credentials.ts'
 import { createFairTurns, withPause } from './fair-turns.ts'
 import { type App, type Call, refuse, type Service } from './http.ts'
+import { PHOTO_TOO_LARGE } from './images.ts'
 
 const MAX_BODY_BYTES = 20 * 1024 * 1024
 /** Without a login there is nothing large to send. */
@@ -22,6 +23,8 @@ const OPEN_ADDRESSES =
   /^\/api\/(module-log(in|out)|mobile\/|company\/invitations\/accept|three-d-releases\/|(heard|typed)-speech)/
 /** What a foreign page could do even without our cookie: sign somebody in, or put words into a dictation. */
 const GUARDED_ADDRESSES = /^\/api\/(module-log(in|out)|(heard|typed)-speech)$/
+/** A body beyond all limits holds a photo that is. */
+const PHOTO_ADDRESSES = /^\/api\/admin\/(estimates\/[^/]+\/rooms|three-d-projects)\/[^/]+\/photos$/
 
 const TEXT = {
   tooLarge: 'Запрос больше 20 МБ — сервер его не принимает.',
@@ -47,7 +50,9 @@ export function prepareRequests(app: App, service: Service, appOrigins: readonly
     if (!sent) {
       // A phone whose login has run out must not take its photo for one that is never accepted.
       const mustSignIn = isStranger && !OPEN_ADDRESSES.test(call.req.path)
-      return mustSignIn ? notSignedIn(call) : refuse(call, 413, TEXT.tooLarge)
+      if (mustSignIn) return notSignedIn(call)
+      const isPhoto = PHOTO_ADDRESSES.test(call.req.path)
+      return refuse(call, 413, isPhoto ? PHOTO_TOO_LARGE : TEXT.tooLarge)
     }
     const read = () => readBody(call, sent, isGuarded)
     call.set('credentials', credentials)

@@ -272,6 +272,7 @@ test('beside the steps the view keeps its arrow, and a sign says that the room t
     [390, 844, 18],
     [360, 740, 21],
     [800, 480, 21],
+    [568, 320, 16],
   ]
   for (const [width, height, letters] of windows) {
     await page.setViewportSize({ width, height })

@@ -2,7 +2,7 @@
 
 import { companyAccount } from '../credentials.ts'
 import { type Call, refuse, type Service, textIn } from '../http.ts'
-import { readPicture, smaller } from '../images.ts'
+import { isWhole, readPicture, smaller } from '../images.ts'
 import { type Account, type CompanyModule, findModule, type ServiceState } from '../state.ts'
 
 const MAX_LOGO_BYTES = 300_000
@@ -97,6 +97,8 @@ async function readLogo(dataUrl: unknown): Promise<string | null> {
   if (typeof dataUrl !== 'string') return null
   const picture = await readPicture(dataUrl)
   if (!picture || picture.bytes.length > MAX_LOGO_BYTES) return null
+  // Of a PNG that ends too early nothing would be drawn; a JPEG with a small fault looks as it should.
+  if (picture.type === 'image/png' && !(await isWhole(picture))) return null
   const png = await smaller(picture.bytes, 'png', LOGO_SIZE)
   return png && `data:image/png;base64,${png.toString('base64')}`
 }

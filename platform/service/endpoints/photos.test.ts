@@ -1,5 +1,6 @@
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
+import { newProjectDesign } from '../../../src/core/three-d-project/index.ts'
 import { createService } from '../index.ts'
 import { hashOf } from '../secrets.ts'
 import { caller, draft, MODULE, signIn, signInPhone } from '../test-client.ts'
@@ -73,6 +74,20 @@ test('a phone may send a photo twice, and one that was removed does not return',
   const late = await send({})
   expect(late.body).toMatchObject({ deleted: true, estimate: { revision: 3 } })
   expect(late.body.estimate.rooms[0].photos).toEqual([])
+})
+
+test('a photo that is too large is told so, whatever its size', async () => {
+  const { photos } = await estimateWithRoom()
+  const { body } = await anna('POST', '/api/admin/three-d-projects', {
+    moduleKey: MODULE,
+    project: newProjectDesign(),
+  })
+  const paths = [photos, `/api/admin/three-d-projects/${body.project.id}/photos`]
+  for (const megabytes of [12.1, 16]) {
+    const imageDataUrl = `data:image/jpeg;base64,${Buffer.alloc(megabytes * 2 ** 20).toString('base64')}`
+    for (const path of paths)
+      expect((await anna('POST', path, { imageDataUrl })).body.error).toBe('Фото больше 12 МБ.')
+  }
 })
 
 test('what is no photo, came damaged or is one too many is refused', async () => {

@@ -5,6 +5,8 @@ import { PHOTO_LIMITS } from '../../../src/core/photo-limits.ts'
 import { type Call, refuse, type Service, textIn } from '../http.ts'
 import {
   drawInTurn,
+  isPhotoTooLarge,
+  PHOTO_TOO_LARGE,
   type Photo,
   type Picture,
   pictureAnswer,
@@ -35,7 +37,6 @@ const TEXT = {
   badId: 'Неверный идентификатор фото.',
   idReused: 'Под этим идентификатором уже есть другое фото.',
   tooMany: `В помещении может быть не больше ${PHOTO_LIMITS.inRoom} фото.`,
-  tooLarge: `Фото больше ${PHOTO_LIMITS.megabytes} МБ.`,
   notImage: 'Фото не читается. Подходят файлы JPEG, PNG и WebP.',
   badShape: 'Фото слишком маленькое или слишком узкое. Выберите другое.',
   cutOff: 'Фото пришло не целиком. Отправьте его ещё раз.',
@@ -52,7 +53,9 @@ export function addPhotoReading(service: Service) {
   })
 }
 
-const readSentPhoto = (call: Call) => readPhoto(textIn(call.get('body'), 'imageDataUrl'))
+const sentPhoto = (call: Call) => textIn(call.get('body'), 'imageDataUrl')
+const readSentPhoto = (call: Call) =>
+  isPhotoTooLarge(sentPhoto(call)) ? null : readPhoto(sentPhoto(call))
 
 export function addPhotos(service: Service) {
   const { app, files, now } = service
@@ -99,11 +102,11 @@ async function addPhoto(call: Call, service: Service): Promise<Response> {
   if (record instanceof Response) return record
   const room = record.document.rooms.find(({ id }) => id === call.req.param('roomId'))
   if (!room) return refuse(call, 404, TEXT.noRoom)
+  if (isPhotoTooLarge(sentPhoto(call))) return refuse(call, 400, PHOTO_TOO_LARGE)
   const seen = call.get('photo')
   // An estimate that came in the meantime was not there to be asked for.
   const picture = seen === undefined ? await readSentPhoto(call) : seen
   if (!picture) return refuse(call, 400, TEXT.notImage)
-  if (picture.bytes.length > PHOTO_LIMITS.bytes) return refuse(call, 400, TEXT.tooLarge)
   if (!hasPhotoShape(picture)) return refuse(call, 400, TEXT.badShape)
   const sha256 = hashOf(picture.bytes)
   if (body.sha256 !== undefined && body.sha256 !== sha256) return refuse(call, 400, TEXT.cutOff)

@@ -1,3 +1,4 @@
+import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import { createService } from '../index.ts'
 import { type Caller, MODULE, signIn } from '../test-client.ts'
@@ -83,6 +84,18 @@ test('the profile takes any usual picture as its logo and shows it as PNG', asyn
   expect(saved.body.profile).toMatchObject({ revision: 2, companyName: 'Тавелон Север' })
   expect(saved.body.profile.logoDataUrl).toMatch(/^data:image\/png;base64,[A-Za-z\d+/]+={0,2}$/)
   expect((await save({})).status).toBe(409)
+  const noise = { type: 'gaussian', mean: 128, sigma: 30 } as const
+  const picture = sharp({
+    create: { width: 90, height: 90, channels: 3, background: '#888', noise },
+  })
+  const saveStart = async (format: 'png' | 'jpeg', revision: number, missingBytes: number) => {
+    const bytes = (await picture.toFormat(format).toBuffer()).subarray(0, -missingBytes)
+    const logoDataUrl = `data:image/${format};base64,${bytes.toString('base64')}`
+    return save({ revision, logoDataUrl })
+  }
+  expect((await saveStart('png', 2, 5000)).status).toBe(400)
   const kept = await save({ revision: 2 })
   expect(kept.body.profile.logoDataUrl).toBe(saved.body.profile.logoDataUrl)
+  // Some programs leave out the sign that ends a JPEG.
+  expect((await saveStart('jpeg', 3, 2)).status).toBe(200)
 })

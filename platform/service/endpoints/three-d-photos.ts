@@ -6,7 +6,14 @@ import { PHOTO_LIMITS } from '../../../src/core/photo-limits.ts'
 import { PROJECT_LIMITS } from '../../../src/core/three-d-project/index.ts'
 import { fieldsOf } from '../../../src/core/unknown-values.ts'
 import { type Call, refuse, type Service, textIn } from '../http.ts'
-import { drawInTurn, pictureAnswer, readPicture, smaller } from '../images.ts'
+import {
+  drawInTurn,
+  isPhotoTooLarge,
+  PHOTO_TOO_LARGE,
+  pictureAnswer,
+  readPicture,
+  smaller,
+} from '../images.ts'
 import { changeProject, photoFilename, projectAnswer, visibleProject } from '../three-d/projects.ts'
 import { hasPhotoShape } from './photos.ts'
 import { PROJECTS } from './three-d-projects.ts'
@@ -29,9 +36,10 @@ export function addThreeDPhotos(service: Service) {
     const record = visibleProject(call, service)
     if (record instanceof Response) return record
     if (record.photos.length >= PROJECT_LIMITS.photos) return refuse(call, 400, TEXT.tooMany)
-    const picture = await readPicture(textIn(call.get('body'), 'imageDataUrl'))
-    if (!picture || picture.bytes.length > PHOTO_LIMITS.bytes || !hasPhotoShape(picture))
-      return refuse(call, 400, TEXT.badFile)
+    const sent = textIn(call.get('body'), 'imageDataUrl')
+    if (isPhotoTooLarge(sent)) return refuse(call, 400, PHOTO_TOO_LARGE)
+    const picture = await readPicture(sent)
+    if (!picture || !hasPhotoShape(picture)) return refuse(call, 400, TEXT.badFile)
     const { type, bytes } = picture
     const view = normalisePhotoView(fieldsOf(call.get('body').metadata).view)
     const photo = {

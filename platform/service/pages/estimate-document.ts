@@ -20,6 +20,7 @@ import {
   totals,
 } from './estimate-sums.ts'
 import { branding, type Markup } from './layout.ts'
+import { localDate } from './local-date.ts'
 import { roomPlan } from './plan.ts'
 import { canvasWishes, ceilingHeights, cuttingSizes } from './workshop.ts'
 
@@ -38,19 +39,14 @@ interface PrintedEstimate {
 const decimals = new Intl.NumberFormat('ru-RU', { maximumFractionDigits: 2 })
 /** Between a number and its sign: neither stands alone on a line. */
 const NBSP = '\u00A0'
-const days = new Intl.DateTimeFormat('ru-RU', { dateStyle: 'long', timeZone: 'Europe/Moscow' })
+const day = { dateStyle: 'long' } as const
 /** Tells two prints of one day apart: a room may have been measured anew between them. */
-const minutes = new Intl.DateTimeFormat('ru-RU', {
-  dateStyle: 'long',
-  timeStyle: 'short',
-  timeZone: 'Europe/Moscow',
-})
+const minute = { ...day, timeStyle: 'short' } as const
 
 export function estimateDocument(printed: PrintedEstimate): Markup {
   const { estimate, profile, date, audience } = printed
   const { customer, number, commonItems } = estimate
   const place = [customer.address, customer.phone].filter(Boolean).join(' · ')
-  const dates = audience === 'employee' ? minutes : days
   const rooms = estimate.rooms.filter((room) => room.includeInEstimate)
   const draft = audience === 'employee' && draftNote(estimate)
   const closing = totals(estimate, draft)
@@ -61,7 +57,7 @@ export function estimateDocument(printed: PrintedEstimate): Markup {
   <main class="sheet">
     ${branding(profile)}
     <header>
-      <p class="muted">Смета № ${number} от ${dates.format(new Date(date))}</p>
+      <p class="muted">Смета № ${number} от ${localDate(date, audience === 'employee' ? minute : day)}</p>
       <h1>${customer.name}</h1>
       ${place && html`<p>${place}</p>`}
       ${customer.employee && html`<p class="muted">Замер: ${customer.employee}</p>`}

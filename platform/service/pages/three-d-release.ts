@@ -6,6 +6,7 @@ import { type Call, refuse, type Service } from '../http.ts'
 import { pictureAnswer } from '../images.ts'
 import { FRAME_KINDS, type FrameKind, type ThreeDReleaseRecord } from '../state.ts'
 import { branding, type Markup, messagePage, page } from './layout.ts'
+import { localDate } from './local-date.ts'
 
 /** The editor links to both; without a render farm they show the same. */
 const PAGES = ['/presentation', '/pathtrace']
@@ -23,8 +24,6 @@ const CAPTIONS: Record<FrameKind, string> = {
   ceiling: 'Потолок',
   detail: 'Детали',
 }
-
-const days = new Intl.DateTimeFormat('ru-RU', { dateStyle: 'long', timeZone: 'Europe/Moscow' })
 
 /** Where the client tries ceilings on; of a room without measurements there are only pictures. */
 export const clientRoomAddress = ({ publicToken, roomSpec }: ThreeDReleaseRecord) =>
@@ -62,7 +61,7 @@ function presentation(release: ThreeDReleaseRecord): Markup {
   return html`<main class="sheet">
     ${branding(company.profile)}
     <header>
-      <p class="muted">Версия от ${days.format(new Date(createdAt))}</p>
+      <p class="muted">Версия от ${localDate(createdAt, { dateStyle: 'long' })}</p>
       <h1>${projectName}</h1>
     </header>
     ${

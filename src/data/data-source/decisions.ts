@@ -154,15 +154,18 @@ export function operationAvailable(
   )
 }
 
-/** Of the employee on this phone, whichever page asks. */
+/**
+ * Of the employee on this phone, whichever page asks. An access that has run out is no missing connection: the
+ * next request renews it.
+ */
 export function phoneAiState(
   session: Pick<NetworkSession, 'profile' | 'status'> | undefined,
   isOnline: boolean,
 ) {
-  const { authenticated = false, reachable = false, revoked } = session?.status ?? {}
+  const { reachable = false, revoked } = session?.status ?? {}
   return aiAvailability({
     authenticated: Boolean(session?.profile) && !revoked,
     authorized: session?.profile?.company.aiAuthorized,
-    reachable: authenticated && reachable && isOnline,
+    reachable: reachable && isOnline,
   })
 }

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { createService, DEMO_MODULE } from '../../../platform/service/index.ts'
+import { phoneAiState } from '../data-source/decisions.ts'
 import { createNetworkSession, type NetworkSessionOptions, type StoredProfile } from './index.ts'
 
 const API = 'http://service.test'
@@ -237,6 +238,25 @@ test('an app pointed at another server keeps the old login and says why it is si
 /** A gateway's or a guest network's own page, in the service's place. */
 const page = (status: number) => async () =>
   new Response('<html>', { status, headers: { 'Content-Type': 'text/html' } })
+
+test('pictures by AI wait for a network and a login, not for one that has only to be renewed', async () => {
+  const { service, session, clock, network } = await phone()
+  const offered = (isOnline = true) => phoneAiState(session, isOnline).code
+  const order = () => session.send(ESTIMATES)
+  clock.ms += 20 * 60_000
+  expect([offered(), offered(false)]).toEqual(['ready', 'offline'])
+  expect((await order()).status).toBe(200)
+
+  clock.ms += 20 * 60_000
+  network.exchange = lost
+  await expect(order()).rejects.toMatchObject({ code: 'unreachable' })
+  expect(offered()).toBe('offline')
+
+  network.exchange = ({ answer }) => answer()
+  service.state.phoneSessions = []
+  await expect(order()).rejects.toMatchObject({ status: 401 })
+  expect(offered()).toBe('login')
+})
 
 test("a proxy's own page is no answer of the service", async () => {
   const { session, network, clock } = await phone()
