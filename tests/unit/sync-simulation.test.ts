@@ -23,6 +23,7 @@ import {
   onPhone,
   onService,
   textsOnPhone,
+  toldOfBackup,
   unrest,
   unsent,
 } from './sync-simulation/verdict.ts'
@@ -44,6 +45,8 @@ import {
 const DAYS = Number(process.env.SIMULATION_DAYS ?? 6)
 const FIRST_SEED = Number(process.env.SIMULATION_SEED ?? 1)
 const STEPS = 8000
+/** Few questions are answered sooner. */
+const STEPS_BETWEEN_LOOKS = 50
 const EVENING_ROUNDS = 40
 const UNTOUCHED_MINUTES = 60
 const DAY_MS = 24 * 60 * 60_000
@@ -106,6 +109,7 @@ async function day(world: World, employees: Employee[]) {
   const backupAt = Math.floor((accidentAt ?? 0) * world.random())
   let backup = ''
   for (let step = 0; step < STEPS; step += 1) {
+    if (step % STEPS_BETWEEN_LOOKS === 0) await checkQuestions(world, employees)
     if (step === backupAt) backup = backupOf(world.service)
     if (step === accidentAt) await loseData(world, employees, backup)
     const roll = world.random()
@@ -120,8 +124,14 @@ async function day(world: World, employees: Employee[]) {
     else if (roll < 0.0775) employee.phone.isRefused = !employee.phone.isRefused
     else if (roll < 0.078) setAccess(world, world.chance(0.5))
     else if (roll < 0.0785) setRole(world, world.chance(0.5) ? 'owner' : 'estimator')
+    else if (roll < 0.0795) forgetChanges(world)
     else if (!(await proceedOne(world))) passTime(world, 5000)
   }
+}
+
+/** What nobody has restored, nobody may be told of. */
+async function checkQuestions(world: World, employees: Employee[]) {
+  if (!world.isPutBack) expect(await toldOfBackup(employees.map(({ phone }) => phone))).toEqual([])
 }
 
 /** An employee does one thing after the other; the phone works beside that. */
@@ -218,6 +228,7 @@ async function evening(world: World, employees: Employee[]) {
   let open: unknown = null
   for (let round = 0; round < EVENING_ROUNDS; round += 1) {
     const sentBefore = lastChange(world)
+    await checkQuestions(world, employees)
     for (const employee of employees) await finish(world, employee)
     open = Object.fromEntries(
       await Promise.all(phones.map(async (phone) => [phone.name, await unrest(phone)] as const)),

@@ -45,6 +45,8 @@ export async function act(world: World, employee: Employee): Promise<void> {
     return
   }
   if (employee.isOutdated && employee.open && world.chance(0.9)) await reopen(employee)
+  // Whoever asks for the orders looks at what the phone asks him.
+  if (phone.isListComing && world.chance(0.5)) return choose(world, employee)
   const roll = world.random()
   if (roll < 0.45) await type(world, employee)
   else if (roll < 0.6) await openAnother(world, employee)
@@ -173,9 +175,12 @@ async function remove(world: World, employee: Employee) {
   world.count('deletions')
 }
 
-/** Estimators are not asked about an estimate that they may not see at that moment. */
+/**
+ * Estimators are not asked about an estimate that they may not see at that moment. After an accident only their
+ * phones may have had what was typed at the desk.
+ */
 function deleteTexts(world: World, estimateId: string, notes: unknown) {
-  const { service, kept, deleted } = world
+  const { service, kept, deleted, isPutBack } = world
   for (const text of textsIn(notes)) deleted.add(text)
   const { createdBy = null } =
     service.state.deletedEstimates.find(({ id }) => id === estimateId) ??
@@ -183,7 +188,9 @@ function deleteTexts(world: World, estimateId: string, notes: unknown) {
     {}
   for (const [name, login] of ESTIMATORS)
     if (!maySee(world, login, createdBy))
-      for (const [text, where] of kept) if (where === `${name} ${estimateId}`) deleted.add(text)
+      for (const [text, where] of kept)
+        if (where === `${name} ${estimateId}` || (isPutBack && where === `desk ${estimateId}`))
+          deleted.add(text)
 }
 
 /** Picks one of the offered ways out of a conflict. */
@@ -247,7 +254,7 @@ export async function actAtDesk(world: World, pause: () => Promise<void>) {
     estimate: draft,
   })
   if (status === 200) {
-    world.kept.set(text, 'desk')
+    world.kept.set(text, `desk ${listed.id}`)
     world.count('saves at the desk')
   }
 }

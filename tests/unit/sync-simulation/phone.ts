@@ -18,6 +18,10 @@ import { noteUploads, type Page, passwordOf, startTimer, type World, waitFor } f
 const API = 'http://service.test'
 /** Of the waits for the database; every one of them would only make the day longer. */
 const INTERLEAVED = 0.25
+/** Of the answers: the phone sleeps before it reads them. */
+const LATE = 0.2
+/** A list of all takes so many waits to come. */
+const SLOWNESS_OF_LISTS = 8
 
 export interface Phone {
   name: string
@@ -30,6 +34,8 @@ export interface Phone {
   core: LocalCore | null
   scheduler: SyncScheduler | null
   isOnline: boolean
+  /** A list of all orders is on its way. */
+  isListComing: boolean
   /** A proxy on the way answers everything with a refusal. */
   isRefused: boolean
   setOnline(isOnline: boolean): void
@@ -77,6 +83,7 @@ export function createPhone(world: World, name: string, login: string): Phone {
     core: null,
     scheduler: null,
     isOnline: true,
+    isListComing: false,
     isRefused: false,
 
     setOnline(isOnline) {
@@ -89,6 +96,7 @@ export function createPhone(world: World, name: string, login: string): Phone {
       const page: Page = { isDead: false }
       phone.page = page
       phone.core = phone.scheduler = null
+      phone.isListComing = false
       network = new EventTarget()
       const vault: ProfileStore = {
         get: () => waitFor(world, page, async () => JSON.parse(vaultText)),
@@ -109,7 +117,16 @@ export function createPhone(world: World, name: string, login: string): Phone {
           setItem: (key, value) => void marks.set(key, value),
           removeItem: (key) => void marks.delete(key),
         },
-        fetchImpl: (input, init) => waitFor(world, page, () => exchange(String(input), init), true),
+        async fetchImpl(input, init) {
+          const address = String(input)
+          const isList = address.includes('/estimates?')
+          const answer = await waitFor(world, page, () => exchange(address, init), true)
+          if (isList) phone.isListComing = true
+          const waits = isList ? SLOWNESS_OF_LISTS : Number(world.chance(LATE))
+          for (let wait = 0; wait < waits; wait += 1) await waitFor(world, page, async () => {})
+          if (isList) phone.isListComing = false
+          return answer
+        },
       })
       phone.session = session
       const core = await createLocalCore({

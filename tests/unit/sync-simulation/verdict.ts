@@ -7,7 +7,7 @@ import { selectRows } from '../../../src/data/phone-store/rows.ts'
 import type { AttachmentRow, EstimateRow } from '../../../src/data/phone-store/types.ts'
 import { DELIVERABLE } from '../../../src/data/sync/push/rows.ts'
 import { readStatus } from '../../../src/data/sync/status.ts'
-import { databaseOf, isInUse, type Phone } from './phone.ts'
+import { databaseOf, isInUse, isSignedOut, type Phone } from './phone.ts'
 import { maySee, textsIn, type World } from './world.ts'
 
 const canonical = (document: unknown): string => {
@@ -56,6 +56,19 @@ export async function lockedFor3D(phone: Phone): Promise<string[]> {
 export function unsent(phone: Phone): Promise<object[]> {
   const sql = `SELECT estimate_id, op, state, last_error FROM outbox WHERE ${DELIVERABLE}`
   return selectRows(databaseOf(phone), sql)
+}
+
+/** Whoever is told that the service went back. */
+export async function toldOfBackup(phones: Phone[]): Promise<string[]> {
+  const sql = "SELECT estimate_id AS id FROM conflicts WHERE message LIKE 'Сервер вернулся%'"
+  const told = phones
+    .filter((phone) => !isSignedOut(phone))
+    .map(async (phone) =>
+      (await selectRows<{ id: string }>(databaseOf(phone), sql)).map(
+        ({ id }) => `${phone.name} ${id}`,
+      ),
+    )
+  return (await Promise.all(told)).flat()
 }
 
 /** Whatever the phone could show or send, now or after a choice. */

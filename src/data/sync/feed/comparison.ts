@@ -41,7 +41,7 @@ export interface Comparison extends Pass {
   revisionsBefore: Map<string, number | null>
 }
 
-/** Both answer false when some estimate has to wait for its own sending. */
+/** Both answer false when some estimate has to wait, and the comparison to be repeated. */
 export const takeListed = (pass: Comparison, listed: [string, ServerEstimate][]) =>
   inTransactions(pass, listed, applyListed)
 
@@ -87,13 +87,11 @@ const changeTo = (version: ServerEstimate): Change => {
 }
 
 async function applyToKnown(pass: Comparison, row: EstimateRow, version: ServerEstimate) {
-  const { db, now, revisionsBefore, seen } = pass
+  const { db, now, seen } = pass
   const { id, server_revision: known } = row
   const change = changeTo(version)
-  // Another revision than before the list was asked for is newer than the list.
-  const isComparable = known !== null && known === revisionsBefore.get(id)
   const isSeen = known === change.revision && isSeenVersion(seen.get(id), version)
-  const isPutBack = pass.isPutBack && isComparable && !isSeen
+  const isPutBack = pass.isPutBack && known !== null && !isSeen
   if (!isPutBack || !(await isComparedAlready(pass, row, version)))
     await count(pass, id, row, { ...change, isPutBack })
   if (isPutBack) await queueLostPhotos(db, id, photoIdsOf(version), { now, newOpId: opId })
@@ -129,8 +127,15 @@ async function idsOnPhone({ db }: Pass, ids: string[]): Promise<Set<string>> {
   return new Set(rows.map(({ id }) => id))
 }
 
+/**
+ * Another revision than before the list was asked for: in a service that was put back, it may be one that the
+ * service has lost, as where the employee has just chosen between two versions.
+ */
+const hasMoved = ({ revisionsBefore }: Comparison, { id, server_revision }: EstimateRow) =>
+  server_revision !== (revisionsBefore.get(id) ?? null)
+
 async function rowToCompare(
-  pass: Pass,
+  pass: Comparison,
   id: string,
   version: ServerEstimate,
 ): Promise<EstimateRow | null | 'waiting'> {
@@ -138,6 +143,7 @@ async function rowToCompare(
   const row = await estimateRow(pass, id)
   const sending = await sendingOperation(pass, id)
   if (sending?.startsWith('estimate.')) return 'waiting'
+  if (pass.isPutBack && row && hasMoved(pass, row)) return 'waiting'
   // A photo on its way may be all that changed, which only its answer will tell.
   return sending && row && (await hasUnsentWork(pass, row, version)) ? 'waiting' : row
 }
@@ -165,7 +171,7 @@ const isDeliveredSince = (seen: Seen | undefined, ms: number) =>
 async function applyLacking(pass: Comparison, some: Known[]): Promise<boolean> {
   const { db, now, isPutBack, unnamedSinceMs, seen, changed } = pass
   let isDone = true
-  for (const { id, server_revision } of some) {
+  for (const { id } of some) {
     const row = await estimateRow(pass, id)
     if (!row) continue
     if (row.deleted_at) {
@@ -175,8 +181,8 @@ async function applyLacking(pass: Comparison, some: Known[]): Promise<boolean> {
       continue
     }
     if ((await sendingOperation(pass, id))?.startsWith('estimate.')) isDone = false
-    // Another revision than before the list was asked for: the feed brings that change.
-    else if (row.server_revision !== server_revision) continue
+    // Otherwise the feed brings that change.
+    else if (hasMoved(pass, row)) isDone &&= !isPutBack
     // What the phone itself has just delivered may be lost there. Was it deleted, the service says so.
     else if (!isPutBack && !isDeliveredSince(seen.get(id), unnamedSinceMs))
       await count(pass, id, row, { kind: 'delete', revision: null, version: null })

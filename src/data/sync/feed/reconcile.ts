@@ -19,7 +19,14 @@ import { integerOrNull } from '../server-document.ts'
 import type { SyncPassResult } from '../types.ts'
 import { hasSetAside } from './access-review.ts'
 import { type Comparison, type Known, takeLacking, takeListed } from './comparison.ts'
-import { type Entry, readCursor, rememberEntry, rememberedEntry, storeCursor } from './cursor.ts'
+import {
+  compareSoon,
+  type Entry,
+  readCursor,
+  rememberEntry,
+  rememberedEntry,
+  storeCursor,
+} from './cursor.ts'
 import { endOfList, type FeedEnd, feedEnd, isFeedOfBefore } from './page.ts'
 import { type EstimateList, type Pass, type Read, readList } from './pass.ts'
 
@@ -115,14 +122,14 @@ export async function compareAll(
   const isOvertaken = (id: string, revision = 0) =>
     heardLately(seen.get(id), heardMs) && revision < Number(seen.get(id)?.revision)
   const versions = [...estimates].filter(([id, { revision }]) => !isOvertaken(id, Number(revision)))
-  const lacking = known.filter(
+  const absent = known.filter(
     ({ id, deleted_at, server_revision, in_question }) =>
       !estimates.has(id) &&
       !pass.named.has(id) &&
-      !(reason !== 'away' && isOvertaken(id)) &&
       !in_question &&
       (deleted_at === null || server_revision !== 0),
   )
+  const lacking = absent.filter(({ id }) => reason === 'away' || !isOvertaken(id))
   const isPutBack =
     reason === 'put back' ||
     latestSeq < (await listedEnd(pass.db)) ||
@@ -147,19 +154,27 @@ export async function compareAll(
   await takeNumbers(pass, estimates)
   const isListedDone = await takeListed(comparison, listed)
   const isLackingDone = await takeLacking(comparison, lacking)
+  // The phone may have slept since it heard more, and the service have lost that.
+  const isAllHeard = versions.length === estimates.size && lacking.length === absent.length
+  const isDone = isListedDone && isLackingDone && (isAllHeard || !isPutBack)
   if (reason === 'daily') {
     // The feed goes on from where it was; what is being sent right now is compared the next time.
     const cursor = (await readCursor(pass)) ?? latestSeq
-    await pass.transaction(() => storeCursor(pass, cursor, { isReconciled: !pass.isInDoubt }))
+    const isReconciled = !pass.isInDoubt && (isDone || !isPutBack)
+    await pass.transaction(async () => {
+      await storeCursor(pass, cursor, { isReconciled })
+      if (!isReconciled) await compareSoon(pass)
+    })
     return null
   }
   const names = new Set([...estimates.keys(), ...known.map(({ id }) => id)])
   // Put back between the two questions, it ends earlier than it did.
   const { seq, entry } = end && end.seq <= latestSeq ? end : { seq: latestSeq, entry: null }
-  if (!isListedDone || !isLackingDone || (await isFirstSendOut(pass, names))) {
+  if (!isDone || (await isFirstSendOut(pass, names))) {
     // The phone has others' versions by now, and will know by this whether the service still has them.
     if (reason === 'away' && entry) await pass.transaction(() => rememberEntry(pass, entry))
-    return { kind: 'waiting', message: TEXT.waiting }
+    // With nothing left to send, the phone asks again by itself only after it could not reach the service.
+    return { kind: isPutBack ? 'unreachable' : 'waiting', message: TEXT.waiting }
   }
   await pass.transaction(async () => {
     await storeCursor(pass, seq, { isReconciled: true })

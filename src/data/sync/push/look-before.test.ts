@@ -2,7 +2,7 @@
 
 import { expect, test } from 'vitest'
 import { backupOf, putBackupBack } from '../../../../platform/service/test-client.ts'
-import { phoneWithBackup } from '../../../../tests/phone-with-backup.ts'
+import { onService, phoneWithBackup } from '../../../../tests/phone-with-backup.ts'
 import {
   draftWith,
   photoWith,
@@ -95,6 +95,43 @@ test('a save that is refused over the very version that a slow second server sho
   }
   await core.sync.run()
   expect([saves, await phone.state(phone.old.id)]).toEqual([1, 'pending'])
+})
+
+test('a save never goes over what a colleague brings to its revision right after the phone has seen an older one', async () => {
+  const phone = await phoneWithBackup()
+  const { core, line, old } = phone
+  await phone.edit('Дом с гаражом', 1)
+  await phone.pass()
+  await phone.save(draftWith('Дом с баней'), await phone.load())
+  phone.putBack()
+  line.pass = async ({ method, answer }) => {
+    if (method === 'PUT') await phone.edit('Дом с верандой', 1)
+    return answer()
+  }
+  await core.sync.run()
+  line.pass = ({ answer }) => answer()
+  await phone.pass()
+  expect(phone.service.records.list('estimates')[0]?.document.customer.name).toBe('Дом')
+  expect(await core.getConflict?.(old.id)).toMatchObject({
+    local: { customerName: 'Дом с баней' },
+    server: { customerName: 'Дом' },
+  })
+})
+
+test('a photo waits for the comparison where others have gone beyond a revision that the service has lost', async () => {
+  const phone = await phoneWithBackup()
+  await phone.edit('Дом с баней', 1)
+  await phone.pass()
+  await phone.addPhoto(await phone.load())
+  phone.putBack()
+  for (const revision of [1, 2]) await phone.edit(`Дом ${revision}`, revision)
+  await phone.core.sync.run()
+  expect(onService(phone)).toEqual([['Дом 2', 0]])
+  await phone.pass()
+  expect(await phone.core.getConflict?.(phone.old.id)).toMatchObject({
+    local: { customerName: 'Дом с баней' },
+    server: { customerName: 'Дом 2' },
+  })
 })
 
 test('a feed that fails before a save delays it, and costs no comparison of everything', async () => {

@@ -16,6 +16,9 @@ import { queueAgain, type RowWork, settle, whileSending } from './rows.ts'
 /** So often the same delivery goes before newer input may take its place. */
 const TRIES = 5
 
+/** Behind the phone's own revision, others may reach it before the row arrives. */
+const REFUSED: Answer = { status: 409, data: {} }
+
 /**
  * Null: the row may go out. An answer refuses this question, and would refuse the row as well. Outdated: it has
  * never arrived, or would only be refused, and the phone has something newer.
@@ -27,9 +30,10 @@ export async function lookBefore(
   const { db, session, now } = work
   const { estimate_id: id, module_key: moduleKey, base_revision: base, op } = row
   const seen = (await seenVersions(db, id)).get(id)
+  const isHeard = seen?.revision === base && heardLately(seen, now())
   const mayGiveWay = row.attempts >= TRIES && (await isFollowed(work, row))
   if (mayGiveWay && (await isLeftBehind(work, row))) return 'outdated'
-  if (!mayGiveWay && (!base || (seen?.revision === base && heardLately(seen, now())))) return null
+  if (!mayGiveWay && (!base || isHeard)) return null
   const answer = await session.send(estimatePath(id))
   if (answer.status !== 200) {
     if (!base && answer.status === 404) return 'outdated'
@@ -38,12 +42,14 @@ export async function lookBefore(
     return action === 'fail' ? null : answer
   }
   const { estimate } = answer.data
+  if (!isPlainRecord(estimate)) return null
   // The service itself refuses a document over another number, but takes a photo.
-  if (!isPlainRecord(estimate) || (estimate.revision !== base && !op.startsWith('photo.')))
-    return null
+  if (estimate.revision !== base && !op.startsWith('photo.'))
+    return Number(estimate.revision) < Number(base) && !isHeard ? REFUSED : null
   if (isOfAnotherPast(seen, estimate, now())) return 'another past'
-  // Of its own changes whose answers were lost the phone has learned from the feed, which tells no time.
-  if (seen?.revision !== base) {
+  // Of its own changes whose answers were lost the phone has learned from the feed, which tells no time. Beyond its
+  // own revision, only the feed can tell whose changes have led there.
+  if (seen?.revision !== base || estimate.revision !== base) {
     const feed = await isFeedOfBefore({ db, session, moduleKey })
     if (feed.stop) return { status: 0, data: { error: feed.stop.message } }
     if (!feed.value) return 'another past'

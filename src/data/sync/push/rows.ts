@@ -9,12 +9,14 @@ import { type Clock, readRecord, timeText } from '../../phone-store/values.ts'
 import {
   followBase,
   hasConflict,
+  isDeletedHere,
   markOpApplied,
   markOpFailed,
   refreshSyncState,
   rememberSent,
   rememberVersions,
   roomIdsIn,
+  seenVersions,
 } from '../outbox/index.ts'
 import { integerOrNull, type ServerEstimate } from '../server-document.ts'
 import { type Answer, revisionIn } from './outcomes.ts'
@@ -183,18 +185,45 @@ export function completeOp(work: RowWork, row: OutboxRow, { status, data }: Answ
     const isKnownPhoto = row.op === 'photo.upload' && status === 200
     const confirmed = isKnownPhoto ? null : revisionIn(data)
     const revision = row.op === 'estimate.delete' ? deletedAt : confirmed
+    const isNews = revision !== null && !(await isReadOf(db, row, revision))
     if (!(await markOpApplied(db, row, { status, revision, now, newOpId }))) return
-    if (revision !== null) await rememberSent(db, row, now)
     const estimate = data.estimate as ServerEstimate | undefined
-    // A second server may go on listing for a while what this one has deleted.
-    const deleted = { id: row.estimate_id, revision, updatedAt: null }
-    const version = row.op === 'estimate.delete' ? deleted : estimate
-    const delivery = { opId: row.op_id, isUnnamed: true }
-    if (version && revision !== null) await rememberVersions(db, [version], now(), delivery)
+    if (isNews) {
+      await rememberSent(db, row, now)
+      // A second server may go on listing for a while what this one has deleted.
+      const deleted = { id: row.estimate_id, revision, updatedAt: null }
+      const version = row.op === 'estimate.delete' ? deleted : estimate
+      const delivery = { opId: row.op_id, isUnnamed: true }
+      if (version) await rememberVersions(db, [version], now(), delivery)
+    }
     const number = integerOrNull(estimate?.number)
     if (number === null) return
     await db.run('UPDATE estimates SET server_number = ? WHERE id = ?', [number, row.estimate_id])
   })
+}
+
+/**
+ * An earlier answer was lost, and the phone has got the change in another way since, as with a list of all. The feed
+ * may have told of it before the place from which the phone follows it.
+ */
+async function isReadOf(
+  db: DatabaseAdapter,
+  { op, estimate_id: id, first_sent_at }: OutboxRow,
+  revision: number,
+): Promise<boolean> {
+  // A list lacked the estimate.
+  const isDeletion = op === 'estimate.delete'
+  const gone = await selectRow(
+    db,
+    `SELECT 1 AS found FROM estimates WHERE id = ?
+       AND (${isDeletion ? 'server_revision = 0' : 'deleted_at IS NOT NULL'}
+         OR id IN (SELECT estimate_id FROM conflicts WHERE kind = 'deleted_on_server'))`,
+    [id],
+  )
+  if (gone && (isDeletion || !(await isDeletedHere(db, id)))) return true
+  const seen = (await seenVersions(db, id)).get(id)
+  const isSince = seen !== undefined && seen.heardMs >= Date.parse(String(first_sent_at))
+  return isSince && Number(seen.revision) >= revision
 }
 
 export async function failOp(work: RowWork, row: OutboxRow, failure: Failure): Promise<void> {
