@@ -20,3 +20,15 @@ export function glide(orbit: OrbitControls): boolean {
   orbit.enableDamping = true
   return false
 }
+
+/** The camera stays where it is, whatever the last gesture has left for it to go. */
+export function halt(orbit: OrbitControls) {
+  const { object, target } = orbit
+  const [position, centre] = [object.position.clone(), target.clone()]
+  orbit.enableDamping = false
+  orbit.update() // All that is left is gone with this step, which is then taken back.
+  object.position.copy(position)
+  target.copy(centre)
+  orbit.update()
+  orbit.enableDamping = true
+}

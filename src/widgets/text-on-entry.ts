@@ -1,16 +1,39 @@
-// Chooses the whole text of a field that somebody presses to type something else into it.
+// Whoever presses a field to go there mostly types something else: the press chooses all that stands in it, and
+// the next one sets the cursor.
 
-/** On an area, since its fields come and go. In a field that has the focus already a press sets the caret. */
-export function chooseTextOnEntry(area: HTMLElement, isReplaced: (field: Element) => boolean) {
+/** On the whole page, since its fields come and go. */
+export function chooseTextOnEntry(isReplaced: (field: Element) => boolean) {
   let entered: HTMLInputElement | null = null
-  area.addEventListener('pointerdown', ({ target }) => {
-    const field = (target as Element).closest('label')?.control ?? (target as Element)
-    const isEntered = field !== document.activeElement && isReplaced(field)
-    entered = isEntered ? (field as HTMLInputElement) : null
-  })
-  // By now the browser has set its own caret, or a part of the text was chosen by hand.
-  area.addEventListener('click', ({ target }) => {
-    if (target !== entered || !entered) return
-    if (entered.selectionStart === entered.selectionEnd) entered.select()
-  })
+  let isByFinger = false
+  // Before anybody can keep these events for himself: the press that closes a menu loses its click.
+  const follow = { capture: true }
+  const onPress = ({ target, pointerType }: PointerEvent) => {
+    const field = fieldAt(target as Element)
+    isByFinger = pointerType !== 'mouse'
+    entered = field && field !== document.activeElement && isReplaced(field) ? field : null
+  }
+  // A press on chosen text leaves it chosen until after its click, and under a finger for good: the cursor would
+  // come too late in a field that was left with its number chosen, and never where one digit is to be mended.
+  const makeRoomForCursor = ({ target }: MouseEvent) => {
+    const field = target as HTMLInputElement
+    const isNextTap = isByFinger && field === document.activeElement && isReplaced(field)
+    if ((field === entered || isNextTap) && hasChosenPart(field))
+      getSelection()?.modify('move', 'forward', 'character')
+  }
+  // By now the browser has set its own cursor, or a part of the text was chosen by hand.
+  const onceSet = ({ target }: MouseEvent) => {
+    if (entered && target === entered && !hasChosenPart(entered)) entered.select()
+  }
+  window.addEventListener('pointerdown', onPress, follow)
+  window.addEventListener('mousedown', makeRoomForCursor, follow)
+  window.addEventListener('mouseup', onceSet, follow)
+  window.addEventListener('click', onceSet, follow) // A press on the caption comes to the field only so.
 }
+
+/** A caption may hold several fields: it stands for one only where none of them was pressed. */
+const fieldAt = (target: Element) =>
+  (target.matches('input') ? target : target.closest('label')?.control) as HTMLInputElement | null
+
+/** Fields of the type "number" don't tell what is chosen in them, but the page does. */
+const hasChosenPart = ({ selectionStart, selectionEnd }: HTMLInputElement) =>
+  selectionStart === null ? getSelection()?.type === 'Range' : selectionStart !== selectionEnd

@@ -3,6 +3,7 @@
 
 import { el } from './dom.ts'
 import { coverPage } from './layer.ts'
+import { swallowSecondHalf } from './second-press.ts'
 
 const TEXT = { editor: '3D-проект помещения', viewer: 'Комната клиента' }
 
@@ -158,5 +159,7 @@ function removeFrame(frames: Frames, kind: 'editor' | 'viewer') {
   } catch (error) {
     console.error(error) // A page that broke must not keep the employee in it.
   }
-  frame?.uncover()
+  if (!frame) return
+  frame.uncover()
+  swallowSecondHalf(hooksOf(frames.editor) ?? window)
 }

@@ -68,8 +68,22 @@ test('ticked rows reach the room, a refused one is shown, and undo leads back', 
   await apply.waitFor()
   expect(await row('Какой угол?').getByRole('checkbox').isChecked()).toBe(false)
 
+  for (const leave of ['Escape', 'back']) {
+    const question = page.waitForEvent('dialog')
+    const left = leave === 'back' ? page.goBack() : page.keyboard.press(leave)
+    await (await question).dismiss()
+    await left
+  }
   await row('Прямоугольник').getByText('Длина, м', { exact: true }).click()
+  await page.keyboard.type('5')
+  expect(await row('Прямоугольник').getByRole('textbox', { name: 'Длина, м' }).inputValue()).toBe(
+    '5',
+  )
   expect(await row('Прямоугольник').getByRole('checkbox').isChecked()).toBe(true)
+  const lamps = row('Светильник').getByRole('textbox', { name: 'Количество' })
+  await lamps.tap()
+  await page.keyboard.type('6')
+  expect(await lamps.inputValue()).toBe('6')
   await row('Брус').getByRole('textbox', { name: 'Количество' }).fill('1,005')
   await row('Высота').scrollIntoViewIfNeeded()
   await apply.click()

@@ -136,3 +136,32 @@ test.each([
   expect((await restored.getAttribute('aria-invalid')) === 'true').toBe(isMarked)
   expect(await total(next)).toBe(isMarked ? 'Черновик — итог неполный' : 'Итог полный')
 })
+
+test('who completes a marked number by its last digits gets no small total without a mark', async () => {
+  const { page, context, address } = await openEstimate()
+  await (await inRoom('Смета', 'Цена, ₽')(page)).tap()
+  await page.keyboard.type('15')
+  await page.clock.runFor(1000)
+  await saveStatus(page, 'Сохранено')
+  await page.close()
+
+  const next = await context.newPage()
+  await next.goto(address)
+  await saveStatus(next, 'Открыто')
+  const price = await inRoom('Смета', 'Цена, ₽')(next)
+  const name = next.locator('.mobile-room-selected').getByLabel('Название', { exact: true }).first()
+  for (const [typed, isMarked] of [
+    ['00', true],
+    ['1500', false],
+  ] as const) {
+    await price.tap()
+    await next.keyboard.type(typed)
+    await name.tap()
+    await saveStatus(next, 'Сохранено')
+    expect([await price.inputValue(), await price.getAttribute('aria-invalid')]).toEqual([
+      typed,
+      String(isMarked),
+    ])
+    expect(await total(next)).toBe(isMarked ? 'Черновик — итог неполный' : 'Итог полный')
+  }
+})

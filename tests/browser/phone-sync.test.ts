@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { DEMO_ADMINISTRATOR_PASSWORD } from '../../platform/service/index.ts'
-import { saveStatus } from './estimate-page.ts'
+import { saveStatus, takePhoto } from './estimate-page.ts'
 import {
   caughtUp,
   holdRequests,
@@ -76,6 +76,28 @@ function typeDuringChoice(text: string) {
     field.dispatchEvent(new Event('input', { bubbles: true }))
   }
 }
+
+test("a colleague's change is seen at once, though a photo goes out as it arrives", async () => {
+  const { page } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
+  await signInOnPhone(page, 'owner')
+  await page.locator('.estimate-order-open').first().click()
+  await page.waitForURL(/estimate=/)
+  const id = new URL(page.url()).searchParams.get('estimate') ?? ''
+  await page.getByText('Детская', { exact: true }).last().click()
+  await page.getByRole('tab', { name: 'Фото' }).click()
+  const bringChanges = await holdRequests(page, '**/api/mobile/changes*')
+  const changes = page.waitForRequest('**/api/mobile/changes*')
+  await leaveNote(id, 'Домофон 12')
+  await page.evaluate(() => window.dispatchEvent(new Event('online')))
+  await changes
+  const sendPhoto = await holdRequests(page, /\/rooms\/[^/]+\/photos$/)
+  const photo = page.waitForRequest(/\/rooms\/[^/]+\/photos$/)
+  await takePhoto(page)
+  await photo
+  bringChanges()
+  await expect.poll(() => page.locator('#estimate-notes').inputValue()).toBe('Домофон 12')
+  sendPhoto()
+})
 
 test('the app starts without a network, with what was written there', async () => {
   const { page, context } = await openPage(site, `${site.phone}/estimate.html`, OFFLINE_PHONE)

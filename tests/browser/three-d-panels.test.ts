@@ -280,3 +280,28 @@ test('a line of light that is being changed keeps its place in a room that goes 
   expect(await textOf(page, 'light-line-list')).toContain('2 м · X 1, Z 0')
   expect(errors).toEqual([])
 })
+
+test('a double press does one thing, by mouse and by key; steps go on counting', async () => {
+  const { page, errors } = await openEditor()
+  await openSection(page, 'Мебель и конструкции')
+  const add = page.getByRole('button', { name: 'Добавить предмет' })
+  const pieces = page.locator('#obstacle-list > *')
+  await add.dblclick()
+  expect(await pieces.count()).toBe(1)
+  const angle = page.getByLabel('Угол, °').last()
+  await page.locator('#rotate-obstacle-right').dblclick()
+  expect(Math.abs(Number(await angle.inputValue()))).toBe(180)
+
+  const height = page.locator('#edit-obstacle-height')
+  await height.fill('1.23')
+  await height.press('ArrowUp')
+  expect(Number(await height.inputValue())).toBeCloseTo(1.25, 1)
+  expect(await height.evaluate((field: HTMLInputElement) => field.validity.valid)).toBe(true)
+
+  await page.locator('#delete-selected-obstacle').focus()
+  await page.keyboard.press('Enter')
+  expect(await page.locator(':focus').getAttribute('id')).toBe('obstacle-type')
+  await page.keyboard.press('Enter')
+  expect(await pieces.count()).toBe(0)
+  expect(errors).toEqual([])
+})

@@ -360,6 +360,74 @@ test('fifty switches of the project leave nothing on the graphics card', async (
   expect(errors).toEqual([])
 })
 
+const isDrawerOpen = () => frame.locator('#editor-panel-toggle').getAttribute('aria-expanded')
+
+test('a piece that is grabbed while the view still glides comes back to where the hand brings it back', async () => {
+  const chair = itemOf('armchair')
+  const before = await standsAt(chair)
+  await page.mouse.move(SCENE.left + 20, SCENE.top + 20)
+  await page.mouse.down()
+  await page.mouse.move(SCENE.left + 26, SCENE.top + 20)
+  await page.mouse.up()
+  const { x, y } = placeOf({ ...before, y: 0.4 })
+  await page.mouse.move(x, y)
+  await page.mouse.down()
+  const frames = async () => (await figures()).frames ?? 0
+  for (const aside of [12, 0]) {
+    const drawn = await frames()
+    await page.mouse.move(x + aside, y)
+    await expect.poll(frames).toBeGreaterThan(drawn)
+  }
+  await page.mouse.up()
+  await stillness(frame)
+  const after = await standsAt(chair)
+  expect(Math.hypot(after.x - before.x, after.z - before.z)).toBeLessThan(0.011)
+  await frame.locator('#reset-camera').click()
+})
+
+test('what stands typed counts before the piece is moved; what does not fit stays typed, and is told', async () => {
+  const chair = itemOf('armchair')
+  const width = frame.locator('#edit-obstacle-width')
+  const move = async () => {
+    const { x, z } = await standsAt(chair)
+    const from = placeOf({ x: x - 0.2, y: 0.4, z: z - 0.2 })
+    await pull(from, 'touchEnd', { x: from.x - 8, y: from.y - 6 })
+    return [(await itemText(chair.id))?.match(/[\d.]+/)?.[0], await width.inputValue()]
+  }
+  await move() // Chosen by this.
+  await width.evaluate((field: HTMLInputElement) => {
+    field.value = '0.9'
+  })
+  expect(await move()).toEqual(['0.9', '0.9'])
+  await width.evaluate((field: HTMLInputElement) => {
+    field.value = '9'
+  })
+  const place = await standsAt(chair)
+  expect(await move()).toEqual(['0.9', '9'])
+  expect(await standsAt(chair)).not.toEqual(place)
+  expect(await frame.locator('#object-status').textContent()).toContain('внутри контура комнаты')
+  await frame.locator('#cancel-obstacle-edit').dispatchEvent('click')
+})
+
+test('a double click on furniture over a shut drawer turns the view, and opens nothing under the mouse', async () => {
+  if ((await isDrawerOpen()) === 'true') await frame.locator('#editor-panel-toggle').click()
+  await frame.locator('#reset-camera').click()
+  await stillness(frame)
+  await frame.evaluate(() => {
+    document.body.dataset.pressed = ''
+    window.addEventListener('pointerdown', ({ target }) => {
+      document.body.dataset.pressed += `${(target as Element).tagName} `
+    })
+  })
+  const { x, y } = placeOf({ ...(await standsAt(itemOf('sofa'))), y: 0.4 })
+  await page.mouse.dblclick(x, y)
+  await expect.poll(isDrawerOpen).toBe('true')
+  expect(await frame.locator('body').getAttribute('data-pressed')).toBe('CANVAS CANVAS ')
+  await frame.locator('#editor-panel-toggle').click()
+  await frame.locator('#reset-camera').click()
+  await stillness(frame)
+})
+
 test('two quick taps on furniture reach the room, not the drawer that opens for it', async () => {
   const spot = placeOf({ ...(await standsAt(itemOf('armchair'))), y: 0.4 })
   await frame.evaluate(() => {

@@ -4,9 +4,9 @@
 import type { LengthUnit } from '../../core/measurement-plan/types.ts'
 import { $, byId } from '../../widgets/dom.ts'
 import { getLengthUnit, setLengthUnit } from '../../widgets/length-unit.ts'
+import { isNumberField, wireNumberFields } from '../../widgets/number-fields.ts'
 import { markChosen } from '../../widgets/parts.ts'
 import { mountRussianDatePicker } from '../../widgets/russian-controls.ts'
-import { chooseTextOnEntry } from '../../widgets/text-on-entry.ts'
 import { createEstimateRelease } from './client-version.ts'
 import { refreshCompany } from './company.ts'
 import { deleteLocalEstimate } from './deletion.ts'
@@ -59,7 +59,7 @@ function on<Kind extends keyof HTMLElementEventMap>(
 function wirePage() {
   document.addEventListener('focusin', openSectionAround)
   on('estimate-workspace', 'keydown', goToNextField)
-  chooseTextOnEntry(byId('estimate-workspace'), isReplaced)
+  wireNumberFields(hasGivenName)
   for (const link of document.querySelectorAll<HTMLAnchorElement>('.estimate-jump-nav a'))
     link.addEventListener('click', () => {
       const section = $(link.hash)
@@ -76,11 +76,8 @@ function openSectionAround({ target }: FocusEvent) {
   if (section && !section.open) section.open = true
 }
 
-/** Whoever goes to a length of 420 to type 430 means 430, not 420430. */
-const NUMBERS = '[inputmode="decimal"], [inputmode="numeric"]'
-const isReplaced = (field: Element) =>
-  field.matches(NUMBERS) ||
-  (field.matches('.estimate-room-name') && isGivenName((field as HTMLInputElement).value))
+const hasGivenName = (field: Element) =>
+  field.matches('.estimate-room-name') && isGivenName((field as HTMLInputElement).value)
 
 const FIELD_GROUPS =
   '.estimate-item-row, .estimate-dim-row, .estimate-room-feature, .estimate-room-section, #customer-block'
@@ -93,7 +90,7 @@ function goToNextField(event: KeyboardEvent) {
   event.preventDefault()
   const next = fieldAfter(field)
   next?.focus()
-  if (next?.matches(NUMBERS)) next.select()
+  if (next && isNumberField(next)) next.select()
   if (!next) field.blur() // Closes the phone's keyboard.
 }
 

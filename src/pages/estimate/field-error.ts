@@ -1,6 +1,7 @@
 // Says right at a field what is wrong with it, and leads there from anywhere on the page.
 
 import { scrollToElement } from '../../widgets/dom.ts'
+import { isNumberField } from '../../widgets/number-fields.ts'
 import { addErrorNote } from '../../widgets/parts.ts'
 
 let activeFieldErrorCleanup: (() => void) | null = null
@@ -32,6 +33,7 @@ export function showFieldError(
   for (const type of ['input', 'number-accepted'])
     mended.addEventListener(type, cleanup, { once: true })
   input?.focus({ preventScroll: true })
+  if (input && isNumberField(input)) input.select()
 }
 
 /** Most fields say by themselves what is wrong with their numbers. */

@@ -189,9 +189,10 @@ function followSync() {
   void status.renderSyncStatus()
   takeBackRefusals()
   refreshAiViews()
+  // A photo may begin to go out just then: no later report names what has changed.
+  void reloadIfChangedFromServer()
   if (state.dataSource.sync?.busy) return
   void orders.loadEstimatesList()
   refreshCompanyAfterPass()
   refreshLocalSyncMetadata().catch(() => {}) // The next pass brings the marks again.
-  void reloadIfChangedFromServer()
 }

@@ -29,11 +29,8 @@ const TEXT = {
 /** Whoever looks at a number for so long without typing on has written all of it. */
 const REST_MS = 3000
 
-/**
- * By the names of their places, the last one first. While a number is being typed there is one for each letter,
- * since the estimate may be stored after any of them.
- */
-let typed = new Map<string, TypedNumber[]>()
+/** By the names of their places. */
+let typed = new Map<string, TypedNumber>()
 let isOfOpenDocument = () => false
 
 function notes() {
@@ -49,13 +46,19 @@ function notes() {
 }
 
 function addNotes(numbers: UnreadNumbers) {
-  for (const [name, note] of numbers) typed.set(name, [...(typed.get(name) ?? []), note])
+  for (const [name, note] of numbers)
+    typed.set(name, isHalfTyped(note) ? { ...note, isUnfinished: true } : note)
 }
 
-const noteAt = ({ name, value }: NumberPlace): TypedNumber | undefined =>
-  notes()
-    .get(name)
-    ?.find((note) => note.value === value)
+const isHalfTyped = ({ reason }: TypedNumber) => reason === TEXT.halfTyped
+
+function noteAt({ name, value }: NumberPlace): TypedNumber | undefined {
+  const note = notes().get(name)
+  if (!note?.isUnfinished) return note?.value === value ? note : undefined
+  // Any of its letters may have been the last one to be stored.
+  if (note.value === value && !isHalfTyped(note)) return note
+  return value === NO_NUMBER ? undefined : { ...note, value, reason: TEXT.halfTyped }
+}
 
 /** Why the number in this place is not to be relied on; undefined: there is nothing against it. */
 export const faultAt = (place: NumberPlace): string | undefined =>
@@ -66,7 +69,7 @@ export const faultAt = (place: NumberPlace): string | undefined =>
 /** Once the estimate has taken what it could. A text with a `reason` against it is marked. */
 export function noteTyped(place: NumberPlace, field: HTMLInputElement, reason: string | null) {
   remember(place, field, reason)
-  mark(field, reason !== null)
+  mark(field, faultAt(place) !== undefined)
 }
 
 /** For a field that tells by itself what is wrong with its text. */
@@ -74,26 +77,31 @@ export function noteLength(place: NumberPlace, field: HTMLInputElement) {
   const wasInDoubt = faultAt(place) !== undefined
   remember(place, field, null)
   showDoubt(place, field)
-  if (wasInDoubt) operations.recomputeAndRender() // The total was counted before.
+  const isInDoubt = faultAt(place) !== undefined
+  if (isInDoubt !== wasInDoubt) operations.recomputeAndRender() // The total was counted before.
 }
 
-function remember({ name, value }: NumberPlace, field: HTMLInputElement, reason: string | null) {
-  const before = notes().get(name) ?? []
+function remember({ name, value }: NumberPlace, field: HTMLInputElement, fault: string | null) {
+  const before = notes().get(name)
   const isTyping = field === document.activeElement
-  const letters = begun === name ? before : lettersBefore(before, field)
-  const earlier = isTyping ? letters.filter((note) => note.value !== value) : []
-  notes().set(name, [{ text: field.value, value, reason }, ...earlier])
+  const note: TypedNumber = { text: field.value, value, reason: fault }
+  if (isTyping && before?.beginnings) {
+    note.beginnings = before.beginnings
+    if (isRestOfNumber(note)) note.reason ??= TEXT.halfTyped
+  }
+  notes().set(name, note)
   if (isTyping) goOnTyping(name, field)
-  if (isTyping || reason !== null || before.some((note) => note.reason)) keepUnread()
+  if (isTyping || note.reason !== null || before?.reason) keepUnread()
 }
 
-/** The estimate may not have been stored since: then the former number stands where another one was meant. */
-function lettersBefore(before: TypedNumber[], field: HTMLInputElement): TypedNumber[] {
-  const former = shown.get(field)
-  return [...new Set([...before.filter(isHalfTyped), ...(former ? [former] : [])])]
+/** Whoever adds "00" to a marked "15" has typed over it, since a press chooses the whole number. */
+function isRestOfNumber({ text, value, beginnings }: TypedNumber): boolean {
+  const digits = digitsOf(text)
+  if (!beginnings || !digits || value === NO_NUMBER) return false
+  return !beginnings.some((beginning) => digits.startsWith(beginning))
 }
 
-const isHalfTyped = ({ reason }: TypedNumber) => reason === TEXT.halfTyped
+const digitsOf = (text: string) => text.replace(/\D/g, '')
 
 /** For the next opening. A new estimate has a place for them once it is stored. */
 export function keepUnread() {
@@ -102,13 +110,10 @@ export function keepUnread() {
 
 /** As they are to be judged when the page ends now. */
 export function unreadNumbers(): UnreadNumbers {
-  const reasonOf = (name: string, { reason, value }: TypedNumber) =>
-    reason ?? (name === begun && value !== NO_NUMBER ? TEXT.halfTyped : null)
-  return [...notes()].flatMap(([name, all]) =>
-    all
-      .map((note): UnreadNumbers[0] => [name, { ...note, reason: reasonOf(name, note) }])
-      .filter(([, { reason }]) => reason !== null),
-  )
+  return [...notes()].flatMap(([name, note]) => {
+    if (name !== begun) return note.reason === null ? [] : [[name, note]]
+    return [[name, { ...note, reason: note.reason ?? TEXT.halfTyped, isUnfinished: true }]]
+  })
 }
 
 // --- From the first letter until the number is whole
@@ -119,7 +124,7 @@ const fields = new Map<string, HTMLInputElement>()
 let rest: ReturnType<typeof setTimeout> | undefined
 
 function goOnTyping(name: string, field: HTMLInputElement) {
-  if (begun !== null && begun !== name) takeAsWhole(begun) // Keys may come before its leaving is heard of.
+  if (begun !== name) takeAsWhole(begun) // Keys may come before its leaving is heard of.
   begun = name
   awaitLeaving(name, field)
   awaitRest()
@@ -129,7 +134,7 @@ function goOnTyping(name: string, field: HTMLInputElement) {
 /** Out of sight nobody looks at the number. */
 function awaitRest() {
   clearTimeout(rest)
-  if (begun !== null && !document.hidden) rest = setTimeout(takeAsWhole, REST_MS, begun)
+  if (begun !== null && !document.hidden) rest = setTimeout(() => takeAsWhole(begun), REST_MS)
 }
 
 function awaitLeaving(name: string, field: HTMLInputElement) {
@@ -142,28 +147,35 @@ function leave({ target }: Event) {
   const [name] = [...fields].find(([, field]) => field === target) ?? []
   if (name === undefined) return
   setTimeout(() => {
-    if (!document.hidden && document.activeElement !== fields.get(name)) takeAsWhole(name)
+    if (document.hidden || document.activeElement === fields.get(name)) return
+    const note = notes().get(name)
+    if (note && isRestOfNumber(note)) leaveInDoubt(name, note)
+    else takeAsWhole(name)
   })
 }
 
-function takeAsWhole(name: string) {
-  const [last] = notes().get(name) ?? []
+/** Who comes back to the mark and leaves once more vouches for the number. */
+function leaveInDoubt(name: string, note: TypedNumber) {
+  delete note.beginnings
+  if (begun === name) begun = null
+}
+
+function takeAsWhole(name: string | null) {
+  if (name === null) return
+  const note = notes().get(name)
   const field = fields.get(name)
-  if (!last || !field) return
+  if (!note || !field || isRestOfNumber(note)) return
   fields.delete(name)
-  const isMarked = begun !== name
+  if (begun === name) begun = null
+  delete note.beginnings
+  const isMarked = isHalfTyped(note)
   if (isMarked) notes().delete(name)
-  else {
-    notes().set(name, [last])
-    if (last.value !== NO_NUMBER) shown.set(field, last) // A refused text leaves the former number there.
-    begun = null
-  }
   keepUnread()
   if (state.hasUnsaved) operations.keepLocalDraft()
   if (isMarked) withdrawMark(field)
 }
 
-/** It was there since the estimate was opened; somebody has seen it, and typed nothing else. */
+/** Somebody has seen it, and typed nothing else. */
 function withdrawMark(field: HTMLInputElement) {
   mark(field, false)
   showReason(field)
@@ -173,27 +185,31 @@ function withdrawMark(field: HTMLInputElement) {
 
 // --- Showing
 
-/** The number of each field while nobody types there. */
-const shown = new WeakMap<HTMLInputElement, TypedNumber>()
-
-function rememberShown(place: NumberPlace, field: HTMLInputElement) {
-  const { value } = place
-  shown.set(field, noteAt(place) ?? { text: field.value, value, reason: null })
+/** From here on the mark belongs to this number; another one may come without any typing. */
+function bindNote(place: NumberPlace, field: HTMLInputElement) {
+  const { name, value } = place
+  if (!notes().get(name)?.isUnfinished) return
+  const note = noteAt(place)
+  if (!note) notes().delete(name)
+  if (!note || !isHalfTyped(note)) return
+  const text = field.value
+  const beginnings = [...(note.beginnings ?? []), digitsOf(note.text), digitsOf(text)]
+  notes().set(name, { text, value, reason: note.reason, beginnings })
 }
 
 /** After a field was filled from the document. */
 export function showTyped(place: NumberPlace, field: HTMLInputElement) {
+  bindNote(place, field)
   const note = noteAt(place)
   if (note) field.value = note.text
-  rememberShown(place, field)
   mark(field, Boolean(note?.reason))
   if (isAwaited(place)) awaitLeaving(place.name, field)
 }
 
 /** The same of a length, which its field writes in the unit of the day. */
 export function showDoubt(place: NumberPlace, field: HTMLInputElement) {
+  bindNote(place, field)
   const fault = faultAt(place)
-  if (field !== document.activeElement) rememberShown(place, field)
   if (isAwaited(place)) awaitLeaving(place.name, field)
   if (Boolean(fault) === reasons.has(field)) return
   mark(field, Boolean(fault))
@@ -239,7 +255,7 @@ export function unreadInCopy(
 
 /** Whoever copies a number has written all of it, even where a pressed button leaves the focus in its field. */
 function unreadOnceWhole() {
-  if (begun !== null) takeAsWhole(begun)
+  takeAsWhole(begun)
   return unreadNumbers()
 }
 
@@ -258,5 +274,4 @@ export const hasUnreadNumber = (draft: EstimateDraft): boolean =>
 
 /** Asked at every key press: mostly there is none at all. */
 export const hasUnreadNumberIn = (rooms: readonly EstimateRoom[]): boolean =>
-  [...notes().values()].flat().some(({ reason }) => reason) &&
-  rooms.flatMap(pricedNumbersIn).some(faultAt)
+  [...notes().values()].some(({ reason }) => reason) && rooms.flatMap(pricedNumbersIn).some(faultAt)

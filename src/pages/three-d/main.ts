@@ -9,6 +9,8 @@ import { byId, el, retryPictures } from '../../widgets/dom.ts'
 import { sentenceOf } from '../../widgets/failures.ts'
 import { followHost } from '../../widgets/framed-page.ts'
 import { mountNotices } from '../../widgets/notices.ts'
+import { wireNumberFields } from '../../widgets/number-fields.ts'
+import { ignoreSecondPresses } from '../../widgets/second-press.ts'
 import { loadCompany, refreshAiState, showAiState, showCompany } from './company.ts'
 import { showOldDraft, showProjectName, wireProject } from './controls.ts'
 import { applyForms, isTypedInForm } from './editing/forms.ts'
@@ -75,6 +77,8 @@ async function start() {
   }
   state.page.bridge = window.KORVANT_3D
   keepFocusOnBusyButtons()
+  wireNumberFields()
+  ignoreSecondPresses()
   readAddress()
   wireSignIn()
   wirePhotos()

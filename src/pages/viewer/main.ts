@@ -6,6 +6,7 @@ import { startTheme } from '../../widgets/company-navigation/theme.ts'
 import { $, byId } from '../../widgets/dom.ts'
 import { sentenceOf } from '../../widgets/failures.ts'
 import { followHost } from '../../widgets/framed-page.ts'
+import { wireNumberFields } from '../../widgets/number-fields.ts'
 import { findBridge, joinHost } from './host.ts'
 import { loadRelease, openRoom, showHeader } from './opening.ts'
 import { operations } from './operations.ts'
@@ -46,6 +47,7 @@ async function start() {
   } satisfies typeof state.page)
   startTheme()
   keepFocusOnBusyButtons()
+  wireNumberFields()
   byId('viewer-retry').addEventListener('click', () => location.reload())
   if (bridge) joinHost(bridge)
   try {

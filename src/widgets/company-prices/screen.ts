@@ -8,7 +8,6 @@ import { type CompanyScreen, createCompanyScreen } from '../company-navigation/i
 import { createRecordSaver } from '../company-save.ts'
 import { el, wrapField } from '../dom.ts'
 import { messageOf } from '../failures.ts'
-import { chooseTextOnEntry } from '../text-on-entry.ts'
 import { type CatalogFile, fileBase64, fileFormat } from './files.ts'
 import { drawPriceForm, type PriceForm } from './form.ts'
 import {
@@ -227,8 +226,6 @@ export function createPriceScreen(options: PriceScreenOptions): CompanyScreen {
   }
 
   search.addEventListener('input', filter)
-  // 800 typed before an old 160.00 would be a price, too, and go out with every new estimate.
-  chooseTextOnEntry(form, (field) => field.matches('.company-price-row > input'))
   form.addEventListener('submit', (event) => {
     event.preventDefault()
     void send('PUT', TEXT.saved)

@@ -2,10 +2,8 @@
 // under the finger, such as "add a room" where "new estimate" was, or the next line to remove. Nor does a tap
 // beside an open menu press what lies there.
 
+import { isSecondTap } from '../second-tap.ts'
 import type { Shell } from './shell.ts'
-
-const HASTY_MS = 350
-const SAME_PLACE_PX = 30
 
 export function ignoreHastyTaps(shell: Shell) {
   let last: Tap | undefined
@@ -55,9 +53,3 @@ const captionOf = (target: EventTarget | null) =>
   (target as Element | null)?.closest?.('button')?.textContent ?? ''
 
 const isGone = (target: EventTarget | null) => (target as Node | null)?.isConnected === false
-
-/** A mouse counts its own double clicks; not every phone counts its taps. */
-const isSecondTap = (first: PointerEvent, second: PointerEvent) =>
-  (second.pointerType === 'touch' || second.detail > 1) &&
-  second.timeStamp - first.timeStamp < HASTY_MS &&
-  Math.hypot(second.clientX - first.clientX, second.clientY - first.clientY) < SAME_PLACE_PX

@@ -46,6 +46,7 @@ const TEXT = {
   check: 'Проверьте предложения перед применением.',
   serverError: (status: number) => `Ошибка сервера (${status}).`,
   notProcessed: 'Не удалось обработать запись.',
+  leave: 'Закрыть без применения? Распознанное и исправленное пропадёт.',
 }
 
 interface Dialog {
@@ -70,7 +71,9 @@ interface Dialog {
 export function openEstimateVoice(options: VoiceOptions): () => void {
   const dialog = createDialog(options)
   const overlay = el('div', { className: 'estimate-voice-overlay' }, dialog.panel)
-  const uncover = coverPage(overlay, () => dialog.close())
+  const uncover = coverPage(overlay, () => {
+    if (!isReviewed(dialog) || confirm(TEXT.leave)) dialog.close()
+  })
   dialog.close = () => {
     if (dialog.isClosed) return
     dialog.isClosed = true
@@ -121,6 +124,9 @@ function createDialog(options: VoiceOptions): Dialog {
   closeButton.addEventListener('click', () => dialog.close())
   return dialog
 }
+
+/** What came of a recording is paid for and perhaps corrected: a slip of the hand must not throw it away. */
+const isReviewed = ({ review }: Dialog) => review.hasChildNodes()
 
 /** A press that began in a field and ended beside the panel was selecting text. */
 function closeByBackdrop(overlay: HTMLElement, dialog: Dialog) {

@@ -70,6 +70,7 @@ function withItsName(input: HTMLInputElement) {
   name.addEventListener('click', (event) => {
     event.preventDefault()
     input.focus()
+    input.select()
   })
   return el('div', {}, name, input)
 }

@@ -1,6 +1,8 @@
 // The drawer at the foot of the scene: its handle, the main button, and how it opens and closes.
 
 import { $, el } from '../dom.ts'
+import { beginningOf } from '../second-press.ts'
+import { HASTY_MS, isSamePlace } from '../second-tap.ts'
 import { byId, type Shell } from './shell.ts'
 
 const TEXT = {
@@ -44,17 +46,23 @@ function followFinger(shell: Shell, handle: HTMLElement) {
   const toggle = () => expand(shell, !shell.isExpanded)
   let startY: number | null = null
   let releasedAtMs = -Infinity
+  /** Its own click may come after the next tap. */
+  let tapped: PointerEvent | null = null
   handle.addEventListener('pointerdown', (event) => {
     startY = event.clientY
     handle.setPointerCapture(event.pointerId)
   })
-  handle.addEventListener('pointerup', ({ clientY, timeStamp }) => {
+  handle.addEventListener('pointerup', (event) => {
+    const { clientY, timeStamp } = event
     if (startY === null) return
     const upPx = startY - clientY
     startY = null
     releasedAtMs = timeStamp
-    if (Math.abs(upPx) > DRAG_PX) expand(shell, upPx > 0)
-    else toggle()
+    if (Math.abs(upPx) > DRAG_PX) return expand(shell, upPx > 0)
+    const isTappedTwice =
+      tapped !== null && timeStamp - tapped.timeStamp < HASTY_MS && isSamePlace(tapped, event)
+    tapped = event
+    if (!isTappedTwice && beginningOf(event) === null) toggle()
   })
   handle.addEventListener('pointercancel', () => {
     startY = null

@@ -155,6 +155,7 @@ export function unlockRectangleInputs(room: EstimateRoom, dom: RoomDom): void {
   reopenedShapes.add(room.measurement.vertices)
   refreshSizeFields(dom, room)
   dom.lengthInput.focus()
+  dom.lengthInput.select()
 }
 
 function createCircleBlock(act: Act) {

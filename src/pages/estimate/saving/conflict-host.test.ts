@@ -4,7 +4,7 @@ import { emptyDraft } from '../facts.ts'
 import { operations } from '../operations.ts'
 import { openDraft, type PageDataSource, state } from '../state.ts'
 import { isSyncConflictOpen, refreshConflictPanel } from './conflict-host.ts'
-import { scheduleSave } from './saving.ts'
+import { saveNow, scheduleSave } from './saving.ts'
 
 leaveAsFound(state)
 afterEach(() => void vi.unstubAllGlobals())
@@ -20,9 +20,18 @@ test('the conflict of one estimate is not that of the next', async () => {
 })
 
 test.each([
-  { what: 'is carried out', typed: [] },
-  { what: 'waits for another press where somebody has typed on', typed: ['Дом у реки'] },
-])('a choice that stores the last input first $what', async ({ typed }) => {
+  { what: 'is carried out', typedBefore: [], typed: [] },
+  {
+    what: 'is carried out with what was typed during a running save',
+    typedBefore: ['Дом у озера'],
+    typed: [],
+  },
+  {
+    what: 'waits for another press where somebody has typed on',
+    typedBefore: [],
+    typed: ['Дом у реки'],
+  },
+])('a choice that stores the last input first $what', async ({ typedBefore, typed }) => {
   const element = { querySelectorAll: () => [] }
   const page = { hidden: true, getElementById: () => element, querySelector: () => null }
   vi.stubGlobal('document', page)
@@ -44,6 +53,7 @@ test.each([
       return {} as HTMLElement
     },
     async saveEstimate({ draft }) {
+      await new Promise((resolve) => setTimeout(resolve))
       typed.splice(0).forEach(type)
       return { ok: true, status: 200, data: { estimate: { ...draft, id: 'e1', revision: 2 } } }
     },
@@ -52,5 +62,7 @@ test.each([
   Object.assign(state, { id: 'e1', revision: 1, dataSource, draft: emptyDraft() })
   await refreshConflictPanel()
   type('Дом')
+  if (typedBefore.length > 0) void saveNow()
+  typedBefore.forEach(type)
   expect(await beforeResolve?.()).toBe(isExpected)
 })

@@ -144,6 +144,10 @@ export interface TypedNumber {
   value: string
   /** Why it is not to be relied on as it stands. */
   reason: string | null
+  /** The page ended while it was typed: the estimate may have been stored before, too. */
+  isUnfinished?: true
+  /** The digits that were marked here: a whole number typed in their place begins with some of them. */
+  beginnings?: string[]
 }
 
 /** By the names of their places. */

@@ -23,7 +23,8 @@ export type SaveAnswer = SourceResult<{ estimate: StoredEstimate }>
 export const isDeleted = ({ status, data }: SaveAnswer) =>
   status === 409 && data.code === 'estimate_deleted'
 
-export async function deliver(request: SaveRequest): Promise<SaveAnswer> {
+/** `isLeaving`: the page goes out of sight, and may not live long enough for a question before the save. */
+export async function deliver(request: SaveRequest, isLeaving = false): Promise<SaveAnswer> {
   const { dataSource, mayBeCreated } = state
   const author = signedInAs()
   if (request.id === null && mayBeCreated && isOnWeb()) {
@@ -36,8 +37,7 @@ export async function deliver(request: SaveRequest): Promise<SaveAnswer> {
     if (author !== signedInAs() || !isPersonKnown())
       return { ok: false, status: 0, data: { error: WHO_IS_UNKNOWN } }
   }
-  // Out of sight the page may not live long enough for both.
-  if (request.id && isOnWeb() && !document.hidden && isRevisionInDoubt()) {
+  if (request.id && isOnWeb() && !isLeaving && isRevisionInDoubt()) {
     const refusal = await lookBefore(request.id)
     if (refusal) return refusal
   }
@@ -52,9 +52,10 @@ export async function deliver(request: SaveRequest): Promise<SaveAnswer> {
  */
 async function lookBefore(id: string): Promise<SaveAnswer | null> {
   const current = await readEstimate(id)
-  if (current.status === 0) return current // Nor would the save get there.
   const { estimate } = current.data
-  return estimate && isPutBack(estimate) ? { ok: false, status: 409, data: { estimate } } : null
+  // Nobody knows what stands there, unless the service itself calls it gone: then it says so to the save, too.
+  if (!estimate) return isSaid(current, 404) ? null : current
+  return isPutBack(estimate) ? { ok: false, status: 409, data: { estimate } } : null
 }
 
 /** `refusal`: what the service has said to the request. */

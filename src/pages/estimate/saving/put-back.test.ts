@@ -5,6 +5,7 @@ import { DEMO_MODULE } from '../../../../platform/service/index.ts'
 import { backupOf, putBackupBack } from '../../../../platform/service/test-client.ts'
 import {
   direct,
+  instead,
   type Line,
   loseAnswers,
   settle,
@@ -17,7 +18,9 @@ import type { EstimateItem } from '../../../core/estimate-model/types.ts'
 import { takeRouteAnswer } from '../rooms/media/attachments.ts'
 import { openDraft, state } from '../state.ts'
 import { copiesOf } from './copies.ts'
-import { scheduleSave } from './saving.ts'
+import { keepUnsavedInput } from './recovery.ts'
+import { readEstimate } from './revision.ts'
+import { saveWaitingInput, scheduleSave } from './saving.ts'
 
 const MENDING_MS = 5 * 60_000
 
@@ -82,9 +85,7 @@ test('a repeated save takes nothing of a colleague there, whose number an own ph
   await typeAndSave('Дом')
   const backup = backupOf(page.service)
   await typeAndSave('Дом у реки')
-  page.line = async () => {
-    throw new TypeError('Failed to fetch')
-  }
+  page.line = unheard
   openDraft().notes = 'Ключ у соседки'
   await typeAndSave('Дом у реки')
   page.line = direct
@@ -95,6 +96,81 @@ test('a repeated save takes nothing of a colleague there, whose number an own ph
   expect(state.conflict).toBe(true)
   expect(openDraft()).toMatchObject({ customer: { name: 'Дом у реки' }, notes: 'Ключ у соседки' })
   expect(storedNames()).toEqual(['Наш дом'])
+})
+
+const unheard: Line = async () => {
+  throw new TypeError('Failed to fetch')
+}
+/** A gateway that keeps the question from the service. */
+const deafToQuestions: Line = async (answer, { method }) =>
+  method === 'GET' ? new Response('<h1>502</h1>', { status: 502 }) : answer()
+
+test.each([
+  ['out of sight', true, direct],
+  ['behind a gateway that answers in its place', false, deafToQuestions],
+])('a save that is repeated %s writes over nobody', async (_, hidden, line) => {
+  await typeAndSave('Дом')
+  const backup = backupOf(page.service)
+  await typeAndSave('Дом у реки')
+  page.line = unheard
+  await typeAndSave('Дом у озера')
+  putBack(backup)
+  await colleagueTypes('Наш дом')
+  Object.assign(document, { hidden })
+  page.line = line
+  await settle()
+  expect(storedNames()).toEqual(['Наш дом'])
+  keepUnsavedInput() // Should the page end now.
+  expect(copiesOf(state.id)[0]?.copy.draft.customer.name).toBe('Дом у озера')
+  page.line = direct
+  await settle()
+  expect(storedNames()).toEqual(['Наш дом'])
+  expect(state.conflict).toBe(true)
+})
+
+/** What the page asks for from now on. */
+function watchRequests() {
+  const methods: unknown[] = []
+  page.line = (answer, { method }) => {
+    methods.push(method)
+    return answer()
+  }
+  return methods
+}
+
+test('what is typed as the page is left goes out at once', async () => {
+  await typeAndSave('Дом')
+  vi.advanceTimersByTime(MENDING_MS)
+  const asked = watchRequests()
+  openDraft().customer.name = 'Дом у реки'
+  scheduleSave()
+  Object.assign(document, { hidden: true })
+  saveWaitingInput()
+  expect(asked).toEqual(['PUT'])
+  await settle()
+})
+
+test('who has just looked at the estimate is not made to read it again', async () => {
+  await typeAndSave('Дом')
+  vi.advanceTimersByTime(MENDING_MS)
+  const asked = watchRequests()
+  await readEstimate(state.id ?? '')
+  await typeAndSave('Дом у реки')
+  expect(asked).toEqual(['GET', 'PUT'])
+})
+
+test('what an answer has lost on its way is missed by nobody', async () => {
+  page.line = instead(async (answer) => {
+    const { estimate } = await answer.json()
+    return Response.json({ estimate: { ...estimate, notes: undefined } })
+  })
+  openDraft().notes = 'Ключ у соседки'
+  await typeAndSave('Дом')
+  page.line = direct
+  vi.advanceTimersByTime(MENDING_MS)
+  openDraft().notes = 'Ключ у соседа'
+  await typeAndSave('Дом')
+  expect(state).toMatchObject({ conflict: false, hasUnsaved: false })
 })
 
 test('what was typed during the question does not go out behind it, out of sight', async () => {

@@ -26,7 +26,7 @@ import {
 import { copyLostDrafts, draftWithFiles, dropCopy } from './draft-files.ts'
 import { isTypedOver, withLeftInput } from './line-marks.ts'
 import { showRecoveryBanner, withdrawOffer } from './recovery-offer.ts'
-import { changedHere, changedPieces, lastGivenDraft, learnLeft, startRevision } from './revision.ts'
+import { changedHere, changedPieces, learnLeft, startRevision } from './revision.ts'
 
 const TEXT = {
   restored: 'Черновик восстановлен из локальной копии на этом устройстве.',
@@ -221,7 +221,7 @@ async function offerOnceLeft({ key, copy }: KeptCopy, opened?: StoredEstimate) {
 }
 
 /** This page and others may have changed the estimate since it was opened. */
-const present = () => ({ ...lastGivenDraft(), ...(state.revision && { revision: state.revision }) })
+const present = () => ({ ...openDraft(), ...(state.revision && { revision: state.revision }) })
 
 // ---- Taking it up ----
 

@@ -16,11 +16,6 @@ import type { LocalDraftCopy } from './copies.ts'
 import { ABSENT, pieceMarks } from './line-marks.ts'
 import { CURRENCY, differences, marksOf, partsNamed } from './part-marks.ts'
 
-/** The open estimate as its store last gave it. */
-let lastGiven = ''
-/** What the page had sent, where that was the store's answer to a save: it may have lost something on its way back. */
-let lastStored: EstimateDraft | null = null
-
 /** By their names, the marks of all that the store may have there from this page. */
 type FormerMarks = Map<string, Set<string>>
 type Marks = ReadonlyMap<string, string>
@@ -59,8 +54,6 @@ export const serviceReturns = () => returns
 
 /** Another document takes the editor: a new one, or input that was left. */
 export function startRevision(revision: number | null, left?: LocalDraftCopy) {
-  lastGiven = ''
-  lastStored = null
   known = left ? knownBefore(left) : null
   seenPhotos.clear()
   raisedBeside.clear()
@@ -82,11 +75,8 @@ export function takeRevision(estimate: StoredEstimate, sent: EstimateDraft | nul
   highest.set(estimate.id, { revision: state.revision, heardMs: toldMs })
   followUnknownFields(openDraft(), estimate)
   noteSeenPhotos(estimate.rooms)
-  // As text, since the editor goes on changing the rooms that it was given.
-  lastGiven = JSON.stringify(estimate)
-  lastStored = sent
-  known = null
-  learn(draftFrom(estimate))
+  known = withDraft(nothingKnown(), draftFrom(estimate), true)
+  if (sent) learnMarks(known.parts, marksOf(sent)) // The answer may have lost something on its way back.
 }
 
 /** A new estimate is there: it is created no more. */
@@ -120,13 +110,22 @@ export async function readEstimate(
     const answer = await state.dataSource.loadEstimate(id, { authHeaders })
     const named = highest.get(id)
     const isOlder = (answer.data.estimate?.revision ?? Infinity) < (named?.revision ?? 0)
-    if (!isOlder) return answer
+    if (!isOlder) {
+      noteHeard(answer.data.estimate, askedMs)
+      return answer
+    }
     if (named === before && !heardLately(named, askedMs)) {
       if (id === state.id) raisedBeside.clear() // The service reaches these numbers again, with something else.
       return answer
     }
     if (tries > 1) await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS))
   }
+}
+
+/** Nothing in it shows that the service went back: the next save need not ask for it again. */
+function noteHeard(estimate: StoredEstimate | undefined, askedMs: number) {
+  if (estimate?.id === state.id && estimate.revision === state.revision && !isPutBack(estimate))
+    toldMs = askedMs
 }
 
 /** Something else may stand at the page's revision by now, and only its content would tell. */
@@ -136,8 +135,6 @@ export const isRevisionInDoubt = () => known !== null && Math.abs(Date.now() - t
 export function noteSeenPhotos(rooms: RoomWithAttachments[]) {
   for (const photo of photosIn(rooms)) seenPhotos.add(photo)
 }
-
-export const lastGivenDraft = () => (lastGiven ? draftFrom(JSON.parse(lastGiven)) : null)
 
 const photosIn = (rooms: RoomWithAttachments[]) =>
   rooms.flatMap(({ photos }) => photos?.map(({ id }) => id) ?? [])
@@ -152,22 +149,22 @@ const sentPhoto = (roomId: string, bytes: number) => `${roomId} ${bytes}`
 
 /** Call it before a draft goes out: nobody knows whether its answer will come. */
 export function noteSent(draft: EstimateDraft) {
-  if (known !== null || state.id === null) learn(draft)
+  if (known !== null || state.id === null)
+    known = withDraft(known ?? nothingKnown(), draft, known === null)
 }
 
-function learn(draft: EstimateDraft) {
-  known = withDraft(known ?? { parts: new Map(), pieces: new Map() }, draft, known === null)
-}
+const nothingKnown = (): Known => ({ parts: new Map(), pieces: new Map() })
 
 /** `isWhole`: nothing else was there before than what this draft has. */
 function withDraft({ parts, pieces }: Known, draft: EstimateDraft, isWhole: boolean): Known {
-  const learnMarks = (former: FormerMarks, marks: Marks) => {
-    for (const name of new Set([...former.keys(), ...marks.keys()]))
-      addMarks(former, name, [marks.get(name) ?? ABSENT], isWhole ? [] : [ABSENT])
-  }
-  learnMarks(parts, marksOf(draft))
-  if (pieces) learnMarks(pieces, pieceMarks(draft))
+  learnMarks(parts, marksOf(draft), isWhole)
+  if (pieces) learnMarks(pieces, pieceMarks(draft), isWhole)
   return { parts, pieces }
+}
+
+function learnMarks(former: FormerMarks, marks: Marks, isWhole = false) {
+  for (const name of new Set([...former.keys(), ...marks.keys()]))
+    addMarks(former, name, [marks.get(name) ?? ABSENT], isWhole ? [] : [ABSENT])
 }
 
 /** `unheardOf`: what there was where nothing is known of this name. */
@@ -180,7 +177,7 @@ function addMarks(
   former.set(name, new Set([...(former.get(name) ?? unheardOf), ...marks]))
 }
 
-/** Whether an order of the list says in each part what some request from here has said. */
+/** Whether an order says in each part what this page was given, or what some request from here has said. */
 export function isAsSent(order: object): boolean {
   const there = marksOf(draftFrom(order as StoredEstimate))
   return known !== null && partsKnownOr(there).every((part) => isKnown(part, there))
@@ -199,10 +196,9 @@ const isKnown = (part: string, marks: Marks) =>
  */
 export function isPutBack(estimate: StoredEstimate): boolean {
   if (!known || estimate.id !== state.id || estimate.revision > (state.revision ?? 0)) return false
-  const there = marksOf(draftFrom(estimate))
-  const own = [openDraft(), lastStored ?? []].flat().map(marksOf)
+  const [here, there] = [marksOf(openDraft()), marksOf(draftFrom(estimate))]
   return partsKnownOr(there).some(
-    (part) => !isKnown(part, there) && own.every((marks) => marks.get(part) !== there.get(part)),
+    (part) => !isKnown(part, there) && here.get(part) !== there.get(part),
   )
 }
 

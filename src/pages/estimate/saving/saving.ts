@@ -65,9 +65,15 @@ let failures = 0
 /** Saves in a row that have met another version. */
 let versionsMet = 0
 
+/** Something was typed. */
 export function scheduleSave() {
-  state.hasUnsaved = true
   state.editSeq += 1
+  goOnSaving()
+}
+
+/** What is not stored yet goes out, whether or not anybody has typed since. */
+function goOnSaving() {
+  state.hasUnsaved = true
   keepLocalDraft()
   if (state.conflict) return remindOfConflict() // The status line keeps saying why.
   cancelAutosave()
@@ -91,7 +97,7 @@ export const canSaveEstimates = () =>
   state.dataSource.persistent && (!isOnWeb() || (isAuthenticated() && !state.isSessionInDoubt))
 
 /** True only when this very call has stored the open document. */
-export async function saveNow({ isRetry = false } = {}): Promise<boolean> {
+export async function saveNow({ isRetry = false, isLeaving = false } = {}): Promise<boolean> {
   const refusal = reasonNotToSave()
   if (refusal) {
     reportNotSaved(refusal, { isRepeat: isRetry })
@@ -102,7 +108,7 @@ export async function saveNow({ isRetry = false } = {}): Promise<boolean> {
     return false
   }
   const save = startSave(isRetry)
-  const answer = await send(save)
+  const answer = await send(save, isLeaving)
   const { estimate } = answer.data
   const isFound = save.request.id === null
   if (estimate && (answer.ok || isFound)) noteStoredEstimate(save.input.document, estimate.id)
@@ -146,7 +152,7 @@ export async function saveAndSettle(): Promise<boolean> {
 export function saveWaitingInput() {
   if (state.saveTimer === null || state.conflict) return
   cancelAutosave()
-  void saveNow()
+  void saveNow({ isLeaving: document.hidden })
 }
 
 /** The page is back in sight, or the network is. */
@@ -170,9 +176,9 @@ function startSave(isRetry: boolean): RunningSave {
   return { ...nextSave(), isRetry }
 }
 
-async function send(save: RunningSave): Promise<SaveAnswer> {
+async function send(save: RunningSave, isLeaving: boolean): Promise<SaveAnswer> {
   try {
-    return await deliver(save.request)
+    return await deliver(save.request, isLeaving)
   } catch (error) {
     return { ok: false, status: 0, data: { error: messageOf(error) } }
   }
@@ -259,7 +265,7 @@ function endSave(end: SaveEnd, save: RunningSave) {
     state.hasUnsaved = false
     if (state.openDrawing) keepLocalDraft() // Over the new revision.
   } else if (outcome !== 'failed') {
-    scheduleSave()
+    goOnSaving()
     const isGoingOn = stored || (end === 'beside' && versionsMet < MAX_SAVES_IN_A_ROW)
     if (isGoingOn && !state.conflict) saveAtOnce()
   } else if (end !== 'refused' && !state.saveTimer) saveIn(retryMs(end), { isRetry: true })
@@ -287,7 +293,7 @@ function endStaleSave({ ok, data }: SaveAnswer, save: RunningSave) {
   // Nor there, when the next employee is looking at it.
   if (ok && data.estimate && save.signedInAs === signedInAs())
     operations.upsertOrdersCacheEntry(data.estimate)
-  if (state.hasUnsaved) scheduleSave()
+  if (state.hasUnsaved) goOnSaving()
   void operations.renderSyncStatus()
 }
 

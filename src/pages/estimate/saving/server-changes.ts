@@ -7,7 +7,7 @@ import type {
   SourceResult,
   StoredEstimate,
 } from '../../../data/data-source/contract.ts'
-import { contentText, isSameDocument } from '../../../data/data-source/fingerprint.ts'
+import { contentText } from '../../../data/data-source/fingerprint.ts'
 import { createLatest } from '../../../data/latest.ts'
 import { isSaid } from '../../../data/service-request.ts'
 import { isFormBegun, lookAgain, roomBeingMeasured } from '../begun-forms.ts'
@@ -22,7 +22,7 @@ import { setQuietStatus, setSaveStatus } from '../status-lines.ts'
 import { stopInConflict } from './conflict.ts'
 import { takeNewerVersion } from './newer-version.ts'
 import { warnOfNewerVersion, withdrawOffer } from './recovery-offer.ts'
-import { isPutBack, lastGivenDraft, ownPartsBeside, readEstimate } from './revision.ts'
+import { isAsSent, isPutBack, ownPartsBeside, readEstimate } from './revision.ts'
 import { hasPendingInput } from './saving.ts'
 
 const TEXT = {
@@ -139,8 +139,7 @@ export async function openNewerVersion(): Promise<string | null> {
   const { estimate } = answer.data
   if (!estimate) return null
   if (isPutBack(estimate)) return stopInConflict(estimate)
-  if (estimate.revision <= (revision ?? 0) || isSameDocument(estimate, lastGivenDraft()))
-    return null
+  if (estimate.revision <= (revision ?? 0) || isAsSent(estimate)) return null
   // What was typed meanwhile is not thrown away: its own save tells of the other version.
   if (hasPendingInput()) return TEXT.newerAndUnsaved
   showVersion(estimate)

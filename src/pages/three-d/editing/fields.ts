@@ -71,6 +71,24 @@ export function showNumber(
   if (field.value === '' || Number(field.value) !== number) field.value = textOf(number)
 }
 
+const FINE_STEP_M = '0.05'
+
+/**
+ * By keys and the field's own arrows. Written in the page, the step would also call each typed number between two
+ * steps a wrong one.
+ */
+export function stepFinely(field: HTMLInputElement) {
+  const { step } = field
+  const stepBy = (next: string, ...events: string[]) => {
+    for (const name of events)
+      field.addEventListener(name, () => {
+        field.step = next
+      })
+  }
+  stepBy(FINE_STEP_M, 'keydown', 'pointerdown')
+  stepBy(step, 'keyup', 'pointerup', 'pointercancel', 'blur')
+}
+
 /** One decimal, or two where the number has them: a wall of 4.25 m must not read as 4.3 m. */
 export function metresText(metres: number): string {
   const short = metres.toFixed(1)
@@ -79,20 +97,4 @@ export function metresText(metres: number): string {
 
 export function showChoice(field: HTMLSelectElement, value: string) {
   if (field.value !== value) field.value = value
-}
-
-/**
- * Many browsers take only a point in a field for numbers, and drop a comma without a word: 4,5 m would
- * become 45 m.
- */
-export function takeDecimalCommas() {
-  document.addEventListener('beforeinput', (event) => {
-    const { target, data, dataTransfer } = event
-    if (!(target instanceof HTMLInputElement) || target.type !== 'number') return
-    const text = data ?? dataTransfer?.getData('text/plain') ?? ''
-    if (!text.includes(',')) return
-    event.preventDefault()
-    // Nothing else writes at the cursor of such a field.
-    document.execCommand('insertText', false, text.replace(',', '.'))
-  })
 }

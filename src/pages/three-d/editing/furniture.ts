@@ -14,12 +14,12 @@ import { setText } from '../../../widgets/parts.ts'
 import { projectRoom, selectedItem } from '../facts.ts'
 import { operations } from '../operations.ts'
 import { state } from '../state.ts'
-import { fillForm, input, readForm, select, typed } from './fields.ts'
-import { applyByHand, applyTyped, keepOnSave, pressOnEnter } from './forms.ts'
+import { fillForm, input, readForm, select, stepFinely, typed } from './fields.ts'
+import { applyByHand, applyTyped, keepOnSave, leaveRefused, pressOnEnter } from './forms.ts'
 import {
   addItem,
   deleteSelectedItem,
-  moveItem,
+  dropItem,
   replaceItem,
   selectItem,
   setTransformMode,
@@ -64,6 +64,7 @@ const SELECTED = {
   color: 'edit-obstacle-color',
   topColor: 'edit-obstacle-top-color',
 }
+const METRES = ['x', 'z', 'width', 'depth', 'height', 'elevation'] as const
 const FRONTS = { fronts: 'edit-kitchen-front' }
 const ITEM_FORM = {
   fields: { ...SELECTED, ...FRONTS },
@@ -78,6 +79,7 @@ export function wireFurniture() {
     text,
     name,
     title: TEXT.nudge,
+    isRepeated: true,
     press: (id: string) => nudge(id, x, z),
   }))
   showList = createRows(byId('obstacle-list'), nudges, selectItem)
@@ -94,6 +96,7 @@ export function wireFurniture() {
     'transform-rotate': () => setTransformMode('rotate'),
   }
   for (const [id, press] of Object.entries(buttons)) byId(id).addEventListener('click', press)
+  for (const name of METRES) stepFinely(input(SELECTED[name]))
   pressOnEnter(NEW, 'add-obstacle')
   pressOnEnter(SELECTED, 'apply-obstacle-edit')
   keepOnSave(ITEM_FORM)
@@ -112,8 +115,8 @@ export function refreshFurniture() {
 }
 
 function nudge(id: string, x: number, z: number) {
-  const item = state.design.obstacles.find((one) => one.id === id)
-  if (item) moveItem(id, { x: item.x + x, z: item.z + z })
+  const { item, refusal } = takeItem(id)
+  if (item) dropItem(item, { x: item.x + x, z: item.z + z }, refusal)
 }
 
 // ---- A new piece ----
@@ -156,7 +159,8 @@ function showForm() {
 
 function deleteByButton() {
   deleteSelectedItem()
-  byId('add-obstacle').focus({ preventScroll: true }) // The pressed button is gone with the form.
+  // The pressed button is gone with the form. A key that is pressed once more only opens this list.
+  byId(NEW.type).focus({ preventScroll: true })
 }
 
 function fillAnew() {
@@ -187,6 +191,17 @@ function applyForm(): string {
 }
 
 export const applyItemForm = () => applyTyped(ITEM_FORM)
+
+/**
+ * Before the item is moved: what was typed for it counts, or its form would bring the old place and size back later.
+ * What is refused there stays typed, and the reason is to be said once the item has been let go.
+ */
+export function takeItem(id: string): { item: ProjectItem | undefined; refusal: string } {
+  const refusal = id === state.screen.selectedItemId ? applyItemForm() : ''
+  if (refusal) leaveRefused(ITEM_FORM)
+  operations.refreshNow() // The scene moves what it shows.
+  return { item: state.design.obstacles.find((item) => item.id === id), refusal }
+}
 
 /** Takes whatever else stands in the form, too. A refused turn was not typed: it must not lie in a save's way. */
 export function rotateSelectedItem(degrees: number) {

@@ -5,7 +5,6 @@ import { asked, isSameVisit, type Question } from '../project/questions.ts'
 import { clearNicheForm, refreshCeiling, wireCeiling } from './ceiling.ts'
 import { refreshContour, wireContour } from './contour.ts'
 import { refreshCoverings, wireCoverings } from './coverings.ts'
-import { takeDecimalCommas } from './fields.ts'
 import { refreshFurniture, wireFurniture } from './furniture.ts'
 import { clearLightLineForm, refreshLightLines, wireLightLines } from './light-lines.ts'
 import { refreshLighting, wireLighting } from './lighting.ts'
@@ -13,10 +12,10 @@ import { refreshOpenings, wireOpenings } from './openings.ts'
 import { refreshRoom, wireRoom } from './room.ts'
 import { refreshSummary } from './summary.ts'
 
+export { takeItem } from './furniture.ts'
 export {
   constrainedItem,
   dropItem,
-  moveItem,
   selectItem,
   setTransformMode,
   slidingItem,
@@ -24,7 +23,6 @@ export {
 
 /** Once, when the scene stands. */
 export function wireEditing() {
-  takeDecimalCommas()
   wireRoom()
   wireContour()
   wireOpenings()

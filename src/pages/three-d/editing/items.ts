@@ -60,24 +60,15 @@ export const constrainedItem = (item: ProjectItem, place: ItemPlace): ProjectIte
 export const slidingItem = (item: ProjectItem, place: PlanPoint): ProjectItem =>
   pulledItem(projectRoom(), item, place)
 
-/** False: there is no such item. */
-export function moveItem(id: string, place: ItemPlace): boolean {
-  const item = itemById(id)
-  if (item) putAt(item, place)
-  return item !== undefined
-}
-
 /**
- * Ends a drag. On its way the item went through the functions above; only the place that it was pulled to tells
- * whether a wall has stopped it.
+ * Ends a move. On its way the item went through the functions above; only the place that it was pulled to tells
+ * whether a wall has stopped it. `refusal`: what `takeItem` has answered.
  */
-export function dropItem(dragged: ProjectItem, pulledTo: ItemPlace) {
-  if (itemById(dragged.id)) putAt(dragged, pulledTo)
-}
-
-function putAt(item: ProjectItem, place: ItemPlace) {
-  const moved = constrainedItem(item, place)
-  operations.say('object-status', wasStopped(moved, place) ? TEXT.stopped : '')
+export function dropItem(item: ProjectItem, pulledTo: ItemPlace, refusal = '') {
+  if (!itemById(item.id)) return
+  const moved = constrainedItem(item, pulledTo)
+  const text = wasStopped(moved, pulledTo) ? TEXT.stopped : ''
+  operations.say('object-status', refusal || text, refusal ? 'refused' : undefined)
   replaceItem(onMillimetres(projectRoom(), moved))
 }
 

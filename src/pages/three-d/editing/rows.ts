@@ -24,6 +24,8 @@ interface RowButton {
   title: string
   /** What it does, where the title is not enough without the sign on the button. */
   name?: string
+  /** People press it again and again: each press counts, however soon it comes. */
+  isRepeated?: boolean
   press(id: string): void
 }
 
@@ -43,9 +45,10 @@ export const createRows = (
         : el('p', {}, title, details)
       text.className = 'three-d-row-text'
       const pressable = isFixed ? [] : buttons
-      const signs = pressable.map(({ text, title, press }) =>
-        el('button', { type: 'button', title, onclick: () => press(id) }, text),
-      )
+      const signs = pressable.map(({ text, title, isRepeated, press }) => {
+        const attrs: Record<string, string> = isRepeated ? { 'data-repeats': '' } : {}
+        return el('button', { type: 'button', title, attrs, onclick: () => press(id) }, text)
+      })
       const element = el('div', { className: 'three-d-row' }, text, ...signs)
       return {
         element,

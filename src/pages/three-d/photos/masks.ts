@@ -8,12 +8,12 @@ import {
 import { byId } from '../../../widgets/dom.ts'
 import { setText } from '../../../widgets/parts.ts'
 import { setPhotoTool } from '../activity.ts'
+import { foldDrawer } from '../drawer.ts'
 import { operations } from '../operations.ts'
 import { edit } from '../project/record.ts'
 import { onPress, unsay } from '../say.ts'
 import { state } from '../state.ts'
 import { openMatching } from './alignment.ts'
-import { foldDrawer } from './drawer.ts'
 import { regionsOf } from './facts.ts'
 import { createNotedRows } from './noted-rows.ts'
 

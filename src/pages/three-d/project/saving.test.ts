@@ -18,6 +18,12 @@ import { saveDraftAside, saveProject, saveProjectAs } from './saving.ts'
 
 const page = useProjectPage()
 
+let view = 1
+function turnRoom() {
+  view += 1
+}
+const choose = (selectedItemId: string) => void Object.assign(state.screen, { selectedItemId })
+
 test('a save names the version it was made to, and the answer becomes the open project', async () => {
   edit({ name: 'Кухня' })
   expect(keepDraft()).toBe(true)
@@ -49,23 +55,48 @@ test('what is edited while the answer is on its way stays, unsaved and in the dr
   expect(isDirty()).toBe(false)
 })
 
-test.each([true, false])(
-  'an answer does not turn the view under somebody who holds a piece of furniture by then (held: %s)',
-  async (isHeld) => {
+test.each<[since: string, act: () => unknown, chosen: string | null, views: number]>([
+  ['has done nothing', () => {}, null, 1],
+  ['holds the piece', () => lock('drag'), 'sofa', 0],
+  ['has turned the room', () => turnRoom(), 'sofa', 0],
+  ['has chosen another piece', () => choose('bed'), 'bed', 0],
+  [
+    'changes a light line',
+    () => Object.assign(state.screen, { editingLightLineId: '1' }),
+    'sofa',
+    0,
+  ],
+])(
+  'an answer takes nothing back from somebody who %s since the press',
+  async (_, act, ...after) => {
     const showPreset = vi.fn()
-    state.scene = { showPreset, followActivity() {} } as unknown as typeof state.scene
+    state.scene = { showPreset, followActivity() {}, camera: () => view } as never
+    choose('sofa')
     edit({ height: 3 })
     const saving = saveProject()
-    state.screen.selectedItemId = 'sofa'
-    const letGo = isHeld ? lock('drag') : () => {}
+    const letGo = act()
     await page.last().answer(200, { project: project(ID, 5, { height: 3 }) })
     await saving
-    letGo()
-    expect([state.screen.selectedItemId, showPreset.mock.calls.length, isDirty()]).toEqual(
-      isHeld ? ['sofa', 0, false] : [null, 1, false],
-    )
+    if (typeof letGo === 'function') letGo()
+    const { selectedItemId } = state.screen
+    expect([selectedItemId, showPreset.mock.calls.length, isDirty()]).toEqual([...after, false])
   },
 )
+
+test('who has pressed twice and gone on keeps the view after the second answer, too', async () => {
+  const showPreset = vi.fn()
+  state.scene = { showPreset, followActivity() {}, camera: () => view } as never
+  edit({ height: 3 })
+  const first = saveProject()
+  edit({ height: 3.1 })
+  const second = saveProject()
+  turnRoom()
+  await page.last().answer(200, { project: project(ID, 5, { height: 3 }) })
+  await first
+  await page.last().answer(200, { project: project(ID, 6, { height: 3.1 }) })
+  await second
+  expect([showPreset.mock.calls.length, page.sent.length, isDirty()]).toEqual([0, 2, false])
+})
 
 test('a colleague was faster: the edits, their draft and the old version stay', async () => {
   edit({ name: 'Кухня' })

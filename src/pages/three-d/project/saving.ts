@@ -52,16 +52,24 @@ export const endOfSave = (): Promise<boolean> | undefined =>
     () => false,
   )
 
+/** What somebody looks at and works on, to be compared later. */
+const atHand = () => {
+  const { selectedItemId, editingOpeningId, editingLightLineId } = state.screen
+  const camera = state.scene?.camera()
+  return JSON.stringify([camera, selectedItemId, editingOpeningId, editingLightLineId])
+}
+
 /** Settles after a refusal that was said; throws any other as a sentence. */
 export async function saveProject(): Promise<void> {
   const question = asked()
+  const atPress = running === null ? undefined : atHand()
   while (running !== null) {
     const last = running
     await last.done.catch(() => {}) // Whoever began it tells of its failure.
     if (!isSameVisit(question)) return
     if (isSameVisit(last.question) && !isWorkUnsaved() && !operations.isTypedInForm()) return
   }
-  running = { question, done: save() }
+  running = { question, done: save(atPress) }
   try {
     await running.done
   } finally {
@@ -69,7 +77,8 @@ export async function saveProject(): Promise<void> {
   }
 }
 
-async function save() {
+/** `atPress`: what was at hand then, for who has had to wait for an earlier save. */
+async function save(atPress?: string) {
   operations.say('project-status', '')
   const refusal = operations.applyForms()
   if (refusal) return operations.say('project-status', refusal, 'refused')
@@ -78,7 +87,7 @@ async function save() {
   // Only a copy has the measured room and the photos that stand on the page.
   if (state.stored.origin) return saveProjectAs(state.design.name)
   const question = asked()
-  const news = await storeEdits()
+  const news = await storeEdits(atPress)
   const text = isOpen(question)
     ? `${untilChanged(TEXT.saved(state.stored.revision ?? 1))}${news}${sourceNews()}`
     : TEXT.otherSaved(question.design.name)
@@ -86,7 +95,7 @@ async function save() {
 }
 
 /** Throws the refusal. Answers what there is to say of an update that came along. */
-async function storeEdits(): Promise<string> {
+async function storeEdits(atPress = atHand()): Promise<string> {
   let news = ''
   for (;;) {
     const delivery = await onVersion((revision) => deliver(saveOver(revision)))
@@ -96,7 +105,7 @@ async function storeEdits(): Promise<string> {
       continue
     }
     if (!ok) throw new Error(refusalTo(delivery))
-    takeDelivered(delivery)
+    takeDelivered(delivery, atPress)
     if (!isEarlier || !isSameVisit(question) || !isDirty()) return news
   }
 }
@@ -121,13 +130,14 @@ function refusalTo(delivery: Delivery): string {
   return `${refusal}${isSaid(delivery, 409) && isOvertaken() ? wayToKeepEdits() : ''}`
 }
 
-function takeDelivered({ question, data }: Delivery) {
+function takeDelivered({ question, data }: Delivery, atPress: string) {
   const project = data.project as ThreeDProject
   const isWhole = takeSaved(question, project)
   // What was edited after it is in the draft, which is offered when the project is opened again.
   if (!isOpen(question)) return
   dropDraft(project.id)
-  if (isWhole && !operations.isTypedInForm() && !isMoving()) return showOpened(project)
+  const isAtWork = operations.isTypedInForm() || isMoving() || atHand() !== atPress
+  if (isWhole && !isAtWork) return showOpened(project)
   state.page.bridge?.projectOpened(project)
   keepDraft()
   operations.refresh()

@@ -2,6 +2,7 @@
 // belong to the camera, a double tap turns it about another point.
 
 import type { View } from '../../../scene/view.ts'
+import { beginningOf } from '../../../widgets/second-press.ts'
 import { cameraInputBlocked, isLocked, isPageLocked } from '../activity.ts'
 import { selectItem } from '../editing/index.ts'
 import { state } from '../state.ts'
@@ -48,7 +49,9 @@ export function wireCameraInput({ view, camera, picking, furniture, walk }: Opti
   on(window, 'pointercancel', release)
   view.listen(window, 'blur', letGo)
   view.listen(canvas, 'dblclick', (event) => {
-    if (!isByFinger) turnTo(event as MouseEvent)
+    // Its first click may have been on a button that lay there.
+    const isOurs = (beginningOf(event as MouseEvent) ?? canvas) === canvas
+    if (!isByFinger && isOurs) turnTo(event as MouseEvent)
   })
   view.listen(canvas, 'contextmenu', (event) => {
     if (state.work.mode === 'walk') event.preventDefault()

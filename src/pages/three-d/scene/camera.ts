@@ -6,7 +6,7 @@ import { cameraUpFromForward } from '../../../core/camera-solve/index.ts'
 import type { Point3 } from '../../../core/catalog-model/types.ts'
 import { clamp } from '../../../core/three-d-project/index.ts'
 import type { PhotoCamera } from '../../../core/three-d-project/types.ts'
-import { glide } from '../../../scene/orbit.ts'
+import { glide, halt } from '../../../scene/orbit.ts'
 import type { View } from '../../../scene/view.ts'
 import { STEEPEST_RAD } from './client-views.ts'
 import { showFov, showHeight } from './readouts.ts'
@@ -115,6 +115,11 @@ export function createSceneCamera(
     },
     turnAbout: (point: Point3) => settled(() => orbit.target.copy(point)),
     settle: () => settled(() => {}),
+    /** Nothing that is taken in the picture may move on below the hand. */
+    halt() {
+      halt(orbit)
+      aim()
+    },
 
     camera(): PhotoCamera {
       const { position, target } = eye()

@@ -5,9 +5,13 @@ import type { ProjectItem } from '../../../core/furniture-shapes/types.ts'
 import type { ItemPlace } from '../../../core/three-d-project/index.ts'
 import { type DragPlane, dragPlane, pointOnDragPlane } from '../../../core/three-d-room/index.ts'
 import type { View } from '../../../scene/view.ts'
+import { beginningOf } from '../../../widgets/second-press.ts'
+import { HASTY_MS } from '../../../widgets/second-tap.ts'
 import { cameraInputBlocked, lock } from '../activity.ts'
-import { dropItem, selectItem, slidingItem } from '../editing/index.ts'
+import { isDrawerShut } from '../drawer.ts'
+import { dropItem, selectItem, slidingItem, takeItem } from '../editing/index.ts'
 import { state } from '../state.ts'
+import type { SceneCamera } from './camera.ts'
 import type { ShownFurniture } from './furniture.ts'
 import { createHandles, type Pointer } from './handles.ts'
 import type { Picking } from './picking.ts'
@@ -26,23 +30,27 @@ interface Drag {
   /** Where the pointer wants it, through a wall too. */
   pulledTo: ItemPlace
   hasMoved: boolean
+  /** Of what stood typed in its form. */
+  refusal: string
   unlock(): void
 }
 
 /** A shorter way is the unrest of a click. */
 const STARTS_AT_PX = 5
-/** So long a second tap may come. It must not land in the drawer that the first one has opened. */
-const SECOND_TAP_MS = 350
 
 interface Options {
   view: View
+  camera: SceneCamera
   furniture: ShownFurniture
   picking: Picking
 }
 
-export function createFurnitureDrag({ view, furniture, picking }: Options) {
+export function createFurnitureDrag({ view, camera, furniture, picking }: Options) {
   const canvas = view.renderer.domElement
-  const handles = createHandles(view, furniture, drop)
+  const handles = createHandles(view, furniture, () => {
+    drop()
+    camera.halt()
+  })
   let drag: Drag | null = null
   let formTimer: ReturnType<typeof setTimeout> | undefined
 
@@ -54,6 +62,7 @@ export function createFurnitureDrag({ view, furniture, picking }: Options) {
     const item = state.design.obstacles.find(({ id }) => id === hit?.id)
     handles.fitTo(pointerOf(event, item))
     if (!hit || !item || handles.isHovered()) return
+    camera.halt()
     drag = {
       pointerId: event.pointerId,
       isTouch: event.pointerType === 'touch',
@@ -63,6 +72,7 @@ export function createFurnitureDrag({ view, furniture, picking }: Options) {
       item,
       pulledTo: item,
       hasMoved: false,
+      refusal: '',
       unlock: () => {},
     }
     // Whoever follows the lock asks about the drag.
@@ -71,22 +81,30 @@ export function createFurnitureDrag({ view, furniture, picking }: Options) {
 
   function move(event: PointerEvent) {
     if (event.pointerId !== drag?.pointerId) return
-    const { pressedAt, plane, offset } = drag
+    const { pressedAt, plane } = drag
     const way = Math.hypot(event.clientX - pressedAt.x, event.clientY - pressedAt.y)
     if (!drag.hasMoved) {
       if (way < STARTS_AT_PX) return
-      drag.hasMoved = true
-      canvas.style.cursor = 'grabbing'
-      if (drag.item.id !== state.screen.selectedItemId)
-        selectItem(drag.item.id, { opensForm: false })
+      start(drag)
     }
     const { origin, direction } = picking.rayAt(event)
     const point = pointOnDragPlane(origin, direction, plane)
     if (!point) return
-    drag.pulledTo = { x: point.x + offset.x, z: point.z + offset.z }
+    drag.pulledTo = { x: point.x + drag.offset.x, z: point.z + drag.offset.z }
     drag.item = slidingItem(drag.item, drag.pulledTo)
     furniture.move(drag.item)
     view.invalidate()
+  }
+
+  /** A place that was typed is where it starts from. */
+  function start(begun: Drag) {
+    const { id, x, z } = begun.item
+    begun.hasMoved = true
+    canvas.style.cursor = 'grabbing'
+    if (id !== state.screen.selectedItemId) selectItem(id, { opensForm: false })
+    const { item = begun.item, refusal } = takeItem(id)
+    const offset = { x: begun.offset.x + item.x - x, z: begun.offset.z + item.z - z }
+    Object.assign(begun, { item, refusal, offset })
   }
 
   function release(event: PointerEvent) {
@@ -94,10 +112,10 @@ export function createFurnitureDrag({ view, furniture, picking }: Options) {
     // The device took the finger for a palm, or for its own gesture.
     if (event.type === 'pointercancel') return cancel()
     if (event.pointerId !== drag?.pointerId) return
-    const { item, pulledTo, hasMoved, isTouch } = drag
+    const { item, pulledTo, hasMoved, refusal, isTouch } = drag
     drop()
-    if (hasMoved) dropItem(item, pulledTo)
-    else choose(item.id, isTouch)
+    if (hasMoved) dropItem(item, pulledTo, refusal)
+    else if ((beginningOf(event) ?? canvas) === canvas) choose(item.id, isTouch || isDrawerShut())
   }
 
   /** The item goes back to where it was. */
@@ -110,12 +128,13 @@ export function createFurnitureDrag({ view, furniture, picking }: Options) {
     view.invalidate()
   }
 
-  function choose(id: string, isTouch: boolean) {
-    if (id !== state.screen.selectedItemId) selectItem(id, { opensForm: !isTouch })
-    if (!isTouch) return
+  /** A second press must not land in the drawer that the first one has opened. */
+  function choose(id: string, mayBeFirst: boolean) {
+    if (id !== state.screen.selectedItemId) selectItem(id, { opensForm: !mayBeFirst })
+    if (!mayBeFirst) return
     formTimer = setTimeout(() => {
       if (id === state.screen.selectedItemId) selectItem(id)
-    }, SECOND_TAP_MS)
+    }, HASTY_MS)
   }
 
   function drop() {

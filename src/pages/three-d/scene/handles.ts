@@ -16,7 +16,7 @@ import type { ProjectItem } from '../../../core/furniture-shapes/types.ts'
 import type { ItemPlace } from '../../../core/three-d-project/index.ts'
 import type { View } from '../../../scene/view.ts'
 import { lock } from '../activity.ts'
-import { constrainedItem, dropItem } from '../editing/index.ts'
+import { constrainedItem, dropItem, takeItem } from '../editing/index.ts'
 import { selectedItem } from '../facts.ts'
 import { state } from '../state.ts'
 import type { ShownFurniture } from './furniture.ts'
@@ -38,8 +38,21 @@ const NOWHERE = new BufferGeometry()
 /** A mouse aims at what is drawn, and so does a finger that lies on another piece: else it means that piece. */
 export type Pointer = 'mouse' | 'finger' | 'finger on another piece'
 
+interface Held {
+  /** As it was when it was grabbed: the controls count from there. */
+  grabbed: ProjectItem
+  /** The same once what stood typed in its form has been applied. */
+  from: ProjectItem
+  /** As it stands now; the design still has it where it was. */
+  item: ProjectItem
+  pulledTo: ItemPlace | null
+  /** Of what stood typed. */
+  refusal: string
+  unlock(): void
+}
+
 /** They win over a direct pull, but for a finger's on the item itself. */
-export function createHandles(view: View, furniture: ShownFurniture, dropDirectDrag: () => void) {
+export function createHandles(view: View, furniture: ShownFurniture, takeOver: () => void) {
   const controls = new TransformControls(view.camera, view.renderer.domElement)
   const shown = controls.getHelper()
   const [gizmo] = shown.children.filter((part) => part instanceof TransformControlsGizmo)
@@ -47,7 +60,7 @@ export function createHandles(view: View, furniture: ShownFurniture, dropDirectD
   const catchers = (gizmo?.picker.translate.children ?? [])
     .filter((part) => part instanceof Mesh)
     .map((part) => ({ part, shapes: shapesOf(part) }))
-  let held: { item: ProjectItem; pulledTo: ItemPlace | null; unlock(): void } | null = null
+  let held: Held | null = null
   fitTo('mouse')
   view.scene.add(shown)
   controls.addEventListener('change', view.invalidate)
@@ -63,13 +76,25 @@ export function createHandles(view: View, furniture: ShownFurniture, dropDirectD
 
   function hold() {
     const item = selectedItem()
-    dropDirectDrag()
-    if (item) held = { item, pulledTo: null, unlock: lock('gizmo') }
+    takeOver()
+    if (!item) return
+    const start = { grabbed: item, from: item, item, pulledTo: null, refusal: '' }
+    held = { ...start, unlock: lock('gizmo') }
   }
 
   function constrain() {
     if (!held || !controls.object) return
-    held.pulledTo = placeOf(controls.object)
+    const { x, z, rotationY } = placeOf(controls.object)
+    if (!held.pulledTo) {
+      const { item = held.item, refusal } = takeItem(held.item.id)
+      Object.assign(held, { item, from: item, refusal })
+    }
+    const { from, grabbed } = held
+    held.pulledTo = {
+      x: from.x + (x - grabbed.x),
+      z: from.z + (z - grabbed.z),
+      rotationY: from.rotationY + (rotationY - grabbed.rotationY),
+    }
     held.item = constrainedItem(held.item, held.pulledTo)
     furniture.move(held.item)
   }
@@ -78,7 +103,7 @@ export function createHandles(view: View, furniture: ShownFurniture, dropDirectD
     const last = held
     held = null
     last?.unlock()
-    if (last?.pulledTo) dropItem(last.item, last.pulledTo)
+    if (last?.pulledTo) dropItem(last.item, last.pulledTo, last.refusal)
   }
 
   /** The controls know no such end: they would hold the item until the next touch, and drop it there. */

@@ -59,7 +59,7 @@ export function startScene(container: HTMLElement): EditorScene {
   const held = createHeld()
   const walk = createWalk({ view, camera, room, heldActions: held.actions, letGo: held.letGo })
   const picking = createPicking(view, room.root)
-  const furniture = createFurnitureDrag({ view, furniture: room.furniture, picking })
+  const furniture = createFurnitureDrag({ view, camera, furniture: room.furniture, picking })
   const { followActivity } = wireCameraInput({ view, camera, picking, furniture, walk })
   wireWalkInput(view, walk, held, camera.showReadouts)
 

@@ -1,6 +1,7 @@
 // Fingers, mouse and keys on the picture: they look about, walk, and on the plan move lamps.
 
 import { type Object3D, Plane, Raycaster, Vector2, Vector3 } from 'three'
+import { halt } from '../../../scene/orbit.ts'
 import type { View } from '../../../scene/view.ts'
 import { byId, el } from '../../../widgets/dom.ts'
 import { run } from '../commands.ts'
@@ -80,6 +81,7 @@ export function wireCameraInput({ view, camera, floor, handles, invalidate }: Pa
     const [hit] = aimAt(event).intersectObjects(handles(), false)
     const lamp = hit?.object.parent
     if (!lamp) return false
+    halt(camera.orbit) // Else the plan would glide on below the lamp.
     const plane = new Plane(new Vector3(0, 1, 0), -lamp.position.y)
     const grabbed = raycaster.ray.intersectPlane(plane, new Vector3())
     if (!grabbed) return false

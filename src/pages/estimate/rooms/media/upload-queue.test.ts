@@ -19,11 +19,14 @@ const page = useEstimateOnService()
 const listeners = new Map<string, (event: Event) => void>()
 const listen = (name: string, listener: () => void) => listeners.set(name, listener)
 
+let isFileGone: boolean
+
 beforeEach(async () => {
+  isFileGone = false
   class Writer {
-    onmessage = (_: { data: Blob }) => {}
+    onmessage = (_: { data: Blob | null }) => {}
     postMessage(file: File) {
-      this.onmessage({ data: file })
+      this.onmessage({ data: isFileGone ? null : file })
     }
     terminate() {}
   }
@@ -89,6 +92,11 @@ test('leaving warns of a photo that is still to be sent, and of no other', async
   await vi.waitFor(() => expect(item.error).toBe('Фото слишком большое.'))
   expect(isAskedBeforeLeaving()).toBe(false)
   dismissQueueItem(item)
+  isFileGone = true
+  const gone = await pickPhoto()
+  expect(gone.error).toBe('Не удалось прочитать файл.')
+  expect(isAskedBeforeLeaving()).toBe(false)
+  dismissQueueItem(gone)
 })
 
 test('in a conflict a photo goes out, unless the service has its room no more', async () => {

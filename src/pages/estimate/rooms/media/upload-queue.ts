@@ -35,7 +35,10 @@ export interface PhotoUploadQueueItem {
   file: File
   status: 'queued' | 'uploading' | 'error'
   error: string | null
-  /** What may help a failed one: a connection, or its estimate being stored. Null: the service refused. */
+  /**
+   * What may help a failed one: a connection, or its estimate being stored. Null: neither, since the service has
+   * refused it, or its file can't be read.
+   */
   repeats: 'online' | 'stored' | null
   /** The same until the service has answered, so that it takes the photo once. */
   requestKey: string
@@ -131,8 +134,9 @@ async function upload(item: PhotoUploadQueueItem) {
   try {
     const estimateId = (await storedEstimateOf(home)) ?? conflictingEstimateOf(home)
     if (estimateId === null) throw new Error(whyRoomNotSaved(TEXT.saveFirst))
-    item.repeats = 'online'
+    item.repeats = null
     const body = await photoRequestBody(item.file)
+    item.repeats = 'online'
     if (isHomeOpen(home)) noteSentPhoto(home.roomId, item.file.size)
     const answer = await requestService<{ estimate: EstimateAnswer }>(
       mediaPath(estimateId, home.roomId, 'photos'),

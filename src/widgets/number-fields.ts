@@ -1,0 +1,47 @@
+// What all of a page's fields for numbers have in common: what was meant by the hand stands there.
+
+import { chooseTextOnEntry } from './text-on-entry.ts'
+
+const NUMBERS = ['[type="number"]', '[inputmode="decimal"]', '[inputmode="numeric"]'].join()
+
+export const isNumberField = (field: Element): field is HTMLInputElement => field.matches(NUMBERS)
+
+/** Once a page. `isReplacedToo`: which other fields a press chooses the text of. */
+export function wireNumberFields(isReplacedToo: (field: Element) => boolean = () => false) {
+  // Whoever goes to a length of 420 to type 430 means 430, not 420430.
+  chooseTextOnEntry((field) => isNumberField(field) || isReplacedToo(field))
+  document.addEventListener('beforeinput', takeDecimalComma)
+  document.addEventListener('wheel', leaveWheelToPanel, { capture: true, passive: true })
+  // A touchpad still rolls on while the next digits are typed, and a busy page is late with its timers.
+  document.addEventListener('keydown', letGo, { capture: true })
+}
+
+/**
+ * Many browsers take only a point in a field for numbers, and drop a comma without a word: 4,5 m would
+ * become 45 m.
+ */
+function takeDecimalComma(event: InputEvent) {
+  const { target, data, dataTransfer } = event
+  if (!(target instanceof HTMLInputElement) || target.type !== 'number') return
+  const text = data ?? dataTransfer?.getData('text/plain') ?? ''
+  if (!text.includes(',')) return
+  event.preventDefault()
+  // Nothing else writes at the cursor of such a field.
+  document.execCommand('insertText', false, text.replace(',', '.'))
+}
+
+/** The number under the wheel, which can't be changed meanwhile: else the browser would turn it, and not the panel. */
+let held: HTMLInputElement | null = null
+
+function leaveWheelToPanel({ target }: WheelEvent) {
+  if (!(target instanceof HTMLInputElement) || target.type !== 'number' || target.readOnly) return
+  letGo() // The panel has moved on, and another number lies under the wheel.
+  held = target
+  held.readOnly = true
+  setTimeout(letGo)
+}
+
+function letGo() {
+  if (held) held.readOnly = false
+  held = null
+}

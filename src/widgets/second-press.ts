@@ -1,0 +1,89 @@
+// A hand in a hurry presses twice where once would do. By then something else may lie under it, or the same button
+// would do its work once more: the second press does nothing, but for buttons that people press again and again.
+
+import { HASTY_MS, isSamePlace, isSecondTap, type Tap } from './second-tap.ts'
+
+/** Of a button, or of a group of them, that turns or moves something by a step, or takes the last step back. */
+const REPEATED = '[data-repeats]'
+
+interface Press extends Tap {
+  /** What the first press of a quick row was on. */
+  began: Element
+}
+
+let last: Press | null = null
+/** Not every browser tells it with the click. */
+let pointerType = ''
+/** A key has gone down, and its click is still to come. */
+let isKeyPressed = false
+/** The field to which the pressed caption hands its click on. */
+let passedTo: Element | null = null
+
+/**
+ * Once a page. Only clicks are taken away, never the press itself: two of them also turn the view about a place, or
+ * choose a word.
+ */
+export function ignoreSecondPresses() {
+  const first = { capture: true }
+  window.addEventListener('pointerdown', notePointer, first)
+  window.addEventListener('keydown', noteKey, first)
+  window.addEventListener('click', swallowSecond, first)
+}
+
+/**
+ * What lay above this window has been closed by a press, whose second half would go to whatever comes to light. The
+ * two windows know nothing of each other's presses.
+ */
+export function swallowSecondHalf(view: Window) {
+  const isOver = new AbortController()
+  const swallow = (event: Event) => {
+    if (!event.isTrusted) return // The page presses some buttons by itself.
+    event.preventDefault()
+    event.stopImmediatePropagation()
+  }
+  view.addEventListener('click', swallow, { capture: true, signal: isOver.signal })
+  setTimeout(() => isOver.abort(), HASTY_MS)
+}
+
+/**
+ * For what acts without a click: where the quick row began that this press belongs to. Null: it is a press of its
+ * own.
+ */
+export function beginningOf(event: MouseEvent): Element | null {
+  const isOfRow =
+    last !== null && event.timeStamp - last.timeStamp < HASTY_MS && isSamePlace(last, event)
+  return isOfRow ? (last?.began ?? null) : null
+}
+
+function notePointer(event: PointerEvent) {
+  pointerType = event.pointerType
+}
+
+function noteKey({ key }: KeyboardEvent) {
+  isKeyPressed = key === 'Enter' || key === ' '
+  if (!isKeyPressed) last = null // Whoever goes on to another button means that one.
+}
+
+function swallowSecond(event: PointerEvent) {
+  const { detail, timeStamp, clientX, clientY } = event
+  const target = event.target as Element
+  const isPassedOn = target === passedTo
+  const field = target.closest('label')?.control ?? null
+  passedTo = field === target ? null : field
+  // The page presses some buttons by itself.
+  if (isPassedOn || (detail === 0 && !isKeyPressed)) return
+  isKeyPressed = false
+  const tap = { pointerType: detail === 0 ? '' : pointerType, detail, timeStamp, clientX, clientY }
+  const button = target.closest('button') ?? target
+  const began = last && isSecond(last, tap) ? last.began : null
+  last = { ...tap, began: began ?? button }
+  if (began === null || (began === button && button.closest(REPEATED))) return
+  event.preventDefault()
+  event.stopImmediatePropagation()
+}
+
+/** A key has no place: its second press goes to whatever has the focus by then. */
+const isSecond = (first: Tap, second: Tap) =>
+  first.pointerType === '' && second.pointerType === ''
+    ? second.timeStamp - first.timeStamp < HASTY_MS
+    : isSecondTap(first, second)
