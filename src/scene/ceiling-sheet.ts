@@ -2,8 +2,9 @@
 // height, however many pieces there are.
 
 import { BufferGeometry, Float32BufferAttribute, type Material, Mesh } from 'three'
+import { asZone, splitByConvex } from '../core/room-spec/cutting.ts'
 import type { CeilingStep, PlanPoint } from '../core/room-spec/index.ts'
-import { orientationOf } from '../core/room-spec/polygons.ts'
+import { distanceToBoundary, EPS, isConvex, orientationOf } from '../core/room-spec/polygons.ts'
 import { library } from './library.ts'
 import { quadGeometry } from './room-scene/index.ts'
 import { triangulate } from './triangles.ts'
@@ -15,10 +16,12 @@ const OVERLAP_M = 0.002
 /** So much higher than a sheet without a drop, which would flicker through it. */
 const SLAB_M = 0.02
 
+type Polygon = readonly PlanPoint[]
+
 interface SheetPiece {
   height: number
-  polygon: readonly PlanPoint[]
-  holes: readonly (readonly PlanPoint[])[]
+  polygon: Polygon
+  holes: readonly Polygon[]
 }
 
 /**
@@ -90,10 +93,28 @@ export function buildShafts(
   })
 }
 
+/**
+ * Where a pipe has cut the ceiling into convex pieces, a wardrobe reaches the edges of several: no triangles can
+ * be laid round such a hole.
+ */
+function cutAtEdge(piece: SheetPiece): SheetPiece[] {
+  const { height, polygon, holes } = piece
+  const isAtEdge = holes.flat().some((corner) => distanceToBoundary(corner, polygon) < EPS)
+  if (!isAtEdge || !isConvex(polygon)) return [piece]
+  return holes
+    .reduce((parts, hole) => parts.flatMap((part) => partsOutside(part, hole)), [polygon])
+    .map((part) => ({ height, polygon: part, holes: [] }))
+}
+
+function partsOutside(part: Polygon, hole: Polygon): Polygon[] {
+  const { inside, outside } = splitByConvex(part, asZone(hole))
+  return inside ? outside : [part]
+}
+
 function sheetGeometry(pieces: readonly SheetPiece[]): BufferGeometry {
   const points: PlanPoint[] = []
   const index: number[] = []
-  for (const { polygon, holes } of pieces) {
+  for (const { polygon, holes } of pieces.flatMap(cutAtEdge)) {
     const corners = triangulate(polygon, { holes, faceUp: false })
     index.push(...corners.map((corner) => corner + points.length))
     points.push(...polygon, ...holes.flat())

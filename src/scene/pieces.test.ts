@@ -16,7 +16,10 @@ import {
 import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js'
 import { describe, expect, test } from 'vitest'
 import { FURNITURE_TYPES } from '../core/furniture-shapes/index.ts'
-import { templateFor } from '../core/three-d-project/index.ts'
+import { ceilingPolygons } from '../core/room-spec/levels.ts'
+import { built, cutout, vertices } from '../core/room-spec/sample-rooms.ts'
+import { contourBounds, templateFor } from '../core/three-d-project/index.ts'
+import { ceilingCutouts } from '../core/three-d-room/cutouts.ts'
 import { buildCeilingSheet, buildShafts } from './ceiling-sheet.ts'
 import { disposeTree, shareTexture } from './disposal.ts'
 import { buildBar, inwardOf, joinBars, squareBar } from './edge-bars.ts'
@@ -63,6 +66,20 @@ describe('the stretched ceiling', () => {
       const [sheet] = buildCeilingSheet([piece], new MeshBasicMaterial())
       expect(areaOf(sheet?.geometry as BufferGeometry)).toBeCloseTo(15)
     })
+
+  test('a wardrobe in a room with a pipe is cut out', () => {
+    const pipe = cutout('circle', '2500 2000', '200 × 200')
+    const corners = vertices('0 0, 5000 0, 5000 4000, 0 4000')
+    const spec = built({ measurement: { vertices: corners, cutouts: [pipe] } })
+    const { minX, minZ } = contourBounds(spec.vertices)
+    const wardrobe = {
+      ...{ type: 'wardrobe', width: 2, depth: 0.6, height: spec.height },
+      ...{ x: minX + 2.5, z: minZ + 3.69 },
+    }
+    const { pieces } = ceilingCutouts(ceilingPolygons(spec), [wardrobe])
+    const [sheet] = buildCeilingSheet(pieces, new MeshBasicMaterial())
+    expect(areaOf(sheet?.geometry as BufferGeometry)).toBeCloseTo(20 - 1.2 - Math.PI * 0.1 ** 2, 2)
+  })
 
   test('one mesh for each height, hung below it', () => {
     const pieces = [2.7, 2.5, 2.7].map((height, index) => ({
