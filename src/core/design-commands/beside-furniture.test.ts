@@ -95,6 +95,31 @@ test('a single line beside the wardrobe keeps its length, also when it is moved'
   expect(moved.design?.items).toEqual([{ ...line, z: 1 }])
 })
 
+describe('lamps look laid out for the ceiling that is left', () => {
+  const along = (x: number, z: number, width: number, rotationY: number) => ({
+    ...{ ...wardrobe(2.7), x, z, width, rotationY },
+  })
+  test.each<[where: string, size: [number, number], things: object[]]>([
+    ['wardrobes over a corner', [4, 4], [along(1.5, 0.3, 3, 0), along(0.3, 1.8, 2.4, 90)]],
+    ['one across the room', [6, 4], [along(3, 1.2, 2.4, 90)]],
+    ['one on each side', [2.6, 2.2], [along(0.3, 1.1, 2.2, 90), along(2.3, 1.1, 2.2, 90)]],
+  ])('%s: two lines are equally long, and a cross has no stub', (_where, size, things) => {
+    const place = furnished(...size, {}, things)
+    const lengths = (preset: string) =>
+      chosen('setCeilingPreset', { preset }, place).items.map((item) =>
+        item.type === 'spot' ? 0 : item.length,
+      )
+    const [first, second] = lengths('parallel')
+    expect(first).toBe(second)
+    const cross = lengths('cross')
+    expect(2 * Math.min(...cross)).toBeGreaterThanOrEqual(Math.max(...cross))
+  })
+  test('behind a whole wall of wardrobes nothing counts for the middle', () => {
+    const [line] = chosen('setLightScheme', { scheme: 'single-line' }, room(2.7, 5)).items
+    expect(line).toMatchObject({ x: 2.8, z: 1.5 })
+  })
+})
+
 test('a solution without a place beside the furniture is not offered', () => {
   const narrow = furnished(3, 1.7, {}, [{ ...wardrobe(2.7), x: 1.5, z: 0.3, rotationY: 0 }])
   const offered = CEILING_PRESETS.filter((preset) => presetAvailable(preset, narrow))

@@ -1,5 +1,5 @@
-// The lamps of a design that is begun anew, and where a pair of lines lies best. Nothing here decides whether a
-// client's choice is accepted.
+// The lamps of a design that is begun anew, and where a pair of lines lies best. In an empty room nothing here decides
+// whether a client's choice is accepted; beside tall furniture the check knows the lines of a choice by these lengths.
 
 import { toMillimetre } from '../numbers.ts'
 import { centreOf, dist } from '../room-spec/polygons.ts'
@@ -37,8 +37,8 @@ export function itemsForNewDesign(
   if (pair.length > 0) return pair
   const free = besideFurniture(room)
   const items = layoutItems(scheme, free, options)
-  const isCrossWithStub = free !== room && isCross(items) && !isPair(items)
-  return isCrossWithStub ? evenCross(items, free) : items
+  const isCross = scheme === 'cross' || (scheme === 'track' && items.length > 1)
+  return isCross && free !== room && !isPair(items) ? evenCross(free, items) : items
 }
 
 /** Empty: nowhere do both lie beside each other. */
@@ -53,22 +53,6 @@ export function parallelLines(room: RoomPlacementContext): LineFixture[] {
   return pair.map((line) => ({ ...line }))
 }
 
-/**
- * Between wardrobes the longest line often has its place where no second one finds any: two that are a little shorter
- * look better than one and a stub.
- */
-function equalPair([longest, other]: readonly Fixture[], room: RoomPlacementContext) {
-  if (longest?.type !== 'line' || other?.type !== 'line') return null
-  for (const search of [middlePair, nearerPair])
-    for (let { length } = longest; length >= LIMITS.lineLength.min - SLACK; length -= SHORTER_M)
-      for (const angle of [longest.angle, 90 - longest.angle]) {
-        const form = { angle, length: toMillimetre(length) }
-        const pair = search({ ...longest, ...form }, { ...other, ...form }, room)
-        if (pair) return pair
-      }
-  return null
-}
-
 /** Lines of these lengths beside each other. */
 export function pairOf(
   [first, second]: readonly Fixture[],
@@ -79,34 +63,29 @@ export function pairOf(
   return usual ?? nearerPair(first, second, room) ?? []
 }
 
-const isCross = (items: readonly Fixture[]): items is LineFixture[] => {
-  const [first, second] = items
-  return first?.type === 'line' && second?.type === 'line' && first.angle !== second.angle
-}
-
-/** Where the shorter line is longest, as near to the middle as can be. */
-function evenCross(usual: LineFixture[], room: RoomPlacementContext): LineFixture[] {
-  const centre = centreOf(room.bounds)
-  const shorter = (lines: readonly LineFixture[]) => Math.min(...lines.map(({ length }) => length))
-  const crosses = remembered(room, 'even-cross', () =>
-    linePlaces(room)
-      .sort((one, other) => dist(one, centre) - dist(other, centre))
+/** Where the shorter one of two crossing lines is longest, as near to the middle as can be. */
+function evenCross(room: RoomPlacementContext, usual: Fixture[]): Fixture[] {
+  const [central] = layoutItems('single-line', room)
+  if (central?.type !== 'line') return usual
+  const cross = remembered(room, 'even-cross', () =>
+    placesFromMiddle(room)
       .map(({ x, z }) => ({ x: toMillimetre(x), z: toMillimetre(z) }))
       .flatMap((place) => [0, 90].map((angle) => longestLine(room, { ...place, angle })))
-      .map((line) => (line && usual[0] ? crossing([{ ...usual[0], ...line }], room) : []))
-      .reduce(
-        (best, next) => (next.length > 0 && shorter(next) > shorter(best) ? next : best),
-        usual,
-      ),
-  ) as readonly LineFixture[]
-  return crosses.map((line) => ({ ...line }))
+      .map((line) => (line ? crossing([{ ...central, ...line }], room) : []))
+      .reduce((best, next) => (shortest(next) > shortest(best) ? next : best), []),
+  )
+  return cross.length > 0 ? cross.map((line) => ({ ...line })) : usual
 }
 
+const lengthsOf = (items: readonly Fixture[]) =>
+  items.map((item) => (item.type === 'spot' ? 0 : item.length))
+
+const shortest = (lines: readonly Fixture[]) =>
+  lines.length > 0 ? Math.min(...lengthsOf(lines)) : 0
+
 /** Beside a long line nobody takes a stub for the second one. */
-export function isPair([first, second]: readonly LineFixture[]): boolean {
-  const lengths = [first?.length ?? 0, second?.length ?? 0]
-  return Math.min(...lengths) > 0 && 2 * Math.min(...lengths) >= Math.max(...lengths) - SLACK
-}
+export const isPair = (lines: readonly Fixture[]): boolean =>
+  lines.length > 1 && 2 * shortest(lines) >= Math.max(...lengthsOf(lines)) - SLACK
 
 /** As near to the middle as both fit, level with each other. */
 function middlePair(
@@ -115,24 +94,54 @@ function middlePair(
   room: RoomPlacementContext,
   apart = BETWEEN_LINES_M,
 ) {
-  const centre = centreOf(room.bounds)
-  return linePlaces(room)
-    .sort((one, other) => dist(one, centre) - dist(other, centre))
-    .map((middle) => [
-      movedAcross(first, middle, -apart / 2),
-      movedAcross(second, middle, apart / 2),
-    ])
+  return placesFromMiddle(room)
+    .map((middle) => pairAround(middle, first, second, apart))
     .find((pair) => pair.every((line) => lineFits(room, line)))
 }
 
+function placesFromMiddle(room: RoomPlacementContext): PlanPoint[] {
+  const centre = centreOf(room.bounds)
+  return linePlaces(room).sort((one, other) => dist(one, centre) - dist(other, centre))
+}
+
+const pairAround = (middle: PlanPoint, first: LineFixture, second: LineFixture, apart: number) => [
+  movedAcross(first, middle, -apart / 2),
+  movedAcross(second, middle, apart / 2),
+]
+
 /** In a narrow room. */
-function nearerPair(first: LineFixture, second: LineFixture, room: RoomPlacementContext) {
-  let apart = BETWEEN_LINES_M - BESIDE_STEP_M
-  for (; apart >= LEAST_BETWEEN_LINES_M - SLACK; apart -= BESIDE_STEP_M) {
-    const pair = middlePair(first, second, room, apart)
+const nearerPair = (first: LineFixture, second: LineFixture, room: RoomPlacementContext) =>
+  farthestApart(BETWEEN_LINES_M - BESIDE_STEP_M, (apart) => middlePair(first, second, room, apart))
+
+function farthestApart(widest: number, search: (apart: number) => LineFixture[] | undefined) {
+  for (let apart = widest; apart >= LEAST_BETWEEN_LINES_M - SLACK; apart -= BESIDE_STEP_M) {
+    const pair = search(apart)
     if (pair) return pair
   }
   return null
+}
+
+/**
+ * Between wardrobes the longest line often has its place where no second one finds any: two that are a little shorter
+ * look better than one and a stub.
+ */
+function equalPair([first, second]: readonly Fixture[], room: RoomPlacementContext) {
+  if (first?.type !== 'line' || second?.type !== 'line') return null
+  const forms = placesFromMiddle(room).flatMap((middle) =>
+    [first.angle, 90 - first.angle].map((angle) => ({ middle, angle })),
+  )
+  return farthestApart(BETWEEN_LINES_M, (apart) => {
+    let best: LineFixture[] | undefined
+    let { min: length } = LIMITS.lineLength
+    for (const { middle, angle } of forms)
+      for (; length <= LIMITS.lineLength.max; length = toMillimetre(length + SHORTER_M)) {
+        const form = { angle, length }
+        const pair = pairAround(middle, { ...first, ...form }, { ...second, ...form }, apart)
+        if (!pair.every((line) => lineFits(room, line))) break
+        best = pair
+      }
+    return best
+  })
 }
 
 function movedAcross(line: LineFixture, from: PlanPoint, away: number): LineFixture {
