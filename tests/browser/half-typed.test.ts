@@ -102,8 +102,8 @@ test.each(cases)(
       await expect.poll(() => half.evaluate((one) => one === document.activeElement)).toBe(true)
     } else await half.tap()
     if (isConfirmedByTyping) {
-      await half.selectText()
       await next.keyboard.type(typed)
+      expect(await half.inputValue()).toBe(typed)
     }
     await half.blur()
     await expect.poll(() => next.getByText(WARNING).count()).toBe(0)

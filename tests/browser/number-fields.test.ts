@@ -133,7 +133,7 @@ test.each(screens)(
   },
 )
 
-test('a press that closes a menu chooses the number below it, and a part chosen by hand stays chosen', async () => {
+test('neither an open menu, nor the wheel, nor a part chosen by hand comes between press and number', async () => {
   const page = await openRoom('Смета')()
   const price = page.locator('.mobile-room-selected').getByLabel('Цена, ₽').first()
   for (const [menu, typed] of [
@@ -151,6 +151,12 @@ test('a press that closes a menu chooses the number below it, and a part chosen 
 
   const editor = await openEditor()
   const width = editor.getByLabel('Ширина, м').first()
+  await editor.evaluate(() => {
+    // A panel on a busy page brings the next number under the wheel before the last one was let go.
+    for (const field of document.querySelectorAll('input'))
+      field.dispatchEvent(new WheelEvent('wheel', { bubbles: true }))
+  })
+  await expect.poll(() => width.isEditable()).toBe(true)
   await width.fill('4.25')
   await width.blur()
   await width.click()

@@ -149,15 +149,11 @@ function leave({ target }: Event) {
   setTimeout(() => {
     if (document.hidden || document.activeElement === fields.get(name)) return
     const note = notes().get(name)
-    if (note && isRestOfNumber(note)) leaveInDoubt(name, note)
-    else takeAsWhole(name)
+    if (!note || !isRestOfNumber(note)) return takeAsWhole(name)
+    // Who comes back to the mark and leaves once more vouches for the number.
+    delete note.beginnings
+    if (begun === name) begun = null
   })
-}
-
-/** Who comes back to the mark and leaves once more vouches for the number. */
-function leaveInDoubt(name: string, note: TypedNumber) {
-  delete note.beginnings
-  if (begun === name) begun = null
 }
 
 function takeAsWhole(name: string | null) {
