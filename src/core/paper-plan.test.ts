@@ -50,6 +50,11 @@ const rooms: [what: string, plan: string, holes: Hole[], arcs?: Arcs][] = [
     '0 0, 14010 0, 14010 5390, 8600 5390, 8600 4790, 6780 4790, 6780 5410, 0 5410',
     [],
   ],
+  [
+    'niches in a row',
+    '0 0, 7500 0, 7500 5000, 6500 5000, 6500 4500, 5700 4500, 5700 5000, 4700 5000, 4700 4500, 3900 4500, 3900 5000, 2900 5000, 2900 4500, 2100 4500, 2100 5000, 1100 5000, 1100 4500, 300 4500, 300 5000, 0 5000',
+    [],
+  ],
   ['a round room', '0 2000, 4000 2000', [], { 0: [2000, 'out'], 1: [2000, 'out'] }],
 ]
 const papers: [who: string, isNamed: boolean, letter: number, lenText: (mm: number) => string][] = [
@@ -88,6 +93,9 @@ test.each(cases)(
       expect(covering.filter(({ text }) => text !== lenText(lengthMm))).toEqual([])
       expect(covering.some((text) => covers(text, from) || covers(text, to))).toBe(false)
     }
+    // Along another wall it would seem to name that one.
+    for (const points of leadersOn(drawing, contour))
+      expect(contour.filter((corner) => points.some((point) => isNear(point, corner)))).toEqual([])
   },
 )
 
@@ -113,6 +121,14 @@ const broken: [what: string, plan: string, arcs: Arcs][] = [
   ['a single point', '0 0', {}],
   ['all corners in one place', '5 5, 5 5, 5 5', {}],
   ['walls that cross', '0 0, 3000 3000, 3000 0, 0 3000', {}],
+  [
+    'a tangle of 200 walls',
+    Array.from(
+      { length: 200 },
+      (_, index) => `${(13 * index) % 3000} ${(977 * index) % 3000}`,
+    ).join(),
+    {},
+  ],
 ]
 test.each(broken)('%s is drawn all the same', (_what, plan, arcs) => {
   const sheet = { width: 370, height: 236, letter: 13 }
@@ -120,6 +136,30 @@ test.each(broken)('%s is drawn all the same', (_what, plan, arcs) => {
   const drawing = paperPlanSvg(vertices(plan, arcs) as ContourVertex[], { sheet, ...rest })
   expect(drawing).toMatch(/viewBox="0 0 [\d.]+ [\d.]+"/)
 })
+
+/** Each from a little beyond its beginning, where a corner may stand that it names. */
+function leadersOn(drawing: string, [corner]: ContourVertex[]): Point[][] {
+  const [left = 0, top = 0] =
+    drawing
+      .match(/d="M([\d.]+) ([\d.]+)/)
+      ?.slice(1)
+      .map(Number) ?? []
+  const place = (x?: string, y?: string) => ({
+    xMm: Number(x) - left + (corner?.xMm ?? 0),
+    yMm: Number(y) - top + (corner?.yMm ?? 0),
+  })
+  const lines = drawing.matchAll(
+    /<line x1="([^"]+)" y1="([^"]+)" x2="([^"]+)" y2="([^"]+)" stroke="[^"]+" stroke-width="[^"]+"\/>/g,
+  )
+  return Array.from(lines, ([, x1, y1, x2, y2]) =>
+    Array.from({ length: 100 }, (_, index) =>
+      between(place(x1, y1), place(x2, y2), (index + 1) / 100),
+    ),
+  )
+}
+
+const isNear = (one: Point, other: Point) =>
+  Math.hypot(one.xMm - other.xMm, one.yMm - other.yMm) < 20
 
 interface Written {
   of: string

@@ -6,6 +6,7 @@ import {
   contourOutline,
   contourSvgPath,
   cutoutOutline,
+  validateContour,
 } from './measurement-plan/index.ts'
 import type { ContourVertex, Cutout, Point } from './measurement-plan/types.ts'
 import { type Box, boundsOf, grownBy, holeWithin, type Line } from './plan-cover.ts'
@@ -22,11 +23,12 @@ import {
 import {
   cornerLetters,
   diagonalLength,
+  HALF_DIGIT,
   holeNumbers,
   type LengthText,
   wallLength,
 } from './plan-letters.ts'
-import { EDGE, type PlacedText, type PlanText, placeTexts } from './plan-places.ts'
+import { EDGE, type PlacedText, type PlanText, placeTexts, usualPlaces } from './plan-places.ts'
 import type { SchemeDiagonal } from './room-diagonals.ts'
 
 export interface PaperPlan {
@@ -98,6 +100,8 @@ function writtenTexts(
     ...(isNamed ? holeNumbers(outlines, size, ABOVE_CUTOUT * unit) : []),
   ]
   const texts = settle ? settle(written, size) : written
+  // Nobody cuts by a faulty contour, and one that crosses itself many times has hardly a free place.
+  if (!validateContour(vertices).ok) return usualPlaces(texts, size)
   const chords = texts.flatMap((owner) => {
     const [from, to] = [owner.line?.[0], owner.line?.at(-1)]
     return owner.of === 'arc' && from && to ? [{ from, to, owner }] : []
@@ -105,7 +109,7 @@ function writtenTexts(
   // A round dot leaves the corners of its box free.
   const reach = 0.7 * DOT * size
   const dots = vertices.map((middle) => ({ middle, halfWidth: reach, halfHeight: reach }))
-  const taken = { lines: chords, boxes: isNamed ? dots : [], holes: outlines.map(holeWithin) }
+  const taken = { lines: chords, boxes: dots, holes: outlines.map(holeWithin) }
   return placeTexts(texts, taken, size)
 }
 
@@ -123,7 +127,7 @@ function drawing(
     labelSvg(text.of, text.text, { x: toX(middle.xMm), y: toY(middle.yMm), size })
   const font = fontFamily ? ` font-family="${fontFamily}"` : ''
   return [
-    `<svg viewBox="${viewBox}" preserveAspectRatio="xMidYMid meet" role="img" aria-label="Схема помещения" dominant-baseline="central"${font}>`,
+    `<svg viewBox="${viewBox}" preserveAspectRatio="xMidYMid meet" role="img" aria-label="Схема помещения"${font}>`,
     `<path d="${contourSvgPath(vertices, toX, toY)}" fill="${colors.ceiling}" stroke="${colors.wall}" stroke-width="${0.006 * unit}"/>`,
     ...diagonals.flatMap(({ a, b }) => {
       const [from, to] = [vertices[a], vertices[b]]
@@ -142,11 +146,13 @@ function drawing(
     ...texts.flatMap(({ leader, text }) =>
       leader ? [lineSvg(leader, TEXT_LOOKS[text.of].fill, LEADER * size)] : [],
     ),
+    // Each stands in the middle of its place. Not every browser takes a baseline that is told for all of them.
+    `<g transform="translate(0 ${HALF_DIGIT * size})">`,
     `<g stroke="#fff" stroke-width="${2 * EDGE * size}" stroke-linejoin="round" paint-order="stroke">`,
     ...texts.filter(({ isOnLine }) => isOnLine).map(textSvg),
     '</g>',
     ...texts.filter(({ isOnLine }) => !isOnLine).map(textSvg),
-    '</svg>',
+    '</g></svg>',
   ].join('')
 }
 

@@ -79,6 +79,23 @@ export const doCross = (one: Line, other: Line) => areAcross(one, other) && areA
 const areAcross = ({ from, to }: Line, other: Line) =>
   crossProduct(from, to, other.from) * crossProduct(from, to, other.to) < 0
 
+/** From one of the points to the box. */
+export function shortestLine(points: readonly Point[], box: Box): Line {
+  const { middle, halfWidth, halfHeight } = box
+  const lines = points.map((from) => {
+    const to = {
+      xMm: clamp(from.xMm, middle.xMm - halfWidth, middle.xMm + halfWidth),
+      yMm: clamp(from.yMm, middle.yMm - halfHeight, middle.yMm + halfHeight),
+    }
+    return { from, to }
+  })
+  return lines.reduce((best, each) =>
+    distanceMm(each.from, each.to) < distanceMm(best.from, best.to) ? each : best,
+  )
+}
+
+const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))
+
 // --- Along a line of several parts
 
 export const linesAlong = (points: readonly Point[]): Line[] =>

@@ -12,12 +12,11 @@ import {
   vertexLabel,
 } from './measurement-plan/index.ts'
 import type { ContourEdge, ContourVertex, Cutout, Point } from './measurement-plan/types.ts'
-import type { LengthText } from './plan-letters.ts'
+import { ARC_SIGN, type LengthText } from './plan-letters.ts'
 import type { PlanPart } from './plan-places.ts'
 import type { SchemeDiagonal } from './room-diagonals.ts'
 
 export const CUTOUT_SEGMENTS = 16
-const ARC_SIGN = '⌒'
 export const COLOR = {
   ceiling: '#eaf3ff',
   wall: '#126ee8',
@@ -162,7 +161,7 @@ function diagonalSvg(
   const [x1, y1, x2, y2] = [toX(from.xMm), toY(from.yMm), toX(to.xMm), toY(to.yMm)]
   const place = { x: (x1 + x2) / 2, y: (y1 + y2) / 2 - 0.016 * unit, size: 0.027 * unit }
   return (
-    `<line data-of="diagonal" x1="${x1}" y1="${y1}" x2="${x2}" y2="${y2}" stroke="${COLOR.diagonal}" stroke-width="${0.004 * unit}"${dashed(0.014 * unit, 0.01 * unit)}/>` +
+    `<line x1="${x1}" y1="${y1}" x2="${x2}" y2="${y2}" stroke="${COLOR.diagonal}" stroke-width="${0.004 * unit}"${dashed(0.014 * unit, 0.01 * unit)}/>` +
     labelSvg('diagonal', lenText(lengthMm), place)
   )
 }
@@ -192,7 +191,7 @@ function edgeSvg(
 function cornerSvg({ xMm, yMm }: ContourVertex, index: number, { toX, toY, unit }: Frame): string {
   const [x, y] = [toX(xMm), toY(yMm)]
   return (
-    `<circle data-of="corner" cx="${x}" cy="${y}" r="${0.014 * unit}" fill="${COLOR.wall}"/>` +
+    `<circle cx="${x}" cy="${y}" r="${0.014 * unit}" fill="${COLOR.wall}"/>` +
     labelSvg('corner', vertexLabel(index), { x, y: y - 0.024 * unit, size: 0.032 * unit })
   )
 }

@@ -7,7 +7,7 @@ import { between, boundsOf } from './plan-cover.ts'
 import type { PlanText } from './plan-places.ts'
 import type { SchemeDiagonal } from './room-diagonals.ts'
 
-const ARC_SIGN = '⌒'
+export const ARC_SIGN = '⌒'
 /** So many that none lies visibly beside a flat arc, too. */
 const ARC_PARTS = 24
 /** Where else a corner's letter may stand, from its best place. */
@@ -66,16 +66,17 @@ export function wallLength(
   lenText: LengthText,
   beyond: number,
 ): PlanText {
-  const ends = [between(from, to, 0), between(from, to, 1)] as const
-  if (!arc)
-    return { of: 'wall', text: lenText(lengthMm), line: ends, usual: [between(from, to, 0.5)] }
+  if (!arc) {
+    const usual = [between(from, to, 0.5)]
+    return { of: 'wall', text: lenText(lengthMm), line: [from, to], usual }
+  }
   const { midpoint, normal } = arc
   const usual = {
     xMm: midpoint.xMm + normal.x * beyond,
     yMm: midpoint.yMm + normal.y * beyond,
   }
   const points = arcInteriorPoints(arc, arc.thetaRad / ARC_PARTS)
-  const line = [ends[0], ...points, ends[1]]
+  const line = [from, ...points, to]
   return { of: 'arc', text: `${ARC_SIGN} ${lenText(lengthMm)}`, line, usual: [usual] }
 }
 
@@ -86,7 +87,6 @@ export function diagonalLength(
 ): PlanText[] {
   const [from, to] = [vertices[a], vertices[b]]
   if (!from || !to) return []
-  const line = [between(from, to, 0), between(from, to, 1)]
   const usual = [between(from, to, ALONG_DIAGONAL)]
-  return [{ of: 'diagonal', text: lenText(lengthMm), line, usual }]
+  return [{ of: 'diagonal', text: lenText(lengthMm), line: [from, to], usual }]
 }

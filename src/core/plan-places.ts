@@ -17,6 +17,7 @@ import {
   movedBy,
   pointAlong,
   pointsFromMiddle,
+  shortestLine,
 } from './plan-cover.ts'
 
 /** What a text names: so it is coloured. */
@@ -44,8 +45,8 @@ export interface PlacedText {
   isOnLine: boolean
   /** From what it names to a text that had to step aside. */
   leader?: Line
-  /** The leader crosses another text, or a hole. */
-  isWalledIn?: boolean
+  /** The leader's length, and more for what it crosses. */
+  cost?: number
 }
 
 interface PlanLine extends Line {
@@ -76,27 +77,43 @@ export const EDGE = 0.27
 const VISIBLE_END = 0.3
 const STEP = 0.35
 /** How much longer a leader may be for crossing no line, and for crossing no text or hole. */
-const DETOUR = { line: 1, text: 16 }
+const DETOUR = { line: 1, text: 11 }
+/** Whose leader costs more than this chooses earlier at the next attempt. */
+const FAR = 5
 const ATTEMPTS = 4
-/** A broken contour may leave no place at all. */
+/** Beyond this no place is looked for. */
 const FARTHEST = 1000
 
-/** Short walls choose first, and before them whom the others have walled in the time before. */
+/** Short walls choose first, and before them those that found no place nearby the time before. */
 export function placeTexts(texts: readonly PlanText[], given: Taken, size: number): PlacedText[] {
-  const lines = texts.flatMap((text) => ownLines(text, size))
+  const lines = texts.flatMap((owner) =>
+    linesAlong(owner.line ?? []).map((line) => ({ ...line, owner })),
+  )
   const taken = { ...given, lines: [...given.lines, ...lines] }
   const lengths = new Map(texts.map((text) => [text, lengthOf(text.line)]))
   let order = texts.toSorted((one, other) => (lengths.get(one) ?? 0) - (lengths.get(other) ?? 0))
   let best: PlacedText[] = []
-  let fewest = Number.POSITIVE_INFINITY
-  for (let attempt = 0; attempt < ATTEMPTS && fewest > 0; attempt += 1) {
+  let least = Number.POSITIVE_INFINITY
+  for (let attempt = 0; attempt < ATTEMPTS; attempt += 1) {
     const placed = placeInTurn(order, taken, size)
-    const walledIn = placed.filter((place) => place.isWalledIn).map(({ text }) => text)
-    if (walledIn.length < fewest) [best, fewest] = [placed, walledIn.length]
-    order = [...walledIn, ...order.filter((text) => !walledIn.includes(text))]
+    // One long leader is worse than several short ones.
+    const cost = placed.reduce((sum, place) => sum + (place.cost ?? 0) ** 2, 0)
+    if (cost < least) [best, least] = [placed, cost]
+    const far = placed.filter((place) => isFar(place, size)).map(({ text }) => text)
+    if (far.length === 0) break
+    order = [...far, ...order.filter((text) => !far.includes(text))]
   }
   return best
 }
+
+/** Where each belongs by itself, whatever it covers there. */
+export const usualPlaces = (texts: readonly PlanText[], size: number): PlacedText[] =>
+  texts.flatMap((text) => {
+    const [middle] = text.usual
+    return middle ? [{ text, middle, box: movedBy(inkOf(text, size), middle), isOnLine: true }] : []
+  })
+
+const isFar = ({ cost = 0 }: PlacedText, size: number) => cost > FAR * size
 
 function placeInTurn(texts: readonly PlanText[], given: Taken, size: number): PlacedText[] {
   const placed = settledPlaces(texts, given, size)
@@ -140,20 +157,26 @@ function placeOf(text: PlanText, taken: Taken, size: number): PlacedText {
     if (place) return place
   }
   if (!line) return placeAside(text, ink, beside, taken, size)
-  const others = withoutLineOf(text, near)
+  const others = withEndsOnly(text, near, size)
   const edged = grownBy(ink, EDGE * size)
   const points = pointsFromMiddle(line, STEP * size)
   const middle = points.find((point) => isFree(movedBy(edged, point), others))
   if (middle) return { text, middle, box: movedBy(ink, middle), isOnLine: true }
   const visible = visiblePoints(points, near, size)
   const place = placeAside(text, ink, visible.slice(0, 1), taken, size)
-  return place.isWalledIn ? placeAside(text, ink, visible, taken, size) : place
+  return isFar(place, size) ? placeAside(text, ink, visible, taken, size) : place
 }
 
-const withoutLineOf = (text: PlanText, taken: Taken): Taken => ({
-  ...taken,
-  lines: taken.lines.filter(({ owner }) => owner !== text),
-})
+/** What a text on its own line must leave free. */
+function withEndsOnly(text: PlanText, taken: Taken, size: number): Taken {
+  const { line = [] } = text
+  const visible = Math.min(VISIBLE_END * size, lengthOf(line) / 2)
+  const ends = [line, [...line].reverse()].flatMap((points) => {
+    const [from] = points
+    return from ? { from, to: pointAlong(points, visible), owner: null } : []
+  })
+  return { ...taken, lines: [...taken.lines.filter(({ owner }) => owner !== text), ...ends] }
+}
 
 /** What it covers where its middle is at zero. */
 function inkOf({ text }: PlanText, size: number): Box {
@@ -181,11 +204,12 @@ function placeAt(
   const covered = grownBy(box, GAP * size)
   const isOnLine = taken.lines.some((line) => line.owner === text && isCrossed(covered, line))
   const place = { text, middle, box, isOnLine }
-  if (isOnLine) return isFree(grownBy(box, EDGE * size), withoutLineOf(text, taken)) ? place : null
+  if (isOnLine)
+    return isFree(grownBy(box, EDGE * size), withEndsOnly(text, taken, size)) ? place : null
   if (!isFree(covered, taken)) return null
   if (!text.line) return place
   const points = pointsFromMiddle(text.line, STEP * size)
-  const leader = leaderTo(covered, visiblePoints(points, taken, size))
+  const leader = shortestLine(visiblePoints(points, taken, size), covered)
   return detour(leader, text, taken) < DETOUR.text ? { ...place, leader } : null
 }
 
@@ -203,42 +227,34 @@ function placeAside(
   size: number,
 ): PlacedText {
   const around = boundsOf(named)
-  let best: { cost: number; place: PlacedText } | undefined
+  const { middle } = around
+  const nowhere = { text, middle, box: movedBy(ink, middle), isOnLine: false }
+  let best: PlacedText & { cost: number } = { ...nowhere, cost: FARTHEST * size }
   let reach = 0
   let near = taken
-  const farthest = FARTHEST * size
-  for (let gap = STEP * size; gap < (best?.cost ?? farthest); gap = 1.15 * gap + STEP * size) {
+  for (let gap = STEP * size; gap < best.cost; gap = 1.15 * gap + STEP * size) {
     const aside = around.halfWidth + ink.halfWidth + gap
     const above = around.halfHeight + ink.halfHeight + gap
     if (gap > reach) {
       reach = gap + 4 * STEP * size
-      const [halfWidth, halfHeight] = [
-        around.halfWidth + 2 * ink.halfWidth + reach,
-        around.halfHeight + 2 * ink.halfHeight + reach,
-      ]
-      near = takenWithin(grownBy({ ...around, halfWidth, halfHeight }, GAP * size), taken)
+      near = takenWithin(grownBy(around, reach + 2 * ink.halfWidth + size), taken)
     }
     for (const [x, y] of WAYS) {
       const middle = { xMm: around.middle.xMm + x * aside, yMm: around.middle.yMm + y * above }
       const box = movedBy(ink, middle)
       const covered = grownBy(box, GAP * size)
-      if (!isFree(covered, near)) continue
-      const leader = leaderTo(covered, named)
+      const leader = shortestLine(named, covered)
       const way = distanceMm(leader.from, leader.to)
-      if (best && way >= best.cost) continue
-      const crossed = detour(leader, text, near)
-      const cost = way + size * crossed
-      if (best && cost >= best.cost) continue
-      const isWalledIn = crossed >= DETOUR.text
-      best = { cost, place: { text, middle, box, isOnLine: false, leader, isWalledIn } }
+      if (way >= best.cost || !isFree(covered, near)) continue
+      const cost = way + size * detour(leader, text, near)
+      if (cost < best.cost) best = { ...nowhere, middle, box, leader, cost }
     }
   }
-  const { middle } = around
-  return best?.place ?? { text, middle, box: movedBy(ink, middle), isOnLine: false }
+  return best
 }
 
 /** Around a box, those straight above, below and beside it first. */
-const WAYS = [0, 0.5, -0.5, 1, -1].flatMap((part) => [
+const WAYS = [0, 0.25, -0.25, 0.5, -0.5, 0.75, -0.75, 1, -1].flatMap((part) => [
   [part, -1] as const,
   [part, 1] as const,
   ...(Math.abs(part) < 1 ? [[-1, part] as const, [1, part] as const] : []),
@@ -252,28 +268,16 @@ const takenWithin = (area: Box, { lines, boxes, holes }: Taken): Taken => ({
 
 // --- Leaders
 
-function leaderTo({ middle, halfWidth, halfHeight }: Box, named: readonly Point[]): Line {
-  const leaders = named.map((from) => {
-    const to = {
-      xMm: clamp(from.xMm, middle.xMm - halfWidth, middle.xMm + halfWidth),
-      yMm: clamp(from.yMm, middle.yMm - halfHeight, middle.yMm + halfHeight),
-    }
-    return { from, to }
-  })
-  return leaders.reduce((best, each) =>
-    distanceMm(each.from, each.to) < distanceMm(best.from, best.to) ? each : best,
-  )
-}
-
-const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))
-
 function detour(leader: Line, text: PlanText, { lines, boxes, holes }: Taken): number {
-  const crossed = lines.filter((line) => line.owner !== text && doCross(leader, line))
+  const crossed = count(lines, (line) => line.owner !== text && doCross(leader, line))
   // A corner's own dot is no obstacle.
-  const texts = boxes.filter((box) => box.middle !== leader.from && isCrossed(box, leader))
-  const others = holes.filter(({ lines }) => lines.some((line) => doCross(leader, line)))
-  return DETOUR.line * crossed.length + DETOUR.text * (texts.length + others.length)
+  const texts = count(boxes, (box) => box.middle !== leader.from && isCrossed(box, leader))
+  const others = count(holes, ({ lines }) => lines.some((line) => doCross(leader, line)))
+  return DETOUR.line * crossed + DETOUR.text * (texts + others)
 }
+
+const count = <Each>(all: readonly Each[], isCounted: (each: Each) => boolean) =>
+  all.reduce((sum, each) => (isCounted(each) ? sum + 1 : sum), 0)
 
 /** A leader that began in a pipe before the wall would seem to name the pipe. */
 function visiblePoints(points: Point[], { boxes, holes }: Taken, size: number): Point[] {
@@ -282,14 +286,4 @@ function visiblePoints(points: Point[], { boxes, holes }: Taken, size: number): 
     return boxes.every((box) => areApart(spot, box)) && holes.every((hole) => !isOver(spot, hole))
   })
   return visible.length > 0 ? visible : points.slice(0, 1)
-}
-
-function ownLines(text: PlanText, size: number): PlanLine[] {
-  const { line } = text
-  if (!line) return []
-  const visible = Math.min(VISIBLE_END * size, lengthOf(line) / 2)
-  const ends = [line, [...line].reverse()].map((points) => {
-    return { from: pointAlong(points, 0), to: pointAlong(points, visible), owner: null }
-  })
-  return [...linesAlong(line).map((part) => ({ ...part, owner: text })), ...ends]
 }

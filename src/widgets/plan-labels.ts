@@ -16,7 +16,7 @@ export function fitPlanLabels(plan: SVGSVGElement): void {
 }
 
 /** `size` is that of the letters, in the plan's own measure. */
-export function partPlanLabels(plan: SVGSVGElement, size: number): void {
+function partPlanLabels(plan: SVGSVGElement, size: number): void {
   const elements = [...plan.querySelectorAll('text')]
   const labels = elements.map((element) => ({
     text: element.textContent ?? '',
