@@ -2,6 +2,7 @@
 
 import { crossProduct, distanceMm } from './measurement-plan/contour.ts'
 import type { Point } from './measurement-plan/types.ts'
+import { clamp } from './numbers.ts'
 
 export interface Line {
   from: Point
@@ -93,8 +94,6 @@ export function shortestLine(points: readonly Point[], box: Box): Line {
     distanceMm(each.from, each.to) < distanceMm(best.from, best.to) ? each : best,
   )
 }
-
-const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))
 
 // --- Along a line of several parts
 

@@ -1,5 +1,5 @@
-// Plans of a room as SVG text, for the page, its PDF and the service's papers. A plan millimetre is a
-// drawing unit: points are only shifted, never scaled or turned, since the arcs of the path texts hold
+// Plans of a room as SVG text for the screen, and what those on paper have in common with them. A plan millimetre
+// is a drawing unit: points are only shifted, never scaled or turned, since the arcs of the path texts hold
 // their radii and senses as they are. Only numbers and letters are written, so nothing is escaped.
 
 import {

@@ -100,7 +100,8 @@ export function placeTexts(texts: readonly PlanText[], given: Taken, size: numbe
     const cost = placed.reduce((sum, place) => sum + (place.cost ?? 0) ** 2, 0)
     if (cost < least) [best, least] = [placed, cost]
     const far = placed.filter((place) => isFar(place, size)).map(({ text }) => text)
-    if (far.length === 0) break
+    // Where so many have no place nearby, another order gives them none, and takes a hall full of niches seconds.
+    if (far.length === 0 || far.length > texts.length / 4) break
     order = [...far, ...order.filter((text) => !far.includes(text))]
   }
   return best
