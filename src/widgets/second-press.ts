@@ -31,18 +31,31 @@ export function ignoreSecondPresses() {
 }
 
 /**
- * What lay above this window has been closed by a press, whose second half would go to whatever comes to light. The
- * two windows know nothing of each other's presses.
+ * A page that fills the screen above another is closed by a press, whose second half would go to whatever comes to
+ * light. The two know nothing of each other's presses: call the answer with the one below when that is in sight.
  */
-export function swallowSecondHalf(view: Window) {
+export function followPresses(above: Window): (below: Window) => void {
+  const { timeOrigin } = above.performance
+  let press: MouseEvent | null = null
+  const note = (event: MouseEvent) => {
+    if (event.isTrusted) press = event // The page presses some buttons by itself.
+  }
+  above.addEventListener('click', note, { capture: true })
+  return (below) => {
+    if (press) swallowSecondHalf(below, press, timeOrigin - below.performance.timeOrigin)
+  }
+}
+
+function swallowSecondHalf(view: Window, press: MouseEvent, earlierMs: number) {
   const isOver = new AbortController()
-  const swallow = (event: Event) => {
-    if (!event.isTrusted) return // The page presses some buttons by itself.
+  const swallow = (event: MouseEvent) => {
+    if (!event.isTrusted) return
+    const isThere = press.detail + event.detail === 0 || isSamePlace(press, event)
+    if (!isThere || event.timeStamp - press.timeStamp - earlierMs >= HASTY_MS) return isOver.abort()
     event.preventDefault()
     event.stopImmediatePropagation()
   }
   view.addEventListener('click', swallow, { capture: true, signal: isOver.signal })
-  setTimeout(() => isOver.abort(), HASTY_MS)
 }
 
 /**

@@ -3,7 +3,7 @@
 
 import { el } from './dom.ts'
 import { coverPage } from './layer.ts'
-import { swallowSecondHalf } from './second-press.ts'
+import { followPresses } from './second-press.ts'
 
 const TEXT = { editor: '3D-проект помещения', viewer: 'Комната клиента' }
 
@@ -22,6 +22,8 @@ export interface OpenedProject {
 interface Frame {
   element: HTMLIFrameElement
   uncover(): void
+  /** What closes it by a double press presses nothing in the page below. */
+  endPress?(below: Window): void
 }
 
 interface Frames {
@@ -97,8 +99,12 @@ function addFrame(frames: Frames, kind: 'editor' | 'viewer', address: string): F
     src: address,
   })
   element.addEventListener('load', () => {
-    const page = hooksOf(frames[kind])
-    if (page && isOurs(page)) return tellActivity(frames)
+    const frame = frames[kind]
+    const page = hooksOf(frame)
+    if (frame && page && isOurs(page)) {
+      frame.endPress = followPresses(page)
+      return tellActivity(frames)
+    }
     if (kind === 'editor') close(frames)
     else closeViewer(frames)
     frames.onLoadFailed()
@@ -159,7 +165,6 @@ function removeFrame(frames: Frames, kind: 'editor' | 'viewer') {
   } catch (error) {
     console.error(error) // A page that broke must not keep the employee in it.
   }
-  if (!frame) return
-  frame.uncover()
-  swallowSecondHalf(hooksOf(frames.editor) ?? window)
+  frame?.uncover()
+  frame?.endPress?.(hooksOf(frames.editor) ?? window)
 }

@@ -141,12 +141,14 @@ interface ClickOptions {
   /** On the middle of the mark, not on the nearest whole pixel. */
   isExact?: boolean
   beside?: number
+  /** Marks this corner only, not the next one there, too. */
+  isDouble?: boolean
 }
 
 async function click(
   photo: PhotoName,
   corner: string,
-  { isExact = false, beside = 0 }: ClickOptions = {},
+  { isExact = false, beside = 0, isDouble = false }: ClickOptions = {},
 ) {
   const { corners } = await readShot(photo)
   const at = corners.get(corner)
@@ -159,7 +161,7 @@ async function click(
   const place = [x + left + at.x * width + beside, y + top + at.y * height]
   const [placeX = 0, placeY = 0] = isExact ? place : place.map(Math.round)
   await page.locator('#reference-point-target').selectOption(target)
-  await page.mouse.click(placeX, placeY)
+  await page.mouse.click(placeX, placeY, { clickCount: isDouble ? 2 : 1 })
 }
 
 async function frames(count = 2) {
@@ -278,7 +280,8 @@ test('four exact clicks are enough, three are not', async () => {
   await choose('entrance.jpg')
   await press('toggle-reference-points')
   const corners = ['opening-entrance-tl', 'opening-entrance-tr', 'opening-entrance-bl']
-  for (const corner of corners) await click('entrance.jpg', corner, { isExact: true })
+  for (const corner of corners)
+    await click('entrance.jpg', corner, { isExact: true, isDouble: true })
   await press('solve-reference-camera')
   await said('reference-point-status', 'Нужно минимум 4 разные точки, отмечено 3.')
   await click('entrance.jpg', 'opening-entrance-br', { isExact: true })
@@ -313,7 +316,7 @@ test('a region to protect is outlined, counted and taken away', async () => {
   await clickAt(150, 50)
   await press('finish-protection-mask-region')
   await said('project-photo-status', 'Нужно минимум 3 точки для области.')
-  await clickAt(100, 150)
+  await page.mouse.dblclick(x + left + 100, y + top + 150)
   await press('finish-protection-mask-region')
   const list = page.locator('#protection-mask-list')
   expect(await list.textContent()).toContain('Область 1 · 3 точек')

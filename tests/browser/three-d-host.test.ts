@@ -20,7 +20,8 @@ async function useSmallPages(page: Page) {
     await page.route(`**/${name}.html*`, (route) =>
       route.fulfill({
         contentType: 'text/html',
-        body: `<title>${name}</title><script type="module">
+        body: `<title>${name}</title><button style="position: fixed; inset: 0; width: 100%"
+          onclick="parent.KORVANT_WEB_3D_HOST.close()">‹</button><script type="module">
           parent.asked ??= []
           for (const hook of ${JSON.stringify(HOOKS)})
             window['KORVANT_' + hook] = (on) => parent.asked.push([name, hook, on ?? ''].join(' ').trim())
@@ -265,6 +266,28 @@ test('in a browser the address leads back into 3D, until the employee leaves it'
   await expect.poll(() => page.url()).not.toMatch(/threeD|project/)
   expect(await frame.count()).toBe(0)
   expect(errors).toEqual([])
+})
+
+test('a double press on the way out of 3D leaves 3D only, and the next press counts at once', async () => {
+  const { page } = await openEstimates(site, 'owner')
+  await useSmallPages(page)
+  await page.locator('.estimate-order-open').first().click()
+  await openFirstRoom(page)
+  const openButton = page.getByRole('button', { name: 'Открыть 3D', exact: true })
+  const frame = page.locator('iframe[title="3D-проект помещения"]')
+  const { x, y, width, height } = (await openButton.boundingBox()) ?? {
+    x: 0,
+    y: 0,
+    width: 0,
+    height: 0,
+  }
+  await openButton.click()
+  await page.frameLocator('body > iframe').getByRole('button').waitFor()
+  await page.mouse.dblclick(x + width / 2, y + height / 2)
+  await frame.waitFor({ state: 'detached' })
+  await page.getByRole('tab', { name: 'Фото' }).click()
+  expect(await page.getByRole('tab', { selected: true }).textContent()).toBe('Фото')
+  expect(await frame.count()).toBe(0)
 })
 
 test('a room that is left before its 3D project has come does not open over the next screen', async () => {

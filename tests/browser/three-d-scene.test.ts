@@ -402,10 +402,12 @@ test('what stands typed counts before the piece is moved; what does not fit stay
   await width.evaluate((field: HTMLInputElement) => {
     field.value = '9'
   })
-  const place = await standsAt(chair)
-  expect(await move()).toEqual(['0.9', '9'])
-  expect(await standsAt(chair)).not.toEqual(place)
-  expect(await frame.locator('#object-status').textContent()).toContain('внутри контура комнаты')
+  for (const _ of ['once', 'and once more']) {
+    const place = await standsAt(chair)
+    expect(await move()).toEqual(['0.9', '9'])
+    expect(await standsAt(chair)).not.toEqual(place)
+    expect(await frame.locator('#object-status').textContent()).toContain('внутри контура комнаты')
+  }
   await frame.locator('#cancel-obstacle-edit').dispatchEvent('click')
 })
 

@@ -211,6 +211,22 @@ test('a lamp moves under the finger, and jumps back from where it can’t hang',
   await stillness(page)
   expect((await page.locator('canvas').screenshot()).equals(before)).toBe(false)
   expect(await undo.isDisabled()).toBe(true)
+
+  // Taken while the plan still glides, it hangs where the hand brings it back to.
+  for (const view of ['Общий вид', 'План']) await page.getByLabel('Ракурс').selectOption(view)
+  const start = await placeOnPlan(lamp)
+  await page.mouse.move(12, start.y)
+  await page.mouse.down()
+  await page.mouse.move(14, start.y)
+  await page.mouse.up()
+  await page.mouse.move(start.x, start.y)
+  await page.mouse.down()
+  for (const aside of [12, 0]) {
+    await page.mouse.move(start.x + aside, start.y)
+    await stillness(page)
+  }
+  await page.mouse.up()
+  expect([await said(), await undo.isDisabled()]).toEqual(['', true])
   await page.getByLabel('Ракурс').selectOption('Общий вид')
   await rest()
 })

@@ -227,6 +227,7 @@ export async function openStage() {
   state.scene = {
     ...{ fixturesReady: Promise.resolve(), followActivity() {}, showSelection() {} },
     ...{ showPreset: () => true, drawCeilingOver: async () => ({ hasPlainLamps: false }) },
+    camera: () => ({ position: [0, 1.5, 0], target: [1, 1.5, 1], fov: 42 }),
     still() {
       photographed.push(state.design.obstacles.map(({ id }) => id).join())
       return Promise.resolve(newFile(png, 'image/png'))

@@ -31,7 +31,7 @@ const isTyped = (form: EntryForm) =>
 export const isTypedInForm = () => forms.some(isTyped)
 
 /**
- * For a save, or before another entry gets the form, or this one is moved. Answers the refusal. The form's own button makes the least
+ * For a save, or before another entry gets the form. Answers the refusal. The form's own button makes the least
  * size of an emptied field, for all to see; here nobody would see it.
  */
 export function applyTyped(form: EntryForm): string {
@@ -41,11 +41,16 @@ export function applyTyped(form: EntryForm): string {
 
 /** For the form's own button. */
 export function applyByHand(form: EntryForm) {
-  if (form.apply()) leaveRefused(form)
+  if (form.apply()) refused.add(form)
 }
 
-/** What stands in the form was refused, and somebody has read why. */
-export const leaveRefused = (form: EntryForm) => void refused.add(form)
+/** Before the entry is moved. What was refused where it stood is tried at each move, and lies in no save's way. */
+export function applyBeforeMove(form: EntryForm): string {
+  refused.delete(form)
+  const refusal = applyTyped(form)
+  if (refusal) refused.add(form)
+  return refusal
+}
 
 /** Ends at the first refusal, which it answers. */
 export function applyForms(): string {

@@ -15,7 +15,7 @@ import { projectRoom, selectedItem } from '../facts.ts'
 import { operations } from '../operations.ts'
 import { state } from '../state.ts'
 import { fillForm, input, readForm, select, stepFinely, typed } from './fields.ts'
-import { applyByHand, applyTyped, keepOnSave, leaveRefused, pressOnEnter } from './forms.ts'
+import { applyBeforeMove, applyByHand, applyTyped, keepOnSave, pressOnEnter } from './forms.ts'
 import {
   addItem,
   deleteSelectedItem,
@@ -197,8 +197,7 @@ export const applyItemForm = () => applyTyped(ITEM_FORM)
  * What is refused there stays typed, and the reason is to be said once the item has been let go.
  */
 export function takeItem(id: string): { item: ProjectItem | undefined; refusal: string } {
-  const refusal = id === state.screen.selectedItemId ? applyItemForm() : ''
-  if (refusal) leaveRefused(ITEM_FORM)
+  const refusal = id === state.screen.selectedItemId ? applyBeforeMove(ITEM_FORM) : ''
   operations.refreshNow() // The scene moves what it shows.
   return { item: state.design.obstacles.find((item) => item.id === id), refusal }
 }

@@ -104,7 +104,7 @@ export function createFurnitureDrag({ view, camera, furniture, picking }: Option
     if (id !== state.screen.selectedItemId) selectItem(id, { opensForm: false })
     const { item = begun.item, refusal } = takeItem(id)
     const offset = { x: begun.offset.x + item.x - x, z: begun.offset.z + item.z - z }
-    Object.assign(begun, { item, refusal, offset })
+    Object.assign(begun, { item, pulledTo: item, refusal, offset })
   }
 
   function release(event: PointerEvent) {
