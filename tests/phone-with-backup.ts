@@ -2,7 +2,7 @@
 // between is known to the phone only.
 
 import { backupOf, putBackupBack } from '../platform/service/test-client.ts'
-import { draftWith, type SignedInPhone, signedInPhone } from './signed-in-phone.ts'
+import { DEMO_MODULE, draftWith, type SignedInPhone, signedInPhone } from './signed-in-phone.ts'
 
 const MENDING_MS = 5 * 60_000
 
@@ -42,3 +42,11 @@ export const onService = ({ service }: SignedInPhone) =>
       document.customer.name,
       media.flatMap(({ photos }) => photos).length,
     ])
+
+/** The phones were away for longer than the feed reaches back. */
+export function forgetChanges({ service }: Pick<SignedInPhone, 'service'>) {
+  const module = service.state.modules.find(({ key }) => key === DEMO_MODULE)
+  if (!module) throw new Error('The demo company is missing')
+  module.latestSeq += 5
+  module.changes = []
+}

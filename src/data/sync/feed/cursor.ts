@@ -1,7 +1,7 @@
 // How far the phone has followed the service's feed. Written together with the change it follows, so
 // that an interruption neither skips an entry nor applies one twice.
 
-import { readMark, writeMark } from '../../phone-store/marks.ts'
+import { dropMark, readMark, writeMark } from '../../phone-store/marks.ts'
 import { selectRow } from '../../phone-store/rows.ts'
 import type { SqlRow } from '../../phone-store/types.ts'
 import { readRecord, timeText } from '../../phone-store/values.ts'
@@ -18,6 +18,7 @@ export interface Entry {
 
 const SCOPE = 'estimates'
 const LAST_ENTRY = 'last_change'
+const PUT_BACK = 'put_back'
 const DAY_MS = 24 * 60 * 60 * 1000
 
 export function readCursorRow({ db }: Pick<Pass, 'db'>): Promise<SqlRow | null> {
@@ -45,6 +46,7 @@ export async function storeCursor(
        last_full_reconcile_at = ifnull(excluded.last_full_reconcile_at, last_full_reconcile_at)`,
     [SCOPE, cursor, isReconciled ? timeText(now) : null],
   )
+  if (isReconciled) await dropMark(db, PUT_BACK)
 }
 
 /** The newest one that the phone has seen: a service that was put back has another in its place. */
@@ -56,6 +58,15 @@ export async function rememberedEntry({ db }: Pick<Pass, 'db'>): Promise<Entry |
   const stored = await readMark(db, LAST_ENTRY)
   return (readRecord(stored?.value) as Entry | undefined) ?? null
 }
+
+/**
+ * The service goes on from an earlier state. Until everything has been compared the phone may be away for so long
+ * that nothing shows it any more.
+ */
+export const rememberPutBack = ({ db }: Pick<Pass, 'db'>) => writeMark(db, PUT_BACK, 'true')
+
+export const isKnownPutBack = async ({ db }: Pick<Pass, 'db'>): Promise<boolean> =>
+  (await readMark(db, PUT_BACK)) !== null
 
 /** Something speaks of a service that was put back: the next pass compares everything. */
 export const compareSoon = ({ db }: Pick<Pass, 'db'>) =>

@@ -3,7 +3,7 @@
 import { isPlainRecord, listOf } from '../../../core/unknown-values.ts'
 import { listedEnd } from '../outbox/index.ts'
 import { integerOrNull } from '../server-document.ts'
-import { type Entry, readCursor, rememberedEntry } from './cursor.ts'
+import { type Entry, isKnownPutBack, readCursor, rememberedEntry } from './cursor.ts'
 import { feedFailure, type Pass, type Read, UNREACHABLE } from './pass.ts'
 
 /** A page holds more entries than this. */
@@ -28,7 +28,8 @@ export async function nextPage(
     isNear || seen === null || !mayTake ? page : await readPage(pass, cursor, seen.seq - 1)
   if (past.stop) return past
   const isShorter = latestSeq !== null && latestSeq < Math.max(cursor, await listedEnd(pass.db))
-  const isPutBack = isShorter || ((isNear || mayTake) && !mayFollow(past.value, seen))
+  const isTold = isNear || mayTake || !past.value.isWhole
+  const isPutBack = isShorter || (isTold && !(await mayFollow(pass, past.value, seen)))
   if (isPutBack || leadsOn(page.value, cursor)) return { value: { ...page.value, isPutBack } }
   const next = await readPage(pass, cursor, cursor)
   return next.stop ? next : { value: { ...next.value, isPutBack } }
@@ -41,7 +42,7 @@ export async function isFeedOfBefore(pass: Asking): Promise<Read<boolean>> {
   if (page.stop) return page
   const { latestSeq } = page.value
   const hasAll = latestSeq === null || latestSeq >= Math.max(cursor, seen?.seq ?? 0)
-  return { value: hasAll && mayFollow(page.value, seen) }
+  return { value: hasAll && (await mayFollow(pass, page.value, seen)) }
 }
 
 /**
@@ -65,7 +66,7 @@ export async function endOfList(pass: Pass, end: FeedEnd, seq: number): Promise<
   if (seq <= end.seq) return { value: end }
   const page = await readPage(pass, seq, (end.entry?.seq ?? end.seq) - 1)
   if (page.stop) return page
-  if (!mayFollow(page.value, end.entry)) return { value: end }
+  if (!(await mayFollow(pass, page.value, end.entry))) return { value: end }
   const entry = page.value.entries.findLast((other) => other.seq <= seq) ?? end.entry
   return { value: { seq, entry } }
 }
@@ -130,9 +131,11 @@ function entryOf(value: unknown): Entry[] {
   ]
 }
 
-/** Also where the feed no longer reaches back to what the phone has seen. */
-const mayFollow = ({ entries, isWhole }: Page, seen: Entry | null) =>
-  seen === null || !isWhole || entries.some((entry) => isSameEntry(entry, seen))
+/** Where the feed no longer reaches back to what the phone has seen, what it has noticed before decides. */
+async function mayFollow(pass: Asking, { entries, isWhole }: Page, seen: Entry | null) {
+  if (!isWhole) return !(await isKnownPutBack(pass))
+  return seen === null || entries.some((entry) => isSameEntry(entry, seen))
+}
 
 /** One that only a newer app can read says nothing about its revision. */
 function isSameEntry(one: Entry, other: Entry): boolean {

@@ -25,6 +25,7 @@ import {
   readCursor,
   rememberEntry,
   rememberedEntry,
+  rememberPutBack,
   storeCursor,
 } from './cursor.ts'
 import { endOfList, type FeedEnd, feedEnd, isFeedOfBefore } from './page.ts'
@@ -35,6 +36,9 @@ const TEXT = {
     'Для проверки доступа к сохранённым объектам требуется обновление сервера. Правки и фото сохранены отдельно.',
   waiting: 'Часть смет ждёт подтверждения отправки — сверка с сервером повторится.',
 }
+
+/** With nothing left to send, the phone asks again by itself only after it could not reach the service. */
+const NOT_FINISHED: SyncPassResult = { kind: 'unreachable', message: TEXT.waiting }
 
 /**
  * Why all is compared: the phone was away for longer than the feed reaches back, the feed shows that the
@@ -56,6 +60,7 @@ export async function fullReconcile(pass: Pass, reason: Reason): Promise<SyncPas
   const isOfBefore = isKnown ? await isFeedOfBefore(pass) : { value: true }
   if (isOfBefore.stop) return isOfBefore.stop
   if (!isOfBefore.value) return fullReconcile(pass, 'put back')
+  if (reason === 'put back') await pass.transaction(() => rememberPutBack(pass))
   const end = await feedEnd(pass)
   const asked = await askForAll(pass)
   if (asked.stop) return asked.stop
@@ -140,6 +145,8 @@ export async function compareAll(
         isOfAnotherPast(seen.get(id), version, heardMs),
     ) ||
     (reason === 'daily' && lacking.some(({ deleted_at }) => deleted_at === null))
+  // What is taken from the list no longer shows it to the next comparison.
+  if (isPutBack) await pass.transaction(() => rememberPutBack(pass))
   const settled = isPutBack ? new Map() : await settledRevisions(pass)
   const listed = versions.filter(
     ([id, version]) =>
@@ -165,7 +172,7 @@ export async function compareAll(
       await storeCursor(pass, cursor, { isReconciled })
       if (!isReconciled) await compareSoon(pass)
     })
-    return null
+    return isDone || !isPutBack ? null : NOT_FINISHED
   }
   const names = new Set([...estimates.keys(), ...known.map(({ id }) => id)])
   // Put back between the two questions, it ends earlier than it did.
@@ -173,8 +180,7 @@ export async function compareAll(
   if (!isDone || (await isFirstSendOut(pass, names))) {
     // The phone has others' versions by now, and will know by this whether the service still has them.
     if (reason === 'away' && entry) await pass.transaction(() => rememberEntry(pass, entry))
-    // With nothing left to send, the phone asks again by itself only after it could not reach the service.
-    return { kind: isPutBack ? 'unreachable' : 'waiting', message: TEXT.waiting }
+    return isPutBack ? NOT_FINISHED : { kind: 'waiting', message: TEXT.waiting }
   }
   await pass.transaction(async () => {
     await storeCursor(pass, seq, { isReconciled: true })

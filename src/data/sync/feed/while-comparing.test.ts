@@ -2,7 +2,7 @@
 // everything, or in the middle of it.
 
 import { expect, test } from 'vitest'
-import { onService, phoneWithBackup } from '../../../../tests/phone-with-backup.ts'
+import { forgetChanges, onService, phoneWithBackup } from '../../../../tests/phone-with-backup.ts'
 import { draftWith } from '../../../../tests/signed-in-phone.ts'
 
 const HOUR_MS = 60 * 60_000
@@ -52,13 +52,27 @@ for (const when of ['after an accident', 'once a day'])
       phone.clock.ms += 25 * HOUR_MS
     }
     duringList(phone, choose)
-    await core.sync.inbound.run()
+    expect((await core.sync.inbound.run()).kind).toBe('unreachable') // so that it asks again by itself
     await phone.edit('Дом с верандой', 1)
     await phone.save(draftWith('Дом у реки'), await phone.load())
     await phone.pass()
     expect(onService(phone)[0]).toEqual(['Дом с верандой', 0])
     expect(await sides(phone, old.id)).toEqual(['Дом у реки', 'Дом с верандой'])
   })
+
+test('a version chosen meanwhile is not replaced unasked, though only the unfinished comparison showed the accident', async () => {
+  const phone = await phoneWithBackup()
+  const { core, old } = phone
+  const choose = await askedBeforeAccident(phone, old.id)
+  forgetChanges(phone)
+  duringList(phone, choose)
+  expect((await core.sync.inbound.run()).kind).toBe('unreachable')
+  await phone.edit('Дом у реки', 1)
+  await phone.edit('Дом с верандой', 2)
+  forgetChanges(phone)
+  await phone.pass()
+  expect(await sides(phone, old.id)).toEqual(['Дом с гаражом', 'Дом с верандой'])
+})
 
 test('an estimate that the service has lost goes out anew, whatever is chosen while the phone compares everything', async () => {
   const phone = await phoneWithBackup()
@@ -114,6 +128,15 @@ const repeated: [what: string, act: (phone: Phone) => Promise<unknown>, left: un
     async (phone) => phone.addPhoto(await phone.load()),
     [['Дача с баней', 0]],
   ],
+  [
+    'photo of an estimate that was saved just before and that a colleague has deleted since',
+    async (phone) => {
+      const saved = await phone.save(draftWith('Дом у реки'), await phone.load())
+      await phone.core.sync.run()
+      await phone.addPhoto(saved)
+    },
+    [['Дача с баней', 0]],
+  ],
   ['deletion', ({ core, old }) => core.deleteEstimate(old.id), [['Дача с баней', 0]]],
 ]
 for (const [what, act, left] of repeated)
@@ -130,8 +153,9 @@ for (const [what, act, left] of repeated)
     }
     await core.sync.run()
     line.pass = ({ answer }) => answer()
+    const there = phone.service.records.find('estimates', phone.old.id)
     if (what.includes('colleague'))
-      await phone.desk('DELETE', `/${phone.old.id}?expectedRevision=2`)
+      await phone.desk('DELETE', `/${phone.old.id}?expectedRevision=${there?.revision}`)
     await core.db.run('DELETE FROM sync_cursor') // as after a long absence
     await core.sync.inbound.run()
     clock.ms += 60_000

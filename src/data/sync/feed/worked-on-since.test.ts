@@ -3,7 +3,7 @@
 
 import { expect, test } from 'vitest'
 import { backupOf, putBackupBack } from '../../../../platform/service/test-client.ts'
-import { onService, phoneWithBackup } from '../../../../tests/phone-with-backup.ts'
+import { forgetChanges, onService, phoneWithBackup } from '../../../../tests/phone-with-backup.ts'
 import {
   DEMO_MODULE,
   draftWith,
@@ -103,21 +103,41 @@ test('what an estimator has delivered is missed in the feed before a later versi
   expect(await sides(phone, phone.own)).toEqual(['Квартира с балконом', 'Квартира с аркой'])
 })
 
-test('a comparison that broke off is made up for', async () => {
-  const phone = await phoneWithBackup()
-  await phone.save(draftWith('Дом с баней'), await phone.load())
-  await phone.pass()
-  phone.putBack()
-  for (const revision of [1, 2]) await phone.edit(`Дом ${revision}`, revision)
-  phone.line.pass = async ({ path, answer }) => {
-    if (path.includes('/estimates?')) throw new TypeError('Failed to fetch')
-    return answer()
-  }
-  expect((await phone.core.sync.inbound.run()).kind).toBe('unreachable')
-  phone.line.pass = ({ answer }) => answer()
-  await phone.core.sync.inbound.run()
-  expect(await sides(phone, phone.old.id)).toEqual(['Дом с баней', 'Дом 2'])
-})
+for (const [noticed, hasPhoto, isForgotten] of [
+  ['in the feed', false, false],
+  ['in the feed, which has forgotten it since', false, true],
+  ['by a photo that waits, and the feed has forgotten it since', true, true],
+] as const)
+  test(`a comparison that broke off is made up for: the accident was noticed ${noticed}`, async () => {
+    const phone = await phoneWithBackup()
+    await phone.save(draftWith('Дом с баней'), await phone.load())
+    await phone.pass()
+    if (hasPhoto) await phone.addPhoto(await phone.load())
+    phone.putBack()
+    await phone.edit('Дом 1', 1)
+    phone.line.pass = async ({ path, answer }) => {
+      if (path.includes(hasPhoto ? '/changes' : '/estimates?'))
+        throw new TypeError('Failed to fetch')
+      return answer()
+    }
+    expect(await phone.pass()).toBe('unreachable')
+    phone.line.pass = ({ answer }) => answer()
+    await phone.edit('Дом 2', 2)
+    if (isForgotten) forgetChanges(phone)
+    await phone.pass()
+    expect(await sides(phone, phone.old.id)).toEqual(['Дом с баней', 'Дом 2'])
+    const conflict = await phone.core.getConflict?.(phone.old.id)
+    if (conflict) await phone.core.resolveConflict?.(phone.old.id, 'mine', conflict)
+    await phone.pass()
+    expect(onService(phone)).toEqual([['Дом с баней', Number(hasPhoto)]])
+
+    // That accident is over: a colleague's next version is nothing to ask about.
+    const [there] = phone.service.records.list('estimates')
+    await phone.edit('Дом с гаражом', there?.revision ?? 0)
+    forgetChanges(phone)
+    await phone.pass()
+    expect((await phone.load()).customer.name).toBe('Дом с гаражом')
+  })
 
 test('a list that came just before an accident does not undo the comparison after it', async () => {
   const phone = await phoneWithBackup()
@@ -320,10 +340,7 @@ for (const [who, isFollowing] of [
         putBackupBack(phone.service, backup)
         phone.service.state.phoneSessions = phoneSessions
       }
-      const module = phone.service.state.modules.find(({ key }) => key === DEMO_MODULE)
-      if (!module) throw new Error('The demo company is missing')
-      module.latestSeq += 5
-      module.changes = []
+      forgetChanges(phone)
       await phone.core.sync.inbound.run()
       await phone.core.sync.run()
       expect([onService(phone).flat(), await phone.state(id)]).toEqual(

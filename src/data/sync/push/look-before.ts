@@ -6,7 +6,7 @@ import { heardLately } from '../../lately.ts'
 import type { SyncSession } from '../../network-session/types.ts'
 import { selectRow } from '../../phone-store/rows.ts'
 import type { OutboxRow } from '../../phone-store/types.ts'
-import { compareSoon } from '../feed/cursor.ts'
+import { compareSoon, rememberPutBack } from '../feed/cursor.ts'
 import { isFeedOfBefore } from '../feed/page.ts'
 import { estimatePath } from '../feed/pass.ts'
 import { hearAgain, isOfAnotherPast, refreshSyncState, seenVersions } from '../outbox/index.ts'
@@ -98,5 +98,8 @@ export async function holdBack(work: RowWork, row: OutboxRow): Promise<void> {
   await whileSending(work, row, (current) =>
     queueAgain(work, current, { status: 409, message: '' }, 0),
   )
-  await work.transaction(() => compareSoon(work))
+  await work.transaction(async () => {
+    await rememberPutBack(work)
+    await compareSoon(work)
+  })
 }

@@ -208,17 +208,17 @@ export function completeOp(work: RowWork, row: OutboxRow, { status, data }: Answ
  */
 async function isReadOf(
   db: DatabaseAdapter,
-  { op, estimate_id: id, first_sent_at }: OutboxRow,
+  { op, estimate_id: id, base_revision: base, first_sent_at }: OutboxRow,
   revision: number,
 ): Promise<boolean> {
-  // A list lacked the estimate.
+  // A list lacked the estimate. The phone sends it anew where it may have been lost.
   const isDeletion = op === 'estimate.delete'
   const gone = await selectRow(
     db,
     `SELECT 1 AS found FROM estimates WHERE id = ?
-       AND (${isDeletion ? 'server_revision = 0' : 'deleted_at IS NOT NULL'}
+       AND (server_revision = 0 AND ? > 0 ${isDeletion ? '' : 'OR deleted_at IS NOT NULL'}
          OR id IN (SELECT estimate_id FROM conflicts WHERE kind = 'deleted_on_server'))`,
-    [id],
+    [id, base],
   )
   if (gone && (isDeletion || !(await isDeletedHere(db, id)))) return true
   const seen = (await seenVersions(db, id)).get(id)

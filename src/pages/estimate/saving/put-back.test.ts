@@ -107,8 +107,9 @@ const deafToQuestions: Line = async (answer, { method }) =>
 
 test.each([
   ['out of sight', true, direct],
+  ['as the page is left', true, direct, saveWaitingInput],
   ['behind a gateway that answers in its place', false, deafToQuestions],
-])('a save that is repeated %s writes over nobody', async (_, hidden, line) => {
+])('a save that is repeated %s writes over nobody', async (_, hidden, line, repeat = () => {}) => {
   await typeAndSave('Дом')
   const backup = backupOf(page.service)
   await typeAndSave('Дом у реки')
@@ -118,6 +119,7 @@ test.each([
   await colleagueTypes('Наш дом')
   Object.assign(document, { hidden })
   page.line = line
+  repeat()
   await settle()
   expect(storedNames()).toEqual(['Наш дом'])
   keepUnsavedInput() // Should the page end now.

@@ -148,11 +148,14 @@ export async function saveAndSettle(): Promise<boolean> {
 
 // ---- Without waiting for a key press ----
 
-/** What would go out after a pause in typing goes now: the page may not live that long. */
+/**
+ * What would go out after a pause in typing goes now: the page may not live that long. What has failed before was
+ * out of touch with the service, and looks first all the same: its copy is there should the page end.
+ */
 export function saveWaitingInput() {
   if (state.saveTimer === null || state.conflict) return
   cancelAutosave()
-  void saveNow({ isLeaving: document.hidden })
+  void saveNow({ isLeaving: document.hidden && failures === 0 })
 }
 
 /** The page is back in sight, or the network is. */
