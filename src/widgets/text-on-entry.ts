@@ -4,13 +4,22 @@
 /** On the whole page, since its fields come and go. */
 export function chooseTextOnEntry(isReplaced: (field: Element) => boolean) {
   let entered: HTMLInputElement | null = null
+  /** By the last press, unless a key came after it: that may have led to another number in the same field. */
+  let pressed: Element | null = null
   let isByFinger = false
+  // Where the page itself has led to a number and chosen it, the first press is still to come.
+  const isEntered = (field: HTMLInputElement) =>
+    field !== document.activeElement || (field !== pressed && hasChosenPart(field))
   // Before anybody can keep these events for himself: the press that closes a menu loses its click.
   const follow = { capture: true }
   const onPress = ({ target, pointerType }: PointerEvent) => {
     const field = fieldAt(target as Element)
     isByFinger = pointerType !== 'mouse'
-    entered = field && field !== document.activeElement && isReplaced(field) ? field : null
+    entered = field && isEntered(field) && isReplaced(field) ? field : null
+    pressed = field
+  }
+  const onKey = () => {
+    pressed = null
   }
   // A press on chosen text leaves it chosen until after its click, and under a finger for good: the cursor would
   // come too late in a field that was left with its number chosen, and never where one digit is to be mended.
@@ -25,6 +34,7 @@ export function chooseTextOnEntry(isReplaced: (field: Element) => boolean) {
     if (entered && target === entered && !hasChosenPart(entered)) entered.select()
   }
   window.addEventListener('pointerdown', onPress, follow)
+  window.addEventListener('keydown', onKey, follow)
   window.addEventListener('mousedown', makeRoomForCursor, follow)
   window.addEventListener('mouseup', onceSet, follow)
   window.addEventListener('click', onceSet, follow) // A press on the caption comes to the field only so.

@@ -149,6 +149,17 @@ test('neither an open menu, nor the wheel, nor a part chosen by hand comes betwe
     await price.blur()
   }
 
+  // The page itself leads to the next number, and chooses it: who presses there all the same replaces it, too.
+  const line = page.locator('.mobile-room-selected .estimate-item-row').first()
+  await line.getByLabel('Источник количества').selectOption('вручную')
+  const quantity = line.getByLabel('Кол-во')
+  for (const typed of ['12', '15']) {
+    await line.getByLabel('Название').press('Enter')
+    await quantity.tap()
+    await page.keyboard.type(typed)
+    expect(await quantity.inputValue()).toBe(typed)
+  }
+
   const editor = await openEditor()
   const width = editor.getByLabel('Ширина, м').first()
   await editor.evaluate(() => {

@@ -114,6 +114,15 @@ describe('lamps look laid out for the ceiling that is left', () => {
     const cross = lengths('cross')
     expect(2 * Math.min(...cross)).toBeGreaterThanOrEqual(Math.max(...cross))
   })
+  test('two lines go along a corridor, not as stubs across it', () => {
+    const place = furnished(6.8, 1.2, {}, [{ ...along(4.8, 0.225, 2, 0), depth: 0.45 }])
+    const design = chosen('setCeilingPreset', { preset: 'parallel' }, place)
+    expect(validateDesign(design, place).design).toEqual(design)
+    expect(design.items).toMatchObject([
+      { angle: 0, length: 2.8 },
+      { angle: 0, length: 2.8 },
+    ])
+  })
   test('behind a whole wall of wardrobes nothing counts for the middle', () => {
     const [line] = chosen('setLightScheme', { scheme: 'single-line' }, room(2.7, 5)).items
     expect(line).toMatchObject({ x: 2.8, z: 1.5 })

@@ -123,14 +123,15 @@ function farthestApart(widest: number, search: (apart: number) => LineFixture[] 
 
 /**
  * Between wardrobes the longest line often has its place where no second one finds any: two that are a little shorter
- * look better than one and a stub.
+ * look better than one and a stub. Along a corridor they come nearer to each other, before they lie across it.
  */
 function equalPair([first, second]: readonly Fixture[], room: RoomPlacementContext) {
   if (first?.type !== 'line' || second?.type !== 'line') return null
   const forms = placesFromMiddle(room).flatMap((middle) =>
     [first.angle, 90 - first.angle].map((angle) => ({ middle, angle })),
   )
-  return farthestApart(BETWEEN_LINES_M, (apart) => {
+  let widest: LineFixture[] | undefined
+  const long = farthestApart(BETWEEN_LINES_M, (apart) => {
     let best: LineFixture[] | undefined
     let { min: length } = LIMITS.lineLength
     for (const { middle, angle } of forms)
@@ -140,8 +141,10 @@ function equalPair([first, second]: readonly Fixture[], room: RoomPlacementConte
         if (!pair.every((line) => lineFits(room, line))) break
         best = pair
       }
-    return best
+    widest ??= best
+    return best && isPair([first, ...best]) ? best : undefined
   })
+  return long ?? widest
 }
 
 function movedAcross(line: LineFixture, from: PlanPoint, away: number): LineFixture {
