@@ -70,6 +70,7 @@ beforeEach(() => {
   state.scene = {
     fixturesReady: Promise.resolve(),
     followActivity() {},
+    camera: () => ({ position: [0, 1.5, 0], target: [1, 1.5, 1], fov: 42 }),
     showPreset: () => true,
     still() {
       photographed.push(state.design.fixturePositions)
