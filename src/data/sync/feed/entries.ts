@@ -6,6 +6,7 @@ import { selectRow } from '../../phone-store/rows.ts'
 import type { EstimateRow, OutboxRow } from '../../phone-store/types.ts'
 import {
   forgetSent,
+  HAS_REFUSED,
   isContradicted,
   isOfAnotherPast,
   markNamed,
@@ -226,7 +227,7 @@ async function hasRefused({ db, moduleKey }: Pass): Promise<boolean> {
     db,
     `SELECT 1 AS found FROM outbox JOIN estimates ON estimates.id = estimate_id
      WHERE last_status = 404 AND estimates.module_key = ?
-       AND (state = 'failed' AND deleted_at IS NULL AND sync_state = 'error'
+       AND (state = 'failed' AND deleted_at IS NULL AND ${HAS_REFUSED}
          OR state = 'cancelled' AND deleted_at IS NOT NULL AND server_revision = 0) LIMIT 1`,
     [moduleKey],
   )

@@ -168,7 +168,7 @@ async function finish(
     // An answer that was lost would have told the time of this version.
     const seen = (await seenVersions(db, estimateId)).get(estimateId)
     if (estimate.server_revision === revision && !isOfAnotherPast(seen, version, heardMs))
-      await hearAgain(db, seen, version, heardMs)
+      await hearAgain(db, version, heardMs)
     const lacking = (await photoRows(pass, estimateId)).filter(
       ({ id, origin, upload_state }) =>
         !known.names.has(id) && (origin === 'server' || upload_state === 'uploaded'),

@@ -8,6 +8,7 @@ import { isWholeEstimate } from '../../received-estimate.ts'
 import {
   forgetLaterEnds,
   forgetSent,
+  HAS_REFUSED,
   isOfAnotherPast,
   listedEnd,
   markNamed,
@@ -219,7 +220,7 @@ async function settledRevisions({ db, moduleKey }: Pass): Promise<Map<string, nu
     db,
     `SELECT id, server_revision FROM estimates
      WHERE module_key = ? AND deleted_at IS NULL AND server_revision IS NOT NULL
-       AND sync_state <> 'error'
+       AND NOT ${HAS_REFUSED}
        AND id NOT IN (SELECT estimate_id FROM outbox WHERE state = 'sending')
        AND id NOT IN (SELECT estimate_id FROM conflicts WHERE kind = 'deleted_on_server')`,
     [moduleKey],

@@ -167,3 +167,30 @@ for (const [what, act, left] of repeated)
     expect(onService(phone)).toEqual(left)
     expect((await core.getConflict?.(other.id))?.message).toMatch(/^Смета изменена на сервере/)
   })
+
+test('what a comparison has settled while a photo was about to leave is not awaited in the feed again', async () => {
+  const phone = await phoneWithBackup()
+  const { core, clock, line, old } = phone
+  const other = await phone.desk('POST', '', { estimate: draftWith('Дача') })
+  await phone.pass()
+  await phone.addPhoto(await phone.load())
+  await core.sync.run()
+  clock.ms += 60_000
+  await phone.addPhoto(await phone.load())
+  await phone.save(draftWith('Дача у реки'), await phone.load(other.id))
+  line.pass = async ({ method, path, answer }) => {
+    const response = await answer()
+    const isQuestion = method === 'GET' && path.endsWith(old.id)
+    if (!isQuestion && !path.endsWith('/photos')) return response
+    const { pass } = line
+    line.pass = (next) => next.answer()
+    if (isQuestion)
+      await core.db.run('DELETE FROM sync_cursor') // as after a long absence
+    else await phone.edit('Дача с баней', 1, other.id)
+    await core.sync.inbound.run()
+    if (isQuestion) line.pass = pass
+    return response
+  }
+  await core.sync.run()
+  expect((await core.getConflict?.(other.id))?.message).toMatch(/^Смета изменена на сервере/)
+})

@@ -163,3 +163,26 @@ test('what was refused while the access was withdrawn goes out when the employee
   expect(onService(phone)).toEqual([['Дом 2', 1]])
   expect(await phone.state(phone.old.id)).toBe('synced')
 })
+
+for (const when of ['when the employee asks for it', 'within a day'])
+  test(`a photo that was refused with the access after a newer save had gone out follows ${when}`, async () => {
+    const phone = await phoneWithBackup()
+    const { core, line } = phone
+    const owner = phone.service.state.accounts.find(({ login }) => login === 'owner')
+    if (!owner) throw new Error('The demo company has no owner')
+    await phone.addPhoto(await phone.load())
+    await phone.save(draftWith('Дом 2'), await phone.load())
+    line.pass = async ({ method, answer }) => {
+      const response = await answer()
+      if (method === 'PUT') owner.role = 'estimator'
+      return response
+    }
+    await core.sync.run()
+    expect((await core.sync.statusFor(phone.old.id))?.attachments.refusal).toBe('Смета не найдена.')
+    line.pass = ({ answer }) => answer()
+    owner.role = 'owner'
+    if (when === 'within a day') phone.clock.ms += DAY_MS
+    await core.sync.inbound.run(when !== 'within a day')
+    await core.sync.run()
+    expect(onService(phone)).toEqual([['Дом 2', 1]])
+  })

@@ -27,6 +27,7 @@ export {
   queuePhotoUpload,
 } from './queue.ts'
 export {
+  HAS_REFUSED,
   hasConflict,
   isDeletedHere,
   isEstimateTracked,

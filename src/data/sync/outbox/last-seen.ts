@@ -44,13 +44,14 @@ export async function rememberVersions(
   )
 }
 
-/** Read once more: what else is known of it stays. */
+/** Read once more: what else is known of it by now stays. Inside the caller's transaction. */
 export async function hearAgain(
   db: DatabaseAdapter,
-  seen: Seen | undefined,
   version: ServerEstimate,
   heardMs: number,
 ): Promise<void> {
+  const id = String(version.id)
+  const seen = (await seenVersions(db, id)).get(id)
   const known = seen?.revision === version.revision ? seen : undefined
   await rememberVersions(db, [version], heardMs, known)
 }

@@ -47,6 +47,13 @@ export async function isDeletedHere(db: DatabaseAdapter, estimateId: string): Pr
   return deletion !== null
 }
 
+/**
+ * Something of an estimate was refused, and may be taken by now. A photo that failed after a newer save had gone out
+ * does not show in the estimate's own state.
+ */
+export const HAS_REFUSED = `(sync_state = 'error' OR estimates.id IN (
+  SELECT estimate_id FROM attachments WHERE upload_state = 'failed'))`
+
 type StateFacts = Pick<
   EstimateRow,
   'server_revision' | 'synced_local_version' | 'local_revision'

@@ -27,7 +27,7 @@ export async function lookBefore(
   work: RowWork & { session: SyncSession },
   row: OutboxRow,
 ): Promise<Answer | 'another past' | 'outdated' | null> {
-  const { db, session, now } = work
+  const { db, transaction, session, now } = work
   const { estimate_id: id, module_key: moduleKey, base_revision: base, op } = row
   const seen = (await seenVersions(db, id)).get(id)
   const isHeard = seen?.revision === base && heardLately(seen, now())
@@ -55,7 +55,7 @@ export async function lookBefore(
     if (!feed.value) return 'another past'
   }
   if (estimate.revision !== base) return null
-  await hearAgain(db, seen, estimate, now())
+  await transaction(() => hearAgain(db, estimate, now()))
   return mayGiveWay ? 'outdated' : null
 }
 
