@@ -8,6 +8,7 @@ import { feedFailure, type Pass, type Read, UNREACHABLE } from './pass.ts'
 
 /** A page holds more entries than this. */
 const LOOK_BACK = 50
+const LOOKS = 3
 
 /**
  * Read from the last entry that the phone has seen: where another change stands in its place, or none that
@@ -53,9 +54,15 @@ export async function feedEnd(pass: Pass): Promise<FeedEnd | null> {
   const first = await readPage(pass, 0, 0)
   const seq = first.stop ? null : first.value.latestSeq
   if (seq === null) return null
-  const last = await readPage(pass, seq, seq - LOOK_BACK)
-  const entries = last.stop ? [] : last.value.entries
-  return { seq, entry: entries.findLast((entry) => entry.seq <= seq) ?? null }
+  // In a large company the last places may all be of estimates that this employee can't see.
+  for (let looks = 1; looks <= LOOKS; looks += 1) {
+    const since = seq - looks * LOOK_BACK
+    const page = await readPage(pass, seq, since)
+    const entry = page.stop ? null : page.value.entries.findLast((other) => other.seq <= seq)
+    if (entry) return { seq, entry }
+    if (page.stop || since <= 0) break
+  }
+  return { seq, entry: null }
 }
 
 /**

@@ -3,7 +3,7 @@
 
 import { expect, test } from 'vitest'
 import { forgetChanges, onService, phoneWithBackup } from '../../../../tests/phone-with-backup.ts'
-import { draftWith } from '../../../../tests/signed-in-phone.ts'
+import { DEMO_MODULE, draftWith } from '../../../../tests/signed-in-phone.ts'
 
 const HOUR_MS = 60 * 60_000
 
@@ -193,4 +193,25 @@ test('what a comparison has settled while a photo was about to leave is not awai
   }
   await core.sync.run()
   expect((await core.getConflict?.(other.id))?.message).toMatch(/^Смета изменена на сервере/)
+})
+
+test('an accident shows also where only estimates that the phone cannot see have changed for a while', async () => {
+  const phone = await phoneWithBackup()
+  const { core, service, old } = phone
+  const workElsewhere = () => {
+    const module = service.state.modules.find(({ key }) => key === DEMO_MODULE)
+    if (!module) throw new Error('The demo company is missing')
+    module.latestSeq += 60
+  }
+  await phone.edit('Дом с гаражом', 1)
+  workElsewhere()
+  await core.db.run('DELETE FROM sync_cursor') // as after a long absence
+  await core.db.run("DELETE FROM meta WHERE key = 'last_change'")
+  await phone.pass()
+  phone.putBack()
+  await phone.edit('Дом с баней', 1)
+  workElsewhere()
+  await phone.edit('Дом с верандой', 2)
+  await phone.pass()
+  expect(await sides(phone, old.id)).toEqual(['Дом с гаражом', 'Дом с верандой'])
 })

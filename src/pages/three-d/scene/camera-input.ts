@@ -119,6 +119,7 @@ export function wireCameraInput({ view, camera, picking, furniture, walk }: Opti
     const hit = picking.surfaceAt(event)
     if (!hit) return
     camera.turnAbout(hit.point)
+    furniture.cancel() // Its form would open once more, though somebody has shut the drawer by then.
     if (hit.itemId !== null) selectItem(hit.itemId)
   }
 
