@@ -168,12 +168,13 @@ export async function compareAll(
   if (reason === 'daily') {
     // The feed goes on from where it was; what is being sent right now is compared the next time.
     const cursor = (await readCursor(pass)) ?? latestSeq
-    const isReconciled = !pass.isInDoubt && (isDone || !isPutBack)
+    const isFinished = isDone || !isPutBack
+    const isReconciled = isFinished && !pass.isInDoubt
     await pass.transaction(async () => {
       await storeCursor(pass, cursor, { isReconciled })
       if (!isReconciled) await compareSoon(pass)
     })
-    return isDone || !isPutBack ? null : NOT_FINISHED
+    return isFinished ? null : NOT_FINISHED
   }
   const names = new Set([...estimates.keys(), ...known.map(({ id }) => id)])
   // Put back between the two questions, it ends earlier than it did.
