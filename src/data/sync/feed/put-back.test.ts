@@ -151,6 +151,32 @@ for (const [where, sinceMs, lags] of [
     expect(orders.data.estimates?.map(({ customer }) => customer.name)).toEqual(['Дача', 'Дом 2'])
   })
 
+test('deliveries that arrived in another order than their answers are no restored backup', async () => {
+  const phone = await phoneWithBackup()
+  const { core, clock, line, old, desk } = phone
+  const other = await desk('POST', '', { estimate: draftWith('Дача') })
+  const elsewhere = await desk('POST', '', { estimate: draftWith('Гараж') })
+  await phone.pass()
+  await phone.addPhoto(await phone.load())
+  await phone.save(draftWith('Дача с баней'), await phone.load(other.id))
+  line.pass = async ({ method, path, answer }) => {
+    if (path.endsWith('/photos')) throw new TypeError('The photo is lost')
+    const response = await answer()
+    if (method === 'PUT') throw new TypeError('The answer is lost')
+    return response
+  }
+  await core.sync.run()
+  line.pass = ({ answer }) => answer()
+  // More than the feed shows on one page.
+  for (let change = 1; change <= 110; change += 1) await phone.edit('Гараж', change, elsewhere.id)
+  clock.ms += 60_000
+  await core.sync.run()
+  await phone.save(draftWith('Дом с баней'), await phone.load())
+  await phone.edit('Дом с гаражом', 2)
+  await core.sync.inbound.run()
+  expect((await core.getConflict?.(old.id))?.message).toMatch(/^Смета изменена на сервере/)
+})
+
 /** The answer begins at once, and much happens before its end. */
 function comingSlowly({ body, status, headers }: Response, flush: () => void): Response {
   return new Response(body?.pipeThrough(new TransformStream({ flush })) ?? null, {

@@ -3,7 +3,7 @@
 
 import { dropMark, readMark, writeMark } from '../../phone-store/marks.ts'
 import type { DatabaseAdapter, OutboxRow } from '../../phone-store/types.ts'
-import { type Clock, readRecord } from '../../phone-store/values.ts'
+import { type Clock, readRecord, timeText } from '../../phone-store/values.ts'
 
 const KEY = 'last_sent'
 
@@ -18,12 +18,18 @@ interface Sent {
 
 export async function rememberSent(
   db: DatabaseAdapter,
-  { op_id: opId }: Pick<OutboxRow, 'op_id'>,
+  { op_id: opId, first_sent_at }: Pick<OutboxRow, 'op_id' | 'first_sent_at'>,
   now: Clock,
 ): Promise<void> {
   const heardMs = now()
-  const { sinceMs = heardMs, firstOpId } = (await unnamedSent(db)) ?? { firstOpId: opId }
-  const sent: Sent = { opId, heardMs, sinceMs: Math.min(sinceMs, heardMs), firstOpId } // Clocks are put back.
+  const before = await unnamedSent(db)
+  // An earlier answer was lost: the feed may name it before the one that counts as the newest.
+  const isNewest = !before || String(first_sent_at) >= timeText(() => before.heardMs)
+  const sent: Sent = {
+    ...(isNewest ? { opId, heardMs } : before),
+    sinceMs: Math.min(before?.sinceMs ?? heardMs, heardMs), // Clocks are put back.
+    firstOpId: before ? before.firstOpId : opId,
+  }
   await writeMark(db, KEY, JSON.stringify(sent))
 }
 
