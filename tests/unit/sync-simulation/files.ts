@@ -6,7 +6,14 @@ import sharp from 'sharp'
 import { PHOTO_LIMITS } from '../../../src/core/photo-limits.ts'
 import { selectRows } from '../../../src/data/phone-store/rows.ts'
 import { databaseOf, isInUse, type Phone } from './phone.ts'
-import { type KeptFile, maySee, type ServedPhoto, servedPhotos, type World } from './world.ts'
+import {
+  heldPhotos,
+  type KeptFile,
+  maySee,
+  type ServedPhoto,
+  servedPhotos,
+  type World,
+} from './world.ts'
 
 const picture = sharp({
   create: { width: 16, height: 16, channels: 3, background: '#c9d3cf' },
@@ -103,17 +110,15 @@ export async function takeAlong(world: World, phone: Phone, copyId: string) {
 }
 
 /** Only what no phone shows any more may be gone with the service's data. */
-export async function loseFiles({ files, service }: World, phones: Phone[]) {
-  const held = new Set<string | undefined>()
-  for (const { media } of service.records.list('estimates'))
-    for (const { photos } of media) for (const { sha256 } of photos) held.add(sha256)
+export async function loseFiles(world: World, phones: Phone[]) {
+  const held = new Set<string | undefined>(heldPhotos(world))
   for (const phone of phones.filter(isInUse)) {
     const sql = `SELECT rel_path AS path FROM attachments
        WHERE estimate_id NOT IN (SELECT id FROM estimates WHERE deleted_at IS NOT NULL)`
     for (const { path } of await selectRows<{ path: string }>(databaseOf(phone), sql))
       held.add(phone.files.get(path))
   }
-  for (const file of files)
+  for (const file of world.files)
     if (!held.has(file.sha256) && !held.has(file.base64)) file.isLetGo = true
 }
 

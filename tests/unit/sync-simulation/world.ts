@@ -215,10 +215,19 @@ export function putBack(world: World, backup: string) {
   const served = new Set(servedPhotos(world).map(({ sha256 }) => sha256))
   putBackupBack(service, backup)
   if (chance(0.5)) service.state.phoneSessions = phoneSessions
-  for (const file of world.files) if (served.has(file.sha256)) file.isUploaded = false
+  // Nor does it matter that its room has come back since: the copy still has it without that room.
+  const held = new Set(heldPhotos(world))
+  for (const file of world.files)
+    if (served.has(file.sha256)) file.isUploaded = held.has(file.sha256)
   noteUploads(world)
   count('backups restored')
 }
+
+/** Also those of deleted rooms. */
+export const heldPhotos = ({ service }: World): string[] =>
+  service.records
+    .list('estimates')
+    .flatMap(({ media }) => media.flatMap(({ photos }) => photos.map(({ sha256 }) => sha256)))
 
 export interface ServedPhoto {
   sha256: string
