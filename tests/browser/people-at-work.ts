@@ -3,7 +3,7 @@
 
 import type { BrowserContext, Page, Route } from 'playwright-core'
 import type { EstimateDraft } from '../../src/core/estimate-model/types.ts'
-import { openPage, PHONE, type Site, signIn, signInOnPhone } from './site.ts'
+import { caughtUp, openPage, PHONE, type Site, signIn, signInOnPhone } from './site.ts'
 
 // ---- What a page shows, and what is done there ----
 
@@ -147,6 +147,8 @@ export interface Person {
   log(text: string): void
   /** Requests on their way, but for those that are held back. */
   asking: number
+  /** All requests until now. */
+  asked: number
 }
 
 export async function openPerson(
@@ -158,7 +160,17 @@ export async function openPerson(
   const { page, context } = await openPage(site, address, PHONE)
   if (isPhone) await signInOnPhone(page, login)
   else await signIn(site, context, login)
-  const person: Person = { name, page, context, isPhone, log, line: 'good', late: [], asking: 0 }
+  const person: Person = {
+    name,
+    page,
+    context,
+    isPhone,
+    log,
+    line: 'good',
+    late: [],
+    asking: 0,
+    asked: 0,
+  }
   page.on('dialog', (dialog) => void dialog.accept().catch(() => {}))
   await page.clock.install()
   await context.route(/\/api\/admin\/estimates/, (route) => pass(person, route))
@@ -171,6 +183,7 @@ async function pass(person: Person, route: Route) {
   const isWrite = ['PUT', 'POST'].includes(request.method())
   const spoiled = { status: Number(line), body: '<h1>Шлюз</h1>' }
   person.asking += 1
+  person.asked += 1
   try {
     if (line === 'unheard') return await route.abort()
     if (CLOSED.includes(Number(line))) return await route.fulfill(spoiled)
@@ -236,11 +249,14 @@ export const hasLeftInput = ({ page }: Person, id: string) =>
     id,
   )
 
-/** With all that the page asks for in that time. */
+/** With all that the page asks for in that time. One answer may lead to the next question. */
 export async function passTime(person: Person, ms: number) {
   await person.page.clock.runFor(ms)
-  await person.page.evaluate(() => {})
-  while (person.asking > 0) await new Promise((next) => setTimeout(next))
+  for (let asked = -1; asked !== person.asked; ) {
+    asked = person.asked
+    while (person.asking > 0) await new Promise((next) => setTimeout(next))
+    await caughtUp(person.page)
+  }
 }
 
 /** Somebody looks at the page again, and the network is back. */

@@ -161,9 +161,10 @@ async function play(seed: number) {
     }
   }
 
-  async function answerQuestions(person: Person) {
+  /** `heldBefore`: what the page showed until it was loaded anew. */
+  async function answerQuestions(person: Person, heldBefore?: Cells) {
     const { page, name, isPhone } = person
-    const held = await cellsOf(person)
+    const held = heldBefore ?? (await cellsOf(person))
     if (!isPhone && (await isInConflict(person))) {
       askedFor(person, 'conflict')
       await openOrder(site, person, id)
@@ -265,10 +266,11 @@ async function play(seed: number) {
     } else if (deed < 0.92 && !person.isPhone) await reloadWithoutService(person)
     else if (deed < 0.94) {
       log(`${person.name} reloads`)
+      const held = await cellsOf(person)
       setLine(person, 'good')
       await openOrder(site, person, id)
       await passTime(person, 600)
-      await answerQuestions(person)
+      await answerQuestions(person, held)
     } else if (deed < 0.96) {
       log('the service forgets the keys of requests')
       site.service.answers.held.clear()
