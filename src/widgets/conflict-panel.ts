@@ -119,6 +119,8 @@ function createPanel(
     } catch (error) {
       console.warn('[conflict-panel]', error)
       status.textContent = (error as Error).message || TEXT.failed
+    } finally {
+      options.afterChoice?.()
     }
     enable(true)
   }

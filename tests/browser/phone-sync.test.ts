@@ -65,7 +65,7 @@ test('work goes on during a slow synchronisation, and a conflict out of sight ca
   expect(await page.locator('#customer-phone').inputValue()).toBe('+7 900 000-00-04')
 })
 
-/** At the moment when the phone puts the other version away. */
+/** At the moment when the phone puts the other version away; the save that follows is as early as can be. */
 function typeDuringChoice(text: string) {
   const { postMessage } = Worker.prototype
   Worker.prototype.postMessage = function (message: unknown) {
@@ -74,6 +74,7 @@ function typeDuringChoice(text: string) {
     if (!field || !JSON.stringify(message).includes('INTO conflict_archive')) return
     field.value = text
     field.dispatchEvent(new Event('input', { bubbles: true }))
+    window.dispatchEvent(new Event('online'))
   }
 }
 

@@ -57,6 +57,8 @@ export interface MountConflictPanelOptions {
   /** False: the last input could not be stored, so nothing may be resolved. */
   beforeResolve?: () => Promise<boolean>
   onResolved?: (result: Extract<ConflictResolution, { ok: true }>) => Promise<void> | void
+  /** Whatever came of it. */
+  afterChoice?: () => void
 }
 
 /** An estimate that never left the phone, or holds photos that never did. */

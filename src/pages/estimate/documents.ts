@@ -156,8 +156,15 @@ export function followStoredEstimate(estimate: StoredEstimate) {
 /** Of several estimates tapped in a row the last one opens. */
 const latestOpening = createLatest()
 
-/** `isAsked`: false when the page opens the estimate by itself, and nobody waits for it. */
-export async function loadEstimate(id: string, { isAsked = true } = {}): Promise<void> {
+/**
+ * `isAsked`: false when the page opens the estimate by itself, and nobody waits for it. `isChosen`: another version
+ * of the open one has taken the store. What is typed meanwhile goes on beside it, unless both have changed the
+ * same part.
+ */
+export async function loadEstimate(
+  id: string,
+  { isAsked = true, isChosen = false } = {},
+): Promise<void> {
   if (isOnWeb() && !isAuthenticated()) {
     setSaveStatus(TEXT.signInToOpen)
     return
@@ -166,16 +173,19 @@ export async function loadEstimate(id: string, { isAsked = true } = {}): Promise
   const isStillOpen = keepsDocument()
   const isNewest = latestOpening()
   const asker = signedInAs()
-  const isWanted = () => isNewest() && isStillOpen() && asker === signedInAs() && !isDrawing()
+  const isExpected = () => isNewest() && isStillOpen() && asker === signedInAs()
+  const isWanted = () => isExpected() && !isDrawing()
   const answer = await readEstimate(id)
-  if (!isWanted()) return
   const { estimate } = answer.data
+  const isTypedBeside = isChosen && state.hasUnsaved && !state.conflict
+  if (isTypedBeside && estimate && isExpected() && operations.takeOthersWork(estimate)) return
+  if (!isWanted()) return
   if (!answer.ok || !estimate) {
     await explainFailedOpening(id, answer, isAsked)
     return
   }
   // Whoever typed on while the estimate was loading has not agreed to leave that input.
-  if (state.editSeq !== editSeq && hasPendingInput()) {
+  if (!isChosen && state.editSeq !== editSeq && hasPendingInput()) {
     if (!(await flushBeforeSwitch()) || !isWanted()) return
     if (state.id === id && !state.hasUnsaved) return loadEstimate(id)
   }

@@ -7,15 +7,13 @@ import { byId, el } from '../../../widgets/dom.ts'
 import { openDialog } from '../../../widgets/layer.ts'
 import { leaveDeletedEstimate } from '../deletion.ts'
 import { loadEstimate } from '../documents.ts'
-import { operations } from '../operations.ts'
 import { loadEstimatesList } from '../orders.ts'
 import { isFileInTheMaking } from '../rooms/media/file-home.ts'
 import { storeAllAgain } from '../rooms/media/unstored-files.ts'
 import { finishVoiceNotes } from '../rooms/media/voice-notes.ts'
-import { keepsDocument, state } from '../state.ts'
+import { state } from '../state.ts'
 import { setSaveStatus } from '../status-lines.ts'
-import { readEstimate } from './revision.ts'
-import { hasPendingInput, saveAndSettle } from './saving.ts'
+import { hasPendingInput, holdSaves, saveAndSettle } from './saving.ts'
 
 const TEXT = {
   deleted: 'Конфликт решён: смета удалена с телефона.',
@@ -30,6 +28,8 @@ const TEXT = {
 /** The estimate whose panel was found last. */
 let inConflict: string | null = null
 const latestPanel = createLatest()
+/** From the press until the chosen version is in the editor. */
+let releaseSaves = () => {}
 
 /** The phone's version of the open estimate differs from the service's; a PDF must say so. */
 export const isSyncConflictOpen = () => state.id !== null && state.id === inConflict
@@ -46,8 +46,13 @@ export async function refreshConflictPanel(): Promise<void> {
   const panel = await dataSource.mountConflictPanel({
     estimateId: id,
     host,
-    beforeResolve: () => storeLastInput(id),
+    async beforeResolve() {
+      const isStored = await storeLastInput(id)
+      if (isStored) releaseSaves = holdSaves()
+      return isStored
+    },
     onResolved: (result) => showResolved(id, result),
+    afterChoice: () => releaseSaves(),
   })
   if (id !== state.id) panel?.remove()
   else if (isNewest()) inConflict = panel && id
@@ -92,21 +97,11 @@ async function showResolved(
   { deleted, copyId }: Extract<ConflictResolution, { ok: true }>,
 ) {
   inConflict = null
+  if (state.id === id && !deleted) await loadEstimate(id, { isChosen: true })
+  releaseSaves()
   // Whoever went on to another estimate meanwhile keeps it.
   if (state.id !== id) return loadEstimatesList()
   if (deleted) return leaveDeletedEstimate(TEXT.deleted)
-  if (!(await goesOnBeside(id))) await loadEstimate(id)
   setSaveStatus(copyId ? TEXT.copied : TEXT.resolved)
   await loadEstimatesList()
-}
-
-/** What was typed while the choice was carried out stays in the editor, unless both have changed the same part. */
-async function goesOnBeside(id: string): Promise<boolean> {
-  const isStillOpen = keepsDocument()
-  const isWaiting = () => state.hasUnsaved && !state.saving && !state.conflict
-  if (!isWaiting()) return false
-  const { estimate } = (await readEstimate(id)).data
-  return (
-    estimate !== undefined && isStillOpen() && isWaiting() && operations.takeOthersWork(estimate)
-  )
 }

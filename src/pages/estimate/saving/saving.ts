@@ -127,6 +127,23 @@ export async function waitForSaveSettled(): Promise<void> {
     await new Promise((resolve) => setTimeout(resolve, SETTLE_STEP_MS))
 }
 
+/** Until the answer is called, what is typed waits: its store is about to get another version. */
+export function holdSaves(): () => void {
+  let isHeld = true
+  state.saving = true
+  return () => {
+    if (!isHeld) return
+    isHeld = false
+    endSaving()
+    if (state.hasUnsaved) goOnSaving()
+  }
+}
+
+function endSaving() {
+  state.saving = false
+  state.saveAgain = false
+}
+
 const isSaving = () => state.saving || state.saveAgain || state.resavePending
 
 export const hasPendingInput = () => state.hasUnsaved || isSaving()
@@ -259,8 +276,7 @@ function endSave(end: SaveEnd, save: RunningSave) {
     saveAgain: state.saveAgain || isOutdated || end === 'beside',
     editedDuringSave,
   })
-  state.saving = false
-  state.saveAgain = false
+  endSaving()
   failures = stored || end === 'beside' ? 0 : failures + 1
   versionsMet = end === 'beside' ? versionsMet + 1 : 0
   if (stored) forgetStoredInput(save.input)
@@ -290,8 +306,7 @@ function saveAtOnce() {
 
 /** Another document is in the editor: the answer belongs in the order list and nowhere else. */
 function endStaleSave({ ok, data }: SaveAnswer, save: RunningSave) {
-  state.saving = false
-  state.saveAgain = false
+  endSaving()
   if (ok) forgetStoredInput(save.input)
   // Nor there, when the next employee is looking at it.
   if (ok && data.estimate && save.signedInAs === signedInAs())
