@@ -9,6 +9,7 @@ import {
   HAS_REFUSED,
   isContradicted,
   isOfAnotherPast,
+  isPassedOver,
   markNamed,
   markOpApplied,
   refreshSyncState,
@@ -62,7 +63,7 @@ async function followToEnd(pass: Pass): Promise<'end' | SyncPassResult | null> {
 }
 
 async function followPage(pass: Pass, cursor: number): Promise<'more' | 'end' | SyncPassResult> {
-  const sent = await unnamedSent(pass.db)
+  const { deliveries } = await unnamedSent(pass.db)
   const page = await nextPage(pass, cursor)
   if (page.stop) return page.stop
   const { latestSeq, scannedThrough: scanned, isPutBack, isReconcileRequired } = page.value
@@ -74,14 +75,13 @@ async function followPage(pass: Pass, cursor: number): Promise<'more' | 'end' | 
   const isScannedOn = scanned !== null && scanned > followed && scanned <= (latestSeq ?? -1)
   const isEnd = isScannedOn ? scanned === latestSeq : entries.length === 0 || followed === latestSeq
   const isNamed = (opId: string) => entries.some(({ causedByOpId }) => causedByOpId === opId)
-  const isLost = isEnd && sent !== null && !isNamed(sent.opId)
-  const isFirstLost =
-    sent?.firstOpId !== undefined && isNamed(sent.opId) && !isNamed(sent.firstOpId)
+  const lost = isEnd ? deliveries.filter(({ opId }) => !isNamed(opId)) : []
+  const isAnyLost =
+    isPassedOver(deliveries, isNamed) || lost.some((sent) => !heardLately(sent, pass.now()))
   const isContrary = await isOfAnotherFeed(pass, entries, isNamed)
   if (isContrary.stop) return isContrary.stop
   // Before a version made since then takes the place of what the phone alone has.
-  if (isContrary.value || isFirstLost || (isLost && !heardLately(sent, pass.now())))
-    return (await fullReconcile(pass, 'put back')) ?? 'more'
+  if (isContrary.value || isAnyLost) return (await fullReconcile(pass, 'put back')) ?? 'more'
 
   let isMoreToCome = false
   for (const entry of entries) {
@@ -90,7 +90,7 @@ async function followPage(pass: Pass, cursor: number): Promise<'more' | 'end' | 
     else if (end) return end
   }
   if (isScannedOn) await pass.transaction(() => storeCursor(pass, scanned))
-  if (isLost) return UNREACHABLE
+  if (lost.length > 0) return UNREACHABLE
   return isEnd && !isMoreToCome ? 'end' : 'more'
 }
 

@@ -151,31 +151,66 @@ for (const [where, sinceMs, lags] of [
     expect(orders.data.estimates?.map(({ customer }) => customer.name)).toEqual(['Дача', 'Дом 2'])
   })
 
-test('deliveries that arrived in another order than their answers are no restored backup', async () => {
-  const phone = await phoneWithBackup()
-  const { core, clock, line, old, desk } = phone
-  const other = await desk('POST', '', { estimate: draftWith('Дача') })
-  const elsewhere = await desk('POST', '', { estimate: draftWith('Гараж') })
-  await phone.pass()
-  await phone.addPhoto(await phone.load())
-  await phone.save(draftWith('Дача с баней'), await phone.load(other.id))
-  line.pass = async ({ method, path, answer }) => {
-    if (path.endsWith('/photos')) throw new TypeError('The photo is lost')
-    const response = await answer()
-    if (method === 'PUT') throw new TypeError('The answer is lost')
-    return response
-  }
-  await core.sync.run()
-  line.pass = ({ answer }) => answer()
-  // More than the feed shows on one page.
-  for (let change = 1; change <= 110; change += 1) await phone.edit('Гараж', change, elsewhere.id)
-  clock.ms += 60_000
-  await core.sync.run()
-  await phone.save(draftWith('Дом с баней'), await phone.load())
-  await phone.edit('Дом с гаражом', 2)
-  await core.sync.inbound.run()
-  expect((await core.getConflict?.(old.id))?.message).toMatch(/^Смета изменена на сервере/)
-})
+for (const [when, laterMs] of [
+  ['a minute later', 60_000],
+  ['with the clock put back meanwhile', -3_600_000],
+] as const)
+  test(`deliveries that arrived in another order than their answers are no restored backup, ${when}`, async () => {
+    const phone = await phoneWithBackup()
+    const { core, clock, line, old, desk } = phone
+    const other = await desk('POST', '', { estimate: draftWith('Дача') })
+    const elsewhere = await desk('POST', '', { estimate: draftWith('Гараж') })
+    await phone.pass()
+    await phone.addPhoto(await phone.load())
+    await phone.save(draftWith('Дача с баней'), await phone.load(other.id))
+    line.pass = async ({ method, path, answer }) => {
+      if (path.endsWith('/photos')) throw new TypeError('The photo is lost')
+      const response = await answer()
+      if (method === 'PUT') throw new TypeError('The answer is lost')
+      return response
+    }
+    await core.sync.run()
+    line.pass = ({ answer }) => answer()
+    // More than the feed shows on one page.
+    for (let change = 1; change <= 110; change += 1) await phone.edit('Гараж', change, elsewhere.id)
+    clock.ms += laterMs
+    await core.sync.run()
+    await phone.save(draftWith('Дом с баней'), await phone.load())
+    await phone.edit('Дом с гаражом', 2)
+    await core.sync.inbound.run()
+    expect((await core.getConflict?.(old.id))?.message).toMatch(/^Смета изменена на сервере/)
+  })
+
+test.each([
+  ['repeated after it was lost on its way', true, 7_200_000],
+  ['sent with the clock put back', false, -3_600_000],
+])(
+  'a backup lacks an estimate that was %s: it is missed in the feed',
+  async (_, isRepeated, laterMs) => {
+    const phone = await phoneWithBackup()
+    const { core, line, clock, service } = phone
+    await phone.save(draftWith('Дом 2'), await phone.load())
+    const made = isRepeated && (await phone.save(draftWith('Новая')))
+    line.pass = async ({ method, path, answer }) => {
+      if (made && path.includes(made.id)) throw new TypeError('The new estimate is lost')
+      const response = await answer()
+      if (made && method === 'PUT') throw new TypeError('The answer is lost')
+      return response
+    }
+    await core.sync.run()
+    line.pass = ({ answer }) => answer()
+    const backup = backupOf(service)
+    clock.ms += laterMs
+    if (!isRepeated) await phone.save(draftWith('Новая'))
+    await core.sync.run()
+    const { phoneSessions } = service.state
+    putBackupBack(service, backup)
+    Object.assign(service.state, { phoneSessions })
+    clock.ms += 300_000
+    await phone.pass()
+    expect(onService(phone).map(([name]) => name)).toEqual(['Дом 2', 'Новая'])
+  },
+)
 
 /** The answer begins at once, and much happens before its end. */
 function comingSlowly({ body, status, headers }: Response, flush: () => void): Response {

@@ -155,7 +155,7 @@ export async function compareAll(
       !pass.named.has(id) &&
       !(Number(version.revision) <= (settled.get(id) ?? 0)),
   )
-  const unnamedSinceMs = (await unnamedSent(pass.db))?.sinceMs ?? Number.POSITIVE_INFINITY
+  const { sinceMs: unnamedSinceMs } = await unnamedSent(pass.db)
   const before = { revisionsBefore, seen }
   const heard = { heardMs, listedAt: latestSeq }
   const comparison: Comparison = { ...pass, ...before, ...heard, isPutBack, unnamedSinceMs }

@@ -16,7 +16,7 @@ export {
   type SeenVersions,
   seenVersions,
 } from './last-seen.ts'
-export { forgetSent, rememberSent, unnamedSent } from './last-sent.ts'
+export { forgetSent, isPassedOver, rememberSent, unnamedSent } from './last-sent.ts'
 export { queueLostEstimate, queueLostPhotos, queueRefusedAgain, takeAsSent } from './lost.ts'
 export { markOpApplied, markOpFailed } from './outcomes.ts'
 export { queuePhotosAgain, roomIdsIn } from './photos-again.ts'

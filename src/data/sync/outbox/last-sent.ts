@@ -1,47 +1,60 @@
-// The newest delivery that the service has confirmed. Its feed has to name it: a feed that ends without it
-// belongs to a service that was put back to an earlier state.
+// The deliveries that the service has confirmed, until its feed names them. A feed that passes one over, or ends
+// without it, belongs to a service that was put back to an earlier state.
 
 import { dropMark, readMark, writeMark } from '../../phone-store/marks.ts'
-import type { DatabaseAdapter, OutboxRow } from '../../phone-store/types.ts'
-import { type Clock, readRecord, timeText } from '../../phone-store/values.ts'
+import type { DatabaseAdapter } from '../../phone-store/types.ts'
+import { type Clock, readRecord } from '../../phone-store/values.ts'
 
 const KEY = 'last_sent'
 
-interface Sent {
+interface Delivery {
   opId: string
   heardMs: number
-  /** Of the first delivery since the feed was last in step with the phone. */
-  sinceMs?: number
-  /** That delivery, until the feed names it: it comes before the newest one. */
-  firstOpId?: string | undefined
+  /** It may have arrived before others that were confirmed earlier. */
+  isRepeated: boolean
+}
+
+interface Unnamed {
+  /** In the order of their answers. */
+  deliveries: Delivery[]
+  /** Of the first answer since the feed was last in step with the phone. */
+  sinceMs: number
 }
 
 export async function rememberSent(
   db: DatabaseAdapter,
-  { op_id: opId, first_sent_at }: Pick<OutboxRow, 'op_id' | 'first_sent_at'>,
+  { opId, isRepeated }: Pick<Delivery, 'opId' | 'isRepeated'>,
   now: Clock,
 ): Promise<void> {
   const heardMs = now()
-  const before = await unnamedSent(db)
-  // An earlier answer was lost: the feed may name it before the one that counts as the newest.
-  const isNewest = !before || String(first_sent_at) >= timeText(() => before.heardMs)
-  const sent: Sent = {
-    ...(isNewest ? { opId, heardMs } : before),
-    sinceMs: Math.min(before?.sinceMs ?? heardMs, heardMs), // Clocks are put back.
-    firstOpId: before ? before.firstOpId : opId,
-  }
-  await writeMark(db, KEY, JSON.stringify(sent))
+  const { deliveries, sinceMs } = await unnamedSent(db)
+  await writeUnnamed(db, {
+    deliveries: [...deliveries, { opId, heardMs, isRepeated }],
+    sinceMs: Math.min(sinceMs, heardMs), // Clocks are put back.
+  })
 }
 
-/** Null when the feed has named it. */
-export async function unnamedSent(db: DatabaseAdapter): Promise<Sent | null> {
-  return (readRecord((await readMark(db, KEY))?.value) as Sent | undefined) ?? null
+export async function unnamedSent(db: DatabaseAdapter): Promise<Unnamed> {
+  const { deliveries, sinceMs } = readRecord((await readMark(db, KEY))?.value) ?? {}
+  // Earlier versions kept the newest alone.
+  if (!Array.isArray(deliveries)) return { deliveries: [], sinceMs: Number.POSITIVE_INFINITY }
+  return { deliveries, sinceMs: Number(sinceMs) }
+}
+
+/** Whether the feed has gone on to what was sent after a delivery, and has never named that one. */
+export function isPassedOver(deliveries: Delivery[], isNamed: (opId: string) => boolean): boolean {
+  const isInTurn = ({ opId, isRepeated }: Delivery) => !isRepeated && isNamed(opId)
+  const reached = deliveries.slice(0, deliveries.findLastIndex(isInTurn) + 1)
+  return reached.some(({ opId }) => !isNamed(opId))
 }
 
 /** Without a key: everything has been compared. */
-export async function forgetSent(db: DatabaseAdapter, opId?: string): Promise<void> {
-  const sent = await unnamedSent(db)
-  if (sent && (opId === undefined || opId === sent.opId)) await dropMark(db, KEY)
-  else if (sent && opId === sent.firstOpId)
-    await writeMark(db, KEY, JSON.stringify({ ...sent, firstOpId: undefined } satisfies Sent))
+export async function forgetSent(db: DatabaseAdapter, named?: string): Promise<void> {
+  const unnamed = await unnamedSent(db)
+  const deliveries = unnamed.deliveries.filter(({ opId }) => named !== undefined && opId !== named)
+  if (deliveries.length === unnamed.deliveries.length) return
+  await (deliveries.length > 0 ? writeUnnamed(db, { ...unnamed, deliveries }) : dropMark(db, KEY))
 }
+
+const writeUnnamed = (db: DatabaseAdapter, unnamed: Unnamed) =>
+  writeMark(db, KEY, JSON.stringify(unnamed))

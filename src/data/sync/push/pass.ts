@@ -138,7 +138,7 @@ async function deliver(work: PushWork, row: OutboxRow, isRepeated: boolean): Pro
       await sendAnew(work, row, answer.status)
       return 'next'
     }
-    return await handleAnswer(work, row, answer)
+    return await handleAnswer(work, row, answer, isRepeated)
   } finally {
     work.showActive(null)
   }
@@ -148,9 +148,14 @@ function isRefusedPhoto({ op }: OutboxRow, answer: Answer): boolean {
   return op === 'photo.upload' && answer.status > 0 && outcomeOf(op, answer).action === 'fail'
 }
 
-async function handleAnswer(work: PushWork, row: OutboxRow, answer: Answer): Promise<RowEnd> {
+async function handleAnswer(
+  work: PushWork,
+  row: OutboxRow,
+  answer: Answer,
+  isRepeated: boolean,
+): Promise<RowEnd> {
   const outcome = outcomeOf(row.op, answer)
-  if (outcome.action === 'complete') await completeOp(work, row, answer)
+  if (outcome.action === 'complete') await completeOp(work, row, answer, isRepeated)
   else if (outcome.action === 'fail') await failOp(work, row, outcome)
   else if (outcome.action === 'conflict') {
     const server = outcome.kind === 'deleted_on_server' ? null : await serverVersion(work, row)

@@ -168,7 +168,12 @@ export async function queueAgain(work: RowWork, row: OutboxRow, failure: Failure
   await refreshSyncState(work.db, row.estimate_id)
 }
 
-export function completeOp(work: RowWork, row: OutboxRow, { status, data }: Answer): Promise<void> {
+export function completeOp(
+  work: RowWork,
+  row: OutboxRow,
+  { status, data }: Answer,
+  isRepeated: boolean,
+): Promise<void> {
   const { db, transaction, now, newOpId } = work
   return transaction(async () => {
     if (row.op === 'photo.upload' && data.deleted) {
@@ -189,7 +194,7 @@ export function completeOp(work: RowWork, row: OutboxRow, { status, data }: Answ
     if (!(await markOpApplied(db, row, { status, revision, now, newOpId }))) return
     const estimate = data.estimate as ServerEstimate | undefined
     if (isNews) {
-      await rememberSent(db, row, now)
+      await rememberSent(db, { opId: row.op_id, isRepeated }, now)
       // A second server may go on listing for a while what this one has deleted.
       const deleted = { id: row.estimate_id, revision, updatedAt: null }
       const version = row.op === 'estimate.delete' ? deleted : estimate
