@@ -180,9 +180,8 @@ async function applyLacking(pass: Comparison, some: Known[]): Promise<boolean> {
       await queueLostPhotos(db, id, [], { now, newOpId: opId })
       continue
     }
-    if ((await sendingOperation(pass, id))?.startsWith('estimate.')) isDone = false
-    // Otherwise the feed brings that change.
-    else if (hasMoved(pass, row)) isDone &&= !isPutBack
+    if ((await sendingOperation(pass, id))?.startsWith('estimate.') || hasMoved(pass, row))
+      isDone = false
     // What the phone itself has just delivered may be lost there. Was it deleted, the service says so.
     else if (!isPutBack && !isDeliveredSince(seen.get(id), unnamedSinceMs))
       await count(pass, id, row, { kind: 'delete', revision: null, version: null })

@@ -87,6 +87,30 @@ test('an estimate that the service has lost goes out anew, whatever is chosen wh
   ])
 })
 
+test('an estimate that is withdrawn goes, whatever is chosen while the phone compares everything', async () => {
+  const phone = await phoneWithBackup()
+  const { core, service, old } = phone
+  const owner = service.state.accounts.find(({ login }) => login === 'owner')
+  if (!owner) throw new Error('The demo company has no owner')
+  const own = await phone.save(draftWith('Дача'))
+  const open = await phone.load()
+  await phone.edit('Дом с гаражом', 1)
+  await phone.save(draftWith('Дом с баней'), open)
+  await phone.pass()
+  const conflict = await core.getConflict?.(old.id)
+  owner.role = 'estimator'
+  forgetChanges(phone)
+  duringList(phone, async () => {
+    if (conflict) await core.resolveConflict?.(old.id, 'server', conflict)
+  })
+  await phone.pass()
+  phone.clock.ms += 25 * HOUR_MS
+  await phone.save(draftWith('Дача у реки'), await phone.load(own.id))
+  await phone.edit('Дача с баней', 1, own.id)
+  await core.sync.inbound.run()
+  expect((await core.getConflict?.(own.id))?.message).toMatch(/^Смета изменена на сервере/)
+})
+
 test('what the phone has heard before it slept through the accident is not taken for newer than the list', async () => {
   const phone = await phoneWithBackup()
   const { core, clock, line, old } = phone
