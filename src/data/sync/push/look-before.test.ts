@@ -75,6 +75,30 @@ for (const [choice, name] of [
     expect(await phone.state(old.id)).toBe('synced')
   })
 
+test('a save that arrives only after an accident does not show the next one the way over a colleague', async () => {
+  const phone = await phoneWithBackup()
+  const { core, line, clock, old } = phone
+  line.pass = async ({ method, answer }) => {
+    if (method === 'PUT') throw new TypeError('Failed to fetch')
+    return answer()
+  }
+  const open = await phone.save(draftWith('Дом у озера'), await phone.load())
+  await core.sync.run()
+  await phone.save(draftWith('Дом у реки'), open)
+  await phone.edit('Дом с баней', 1)
+  await phone.pass()
+  const conflict = await core.getConflict?.(old.id)
+  if (conflict) await core.resolveConflict?.(old.id, 'mine', conflict)
+  phone.putBack()
+  await phone.edit('Дом с верандой', 1)
+  line.pass = ({ answer }) => answer()
+  clock.ms += RETRY_MS
+  await phone.pass()
+  const [stored] = phone.service.records.list('estimates')
+  expect(stored?.document.customer.name).toBe('Дом с верандой')
+  expect((await core.getConflict?.(old.id))?.server?.customerName).toBe('Дом с верандой')
+})
+
 test('a save that is refused over the very version that a slow second server shows waits for that server', async () => {
   const phone = await phoneWithBackup()
   const { line, service, core } = phone

@@ -10,6 +10,7 @@ import { compareSoon, rememberPutBack } from '../feed/cursor.ts'
 import { isFeedOfBefore } from '../feed/page.ts'
 import { estimatePath } from '../feed/pass.ts'
 import { hearAgain, isOfAnotherPast, refreshSyncState, seenVersions } from '../outbox/index.ts'
+import type { ServerEstimate } from '../server-document.ts'
 import { type Answer, outcomeOf } from './outcomes.ts'
 import { queueAgain, type RowWork, settle, whileSending } from './rows.ts'
 
@@ -57,6 +58,16 @@ export async function lookBefore(
   if (estimate.revision !== base) return null
   await transaction(() => hearAgain(db, estimate, now()))
   return mayGiveWay ? 'outdated' : null
+}
+
+/** The service went back, and others have brought the estimate to the very revision that the phone knows. */
+export async function isReachedAnew(
+  { db, now }: RowWork,
+  version: ServerEstimate,
+): Promise<boolean> {
+  const id = String(version.id)
+  const seen = (await seenVersions(db, id)).get(id)
+  return seen?.revision === version.revision && isOfAnotherPast(seen, version, now())
 }
 
 /** A save, and something newer of the same estimate has to wait for it, or it says nothing new any more. */

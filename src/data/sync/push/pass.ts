@@ -11,7 +11,7 @@ import { hasConflict } from '../outbox/index.ts'
 import type { ServerEstimate } from '../server-document.ts'
 import type { SyncPassResult } from '../types.ts'
 import { blockOnConflict } from './disagreement.ts'
-import { giveWay, holdBack, lookBefore } from './look-before.ts'
+import { giveWay, holdBack, isReachedAnew, lookBefore } from './look-before.ts'
 import { classifyTransportFailure, PASS } from './messages.ts'
 import { type Answer, outcomeOf } from './outcomes.ts'
 import { type ReadAttachment, sendRow } from './requests.ts'
@@ -159,6 +159,11 @@ async function handleAnswer(
   else if (outcome.action === 'fail') await failOp(work, row, outcome)
   else if (outcome.action === 'conflict') {
     const server = outcome.kind === 'deleted_on_server' ? null : await serverVersion(work, row)
+    // Taken for the version that the phone knows, it would let the next save go over it.
+    if (server && (await isReachedAnew(work, server))) {
+      await holdBack(work, row)
+      return 'blocked'
+    }
     return blockOnConflict(work, row, { ...outcome, server })
   } else {
     const settle = outcome.action === 'retry' ? scheduleRetry : queueUnderNewKey
