@@ -177,8 +177,8 @@ export async function loadEstimate(
   const isWanted = () => isExpected() && !isDrawing()
   const answer = await readEstimate(id)
   const { estimate } = answer.data
-  const isTypedBeside = isChosen && state.hasUnsaved && !state.conflict
-  if (isTypedBeside && estimate && isExpected() && operations.takeOthersWork(estimate)) return
+  const isInUse = (state.hasUnsaved || isDrawing()) && !state.conflict
+  if (isChosen && isInUse && estimate && isExpected() && operations.takeOthersWork(estimate)) return
   if (!isWanted()) return
   if (!answer.ok || !estimate) {
     await explainFailedOpening(id, answer, isAsked)

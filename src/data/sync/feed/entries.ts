@@ -77,7 +77,7 @@ async function followPage(pass: Pass, cursor: number): Promise<'more' | 'end' | 
   const isNamed = (opId: string) => entries.some(({ causedByOpId }) => causedByOpId === opId)
   const lost = isEnd ? deliveries.filter(({ opId }) => !isNamed(opId)) : []
   const isAnyLost =
-    isPassedOver(deliveries, isNamed) || lost.some((sent) => !heardLately(sent, pass.now()))
+    isPassedOver(deliveries, isNamed) || (lost.length > 0 && !heardLately(lost.at(-1), pass.now()))
   const isContrary = await isOfAnotherFeed(pass, entries, isNamed)
   if (isContrary.stop) return isContrary.stop
   // Before a version made since then takes the place of what the phone alone has.

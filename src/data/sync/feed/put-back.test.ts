@@ -111,9 +111,9 @@ test('a save whose revision the feed gives to somebody else is not replaced by w
   })
 })
 
-for (const [where, sinceMs, lags] of [
-  ['everywhere', 5000, '/api/'],
-  ['in a list of all that takes minutes to come', DAY_MS, '/estimates?'],
+for (const [where, sinceMs, betweenMs, lags] of [
+  ['everywhere', 5000, 12_000, '/api/'],
+  ['in a list of all that takes minutes to come', DAY_MS, 0, '/estimates?'],
 ] as const)
   test(`a second server that lags behind is no restored backup: ${where}`, async () => {
     const phone = await phoneWithBackup()
@@ -122,6 +122,8 @@ for (const [where, sinceMs, lags] of [
     const earlier = backupOf(phone.service)
     phone.clock.ms += sinceMs
     await phone.core.deleteEstimate(gone.id)
+    await phone.core.sync.run()
+    phone.clock.ms += betweenMs // The last delivery alone is new.
     const { data } = await phone.core.loadEstimate(phone.old.id)
     await phone.save(draftWith('Дом 2'), data.estimate)
     await phone.save(draftWith('Дача'))
