@@ -102,8 +102,8 @@ test('a service that is down is asked ever less often, whatever is overdue', asy
 test('a phone that did not get what is new asks again by itself, ever less often', async () => {
   const { state, check, delays, inbound } = scheduler()
   const seen = []
-  inbound.run.mockResolvedValue({ kind: 'unreachable', message: '' })
-  for (let attempt = 0; attempt < 2; attempt += 1) {
+  for (const kind of ['unreachable', 'waiting'] as const) {
+    inbound.run.mockResolvedValue({ kind, message: '' })
     await check()
     seen.push(...delays())
   }

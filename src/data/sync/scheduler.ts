@@ -106,7 +106,9 @@ export function createSyncScheduler(options: SyncSchedulerOptions): SyncSchedule
     const push = await sync.run(force)
     const isPullUseless = ['auth', 'offline', 'forbidden'].includes(push.kind)
     const pull = isPullUseless ? undefined : await inbound?.run(force)
-    failures = pull?.kind === 'unreachable' ? failures + 1 : 0
+    // A comparison that waits for something is repeated, though nothing may be left to send.
+    const isUnfinished = pull?.kind === 'unreachable' || pull?.kind === 'waiting'
+    failures = isUnfinished ? failures + 1 : 0
     const result = mergePassResults(push, pull)
     if (pull) sync.report(result)
     await scheduleNextCheck()

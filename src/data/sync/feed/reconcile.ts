@@ -38,8 +38,7 @@ const TEXT = {
   waiting: 'Часть смет ждёт подтверждения отправки — сверка с сервером повторится.',
 }
 
-/** With nothing left to send, the phone asks again by itself only after it could not reach the service. */
-const NOT_FINISHED: SyncPassResult = { kind: 'unreachable', message: TEXT.waiting }
+const NOT_FINISHED: SyncPassResult = { kind: 'waiting', message: TEXT.waiting }
 
 /**
  * Why all is compared: the phone was away for longer than the feed reaches back, the feed shows that the
@@ -182,7 +181,7 @@ export async function compareAll(
   if (!isDone || (await isFirstSendOut(pass, names))) {
     // The phone has others' versions by now, and will know by this whether the service still has them.
     if (reason === 'away' && entry) await pass.transaction(() => rememberEntry(pass, entry))
-    return isPutBack ? NOT_FINISHED : { kind: 'waiting', message: TEXT.waiting }
+    return NOT_FINISHED
   }
   await pass.transaction(async () => {
     await storeCursor(pass, seq, { isReconciled: true })

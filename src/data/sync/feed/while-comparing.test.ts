@@ -52,7 +52,7 @@ for (const when of ['after an accident', 'once a day'])
       phone.clock.ms += 25 * HOUR_MS
     }
     duringList(phone, choose)
-    expect((await core.sync.inbound.run()).kind).toBe('unreachable') // so that it asks again by itself
+    expect((await core.sync.inbound.run()).kind).toBe('waiting') // so that it asks again by itself
     await phone.edit('Дом с верандой', 1)
     await phone.save(draftWith('Дом у реки'), await phone.load())
     await phone.pass()
@@ -66,7 +66,7 @@ test('a version chosen meanwhile is not replaced unasked, though only the unfini
   const choose = await askedBeforeAccident(phone, old.id)
   forgetChanges(phone)
   duringList(phone, choose)
-  expect((await core.sync.inbound.run()).kind).toBe('unreachable')
+  expect((await core.sync.inbound.run()).kind).toBe('waiting')
   await phone.edit('Дом у реки', 1)
   await phone.edit('Дом с верандой', 2)
   forgetChanges(phone)
@@ -128,7 +128,7 @@ test('what the phone has heard before it slept through the accident is not taken
   }
   await core.sync.run()
   // So that the phone asks again by itself.
-  expect((await core.sync.inbound.run()).kind).toBe('unreachable')
+  expect((await core.sync.inbound.run()).kind).toBe('waiting')
   clock.ms += 15_000
   await phone.pass()
   expect(onService(phone)).toEqual([
