@@ -117,6 +117,14 @@ test('a phone that did not get what is new asks again by itself, ever less often
   expect(delays()).toEqual([])
 })
 
+test('a comparison that waits for a delivery does not delay it', async () => {
+  const { state, check, delays, inbound } = scheduler()
+  inbound.run.mockResolvedValue({ kind: 'waiting', message: '' })
+  state.dueAt = state.now + 6000
+  await check()
+  expect(delays()).toEqual([6000])
+})
+
 test('without a login nothing is sent, and no timer asks again', async () => {
   const { state, check, delays } = scheduler()
   state.ping = new SessionError('Нужен вход.', { code: 'login_required' })

@@ -53,8 +53,10 @@ export function createSyncScheduler(options: SyncSchedulerOptions): SyncSchedule
 
   let retryTimer: Timer | null = null
   let saveTimer: Timer | null = null
-  /** Checks in a row that the service did not answer to their end. */
+  /** Checks in a row that did not come to their end. */
   let failures = 0
+  /** The last one did not because the service gave no answer. */
+  let isSilent = false
   let isDetached = false
   const latestSchedule = createLatest()
   const { run: check } = createPasses(runPass)
@@ -87,8 +89,9 @@ export function createSyncScheduler(options: SyncSchedulerOptions): SyncSchedule
     const idleAt = now() + Math.min(LONGEST_WAIT_MS, FIRST_WAIT_MS * 2 ** Math.min(failures, 5))
     const dueAt = await sync.nextAttemptAt().catch(() => null)
     // An overdue row is no reason to keep knocking at a service that does not answer.
-    if (failures > 0) return Math.max(dueAt ?? 0, idleAt)
-    return dueAt ?? ((await sync.hasPending().catch(() => false)) ? idleAt : null)
+    if (isSilent) return Math.max(dueAt ?? 0, idleAt)
+    const isPending = failures > 0 || (await sync.hasPending().catch(() => false))
+    return dueAt ?? (isPending ? idleAt : null)
   }
 
   async function runPass(force: boolean): Promise<SyncPassResult> {
@@ -97,6 +100,7 @@ export function createSyncScheduler(options: SyncSchedulerOptions): SyncSchedule
       await session.request('/api/mobile/ping')
     } catch (error) {
       failures += 1
+      isSilent = true
       const { code, status } = error as { code?: unknown; status?: unknown }
       if (code === 'login_required' || status === 401) return report(PASS.signIn)
       report(PASS.unreachable)
@@ -106,9 +110,9 @@ export function createSyncScheduler(options: SyncSchedulerOptions): SyncSchedule
     const push = await sync.run(force)
     const isPullUseless = ['auth', 'offline', 'forbidden'].includes(push.kind)
     const pull = isPullUseless ? undefined : await inbound?.run(force)
+    isSilent = pull?.kind === 'unreachable'
     // A comparison that waits for something is repeated, though nothing may be left to send.
-    const isUnfinished = pull?.kind === 'unreachable' || pull?.kind === 'waiting'
-    failures = isUnfinished ? failures + 1 : 0
+    failures = isSilent || pull?.kind === 'waiting' ? failures + 1 : 0
     const result = mergePassResults(push, pull)
     if (pull) sync.report(result)
     await scheduleNextCheck()
