@@ -3,7 +3,7 @@
 import type { RoomSpec } from '../../src/core/room-spec/types.ts'
 import { library } from '../../src/scene/library.ts'
 import { buildRoomGroup } from '../../src/scene/room-scene/index.ts'
-import { createView } from '../../src/scene/view.ts'
+import { createView } from '../../src/scene/view/index.ts'
 import type { Waypoint } from './walk-route.ts'
 
 const COLORS: Record<string, string> = { floor: '#a98a68', ceiling: '#fbfaf7' }

@@ -1,7 +1,7 @@
 // The simulated phone's guided camera: it leads from waypoint to waypoint and keeps each walk with its
 // frames.
 
-import type { CaptureFrame, CaptureSession } from '../../src/core/capture-frames.ts'
+import type { CaptureFrame, CaptureSession } from '../../src/core/capture/frames.ts'
 import { buildRoomSpec, type RoomSpec } from '../../src/core/room-spec/index.ts'
 import { filesystemPlugin } from './files.ts'
 import type { openLens } from './lens.ts'

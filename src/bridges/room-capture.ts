@@ -10,8 +10,8 @@ import {
   frameCaptureMetadata,
   isCaptureFinished,
   unimportedFrames,
-} from '../core/capture-frames.ts'
-import type { CaptureMetadata } from '../core/capture-record.ts'
+} from '../core/capture/frames.ts'
+import type { CaptureMetadata } from '../core/capture/record.ts'
 import type { EstimateRoom } from '../core/estimate-model/types.ts'
 import type { SavedCapture } from './three-d-host/types.ts'
 

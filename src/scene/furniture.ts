@@ -28,7 +28,7 @@ import {
 } from '../core/furniture-shapes/index.ts'
 import { litMaterial } from './lit-material.ts'
 import { FLOOR_ORDER } from './room-scene/index.ts'
-import { shadePads } from './room-shading.ts'
+import { shadePads } from './room-shading/index.ts'
 import { padPicture, woodPicture } from './surfaces.ts'
 
 /** A smaller bevel can't be seen. */

@@ -10,7 +10,7 @@ import {
   NoBlending,
 } from 'three'
 import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js'
-import { mirrorOf, reflectionShader } from './reflection-shader.ts'
+import { mirrorOf, reflectionShader } from './room-reflection/shader.ts'
 import { darkPicture, whitePicture } from './surfaces.ts'
 import { hideWithWall } from './wall-fittings.ts'
 

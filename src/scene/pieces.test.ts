@@ -28,8 +28,8 @@ import { library } from './library.ts'
 import { litMaterial } from './lit-material.ts'
 import { mergeMeshes } from './merging.ts'
 import { copyModel, createModels } from './models.ts'
-import { createPixelRatio } from './pixel-ratio.ts'
 import { buildRollerBlindMeshes } from './roller-blinds.ts'
+import { createPixelRatio } from './view/pixel-ratio.ts'
 
 const square = (x: number, z: number, size: number) => [
   { x, z },

@@ -1,6 +1,6 @@
 // Photos of rooms: kept as they were sent, with a small copy for lists, and open to members only.
 
-import { readCaptureRecord } from '../../../src/core/capture-record.ts'
+import { readCaptureRecord } from '../../../src/core/capture/record.ts'
 import { PHOTO_LIMITS } from '../../../src/core/photo-limits.ts'
 import { type Call, refuse, type Service, textIn } from '../http.ts'
 import {

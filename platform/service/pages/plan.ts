@@ -1,9 +1,9 @@
 // The plan of a room on paper: its contour with the length of each wall, and the cut-outs.
 
 import { raw } from 'hono/html'
+import { paperPlanSvg } from '../../../src/core/drawn-plan/paper.ts'
 import type { RoomMeasurement } from '../../../src/core/estimate-model/types.ts'
 import { formatLengthLabel } from '../../../src/core/measurement-plan/index.ts'
-import { paperPlanSvg } from '../../../src/core/paper-plan.ts'
 import type { Markup } from './layout.ts'
 
 const COLORS = {

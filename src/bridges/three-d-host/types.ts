@@ -1,7 +1,7 @@
 // The records in which the estimate page, the 3D editor and the client's viewer meet: each runs in a
 // window of its own and reaches the others through window globals only.
 
-import type { RouteCaptureResult } from '../../core/capture-frames.ts'
+import type { RouteCaptureResult } from '../../core/capture/frames.ts'
 import type { AiAvailabilityResult } from '../../core/company-status.ts'
 import type { EmployeeSession } from '../../data/network-session/types.ts'
 import type { OpenedProject, ThreeDFrames } from '../../widgets/three-d-frames.ts'

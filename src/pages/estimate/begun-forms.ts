@@ -5,7 +5,7 @@ import { circleDiameterMm } from '../../core/measurement-plan/index.ts'
 import { hasLayers } from '../../widgets/back-step.ts'
 import { $, byId } from '../../widgets/dom.ts'
 import { hasNobodysSizes, isBlankLine, rectangleDimsFromRoom, roomById } from './facts.ts'
-import { lenInput, parseLenMm } from './lengths.ts'
+import { lenInput, parseLenMm } from './numbers/lengths.ts'
 import { type RoomDom, SIZE_FIELDS } from './rooms/room-dom.ts'
 import { openDraft, state } from './state.ts'
 

@@ -5,12 +5,12 @@ import type { EstimateDraft, EstimateItem, EstimateRoom } from '../../core/estim
 import { cloneRoomWithoutAttachments } from '../../data/data-source/decisions.ts'
 import { findFirstIncompleteTarget, isRoomUnfinished } from './completeness.ts'
 import { emptyDraft } from './facts.ts'
-import { advanceOf, discountOf, priceOf, quantityOf } from './number-places.ts'
+import { advanceOf, discountOf, priceOf, quantityOf } from './numbers/places.ts'
+import { copyTyped, keepUnread, noteTyped } from './numbers/typed.ts'
 import type { RoomDom } from './rooms/room-dom.ts'
 import { newRoom, rectangle, roomOf } from './rooms/sample-room.ts'
 import { computeLocalSummary } from './rooms/summary.ts'
 import { openDraft, state } from './state.ts'
-import { copyTyped, keepUnread, noteTyped } from './typed-numbers.ts'
 
 leaveAsFound(state)
 

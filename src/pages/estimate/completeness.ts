@@ -4,12 +4,12 @@ import { isTinyRoom } from '../../core/estimate-model/index.ts'
 import type { EstimateDraft, EstimateRoom } from '../../core/estimate-model/types.ts'
 import { $, byId } from '../../widgets/dom.ts'
 import { isRoomIncluded, roomById } from './facts.ts'
-import { advanceOf, discountOf, priceOf, quantityOf, sizeOf } from './number-places.ts'
+import { advanceOf, discountOf, priceOf, quantityOf, sizeOf } from './numbers/places.ts'
+import { faultAt, hasUnreadNumberIn } from './numbers/typed.ts'
 import { type RoomDom, SIZE_FIELDS } from './rooms/room-dom.ts'
 import { computeLocalSummary } from './rooms/summary.ts'
 import { type LocalSummary, openDraft, state } from './state.ts'
 import { discountField } from './totals.ts'
-import { faultAt, hasUnreadNumberIn } from './typed-numbers.ts'
 
 export interface IncompleteTarget {
   /** The field to mark. */

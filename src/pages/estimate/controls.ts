@@ -4,10 +4,11 @@
 import type { LengthUnit } from '../../core/measurement-plan/types.ts'
 import { $, byId } from '../../widgets/dom.ts'
 import { getLengthUnit, setLengthUnit } from '../../widgets/length-unit.ts'
-import { isNumberField, wireNumberFields } from '../../widgets/number-fields.ts'
+import { isNumberField, wireNumberFields } from '../../widgets/number-fields/index.ts'
 import { markChosen } from '../../widgets/parts.ts'
 import { mountRussianDatePicker } from '../../widgets/russian-controls.ts'
-import { createEstimateRelease } from './client-version.ts'
+import { openEstimateFromLink } from './account/sign-in.ts'
+import { updateAuthUi } from './account/signed-in-view.ts'
 import { refreshCompany } from './company.ts'
 import { deleteLocalEstimate } from './deletion.ts'
 import { flushBeforeSwitch, loadEstimate, startNewEstimate } from './documents.ts'
@@ -19,15 +20,14 @@ import {
   loadEstimatesList,
   renderOrderCards,
   renewOutdatedOrders,
-} from './orders.ts'
-import { saveBeforePdf, saveBeforePrint } from './papers.ts'
+} from './orders/list.ts'
+import { createEstimateRelease } from './papers/client-version.ts'
+import { saveBeforePdf, saveBeforePrint } from './papers/papers.ts'
 import { recomputeAndRender } from './recount.ts'
 import { addRoom } from './rooms/lifecycle.ts'
 import { isGivenName } from './rooms/new-room.ts'
 import { scheduleSave } from './saving/saving.ts'
 import { isOnWeb } from './session.ts'
-import { openEstimateFromLink } from './sign-in.ts'
-import { updateAuthUi } from './signed-in-view.ts'
 import { openDraft, state } from './state.ts'
 import { renderSummary, updateAdvanceFromUI, updateDiscountFromUI } from './totals.ts'
 

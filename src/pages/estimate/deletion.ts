@@ -2,8 +2,8 @@
 
 import { byId } from '../../widgets/dom.ts'
 import { flushBeforeSwitch, newEstimateDraft, openAsNew } from './documents.ts'
-import { showSavedCount } from './estimate-select.ts'
-import { loadEstimatesList, ordersCache, removeOrder, renderOrderCards } from './orders.ts'
+import { loadEstimatesList, ordersCache, removeOrder, renderOrderCards } from './orders/list.ts'
+import { showSavedCount } from './orders/select.ts'
 import { type KeptCopy, removeCopy } from './saving/copies.ts'
 import { forgetInputOf, leftInput, writeLocalDraft } from './saving/recovery.ts'
 import { showRecoveryBanner } from './saving/recovery-offer.ts'

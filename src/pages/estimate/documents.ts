@@ -12,16 +12,17 @@ import { byId } from '../../widgets/dom.ts'
 import { hideNotice } from '../../widgets/notices.ts'
 import { setAddressParameter } from './address.ts'
 import { renderAll } from './editor.ts'
-import { showCurrentEstimateOption } from './estimate-select.ts'
 import { emptyDraft, orderNumberOf } from './facts.ts'
-import { allNumbersIn } from './number-places.ts'
+import { allNumbersIn } from './numbers/places.ts'
+import { keepUnread, takeUnread, unreadInCopy } from './numbers/typed.ts'
 import { updatePrintLink } from './offered-actions.ts'
 import { operations } from './operations.ts'
-import { loadEstimateReleases } from './releases.ts'
-import { isDrawing } from './rooms/drawing.ts'
+import { showCurrentEstimateOption } from './orders/select.ts'
+import { loadEstimateReleases } from './papers/releases.ts'
 import { clearAddedRoomNotices } from './rooms/lifecycle.ts'
 import { followStoredRooms } from './rooms/media/attachments.ts'
-import { refreshFeaturesValidation } from './rooms/verdicts.ts'
+import { isDrawing } from './rooms/shape/drawing.ts'
+import { refreshFeaturesValidation } from './rooms/shape/verdicts.ts'
 import {
   type KeptCopy,
   type LocalDraftCopy,
@@ -49,7 +50,6 @@ import {
 import { isAuthenticated, isOnPhone, isOnWeb, signedInAs } from './session.ts'
 import { keepsDocument, openDraft, state } from './state.ts'
 import { setQuietStatus, setSaveStatus } from './status-lines.ts'
-import { keepUnread, takeUnread, unreadInCopy } from './typed-numbers.ts'
 
 const TEXT = {
   newEstimate: 'Новая смета — не сохранено.',

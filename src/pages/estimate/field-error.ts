@@ -1,7 +1,7 @@
 // Says right at a field what is wrong with it, and leads there from anywhere on the page.
 
 import { scrollToElement } from '../../widgets/dom.ts'
-import { isNumberField } from '../../widgets/number-fields.ts'
+import { isNumberField } from '../../widgets/number-fields/index.ts'
 import { addErrorNote } from '../../widgets/parts.ts'
 
 let activeFieldErrorCleanup: (() => void) | null = null

@@ -1,13 +1,13 @@
 // What the navigation shell reads of the open estimate, and what its menu entries do.
 
+import { miniContourSvg } from '../../core/drawn-plan/screen.ts'
 import type { EstimateRoom } from '../../core/estimate-model/types.ts'
-import { miniContourSvg } from '../../core/plan-drawing.ts'
 import { byId } from '../../widgets/dom.ts'
 import { dotted } from '../../widgets/parts.ts'
 import { isRoomUnfinished } from './completeness.ts'
 import { duplicateCurrentEstimate } from './documents.ts'
 import { hasNobodysSizes } from './facts.ts'
-import { fixed2 } from './lengths.ts'
+import { fixed2 } from './numbers/lengths.ts'
 import { recomputeAndRender } from './recount.ts'
 import { voiceEstimateEnabled } from './rooms/dictation.ts'
 import { roomHasCaptureContour } from './rooms/media/attachments.ts'

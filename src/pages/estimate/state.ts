@@ -1,10 +1,10 @@
 // The estimate page's one record: the open document, how far it is stored, who is signed in, and
 // what the page keeps per room for the screen only. Nothing here runs.
 
-import type { CornerNames } from '../../core/corner-names.ts'
 import { USUAL_CURRENCY } from '../../core/estimate-calculation/index.ts'
 import type { EstimateDraft, EstimateSummary } from '../../core/estimate-model/types.ts'
 import type { ContourVertex } from '../../core/measurement-plan/types.ts'
+import type { CornerNames } from '../../core/new-contour/corner-names.ts'
 import type { CompanyProfile, DataSource, ModuleRecord } from '../../data/data-source/contract.ts'
 import type { PhoneDataSource } from '../../data/phone-store/types.ts'
 import type { mountAccountSync } from '../../widgets/company-navigation/index.ts'

@@ -3,6 +3,7 @@
 
 import { $, byId } from '../../widgets/dom.ts'
 import { setCaption, setHtml, setText } from '../../widgets/parts.ts'
+import { currencyMark, isRoomIncluded, money } from './facts.ts'
 import {
   type DiscountMode,
   discountText,
@@ -10,14 +11,13 @@ import {
   rublesText,
   typedDiscount,
   typedKopecks,
-} from './discount.ts'
-import { currencyMark, isRoomIncluded, money } from './facts.ts'
-import { advanceOf, discountOf } from './number-places.ts'
+} from './numbers/discount.ts'
+import { advanceOf, discountOf } from './numbers/places.ts'
+import { faultAt, noteTyped, showTyped } from './numbers/typed.ts'
 import { operations } from './operations.ts'
 import { roomsSizeText } from './rooms/figures.ts'
 import { computeLocalSummary } from './rooms/summary.ts'
 import { keepsDocument, type LocalSummary, openDraft, state } from './state.ts'
-import { faultAt, noteTyped, showTyped } from './typed-numbers.ts'
 
 /** Of rest after the last key press. */
 const SAY_TOTAL_MS = 1200

@@ -3,7 +3,7 @@
 
 import { $ } from '../../widgets/dom.ts'
 import { typedSizes } from './begun-forms.ts'
-import { parseLenMm } from './lengths.ts'
+import { parseLenMm } from './numbers/lengths.ts'
 import type { MeasurementMethod, RoomDom } from './rooms/room-dom.ts'
 import { state } from './state.ts'
 

@@ -1,8 +1,8 @@
 // What the viewer's page may ask of its 3D scene, which comes in a chunk of its own.
 
 import type { PassCamera } from '../../core/pass-export/index.ts'
-import type { TourSnapshot } from '../../core/room-tour.ts'
-import type { ReflectionMode } from '../../scene/room-reflection.ts'
+import type { TourSnapshot } from '../../core/room-tour/player.ts'
+import type { ReflectionMode } from '../../scene/room-reflection/index.ts'
 import type { RoomVideo } from '../../scene/room-video.ts'
 
 /** From inside the room, up to its ceiling, or down on the plan. */

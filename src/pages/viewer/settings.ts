@@ -6,7 +6,7 @@ import {
   type Scheme,
   SPOT_COUNTS,
 } from '../../core/design-commands/index.ts'
-import type { ReflectionMode } from '../../scene/room-reflection.ts'
+import type { ReflectionMode } from '../../scene/room-reflection/index.ts'
 import { byId, el } from '../../widgets/dom.ts'
 import { markChosen } from '../../widgets/parts.ts'
 import { endDrag, run } from './commands.ts'

@@ -11,7 +11,7 @@ import {
   updateAccountSummary,
 } from '../company-navigation/index.ts'
 import { type CompanyPrices, mountCompanyPrices } from '../company-prices/index.ts'
-import { mountCompanyCabinet } from '../company-profile.ts'
+import { mountCompanyCabinet } from '../company-profile/index.ts'
 import { el } from '../dom.ts'
 import { dotted, setText } from '../parts.ts'
 import { createPanelActions } from './actions.ts'

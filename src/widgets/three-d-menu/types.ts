@@ -1,6 +1,6 @@
 // What the 3D editor and its menu tell each other.
 
-import type { CaptureProgress } from '../../core/capture-frames.ts'
+import type { CaptureProgress } from '../../core/capture/frames.ts'
 
 export type { CaptureProgress }
 

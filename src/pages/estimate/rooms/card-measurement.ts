@@ -1,30 +1,30 @@
 // The measurement block of a room card: how the room is measured, its sizes and height, and the forms
 // that make its shape less simple.
 
+import { drawableVertices } from '../../../core/drawn-plan/screen.ts'
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import {
   circleDiameterMm,
   contourOutline,
   MIN_EDGE_MM,
 } from '../../../core/measurement-plan/index.ts'
-import { drawableVertices } from '../../../core/plan-drawing.ts'
 import { el } from '../../../widgets/dom.ts'
 import { getLengthUnit } from '../../../widgets/length-unit.ts'
 import { actionButton, fieldRow, markChosen, numberField } from '../../../widgets/parts.ts'
 import { isUnmeasuredRoom } from '../facts.ts'
-import { lenInputMm, lenLabel, parseLenMm } from '../lengths.ts'
-import { createArcForm } from './arcs.ts'
-import { refreshSizeFields, reopenedShapes, takesLengthAndWidth } from './changed-shape.ts'
-import { createCornerOperationsBlock } from './corners.ts'
-import { createCutoutsBlock } from './cutouts.ts'
-import { openRoomSketchEditor } from './drawing.ts'
-import { createFeatureForm } from './niches.ts'
-import { createNotchForm } from './notches.ts'
-import { showRefusal } from './refusals.ts'
+import { lenInputMm, lenLabel, parseLenMm } from '../numbers/lengths.ts'
 import type { Act, MeasurementMethod, RoomDom, ShapeForm } from './room-dom.ts'
 import { createHeightField } from './settings.ts'
-import { createEdgeForm } from './side-niches.ts'
-import { wireSizeField } from './size-entry.ts'
+import { createArcForm } from './shape/arcs.ts'
+import { refreshSizeFields, reopenedShapes, takesLengthAndWidth } from './shape/changed-shape.ts'
+import { createCornerOperationsBlock } from './shape/corners.ts'
+import { createCutoutsBlock } from './shape/cutouts.ts'
+import { openRoomSketchEditor } from './shape/drawing.ts'
+import { createFeatureForm } from './shape/niches.ts'
+import { createNotchForm } from './shape/notches.ts'
+import { showRefusal } from './shape/refusals.ts'
+import { createEdgeForm } from './shape/side-niches.ts'
+import { wireSizeField } from './shape/size-entry.ts'
 
 const TEXT = {
   locked:

@@ -8,21 +8,21 @@ import { isThreeDOffered } from '../session.ts'
 import { state } from '../state.ts'
 import { createMaterialsSection } from './card-materials.ts'
 import { createMeasurementBlock } from './card-measurement.ts'
+import { createDictateButton } from './dictation.ts'
+import { updateRoomPreview, updateRoomTotals } from './figures.ts'
+import { duplicateRoom, removeRoom } from './lifecycle.ts'
+import { renderRoomMenu } from './lines/items.ts'
+import { renderRoomItems } from './lines/late-rows.ts'
+import { createNameField } from './name-field.ts'
+import type { Act, RoomDom } from './room-dom.ts'
+import { renderRoomSchemeInto } from './scheme.ts'
+import { createIncludeRow } from './settings.ts'
 import {
   renderConfirmBadge,
   renderSketchStatus,
   showDoubtfulSizes,
   writeSizeFields,
-} from './changed-shape.ts'
-import { createDictateButton } from './dictation.ts'
-import { updateRoomPreview, updateRoomTotals } from './figures.ts'
-import { renderRoomMenu } from './items.ts'
-import { renderRoomItems } from './late-rows.ts'
-import { duplicateRoom, removeRoom } from './lifecycle.ts'
-import { createNameField } from './name-field.ts'
-import type { Act, RoomDom } from './room-dom.ts'
-import { renderRoomSchemeInto } from './scheme.ts'
-import { createIncludeRow } from './settings.ts'
+} from './shape/changed-shape.ts'
 import { openThreeDProjectForRoom } from './three-d-project.ts'
 
 const TEXT = {

@@ -22,12 +22,12 @@ import { operations } from '../operations.ts'
 import { authHeaders, networkFeaturesAvailable } from '../session.ts'
 import { state } from '../state.ts'
 import { setSaveStatus } from '../status-lines.ts'
-import { writeSizeFields } from './changed-shape.ts'
-import { pushUndo } from './contour-history.ts'
-import { applyLinkedQuantity, DEFAULT_UNIT } from './item-row.ts'
+import { applyLinkedQuantity, DEFAULT_UNIT } from './lines/item-row.ts'
 import { endVoiceNotes } from './media/voice-notes.ts'
-import { keepWalls, typedRectangle } from './typed-rectangle.ts'
-import { revalidateMeasurement } from './verdicts.ts'
+import { writeSizeFields } from './shape/changed-shape.ts'
+import { pushUndo } from './shape/contour-history.ts'
+import { keepWalls, typedRectangle } from './shape/typed-rectangle.ts'
+import { revalidateMeasurement } from './shape/verdicts.ts'
 
 const TEXT = {
   dictate: '🎙 Надиктовать',

@@ -13,10 +13,10 @@ import {
   pluralRooms,
   roomResultFor,
 } from '../facts.ts'
-import { fixed2 } from '../lengths.ts'
-import { discountOf } from '../number-places.ts'
+import { fixed2 } from '../numbers/lengths.ts'
+import { discountOf } from '../numbers/places.ts'
+import { faultAt } from '../numbers/typed.ts'
 import { openDraft, state } from '../state.ts'
-import { faultAt } from '../typed-numbers.ts'
 import { type CountedRoom, roomsGeometryTotals } from './summary.ts'
 
 const TEXT = {

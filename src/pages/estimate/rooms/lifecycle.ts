@@ -6,14 +6,14 @@ import { cloneRoomWithoutAttachments } from '../../../data/data-source/decisions
 import { localId } from '../../../data/ids.ts'
 import { byId, scrollToElement } from '../../../widgets/dom.ts'
 import { roomById } from '../facts.ts'
+import { copyTyped } from '../numbers/typed.ts'
 import { operations } from '../operations.ts'
 import { openDraft, state } from '../state.ts'
 import { setSaveStatus } from '../status-lines.ts'
-import { copyTyped } from '../typed-numbers.ts'
-import { uncountedLines } from './item-row.ts'
+import { uncountedLines } from './lines/item-row.ts'
 import { newRoom } from './new-room.ts'
-import { offerUndo } from './undo-notice.ts'
-import { revalidateMeasurement } from './verdicts.ts'
+import { offerUndo } from './shape/undo-notice.ts'
+import { revalidateMeasurement } from './shape/verdicts.ts'
 
 const UNDO_MS = 5000
 

@@ -1,6 +1,7 @@
 // A small picture of the measured room seen from above a corner. It shows what was measured and
 // invents nothing: no height, no walls.
 
+import { CUTOUT_SEGMENTS, drawableVertices } from '../../../core/drawn-plan/screen.ts'
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import {
   contourOutline,
@@ -8,7 +9,6 @@ import {
   isMeasurementValid,
 } from '../../../core/measurement-plan/index.ts'
 import type { Point } from '../../../core/measurement-plan/types.ts'
-import { CUTOUT_SEGMENTS, drawableVertices } from '../../../core/plan-drawing.ts'
 
 const TEXT = {
   unconfirmed: 'Введите размеры во вкладке «Замер», чтобы увидеть помещение.',

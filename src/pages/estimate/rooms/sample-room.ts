@@ -4,7 +4,7 @@ import { openRoom } from '../../../core/estimate-model/sample.ts'
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import { buildRectangle } from '../../../core/measurement-plan/index.ts'
 import type { Cutout } from '../../../core/measurement-plan/types.ts'
-import { revalidateMeasurement } from './verdicts.ts'
+import { revalidateMeasurement } from './shape/verdicts.ts'
 
 export const rectangle = (lengthMm: number, widthMm: number) =>
   buildRectangle({ lengthMm, widthMm })

@@ -1,7 +1,7 @@
 import { afterEach, describe, expect, test, vi } from 'vitest'
+import { miniContourSvg } from '../../../core/drawn-plan/screen.ts'
 import { buildCircle } from '../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
-import { miniContourSvg } from '../../../core/plan-drawing.ts'
 import { roomPreviewText } from './figures.ts'
 import { schemeSvg } from './plan-svg.ts'
 import { roomThreeDPreviewSvg } from './room-preview.ts'

@@ -1,6 +1,7 @@
 // The scheme panel of a room card: the plan, what it measures, and every warning that keeps the
 // estimate incomplete. All of it is markup text, so the PDF and the forms show the same.
 
+import { drawableVertices } from '../../../core/drawn-plan/screen.ts'
 import { contourSpan, isTinySpan } from '../../../core/estimate-model/index.ts'
 import type { EstimateRoom, RoomMeasurement } from '../../../core/estimate-model/types.ts'
 import {
@@ -14,13 +15,12 @@ import {
   vertexLabel,
 } from '../../../core/measurement-plan/index.ts'
 import type { ContourVertex, Cutout } from '../../../core/measurement-plan/types.ts'
-import { drawableVertices } from '../../../core/plan-drawing.ts'
 import { roomSchemeDiagonals, type SchemeDiagonal } from '../../../core/room-diagonals.ts'
 import { $, escapeXml } from '../../../widgets/dom.ts'
 import { getLengthUnit } from '../../../widgets/length-unit.ts'
 import { showNotice } from '../../../widgets/notices.ts'
 import { hasNobodysSizes, hasRoomFeatures, isUnmeasuredRoom } from '../facts.ts'
-import { lenText, meters, squareMeters } from '../lengths.ts'
+import { lenText, meters, squareMeters } from '../numbers/lengths.ts'
 import { schemeSvg } from './plan-svg.ts'
 
 /** A longer room almost always means that sizes were typed in the wrong unit. */

@@ -7,8 +7,8 @@ import { state } from '../state.ts'
 import { roomPreviewText, roomsPreviewText } from './figures.ts'
 import { newRoom, pipe, rectangle, roomOf } from './sample-room.ts'
 import { schemeHeader, schemePanelHtml } from './scheme.ts'
+import { revalidateMeasurement } from './shape/verdicts.ts'
 import { computeLocalSummary } from './summary.ts'
-import { revalidateMeasurement } from './verdicts.ts'
 
 afterAll(() => void Object.assign(state, { draft: null, localSummary: null }))
 

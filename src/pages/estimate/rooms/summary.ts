@@ -7,8 +7,8 @@ import {
 import { computeEstimateSummary } from '../../../core/estimate-model/index.ts'
 import type { EstimateDraft } from '../../../core/estimate-model/types.ts'
 import { hasNobodysSizes, type MeasuredRoom } from '../facts.ts'
+import { hasUnreadNumber } from '../numbers/typed.ts'
 import type { LocalSummary } from '../state.ts'
-import { hasUnreadNumber } from '../typed-numbers.ts'
 
 export function computeLocalSummary(draft: EstimateDraft): LocalSummary {
   const calculation = { computeEstimateTotals, computeRemainder }

@@ -7,10 +7,10 @@ import { localDraftDecision } from '../../../data/data-source/decisions.ts'
 import { followUnknownFields } from '../../../data/document-fields.ts'
 import { localId, newEstimateId } from '../../../data/ids.ts'
 import { orderNumberOf, withOpenAttachments } from '../facts.ts'
+import { takeUnread, unreadNumbers } from '../numbers/typed.ts'
 import { operations } from '../operations.ts'
 import { keepsDocument, openDraft, state } from '../state.ts'
 import { setSaveStatus } from '../status-lines.ts'
-import { takeUnread, unreadNumbers } from '../typed-numbers.ts'
 import {
   copiesOf,
   dropStoredCopies,

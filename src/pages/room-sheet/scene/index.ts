@@ -34,7 +34,7 @@ import { buildRollerBlindMeshes } from '../../../scene/roller-blinds.ts'
 import { describeRollerBlinds, describeRoomDetails } from '../../../scene/room-details/index.ts'
 import { buildThreeRoom, buildWalls, describeRoomScene } from '../../../scene/room-scene/index.ts'
 import { floorPicture, layOnPlan } from '../../../scene/surfaces.ts'
-import { createView } from '../../../scene/view.ts'
+import { createView } from '../../../scene/view/index.ts'
 import type { SheetRoom } from '../rooms.ts'
 import { addMarks } from './marks.ts'
 

@@ -1,7 +1,7 @@
 // Fingers and mouse on the scene. One finger turns the camera or takes a piece of furniture, two always
 // belong to the camera, a double tap turns it about another point.
 
-import type { View } from '../../../scene/view.ts'
+import type { View } from '../../../scene/view/index.ts'
 import { beginningOf } from '../../../widgets/second-press.ts'
 import { cameraInputBlocked, isLocked, isPageLocked } from '../activity.ts'
 import { selectItem } from '../editing/index.ts'

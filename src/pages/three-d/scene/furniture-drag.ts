@@ -4,7 +4,7 @@
 import type { ProjectItem } from '../../../core/furniture-shapes/types.ts'
 import type { ItemPlace } from '../../../core/three-d-project/index.ts'
 import { type DragPlane, dragPlane, pointOnDragPlane } from '../../../core/three-d-room/index.ts'
-import type { View } from '../../../scene/view.ts'
+import type { View } from '../../../scene/view/index.ts'
 import { beginningOf } from '../../../widgets/second-press.ts'
 import { HASTY_MS } from '../../../widgets/second-tap.ts'
 import { cameraInputBlocked, lock } from '../activity.ts'

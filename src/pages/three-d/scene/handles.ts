@@ -14,7 +14,7 @@ import {
 } from 'three/addons/controls/TransformControls.js'
 import type { ProjectItem } from '../../../core/furniture-shapes/types.ts'
 import type { ItemPlace } from '../../../core/three-d-project/index.ts'
-import type { View } from '../../../scene/view.ts'
+import type { View } from '../../../scene/view/index.ts'
 import { lock } from '../activity.ts'
 import { constrainedItem, dropItem, takeItem } from '../editing/index.ts'
 import { selectedItem } from '../facts.ts'

@@ -3,7 +3,7 @@
 import { ACESFilmicToneMapping, Color, PerspectiveCamera } from 'three'
 import type { PhotoCamera } from '../../../core/three-d-project/types.ts'
 import { dayLights } from '../../../scene/day-lights.ts'
-import { createView } from '../../../scene/view.ts'
+import { createView } from '../../../scene/view/index.ts'
 import { isLocked } from '../activity.ts'
 import { projectRoom, selectedItem } from '../facts.ts'
 import type { CameraPreset, EditorScene } from '../scene-port.ts'

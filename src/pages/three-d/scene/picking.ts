@@ -1,7 +1,7 @@
 // What lies under a pointer. Whatever is hidden for the present view never catches it.
 
 import { type Intersection, Mesh, type Object3D, type Ray, Raycaster, Vector2 } from 'three'
-import type { View } from '../../../scene/view.ts'
+import type { View } from '../../../scene/view/index.ts'
 
 export type Picking = ReturnType<typeof createPicking>
 

@@ -11,7 +11,7 @@ import {
 } from '../../../core/three-d-project/index.ts'
 import { wallsFacingCamera } from '../../../core/three-d-room/index.ts'
 import { createModels } from '../../../scene/models.ts'
-import type { View } from '../../../scene/view.ts'
+import type { View } from '../../../scene/view/index.ts'
 import { projectRoom, selectedFixture } from '../facts.ts'
 import { resourceUrl } from '../service.ts'
 import { state } from '../state.ts'

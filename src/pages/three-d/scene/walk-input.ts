@@ -1,7 +1,7 @@
 // Keys, hold buttons and the slider that walk through the room: they record what is held, and each frame
 // moves the eye by it.
 
-import type { View } from '../../../scene/view.ts'
+import type { View } from '../../../scene/view/index.ts'
 import { $, byId } from '../../../widgets/dom.ts'
 import { cameraInputBlocked } from '../activity.ts'
 import { state } from '../state.ts'

@@ -1,7 +1,7 @@
 // A walk through the room at eye height. It starts with the first step that somebody asks for and ends
 // with any other view.
 
-import type { View } from '../../../scene/view.ts'
+import type { View } from '../../../scene/view/index.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { cameraInputBlocked, isLocked, setMode } from '../activity.ts'
 import { operations } from '../operations.ts'

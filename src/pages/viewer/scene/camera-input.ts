@@ -2,7 +2,7 @@
 
 import { type Object3D, Plane, Raycaster, Vector2, Vector3 } from 'three'
 import { halt } from '../../../scene/orbit.ts'
-import type { View } from '../../../scene/view.ts'
+import type { View } from '../../../scene/view/index.ts'
 import { byId, el } from '../../../widgets/dom.ts'
 import { run } from '../commands.ts'
 import type { ViewName } from '../scene-port.ts'

@@ -1,6 +1,6 @@
 // What the page says about its own speed: when the room stood there, and, for whoever asks, how fast it moves.
 
-import type { View } from '../../../scene/view.ts'
+import type { View } from '../../../scene/view/index.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { state } from '../state.ts'
 

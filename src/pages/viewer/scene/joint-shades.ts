@@ -11,16 +11,16 @@ import {
 import type { LightScheme } from '../../../core/design-commands/index.ts'
 import { ceilingSteps, type PlanPoint, type RoomSpec } from '../../../core/room-spec/index.ts'
 import type { CeilingEdge } from '../../../core/three-d-room/index.ts'
-import { facingRoom, joinedShades } from '../../../scene/joined-shades.ts'
 import { library } from '../../../scene/library.ts'
-import { shadesAtOpenings } from '../../../scene/opening-shades.ts'
 import {
   type Corner,
   SHADE,
   type ShadeStrip,
   shadeStrips,
   stripBuffers,
-} from '../../../scene/room-shading.ts'
+} from '../../../scene/room-shading/index.ts'
+import { facingRoom, joinedShades } from '../../../scene/room-shading/joined.ts'
+import { shadesAtOpenings } from '../../../scene/room-shading/openings.ts'
 import { wallsWithoutLight } from './edge-lights.ts'
 import { MAX_LIGHTS } from './lamps.ts'
 

@@ -19,7 +19,7 @@ import {
   sunThroughWindow,
   windowLightPanels,
 } from '../../../scene/room-details/index.ts'
-import type { View } from '../../../scene/view.ts'
+import type { View } from '../../../scene/view/index.ts'
 import type { BuiltCeiling } from './ceiling.ts'
 import { bounced, updateBounce } from './ceiling-bounce.ts'
 import { skyColor, skyTexture } from './pictures.ts'

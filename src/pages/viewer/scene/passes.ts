@@ -21,7 +21,7 @@ import {
   refineDepthNear,
   refineDepthRange,
 } from '../../../core/pass-export/index.ts'
-import type { View } from '../../../scene/view.ts'
+import type { View } from '../../../scene/view/index.ts'
 import type { PassShots } from '../scene-port.ts'
 import { openedRoom } from '../state.ts'
 import { takeStill } from './stills.ts'

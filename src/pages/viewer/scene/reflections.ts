@@ -1,8 +1,8 @@
 // The room in its satin or glossy ceiling. The mirrors come in a chunk of their own, since most ceilings are
 // matte; whatever fails, the room stays open without them.
 
-import type { CeilingReflections, ReflectionMode } from '../../../scene/room-reflection.ts'
-import type { View } from '../../../scene/view.ts'
+import type { CeilingReflections, ReflectionMode } from '../../../scene/room-reflection/index.ts'
+import type { View } from '../../../scene/view/index.ts'
 import { byId } from '../../../widgets/dom.ts'
 import type { ViewName } from '../scene-port.ts'
 import { openedRoom } from '../state.ts'
@@ -13,7 +13,7 @@ const TEXT = {
   off: 'Отражения выключены. Прогулка и выбор потолка доступны.',
 }
 
-type Mirrors = typeof import('../../../scene/room-reflection.ts')
+type Mirrors = typeof import('../../../scene/room-reflection/index.ts')
 
 export function createReflections({ renderer, scene, camera, changes, invalidate }: View) {
   let library: Promise<Mirrors> | undefined
@@ -36,7 +36,7 @@ export function createReflections({ renderer, scene, camera, changes, invalidate
     byId('reflection-note').textContent = ''
     if (finish === 'matte' || mode === 'off') return
     try {
-      library ??= import('../../../scene/room-reflection.ts')
+      library ??= import('../../../scene/room-reflection/index.ts')
       const { createCeilingReflections, reflectionSettings } = await library
       if (own !== epoch) return
       const isCompact = matchMedia('(max-width: 760px)').matches

@@ -1,6 +1,6 @@
 // Pictures of the room that are kept: always of one size, whatever the window's is.
 
-import type { View } from '../../../scene/view.ts'
+import type { View } from '../../../scene/view/index.ts'
 
 /** In pixels. */
 const LONG_SIDE = 1920

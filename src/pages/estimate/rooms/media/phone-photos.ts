@@ -1,6 +1,6 @@
 // Takes photos on the phone and stores them there at once; the phone sends them on by itself.
 
-import type { CaptureMetadata } from '../../../../core/capture-record.ts'
+import type { CaptureMetadata } from '../../../../core/capture/record.ts'
 import { blobToDataUrl } from '../../../../data/base64.ts'
 import type { LocalPhoto } from '../../../../data/data-source/contract.ts'
 import { messageOf } from '../../../../widgets/failures.ts'

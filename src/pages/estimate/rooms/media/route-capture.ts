@@ -1,7 +1,7 @@
 // Photographs a room along a guided walk: the phone's camera leads, and the frames that say most become
 // photos of the room. No frame is lost by a failure here, since the phone keeps the whole walk.
 
-import { isCaptureFinished, type RouteCaptureResult } from '../../../../core/capture-frames.ts'
+import { isCaptureFinished, type RouteCaptureResult } from '../../../../core/capture/frames.ts'
 import { el } from '../../../../widgets/dom.ts'
 import { messageOf } from '../../../../widgets/failures.ts'
 import { actionButton } from '../../../../widgets/parts.ts'

@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest'
+import {
+  applyCornerNotch,
+  applyEdgeFeature,
+  buildRectangle,
+  cutoutAnchorDistances,
+} from '../measurement-plan/index.ts'
+import type { ContourVertex, Cutout } from '../measurement-plan/types.ts'
+import { followWalls } from './moved-things.ts'
+
+const named = (ids: string, lengthMm: number, widthMm: number): ContourVertex[] =>
+  buildRectangle({ lengthMm, widthMm }).map((corner, index) => ({
+    ...corner,
+    id: ids[index] ?? '',
+  }))
+
+const box: Cutout = {
+  id: 'box',
+  shape: 'rect',
+  label: 'Короб',
+  xMm: 700,
+  yMm: 400,
+  widthMm: 400,
+  heightMm: 200,
+  rotationDeg: 0,
+  anchorEdgeIds: ['p', 's'],
+}
+const level = { id: 'z', heightMm: 2500, origin: 'manual' as const, confirmed: true }
+const roomWith = (vertices: ContourVertex[]) => ({
+  measurement: { vertices, cutouts: [box] },
+  ceilingZones: [{ ...level, boundary: [{ vertexId: 'p' }, { id: 'k', xMm: 1000, yMm: 0 }] }],
+})
+const follow = (before: ContourVertex[], after: ContourVertex[]) =>
+  followWalls(roomWith(before) as Parameters<typeof followWalls>[0], after)
+
+test('with another first corner a hole stays as far from its walls, and comes back', () => {
+  const [before, after] = [named('pqrs', 5000, 4000), named('qrsp', 4000, 5000)]
+  const things = follow(before, after)
+  const [moved] = things?.cutouts ?? []
+  expect(moved).toMatchObject({ xMm: 400, yMm: 4300, rotationDeg: -90 })
+  const distances = (vertices: ContourVertex[], cutout = box) =>
+    cutoutAnchorDistances(vertices, cutout).map(({ distanceMm }) => Math.round(distanceMm))
+  expect(distances(after, moved)).toEqual(distances(before))
+  expect(things?.ceilingZones?.[0]?.boundary).toEqual([
+    { vertexId: 'p' },
+    { id: 'k', xMm: 0, yMm: 4000 },
+  ])
+  const room = { measurement: { vertices: after, cutouts: things?.cutouts } }
+  expect(followWalls(room as Parameters<typeof followWalls>[0], before)?.cutouts).toEqual([box])
+})
+
+test('while the contour is counted from the same corner, a hole keeps its place whatever the walls do', () => {
+  const before = named('pqrs', 5000, 4000)
+  const niche = { offsetFromStartMm: 0, widthMm: 900, depthMm: 300, kind: 'bump' } as const
+  const cut = { alongPrevMm: 300, alongNextMm: 300 }
+  for (const room of [before, applyEdgeFeature(before, 0, niche), applyCornerNotch(before, 0, cut)])
+    expect(follow(room, named('pqrs', 4800, 4000))?.cutouts).toEqual([box])
+})
+
+test('a contour drawn from scratch does not tell where a hole belongs', () => {
+  const [before, other] = [named('pqrs', 5000, 4000), named('wxyz', 5000, 4000)]
+  expect(follow(before, other)).toBeNull()
+  const empty = { measurement: { vertices: before } } as Parameters<typeof followWalls>[0]
+  expect(followWalls(empty, other)).not.toBeNull()
+})

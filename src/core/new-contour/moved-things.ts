@@ -1,0 +1,113 @@
+// A contour is counted from its first corner. When a drawing gets another first corner, what stands in
+// the room has to go along with its walls, or the hole for a pipe would be cut somewhere else.
+
+import type { EstimateRoom } from '../estimate-model/types.ts'
+import { isLegacyLetterRename, wallDirectionDeg } from '../measurement-plan/index.ts'
+import type { ContourVertex, Cutout, Point } from '../measurement-plan/types.ts'
+import { distanceToSegment } from '../room-spec/polygons.ts'
+import type { CeilingZone, RoomObstacle } from '../room-spec/types.ts'
+
+/** Doors are not among them: they keep the name of their wall and their place on it. */
+interface PlacedThings {
+  cutouts?: Cutout[] | undefined
+  ceilingZones?: CeilingZone[] | undefined
+  obstacles?: RoomObstacle[] | undefined
+}
+
+/** How far a wall that both contours have was shifted and turned. */
+interface Move {
+  wallId: string
+  from: [Point, Point]
+  to: [Point, Point]
+  turnDeg: number
+}
+
+/** Null: the contours share no wall that would tell where the things belong. */
+export function followWalls(
+  { measurement, ceilingZones, obstacles }: EstimateRoom,
+  after: readonly ContourVertex[],
+): PlacedThings | null {
+  const { vertices: before, cutouts } = measurement
+  const things = { cutouts, ceilingZones, obstacles }
+  if (!Object.values(things).some((list) => list?.length)) return things
+  if (isLegacyLetterRename(before, after)) return things
+  const [first, ...others] = sharedWalls(before, after)
+  const isFirstWallKept = first?.wallId === before[0]?.id && first?.wallId === after[0]?.id
+  if (!first) return null
+  // A niche may have parted the first wall: the contour is counted from the same corner all the same.
+  if (isFirstWallKept || [first, ...others].some(isInPlace)) return things
+  const nearestTo = (place: Point) =>
+    others.reduce(
+      (best, move) => (distanceMm(place, move) < distanceMm(place, best) ? move : best),
+      first,
+    )
+  const moveOf = (cutout: Cutout) => {
+    const [own] = (cutout.anchorEdgeIds ?? []).flatMap((id) =>
+      [first, ...others].filter(({ wallId }) => wallId === id),
+    )
+    return own ?? nearestTo(cutout)
+  }
+  return {
+    cutouts: cutouts?.map((cutout) => {
+      const move = moveOf(cutout)
+      const isRound = cutout.shape === 'circle'
+      return { ...moved(cutout, move), rotationDeg: isRound ? 0 : turned(cutout, move) }
+    }),
+    obstacles: obstacles?.map((obstacle) => {
+      const move = nearestTo(obstacle)
+      return { ...moved(obstacle, move), rotationDeg: turned(obstacle, move) }
+    }),
+    // A level keeps its form: all its free points go along with one wall.
+    ceilingZones: ceilingZones?.map((zone) => {
+      const place = zone.boundary.find((point) => 'xMm' in point)
+      const move = place && nearestTo(place)
+      const boundary = zone.boundary.map((point) =>
+        move && 'xMm' in point ? moved(point, move) : point,
+      )
+      return { ...zone, boundary }
+    }),
+  }
+}
+
+function sharedWalls(before: readonly ContourVertex[], after: readonly ContourVertex[]): Move[] {
+  const endOf = (vertices: readonly ContourVertex[], index: number) =>
+    vertices[(index + 1) % vertices.length]
+  return before.flatMap((from, index) => {
+    const end = endOf(before, index)
+    const place = after.findIndex(({ id }) => id === from.id)
+    const to = after[place]
+    const toEnd = endOf(after, place)
+    if (!end || !to || toEnd?.id !== end.id || from.arc || to.arc) return []
+    const turnDeg = wallDirectionDeg(after, place) - wallDirectionDeg(before, index)
+    return [{ wallId: from.id, from: [from, end], to: [to, toEnd], turnDeg }]
+  })
+}
+
+/** It may have grown at one end. */
+const isInPlace = ({ from, to, turnDeg }: Move) =>
+  turnDeg === 0 && from.some(({ xMm, yMm }, end) => xMm === to[end]?.xMm && yMm === to[end]?.yMm)
+
+const distanceMm = ({ xMm, yMm }: Point, { from: [start, end] }: Move) =>
+  distanceToSegment({ x: xMm, z: yMm }, { x: start.xMm, z: start.yMm }, { x: end.xMm, z: end.yMm })
+
+function moved<Thing extends Point>(
+  thing: Thing,
+  { from: [start], to: [to], turnDeg }: Move,
+): Thing {
+  const angle = (turnDeg * Math.PI) / 180
+  const [x, y] = [thing.xMm - start.xMm, thing.yMm - start.yMm]
+  return {
+    ...thing,
+    xMm: Math.round(to.xMm + x * Math.cos(angle) - y * Math.sin(angle)),
+    yMm: Math.round(to.yMm + x * Math.sin(angle) + y * Math.cos(angle)),
+  }
+}
+
+/** From −180 to 180, as the directions of walls. */
+function turned(
+  { rotationDeg }: { rotationDeg?: number | null | undefined },
+  { turnDeg }: Move,
+): number {
+  const degrees = Math.round(((rotationDeg ?? 0) + turnDeg) * 100) / 100
+  return degrees - 360 * Math.round(degrees / 360)
+}

@@ -1,0 +1,78 @@
+// An invitation into the company: the sign-in form asks for a name, too, and makes the account first.
+
+import { isSaid, requestService } from '../../../data/service-request.ts'
+import { byId } from '../../../widgets/dom.ts'
+import { addressParameter, setAddressParameter } from '../address.ts'
+import { isAuthenticated } from '../session.ts'
+
+const TEXT = {
+  noConnection: 'Не удалось связаться с сервером. Проверьте соединение.',
+  refused: 'Не удалось принять приглашение.',
+}
+
+const LOGIN_TAKEN = 409
+const USED = 410
+
+const typed = (id: string) => byId<HTMLInputElement>(id).value
+
+/** `refusal`: what to say where the login is refused. */
+type SignIn = (refusal?: string) => Promise<void>
+
+let code: string | null = null
+/** Perhaps by the very person who was invited. */
+let isLoginTaken = false
+
+/** Whoever is signed in has accepted one already. */
+export const isInvited = () => code !== null && !isAuthenticated()
+
+export function refreshInvitation() {
+  const isShown = isInvited()
+  byId('company-invite-form').classList.toggle('is-hidden', !isShown)
+  byId('module-login-button').classList.toggle('is-hidden', isShown && !isLoginTaken)
+}
+
+export function wireInvitation(signIn: SignIn) {
+  code = addressParameter('invite')
+  refreshInvitation()
+  byId('company-invite-accept').addEventListener('click', () => void acceptInvitation(signIn))
+  // A step back may uncover an entry that still names it.
+  window.addEventListener('popstate', () => setAddressParameter('invite', code))
+}
+
+export function dropInvitation() {
+  code = null
+  setAddressParameter('invite', null)
+  refreshInvitation()
+}
+
+export function tellInvited(text: string) {
+  byId('company-invite-status').textContent = text
+}
+
+export async function acceptInvitation(signIn: SignIn) {
+  const button = byId<HTMLButtonElement>('company-invite-accept')
+  if (button.disabled) return // The Enter key presses it all the same.
+  button.disabled = true
+  const answer = await requestService('/api/company/invitations/accept', {
+    method: 'POST',
+    body: {
+      code,
+      login: typed('company-login'),
+      displayName: typed('company-invite-name'),
+      password: typed('module-password'),
+    },
+  })
+  button.disabled = false
+  if (!isInvited()) return // They have signed in meanwhile.
+  const { ok, status, data } = answer
+  const reason = status === 0 ? TEXT.noConnection : data.error || TEXT.refused
+  if (ok || isSaid(answer, USED)) {
+    dropInvitation()
+    // Used by whoever is here now: they open the link again, or never got the answer.
+    return signIn(ok ? undefined : reason)
+  }
+  tellInvited(reason)
+  // Signing in by itself would try a colleague's account wherever somebody new has picked that login.
+  isLoginTaken ||= isSaid(answer, LOGIN_TAKEN)
+  refreshInvitation()
+}

@@ -1,0 +1,296 @@
+// Who is signed in on the web. The session is a cookie that no script can read, so the page knows of
+// it only what the service answers, and asks again while an employee works.
+
+import { configureWebAuthentication } from '../../../data/data-source/index.ts'
+import { beginSession, endSession, finishSignOut } from '../../../data/service-session.ts'
+import { byId } from '../../../widgets/dom.ts'
+import { showNotice } from '../../../widgets/notices.ts'
+import { addressParameter } from '../address.ts'
+import { loadModule, refreshCompany } from '../company.ts'
+import { flushBeforeSwitch, loadEstimate, newEstimateDraft } from '../documents.ts'
+import { loadEstimatesList, ordersCache, removeOrder, renewOrders } from '../orders/list.ts'
+import { refreshEstimateReleases } from '../papers/releases.ts'
+import { closeDrawing } from '../rooms/shape/drawing.ts'
+import { isDraftMeaningful, keepUnsavedInput, offerLeftInput } from '../saving/recovery.ts'
+import { retryFailedSave, scheduleSave } from '../saving/saving.ts'
+import { lookForNewerVersion } from '../saving/server-changes.ts'
+import { isAuthenticated, isOnWeb, signedInAs } from '../session.ts'
+import { type CompanyUser, state } from '../state.ts'
+import { setAuthStatus } from '../status-lines.ts'
+import { forgetThreeD, interruptThreeD, openThreeDFromLink } from '../three-d.ts'
+import {
+  acceptInvitation,
+  dropInvitation,
+  isInvited,
+  tellInvited,
+  wireInvitation,
+} from './invitation.ts'
+import {
+  askWhoIsHere,
+  followOtherTabs,
+  type ModuleSession,
+  settleSession,
+} from './session-check.ts'
+import { updateAuthUi } from './signed-in-view.ts'
+
+const CHECK_MS = 30_000
+
+const TEXT = {
+  revoked: 'Вход завершён сервером. Обратитесь к владельцу компании для восстановления доступа.',
+  signedOut: 'Вход завершён. Войдите снова.',
+  asCompany: 'Вы вошли в этот модуль.',
+  asPerson: ({ displayName, role }: CompanyUser) =>
+    `${displayName} · ${role === 'owner' ? 'владелец компании' : 'корвант'}`,
+  asBefore: (person: CompanyUser | null) =>
+    person ? `Вы уже вошли: ${TEXT.asPerson(person)}.` : 'Вы уже вошли в этот модуль.',
+  noPassword: 'Введите пароль.',
+  refused: 'Не удалось войти.',
+  noConnection: 'Не удалось связаться с сервером. Проверьте соединение.',
+  askToLeave:
+    'Выйти из компании? Сохранённые на сервере сметы останутся и будут доступны после следующего входа.',
+  left: 'Вы вышли из модуля.',
+  leftOffline: 'Вы вышли из модуля. Связи нет: вход на сервере закроется, как только она появится.',
+  workStays:
+    'Смета, начатая без входа, осталась в этом браузере. Чтобы вернуться к ней, выйдите из модуля и обновите страницу.',
+  otherPerson:
+    'В этом браузере вошёл другой сотрудник. Несохранённый ввод прежнего ждёт его следующего входа.',
+}
+
+const signInBlock = () => byId('estimate-auth-block')
+const input = (id: string) => byId<HTMLInputElement>(id)
+
+/** Answers whether the service has told who is signed in. */
+export async function wireWebAuthentication(): Promise<boolean | undefined> {
+  if (!configureWebAuthentication(state.dataSource.kind, signInBlock())) return undefined
+  byId('module-login-button').addEventListener('click', () => void moduleLogin())
+  byId('module-logout-button').addEventListener('click', () => void moduleLogout())
+  for (const id of ['company-login', 'module-password', 'company-invite-name'])
+    byId(id).addEventListener('keydown', signInOnEnter)
+  window.addEventListener('focus', () => void lookAround())
+  window.addEventListener('online', () => void finishSignOut())
+  followOtherTabs(checkModuleSession)
+  setInterval(checkAgain, CHECK_MS)
+  if (addressParameter('invite')) {
+    // It is for somebody new, whoever else works in this browser.
+    wireInvitation(moduleLogin)
+    updateAuthUi()
+    return false
+  }
+  state.isSessionUnknown = true
+  return checkModuleSession()
+}
+
+function signInOnEnter(event: KeyboardEvent) {
+  if (event.key !== 'Enter') return
+  event.preventDefault()
+  event.stopPropagation()
+  void (isInvited() ? acceptInvitation(moduleLogin) : moduleLogin())
+}
+
+function checkAgain() {
+  if (state.employeeSessionActive && !document.hidden) void checkModuleSession()
+}
+
+/** Other tabs and people change what this page shows: orders, prices, and who is signed in. */
+async function lookAround() {
+  const asker = signedInAs()
+  if (state.employeeSessionActive) await checkModuleSession()
+  // Whoever is new here has been given all of it just now.
+  if (asker !== signedInAs() || !isAuthenticated()) return
+  void refreshCompany()
+  renewOrders()
+  void refreshEstimateReleases()
+  void lookForNewerVersion()
+}
+
+// ---- The session as the service sees it ----
+
+const checkModuleSession = async (): Promise<boolean> => isOnWeb() && askWhoIsHere(applySession)
+
+/** Their session ended under their hands; null: they left by themselves, or have come back. */
+let interrupted: { personId: CompanyUser['id'] | undefined; estimateId: string | null } | null =
+  null
+
+/** Whoever comes back goes on where they were, and is offered there what was not stored yet. */
+function resumeEstimate() {
+  const isSamePerson = interrupted?.personId === state.companyUser?.id
+  if (interrupted && isSamePerson) state.estimateIdFromLink ??= interrupted.estimateId
+  else if (interrupted) forgetThreeD()
+  interrupted = null
+}
+
+function applySession({ loggedIn, moduleKey, user }: Partial<ModuleSession>) {
+  const { isSessionUnknown: isFirst, isSessionInDoubt: wasInDoubt } = state
+  const wasActive = state.employeeSessionActive
+  const isActive = loggedIn === true && moduleKey === state.moduleKey
+  const person = (isActive && user) || null
+  const isOtherPerson = person?.id !== state.companyUser?.id
+  // Whoever owns the company no longer must not go on in somebody else's order.
+  const seesLess = state.companyUser?.role === 'owner' && person?.role !== 'owner'
+  const isOther = (wasActive && !isActive) || isOtherPerson || seesLess
+  const leavesWork = isOther && isWorkOfNobody()
+  state.isSessionUnknown = false
+  state.isSessionInDoubt = false
+  if (wasActive && isOther) interrupted = { personId: state.companyUser?.id, estimateId: state.id }
+  // What was typed before the first answer goes on as this person's.
+  if (isOther && !isFirst) clearForNextPerson()
+  state.employeeSessionActive = isActive
+  state.companyUser = person
+  state.companyAccessRevoked = !isActive && (wasActive || state.companyAccessRevoked)
+  if (state.companyAccessRevoked) setAuthStatus(wasInDoubt ? TEXT.signedOut : TEXT.revoked)
+  updateAuthUi()
+  if (isOther && state.draft) void refreshCompany() // Prices may be personal.
+  // An empty editor alone would look as if the work were lost.
+  if (wasActive && !isActive) window.KORVANT_COMPANY_NAV?.open()
+  if (!isFirst && !isOther && wasActive === isActive) {
+    if (wasInDoubt) retryFailedSave()
+    return
+  }
+  if (isActive) welcome()
+  else if (isFirst) showNobody()
+  else void loadEstimatesList()
+  if (isActive && wasActive && isOtherPerson) showNotice(TEXT.otherPerson)
+  if (isActive && leavesWork) showNotice(TEXT.workStays)
+}
+
+const isWorkOfNobody = () =>
+  !isAuthenticated() && !state.isSessionUnknown && isDraftMeaningful(state.draft)
+
+/** The input stays with the person who typed it; the next one finds an empty editor. */
+function clearForNextPerson() {
+  if (!state.draft) return // The page is only starting.
+  keepUnsavedInput()
+  input('orders-search').value = '' // often a client's name
+  for (const { id } of [...ordersCache()]) removeOrder(id)
+  newEstimateDraft()
+  closeDrawing()
+  closeCompanyScreens()
+  window.KORVANT_ESTIMATE_MENU?.show('orders')
+}
+
+function closeCompanyScreens() {
+  window.KORVANT_COMPANY_NAV?.closeAll()
+  interruptThreeD()
+  state.companyTeam?.close()
+  state.companyPricesView?.close()
+}
+
+function welcome() {
+  showWhoIsSignedIn()
+  if (!state.draft) return // Start-up loads the list and opens the link itself.
+  takeUpNewEstimate()
+  void loadEstimatesList()
+  resumeEstimate()
+  void openEstimateFromLink()
+}
+
+function showNobody() {
+  if (!state.draft) return
+  setAuthStatus('')
+  takeUpNewEstimate()
+  void loadEstimatesList()
+}
+
+function takeUpNewEstimate() {
+  if (state.hasUnsaved) scheduleSave()
+  // Before the first edit writes over it.
+  else if (state.id === null) void offerLeftInput()
+}
+
+const showWhoIsSignedIn = () =>
+  setAuthStatus(state.companyUser ? TEXT.asPerson(state.companyUser) : TEXT.asCompany)
+
+// ---- Signing in and out ----
+
+/** `usedInvitation`: why the service did not take it. */
+export async function moduleLogin(usedInvitation?: string) {
+  if (!isOnWeb()) return
+  const password = input('module-password').value
+  const button = byId<HTMLButtonElement>('module-login-button')
+  button.disabled = true
+  try {
+    const refusal = password
+      ? await signIn(input('company-login').value, password)
+      : TEXT.noPassword
+    if (refusal && refusal !== TEXT.noConnection && usedInvitation)
+      await goOnAsBefore(usedInvitation)
+    else if (refusal) refuse(refusal)
+  } finally {
+    button.disabled = false
+  }
+}
+
+/** Whoever opens her invitation again may still be signed in. */
+async function goOnAsBefore(usedInvitation: string) {
+  const leavesWork = isWorkOfNobody()
+  if (!(await checkModuleSession())) refuse(TEXT.noConnection)
+  else if (!state.employeeSessionActive) refuse(usedInvitation)
+  else {
+    input('module-password').value = '' // The form comes back with the next sign-out.
+    const news = TEXT.asBefore(state.companyUser)
+    showNotice(leavesWork ? `${news} ${TEXT.workStays}` : news)
+  }
+}
+
+/** What is nearly always wrong is the password: the next key press types it anew. */
+function refuse(reason: string) {
+  if (isInvited()) tellInvited(reason)
+  else setAuthStatus(reason, true)
+  input('module-password').focus()
+  input('module-password').select()
+}
+
+/** Answers why not. It never carries the owner's password along, so it goes without authHeaders. */
+async function signIn(login: string, password: string): Promise<string | null> {
+  const { ok, status, data } = await beginSession<{ user: CompanyUser }>({
+    moduleKey: state.moduleKey,
+    login,
+    password,
+  })
+  if (!ok) return status === 0 ? TEXT.noConnection : data.error || TEXT.refused
+  const person = data.user ?? null
+  const isOther = person?.id !== state.companyUser?.id
+  const leavesWork = isOther && isWorkOfNobody()
+  if (isOther) clearForNextPerson()
+  settleSession()
+  state.employeeSessionActive = true
+  state.companyAccessRevoked = false
+  state.companyUser = person
+  dropInvitation()
+  input('module-password').value = ''
+  await loadModule()
+  updateAuthUi()
+  welcome()
+  if (leavesWork) showNotice(TEXT.workStays)
+  return null
+}
+
+export async function moduleLogout() {
+  if (!isOnWeb() || !confirm(TEXT.askToLeave) || !(await flushBeforeSwitch())) return
+  const ending = endSession()
+  settleSession() // A check on its way would call it the owner's doing, and lock the page.
+  state.employeeSessionActive = false
+  clearForNextPerson()
+  state.companyUser = null
+  updateAuthUi()
+  setAuthStatus(TEXT.left)
+  if (!isAuthenticated()) void loadEstimatesList()
+  const isHeard = await ending
+  if (state.employeeSessionActive) return // Somebody has signed in meanwhile.
+  if (!isHeard) setAuthStatus(TEXT.leftOffline)
+  void refreshCompany()
+}
+
+/** Opens the estimate and the 3D project that the address named, as soon as somebody may see them. */
+export async function openEstimateFromLink() {
+  if (!state.estimateLinkReady || state.openingWebLink || !isOnWeb() || !isAuthenticated()) return
+  state.openingWebLink = true
+  try {
+    const id = state.estimateIdFromLink
+    state.estimateIdFromLink = null
+    if (id && state.id === null && !state.hasUnsaved) await loadEstimate(id)
+    await openThreeDFromLink()
+  } finally {
+    state.openingWebLink = false
+  }
+}

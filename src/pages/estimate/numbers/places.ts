@@ -1,0 +1,79 @@
+// The numbers of an estimate that people type, each by its name, with what stands there now.
+
+import type {
+  EstimateDraft,
+  EstimateItem,
+  EstimateRoom,
+} from '../../../core/estimate-model/types.ts'
+import { circleDiameterMm } from '../../../core/measurement-plan/index.ts'
+import { hasNobodysSizes, rectangleDimsFromRoom } from '../facts.ts'
+import { SIZE_FIELDS, type SizeField } from '../rooms/room-dom.ts'
+
+export interface NumberPlace {
+  name: string
+  value: string
+}
+
+/** The value where no number stands. */
+export const NO_NUMBER = 'null'
+
+const place = (name: string, value: unknown): NumberPlace => ({
+  name,
+  value: JSON.stringify(value ?? null),
+})
+
+/** Of a room, or of the whole order. */
+export const discountOf = ({
+  id = 'order',
+  discount,
+}: Partial<Pick<EstimateRoom, 'id'>> & Pick<EstimateDraft, 'discount'>) =>
+  place(`discount of ${id}`, discount)
+export const advanceOf = ({ advanceKopecks }: Pick<EstimateDraft, 'advanceKopecks'>) =>
+  place('advance', advanceKopecks)
+export const quantityOf = ({ id, quantity }: Pick<EstimateItem, 'id' | 'quantity'>) =>
+  place(`quantity of ${id}`, quantity)
+export const priceOf = ({ id, unitPriceKopecks }: Pick<EstimateItem, 'id' | 'unitPriceKopecks'>) =>
+  place(`price of ${id}`, unitPriceKopecks)
+export const heightOf = ({ id, measurement }: EstimateRoom, heightMm = measurement.heightMm) =>
+  place(`height of ${id}`, heightMm)
+export const canvasOf = ({ id, production }: EstimateRoom, widthCm = production?.canvasWidthCm) =>
+  place(`canvas of ${id}`, widthCm)
+
+/** Only the fields of the room's own shape have a number. */
+export function sizeOf(room: EstimateRoom, field: SizeField): NumberPlace {
+  const size = hasNobodysSizes(room) ? null : rectangleDimsFromRoom(room)
+  const sizes = {
+    lengthInput: size?.lengthM,
+    widthInput: size?.widthM,
+    diameterInput: circleDiameterMm(room.measurement.vertices),
+  }
+  return place(`${field} of ${room.id}`, sizes[field])
+}
+
+// --- All of them
+
+const numbersOf = (item: EstimateItem) => [quantityOf(item), priceOf(item)]
+
+/** Those that count in the price. */
+export const pricedNumbersIn = (room: EstimateRoom) => [
+  ...SIZE_FIELDS.map((field) => sizeOf(room, field)),
+  discountOf(room),
+  ...room.items.flatMap(numbersOf),
+]
+
+export const orderNumbersIn = (draft: EstimateDraft) => [
+  discountOf(draft),
+  advanceOf(draft),
+  ...draft.commonItems.flatMap(numbersOf),
+]
+
+export const numbersIn = (room: EstimateRoom) => [
+  heightOf(room),
+  canvasOf(room),
+  ...pricedNumbersIn(room),
+]
+
+export const allNumbersIn = (draft: EstimateDraft) => [
+  ...orderNumbersIn(draft),
+  ...draft.rooms.flatMap(numbersIn),
+]

@@ -1,0 +1,59 @@
+// A room's plan in the phone's PDF: larger and with larger letters than the page's own panel shows it.
+
+import { HALF_DIGIT } from '../../../core/drawn-plan/letters.ts'
+import { paperPlanSvg } from '../../../core/drawn-plan/paper.ts'
+import type { PlanText } from '../../../core/drawn-plan/places.ts'
+import { drawableVertices } from '../../../core/drawn-plan/screen.ts'
+import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
+import { contourEdges } from '../../../core/measurement-plan/index.ts'
+import { roomSchemeDiagonals } from '../../../core/room-diagonals.ts'
+import { partLabels } from '../../../widgets/plan-labels.ts'
+import { lenText } from '../numbers/lengths.ts'
+
+/** In pixels of the page, as `styles/pdf.css` lays it out. */
+const LETTER = 13
+const SHEETS = {
+  half: { width: 370, height: 236, letter: LETTER },
+  whole: { width: 760, height: 400, letter: LETTER },
+}
+/** On half a page's width, the length of a wall shorter than this share of all covers its neighbours'. */
+const SHORT_WALL_SHARE = 0.05
+
+export function planSvg(room: EstimateRoom): string {
+  const { vertices, cutouts = [] } = room.measurement
+  return paperPlanSvg(vertices, {
+    sheet: isDetailedPlan(room) ? SHEETS.whole : SHEETS.half,
+    margin: 0.11,
+    lenText,
+    cutouts,
+    diagonals: roomSchemeDiagonals(room),
+    isNamed: true,
+    fontFamily: 'sans-serif',
+    settle,
+  })
+}
+
+/** As on the screen, lengths step aside from names and from each other. */
+function settle(texts: PlanText[], size: number): PlanText[] {
+  const labels = texts.map(({ text, of, usual: [place] }) => {
+    // There the numbers of cut-outs stand on their places, all else in its place's middle.
+    const below = of === 'cutout' ? HALF_DIGIT * size : 0
+    const isFixed = of === 'cutout' || of === 'corner'
+    return { text, x: place?.xMm ?? 0, y: (place?.yMm ?? 0) + below, isFixed }
+  })
+  const moves = partLabels(labels, size)
+  return texts.map((text, index) => {
+    const [x, y] = moves[index] ?? [0, 0]
+    const [place, ...others] = text.usual
+    if (!place) return text
+    const moved = { xMm: place.xMm + x, yMm: place.yMm + y }
+    return { ...text, usual: [moved, ...others], isSettled: true }
+  })
+}
+
+/** Niches, ledges and many corners need the page's whole width. */
+export function isDetailedPlan({ measurement }: EstimateRoom): boolean {
+  const lengths = contourEdges(drawableVertices(measurement.vertices)).map((edge) => edge.lengthMm)
+  const aroundMm = lengths.reduce((sum, length) => sum + length, 0)
+  return Math.min(...lengths) < SHORT_WALL_SHARE * aroundMm
+}

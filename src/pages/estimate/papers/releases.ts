@@ -1,0 +1,110 @@
+// Versions of the estimate that the service keeps under a link for the client. Only the web offers
+// them; the phone says where they are.
+
+import { createLatest } from '../../../data/latest.ts'
+import { requestService } from '../../../data/service-request.ts'
+import { copyText } from '../../../widgets/copy-text.ts'
+import { $, byId, el } from '../../../widgets/dom.ts'
+import { authHeaders, isAuthenticated, networkFeaturesAvailable, signedInAs } from '../session.ts'
+import { state } from '../state.ts'
+
+export const ONLY_ON_WEB =
+  'Публичная ссылка для клиента требует подключения к серверу — доступно только в веб-версии.'
+
+const TEXT = {
+  notLoaded: 'Не удалось получить версии.',
+  copied: 'Ссылка скопирована.',
+  copyByHand: (link: string) => `Ссылка: ${link}`,
+  askToRevoke: 'Отозвать эту клиентскую ссылку?',
+  revoked: 'Ссылка отозвана.',
+  notRevoked: 'Не удалось отозвать ссылку.',
+}
+
+interface EstimateRelease {
+  id: string
+  revision: number
+  createdAt: string
+  revokedAt?: string | null
+  url: string
+}
+
+export function setReleaseStatus(text: string) {
+  byId('estimate-release-status').textContent = text
+}
+
+export const releasesPath = (estimateId: string) =>
+  `/api/admin/estimates/${encodeURIComponent(estimateId)}/releases`
+
+export function updateReleasesBlockVisibility() {
+  const isAvailable = networkFeaturesAvailable('release')
+  byId('create-estimate-release').hidden = !isAvailable
+  byId('estimate-releases-list').hidden = !isAvailable
+  const note = $('#estimate-releases-network-note')
+  if (isAvailable) note?.remove()
+  else if (!note)
+    byId('estimate-releases-block').append(
+      el('p', { id: 'estimate-releases-network-note', className: 'hint' }, ONLY_ON_WEB),
+    )
+}
+
+// ---- The list ----
+
+const latestList = createLatest()
+
+export async function loadEstimateReleases(): Promise<void> {
+  byId('estimate-releases-list').replaceChildren()
+  const refusal = await refreshEstimateReleases()
+  if (refusal) setReleaseStatus(refusal)
+}
+
+/** Others revoke versions too, and nobody may send a dead link. Answers a refusal that is worth telling. */
+export async function refreshEstimateReleases(): Promise<string | undefined> {
+  const isNewest = latestList()
+  const { id } = state
+  if (id === null || !isAuthenticated() || !networkFeaturesAvailable('release')) return
+  const asker = signedInAs()
+  const { ok, data } = await requestService<{ releases: EstimateRelease[] }>(releasesPath(id), {
+    headers: authHeaders(),
+  })
+  // Another estimate, a newer list or another person: none of them wants this answer.
+  if (!isNewest() || id !== state.id || asker !== signedInAs()) return
+  if (!ok) return data.error || TEXT.notLoaded
+  const newestFirst = [...(data.releases ?? [])].reverse()
+  const rows = el('div', {}, ...newestFirst.map((release) => releaseRow(id, release)))
+  const list = byId('estimate-releases-list')
+  // The press that brought the window back may be on one of the buttons.
+  if (rows.innerHTML !== list.innerHTML) list.replaceChildren(...rows.children)
+}
+
+function releaseRow(estimateId: string, release: EstimateRelease): HTMLElement {
+  const { revision, createdAt, revokedAt, url } = release
+  const created = new Date(createdAt).toLocaleString('ru-RU')
+  const text = `Версия ${revision} · ${created}${revokedAt ? ' · ссылка отозвана' : ''}`
+  const row = el('div', { className: 'estimate-action-row' }, el('span', {}, text))
+  if (revokedAt) return row
+  const link = el(
+    'a',
+    { className: 'text-button', href: url, target: '_blank', rel: 'noopener' },
+    'Открыть',
+  )
+  const copy = el('button', { type: 'button', className: 'text-button' }, 'Скопировать ссылку')
+  const revoke = el('button', { type: 'button', className: 'text-button is-danger' }, 'Отозвать')
+  copy.addEventListener('click', () => void copyLink(link.href))
+  revoke.addEventListener('click', () => void revokeRelease(estimateId, release.id, revoke))
+  row.append(link, copy, revoke)
+  return row
+}
+
+async function copyLink(link: string) {
+  setReleaseStatus((await copyText(link)) ? TEXT.copied : TEXT.copyByHand(link))
+}
+
+async function revokeRelease(estimateId: string, releaseId: string, button: HTMLButtonElement) {
+  if (!confirm(TEXT.askToRevoke)) return
+  button.disabled = true
+  const path = `${releasesPath(estimateId)}/${encodeURIComponent(releaseId)}`
+  const { ok, data } = await requestService(path, { method: 'DELETE', headers: authHeaders() })
+  setReleaseStatus(ok ? TEXT.revoked : data.error || TEXT.notRevoked)
+  if (ok) await loadEstimateReleases()
+  else button.disabled = false
+}

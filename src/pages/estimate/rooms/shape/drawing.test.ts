@@ -1,0 +1,227 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { createMeasurement } from '../../../../core/contour-measurement/index.ts'
+import { createSketch } from '../../../../core/contour-sketch/index.ts'
+import { normaliseOneRoom } from '../../../../core/estimate-model/sample.ts'
+import type { EstimateRoom } from '../../../../core/estimate-model/types.ts'
+import { roomSchemeDiagonals } from '../../../../core/room-diagonals.ts'
+import type { Drawing } from '../../../../widgets/contour-editor/state.ts'
+import { operations } from '../../operations.ts'
+import { state } from '../../state.ts'
+import type { RoomDom } from '../room-dom.ts'
+import { newRoom, pipe, rectangle, roomOf } from '../sample-room.ts'
+import { replaceContour } from './changed-shape.ts'
+import { takeDrawing } from './drawing.ts'
+import { applyCircleFromInput, markDimensionsUnconfirmed } from './size-entry.ts'
+import { solvedContour } from './solved-drawing.ts'
+import { undoContourAction } from './undo.ts'
+import { revalidateMeasurement } from './verdicts.ts'
+
+afterEach(() => state.roomUndo.clear())
+
+const typed = (lengthMm: number) => ({ lengthMm, source: 'measured' as const })
+const square = { rightAngle: true, confirmed: true } as const
+const points = [
+  { id: 'p1', x: 0, y: 0 },
+  { id: 'p2', x: 50, y: 0 },
+  { id: 'p3', x: 50, y: 40 },
+  { id: 'p4', x: 0, y: 40 },
+]
+const drawing: Drawing = {
+  sketch: { points, closed: true, nextSeq: 5 },
+  measurement: {
+    edges: { 'p1|p2': typed(5000), 'p2|p3': typed(4000) },
+    angles: { p1: square, p2: square, p3: square, p4: square },
+    confirmed: true,
+  },
+}
+const drawn = rectangle(5000, 4000).map((corner, index) => ({ ...corner, id: `p${index + 1}` }))
+const taller = (corners: typeof drawn) =>
+  corners.map((corner) => ({ ...corner, yMm: corner.yMm && 4500 }))
+
+test('only a confirmed, closed and solved drawing is billed', () => {
+  const { sketch, measurement } = drawing
+  expect(solvedContour(drawing)).toEqual(drawn)
+  const drafts: Drawing[] = [
+    { sketch, measurement: { ...measurement, confirmed: false } },
+    { sketch: { ...sketch, closed: false }, measurement },
+    { sketch, measurement: { ...measurement, edges: { 'p1|p2': typed(5000) } } },
+  ]
+  for (const draft of drafts) expect(solvedContour(draft)).toBeNull()
+})
+
+describe('a drawn room', () => {
+  const { sketch: contourSketch, measurement } = drawing
+  const diagonals = { 'p1|p3': typed(6403) }
+  const drawn5x4: Partial<EstimateRoom> = {
+    activeMeasurementSource: 'sketch',
+    dimensionsConfirmed: true,
+    contourSketch,
+    contourMeasurement: { ...measurement, diagonals },
+  }
+  /** What the service bills: it solves a confirmed drawing anew. */
+  const billed = (room: EstimateRoom) => {
+    const { value } = normaliseOneRoom(room)
+    return { isConfirmed: value?.dimensionsConfirmed, vertices: value?.measurement.vertices }
+  }
+
+  test('stays unconfirmed while a new size is typed, though it is saved meanwhile', () => {
+    const room = roomOf(drawn, drawn5x4)
+    const dom = { confirmBadge: {}, refreshShapeForms() {} } as RoomDom
+    Object.assign(operations, { recomputeAndRender() {}, scheduleSave() {} })
+    markDimensionsUnconfirmed(room, dom)
+    expect(billed(room)).toEqual({ isConfirmed: false, vertices: drawn })
+  })
+
+  test('is confirmed again once a stray digit in the diameter is deleted', () => {
+    const room = roomOf(drawn, drawn5x4)
+    const diameterInput = { value: '4', classList: { toggle() {} } }
+    const dom = { diameterInput, confirmBadge: {}, refreshShapeForms() {} }
+    const type = (value: string) => {
+      diameterInput.value = value
+      applyCircleFromInput(room, dom as unknown as RoomDom)
+      return billed(room)
+    }
+    Object.assign(operations, { recomputeAndRender() {}, scheduleSave() {} })
+    expect(type('4').isConfirmed).toBe(false)
+    expect(type('')).toEqual({ isConfirmed: true, vertices: drawn })
+    expect(room.activeMeasurementSource).toBe('sketch')
+  })
+
+  test('gets its measured diagonals back by an undo', () => {
+    const room = roomOf(drawn, drawn5x4)
+    const shown = roomSchemeDiagonals(room)
+    expect(shown).toMatchObject([{ source: 'measured' }])
+    replaceContour(room, rectangle(4000, 4000))
+    undoContourAction(room)
+    expect(roomSchemeDiagonals(room)).toEqual(shown)
+  })
+
+  test('is not brought back by the service once it was undone', () => {
+    const room = newRoom()
+    replaceContour(room, rectangle(5000, 3000))
+    replaceContour(room, rectangle(5200, 3000))
+    Object.assign(room, drawn5x4)
+    room.measurement.vertices = drawn
+    undoContourAction(room)
+    expect(billed(room)).toEqual({ isConfirmed: true, vertices: rectangle(5000, 3000) })
+    undoContourAction(room)
+    expect(billed(room)).toEqual({ isConfirmed: false, vertices: rectangle(3000, 3000) })
+  })
+})
+
+describe('"Готово" in the editor', () => {
+  const { sketch, measurement } = drawing
+  const drawn5x4: Partial<EstimateRoom> = {
+    activeMeasurementSource: 'sketch',
+    contourSketch: sketch,
+    contourMeasurement: measurement,
+  }
+  const unconfirmed = { sketch, measurement: { ...measurement, confirmed: false } }
+  const questions = vi.fn<(text: string) => boolean>()
+  beforeEach(() => {
+    Object.assign(operations, { recomputeAndRender() {}, scheduleSave() {} })
+    questions.mockReset()
+    vi.stubGlobal('confirm', questions)
+  })
+  afterEach(() => void vi.unstubAllGlobals())
+
+  /** Closes the editor that was opened over the room's drawing. */
+  function finish(room: EstimateRoom, drawn: Drawing) {
+    const opened = {
+      sketch: room.contourSketch ?? createSketch(),
+      measurement: room.contourMeasurement ?? createMeasurement(),
+    }
+    takeDrawing(room, opened, drawn)
+  }
+  const areaOf = (room: EstimateRoom) => (room.measurement.calculated?.areaMm2 ?? 0) / 1e6
+
+  test('over a drawing that has lost a length leaves an order that can still be saved', () => {
+    const room = roomOf(drawn, drawn5x4)
+    const edges = { 'p1|p2': typed(5000) }
+    finish(room, { sketch, measurement: { ...measurement, edges } })
+    expect(normaliseOneRoom(room).error).toBeUndefined()
+    expect([areaOf(room), room.dimensionsConfirmed]).toEqual([20, true])
+    // As an earlier version stored it.
+    room.contourMeasurement = measurement
+    room.contourSketch = { ...sketch, closed: false }
+    expect(normaliseOneRoom(room).error).toMatch(/набросок не замкнут/)
+    revalidateMeasurement(room)
+    expect(normaliseOneRoom(room).error).toBeUndefined()
+  })
+
+  test('over an unchanged drawing keeps what was added to the room since', () => {
+    const room = roomOf(drawn, drawn5x4)
+    const niche = [
+      { id: 'n1', xMm: 4000, yMm: 0 },
+      { id: 'n2', xMm: 4000, yMm: 1000 },
+      { id: 'n3', xMm: 5000, yMm: 1000 },
+    ]
+    replaceContour(room, drawn.toSpliced(1, 1, ...niche))
+    finish(room, structuredClone(drawing))
+    expect(areaOf(room)).toBe(19)
+    replaceContour(room, rectangle(5000, 4000)) // Typed in numbers, it is what was drawn.
+    finish(room, structuredClone(drawing))
+    expect(room.activeMeasurementSource).toBe('legacy')
+    expect(questions).not.toHaveBeenCalled()
+  })
+
+  test.each([
+    ['gave an earlier version another area', roomOf(taller(drawn), drawn5x4)],
+    [
+      'has given way to a rectangle typed in numbers',
+      roomOf(rectangle(5000, 4500), { ...drawn5x4, activeMeasurementSource: 'legacy' }),
+    ],
+  ])('over a drawing that %s asks which area counts', (_what, room) => {
+    for (const [isAgreed, area] of [
+      [false, 22.5],
+      [true, 20],
+    ] as const) {
+      questions.mockReturnValue(isAgreed)
+      finish(room, structuredClone(drawing))
+      expect(questions.mock.lastCall?.[0]).toMatch(/20,00 м², а в смете стоит 22,50 м²/)
+      expect(areaOf(room)).toBe(area)
+    }
+    finish(room, structuredClone(drawing))
+    expect(questions).toHaveBeenCalledTimes(2)
+  })
+
+  test('over a changed one takes its contour, which an undo takes back', () => {
+    const room = roomOf(rectangle(5000, 5000), { ...drawn5x4, contourMeasurement: null })
+    finish(room, drawing)
+    expect(areaOf(room)).toBe(20)
+    undoContourAction(room)
+    expect(areaOf(room)).toBe(25)
+  })
+
+  test('over a room drawn anew from another corner takes holes and ceiling levels along', () => {
+    const free = { id: 'free', xMm: 3000, yMm: 500 }
+    const lower = { id: 'lower', heightMm: 2500, origin: 'manual', confirmed: true } as const
+    const room = roomOf(drawn, {
+      ...drawn5x4,
+      cutouts: [pipe()],
+      ceilingZones: [{ ...lower, boundary: [{ vertexId: 'p2' }, { vertexId: 'p3' }, free] }],
+    })
+    const [, ...others] = points
+    const edges = { 'p2|p3': typed(4000), 'p3|p4': typed(5000) }
+    const angles = { p2: square, p3: square, p4: square, p5: square }
+    finish(room, {
+      sketch: { points: [...others, { id: 'p5', x: 0, y: 0 }], closed: true, nextSeq: 6 },
+      measurement: { edges, angles, confirmed: true },
+    })
+    expect(room.measurement.vertices.map(({ id }) => id)).toEqual(['p2', 'p3', 'p4', 'p5'])
+    expect(room.measurement.cutouts).toMatchObject([{ xMm: 500, yMm: 4000 }])
+    expect(room.ceilingZones?.[0]?.boundary.at(-1)).toEqual({ ...free, xMm: 500, yMm: 2000 })
+  })
+
+  test('asks whether to take a measurement that nobody has confirmed', () => {
+    const room = newRoom()
+    questions.mockReturnValue(false)
+    finish(room, unconfirmed)
+    expect(questions.mock.lastCall?.[0]).toContain('20,00 м²')
+    expect([areaOf(room), room.dimensionsConfirmed]).toEqual([9, false])
+    questions.mockReturnValue(true)
+    finish(room, unconfirmed)
+    expect([areaOf(room), room.dimensionsConfirmed]).toEqual([20, true])
+    expect(normaliseOneRoom(room).value?.measurement.vertices).toEqual(drawn)
+  })
+})

@@ -1,0 +1,55 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { EstimateRoom } from '../../../../core/estimate-model/types.ts'
+import { buildCircle } from '../../../../core/measurement-plan/index.ts'
+import { operations } from '../../operations.ts'
+import { state } from '../../state.ts'
+import type { RoomDom, SizeField } from '../room-dom.ts'
+import { rectangle, roomOf } from '../sample-room.ts'
+import { forgetEnteredContour, wireSizeField } from './size-entry.ts'
+
+beforeAll(() => void vi.stubGlobal('document', {}))
+afterAll(() => void vi.unstubAllGlobals())
+
+/** Enters the field and types this anew, letter by letter. */
+function typeInto(field: SizeField, text: string, room: EstimateRoom) {
+  const fieldOf = (value: string) =>
+    Object.assign(new EventTarget(), { value, classList: { toggle() {} } })
+  const fields = {
+    lengthInput: fieldOf('520'),
+    widthInput: fieldOf('380'),
+    diameterInput: fieldOf('310'),
+  }
+  const dom = { ...fields, confirmBadge: {}, refreshShapeForms() {} } as unknown as RoomDom
+  wireSizeField(dom[field], field, (action) => () => action(room, dom))
+  fields[field].dispatchEvent(new Event('focus'))
+  for (let end = 1; end <= text.length; end += 1) {
+    fields[field].value = text.slice(0, end)
+    fields[field].dispatchEvent(new Event('input'))
+  }
+  forgetEnteredContour(room.id)
+}
+
+test.each<[SizeField, EstimateRoom['measurement']['vertices']]>([
+  ['lengthInput', rectangle(5200, 3800).map((corner, index) => ({ ...corner, id: `p${index}` }))],
+  ['diameterInput', buildCircle({ diameterMm: 3100 })],
+])(
+  'the same %s typed again confirms a draft, and leaves a measured room as it was',
+  (field, vertices) => {
+    Object.assign(operations, { recomputeAndRender() {}, scheduleSave() {} })
+    const text = field === 'lengthInput' ? '520' : '310'
+    const draft = roomOf(vertices, {
+      dimensionsConfirmed: false,
+      activeMeasurementSource: 'legacy',
+    })
+    typeInto(field, text, draft)
+    expect(draft.dimensionsConfirmed).toBe(true)
+    expect(draft.measurement.vertices).toEqual(vertices)
+
+    state.roomUndo.clear()
+    const drawn = roomOf(vertices, { dimensionsConfirmed: true, activeMeasurementSource: 'sketch' })
+    typeInto(field, text, drawn)
+    expect(drawn).toMatchObject({ dimensionsConfirmed: true, activeMeasurementSource: 'sketch' })
+    expect(drawn.measurement.vertices).toBe(vertices)
+    expect(state.roomUndo.get(drawn.id)).toEqual([])
+  },
+)

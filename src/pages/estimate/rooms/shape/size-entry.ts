@@ -1,0 +1,239 @@
+// While somebody types the length, width or diameter of a room, each complete entry becomes its contour at
+// once. On the way there and back lie shorter sizes that nobody means: the contour that stood when the field
+// was entered is kept until the field is left.
+
+import { contourSpan, isTinySpan } from '../../../../core/estimate-model/index.ts'
+import type { EstimateRoom, RoomMeasurement } from '../../../../core/estimate-model/types.ts'
+import {
+  buildCircle,
+  circleDiameterMm,
+  isLegacyLetterRename,
+  MIN_EDGE_MM,
+} from '../../../../core/measurement-plan/index.ts'
+import type { ContourVertex } from '../../../../core/measurement-plan/types.ts'
+import { roomById } from '../../facts.ts'
+import { parseLenMm } from '../../numbers/lengths.ts'
+import { sizeOf } from '../../numbers/places.ts'
+import { faultAt, noteLength } from '../../numbers/typed.ts'
+import { operations } from '../../operations.ts'
+import { type ContourSnapshot, state } from '../../state.ts'
+import { type Act, type RoomDom, SIZE_FIELDS, type SizeField } from '../room-dom.ts'
+import {
+  afterGeometryChange,
+  diameterText,
+  rectangleTexts,
+  refreshAfterContour,
+  refreshSizeFields,
+  renderConfirmBadge,
+  reopenedShapes,
+  replaceContour,
+  writeSizeFields,
+} from './changed-shape.ts'
+import { markUnreadableLength } from './refusals.ts'
+import { giveWallsBack, typedRectangle } from './typed-rectangle.ts'
+import { revalidateMeasurement } from './verdicts.ts'
+
+export function wireSizeField(input: HTMLInputElement, field: SizeField, act: Act) {
+  const apply = field === 'diameterInput' ? applyCircleFromInput : applyRectangleFromInputs
+  const enterField = act((room, dom) => enter(room, dom, field))
+  const typed = act((room, dom) => {
+    apply(room, dom)
+    noteLength(sizeOf(room, field), input)
+  })
+  input.addEventListener('focus', enterField)
+  input.addEventListener('input', () => {
+    if (entry) entry.isShort = entry.isDoubtful = false
+    typed()
+  })
+  // By then the page has given the focus back, should the card have been built anew.
+  input.addEventListener('blur', () => setTimeout(leave))
+}
+
+// --- The field that somebody is in
+
+interface Entry {
+  roomId: string
+  field: SizeField
+  /** What stood in the field, and what the room had, when it was entered. */
+  text: string
+  contour: Pick<RoomMeasurement, 'vertices' | 'mode'>
+  room: Pick<EstimateRoom, 'activeMeasurementSource' | 'dimensionsConfirmed' | 'production'>
+  history: ContourSnapshot[]
+  /** A side as short as the start of a longer one was typed last. */
+  isShort: boolean
+  /** Half of it may have been typed when the page ended: who has seen it, and leaves it, vouches for it. */
+  isDoubtful: boolean
+}
+
+let entry: Entry | null = null
+
+function enter(room: EstimateRoom, dom: RoomDom, field: SizeField) {
+  if (entry?.roomId === room.id && entry.field === field) return // The page has given the focus back.
+  endEntry()
+  const { measurement, activeMeasurementSource, dimensionsConfirmed, production } = room
+  entry = {
+    roomId: room.id,
+    field,
+    text: dom[field].value.trim(),
+    contour: { vertices: measurement.vertices, mode: measurement.mode },
+    room: { activeMeasurementSource, dimensionsConfirmed, production },
+    history: state.roomUndo.get(room.id) ?? [],
+    isShort: false,
+    isDoubtful: faultAt(sizeOf(room, field)) !== undefined,
+  }
+}
+
+/** An app that goes out of sight leaves no field: a call may come in the middle of a number. */
+function leave() {
+  if (!entry || document.hidden) return
+  const { roomId, field } = entry
+  const [room, dom] = [roomById(roomId), state.roomDom.get(roomId)]
+  if (dom && document.activeElement === dom[field]) return
+  endEntry()
+  if (room && dom && !dom[field].value.trim()) closeSizes(room, dom)
+}
+
+/** An emptied field that is left asks for no rectangle any more: the other shape stays as it was measured. */
+function closeSizes(room: EstimateRoom, dom: RoomDom) {
+  if (!reopenedShapes.delete(room.measurement.vertices)) return
+  writeSizeFields(dom, room)
+  refreshSizeFields(dom, room)
+  confirmAgain(room, dom)
+}
+
+function endEntry() {
+  if (!entry) return
+  const { roomId, isShort, isDoubtful } = entry
+  entry = null
+  const room = roomById(roomId)
+  if (room?.dimensionsConfirmed !== false) return
+  if (isDoubtful || (isShort && hasShortSide(room))) afterGeometryChange(room)
+}
+
+/** Somebody else has measured the room anew meanwhile. */
+export function forgetEnteredContour(roomId: string) {
+  if (entry?.roomId === roomId) entry = null
+}
+
+/** Both corners of a circle lie on one line: between them is its only size. */
+function hasShortSide({ measurement }: EstimateRoom): boolean {
+  const diameterMm = circleDiameterMm(measurement.vertices)
+  const sidesMm = diameterMm === null ? contourSpan(measurement) : [diameterMm]
+  return (sidesMm ?? []).some((sideMm) => isTinySpan([sideMm]))
+}
+
+// --- What is typed there
+
+export function applyRectangleFromInputs(room: EstimateRoom, dom: RoomDom): void {
+  const { lengthInput, widthInput } = dom
+  const { vertices } = room.measurement
+  markUnreadableLength(lengthInput)
+  markUnreadableLength(widthInput)
+  const lengthMm = parseLenMm(lengthInput.value)
+  const widthMm = parseLenMm(widthInput.value)
+  const isAsked = isAskedFor(room, dom) || isReopened(room)
+  if (isAsked && lengthMm !== null && widthMm !== null)
+    takeSize(room, dom, typedRectangle(vertices, { lengthMm, widthMm }), 'rectangle')
+  else if (isAsEntered(room, dom)) putBack(room, dom)
+  else followUnfinishedSize(room, dom, [lengthInput, widthInput], rectangleTexts)
+}
+
+export function applyCircleFromInput(room: EstimateRoom, dom: RoomDom): void {
+  markUnreadableLength(dom.diameterInput)
+  const diameterMm = parseLenMm(dom.diameterInput.value) ?? 0
+  if (isAskedFor(room, dom) && diameterMm >= MIN_EDGE_MM)
+    takeSize(room, dom, buildCircle({ diameterMm }))
+  else if (isAsEntered(room, dom)) putBack(room, dom)
+  else followUnfinishedSize(room, dom, [dom.diameterInput], (one) => [diameterText(one)])
+}
+
+function takeSize(
+  room: EstimateRoom,
+  dom: RoomDom,
+  vertices: ContourVertex[],
+  mode?: RoomMeasurement['mode'],
+) {
+  const former = formerContour(room, vertices)
+  if (former) putBack(room, dom)
+  if (!former || room.dimensionsConfirmed === false) replaceContour(room, former ?? vertices, mode)
+  if (entry?.roomId !== room.id) return
+  entry.isShort = hasShortSide(room)
+  if (entry.isShort) markDimensionsUnconfirmed(room, dom)
+}
+
+/** What stood there, if it has the very size that is typed: seams and doors hang on the names of its corners. */
+function formerContour(room: EstimateRoom, typed: ContourVertex[]): ContourVertex[] | null {
+  if (entry?.roomId !== room.id || isReopened(room)) return null
+  const { vertices } = entry.contour
+  return isLegacyLetterRename(typed, vertices) ? vertices : null
+}
+
+const isAsEntered = ({ id }: EstimateRoom, dom: RoomDom) =>
+  entry?.roomId === id && dom[entry.field].value.trim() === entry.text
+
+/** The size that stood there already asks for nothing, unless nobody vouched for it. */
+const isAskedFor = (room: EstimateRoom, dom: RoomDom) =>
+  !isAsEntered(room, dom) || entry?.room.dimensionsConfirmed === false
+
+/** What stood there was another shape: the same sizes ask for a rectangle in its place. */
+const isReopened = ({ id }: EstimateRoom) =>
+  entry?.roomId === id && reopenedShapes.has(entry.contour.vertices)
+
+/** The room has again what it had when the field was entered; the fields keep what was typed. */
+function putBack(room: EstimateRoom, dom: RoomDom) {
+  if (entry?.roomId !== room.id) return
+  const { contour, room: before, history } = entry
+  const isThere = room.measurement.vertices === contour.vertices
+  if (isThere && room.dimensionsConfirmed === before.dimensionsConfirmed) return
+  giveWallsBack(room, contour.vertices)
+  Object.assign(room.measurement, contour)
+  Object.assign(room, before)
+  state.roomUndo.set(room.id, history)
+  revalidateMeasurement(room)
+  const texts = SIZE_FIELDS.map((field) => dom[field].value)
+  refreshAfterContour(room)
+  for (const [index, field] of SIZE_FIELDS.entries()) dom[field].value = texts[index] ?? ''
+}
+
+/** Fields that read as the card writes them ask for nothing: a slip has been deleted again. */
+function followUnfinishedSize(
+  room: EstimateRoom,
+  dom: RoomDom,
+  fields: HTMLInputElement[],
+  written: (room: EstimateRoom) => string[],
+) {
+  if (entry?.roomId === room.id && !dom[entry.field].value.trim()) putBack(room, dom)
+  const texts = written(room)
+  if (fields.every(({ value }, index) => value.trim() === texts[index])) confirmAgain(room, dom)
+  else markDimensionsUnconfirmed(room, dom)
+}
+
+// --- Whether the room's contour is vouched for
+
+/** Contours that were vouched for until somebody began to type another size, and by what. */
+const doubted = new WeakMap<ContourVertex[], Pick<EstimateRoom, 'activeMeasurementSource'>>()
+
+/** An unfinished entry: the last contour stays on the plan, but is no longer vouched for. */
+export function markDimensionsUnconfirmed(room: EstimateRoom, dom: RoomDom): void {
+  if (room.dimensionsConfirmed === false) return
+  const { measurement, activeMeasurementSource } = room
+  doubted.set(measurement.vertices, { activeMeasurementSource })
+  room.dimensionsConfirmed = false
+  // The service vouches for a room by its confirmed drawing, and its answer would end the typing.
+  room.activeMeasurementSource = 'legacy'
+  afterConfirmation(room, dom)
+}
+
+function confirmAgain(room: EstimateRoom, dom: RoomDom) {
+  const before = doubted.get(room.measurement.vertices)
+  if (!before || room.dimensionsConfirmed !== false) return
+  Object.assign(room, before, { dimensionsConfirmed: true })
+  afterConfirmation(room, dom)
+}
+
+function afterConfirmation(room: EstimateRoom, dom: RoomDom) {
+  renderConfirmBadge(dom, room)
+  dom.refreshShapeForms()
+  operations.recomputeAndRender()
+  operations.scheduleSave()
+}
