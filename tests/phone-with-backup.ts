@@ -1,7 +1,7 @@
 // A phone in step with a service that is copied at one moment, and goes on with the copy later: what came
 // between is known to the phone only.
 
-import { backupOf, putBackupBack } from '../platform/service/test-client.ts'
+import { backupOf, restoreBackup } from '../platform/service/test-client.ts'
 import { DEMO_MODULE, draftWith, type SignedInPhone, signedInPhone } from './signed-in-phone.ts'
 
 const MENDING_MS = 5 * 60_000
@@ -13,9 +13,9 @@ export async function phoneWithBackup(prepare?: (phone: SignedInPhone) => unknow
   await prepare?.(phone)
   await phone.core.sync.inbound.run()
   const backup = backupOf(phone.service)
-  const putBack = () => {
+  const restoreService = () => {
     const { phoneSessions } = phone.service.state
-    putBackupBack(phone.service, backup)
+    restoreBackup(phone.service, backup)
     phone.service.state.phoneSessions = phoneSessions
     phone.clock.ms += MENDING_MS
   }
@@ -32,7 +32,7 @@ export async function phoneWithBackup(prepare?: (phone: SignedInPhone) => unknow
     if (!data.estimate) throw new Error(data.error)
     return data.estimate
   }
-  return { ...phone, old, putBack, edit, pass, load }
+  return { ...phone, old, restoreService, edit, pass, load }
 }
 
 export const onService = ({ service }: SignedInPhone) =>

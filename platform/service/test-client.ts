@@ -69,7 +69,7 @@ export const backupOf = ({ state, records, answers }: Service) =>
   })
 
 /** The service goes on with that copy, and knows nothing of what came since. */
-export function putBackupBack(service: Service, backup: string) {
+export function restoreBackup(service: Service, backup: string) {
   const { state, estimates, answers } = JSON.parse(backup)
   Object.assign(service.state, state)
   const { held } = service.answers

@@ -2,8 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { segmentsCross } from './room-spec/polygons.ts'
 import { built, level, places, vertices } from './room-spec/sample-rooms.ts'
 import type { PlanPoint, RoomSpec } from './room-spec/types.ts'
-import { planRoomTour, safeTourSegment } from './room-tour/plan.ts'
-import { createRoomTour } from './room-tour/player.ts'
+import { createRoomTour, planRoomTour, safeTourSegment } from './room-tour/index.ts'
 import { createWalkSpace, furnitureInTheWay, type WalkSpace } from './room-walk.ts'
 
 const roomOf = (plan: string, features = {}) =>

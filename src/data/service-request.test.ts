@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { fateOf, isSaid, requestService } from './service-request.ts'
+import { fateOf, isServiceStatus, requestService } from './service-request.ts'
 
 afterEach(() => {
   vi.useRealTimers()
@@ -131,8 +131,8 @@ test("a gateway's page keeps its number, and says nothing else", async () => {
   vi.stubGlobal('fetch', async () => new Response('<h1>Not found</h1>', { status: 404 }))
   const answer = await requestService('/api/x')
   expect(answer).toEqual({ ok: false, status: 404, data: {}, isForeign: true })
-  expect(isSaid(answer, 404)).toBe(false)
-  expect(isSaid({ status: 404 }, 404)).toBe(true)
+  expect(isServiceStatus(answer, 404)).toBe(false)
+  expect(isServiceStatus({ status: 404 }, 404)).toBe(true)
 })
 
 test('an error that is no text is no reason to show', async () => {

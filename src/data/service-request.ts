@@ -74,7 +74,7 @@ async function resultOf<Data extends object>(response: Response): Promise<Source
 type Answer = Pick<SourceResult, 'status'> & Partial<SourceResult>
 
 /** Whether the service itself answers so: a gateway's own page tells nothing of an estimate or a session. */
-export const isSaid = ({ status, isForeign }: Answer, said: number): boolean =>
+export const isServiceStatus = ({ status, isForeign }: Answer, said: number): boolean =>
   status === said && !isForeign
 
 /** What has become of a write, and with that what goes out next. */
@@ -95,7 +95,7 @@ const MAX_TRIES = 5
 export function fateOf(answer: Answer, tries = 1): Fate {
   const { ok, status, isForeign } = answer
   if (ok) return 'done'
-  if ([400, 409, 413].includes(status) || isSaid(answer, 404)) return 'refused'
+  if ([400, 409, 413].includes(status) || isServiceStatus(answer, 404)) return 'refused'
   const isUnheard = status === 0 || status === 408 || status >= 500
   if (!isUnheard && tries === 1) return isForeign || status === 429 ? 'delayed' : 'refused'
   return status === 500 || tries >= MAX_TRIES ? 'stuck' : 'unanswered'

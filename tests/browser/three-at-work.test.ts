@@ -3,7 +3,7 @@
 // chosen so after a question.
 
 import { beforeAll, expect, test } from 'vitest'
-import { backupOf, putBackupBack } from '../../platform/service/test-client.ts'
+import { backupOf, restoreBackup } from '../../platform/service/test-client.ts'
 import { seededRandom } from '../../src/core/contour-measurement/sample-rooms.ts'
 import { formatMoney } from '../../src/core/estimate-calculation/index.ts'
 import { photoWith } from '../signed-in-phone.ts'
@@ -87,7 +87,7 @@ async function play(seed: number) {
   /** By the ids of their rooms. */
   const photographed: string[] = []
   const wrong: string[] = []
-  let isPutBack = false
+  let isFromBackup = false
 
   async function edit(person: Person, text: string) {
     const deed = pick<Deed>([
@@ -139,7 +139,7 @@ async function play(seed: number) {
     const isMeant =
       (isShared && others.length > 0) || photographed.some((room) => removed.includes(room))
     log(`${name} is asked: ${what}`)
-    if (!isMeant && !isPutBack) wrong.push(`${name} is asked without need: ${what}`)
+    if (!isMeant && !isFromBackup) wrong.push(`${name} is asked without need: ${what}`)
   }
 
   /** Only the page itself comes, and the input that was left in this browser. */
@@ -188,7 +188,7 @@ async function play(seed: number) {
       const isStored = before[cell] === to
       if (who === name && !isMine && !isStored) edit.isChosenAway = true
       // It may ask for whatever the service has lost, whoever has typed it.
-      if (isPutBack && isStored === isMine && (held[cell] === to) !== isMine)
+      if (isFromBackup && isStored === isMine && (held[cell] === to) !== isMine)
         edit.isChosenAway = true
       if (who !== name && mayReplace && isStored && (isChoice || ownParts.includes(partOf(cell))))
         edit.isChosenAway = true
@@ -204,17 +204,17 @@ async function play(seed: number) {
         edit.isChosenAway ||= edit.to !== now[edit.cell]
   }
 
-  /** The service goes on from a copy that was made earlier in the round, and somebody else is the first there. */
+  /** The service is restored from a backup made earlier in the round, and somebody else is the first there. */
   async function goBack(copy: string) {
     for (const person of people) {
       setLine(person, 'unheard')
       await passTime(person, MENDING_MS)
     }
-    log('the service goes on from its copy')
+    log('the service is restored from its backup')
     const { phoneSessions } = site.service.state
-    putBackupBack(site.service, copy)
+    restoreBackup(site.service, copy)
     site.service.state.phoneSessions = phoneSessions
-    isPutBack = true
+    isFromBackup = true
     for (let count = Math.floor(chance() * 4); count > 0; count -= 1) await typeElsewhere(count)
     for (const person of people) {
       setLine(person, 'good')

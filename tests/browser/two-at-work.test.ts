@@ -3,7 +3,7 @@
 
 import type { Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { backupOf, putBackupBack } from '../../platform/service/test-client.ts'
+import { backupOf, restoreBackup } from '../../platform/service/test-client.ts'
 import type { EstimateDraft } from '../../src/core/estimate-model/types.ts'
 import type { RoomWithAttachments } from '../../src/data/data-source/contract.ts'
 import { photoWith } from '../signed-in-phone.ts'
@@ -296,7 +296,7 @@ test.each(looks)(
     const versions = () => site.service.records.list('estimate-releases').length
     const versionsBefore = versions()
 
-    putBackupBack(site.service, copy)
+    restoreBackup(site.service, copy)
     await page.clock.runFor(5 * 60_000)
     // It brings the order to the same revision.
     if (hasColleague) await acts['a phone number']()

@@ -34,7 +34,7 @@ import {
   lastChange,
   passTime,
   proceedOne,
-  putBack,
+  restoreService,
   settled,
   startTimer,
   textsIn,
@@ -131,7 +131,8 @@ async function day(world: World, employees: Employee[]) {
 
 /** What nobody has restored, nobody may be told of. */
 async function checkQuestions(world: World, employees: Employee[]) {
-  if (!world.isPutBack) expect(await toldOfBackup(employees.map(({ phone }) => phone))).toEqual([])
+  if (!world.isFromBackup)
+    expect(await toldOfBackup(employees.map(({ phone }) => phone))).toEqual([])
 }
 
 /** An employee does one thing after the other; the phone works beside that. */
@@ -185,7 +186,7 @@ async function closeApp(world: World, employee: Employee) {
 /** Only what no phone had may be gone with the service's data. */
 async function loseData(world: World, employees: Employee[], backup: string) {
   await settled()
-  putBack(world, backup)
+  restoreService(world, backup)
   passTime(world, MENDING_MS)
   await loseFiles(
     world,
@@ -220,7 +221,7 @@ async function evening(world: World, employees: Employee[]) {
     phone.setOnline(true)
   }
   // Phones that noticed nothing compare everything once a day, counted from the end of a comparison.
-  if (world.isPutBack) {
+  if (world.isFromBackup) {
     await drain(world)
     passTime(world, DAY_MS)
   }

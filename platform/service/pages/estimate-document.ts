@@ -4,7 +4,7 @@
 import { html } from 'hono/html'
 import type { RoomResult } from '../../../src/core/estimate-calculation/types.ts'
 import {
-  hasNobodysSizes,
+  hasStartSizes,
   isUnmeasuredRoom,
   measurementIsValid,
 } from '../../../src/core/estimate-model/index.ts'
@@ -118,7 +118,7 @@ function roomFacts(
 ): Markup {
   const { measurement, ceilingSelection } = room
   const { calculated } = measurement
-  const isMeasured = !hasNobodysSizes(room)
+  const isMeasured = !hasStartSizes(room)
   const isForWorkshop = audience === 'employee'
   const heights = isForWorkshop && ceilingHeights(room)
   const wishes = isForWorkshop && room.production && canvasWishes(room.production, measurement)

@@ -1,7 +1,7 @@
 // Between the room of an estimate and its 3D projects: taking the room over, and saying later whether
 // the project still shows it as it is measured.
 
-import { hasNobodysSizes, measurementIsValid } from '../../../src/core/estimate-model/index.ts'
+import { hasStartSizes, measurementIsValid } from '../../../src/core/estimate-model/index.ts'
 import type { EstimateRoom } from '../../../src/core/estimate-model/types.ts'
 import { buildRoomSpec, roomFingerprint, roomOutline } from '../../../src/core/room-spec/index.ts'
 import { insideOrOnBoundary } from '../../../src/core/room-spec/polygons.ts'
@@ -50,7 +50,7 @@ export function takeRoom(
   room: EstimateRoom,
   known?: readonly ProjectOpening[],
 ): Checked<MeasuredRoom> {
-  if (hasNobodysSizes(room)) return { error: TEXT.notMeasured }
+  if (hasStartSizes(room)) return { error: TEXT.notMeasured }
   const { spec: roomSpec, error } = buildRoomSpec(room)
   if (error !== undefined) return { error: (known && levelOutside(room)) ?? error }
   const { contour, height, openings } = linkedProjectGeometry(roomSpec, { newId })

@@ -23,7 +23,7 @@ export {
   computeEstimateSummary,
 } from './summary.ts'
 export {
-  hasNobodysSizes,
+  hasStartSizes,
   isUnmeasuredRoom,
   type MeasuredRoom,
   rectangleDimsFromRoom,

@@ -42,10 +42,10 @@ export function rectangleDimsFromRoom(
 
 /** A room that nobody has begun to measure. */
 export const isUnmeasuredRoom = (room: MeasuredRoom): boolean =>
-  !room.contourSketch?.points?.length && hasNobodysSizes(room)
+  !room.contourSketch?.points?.length && hasStartSizes(room)
 
 /** Until somebody types a size or confirms a drawing nothing shows the first sizes or adds them up. */
-export function hasNobodysSizes(room: MeasuredRoom): boolean {
+export function hasStartSizes(room: MeasuredRoom): boolean {
   if (room.dimensionsConfirmed !== false || room.activeMeasurementSource === 'legacy') return false
   const size = rectangleDimsFromRoom(room)
   const start = room.measurement.vertices[0]

@@ -60,7 +60,7 @@ export function localDraftDecision({
   if (!local) return 'none'
   if (!meaningful || isSameDocument(local.draft, estimate)) return 'discard'
   // A save may have been stored while the app closed, so another revision alone discards nothing.
-  // And a service that was put back to an earlier state reaches the same revision again.
+  // And a service restored from a backup reaches the same revision again.
   return local.revision === estimate.revision && !isTypedOver ? 'restore' : 'restore-over-newer'
 }
 

@@ -4,7 +4,7 @@
 import { circleDiameterMm } from '../../core/measurement-plan/index.ts'
 import { hasLayers } from '../../widgets/back-step.ts'
 import { $, byId } from '../../widgets/dom.ts'
-import { hasNobodysSizes, isBlankLine, rectangleDimsFromRoom, roomById } from './facts.ts'
+import { hasStartSizes, isBlankLine, rectangleDimsFromRoom, roomById } from './facts.ts'
 import { lenInput, parseLenMm } from './numbers/lengths.ts'
 import { type RoomDom, SIZE_FIELDS } from './rooms/room-dom.ts'
 import { openDraft, state } from './state.ts'
@@ -43,7 +43,7 @@ function isShapeBegun(): boolean {
 /** The texts of the size fields. One is half-typed when it says something else than the room of its card. */
 export function typedSizes(dom: RoomDom) {
   const { room } = dom
-  const size = hasNobodysSizes(room) ? null : rectangleDimsFromRoom(room)
+  const size = hasStartSizes(room) ? null : rectangleDimsFromRoom(room)
   const diameterMm = circleDiameterMm(room.measurement.vertices)
   const stored = [size?.lengthM, size?.widthM, diameterMm && diameterMm / 1000]
   return SIZE_FIELDS.map((name, index) => ({

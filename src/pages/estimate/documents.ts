@@ -7,7 +7,7 @@ import { cloneRoomWithoutAttachments } from '../../data/data-source/decisions.ts
 import { draftFrom } from '../../data/document-fields.ts'
 import { localId } from '../../data/ids.ts'
 import { createLatest } from '../../data/latest.ts'
-import { isSaid } from '../../data/service-request.ts'
+import { isServiceStatus } from '../../data/service-request.ts'
 import { byId } from '../../widgets/dom.ts'
 import { hideNotice } from '../../widgets/notices.ts'
 import { setAddressParameter } from './address.ts'
@@ -197,9 +197,9 @@ export async function loadEstimate(
 async function explainFailedOpening(id: string, answer: SourceResult, isAsked: boolean) {
   const { status, data } = answer
   // A gateway's refusal says nothing of the estimate.
-  if (isSaid(answer, 404) || (status !== 0 && data.error)) {
+  if (isServiceStatus(answer, 404) || (status !== 0 && data.error)) {
     if (isAsked) setSaveStatus(data.error || TEXT.notFound)
-    if (isSaid(answer, 404)) operations.offerInputOfDeleted(id)
+    if (isServiceStatus(answer, 404)) operations.offerInputOfDeleted(id)
     return
   }
   const isStillOpen = keepsDocument()

@@ -15,7 +15,7 @@ export {
   itemsSumKopecks,
 } from '../../core/estimate-calculation/index.ts'
 export {
-  hasNobodysSizes,
+  hasStartSizes,
   isUnmeasuredRoom,
   type MeasuredRoom,
   rectangleDimsFromRoom,

@@ -6,7 +6,7 @@ import { byId } from '../../widgets/dom.ts'
 import { dotted } from '../../widgets/parts.ts'
 import { isRoomUnfinished } from './completeness.ts'
 import { duplicateCurrentEstimate } from './documents.ts'
-import { hasNobodysSizes } from './facts.ts'
+import { hasStartSizes } from './facts.ts'
 import { fixed2 } from './numbers/lengths.ts'
 import { recomputeAndRender } from './recount.ts'
 import { voiceEstimateEnabled } from './rooms/dictation.ts'
@@ -56,7 +56,7 @@ function roomCardOf(room: EstimateRoom) {
       return roomThreeDPreviewSvg(room)
     },
     get scheme() {
-      return hasNobodysSizes(room) ? '' : miniContourSvg(room.measurement.vertices)
+      return hasStartSizes(room) ? '' : miniContourSvg(room.measurement.vertices)
     },
   }
 }
@@ -65,7 +65,7 @@ function captionOf(room: EstimateRoom) {
   const line = state.roomDom.get(room.id)?.roomPreview.textContent
   const { calculated } = room.measurement
   const perimeter =
-    calculated && !hasNobodysSizes(room) ? `${fixed2(calculated.perimeterMm / 1000)} м` : ''
+    calculated && !hasStartSizes(room) ? `${fixed2(calculated.perimeterMm / 1000)} м` : ''
   return dotted(line, perimeter)
 }
 

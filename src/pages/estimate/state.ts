@@ -70,7 +70,7 @@ export const state = {
   /** A creation of this new estimate may have reached the service unnoticed. */
   mayBeCreated: false,
   creation: null as Creation | null,
-  /** Written by rooms/drawing.ts; the safety copy holds it too. */
+  /** Written by rooms/shape/drawing.ts; the safety copy holds it too. */
   openDrawing: null as OpenDrawing | null,
 
   // ---- How far it is stored (written by saving.ts and by installing a document) ----

@@ -11,7 +11,7 @@ import { projectRoom } from './facts.ts'
 import { operations } from './operations.ts'
 import { photosToSend } from './photos/uploading.ts'
 import { keepDraft } from './project/drafts.ts'
-import { isRoomNobodys, loadList } from './project/list.ts'
+import { canNeverBeSaved, loadList } from './project/list.ts'
 import { isDirty, isWorkUnsaved } from './project/record.ts'
 import { saveProject } from './project/saving.ts'
 import { offerWalks } from './route-capture.ts'
@@ -62,7 +62,7 @@ const menuState = (): ThreeDMenuState => {
   const isOpen = state.stored.id !== null
   // Until the project of the address has come, the name of a new one would be nobody's.
   const isAwaited =
-    !isOpen && state.page.pendingProjectId !== null && (isRoomNobodys() || !isWorkUnsaved())
+    !isOpen && state.page.pendingProjectId !== null && (canNeverBeSaved() || !isWorkUnsaved())
   return {
     revision: state.stored.revision,
     dirty: isDirty(),
@@ -109,7 +109,7 @@ function mayLosePhotos(): boolean {
 /** Answers whether the page may close. */
 async function settleEdits(): Promise<boolean> {
   const isTyped = operations.isTypedInForm()
-  if (isRoomNobodys() || (!isWorkUnsaved() && !isTyped)) return true
+  if (canNeverBeSaved() || (!isWorkUnsaved() && !isTyped)) return true
   if (unsavedOver === state.savedDesign && wasFormRefused === isTyped) {
     // Without a connection nobody must be kept here.
     unsavedOver = undefined

@@ -26,7 +26,7 @@ import { openFirstProject, openRequestedProject } from './project/arrival.ts'
 import { followOthers, showClientChoices } from './project/client-choices.ts'
 import { keepDraft } from './project/drafts.ts'
 import { showBackLink, showEstimateLink } from './project/estimate-link.ts'
-import { isRoomNobodys, loadList, reloadListQuietly, showList } from './project/list.ts'
+import { canNeverBeSaved, loadList, reloadListQuietly, showList } from './project/list.ts'
 import { takeNewProject } from './project/record.ts'
 import { saveProjectAs } from './project/saving.ts'
 import { followState, refresh, refreshNow } from './refresh.ts'
@@ -195,7 +195,7 @@ function followConnection() {
 function askBeforeLoss(event: BeforeUnloadEvent) {
   const { bridge } = state.page
   if (bridge && !bridge.web) return
-  const isWorkLost = !isRoomNobodys() && (!keepDraft() || isTypedInForm())
+  const isWorkLost = !canNeverBeSaved() && (!keepDraft() || isTypedInForm())
   if (isWorkLost || photosToSend().length > 0) event.preventDefault()
 }
 

@@ -3,7 +3,7 @@
 
 import type { ThreeDProject } from '../../core/three-d-project/types.ts'
 import type { SourceResult } from '../../data/data-source/contract.ts'
-import { isSaid, requestService, type ServiceRequest } from '../../data/service-request.ts'
+import { isServiceStatus, requestService, type ServiceRequest } from '../../data/service-request.ts'
 import { byId } from '../../widgets/dom.ts'
 import { operations } from './operations.ts'
 import { state } from './state.ts'
@@ -39,7 +39,7 @@ export const authHeaders = (): Record<string, string> => {
 export async function request<Data extends object>(path: string, options: ServiceRequest = {}) {
   const send = state.page.bridge?.fetch
   const answer = await requestService<Data>(path, { ...options, headers: authHeaders(), send })
-  if (isSaid(answer, 401) && state.access.isEmployee) operations.endAccess()
+  if (isServiceStatus(answer, 401) && state.access.isEmployee) operations.endAccess()
   return answer
 }
 

@@ -1,7 +1,7 @@
 // What the viewer's page may ask of its 3D scene, which comes in a chunk of its own.
 
 import type { PassCamera } from '../../core/pass-export/index.ts'
-import type { TourSnapshot } from '../../core/room-tour/player.ts'
+import type { TourSnapshot } from '../../core/room-tour/index.ts'
 import type { ReflectionMode } from '../../scene/room-reflection/index.ts'
 import type { RoomVideo } from '../../scene/room-video.ts'
 

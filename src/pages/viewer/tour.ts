@@ -1,6 +1,6 @@
 // The bar from which the camera is sent through the room, and the ways in which a tour ends.
 
-import type { TourSnapshot } from '../../core/room-tour/player.ts'
+import type { TourSnapshot } from '../../core/room-tour/index.ts'
 import { $, byId } from '../../widgets/dom.ts'
 import {
   discardRecording,

@@ -1,5 +1,5 @@
 // The mirrored room in the colour of a ceiling. Every lit material has this part, so that all share one program; it
-// does nothing until a mirror gives it strength (room-reflection.ts).
+// does nothing until a mirror gives it strength (index.ts).
 
 import {
   type IUniform,

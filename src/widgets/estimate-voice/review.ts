@@ -6,7 +6,7 @@ import {
   formatMoney,
   kopecksToRubles,
 } from '../../core/estimate-calculation/index.ts'
-import { hasNobodysSizes } from '../../core/estimate-model/index.ts'
+import { hasStartSizes } from '../../core/estimate-model/index.ts'
 import type { EstimateRoom } from '../../core/estimate-model/types.ts'
 import type { Checked } from '../../core/unknown-values.ts'
 import type { VoiceAnswer, VoiceItem, VoiceProposal } from '../../data/voice-proposal.ts'
@@ -134,7 +134,7 @@ function renderRectangle(
 }
 
 function sizesLabel(room: EstimateRoom): string {
-  if (hasNobodysSizes(room)) return '—'
+  if (hasStartSizes(room)) return '—'
   const [a, b, c] = room.measurement.vertices
   const side = (from?: number, to?: number) =>
     metersLabel(from === undefined || to === undefined ? null : Math.abs(to - from))

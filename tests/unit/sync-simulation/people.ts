@@ -180,7 +180,7 @@ async function remove(world: World, employee: Employee) {
  * phones may have had what was typed at the desk.
  */
 function deleteTexts(world: World, estimateId: string, notes: unknown) {
-  const { service, kept, deleted, isPutBack } = world
+  const { service, kept, deleted, isFromBackup } = world
   for (const text of textsIn(notes)) deleted.add(text)
   const { createdBy = null } =
     service.state.deletedEstimates.find(({ id }) => id === estimateId) ??
@@ -189,7 +189,7 @@ function deleteTexts(world: World, estimateId: string, notes: unknown) {
   for (const [name, login] of ESTIMATORS)
     if (!maySee(world, login, createdBy))
       for (const [text, where] of kept)
-        if (where === `${name} ${estimateId}` || (isPutBack && where === `desk ${estimateId}`))
+        if (where === `${name} ${estimateId}` || (isFromBackup && where === `desk ${estimateId}`))
           deleted.add(text)
 }
 

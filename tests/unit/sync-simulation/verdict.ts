@@ -5,7 +5,7 @@ import { normalise } from '../../../platform/service/endpoints/estimates.ts'
 import { DEMO_MODULE } from '../../../platform/service/index.ts'
 import { selectRows } from '../../../src/data/phone-store/rows.ts'
 import type { AttachmentRow, EstimateRow } from '../../../src/data/phone-store/types.ts'
-import { DELIVERABLE } from '../../../src/data/sync/push/rows.ts'
+import { DELIVERABLE } from '../../../src/data/sync/push/claims.ts'
 import { readStatus } from '../../../src/data/sync/status.ts'
 import { databaseOf, isInUse, isSignedOut, type Phone } from './phone.ts'
 import { maySee, textsIn, type World } from './world.ts'
@@ -58,7 +58,7 @@ export function unsent(phone: Phone): Promise<object[]> {
   return selectRows(databaseOf(phone), sql)
 }
 
-/** Whoever is told that the service went back. */
+/** Whoever is told that the service was restored from a backup. */
 export async function toldOfBackup(phones: Phone[]): Promise<string[]> {
   const sql = "SELECT estimate_id AS id FROM conflicts WHERE message LIKE 'Сервер вернулся%'"
   const told = phones

@@ -6,7 +6,7 @@ import { vi } from 'vitest'
 import { memoryDatabase } from '../../../platform/phone-shell/sqlite.ts'
 import { createService, DEMO_MODULE, type Service } from '../../../platform/service/index.ts'
 import type { Account } from '../../../platform/service/state.ts'
-import { putBackupBack } from '../../../platform/service/test-client.ts'
+import { restoreBackup } from '../../../platform/service/test-client.ts'
 import { seededRandom } from '../../../src/core/contour-measurement/sample-rooms.ts'
 
 /** More than the feed shows on one page. */
@@ -61,7 +61,7 @@ export interface World {
   gone: Set<string>
   /** Photos and voice notes that somebody was told are stored. */
   files: KeptFile[]
-  isPutBack: boolean
+  isFromBackup: boolean
   figures: Record<string, number>
   /** Shares of the requests that are lost before or after taking effect, or fail inside. */
   faults: { before: number; failing: number; after: number }
@@ -97,7 +97,7 @@ export async function createWorld(seed: number): Promise<World> {
     deleted: new Set(),
     gone: new Set(),
     files: [],
-    isPutBack: false,
+    isFromBackup: false,
     figures,
     faults: { before: 0.05, failing: 0.03, after: 0.08 },
     hasGateway: random() < 0.5,
@@ -187,7 +187,7 @@ export const digestInOrder = async (_: AlgorithmIdentifier, data: BufferSource) 
  * them of it.
  */
 export function forgetChanges(world: World) {
-  if (world.isPutBack) return
+  if (world.isFromBackup) return
   const module = companyOf(world)
   module.latestSeq += 1
   module.changes = []
@@ -207,13 +207,13 @@ export function workElsewhere(world: World) {
 }
 
 /** The disk broke, and the service goes on with a copy: it knows nothing of what came since. */
-export function putBack(world: World, backup: string) {
+export function restoreService(world: World, backup: string) {
   const { service, count, chance } = world
-  world.isPutBack = true
+  world.isFromBackup = true
   const { phoneSessions } = service.state
   // What was deleted with its room or its estimate before that stays deleted by somebody.
   const served = new Set(servedPhotos(world).map(({ sha256 }) => sha256))
-  putBackupBack(service, backup)
+  restoreBackup(service, backup)
   if (chance(0.5)) service.state.phoneSessions = phoneSessions
   // Nor does it matter that its room has come back since: the copy still has it without that room.
   const held = new Set(heldPhotos(world))

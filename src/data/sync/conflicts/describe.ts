@@ -1,7 +1,7 @@
 // A conflict as the employee sees it: both versions in short, and the choices.
 
 import { USUAL_CURRENCY } from '../../../core/estimate-calculation/index.ts'
-import { hasNobodysSizes, type MeasuredRoom } from '../../../core/estimate-model/index.ts'
+import { hasStartSizes, type MeasuredRoom } from '../../../core/estimate-model/index.ts'
 import { type Fields, fieldsOf, listOf } from '../../../core/unknown-values.ts'
 import { storedDocumentProblem } from '../../phone-store/document-problem.ts'
 import { storedEstimateSummary } from '../../phone-store/documents.ts'
@@ -175,7 +175,7 @@ function summariseVersion(document: Fields): ConflictVersionSummary {
 function figuresOf(room: Fields): Fields {
   const { vertices, calculated } = fieldsOf(room.measurement)
   const measured = { ...room, measurement: { vertices: listOf(vertices) } } as MeasuredRoom
-  return hasNobodysSizes(measured) ? {} : fieldsOf(calculated)
+  return hasStartSizes(measured) ? {} : fieldsOf(calculated)
 }
 
 function notesOf({ notes }: Fields, items: unknown): string {

@@ -13,7 +13,7 @@ export async function hasSetAside({ db, moduleKey }: Pass): Promise<boolean> {
 }
 
 /** Inside the caller's transaction. */
-export async function bringBack({ db, moduleKey, changed }: Pass, estimateId: string) {
+export async function releaseFromReview({ db, moduleKey, changed }: Pass, estimateId: string) {
   const setAside = await selectRow(
     db,
     'SELECT 1 AS found FROM access_review_estimates WHERE id = ? AND module_key = ?',

@@ -3,17 +3,15 @@
 import { opId } from '../../ids.ts'
 import { selectRow, selectRows } from '../../phone-store/rows.ts'
 import type { ConflictRow, EstimateRow, OutboxRow } from '../../phone-store/types.ts'
+import { queueLostEstimate, queueLostPhotos, queueRefusedAgain } from '../outbox/index.ts'
 import {
   isSeenVersion,
-  queueLostEstimate,
-  queueLostPhotos,
-  queueRefusedAgain,
   rememberVersions,
   type Seen,
   type SeenVersions,
-} from '../outbox/index.ts'
+} from '../restored/seen-versions.ts'
 import { integerOrNull, isSameWork, photoIdsOf, type ServerEstimate } from '../server-document.ts'
-import { bringBack } from './access-review.ts'
+import { releaseFromReview } from './access-review.ts'
 import type { Pass } from './pass.ts'
 import { applyServerChange, type Change, estimateRow, hasUnsentWork } from './versions.ts'
 
@@ -35,7 +33,7 @@ export interface Comparison extends Pass {
    * Then the service has lost what the list lacks, and an equal revision may stand for something else.
    * Otherwise the phone has missed deletions.
    */
-  isPutBack: boolean
+  isFromBackup: boolean
   /** What the phone has delivered since then, the feed has yet to name. */
   unnamedSinceMs: number
   revisionsBefore: Map<string, number | null>
@@ -91,10 +89,10 @@ async function applyToKnown(pass: Comparison, row: EstimateRow, version: ServerE
   const { id, server_revision: known } = row
   const change = changeTo(version)
   const isSeen = known === change.revision && isSeenVersion(seen.get(id), version)
-  const isPutBack = pass.isPutBack && known !== null && !isSeen
-  if (!isPutBack || !(await isComparedAlready(pass, row, version)))
-    await count(pass, id, row, { ...change, isPutBack })
-  if (isPutBack) await queueLostPhotos(db, id, photoIdsOf(version), { now, newOpId: opId })
+  const isFromBackup = pass.isFromBackup && known !== null && !isSeen
+  if (!isFromBackup || !(await isComparedAlready(pass, row, version)))
+    await count(pass, id, row, { ...change, isFromBackup })
+  if (isFromBackup) await queueLostPhotos(db, id, photoIdsOf(version), { now, newOpId: opId })
   else if (known === change.revision) await queueRefusedAgain(db, row, { now, newOpId: opId })
 }
 
@@ -128,7 +126,7 @@ async function idsOnPhone({ db }: Pass, ids: string[]): Promise<Set<string>> {
 }
 
 /**
- * Another revision than before the list was asked for: in a service that was put back, it may be one that the
+ * Another revision than before the list was asked for: in a service restored from a backup, it may be one that the
  * service has lost, as where the employee has just chosen between two versions.
  */
 const hasMoved = ({ revisionsBefore }: Comparison, { id, server_revision }: EstimateRow) =>
@@ -139,11 +137,11 @@ async function rowToCompare(
   id: string,
   version: ServerEstimate,
 ): Promise<EstimateRow | null | 'waiting'> {
-  await bringBack(pass, id)
+  await releaseFromReview(pass, id)
   const row = await estimateRow(pass, id)
   const sending = await sendingOperation(pass, id)
   if (sending?.startsWith('estimate.')) return 'waiting'
-  if (pass.isPutBack && row && hasMoved(pass, row)) return 'waiting'
+  if (pass.isFromBackup && row && hasMoved(pass, row)) return 'waiting'
   // A photo on its way may be all that changed, which only its answer will tell.
   return sending && row && (await hasUnsentWork(pass, row, version)) ? 'waiting' : row
 }
@@ -169,7 +167,7 @@ const isDeliveredSince = (seen: Seen | undefined, ms: number) =>
   seen?.opId !== undefined && seen.heardMs >= ms
 
 async function applyLacking(pass: Comparison, some: Known[]): Promise<boolean> {
-  const { db, now, isPutBack, unnamedSinceMs, seen, changed } = pass
+  const { db, now, isFromBackup, unnamedSinceMs, seen, changed } = pass
   let isDone = true
   for (const { id } of some) {
     const row = await estimateRow(pass, id)
@@ -183,7 +181,7 @@ async function applyLacking(pass: Comparison, some: Known[]): Promise<boolean> {
     if ((await sendingOperation(pass, id))?.startsWith('estimate.') || hasMoved(pass, row))
       isDone = false
     // What the phone itself has just delivered may be lost there. Was it deleted, the service says so.
-    else if (!isPutBack && !isDeliveredSince(seen.get(id), unnamedSinceMs))
+    else if (!isFromBackup && !isDeliveredSince(seen.get(id), unnamedSinceMs))
       await count(pass, id, row, { kind: 'delete', revision: null, version: null })
     else {
       await queueLostEstimate(db, row, { now, newOpId: opId })

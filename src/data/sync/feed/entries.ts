@@ -4,34 +4,23 @@
 import { heardLately } from '../../lately.ts'
 import { selectRow } from '../../phone-store/rows.ts'
 import type { EstimateRow, OutboxRow } from '../../phone-store/types.ts'
+import { HAS_REFUSED, markOpApplied, refreshSyncState } from '../outbox/index.ts'
+import { type Entry, rememberEntry, rememberedEntry } from '../restored/mark.ts'
 import {
-  forgetSent,
-  HAS_REFUSED,
   isContradicted,
-  isOfAnotherPast,
-  isPassedOver,
+  isVersionFromBackup,
   markNamed,
-  markOpApplied,
-  refreshSyncState,
   rememberVersions,
   seenVersions,
-  unnamedSent,
-} from '../outbox/index.ts'
+} from '../restored/seen-versions.ts'
+import { forgetSent, isPassedOver, unnamedSent } from '../restored/unnamed-deliveries.ts'
 import { integerOrNull, type ServerEstimate } from '../server-document.ts'
 import type { SyncPassResult } from '../types.ts'
-import { bringBack } from './access-review.ts'
-import {
-  compareSoon,
-  type Entry,
-  isComparisonOld,
-  readCursor,
-  rememberEntry,
-  rememberedEntry,
-  storeCursor,
-} from './cursor.ts'
+import { releaseFromReview } from './access-review.ts'
+import { compareSoon, isComparisonOld, readCursor, storeCursor } from './cursor.ts'
 import { nextPage } from './page.ts'
 import { type Pass, type Read, readEstimate, UNREACHABLE } from './pass.ts'
-import { askForAll, compareAll, fullReconcile, showsAnotherPast } from './reconcile.ts'
+import { askForAll, compareAll, fullReconcile, showsBackup } from './reconcile.ts'
 import { applyServerChange, type ChangeOutcome, estimateRow } from './versions.ts'
 
 const MAX_PAGES = 100
@@ -66,9 +55,9 @@ async function followPage(pass: Pass, cursor: number): Promise<'more' | 'end' | 
   const { deliveries } = await unnamedSent(pass.db)
   const page = await nextPage(pass, cursor)
   if (page.stop) return page.stop
-  const { latestSeq, scannedThrough: scanned, isPutBack, isReconcileRequired } = page.value
-  if (isPutBack || isReconcileRequired)
-    return (await fullReconcile(pass, isPutBack ? 'put back' : 'away')) ?? 'more'
+  const { latestSeq, scannedThrough: scanned, isFromBackup, isReconcileRequired } = page.value
+  if (isFromBackup || isReconcileRequired)
+    return (await fullReconcile(pass, isFromBackup ? 'restored' : 'away')) ?? 'more'
 
   const entries = page.value.entries.filter(({ seq }) => seq > cursor)
   const followed = entries.at(-1)?.seq ?? cursor
@@ -78,10 +67,10 @@ async function followPage(pass: Pass, cursor: number): Promise<'more' | 'end' | 
   const lost = isEnd ? deliveries.filter(({ opId }) => !isNamed(opId)) : []
   const isAnyLost =
     isPassedOver(deliveries, isNamed) || (lost.length > 0 && !heardLately(lost.at(-1), pass.now()))
-  const isContrary = await isOfAnotherFeed(pass, entries, isNamed)
-  if (isContrary.stop) return isContrary.stop
+  const isOther = await isFeedFromBackup(pass, entries, isNamed)
+  if (isOther.stop) return isOther.stop
   // Before a version made since then takes the place of what the phone alone has.
-  if (isContrary.value || isAnyLost) return (await fullReconcile(pass, 'put back')) ?? 'more'
+  if (isOther.value || isAnyLost) return (await fullReconcile(pass, 'restored')) ?? 'more'
 
   let isMoreToCome = false
   for (const entry of entries) {
@@ -94,7 +83,7 @@ async function followPage(pass: Pass, cursor: number): Promise<'more' | 'end' | 
   return isEnd && !isMoreToCome ? 'end' : 'more'
 }
 
-async function isOfAnotherFeed(
+async function isFeedFromBackup(
   pass: Pass,
   entries: Entry[],
   isNamed: (opId: string) => boolean,
@@ -104,7 +93,7 @@ async function isOfAnotherFeed(
   if (entries.some((entry) => isContradicted(seen.get(entry.estimateId), entry, isNamed)))
     return { value: true }
   // With no entry to know the feed by, the estimates have to tell.
-  return (await rememberedEntry(pass)) === null ? showsAnotherPast(pass, entries) : { value: false }
+  return (await rememberedEntry(pass)) === null ? showsBackup(pass, entries) : { value: false }
 }
 
 /**
@@ -127,7 +116,7 @@ async function followEntry(
     const read = await readEstimate(pass, estimateId)
     if (read.stop) return read.stop
     version = read.value
-    // Older than what tells of it: a second server lags behind, or this one has just been put back.
+    // Older than what tells of it: a second server lags behind, or this one has just been restored.
     if (version && Number(version.revision) < (revision ?? 0)) {
       if (!pass.awaited.has(seq)) {
         pass.awaited.add(seq)
@@ -138,15 +127,15 @@ async function followEntry(
     if (revision === null && !read.isDamaged)
       told = version ? { kind, revision: integerOrNull(version.revision) } : GONE
   }
-  const isOvertaken = revision !== null && Number(version?.revision) > revision
+  const hasGoneOn = revision !== null && Number(version?.revision) > revision
   const outcome = await pass.transaction(async () => {
     const seen = (await seenVersions(pass.db, estimateId)).get(estimateId)
-    if (version && isOfAnotherPast(seen, version, pass.now())) {
+    if (version && isVersionFromBackup(seen, version, pass.now())) {
       pass.isInDoubt = true
       await compareSoon(pass)
     }
-    if (isOvertaken) version = null
-    if (version) await bringBack(pass, estimateId)
+    if (hasGoneOn) version = null
+    if (version) await releaseFromReview(pass, estimateId)
     const applied = own
       ? await applyOwn(pass, estimateId, told, own, version)
       : isLaterInPage
@@ -163,7 +152,7 @@ async function followEntry(
     return applied
   })
   if (outcome !== 'skip' && outcome !== 'stale') pass.counts[outcome] += 1
-  return isOvertaken ? 'more' : null
+  return hasGoneOn ? 'more' : null
 }
 
 /** What an entry says, or the estimate itself where the entry can't be read. */

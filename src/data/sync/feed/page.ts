@@ -1,9 +1,10 @@
 // One page of the service's feed of changes, and whether it still is the feed that the phone has followed.
 
 import { isPlainRecord, listOf } from '../../../core/unknown-values.ts'
-import { listedEnd } from '../outbox/index.ts'
+import { type Entry, isKnownRestored, rememberedEntry } from '../restored/mark.ts'
+import { listedEnd } from '../restored/seen-versions.ts'
 import { integerOrNull } from '../server-document.ts'
-import { type Entry, isKnownPutBack, readCursor, rememberedEntry } from './cursor.ts'
+import { readCursor } from './cursor.ts'
 import { feedFailure, type Pass, type Read, UNREACHABLE } from './pass.ts'
 
 /** A page holds more entries than this. */
@@ -17,7 +18,7 @@ const LOOKS = 3
 export async function nextPage(
   pass: Pass,
   cursor: number,
-): Promise<Read<Page & { isPutBack: boolean }>> {
+): Promise<Read<Page & { isFromBackup: boolean }>> {
   const seen = await rememberedEntry(pass)
   const isNear = seen !== null && seen.seq <= cursor && cursor - seen.seq < LOOK_BACK
   const page = await readPage(pass, cursor, (isNear ? seen.seq : cursor) - 1)
@@ -30,10 +31,10 @@ export async function nextPage(
   if (past.stop) return past
   const isShorter = latestSeq !== null && latestSeq < Math.max(cursor, await listedEnd(pass.db))
   const isTold = isNear || mayTake || !past.value.isWhole
-  const isPutBack = isShorter || (isTold && !(await mayFollow(pass, past.value, seen)))
-  if (isPutBack || leadsOn(page.value, cursor)) return { value: { ...page.value, isPutBack } }
+  const isFromBackup = isShorter || (isTold && !(await mayFollow(pass, past.value, seen)))
+  if (isFromBackup || leadsOn(page.value, cursor)) return { value: { ...page.value, isFromBackup } }
   const next = await readPage(pass, cursor, cursor)
-  return next.stop ? next : { value: { ...next.value, isPutBack } }
+  return next.stop ? next : { value: { ...next.value, isFromBackup } }
 }
 
 export async function isFeedOfBefore(pass: Asking): Promise<Read<boolean>> {
@@ -140,7 +141,7 @@ function entryOf(value: unknown): Entry[] {
 
 /** Where the feed no longer reaches back to what the phone has seen, what it has noticed before decides. */
 async function mayFollow(pass: Asking, { entries, isWhole }: Page, seen: Entry | null) {
-  if (!isWhole) return !(await isKnownPutBack(pass))
+  if (!isWhole) return !(await isKnownRestored(pass))
   return seen === null || entries.some((entry) => isSameEntry(entry, seen))
 }
 

@@ -35,7 +35,7 @@ export interface Pass extends InboundSyncOptions {
   counts: { applied: number; conflict: number; own: number; photos: number }
   /** Estimates that the feed has named since the last list was asked for: it may not know of their changes. */
   named: Set<string>
-  /** Since the last list was asked for, something has spoken of a service that was put back. */
+  /** Since the last list was asked for, something has spoken of a service restored from a backup. */
   isInDoubt: boolean
   /** Entries whose estimate came in an older version once. It is waited for, but not for ever. */
   awaited: Set<number>

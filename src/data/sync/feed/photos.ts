@@ -5,13 +5,8 @@ import { isPlainRecord } from '../../../core/unknown-values.ts'
 import { opId } from '../../ids.ts'
 import { selectRows } from '../../phone-store/rows.ts'
 import type { AttachmentRow, EstimateRow } from '../../phone-store/types.ts'
-import {
-  hearAgain,
-  isOfAnotherPast,
-  queuePhotosAgain,
-  refreshSyncState,
-  seenVersions,
-} from '../outbox/index.ts'
+import { queuePhotosAgain, refreshSyncState } from '../outbox/index.ts'
+import { hearAgain, isVersionFromBackup, seenVersions } from '../restored/seen-versions.ts'
 import { integerOrNull, roomsOf, type ServerEstimate } from '../server-document.ts'
 import type { SyncPassResult } from '../types.ts'
 import { type Pass, readEstimate, uploadedPhotoIds } from './pass.ts'
@@ -167,7 +162,7 @@ async function finish(
     if (!estimate || revision === null || (estimate.server_revision ?? 0) > revision) return []
     // An answer that was lost would have told the time of this version.
     const seen = (await seenVersions(db, estimateId)).get(estimateId)
-    if (estimate.server_revision === revision && !isOfAnotherPast(seen, version, heardMs))
+    if (estimate.server_revision === revision && !isVersionFromBackup(seen, version, heardMs))
       await hearAgain(db, version, heardMs)
     const lacking = (await photoRows(pass, estimateId)).filter(
       ({ id, origin, upload_state }) =>

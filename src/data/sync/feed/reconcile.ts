@@ -5,30 +5,22 @@ import { heardLately } from '../../lately.ts'
 import { selectRows } from '../../phone-store/rows.ts'
 import type { EstimateRow, OutboxRow } from '../../phone-store/types.ts'
 import { isWholeEstimate } from '../../received-estimate.ts'
+import { HAS_REFUSED } from '../outbox/index.ts'
+import { type Entry, rememberEntry, rememberedEntry, rememberRestored } from '../restored/mark.ts'
 import {
   forgetLaterEnds,
-  forgetSent,
-  HAS_REFUSED,
-  isOfAnotherPast,
+  isVersionFromBackup,
   listedEnd,
   markNamed,
   type SeenVersions,
   seenVersions,
-  unnamedSent,
-} from '../outbox/index.ts'
+} from '../restored/seen-versions.ts'
+import { forgetSent, unnamedSent } from '../restored/unnamed-deliveries.ts'
 import { integerOrNull } from '../server-document.ts'
 import type { SyncPassResult } from '../types.ts'
 import { hasSetAside } from './access-review.ts'
 import { type Comparison, type Known, takeLacking, takeListed } from './comparison.ts'
-import {
-  compareSoon,
-  type Entry,
-  readCursor,
-  rememberEntry,
-  rememberedEntry,
-  rememberPutBack,
-  storeCursor,
-} from './cursor.ts'
+import { compareSoon, readCursor, storeCursor } from './cursor.ts'
 import { endOfList, type FeedEnd, feedEnd, isFeedOfBefore } from './page.ts'
 import { type EstimateList, type Pass, type Read, readList } from './pass.ts'
 
@@ -42,9 +34,9 @@ const NOT_FINISHED: SyncPassResult = { kind: 'waiting', message: TEXT.waiting }
 
 /**
  * Why all is compared: the phone was away for longer than the feed reaches back, the feed shows that the
- * service was put back to an earlier state, or a day has gone by, and the feed was read to its end.
+ * service was restored from a backup, or a day has gone by, and the feed was read to its end.
  */
-type Reason = 'away' | 'put back' | 'daily'
+type Reason = 'away' | 'restored' | 'daily'
 
 interface Asked {
   /** As the phone knew them before it asked. */
@@ -59,8 +51,8 @@ export async function fullReconcile(pass: Pass, reason: Reason): Promise<SyncPas
   const isKnown = reason === 'away' && (await rememberedEntry(pass)) !== null
   const isOfBefore = isKnown ? await isFeedOfBefore(pass) : { value: true }
   if (isOfBefore.stop) return isOfBefore.stop
-  if (!isOfBefore.value) return fullReconcile(pass, 'put back')
-  if (reason === 'put back') await pass.transaction(() => rememberPutBack(pass))
+  if (!isOfBefore.value) return fullReconcile(pass, 'restored')
+  if (reason === 'restored') await pass.transaction(() => rememberRestored(pass))
   const end = await feedEnd(pass)
   const asked = await askForAll(pass)
   if (asked.stop) return asked.stop
@@ -69,10 +61,10 @@ export async function fullReconcile(pass: Pass, reason: Reason): Promise<SyncPas
 }
 
 /**
- * Some estimate with which the phone was in step has gone back or another way, or on without an entry in the
+ * Some estimate with which the phone was in step has gone back, was changed otherwise, or has gone on without an entry in the
  * feed that the phone could have seen.
  */
-export async function showsAnotherPast(pass: Pass, entries: Entry[]): Promise<Read<boolean>> {
+export async function showsBackup(pass: Pass, entries: Entry[]): Promise<Read<boolean>> {
   const seen = await seenVersions(pass.db)
   const rows = await selectRows<Pick<EstimateRow, 'id' | 'server_revision'>>(
     pass.db,
@@ -83,16 +75,16 @@ export async function showsAnotherPast(pass: Pass, entries: Entry[]): Promise<Re
     const was = seen.get(id)
     return was && was.revision === server_revision ? [{ id, was }] : []
   })
-  const isContrary = inStep.some(({ id, was }) => {
+  const isFromBackup = inStep.some(({ id, was }) => {
     const next = entries.find(({ estimateId }) => estimateId === id)
     return Number(next?.revision) > Number(was.revision) + 1
   })
-  if (isContrary) return { value: true }
+  if (isFromBackup) return { value: true }
   const list = await readList(pass)
   if (list.stop) return list
   const isOther = inStep.some(({ id, was }) => {
     const version = list.value.estimates.get(id)
-    return version !== undefined && isOfAnotherPast(was, version, list.value.heardMs)
+    return version !== undefined && isVersionFromBackup(was, version, list.value.heardMs)
   })
   return { value: isOther }
 }
@@ -124,9 +116,11 @@ export async function compareAll(
 
   const revisionsBefore = new Map(known.map(({ id, server_revision }) => [id, server_revision]))
   /** The phone had just heard more: a second server answers, which lags behind. */
-  const isOvertaken = (id: string, revision = 0) =>
+  const isOutdatedAnswer = (id: string, revision = 0) =>
     heardLately(seen.get(id), heardMs) && revision < Number(seen.get(id)?.revision)
-  const versions = [...estimates].filter(([id, { revision }]) => !isOvertaken(id, Number(revision)))
+  const versions = [...estimates].filter(
+    ([id, { revision }]) => !isOutdatedAnswer(id, Number(revision)),
+  )
   const absent = known.filter(
     ({ id, deleted_at, server_revision, in_question }) =>
       !estimates.has(id) &&
@@ -134,20 +128,20 @@ export async function compareAll(
       !in_question &&
       (deleted_at === null || server_revision !== 0),
   )
-  const lacking = absent.filter(({ id }) => reason === 'away' || !isOvertaken(id))
-  const isPutBack =
-    reason === 'put back' ||
+  const lacking = absent.filter(({ id }) => reason === 'away' || !isOutdatedAnswer(id))
+  const isFromBackup =
+    reason === 'restored' ||
     latestSeq < (await listedEnd(pass.db)) ||
     // No revision ever goes down by itself, and a feed read to its end has named each deletion.
     versions.some(
       ([id, version]) =>
         Number(version.revision) < (revisionsBefore.get(id) ?? 0) ||
-        isOfAnotherPast(seen.get(id), version, heardMs),
+        isVersionFromBackup(seen.get(id), version, heardMs),
     ) ||
     (reason === 'daily' && lacking.some(({ deleted_at }) => deleted_at === null))
   // What is taken from the list no longer shows it to the next comparison.
-  if (isPutBack) await pass.transaction(() => rememberPutBack(pass))
-  const settled = isPutBack ? new Map() : await settledRevisions(pass)
+  if (isFromBackup) await pass.transaction(() => rememberRestored(pass))
+  const settled = isFromBackup ? new Map() : await settledRevisions(pass)
   const listed = versions.filter(
     ([id, version]) =>
       isWholeEstimate(version) &&
@@ -157,17 +151,17 @@ export async function compareAll(
   const { sinceMs: unnamedSinceMs } = await unnamedSent(pass.db)
   const before = { revisionsBefore, seen }
   const heard = { heardMs, listedAt: latestSeq }
-  const comparison: Comparison = { ...pass, ...before, ...heard, isPutBack, unnamedSinceMs }
+  const comparison: Comparison = { ...pass, ...before, ...heard, isFromBackup, unnamedSinceMs }
   await takeNumbers(pass, estimates)
   const isListedDone = await takeListed(comparison, listed)
   const isLackingDone = await takeLacking(comparison, lacking)
   // The phone may have slept since it heard more, and the service have lost that.
   const isAllHeard = versions.length === estimates.size && lacking.length === absent.length
-  const isDone = isListedDone && isLackingDone && (isAllHeard || !isPutBack)
+  const isDone = isListedDone && isLackingDone && (isAllHeard || !isFromBackup)
   if (reason === 'daily') {
     // The feed goes on from where it was; what is being sent right now is compared the next time.
     const cursor = (await readCursor(pass)) ?? latestSeq
-    const isFinished = isDone || !isPutBack
+    const isFinished = isDone || !isFromBackup
     const isReconciled = isFinished && !pass.isInDoubt
     await pass.transaction(async () => {
       await storeCursor(pass, cursor, { isReconciled })
@@ -176,7 +170,7 @@ export async function compareAll(
     return isFinished ? null : NOT_FINISHED
   }
   const names = new Set([...estimates.keys(), ...known.map(({ id }) => id)])
-  // Put back between the two questions, it ends earlier than it did.
+  // Restored between the two questions, the feed ends earlier than it did.
   const { seq, entry } = end && end.seq <= latestSeq ? end : { seq: latestSeq, entry: null }
   if (!isDone || (await isFirstSendOut(pass, names))) {
     // The phone has others' versions by now, and will know by this whether the service still has them.

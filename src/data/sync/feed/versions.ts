@@ -34,14 +34,14 @@ export type Change = {
   version: ServerEstimate | null
   /** The whole list says what exists now, also at a revision that the phone has seen before. */
   isListed?: boolean
-  /** The service was put back to an earlier state: its revisions no longer say which version is newer. */
-  isPutBack?: boolean
+  /** The service was restored from a backup: its revisions no longer say which version is newer. */
+  isFromBackup?: boolean
 }
 export type ChangeOutcome = 'stale' | 'applied' | 'conflict' | 'skip'
 
 export const DELETED_WITH_UNSENT_WORK =
   'Смета удалена на сервере, а на телефоне есть неотправленные правки. Ваша версия сохранена.'
-const PUT_BACK =
+const FROM_BACKUP =
   'Сервер вернулся к более раннему состоянию, и его версия сметы отличается от версии на телефоне. Обе сохранены; выберите, какую оставить.'
 const CHANGED_ON_BOTH_SIDES =
   'Смета изменена на сервере, а на телефоне есть свои правки. Обе версии сохранены; выберите, какую оставить.'
@@ -57,25 +57,26 @@ export async function applyServerChange(
   row: EstimateRow | null,
   change: Change,
 ): Promise<ChangeOutcome> {
-  const { kind, revision, version, isPutBack = false } = change
+  const { kind, revision, version, isFromBackup = false } = change
   const isGone = row !== null && (await isGoneFromPhone(pass, row))
-  if (row && !isPutBack && isSeen(row, revision) && !(isGone && isBack(row, change))) return 'stale'
+  if (row && !isFromBackup && isSeen(row, revision) && !(isGone && isBack(row, change)))
+    return 'stale'
   if (kind === 'delete') return applyDeletion(pass, row, revision)
   if (!version) return 'skip'
   if (!row) return storeServerEstimate(pass, estimateId, null, version, revision)
-  if (!isPutBack && (await withdrawNeedless(pass, estimateId, version))) return 'applied'
+  if (!isFromBackup && (await withdrawNeedless(pass, estimateId, version))) return 'applied'
   const isInConflict = await hasConflict(pass.db, estimateId)
   const isRevived = isGone && !isInConflict
   const isSame = !isInConflict && isSameWork(row.doc_json, version)
   // Without edits of its own the phone takes the whole version, also one that goes back to an earlier text.
   const hasEdits = !isLocalVersionSynced(row)
-  const mayFollow = hasEdits && !isGone && !isPutBack && !isInConflict && !isSame
+  const mayFollow = hasEdits && !isGone && !isFromBackup && !isInConflict && !isSame
   if (mayFollow && (await followPhotosOnly(pass.db, row.id, version))) return 'applied'
-  if (!isRevived && !isSame && (isPutBack || (await hasUnsentWork(pass, row, version)))) {
+  if (!isRevived && !isSame && (isFromBackup || (await hasUnsentWork(pass, row, version)))) {
     // From here on the phone counts revisions as the service does now.
-    if (isPutBack)
+    if (isFromBackup)
       await pass.db.run('UPDATE estimates SET server_revision = ? WHERE id = ?', [revision, row.id])
-    const message = isPutBack ? PUT_BACK : CHANGED_ON_BOTH_SIDES
+    const message = isFromBackup ? FROM_BACKUP : CHANGED_ON_BOTH_SIDES
     await conflict(pass, row, { kind: 'revision', server: version, revision, message })
     return 'conflict'
   }

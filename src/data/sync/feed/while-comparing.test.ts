@@ -33,7 +33,7 @@ async function askedBeforeAccident(phone: Phone, id: string) {
   await phone.pass()
   const conflict = await phone.core.getConflict?.(id)
   expect(conflict?.server?.customerName).toBe('Дом с гаражом')
-  phone.putBack()
+  phone.restoreService()
   return async () => {
     if (conflict) await phone.core.resolveConflict?.(id, 'server', conflict)
   }
@@ -121,7 +121,7 @@ test('what the phone has heard before it slept through the accident is not taken
   line.pass = async ({ path, answer }) => {
     const response = await answer()
     if (path.endsWith(made.id)) {
-      phone.putBack()
+      phone.restoreService()
       line.pass = (next) => next.answer()
     }
     return response
@@ -232,7 +232,7 @@ test('an accident shows also where only estimates that the phone cannot see have
   await core.db.run('DELETE FROM sync_cursor') // as after a long absence
   await core.db.run("DELETE FROM meta WHERE key = 'last_change'")
   await phone.pass()
-  phone.putBack()
+  phone.restoreService()
   await phone.edit('Дом с баней', 1)
   workElsewhere()
   await phone.edit('Дом с верандой', 2)

@@ -70,7 +70,7 @@ test('who may no longer see an estimate sends none of its photos, until the acce
   const phone = await phoneWithBackup()
   for (const text of ['one', 'two']) await phone.addPhoto(await phone.load(), text)
   await phone.pass()
-  phone.putBack()
+  phone.restoreService()
   const owner = phone.service.state.accounts.find(({ login }) => login === 'owner')
   if (!owner) throw new Error('The demo company has no owner')
   owner.role = 'estimator'
@@ -125,7 +125,7 @@ test('a photo that did not fit after an accident goes out once the access to its
   const phone = await phoneWithBackup()
   await phone.addPhoto(await phone.load())
   await phone.pass()
-  phone.putBack()
+  phone.restoreService()
   const owner = phone.service.state.accounts.find(({ login }) => login === 'owner')
   if (!owner) throw new Error('The demo company has no owner')
   phone.line.pass = async ({ method, path, answer }) =>

@@ -2,7 +2,7 @@
 // one has reported.
 
 import { expect, test } from 'vitest'
-import { backupOf, putBackupBack } from '../../../../platform/service/test-client.ts'
+import { backupOf, restoreBackup } from '../../../../platform/service/test-client.ts'
 import { forgetChanges, onService, phoneWithBackup } from '../../../../tests/phone-with-backup.ts'
 import {
   DEMO_MODULE,
@@ -35,11 +35,11 @@ async function estimator() {
       changesElsewhere += 1
     }
   }
-  const putBack = () => {
-    phone.putBack()
+  const restoreService = () => {
+    phone.restoreService()
     changesElsewhere = phone.old.revision
   }
-  return { ...phone, own, workElsewhere, putBack }
+  return { ...phone, own, workElsewhere, restoreService }
 }
 
 /** A new estimate can't be sent, and the comparison waits for it: the phone takes the others' versions from the list. */
@@ -65,7 +65,7 @@ for (const [office, count] of [
     await phone.workElsewhere(count)
     await phone.pass()
 
-    phone.putBack()
+    phone.restoreService()
     await phone.edit('Квартира с нишей', 1, phone.own)
     await phone.workElsewhere(count + 1)
     await phone.edit('Квартира с аркой', 2, phone.own)
@@ -74,13 +74,13 @@ for (const [office, count] of [
   })
 
 test('what a new phone has got in a busy office is not replaced by a version that it never saw', async () => {
-  const { service, own, edit, workElsewhere, putBack } = await estimator()
+  const { service, own, edit, workElsewhere, restoreService } = await estimator()
   await edit('Квартира с балконом', 1, own)
   await workElsewhere(60)
   const phone = await signedInPhone({ service })
   await phone.core.sync.inbound.run()
 
-  putBack()
+  restoreService()
   await workElsewhere(90)
   for (const revision of [1, 2]) await edit(`Квартира ${revision}`, revision, own)
   await phone.core.sync.inbound.run()
@@ -94,7 +94,7 @@ test('what an estimator has delivered is missed in the feed before a later versi
   await phone.save(draftWith('Квартира с балконом'), await phone.load(phone.own))
   await phone.core.sync.run()
 
-  phone.putBack()
+  phone.restoreService()
   await phone.edit('Квартира с нишей', 1, phone.own)
   await phone.workElsewhere(160)
   await phone.edit('Квартира с аркой', 2, phone.own)
@@ -113,7 +113,7 @@ for (const [noticed, hasPhoto, isForgotten] of [
     await phone.save(draftWith('Дом с баней'), await phone.load())
     await phone.pass()
     if (hasPhoto) await phone.addPhoto(await phone.load())
-    phone.putBack()
+    phone.restoreService()
     await phone.edit('Дом 1', 1)
     phone.line.pass = async ({ path, answer }) => {
       if (path.includes(hasPhoto ? '/changes' : '/estimates?'))
@@ -144,12 +144,12 @@ test('a list that came just before an accident does not undo the comparison afte
   await phone.edit('Дом с баней', 1)
   await phone.pass()
   phone.clock.ms += 24 * HOUR_MS
-  let isPutBack = false
+  let isFromBackup = false
   phone.line.pass = async ({ path, answer }) => {
     const response = await answer()
-    if (path.includes('/estimates?') && !isPutBack) {
-      isPutBack = true
-      phone.putBack()
+    if (path.includes('/estimates?') && !isFromBackup) {
+      isFromBackup = true
+      phone.restoreService()
     }
     return response
   }
@@ -161,7 +161,7 @@ test('a delivery since the accident does not hide that an earlier one was lost',
   const phone = await phoneWithBackup()
   await phone.save(draftWith('Дом с баней'), await phone.load())
   await phone.core.sync.run()
-  phone.putBack()
+  phone.restoreService()
   for (const revision of [1, 2]) await phone.edit(`Дом ${revision}`, revision)
   await phone.addPhoto(await phone.load())
   await phone.pass()
@@ -169,7 +169,7 @@ test('a delivery since the accident does not hide that an earlier one was lost',
 })
 
 for (const [what, hasOther] of [
-  ['another estimate has gone back', true],
+  ['another estimate is from the backup', true],
   ['a change has no entry', false],
 ])
   test(`a phone with no entry to know the feed by sees that ${what}, before it takes a version`, async () => {
@@ -183,7 +183,7 @@ for (const [what, hasOther] of [
     await phone.pass()
     await phone.core.db.run("DELETE FROM meta WHERE key = 'last_change'") // as after a busy hour
 
-    phone.putBack()
+    phone.restoreService()
     await phone.edit('Дом с гаражом', 1)
     if (hasOther) await phone.desk('POST', '', { estimate: draftWith('Офис') })
     else await phone.edit('Дом с аркой', 2)
@@ -199,11 +199,11 @@ for (const [line, taken] of [
   test(`a version is taken with its own entry, by which the phone will know the feed: the line ${line}`, async () => {
     const phone = await phoneWithBackup()
     await phone.edit('Дом с баней', 1)
-    let isOvertaken = false
+    let hasGoneOn = false
     phone.line.pass = async ({ path, answer }) => {
-      if (isOvertaken && line === 'breaks off') throw new TypeError('Failed to fetch')
-      if (!isOvertaken && path.endsWith(phone.old.id)) {
-        isOvertaken = true
+      if (hasGoneOn && line === 'breaks off') throw new TypeError('Failed to fetch')
+      if (!hasGoneOn && path.endsWith(phone.old.id)) {
+        hasGoneOn = true
         await phone.edit('Дом с гаражом', 2)
       }
       return answer()
@@ -245,7 +245,7 @@ test('a save whose answer was lost is known by its time, too', async () => {
 })
 
 test('a version that others have made just before the list is not replaced by one that came after an accident', async () => {
-  const { service, edit, putBack, clock, old } = await phoneWithBackup()
+  const { service, edit, restoreService, clock, old } = await phoneWithBackup()
   const phone = await signedInPhone({ service })
   let left = Number.POSITIVE_INFINITY
   phone.line.pass = async ({ path, answer }) => {
@@ -259,7 +259,7 @@ test('a version that others have made just before the list is not replaced by on
   }
   await phone.core.sync.inbound.run()
   phone.line.pass = ({ answer }) => answer()
-  putBack()
+  restoreService()
   phone.clock.ms = clock.ms
   for (const [revision, name] of ['Дом с гаражом', 'Дом с верандой'].entries())
     await edit(name, revision + 1)
@@ -272,12 +272,12 @@ for (const [office, count] of [
   ['a busy', 60],
 ] as const)
   test(`a version that came while a new estimate was on its way is not replaced unasked in ${office} office`, async () => {
-    const { service, own, edit, workElsewhere, putBack, clock } = await estimator()
+    const { service, own, edit, workElsewhere, restoreService, clock } = await estimator()
     await edit('Квартира с балконом', 1, own)
     await workElsewhere(count)
     const phone = await signedInPhone({ service })
     await listBesideUnsent(phone)
-    putBack()
+    restoreService()
     phone.clock.ms = clock.ms
     for (const [revision, name] of ['Квартира с нишей', 'Квартира с аркой'].entries())
       await edit(name, revision + 1, own)
@@ -292,7 +292,7 @@ test('a version from a list is not replaced unasked, though the feed still has t
   const module = phone.service.state.modules.find(({ key }) => key === DEMO_MODULE)
   if (module) module.changes = [] // The phone was away for longer than the feed reaches back.
   await listBesideUnsent(phone)
-  phone.putBack()
+  phone.restoreService()
   await phone.workElsewhere(90)
   for (const [revision, name] of ['Квартира с нишей', 'Квартира с аркой'].entries())
     await phone.edit(name, revision + 1, phone.own)
@@ -305,7 +305,7 @@ test('an open question shows what the service has after a second accident, and k
   await phone.save(draftWith('Дом с баней'), await phone.load())
   await phone.pass()
   for (const name of ['Дом с гаражом', 'Дом с верандой']) {
-    phone.putBack()
+    phone.restoreService()
     await phone.edit(name, 1)
     await phone.pass()
     expect(await sides(phone, phone.old.id)).toEqual(['Дом с баней', name])
@@ -337,7 +337,7 @@ for (const [who, isFollowing] of [
       if (isDeleted) await phone.desk('DELETE', `/${id}?expectedRevision=1`)
       else {
         const { phoneSessions } = phone.service.state
-        putBackupBack(phone.service, backup)
+        restoreBackup(phone.service, backup)
         phone.service.state.phoneSessions = phoneSessions
       }
       forgetChanges(phone)
@@ -365,7 +365,7 @@ for (const where of ['on her phone', 'on the web'])
     await phone.save(draftWith('Квартира с балконом'), open)
     await phone.core.sync.run()
     await phone.core.sync.inbound.run()
-    owner.putBack()
+    owner.restoreService()
     await owner.pass()
     phone.clock.ms = owner.clock.ms
     for (let round = 0; round < 2; round += 1) {
@@ -393,7 +393,7 @@ test('an estimate that a colleague brings back after its deletion was agreed to 
   const conflict = await phone.core.getConflict?.(made.id)
   if (conflict) await phone.core.resolveConflict?.(made.id, 'server', conflict)
 
-  phone.putBack()
+  phone.restoreService()
   await phone.pass()
   colleague.clock.ms = phone.clock.ms
   await colleague.core.sync.inbound.run()
@@ -407,7 +407,7 @@ test('an estimate that a colleague brings back after its deletion was agreed to 
   ])
 })
 
-/** The answers get lost, the service goes on from its backup, and office and phone both work on the estimate. */
+/** The answers get lost, the service is restored from its backup, and office and phone both work on the estimate. */
 async function meetAfterAccident(
   phone: Awaited<ReturnType<typeof phoneWithBackup>>,
   open: Awaited<ReturnType<typeof phone.load>>,
@@ -415,7 +415,7 @@ async function meetAfterAccident(
   await phone.core.sync.run()
   await phone.core.sync.inbound.run()
   phone.line.pass = ({ answer }) => answer()
-  phone.putBack()
+  phone.restoreService()
   await phone.edit('Дом с гаражом', 1)
   await phone.save(draftWith('Дом с верандой'), open)
   await phone.pass()

@@ -44,7 +44,7 @@ export async function recordConflict(
   const keepsRejection = open?.kind === 'delete_rejected' && conflict.kind === 'revision'
   const { kind, message } = keepsRejection ? open : conflict
   const server = serverSide(conflict, open)
-  // Nobody else may have what the employee was shown: the service may have been put back since.
+  // Nobody else may have what the employee was shown: the service may have been restored from a backup since.
   if (open?.server_doc_json && !saysTheSame(open.server_doc_json, server.docJson))
     await archiveLost(db, { ...open, docJson: open.server_doc_json }, now)
   await db.run(
@@ -70,7 +70,7 @@ export async function recordConflict(
     integerOrNull((conflict.server as ServerEstimate | null)?.number),
     estimateId,
   ])
-  if (estimate?.deleted_at) await bringBack(db, estimateId, now)
+  if (estimate?.deleted_at) await undelete(db, estimateId, now)
   await refreshSyncState(db, estimateId)
 }
 
@@ -112,7 +112,7 @@ function serverSide(
   return { docJson: server && JSON.stringify(server), revision: revision ?? null }
 }
 
-async function bringBack(db: DatabaseAdapter, estimateId: string, now: Clock): Promise<void> {
+async function undelete(db: DatabaseAdapter, estimateId: string, now: Clock): Promise<void> {
   await db.run('UPDATE estimates SET deleted_at = NULL WHERE id = ?', [estimateId])
   await db.run(
     `UPDATE outbox SET state = 'cancelled', updated_at = ?

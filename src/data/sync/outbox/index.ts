@@ -1,29 +1,10 @@
 // What waits to be sent to the service: one row for every change, written in the transaction that
 // stores the change itself. Nothing here opens a transaction or talks to the network.
 
-export {
-  forgetLaterEnds,
-  hearAgain,
-  isContradicted,
-  isOfAnotherPast,
-  isSeenVersion,
-  listedEnd,
-  markNamed,
-  rememberVersions,
-  type Seen,
-  type SeenVersions,
-  seenVersions,
-} from '../restored/seen-versions.ts'
-export {
-  forgetSent,
-  isPassedOver,
-  rememberSent,
-  unnamedSent,
-} from '../restored/unnamed-deliveries.ts'
 export { followBase, followPhotosOnly, followVersion, keepBase, moveBase } from './base.ts'
+export { markOpApplied, markOpFailed } from './confirming.ts'
 export { archiveLost, recordConflict } from './conflict.ts'
 export { queueLostEstimate, queueLostPhotos, queueRefusedAgain, takeAsSent } from './lost.ts'
-export { markOpApplied, markOpFailed } from './outcomes.ts'
 export { queuePhotosAgain, roomIdsIn } from './photos-again.ts'
 export {
   queueEstimateDelete,

@@ -11,10 +11,10 @@ import {
   queueLostPhotos,
   recordConflict,
   refreshSyncState,
-  rememberVersions,
 } from '../outbox/index.ts'
+import { rememberVersions } from '../restored/seen-versions.ts'
 import { integerOrNull, isSameWork, photoIdsOf, type ServerEstimate } from '../server-document.ts'
-import { queueAgain, RETRY_MS, type RowWork, rowAt, settle } from './rows.ts'
+import { queueAgain, RETRY_MS, type RowWork, rowAt, settle } from './claims.ts'
 
 interface FoundConflict {
   kind: ConflictKind
@@ -50,7 +50,7 @@ export function blockOnConflict(
     }
     if (kind === 'revision' && server && facts && !facts.conflict) {
       if (await followPhotosOnly(db, estimateId, server)) {
-        // Those that it lacks were removed, or lost when the service was put back: its answer will tell.
+        // Those that it lacks were removed, or lost when the service was restored: its answer will tell.
         await sendPhotosMissingThere(work, current, server)
         // Refused over the very revision that is shown: a second server answers, which lags behind.
         const moved = Number(server.revision !== current.base_revision)
@@ -64,20 +64,20 @@ export function blockOnConflict(
     }
     await settle(work, current, { state: 'conflict', last_error: message })
     await recordConflict(db, { estimateId, opId, kind, server, message, now })
-    // Put back to an earlier state: from here on the phone counts revisions as the service does now.
-    const isPutBack = server !== null && Number(server.revision) < (current.base_revision ?? 0)
-    if (isPutBack)
+    // Restored from a backup: from here on the phone counts revisions as the service does now.
+    const isFromBackup = server !== null && Number(server.revision) < (current.base_revision ?? 0)
+    if (isFromBackup)
       await db.run('UPDATE estimates SET server_revision = ? WHERE id = ?', [
         integerOrNull(server.revision),
         estimateId,
       ])
-    if (isPutBack || current.base_revision === 0)
+    if (isFromBackup || current.base_revision === 0)
       await sendPhotosMissingThere(work, current, server)
     return 'blocked'
   })
 }
 
-/** Another phone may have sent the same: several held what a service that was put back has lost. */
+/** Another phone may have sent the same: several held what a service restored from a backup has lost. */
 function isArrived({ payload_json }: OutboxRow, server: ServerEstimate): boolean {
   return isSameWork(JSON.stringify(readRecord(payload_json)?.estimate), server)
 }

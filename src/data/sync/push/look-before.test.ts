@@ -1,7 +1,7 @@
 // A delivery that never gets an answer, and what changes before the phone repeats it.
 
 import { expect, test } from 'vitest'
-import { backupOf, putBackupBack } from '../../../../platform/service/test-client.ts'
+import { backupOf, restoreBackup } from '../../../../platform/service/test-client.ts'
 import { onService, phoneWithBackup } from '../../../../tests/phone-with-backup.ts'
 import {
   draftWith,
@@ -89,7 +89,7 @@ test('a save that arrives only after an accident does not show the next one the 
   await phone.pass()
   const conflict = await core.getConflict?.(old.id)
   if (conflict) await core.resolveConflict?.(old.id, 'mine', conflict)
-  phone.putBack()
+  phone.restoreService()
   await phone.edit('Дом с верандой', 1)
   line.pass = ({ answer }) => answer()
   clock.ms += RETRY_MS
@@ -111,10 +111,10 @@ test('a save that is refused over the very version that a slow second server sho
     if (method !== 'GET' || saves > 9) return answer()
     const now = backupOf(service)
     const { phoneSessions } = service.state
-    putBackupBack(service, earlier)
+    restoreBackup(service, earlier)
     service.state.phoneSessions = phoneSessions
     const response = await answer()
-    putBackupBack(service, now)
+    restoreBackup(service, now)
     return response
   }
   await core.sync.run()
@@ -127,7 +127,7 @@ test('a save never goes over what a colleague brings to its revision right after
   await phone.edit('Дом с гаражом', 1)
   await phone.pass()
   await phone.save(draftWith('Дом с баней'), await phone.load())
-  phone.putBack()
+  phone.restoreService()
   line.pass = async ({ method, answer }) => {
     if (method === 'PUT') await phone.edit('Дом с верандой', 1)
     return answer()
@@ -147,7 +147,7 @@ test('a photo waits for the comparison where others have gone beyond a revision 
   await phone.edit('Дом с баней', 1)
   await phone.pass()
   await phone.addPhoto(await phone.load())
-  phone.putBack()
+  phone.restoreService()
   for (const revision of [1, 2]) await phone.edit(`Дом ${revision}`, revision)
   await phone.core.sync.run()
   expect(onService(phone)).toEqual([['Дом 2', 0]])

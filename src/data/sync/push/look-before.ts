@@ -1,18 +1,20 @@
-// Whether the service still has what the phone's work is based on. It compares only numbers: put back to an
-// earlier state and edited since, it would let the phone's work go over other people's, with nobody asked.
+// Whether the service still has what the phone's work is based on. It compares only numbers: restored
+// from a backup and edited since, it would let the phone's work go over other people's, with nobody asked.
 
 import { isPlainRecord } from '../../../core/unknown-values.ts'
 import { heardLately } from '../../lately.ts'
 import type { SyncSession } from '../../network-session/types.ts'
 import { selectRow } from '../../phone-store/rows.ts'
 import type { OutboxRow } from '../../phone-store/types.ts'
-import { compareSoon, rememberPutBack } from '../feed/cursor.ts'
+import { compareSoon } from '../feed/cursor.ts'
 import { isFeedOfBefore } from '../feed/page.ts'
 import { estimatePath } from '../feed/pass.ts'
-import { hearAgain, isOfAnotherPast, refreshSyncState, seenVersions } from '../outbox/index.ts'
+import { refreshSyncState } from '../outbox/index.ts'
+import { rememberRestored } from '../restored/mark.ts'
+import { hearAgain, isVersionFromBackup, seenVersions } from '../restored/seen-versions.ts'
 import type { ServerEstimate } from '../server-document.ts'
+import { queueAgain, type RowWork, settle, whileSending } from './claims.ts'
 import { type Answer, outcomeOf } from './outcomes.ts'
-import { queueAgain, type RowWork, settle, whileSending } from './rows.ts'
 
 /** So often the same delivery goes before newer input may take its place. */
 const TRIES = 5
@@ -27,7 +29,7 @@ const REFUSED: Answer = { status: 409, data: {} }
 export async function lookBefore(
   work: RowWork & { session: SyncSession },
   row: OutboxRow,
-): Promise<Answer | 'another past' | 'outdated' | null> {
+): Promise<Answer | 'restored' | 'outdated' | null> {
   const { db, transaction, session, now } = work
   const { estimate_id: id, module_key: moduleKey, base_revision: base, op } = row
   const seen = (await seenVersions(db, id)).get(id)
@@ -47,27 +49,27 @@ export async function lookBefore(
   // The service itself refuses a document over another number, but takes a photo.
   if (estimate.revision !== base && !op.startsWith('photo.'))
     return Number(estimate.revision) < Number(base) && !isHeard ? REFUSED : null
-  if (isOfAnotherPast(seen, estimate, now())) return 'another past'
+  if (isVersionFromBackup(seen, estimate, now())) return 'restored'
   // Of its own changes whose answers were lost the phone has learned from the feed, which tells no time. Beyond its
   // own revision, only the feed can tell whose changes have led there.
   if (seen?.revision !== base || estimate.revision !== base) {
     const feed = await isFeedOfBefore({ db, session, moduleKey })
     if (feed.stop) return { status: 0, data: { error: feed.stop.message } }
-    if (!feed.value) return 'another past'
+    if (!feed.value) return 'restored'
   }
   if (estimate.revision !== base) return null
   await transaction(() => hearAgain(db, estimate, now()))
   return mayGiveWay ? 'outdated' : null
 }
 
-/** The service went back, and others have brought the estimate to the very revision that the phone knows. */
+/** The service was restored from a backup, and others have brought the estimate to the very revision that the phone knows. */
 export async function isReachedAnew(
   { db, now }: RowWork,
   version: ServerEstimate,
 ): Promise<boolean> {
   const id = String(version.id)
   const seen = (await seenVersions(db, id)).get(id)
-  return seen?.revision === version.revision && isOfAnotherPast(seen, version, now())
+  return seen?.revision === version.revision && isVersionFromBackup(seen, version, now())
 }
 
 /** A save, and something newer of the same estimate has to wait for it, or it says nothing new any more. */
@@ -110,7 +112,7 @@ export async function holdBack(work: RowWork, row: OutboxRow): Promise<void> {
     queueAgain(work, current, { status: 409, message: '' }, 0),
   )
   await work.transaction(async () => {
-    await rememberPutBack(work)
+    await rememberRestored(work)
     await compareSoon(work)
   })
 }

@@ -10,11 +10,6 @@ import { estimatePath } from '../feed/pass.ts'
 import { hasConflict } from '../outbox/index.ts'
 import type { ServerEstimate } from '../server-document.ts'
 import type { SyncPassResult } from '../types.ts'
-import { blockOnConflict } from './disagreement.ts'
-import { giveWay, holdBack, isReachedAnew, lookBefore } from './look-before.ts'
-import { classifyTransportFailure, PASS } from './messages.ts'
-import { type Answer, outcomeOf } from './outcomes.ts'
-import { type ReadAttachment, sendRow } from './requests.ts'
 import {
   claimOp,
   completeOp,
@@ -24,7 +19,12 @@ import {
   type RowWork,
   scheduleRetry,
   sendAnew,
-} from './rows.ts'
+} from './claims.ts'
+import { blockOnConflict } from './disagreement.ts'
+import { giveWay, holdBack, isReachedAnew, lookBefore } from './look-before.ts'
+import { classifyTransportFailure, PASS } from './messages.ts'
+import { type Answer, outcomeOf } from './outcomes.ts'
+import { type ReadAttachment, sendRow } from './requests.ts'
 
 export interface PushWork extends RowWork {
   session: SyncSession
@@ -35,7 +35,7 @@ export interface PushWork extends RowWork {
 }
 
 type EstimateEnd = 'done' | 'blocked' | 'waiting' | SyncPassResult
-/** Later: the row was put back to wait, and not even a forced pass tries it a second time. */
+/** Later: the row was sent back to wait, and not even a forced pass tries it a second time. */
 type RowEnd = 'next' | 'later' | 'blocked' | SyncPassResult
 
 export async function pushPass(work: PushWork, force: boolean): Promise<SyncPassResult> {
@@ -105,7 +105,7 @@ async function pushEstimate(
   }
 }
 
-/** A longer wait than any that is ever set was set by a clock that has been put back since. */
+/** A longer wait than any that is ever set was set by a clock that has been set back since. */
 function isTooEarly({ now, maxBackoffMs }: PushWork, { next_attempt_at }: OutboxRow): boolean {
   const waitMs = next_attempt_at ? Date.parse(next_attempt_at) - now() : 0
   return waitMs > 0 && waitMs <= maxBackoffMs
@@ -118,7 +118,7 @@ async function deliver(work: PushWork, row: OutboxRow, isRepeated: boolean): Pro
     let answer: Answer
     try {
       const found = await lookBefore(work, row)
-      if (found === 'another past') {
+      if (found === 'restored') {
         await holdBack(work, row)
         return 'blocked'
       }

@@ -9,9 +9,9 @@ import {
 import { roomWith } from '../../../core/estimate-model/sample.ts'
 import type { OutboxOperation } from '../../phone-store/types.ts'
 import { recordConflict } from '../outbox/index.ts'
+import { claimOp } from './claims.ts'
 import { photoUploadTimeoutMs } from './index.ts'
 import { outcomeOf } from './outcomes.ts'
-import { claimOp } from './rows.ts'
 
 afterEach(() => vi.restoreAllMocks())
 
@@ -80,7 +80,7 @@ test('a lost answer leads to the same delivery again, and to one estimate on the
   expect(await phone.state(id)).toBe('synced')
 })
 
-test('a clock that is put back by days holds nothing back', async () => {
+test('a clock that is set back by days holds nothing back', async () => {
   const phone = await signedInPhone()
   const { core, line, clock } = phone
   const { id } = await phone.save(draftWith('Дом'))

@@ -1,5 +1,5 @@
-// Which change of each estimate the phone has seen last. The service counts changes: one that was put back to
-// an earlier state may reach the same number again, with something else behind it. The time tells them apart.
+// Which change of each estimate the phone has seen last. The service counts changes: one restored from a
+// backup may reach the same number again, with something else behind it. The time tells them apart.
 
 import { heardLately } from '../../lately.ts'
 import { selectRow, selectRows } from '../../phone-store/rows.ts'
@@ -78,7 +78,7 @@ export async function seenVersions(
 }
 
 /** Something else stands at the revision that the phone has seen, or has yet to reach it. */
-export const isOfAnotherPast = (
+export const isVersionFromBackup = (
   seen: Seen | undefined,
   { revision, updatedAt }: ServerEstimate,
   heardMs: number,

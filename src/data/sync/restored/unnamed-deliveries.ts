@@ -1,5 +1,5 @@
 // The deliveries that the service has confirmed, until its feed names them. A feed that passes one over, or ends
-// without it, belongs to a service that was put back to an earlier state.
+// without it, belongs to a service that was restored from a backup.
 
 import { dropMark, readMark, writeMark } from '../../phone-store/marks.ts'
 import type { DatabaseAdapter } from '../../phone-store/types.ts'
@@ -30,7 +30,7 @@ export async function rememberSent(
   const { deliveries, sinceMs } = await unnamedSent(db)
   await writeUnnamed(db, {
     deliveries: [...deliveries, { opId, heardMs, isRepeated }],
-    sinceMs: Math.min(sinceMs, heardMs), // Clocks are put back.
+    sinceMs: Math.min(sinceMs, heardMs), // Clocks are set back.
   })
 }
 

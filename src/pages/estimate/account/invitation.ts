@@ -1,6 +1,6 @@
 // An invitation into the company: the sign-in form asks for a name, too, and makes the account first.
 
-import { isSaid, requestService } from '../../../data/service-request.ts'
+import { isServiceStatus, requestService } from '../../../data/service-request.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { addressParameter, setAddressParameter } from '../address.ts'
 import { isAuthenticated } from '../session.ts'
@@ -66,13 +66,13 @@ export async function acceptInvitation(signIn: SignIn) {
   if (!isInvited()) return // They have signed in meanwhile.
   const { ok, status, data } = answer
   const reason = status === 0 ? TEXT.noConnection : data.error || TEXT.refused
-  if (ok || isSaid(answer, USED)) {
+  if (ok || isServiceStatus(answer, USED)) {
     dropInvitation()
     // Used by whoever is here now: they open the link again, or never got the answer.
     return signIn(ok ? undefined : reason)
   }
   tellInvited(reason)
   // Signing in by itself would try a colleague's account wherever somebody new has picked that login.
-  isLoginTaken ||= isSaid(answer, LOGIN_TAKEN)
+  isLoginTaken ||= isServiceStatus(answer, LOGIN_TAKEN)
   refreshInvitation()
 }

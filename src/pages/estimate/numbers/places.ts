@@ -6,7 +6,7 @@ import type {
   EstimateRoom,
 } from '../../../core/estimate-model/types.ts'
 import { circleDiameterMm } from '../../../core/measurement-plan/index.ts'
-import { hasNobodysSizes, rectangleDimsFromRoom } from '../facts.ts'
+import { hasStartSizes, rectangleDimsFromRoom } from '../facts.ts'
 import { SIZE_FIELDS, type SizeField } from '../rooms/room-dom.ts'
 
 export interface NumberPlace {
@@ -41,7 +41,7 @@ export const canvasOf = ({ id, production }: EstimateRoom, widthCm = production?
 
 /** Only the fields of the room's own shape have a number. */
 export function sizeOf(room: EstimateRoom, field: SizeField): NumberPlace {
-  const size = hasNobodysSizes(room) ? null : rectangleDimsFromRoom(room)
+  const size = hasStartSizes(room) ? null : rectangleDimsFromRoom(room)
   const sizes = {
     lengthInput: size?.lengthM,
     widthInput: size?.widthM,

@@ -6,7 +6,7 @@ import { isNativeApp, routeHrefForAddress } from '../../../data/app-links.ts'
 import type { EstimateListRow, ListedRoom } from '../../../data/data-source/contract.ts'
 import { estimateOrderDateLabel } from '../../../data/data-source/decisions.ts'
 import { escapeXml, iconHtml } from '../../../widgets/dom.ts'
-import { hasNobodysSizes, orderNumberOf } from '../facts.ts'
+import { hasStartSizes, orderNumberOf } from '../facts.ts'
 import { roomsSizeText } from '../rooms/figures.ts'
 
 const SHOWN_ROOMS = 4
@@ -126,7 +126,7 @@ function totalsHtml({ rooms, summary, currency }: EstimateListRow) {
 
 function thumbsHtml(rooms: ListedRoom[]) {
   const thumbs = rooms.slice(0, SHOWN_ROOMS).map((room) => {
-    const outline = hasNobodysSizes(room) ? '' : miniContourSvg(room.measurement.vertices)
+    const outline = hasStartSizes(room) ? '' : miniContourSvg(room.measurement.vertices)
     return `<span class="estimate-order-thumb">${outline}</span>`
   })
   const others = rooms.length - SHOWN_ROOMS

@@ -17,7 +17,7 @@ import type { RoomWithAttachments } from '../../../data/data-source/contract.ts'
 import { applyCompanyBranding } from '../../../widgets/company-branding.ts'
 import { $, el, escapeXml } from '../../../widgets/dom.ts'
 import { dotted } from '../../../widgets/parts.ts'
-import { currencyMark, hasNobodysSizes, isBlankLine, isRoomIncluded, money } from '../facts.ts'
+import { currencyMark, hasStartSizes, isBlankLine, isRoomIncluded, money } from '../facts.ts'
 import { formatQtyForInput, meters, squareMeters } from '../numbers/lengths.ts'
 import {
   contourFault,
@@ -86,7 +86,7 @@ function headerHtml(): string {
 type Lines = Map<string, LineResult>
 
 function roomHtml(room: EstimateRoom, lineById: Lines, result: RoomResult | undefined): string {
-  const isMeasured = !hasNobodysSizes(room)
+  const isMeasured = !hasStartSizes(room)
   const isWide = !isMeasured || isDetailedPlan(room)
   return `<section class="estimate-print-room">
     <div class="estimate-print-room-top ${isWide ? 'is-wide' : ''}" data-pdf-atomic>
@@ -110,7 +110,7 @@ function dimensionsHtml(room: EstimateRoom): string {
   const { calculated } = room.measurement
   const ceiling = room.ceilingSelection ? ` · ${escapeXml(room.ceilingSelection)}` : ''
   // The contour that a new room starts with is nobody's measurement.
-  if (hasNobodysSizes(room)) return TEXT.unmeasured + ceiling
+  if (hasStartSizes(room)) return TEXT.unmeasured + ceiling
   if (!calculated) return noAreaText(room.measurement) + ceiling
   const {
     areaMm2,

@@ -4,7 +4,7 @@ import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import { $ } from '../../../widgets/dom.ts'
 import { setText } from '../../../widgets/parts.ts'
 import {
-  hasNobodysSizes,
+  hasStartSizes,
   isRoomIncluded,
   isUnmeasuredRoom,
   itemsSumKopecks,
@@ -77,7 +77,7 @@ export function roomPreviewText(room: EstimateRoom): string {
 }
 
 function roomSizeText(room: EstimateRoom): string {
-  if (hasNobodysSizes(room)) return isUnmeasuredRoom(room) ? TEXT.unmeasured : TEXT.unconfirmed
+  if (hasStartSizes(room)) return isUnmeasuredRoom(room) ? TEXT.unmeasured : TEXT.unconfirmed
   const { calculated } = room.measurement
   return calculated ? `${fixed2(calculated.areaMm2 / 1e6)} м²` : TEXT.notCalculated
 }

@@ -19,7 +19,7 @@ import { roomSchemeDiagonals, type SchemeDiagonal } from '../../../core/room-dia
 import { $, escapeXml } from '../../../widgets/dom.ts'
 import { getLengthUnit } from '../../../widgets/length-unit.ts'
 import { showNotice } from '../../../widgets/notices.ts'
-import { hasNobodysSizes, hasRoomFeatures, isUnmeasuredRoom } from '../facts.ts'
+import { hasRoomFeatures, hasStartSizes, isUnmeasuredRoom } from '../facts.ts'
 import { lenText, meters, squareMeters } from '../numbers/lengths.ts'
 import { schemeSvg } from './plan-svg.ts'
 
@@ -89,14 +89,14 @@ export const announceShape = (room: EstimateRoom) => showNotice(schemeHeader(roo
 export function schemeHeader(room: EstimateRoom): string {
   const { calculated, validationStatus } = room.measurement
   if (isUnmeasuredRoom(room)) return TEXT.unmeasuredHeader
-  if (hasNobodysSizes(room)) return TEXT.unconfirmedHeader
+  if (hasStartSizes(room)) return TEXT.unconfirmedHeader
   if (calculated)
     return `Схема · ${squareMeters(calculated.areaMm2)} м² · ${meters(calculated.perimeterMm)} м`
   return validationStatus === 'ok' ? TEXT.checkCutouts : TEXT.checkContour
 }
 
 export function schemePanelHtml(room: EstimateRoom): string {
-  if (hasNobodysSizes(room)) {
+  if (hasStartSizes(room)) {
     const text = isUnmeasuredRoom(room) ? TEXT.unmeasured : TEXT.unconfirmed
     return `<p class="estimate-scheme-empty">${text}</p>`
   }

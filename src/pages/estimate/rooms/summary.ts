@@ -6,7 +6,7 @@ import {
 } from '../../../core/estimate-calculation/index.ts'
 import { computeEstimateSummary } from '../../../core/estimate-model/index.ts'
 import type { EstimateDraft } from '../../../core/estimate-model/types.ts'
-import { hasNobodysSizes, type MeasuredRoom } from '../facts.ts'
+import { hasStartSizes, type MeasuredRoom } from '../facts.ts'
 import { hasUnreadNumber } from '../numbers/typed.ts'
 import type { LocalSummary } from '../state.ts'
 
@@ -22,7 +22,7 @@ export function roomsGeometryTotals(rooms: readonly CountedRoom[]): {
   perimeterMm: number
 } {
   const measured = rooms.flatMap((room) =>
-    hasNobodysSizes(room) ? [] : (room.measurement.calculated ?? []),
+    hasStartSizes(room) ? [] : (room.measurement.calculated ?? []),
   )
   return {
     areaMm2: measured.reduce((sum, { areaMm2 }) => sum + (areaMm2 ?? 0), 0),

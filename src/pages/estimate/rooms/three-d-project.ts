@@ -9,7 +9,7 @@ import { hasLayers } from '../../../widgets/back-step.ts'
 import { scrollToElement } from '../../../widgets/dom.ts'
 import { setText } from '../../../widgets/parts.ts'
 import { openRoomId } from '../begun-forms.ts'
-import { hasNobodysSizes } from '../facts.ts'
+import { hasStartSizes } from '../facts.ts'
 import { hasPendingInput, saveAndSettle } from '../saving/saving.ts'
 import { authHeaders, isOnPhone } from '../session.ts'
 import { keepsDocument, state } from '../state.ts'
@@ -49,7 +49,7 @@ export async function openThreeDProjectForRoom(
   say(note, '')
   takeBackStatus()
   try {
-    if (hasNobodysSizes(room)) throw new Error(TEXT.measureFirst)
+    if (hasStartSizes(room)) throw new Error(TEXT.measureFirst)
     const estimateId = await storedEstimateOf(room)
     if (isOnPhone())
       await tellingOfPhotos(estimateId, note, () => openOnPhone(estimateId, room.id, isWanted))

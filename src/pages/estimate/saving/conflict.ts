@@ -4,7 +4,7 @@
 import type { StoredEstimate } from '../../../data/data-source/contract.ts'
 import { keepsDocument, state } from '../state.ts'
 import { writeLocalDraft } from './recovery.ts'
-import { claimDifferences, isPutBack } from './revision.ts'
+import { claimDifferences, isFromBackup } from './revision.ts'
 import { reportNotSaved } from './save-report.ts'
 
 const TEXT = {
@@ -14,13 +14,13 @@ const TEXT = {
 
 let isShownOnlyHere = () => false
 
-/** The service went back behind what the open estimate shows: its papers and links would say other sums. */
+/** The service was restored from a backup without what the open estimate shows: its papers and links would say other sums. */
 export const isServiceBehind = () => state.conflict && isShownOnlyHere()
 
 /** Answers what was said. */
 export function stopInConflict(estimate: StoredEstimate | undefined): string {
   state.conflict = true
-  if (estimate && isPutBack(estimate)) {
+  if (estimate && isFromBackup(estimate)) {
     isShownOnlyHere = keepsDocument()
     claimDifferences(estimate)
     // Also what was stored long ago is here only: the page must not go without its copy.

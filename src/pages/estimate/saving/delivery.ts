@@ -11,11 +11,11 @@ import type {
 } from '../../../data/data-source/contract.ts'
 import { isSameDocument } from '../../../data/data-source/fingerprint.ts'
 import { isDrawableEstimate } from '../../../data/received-estimate.ts'
-import { isSaid } from '../../../data/service-request.ts'
+import { isServiceStatus } from '../../../data/service-request.ts'
 import { orderNumberOf } from '../facts.ts'
 import { authHeaders, isOnWeb, isPersonKnown, signedInAs, WHO_IS_UNKNOWN } from '../session.ts'
 import { state } from '../state.ts'
-import { isAsSent, isPutBack, isRevisionInDoubt, readEstimate } from './revision.ts'
+import { isAsSent, isFromBackup, isRevisionInDoubt, readEstimate } from './revision.ts'
 
 /** With 409 it holds the version that stands there. */
 export type SaveAnswer = SourceResult<{ estimate: StoredEstimate }>
@@ -42,20 +42,20 @@ export async function deliver(request: SaveRequest, isLeaving = false): Promise<
     if (refusal) return refusal
   }
   const answer = await dataSource.saveEstimate(request)
-  if (!isSaid(answer, 409) || isDeleted(answer) || !request.id) return answer
+  if (!isServiceStatus(answer, 409) || isDeleted(answer) || !request.id) return answer
   return versionBeside(request, request.id, answer)
 }
 
 /**
- * The service compares only numbers: put back to an earlier state and worked on since, it would let the save go over
+ * The service compares only numbers: restored from a backup and worked on since, it would let the save go over
  * other people's work, with nobody asked. Null: the save may go out.
  */
 async function lookBefore(id: string): Promise<SaveAnswer | null> {
   const current = await readEstimate(id)
   const { estimate } = current.data
   // Nobody knows what stands there, unless the service itself calls it gone: then it says so to the save, too.
-  if (!estimate) return isSaid(current, 404) ? null : current
-  return isPutBack(estimate) ? { ok: false, status: 409, data: { estimate } } : null
+  if (!estimate) return isServiceStatus(current, 404) ? null : current
+  return isFromBackup(estimate) ? { ok: false, status: 409, data: { estimate } } : null
 }
 
 /** `refusal`: what the service has said to the request. */
@@ -67,11 +67,11 @@ async function versionBeside(
   const current = await readEstimate(id)
   const { estimate } = current.data
   // Without the present version nobody knows whose change it was.
-  if (!estimate) return isSaid(current, 404) ? refusal : current
+  if (!estimate) return isServiceStatus(current, 404) ? refusal : current
   // An earlier try has arrived, and only its answer was lost.
   if (isSameDocument(estimate, draft)) return current
   // One of several servers lags behind the one that has refused.
-  if (estimate.revision === expectedRevision && !isPutBack(estimate))
+  if (estimate.revision === expectedRevision && !isFromBackup(estimate))
     return { ...refusal, status: 503 }
   return { ...refusal, data: { ...refusal.data, estimate } }
 }

@@ -47,7 +47,7 @@ let toldMs = 0
 const ASK_AGAIN_MS = 500
 
 let returns = 0
-/** How often the service was found to have gone back: since then it counts from an earlier number. */
+/** How often the service was found restored from a backup: since then it counts from an earlier number. */
 export const serviceReturns = () => returns
 
 // ---- Which version the page has ----
@@ -100,7 +100,7 @@ function followRaised() {
 
 /**
  * It is read again where a save or a photo has reached the estimate meanwhile, or the answer is of a second server
- * that lags behind. After that an older revision means that the service went back.
+ * that lags behind. After that an older revision means that the service was restored from a backup.
  */
 export async function readEstimate(
   id: string,
@@ -122,9 +122,9 @@ export async function readEstimate(
   }
 }
 
-/** Nothing in it shows that the service went back: the next save need not ask for it again. */
+/** Nothing in it shows that the service was restored from a backup: the next save need not ask for it again. */
 function noteHeard(estimate: StoredEstimate | undefined, askedMs: number) {
-  if (estimate?.id === state.id && estimate.revision === state.revision && !isPutBack(estimate))
+  if (estimate?.id === state.id && estimate.revision === state.revision && !isFromBackup(estimate))
     toldMs = askedMs
 }
 
@@ -191,10 +191,10 @@ const isKnown = (part: string, marks: Marks) =>
   (known?.parts.get(part) ?? new Set([ABSENT])).has(marks.get(part) ?? ABSENT)
 
 /**
- * The service went back to an earlier state: at no newer revision it has something that nobody has given to this
+ * The service was restored from a backup: at no newer revision it has something that nobody has given to this
  * page, nor sent from it since.
  */
-export function isPutBack(estimate: StoredEstimate): boolean {
+export function isFromBackup(estimate: StoredEstimate): boolean {
   if (!known || estimate.id !== state.id || estimate.revision > (state.revision ?? 0)) return false
   const [here, there] = [marksOf(openDraft()), marksOf(draftFrom(estimate))]
   return partsKnownOr(there).some(

@@ -35,8 +35,8 @@ export function nextSave(): RunningSave {
   // It may be of an estimate that was left since.
   const lost = unanswered?.isStillOpen() ? unanswered : leftCreation()
   unanswered = null
-  const isOvertaken = lost?.isStuck && state.editSeq !== lost.input.seq
-  return lost && !isOvertaken ? { ...lost, tries: lost.tries + 1 } : newSave()
+  const hasNewerInput = lost?.isStuck && state.editSeq !== lost.input.seq
+  return lost && !hasNewerInput ? { ...lost, tries: lost.tries + 1 } : newSave()
 }
 
 /** A save on the web has failed. */

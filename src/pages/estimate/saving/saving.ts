@@ -3,7 +3,7 @@
 
 import type { StoredEstimate } from '../../../data/data-source/contract.ts'
 import { saveOutcome } from '../../../data/data-source/decisions.ts'
-import { isSaid } from '../../../data/service-request.ts'
+import { isServiceStatus } from '../../../data/service-request.ts'
 import { orderNumberOf } from '../facts.ts'
 import { operations } from '../operations.ts'
 import { noteStoredEstimate } from '../rooms/media/file-home.ts'
@@ -20,7 +20,7 @@ import { setQuietStatus } from '../status-lines.ts'
 import { stopInConflict } from './conflict.ts'
 import { deliver, isDeleted, type SaveAnswer } from './delivery.ts'
 import { forgetStoredInput, keepLocalDraft, writeLocalDraft } from './recovery.ts'
-import { isAsSent, isPutBack, takeId, takeRevision } from './revision.ts'
+import { isAsSent, isFromBackup, takeId, takeRevision } from './revision.ts'
 import {
   lastFailure,
   remindOfConflict,
@@ -208,7 +208,7 @@ async function send(save: RunningSave, isLeaving: boolean): Promise<SaveAnswer> 
 type SaveEnd = 'stored' | 'beside' | FailedFate
 
 function takeAnswer(answer: SaveAnswer, save: RunningSave): SaveEnd {
-  if (isSaid(answer, 409)) return meetVersion(answer, save)
+  if (isServiceStatus(answer, 409)) return meetVersion(answer, save)
   if (!answer.ok) {
     // The phone's store has always told what became of a save.
     const fate = isOnPhone() ? 'refused' : noteFate(answer, save)
@@ -231,10 +231,10 @@ function takeAnswer(answer: SaveAnswer, save: RunningSave): SaveEnd {
 /** The service has another version than the one that the save was made over. */
 function meetVersion(answer: SaveAnswer, { request }: RunningSave): SaveEnd {
   const { estimate } = answer.data
-  // Nothing is taken from a service that went back, unless it still has all that was stored here.
+  // Nothing is taken from a service restored from a backup, unless it still has all that was stored here.
   const isNext =
     estimate &&
-    !isPutBack(estimate) &&
+    !isFromBackup(estimate) &&
     (estimate.revision > (request.expectedRevision ?? 0) || isAsSent(estimate))
   if (isNext && operations.takeOthersWork(estimate)) return 'beside'
   // It was created unnoticed: whoever opens it again finds this input there.

@@ -9,7 +9,7 @@ import type {
 } from '../../../data/data-source/contract.ts'
 import { contentText } from '../../../data/data-source/fingerprint.ts'
 import { createLatest } from '../../../data/latest.ts'
-import { isSaid } from '../../../data/service-request.ts'
+import { isServiceStatus } from '../../../data/service-request.ts'
 import { isFormBegun, lookAgain, roomBeingMeasured } from '../begun-forms.ts'
 import { leaveDeletedEstimate, offerInputOfDeleted } from '../deletion.ts'
 import { orderNumberOf, roomById } from '../facts.ts'
@@ -22,7 +22,7 @@ import { setQuietStatus, setSaveStatus } from '../status-lines.ts'
 import { stopInConflict } from './conflict.ts'
 import { takeNewerVersion } from './newer-version.ts'
 import { warnOfNewerVersion, withdrawOffer } from './recovery-offer.ts'
-import { isAsSent, isPutBack, ownPartsBeside, readEstimate } from './revision.ts'
+import { isAsSent, isFromBackup, ownPartsBeside, readEstimate } from './revision.ts'
 import { hasPendingInput } from './saving.ts'
 
 const TEXT = {
@@ -67,11 +67,11 @@ export async function lookForNewerVersion(): Promise<void> {
   if (id === null || isInUse()) return
   const answer = await readEstimate(id)
   if (!isStillOpen() || state.editSeq !== editSeq || isInUse()) return
-  if (isSaid(answer, 404)) return offerInputOfDeleted(id)
+  if (isServiceStatus(answer, 404)) return offerInputOfDeleted(id)
   const { estimate } = answer.data
   if (estimate) withdrawOffer(({ offer }) => offer.isDeletion === true)
   if (!estimate) return
-  if (isPutBack(estimate)) stopInConflict(estimate)
+  if (isFromBackup(estimate)) stopInConflict(estimate)
   else if (estimate.revision > (state.revision ?? 0)) showVersion(estimate)
 }
 
@@ -132,13 +132,13 @@ export async function openNewerVersion(): Promise<string | null> {
   if (id === null) return null
   const answer = await readEstimate(id)
   if (!isStillOpen()) return null
-  if (isSaid(answer, 404)) {
+  if (isServiceStatus(answer, 404)) {
     void offerInputOfDeleted(id)
     return TEXT.deleted
   }
   const { estimate } = answer.data
   if (!estimate) return null
-  if (isPutBack(estimate)) return stopInConflict(estimate)
+  if (isFromBackup(estimate)) return stopInConflict(estimate)
   if (estimate.revision <= (revision ?? 0) || isAsSent(estimate)) return null
   // What was typed meanwhile is not thrown away: its own save tells of the other version.
   if (hasPendingInput()) return TEXT.newerAndUnsaved

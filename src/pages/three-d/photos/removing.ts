@@ -2,7 +2,7 @@
 // answer was lost or a colleague was faster, goes here too.
 
 import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
-import { isSaid } from '../../../data/service-request.ts'
+import { isServiceStatus } from '../../../data/service-request.ts'
 import { reloadListQuietly } from '../project/list.ts'
 import { listed } from '../project/listed.ts'
 import { change } from '../project/versions.ts'
@@ -23,7 +23,7 @@ export async function removeStored({ sentence, ...removal }: Removal): Promise<b
 
 async function remove({ projectId, path, isIn }: Omit<Removal, 'sentence'>) {
   const answer = await requestChange(path, { method: 'DELETE' })
-  if (!isSaid(answer, 404) || !(await reloadListQuietly())) return answer
+  if (!isServiceStatus(answer, 404) || !(await reloadListQuietly())) return answer
   const project = listed(projectId)
   return project && !isIn(project) ? { ok: true, status: 200, data: { project } } : answer
 }

@@ -63,7 +63,7 @@ test('a list that was asked for before another project was opened does not talk 
   expect(page.said['project-status']).toBe('Открыт проект «Зал».')
 })
 
-test('a project opens also where the service had to go on from a backup that is older than its draft', async () => {
+test('a project opens also where the service was restored from a backup older than its draft', async () => {
   page.listed = [project(ID, 4), project(OTHER, 3)]
   await loadProjects()
   page.stored.setItem(DRAFT.replace(ID, OTHER), '{"revision":9,"project":{"height":3}}')

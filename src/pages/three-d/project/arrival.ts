@@ -13,7 +13,7 @@ import { dropDraft, keepDraft, markOf, readDraft, setAside, takeDraftOver } from
 import { untilChanged } from './greeting.ts'
 import {
   belongsToEstimate,
-  isRoomNobodys,
+  canNeverBeSaved,
   loadList,
   reloadListQuietly,
   SIGN_IN_MESSAGE,
@@ -127,7 +127,7 @@ async function findPendingProject(isAsked: boolean) {
   const question = asked()
   // Somebody may have chosen another room in the list meanwhile, or begun one, and goes on with it.
   const isFree = () =>
-    isSameVisit(question) && (isRoomNobodys() || (!isAtWork() && !isWorkUnsaved()))
+    isSameVisit(question) && (canNeverBeSaved() || (!isAtWork() && !isWorkUnsaved()))
   if (isAsked && isFree()) coverScene(true)
   try {
     await loadList()
@@ -135,12 +135,12 @@ async function findPendingProject(isAsked: boolean) {
   } finally {
     coverScene(false)
   }
-  if (isRoomNobodys()) await pageUnlocked()
+  if (canNeverBeSaved()) await pageUnlocked()
   const project = listed(state.page.pendingProjectId)
   state.page.pendingProjectId = null
   if (!project) return operations.say('project-status', TEXT.notFound, 'refused')
   if (!isFree()) return operations.say('project-status', TEXT.inList(project.name))
-  if (isRoomNobodys()) {
+  if (canNeverBeSaved()) {
     leaveField()
     forgetMessages()
   }

@@ -2,7 +2,7 @@
 
 import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
 import type { SourceResult } from '../../../data/data-source/contract.ts'
-import { isSaid } from '../../../data/service-request.ts'
+import { isServiceStatus } from '../../../data/service-request.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { isLocked, lock } from '../activity.ts'
 import { isLinked } from '../facts.ts'
@@ -144,7 +144,8 @@ export async function onUpdatedVersion<Answer extends SourceResult>(
 ): Promise<Answer> {
   const question = asked()
   const answer = await onVersion(send)
-  if (!isSaid(answer, 409) || !isSameVisit(question) || !isUpdateUnanswered()) return answer
+  if (!isServiceStatus(answer, 409) || !isSameVisit(question) || !isUpdateUnanswered())
+    return answer
   operations.say('project-status', (await finishUpdate()).trim())
   return onVersion(send)
 }
@@ -175,7 +176,7 @@ async function update(): Promise<Removed> {
 function updatedAlready(answer: SourceResult): ThreeDProject | undefined {
   const newest = listed()
   const isLevel = (newest?.sourceState?.status ?? 'ok') === 'ok'
-  return isSaid(answer, 409) && isOvertaken() && isLevel && !isDirty() ? newest : undefined
+  return isServiceStatus(answer, 409) && isOvertaken() && isLevel && !isDirty() ? newest : undefined
 }
 
 const askForUpdate = () =>

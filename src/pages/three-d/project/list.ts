@@ -23,7 +23,7 @@ export const SIGN_IN_MESSAGE = 'Войдите, чтобы открыть про
 export const belongsToEstimate = () => Boolean(state.page.bridge?.source.estimateId)
 
 /** From an estimate no room can be saved but its measured ones: whatever is begun in this one is lost in any case. */
-export const isRoomNobodys = () => belongsToEstimate() && state.stored.id === null
+export const canNeverBeSaved = () => belongsToEstimate() && state.stored.id === null
 
 /** Throws a sentence. It says nothing else: often nobody has pressed for it. */
 export async function loadList(): Promise<void> {

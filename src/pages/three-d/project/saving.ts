@@ -3,7 +3,7 @@
 
 import { PROJECT_LIMITS } from '../../../core/three-d-project/index.ts'
 import type { ProjectDesign, ThreeDProject } from '../../../core/three-d-project/types.ts'
-import { isSaid } from '../../../data/service-request.ts'
+import { isServiceStatus } from '../../../data/service-request.ts'
 import { cameraInputBlocked, isMoving, lock } from '../activity.ts'
 import { operations } from '../operations.ts'
 import { isAuthenticated, PROJECTS, refusalOf } from '../service.ts'
@@ -11,7 +11,7 @@ import { state } from '../state.ts'
 import { draftAside, dropDraft, keepDraft } from './drafts.ts'
 import { finishUpdate } from './estimate-link.ts'
 import { untilChanged } from './greeting.ts'
-import { isRoomNobodys, reloadListQuietly, sourceNews } from './list.ts'
+import { canNeverBeSaved, reloadListQuietly, sourceNews } from './list.ts'
 import { openProject, showOpened } from './opening.ts'
 import { asked, isOpen, isSameVisit, type Question, sentenceFor } from './questions.ts'
 import { designWith, edit, isDirty, isWorkUnsaved, takeSaved } from './record.ts'
@@ -82,7 +82,7 @@ async function save(atPress?: string) {
   operations.say('project-status', '')
   const refusal = operations.applyForms()
   if (refusal) return operations.say('project-status', refusal, 'refused')
-  if (isRoomNobodys()) return operations.say('project-status', TEXT.openFirst, 'refused')
+  if (canNeverBeSaved()) return operations.say('project-status', TEXT.openFirst, 'refused')
   if (!isAuthenticated()) return operations.say('project-status', TEXT.signIn, 'refused')
   // Only a copy has the measured room and the photos that stand on the page.
   if (state.stored.origin) return saveProjectAs(state.design.name)
@@ -100,7 +100,7 @@ async function storeEdits(atPress = atHand()): Promise<string> {
   for (;;) {
     const delivery = await onVersion((revision) => deliver(saveOver(revision)))
     const { ok, question, isEarlier } = delivery
-    if (isSaid(delivery, 409) && isSameVisit(question) && isUpdateUnanswered()) {
+    if (isServiceStatus(delivery, 409) && isSameVisit(question) && isUpdateUnanswered()) {
       news = await finishUpdate()
       continue
     }
@@ -127,7 +127,7 @@ function refusalTo(delivery: Delivery): string {
   const refusal = refusalOf(delivery, TEXT.notSaved)
   if (!isOpen(question))
     return sentenceFor(question, `${refusal}${state.page.bridge ? TEXT.inDraft : ''}`)
-  return `${refusal}${isSaid(delivery, 409) && isOvertaken() ? wayToKeepEdits() : ''}`
+  return `${refusal}${isServiceStatus(delivery, 409) && isOvertaken() ? wayToKeepEdits() : ''}`
 }
 
 function takeDelivered({ question, data }: Delivery, atPress: string) {
@@ -208,7 +208,7 @@ async function copyProject(id: string, design: ProjectDesign): Promise<Delivery>
   for (let tries = 1; ; tries += 1) {
     const body = { expectedRevision: newestRevision(id), project: projectPayload(design) }
     const delivery = await deliver({ path, method: 'POST', body, design })
-    if (!isSaid(delivery, 409)) return delivery
+    if (!isServiceStatus(delivery, 409)) return delivery
     // What a colleague has changed meanwhile stays in the first project: it is no reason to refuse.
     if (tries === MAX_TRIES || !(await reloadListQuietly())) throw new Error(TEXT.notCopied)
   }

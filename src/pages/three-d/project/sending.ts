@@ -4,7 +4,7 @@
 import type { ProjectDesign, ThreeDProject } from '../../../core/three-d-project/types.ts'
 import type { SourceResult } from '../../../data/data-source/contract.ts'
 import { opId } from '../../../data/ids.ts'
-import { type Fate, fateOf, isSaid } from '../../../data/service-request.ts'
+import { type Fate, fateOf, isServiceStatus } from '../../../data/service-request.ts'
 import { PROJECTS, requestChange } from '../service.ts'
 import { state } from '../state.ts'
 import { keepDraft } from './drafts.ts'
@@ -55,7 +55,8 @@ export async function deliver(wanted: Wanted): Promise<Delivery> {
   if (!lost) return send(newSending(wanted), false)
   const delivery = await send(lost, true)
   // One design over which the service breaks down must not lock its correction out.
-  const isStuck = !delivery.ok && !isSaid(delivery, 409) && !unanswered.some(isRepeatOf(lost))
+  const isStuck =
+    !delivery.ok && !isServiceStatus(delivery, 409) && !unanswered.some(isRepeatOf(lost))
   const isSame = signatureOf(lost.design) === signatureOf(wanted.design)
   return isStuck && !isSame && isSameVisit(question) ? deliver(wanted) : delivery
 }

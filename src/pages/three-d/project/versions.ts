@@ -4,7 +4,7 @@
 import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
 import type { SourceResult } from '../../../data/data-source/contract.ts'
 import { createRepeatKey } from '../../../data/repeat-key.ts'
-import { isSaid, mayHaveArrived } from '../../../data/service-request.ts'
+import { isServiceStatus, mayHaveArrived } from '../../../data/service-request.ts'
 import { isAtWork, isInUse } from '../activity.ts'
 import { operations } from '../operations.ts'
 import { refusalOf } from '../service.ts'
@@ -39,7 +39,7 @@ export async function onVersion<Answer extends SourceResult>(
   for (let tries = 1; ; tries += 1) {
     const question = asked()
     const answer = await send(question.revision)
-    if (!isSaid(answer, 409)) return answer
+    if (!isServiceStatus(answer, 409)) return answer
     // The service's reason is a colleague; nobody is called so before the list has told of one.
     const unexplained = { ...answer, data: {} }
     if (!isOpen(question) || tries === MAX_TRIES) return unexplained

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Point3 } from '../../../core/catalog-model/types.ts'
 import { built, vertices } from '../../../core/room-spec/sample-rooms.ts'
-import type { TourSnapshot } from '../../../core/room-tour/player.ts'
+import type { TourSnapshot } from '../../../core/room-tour/index.ts'
 import { createWalkSpace } from '../../../core/room-walk.ts'
 import { createTour } from './tour.ts'
 

@@ -3,8 +3,13 @@
 
 import type { Point3 } from '../../../core/catalog-model/types.ts'
 import type { RoomSpec } from '../../../core/room-spec/index.ts'
-import { planRoomTour, safeTourSegment } from '../../../core/room-tour/plan.ts'
-import { createRoomTour, type RoomTour, type TourSnapshot } from '../../../core/room-tour/player.ts'
+import {
+  createRoomTour,
+  planRoomTour,
+  type RoomTour,
+  safeTourSegment,
+  type TourSnapshot,
+} from '../../../core/room-tour/index.ts'
 import type { WalkSpace } from '../../../core/room-walk.ts'
 import type { ViewerCamera } from './camera.ts'
 

@@ -3,7 +3,11 @@
 
 import { isRecordList } from '../../../../core/unknown-values.ts'
 import { localId, opId } from '../../../../data/ids.ts'
-import { isSaid, mayHaveArrived, requestService } from '../../../../data/service-request.ts'
+import {
+  isServiceStatus,
+  mayHaveArrived,
+  requestService,
+} from '../../../../data/service-request.ts'
 import { lookAgain } from '../../begun-forms.ts'
 import { noteSentPhoto } from '../../saving/revision.ts'
 import { authHeaders, isPersonKnown, signedInAs } from '../../session.ts'
@@ -142,7 +146,7 @@ async function upload(item: PhotoUploadQueueItem) {
       mediaPath(estimateId, home.roomId, 'photos'),
       { method: 'POST', headers: authHeaders(), body, idempotencyKey: item.requestKey },
     )
-    if (conflictingEstimateOf(home) !== null && isSaid(answer, 404)) {
+    if (conflictingEstimateOf(home) !== null && isServiceStatus(answer, 404)) {
       Object.assign(item, { repeats: 'stored', requestKey: opId() })
       throw new Error(whyRoomNotSaved(TEXT.saveFirst))
     }

@@ -9,7 +9,7 @@ import type { EstimateRoom, RoomMeasurement } from '../../../../core/estimate-mo
 import { circleDiameterMm, contourHasArcs } from '../../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../../core/measurement-plan/types.ts'
 import { setText } from '../../../../widgets/parts.ts'
-import { hasNobodysSizes, isUnmeasuredRoom, rectangleDimsFromRoom } from '../../facts.ts'
+import { hasStartSizes, isUnmeasuredRoom, rectangleDimsFromRoom } from '../../facts.ts'
 import { lenInput, lenInputMm } from '../../numbers/lengths.ts'
 import { sizeOf } from '../../numbers/places.ts'
 import { showDoubt } from '../../numbers/typed.ts'
@@ -119,7 +119,7 @@ export function diameterText({ measurement }: EstimateRoom): string {
 
 /** An unmeasured room shows no sizes, although it has a contour. */
 export function rectangleTexts(room: EstimateRoom): string[] {
-  const size = hasNobodysSizes(room) ? null : rectangleDimsFromRoom(room)
+  const size = hasStartSizes(room) ? null : rectangleDimsFromRoom(room)
   return [lenInput(size?.lengthM), lenInput(size?.widthM)]
 }
 

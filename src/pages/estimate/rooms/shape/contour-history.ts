@@ -5,7 +5,7 @@ import type { EstimateRoom } from '../../../../core/estimate-model/types.ts'
 import type { ContourVertex } from '../../../../core/measurement-plan/types.ts'
 import { type CornerNames, withCornersNamed } from '../../../../core/new-contour/corner-names.ts'
 import { followWalls } from '../../../../core/new-contour/moved-things.ts'
-import { hasNobodysSizes } from '../../facts.ts'
+import { hasStartSizes } from '../../facts.ts'
 import { type ContourSnapshot, state } from '../../state.ts'
 
 const MAX_SNAPSHOTS = 10
@@ -14,7 +14,7 @@ const MAX_SNAPSHOTS = 10
 export function pushUndo(room: EstimateRoom): void {
   const snapshot: ContourSnapshot = {
     vertices: structuredClone(room.measurement.vertices),
-    isUnmeasured: hasNobodysSizes(room),
+    isUnmeasured: hasStartSizes(room),
     seamEdgeId: room.production?.seamEdgeId,
   }
   const history = state.roomUndo.get(room.id) ?? []

@@ -15,7 +15,7 @@ import { namesIn } from '../../../../core/new-contour/corner-names.ts'
 import { openContourEditor } from '../../../../widgets/contour-editor/index.ts'
 import type { Drawing } from '../../../../widgets/contour-editor/state.ts'
 import { showNotice } from '../../../../widgets/notices.ts'
-import { hasNobodysSizes, roomById } from '../../facts.ts'
+import { hasStartSizes, roomById } from '../../facts.ts'
 import { fixed2 } from '../../numbers/lengths.ts'
 import { operations } from '../../operations.ts'
 import { type OpenDrawing, state } from '../../state.ts'
@@ -100,7 +100,7 @@ export function takeDrawing(openedRoom: EstimateRoom, opened: Drawing, drawing: 
   if (isTaken) afterGeometryChange(room)
   else refreshAfterContour(room)
   // Whoever has just corrected a length believes that the price has followed.
-  const isCorrected = !hasNobodysSizes(room) && !isSameDrawing(opened, drawing)
+  const isCorrected = !hasStartSizes(room) && !isSameDrawing(opened, drawing)
   if (solved === null && isCorrected) showNotice(TEXT.formerStays)
 }
 

@@ -1,7 +1,7 @@
 // The service goes on with a backup: what the phones hold of the time since comes back to it.
 
 import { expect, test } from 'vitest'
-import { backupOf, putBackupBack } from '../../../../platform/service/test-client.ts'
+import { backupOf, restoreBackup } from '../../../../platform/service/test-client.ts'
 import { onService, phoneWithBackup } from '../../../../tests/phone-with-backup.ts'
 import {
   DEMO_MODULE,
@@ -24,7 +24,7 @@ test('estimates made since come back, with own and downloaded photos', async () 
   await colleague.core.sync.run()
   await phone.core.sync.inbound.run()
 
-  phone.putBack()
+  phone.restoreService()
   expect(onService(phone)).toEqual([['Дом', 0]])
   expect(await phone.pass()).toBe('ok')
   expect(onService(phone)).toEqual([
@@ -42,7 +42,7 @@ test('a phone that has only sent since, and read nothing, misses its last delive
   const phone = await phoneWithBackup()
   await phone.save(draftWith('Дача'))
   await phone.core.sync.run()
-  phone.putBack()
+  phone.restoreService()
   await phone.pass()
   expect(onService(phone)).toHaveLength(2)
 })
@@ -51,7 +51,7 @@ test('an older version there is a question, with both in sight', async () => {
   const phone = await phoneWithBackup()
   await phone.edit('Дом с лестницей', 1)
   await phone.core.sync.inbound.run()
-  phone.putBack()
+  phone.restoreService()
   await phone.pass()
   const conflict = await phone.core.getConflict?.(phone.old.id)
   expect([conflict?.local.customerName, conflict?.server?.customerName]).toEqual([
@@ -75,7 +75,7 @@ for (const [what, wait] of waiting)
     await phone.pass()
     const { data } = await phone.core.loadEstimate(phone.old.id)
     if (data.estimate) await wait(phone, data.estimate)
-    phone.putBack()
+    phone.restoreService()
     await phone.edit('Дом с гаражом', 1)
     await phone.pass()
     expect(onService(phone)).toEqual([['Дом с гаражом', 0]])
@@ -90,7 +90,7 @@ test('a phone that only reads notices somebody else at the revision of its own s
   const { data } = await phone.core.loadEstimate(phone.old.id)
   await phone.save(draftWith('Дом с баней'), data.estimate)
   await phone.pass()
-  phone.putBack()
+  phone.restoreService()
   await phone.edit('Дом с гаражом', 1)
   await phone.core.sync.inbound.run()
   expect(await phone.state(phone.old.id)).toBe('conflict')
@@ -102,7 +102,7 @@ test('a save whose revision the feed gives to somebody else is not replaced by w
   await phone.save(draftWith('Дом с баней'), data.estimate)
   await phone.core.sync.run()
   await phone.core.db.run("DELETE FROM meta WHERE key = 'last_sent'") // as after a later delivery
-  phone.putBack()
+  phone.restoreService()
   for (const revision of [1, 2]) await phone.edit(`Дом ${revision}`, revision)
   await phone.core.sync.inbound.run()
   expect(await phone.core.getConflict?.(phone.old.id)).toMatchObject({
@@ -131,10 +131,10 @@ for (const [where, sinceMs, betweenMs, lags] of [
       if (method !== 'GET' || !path.includes(lags)) return answer()
       const now = backupOf(phone.service)
       const { phoneSessions } = phone.service.state
-      putBackupBack(phone.service, earlier)
+      restoreBackup(phone.service, earlier)
       phone.service.state.phoneSessions = phoneSessions
       const response = await answer()
-      putBackupBack(phone.service, now)
+      restoreBackup(phone.service, now)
       if (!path.includes('/estimates?')) return response
       return comingSlowly(response, () => {
         phone.clock.ms += 3 * 60_000
@@ -155,7 +155,7 @@ for (const [where, sinceMs, betweenMs, lags] of [
 
 for (const [when, laterMs] of [
   ['a minute later', 60_000],
-  ['with the clock put back meanwhile', -3_600_000],
+  ['with the clock set back meanwhile', -3_600_000],
 ] as const)
   test(`deliveries that arrived in another order than their answers are no restored backup, ${when}`, async () => {
     const phone = await phoneWithBackup()
@@ -185,7 +185,7 @@ for (const [when, laterMs] of [
 
 test.each([
   ['repeated after it was lost on its way', true, 7_200_000],
-  ['sent with the clock put back', false, -3_600_000],
+  ['sent with the clock set back', false, -3_600_000],
 ])(
   'a backup lacks an estimate that was %s: it is missed in the feed',
   async (_, isRepeated, laterMs) => {
@@ -206,7 +206,7 @@ test.each([
     if (!isRepeated) await phone.save(draftWith('Новая'))
     await core.sync.run()
     const { phoneSessions } = service.state
-    putBackupBack(service, backup)
+    restoreBackup(service, backup)
     Object.assign(service.state, { phoneSessions })
     clock.ms += 300_000
     await phone.pass()
@@ -231,7 +231,7 @@ test('a version in a list of all is as old as the beginning of that list', async
     if (!path.includes('/estimates?')) return response
     phone.line.pass = (next) => next.answer()
     return comingSlowly(response, () => {
-      office.putBack()
+      office.restoreService()
       phone.clock.ms = office.clock.ms
     })
   }
@@ -254,7 +254,7 @@ test('a version is as old as the answer that told of it, however long its photos
   await colleague.core.sync.run()
   phone.line.pass = async ({ path, answer }) => {
     const response = await answer()
-    if (path.endsWith('/full')) phone.putBack()
+    if (path.endsWith('/full')) phone.restoreService()
     return response
   }
   await phone.core.sync.inbound.run()
@@ -272,7 +272,7 @@ test('where both say the same, only the revision is taken', async () => {
   await phone.edit('Дом 2', 1)
   await phone.edit('Дом', 2)
   await phone.core.sync.inbound.run()
-  phone.putBack()
+  phone.restoreService()
   await phone.pass()
   expect(await phone.rows('SELECT server_revision, sync_state FROM estimates')).toEqual([
     { server_revision: 1, sync_state: 'synced' },
@@ -290,7 +290,7 @@ test('an estimator is asked about her new estimate where an owner was the first 
   const made = await phone.save(draftWith('Дача'))
   await phone.core.sync.run()
   await owner.pass()
-  owner.putBack()
+  owner.restoreService()
   await owner.pass()
   phone.line.pass = ({ answer }) => answer()
   phone.clock.ms += DAY_MS
@@ -309,7 +309,7 @@ test('a photo outlasts a conflict over an estimate that another phone brings bac
   await phone.desk('PUT', `/${made.id}`, change)
   await phone.pass()
   expect(await phone.state(made.id)).toBe('conflict')
-  phone.putBack()
+  phone.restoreService()
   await phone.pass()
   await phone.desk('PUT', `/${made.id}`, { ...change, expectedRevision: 0 })
   await phone.pass()
@@ -328,7 +328,7 @@ test('a photo that the service took and never showed goes out again, until someb
   if (!data.estimate) throw new Error(data.error)
   await phone.addPhoto(data.estimate)
   await phone.core.sync.run()
-  phone.putBack()
+  phone.restoreService()
   // Nothing on the phone tells of that: the estimate just has a newer version.
   await phone.core.db.run("DELETE FROM meta WHERE key <> 'schema_version'")
   for (const revision of [1, 2]) await phone.edit(`Дом ${revision}`, revision)
@@ -350,7 +350,7 @@ test('whoever was asked about a deletion sees that the estimate is there again',
   await phone.desk('DELETE', `/${phone.old.id}?expectedRevision=2`)
   await phone.pass()
   expect((await phone.core.getConflict?.(phone.old.id))?.kind).toBe('deleted_on_server')
-  phone.putBack()
+  phone.restoreService()
   await phone.pass()
   expect(await phone.core.getConflict?.(phone.old.id)).toMatchObject({
     kind: 'revision',
@@ -362,7 +362,7 @@ test('what no feed has shown comes back within a day', async () => {
   const phone = await phoneWithBackup()
   await phone.save(draftWith('Дача'))
   await phone.pass()
-  phone.putBack()
+  phone.restoreService()
   for (const name of ['Офис', 'Склад']) await phone.desk('POST', '', { estimate: draftWith(name) })
   await phone.core.db.run('DELETE FROM meta') // as after a comparison
   await phone.pass()

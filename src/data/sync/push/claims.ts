@@ -13,11 +13,10 @@ import {
   markOpApplied,
   markOpFailed,
   refreshSyncState,
-  rememberSent,
-  rememberVersions,
   roomIdsIn,
-  seenVersions,
 } from '../outbox/index.ts'
+import { rememberVersions, seenVersions } from '../restored/seen-versions.ts'
+import { rememberSent } from '../restored/unnamed-deliveries.ts'
 import { integerOrNull, type ServerEstimate } from '../server-document.ts'
 import { type Answer, revisionIn } from './outcomes.ts'
 

@@ -2,7 +2,7 @@
 
 import { beforeEach, expect, test, vi } from 'vitest'
 import { DEMO_MODULE } from '../../../../platform/service/index.ts'
-import { backupOf, putBackupBack } from '../../../../platform/service/test-client.ts'
+import { backupOf, restoreBackup } from '../../../../platform/service/test-client.ts'
 import {
   direct,
   instead,
@@ -33,8 +33,8 @@ beforeEach(() => {
   return () => void vi.useRealTimers()
 })
 
-function putBack(backup: string) {
-  putBackupBack(page.service, backup)
+function restoreService(backup: string) {
+  restoreBackup(page.service, backup)
   vi.advanceTimersByTime(MENDING_MS)
 }
 
@@ -69,7 +69,7 @@ test.each(since)(
     const backup = backupOf(page.service)
     openDraft().commonItems = [lineWith({ id: 'rail' }) as unknown as EstimateItem]
     await typeAndSave('Дом у реки')
-    putBack(backup)
+    restoreService(backup)
     await happen()
     openDraft().notes = 'Ключ у соседки'
     await typeAndSave('Дом у реки')
@@ -90,7 +90,7 @@ test('a repeated save takes nothing of a colleague there, whose number an own ph
   await typeAndSave('Дом у реки')
   page.line = direct
   await photograph()
-  putBack(backup)
+  restoreService(backup)
   for (const name of ['Их дом', 'Наш дом']) await colleagueTypes(name)
   await settle()
   expect(state.conflict).toBe(true)
@@ -115,7 +115,7 @@ test.each([
   await typeAndSave('Дом у реки')
   page.line = unheard
   await typeAndSave('Дом у озера')
-  putBack(backup)
+  restoreService(backup)
   await colleagueTypes('Наш дом')
   Object.assign(document, { hidden })
   page.line = line
@@ -180,7 +180,7 @@ test('what was typed during the question does not go out behind it, out of sight
   await typeAndSave('Дом')
   const backup = backupOf(page.service)
   await typeAndSave('Дом у реки')
-  putBack(backup)
+  restoreService(backup)
   await colleagueTypes('Наш дом')
   const sent: unknown[] = []
   page.line = (answer, { method }) => {
@@ -203,7 +203,7 @@ test.each([
   const backup = backupOf(page.service)
   for (const typed of ['Дом 2', name]) await typeAndSave(typed)
   await photograph()
-  putBack(backup)
+  restoreService(backup)
   await typeAndSave('Дом 3')
   expect(state.conflict).toBe(conflict)
   const photos = await photograph()
@@ -218,7 +218,7 @@ test('a photo that was reported before raises no revision afterwards', async () 
   await typeAndSave('Дом 2')
   page.line = direct
   await photograph()
-  putBack(backup)
+  restoreService(backup)
   await settle()
   expect(storedNames()).toEqual(['Дом 2'])
   expect(state).toMatchObject({ conflict: false, revision: 2 })
@@ -228,7 +228,7 @@ test('where the service still says the same, saving goes on at its revision', as
   await typeAndSave('Дом')
   const backup = backupOf(page.service)
   for (const name of ['Дом 2', 'Дом']) await typeAndSave(name)
-  putBack(backup)
+  restoreService(backup)
   await typeAndSave('Дом 3')
   expect(storedNames()).toEqual(['Дом 3'])
   expect(state).toMatchObject({ conflict: false, hasUnsaved: false, revision: 2 })
@@ -244,9 +244,9 @@ test('a second server that lags behind for some seconds is no restored backup', 
   const lagging: Line = async (answer, { method }) => {
     if (method !== 'GET' || reads++ > 1) return answer()
     const now = backupOf(page.service)
-    putBackupBack(page.service, earlier)
+    restoreBackup(page.service, earlier)
     const response = await answer()
-    putBackupBack(page.service, now)
+    restoreBackup(page.service, now)
     return response
   }
   page.line = lagging
