@@ -1,6 +1,7 @@
 // Draws on a photo where a line of light runs and where lamps hang. Whoever makes a picture of the room
 // gets the photo with these marks as a second one, so colours and sizes are part of the request.
 
+import { PHOTO_LIMITS } from '../core/photo-limits.ts'
 import { fieldsOf, listOf } from '../core/unknown-values.ts'
 import {
   createPictureCanvas,
@@ -22,8 +23,6 @@ export type PhotoMarkupAction = Stroke | ({ type: 'point' } & Place)
 export type MarkupMode = 'line' | 'point'
 
 export type PhotoMarkupTool = ReturnType<typeof createPhotoMarkupTool>
-
-const MAX_EXPORT_PX = 1600
 
 export function createPhotoMarkupTool(canvas: HTMLCanvasElement) {
   let actions: PhotoMarkupAction[] = []
@@ -81,7 +80,7 @@ export function createPhotoMarkupTool(canvas: HTMLCanvasElement) {
       notify = listener
     },
     /** The photo with the marks as a PNG; null when nothing is drawn or the photo is not there yet. */
-    exportMarkupDataUrl(image: HTMLImageElement, { maxDimension = MAX_EXPORT_PX } = {}) {
+    exportMarkupDataUrl(image: HTMLImageElement, { maxDimension = PHOTO_LIMITS.markupSide } = {}) {
       const [width, height] = [
         image.naturalWidth || image.width,
         image.naturalHeight || image.height,

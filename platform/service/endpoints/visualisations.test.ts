@@ -183,10 +183,13 @@ test('a photo without a ceiling gives no picture, says why, and leaves the choic
 test('what is not there or not theirs, nobody orders', async () => {
   const anna = await signIn(service, 'anna')
   const path = `${ROOM}/visualization`
+  const wide = { width: 1601, height: 40, channels: 3 as const, background: '#fff' }
+  const markup = (await sharp({ create: wide }).png().toBuffer()).toString('base64')
   const refused: [answer: ReturnType<typeof order>, status: number][] = [
     [order({ photoId: 'no-such' }), 404],
     [order({ solutionId: 'ceiling-no-such' }), 404],
     [order({}, path.replace('living-room', 'no-such')), 404],
+    [order({ markupImageDataUrl: `data:image/png;base64,${markup}` }), 400],
     [order({}, path, anna), 404],
     [order({}, path, caller(service)), 401],
   ]

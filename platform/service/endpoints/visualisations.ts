@@ -1,6 +1,7 @@
 // Pictures of a room with another ceiling, ordered of one of its photos. Painting takes a while, so it
 // happens before the change that stores it.
 
+import { PHOTO_LIMITS } from '../../../src/core/photo-limits.ts'
 import { fieldsOf, listOf } from '../../../src/core/unknown-values.ts'
 import { findSolution } from '../ai/ceiling-look.ts'
 import type { Region } from '../ai/find-ceiling.ts'
@@ -132,7 +133,11 @@ async function newPicture(
   if (!solution) return refuse(call, 404, TEXT.noSolution)
   const markup =
     typeof markupImageDataUrl === 'string' ? await readPicture(markupImageDataUrl) : null
-  const isReadable = markup && (await drawInTurn(record.moduleKey, () => isWhole(markup)))
+  // A few bytes may say that they hold a gigapixel: such a picture is never unpacked.
+  const isReadable =
+    markup &&
+    Math.max(markup.width, markup.height) <= PHOTO_LIMITS.markupSide &&
+    (await drawInTurn(record.moduleKey, () => isWhole(markup)))
   if (markupImageDataUrl !== undefined && !isReadable) return refuse(call, 400, TEXT.badMarkup)
   return {
     solutionId: solution.id,
