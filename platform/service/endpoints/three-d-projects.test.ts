@@ -314,3 +314,15 @@ test.each<[what: string, changes: object, kept: object]>([
   expect(body.project).toMatchObject(kept)
   expect(body.project).not.toHaveProperty('owner')
 })
+
+test('a load of requests for the list lets others be answered in between', async () => {
+  const answered: string[] = []
+  const lists = Array.from({ length: 3 }, async () => {
+    await owner('GET', `${PROJECTS}?module=${MODULE}`)
+    answered.push('list')
+  })
+  await owner('GET', `/api/admin/estimates/${FLAT}`)
+  answered.push('order')
+  await Promise.all(lists)
+  expect(answered.at(-1)).toBe('list')
+})

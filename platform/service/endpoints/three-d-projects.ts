@@ -2,6 +2,7 @@
 
 import { fieldsOf } from '../../../src/core/unknown-values.ts'
 import { closedTo, maySee, personalAccount } from '../credentials.ts'
+import { createFairTurns, withPause } from '../fair-turns.ts'
 import { refuse, type Service } from '../http.ts'
 import { findModule, type ThreeDProjectRecord } from '../state.ts'
 import {
@@ -23,16 +24,24 @@ const TEXT = {
 export function addThreeDProjects(service: Service) {
   const { app, state, records, now } = service
 
+  const inTurn = createFairTurns()
+
   app.get(PROJECTS, (call) => {
     const moduleKey = call.req.query('module')
     const closed = closedTo(call, moduleKey)
     if (closed) return closed
-    if (!findModule(state, moduleKey)) return refuse(call, 404, TEXT.noModule)
-    const projects = records
-      .list('three-d-projects')
-      .filter((record) => record.moduleKey === moduleKey && maySee(call.get('credentials'), record))
-      .sort((one, other) => other.updatedAt.localeCompare(one.updatedAt))
-    return call.json({ projects: projects.map((record) => projectAnswer(record, service)) })
+    const module = findModule(state, moduleKey)
+    if (!module) return refuse(call, 404, TEXT.noModule)
+    const answer = () => {
+      const projects = records
+        .list('three-d-projects')
+        .filter(
+          (record) => record.moduleKey === module.key && maySee(call.get('credentials'), record),
+        )
+        .sort((one, other) => other.updatedAt.localeCompare(one.updatedAt))
+      return call.json({ projects: projects.map((record) => projectAnswer(record, service)) })
+    }
+    return inTurn(module.key, () => withPause(answer))
   })
 
   app.post(PROJECTS, (call) => {
