@@ -24,6 +24,8 @@ interface CallEnvironment {
     credentials: Credential[]
     /** Null: it can't be read. Absent until somebody has looked. */
     photo?: Photo | null
+    /** The company's new logo, as documents show it; null and absent as above. */
+    logo?: string | null
   }
 }
 export type App = Hono<CallEnvironment>

@@ -6,7 +6,7 @@ import { createAnswers, type ReadAnswer } from './answers.ts'
 import { createChange, type Keep } from './changes.ts'
 import { addDemoWork, DEMO_ADMINISTRATOR_PASSWORD, demoState } from './demo/index.ts'
 import { addAssets } from './endpoints/assets.ts'
-import { addCompany } from './endpoints/company.ts'
+import { addCompany, addLogoReading } from './endpoints/company.ts'
 import { addDictation } from './endpoints/dictation.ts'
 import { addEstimates } from './endpoints/estimates.ts'
 import { addFeed } from './endpoints/feed.ts'
@@ -89,6 +89,7 @@ export async function createService(options: ServiceOptions = {}): Promise<Servi
   addDictation(service)
   addPriceFiles(service)
   addPhotoReading(service)
+  addLogoReading(service)
   oneChangeAtATime(app, service)
   addModules(service)
   addEstimates(service)

@@ -2,7 +2,7 @@
 
 import { companyAccount } from '../credentials.ts'
 import { type Call, refuse, type Service, textIn } from '../http.ts'
-import { isWhole, readPicture, smaller } from '../images.ts'
+import { drawInTurn, isWhole, readPicture, smaller } from '../images.ts'
 import { type Account, type CompanyModule, findModule, type ServiceState } from '../state.ts'
 
 const MAX_LOGO_BYTES = 300_000
@@ -18,13 +18,26 @@ const TEXT = {
   ownerStays: 'Доступ владельца компании закрыть нельзя.',
 }
 
+const PROFILE = '/api/company/profile'
+
+/** Before the change that stores it: nobody's save waits for the logo. */
+export function addLogoReading({ app, state }: Service) {
+  app.put(PROFILE, async (call, next) => {
+    const module = ownModule(call, state)
+    const { logoDataUrl } = call.get('body')
+    if (!(module instanceof Response) && logoDataUrl !== undefined)
+      call.set('logo', await drawInTurn(module.key, () => readLogo(logoDataUrl)))
+    return next()
+  })
+}
+
 export function addCompany({ app, state, now }: Service) {
-  app.get('/api/company/profile', (call) => {
+  app.get(PROFILE, (call) => {
     const module = ownModule(call, state)
     return module instanceof Response ? module : call.json({ profile: module.profile })
   })
 
-  app.put('/api/company/profile', (call) => saveProfile(call, state))
+  app.put(PROFILE, (call) => saveProfile(call, state))
 
   app.get('/api/company/team', (call) => {
     const module = ownModule(call, state)
@@ -69,7 +82,7 @@ export function moduleOf(state: ServiceState, { id, moduleKey }: Account): Compa
   return module
 }
 
-async function saveProfile(call: Call, state: ServiceState): Promise<Response> {
+function saveProfile(call: Call, state: ServiceState): Response {
   const module = ownModule(call, state)
   if (module instanceof Response) return module
   const body = call.get('body')
@@ -79,14 +92,13 @@ async function saveProfile(call: Call, state: ServiceState): Promise<Response> {
   const contacts = textIn(body, 'contacts').replace(/\r\n?/g, '\n').trim()
   if (typeof body.contacts !== 'string' || contacts.length > 500)
     return refuse(call, 400, TEXT.badContacts)
-  const logoDataUrl =
-    body.logoDataUrl === undefined ? module.profile.logoDataUrl : await readLogo(body.logoDataUrl)
-  if (logoDataUrl === null) return refuse(call, 400, TEXT.badLogo)
+  const logo = call.get('logo')
+  if (logo === null) return refuse(call, 400, TEXT.badLogo)
   module.profile = {
     revision: module.profile.revision + 1,
     companyName,
     contacts,
-    logoDataUrl,
+    logoDataUrl: logo ?? module.profile.logoDataUrl,
   }
   return call.json({ profile: module.profile })
 }

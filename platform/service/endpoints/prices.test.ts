@@ -1,5 +1,6 @@
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
+import { drawInTurn } from '../images.ts'
 import { createService } from '../index.ts'
 import { type Caller, MODULE, signIn } from '../test-client.ts'
 
@@ -98,4 +99,22 @@ test('the profile takes any usual picture as its logo and shows it as PNG', asyn
   expect(kept.body.profile.logoDataUrl).toBe(saved.body.profile.logoDataUrl)
   // Some programs leave out the sign that ends a JPEG.
   expect((await saveStart('jpeg', 3, 2)).status).toBe(200)
+})
+
+test('nobody’s save waits for a logo that is being read', async () => {
+  const { owner, anna } = await signedIn()
+  const prices = (await anna('GET', PRICES)).body
+  const answered: string[] = []
+  let endEarlier = () => {}
+  const earlier = drawInTurn(
+    'another company',
+    () => new Promise<void>((end) => (endEarlier = end)),
+  )
+  const profile = { revision: 1, companyName: 'Тавелон Север', contacts: '', logoDataUrl: '' }
+  const logo = owner('PUT', '/api/company/profile', profile).then(() => answered.push('logo'))
+  await anna('PUT', PRICES, withPrice(prices, 75_000))
+  answered.push('prices')
+  endEarlier()
+  await Promise.all([earlier, logo])
+  expect(answered).toEqual(['prices', 'logo'])
 })
