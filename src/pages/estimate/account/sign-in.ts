@@ -7,17 +7,16 @@ import { byId } from '../../../widgets/dom.ts'
 import { showNotice } from '../../../widgets/notices.ts'
 import { addressParameter } from '../address.ts'
 import { loadModule, refreshCompany } from '../company.ts'
-import { flushBeforeSwitch, loadEstimate, newEstimateDraft } from '../documents.ts'
-import { loadEstimatesList, ordersCache, removeOrder, renewOrders } from '../orders/list.ts'
+import { flushBeforeSwitch, loadEstimate } from '../documents.ts'
+import { loadEstimatesList, renewOrders } from '../orders/list.ts'
 import { refreshEstimateReleases } from '../papers/releases.ts'
-import { closeDrawing } from '../rooms/shape/drawing.ts'
-import { isDraftMeaningful, keepUnsavedInput, offerLeftInput } from '../saving/recovery.ts'
+import { offerLeftInput } from '../saving/recovery.ts'
 import { retryFailedSave, scheduleSave } from '../saving/saving.ts'
 import { lookForNewerVersion } from '../saving/server-changes.ts'
 import { isAuthenticated, isOnWeb, signedInAs } from '../session.ts'
 import { type CompanyUser, state } from '../state.ts'
 import { setAuthStatus } from '../status-lines.ts'
-import { forgetThreeD, interruptThreeD, openThreeDFromLink } from '../three-d.ts'
+import { forgetThreeD, openThreeDFromLink } from '../three-d.ts'
 import {
   acceptInvitation,
   dropInvitation,
@@ -25,6 +24,7 @@ import {
   tellInvited,
   wireInvitation,
 } from './invitation.ts'
+import { becomePerson, clearForNextPerson, isWorkOfNobody } from './person.ts'
 import {
   askWhoIsHere,
   followOtherTabs,
@@ -122,21 +122,15 @@ function resumeEstimate() {
 function applySession({ loggedIn, moduleKey, user }: Partial<ModuleSession>) {
   const { isSessionUnknown: isFirst, isSessionInDoubt: wasInDoubt } = state
   const wasActive = state.employeeSessionActive
+  const left = { personId: state.companyUser?.id, estimateId: state.id }
   const isActive = loggedIn === true && moduleKey === state.moduleKey
-  const person = (isActive && user) || null
-  const isOtherPerson = person?.id !== state.companyUser?.id
-  // Whoever owns the company no longer must not go on in somebody else's order.
-  const seesLess = state.companyUser?.role === 'owner' && person?.role !== 'owner'
-  const isOther = (wasActive && !isActive) || isOtherPerson || seesLess
-  const leavesWork = isOther && isWorkOfNobody()
-  state.isSessionUnknown = false
   state.isSessionInDoubt = false
-  if (wasActive && isOther) interrupted = { personId: state.companyUser?.id, estimateId: state.id }
   // What was typed before the first answer goes on as this person's.
-  if (isOther && !isFirst) clearForNextPerson()
-  state.employeeSessionActive = isActive
-  state.companyUser = person
-  state.companyAccessRevoked = !isActive && (wasActive || state.companyAccessRevoked)
+  const { isOther, isOtherPerson, leavesWork } = becomePerson((isActive && user) || null, {
+    isActive,
+    keepsInput: isFirst,
+  })
+  if (wasActive && isOther) interrupted = left
   if (state.companyAccessRevoked) setAuthStatus(wasInDoubt ? TEXT.signedOut : TEXT.revoked)
   updateAuthUi()
   if (isOther && state.draft) void refreshCompany() // Prices may be personal.
@@ -151,28 +145,6 @@ function applySession({ loggedIn, moduleKey, user }: Partial<ModuleSession>) {
   else void loadEstimatesList()
   if (isActive && wasActive && isOtherPerson) showNotice(TEXT.otherPerson)
   if (isActive && leavesWork) showNotice(TEXT.workStays)
-}
-
-const isWorkOfNobody = () =>
-  !isAuthenticated() && !state.isSessionUnknown && isDraftMeaningful(state.draft)
-
-/** The input stays with the person who typed it; the next one finds an empty editor. */
-function clearForNextPerson() {
-  if (!state.draft) return // The page is only starting.
-  keepUnsavedInput()
-  input('orders-search').value = '' // often a client's name
-  for (const { id } of [...ordersCache()]) removeOrder(id)
-  newEstimateDraft()
-  closeDrawing()
-  closeCompanyScreens()
-  window.KORVANT_ESTIMATE_MENU?.show('orders')
-}
-
-function closeCompanyScreens() {
-  window.KORVANT_COMPANY_NAV?.closeAll()
-  interruptThreeD()
-  state.companyTeam?.close()
-  state.companyPricesView?.close()
 }
 
 function welcome() {
@@ -248,14 +220,8 @@ async function signIn(login: string, password: string): Promise<string | null> {
     password,
   })
   if (!ok) return status === 0 ? TEXT.noConnection : data.error || TEXT.refused
-  const person = data.user ?? null
-  const isOther = person?.id !== state.companyUser?.id
-  const leavesWork = isOther && isWorkOfNobody()
-  if (isOther) clearForNextPerson()
+  const { leavesWork } = becomePerson(data.user ?? null, { isActive: true })
   settleSession()
-  state.employeeSessionActive = true
-  state.companyAccessRevoked = false
-  state.companyUser = person
   dropInvitation()
   input('module-password').value = ''
   await loadModule()
