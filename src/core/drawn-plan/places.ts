@@ -76,9 +76,9 @@ export const EDGE = 0.27
 /** A wall's ends belong to its neighbours, too: a short one would vanish under its own length. */
 const VISIBLE_END = 0.3
 const STEP = 0.35
-/** How much longer a leader may be for crossing no line, and for crossing no text or hole. */
+/** How much longer a leader may get (in letter heights) to avoid one crossed line, or one crossed text or hole. */
 const DETOUR = { line: 1, text: 11 }
-/** Whose leader costs more than this chooses earlier at the next attempt. */
+/** A text whose leader costs more is placed earlier at the next attempt. */
 const FAR = 5
 const ATTEMPTS = 4
 /** Beyond this no place is looked for. */

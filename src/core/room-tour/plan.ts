@@ -29,7 +29,7 @@ const TO_GRID = 1.2
 const MAX_LENGTH = 6
 const SAME_PLACE = 0.001
 
-/** So near to the middle of the room there is no way to look towards it. */
+/** Nearer to the middle than this, "towards the middle" is no direction. */
 export const AT_CENTRE = 0.3
 /** A wall so near behind the middle fills the picture like one before it. */
 const WALL_BEHIND = 0.5

@@ -33,7 +33,7 @@ const CELLS = 18
 const DECIMAL_ERROR = 0.000001
 /** Places are kept to the centimetre: one that was just far enough may be a little nearer afterwards. */
 const ROUNDING_M = 0.01
-/** Of a place that is rounded only afterwards. */
+/** How far from furniture a place must be before it is rounded to the centimetre. */
 const NEW_PLACE_M = FURNITURE_CLEARANCE_M + ROUNDING_M
 /** The ceiling steps up into a niche, too. */
 const BESIDE_STEP_M = LIMITS.stepClearance - ROUNDING_M
@@ -176,8 +176,8 @@ const isFull = (room: ProjectRoom, lamps: readonly PlanPoint[]) =>
   )
 
 /**
- * Layouts used to end where the client's page has no more lamps, and to come a little nearer to furniture. Projects
- * that were saved so keep theirs until they are laid out anew.
+ * Knows the layouts of earlier versions, which had fewer lamps or hung a little nearer to furniture: saved projects
+ * keep them.
  */
 function isEarlierLayout(room: LitRoom, { kept, count }: LayoutWish): boolean {
   if (kept.length === 0) return false

@@ -181,7 +181,7 @@ function withdrawMark(field: HTMLInputElement) {
 
 // --- Showing
 
-/** From here on the mark belongs to this number; another one may come without any typing. */
+/** Ties the mark to the number that is shown now: a number that changes without typing loses it. */
 function bindNote(place: NumberPlace, field: HTMLInputElement) {
   const { name, value } = place
   if (!notes().get(name)?.isUnfinished) return

@@ -23,7 +23,7 @@ export function stopInConflict(estimate: StoredEstimate | undefined): string {
   if (estimate && isFromBackup(estimate)) {
     isShownOnlyHere = keepsDocument()
     claimDifferences(estimate)
-    // Also what was stored long ago is here only: the page must not go without its copy.
+    // Even what was stored long ago exists only on this page now: `hasUnsaved` keeps its safety copy.
     state.hasUnsaved = true
     writeLocalDraft()
   }

@@ -132,7 +132,7 @@ export function isDraftMeaningful(draft: EstimateDraft | null | undefined) {
 
 // ---- What was left behind ----
 
-/** Nobody waits for what would be offered later than what is here. */
+/** How long to wait for a sign of life from the page of each further copy, once there is one to offer. */
 const BRIEFLY_MS = 300
 
 /**

@@ -16,11 +16,11 @@ import type { LocalDraftCopy } from './copies.ts'
 import { ABSENT, pieceMarks } from './line-marks.ts'
 import { CURRENCY, differences, marksOf, partsNamed } from './part-marks.ts'
 
-/** By their names, the marks of all that the store may have there from this page. */
+/** For each part or line, the marks of everything that the store may have there. */
 type FormerMarks = Map<string, Set<string>>
 type Marks = ReadonlyMap<string, string>
 
-/** As it was given last, and as each request since has sent it. */
+/** What this page was given last, and what each of its requests has sent since. */
 interface Known {
   parts: FormerMarks
   /** Null: copies of earlier versions do not tell of each line. */
@@ -41,7 +41,7 @@ const highest = new Map<string, { revision: number; heardMs: number }>()
 
 /** Nobody restores a backup and brings an estimate to the same revision in less. */
 const SURE_MS = 60_000
-/** When the store has last told what stands at the open estimate's revision. */
+/** When the store last confirmed what it has at the open revision. */
 let toldMs = 0
 
 const ASK_AGAIN_MS = 500
@@ -167,7 +167,7 @@ function learnMarks(former: FormerMarks, marks: Marks, isWhole = false) {
     addMarks(former, name, [marks.get(name) ?? ABSENT], isWhole ? [] : [ABSENT])
 }
 
-/** `unheardOf`: what there was where nothing is known of this name. */
+/** `unheardOf`: the marks that a name begins with. */
 function addMarks(
   former: FormerMarks,
   name: string,
@@ -231,7 +231,10 @@ function changedSince(former: FormerMarks, here: Marks): Record<string, string[]
   )
 }
 
-/** The same of input that was left: all else in it is as it was given. It may have been sent after it was kept. */
+/**
+ * What the page knew that left this copy: parts that the copy doesn't name are as they were given. Its input may have
+ * been sent after the copy was written.
+ */
 function knownBefore({ draft, parts, before, pieces }: LocalDraftCopy): Known | null {
   if (!parts) return null
   const former = {

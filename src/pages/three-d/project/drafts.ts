@@ -10,7 +10,10 @@ import { asked, isSameVisit, type Question, sentDesigns } from './questions.ts'
 import { isWorkUnsaved } from './record.ts'
 import { projectPayload, signatureOf } from './signature.ts'
 
-/** Of edits beside which the project, or another tab with it, has gone on. */
+/**
+ * Stands before the version in the storage key of a draft that was set aside: its project, or another tab with it,
+ * went on without it.
+ */
 const OLD_VERSION = ':revision:'
 
 export interface ProjectDraft {

@@ -71,7 +71,7 @@ export const isWorkUnsaved = () =>
 /** The version that each part of the open project came with. */
 const versions = new Map<Part, number>()
 
-/** Into the list it comes in any case. Answers whether it may be older than what has been heard of the project. */
+/** Notes the answer in the project list. Answers whether something newer may have been heard of this project. */
 function hear({ askedAt }: Question, project: Answered): boolean {
   // A change that is asked for again gets the answer of the first time.
   const isOlder = (listed(project.id)?.revision ?? 0) > (project.revision ?? 0)

@@ -49,7 +49,8 @@ export async function deliver(wanted: Wanted): Promise<Delivery> {
   const made = isListNew && findMade(earlier)
   if (made) return made
   const lost = earlier.find(goesAgain)
-  // Until the list tells, another one might be the second; and its answer would count for a project opened since.
+  // Without a new list nobody knows whether the lost request has made its project: another might make a second one.
+  // And its answer would count for a project that was opened since.
   if (mayBeThere && !lost && !(isListNew && isSameVisit(question)))
     return { ok: false, status: 0, data: {}, question, isEarlier: true }
   if (!lost) return send(newSending(wanted), false)

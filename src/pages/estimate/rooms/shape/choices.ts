@@ -42,9 +42,8 @@ export function wallAnchorChoices(vertices: readonly ContourVertex[]): Choice[] 
 }
 
 /**
- * Arrow keys try every entry of a list, and each takes effect at once. Called at every change with the
- * entry and the value that it takes the place of; answers those with which the list was entered, as long
- * as only keys have changed it. What is picked from the opened list is meant.
+ * Lets somebody run through a list with the arrow keys and come back. Call the answer at each change, with the entry
+ * and value before it: it returns those from before the first key, or null after a choice from the opened list.
  */
 export function rememberFirstEntry<Value>(select: HTMLSelectElement) {
   let first: { entry: string; value: Value } | null = null
