@@ -16,7 +16,7 @@ import {
   seenVersions,
 } from '../restored/seen-versions.ts'
 import { forgetSent, unnamedSent } from '../restored/unnamed-deliveries.ts'
-import { integerOrNull } from '../server-document.ts'
+import { integerOrNull, type ServerEstimate } from '../server-document.ts'
 import type { SyncPassResult } from '../types.ts'
 import { hasSetAside } from './access-review.ts'
 import { type Comparison, type Known, takeLacking, takeListed } from './comparison.ts'
@@ -106,16 +106,62 @@ export async function askForAll(pass: Pass): Promise<Read<Asked>> {
 
 export async function compareAll(
   pass: Pass,
-  { known, seen, list }: Asked,
+  asked: Asked,
   reason: Reason,
   end?: FeedEnd,
 ): Promise<SyncPassResult | null> {
-  const { estimates, heardMs, latestSeq, accessPolicyVersion } = list
+  const { estimates, heardMs, latestSeq, accessPolicyVersion } = asked.list
   if (accessPolicyVersion !== 1 && (await hasSetAside(pass)))
     return { kind: 'waiting', message: TEXT.accessReview }
 
+  const found = judged(pass, asked, reason)
+  const isFromBackup =
+    reason === 'restored' || latestSeq < (await listedEnd(pass.db)) || found.isFromBackup
+  // Estimates that the phone has taken from the list no longer show the backup to the next comparison.
+  if (isFromBackup) await pass.transaction(() => rememberRestored(pass))
+  const settled = isFromBackup ? new Map() : await settledRevisions(pass)
+  const listed = found.listed.filter(
+    ([id, { revision }]) => !(Number(revision) <= (settled.get(id) ?? 0)),
+  )
+  const { sinceMs: unnamedSinceMs } = await unnamedSent(pass.db)
+  const before = { revisionsBefore: found.revisionsBefore, seen: asked.seen }
+  const heard = { heardMs, listedAt: latestSeq }
+  const comparison: Comparison = { ...pass, ...before, ...heard, isFromBackup, unnamedSinceMs }
+  await takeNumbers(pass, estimates)
+  const isListedDone = await takeListed(comparison, listed)
+  const isLackingDone = await takeLacking(comparison, found.lacking)
+  // The phone may have slept since it heard more than this list tells, and the service have lost that.
+  const isDone = isListedDone && isLackingDone && (found.isAllHeard || !isFromBackup)
+
+  // What is being sent right now is compared the next time, unless the service was restored.
+  if (reason === 'daily')
+    return endDaily(pass, (await readCursor(pass)) ?? latestSeq, isDone || !isFromBackup)
+  // A service that was restored between the two questions has a feed that ends earlier than it did.
+  const place = end && end.seq <= latestSeq ? end : { seq: latestSeq, entry: null }
+  if (isDone && !(await isFirstSendOut(pass, asked))) return endWhole(pass, place, latestSeq)
+  const { entry } = place
+  // The phone has others' versions by now, and will know by this entry whether the service still has them.
+  if (reason === 'away' && entry) await pass.transaction(() => rememberEntry(pass, entry))
+  return NOT_FINISHED
+}
+
+interface Judged {
+  /** Estimates that the phone may take from the list. */
+  listed: [string, ServerEstimate][]
+  /** Estimates of the phone that the list should have. */
+  lacking: Known[]
+  revisionsBefore: Comparison['revisionsBefore']
+  /** False: the phone had just heard more of some estimate than the list tells. */
+  isAllHeard: boolean
+  /** The list alone shows that the service was restored from a backup. */
+  isFromBackup: boolean
+}
+
+/** Compares the list with what the phone knew before it asked, and changes nothing yet. */
+function judged({ named }: Pass, { known, seen, list }: Asked, reason: Reason): Judged {
+  const { estimates, heardMs } = list
   const revisionsBefore = new Map(known.map(({ id, server_revision }) => [id, server_revision]))
-  /** The phone had just heard more: a second server answers, which lags behind. */
+  /** The phone had just heard more of this estimate: a second server answers, which lags behind. */
   const isOutdatedAnswer = (id: string, revision = 0) =>
     heardLately(seen.get(id), heardMs) && revision < Number(seen.get(id)?.revision)
   const versions = [...estimates].filter(
@@ -124,67 +170,44 @@ export async function compareAll(
   const absent = known.filter(
     ({ id, deleted_at, server_revision, in_question }) =>
       !estimates.has(id) &&
-      !pass.named.has(id) &&
+      !named.has(id) &&
       !in_question &&
       (deleted_at === null || server_revision !== 0),
   )
   const lacking = absent.filter(({ id }) => reason === 'away' || !isOutdatedAnswer(id))
+  // No revision ever goes down by itself, and a feed read to its end has named each deletion.
   const isFromBackup =
-    reason === 'restored' ||
-    latestSeq < (await listedEnd(pass.db)) ||
-    // No revision ever goes down by itself, and a feed read to its end has named each deletion.
     versions.some(
       ([id, version]) =>
         Number(version.revision) < (revisionsBefore.get(id) ?? 0) ||
         isVersionFromBackup(seen.get(id), version, heardMs),
     ) ||
     (reason === 'daily' && lacking.some(({ deleted_at }) => deleted_at === null))
-  // What is taken from the list no longer shows it to the next comparison.
-  if (isFromBackup) await pass.transaction(() => rememberRestored(pass))
-  const settled = isFromBackup ? new Map() : await settledRevisions(pass)
-  const listed = versions.filter(
-    ([id, version]) =>
-      isWholeEstimate(version) &&
-      !pass.named.has(id) &&
-      !(Number(version.revision) <= (settled.get(id) ?? 0)),
-  )
-  const { sinceMs: unnamedSinceMs } = await unnamedSent(pass.db)
-  const before = { revisionsBefore, seen }
-  const heard = { heardMs, listedAt: latestSeq }
-  const comparison: Comparison = { ...pass, ...before, ...heard, isFromBackup, unnamedSinceMs }
-  await takeNumbers(pass, estimates)
-  const isListedDone = await takeListed(comparison, listed)
-  const isLackingDone = await takeLacking(comparison, lacking)
-  // The phone may have slept since it heard more, and the service have lost that.
+  const listed = versions.filter(([id, version]) => isWholeEstimate(version) && !named.has(id))
   const isAllHeard = versions.length === estimates.size && lacking.length === absent.length
-  const isDone = isListedDone && isLackingDone && (isAllHeard || !isFromBackup)
-  if (reason === 'daily') {
-    // The feed goes on from where it was; what is being sent right now is compared the next time.
-    const cursor = (await readCursor(pass)) ?? latestSeq
-    const isFinished = isDone || !isFromBackup
-    const isReconciled = isFinished && !pass.isInDoubt
-    await pass.transaction(async () => {
-      await storeCursor(pass, cursor, { isReconciled })
-      if (!isReconciled) await compareSoon(pass)
-    })
+  return { listed, lacking, revisionsBefore, isAllHeard, isFromBackup }
+}
+
+/** After a daily comparison the phone follows the feed from where it was. */
+function endDaily(pass: Pass, cursor: number, isFinished: boolean): Promise<SyncPassResult | null> {
+  const isReconciled = isFinished && !pass.isInDoubt
+  return pass.transaction(async () => {
+    await storeCursor(pass, cursor, { isReconciled })
+    if (!isReconciled) await compareSoon(pass)
     return isFinished ? null : NOT_FINISHED
-  }
-  const names = new Set([...estimates.keys(), ...known.map(({ id }) => id)])
-  // Restored between the two questions, the feed ends earlier than it did.
-  const { seq, entry } = end && end.seq <= latestSeq ? end : { seq: latestSeq, entry: null }
-  if (!isDone || (await isFirstSendOut(pass, names))) {
-    // The phone has others' versions by now, and will know by this whether the service still has them.
-    if (reason === 'away' && entry) await pass.transaction(() => rememberEntry(pass, entry))
-    return NOT_FINISHED
-  }
-  await pass.transaction(async () => {
+  })
+}
+
+/** After any other comparison the phone follows the feed from where the list was made. Older marks would mislead it. */
+function endWhole(pass: Pass, { seq, entry }: FeedEnd, latestSeq: number): Promise<null> {
+  return pass.transaction(async () => {
     await storeCursor(pass, seq, { isReconciled: true })
     await rememberEntry(pass, entry)
     await forgetSent(pass.db)
     await markNamed(pass.db)
     await forgetLaterEnds(pass.db, latestSeq)
+    return null
   })
-  return null
 }
 
 /** An estimate that the service had lost gets another number, at whatever revision. */
@@ -222,12 +245,14 @@ async function settledRevisions({ db, moduleKey }: Pass): Promise<Map<string, nu
   return new Map(rows.map(({ id, server_revision }) => [id, server_revision]))
 }
 
-async function isFirstSendOut({ db, moduleKey }: Pass, names: Set<string>): Promise<boolean> {
+/** Whether an estimate is on its way that the service did not have yet. */
+async function isFirstSendOut({ db, moduleKey }: Pass, { known, list }: Asked): Promise<boolean> {
   const sending = await selectRows<Pick<OutboxRow, 'estimate_id'>>(
     db,
     `SELECT estimate_id FROM outbox
      WHERE module_key = ? AND state = 'sending' AND op IN ('estimate.upsert', 'estimate.delete')`,
     [moduleKey],
   )
+  const names = new Set([...list.estimates.keys(), ...known.map(({ id }) => id)])
   return sending.some(({ estimate_id }) => !names.has(estimate_id))
 }
