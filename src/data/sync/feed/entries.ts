@@ -97,8 +97,8 @@ async function isFeedFromBackup(
 }
 
 /**
- * More: the estimate has gone on since, and is left to the entry that tells of that. Taken now, a version that
- * the service then loses would be replaced unasked: its place in the feed was never seen.
+ * Answers "more" where the service already has a newer revision than this entry names: a later entry brings it. Taken
+ * now, its place in the feed would be unknown, and a restored backup could replace it unasked.
  */
 async function followEntry(
   pass: Pass,
@@ -109,48 +109,21 @@ async function followEntry(
   const isLaterInPage = page.some((other) => other.estimateId === estimateId && other.seq > seq)
   pass.named.add(estimateId)
   const own = await ownOperation(pass, entry)
-  let version: ServerEstimate | null = null
-  let told: Told = { kind, revision }
-  const mayFetch = !isLaterInPage && kind === 'upsert'
-  if (mayFetch && (!own || (await isChangedByOthers(pass, entry, own)))) {
-    const read = await readEstimate(pass, estimateId)
-    if (read.stop) return read.stop
-    version = read.value
-    // Older than what tells of it: a second server lags behind, or this one has just been restored.
-    if (version && Number(version.revision) < (revision ?? 0)) {
-      if (!pass.awaited.has(seq)) {
-        pass.awaited.add(seq)
-        return UNREACHABLE
-      }
-      version = null
-    }
-    if (revision === null && !read.isDamaged)
-      told = version ? { kind, revision: integerOrNull(version.revision) } : GONE
+  const mayRead = !isLaterInPage && kind === 'upsert'
+  const isToRead = mayRead && (!own || (await isChangedByOthers(pass, entry, own)))
+  const read = isToRead ? await readEstimate(pass, estimateId) : null
+  if (read?.stop) return read.stop
+  const readRevision = Number(read?.value?.revision)
+  // An estimate older than its entry comes from a second server that lags behind, or from one just restored.
+  const isOlder = readRevision < (revision ?? 0)
+  if (isOlder && !pass.awaited.has(seq)) {
+    pass.awaited.add(seq)
+    return UNREACHABLE
   }
-  const hasGoneOn = revision !== null && Number(version?.revision) > revision
-  const outcome = await pass.transaction(async () => {
-    const seen = (await seenVersions(pass.db, estimateId)).get(estimateId)
-    if (version && isVersionFromBackup(seen, version, pass.now())) {
-      pass.isInDoubt = true
-      await compareSoon(pass)
-    }
-    if (hasGoneOn) version = null
-    if (version) await releaseFromReview(pass, estimateId)
-    const applied = own
-      ? await applyOwn(pass, estimateId, told, own, version)
-      : isLaterInPage
-        ? 'skip'
-        : await applyForeign(pass, estimateId, told, version)
-    if (version && (applied === 'applied' || applied === 'conflict'))
-      await rememberVersions(pass.db, [version], pass.now())
-    await storeCursor(pass, seq)
-    await rememberEntry(pass, entry)
-    if (entry.causedByOpId) {
-      await forgetSent(pass.db, entry.causedByOpId)
-      if (seen?.opId === entry.causedByOpId) await markNamed(pass.db, estimateId)
-    }
-    return applied
-  })
+  const hasGoneOn = revision !== null && readRevision > revision
+  const version = isOlder ? null : (read?.value ?? null)
+  const found = { own, isLaterInPage, told: toldBy(entry, read), version, hasGoneOn }
+  const outcome = await pass.transaction(() => applyEntry(pass, entry, found))
   if (outcome !== 'skip' && outcome !== 'stale') pass.counts[outcome] += 1
   return hasGoneOn ? 'more' : null
 }
@@ -158,6 +131,58 @@ async function followEntry(
 /** What an entry says, or the estimate itself where the entry can't be read. */
 type Told = Pick<Entry, 'kind' | 'revision'>
 const GONE: Told = { kind: 'delete', revision: null }
+
+interface Answer {
+  value: ServerEstimate | null
+  isDamaged?: boolean
+}
+
+/** The answer is null where the estimate did not have to be read. */
+function toldBy({ kind, revision }: Entry, answer: Answer | null): Told {
+  if (revision !== null || !answer || answer.isDamaged) return { kind, revision }
+  return answer.value ? { kind, revision: integerOrNull(answer.value.revision) } : GONE
+}
+
+interface Found {
+  own: OutboxRow | null
+  /** This page of the feed names the estimate once more. */
+  isLaterInPage: boolean
+  told: Told
+  version: ServerEstimate | null
+  /** The version is newer than the entry. */
+  hasGoneOn: boolean
+}
+
+/** Inside the caller's transaction. */
+async function applyEntry(
+  pass: Pass,
+  entry: Entry,
+  { own, isLaterInPage, told, version, hasGoneOn }: Found,
+): Promise<ChangeOutcome | 'own'> {
+  const { db, now } = pass
+  const { estimateId, seq, causedByOpId } = entry
+  const seen = (await seenVersions(db, estimateId)).get(estimateId)
+  if (version && isVersionFromBackup(seen, version, now())) {
+    pass.isInDoubt = true
+    await compareSoon(pass)
+  }
+  const taken = hasGoneOn ? null : version
+  if (taken) await releaseFromReview(pass, estimateId)
+  const outcome = own
+    ? await applyOwn(pass, estimateId, told, own, taken)
+    : isLaterInPage
+      ? 'skip'
+      : await applyForeign(pass, estimateId, told, taken)
+  if (taken && (outcome === 'applied' || outcome === 'conflict'))
+    await rememberVersions(db, [taken], now())
+  await storeCursor(pass, seq)
+  await rememberEntry(pass, entry)
+  if (causedByOpId) {
+    await forgetSent(db, causedByOpId)
+    if (seen?.opId === causedByOpId) await markNamed(db, estimateId)
+  }
+  return outcome
+}
 
 async function ownOperation({ db }: Pass, entry: Entry): Promise<OutboxRow | null> {
   if (!entry.causedByOpId) return null
