@@ -30,16 +30,22 @@ export interface Comparison extends Pass {
   /** Where the feed ended then. */
   listedAt: number
   /**
-   * Then the service has lost what the list lacks, and an equal revision may stand for something else.
-   * Otherwise the phone has missed deletions.
+   * The service was restored from a backup: what the list lacks is lost there, not deleted, and an equal revision
+   * may hold something else.
    */
   isFromBackup: boolean
-  /** What the phone has delivered since then, the feed has yet to name. */
+  /**
+   * When the first delivery was confirmed since the feed had last named them all. It stays when that one is named
+   * and others are not.
+   */
   unnamedSinceMs: number
   revisionsBefore: Map<string, number | null>
 }
 
-/** Both answer false when some estimate has to wait, and the comparison to be repeated. */
+/**
+ * takeListed and takeLacking answer false where some estimate was on its way or has just changed, so that all has to be
+ * compared again.
+ */
 export const takeListed = (pass: Comparison, listed: [string, ServerEstimate][]) =>
   inTransactions(pass, listed, applyListed)
 
@@ -125,10 +131,7 @@ async function idsOnPhone({ db }: Pass, ids: string[]): Promise<Set<string>> {
   return new Set(rows.map(({ id }) => id))
 }
 
-/**
- * Another revision than before the list was asked for: in a service restored from a backup, it may be one that the
- * service has lost, as where the employee has just chosen between two versions.
- */
+/** The estimate's revision has changed since the list was asked for, so the list can't judge it. */
 const hasMoved = ({ revisionsBefore }: Comparison, { id, server_revision }: EstimateRow) =>
   server_revision !== (revisionsBefore.get(id) ?? null)
 

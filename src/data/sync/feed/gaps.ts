@@ -57,10 +57,9 @@ export async function fetchMissingVersions(pass: Pass): Promise<SyncPassResult |
 }
 
 /**
- * The list lacked an estimate, and the service refused it as a new one: it has it, but this employee may no
- * longer see it. That counts as a deletion. What was made on this phone can't be withdrawn, nor what an estimator
- * has worked on, who sees only her own: the service had lost it, and somebody else was the first to send it anew,
- * maybe without what only this phone has.
+ * The service refused these estimates as new ones: it has them, but this employee may no longer see them. That counts
+ * as a deletion, except for what was made on this phone, or worked on by an estimator: there somebody else may have
+ * sent it anew first, without this phone's work.
  */
 export async function leaveWithdrawn(pass: Pass): Promise<null> {
   const { db, transaction, moduleKey, now } = pass

@@ -12,8 +12,8 @@ const LOOK_BACK = 50
 const LOOKS = 3
 
 /**
- * Read from the last entry that the phone has seen: where another change stands in its place, or none that
- * this employee gets, the service goes on from an earlier state. Only a finished comparison forgets that.
+ * Reads on from the last entry that the phone has seen. If that is no longer there, the service was restored from a
+ * backup, and only a finished comparison forgets that.
  */
 export async function nextPage(
   pass: Pass,
@@ -66,14 +66,12 @@ export async function feedEnd(pass: Pass): Promise<FeedEnd | null> {
   return { seq, entry: null }
 }
 
-/**
- * The place of a list that was made since. What others have done meanwhile is in it, so the phone has to know the
- * feed by that, too. Was the service put back meanwhile, the earlier place will show it.
- */
+/** Moves the place up to a list that was made since, with the entry by which the phone will know the feed again. */
 export async function endOfList(pass: Pass, end: FeedEnd, seq: number): Promise<Read<FeedEnd>> {
   if (seq <= end.seq) return { value: end }
   const page = await readPage(pass, seq, (end.entry?.seq ?? end.seq) - 1)
   if (page.stop) return page
+  // If the service was restored from a backup meanwhile, the earlier place will show it.
   if (!(await mayFollow(pass, page.value, end.entry))) return { value: end }
   const entry = page.value.entries.findLast((other) => other.seq <= seq) ?? end.entry
   return { value: { seq, entry } }
