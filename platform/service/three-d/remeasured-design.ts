@@ -3,6 +3,7 @@
 
 import type { RoomSpec } from '../../../src/core/room-spec/types.ts'
 import {
+  carriedOver,
   checkedPositionsFor,
   refurnished,
   relaidLines,
@@ -25,17 +26,19 @@ export function fitDesign(
   before: RoomSpec,
   { roomSpec, geometry }: MeasuredRoom,
 ): { design: ProjectDesign; removed: Removed } {
-  const measured = { ...design, ...geometry, roomSpec }
-  const obstacles = [...refurnished({ ...design, roomSpec: before }, measured)]
-  const lightLines = [...relaidLines(design.lightLines, design, measured)]
+  // What the editor has shown, though nobody may have saved it yet.
+  const former = { ...design, roomSpec: before, fixturePositions: lampsOf(design, before) }
+  const room = { ...design, ...geometry, roomSpec }
+  const moved = carriedOver(former, room)
+  const obstacles = [...refurnished(former, { ...room, obstacles: moved.obstacles })]
+  const lightLines = [...relaidLines(moved.lightLines, design, room)]
   const curtainNiche = design.curtainNiche && moveNiche(design.curtainNiche, before, roomSpec)
   const fitted: ProjectDesign = {
     ...design,
     ...geometry,
+    ...moved,
     lightLines,
     obstacles,
-    // What the editor has shown, though nobody may have saved it yet.
-    fixturePositions: lampsOf(design, before),
     curtainNiche,
     openingCoverings: fittingCoverings(design.openingCoverings, roomSpec.openings),
   }

@@ -1,6 +1,7 @@
 // The record of a 3D project, how its members are read and what its room says; the editor and the
 // service share it.
 
+export { carriedOver } from './carried-over.ts'
 export * from './design.ts'
 export {
   checkedPositionsFor,

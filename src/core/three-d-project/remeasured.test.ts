@@ -5,8 +5,11 @@ import { distanceToBoundary, orientationOf, polygonEdges } from '../room-spec/po
 import { built, places, vertices } from '../room-spec/sample-rooms.ts'
 import { linkedProjectGeometry } from '../three-d-room/index.ts'
 import { toDegrees } from '../vectors.ts'
+import type { PhotoCamera } from './index.ts'
 import {
+  carriedOver,
   itemFitsRoom,
+  newProjectDesign,
   normaliseClientObstacle,
   overlapsOtherItem,
   type ProjectRoom,
@@ -181,6 +184,34 @@ test('who stands beside a door makes way when the door is measured farther on', 
   // The wall, and so its door, begins 10 cm farther to the right.
   const shifted = measured([{ xMm: 100, yMm: first?.yMm ?? 0 }, ...others])
   expect(refurnished({ ...before, obstacles }, { ...shifted, obstacles })[0]?.x).toBe(1.9)
+})
+
+test('a room that is counted from its second corner turns with all that was placed in it', () => {
+  const roomSpec = built({
+    measurement: {
+      mode: 'contour',
+      vertices: vertices('0 0, 3000 0, 3000 4000, 0 4000').map((corner, index) => ({
+        ...corner,
+        id: ['v1', 'v2', 'v3', 'new'][index],
+      })),
+    },
+  })
+  const camera: PhotoCamera = { position: [1, 1.5, 1], target: [3, 1, 2], fov: 60 }
+  const design = {
+    ...{ ...newProjectDesign(), ...before },
+    obstacles: [thing({ x: 2, z: 0.25, rotationY: 180 })],
+    lightLines: [{ id: 'line', x: 2, z: 1, length: 2, angle: 0 }],
+    fixturePositions: [{ x: 1, z: 2 }],
+    photoAlignments: [{ sourceFilename: 'a.jpg', camera }],
+  }
+  expect(
+    carriedOver(design, { ...before, ...linkedProjectGeometry(roomSpec), roomSpec }),
+  ).toMatchObject({
+    obstacles: [{ x: 0.25, z: 2, rotationY: -90 }],
+    lightLines: [{ x: 1, z: 2, angle: 90 }],
+    fixturePositions: [{ x: 2, z: 3 }],
+    photoAlignments: [{ camera: { position: [1, 1.5, 3], target: [2, 1, 1], fov: 60 } }],
+  })
 })
 
 const lines: [

@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest'
+import { built, vertices } from '../../../core/room-spec/sample-rooms.ts'
 import {
+  carriedOver,
   newProjectDesign,
   normaliseClientObstacle,
   rectangleContour,
 } from '../../../core/three-d-project/index.ts'
+import { linkedProjectGeometry } from '../../../core/three-d-room/index.ts'
 import { layOver } from './remeasured.ts'
 
 const INSIDE = 0
@@ -12,15 +15,12 @@ const OUTSIDE = 2
 /** The new wall runs through it. */
 const IN_WALL = 1.5
 
-const design = (width: number, things: Record<string, number>) => ({
+const design = (width: number, things: Record<string, number>, z = 0) => ({
   ...{ ...newProjectDesign(), contour: rectangleContour(width, 4) },
   obstacles: Object.entries(things).map(([id, x]) =>
-    normaliseClientObstacle(
-      { id, type: 'box', x, z: 0, width: 0.4, depth: 0.4, height: 1 },
-      () => id,
-    ),
+    normaliseClientObstacle({ id, type: 'box', x, z, width: 0.4, depth: 0.4, height: 1 }, () => id),
   ),
-  lightLines: Object.entries(things).map(([id, x]) => ({ id, x, z: 0, length: 0.6, angle: 0 })),
+  lightLines: Object.entries(things).map(([id, x]) => ({ id, x, z, length: 0.6, angle: 0 })),
 })
 
 test('what was edited while a room got smaller stands as near as it can, and nothing comes back outside the walls', () => {
@@ -54,4 +54,31 @@ test('what was edited while a room got smaller stands as near as it can, and not
     height: 2.7,
     contour: updated.contour,
   })
+})
+
+/** Corners are named by letters. */
+function measured(plan: string, names: string) {
+  const corners = vertices(plan).map((corner, index) => ({ ...corner, id: names[index] }))
+  const roomSpec = built({ measurement: { mode: 'contour', vertices: corners } })
+  return { ...linkedProjectGeometry(roomSpec), roomSpec }
+}
+
+test('what was edited while the room was measured from another corner turns with it, once', () => {
+  const room = measured('0 0, 4000 0, 4000 3000, 0 3000', 'abcd')
+  const before = { ...design(4, { moved: 1, untouched: 3 }, 1), ...room }
+  const turned = measured('0 0, 3000 0, 3000 4000, 0 4000', 'bcde')
+  const updated = { ...before, ...turned, ...carriedOver(before, { ...before, ...turned }) }
+  const shifted = <Thing extends { id: string; z: number }>(things: readonly Thing[]) =>
+    things.map((thing) => (thing.id === 'moved' ? { ...thing, z: 2 } : thing))
+  const { obstacles, lightLines } = layOver(updated, before, {
+    ...before,
+    obstacles: shifted(before.obstacles),
+    lightLines: shifted(before.lightLines),
+  })
+  const places = [
+    { id: 'moved', x: 2, z: 3 },
+    { id: 'untouched', x: 1, z: 1 },
+  ]
+  expect(obstacles).toMatchObject(places)
+  expect(lightLines).toMatchObject(places)
 })

@@ -1,7 +1,12 @@
 // Edits that were made while the room was measured anew: they go by the same rule as all that the service has found
 // in the project.
 
-import { type ProjectRoom, refurnished, relaidLines } from '../../../core/three-d-project/index.ts'
+import {
+  carriedOver,
+  type ProjectRoom,
+  refurnished,
+  relaidLines,
+} from '../../../core/three-d-project/index.ts'
 import type { ProjectDesign } from '../../../core/three-d-project/types.ts'
 import { isSame } from './settled.ts'
 
@@ -22,22 +27,31 @@ export function layOver(
   edited: ProjectRoom & Design,
 ): ProjectDesign {
   const { roomSpec: _, ...design } = updated
+  const moved = { ...edited, ...carriedOver(edited, updated) }
+  const versionsOf = <Name extends 'obstacles' | 'lightLines'>(name: Name) => ({
+    ...{ updated: updated[name], before: before[name], edited: edited[name], moved: moved[name] },
+  })
   const names = Object.keys(before) as (keyof ProjectDesign)[]
   const changed = names.filter(
     (name) => !MEASURED.includes(name) && !isSame(edited[name], before[name]),
   )
   return {
     ...design,
-    ...Object.fromEntries(changed.map((name) => [name, edited[name]])),
-    obstacles: laidOver(
-      ...([updated.obstacles, before.obstacles, edited.obstacles] as const),
-      (obstacles) => refurnished(edited, { ...updated, obstacles }),
+    ...Object.fromEntries(changed.map((name) => [name, moved[name]])),
+    obstacles: laidOver(versionsOf('obstacles'), (obstacles) =>
+      refurnished(edited, { ...updated, obstacles }),
     ),
-    lightLines: laidOver(
-      ...([updated.lightLines, before.lightLines, edited.lightLines] as const),
-      (lines) => relaidLines(lines, edited, updated),
-    ),
+    lightLines: laidOver(versionsOf('lightLines'), (lines) => relaidLines(lines, edited, updated)),
   }
+}
+
+interface Versions<Thing> {
+  /** All that the service knew has gone along with the room already. */
+  updated: readonly Thing[]
+  before: readonly Thing[]
+  edited: readonly Thing[]
+  /** The edited ones where they belong now. */
+  moved: readonly Thing[]
 }
 
 /**
@@ -45,14 +59,14 @@ export function layOver(
  * stand now goes back to the service's place.
  */
 function laidOver<Thing extends { id: string }>(
-  updated: readonly Thing[],
-  before: readonly Thing[],
-  edited: readonly Thing[],
+  { updated, before, edited, moved }: Versions<Thing>,
   fitted: (things: Thing[]) => readonly Thing[],
 ): Thing[] {
   const byId = (things: readonly Thing[], { id }: Thing) => things.find((thing) => thing.id === id)
   const isEdited = (thing: Thing) => !isSame(thing, byId(before, thing))
-  const wanted = edited.flatMap((thing) => (isEdited(thing) ? thing : byId(updated, thing)) ?? [])
+  const wanted = edited.flatMap(
+    (thing, index) => (isEdited(thing) ? moved[index] : byId(updated, thing)) ?? [],
+  )
   const standing = fitted(wanted)
   if (standing.length === wanted.length) return [...standing]
   return [
