@@ -2,6 +2,7 @@
 
 import { toHundredth, toMillimetre } from '../numbers.ts'
 import type { PlanPoint } from '../room-spec/types.ts'
+import { besideWalls } from './remeasured-places.ts'
 import { NO_TURN, remeasured, turnedPlace } from './remeasured-room.ts'
 import type { ProjectRoom } from './rules.ts'
 import type { ProjectDesign, Vector3 } from './types.ts'
@@ -14,8 +15,10 @@ type Placed = Pick<
 
 /** The things of `before` as they stood in the former room, in their order: what has gone along already goes twice. */
 export function carriedOver(before: Readonly<Placed> & ProjectRoom, after: ProjectRoom): Placed {
-  const { obstacles, lightLines, fixturePositions, photoAlignments } = before
-  const { turn } = remeasured(before, after)
+  const { lightLines, fixturePositions, photoAlignments } = before
+  const room = remeasured(before, after)
+  const obstacles = besideWalls(before, after, room)
+  const { turn } = room
   if (turn === NO_TURN) return { obstacles, lightLines, fixturePositions, photoAlignments }
   const turned = (place: PlanPoint, round = toMillimetre) => {
     const { x, z } = turnedPlace(place, turn)
@@ -27,11 +30,7 @@ export function carriedOver(before: Readonly<Placed> & ProjectRoom, after: Proje
   }
   const angle = (degrees: number) => normaliseDegrees(degrees + turn.degrees)
   return {
-    obstacles: obstacles.map((item) => ({
-      ...item,
-      ...turned(item),
-      rotationY: angle(item.rotationY),
-    })),
+    obstacles,
     lightLines: lightLines.map((line) => ({
       ...line,
       ...turned(line),

@@ -1,5 +1,5 @@
-// Furniture in a room that was measured anew: what stands in a wall now goes to the nearest free place, and only
-// what finds none goes out of the room.
+// Furniture in a room that was measured anew: what stands in a wall or in another piece now goes to the nearest free
+// place, and only what finds none goes out of the room.
 
 import { keepsPassagesClear, planForAnalysis } from '../furniture-plan/index.ts'
 import { passageZones } from '../furniture-plan/passages.ts'
@@ -13,6 +13,7 @@ import { itemCorners, rotatedRectanglesOverlap, turned } from '../plan-items.ts'
 import { dist, distanceToBoundary, distanceToSegment, polygonEdges } from '../room-spec/polygons.ts'
 import type { PlanPoint } from '../room-spec/types.ts'
 import { findFreePlace } from '../three-d-room/index.ts'
+import { remeasured } from './remeasured-room.ts'
 import {
   ceilingAt,
   fixedItems,
@@ -25,12 +26,13 @@ import {
 /** A line of light moves no farther, either. */
 export const FARTHEST_M = 0.5
 /** Furniture from photos stands a little off its wall. */
-const AT_WALL_M = 0.05
+export const AT_WALL_M = 0.05
 /** So much farther off it may get, where the wall has turned a little. */
 const OFF_WALL_M = 0.02
 /** A room full of corners must not hold up the service. */
 const MOST_LINES = 80
 const MOST_SPOTS = 250
+const MOST_CELLS = 12
 
 type Items = readonly ProjectItem[]
 
@@ -43,19 +45,32 @@ export function refurnished(before: ProjectRoom, after: ProjectRoom): readonly P
   if (keepsForm(before, after)) return obstacles
   const judge = judgeOf(before, after)
   const isInside = (item: ProjectItem) => fits(after, item)
+  let standing: Items = obstacles.filter(isInside)
   const displaced = [
     ...obstacles.filter((item) => !isInside(item)),
-    ...obstacles.filter((item) => isInside(item) && !judge.isClear(item, [])),
+    ...standing.filter((item) => !judge.isClear(item, [])),
   ]
-  let standing: Items = obstacles.filter(isInside)
   for (const item of displaced)
     standing = withPlaced(item, without(standing, item), judge) ?? standing
+  // Walls may have brought them together.
+  for (const { id } of smallestFirst(standing)) {
+    const item = standing.find((one) => one.id === id)
+    const inItsWay = standing.filter((one) => item && one !== item && judge.overlap(one, item))
+    if (item && inItsWay.length > 0) standing = parted([item, ...inItsWay], standing, judge)
+  }
+  // What went out since may have left a place.
+  for (const item of obstacles)
+    if (!standing.some(({ id }) => id === item.id))
+      standing = withPlaced(item, standing, judge) ?? standing
   return obstacles.flatMap(({ id }) => standing.find((item) => item.id === id) ?? [])
 }
 
 /** What touches a wall may miss it by a hair: a room that kept its form moves nothing. */
 export const keepsForm = (before: Pick<ProjectRoom, 'contour'>, after: typeof before) =>
   JSON.stringify(before.contour) === JSON.stringify(after.contour)
+
+const smallestFirst = (items: Items) =>
+  [...items].sort((one, other) => one.width * one.depth - other.width * other.depth)
 
 const without = (items: Items, { id }: ProjectItem) => items.filter((item) => item.id !== id)
 
@@ -69,6 +84,8 @@ function fits(room: ProjectRoom, item: ProjectItem): boolean {
 // ---- What is in the way ----
 
 interface Judge {
+  /** So far from where it belongs a piece may go. */
+  farthestM: number
   room: ProjectRoom
   doors: ReturnType<typeof passageZones>
   overlap(one: ProjectItem, other: ProjectItem): boolean
@@ -91,6 +108,7 @@ function judgeOf(before: ProjectRoom, after: ProjectRoom): Judge {
     (item) => !leavesDoorsFree(item, without(before.obstacles, item), planBefore),
   )
   return {
+    farthestM: FARTHEST_M + remeasured(before, after).farthestM,
     room: after,
     doors: passageZones(plan),
     overlap,
@@ -128,28 +146,47 @@ const leavesDoorsFree = (
   )
 
 /** By the item's own axes, its back first: in a corner it stays at the wall behind it. */
-const SIDES: readonly PlanPoint[] = [
+export const SIDES: readonly PlanPoint[] = [
   { x: 0, z: 0.5 },
   { x: 0, z: -0.5 },
   { x: 0.5, z: 0 },
   { x: -0.5, z: 0 },
 ]
 
-function distanceToWall({ contour }: ProjectRoom, item: ProjectItem, side: PlanPoint): number {
+export function middleOfSide(item: ProjectItem, side: PlanPoint): PlanPoint {
   const away = turned({ x: side.x * item.width, z: side.z * item.depth }, item.rotationY)
-  return distanceToBoundary({ x: item.x + away.x, z: item.z + away.z }, contour)
+  return { x: item.x + away.x, z: item.z + away.z }
 }
+
+const distanceToWall = ({ contour }: ProjectRoom, item: ProjectItem, side: PlanPoint) =>
+  distanceToBoundary(middleOfSide(item, side), contour)
 
 // ---- Where it can go ----
 
 /** All that stands then; null: nothing can be done for it. */
-function withPlaced(item: ProjectItem, standing: Items, judge: Judge): Items | null {
+const withPlaced = (item: ProjectItem, standing: Items, judge: Judge): Items | null =>
+  atItsWall(item, standing, judge) ?? offItsWall(item, standing, judge)
+
+/** Any of them makes way before the first one leaves its wall, or the room. */
+function parted(items: Items, standing: Items, judge: Judge): Items {
+  for (const item of items) {
+    const all = atItsWall(item, without(standing, item), judge)
+    if (all) return all
+  }
+  const [first] = items as [ProjectItem]
+  const others = without(standing, first)
+  return offItsWall(first, others, judge) ?? others
+}
+
+function atItsWall(item: ProjectItem, standing: Items, judge: Judge): Items | null {
   const free = nearestPlace(item, standing, judge)
-  if (free) return [...standing, free]
-  const moved = pushedIn(item, standing, judge)
-  if (moved) return moved
-  const offWall = nearestPlace(item, standing, { ...judge, isAtWall: () => true })
-  return offWall && [...standing, offWall]
+  return free ? [...standing, free] : pushedIn(item, standing, judge)
+}
+
+function offItsWall(item: ProjectItem, standing: Items, judge: Judge): Items | null {
+  const anywhere = { ...judge, farthestM: FARTHEST_M, isAtWall: () => true }
+  const free = nearestPlace(item, standing, anywhere)
+  return free && [...standing, free]
 }
 
 /** What is in its way makes way in its turn: a row of cupboards moves up. */
@@ -168,10 +205,10 @@ function pushedIn(item: ProjectItem, standing: Items, judge: Judge): Items | nul
 }
 
 function nearestPlace(item: ProjectItem, others: Items, judge: Judge): ProjectItem | null {
-  const { room, doors, isClear, isAtWall } = judge
+  const { room, doors, farthestM, isClear, isAtWall } = judge
   // Along the item's own axes, in which places are looked for.
   const toOwn = (point: PlanPoint) => turned(point, -item.rotationY)
-  const reach = FARTHEST_M + Math.hypot(item.width, item.depth) / 2
+  const reach = farthestM + Math.hypot(item.width, item.depth) / 2
   const awayFrom = ([a, b]: [PlanPoint, PlanPoint]) => distanceToSegment(item, a, b)
   const sides = [room.contour, ...[...fixedItems(room), ...others, ...doors].map(itemCorners)]
     .flatMap(polygonEdges)
@@ -182,17 +219,17 @@ function nearestPlace(item: ProjectItem, others: Items, judge: Judge): ProjectIt
   const stands = (place: PlanPoint) => {
     Object.assign(moved, place)
     return (
-      dist(moved, item) <= FARTHEST_M &&
+      dist(moved, item) <= farthestM &&
       fits(room, moved) &&
       isAtWall(moved) &&
       isClear(moved, others)
     )
   }
   const target = toOwn(item)
-  const around = { ...target, width: 2 * FARTHEST_M, depth: 2 * FARTHEST_M, rotationY: 0 }
+  const around = { ...target, width: 2 * farthestM, depth: 2 * farthestM, rotationY: 0 }
   const place = findFreePlace(itemCorners(around), {
     ...{ target, turns: [0], size: item, blocks: sides.map((side) => side.map(toOwn)) },
-    ...{ maxLines: MOST_LINES, maxSpots: MOST_SPOTS },
+    ...{ maxLines: MOST_LINES, maxSpots: MOST_SPOTS, maxCells: MOST_CELLS },
     fits(own) {
       const place = turned(own, item.rotationY)
       return stands(place) && stands(onMillimetre(place))

@@ -1,11 +1,11 @@
-// A room beside itself as it was measured before. It may be counted from another corner by now: then it lies turned on
-// the plan, with all that was placed in it.
+// A room beside itself as it was measured before: which walls are the same ones, and where they are now. It may be
+// counted from another corner: then it lies turned on the plan, with all that was placed in it.
 
 import { turned } from '../plan-items.ts'
-import { dist } from '../room-spec/polygons.ts'
+import { dist, distanceToBoundary, nearestFirst } from '../room-spec/polygons.ts'
 import type { PlanPoint, RoomSpec, SpecWall } from '../room-spec/types.ts'
 import { toDegrees } from '../vectors.ts'
-import type { ProjectRoom } from './rules.ts'
+import { type ProjectRoom, wallsOfSides } from './rules.ts'
 
 /** About `from`, which lies at `to` now; degrees as the scene turns things. */
 export interface Turn {
@@ -14,20 +14,89 @@ export interface Turn {
   to: PlanPoint
 }
 
-export interface Remeasured {
-  turn: Turn
+export interface FormerWall {
+  line: Line
+  /** Two where it has got a corner in its middle; none where nobody could tell. */
+  now: readonly Line[]
 }
 
-type Line = readonly [from: PlanPoint, to: PlanPoint]
+export interface Remeasured {
+  turn: Turn
+  /** The wall behind each side of the former contour. */
+  sides: readonly FormerWall[]
+  /** How far the corners of either measurement lie from the walls of the other. */
+  farthestM: number
+}
+
+export type Line = readonly [from: PlanPoint, to: PlanPoint]
 type Plan = Pick<ProjectRoom, 'roomSpec'>
 
 /** Leaves every place as it is, to the last digit. */
 export const NO_TURN: Turn = { degrees: 0, from: { x: 0, z: 0 }, to: { x: 0, z: 0 } }
 
-/** A room that is drawn in its project has no other measurement. */
-export const remeasured = ({ roomSpec: before }: Plan, { roomSpec: after }: Plan): Remeasured => ({
-  turn: before && after ? turnBetween(before, after) : NO_TURN,
-})
+/** Up to 14° a wall that has kept one of its corners is still the same. */
+const SAME_WAY = 0.97
+
+export function remeasured({ roomSpec: former }: Plan, { roomSpec: after }: Plan): Remeasured {
+  // A room that is drawn in its project has no other measurement.
+  if (!former || !after) return { turn: NO_TURN, sides: [], farthestM: 0 }
+  const before = namedAs(after, former)
+  const turn = turnBetween(before, after)
+  const walls = new Map(
+    before.walls.map((wall) => [wall.id, wallNow(before, wall, { after, turn })]),
+  )
+  const corners = before.vertices.map((corner) => turnedPlace(corner, turn))
+  const away = [
+    ...corners.map((corner) => distanceToBoundary(corner, after.vertices)),
+    ...after.vertices.map((corner) => distanceToBoundary(corner, corners)),
+  ]
+  return {
+    turn,
+    sides: wallsOfSides(before).flatMap((id) => walls.get(id) ?? []),
+    farthestM: Math.max(...away),
+  }
+}
+
+function wallNow(
+  before: RoomSpec,
+  wall: SpecWall,
+  { after, turn }: { after: RoomSpec; turn: Turn },
+): FormerWall {
+  const line = lineOf(before, wall)
+  const way = wayOf([turnedPlace(line[0], turn), turnedPlace(line[1], turn)])
+  const now = after.walls.flatMap((one) => {
+    const lineNow = lineOf(after, one)
+    const { x, z } = wayOf(lineNow)
+    const kept = Number(one.id === wall.id) + Number(one.toVertexId === wall.toVertexId)
+    return kept === 2 || (kept === 1 && way.x * x + way.z * z > SAME_WAY) ? [lineNow] : []
+  })
+  return { line, now }
+}
+
+/**
+ * A rectangle that is typed in numbers has other names for its corners than the drawn one before it. They are the same
+ * corners as long as each is the nearest to where it was.
+ */
+function namedAs(after: RoomSpec, before: RoomSpec): RoomSpec {
+  const ids = after.vertices.map(({ id }) => id)
+  const isNamedAnew =
+    before.vertices.length === ids.length &&
+    before.vertices.every(
+      (corner, index) =>
+        !ids.includes(corner.id) &&
+        nearestFirst(after.vertices, corner)[0] === after.vertices[index],
+    )
+  if (!isNamedAnew) return before
+  const idAt = (index: number) => ids[index % ids.length] ?? ''
+  return {
+    ...before,
+    vertices: before.vertices.map((corner, index) => ({ ...corner, id: idAt(index) })),
+    walls: before.walls.map((wall, index) => ({
+      ...wall,
+      ...{ id: idAt(index), fromVertexId: idAt(index), toVertexId: idAt(index + 1) },
+    })),
+  }
+}
 
 /** As long as its first wall is the same, or any wall lies where it was, the room does, too. */
 function turnBetween(before: RoomSpec, after: RoomSpec): Turn {
@@ -54,9 +123,14 @@ const isSame = (one?: PlanPoint, other?: PlanPoint) => one?.x === other?.x && on
 const lineOf = ({ vertices }: RoomSpec, { index }: SpecWall) =>
   [vertices[index], vertices[(index + 1) % vertices.length]] as unknown as Line
 
+export const wayOf = ([a, b]: Line): PlanPoint => ({
+  x: (b.x - a.x) / dist(a, b),
+  z: (b.z - a.z) / dist(a, b),
+})
+
 const degreesOf = ([a, b]: Line) => toDegrees(Math.atan2(a.z - b.z, b.x - a.x))
 
-const degreesBetween = (from: Line, to: Line) => degreesOf(to) - degreesOf(from)
+export const degreesBetween = (from: Line, to: Line) => degreesOf(to) - degreesOf(from)
 
 export function turnedPlace({ x, z }: PlanPoint, { degrees, from, to }: Turn): PlanPoint {
   const place = turned({ x: x - from.x, z: z - from.z }, degrees)

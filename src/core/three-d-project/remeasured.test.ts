@@ -178,6 +178,44 @@ test.each(pieces)('%s', (_what, things, left) => {
   expect(obstacles.map(placeOf).map((item) => item && `${item.x} ${item.z}`)).toEqual(left)
 })
 
+/** The right wall goes out by so much; the corners may be called otherwise. */
+function widened(mm: number, prefix = 'v') {
+  const room = measured(ROOM.map(({ xMm, yMm }) => ({ xMm: xMm && xMm + mm, yMm })))
+  const renamed = JSON.stringify(room.roomSpec).replace(/"v(\d)"/g, `"${prefix}$1"`)
+  return { ...room, roomSpec: JSON.parse(renamed) }
+}
+
+test.each([
+  [800, 'v', [4.2, 3.25, 4.6, 0.2, 2]],
+  [30, 'typed', [3.43, 2.48, 3.83, 0.2, 2]],
+  [-800, 'v', [2.6, 1.65, 3, 0.2, 2]],
+])('a wall that goes out by %i mm takes along what stands at it', (mm, prefix, xs) => {
+  const obstacles = [
+    { type: 'wardrobe', x: 3.4, z: 0.3, width: 1.2, depth: 0.6, rotationY: 180 }, // In its corner.
+    { x: 2.45, z: 0.2, width: 0.7, depth: 0.4, rotationY: 180 }, // Beside the wardrobe.
+    { x: 3.8, z: 1.8, width: 1, depth: 0.4, rotationY: 90 },
+    { x: 0.2, z: 2.2, width: 1, depth: 0.4, rotationY: -90 }, // At the other wall.
+    { type: 'coffee_table', x: 2, z: 2 },
+  ].map((fields) => thing(fields))
+  const design = { ...newProjectDesign(), ...before, obstacles }
+  const room = { ...design, ...widened(mm, prefix) }
+  const kept = refurnished(design, { ...room, ...carriedOver(design, room) })
+  expect(kept.map(({ x }) => x)).toEqual(xs)
+  expect(kept.map(({ z }) => z)).toEqual(obstacles.map(({ z }) => z))
+})
+
+test('what two walls bring together is parted', () => {
+  const obstacles = [
+    thing({ type: 'bed', x: 1, z: 2.2, rotationY: -90 }),
+    thing({ type: 'wardrobe', x: 3.7, z: 2.2, rotationY: 90 }),
+  ]
+  const design = { ...newProjectDesign(), ...before, obstacles }
+  const room = { ...design, ...widened(-1500) }
+  const kept = [...refurnished(design, { ...room, ...carriedOver(design, room) })]
+  const now = { ...room, obstacles: kept }
+  expect(kept.map((item, index) => overlapsOtherItem(now, item, index))).toEqual([false, false])
+})
+
 test('who stands beside a door makes way when the door is measured farther on', () => {
   const obstacles = [thing({ type: 'wardrobe', x: 1.8, z: 0.3, width: 1.2, depth: 0.6 })]
   const [first, ...others] = ROOM
