@@ -3,10 +3,12 @@
 
 import { FINISHES } from '../../../src/core/design-commands/index.ts'
 import type { EstimateRoom } from '../../../src/core/estimate-model/types.ts'
+import type { RoomSpec } from '../../../src/core/room-spec/types.ts'
 import {
   newProjectDesign,
   PROJECT_LIMITS,
   type ProjectDesign,
+  relabelledView,
 } from '../../../src/core/three-d-project/index.ts'
 import { type Checked, cutText, isPlainRecord } from '../../../src/core/unknown-values.ts'
 import { refuse, type Service, textIn } from '../http.ts'
@@ -79,6 +81,7 @@ export function addThreeDFromEstimate(service: Service) {
         source: { ...source, roomName: room.name },
         roomSpec: measured.roomSpec,
       },
+      photos: record.photos.map((photo) => withViewNow(photo, before, measured.roomSpec)),
       ...(!isSame && toBeChecked(record)),
     })
     return call.json({ project: projectAnswer(project, service), removed })
@@ -179,6 +182,10 @@ function withRoomPhotos(
       ...{ type, file, estimatePhotoId: id },
     }))
   return [...photos, ...added].slice(0, Math.max(photos.length, PROJECT_LIMITS.photos))
+}
+
+function withViewNow(photo: ProjectPhoto, before: RoomSpec, after: RoomSpec): ProjectPhoto {
+  return photo.view ? { ...photo, view: relabelledView(photo.view, before, after) } : photo
 }
 
 /** What was matched to the room as it was measured before. */

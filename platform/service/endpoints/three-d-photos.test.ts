@@ -66,3 +66,20 @@ test('a photo of the estimate that somebody took out does not come again', async
   const again = await owner('POST', `${path}/photos-from-estimate`, { expectedRevision: revision })
   expect(again.body.project.referencePhotos).toEqual(others)
 })
+
+test('a hint goes on naming its wall when the room has got a corner more', async () => {
+  const room = { estimateId: 'estimate-demo-flat', roomId: 'bedroom' }
+  const { project } = (await owner('POST', `${PROJECTS}/from-estimate`, room)).body
+  const path = `${PROJECTS}/${project.id}`
+  const view = { kind: 'wall', from: 'B', to: 'C' }
+  await owner('PUT', `${path}/photos/${project.referencePhotos[0].filename}/view`, { view })
+
+  const order = `/api/admin/estimates/${room.estimateId}`
+  const { estimate } = (await owner('GET', order)).body
+  const { measurement } = estimate.rooms.find(({ id }: { id: string }) => id === room.roomId)
+  measurement.vertices.splice(1, 0, { id: 'new', xMm: 3000, yMm: 0 })
+  const body = { moduleKey: MODULE, expectedRevision: estimate.revision, estimate }
+  expect((await owner('PUT', order, body)).status).toBe(200)
+  const synced = await owner('POST', `${path}/sync-from-estimate`, { expectedRevision: null })
+  expect(synced.body.project.referencePhotos[0].view).toEqual({ kind: 'wall', from: 'C', to: 'D' })
+})

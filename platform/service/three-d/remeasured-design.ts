@@ -7,9 +7,8 @@ import {
   checkedPositionsFor,
   refurnished,
   relaidLines,
-  wallsOfSides,
 } from '../../../src/core/three-d-project/index.ts'
-import type { CurtainNiche, ProjectDesign } from '../../../src/core/three-d-project/types.ts'
+import type { ProjectDesign } from '../../../src/core/three-d-project/types.ts'
 import { fittingCoverings } from '../../../src/core/three-d-room/index.ts'
 import { lampsOf } from './lamps.ts'
 import type { MeasuredRoom } from './measured-room.ts'
@@ -32,14 +31,12 @@ export function fitDesign(
   const moved = carriedOver(former, room)
   const obstacles = [...refurnished(former, { ...room, obstacles: moved.obstacles })]
   const lightLines = [...relaidLines(moved.lightLines, design, room)]
-  const curtainNiche = design.curtainNiche && moveNiche(design.curtainNiche, before, roomSpec)
   const fitted: ProjectDesign = {
     ...design,
     ...geometry,
     ...moved,
     lightLines,
     obstacles,
-    curtainNiche,
     openingCoverings: fittingCoverings(design.openingCoverings, roomSpec.openings),
   }
   const lamps = lampsOf(fitted, roomSpec, checkedPositionsFor)
@@ -51,16 +48,7 @@ export function fitDesign(
       lightLines: design.lightLines.length - lightLines.length,
       obstacles: design.obstacles.length - obstacles.length,
       fixtureLayout: !lampsStay,
-      curtainNiche: design.curtainNiche !== null && curtainNiche === null,
+      curtainNiche: design.curtainNiche !== null && moved.curtainNiche === null,
     },
   }
-}
-
-/** A niche names its side of the contour by number; the wall may have got another one. */
-function moveNiche(niche: CurtainNiche, before: RoomSpec, after: RoomSpec): CurtainNiche | null {
-  const wallId = wallsOfSides(before)[niche.wallIndex] ?? ''
-  const walls = wallsOfSides(after)
-  if (walls[niche.wallIndex] === wallId) return niche
-  const wallIndex = walls.indexOf(wallId)
-  return wallIndex < 0 ? null : { ...niche, wallIndex }
 }

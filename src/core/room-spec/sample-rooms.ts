@@ -10,14 +10,15 @@ export function places(plan: string) {
   })
 }
 
-/** Vertices v0, v1 and so on; an arc is given by the number of its start vertex. */
+/** Vertices v0, v1 and so on unless named; an arc is given by the number of its start vertex. */
 export function vertices(
   plan: string,
   arcs: Record<number, readonly [sagittaMm: number, side: string]> = {},
+  names: ArrayLike<string> = [],
 ) {
   return places(plan).map((place, index) => {
     const [sagittaMm, side] = arcs[index] ?? []
-    return { id: `v${index}`, ...place, ...(side && { arc: { sagittaMm, side } }) }
+    return { id: names[index] ?? `v${index}`, ...place, ...(side && { arc: { sagittaMm, side } }) }
   })
 }
 

@@ -2,44 +2,74 @@
 
 import { toHundredth, toMillimetre } from '../numbers.ts'
 import type { PlanPoint } from '../room-spec/types.ts'
+import { renumberedClicks } from './remeasured-photos.ts'
 import { besideWalls } from './remeasured-places.ts'
-import { NO_TURN, remeasured, turnedPlace } from './remeasured-room.ts'
-import type { ProjectRoom } from './rules.ts'
-import type { ProjectDesign, Vector3 } from './types.ts'
+import { NO_TURN, type Remeasured, remeasured, type Turn, turnedPlace } from './remeasured-room.ts'
+import { type ProjectRoom, wallsOfSides } from './rules.ts'
+import type { CurtainNiche, PhotoCamera, ProjectDesign, Vector3 } from './types.ts'
 import { normaliseDegrees } from './values.ts'
 
-type Placed = Pick<
-  ProjectDesign,
-  'obstacles' | 'lightLines' | 'fixturePositions' | 'photoAlignments'
->
+type Lights = Pick<ProjectDesign, 'lightLines' | 'fixturePositions'>
+type Placed = Lights & Pick<ProjectDesign, 'obstacles' | 'curtainNiche' | 'photoAlignments'>
 
 /** The things of `before` as they stood in the former room, in their order: what has gone along already goes twice. */
 export function carriedOver(before: Readonly<Placed> & ProjectRoom, after: ProjectRoom): Placed {
-  const { lightLines, fixturePositions, photoAlignments } = before
   const room = remeasured(before, after)
-  const obstacles = besideWalls(before, after, room)
-  const { turn } = room
-  if (turn === NO_TURN) return { obstacles, lightLines, fixturePositions, photoAlignments }
-  const turned = (place: PlanPoint, round = toMillimetre) => {
-    const { x, z } = turnedPlace(place, turn)
-    return { x: round(x), z: round(z) }
-  }
-  const turnedVector = ([x, y, z]: Vector3): Vector3 => {
-    const place = turned({ x, z })
-    return [place.x, y, place.z]
-  }
-  const angle = (degrees: number) => normaliseDegrees(degrees + turn.degrees)
+  const { curtainNiche, photoAlignments } = before
   return {
-    obstacles,
+    obstacles: besideWalls(before, after, room),
+    ...turnedLights(before, room.turn),
+    curtainNiche: curtainNiche && nicheNow(curtainNiche, room, after),
+    photoAlignments: photoAlignments.map((photo) => ({
+      ...photo,
+      camera: turnedCamera(photo.camera, room.turn),
+      ...(photo.referencePoints && {
+        referencePoints: renumberedClicks(photo.referencePoints, before, after),
+      }),
+    })),
+  }
+}
+
+// ---- With the room ----
+
+function turnedLights({ lightLines, fixturePositions }: Lights, turn: Turn): Lights {
+  if (turn === NO_TURN) return { lightLines, fixturePositions }
+  return {
     lightLines: lightLines.map((line) => ({
       ...line,
-      ...turned(line),
-      angle: angle(line.angle),
+      ...turned(line, turn),
+      angle: normaliseDegrees(line.angle + turn.degrees),
     })),
-    fixturePositions: fixturePositions.map((lamp) => turned(lamp, toHundredth)),
-    photoAlignments: photoAlignments.map(({ camera, ...photo }) => {
-      const [position, target] = [turnedVector(camera.position), turnedVector(camera.target)]
-      return { ...photo, camera: { ...camera, position, target } }
-    }),
+    fixturePositions: fixturePositions.map((lamp) => turned(lamp, turn, toHundredth)),
   }
+}
+
+function turnedCamera(camera: PhotoCamera, turn: Turn): PhotoCamera {
+  if (turn === NO_TURN) return camera
+  const [position, target] = [camera.position, camera.target].map(([x, y, z]): Vector3 => {
+    const place = turned({ x, z }, turn)
+    return [place.x, y, place.z]
+  }) as [Vector3, Vector3]
+  return { ...camera, position, target }
+}
+
+function turned(place: PlanPoint, turn: Turn, round = toMillimetre): PlanPoint {
+  const { x, z } = turnedPlace(place, turn)
+  return { x: round(x), z: round(z) }
+}
+
+// ---- With its wall ----
+
+/** A niche names its side of the contour by number; the wall may have got another one. Null: it is gone. */
+function nicheNow(
+  niche: CurtainNiche,
+  { sides }: Remeasured,
+  { roomSpec }: ProjectRoom,
+): CurtainNiche | null {
+  if (!roomSpec) return niche
+  const names = wallsOfSides(roomSpec)
+  const wall = sides[niche.wallIndex]
+  const name = [wall, ...(wall?.now ?? [])].find((one) => one && names.includes(one.id))?.id
+  if (name === undefined) return null
+  return names[niche.wallIndex] === name ? niche : { ...niche, wallIndex: names.indexOf(name) }
 }

@@ -107,9 +107,9 @@ function wallsAt(item: ProjectItem, { contour }: ProjectRoom, room: Remeasured):
     const wall = room.sides[away.indexOf(nearest)]
     if (!wall || nearest > AT_WALL_M) return []
     const now = turnedPlace(place, room.turn)
-    const awayNow = wall.now.map(([a, b]) => distanceToSegment(now, a, b))
+    const awayNow = wall.now.map(({ line: [a, b] }) => distanceToSegment(now, a, b))
     const to = wall.now[awayNow.indexOf(Math.min(...awayNow))]
-    return to ? { side, from: wall.line, to } : []
+    return to ? { side, from: wall.line, to: to.line } : []
   })
 }
 

@@ -14,10 +14,14 @@ export interface Turn {
   to: PlanPoint
 }
 
-export interface FormerWall {
+interface Wall {
+  id: string
   line: Line
+}
+
+export interface FormerWall extends Wall {
   /** Two where it has got a corner in its middle; none where nobody could tell. */
-  now: readonly Line[]
+  now: readonly Wall[]
 }
 
 export interface Remeasured {
@@ -68,16 +72,17 @@ function wallNow(
     const lineNow = lineOf(after, one)
     const { x, z } = wayOf(lineNow)
     const kept = Number(one.id === wall.id) + Number(one.toVertexId === wall.toVertexId)
-    return kept === 2 || (kept === 1 && way.x * x + way.z * z > SAME_WAY) ? [lineNow] : []
+    const isSame = kept === 2 || (kept === 1 && way.x * x + way.z * z > SAME_WAY)
+    return isSame ? { id: one.id, line: lineNow } : []
   })
-  return { line, now }
+  return { id: wall.id, line, now }
 }
 
 /**
  * A rectangle that is typed in numbers has other names for its corners than the drawn one before it. They are the same
  * corners as long as each is the nearest to where it was.
  */
-function namedAs(after: RoomSpec, before: RoomSpec): RoomSpec {
+export function namedAs(after: RoomSpec, before: RoomSpec): RoomSpec {
   const ids = after.vertices.map(({ id }) => id)
   const isNamedAnew =
     before.vertices.length === ids.length &&

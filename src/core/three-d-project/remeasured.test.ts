@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { keepsPassagesClear, planForAnalysis } from '../furniture-plan/index.ts'
 import type { ProjectItem } from '../furniture-shapes/index.ts'
 import { distanceToBoundary, orientationOf, polygonEdges } from '../room-spec/polygons.ts'
@@ -14,7 +14,9 @@ import {
   overlapsOtherItem,
   type ProjectRoom,
   refurnished,
+  relabelledView,
   relaidLines,
+  renumberedClicks,
 } from './index.ts'
 
 type Place = ReturnType<typeof places>[number]
@@ -225,15 +227,8 @@ test('who stands beside a door makes way when the door is measured farther on', 
 })
 
 test('a room that is counted from its second corner turns with all that was placed in it', () => {
-  const roomSpec = built({
-    measurement: {
-      mode: 'contour',
-      vertices: vertices('0 0, 3000 0, 3000 4000, 0 4000').map((corner, index) => ({
-        ...corner,
-        id: ['v1', 'v2', 'v3', 'new'][index],
-      })),
-    },
-  })
+  const corners = vertices('0 0, 3000 0, 3000 4000, 0 4000', {}, ['v1', 'v2', 'v3', 'new'])
+  const roomSpec = built({ measurement: { mode: 'contour', vertices: corners } })
   const camera: PhotoCamera = { position: [1, 1.5, 1], target: [3, 1, 2], fov: 60 }
   const design = {
     ...{ ...newProjectDesign(), ...before },
@@ -249,6 +244,40 @@ test('a room that is counted from its second corner turns with all that was plac
     lightLines: [{ x: 1, z: 2, angle: 90 }],
     fixturePositions: [{ x: 2, z: 3 }],
     photoAlignments: [{ camera: { position: [1, 1.5, 3], target: [2, 1, 1], fov: 60 } }],
+  })
+})
+
+describe('photos name the same corners', () => {
+  const named = (plan: string, names: string, arcs = {}) => {
+    const corners = vertices(plan, arcs, names)
+    const roomSpec = built({ measurement: { mode: 'contour', vertices: corners } })
+    return { roomSpec, contour: linkedProjectGeometry(roomSpec).contour }
+  }
+  const square = named('0 0, 4000 0, 4000 3000, 0 3000', 'abcd')
+  const rooms = {
+    'a corner more': named('0 0, 2000 0, 4000 0, 4000 3000, 0 3000', 'aebcd'),
+    'a corner less': named('0 0, 4000 3000, 0 3000', 'acd'),
+    'a round wall': named('0 0, 4000 0, 4000 3000, 0 3000', 'abcd', {
+      0: [20, 'out'],
+    }),
+    'typed in numbers': named('0 0, 4500 0, 4500 3000, 0 3000', 'ABCD'),
+  }
+  const wall = (from: string, to: string) => ({ kind: 'wall', from, to }) as const
+
+  test.each<[keyof typeof rooms, clicks: string[], views: unknown[]]>([
+    ['a corner more', ['ceiling-corner-2', 'floor-corner-4'], [wall('C', 'D'), wall('E', 'A')]],
+    ['a corner less', ['ceiling-corner-99', 'floor-corner-2'], [null, wall('C', 'A')]],
+    ['a round wall', ['ceiling-corner-2', 'floor-corner-4'], [wall('B', 'C'), wall('D', 'A')]],
+    ['typed in numbers', ['ceiling-corner-1', 'floor-corner-3'], [wall('B', 'C'), wall('D', 'A')]],
+  ])('after %s', (how, clicks, views) => {
+    const point = { x: 0.5, y: 0.5 }
+    const stored = ['ceiling-corner-1', 'floor-corner-3'].map((targetId) => ({ targetId, point }))
+    const now = renumberedClicks(stored, square, rooms[how])
+    expect(now.map(({ targetId }) => targetId)).toEqual(clicks)
+    const hints = [wall('B', 'C'), wall('D', 'A')]
+    expect(hints.map((view) => relabelledView(view, square.roomSpec, rooms[how].roomSpec))).toEqual(
+      views,
+    )
   })
 })
 

@@ -2,7 +2,10 @@ import { expect, test } from 'vitest'
 import { ID, project, useProjectPage } from '../../../../tests/three-d-project-page.ts'
 import { roomWith } from '../../../core/estimate-model/sample.ts'
 import { buildRoomSpec } from '../../../core/room-spec/index.ts'
+import { built, vertices } from '../../../core/room-spec/sample-rooms.ts'
 import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
+import { linkedProjectGeometry } from '../../../core/three-d-room/index.ts'
+import { setMode } from '../activity.ts'
 import { state } from '../state.ts'
 import { loadProjects } from './arrival.ts'
 import { syncFromEstimate } from './estimate-link.ts'
@@ -64,6 +67,24 @@ test.each([
   edit({ name: 'Кухня' })
   await syncFromEstimate()
   expect(page.sent).toHaveLength(2)
+})
+
+test('clicks on a photo that have no camera yet stay on their corners', async () => {
+  const room = (plan: string, names: string) => {
+    const corners = vertices(plan, {}, names)
+    const spec = built({ measurement: { mode: 'contour', vertices: corners } })
+    return { ...linkedProjectGeometry(spec), roomSpec: spec }
+  }
+  await openMeasured(room('0 0, 4000 0, 0 3000', 'abc'))
+  setMode('photo')
+  const point = { x: 0.5, y: 0.5 }
+  state.screen.referencePoints = [{ targetId: 'floor-corner-1', point }]
+  const updating = syncFromEstimate()
+  const more = room('0 0, 2000 0, 4000 0, 0 3000', 'anbc')
+  await page.last().answer(200, { project: measured(5, more) })
+  await updating
+  expect(state.screen.referencePoints).toEqual([{ targetId: 'floor-corner-2', point }])
+  setMode('orbit')
 })
 
 test('a service that has forgotten the key of a lost update shows by its project that it was carried out', async () => {

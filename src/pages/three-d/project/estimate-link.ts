@@ -135,7 +135,8 @@ export async function finishUpdate(): Promise<string> {
   edit(design)
   const lightLines = edited.lightLines.length - design.lightLines.length
   const obstacles = edited.obstacles.length - design.obstacles.length
-  return TEXT.updatedToo(removalNotes({ ...removed, lightLines, obstacles }))
+  const curtainNiche = edited.curtainNiche !== null && design.curtainNiche === null
+  return TEXT.updatedToo(removalNotes({ ...removed, lightLines, obstacles, curtainNiche }))
 }
 
 /** As `onVersion`, but it also catches up with the version that an update without an answer has made. */

@@ -1,7 +1,9 @@
 // Another project comes onto the page, or a new one: whatever belonged to the last one goes.
 
+import { renumberedClicks } from '../../../core/three-d-project/index.ts'
 import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
 import { setPhotoTool } from '../activity.ts'
+import { projectRoom } from '../facts.ts'
 import { operations } from '../operations.ts'
 import { state } from '../state.ts'
 import { readWalk } from './drafts.ts'
@@ -16,7 +18,10 @@ const TEXT = {
 
 /** Throws a sentence when the record can't be used; the open project then stays. */
 export function openProject(project: ThreeDProject, question?: Question) {
+  const before = projectRoom()
   takeProject(project, question)
+  const { screen } = state
+  screen.referencePoints = renumberedClicks(screen.referencePoints, before, projectRoom())
   showOpened(project)
 }
 

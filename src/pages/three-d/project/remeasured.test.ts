@@ -6,6 +6,7 @@ import {
   normaliseClientObstacle,
   rectangleContour,
 } from '../../../core/three-d-project/index.ts'
+import type { PhotoAlignment } from '../../../core/three-d-project/types.ts'
 import { linkedProjectGeometry } from '../../../core/three-d-room/index.ts'
 import { layOver } from './remeasured.ts'
 
@@ -58,20 +59,29 @@ test('what was edited while a room got smaller stands as near as it can, and not
 
 /** Corners are named by letters. */
 function measured(plan: string, names: string) {
-  const corners = vertices(plan).map((corner, index) => ({ ...corner, id: names[index] }))
+  const corners = vertices(plan, {}, names)
   const roomSpec = built({ measurement: { mode: 'contour', vertices: corners } })
   return { ...linkedProjectGeometry(roomSpec), roomSpec }
 }
 
+const photo = (sourceFilename: string, x: number, corner = 2): PhotoAlignment => ({
+  sourceFilename,
+  camera: { position: [x, 1.5, 1], target: [3, 1, 2], fov: 60 },
+  referencePoints: [{ targetId: `floor-corner-${corner}`, point: { x: 0.5, y: 0.5 } }],
+})
+
 test('what was edited while the room was measured from another corner turns with it, once', () => {
   const room = measured('0 0, 4000 0, 4000 3000, 0 3000', 'abcd')
-  const before = { ...design(4, { moved: 1, untouched: 3 }, 1), ...room }
+  const photoAlignments = [photo('untouched', 1), photo('matched anew', 1)]
+  const before = { ...design(4, { moved: 1, untouched: 3 }, 1), ...room, photoAlignments }
   const turned = measured('0 0, 3000 0, 3000 4000, 0 4000', 'bcde')
   const updated = { ...before, ...turned, ...carriedOver(before, { ...before, ...turned }) }
   const shifted = <Thing extends { id: string; z: number }>(things: readonly Thing[]) =>
     things.map((thing) => (thing.id === 'moved' ? { ...thing, z: 2 } : thing))
-  const { obstacles, lightLines } = layOver(updated, before, {
+  const { obstacles, lightLines, ...others } = layOver(updated, before, {
     ...before,
+    photoAlignments: [photo('untouched', 1), photo('matched anew', 2, 3)],
+    curtainNiche: { wallIndex: 1, depth: 0.15, drop: 0.08 },
     obstacles: shifted(before.obstacles),
     lightLines: shifted(before.lightLines),
   })
@@ -81,4 +91,17 @@ test('what was edited while the room was measured from another corner turns with
   ]
   expect(obstacles).toMatchObject(places)
   expect(lightLines).toMatchObject(places)
+  expect(others).toMatchObject({
+    photoAlignments: [
+      {
+        camera: { position: [1, 1.5, 3], target: [2, 1, 1] },
+        referencePoints: [{ targetId: 'floor-corner-1' }],
+      },
+      {
+        camera: { position: [1, 1.5, 2], target: [2, 1, 1] },
+        referencePoints: [{ targetId: 'floor-corner-2' }],
+      },
+    ],
+    curtainNiche: { wallIndex: 0 },
+  })
 })

@@ -28,7 +28,7 @@ export function layOver(
 ): ProjectDesign {
   const { roomSpec: _, ...design } = updated
   const moved = { ...edited, ...carriedOver(edited, updated) }
-  const versionsOf = <Name extends 'obstacles' | 'lightLines'>(name: Name) => ({
+  const versionsOf = <Name extends 'obstacles' | 'lightLines' | 'photoAlignments'>(name: Name) => ({
     ...{ updated: updated[name], before: before[name], edited: edited[name], moved: moved[name] },
   })
   const names = Object.keys(before) as (keyof ProjectDesign)[]
@@ -42,6 +42,7 @@ export function layOver(
       refurnished(edited, { ...updated, obstacles }),
     ),
     lightLines: laidOver(versionsOf('lightLines'), (lines) => relaidLines(lines, edited, updated)),
+    photoAlignments: merged(versionsOf('photoAlignments'), (photo) => photo.sourceFilename),
   }
 }
 
@@ -54,24 +55,36 @@ interface Versions<Thing> {
   moved: readonly Thing[]
 }
 
+/** What nobody has edited is the service's: it may have gone, or lie elsewhere. */
+function merged<Thing>(
+  { updated, before, edited, moved }: Versions<Thing>,
+  nameOf: (thing: Thing) => string,
+): Thing[] {
+  const sameIn = (things: readonly Thing[], thing: Thing) =>
+    things.find((other) => nameOf(other) === nameOf(thing))
+  return edited.flatMap((thing, index) => {
+    const isEdited = !isSame(thing, sameIn(before, thing))
+    return (isEdited ? moved[index] : sameIn(updated, thing)) ?? []
+  })
+}
+
 /**
  * What the service has removed comes back only where somebody has changed it since; what was moved to where it can't
  * stand now goes back to the service's place.
  */
 function laidOver<Thing extends { id: string }>(
-  { updated, before, edited, moved }: Versions<Thing>,
+  versions: Versions<Thing>,
   fitted: (things: Thing[]) => readonly Thing[],
 ): Thing[] {
   const byId = (things: readonly Thing[], { id }: Thing) => things.find((thing) => thing.id === id)
-  const isEdited = (thing: Thing) => !isSame(thing, byId(before, thing))
-  const wanted = edited.flatMap(
-    (thing, index) => (isEdited(thing) ? moved[index] : byId(updated, thing)) ?? [],
-  )
+  const wanted = merged(versions, ({ id }) => id)
   const standing = fitted(wanted)
   if (standing.length === wanted.length) return [...standing]
   return [
     ...fitted(
-      wanted.flatMap((thing) => byId(byId(standing, thing) ? wanted : updated, thing) ?? []),
+      wanted.flatMap(
+        (thing) => byId(byId(standing, thing) ? wanted : versions.updated, thing) ?? [],
+      ),
     ),
   ]
 }

@@ -1,0 +1,63 @@
+// Photos know a room's corners by numbers and letters, which only tell their order. Once the room was measured anew the
+// same corners may have others.
+
+import { referenceTargetForVertex } from '../camera-solve/reference-points.ts'
+import type { RoomSpec } from '../room-spec/types.ts'
+import { namedAs } from './remeasured-room.ts'
+import type { ProjectRoom } from './rules.ts'
+import type { PhotoAlignment, PhotoView } from './types.ts'
+
+type Clicks = NonNullable<PhotoAlignment['referencePoints']>
+type Plan = Pick<ProjectRoom, 'contour' | 'roomSpec'>
+
+const KINDS = ['ceiling', 'floor'] as const
+/** The numbers of corners have two digits. */
+const AFTER_LAST = 100
+
+/** A click whose corner is gone gets a number that none has: with its own it would count for another corner. */
+export function renumberedClicks(clicks: Clicks, former: Plan, after: Plan): Clicks {
+  if (!former.roomSpec || !after.roomSpec) return clicks
+  const before = { ...former, roomSpec: namedAs(after.roomSpec, former.roomSpec) }
+  const taken = KINDS.flatMap((kind) => [...numbered(after, kind).keys()])
+  let number = AFTER_LAST
+  return clicks.map((click) => {
+    const kind = KINDS.find((one) => click.targetId.startsWith(`${one}-corner-`))
+    if (!kind) return click
+    const id = numbered(before, kind).get(click.targetId)
+    let targetId = referenceTargetForVertex(id, after.roomSpec, after.contour, kind)
+    while (targetId === null) {
+      number -= 1
+      const unused = `${kind}-corner-${number}`
+      if (!taken.includes(unused)) targetId = unused
+    }
+    return { ...click, targetId }
+  })
+}
+
+/** The ids of the corners by the names under which clicks are stored. */
+const numbered = ({ contour, roomSpec }: Plan, kind: (typeof KINDS)[number]) =>
+  new Map(
+    roomSpec?.vertices.map(({ id }) => [
+      referenceTargetForVertex(id, roomSpec, contour, kind) ?? '',
+      id,
+    ]),
+  )
+
+/** By the letters of now. Null: a corner of it is gone, and the photo would seem to show another one. */
+export function relabelledView(
+  view: PhotoView,
+  former: RoomSpec,
+  after: RoomSpec,
+): PhotoView | null {
+  const before = namedAs(after, former).vertices
+  const idOf = (letter: string) => before.find(({ label }) => label === letter)?.id
+  const now = (letter: string) => after.vertices.find(({ id }) => id === idOf(letter))?.label
+  const letters = view.kind === 'wall' ? [view.from, view.to] : [view.at]
+  const [first, last] = [now(letters[0] ?? ''), now(letters.at(-1) ?? '')]
+  if (first && last)
+    return view.kind === 'wall' ? { ...view, from: first, to: last } : { ...view, at: first }
+  const namesAnother = after.vertices.some(
+    ({ id, label }) => letters.includes(label) && id !== idOf(label),
+  )
+  return namesAnother ? null : view
+}
