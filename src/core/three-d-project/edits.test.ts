@@ -183,6 +183,19 @@ test('furniture is changed within the room and under the ceiling', () => {
   expect(templateWithFronts(glass, false)).toBe(null)
 })
 
+test('a wall cupboard up to a ceiling that was measured lower ends there once it is moved or changed', () => {
+  const cupboard = thing({ type: 'kitchen_wall', elevation: 1.8, height: 0.9 })
+  const lower = design({ height: 2.67 })
+  const place = { x: 1, z: 0.5 }
+  expect(movedItem(lower, cupboard, place)).toMatchObject({ ...place, height: 0.87 })
+  expect(pulledItem(lower, cupboard, place)).toMatchObject({ ...place, height: 0.87 })
+  const typed = { color: '#123456', height: '0.9' }
+  expect(changedItem(lower, cupboard, typed, newId).value).toMatchObject({ ...typed, height: 0.87 })
+  const tooLow = design({ height: 1.95 })
+  expect(movedItem(tooLow, cupboard, place)).toEqual(cupboard)
+  expect(changedItem(tooLow, cupboard, typed, newId).error).toMatch(/внутри контура/)
+})
+
 describe('new furniture', () => {
   const wardrobe: TypedItem = {
     type: 'wardrobe',

@@ -9,7 +9,7 @@ import type { PlanPoint } from '../room-spec/types.ts'
 import { findFreePlace } from '../three-d-room/index.ts'
 import type { Checked } from '../unknown-values.ts'
 import { PROJECT_LIMITS } from './design.ts'
-import { itemFitsRoom, overlapTest, type ProjectRoom, planItems } from './rules.ts'
+import { endingAtCeiling, itemFitsRoom, overlapTest, type ProjectRoom, planItems } from './rules.ts'
 import { type NewId, normaliseClientObstacle, normaliseDegrees } from './values.ts'
 
 export interface ItemPlace extends PlanPoint {
@@ -49,7 +49,8 @@ const askedPlace = (item: ProjectItem, { x, z, rotationY = item.rotationY }: Ite
  * The item as it may stand at this place: it goes as far as the walls let it, and does not turn at all
  * when there is no room for the turn.
  */
-export function movedItem(room: ProjectRoom, item: ProjectItem, place: ItemPlace): ProjectItem {
+export function movedItem(room: ProjectRoom, stored: ProjectItem, place: ItemPlace): ProjectItem {
+  const item = endingAtCeiling(room, stored)
   const wanted = { ...item, ...askedPlace(item, place) }
   if (itemFitsRoom(room, wanted)) return wanted
   return wanted.rotationY === item.rotationY ? farthestOnTheWay(room, item, wanted) : item
@@ -59,7 +60,8 @@ export function movedItem(room: ProjectRoom, item: ProjectItem, place: ItemPlace
  * The item under a finger or the mouse, which no hand leads quite along a wall: where the wall at which it
  * stands lets it go no further, it goes on along that wall, as near to the hand as it can.
  */
-export function pulledItem(room: ProjectRoom, item: ProjectItem, place: PlanPoint): ProjectItem {
+export function pulledItem(room: ProjectRoom, stored: ProjectItem, place: PlanPoint): ProjectItem {
+  const item = endingAtCeiling(room, stored)
   let nearest = movedItem(room, item, place)
   if (dist(nearest, item) > AT_WALL_M) return nearest
   for (const [a, b] of wallsAt(room, item)) {
@@ -114,7 +116,7 @@ export function onMillimetres(room: ProjectRoom, item: ProjectItem): ProjectItem
   const around = (metres: number) => [-0.001, 0, 0.001].map((way) => toMillimetre(metres + way))
   const places = around(item.x).flatMap((x) => around(item.z).map((z) => ({ ...item, x, z })))
   places.sort((one, other) => dist(one, item) - dist(other, item))
-  return places.find((place) => itemFitsRoom(room, place)) ?? item
+  return places.find((place) => itemFitsRoom(room, endingAtCeiling(room, place))) ?? item
 }
 
 // ---- Changing ----
@@ -126,7 +128,10 @@ export function changedItem(
   typed: object,
   newId: NewId,
 ): Checked<ProjectItem> {
-  const changed = normaliseClientObstacle({ ...item, ...typed }, newId)
+  const wanted = normaliseClientObstacle({ ...item, ...typed }, newId)
+  // A height that is typed too high is refused, but for a piece that already was so.
+  const wasTooHigh = endingAtCeiling(room, item) !== item
+  const changed = wasTooHigh ? endingAtCeiling(room, wanted) : wanted
   return itemFitsRoom(room, changed) ? { value: changed } : { error: TEXT.outside }
 }
 

@@ -16,11 +16,11 @@ import { findFreePlace } from '../three-d-room/index.ts'
 import { remeasured } from './remeasured-room.ts'
 import {
   ceilingAt,
+  endingAtCeiling,
   fixedItems,
   itemFitsRoom,
   type ProjectRoom,
   planItems,
-  roomHeight,
 } from './rules.ts'
 
 /** A line of light moves no farther, either. */
@@ -74,12 +74,8 @@ const smallestFirst = (items: Items) =>
 
 const without = (items: Items, { id }: ProjectItem) => items.filter((item) => item.id !== id)
 
-/** What hangs up to a ceiling that is lower now ends there. */
-function fits(room: ProjectRoom, item: ProjectItem): boolean {
-  const { elevation, height } = item
-  if (elevation <= 0) return itemFitsRoom(room, item)
-  return itemFitsRoom(room, { ...item, height: Math.min(height, roomHeight(room) - elevation) })
-}
+const fits = (room: ProjectRoom, item: ProjectItem) =>
+  itemFitsRoom(room, endingAtCeiling(room, item))
 
 // ---- What is in the way ----
 

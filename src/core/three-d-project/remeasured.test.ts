@@ -206,6 +206,20 @@ test.each([
   expect(kept.map(({ z }) => z)).toEqual(obstacles.map(({ z }) => z))
 })
 
+test('a wall cupboard up to the ceiling keeps its height when that is measured lower', () => {
+  const hung = { type: 'kitchen_wall', x: 3.8, z: 1.5, width: 1, depth: 0.4, rotationY: 90 }
+  const obstacles = [
+    thing({ ...hung, elevation: 1.8, height: 0.9 }),
+    thing({ ...hung, z: 2.5, elevation: 2.4, height: 0.3 }), // Hardly anything would be left.
+  ]
+  const design = { ...newProjectDesign(), ...before, obstacles }
+  const lower = widened(30)
+  const room = { ...design, ...lower, roomSpec: { ...lower.roomSpec, height: 2.5 } }
+  const kept = refurnished(design, { ...room, ...carriedOver(design, room) })
+  expect(kept).toMatchObject([{ x: 3.83, height: 0.9 }])
+  expect(kept).toHaveLength(1)
+})
+
 test('what two walls bring together is parted', () => {
   const obstacles = [
     thing({ type: 'bed', x: 1, z: 2.2, rotationY: -90 }),

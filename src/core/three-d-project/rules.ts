@@ -1,7 +1,12 @@
 // What a project's room says of its ceilings and of the things that stand in it. A room is drawn in the
 // project itself, with one height, or measured in an estimate, with levels, cut-outs and fixed things.
 
-import { type FurnitureItem, furnitureOverlaps } from '../furniture-shapes/index.ts'
+import {
+  type FurnitureItem,
+  furnitureOverlaps,
+  type ProjectItem,
+} from '../furniture-shapes/index.ts'
+import { toMillimetre } from '../numbers.ts'
 import {
   itemCorners,
   itemFitsPolygon,
@@ -157,6 +162,18 @@ export function itemFitsRoom(
     itemIsInside(room, item) &&
     (elevation <= 0 || elevation + height <= ceilingAt(room, item) + SAME_HEIGHT_M)
   )
+}
+
+const LEAST_HEIGHT_M = 0.2
+
+/**
+ * A wall cupboard that was made to reach a ceiling measured lower since. It ends there as long as enough of it is left;
+ * the stored one keeps its height, since the ceiling may have been misread.
+ */
+export function endingAtCeiling(room: ProjectRoom, item: ProjectItem): ProjectItem {
+  const { elevation, height } = item
+  const left = toMillimetre(ceilingAt(room, item) - elevation)
+  return elevation > 0 && left < height && left >= LEAST_HEIGHT_M ? { ...item, height: left } : item
 }
 
 /** For many candidates: what stands in the room is looked up once. */
