@@ -70,6 +70,37 @@ test('as many lamps hang as were chosen, though the room was too small for them 
   expect(errors).toEqual([])
 })
 
+test('a size that is deleted and typed again leaves the lamps where they hung', async () => {
+  const { page, errors } = await openEditor()
+  await page.getByLabel('Точечные светильники').selectOption('8 точек')
+  await openSection(page, 'Проекты и сохранение')
+  let version = 0
+  const savedLamps = async () => {
+    version += 1
+    await page.getByRole('button', { name: 'Сохранить проект' }).click()
+    await page.getByText(`Проект сохранён · версия ${version}.`).waitFor()
+    return site.service.records.list('three-d-projects').at(-1)?.design.fixturePositions
+  }
+  await page.getByLabel('Ширина, м').first().fill('4.2')
+  await page.getByLabel('Длина, м').first().fill('3.6')
+  const before = await savedLamps()
+  expect(before).toHaveLength(8)
+  await openSection(page, 'Контур комнаты')
+  for (const [caption, size] of [
+    ['Ширина, м', '4.2'],
+    ['Длина, м', '3.6'],
+    ['X точки 2, м', '2.1'],
+  ] as const) {
+    const field = page.getByLabel(caption).first()
+    await field.press('End')
+    for (const _letter of size) await field.press('Backspace')
+    await field.pressSequentially(size)
+    await field.press('Tab')
+    expect(await savedLamps(), caption).toEqual(before)
+  }
+  expect(errors).toEqual([])
+})
+
 test('beside the panel to walk with the room has most of the window, however low that is', async () => {
   const { page } = await openEditor()
   await page.getByRole('button', { name: 'Изнутри комнаты' }).click()

@@ -6,6 +6,7 @@ import {
   sideOfWall,
   wallNumbers,
 } from '../../../core/three-d-project/index.ts'
+import type { ProjectDesign } from '../../../core/three-d-project/types.ts'
 import { projectRoom } from '../facts.ts'
 import { edit } from '../project/record.ts'
 import { state } from '../state.ts'
@@ -30,7 +31,7 @@ export function wireCeiling() {
   select('profile-style').addEventListener('input', () =>
     edit({ profileStyle: typed('profile-style') === 'standard' ? 'standard' : 'shadow' }),
   )
-  input('niche-enabled').addEventListener('input', applyNiche)
+  input('niche-enabled').addEventListener('input', () => applyNiche(state.design))
   for (const id of Object.values(NICHE)) followTyping(input(id), applyNiche, showNiche)
 }
 
@@ -55,10 +56,11 @@ function showNiche() {
 
 export const clearNicheForm = () => fillForm(NICHE, { wallIndex: 1, depth: 0.15, drop: 0.08 })
 
-function applyNiche(): boolean {
+function applyNiche(entered: Readonly<ProjectDesign>): boolean {
   const form = readForm(NICHE)
   const niche = { ...form, wallIndex: sideOfWall(projectRoom(), form.wallIndex) }
   const isWanted = input('niche-enabled').checked
-  edit({ curtainNiche: isWanted ? normaliseCurtainNiche(niche, state.design.contour) : null })
+  const curtainNiche = isWanted ? normaliseCurtainNiche(niche, state.design.contour) : null
+  edit({ curtainNiche }, entered)
   return true
 }

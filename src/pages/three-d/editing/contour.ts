@@ -36,8 +36,10 @@ export function wireContour() {
 }
 
 /** A lamp for which there was no place may have one in another room. */
-export function reshaped(contour: PlanPoint[]): Partial<ProjectDesign> {
-  const { spots, fixturePositions } = state.design
+export function reshaped(
+  contour: PlanPoint[],
+  { spots, fixturePositions }: Readonly<ProjectDesign> = state.design,
+): Partial<ProjectDesign> {
   return { contour, ...(fixturePositions.length < spots && { fixturePositions: [] }) }
 }
 
@@ -59,8 +61,9 @@ function createCornerRow({ index }: Corner) {
       ariaLabel: TEXT.field(caption, index + 1),
     })
     const show = () => showNumber(field, state.design.contour[index]?.[axis] ?? 0, metresText)
-    const apply = () => {
-      edit(reshaped(withMovedCorner(state.design.contour, index, axis, field.value)))
+    const apply = (entered: Readonly<ProjectDesign>) => {
+      const contour = withMovedCorner(state.design.contour, index, axis, field.value)
+      edit(reshaped(contour, entered), entered)
       return true
     }
     followTyping(field, apply, show)

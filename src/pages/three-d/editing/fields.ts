@@ -2,8 +2,10 @@
 // getting in the way of whoever types.
 
 import { toHundredth } from '../../../core/numbers.ts'
+import type { ProjectDesign } from '../../../core/three-d-project/types.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { markInvalid } from '../../../widgets/parts.ts'
+import { state } from '../state.ts'
 
 export const input = (id: string) => byId<HTMLInputElement>(id)
 export const select = (id: string) => byId<HTMLSelectElement>(id)
@@ -44,9 +46,16 @@ const halfTyped = new WeakSet<HTMLInputElement>()
 
 /**
  * Tries each number while it is being typed. A refused one stays in the field, marked, since "1" may be on
- * its way to "12"; whoever leaves the field or presses Enter finds the number that holds.
+ * its way to "12"; whoever leaves the field or presses Enter finds the number that holds. `apply` gets the design as it
+ * was when the field was entered: nobody wants lamps where a room on the way has put them.
  */
-export function followTyping(field: HTMLInputElement, apply: () => boolean, show: () => void) {
+export function followTyping(
+  field: HTMLInputElement,
+  apply: (entered: Readonly<ProjectDesign>) => boolean,
+  show: () => void,
+) {
+  let entered = state.design
+  let typed: Readonly<ProjectDesign> | null = null
   const settle = () => {
     halfTyped.delete(field)
     markInvalid(field, false)
@@ -54,11 +63,17 @@ export function followTyping(field: HTMLInputElement, apply: () => boolean, show
   }
   field.addEventListener('input', () => {
     halfTyped.add(field)
-    markInvalid(field, !apply())
+    // Whatever else has changed the design since counts, too.
+    if (state.design !== typed) entered = state.design
+    markInvalid(field, !apply(entered))
+    typed = state.design
     if (document.activeElement !== field) settle()
   })
   field.addEventListener('change', settle)
   field.addEventListener('blur', settle)
+  field.addEventListener('focus', () => {
+    typed = null
+  })
 }
 
 /** What says the same number in other digits stays, too. */

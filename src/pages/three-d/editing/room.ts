@@ -15,10 +15,12 @@ import { state } from '../state.ts'
 import { reshaped } from './contour.ts'
 import { followTyping, input, metresText, select, showChoice, showNumber, typed } from './fields.ts'
 
+type Entered = Readonly<ProjectDesign>
+
 export function wireRoom() {
   for (const id of ['room-width', 'room-length']) followTyping(input(id), resizeRoom, showSize)
   followTyping(input('room-height'), applyHeight, showSize)
-  byId('reset-rectangle').addEventListener('click', resizeRoom)
+  byId('reset-rectangle').addEventListener('click', () => resizeRoom(state.design))
   for (const id of ['wall-finish', 'floor-finish'])
     select(id).addEventListener('input', applyFinish)
 }
@@ -38,22 +40,23 @@ function showSize() {
 }
 
 /** False: something in the room is in the way, and the status line says what. */
-function resizeRoom(): boolean {
+function resizeRoom(entered: Entered): boolean {
   const [width, length] = [typed('room-width'), typed('room-length')]
   // An emptied field waits for its number.
   if (!width || !length) return true
-  return applySize(reshaped(rectangleContour(clamp(width, 1.5, 20, 5), clamp(length, 1.5, 20, 4))))
+  const contour = rectangleContour(clamp(width, 1.5, 20, 5), clamp(length, 1.5, 20, 4))
+  return applySize(reshaped(contour, entered), entered)
 }
 
-function applyHeight(): boolean {
+function applyHeight(entered: Entered): boolean {
   const height = typed('room-height')
-  return !height || applySize({ height: clamp(height, 2, 6, 2.7) })
+  return !height || applySize({ height: clamp(height, 2, 6, 2.7) }, entered)
 }
 
-function applySize(change: Partial<ProjectDesign>): boolean {
+function applySize(change: Partial<ProjectDesign>, entered: Entered): boolean {
   const problem = roomContentsProblem({ ...state.design, ...change })
   operations.say('object-status', problem, problem ? 'refused' : undefined)
-  if (!problem) edit(change)
+  if (!problem) edit(change, entered)
   return !problem
 }
 

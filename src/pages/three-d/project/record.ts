@@ -31,11 +31,18 @@ import { refuseTorn } from './whole-design.ts'
 
 // ---- The design on the page ----
 
-/** Members that were not named stay as they are. */
-export function edit(change: Partial<ProjectDesign>) {
+/**
+ * Members that were not named stay as they are; the lamps go on from where they hung in `entered`, the design before
+ * the first letter of what is being typed.
+ */
+export function edit(
+  change: Partial<ProjectDesign>,
+  entered: Readonly<ProjectDesign> = state.design,
+) {
   const before = state.design
-  const next = { ...before, ...withoutTriedStrip(before, change) }
-  state.design = keepUnknown(before, settledAfter(before, next))
+  const { fixturePositions } = entered
+  const next = { ...before, fixturePositions, ...withoutTriedStrip(before, change) }
+  state.design = keepUnknown(before, settledAfter(entered, next))
   operations.refresh()
 }
 
