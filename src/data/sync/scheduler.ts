@@ -112,7 +112,8 @@ export function createSyncScheduler(options: SyncSchedulerOptions): SyncSchedule
     const pull = isPullUseless ? undefined : await inbound?.run(force)
     isSilent = pull?.kind === 'unreachable'
     // A comparison that waits for something is repeated, though nothing may be left to send.
-    failures = isSilent || pull?.kind === 'waiting' ? failures + 1 : 0
+    const isUnfinished = pull?.kind === 'waiting' && !pull.isForUpdate
+    failures = isSilent || isUnfinished ? failures + 1 : 0
     const result = mergePassResults(push, pull)
     if (pull) sync.report(result)
     await scheduleNextCheck()

@@ -18,6 +18,8 @@ type SyncPassKind =
 export interface SyncPassResult {
   kind: SyncPassKind
   message: string
+  /** Nothing but an update of the service ends this wait, so no timer asks for that. */
+  isForUpdate?: true
   changed?: string[]
   counts?: { applied: number; conflict: number; own: number; photos: number }
 }

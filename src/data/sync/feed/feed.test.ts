@@ -7,6 +7,7 @@ import {
   type SignedInPhone,
   signedInPhone,
 } from '../../../../tests/signed-in-phone.ts'
+import { createSyncScheduler } from '../scheduler.ts'
 
 beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
 afterEach(() => vi.restoreAllMocks())
@@ -263,7 +264,7 @@ test('a save that was refused for a photo alone asks nobody, though the photo co
   expect(phone.service.records.find('estimates', phone.id)?.document.customer.name).toBe('Мой дом')
 })
 
-test('work set aside by an update comes back once the service lists it', async () => {
+test('work set aside by an update comes back once the service lists it, which no timer asks for', async () => {
   const phone = await followingPhone()
   await phone.addPhoto(phone.open)
   const tables = ['estimates', 'attachments', 'outbox']
@@ -279,6 +280,10 @@ test('work set aside by an update comes back once the service lists it', async (
   }
   expect((await phone.core.sync.inbound.run()).kind).toBe('waiting')
   expect((await phone.core.sync.summary()).accessReview).toBe(1)
+  const { engine: sync, inbound } = phone.core.sync
+  const setTimer = vi.fn(() => 0)
+  await createSyncScheduler({ ...phone, sync, inbound, setTimer, online: () => true }).check()
+  expect(setTimer).not.toHaveBeenCalled()
   phone.line.pass = ({ answer }) => answer()
   expect((await phone.core.sync.inbound.run()).changed).toEqual([phone.id])
   expect((await phone.core.sync.run()).kind).toBe('ok')

@@ -57,8 +57,8 @@ export function createInboundSync(options: InboundSyncOptions): InboundSync {
       console.warn('[sync]', error)
       end = thrownFailure(error)
     }
-    const { kind, message } = end ?? { kind: 'ok', message: '' }
-    return { kind, message, counts: pass.counts, changed: [...pass.changed] }
+    const result = end ?? { kind: 'ok', message: '' }
+    return { ...result, counts: pass.counts, changed: [...pass.changed] }
   }
 
   return {

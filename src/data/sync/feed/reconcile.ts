@@ -31,6 +31,11 @@ const TEXT = {
 }
 
 const NOT_FINISHED: SyncPassResult = { kind: 'waiting', message: TEXT.waiting }
+const NOT_REVIEWED: SyncPassResult = {
+  kind: 'waiting',
+  message: TEXT.accessReview,
+  isForUpdate: true,
+}
 
 /**
  * Why all is compared: the phone was away for longer than the feed reaches back, the feed shows that the
@@ -111,8 +116,7 @@ export async function compareAll(
   end?: FeedEnd,
 ): Promise<SyncPassResult | null> {
   const { estimates, heardMs, latestSeq, accessPolicyVersion } = asked.list
-  if (accessPolicyVersion !== 1 && (await hasSetAside(pass)))
-    return { kind: 'waiting', message: TEXT.accessReview }
+  if (accessPolicyVersion !== 1 && (await hasSetAside(pass))) return NOT_REVIEWED
 
   const found = judged(pass, asked, reason)
   const isFromBackup =
