@@ -390,7 +390,7 @@ test('what stands typed counts before the piece is moved; what does not fit stay
   const width = frame.locator('#edit-obstacle-width')
   const move = async () => {
     const { x, z } = await standsAt(chair)
-    const from = placeOf({ x: x - 0.2, y: 0.4, z: z - 0.2 })
+    const from = placeOf({ x: x + 0.35, y: 0.5, z: z - 0.2 })
     await pull(from, 'touchEnd', { x: from.x - 8, y: from.y - 6 })
     return [(await itemText(chair.id))?.match(/[\d.]+/)?.[0], await width.inputValue()]
   }
@@ -410,6 +410,40 @@ test('what stands typed counts before the piece is moved; what does not fit stay
   }
   await frame.locator('#cancel-obstacle-edit').dispatchEvent('click')
 })
+
+test.each([
+  ['an arrow', 'transform-translate', { x: 0.8, y: 0, z: 0 }, { x: 0, y: 0 }],
+  ['the ring', 'transform-rotate', { x: 0, y: 0, z: 0 }, { x: 0, y: 36 }],
+])(
+  'what stands typed is added once to the way of a finger on %s, and there and back is no way',
+  async (_name, mode, { x, y, z }, aside) => {
+    const chair = await standsAt(itemOf('armchair'))
+    const press = (id: string) => frame.locator(`#${id}`).dispatchEvent('click')
+    await pull(placeOf({ ...chair, y: 0.4 }), 'touchCancel') // Chosen by this.
+    await press(mode)
+    await stillness(frame)
+    const typed = { x: chair.x - 0.3, z: chair.z - 0.2, rotation: 30, width: 0.7, height: 1 }
+    const fields = Object.entries(typed).map(([name, value]) => {
+      return [frame.locator(`#edit-obstacle-${name}`), value] as const
+    })
+    for (const [field, value] of fields)
+      await field.evaluate((input: HTMLInputElement, text) => {
+        input.value = text
+      }, value.toFixed(2))
+    const place = placeOf({ x: chair.x + x, y, z: chair.z + z })
+    const from = { x: place.x + aside.x, y: place.y + aside.y }
+    await touch('touchStart', from)
+    for (const way of [6, 12, 0]) {
+      await touch('touchMove', { x: from.x + way, y: from.y })
+      await stillness(frame)
+    }
+    await touch('touchEnd')
+    await stillness(frame)
+    for (const [field, value] of fields)
+      expect(Number(await field.inputValue())).toBeCloseTo(value, 2)
+    await press('transform-translate')
+  },
+)
 
 test('a double click on furniture over a shut drawer turns the view, and opens nothing under the mouse', async () => {
   if ((await isDrawerOpen()) === 'true') await frame.locator('#editor-panel-toggle').click()

@@ -11,6 +11,7 @@ import {
 import {
   TransformControls,
   TransformControlsGizmo,
+  TransformControlsPlane,
 } from 'three/addons/controls/TransformControls.js'
 import type { ProjectItem } from '../../../core/furniture-shapes/types.ts'
 import type { ItemPlace } from '../../../core/three-d-project/index.ts'
@@ -56,6 +57,7 @@ export function createHandles(view: View, furniture: ShownFurniture, takeOver: (
   const controls = new TransformControls(view.camera, view.renderer.domElement)
   const shown = controls.getHelper()
   const [gizmo] = shown.children.filter((part) => part instanceof TransformControlsGizmo)
+  const [plane] = shown.children.filter((part) => part instanceof TransformControlsPlane)
   const ring = gizmo?.picker.rotate.getObjectByName('Y') as Mesh
   const catchers = (gizmo?.picker.translate.children ?? [])
     .filter((part) => part instanceof Mesh)
@@ -65,7 +67,14 @@ export function createHandles(view: View, furniture: ShownFurniture, takeOver: (
   view.scene.add(shown)
   controls.addEventListener('change', view.invalidate)
   controls.addEventListener('objectChange', constrain)
-  controls.addEventListener('dragging-changed', ({ value }) => (value ? hold() : release()))
+  // The controls measure the hand's way on a plane through the piece, which they lay anew with each frame. A finger
+  // comes down before the frame for its handle; and a typed place would move the plane, and so change the way.
+  controls.addEventListener('axis-changed', () => shown.updateMatrixWorld())
+  controls.addEventListener('dragging-changed', ({ value }) => {
+    if (plane) plane.matrixAutoUpdate = !value
+    if (value) hold()
+    else release()
+  })
 
   /** Before the controls look what lies under the pointer. */
   function fitTo(pointer: Pointer) {
@@ -89,12 +98,12 @@ export function createHandles(view: View, furniture: ShownFurniture, takeOver: (
       const { item = held.item, refusal } = takeItem(held.item.id)
       Object.assign(held, { item, from: item, refusal })
     }
-    const { from, grabbed } = held
-    held.pulledTo = {
-      x: from.x + (x - grabbed.x),
-      z: from.z + (z - grabbed.z),
-      rotationY: from.rotationY + (rotationY - grabbed.rotationY),
-    }
+    const { from, grabbed, item } = held
+    // Only this is the hand's: all else of the object already has what was typed.
+    held.pulledTo =
+      controls.mode === 'rotate'
+        ? { x: item.x, z: item.z, rotationY: from.rotationY + (rotationY - grabbed.rotationY) }
+        : { x: from.x + (x - grabbed.x), z: from.z + (z - grabbed.z) }
     held.item = constrainedItem(held.item, held.pulledTo)
     furniture.move(held.item)
   }
