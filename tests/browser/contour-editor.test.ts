@@ -67,6 +67,7 @@ test('an L-shaped room is drawn with a finger, measured, and becomes the contour
   await diagonal.dispatchEvent('blur') // A call comes in the middle of 305: the field keeps the focus.
   await diagonal.fill('')
   await editor.getByText('Диагонали (нужны').tap()
+  await press('Пропустить') // The field is back at the length that was taken back.
   await type(580)
   await page.addStyleTag({ content: ':root { text-size-adjust: 200% }' })
   const slidesSideways = (bar: Element) => bar.scrollWidth > bar.clientWidth

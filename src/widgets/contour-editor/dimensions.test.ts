@@ -1,14 +1,18 @@
 import { expect, test } from 'vitest'
 import { measuredRoom } from '../../core/contour-measurement/sample-rooms.ts'
+import { insertPointOnEdge } from '../../core/contour-sketch/index.ts'
 import {
   applyDiagonalInput,
+  chooseSide,
   enterMeasureMode,
+  goToNextSide,
   toggleRightAngle,
   typeDiagonal,
   typeSide,
 } from './dimensions.ts'
-import { drawingSoFar, undo } from './edits.ts'
-import { openState, presentMeasurement } from './state.ts'
+import { commitSketch, drawingSoFar, redo, undo } from './edits.ts'
+import { activeSide } from './sides.ts'
+import { openState, presentMeasurement, presentSketch } from './state.ts'
 
 /** 5 m × 3 m, with all sides measured. */
 function measuring() {
@@ -23,6 +27,21 @@ function measuring() {
   enterMeasureMode(state)
   return state
 }
+/** L-shaped, with its corners alone. */
+function unmeasured() {
+  const { points } = measuredRoom([
+    [0, 0],
+    [6000, 0],
+    [6000, 4000],
+    [3000, 4000],
+    [3000, 2000],
+    [0, 2000],
+  ])
+  const state = openState({ points, closed: true, nextSeq: 7 })
+  enterMeasureMode(state)
+  return state
+}
+
 const lengthOf = (state: ReturnType<typeof measuring>, key: string) =>
   presentMeasurement(state).edges[key]?.lengthMm
 
@@ -35,6 +54,37 @@ test('the length in the field is the one that counts, whatever is typed next', (
     goOn(state)
     expect(lengthOf(state, 'p1|p2')).toBe(5200)
   }
+})
+
+test.each([
+  ['a mistyped length is taken back and typed again', '60 < 600 400 300', [600, 400, 300]],
+  ['one too many is taken back and brought again', '600 400 < < > 300 200', [600, 300, 200]],
+  ['another side was chosen meanwhile', '600 400 @3 < 450 300', [600, 450, 300]],
+  ['a step that changes no length', '600 . 400 < < 450 300', [600, 450, 300]],
+])('the next number goes where the measurer means it: %s', (_name, acts, lengthsCm) => {
+  const state = unmeasured()
+  for (const act of acts.split(' ')) {
+    if (act === '<') undo(state)
+    else if (act === '>') redo(state)
+    else if (act === '.') toggleRightAngle(state, 'p1')
+    else if (act.startsWith('@')) chooseSide(state, Number(act.slice(1)))
+    else {
+      state.typed.side = act
+      typeSide(state)
+      goToNextSide(state)
+    }
+  }
+  const { edges } = presentMeasurement(state)
+  expect(Object.values(edges).map(({ lengthMm }) => lengthMm / 10)).toEqual(lengthsCm)
+  expect(Object.keys(edges)).toEqual(['p1|p2', 'p2|p3', 'p3|p4'])
+})
+
+test('a corner that is taken back moves no other side under the typing hand', () => {
+  const state = unmeasured()
+  commitSketch(state, insertPointOnEdge(presentSketch(state), 0, { x: 100, y: 0 }))
+  chooseSide(state, 3)
+  undo(state)
+  expect(activeSide(state)?.label).toBe('CD')
 })
 
 test('a corner unmarked by hand stays unmarked', () => {

@@ -22,7 +22,7 @@ import {
   undoHistory,
 } from '../../core/contour-sketch/index.ts'
 import type { ContourSketch } from '../../core/contour-sketch/types.ts'
-import { syncMeasureInput } from './sides.ts'
+import { activeSide, indexOfSide, sideWithOtherLength, syncMeasureInput } from './sides.ts'
 import { type Drawing, type EditorState, presentMeasurement, presentSketch } from './state.ts'
 
 const TEXT = {
@@ -91,17 +91,24 @@ export function commitMeasurement(
 }
 
 export function undo(state: EditorState) {
-  travel(state, undoHistory(state.history))
+  travel(state, undoHistory(state.history), 0)
 }
 
 export function redo(state: EditorState) {
-  travel(state, redoHistory(state.history))
+  travel(state, redoHistory(state.history), 1)
 }
 
-function travel(state: EditorState, history: EditorState['history']) {
+/** A step about a single length leads to its side, or so many sides on: there the measurer types next. */
+function travel(state: EditorState, history: EditorState['history'], sidesOn: number) {
+  const { edges } = presentMeasurement(state)
+  const active = activeSide(state)
   state.history = history
   forgetPreviews(state)
   clearSelection(state)
+  const changed = sideWithOtherLength(state, edges)
+  // Corners that came or went have changed the order of the sides, not what was being typed.
+  const same = indexOfSide(state, active?.key) ?? state.measureActiveEdgeIndex
+  state.measureActiveEdgeIndex = changed === null ? same : changed + sidesOn
   // A number that is no longer kept must not linger in the field: the next tap would keep it again.
   syncMeasureInput(state)
   // Whoever draws goes on beside the last corner: fitted anew, the next one would lie outside the screen.

@@ -1,6 +1,7 @@
 // The sides and diagonals of a closed sketch as they are offered for measuring, with their letters.
 
 import { edgeKey } from '../../core/contour-measurement/index.ts'
+import type { ContourMeasurement } from '../../core/contour-measurement/types.ts'
 import { pointLabel } from '../../core/contour-sketch/index.ts'
 import type { ContourSketch, SketchPoint } from '../../core/contour-sketch/types.ts'
 import { formatLengthInput } from '../../core/measurement-plan/index.ts'
@@ -51,6 +52,23 @@ export function activeDiagonalParts(state: EditorState): Span | null {
 
 export function activeSide(state: EditorState): Span | null {
   return measureEdgeParts(presentSketch(state), state.measureActiveEdgeIndex)
+}
+
+export function indexOfSide(state: EditorState, key?: string): number | null {
+  const sketch = presentSketch(state)
+  const index = sketch.points.findIndex((_, side) => measureEdgeParts(sketch, side)?.key === key)
+  return index === -1 ? null : index
+}
+
+/** Null where these lengths and the present ones differ in several sides, or in none. */
+export function sideWithOtherLength(
+  state: EditorState,
+  lengths: ContourMeasurement['edges'],
+): number | null {
+  const { edges } = presentMeasurement(state)
+  const keys = Object.keys({ ...lengths, ...edges })
+  const [key, ...others] = keys.filter((one) => lengths[one]?.lengthMm !== edges[one]?.lengthMm)
+  return key === undefined || others.length > 0 ? null : indexOfSide(state, key)
 }
 
 /** The first side still to be measured; the first of all when none is missing. */
