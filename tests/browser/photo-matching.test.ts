@@ -258,6 +258,22 @@ test('a wrong click shows by the longest line', async () => {
   expect(Math.max(...lengths.slice(0, -1))).toBeLessThan(3)
 })
 
+test('a click that is taken back is for the same point again, unless another was chosen since', async () => {
+  const target = page.locator('#reference-point-target')
+  const status = page.locator('#reference-point-status')
+  await click('window.jpg', 'ceiling-corner-1')
+  await click('window.jpg', 'opening-window-tl')
+  expect(await status.textContent()).toContain('Отмечено точек: 10.')
+  await press('undo-reference-point')
+  expect(await target.inputValue()).toMatch(/^opening-.*-tl$/)
+  expect(await status.textContent()).toBe('')
+  await press('undo-reference-point')
+  expect(await target.inputValue()).toBe('ceiling-corner-1')
+  await target.selectOption('ceiling-corner-2')
+  await press('undo-reference-point')
+  expect(await target.inputValue()).toBe('ceiling-corner-2')
+})
+
 test('while a slider moves only the lines are drawn, once for each frame', async () => {
   const { drawings, rendered } = await page.evaluate(async () => {
     const canvas = document.querySelector<HTMLCanvasElement>('#three-d-scene > canvas')

@@ -78,7 +78,7 @@ export function wireCalibration() {
     if (state.work.photoTool === 'points') foldDrawer(true)
   })
   onPress('toggle-reference-points', togglePoints, 'reference-point-status', TEXT.notOpened)
-  onPress('undo-reference-point', () => setPoints(state.screen.referencePoints.slice(0, -1)))
+  onPress('undo-reference-point', undoPoint)
   onPress('solve-reference-camera', solveCamera, 'reference-point-status')
 }
 
@@ -136,7 +136,9 @@ function refreshTargets() {
   ]
   // What stood there before a photo was chosen is nobody's choice.
   const photo = state.screen.photo ?? ''
-  const kept = select.dataset.photo === photo ? select.value : ''
+  const isSamePhoto = select.dataset.photo === photo
+  const kept = isSamePhoto ? select.value : ''
+  if (!isSamePhoto) takenTarget = ''
   select.dataset.photo = photo
   const chosen = points.find(({ id }) => id === kept && (!isClicked(id) || id === takenTarget))
   const next = chosen ?? points.find(({ id }) => !isClicked(id)) ?? points[0]
@@ -174,14 +176,29 @@ export function addReferencePoint(point: PhotoPoint) {
   takenTarget = ''
   const others = state.screen.referencePoints.filter((other) => other.targetId !== targetId)
   setPoints([...others, { targetId, point }])
-  const { length } = state.screen.referencePoints
-  const missing = captureInfo().minimum - length
-  say(TEXT.marked(length) + (missing > 0 ? TEXT.more(missing) : TEXT.enough))
+  say(countText())
   foldDrawer(false)
 }
 
-const removePoint = (id: string) =>
+function countText(): string {
+  const { length } = state.screen.referencePoints
+  const missing = captureInfo().minimum - length
+  return TEXT.marked(length) + (missing > 0 ? TEXT.more(missing) : TEXT.enough)
+}
+
+/** The next click is for the same point, unless another has been taken from the list since. */
+function undoPoint() {
+  const last = state.screen.referencePoints.at(-1)
+  if (!last) return
+  const select = targetSelect()
+  if (select.value !== takenTarget) select.value = last.targetId
+  removePoint(last.targetId)
+}
+
+function removePoint(id: string) {
+  unsay('reference-point-status', countText())
   setPoints(state.screen.referencePoints.filter(({ targetId }) => targetId !== id))
+}
 
 function setPoints(points: typeof state.screen.referencePoints) {
   state.screen.referencePoints = points
