@@ -67,10 +67,10 @@ export async function addRoomTo(page: Page, estimate: string) {
 }
 
 /** With the phone's camera. */
-export async function takePhoto(page: Page) {
+export async function takePhoto(page: Page, color?: string) {
   const chooser = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: 'Камера' }).click()
-  await (await chooser).setFiles([await jpeg('camera')])
+  await (await chooser).setFiles([await jpeg('camera', color)])
 }
 
 /** Waits until something was heard, since a recording that has just begun is empty. */

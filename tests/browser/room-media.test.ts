@@ -343,6 +343,9 @@ test("whoever works with the owner's password sees the photos too", async () => 
 
 const SERVICE = /127\.0\.0\.1.*\/api\//
 
+const readPictures = (images: Element[]) =>
+  Promise.all(images.map(async (image) => (await fetch((image as HTMLImageElement).src)).text()))
+
 test('what a phone has taken without a network reaches the company once', async () => {
   const { page: first, context } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
   await context.grantPermissions(['microphone'], { origin: new URL(site.phone).origin })
@@ -369,10 +372,12 @@ test('what a phone has taken without a network reaches the company once', async 
     await first.locator(kept).waitFor()
   }
   // The second tap of somebody impatient hits the next one.
-  await takePhoto(first)
+  await takePhoto(first, '#aabb22')
   const expectPhotos = (count: number) =>
     expect.poll(() => first.locator('.estimate-photo-cell').count()).toBe(count)
   await expectPhotos(2)
+  const pictures = () => first.locator('.estimate-photo-cell img').evaluateAll(readPictures)
+  const inTheirOrder = await pictures()
   for (const left of [1, 0]) {
     await first.getByRole('button', { name: 'Удалить фото' }).first().click()
     await expectPhotos(left)
@@ -381,6 +386,7 @@ test('what a phone has taken without a network reaches the company once', async 
     await first.getByRole('button', { name: 'Отменить' }).last().click()
     await expectPhotos(back)
   }
+  expect(await pictures()).toEqual(inTheirOrder)
   await first.getByRole('button', { name: 'Удалить фото' }).first().click()
   await expectPhotos(1)
   await first.getByRole('button', { name: /Снять помещение по маршруту/ }).click()

@@ -24,6 +24,7 @@ import {
   visibleProject,
 } from '../three-d/projects.ts'
 import { fitDesign } from '../three-d/remeasured-design.ts'
+import { unknownPhotos, withReturnedPhotos } from '../three-d/returned-photos.ts'
 import { mediaOf, visibleEstimate } from './estimates.ts'
 import { PROJECTS } from './three-d-projects.ts'
 
@@ -88,7 +89,7 @@ export function addThreeDFromEstimate(service: Service) {
   })
 
   // The page takes 404 for a service that does not know this address yet.
-  app.post(`${PROJECTS}/:id/photos-from-estimate`, (call) => {
+  app.post(`${PROJECTS}/:id/photos-from-estimate`, async (call) => {
     const record = visibleProject(call, service)
     if (record instanceof Response)
       return record.status === 404 ? refuse(call, 409, TEXT.noProject) : record
@@ -98,9 +99,10 @@ export function addThreeDFromEstimate(service: Service) {
     const { estimateId, roomId } = record.room.source
     const estimate = records.find('estimates', estimateId)
     if (!estimate || !findRoom(records, record.room.source)) return refuse(call, 409, TEXT.noRoom)
-    const photos = withRoomPhotos(record, estimate, roomId)
+    const known = await withReturnedPhotos(service, record, mediaOf(estimate, roomId).photos)
+    const photos = withRoomPhotos(known, estimate, roomId)
     const project =
-      photos.length > record.photos.length ? changeProject(service, record, { photos }) : record
+      photos.length > known.photos.length ? changeProject(service, known, { photos }) : known
     return call.json({ project: projectAnswer(project, service) })
   })
 }
@@ -168,19 +170,19 @@ function canvasFor({ ceilingSelection }: EstimateRoom): Partial<Pick<ProjectDesi
 }
 
 function withRoomPhotos(
-  { photos, removedEstimatePhotoIds }: ThreeDProjectRecord,
+  project: ThreeDProjectRecord,
   estimate: EstimateRecord,
   roomId: string,
 ): ProjectPhoto[] {
-  const known = [...removedEstimatePhotoIds, ...photos.map((photo) => photo.estimatePhotoId)]
-  const added = mediaOf(estimate, roomId)
-    .photos.filter(({ id }) => !known.includes(id))
-    .map(({ id, type, file, addedAt, capture }) => ({
+  const { photos } = project
+  const added = unknownPhotos(project, mediaOf(estimate, roomId).photos).map(
+    ({ id, type, file, addedAt, capture }) => ({
       filename: photoFilename(type),
       addedAt,
       ...(isPlainRecord(capture) && { capture }),
       ...{ type, file, estimatePhotoId: id },
-    }))
+    }),
+  )
   return [...photos, ...added].slice(0, Math.max(photos.length, PROJECT_LIMITS.photos))
 }
 

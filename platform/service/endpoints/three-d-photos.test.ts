@@ -83,3 +83,24 @@ test('a hint goes on naming its wall when the room has got a corner more', async
   const synced = await owner('POST', `${path}/sync-from-estimate`, { expectedRevision: null })
   expect(synced.body.project.referencePhotos[0].view).toEqual({ kind: 'wall', from: 'C', to: 'D' })
 })
+
+test('a photo that was deleted on the phone and brought back stays the one that the project has', async () => {
+  const room = { estimateId: 'estimate-demo-flat', roomId: 'bedroom' }
+  const photos = `/api/admin/estimates/${room.estimateId}/rooms/${room.roomId}/photos`
+  const imageDataUrl = await picture('jpeg')
+  const send = (photoId: string) => owner('POST', photos, { photoId, imageDataUrl })
+  await send('photo-before')
+  const { project } = (await owner('POST', `${PROJECTS}/from-estimate`, room)).body
+  const path = `${PROJECTS}/${project.id}`
+  const take = async () => (await owner('POST', `${path}/photos-from-estimate`, {})).body.project
+  await owner('DELETE', `${photos}/photo-before`)
+  await send('photo-after')
+  expect(await take()).toEqual(project)
+
+  const { filename } = project.referencePhotos.at(-1)
+  const { referencePhotos } = (await owner('DELETE', `${path}/photos/${filename}`)).body.project
+  expect((await take()).referencePhotos).toEqual(referencePhotos)
+  // The same picture once more is a photo of its own.
+  await send('photo-twice')
+  expect((await take()).referencePhotos).toHaveLength(project.referencePhotos.length)
+})

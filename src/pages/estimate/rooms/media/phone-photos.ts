@@ -49,6 +49,8 @@ interface NewPhoto {
 
 interface PhotoOptions {
   capture?: CaptureMetadata | undefined
+  /** Of a photo that comes back: its room shows the photos in this order. */
+  addedAt?: string
   /** A photo that was not stored is an error with the sentence to show; otherwise it waits here. */
   throwOnError?: boolean
 }
@@ -57,10 +59,10 @@ interface PhotoOptions {
 export async function addLocalPhoto(
   home: FileHome,
   file: Blob,
-  { capture, throwOnError = false }: PhotoOptions = {},
+  { capture, addedAt = new Date().toISOString(), throwOnError = false }: PhotoOptions = {},
 ): Promise<boolean> {
   const stopMaking = startMaking(home)
-  const photo = { home, file, capture, addedAt: new Date().toISOString() }
+  const photo = { home, file, capture, addedAt }
   const error = await storePhoto(photo).finally(stopMaking)
   if (error === null) return true
   reportPhotoStatus(home, error)
@@ -154,5 +156,8 @@ export const removeLocalPhoto = (home: FileHome, photo: LocalPhoto) =>
       return answer?.ok === true
     },
     storeAgain: (content) =>
-      addLocalPhoto(home, content, { capture: photo.capture as CaptureMetadata | undefined }),
+      addLocalPhoto(home, content, {
+        capture: photo.capture as CaptureMetadata | undefined,
+        addedAt: photo.addedAt,
+      }),
   })
