@@ -90,9 +90,10 @@ test('a photo that was deleted on the phone and brought back stays the one that 
   const imageDataUrl = await picture('jpeg')
   const send = (photoId: string) => owner('POST', photos, { photoId, imageDataUrl })
   await send('photo-before')
-  const { project } = (await owner('POST', `${PROJECTS}/from-estimate`, room)).body
-  const path = `${PROJECTS}/${project.id}`
+  const { id } = (await owner('POST', `${PROJECTS}/from-estimate`, room)).body.project
+  const path = `${PROJECTS}/${id}`
   const take = async () => (await owner('POST', `${path}/photos-from-estimate`, {})).body.project
+  const project = await take()
   await owner('DELETE', `${photos}/photo-before`)
   await send('photo-after')
   expect(await take()).toEqual(project)
