@@ -1,7 +1,7 @@
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { findBrowser } from '../../scripts/install.mjs'
-import { startRecording } from './estimate-page.ts'
+import { addPipe, startRecording } from './estimate-page.ts'
 import { openEstimates, useSite } from './site.ts'
 
 const site = useSite()
@@ -202,11 +202,7 @@ test('dictated sizes stand in the fields, whatever was typed there before', asyn
     page.getByLabel(name, { exact: true }).first(),
   )
   const shown = () => Promise.all(fields.map((field) => field.inputValue()))
-  await fields[0]?.fill('520')
-  for (const [text, sizes] of [
-    ['пять на четыре метра', ['500', '400']],
-    ['шесть на три метра', ['600', '300']],
-  ] as const) {
+  const say = async (text: string) => {
     await openDictation(page)
     await dictate(page, text)
     const apply = dialogOf(page).getByRole('button', { name: 'Применить выбранное' })
@@ -215,7 +211,19 @@ test('dictated sizes stand in the fields, whatever was typed there before', asyn
     for (const box of await dialogOf(page).getByRole('checkbox').all()) await box.check()
     await apply.click()
     await dialogOf(page).waitFor({ state: 'detached' })
+  }
+  await fields[0]?.fill('520')
+  for (const [text, sizes] of [
+    ['пять на четыре метра', ['500', '400']],
+    ['шесть на три метра', ['600', '300']],
+  ] as const) {
+    await say(text)
     expect(await shown()).toEqual(sizes)
   }
+
+  await page.getByText('Усложнить форму').click()
+  await addPipe(page)
+  await say('пять на три метра')
+  await page.getByText('Проверьте вырезы, уровни и препятствия').click()
   expect(errors).toEqual([])
 })

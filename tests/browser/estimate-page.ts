@@ -24,6 +24,16 @@ export const ordersOf = (site: Site, customer: string) =>
     .list('estimates')
     .filter(({ document }) => document.customer.name === customer)
 
+/** Of 40 cm, 50 cm from the first wall and 80 cm from the second, once the room's forms are in sight. */
+export async function addPipe(page: Page) {
+  const cutouts = page.locator('.estimate-room-cutouts')
+  await cutouts.locator('summary').click()
+  await cutouts.getByLabel('Диаметр, см').fill('40')
+  await cutouts.getByLabel('Отступ от неё, см').first().fill('50')
+  await cutouts.getByLabel('Отступ от неё, см').last().fill('80')
+  await cutouts.getByRole('button', { name: 'Добавить вырез' }).click()
+}
+
 /** Opens the drawing of the room in sight, and ends once an unfinished one is kept. */
 export async function beginDrawing(page: Page) {
   await page.getByRole('button', { name: 'Нарисовать' }).click()

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { saveStatus } from './estimate-page.ts'
+import { addPipe, saveStatus } from './estimate-page.ts'
 import { openEstimates, useSite } from './site.ts'
 
 const site = useSite()
@@ -43,12 +43,7 @@ test('a shape typed in numbers is stored as it was shown, and undone to where no
 
   const niche = page.locator('.estimate-room-shape-form', { hasText: 'на стене (не в углу)' })
   await niche.locator('select').first().selectOption({ label: 'C → D' })
-  const cutouts = page.locator('.estimate-room-cutouts')
-  await cutouts.locator('summary').click()
-  await cutouts.getByLabel('Диаметр, см').fill('40')
-  await cutouts.getByLabel('Отступ от неё, см').first().fill('50')
-  await cutouts.getByLabel('Отступ от неё, см').last().fill('80')
-  await cutouts.getByRole('button', { name: 'Добавить вырез' }).click()
+  await addPipe(page)
   expect(await canvas()).toBe('19.81')
   expect(await niche.locator('select').first().inputValue()).toBe('2') // A hole moves no wall.
   await saveStatus(page, /^Сохранено/)

@@ -6,6 +6,7 @@ import {
   cutoutAnchorDistances,
 } from '../measurement-plan/index.ts'
 import type { ContourVertex, Cutout } from '../measurement-plan/types.ts'
+import { hasOtherDistances } from './hole-distances.ts'
 import { followWalls } from './moved-things.ts'
 
 const named = (ids: string, lengthMm: number, widthMm: number): ContourVertex[] =>
@@ -62,4 +63,18 @@ test('a contour drawn from scratch does not tell where a hole belongs', () => {
   expect(follow(before, other)).toBeNull()
   const empty = { measurement: { vertices: before } } as Parameters<typeof followWalls>[0]
   expect(followWalls(empty, other)).not.toBeNull()
+})
+
+test.each([
+  ['nobody has measured otherwise', 'ps', named('pqrs', 5000, 4000), false],
+  ['the wall opposite was 10 cm too short', 'ps', named('pqrs', 5100, 4000), false],
+  ['the wall beside it was 10 cm too short', 'qr', named('pqrs', 5100, 4000), true],
+  ['the first corner was set anew', 'ps', named('qrsx', 4000, 5000), false],
+  ['the first corner was set anew, 10 cm farther off', 'ps', named('qrsx', 4000, 5100), true],
+])('a hole at other distances from its walls is known: %s', (_what, walls, after, isOther) => {
+  const hole = { ...box, anchorEdgeIds: [...walls] }
+  const measurement = { vertices: named('pqrs', 5000, 4000), cutouts: [hole] }
+  const room = { measurement } as unknown as Parameters<typeof followWalls>[0]
+  const moved = { vertices: after, cutouts: followWalls(room, after)?.cutouts }
+  expect(hasOtherDistances(measurement, moved)).toBe(isOther)
 })

@@ -26,6 +26,7 @@ import { applyLinkedQuantity, DEFAULT_UNIT } from './lines/item-row.ts'
 import { endVoiceNotes } from './media/voice-notes.ts'
 import { writeSizeFields } from './shape/changed-shape.ts'
 import { pushUndo } from './shape/contour-history.ts'
+import { askToCheckPlaces, hasPlacesToCheck } from './shape/places-to-check.ts'
 import { keepWalls, typedRectangle } from './shape/typed-rectangle.ts'
 import { revalidateMeasurement } from './shape/verdicts.ts'
 
@@ -95,7 +96,11 @@ export function applyDictation(roomId: string, changes: readonly VoiceChange[]):
   const { vertices } = room.measurement
   const history = state.roomUndo.get(roomId) ?? []
   pushUndo(room)
-  const failures = changes.flatMap((change) => applyChange(room, change) ?? [])
+  const outcomes = changes.map((change) => {
+    const former = room.measurement.vertices
+    const failure = applyChange(room, change)
+    return { failure, isToCheck: change.key === 'rectangle' && hasPlacesToCheck(room, former) }
+  })
   // One step back for the whole dictation, and none where the shape has stayed.
   if (room.measurement.vertices === vertices) state.roomUndo.set(roomId, history)
   else {
@@ -107,8 +112,9 @@ export function applyDictation(roomId: string, changes: readonly VoiceChange[]):
   for (const item of room.items) applyLinkedQuantity(item, room.measurement.calculated)
   operations.renderAll()
   operations.scheduleSave()
-  const failure = failures.at(-1)
+  const failure = outcomes.findLast((outcome) => outcome.failure)?.failure
   if (failure) setSaveStatus(failure)
+  if (outcomes.some(({ isToCheck }) => isToCheck)) askToCheckPlaces(failure)
 }
 
 /** Answers why a shape has not come into the room. */

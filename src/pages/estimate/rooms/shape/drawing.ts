@@ -12,6 +12,7 @@ import {
 } from '../../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../../core/measurement-plan/types.ts'
 import { namesIn } from '../../../../core/new-contour/corner-names.ts'
+import { hasOtherDistances } from '../../../../core/new-contour/hole-distances.ts'
 import { openContourEditor } from '../../../../widgets/contour-editor/index.ts'
 import type { Drawing } from '../../../../widgets/contour-editor/state.ts'
 import { showNotice } from '../../../../widgets/notices.ts'
@@ -22,6 +23,7 @@ import { type OpenDrawing, state } from '../../state.ts'
 import type { RoomDom } from '../room-dom.ts'
 import { afterGeometryChange, refreshAfterContour } from './changed-shape.ts'
 import { moveAlong, nameCorners, pushUndo } from './contour-history.ts'
+import { askToCheckPlaces } from './places-to-check.ts'
 import { isSameDrawing, solveDrawing, solvedContour, toVertex } from './solved-drawing.ts'
 import { formerNames } from './typed-rectangle.ts'
 import { revalidateMeasurement } from './verdicts.ts'
@@ -31,8 +33,6 @@ const TEXT = {
     `Размеры рассчитаны, но замер не подтверждён. Взять его в смету? Площадь — ${fixed2(areaM2)} м².`,
   askForArea: (drawnM2: number, billedM2: number) =>
     `По чертежу площадь — ${fixed2(drawnM2)} м², а в смете стоит ${fixed2(billedM2)} м². Взять в смету площадь по чертежу?`,
-  checkPlaces:
-    'Контур построен заново. Проверьте вырезы, уровни и препятствия: они стоят там, где были на прежнем.',
   formerStays: 'По чертежу форма не рассчитана: в смете остаётся прежний замер.',
 }
 
@@ -133,8 +133,10 @@ function takeContour(room: EstimateRoom, opened: Drawing, vertices: ContourVerte
   pushUndo(room)
   const names = drawnNames(measurement.vertices, opened, vertices)
   if (names) nameCorners(room, names)
-  if (!moveAlong(room, vertices)) showNotice(TEXT.checkPlaces)
+  const before = { ...measurement }
+  const isKnownRoom = moveAlong(room, vertices)
   Object.assign(measurement, { vertices, mode: 'contour' })
+  if (!isKnownRoom || hasOtherDistances(before, measurement)) askToCheckPlaces()
   room.activeMeasurementSource = 'sketch'
   revalidateMeasurement(room)
 }

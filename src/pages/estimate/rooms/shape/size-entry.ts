@@ -29,6 +29,7 @@ import {
   replaceContour,
   writeSizeFields,
 } from './changed-shape.ts'
+import { askToCheckPlaces, hasPlacesToCheck } from './places-to-check.ts'
 import { markUnreadableLength } from './refusals.ts'
 import { giveWallsBack, typedRectangle } from './typed-rectangle.ts'
 import { revalidateMeasurement } from './verdicts.ts'
@@ -46,7 +47,7 @@ export function wireSizeField(input: HTMLInputElement, field: SizeField, act: Ac
     typed()
   })
   // By then the page has given the focus back, should the card have been built anew.
-  input.addEventListener('blur', () => setTimeout(leave))
+  input.addEventListener('blur', () => setTimeout(leaveSizeField))
 }
 
 // --- The field that somebody is in
@@ -59,6 +60,8 @@ interface Entry {
   contour: Pick<RoomMeasurement, 'vertices' | 'mode'>
   room: Pick<EstimateRoom, 'activeMeasurementSource' | 'dimensionsConfirmed' | 'production'>
   history: ContourSnapshot[]
+  /** What has been typed since leaves something in the room to look at. */
+  isToCheck: boolean
   /** A side as short as the start of a longer one was typed last. */
   isShort: boolean
   /** Half of it may have been typed when the page ended: who has seen it, and leaves it, vouches for it. */
@@ -78,13 +81,14 @@ function enter(room: EstimateRoom, dom: RoomDom, field: SizeField) {
     contour: { vertices: measurement.vertices, mode: measurement.mode },
     room: { activeMeasurementSource, dimensionsConfirmed, production },
     history: state.roomUndo.get(room.id) ?? [],
+    isToCheck: false,
     isShort: false,
     isDoubtful: faultAt(sizeOf(room, field)) !== undefined,
   }
 }
 
 /** An app that goes out of sight leaves no field: a call may come in the middle of a number. */
-function leave() {
+export function leaveSizeField() {
   if (!entry || document.hidden) return
   const { roomId, field } = entry
   const [room, dom] = [roomById(roomId), state.roomDom.get(roomId)]
@@ -103,9 +107,10 @@ function closeSizes(room: EstimateRoom, dom: RoomDom) {
 
 function endEntry() {
   if (!entry) return
-  const { roomId, isShort, isDoubtful } = entry
+  const { roomId, isShort, isDoubtful, isToCheck } = entry
   entry = null
   const room = roomById(roomId)
+  if (room && isToCheck) askToCheckPlaces()
   if (room?.dimensionsConfirmed !== false) return
   if (isDoubtful || (isShort && hasShortSide(room))) afterGeometryChange(room)
 }
@@ -157,6 +162,7 @@ function takeSize(
   if (former) putBack(room, dom)
   if (!former || room.dimensionsConfirmed === false) replaceContour(room, former ?? vertices, mode)
   if (entry?.roomId !== room.id) return
+  entry.isToCheck = hasPlacesToCheck(room, entry.contour.vertices)
   entry.isShort = hasShortSide(room)
   if (entry.isShort) markDimensionsUnconfirmed(room, dom)
 }
@@ -183,6 +189,7 @@ const isReopened = ({ id }: EstimateRoom) =>
 function putBack(room: EstimateRoom, dom: RoomDom) {
   if (entry?.roomId !== room.id) return
   const { contour, room: before, history } = entry
+  entry.isToCheck = false
   const isThere = room.measurement.vertices === contour.vertices
   if (isThere && room.dimensionsConfirmed === before.dimensionsConfirmed) return
   giveWallsBack(room, contour.vertices)

@@ -11,6 +11,7 @@ import { changedProduction } from '../settings.ts'
 import { refreshAfterContour, writeSizeFields } from './changed-shape.ts'
 import { moveAlong, takeNames, takeUndo } from './contour-history.ts'
 import { clearRefusal } from './refusals.ts'
+import { leaveSizeField } from './size-entry.ts'
 import { isContourOfDrawing } from './solved-drawing.ts'
 import { revalidateMeasurement } from './verdicts.ts'
 
@@ -27,6 +28,7 @@ export function createUndoButton(undo: () => void) {
 }
 
 export function undoContourAction(room: EstimateRoom): void {
+  leaveSizeField() // A finger presses before the field that it leaves has been heard of.
   const snapshot = takeUndo(room)
   if (!snapshot) {
     setSaveStatus(TEXT.nothingToUndo)

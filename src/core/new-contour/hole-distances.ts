@@ -1,0 +1,42 @@
+// A hole is placed by its distances from two walls, but keeps its centre when these are measured again: it
+// may then be told, and cut, at other distances.
+
+import { cutoutAnchorDistances, cutoutWallDistanceMm } from '../measurement-plan/index.ts'
+import type { ContourVertex, Cutout } from '../measurement-plan/types.ts'
+
+interface HolesInContour {
+  vertices: readonly ContourVertex[]
+  cutouts?: readonly Cutout[] | undefined
+}
+
+/** No tape is read more finely, and slanted walls that are calculated anew come out so far from where they were. */
+const TAPE_MM = 3
+
+/** Whether a hole is now nearer to one of its own two walls, or farther from it. */
+export function hasOtherDistances(before: HolesInContour, after: HolesInContour): boolean {
+  const isMoved = (former: Cutout, hole: Cutout) =>
+    cutoutAnchorDistances(before.vertices, former).some(
+      ({ edgeIndex, distanceMm }) =>
+        !sameWalls(before.vertices, edgeIndex, after.vertices).some((index) => {
+          const presentMm = cutoutWallDistanceMm(after.vertices, hole, index)
+          return presentMm !== null && Math.abs(presentMm - distanceMm) < TAPE_MM
+        }),
+    )
+  return (after.cutouts ?? []).some((hole) => {
+    const former = before.cutouts?.find(({ id }) => id === hole.id)
+    return former !== undefined && isMoved(former, hole)
+  })
+}
+
+/** Known by either end: a corner of the wall may have come, gone or been set anew. */
+function sameWalls(
+  before: readonly ContourVertex[],
+  wall: number,
+  after: readonly ContourVertex[],
+) {
+  const endOf = (vertices: readonly ContourVertex[], index: number) =>
+    vertices[(index + 1) % vertices.length]?.id
+  return [...after.keys()].filter(
+    (index) => after[index]?.id === before[wall]?.id || endOf(after, index) === endOf(before, wall),
+  )
+}

@@ -1,0 +1,29 @@
+// What stands in a room keeps its place when the room is measured again: whoever has done that is asked to look
+// at it.
+
+import type { EstimateRoom } from '../../../../core/estimate-model/types.ts'
+import type { ContourVertex } from '../../../../core/measurement-plan/types.ts'
+import { hasOtherDistances } from '../../../../core/new-contour/hole-distances.ts'
+import { showNotice } from '../../../../widgets/notices.ts'
+import { rectangleDimsFromRoom } from '../../facts.ts'
+
+const TEXT = {
+  checkPlaces:
+    'Контур построен заново. Проверьте вырезы, уровни и препятствия: они стоят там, где были на прежнем.',
+}
+
+/** Only one notice stands at a time: other news of the same act goes into this one. */
+export const askToCheckPlaces = (otherNews = '') =>
+  showNotice(`${otherNews} ${TEXT.checkPlaces}`.trim())
+
+/** Once length and width have been typed over the room's `former` contour. */
+export function hasPlacesToCheck(room: EstimateRoom, former: ContourVertex[]): boolean {
+  const { vertices, cutouts } = room.measurement
+  if (![vertices, former].every(isRectangle)) return false
+  // Its corners stand in the same order, but may have had other names.
+  const renamed = former.map((corner, index) => ({ ...corner, id: vertices[index]?.id ?? '' }))
+  return hasOtherDistances({ vertices: renamed, cutouts }, room.measurement)
+}
+
+const isRectangle = (vertices: ContourVertex[]) =>
+  rectangleDimsFromRoom({ measurement: { vertices } }) !== null

@@ -1,0 +1,91 @@
+// What stands in a room keeps its place when the room is measured again, and somebody has to look at it.
+
+import { expect, test } from 'vitest'
+import { openRoom } from '../../src/core/estimate-model/sample.ts'
+import { pipe, rectangle } from '../../src/pages/estimate/rooms/sample-room.ts'
+import { saveStatus } from './estimate-page.ts'
+import { MODULE, openEstimates, useSite } from './site.ts'
+
+const site = useSite()
+
+const square = { rightAngle: true, confirmed: true } as const
+const measured = (lengthMm: number) => ({ lengthMm, source: 'measured' as const })
+const corners = rectangle(4200, 3000).map((corner, index) => ({ ...corner, id: `p${index + 1}` }))
+/** Drawn, with a pipe that was placed from its upper and its right wall. */
+const kitchen = openRoom(corners, {
+  activeMeasurementSource: 'sketch',
+  contourSketch: {
+    points: corners.map(({ id, xMm, yMm }) => ({ id, x: xMm / 10, y: yMm / 10 })),
+    closed: true,
+    nextSeq: 5,
+  },
+  contourMeasurement: {
+    edges: { 'p1|p2': measured(4200), 'p2|p3': measured(3000) },
+    angles: { p1: square, p2: square, p3: square, p4: square },
+    confirmed: true,
+  },
+  cutouts: [pipe({ xMm: 4000, anchorEdgeIds: ['p1', 'p2'] })],
+})
+
+test('a length that leaves a pipe at another distance asks once to look at it, any other never', async () => {
+  const { page, context, errors } = await openEstimates(site, 'anna')
+  const data = { moduleKey: MODULE, estimate: { customer: { name: 'Орлова' }, rooms: [kitchen] } }
+  const created = await context.request.post(`${site.web}/api/admin/estimates`, { data })
+  await page.goto(`${site.web}/estimate.html?estimate=${(await created.json()).estimate.id}`)
+  await saveStatus(page, 'Открыто')
+  await page.evaluate((id) => window.KORVANT_ESTIMATE_MENU?.openRoom(id), kitchen.id)
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).first().click()
+  const isAsked = () =>
+    page.evaluate(async () => {
+      await new Promise((go) => setTimeout(go)) // By then it is known that a field was left.
+      const notice = document.querySelector<HTMLElement>('.ui-notice')
+      notice?.click()
+      return notice?.textContent?.startsWith('Контур построен заново. Проверьте вырезы') ?? false
+    })
+
+  for (const [side, formerCm, lengthCm, expected] of [
+    ['AB', '420', '430', true],
+    ['BC', '300', '310', false],
+  ] as const) {
+    await press('Нарисовать')
+    await press('Размеры')
+    const length = page.getByLabel(`Длина стороны ${side}`)
+    // Right after the opening a press counts as the second one on its button.
+    const chooseSide = async () => {
+      await page.locator('.contour-editor-svg').getByText(formerCm).first().tap({ force: true })
+      return length.count()
+    }
+    await expect.poll(chooseSide).toBe(1)
+    await length.fill(lengthCm)
+    await page.keyboard.press('Enter')
+    await press('Подтвердить замер')
+    await press('Готово')
+    expect(await isAsked(), lengthCm).toBe(expected)
+  }
+
+  await press('Прямоугольник')
+  const length = page.getByLabel('Длина, см', { exact: true }).first()
+  await length.fill('440')
+  for (const unit of ['m', 'cm'])
+    await page
+      .locator(`#length-unit-switch [data-unit=${unit}]`)
+      .evaluate((button: HTMLElement) => button.click())
+  await page.evaluate(() => (document.activeElement as HTMLElement).blur())
+  expect(await isAsked()).toBe(true)
+
+  const steps: [field: string, typed: string[], isAsked: boolean][] = [
+    ['Длина, см', [], false],
+    ['Длина, см', ['450', '440'], false],
+    ['Ширина, см', ['320'], false],
+    ['Длина, см', ['430'], true],
+  ]
+  for (const [label, typed, expected] of steps) {
+    const field = page.getByLabel(label, { exact: true }).first()
+    await field.focus()
+    for (const text of typed) await field.fill(text)
+    expect(await isAsked()).toBe(false)
+    await field.blur()
+    expect(await isAsked(), `${label} ${typed}`).toBe(expected)
+  }
+  expect(errors).toEqual([])
+})
