@@ -223,7 +223,10 @@ test('dictated sizes stand in the fields, whatever was typed there before', asyn
 
   await page.getByText('Усложнить форму').click()
   await addPipe(page)
-  await say('пять на три метра')
-  await page.getByText('Проверьте вырезы, уровни и препятствия').click()
+  const walls = ['пять', 'три', 'пять', 'три'].map((length) => `стена ${length} метров`)
+  for (const text of ['пять на три метра', walls.join(' направо, ')]) {
+    await say(text)
+    await page.getByText('Проверьте вырезы, уровни и препятствия').click()
+  }
   expect(errors).toEqual([])
 })

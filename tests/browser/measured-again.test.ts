@@ -78,8 +78,11 @@ test('a length that leaves a pipe at another distance asks once to look at it, a
     ['Длина, см', ['450', '440'], false],
     ['Ширина, см', ['320'], false],
     ['Длина, см', ['430'], true],
+    ['Диаметр, см', ['400'], true],
+    ['Диаметр, см', ['410'], false],
   ]
   for (const [label, typed, expected] of steps) {
+    if (label === 'Диаметр, см') await press('Круг')
     const field = page.getByLabel(label, { exact: true }).first()
     await field.focus()
     for (const text of typed) await field.fill(text)

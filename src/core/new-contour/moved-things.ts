@@ -14,6 +14,9 @@ interface PlacedThings {
   obstacles?: RoomObstacle[] | undefined
 }
 
+export const hasPlacedThings = ({ measurement, ceilingZones, obstacles }: EstimateRoom) =>
+  [measurement.cutouts, ceilingZones, obstacles].some((list) => list?.length)
+
 /** How far a wall that both contours have was shifted and turned. */
 interface Move {
   wallId: string
@@ -24,12 +27,13 @@ interface Move {
 
 /** Null: the contours share no wall that would tell where the things belong. */
 export function followWalls(
-  { measurement, ceilingZones, obstacles }: EstimateRoom,
+  room: EstimateRoom,
   after: readonly ContourVertex[],
 ): PlacedThings | null {
+  const { measurement, ceilingZones, obstacles } = room
   const { vertices: before, cutouts } = measurement
   const things = { cutouts, ceilingZones, obstacles }
-  if (!Object.values(things).some((list) => list?.length)) return things
+  if (!hasPlacedThings(room)) return things
   if (isLegacyLetterRename(before, after)) return things
   const [first, ...others] = sharedWalls(before, after)
   const isFirstWallKept = first?.wallId === before[0]?.id && first?.wallId === after[0]?.id

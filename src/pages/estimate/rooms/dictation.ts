@@ -10,6 +10,7 @@ import {
   uniqueIdPrefix,
 } from '../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
+import { hasPlacedThings } from '../../../core/new-contour/moved-things.ts'
 import { localId } from '../../../data/ids.ts'
 import type { VoiceItem } from '../../../data/voice-proposal.ts'
 import { $ } from '../../../widgets/dom.ts'
@@ -99,7 +100,7 @@ export function applyDictation(roomId: string, changes: readonly VoiceChange[]):
   const outcomes = changes.map((change) => {
     const former = room.measurement.vertices
     const failure = applyChange(room, change)
-    return { failure, isToCheck: change.key === 'rectangle' && hasPlacesToCheck(room, former) }
+    return { failure, isToCheck: !failure && leavesPlacesToCheck(room, change, former) }
   })
   // One step back for the whole dictation, and none where the shape has stayed.
   if (room.measurement.vertices === vertices) state.roomUndo.set(roomId, history)
@@ -116,6 +117,11 @@ export function applyDictation(roomId: string, changes: readonly VoiceChange[]):
   if (failure) setSaveStatus(failure)
   if (outcomes.some(({ isToCheck }) => isToCheck)) askToCheckPlaces(failure)
 }
+
+/** A walk names its corners by their order alone: nothing tells where it began. */
+const leavesPlacesToCheck = (room: EstimateRoom, { key }: VoiceChange, former: ContourVertex[]) =>
+  (key === 'walkContour' && hasPlacedThings(room)) ||
+  (key === 'rectangle' && hasPlacesToCheck(room, former))
 
 /** Answers why a shape has not come into the room. */
 function applyChange(room: EstimateRoom, { key, value }: VoiceChange): string | undefined {

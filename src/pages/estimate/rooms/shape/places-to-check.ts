@@ -2,8 +2,10 @@
 // at it.
 
 import type { EstimateRoom } from '../../../../core/estimate-model/types.ts'
+import { circleDiameterMm } from '../../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../../core/measurement-plan/types.ts'
 import { hasOtherDistances } from '../../../../core/new-contour/hole-distances.ts'
+import { hasPlacedThings } from '../../../../core/new-contour/moved-things.ts'
 import { showNotice } from '../../../../widgets/notices.ts'
 import { rectangleDimsFromRoom } from '../../facts.ts'
 
@@ -16,14 +18,16 @@ const TEXT = {
 export const askToCheckPlaces = (otherNews = '') =>
   showNotice(`${otherNews} ${TEXT.checkPlaces}`.trim())
 
-/** Once length and width have been typed over the room's `former` contour. */
+/** Once the sizes of a rectangle or a circle have been typed over the room's `former` contour. */
 export function hasPlacesToCheck(room: EstimateRoom, former: ContourVertex[]): boolean {
   const { vertices, cutouts } = room.measurement
-  if (![vertices, former].every(isRectangle)) return false
+  if (shapeOf(vertices) !== shapeOf(former)) return hasPlacedThings(room)
   // Its corners stand in the same order, but may have had other names.
   const renamed = former.map((corner, index) => ({ ...corner, id: vertices[index]?.id ?? '' }))
   return hasOtherDistances({ vertices: renamed, cutouts }, room.measurement)
 }
 
-const isRectangle = (vertices: ContourVertex[]) =>
-  rectangleDimsFromRoom({ measurement: { vertices } }) !== null
+function shapeOf(vertices: ContourVertex[]) {
+  if (rectangleDimsFromRoom({ measurement: { vertices } })) return 'rectangle'
+  return circleDiameterMm(vertices) === null ? 'other' : 'circle'
+}
