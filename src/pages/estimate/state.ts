@@ -25,6 +25,11 @@ export interface CompanyUser {
   role: string
 }
 
+/** What has its place in a contour or on a wall of it. */
+type RoomThings = {
+  [Kind in 'cutouts' | 'ceilingZones' | 'obstacles' | 'openings']?: object[] | undefined
+}
+
 /** A room before a change of its shape. */
 export interface ContourSnapshot {
   vertices: ContourVertex[]
@@ -34,6 +39,11 @@ export interface ContourSnapshot {
   seamEdgeId: string | undefined
   /** What its corners are called since, if the change has given them other names. */
   laterNames?: CornerNames
+  things: RoomThings
+  /** As the change has left them, if it has moved them or has given their walls other names. */
+  thingsLeft?: RoomThings
+  /** The change was a drawing, in which things go along with their walls. */
+  isDrawn?: true
 }
 
 /** What stands in the open contour editor. No room has it before "Готово". */

@@ -3,8 +3,14 @@
 
 import type { EstimateRoom } from '../../../../core/estimate-model/types.ts'
 import type { ContourVertex } from '../../../../core/measurement-plan/types.ts'
-import { type CornerNames, withCornersNamed } from '../../../../core/new-contour/corner-names.ts'
+import {
+  type CornerNames,
+  namesBefore,
+  withCornersNamed,
+} from '../../../../core/new-contour/corner-names.ts'
+import { hasOtherDistances } from '../../../../core/new-contour/hole-distances.ts'
 import { followWalls } from '../../../../core/new-contour/moved-things.ts'
+import { contentText } from '../../../../data/data-source/fingerprint.ts'
 import { hasStartSizes } from '../../facts.ts'
 import { type ContourSnapshot, state } from '../../state.ts'
 
@@ -16,6 +22,7 @@ export function pushUndo(room: EstimateRoom): void {
     vertices: structuredClone(room.measurement.vertices),
     isUnmeasured: hasStartSizes(room),
     seamEdgeId: room.production?.seamEdgeId,
+    things: thingsIn(room),
   }
   const history = state.roomUndo.get(room.id) ?? []
   state.roomUndo.set(room.id, [...history, snapshot].slice(-MAX_SNAPSHOTS))
@@ -29,9 +36,8 @@ export const takeUndo = (room: EstimateRoom): ContourSnapshot | undefined =>
  * seam and all else that stands at the walls goes over, and comes back with an undo.
  */
 export function nameCorners(room: EstimateRoom, names: CornerNames): void {
-  const kept = state.roomUndo.get(room.id)?.at(-1)
-  if (kept) kept.laterNames = names
   takeNames(room, names)
+  noteChange(room, { laterNames: names })
 }
 
 export function takeNames(room: EstimateRoom, names: CornerNames): void {
@@ -41,15 +47,81 @@ export function takeNames(room: EstimateRoom, names: CornerNames): void {
 }
 
 /**
- * Holes, ceiling levels and obstacles stay at their walls in the contour that the room is about to get.
+ * Holes, ceiling levels and obstacles stay at their walls in the drawn contour that the room is about to get.
  * False: the contours have no wall in common, and somebody has to look at them.
  */
 export function moveAlong(room: EstimateRoom, vertices: readonly ContourVertex[]): boolean {
   const things = followWalls(room, vertices)
-  if (!things) return false
-  const { cutouts, ceilingZones, obstacles } = things
-  if (cutouts) room.measurement.cutouts = cutouts
-  if (ceilingZones) room.ceilingZones = ceilingZones
-  if (obstacles) room.obstacles = obstacles
-  return true
+  setThings(room, things ?? {})
+  noteChange(room, { isDrawn: true })
+  return things !== null
+}
+
+function noteChange(room: EstimateRoom, change: Partial<ContourSnapshot>) {
+  const kept = state.roomUndo.get(room.id)?.at(-1)
+  if (kept) Object.assign(kept, change, { thingsLeft: thingsIn(room) })
+}
+
+/**
+ * The room is about to get the contour of this snapshot back. What still stands where the change has left it
+ * stands again where it stood before. The rest has come since: from a drawing it goes back with its walls.
+ * True: a hole of that rest will be at another distance from one of its walls.
+ */
+export function bringThingsBack(room: EstimateRoom, snapshot: ContourSnapshot): boolean {
+  const { vertices, laterNames, things, thingsLeft = things, isDrawn } = snapshot
+  const places = Object.fromEntries(
+    KINDS.map((kind) => [kind, formerPlaces(thingsIn(room)[kind], thingsLeft[kind], things[kind])]),
+  )
+  if (laterNames) takeNames(room, namesBefore(laterNames))
+  const { measurement } = room
+  const newHoles = measurement.cutouts?.filter((_hole, index) => !places.cutouts?.[index])
+  const before = { vertices: measurement.vertices, cutouts: newHoles }
+  if (isDrawn) setThings(room, followWalls(room, vertices) ?? {})
+  for (const kind of KINDS) {
+    const list = thingsIn(room)[kind]
+    setThings(room, {
+      [kind]: list?.map((thing, index) => ({ ...thing, ...places[kind]?.[index] })),
+    })
+  }
+  return hasOtherDistances(before, { ...measurement, vertices })
+}
+
+// --- What stands in a room or hangs on its walls
+
+type Things = ContourSnapshot['things']
+const KINDS = ['cutouts', 'ceilingZones', 'obstacles', 'openings'] as const
+
+const thingsIn = ({ measurement, ceilingZones, obstacles, openings }: EstimateRoom): Things => ({
+  cutouts: measurement.cutouts,
+  ceilingZones,
+  obstacles,
+  openings,
+})
+
+function setThings(room: EstimateRoom, things: Things) {
+  for (const kind of KINDS)
+    if (things[kind])
+      Object.assign(kind === 'cutouts' ? room.measurement : room, { [kind]: things[kind] })
+}
+
+/** They tell where a thing stands; its name and its size may have changed since. */
+const PLACE_FIELDS = [
+  'xMm',
+  'yMm',
+  'rotationDeg',
+  'anchorEdgeIds',
+  'boundary',
+  'wallId',
+  'fromVertexId',
+]
+
+/** Where those things stood `before` that are still where they were `left`. */
+function formerPlaces(present: object[] = [], left: object[] = [], before: object[] = []) {
+  const placeOf = (thing: object) =>
+    Object.fromEntries(Object.entries(thing).filter(([field]) => PLACE_FIELDS.includes(field)))
+  const places = left.map((thing) => contentText(placeOf(thing)))
+  return present.map((thing) => {
+    const former = before[places.indexOf(contentText(placeOf(thing)))]
+    return former && placeOf(former)
+  })
 }

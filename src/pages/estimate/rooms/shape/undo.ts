@@ -2,14 +2,14 @@
 
 import type { EstimateRoom } from '../../../../core/estimate-model/types.ts'
 import { vertexIndexById } from '../../../../core/measurement-plan/index.ts'
-import { namesBefore } from '../../../../core/new-contour/corner-names.ts'
 import { actionButton } from '../../../../widgets/parts.ts'
 import { type ContourSnapshot, state } from '../../state.ts'
 import { setSaveStatus } from '../../status-lines.ts'
 import { announceShape } from '../scheme.ts'
 import { changedProduction } from '../settings.ts'
 import { refreshAfterContour, writeSizeFields } from './changed-shape.ts'
-import { moveAlong, takeNames, takeUndo } from './contour-history.ts'
+import { bringThingsBack, takeUndo } from './contour-history.ts'
+import { askToCheckPlaces } from './places-to-check.ts'
 import { clearRefusal } from './refusals.ts'
 import { leaveSizeField } from './size-entry.ts'
 import { isContourOfDrawing } from './solved-drawing.ts'
@@ -34,24 +34,23 @@ export function undoContourAction(room: EstimateRoom): void {
     setSaveStatus(TEXT.nothingToUndo)
     return
   }
-  bringBack(room, snapshot)
+  const isToCheck = bringBack(room, snapshot)
   revalidateMeasurement(room)
   clearRefusal()
   // The size fields would else keep what was typed for the contour that is gone.
   const dom = state.roomDom.get(room.id)
   if (dom) writeSizeFields(dom, room)
   refreshAfterContour(room)
-  if (dom) announceShape(room)
+  if (isToCheck) askToCheckPlaces()
+  else if (dom) announceShape(room)
 }
 
-function bringBack(
-  room: EstimateRoom,
-  { vertices, isUnmeasured, seamEdgeId, laterNames }: ContourSnapshot,
-) {
-  if (laterNames) takeNames(room, namesBefore(laterNames))
+/** True: somebody has to look at the holes. */
+function bringBack(room: EstimateRoom, snapshot: ContourSnapshot): boolean {
+  const { vertices, isUnmeasured, seamEdgeId } = snapshot
+  const isToCheck = bringThingsBack(room, snapshot)
   const { measurement, contourMeasurement, production } = room
   const isWallBack = vertexIndexById(measurement.vertices, seamEdgeId) < 0
-  moveAlong(room, vertices)
   Object.assign(measurement, { vertices, mode: isUnmeasured ? 'rectangle' : 'contour' })
   const seamEdgeIndex = vertexIndexById(vertices, seamEdgeId)
   if (isWallBack && seamEdgeIndex >= 0 && !production?.seamEdgeId)
@@ -63,4 +62,5 @@ function bringBack(
   if (isUnmeasured && contourMeasurement?.confirmed)
     room.contourMeasurement = { ...contourMeasurement, confirmed: false }
   room.activeMeasurementSource = isUnmeasured || isContourOfDrawing(room) ? 'sketch' : 'legacy'
+  return isToCheck
 }
