@@ -4,8 +4,8 @@
 import { readMark, writeMark } from '../../phone-store/marks.ts'
 import { selectRow, selectRows } from '../../phone-store/rows.ts'
 import type { ConflictRow } from '../../phone-store/types.ts'
-import { readRecord, timeText } from '../../phone-store/values.ts'
-import { recordConflict, takeAsSent } from '../outbox/index.ts'
+import { readRecord } from '../../phone-store/values.ts'
+import { cancelRow, recordConflict, takeAsSent } from '../outbox/index.ts'
 import { rememberVersions } from '../restored/seen-versions.ts'
 import { integerOrNull } from '../server-document.ts'
 import type { SyncPassResult } from '../types.ts'
@@ -77,10 +77,7 @@ export async function leaveWithdrawn(pass: Pass): Promise<null> {
   )
   for (const { id, seq, is_own } of refused)
     await transaction(async () => {
-      await db.run("UPDATE outbox SET state = 'cancelled', updated_at = ? WHERE seq = ?", [
-        timeText(now),
-        seq,
-      ])
+      await cancelRow(db, seq, now)
       if (!is_own) await takeAsSent(db, id)
       await applyDeletion(pass, await estimateRow(pass, id), null)
     })

@@ -3,8 +3,12 @@
 import { opId } from '../../ids.ts'
 import { selectRow } from '../../phone-store/rows.ts'
 import type { EstimateRow, OutboxRow } from '../../phone-store/types.ts'
-import { timeText } from '../../phone-store/values.ts'
-import { followPhotosOnly, queueEstimateUpsert, refreshSyncState } from '../outbox/index.ts'
+import {
+  cancelRow,
+  followPhotosOnly,
+  queueEstimateUpsert,
+  refreshSyncState,
+} from '../outbox/index.ts'
 import type { ServerEstimate } from '../server-document.ts'
 import type { Pass } from './pass.ts'
 
@@ -27,10 +31,7 @@ export async function withdrawNeedless(
   if (!refused || !(await followPhotosOnly(db, estimateId, version))) return false
   const { seq, module_key: moduleKey, local_revision: localVersion } = refused
   await db.run('DELETE FROM conflicts WHERE estimate_id = ?', [estimateId])
-  await db.run("UPDATE outbox SET state = 'cancelled', updated_at = ? WHERE seq = ?", [
-    timeText(now),
-    seq,
-  ])
+  await cancelRow(db, seq, now)
   await queueEstimateUpsert(db, { estimateId, moduleKey, localVersion, opId: opId(), now })
   await refreshSyncState(db, estimateId)
   changed.add(estimateId)

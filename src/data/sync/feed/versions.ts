@@ -8,6 +8,7 @@ import type { AttachmentRow, EstimateRow } from '../../phone-store/types.ts'
 import { readRecord, timeText } from '../../phone-store/values.ts'
 import {
   archiveLost,
+  cancelRows,
   followPhotosOnly,
   followVersion,
   hasConflict,
@@ -124,13 +125,8 @@ export async function applyDeletion(
   revision: number | null,
 ): Promise<ChangeOutcome> {
   if (!row) return 'skip'
-  if (row.deleted_at) {
-    await pass.db.run(
-      `UPDATE outbox SET state = 'cancelled', updated_at = ?
-       WHERE estimate_id = ? AND state = 'queued'`,
-      [timeText(pass.now), row.id],
-    )
-  } else if (await hasUnsentWork(pass, row, null)) {
+  if (row.deleted_at) await cancelRows(pass.db, row.id, { now: pass.now })
+  else if (await hasUnsentWork(pass, row, null)) {
     const kind = 'deleted_on_server'
     await conflict(pass, row, { kind, server: null, revision, message: DELETED_WITH_UNSENT_WORK })
     return 'conflict'

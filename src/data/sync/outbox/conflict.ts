@@ -14,6 +14,7 @@ import {
   localDocFromServer,
   type ServerEstimate,
 } from '../server-document.ts'
+import { cancelRows } from './cancelling.ts'
 import { refreshSyncState } from './state.ts'
 
 interface RecordedConflict {
@@ -114,9 +115,5 @@ function serverSide(
 
 async function undelete(db: DatabaseAdapter, estimateId: string, now: Clock): Promise<void> {
   await db.run('UPDATE estimates SET deleted_at = NULL WHERE id = ?', [estimateId])
-  await db.run(
-    `UPDATE outbox SET state = 'cancelled', updated_at = ?
-     WHERE estimate_id = ? AND op = 'estimate.delete' AND state = 'queued'`,
-    [timeText(now), estimateId],
-  )
+  await cancelRows(db, estimateId, { now, op: 'estimate.delete' })
 }

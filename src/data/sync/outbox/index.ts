@@ -2,6 +2,7 @@
 // stores the change itself. Nothing here opens a transaction or talks to the network.
 
 export { followBase, followPhotosOnly, followVersion, keepBase, moveBase } from './base.ts'
+export { cancelRow, cancelRows } from './cancelling.ts'
 export { markOpApplied, markOpFailed } from './confirming.ts'
 export { archiveLost, recordConflict } from './conflict.ts'
 export { queueLostEstimate, queueLostPhotos, queueRefusedAgain, takeAsSent } from './lost.ts'

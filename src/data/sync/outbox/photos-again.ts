@@ -3,7 +3,8 @@
 
 import { selectRow, selectRows } from '../../phone-store/rows.ts'
 import type { AttachmentRow, DatabaseAdapter, EstimateRow } from '../../phone-store/types.ts'
-import { type Clock, readRecord, timeText } from '../../phone-store/values.ts'
+import { type Clock, readRecord } from '../../phone-store/values.ts'
+import { cancelRows } from './cancelling.ts'
 import { queuePhotoUpload } from './queue.ts'
 
 /**
@@ -55,12 +56,7 @@ export async function queuePhotosAgain(
   const roomIds = roomIdsIn(estimate.doc_json)
   for (const { id: photoId, room_id: roomId, sha256 } of photos) {
     // Also where its room is gone: a photo that nobody can send any more has not failed.
-    await db.run(
-      `UPDATE outbox SET state = 'cancelled', updated_at = ?
-       WHERE estimate_id = ? AND op = 'photo.upload' AND state = 'failed'
-         AND json_extract(payload_json, '$.photoId') = ?`,
-      [timeText(now), estimateId, photoId],
-    )
+    await cancelRows(db, estimateId, { now, op: 'photo.upload', states: ['failed'], photoId })
     if (!roomIds.has(roomId)) continue
     const photo = { photoId, roomId, sha256, opId: newOpId() }
     await queuePhotoUpload(db, { estimateId, moduleKey: estimate.module_key, now, ...photo })

@@ -9,6 +9,7 @@ import type {
   OutboxRow,
 } from '../../phone-store/types.ts'
 import { type Clock, readRecord, timeText } from '../../phone-store/values.ts'
+import { cancelRows } from './cancelling.ts'
 
 interface QueuedOperation {
   estimateId: string
@@ -64,12 +65,7 @@ export async function queueEstimateDelete(
      LIMIT 1`,
     [estimateId, estimateId],
   )
-  const superseded = known ? "AND op = 'photo.upload'" : ''
-  await db.run(
-    `UPDATE outbox SET state = 'cancelled', updated_at = ?
-     WHERE estimate_id = ? AND state = 'queued' ${superseded}`,
-    [timeText(now), estimateId],
-  )
+  await cancelRows(db, estimateId, { now, op: known ? 'photo.upload' : '%' })
   if (!known) return false
   await insertOperation(db, 'estimate.delete', operation)
   return true
@@ -112,12 +108,12 @@ export async function queuePhotoDelete(
     'SELECT origin FROM attachments WHERE id = ?',
     [photoId],
   )
-  await db.run(
-    `UPDATE outbox SET state = 'cancelled', updated_at = ?
-     WHERE estimate_id = ? AND op = 'photo.upload' AND state IN ('queued', 'failed')
-       AND json_extract(payload_json, '$.photoId') = ?`,
-    [timeText(now), estimateId, photoId],
-  )
+  await cancelRows(db, estimateId, {
+    now,
+    op: 'photo.upload',
+    states: ['queued', 'failed'],
+    photoId,
+  })
   const serviceMayHaveIt =
     photo?.origin === 'server' || uploads.some(({ state }) => state !== 'queued')
   if (!serviceMayHaveIt) return false

@@ -7,6 +7,7 @@ import { selectRow, selectRows } from '../../phone-store/rows.ts'
 import type { DatabaseAdapter, EstimateRow, OutboxRow, SqlValue } from '../../phone-store/types.ts'
 import { type Clock, readRecord, timeText } from '../../phone-store/values.ts'
 import {
+  cancelRows,
   followBase,
   hasConflict,
   isDeletedHere,
@@ -238,21 +239,15 @@ export async function failOp(work: RowWork, row: OutboxRow, failure: Failure): P
     ])
     await markOpFailed(db, row, { ...failure, now })
     if (failure.status !== 404 || !estimate) return
-    if (row.op === 'estimate.upsert') await keepPhotosBack(work, row)
+    // Without their estimate, photos would only be refused. They go out once the service has it for this employee.
+    if (row.op === 'estimate.upsert')
+      await cancelRows(db, row.estimate_id, { now, op: 'photo.upload' })
     // Its room was deleted while it was on its way, which is no failure to tell of.
     else if (isOfLostRoom(row, estimate)) await settle(work, row, { state: 'cancelled' })
     else return
     await refreshSyncState(db, row.estimate_id)
   })
 }
-
-/** Without their estimate they would only be refused. They go out once the service has it for this employee. */
-const keepPhotosBack = ({ db, now }: RowWork, { estimate_id }: OutboxRow) =>
-  db.run(
-    `UPDATE outbox SET state = 'cancelled', updated_at = ?
-     WHERE estimate_id = ? AND op = 'photo.upload' AND state = 'queued'`,
-    [timeText(now), estimate_id],
-  )
 
 export function whileSending(
   { db, transaction }: RowWork,

@@ -3,8 +3,9 @@
 
 import { selectRow } from '../../phone-store/rows.ts'
 import type { ConflictKind, DatabaseAdapter, OutboxRow, SqlRow } from '../../phone-store/types.ts'
-import { readRecord, timeText } from '../../phone-store/values.ts'
+import { readRecord } from '../../phone-store/values.ts'
 import {
+  cancelRows,
   followPhotosOnly,
   isDeletedHere,
   markOpApplied,
@@ -138,10 +139,6 @@ async function repeatSave(work: RowWork, row: OutboxRow, { settled, moved }: Fac
 }
 
 async function cancelAll({ db, now }: RowWork, estimateId: string) {
-  await db.run(
-    `UPDATE outbox SET state = 'cancelled', updated_at = ?
-     WHERE estimate_id = ? AND state IN ('queued', 'sending')`,
-    [timeText(now), estimateId],
-  )
+  await cancelRows(db, estimateId, { now, states: ['queued', 'sending'] })
   await refreshSyncState(db, estimateId)
 }
