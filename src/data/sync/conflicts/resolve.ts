@@ -5,6 +5,7 @@ import type { Fields } from '../../../core/unknown-values.ts'
 import { selectRow } from '../../phone-store/rows.ts'
 import type { ConflictRow, DatabaseAdapter, EstimateRow } from '../../phone-store/types.ts'
 import { readRecord, timeText } from '../../phone-store/values.ts'
+import { estimateRow } from '../feed/versions.ts'
 import {
   moveBase,
   queueEstimateDelete,
@@ -42,7 +43,7 @@ export async function resolveConflict(
 ): Promise<ConflictResolution> {
   const { db } = work
   const conflict = await readConflict(db, estimateId)
-  const estimate = await estimateAt(db, estimateId)
+  const estimate = await estimateRow(work, estimateId)
   if (!conflict || !estimate) return { error: TEXT.solved }
   const { kind, detected_at, server_revision } = conflict
   const isShown =
@@ -217,8 +218,4 @@ async function archive(
 
 async function removeConflict({ db }: ConflictWork, { estimate_id }: ConflictRow) {
   await db.run('DELETE FROM conflicts WHERE estimate_id = ?', [estimate_id])
-}
-
-function estimateAt(db: DatabaseAdapter, estimateId: string): Promise<EstimateRow | null> {
-  return selectRow(db, 'SELECT * FROM estimates WHERE id = ?', [estimateId])
 }

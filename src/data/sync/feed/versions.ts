@@ -47,7 +47,10 @@ const FROM_BACKUP =
 const CHANGED_ON_BOTH_SIDES =
   'Смета изменена на сервере, а на телефоне есть свои правки. Обе версии сохранены; выберите, какую оставить.'
 
-export function estimateRow({ db }: Pass, estimateId: string): Promise<EstimateRow | null> {
+export function estimateRow(
+  { db }: Pick<Pass, 'db'>,
+  estimateId: string,
+): Promise<EstimateRow | null> {
   return selectRow(db, 'SELECT * FROM estimates WHERE id = ?', [estimateId])
 }
 

@@ -37,7 +37,7 @@ export async function markOpApplied(
      WHERE seq = ?`,
     [status, timeText(now), row.seq],
   )
-  if (row.op === 'photo.upload') await setUploadState(db, row.photo_id, 'uploaded', null)
+  if (row.op === 'photo.upload') await setUploadState(db, row.photo_id, 'uploaded')
   const estimate = await selectRow<Pick<EstimateRow, 'server_revision'>>(
     db,
     'SELECT server_revision FROM estimates WHERE id = ?',
@@ -121,11 +121,11 @@ function sendingRow(
   )
 }
 
-async function setUploadState(
+export async function setUploadState(
   db: DatabaseAdapter,
   photoId: string | null,
   state: AttachmentRow['upload_state'],
-  error: string | null,
+  error: string | null = null,
 ): Promise<void> {
   await db.run('UPDATE attachments SET upload_state = ?, upload_error = ? WHERE id = ?', [
     state,

@@ -3,7 +3,7 @@
 
 export { followBase, followPhotosOnly, followVersion, keepBase, moveBase } from './base.ts'
 export { cancelRow, cancelRows } from './cancelling.ts'
-export { markOpApplied, markOpFailed } from './confirming.ts'
+export { markOpApplied, markOpFailed, setUploadState } from './confirming.ts'
 export { archiveLost, recordConflict } from './conflict.ts'
 export { queueLostEstimate, queueLostPhotos, queueRefusedAgain, takeAsSent } from './lost.ts'
 export { queuePhotosAgain, roomIdsIn } from './photos-again.ts'

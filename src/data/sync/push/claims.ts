@@ -6,6 +6,7 @@ import { storedDocumentProblem } from '../../phone-store/document-problem.ts'
 import { selectRow, selectRows } from '../../phone-store/rows.ts'
 import type { DatabaseAdapter, EstimateRow, OutboxRow, SqlValue } from '../../phone-store/types.ts'
 import { type Clock, readRecord, timeText } from '../../phone-store/values.ts'
+import { estimateRow } from '../feed/versions.ts'
 import {
   cancelRows,
   followBase,
@@ -15,6 +16,7 @@ import {
   markOpFailed,
   refreshSyncState,
   roomIdsIn,
+  setUploadState,
 } from '../outbox/index.ts'
 import { rememberVersions, seenVersions } from '../restored/seen-versions.ts'
 import { rememberSent } from '../restored/unnamed-deliveries.ts'
@@ -72,9 +74,7 @@ export function claimOp(work: RowWork, { seq }: OutboxRow): Promise<OutboxRow | 
     if (row?.state !== 'queued') return row?.state === 'sending' ? row : null
     // The employee may have been asked since this row was chosen.
     if (await hasConflict(db, row.estimate_id)) return null
-    const estimate = await selectRow<EstimateRow>(db, 'SELECT * FROM estimates WHERE id = ?', [
-      row.estimate_id,
-    ])
+    const estimate = await estimateRow(work, row.estimate_id)
     if (!estimate) return settle(work, row, { state: 'cancelled' })
     if (row.op === 'estimate.delete' && estimate.server_revision === null) {
       await settle(work, row, { state: 'applied' })
@@ -91,7 +91,7 @@ export function claimOp(work: RowWork, { seq }: OutboxRow): Promise<OutboxRow | 
     const claim = { state: 'sending', base_revision: base, first_sent_at: time }
     if (row.op.startsWith('photo.')) {
       await settle(work, row, claim)
-      if (row.op === 'photo.upload') await setUpload(db, row, 'uploading')
+      if (row.op === 'photo.upload') await setUploadState(db, photoIdOf(row), 'uploading')
       return rowAt(db, seq)
     }
     const payload = payloadOf(row, estimate, base)
@@ -134,7 +134,7 @@ export function scheduleRetry(work: RowWork, row: OutboxRow, failure: Failure): 
       last_error: message,
       last_status: status,
     })
-    if (row.op === 'photo.upload') await setUpload(work.db, row, 'queued', message)
+    if (row.op === 'photo.upload') await setUploadState(work.db, photoIdOf(row), 'queued', message)
   })
 }
 
@@ -234,9 +234,7 @@ async function isReadOf(
 export async function failOp(work: RowWork, row: OutboxRow, failure: Failure): Promise<void> {
   const { db, transaction, now } = work
   await transaction(async () => {
-    const estimate = await selectRow<EstimateRow>(db, 'SELECT * FROM estimates WHERE id = ?', [
-      row.estimate_id,
-    ])
+    const estimate = await estimateRow(work, row.estimate_id)
     await markOpFailed(db, row, { ...failure, now })
     if (failure.status !== 404 || !estimate) return
     // Without their estimate, photos would only be refused. They go out once the service has it for this employee.
@@ -278,20 +276,7 @@ export async function settle(
   return null
 }
 
-async function setUpload(
-  db: DatabaseAdapter,
-  { payload_json }: OutboxRow,
-  state: 'queued' | 'uploading',
-  error: string | null = null,
-) {
-  await db.run('UPDATE attachments SET upload_state = ?, upload_error = ? WHERE id = ?', [
-    state,
-    error,
-    photoIdOf({ payload_json }),
-  ])
-}
-
-const photoIdOf = ({ payload_json }: Pick<OutboxRow, 'payload_json'>): string | null =>
+const photoIdOf = ({ payload_json }: OutboxRow): string | null =>
   JSON.parse(payload_json ?? '{}').photoId ?? null
 
 function later({ now, maxBackoffMs }: RowWork, delayMs: number): string {
