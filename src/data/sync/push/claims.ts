@@ -66,7 +66,7 @@ export async function nextOpFor(
   return others.find((row) => row.op === 'estimate.upsert' && isDue(row)) ?? first
 }
 
-/** Fixes what the row sends. Answers nothing when there is nothing to send any more. */
+/** Fixes what a waiting row sends, and answers the row; null where nothing is left to send. */
 export function claimOp(work: RowWork, { seq }: OutboxRow): Promise<OutboxRow | null> {
   const { db, transaction, now } = work
   return transaction(async () => {
@@ -76,19 +76,14 @@ export function claimOp(work: RowWork, { seq }: OutboxRow): Promise<OutboxRow | 
     if (await hasConflict(db, row.estimate_id)) return null
     const estimate = await estimateRow(work, row.estimate_id)
     if (!estimate) return settle(work, row, { state: 'cancelled' })
-    if (row.op === 'estimate.delete' && estimate.server_revision === null) {
-      await settle(work, row, { state: 'applied' })
+    const end = endWithoutSending(row, estimate)
+    if (end) {
+      await settle(work, row, { state: end })
       await refreshSyncState(db, row.estimate_id)
       return null
     }
-    if (isOfLostRoom(row, estimate)) {
-      await settle(work, row, { state: 'cancelled' })
-      await refreshSyncState(db, row.estimate_id)
-      return null
-    }
-    const time = timeText(now)
     const base = estimate.server_revision ?? 0
-    const claim = { state: 'sending', base_revision: base, first_sent_at: time }
+    const claim = { state: 'sending', base_revision: base, first_sent_at: timeText(now) }
     if (row.op.startsWith('photo.')) {
       await settle(work, row, claim)
       if (row.op === 'photo.upload') await setUploadState(db, photoIdOf(row), 'uploading')
@@ -107,7 +102,14 @@ export function claimOp(work: RowWork, { seq }: OutboxRow): Promise<OutboxRow | 
   })
 }
 
-/** Nothing there could take the photo. It goes out when its room comes back. */
+/** The state of a row that has nothing to tell the service any more; null where it has to be sent. */
+function endWithoutSending(row: OutboxRow, estimate: EstimateRow): 'applied' | 'cancelled' | null {
+  // What the service never had needs no deletion there.
+  if (row.op === 'estimate.delete' && estimate.server_revision === null) return 'applied'
+  return isOfLostRoom(row, estimate) ? 'cancelled' : null
+}
+
+/** A photo whose room was deleted: nothing there could take it. It goes out when the room comes back. */
 function isOfLostRoom({ op, payload_json }: OutboxRow, { doc_json }: EstimateRow): boolean {
   return op === 'photo.upload' && !roomIdsIn(doc_json).has(readRecord(payload_json)?.roomId)
 }
