@@ -170,28 +170,18 @@ export async function queueAgain(work: RowWork, row: OutboxRow, failure: Failure
   await refreshSyncState(work.db, row.estimate_id)
 }
 
+/** Takes over what the service answers to a delivery that it has carried out, now or at an earlier attempt. */
 export function completeOp(
   work: RowWork,
   row: OutboxRow,
-  { status, data }: Answer,
+  answer: Answer,
   isRepeated: boolean,
 ): Promise<void> {
   const { db, transaction, now, newOpId } = work
+  const { status, data } = answer
+  if (row.op === 'photo.upload' && data.deleted) return completeRemovedPhoto(work, row, status)
+  const revision = revisionAfter(row, answer)
   return transaction(async () => {
-    if (row.op === 'photo.upload' && data.deleted) {
-      // Somebody removed the photo meanwhile: the changes feed has to match the photos again.
-      await markOpApplied(db, row, { status, now, newOpId })
-      await db.run("UPDATE attachments SET origin = 'server' WHERE id = ?", [photoIdOf(row)])
-      await db.run('UPDATE estimates SET photos_checked_revision = NULL WHERE id = ?', [
-        row.estimate_id,
-      ])
-      return
-    }
-    const deletedAt = status === 404 ? null : (row.base_revision ?? 0) + 1
-    // A photo that the service has already raises nothing: a newer revision is somebody's edit.
-    const isKnownPhoto = row.op === 'photo.upload' && status === 200
-    const confirmed = isKnownPhoto ? null : revisionIn(data)
-    const revision = row.op === 'estimate.delete' ? deletedAt : confirmed
     const isNews = revision !== null && !(await isReadOf(db, row, revision))
     if (!(await markOpApplied(db, row, { status, revision, now, newOpId }))) return
     const estimate = data.estimate as ServerEstimate | undefined
@@ -207,6 +197,28 @@ export function completeOp(
     if (number === null) return
     await db.run('UPDATE estimates SET server_number = ? WHERE id = ?', [number, row.estimate_id])
   })
+}
+
+/** Somebody has removed the photo since it arrived: the feed of changes has to match the photos again. */
+function completeRemovedPhoto(
+  { db, transaction, now, newOpId }: RowWork,
+  row: OutboxRow,
+  status: number,
+): Promise<void> {
+  return transaction(async () => {
+    await markOpApplied(db, row, { status, now, newOpId })
+    await db.run("UPDATE attachments SET origin = 'server' WHERE id = ?", [photoIdOf(row)])
+    await db.run('UPDATE estimates SET photos_checked_revision = NULL WHERE id = ?', [
+      row.estimate_id,
+    ])
+  })
+}
+
+/** The revision that a delivery has given its estimate; null where the answer doesn't tell. */
+function revisionAfter({ op, base_revision }: OutboxRow, { status, data }: Answer): number | null {
+  if (op === 'estimate.delete') return status === 404 ? null : (base_revision ?? 0) + 1
+  // A photo that the service has already raises nothing: a newer revision is somebody's edit.
+  return op === 'photo.upload' && status === 200 ? null : revisionIn(data)
 }
 
 /**
