@@ -24,58 +24,72 @@ interface FoundConflict {
 }
 
 /**
- * Stops the estimate until the employee chooses. Not so when there is nothing to choose: both sides deleted
- * it or say the same, or the service refused a save only because of what the phone itself did meanwhile (a
- * photo whose answer never came, a choice already made) or of photos that others have added. The save then
- * goes out again, at once or later.
+ * Deals with a delivery that the service refused over the version that it has. "blocked": the estimate waits until
+ * the employee has chosen.
  */
 export function blockOnConflict(
   work: RowWork,
   row: OutboxRow,
-  { kind, message, server }: FoundConflict,
+  found: FoundConflict,
 ): Promise<'blocked' | 'next' | 'later'> {
   const { db, transaction, now } = work
-  const { estimate_id: estimateId, op_id: opId } = row
   return transaction(async () => {
     const current = await rowAt(db, row.seq)
-    if (current?.state !== 'sending' || current.op_id !== opId) return 'next'
-    if (server) await rememberVersions(db, [server], now())
-    const facts = await readFacts(db, current)
-    if (kind === 'deleted_on_server' && facts?.deleted && (await isDeletedHere(db, estimateId))) {
-      await cancelAll(work, estimateId)
-      return 'next'
-    }
-    if (kind === 'revision' && server && !facts?.conflict && isArrived(current, server)) {
-      await takeRevision(work, current, server)
-      return 'next'
-    }
-    if (kind === 'revision' && server && facts && !facts.conflict) {
-      if (await followPhotosOnly(db, estimateId, server)) {
-        // Those that it lacks were removed, or lost when the service was restored: its answer will tell.
-        await sendPhotosMissingThere(work, current, server)
-        // Refused over the very revision that is shown: a second server answers, which lags behind.
-        const moved = Number(server.revision !== current.base_revision)
-        await repeatSave(work, current, { ...facts, moved })
-        return moved ? 'next' : 'later'
-      }
-    }
-    if (kind === 'revision' && facts && !facts.conflict && (facts.moved || facts.photo)) {
-      await repeatSave(work, current, facts)
-      return facts.moved ? 'next' : 'later'
-    }
-    await settle(work, current, { state: 'conflict', last_error: message })
-    await recordConflict(db, { estimateId, opId, kind, server, message, now })
-    // Restored from a backup: from here on the phone counts revisions as the service does now.
-    const isFromBackup = server !== null && Number(server.revision) < (current.base_revision ?? 0)
-    if (isFromBackup)
-      await db.run('UPDATE estimates SET server_revision = ? WHERE id = ?', [
-        integerOrNull(server.revision),
-        estimateId,
-      ])
-    if (isFromBackup || current.base_revision === 0)
-      await sendPhotosMissingThere(work, current, server)
+    if (current?.state !== 'sending' || current.op_id !== row.op_id) return 'next'
+    if (found.server) await rememberVersions(db, [found.server], now())
+    const settled = await settleUnasked(work, current, found)
+    if (settled) return settled
+    await ask(work, current, found)
     return 'blocked'
   })
+}
+
+/**
+ * Does what needs no choice: both sides deleted the estimate or say the same, or a save was refused only because of
+ * what the phone itself did meanwhile (a photo whose answer never came, a choice already made) or of photos that
+ * others have added. Such a save goes out again, at once or later. Null: the employee has to be asked.
+ */
+async function settleUnasked(
+  work: RowWork,
+  row: OutboxRow,
+  { kind, server }: FoundConflict,
+): Promise<'next' | 'later' | null> {
+  const { db } = work
+  const { estimate_id: estimateId, base_revision: base } = row
+  const facts = await readFacts(db, row)
+  if (kind === 'deleted_on_server' && facts?.isDeleted && (await isDeletedHere(db, estimateId))) {
+    await cancelAll(work, estimateId)
+    return 'next'
+  }
+  if (kind !== 'revision' || facts?.isInConflict) return null
+  if (server && isArrived(row, server)) {
+    await takeRevision(work, row, server)
+    return 'next'
+  }
+  if (!facts) return null
+  if (server && (await followPhotosOnly(db, estimateId, server))) {
+    // Those that it lacks were removed, or lost when the service was restored: its answer will tell.
+    await sendPhotosMissingThere(work, row, server)
+    // Refused over the very revision that is shown: a second server answers, which lags behind.
+    return repeatSave(work, row, { ...facts, hasMoved: server.revision !== base })
+  }
+  return facts.hasMoved || facts.isSendingPhoto ? repeatSave(work, row, facts) : null
+}
+
+/** Keeps both versions, and stops the estimate until the employee has chosen one. */
+async function ask(work: RowWork, row: OutboxRow, { kind, message, server }: FoundConflict) {
+  const { db, now } = work
+  const { estimate_id: estimateId, op_id: opId, base_revision: base } = row
+  await settle(work, row, { state: 'conflict', last_error: message })
+  await recordConflict(db, { estimateId, opId, kind, server, message, now })
+  // Restored from a backup: from here on the phone counts revisions as the service does now.
+  const isFromBackup = server !== null && Number(server.revision) < (base ?? 0)
+  if (isFromBackup)
+    await db.run('UPDATE estimates SET server_revision = ? WHERE id = ?', [
+      integerOrNull(server.revision),
+      estimateId,
+    ])
+  if (isFromBackup || base === 0) await sendPhotosMissingThere(work, row, server)
 }
 
 /** Another phone may have sent the same: several held what a service restored from a backup has lost. */
@@ -103,18 +117,18 @@ const sendPhotosMissingThere = (
 ) => queueLostPhotos(db, estimate_id, server ? photoIdsOf(server) : [], { now, newOpId })
 
 interface Facts {
-  deleted: number
-  conflict: number
+  isDeleted: boolean
+  isInConflict: boolean
   /** The phone knows a newer revision than the one that the row was sent on. */
-  moved: number
-  /** A photo is on its way, and may have raised the revision. */
-  photo: number
+  hasMoved: boolean
+  /** A photo on its way may have raised the revision. */
+  isSendingPhoto: boolean
   /** Nothing is left to save, or a newer save waits already. */
-  settled: number
+  isSaved: boolean
 }
 
-function readFacts(db: DatabaseAdapter, row: OutboxRow): Promise<Facts | null> {
-  return selectRow<Facts & SqlRow>(
+async function readFacts(db: DatabaseAdapter, row: OutboxRow): Promise<Facts | null> {
+  const found = await selectRow<SqlRow>(
     db,
     `SELECT deleted_at IS NOT NULL AS deleted,
        EXISTS (SELECT 1 FROM conflicts WHERE estimate_id = estimates.id) AS conflict,
@@ -123,19 +137,35 @@ function readFacts(db: DatabaseAdapter, row: OutboxRow): Promise<Facts | null> {
          AND op LIKE 'photo.%' AND state = 'sending') AS photo,
        (server_revision IS NOT NULL AND synced_local_version >= local_revision)
          OR EXISTS (SELECT 1 FROM outbox WHERE estimate_id = estimates.id
-           AND op = 'estimate.upsert' AND state = 'queued') AS settled
+           AND op = 'estimate.upsert' AND state = 'queued') AS saved
      FROM estimates WHERE id = ?`,
     [row.base_revision, row.estimate_id],
   )
+  return (
+    found && {
+      isDeleted: found.deleted === 1,
+      isInConflict: found.conflict === 1,
+      hasMoved: found.moved === 1,
+      isSendingPhoto: found.photo === 1,
+      isSaved: found.saved === 1,
+    }
+  )
 }
 
-async function repeatSave(work: RowWork, row: OutboxRow, { settled, moved }: Facts) {
-  if (!settled) {
-    const delayMs = moved ? 0 : RETRY_MS * 2 ** Math.min(row.attempts, 10)
-    return queueAgain(work, row, { status: 409, message: '' }, delayMs)
+/** Sends the save anew, with what is stored by then. It has to wait where the phone knows no newer revision yet. */
+async function repeatSave(
+  work: RowWork,
+  row: OutboxRow,
+  { isSaved, hasMoved }: Facts,
+): Promise<'next' | 'later'> {
+  if (isSaved) {
+    await settle(work, row, { state: 'cancelled' })
+    await refreshSyncState(work.db, row.estimate_id)
+  } else {
+    const delayMs = hasMoved ? 0 : RETRY_MS * 2 ** Math.min(row.attempts, 10)
+    await queueAgain(work, row, { status: 409, message: '' }, delayMs)
   }
-  await settle(work, row, { state: 'cancelled' })
-  await refreshSyncState(work.db, row.estimate_id)
+  return hasMoved ? 'next' : 'later'
 }
 
 async function cancelAll({ db, now }: RowWork, estimateId: string) {
