@@ -7,6 +7,7 @@ import type { ConflictRow, DatabaseAdapter, EstimateRow } from '../../phone-stor
 import { readRecord, timeText } from '../../phone-store/values.ts'
 import { estimateRow } from '../feed/versions.ts'
 import {
+  cancelRows,
   moveBase,
   queueEstimateDelete,
   queueEstimateUpsert,
@@ -59,8 +60,9 @@ export async function resolveConflict(
 
   const revision = await revisionToFollow(db, conflict, estimate)
   const choice: Choice = { conflict, estimate, server, revision, time: timeText(work.now) }
-  await cancelRows(work, estimateId, {
-    ops: ['estimate.upsert', 'estimate.delete'],
+  await cancelRows(db, estimateId, {
+    now: work.now,
+    op: 'estimate.%',
     states: ['queued', 'failed', 'conflict'],
   })
   const copyId = await carryOut(work, action, choice)
@@ -155,10 +157,7 @@ async function adoptServer(work: ConflictWork, choice: Choice) {
          photos_checked_revision = NULL WHERE id = ?`,
       [time, time, estimate.id],
     )
-    await cancelRows(work, estimate.id, {
-      ops: ['photo.upload', 'photo.delete'],
-      states: ['queued'],
-    })
+    await cancelRows(db, estimate.id, { now, op: 'photo.%' })
     return
   }
   await db.run(
@@ -176,19 +175,6 @@ async function adoptServer(work: ConflictWork, choice: Choice) {
 /** An editor with an older version may have replaced what the service has never seen. */
 const isUnsent = ({ server_doc_json }: ConflictRow): boolean =>
   readRecord(server_doc_json)?.unsent === true
-
-async function cancelRows(
-  { db, now }: ConflictWork,
-  estimateId: string,
-  { ops, states }: { ops: string[]; states: string[] },
-) {
-  const marks = (list: string[]) => list.map(() => '?').join(', ')
-  await db.run(
-    `UPDATE outbox SET state = 'cancelled', updated_at = ?
-     WHERE estimate_id = ? AND op IN (${marks(ops)}) AND state IN (${marks(states)})`,
-    [timeText(now), estimateId, ...ops, ...states],
-  )
-}
 
 async function archive(
   { db }: ConflictWork,
