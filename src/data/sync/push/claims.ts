@@ -222,8 +222,7 @@ function revisionAfter({ op, base_revision }: OutboxRow, { status, data }: Answe
 }
 
 /**
- * An earlier answer was lost, and the phone has got the change in another way since, as with a list of all. The feed
- * may have told of it before the place from which the phone follows it.
+ * The phone has read this change in another way, since the first answer was lost: the feed need not name it any more.
  */
 async function isReadOf(
   db: DatabaseAdapter,
@@ -254,7 +253,7 @@ export async function failOp(work: RowWork, row: OutboxRow, failure: Failure): P
     // Without their estimate, photos would only be refused. They go out once the service has it for this employee.
     if (row.op === 'estimate.upsert')
       await cancelRows(db, row.estimate_id, { now, op: 'photo.upload' })
-    // Its room was deleted while it was on its way, which is no failure to tell of.
+    // A photo whose room was deleted while it was on its way is no failure to tell of.
     else if (isOfLostRoom(row, estimate)) await settle(work, row, { state: 'cancelled' })
     else return
     await refreshSyncState(db, row.estimate_id)

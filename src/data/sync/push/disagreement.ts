@@ -68,7 +68,7 @@ async function settleUnasked(
   }
   if (!facts) return null
   if (server && (await followPhotosOnly(db, estimateId, server))) {
-    // Those that it lacks were removed, or lost when the service was restored: its answer will tell.
+    // Photos that the service lacks were removed, or lost when it was restored: its answer will tell.
     await sendPhotosMissingThere(work, row, server)
     // Refused over the very revision that is shown: a second server answers, which lags behind.
     return repeatSave(work, row, { ...facts, hasMoved: server.revision !== base })
@@ -82,7 +82,7 @@ async function ask(work: RowWork, row: OutboxRow, { kind, message, server }: Fou
   const { estimate_id: estimateId, op_id: opId, base_revision: base } = row
   await settle(work, row, { state: 'conflict', last_error: message })
   await recordConflict(db, { estimateId, opId, kind, server, message, now })
-  // Restored from a backup: from here on the phone counts revisions as the service does now.
+  // From here on the phone counts revisions as the restored service does.
   const isFromBackup = server !== null && Number(server.revision) < (base ?? 0)
   if (isFromBackup)
     await db.run('UPDATE estimates SET server_revision = ? WHERE id = ?', [
@@ -92,7 +92,7 @@ async function ask(work: RowWork, row: OutboxRow, { kind, message, server }: Fou
   if (isFromBackup || base === 0) await sendPhotosMissingThere(work, row, server)
 }
 
-/** Another phone may have sent the same: several held what a service restored from a backup has lost. */
+/** The service has what the row brings: several phones held what it had lost, and another was the first to send it. */
 function isArrived({ payload_json }: OutboxRow, server: ServerEstimate): boolean {
   return isSameWork(JSON.stringify(readRecord(payload_json)?.estimate), server)
 }

@@ -19,12 +19,14 @@ import { type Answer, outcomeOf } from './outcomes.ts'
 /** So often the same delivery goes before newer input may take its place. */
 const TRIES = 5
 
-/** Behind the phone's own revision, others may reach it before the row arrives. */
+/**
+ * Said in the service's place: its revision is lower, and others may have raised it by the time the row arrives.
+ */
 const REFUSED: Answer = { status: 409, data: {} }
 
 /**
- * Null: the row may go out. An answer refuses this question, and would refuse the row as well. Outdated: it has
- * never arrived, or would only be refused, and the phone has something newer.
+ * Null: send the row. An answer: take it as the answer to the row. "restored": compare everything first. "outdated":
+ * drop the row, the phone has something newer.
  */
 export async function lookBefore(
   work: RowWork & { session: SyncSession },
@@ -50,8 +52,7 @@ export async function lookBefore(
   if (estimate.revision !== base && !op.startsWith('photo.'))
     return Number(estimate.revision) < Number(base) && !isHeard ? REFUSED : null
   if (isVersionFromBackup(seen, estimate, now())) return 'restored'
-  // Of its own changes whose answers were lost the phone has learned from the feed, which tells no time. Beyond its
-  // own revision, only the feed can tell whose changes have led there.
+  // Where an answer was lost, or others have gone on, the estimate alone can't tell; the feed can.
   if (seen?.revision !== base || estimate.revision !== base) {
     const feed = await isFeedOfBefore({ db, session, moduleKey })
     if (feed.stop) return { status: 0, data: { error: feed.stop.message } }

@@ -77,7 +77,7 @@ export async function seenVersions(
   )
 }
 
-/** Something else stands at the revision that the phone has seen, or has yet to reach it. */
+/** The service has something else at the revision that the phone has seen, or has fallen behind it. */
 export const isVersionFromBackup = (
   seen: Seen | undefined,
   { revision, updatedAt }: ServerEstimate,
@@ -112,8 +112,8 @@ export const forgetLaterEnds = (db: DatabaseAdapter, seq: number): Promise<void>
   )
 
 /**
- * The feed names another change at the revision that the phone's own delivery has made, or has gone beyond that
- * without naming it. Or it reaches a revision once more that a list has told of before.
+ * No entry of the feed that the phone knows: behind the end of a list it repeats a revision that the list had; or
+ * another delivery has made the phone's own revision; or the feed has passed the phone's delivery without naming it.
  */
 export const isContradicted = (
   seen: Seen | undefined,

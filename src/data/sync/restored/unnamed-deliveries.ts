@@ -17,7 +17,10 @@ interface Delivery {
 interface Unnamed {
   /** In the order of their answers. */
   deliveries: Delivery[]
-  /** Of the first answer since the feed was last in step with the phone. */
+  /**
+   * When the first delivery was confirmed since the feed had last named them all. It stays when that one is named and
+   * others are not.
+   */
   sinceMs: number
 }
 
