@@ -18,7 +18,7 @@ import { keepUnread, takeUnread, unreadInCopy } from './numbers/typed.ts'
 import { updatePrintLink } from './offered-actions.ts'
 import { operations } from './operations.ts'
 import { showCurrentEstimateOption } from './orders/select.ts'
-import { loadEstimateReleases } from './papers/releases.ts'
+import { forgetReleases, loadEstimateReleases } from './papers/releases.ts'
 import { clearAddedRoomNotices } from './rooms/lifecycle.ts'
 import { followStoredRooms } from './rooms/media/attachments.ts'
 import { isDrawing } from './rooms/shape/drawing.ts'
@@ -95,6 +95,7 @@ function install(document: {
   removeRecoveryBanner()
   writeWaitingDraft()
   cancelAutosave()
+  if (document.id === null || document.id !== state.id) forgetReleases()
   state.opened += 1
   state.id = document.id
   state.inputDocument = localId('document')
@@ -118,7 +119,6 @@ export function newEstimateDraft() {
   setAddressParameter('estimate', null)
   renderAll({ preserveView: false })
   updatePrintLink()
-  byId('estimate-releases-list').replaceChildren()
   showCurrentEstimateOption()
   operations.renderOrderCards()
   setQuietStatus(TEXT.newEstimate)

@@ -59,12 +59,15 @@ async function releaseOpenEstimate(): Promise<string> {
     return state.editSeq === editSeq ? TEXT.notSaved : TEXT.changed
   const newer = await openNewerVersion()
   if (newer) return newer
-  if (!isStillOpen()) return TEXT.otherOpened
-  const { ok, data } = await requestService(releasesPath(state.id), {
+  return isStillOpen() ? release(state.id) : TEXT.otherOpened
+}
+
+async function release(id: string): Promise<string> {
+  const { ok, data } = await requestService(releasesPath(id), {
     method: 'POST',
     headers: authHeaders(),
   })
-  if (!isStillOpen()) return ok ? TEXT.createdForOther : TEXT.otherOpened
+  if (id !== state.id) return ok ? TEXT.createdForOther : TEXT.otherOpened
   if (!ok) return leadToIncompleteField() ? TEXT.incomplete : data.error || TEXT.refused
   void loadEstimateReleases()
   return TEXT.created

@@ -18,6 +18,7 @@ const TEXT = {
   askToRevoke: 'Отозвать эту клиентскую ссылку?',
   revoked: 'Ссылка отозвана.',
   notRevoked: 'Не удалось отозвать ссылку.',
+  ofFormerOrder: (text: string) => `Предыдущая смета: ${text}`,
 }
 
 interface EstimateRelease {
@@ -30,6 +31,12 @@ interface EstimateRelease {
 
 export function setReleaseStatus(text: string) {
   byId('estimate-release-status').textContent = text
+}
+
+/** Another order takes the editor: nobody may take the former one's versions for its own. */
+export function forgetReleases() {
+  byId('estimate-releases-list').replaceChildren()
+  setReleaseStatus('')
 }
 
 export const releasesPath = (estimateId: string) =>
@@ -89,14 +96,15 @@ function releaseRow(estimateId: string, release: EstimateRelease): HTMLElement {
   )
   const copy = el('button', { type: 'button', className: 'text-button' }, 'Скопировать ссылку')
   const revoke = el('button', { type: 'button', className: 'text-button is-danger' }, 'Отозвать')
-  copy.addEventListener('click', () => void copyLink(link.href))
+  copy.addEventListener('click', () => void copyLink(estimateId, link.href))
   revoke.addEventListener('click', () => void revokeRelease(estimateId, release.id, revoke))
   row.append(link, copy, revoke)
   return row
 }
 
-async function copyLink(link: string) {
-  setReleaseStatus((await copyText(link)) ? TEXT.copied : TEXT.copyByHand(link))
+async function copyLink(estimateId: string, link: string) {
+  const isCopied = await copyText(link)
+  if (estimateId === state.id) setReleaseStatus(isCopied ? TEXT.copied : TEXT.copyByHand(link))
 }
 
 async function revokeRelease(estimateId: string, releaseId: string, button: HTMLButtonElement) {
@@ -104,7 +112,14 @@ async function revokeRelease(estimateId: string, releaseId: string, button: HTML
   button.disabled = true
   const path = `${releasesPath(estimateId)}/${encodeURIComponent(releaseId)}`
   const { ok, data } = await requestService(path, { method: 'DELETE', headers: authHeaders() })
-  setReleaseStatus(ok ? TEXT.revoked : data.error || TEXT.notRevoked)
-  if (ok) await loadEstimateReleases()
-  else button.disabled = false
+  const isOpen = estimateId === state.id
+  if (!ok) {
+    const reason = data.error || TEXT.notRevoked
+    // Unsaid, it would leave a link open that counts as closed.
+    setReleaseStatus(isOpen ? reason : TEXT.ofFormerOrder(reason))
+    button.disabled = false
+  } else if (isOpen) {
+    setReleaseStatus(TEXT.revoked)
+    await loadEstimateReleases()
+  }
 }

@@ -1,0 +1,67 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { openOrders } from './estimate-page.ts'
+import { caughtUp, createGate, useSite } from './site.ts'
+
+const site = useSite()
+
+const [STUDIO, FLAT] = ['estimate-demo-studio', 'estimate-demo-flat']
+
+async function openOrder(page: Page, id: string) {
+  const opened = page.waitForRequest(`**/estimates/${id}/releases`)
+  await page.locator(`[data-id="${id}"] .estimate-order-open`).dispatchEvent('click')
+  await opened
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('client'))
+}
+
+/** Opens the versions of an order that has one already. */
+async function openVersions() {
+  const { page, ...opened } = await openOrders(site, 'owner')
+  page.on('dialog', (question) => void question.accept())
+  await openOrder(page, STUDIO)
+  const line = page.locator('#estimate-release-status')
+  const fix = page.getByRole('button', { name: 'Зафиксировать смету и получить ссылку' })
+  await fix.click()
+  await line.getByText('Версия зафиксирована. Ссылку можно открыть').waitFor()
+  await page.getByRole('button', { name: 'Отозвать' }).first().waitFor()
+  return { page, ...opened, line, fix }
+}
+
+test("what is said of one client's link never stands under another client's order", async () => {
+  const { page, line } = await openVersions()
+  await openOrder(page, FLAT)
+  expect(await line.textContent()).toBe('')
+
+  await openOrder(page, STUDIO)
+  await page.evaluate(() => {
+    const refused = new Promise<void>((_, refuse) => {
+      window.addEventListener('clipboard-refuses', () => refuse(new Error('No clipboard')))
+    })
+    navigator.clipboard.writeText = () => refused
+  })
+  await page.getByRole('button', { name: 'Скопировать ссылку' }).first().click()
+  await openOrder(page, FLAT)
+  await page.evaluate(() => window.dispatchEvent(new Event('clipboard-refuses')))
+  expect(await line.textContent()).toBe('')
+
+  // A link that may still be open is told of wherever its maker is by now.
+  for (const [status, said] of [
+    [500, 'Предыдущая смета: Не удалось отозвать ссылку.'],
+    [200, ''],
+  ] as const) {
+    await openOrder(page, STUDIO)
+    const answer = createGate()
+    await page.route(/\/releases\/[^/]+$/, async (route) => {
+      await answer.opened
+      await route.fulfill({ status, json: {} })
+    })
+    await page.getByRole('button', { name: 'Отозвать' }).first().click()
+    await openOrder(page, FLAT)
+    const answered = page.waitForResponse(/\/releases\/[^/]+$/)
+    answer.open()
+    await (await answered).finished()
+    await caughtUp(page)
+    expect(await line.textContent()).toBe(said)
+    await page.unrouteAll()
+  }
+})
