@@ -117,6 +117,30 @@ test('photos still waiting for their turn are not sent by whoever signs in from 
   expect(sent).toHaveLength(1)
 })
 
+test('who signs out is asked about photos that only this page has, and may stay for them', async () => {
+  const { page } = await openNewRoom('Фото в пути')
+  const letGo = await holdRequests(page, PHOTOS)
+  await pickPhotos(page, [await jpeg('one'), await jpeg('two', '#ddeeff')])
+  await page.getByText('Загрузка и подготовка…').waitFor()
+  const questions: string[] = []
+  page.on('dialog', (question) => {
+    questions.push(question.message())
+    void (questions.length === 2 ? question.dismiss() : question.accept())
+  })
+  const signOut = () => page.locator('#module-logout-button').dispatchEvent('click')
+  await signOut()
+  await expect.poll(() => questions.length).toBe(2)
+  expect(questions[1]).toBe(
+    'Ещё не отправлено фото: 2. Выйти? Если закрыть страницу, их придётся выбрать заново.',
+  )
+  letGo()
+  await expect.poll(() => photoCount('Фото в пути')).toBe(2)
+  await page.locator('.estimate-photo-queue-item').waitFor({ state: 'detached' })
+  await signOut()
+  await page.getByText('Вы вышли из модуля.').waitFor({ state: 'attached' })
+  expect(questions).toHaveLength(3)
+})
+
 test('a photo that arrives while its estimate is opened again is there', async () => {
   const { page } = await openNewRoom('Туда и обратно')
   const letGo = await holdRequests(page, PHOTOS)

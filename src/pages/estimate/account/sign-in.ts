@@ -10,6 +10,7 @@ import { loadModule, refreshCompany } from '../company.ts'
 import { flushBeforeSwitch, loadEstimate } from '../documents.ts'
 import { loadEstimatesList, renewOrders } from '../orders/list.ts'
 import { refreshEstimateReleases } from '../papers/releases.ts'
+import { countUnsentPhotos } from '../rooms/media/upload-queue.ts'
 import { offerLeftInput } from '../saving/recovery.ts'
 import { retryFailedSave, scheduleSave } from '../saving/saving.ts'
 import { lookForNewerVersion } from '../saving/server-changes.ts'
@@ -48,6 +49,8 @@ const TEXT = {
   noConnection: 'Не удалось связаться с сервером. Проверьте соединение.',
   askToLeave:
     'Выйти из компании? Сохранённые на сервере сметы останутся и будут доступны после следующего входа.',
+  photosWait: (count: number) =>
+    `Ещё не отправлено фото: ${count}. Выйти? Если закрыть страницу, их придётся выбрать заново.`,
   left: 'Вы вышли из модуля.',
   leftOffline: 'Вы вышли из модуля. Связи нет: вход на сервере закроется, как только она появится.',
   workStays:
@@ -233,6 +236,8 @@ async function signIn(login: string, password: string): Promise<string | null> {
 
 export async function moduleLogout() {
   if (!isOnWeb() || !confirm(TEXT.askToLeave) || !(await flushBeforeSwitch())) return
+  const photos = countUnsentPhotos()
+  if (photos > 0 && !confirm(TEXT.photosWait(photos))) return
   const ending = endSession()
   settleSession() // A check on its way would call it the owner's doing, and lock the page.
   state.employeeSessionActive = false

@@ -69,6 +69,13 @@ const isOwn = ({ owner }: PhotoUploadQueueItem) => owner === signedInAs()
 export const waitingPhotos = (home: FileHome): readonly PhotoUploadQueueItem[] =>
   queue.filter((item) => isOwn(item) && isSameHome(item.home, home))
 
+/** How many would be lost with this page, which alone knows their files. */
+export const countUnsentPhotos = () =>
+  queue.filter(
+    (item) =>
+      isOwn(item) && (item.status !== 'error' || item.repeats !== null) && !isDiscarded(item.home),
+  ).length
+
 /** Failed files take no place: others may be picked instead of them. */
 export function freePhotoPlaces(home: FileHome): number {
   const stored = roomAt(home)?.photos?.length ?? 0
@@ -182,11 +189,8 @@ function watchConnection() {
     if (!document.hidden) repeatFailed('online')
   })
   onEstimateStored(() => repeatFailed('stored'))
-  // The files are known to this page only.
   window.addEventListener('beforeunload', (event) => {
-    const isComing = (item: PhotoUploadQueueItem) =>
-      isOwn(item) && (item.status !== 'error' || item.repeats !== null) && !isDiscarded(item.home)
-    if (queue.some(isComing)) event.preventDefault()
+    if (countUnsentPhotos() > 0) event.preventDefault()
   })
 }
 
