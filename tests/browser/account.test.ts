@@ -389,13 +389,18 @@ test('an estimate begun early takes the currency of the price list, and everybod
   await expect.poll(priceOfNextLine).toBe('733')
 })
 
-test('who begins an estimate and then signs in is told where it stays', async () => {
-  const { page } = await open(`${site.web}/estimate.html`)
+test.each([
+  ['', ''],
+  ['?estimate=estimate-demo-anna', ''],
+  ['?estimate=estimate-demo-boris', 'Смета не найдена. '],
+])('who begins an estimate%s and then signs in is told where it stays', async (link, refusal) => {
+  const { page } = await open(`${site.web}/estimate.html${link}`)
   await page.getByRole('button', { name: '+ Новый замер' }).click()
   await page.getByLabel('Название объекта / клиент').fill('До входа')
   await page.evaluate(() => window.KORVANT_COMPANY_NAV?.open())
   await page.getByPlaceholder('Ваш личный логин').fill('anna')
   await page.getByPlaceholder('Ваш пароль').fill('demo-anna')
   await page.keyboard.press('Enter')
-  await page.getByText('Смета, начатая без входа, осталась в этом браузере.').waitFor()
+  if (link) await saveStatus(page, /^(Открыто|Смета не найдена)/)
+  await page.getByText(`${refusal}Смета, начатая без входа, осталась в этом браузере.`).waitFor()
 })

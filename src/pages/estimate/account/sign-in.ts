@@ -15,8 +15,8 @@ import { offerLeftInput } from '../saving/recovery.ts'
 import { retryFailedSave, scheduleSave } from '../saving/saving.ts'
 import { lookForNewerVersion } from '../saving/server-changes.ts'
 import { isAuthenticated, isOnWeb, signedInAs } from '../session.ts'
-import { type CompanyUser, state } from '../state.ts'
-import { setAuthStatus } from '../status-lines.ts'
+import { type CompanyUser, keepsDocument, state } from '../state.ts'
+import { saveStatusText, setAuthStatus } from '../status-lines.ts'
 import { forgetThreeD, openThreeDFromLink } from '../three-d.ts'
 import {
   acceptInvitation,
@@ -147,7 +147,7 @@ function applySession({ loggedIn, moduleKey, user }: Partial<ModuleSession>) {
   else if (isFirst) showNobody()
   else void loadEstimatesList()
   if (isActive && wasActive && isOtherPerson) showNotice(TEXT.otherPerson)
-  if (isActive && leavesWork) showNotice(TEXT.workStays)
+  if (isActive && leavesWork) void tellOnceOpened(TEXT.workStays)
 }
 
 function welcome() {
@@ -203,7 +203,7 @@ async function goOnAsBefore(usedInvitation: string) {
   else {
     input('module-password').value = '' // The form comes back with the next sign-out.
     const news = TEXT.asBefore(state.companyUser)
-    showNotice(leavesWork ? `${news} ${TEXT.workStays}` : news)
+    void tellOnceOpened(leavesWork ? `${news} ${TEXT.workStays}` : news)
   }
 }
 
@@ -230,7 +230,7 @@ async function signIn(login: string, password: string): Promise<string | null> {
   await loadModule()
   updateAuthUi()
   welcome()
-  if (leavesWork) showNotice(TEXT.workStays)
+  if (leavesWork) void tellOnceOpened(TEXT.workStays)
   return null
 }
 
@@ -252,16 +252,36 @@ export async function moduleLogout() {
   void refreshCompany()
 }
 
+// ---- What the address names ----
+
+/** Answers why it did not open. */
+let linkedEstimate = Promise.resolve('')
+
 /** Opens the estimate and the 3D project that the address named, as soon as somebody may see them. */
 export async function openEstimateFromLink() {
   if (!state.estimateLinkReady || state.openingWebLink || !isOnWeb() || !isAuthenticated()) return
   state.openingWebLink = true
   try {
-    const id = state.estimateIdFromLink
-    state.estimateIdFromLink = null
-    if (id && state.id === null && !state.hasUnsaved) await loadEstimate(id)
+    linkedEstimate = openLinkedEstimate()
+    await linkedEstimate
     await openThreeDFromLink()
   } finally {
     state.openingWebLink = false
   }
+}
+
+async function openLinkedEstimate(): Promise<string> {
+  const id = state.estimateIdFromLink
+  state.estimateIdFromLink = null
+  if (!id || state.id !== null || state.hasUnsaved) return ''
+  const isStillOpen = keepsDocument()
+  await loadEstimate(id)
+  return isStillOpen() ? saveStatusText() : ''
+}
+
+/** An estimate that opens takes all notices away, and one that does not has a notice of its own. */
+async function tellOnceOpened(news: string) {
+  const reader = signedInAs()
+  const failure = await linkedEstimate
+  if (reader === signedInAs()) showNotice(failure ? `${failure} ${news}` : news)
 }
