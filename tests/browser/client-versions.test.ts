@@ -65,3 +65,25 @@ test("what is said of one client's link never stands under another client's orde
     await page.unrouteAll()
   }
 })
+
+test('a version that was fixed or revoked counts as that, also when the list after it does not come', async () => {
+  const { page, line, fix } = await openVersions()
+  const revoke = page.getByRole('button', { name: 'Отозвать' }).first()
+  for (const [act, ended] of [
+    [fix, 'Версия зафиксирована. Ссылку можно открыть и отправить клиенту.'],
+    [revoke, 'Ссылка отозвана.'],
+  ] as const) {
+    await page.route('**/releases', (route) =>
+      route.request().method() === 'GET'
+        ? route.fulfill({ status: 503, json: { error: 'Сервис перегружен.' } })
+        : route.continue(),
+    )
+    await act.click()
+    await line.getByText(`${ended} Не удалось получить версии.`).waitFor()
+    expect(await revoke.count()).toBe(0)
+    await page.unrouteAll()
+    await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+    await line.getByText(ended, { exact: true }).waitFor()
+    await revoke.waitFor()
+  }
+})

@@ -1,6 +1,7 @@
 // The staff screen: who works for the company, closing an access, and links that invite.
 
-import { type CompanyScreenOptions, openOnTap } from '../company-common.ts'
+import { createLatest } from '../../data/latest.ts'
+import { type CompanyScreenOptions, openOnTap, RequestFailure } from '../company-common.ts'
 import { accountRow, type CompanyScreen, createCompanyScreen } from '../company-navigation/index.ts'
 import { copyText } from '../copy-text.ts'
 import { el } from '../dom.ts'
@@ -115,11 +116,26 @@ function fillTeamScreen(
     if (isActive()) status.textContent = text
   }
 
-  async function loadTeam() {
-    const users = await readTeam()
+  const latestList = createLatest()
+  let team: TeamMember[] = []
+
+  async function loadTeam(tellFailure: (error: unknown) => void) {
+    const isNewest = latestList()
+    try {
+      const users = await readTeam()
+      if (isNewest()) showTeam(users)
+    } catch (error) {
+      if (isNewest()) tellFailure(error)
+    }
+  }
+
+  function showTeam(users: TeamMember[]) {
     if (!isActive()) return
+    team = users
     onTeam(users)
-    list.replaceChildren(...users.map((user) => memberRow(user, disable)))
+    const rows = el('div', {}, ...users.map((user) => memberRow(user, disable)))
+    // Somebody may have opened the menu of a row meanwhile.
+    if (rows.textContent !== list.textContent) list.replaceChildren(...rows.children)
   }
 
   async function disable(user: TeamMember, button: HTMLButtonElement) {
@@ -127,12 +143,15 @@ function fillTeamScreen(
     button.disabled = true
     try {
       await request(`/api/company/team/${encodeURIComponent(user.id)}/disable`, { method: 'POST' })
-      await loadTeam()
-      say(TEXT.closed)
     } catch (error) {
       say(messageOf(error))
       button.disabled = false
+      return
     }
+    const disabledAt = new Date().toISOString()
+    showTeam(team.map((member) => (member.id === user.id ? { ...member, disabledAt } : member)))
+    say(TEXT.closed)
+    await loadTeam((error) => say(`${TEXT.closed} ${whyNoList(error)}`))
   }
 
   async function inviteEstimator() {
@@ -162,8 +181,12 @@ function fillTeamScreen(
     linkArea,
   )
   invite.addEventListener('click', () => void inviteEstimator())
-  loadTeam().catch((error) => say(messageOf(error)))
+  void loadTeam((error) => say(messageOf(error)))
 }
+
+/** A service that gives its own reason is connected. */
+const whyNoList = (error: unknown) =>
+  (error instanceof RequestFailure && error.answer.data.error) || TEXT.noAnswer
 
 function memberRow(
   user: TeamMember,

@@ -5,6 +5,7 @@ import { createLatest } from '../../../data/latest.ts'
 import { requestService } from '../../../data/service-request.ts'
 import { copyText } from '../../../widgets/copy-text.ts'
 import { $, byId, el } from '../../../widgets/dom.ts'
+import { setText } from '../../../widgets/parts.ts'
 import { authHeaders, isAuthenticated, networkFeaturesAvailable, signedInAs } from '../session.ts'
 import { state } from '../state.ts'
 
@@ -29,14 +30,31 @@ interface EstimateRelease {
   url: string
 }
 
+/** What the line tells: how the last action ended, and why the list is missing. */
+const told = { action: '', list: '' }
+
 export function setReleaseStatus(text: string) {
-  byId('estimate-release-status').textContent = text
+  told.action = text
+  showStatus()
+}
+
+function tellOfList(refusal: string) {
+  told.list = refusal
+  showStatus()
+}
+
+/** After an action the service's own words would read as if that had been refused. */
+function showStatus() {
+  const { action, list } = told
+  const text = action && list ? `${action} ${TEXT.notLoaded}` : action || list
+  setText(byId('estimate-release-status'), text)
 }
 
 /** Another order takes the editor: nobody may take the former one's versions for its own. */
 export function forgetReleases() {
   byId('estimate-releases-list').replaceChildren()
-  setReleaseStatus('')
+  Object.assign(told, { action: '', list: '' })
+  showStatus()
 }
 
 export const releasesPath = (estimateId: string) =>
@@ -58,14 +76,16 @@ export function updateReleasesBlockVisibility() {
 
 const latestList = createLatest()
 
+let isListMissing = true
+
 export async function loadEstimateReleases(): Promise<void> {
   byId('estimate-releases-list').replaceChildren()
-  const refusal = await refreshEstimateReleases()
-  if (refusal) setReleaseStatus(refusal)
+  isListMissing = true
+  await refreshEstimateReleases()
 }
 
-/** Others revoke versions too, and nobody may send a dead link. Answers a refusal that is worth telling. */
-export async function refreshEstimateReleases(): Promise<string | undefined> {
+/** Others revoke versions too, and nobody may send a dead link. */
+export async function refreshEstimateReleases(): Promise<void> {
   const isNewest = latestList()
   const { id } = state
   if (id === null || !isAuthenticated() || !networkFeaturesAvailable('release')) return
@@ -75,7 +95,12 @@ export async function refreshEstimateReleases(): Promise<string | undefined> {
   })
   // Another estimate, a newer list or another person: none of them wants this answer.
   if (!isNewest() || id !== state.id || asker !== signedInAs()) return
-  if (!ok) return data.error || TEXT.notLoaded
+  if (!ok) {
+    if (isListMissing) tellOfList(data.error || TEXT.notLoaded)
+    return
+  }
+  isListMissing = false
+  tellOfList('')
   const newestFirst = [...(data.releases ?? [])].reverse()
   const rows = el('div', {}, ...newestFirst.map((release) => releaseRow(id, release)))
   const list = byId('estimate-releases-list')
