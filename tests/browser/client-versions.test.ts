@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { openOrders } from './estimate-page.ts'
 import { caughtUp, createGate, useSite } from './site.ts'
@@ -86,4 +86,38 @@ test('a version that was fixed or revoked counts as that, also when the list aft
     await line.getByText(ended, { exact: true }).waitFor()
     await revoke.waitFor()
   }
+})
+
+test('a version whose answer was lost is fixed once, unless it was revoked since', async () => {
+  const { page, line, fix } = await openVersions()
+  const openLinks = () =>
+    site.service.records
+      .list('estimate-releases')
+      .filter(({ estimateId, revokedAt }) => estimateId === STUDIO && !revokedAt).length
+  const before = openLinks()
+  const fixUnheard = async () => {
+    const loseAnswer = async (route: Route) => {
+      await route.fetch()
+      await route.abort()
+    }
+    await page.route('**/releases', loseAnswer, { times: 1 })
+    await fix.click()
+    await line.getByText('Не удалось зафиксировать смету.').waitFor()
+    expect(openLinks()).toBe(before + 1)
+  }
+  await fixUnheard()
+  await fix.click()
+  await line.getByText('Версия зафиксирована.').waitFor()
+  expect(openLinks()).toBe(before + 1)
+  await page.getByRole('button', { name: 'Отозвать' }).first().click()
+  await line.getByText('Ссылка отозвана.').waitFor()
+
+  await fixUnheard()
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+  await expect.poll(() => page.getByRole('button', { name: 'Отозвать' }).count()).toBe(before + 1)
+  await page.getByRole('button', { name: 'Отозвать' }).first().click()
+  await line.getByText('Ссылка отозвана.').waitFor()
+  await fix.click()
+  await line.getByText('Версия зафиксирована.').waitFor()
+  expect(openLinks()).toBe(before + 1)
 })

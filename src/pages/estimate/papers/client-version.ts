@@ -8,7 +8,14 @@ import { saveAndSettle } from '../saving/saving.ts'
 import { openNewerVersion } from '../saving/server-changes.ts'
 import { authHeaders, isAuthenticated, networkFeaturesAvailable } from '../session.ts'
 import { keepsDocument, state } from '../state.ts'
-import { loadEstimateReleases, ONLY_ON_WEB, releasesPath, setReleaseStatus } from './releases.ts'
+import {
+  loadEstimateReleases,
+  ONLY_ON_WEB,
+  releasesPath,
+  setReleaseStatus,
+  versionKey,
+  versionName,
+} from './releases.ts'
 
 const TEXT = {
   incomplete: 'Не всё заполнено — смотрите отметку ниже.',
@@ -63,10 +70,9 @@ async function releaseOpenEstimate(): Promise<string> {
 }
 
 async function release(id: string): Promise<string> {
-  const { ok, data } = await requestService(releasesPath(id), {
-    method: 'POST',
-    headers: authHeaders(),
-  })
+  const { ok, data } = await versionKey.ask(versionName(id, state.revision), (idempotencyKey) =>
+    requestService(releasesPath(id), { method: 'POST', headers: authHeaders(), idempotencyKey }),
+  )
   if (id !== state.id) return ok ? TEXT.createdForOther : TEXT.otherOpened
   if (!ok) return leadToIncompleteField() ? TEXT.incomplete : data.error || TEXT.refused
   void loadEstimateReleases()

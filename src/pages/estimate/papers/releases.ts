@@ -2,7 +2,8 @@
 // them; the phone says where they are.
 
 import { createLatest } from '../../../data/latest.ts'
-import { requestService } from '../../../data/service-request.ts'
+import { createRepeatKey } from '../../../data/repeat-key.ts'
+import { mayHaveArrived, requestService } from '../../../data/service-request.ts'
 import { copyText } from '../../../widgets/copy-text.ts'
 import { $, byId, el } from '../../../widgets/dom.ts'
 import { setText } from '../../../widgets/parts.ts'
@@ -59,6 +60,11 @@ export function forgetReleases() {
 
 export const releasesPath = (estimateId: string) =>
   `/api/admin/estimates/${encodeURIComponent(estimateId)}/releases`
+
+/** A version whose answer was lost is asked for again, or the client would have two links. */
+export const versionKey = createRepeatKey()
+export const versionName = (estimateId: string, revision: number | null) =>
+  `${estimateId} ${revision}`
 
 export function updateReleasesBlockVisibility() {
   const isAvailable = networkFeaturesAvailable('release')
@@ -122,7 +128,7 @@ function releaseRow(estimateId: string, release: EstimateRelease): HTMLElement {
   const copy = el('button', { type: 'button', className: 'text-button' }, 'Скопировать ссылку')
   const revoke = el('button', { type: 'button', className: 'text-button is-danger' }, 'Отозвать')
   copy.addEventListener('click', () => void copyLink(estimateId, link.href))
-  revoke.addEventListener('click', () => void revokeRelease(estimateId, release.id, revoke))
+  revoke.addEventListener('click', () => void revokeRelease(estimateId, release, revoke))
   row.append(link, copy, revoke)
   return row
 }
@@ -132,11 +138,18 @@ async function copyLink(estimateId: string, link: string) {
   if (estimateId === state.id) setReleaseStatus(isCopied ? TEXT.copied : TEXT.copyByHand(link))
 }
 
-async function revokeRelease(estimateId: string, releaseId: string, button: HTMLButtonElement) {
+async function revokeRelease(
+  estimateId: string,
+  { id, revision }: EstimateRelease,
+  button: HTMLButtonElement,
+) {
   if (!confirm(TEXT.askToRevoke)) return
   button.disabled = true
-  const path = `${releasesPath(estimateId)}/${encodeURIComponent(releaseId)}`
-  const { ok, data } = await requestService(path, { method: 'DELETE', headers: authHeaders() })
+  const path = `${releasesPath(estimateId)}/${encodeURIComponent(id)}`
+  const answer = await requestService(path, { method: 'DELETE', headers: authHeaders() })
+  const { ok, data } = answer
+  // Asked for again, the version with the dead link would count as fixed.
+  if (ok || mayHaveArrived(answer)) versionKey.end(versionName(estimateId, revision))
   const isOpen = estimateId === state.id
   if (!ok) {
     const reason = data.error || TEXT.notRevoked
