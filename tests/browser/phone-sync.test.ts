@@ -129,6 +129,42 @@ test('an estimate that the phone has set aside is missed only by who asks for it
   await saveStatus(page, 'Смета не найдена на этом телефоне.')
 })
 
+test('what the service has refused does not count as sent, and hides nothing that was', async () => {
+  const { page } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
+  page.on('dialog', (question) => void question.accept())
+  for (const name of ['Отказ', 'Дойдёт']) {
+    await page.getByRole('button', { name: '+ Новый замер' }).click()
+    await page.getByLabel('Название объекта / клиент').fill(name)
+    await saveStatus(page, /^Сохранено/)
+    await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('orders'))
+  }
+  await signInOnPhone(page, 'anna', 'copy')
+  await page.route('**/api/admin/estimates/*', (route) =>
+    route.request().postData()?.includes('Отказ')
+      ? route.fulfill({
+          status: 400,
+          headers: { 'Access-Control-Allow-Origin': '*' },
+          json: { error: 'Смета не принята.' },
+        })
+      : route.continue(),
+  )
+  await page.evaluate(() => window.KORVANT_COMPANY_NAV?.open())
+  await page.getByRole('button', { name: /^Синхронизация/ }).click()
+  const said = (text: string) => page.getByText(text, { exact: true }).last().waitFor()
+  const send = async (name: string) => {
+    await page.getByRole('button', { name: /^Отправить сметы и фото/ }).click()
+    await page.getByRole('checkbox', { name }).check()
+    await page.getByRole('button', { name: 'Отправить выбранные' }).click()
+  }
+  const unfinished = 'Синхронизация не завершена. Сметы сохранены на телефоне.'
+  await send('Отказ')
+  await said(`Поставлено в очередь: 1. ${unfinished}`)
+  await page.getByRole('button', { name: 'Синхронизировать сейчас' }).click()
+  await said(unfinished)
+  await send('Дойдёт')
+  await said('Поставлено в очередь и отправлено: 1.')
+})
+
 /** A colleague at a desk, with the version that the phone had read. */
 async function leaveNote(id: string, notes: string) {
   const stored = site.service.records.find('estimates', id)

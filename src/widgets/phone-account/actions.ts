@@ -59,22 +59,40 @@ export function createPanelActions(options: ActionOptions) {
     })
 
   /** On a weak network a pass takes minutes, in which everybody goes on working. */
-  async function startPass(outcome: (pass: SyncPassResult | undefined) => string) {
+  async function startPass(outcome: (pass: SyncPassResult) => Promise<string>) {
     say(TEXT.syncing)
     const isWanted = latestAction()
     const pass = await core.sync?.check(true).catch((error): SyncPassResult => {
       console.warn('[phone-account]', error)
       return { kind: 'error', message: (error as Error).message }
     })
+    const text = await outcome(pass ?? { kind: 'idle', message: '' }).catch((error) => {
+      console.warn('[phone-account]', error)
+      return TEXT.notSynced
+    })
     if (!isWanted()) return
     refresh()
-    if (!session.status.revoked) say(outcome(pass)) // Else the panel tells more than the pass.
+    if (!session.status.revoked) say(text) // Else the panel tells more than the pass.
     actionStatus.textContent = status.textContent
   }
 
   const syncNow = guarded(async () => {
-    void startPass((pass) => pass?.message || (pass?.kind === 'ok' ? TEXT.synced : TEXT.notSynced))
+    void startPass(async (pass) => {
+      if (!isSent(pass)) return pass.message || TEXT.notSynced
+      return (await isAnythingLeft()) ? TEXT.notSynced : pass.message || TEXT.synced
+    })
   })
+
+  /** A pass comes to its end also beside an order that was refused, is in conflict or is held back. */
+  async function isAnythingLeft(): Promise<boolean> {
+    const summary = await core.sync?.summary()
+    return ['error', 'conflict', 'pending'].some((state) => summary?.counts[state])
+  }
+
+  async function hasArrived(estimateId: string): Promise<boolean> {
+    const status = await core.sync?.statusFor(estimateId)
+    return status?.state === 'synced' && status.attachments.uploaded === status.attachments.photos
+  }
 
   const listLocalOnly = withProfile(async ({ moduleKey }) => {
     const entries = await core.listLocalOnly(moduleKey)
@@ -99,11 +117,12 @@ export function createPanelActions(options: ActionOptions) {
       if (!confirm(question)) return say(TEXT.sendCancelled)
       const queued = await core.enqueueLocalOnly(profile.moduleKey, ids)
       selection.hidden = true
-      void startPass((pass) =>
-        pass?.kind === 'ok'
-          ? `Поставлено в очередь и отправлено: ${queued}.`
-          : `Поставлено в очередь: ${queued}. ${pass?.message ?? ''}`,
-      )
+      void startPass(async (pass) => {
+        const arrived = await Promise.all(ids.map(hasArrived))
+        if (arrived.every(Boolean)) return `Поставлено в очередь и отправлено: ${queued}.`
+        const reason = (!isSent(pass) && pass.message) || TEXT.notSynced
+        return `Поставлено в очередь: ${queued}. ${reason}`
+      })
     })
 
   const refreshCompany = withProfile(async ({ moduleKey }) => {
@@ -181,6 +200,9 @@ export function createPanelActions(options: ActionOptions) {
   })
   return panel
 }
+
+/** Nothing has stopped the sending. Its message then tells only of what was received. */
+const isSent = ({ kind }: SyncPassResult) => kind === 'ok' || kind === 'partial'
 
 /** The address may name an estimate that only the former store holds. */
 function startAgain() {
