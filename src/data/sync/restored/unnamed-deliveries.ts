@@ -2,10 +2,16 @@
 // without it, belongs to a service that was restored from a backup.
 
 import { dropMark, readMark, writeMark } from '../../phone-store/marks.ts'
+import { selectRow, selectRows } from '../../phone-store/rows.ts'
 import type { DatabaseAdapter } from '../../phone-store/types.ts'
 import { type Clock, readRecord } from '../../phone-store/values.ts'
 
-const KEY = 'last_sent'
+/** The mark of the first answer's time. Earlier versions of the app also kept the list of all deliveries in it. */
+const HEAD = 'last_sent'
+
+/** Begins the mark that each delivery has of its own: in one list, every save would write all earlier ones anew. */
+const PREFIX = `${HEAD}:`
+const IS_DELIVERY = `key GLOB '${PREFIX}*'`
 
 interface Delivery {
   opId: string
@@ -24,25 +30,35 @@ interface Unnamed {
   sinceMs: number
 }
 
+/** Inside the caller's transaction. */
 export async function rememberSent(
   db: DatabaseAdapter,
   { opId, isRepeated }: Pick<Delivery, 'opId' | 'isRepeated'>,
   now: Clock,
 ): Promise<void> {
   const heardMs = now()
-  const { deliveries, sinceMs } = await unnamedSent(db)
-  await writeUnnamed(db, {
-    deliveries: [...deliveries, { opId, heardMs, isRepeated }],
-    sinceMs: Math.min(sinceMs, heardMs), // Clocks are set back.
-  })
+  const head = await readHead(db)
+  // Not only the first answer: clocks are set back.
+  if (heardMs < head.sinceMs) await writeHead(db, { ...head, sinceMs: heardMs })
+  await writeMark(db, PREFIX + opId, JSON.stringify({ opId, heardMs, isRepeated }))
 }
 
 export async function unnamedSent(db: DatabaseAdapter): Promise<Unnamed> {
-  const { deliveries, sinceMs } = readRecord((await readMark(db, KEY))?.value) ?? {}
-  // Earlier versions kept the newest alone.
+  const { deliveries, sinceMs } = await readHead(db)
+  const sql = `SELECT value FROM meta WHERE ${IS_DELIVERY} ORDER BY rowid`
+  const marks = await selectRows<{ value: string }>(db, sql)
+  const since = marks.flatMap(({ value }) => readRecord(value) ?? []) as unknown as Delivery[]
+  return { deliveries: [...deliveries, ...since], sinceMs }
+}
+
+async function readHead(db: DatabaseAdapter): Promise<Unnamed> {
+  const { deliveries, sinceMs } = readRecord((await readMark(db, HEAD))?.value) ?? {}
+  // The first versions kept the newest delivery alone.
   if (!Array.isArray(deliveries)) return { deliveries: [], sinceMs: Number.POSITIVE_INFINITY }
   return { deliveries, sinceMs: Number(sinceMs) }
 }
+
+const writeHead = (db: DatabaseAdapter, head: Unnamed) => writeMark(db, HEAD, JSON.stringify(head))
 
 /** Whether the feed has gone on to what was sent after a delivery, and has never named that one. */
 export function isPassedOver(deliveries: Delivery[], isNamed: (opId: string) => boolean): boolean {
@@ -51,13 +67,18 @@ export function isPassedOver(deliveries: Delivery[], isNamed: (opId: string) => 
   return reached.some(({ opId }) => !isNamed(opId))
 }
 
-/** Without a key: everything has been compared. */
+/** Inside the caller's transaction. The feed has named this delivery, or, with none given, all has been compared. */
 export async function forgetSent(db: DatabaseAdapter, named?: string): Promise<void> {
-  const unnamed = await unnamedSent(db)
-  const deliveries = unnamed.deliveries.filter(({ opId }) => named !== undefined && opId !== named)
-  if (deliveries.length === unnamed.deliveries.length) return
-  await (deliveries.length > 0 ? writeUnnamed(db, { ...unnamed, deliveries }) : dropMark(db, KEY))
+  if (named === undefined) {
+    await db.run(`DELETE FROM meta WHERE key = '${HEAD}' OR ${IS_DELIVERY}`)
+    return
+  }
+  await dropMark(db, PREFIX + named)
+  const head = await readHead(db)
+  const deliveries = head.deliveries.filter(({ opId }) => opId !== named)
+  const isAnyLeft =
+    deliveries.length > 0 ||
+    (await selectRow(db, `SELECT 1 AS found FROM meta WHERE ${IS_DELIVERY} LIMIT 1`)) !== null
+  if (!isAnyLeft) await dropMark(db, HEAD)
+  else if (deliveries.length < head.deliveries.length) await writeHead(db, { ...head, deliveries })
 }
-
-const writeUnnamed = (db: DatabaseAdapter, unnamed: Unnamed) =>
-  writeMark(db, KEY, JSON.stringify(unnamed))
