@@ -11,6 +11,9 @@ interface Press extends Tap {
   began: Element
 }
 
+/** Its time is by this page's clock, whichever window it was in. */
+type MadePress = Omit<Tap, 'pointerType'>
+
 let last: Press | null = null
 /** Not every browser tells it with the click. */
 let pointerType = ''
@@ -35,28 +38,37 @@ export function ignoreSecondPresses() {
  * light. The two know nothing of each other's presses: call the answer with the one below when that is in sight.
  */
 export function followPresses(above: Window): (below: Window) => void {
-  const { timeOrigin } = above.performance
-  let press: MouseEvent | null = null
+  let press: MadePress | null = null
   const note = (event: MouseEvent) => {
-    if (event.isTrusted) press = event // The page presses some buttons by itself.
+    if (!event.isTrusted) return // The page presses some buttons by itself.
+    // Read at once: an event whose window is gone no longer tells when and where it was.
+    const { detail, clientX, clientY } = event
+    press = { detail, clientX, clientY, timeStamp: madeAt(event, above) }
   }
   above.addEventListener('click', note, { capture: true })
   return (below) => {
-    if (press) swallowSecondHalf(below, press, timeOrigin - below.performance.timeOrigin)
+    if (press) swallowSecondHalf(below, press)
   }
 }
 
-function swallowSecondHalf(view: Window, press: MouseEvent, earlierMs: number) {
+function swallowSecondHalf(view: Window, press: MadePress) {
   const isOver = new AbortController()
   const swallow = (event: MouseEvent) => {
     if (!event.isTrusted) return
     const isThere = press.detail + event.detail === 0 || isSamePlace(press, event)
-    if (!isThere || event.timeStamp - press.timeStamp - earlierMs >= HASTY_MS) return isOver.abort()
+    if (!isThere || madeAt(event, view) - press.timeStamp >= HASTY_MS) return isOver.abort()
     event.preventDefault()
     event.stopImmediatePropagation()
   }
   view.addEventListener('click', swallow, { capture: true, signal: isOver.signal })
 }
+
+/**
+ * Where the clock of each window began is told by the wall clock, which goes on while the device sleeps; theirs stand
+ * still.
+ */
+const madeAt = ({ timeStamp }: Event, view: Window) =>
+  performance.now() - (view.performance.now() - timeStamp)
 
 /**
  * For what acts without a click: where the quick row began that this press belongs to. Null: it is a press of its

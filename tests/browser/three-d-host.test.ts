@@ -1,7 +1,7 @@
 // The 3D pages over the estimate page, in the app and in a browser. Small pages stand in for the editor and
 // the viewer here: they write down what the page below them asks.
 
-import type { Page, Route } from 'playwright-core'
+import type { Locator, Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { saveStatus, takePhoto } from './estimate-page.ts'
 import { holdRequests, openEstimates, openPage, PHONE, signInOnPhone, useSite } from './site.ts'
@@ -271,23 +271,41 @@ test('in a browser the address leads back into 3D, until the employee leaves it'
 test('a double press on the way out of 3D leaves 3D only, and the next press counts at once', async () => {
   const { page } = await openEstimates(site, 'owner')
   await useSmallPages(page)
+  // The device has slept since this page was loaded.
+  await page.evaluate(() => {
+    const value = performance.timeOrigin - 3_600_000
+    Object.defineProperty(performance, 'timeOrigin', { value })
+  })
   await page.locator('.estimate-order-open').first().click()
   await openFirstRoom(page)
   const openButton = page.getByRole('button', { name: 'Открыть 3D', exact: true })
+  const photos = page.getByRole('tab', { name: 'Фото' })
   const frame = page.locator('iframe[title="3D-проект помещения"]')
-  const { x, y, width, height } = (await openButton.boundingBox()) ?? {
-    x: 0,
-    y: 0,
-    width: 0,
-    height: 0,
+  const openAndLeaveOver = async (covered: Locator) => {
+    const [x, y] = await covered.evaluate((element) => {
+      const { left, top, width, height } = element.getBoundingClientRect()
+      return [left + width / 2, top + height / 2] as const
+    })
+    await openButton.click()
+    await page.frameLocator('body > iframe').getByRole('button').waitFor()
+    await page.mouse.dblclick(x, y)
+    await frame.waitFor({ state: 'detached' })
   }
-  await openButton.click()
-  await page.frameLocator('body > iframe').getByRole('button').waitFor()
-  await page.mouse.dblclick(x + width / 2, y + height / 2)
-  await frame.waitFor({ state: 'detached' })
-  await page.getByRole('tab', { name: 'Фото' }).click()
-  expect(await page.getByRole('tab', { selected: true }).textContent()).toBe('Фото')
+  const chosenTab = () => page.getByRole('tab', { selected: true }).textContent()
+
+  await openAndLeaveOver(openButton)
+  await photos.click()
+  expect(await chosenTab()).toBe('Фото')
   expect(await frame.count()).toBe(0)
+
+  await page.getByRole('tab', { name: '3D' }).click()
+  await openAndLeaveOver(photos)
+  expect(await chosenTab()).toBe('3D')
+  const pressAgain = async () => {
+    await photos.click()
+    return chosenTab()
+  }
+  await expect.poll(pressAgain).toBe('Фото')
 })
 
 test('a room that is left before its 3D project has come does not open over the next screen', async () => {
