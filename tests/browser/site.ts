@@ -138,6 +138,9 @@ export async function stopTime(page: Page) {
 export const caughtUp = (page: Page) =>
   page.evaluate(async () => void (await (await fetch(location.href)).text()))
 
+/** In 3D a quick second press in one place does nothing: after this the next one counts, however soon it comes. */
+export const restHand = (page: Page) => page.keyboard.press('Shift')
+
 /** For what waits until a test lets it go on. */
 export function createGate() {
   let open = () => {}

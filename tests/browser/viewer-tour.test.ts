@@ -9,7 +9,7 @@ import { afterEach, beforeAll, expect, test } from 'vitest'
 import { PASS_CLASSES } from '../../src/core/pass-export/index.ts'
 import { VIDEO_LIMIT_BYTES } from '../../src/scene/room-video.ts'
 import { countFrames, stillness } from './drawn-room.ts'
-import { openPage, useSite } from './site.ts'
+import { openPage, restHand, useSite } from './site.ts'
 
 const site = useSite()
 const SMALL_PHONE = {
@@ -54,7 +54,10 @@ afterEach(async () => {
 })
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
-const press = (name: string) => button(name).tap()
+const press = async (name: string) => {
+  await restHand(page)
+  await button(name).tap()
+}
 const said = () => page.locator('#status').textContent()
 const progress = () =>
   page.locator('#tour-progress').evaluate((bar) => (bar as HTMLProgressElement).value)

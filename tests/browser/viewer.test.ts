@@ -8,7 +8,7 @@ import { beforeAll, expect, test } from 'vitest'
 import { designRoom, variantsForProject } from '../../src/core/design-commands/index.ts'
 import { built, vertices } from '../../src/core/room-spec/sample-rooms.ts'
 import { countFrames, stillness } from './drawn-room.ts'
-import { holdRequests, openPage, signIn, useSite } from './site.ts'
+import { holdRequests, openPage, restHand, signIn, useSite } from './site.ts'
 
 declare global {
   interface Window {
@@ -116,6 +116,7 @@ async function putIn(label: string, place: Record<'x' | 'y' | 'z', number>) {
   await page.getByLabel('Модель').selectOption({ label })
   for (const [axis, metres] of Object.entries(place))
     await page.locator(`#catalog-${axis}`).fill(String(metres))
+  await restHand(page)
   await page.getByRole('button', { name: 'Добавить предмет' }).tap()
   expect(await said()).toBe('')
 }
@@ -392,8 +393,9 @@ test('the choice sent is the choice stored, and is there after a reload', async 
   await page.getByRole('button', { name: 'Вариант 2' }).tap()
   await openTab('Настроить')
   for (const x of [5, 4.2]) await putIn('Комнатное растение в кашпо · Растения', { x, y: 0, z: 1 })
-  // The fields still name the last one's place; the next one finds its own.
-  await page.getByRole('button', { name: 'Добавить предмет' }).tap()
+  // The fields still name the last one's place; the next one finds its own. A double press puts in one piece only.
+  await restHand(page)
+  await page.getByRole('button', { name: 'Добавить предмет' }).dblclick()
   expect(await said()).toBe('')
   await page.getByRole('button', { name: 'Выбрать этот вариант' }).tap()
   await page.locator('#status.saved').waitFor()
@@ -428,6 +430,7 @@ test('the choice sent is the choice stored, and is there after a reload', async 
     json.selection.design.finish = 'velvet'
     await route.fulfill({ json })
   })
+  await restHand(page)
   await page.getByRole('button', { name: 'Выбрать этот вариант' }).tap()
   await page.locator('#status.saved', { hasText: 'Вариант 2 — полотно матовое' }).waitFor()
   await page.unroute('**/selection')
@@ -512,6 +515,7 @@ test('over another page nothing is drawn unseen, and the way back asks for what 
     answers.push(...given)
     await opened.page.unroute('**/selection')
     if (isOffline) await opened.page.route('**/selection', (route) => route.abort())
+    await restHand(opened.page)
     await back.tap()
     await expect.poll(() => answers).toEqual([])
     await expect

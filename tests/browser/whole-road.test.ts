@@ -5,7 +5,15 @@ import { buffer } from 'node:stream/consumers'
 import type { FrameLocator, Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { photoFile, readShot } from '../photos/marks.ts'
-import { LAPTOP, OFFLINE_PHONE, openEstimates, openPage, signInOnPhone, useSite } from './site.ts'
+import {
+  LAPTOP,
+  OFFLINE_PHONE,
+  openEstimates,
+  openPage,
+  restHand,
+  signInOnPhone,
+  useSite,
+} from './site.ts'
 
 const site = useSite()
 const OLD_PHONE = { viewport: { width: 360, height: 640 }, hasTouch: true, isMobile: true }
@@ -233,6 +241,7 @@ async function publish(project: FrameLocator): Promise<string> {
 
 async function choose(page: Page) {
   await button(page, 'Тёплый сатин').tap()
+  await restHand(page)
   await button(page, 'Одна световая ось').tap()
   await button(page, 'Настроить').tap()
   await field(page, 'Поверхность').selectOption('Глянцевое')

@@ -7,6 +7,7 @@ import { $, byId } from '../../widgets/dom.ts'
 import { sentenceOf } from '../../widgets/failures.ts'
 import { followHost } from '../../widgets/framed-page.ts'
 import { wireNumberFields } from '../../widgets/number-fields/index.ts'
+import { ignoreSecondPresses } from '../../widgets/second-press.ts'
 import { findBridge, joinHost } from './host.ts'
 import { loadRelease, openRoom, showHeader } from './opening.ts'
 import { operations } from './operations.ts'
@@ -48,6 +49,7 @@ async function start() {
   startTheme()
   keepFocusOnBusyButtons()
   wireNumberFields()
+  ignoreSecondPresses()
   byId('viewer-retry').addEventListener('click', () => location.reload())
   if (bridge) joinHost(bridge)
   try {
