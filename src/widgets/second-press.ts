@@ -1,7 +1,14 @@
 // A hand in a hurry presses twice where once would do. By then something else may lie under it, or the same button
 // would do its work once more: the second press does nothing, but for buttons that people press again and again.
 
-import { HASTY_MS, isSamePlace, isSecondTap, type Tap } from './second-tap.ts'
+import {
+  followPointers,
+  HASTY_MS,
+  isSamePlace,
+  isSecondTap,
+  type Tap,
+  tapOf,
+} from './second-tap.ts'
 
 /** Of a button, or of a group of them, that turns or moves something by a step, or takes the last step back. */
 const REPEATED = '[data-repeats]'
@@ -15,8 +22,6 @@ interface Press extends Tap {
 type MadePress = Omit<Tap, 'pointerType'>
 
 let last: Press | null = null
-/** Not every browser tells it with the click. */
-let pointerType = ''
 /** A key has gone down, and its click is still to come. */
 let isKeyPressed = false
 /** The field to which the pressed caption hands its click on. */
@@ -27,8 +32,8 @@ let passedTo: Element | null = null
  * choose a word.
  */
 export function ignoreSecondPresses() {
+  followPointers()
   const first = { capture: true }
-  window.addEventListener('pointerdown', notePointer, first)
   window.addEventListener('keydown', noteKey, first)
   window.addEventListener('click', swallowSecond, first)
 }
@@ -80,25 +85,20 @@ export function beginningOf(event: MouseEvent): Element | null {
   return isOfRow ? (last?.began ?? null) : null
 }
 
-function notePointer(event: PointerEvent) {
-  pointerType = event.pointerType
-}
-
 function noteKey({ key }: KeyboardEvent) {
   isKeyPressed = key === 'Enter' || key === ' '
   if (!isKeyPressed) last = null // Whoever goes on to another button means that one.
 }
 
-function swallowSecond(event: PointerEvent) {
-  const { detail, timeStamp, clientX, clientY } = event
+function swallowSecond(event: MouseEvent) {
   const target = event.target as Element
   const isPassedOn = target === passedTo
   const field = target.closest('label')?.control ?? null
   passedTo = field === target ? null : field
   // The page presses some buttons by itself.
-  if (isPassedOn || (detail === 0 && !isKeyPressed)) return
+  if (isPassedOn || (event.detail === 0 && !isKeyPressed)) return
   isKeyPressed = false
-  const tap = { pointerType: detail === 0 ? '' : pointerType, detail, timeStamp, clientX, clientY }
+  const tap = tapOf(event)
   const button = target.closest('button') ?? target
   const began = last && isSecond(last, tap) ? last.began : null
   last = { ...tap, began: began ?? button }

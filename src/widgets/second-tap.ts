@@ -8,6 +8,22 @@ export type Tap = Pick<PointerEvent, 'pointerType' | 'detail' | 'timeStamp' | 'c
 
 type Place = Pick<Tap, 'clientX' | 'clientY'>
 
+/** Of the last press: older browsers don't tell it with the click. */
+let pointerType = ''
+
+/** Before `tapOf` is asked about the page's clicks. */
+export function followPointers() {
+  const note = (event: PointerEvent) => {
+    pointerType = event.pointerType
+  }
+  window.addEventListener('pointerdown', note, { capture: true })
+}
+
+/** A click without a count was made by a key, or by the page itself. */
+export function tapOf({ detail, timeStamp, clientX, clientY }: MouseEvent): Tap {
+  return { pointerType: detail === 0 ? '' : pointerType, detail, timeStamp, clientX, clientY }
+}
+
 export const isSamePlace = (one: Place, other: Place) =>
   Math.hypot(other.clientX - one.clientX, other.clientY - one.clientY) < SAME_PLACE_PX
 

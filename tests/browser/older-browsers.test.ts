@@ -5,13 +5,20 @@ import { LAPTOP, openPage, signIn, useSite } from './site.ts'
 
 const site = useSite()
 
-test('an older browser marks what is chosen, and opens a measured room in 3D', async () => {
+test('an older browser marks what is chosen, takes a double press for one, and opens a measured room in 3D', async () => {
   const { page, context, errors } = await openPage(site, site.blank, LAPTOP)
   await signIn(site, context, 'owner')
   await context.addInitScript(() => {
     const { prototype } = Element
     for (const name of Object.getOwnPropertyNames(prototype))
       if (/^(aria|role$|checkVisibility$)/.test(name)) Reflect.deleteProperty(prototype, name)
+    // A click is a mouse event there, and doesn't tell what pressed.
+    const told = Object.getOwnPropertyDescriptor(PointerEvent.prototype, 'pointerType')
+    Object.defineProperty(PointerEvent.prototype, 'pointerType', {
+      get(this: PointerEvent) {
+        return this.type === 'click' ? undefined : told?.get?.call(this)
+      },
+    })
   })
   await page.goto(`${site.web}/estimate.html`)
   const filter = (name: string, pressed: boolean) =>
@@ -19,6 +26,10 @@ test('an older browser marks what is chosen, and opens a measured room in 3D', a
   await filter('Черновики', false).click()
   await filter('Черновики', true).waitFor()
   await filter('Все', false).click()
+
+  await page.getByRole('button', { name: '+ Новый замер' }).dblclick()
+  expect(await page.locator('.estimate-room').count()).toBe(0)
+  await page.reload()
 
   await page.locator('.estimate-order-open').first().click()
   await page.locator('.estimate-overview-room').first().click()

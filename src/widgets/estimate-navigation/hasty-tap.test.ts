@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import type { Tap } from '../second-tap.ts'
 import { ignoreHastyTaps } from './hasty-tap.ts'
 import type { Shell } from './shell.ts'
 
@@ -45,10 +46,16 @@ test('a button that now says something else is another button', () => {
   expect(isTapIgnored({ ...again, target: button, timeStamp: 500 })).toBe(false)
 })
 
-function isTapIgnored(tap: object) {
-  const event = new Event('click', { cancelable: true })
-  for (const [name, value] of Object.entries({ pointerType: 'touch', ...tap }))
-    Object.defineProperty(event, name, { value })
+/** As in older browsers, whose clicks don't tell of the pointer. */
+function isTapIgnored({ pointerType = 'touch', ...tap }: { target: unknown } & Partial<Tap>) {
+  dispatch('pointerdown', { pointerType })
+  return dispatch('click', { detail: 1, ...tap }).defaultPrevented
+}
+
+function dispatch(name: string, fields: object) {
+  const event = new Event(name, { cancelable: true })
+  for (const [field, value] of Object.entries(fields))
+    Object.defineProperty(event, field, { value })
   window.dispatchEvent(event)
-  return event.defaultPrevented
+  return event
 }

@@ -2,21 +2,22 @@
 // under the finger, such as "add a room" where "new estimate" was, or the next line to remove. Nor does a tap
 // beside an open menu press what lies there.
 
-import { isSecondTap } from '../second-tap.ts'
+import { followPointers, isSecondTap, type Tap, tapOf } from '../second-tap.ts'
 import type { Shell } from './shell.ts'
 
 export function ignoreHastyTaps(shell: Shell) {
-  let last: Tap | undefined
-  const swallowHastyTap = (event: PointerEvent) => {
-    if (!event.pointerType) return // pressed by a key or by the page itself
+  let last: ButtonTap | undefined
+  const swallowHastyTap = (event: MouseEvent) => {
+    if (event.detail === 0) return // pressed by a key or by the page itself
     const { target } = event
     const screen = `${shell.current} ${shell.activeRoom}`
-    const tap = { event, target, screen, caption: captionOf(target) }
-    if (last && isReplaced(last, tap) && isSecondTap(last.event, event)) {
+    const tap = { ...tapOf(event), target, screen, caption: captionOf(target) }
+    if (last && isReplaced(last, tap) && isSecondTap(last, tap)) {
       event.preventDefault()
       event.stopImmediatePropagation()
     } else last = tap
   }
+  followPointers()
   window.addEventListener('click', swallowHastyTap, { capture: true })
 }
 
@@ -27,8 +28,8 @@ export function ignoreHastyTaps(shell: Shell) {
 export function swallowNextTap() {
   const isOver = new AbortController()
   const { signal } = isOver
-  const swallow = (event: PointerEvent) => {
-    if (!event.pointerType) return // pressed by a key or by the page itself
+  const swallow = (event: MouseEvent) => {
+    if (event.detail === 0) return // pressed by a key or by the page itself
     event.preventDefault()
     event.stopImmediatePropagation()
     isOver.abort()
@@ -37,8 +38,7 @@ export function swallowNextTap() {
   window.addEventListener('pointerdown', () => isOver.abort(), { capture: true, signal })
 }
 
-interface Tap {
-  event: PointerEvent
+interface ButtonTap extends Tap {
   target: EventTarget | null
   screen: string
   /** As it was when the button was pressed. */
@@ -46,7 +46,7 @@ interface Tap {
 }
 
 /** A button that says something else by now is another one too. */
-const isReplaced = (last: Tap, { target, screen, caption }: Tap) =>
+const isReplaced = (last: ButtonTap, { target, screen, caption }: ButtonTap) =>
   last.target === target ? last.caption !== caption : last.screen !== screen || isGone(last.target)
 
 const captionOf = (target: EventTarget | null) =>
