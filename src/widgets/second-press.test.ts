@@ -31,17 +31,30 @@ type Press = [target: object, atMs: number, x?: number]
 /** Answers whether it counts. A mouse counts its presses on one spot; nothing else does. */
 function press([target, timeStamp, clientX = 0]: Press, by: By, count: number) {
   if (by === 'key') dispatch('keydown', { key: 'Enter' })
-  else dispatch('pointerdown', { pointerType: by })
+  else pressWithoutClick([target, timeStamp, clientX], by)
   const detail = { mouse: count, touch: 1, key: 0 }[by]
   const place = { clientX, clientY: 0 }
   return !dispatch('click', { target, timeStamp, detail, ...place }).defaultPrevented
 }
 
+function pressWithoutClick([target, timeStamp, clientX = 0]: Press, pointerType: By) {
+  dispatch('pointerdown', { target, pointerType })
+  dispatch('pointerup', { pointerType, timeStamp, clientX, clientY: 0 })
+}
+
 test('taps whose clicks come late are told apart all the same', () => {
-  for (const _ of ['both', 'down']) dispatch('pointerdown', { pointerType: 'touch' })
+  for (const timeStamp of [0, 120]) pressWithoutClick([add, timeStamp], 'touch')
   const click = (timeStamp: number) =>
     dispatch('click', { target: add, timeStamp, detail: 1, clientX: 0, clientY: 0 })
   expect([click(0), click(120)].map((event) => event.defaultPrevented)).toEqual([false, true])
+})
+
+test('a press that moved its button away, and so has no click, counts for the next one only', () => {
+  const begunAt = (timeStamp: number) => beginningOf({ timeStamp, clientX: 0, clientY: 0 })
+  pressWithoutClick([add, 0], 'mouse')
+  expect(begunAt(0)).toBe(null)
+  expect(press([remove, 120], 'mouse', 2)).toBe(false)
+  expect(begunAt(120)).toBe(add)
 })
 
 test.each<[what: string, presses: Press[], counted: boolean[]]>([
@@ -135,7 +148,6 @@ test('a caption passes its press on, and the page presses buttons by itself', ()
 
 test('what acts without a click asks where the quick row began', () => {
   press([add, 0, 100], 'mouse', 1)
-  const at = (timeStamp: number, clientX: number) =>
-    beginningOf({ timeStamp, clientX, clientY: 0 } as MouseEvent)
+  const at = (timeStamp: number, clientX: number) => beginningOf({ timeStamp, clientX, clientY: 0 })
   expect([at(200, 105), at(200, 160), at(400, 105)]).toEqual([add, null, null])
 })

@@ -16,12 +16,18 @@ const REPEATED = '[data-repeats]'
 interface Press extends Tap {
   /** What the first press of a quick row was on. */
   began: Element
+  /** It was over without a click, which may still come: a busy page gets it after the next press has begun. */
+  isUnclicked?: boolean
 }
 
 /** Its time is by this page's clock, whichever window it was in. */
 type MadePress = Omit<Tap, 'pointerType'>
 
 let last: Press | null = null
+/** What lay under the press as it went down. */
+let pressedOn: Element | null = null
+/** The press that is over, until its click comes. There is none where the button has moved away from under it. */
+let released: Press | null = null
 /** A key has gone down, and its click is still to come. */
 let isKeyPressed = false
 /** The field to which the pressed caption hands its click on. */
@@ -34,6 +40,8 @@ let passedTo: Element | null = null
 export function ignoreSecondPresses() {
   followPointers()
   const first = { capture: true }
+  window.addEventListener('pointerdown', notePress, first)
+  window.addEventListener('pointerup', noteRelease, first)
   window.addEventListener('keydown', noteKey, first)
   window.addEventListener('click', swallowSecond, first)
 }
@@ -79,15 +87,30 @@ const madeAt = ({ timeStamp }: Event, view: Window) =>
  * For what acts without a click: where the quick row began that this press belongs to. Null: it is a press of its
  * own.
  */
-export function beginningOf(event: MouseEvent): Element | null {
+export function beginningOf(press: Omit<Tap, 'pointerType' | 'detail'>): Element | null {
   const isOfRow =
-    last !== null && event.timeStamp - last.timeStamp < HASTY_MS && isSamePlace(last, event)
+    last !== null && press.timeStamp - last.timeStamp < HASTY_MS && isSamePlace(last, press)
   return isOfRow ? (last?.began ?? null) : null
+}
+
+/** Only now does a press without a click count: never for itself. */
+function notePress({ target }: PointerEvent) {
+  if (released && beginningOf(released) === null) last = released
+  released = null
+  pressedOn = buttonAt(target as Element)
+}
+
+function noteRelease({ pointerType, detail, timeStamp, clientX, clientY }: PointerEvent) {
+  if (!pressedOn) return
+  const tap = { pointerType, detail, timeStamp, clientX, clientY }
+  released = { ...tap, began: pressedOn, isUnclicked: true }
 }
 
 function noteKey({ key }: KeyboardEvent) {
   isKeyPressed = key === 'Enter' || key === ' '
-  if (!isKeyPressed) last = null // Whoever goes on to another button means that one.
+  if (isKeyPressed) return
+  last = null // Whoever goes on to another button means that one.
+  released = null
 }
 
 function swallowSecond(event: MouseEvent) {
@@ -98,14 +121,18 @@ function swallowSecond(event: MouseEvent) {
   // The page presses some buttons by itself.
   if (isPassedOn || (event.detail === 0 && !isKeyPressed)) return
   isKeyPressed = false
+  released = null
   const tap = tapOf(event)
-  const button = target.closest('button') ?? target
-  const began = last && isSecond(last, tap) ? last.began : null
+  const button = buttonAt(target)
+  const isOwn = last?.isUnclicked && last.began === button
+  const began = last && !isOwn && isSecond(last, tap) ? last.began : null
   last = { ...tap, began: began ?? button }
   if (began === null || (began === button && button.closest(REPEATED))) return
   event.preventDefault()
   event.stopImmediatePropagation()
 }
+
+const buttonAt = (target: Element) => target.closest('button') ?? target
 
 /** A key has no place: its second press goes to whatever has the focus by then. */
 const isSecond = (first: Tap, second: Tap) =>

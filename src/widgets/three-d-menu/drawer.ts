@@ -2,7 +2,6 @@
 
 import { $, el } from '../dom.ts'
 import { beginningOf } from '../second-press.ts'
-import { HASTY_MS, isSamePlace } from '../second-tap.ts'
 import { byId, type Shell } from './shell.ts'
 
 const TEXT = {
@@ -46,8 +45,6 @@ function followFinger(shell: Shell, handle: HTMLElement) {
   const toggle = () => expand(shell, !shell.isExpanded)
   let startY: number | null = null
   let releasedAtMs = -Infinity
-  /** Its own click may come after the next tap. */
-  let tapped: PointerEvent | null = null
   handle.addEventListener('pointerdown', (event) => {
     startY = event.clientY
     handle.setPointerCapture(event.pointerId)
@@ -59,10 +56,7 @@ function followFinger(shell: Shell, handle: HTMLElement) {
     startY = null
     releasedAtMs = timeStamp
     if (Math.abs(upPx) > DRAG_PX) return expand(shell, upPx > 0)
-    const isTappedTwice =
-      tapped !== null && timeStamp - tapped.timeStamp < HASTY_MS && isSamePlace(tapped, event)
-    tapped = event
-    if (!isTappedTwice && beginningOf(event) === null) toggle()
+    if (beginningOf(event) === null) toggle()
   })
   handle.addEventListener('pointercancel', () => {
     startY = null
