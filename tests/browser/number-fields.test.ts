@@ -173,10 +173,23 @@ test('neither an open menu, nor the wheel, nor a part chosen by hand comes betwe
   await width.click()
   await width.blur() // It keeps its choice.
   const { x = 0, y = 0, height = 0 } = (await width.boundingBox()) ?? {}
-  await editor.mouse.move(x + 100, y + height / 2)
-  await editor.mouse.down()
-  await editor.mouse.move(x + 30, y + height / 2, { steps: 5 })
-  await editor.mouse.up()
-  const part = await chosenPart(width)
-  expect(['25', '.25', '5']).toContain(part)
+  const chooseEnd = async () => {
+    await editor.mouse.move(x + 100, y + height / 2)
+    await editor.mouse.down()
+    await editor.mouse.move(x + 30, y + height / 2, { steps: 5 })
+    await editor.mouse.up()
+    return chosenPart(width)
+  }
+  expect(['25', '.25', '5']).toContain(await chooseEnd())
+
+  await editor.evaluate(() => {
+    // Firefox tells of it only by an event that comes before the click.
+    Object.defineProperty(Selection.prototype, 'type', { value: 'None' })
+    window.addEventListener('mouseup', ({ target }) => {
+      if (getSelection()?.toString()) target?.dispatchEvent(new Event('select', { bubbles: true }))
+    })
+  })
+  await width.fill('4.25')
+  await width.blur()
+  expect(['25', '.25', '5']).toContain(await chooseEnd())
 })

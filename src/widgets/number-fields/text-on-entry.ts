@@ -7,6 +7,8 @@ export function chooseTextOnEntry(isReplaced: (field: Element) => boolean) {
   /** By the last press, unless a key came after it: that may have led to another number in the same field. */
   let pressed: Element | null = null
   let isByFinger = false
+  /** From the release to its click, Firefox may still tell that a part of a number was chosen by hand. */
+  let isSettling = false
   // Where the page itself has led to a number and chosen it, the first press is still to come.
   const isEntered = (field: HTMLInputElement) =>
     field !== document.activeElement || (field !== pressed && hasChosenPart(field))
@@ -17,6 +19,7 @@ export function chooseTextOnEntry(isReplaced: (field: Element) => boolean) {
     isByFinger = pointerType !== 'mouse'
     entered = field && isEntered(field) && isReplaced(field) ? field : null
     pressed = field
+    isSettling = false
   }
   const onKey = () => {
     pressed = null
@@ -33,10 +36,18 @@ export function chooseTextOnEntry(isReplaced: (field: Element) => boolean) {
   const onceSet = ({ target }: MouseEvent) => {
     if (entered && target === entered && !hasChosenPart(entered)) entered.select()
   }
+  const onRelease = (event: MouseEvent) => {
+    isSettling = entered !== null && isSecretive(entered)
+    if (!isSettling) onceSet(event)
+  }
+  const onChosen = ({ target }: Event) => {
+    if (isSettling && target === entered) entered = null
+  }
   window.addEventListener('pointerdown', onPress, follow)
   window.addEventListener('keydown', onKey, follow)
   window.addEventListener('mousedown', makeRoomForCursor, follow)
-  window.addEventListener('mouseup', onceSet, follow)
+  window.addEventListener('mouseup', onRelease, follow)
+  window.addEventListener('select', onChosen, follow)
   window.addEventListener('click', onceSet, follow) // A press on the caption comes to the field only so.
 }
 
@@ -44,6 +55,10 @@ export function chooseTextOnEntry(isReplaced: (field: Element) => boolean) {
 const fieldAt = (target: Element) =>
   (target.matches('input') ? target : target.closest('label')?.control) as HTMLInputElement | null
 
-/** Fields of the type "number" don't tell what is chosen in them, but the page does. */
-const hasChosenPart = ({ selectionStart, selectionEnd }: HTMLInputElement) =>
-  selectionStart === null ? getSelection()?.type === 'Range' : selectionStart !== selectionEnd
+/** Fields of the type "number" don't tell what is chosen in them. The page does, but in Firefox. */
+const isSecretive = ({ selectionStart }: HTMLInputElement) => selectionStart === null
+
+const hasChosenPart = (field: HTMLInputElement) =>
+  isSecretive(field)
+    ? getSelection()?.type === 'Range'
+    : field.selectionStart !== field.selectionEnd
