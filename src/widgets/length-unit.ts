@@ -4,7 +4,12 @@ import type { LengthUnit } from '../core/measurement-plan/types.ts'
 
 const KEY = 'tavelon.lengthUnit'
 
-export function getLengthUnit(): LengthUnit {
+/** In which this window's fields are written, once it follows the other windows. */
+let shownUnit: LengthUnit | null = null
+
+export const getLengthUnit = (): LengthUnit => shownUnit ?? storedUnit()
+
+function storedUnit(): LengthUnit {
   try {
     return localStorage.getItem(KEY) === 'm' ? 'm' : 'cm'
   } catch {
@@ -19,6 +24,27 @@ export function setLengthUnit(unit: LengthUnit) {
   } catch {
     // The choice is lost with a full storage; typing goes on in the stored unit.
   }
+  announce(unit)
+}
+
+/**
+ * Call it once. A number belongs to the unit that stands at its field: this window goes on in its own until it has
+ * heard of another one's choice, and before it changes, whoever is typing a length here is interrupted.
+ */
+export function followOtherWindows() {
+  shownUnit = storedUnit()
+  const follow = () => {
+    const unit = storedUnit()
+    if (unit === shownUnit) return
+    window.dispatchEvent(new Event('length-unit-outdated'))
+    announce(unit)
+  }
+  window.addEventListener('storage', follow)
+  window.addEventListener('pageshow', follow) // The browser tells a page nothing that it keeps for "back".
+}
+
+function announce(unit: LengthUnit) {
+  if (shownUnit) shownUnit = storedUnit()
   window.dispatchEvent(new CustomEvent('length-unit-change', { detail: unit }))
 }
 

@@ -3,7 +3,7 @@
 
 import type { LengthUnit } from '../../core/measurement-plan/types.ts'
 import { $, byId } from '../../widgets/dom.ts'
-import { getLengthUnit, setLengthUnit } from '../../widgets/length-unit.ts'
+import { followOtherWindows, getLengthUnit, setLengthUnit } from '../../widgets/length-unit.ts'
 import { isNumberField, wireNumberFields } from '../../widgets/number-fields/index.ts'
 import { markChosen } from '../../widgets/parts.ts'
 import { mountRussianDatePicker } from '../../widgets/russian-controls.ts'
@@ -26,6 +26,7 @@ import { saveBeforePdf, saveBeforePrint } from './papers/papers.ts'
 import { recomputeAndRender } from './recount.ts'
 import { addRoom } from './rooms/lifecycle.ts'
 import { isGivenName } from './rooms/new-room.ts'
+import { interruptLength } from './rooms/shape/size-entry.ts'
 import { scheduleSave } from './saving/saving.ts'
 import { isOnWeb } from './session.ts'
 import { openDraft, state } from './state.ts'
@@ -172,6 +173,8 @@ const unitButtons = () =>
 function wireUnits() {
   for (const button of unitButtons())
     button.addEventListener('click', () => setLengthUnit(button.dataset.unit as LengthUnit))
+  followOtherWindows()
+  window.addEventListener('length-unit-outdated', interruptLength)
   window.addEventListener('length-unit-change', () => {
     markUnit()
     // A half-typed 2 that meant metres must not be read as 2 centimetres.

@@ -24,6 +24,7 @@ import {
   confirmResult,
   deleteSelectedPoint,
   drawingSoFar,
+  forgetTypedLength,
   insertAtSelection,
   isChanged,
   redo,
@@ -81,6 +82,7 @@ export function openContourEditor(options: ContourEditorOptions = {}): { close: 
 
   function close() {
     isOpen = false
+    window.removeEventListener('length-unit-outdated', interruptLength)
     window.removeEventListener('length-unit-change', onLengthUnitChange)
     screen.stop()
     document.body.classList.remove('contour-editor-open')
@@ -97,6 +99,11 @@ export function openContourEditor(options: ContourEditorOptions = {}): { close: 
     close()
     onSave?.(state.history.present)
   }
+  /** Half a number is no length, and its other half would be read in the next unit. */
+  function interruptLength() {
+    forgetTypedLength(state)
+    for (const field of [layout.sideInput, layout.diagonalInput]) field.blur()
+  }
   function onLengthUnitChange() {
     refillInNewUnit(state)
     screen.render()
@@ -107,6 +114,7 @@ export function openContourEditor(options: ContourEditorOptions = {}): { close: 
     if (!isChanged(state) || window.confirm(TEXT.leave)) cancelAndClose()
   }
 
+  window.addEventListener('length-unit-outdated', interruptLength)
   window.addEventListener('length-unit-change', onLengthUnitChange)
   for (const button of [layout.closeButton, layout.cancel])
     button.addEventListener('click', cancelAndClose)

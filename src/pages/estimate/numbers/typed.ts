@@ -156,6 +156,14 @@ function leave({ target }: Event) {
   })
 }
 
+/** The page takes the focus out of the field: half a number may stand there, as when the page ends. */
+export function interruptTyping() {
+  const half = unreadNumbers().filter(([name]) => name === begun)
+  for (const [name] of half) fields.delete(name)
+  begun = null
+  takeUnread(half)
+}
+
 function takeAsWhole(name: string | null) {
   if (name === null) return
   const note = notes().get(name)

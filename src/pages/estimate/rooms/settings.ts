@@ -105,6 +105,7 @@ function onceTyped<Value>(
     if (input.dataset.halfTyped !== undefined && input.value.trim()) take()
   })
   input.addEventListener('change', () => {
+    if (input.dataset.halfTyped === undefined) return // It was interrupted.
     const error = take()
     if (error === undefined) return
     setSaveStatus(error)

@@ -14,7 +14,7 @@ import type { ContourVertex } from '../../../../core/measurement-plan/types.ts'
 import { roomById } from '../../facts.ts'
 import { parseLenMm } from '../../numbers/lengths.ts'
 import { sizeOf } from '../../numbers/places.ts'
-import { faultAt, noteLength } from '../../numbers/typed.ts'
+import { faultAt, interruptTyping, noteLength } from '../../numbers/typed.ts'
 import { operations } from '../../operations.ts'
 import { type ContourSnapshot, state } from '../../state.ts'
 import { type Act, type RoomDom, SIZE_FIELDS, type SizeField } from '../room-dom.ts'
@@ -90,9 +90,27 @@ function enter(room: EstimateRoom, dom: RoomDom, field: SizeField) {
 /** An app that goes out of sight leaves no field: a call may come in the middle of a number. */
 export function leaveSizeField() {
   if (!entry || document.hidden) return
-  const { roomId, field } = entry
+  const dom = state.roomDom.get(entry.roomId)
+  if (!dom || document.activeElement !== dom[entry.field]) leave(entry)
+}
+
+/**
+ * Another window changes the unit of the length that is being typed: the next digits would mean something else.
+ * What the room has taken of it stays, and what may be half a number is marked until somebody looks at it.
+ */
+export function interruptLength() {
+  const field = document.activeElement as HTMLElement | null
+  if (!field?.matches('.estimate-room-measurement *, [data-half-typed]')) return
+  interruptTyping()
+  delete field.dataset.halfTyped
+  const room = entry && roomById(entry.roomId)
+  if (entry && room && faultAt(sizeOf(room, entry.field))) entry.isShort = entry.isDoubtful = false
+  if (entry) leave(entry)
+  field.blur()
+}
+
+function leave({ roomId, field }: Entry) {
   const [room, dom] = [roomById(roomId), state.roomDom.get(roomId)]
-  if (dom && document.activeElement === dom[field]) return
   endEntry()
   if (room && dom && !dom[field].value.trim()) closeSizes(room, dom)
 }
