@@ -1,6 +1,7 @@
 // Between the room of an estimate and its 3D projects: taking the room over, and saying later whether
 // the project still shows it as it is measured.
 
+import { formatQuantity } from '../../../src/core/estimate-calculation/index.ts'
 import { hasStartSizes, measurementIsValid } from '../../../src/core/estimate-model/index.ts'
 import type { EstimateRoom } from '../../../src/core/estimate-model/types.ts'
 import { buildRoomSpec, roomFingerprint, roomOutline } from '../../../src/core/room-spec/index.ts'
@@ -74,7 +75,7 @@ function levelOutside({ measurement, ceilingZones = [] }: EstimateRoom): string 
   if (!level) return null
   const height = level.heightMm / 1000
   const name = height < spec.height ? TEXT.lowered : TEXT.raised
-  return TEXT.levelOutside(name, height.toFixed(2).replace('.', ','))
+  return TEXT.levelOutside(name, formatQuantity(height, 2).replace('.', ','))
 }
 
 export function findRoom(records: Records, { estimateId, roomId }: ProjectSource) {

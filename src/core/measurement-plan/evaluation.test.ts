@@ -80,4 +80,7 @@ test('the summary shows metres with two decimals', () => {
     arcLengthMDisplay: 0,
   })
   expect(Object.keys(measurementSummary(rectangle))).toHaveLength(10)
+  // 17.775 m² are billed as 17.78, though their product with 100 is a hair below a half.
+  const room = buildRectangle({ lengthMm: 4500, widthMm: 3950 })
+  expect(measurementSummary(room).areaM2Display).toBe(17.78)
 })

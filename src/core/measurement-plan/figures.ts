@@ -1,6 +1,7 @@
 // What a room measures: area, perimeter and corners, and the summary of them that estimates and
 // screens use.
 
+import { roundQuantity } from '../estimate-calculation/money.ts'
 import {
   contourEdges,
   crossProduct,
@@ -15,7 +16,7 @@ import type { ContourVertex, Cutout, MeasurementSummary, Point } from './types.t
 /** Below it two walls run on as one, within the accuracy of a measured corner. */
 const STRAIGHT_SIN = Math.sin((5 * Math.PI) / 180)
 
-/** The contour and its cut-outs must be valid. Only the display fields are rounded. */
+/** The contour and its cut-outs must be valid. Only the display fields are rounded, as the quantities that are billed. */
 export function measurementSummary(
   vertices: readonly ContourVertex[],
   cutouts: readonly Cutout[] | null = [],
@@ -41,9 +42,9 @@ export function measurementSummary(
     areaM2,
     perimeterM,
     arcLengthM,
-    areaM2Display: toTwoDecimals(areaM2),
-    perimeterMDisplay: toTwoDecimals(perimeterM),
-    arcLengthMDisplay: toTwoDecimals(arcLengthM),
+    areaM2Display: roundQuantity(areaM2),
+    perimeterMDisplay: roundQuantity(perimeterM),
+    arcLengthMDisplay: roundQuantity(arcLengthM),
   }
 }
 
@@ -91,8 +92,4 @@ function runsStraightOn(previous: Point, vertex: Point, next: Point): boolean {
     (vertex.yMm - previous.yMm) * (next.yMm - vertex.yMm)
   const turn = Math.abs(crossProduct(previous, vertex, next))
   return lengths > 0 && turn / lengths < STRAIGHT_SIN && forward > 0
-}
-
-function toTwoDecimals(value: number): number {
-  return Math.round(value * 100) / 100
 }

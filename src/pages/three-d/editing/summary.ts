@@ -49,7 +49,7 @@ function canvasLine(cutArea: number): string {
   const room = projectRoom()
   const heights = ceilingLevels(room)
     .filter(({ polygons }) => polygons.length > 0)
-    .map(({ height }) => height.toFixed(2))
+    .map(({ height }) => formatQuantity(height, 2))
   const levels = [...new Set(heights)]
   return dotted(
     TEXT.canvas(roomCorners(room).length, roomPerimeter(room)),

@@ -1,5 +1,6 @@
 // The estimate room behind a project: what was taken from its measurement, and how it is brought level again.
 
+import { formatQuantity } from '../../../core/estimate-calculation/index.ts'
 import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
 import type { SourceResult } from '../../../data/data-source/contract.ts'
 import { isServiceStatus } from '../../../data/service-request.ts'
@@ -75,7 +76,7 @@ const show = (id: string, isShown: boolean) => byId(id).classList.toggle('is-hid
 
 function matchSentence(): string {
   const { ceilingZones = [], openings = [], approximate = [] } = state.stored.roomSpec ?? {}
-  const heights = ceilingZones.map(({ height }) => `${height.toFixed(2)} м`).join(' и ')
+  const heights = ceilingZones.map(({ height }) => `${formatQuantity(height, 2)} м`).join(' и ')
   const reasons = approximate.map(({ reason }) => reason).join(' ')
   return TEXT.matches(heights, openings.length, reasons && TEXT.assumed(reasons))
 }
