@@ -82,6 +82,23 @@ test('a fillet as long as the wall before it starts at the previous corner', () 
   expect(long.vertices[3]).toMatchObject({ id: 'D', arc: { sagittaMm: 879, side: 'out' } })
 })
 
+test('whoever types the largest radius that a refusal has named is not refused again', () => {
+  const corner = (id: string, xMm: number, yMm: number) => ({ id, xMm, yMm })
+  /** Of 30° at its second corner. */
+  const sharp = [corner('A', 0, 0), corner('B', 3464, 2000), corner('C', 1200, 2000)]
+  const rooms: [room: ContourVertex[], largestCm: string][] = [
+    [buildRectangle({ lengthMm: 4000, widthMm: 1705 }), '170,5'],
+    [sharp, '59,3'],
+  ]
+  for (const [room, largestCm] of rooms) {
+    const fillet = { type: 'fillet', cornerIndex: 1 } as const
+    expect(applyContourOperation(room, { ...fillet, radiusMm: 5000 })).toMatchObject({
+      error: `Радиус не помещается в этот угол: самое большее ${largestCm} см.`,
+    })
+    run({ ...fillet, radiusMm: Number(largestCm.replace(',', '')) }, room)
+  }
+})
+
 test('a point on a wall is measured from either end', () => {
   const add = { type: 'add-point', edgeIndex: 0, distanceMm: 1000 } as const
   expect(places(run(add).vertices)[1]).toBe('1000 0')

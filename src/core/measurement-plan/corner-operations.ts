@@ -12,6 +12,7 @@ import {
 } from './contour.ts'
 import { type CornerWedge, cornerWedge } from './corner-wedge.ts'
 import { measurementSummary } from './figures.ts'
+import { formatLengthInput } from './lengths.ts'
 import {
   ensure,
   insertVertexAfter,
@@ -42,7 +43,7 @@ const TEXT = {
   zeroLeg: 'Второй катет получился нулевым — увеличьте угол.',
   badRadius: 'Радиус — целые миллиметры больше нуля.',
   radiusTooBig: (maxMm: number) =>
-    `Радиус не помещается в этот угол: самое большее ${wholeCm(maxMm)} см.`,
+    `Радиус не помещается в этот угол: самое большее ${formatLengthInput(maxMm, 'cm')} см.`,
   radiusTooSmall: 'Радиус слишком мал: такое скругление рулеткой не отличить от угла.',
   badWall: 'Стена вне контура.',
   badDistance: 'Расстояние — целые миллиметры больше нуля.',
@@ -216,11 +217,18 @@ function filletArc(wedge: CornerWedge, radiusMm: number): { tangentMm: number; a
   const halfTangent = Math.tan(wedge.angleRad / 2)
   const tangentMm = radiusMm / halfTangent
   const shorterMm = Math.min(wedge.prevLen, wedge.nextLen)
-  const largestMm = Math.floor(shorterMm * halfTangent)
-  ensure(tangentMm <= shorterMm + LENGTH_SNAP_MM, TEXT.radiusTooBig(largestMm))
+  const fits = tangentMm <= shorterMm + LENGTH_SNAP_MM
+  ensure(fits, TEXT.radiusTooBig(largestRadiusMm(shorterMm, halfTangent)))
   const sagittaMm = Math.round(radiusMm * (1 - Math.cos((Math.PI - wedge.angleRad) / 2)))
   ensure(sagittaMm >= MIN_ARC_SAGITTA_MM, TEXT.radiusTooSmall)
   return { tangentMm, arc: { sagittaMm, side: wedge.convex ? 'out' : 'in' } }
+}
+
+/** Its arc takes the whole wall; in a sharp corner no whole millimetre may do that, and a side has to be left. */
+function largestRadiusMm(wallMm: number, halfTangent: number): number {
+  const radiusMm = Math.round(wallMm * halfTangent)
+  if (reaches(radiusMm / halfTangent, wallMm)) return radiusMm
+  return Math.floor((wallMm - MIN_EDGE_MM) * halfTangent)
 }
 
 function replaceCorner(
