@@ -22,3 +22,22 @@ for (const [what, place, shift] of shakyPoints)
       `ошибка рулетки в 5 мм может сдвинуть ${shift}.`,
     )
   })
+
+test('a correction that two decimals would hide is told to the millimetre', () => {
+  const corners: [number, number][] = [
+    [0, 0],
+    [4196, 0],
+    [4196, 3000],
+    [0, 3000],
+  ]
+  const { points, record } = measuredRoom(corners, [], 'all')
+  record.edges['p3|p4'] = { lengthMm: 4212, source: 'measured' }
+  const room = {
+    sketch: { points, closed: true, nextSeq: 5 },
+    measurement: record,
+    unit: 'm' as const,
+  }
+  expect(describeEvalMessage(evaluateMeasurement(points, true, record), room)).toContain(
+    'сторона AB 4,196 м → 4,204 м; сторона CD 4,21 м → 4,20 м.',
+  )
+})

@@ -145,8 +145,11 @@ function describeAdjustment(adjustment: FitAdjustment, room: MeasuredSketch): st
     return point ? `угол ${point} ${String(adjustment.fittedDeg).replace('.', ',')}°` : null
   }
   const name = measureNameForKey(room.sketch, adjustment.key)
-  const { measuredMm, fittedMm } = adjustment
-  return name && `${name} ${formatLen(measuredMm, room.unit)} → ${formatLen(fittedMm, room.unit)}`
+  const told = (decimals: number) =>
+    [adjustment.measuredMm, adjustment.fittedMm].map((mm) => formatLen(mm, room.unit, decimals))
+  const [measured, fitted] = told(2)
+  // Whole centimetres may hide the very correction that is to be accepted.
+  return name && `${name} ${told(measured === fitted ? 3 : 2).join(' → ')}`
 }
 
 // --- A measurement that is probably wrong
@@ -286,10 +289,10 @@ function labelsForIds({ points }: ContourSketch, ids: readonly string[]): string
   return places.filter((place) => place >= 0).map(pointLabel)
 }
 
-export const formatLen = (mm: number, unit: LengthUnit) =>
+export const formatLen = (mm: number, unit: LengthUnit, decimals = 2) =>
   unit === 'cm'
     ? `${formatLengthInput(mm, unit)} см`
-    : `${(mm / 1000).toFixed(2).replace('.', ',')} м`
+    : `${(mm / 1000).toFixed(decimals).replace('.', ',')} м`
 
 /** A difference always reads in centimetres. */
 const formatCm = (mm: number) => `${String(Math.round(mm) / 10).replace('.', ',')} см`
