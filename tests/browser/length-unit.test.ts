@@ -8,7 +8,8 @@ import { MODULE, openEstimates, useSite } from './site.ts'
 
 const site = useSite()
 
-test('whoever is typing a length while another window changes the unit types nothing in the new one', async () => {
+/** Rectangular, with a drawing that nobody has measured; the same order stands in another window. */
+async function openKitchen() {
   const { page, context, errors } = await openEstimates(site, 'anna')
   const room = roomWith({ id: 'kitchen', contourSketch: sketch })
   const data = { moduleKey: MODULE, estimate: estimateWith({ rooms: [room] }) }
@@ -26,7 +27,11 @@ test('whoever is typing a length while another window changes the unit types not
   })
   const measurement = page.locator('.mobile-room-selected .estimate-room-measurement')
   await measurement.getByRole('button', { name: 'Прямоугольник' }).first().tap()
+  return { page, other, measurement, errors }
+}
 
+test('whoever is typing a length while another window changes the unit types nothing in the new one', async () => {
+  const { page, other, measurement, errors } = await openKitchen()
   let unit = 'cm'
   const typeAcrossChange = async (field: Locator, before: string, after: string) => {
     await field.fill(before)
@@ -52,4 +57,23 @@ test('whoever is typing a length while another window changes the unit types not
   await page.getByRole('button', { name: 'Размеры', exact: true }).tap()
   expect(await typeAcrossChange(side, '2', '90')).toBe('')
   expect(errors).toEqual([])
+})
+
+test('a change of the unit takes back the doubt about a size that was only emptied', async () => {
+  const { page, measurement } = await openKitchen()
+  const length = measurement.getByLabel(/^Длина, /).first()
+  const badge = page.locator('.estimate-room-confirm-badge')
+  for (const [unit, typed, shown, isConfirmed] of [
+    ['m', '', '3', true],
+    ['cm', '2 м 50', '200', false],
+    ['m', '', '2', false],
+  ] as const) {
+    await length.fill('')
+    await length.pressSequentially(typed)
+    await length.blur()
+    expect(await badge.innerText()).toContain('Черновик')
+    await page.locator(`#length-unit-switch [data-unit=${unit}]`).dispatchEvent('click')
+    expect(await length.inputValue()).toBe(shown)
+    expect(await badge.innerText()).toContain(isConfirmed ? 'Размеры подтверждены' : 'Черновик')
+  }
 })

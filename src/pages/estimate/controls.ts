@@ -26,7 +26,7 @@ import { saveBeforePdf, saveBeforePrint } from './papers/papers.ts'
 import { recomputeAndRender } from './recount.ts'
 import { addRoom } from './rooms/lifecycle.ts'
 import { isGivenName } from './rooms/new-room.ts'
-import { interruptLength } from './rooms/shape/size-entry.ts'
+import { interruptLength, settleEmptiedSizes } from './rooms/shape/size-entry.ts'
 import { scheduleSave } from './saving/saving.ts'
 import { isOnWeb } from './session.ts'
 import { openDraft, state } from './state.ts'
@@ -177,6 +177,7 @@ function wireUnits() {
   window.addEventListener('length-unit-outdated', interruptLength)
   window.addEventListener('length-unit-change', () => {
     markUnit()
+    settleEmptiedSizes()
     // A half-typed 2 that meant metres must not be read as 2 centimetres.
     renderAll({ preserveForms: false })
   })

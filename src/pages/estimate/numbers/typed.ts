@@ -158,7 +158,7 @@ function leave({ target }: Event) {
 
 /** The page takes the focus out of the field: half a number may stand there, as when the page ends. */
 export function interruptTyping() {
-  const half = unreadNumbers().filter(([name]) => name === begun)
+  const half = unreadNumbers().filter(([name, { text }]) => name === begun && text.trim())
   for (const [name] of half) fields.delete(name)
   begun = null
   takeUnread(half)

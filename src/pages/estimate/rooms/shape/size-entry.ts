@@ -229,14 +229,31 @@ function followUnfinishedSize(
 ) {
   if (entry?.roomId === room.id && !dom[entry.field].value.trim()) putBack(room, dom)
   const texts = written(room)
-  if (fields.every(({ value }, index) => value.trim() === texts[index])) confirmAgain(room, dom)
+  const others = fields.filter(({ value }, index) => value.trim() !== texts[index])
+  if (others.length === 0) confirmAgain(room, dom)
   else markDimensionsUnconfirmed(room, dom)
+  const { vertices } = room.measurement
+  if (others.every(({ value }) => !value.trim())) emptied.add(vertices)
+  else emptied.delete(vertices)
 }
 
 // --- Whether the room's contour is vouched for
 
 /** Contours that were vouched for until somebody began to type another size, and by what. */
 const doubted = new WeakMap<ContourVertex[], Pick<EstimateRoom, 'activeMeasurementSource'>>()
+
+/** Those of them that only lack a size in its field. */
+const emptied = new WeakSet<ContourVertex[]>()
+
+/** The fields will show the room's own sizes again. Where only those are missing, nothing is in doubt any more. */
+export function settleEmptiedSizes() {
+  for (const [id, dom] of state.roomDom) {
+    const room = roomById(id)
+    if (!room) continue
+    if (emptied.has(room.measurement.vertices)) confirmAgain(room, dom)
+    doubted.delete(room.measurement.vertices)
+  }
+}
 
 /** An unfinished entry: the last contour stays on the plan, but is no longer vouched for. */
 export function markDimensionsUnconfirmed(room: EstimateRoom, dom: RoomDom): void {
