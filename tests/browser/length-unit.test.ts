@@ -56,6 +56,10 @@ test('whoever is typing a length while another window changes the unit types not
   const side = page.getByLabel(/^Длина стороны/)
   await page.getByRole('button', { name: 'Размеры', exact: true }).tap()
   expect(await typeAcrossChange(side, '2', '90')).toBe('')
+
+  await side.fill('два')
+  await page.getByRole('button', { name: 'Единицы: см' }).tap()
+  await page.getByText('Не понял число. Вводите метры').first().waitFor()
   expect(errors).toEqual([])
 })
 

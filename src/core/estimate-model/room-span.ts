@@ -1,11 +1,12 @@
 // How far a room reaches: sizes typed in the wrong unit show by it.
 
+import { circleDiameterMm } from '../measurement-plan/index.ts'
 import type { EstimateRoom, RoomMeasurement } from './types.ts'
 
 /** No room is as small on both sides. */
 const TINY_SIDE_MM = 200
 
-/** Width and depth of all corners together, or null when there is nothing to measure. */
+/** Width and depth of the whole room, or null when there is nothing to measure. */
 export function contourSpan(
   measurement: Pick<RoomMeasurement, 'vertices'> | null | undefined,
 ): [widthMm: number, depthMm: number] | null {
@@ -13,6 +14,9 @@ export function contourSpan(
     ({ xMm, yMm }) => Number.isFinite(xMm) && Number.isFinite(yMm),
   )
   if (corners.length < 2) return null
+  // The two corners of a circle lie on one line.
+  const diameterMm = circleDiameterMm(corners)
+  if (diameterMm !== null) return [diameterMm, diameterMm]
   const span = (mms: number[]) => Math.max(...mms) - Math.min(...mms)
   return [span(corners.map(({ xMm }) => xMm)), span(corners.map(({ yMm }) => yMm))]
 }

@@ -162,6 +162,9 @@ export function switchLengthUnit(state: EditorState) {
 
 /** An unfinished 2 meant as metres must never be read again as 2 centimetres. */
 export function refillInNewUnit(state: EditorState) {
+  const formerHint = lengthUnitHint(getLengthUnit() === 'cm' ? 'm' : 'cm')
+  // What was refused stays refused, but the advice is about the next number.
+  state.statusMessage = state.statusMessage.replace(formerHint, lengthUnitHint())
   forgetTypedLength(state)
   syncMeasureInput(state)
   syncDiagonalInput(state)

@@ -92,6 +92,11 @@ test('a side above 40 m asks about the units', () => {
   )
 })
 
+test('a circle of 42 m is told as long and as wide as its diameter', () => {
+  const words = wordsOf(schemePanelHtml(roomOf(buildCircle({ diameterMm: 42_000 }))))
+  expect(words).toContain('⚠ Помещение получилось 42.0 × 42.0 м.')
+})
+
 test('arcs are drawn with their bulge and told by chord and sagitta', () => {
   const bay = schemePanelHtml(
     roomOf(withArc(rectangle(5000, 4000), { sagittaMm: 1000, side: 'out' })),

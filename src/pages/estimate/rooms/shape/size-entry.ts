@@ -6,7 +6,6 @@ import { contourSpan, isTinySpan } from '../../../../core/estimate-model/index.t
 import type { EstimateRoom, RoomMeasurement } from '../../../../core/estimate-model/types.ts'
 import {
   buildCircle,
-  circleDiameterMm,
   isLegacyLetterRename,
   MIN_EDGE_MM,
 } from '../../../../core/measurement-plan/index.ts'
@@ -138,12 +137,8 @@ export function forgetEnteredContour(roomId: string) {
   if (entry?.roomId === roomId) entry = null
 }
 
-/** Both corners of a circle lie on one line: between them is its only size. */
-function hasShortSide({ measurement }: EstimateRoom): boolean {
-  const diameterMm = circleDiameterMm(measurement.vertices)
-  const sidesMm = diameterMm === null ? contourSpan(measurement) : [diameterMm]
-  return (sidesMm ?? []).some((sideMm) => isTinySpan([sideMm]))
-}
+const hasShortSide = ({ measurement }: EstimateRoom) =>
+  (contourSpan(measurement) ?? []).some((sideMm) => isTinySpan([sideMm]))
 
 // --- What is typed there
 
