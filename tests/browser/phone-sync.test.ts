@@ -34,10 +34,13 @@ test('work goes on during a slow synchronisation, and a conflict out of sight ca
   await page.goBack()
   await page.getByText('Детская', { exact: true }).last().click()
   await page.evaluate(() => scrollTo(0, document.body.scrollHeight))
-  await leaveNote(id, 'Ключ у соседа')
+  const note = `Ключ у соседа, https://maps.example/${'0123456789'.repeat(6)}`
+  await leaveNote(id, note)
   answerPing()
   await page.getByText('Конфликт с сервером: нажмите').click()
   await page.getByText('Заметки: Ключ у соседа').waitFor()
+  const versions = page.locator('.estimate-conflict-versions')
+  expect(await versions.evaluate((box) => box.scrollWidth - box.clientWidth)).toBe(0)
   const isInSight = () =>
     page.getByText('Конфликт с сервером —').evaluate((title) => {
       const { left, top } = title.getBoundingClientRect()
@@ -61,7 +64,7 @@ test('work goes on during a slow synchronisation, and a conflict out of sight ca
   page.once('dialog', (dialog) => dialog.accept())
   await page.getByRole('button', { name: 'Взять с сервера' }).click()
   await saveStatus(page, 'Конфликт решён.')
-  expect(await page.locator('#estimate-notes').inputValue()).toBe('Ключ у соседа')
+  expect(await page.locator('#estimate-notes').inputValue()).toBe(note)
   expect(await page.locator('#customer-phone').inputValue()).toBe('+7 900 000-00-04')
 })
 
