@@ -7,7 +7,7 @@ import type Axe from 'axe-core'
 import type { Frame, Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { editorIn, leaveSceneEmpty } from './editor-page.ts'
-import { openEstimates, openPage, PHONE, useSite } from './site.ts'
+import { openEstimates, openPage, PHONE, setLetters, useSite } from './site.ts'
 
 declare global {
   /** Only within the pages of this file. */
@@ -220,6 +220,37 @@ test('in a low window with letters of 200 % a ceiling is chosen and sent, lamps 
     await editor.getByRole('button', { name: 'Закрыть', exact: true }).click()
   }
 })
+
+/** Upright, held across, and with the keyboard open. */
+const SMALL_PHONES = [
+  [320, 568],
+  [568, 320],
+  [360, 330],
+] as const
+
+test('on a small phone all of an estimate stays in reach, however large its letters are', async () => {
+  const page = await openPhone()
+  await page.goto(`${site.web}/estimate.html?estimate=estimate-demo-flat`)
+  await page.getByText('3 помещ. · ').first().waitFor()
+  const actions = page.getByLabel('Действия со сметой')
+  for (const [width, height] of SMALL_PHONES)
+    for (const letters of [16, 24, 32]) {
+      await setLetters(page, letters)
+      await page.setViewportSize({ width, height })
+      await actions.click()
+      const entry = page.locator('.estimate-actions-popover > :visible').last()
+      expect([width, letters, await isInReach(entry)]).toEqual([width, letters, true])
+      await actions.click()
+    }
+})
+
+/** For somebody who scrolls there. */
+const isInReach = (control: Locator) =>
+  control.evaluate((element) => {
+    element.scrollIntoView({ block: 'nearest', behavior: 'instant' })
+    const { x, y, width, height } = element.getBoundingClientRect()
+    return element.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+  })
 
 /** At least its first line. */
 const inSight = (element: Locator) =>

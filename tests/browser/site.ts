@@ -128,6 +128,12 @@ export async function signInOnPhone(page: Page, login: string, earlierWork = 'ke
   await page.locator('.estimate-app').waitFor()
 }
 
+/** As somebody sets them in the browser: a page's media queries know nothing of letters that it sets itself. */
+export async function setLetters(page: Page, standard: number) {
+  const browser = await page.context().newCDPSession(page)
+  await browser.send('Page.setFontSizes', { fontSizes: { standard } })
+}
+
 /** From now on time passes only by `page.clock.runFor`, on all pages of the context, until `page.clock.resume`. */
 export async function stopTime(page: Page) {
   await page.clock.install()
