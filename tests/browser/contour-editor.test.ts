@@ -1,7 +1,7 @@
 import type { Locator, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { customerName, openOrders, saveStatus } from './estimate-page.ts'
-import { caughtUp, openEstimates, PHONE, stopTime, useSite } from './site.ts'
+import { caughtUp, openEstimates, PHONE, setLetters, stopTime, useSite } from './site.ts'
 
 const site = useSite()
 const ONE_ORDER = /\/estimates\/[^/?]+$/
@@ -142,6 +142,17 @@ test('a room with a bay window gets its list of diagonals opened once, beside th
   await page.getByText('Диагонали (нужны').tap()
   await type(157)
   expect(await choice.isVisible()).toBe(false)
+
+  // Beside a keyboard there is a room to see, however large the letters are.
+  await setLetters(page, 24)
+  await page.setViewportSize({ width: 390, height: 330 })
+  const drawnWidth = async () => {
+    const [left, right] = await Promise.all(
+      [0, 3].map((at) => canvas.locator('circle').nth(at).boundingBox()),
+    )
+    return (right?.x ?? 0) - (left?.x ?? 0)
+  }
+  await expect.poll(drawnWidth).toBeGreaterThan(30)
 })
 
 test('an order that opens late takes no room away from under its drawing', async () => {
