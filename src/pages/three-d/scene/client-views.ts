@@ -75,7 +75,7 @@ function lensFor(camera: PhotoCamera, { room, lamps, aspect }: ClientPicture, co
 }
 
 /** As the orbit will. */
-function tilted({ position, target, ...lens }: PhotoCamera): PhotoCamera {
+export function tilted({ position, target, ...lens }: PhotoCamera): PhotoCamera {
   const [x, y, z] = position
   const aside = Math.hypot(x - target[0], z - target[2])
   const least = (target[1] - y) * Math.tan(STEEPEST_RAD)

@@ -2,7 +2,11 @@ import { expect, test } from 'vitest'
 import { projectPoint, viewOf } from '../../../core/camera-solve/projection.ts'
 import type { ProjectItem } from '../../../core/furniture-shapes/types.ts'
 import { pointInOrNearItem } from '../../../core/plan-items.ts'
-import { distanceToSegment, pointInPolygon } from '../../../core/room-spec/polygons.ts'
+import {
+  distanceToBoundary,
+  distanceToSegment,
+  pointInPolygon,
+} from '../../../core/room-spec/polygons.ts'
 import { built, vertices } from '../../../core/room-spec/sample-rooms.ts'
 import type { PlanPoint } from '../../../core/room-spec/types.ts'
 import {
@@ -12,6 +16,7 @@ import {
   rectangleContour,
 } from '../../../core/three-d-project/index.ts'
 import type { CameraPreset } from '../scene-port.ts'
+import { tilted } from './client-views.ts'
 import { cameraPreset, itemsInTheWay } from './presets.ts'
 import { isBehind } from './standing.ts'
 
@@ -56,12 +61,17 @@ const outline = (...corners: [x: number, z: number][]) => corners.map(([x, z]) =
 test.each([
   ['an L', outline([0, 0], [6, 0], [6, 1.5], [1.5, 1.5], [1.5, 5], [0, 5])],
   ['a U', outline([0, 0], [6, 0], [6, 5], [4.5, 5], [4.5, 1.5], [1.5, 1.5], [1.5, 5], [0, 5])],
+  ['a triangle', outline([0, 0], [4, 0], [0, 3.5])],
+  ['a wedge', outline([0, 0], [5, 0], [5, 4], [0, 0.6])],
+  ['a gable', outline([0, 0], [5, 0], [5, 1], [2.5, 4], [0, 1])],
+  ['a closet under a slope', outline([0, 0], [1.6, 0], [0, 1.1])],
 ])('in %s all pictures for the client are taken from inside', (_name, contour) => {
   const presets: CameraPreset[] = ['general', 'ceiling', 'detail']
   for (const preset of presets) {
     const wish = { room: { ...room, contour }, aspect: 1.6, isForClient: true }
-    const [x, , z] = cameraPreset(preset, wish).position
-    expect([preset, pointInPolygon({ x, z }, contour)]).toEqual([preset, true])
+    const [x, , z] = tilted(cameraPreset(preset, wish)).position
+    const fromWall = pointInPolygon({ x, z }, contour) ? distanceToBoundary({ x, z }, contour) : 0
+    expect([preset, fromWall]).toEqual([preset, expect.toSatisfy((metres) => metres >= 0.15)])
   }
 })
 

@@ -15,8 +15,8 @@ import {
 import type { PhotoCamera } from '../../../core/three-d-project/types.ts'
 import { cross, dot, unit } from '../../../core/vectors.ts'
 import type { CameraPreset } from '../scene-port.ts'
-import { generalClientView, withLamps } from './client-views.ts'
-import { hidesFloor, isBehind, middleInside } from './standing.ts'
+import { generalClientView, tilted, withLamps } from './client-views.ts'
+import { hidesFloor, isBehind, middleInside, NEAR_M } from './standing.ts'
 import { EYE_HEIGHTS } from './walking.ts'
 
 interface Wish {
@@ -35,7 +35,6 @@ const GENERAL_FOV = 44
 /** From the room towards the camera: over its right front corner. */
 const GENERAL_BACK: Point3 = { x: 0.65, y: 0.95, z: 1.05 }
 const MARGIN = 1.08
-const NEAR_M = 0.15
 
 /** Tall furniture moves the camera only where it would spoil the picture: a wardrobe at a wall does not. */
 export function cameraPreset(preset: CameraPreset, wish: Wish): PhotoCamera {
@@ -72,30 +71,41 @@ function cameraAmong(
   const room = { ...wish.room, tallPieces }
   const bounds = contourBounds(room.contour)
   const height = roomHeight(room)
-  const { x, z } = middleInside(room)
   const [width, depth] = [bounds.maxX - bounds.minX, bounds.maxZ - bounds.minZ]
   const span = Math.max(width, depth)
-  const ceiling: PhotoCamera['target'] = [x, height - 0.03, z]
   const picture = { room, lamps, aspect }
   if (preset === 'ceiling') {
     const away = Math.min(0.18, 0.04 * span)
     // An upright phone shows a wide room lengthwise: across, half of its lamps would be beside the picture.
     const isLengthwise = aspect < 1 && width > depth
-    const position: PhotoCamera['position'] = isLengthwise
-      ? [x + away, 0.08, z]
-      : [x, 0.08, z + away]
-    return withLamps({ fov: 70, position, target: ceiling }, picture)
+    const back = isLengthwise ? { x: away, z: 0 } : { x: 0, z: away }
+    return withLamps(lookUp({ fov: 70, eye: 0.08, back }, room, height), picture)
   }
   if (preset === 'detail' && item) return itemView(item, height)
   if (preset === 'detail') {
-    const below: PhotoCamera = {
-      fov: 58,
-      position: [x, Math.max(0.12, 0.22 * height), z + Math.min(0.35, 0.08 * span)],
-      target: ceiling,
-    }
+    const back = { x: 0, z: Math.min(0.35, 0.08 * span) }
+    const below = lookUp({ fov: 58, eye: Math.max(0.12, 0.22 * height), back }, room, height)
     return isForClient ? withLamps(below, picture, 1) : below
   }
   return isForClient ? generalClientView(picture, height) : wholeRoom({ ...bounds, height }, aspect)
+}
+
+interface LookUp {
+  fov: number
+  /** Above the floor. */
+  eye: number
+  /** From the place below the picture's middle. */
+  back: PlanPoint
+}
+
+/** At the ceiling over the room's middle. */
+function lookUp({ fov, eye, back }: LookUp, room: ProjectRoom, height: number): PhotoCamera {
+  const at = ({ x, z }: PlanPoint): PhotoCamera => ({
+    fov,
+    position: [x + back.x, eye, z + back.z],
+    target: [x, height - 0.03, z],
+  })
+  return at(middleInside(room, (place) => onPlan(tilted(at(place)).position)))
 }
 
 /**

@@ -1,15 +1,17 @@
-// Where a picture is taken from in a room whose middle is no place to stand: an L, a U, one with a column.
+// Where a picture is taken from in a room whose middle is no place to stand: an L, a triangle, one with a column.
 // Knows no camera.
 
 import { itemCorners, type PlanItem, pointInOrNearItem } from '../../../core/plan-items.ts'
 import { isHidden, middleInSight, type Sight, shownOf } from '../../../core/room-sight.ts'
 import {
+  areaOf,
   boxOf,
   centreOf,
-  dist,
   distanceToBoundary,
+  EPS,
   gridOver,
   isConvex,
+  nearestFirst,
   type Polygon,
   pointInPolygon,
   polygonEdges,
@@ -21,21 +23,38 @@ const GRID = 14
 /** Of the floor that another sight shows. */
 const MUCH_LESS = 0.7
 const ROOMY_M = 0.5
+/** Of a camera: it would look through a wall that is any nearer. */
+export const NEAR_M = 0.15
 
-/** The middle itself, or the nearest place that is not too near to a wall or a column. */
-export function middleInside(room: Room): PlanPoint {
+/**
+ * The middle itself, or the nearest place that is not too near to a wall or a column. `cameraAt` answers where the
+ * camera stands that looks at a place.
+ */
+export function middleInside(
+  room: Room,
+  cameraAt: (place: PlanPoint) => PlanPoint = (place) => place,
+): PlanPoint {
   const { contour } = room
   const middle = centreOf(boxOf(contour))
   const isUsual = isConvex(contour) && columnsOf(room).length === 0
-  if (isUsual || spaceAt(middle, room) >= ROOMY_M) return middle
-  const [nearest] = roomyPlaces(room).sort((one, other) => dist(one, middle) - dist(other, middle))
-  return nearest ?? middle
+  const cameraSpace = (place: PlanPoint) => spaceAt(cameraAt(place), room)
+  // Behind the middle of a rectangle the camera has its place; a slanted wall may leave it none.
+  const isInside = (place: PlanPoint) => isRectangle(contour) || cameraSpace(place) >= NEAR_M
+  if ((isUsual || spaceAt(middle, room) >= ROOMY_M) && isInside(middle)) return middle
+  const nearest = nearestFirst(roomyPlaces(room), middle).find(isInside)
+  if (nearest) return nearest
+  const [farthestInside] = placesIn(room)
+    .map(({ place }) => ({ place, space: cameraSpace(place) }))
+    .sort((one, other) => other.space - one.space)
+  return farthestInside?.place ?? middle
 }
 
 /** The usual one, unless a wall or a column is in its way, or another one shows much more of the floor. */
 export function clearSight(usual: Sight, room: Room): Sight {
   const walls = [room.contour, ...columnsOf(room)].flatMap(polygonEdges)
-  const isUsable = spaceAt(usual.from, room) > 0 && !isHidden(usual.to, usual.from, walls)
+  const space = spaceAt(usual.from, room)
+  const isInside = isRectangle(room.contour) ? space > 0 : space >= NEAR_M
+  const isUsable = isInside && !isHidden(usual.to, usual.from, walls)
   if (isUsable && isConvex(room.contour) && !room.tallPieces?.length) return usual
   const places = roomyPlaces(room)
   let [best, most] = [usual, isUsable ? shownOf(places, usual, walls).length / MUCH_LESS : 0]
@@ -66,6 +85,12 @@ type Room = Pick<ProjectRoom, 'contour' | 'roomSpec'> & {
   tallPieces?: readonly PlanItem[]
 }
 
+/** Along the axes, as each measured rectangle is. */
+const isRectangle = (contour: Polygon) => {
+  const { minX, maxX, minZ, maxZ } = boxOf(contour)
+  return (maxX - minX) * (maxZ - minZ) - areaOf(contour) < EPS
+}
+
 const columnsOf = ({ roomSpec, tallPieces = [] }: Room): Polygon[] => [
   ...(roomSpec?.obstacles ?? [])
     .filter(({ attach }) => attach === 'floor')
@@ -89,12 +114,14 @@ function spaceAt(place: PlanPoint, room: Room): number {
 
 /** In a narrow room the middle of its width has to do. */
 function roomyPlaces(room: Room): PlanPoint[] {
-  const places = gridOver(boxOf(room.contour), GRID).map((place) => ({
-    place,
-    space: spaceAt(place, room),
-  }))
+  const places = placesIn(room)
   const widest = Math.max(...places.map(({ space }) => space))
   return places.flatMap(({ place, space }) =>
-    space > 0 && space >= Math.min(ROOMY_M, 0.6 * widest) ? [place] : [],
+    space >= Math.min(ROOMY_M, 0.6 * widest) ? [place] : [],
   )
 }
+
+const placesIn = (room: Room) =>
+  gridOver(boxOf(room.contour), GRID)
+    .map((place) => ({ place, space: spaceAt(place, room) }))
+    .filter(({ space }) => space > 0)
