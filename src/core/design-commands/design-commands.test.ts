@@ -319,6 +319,20 @@ test.each([
   expect(middle.map((place) => Number(place.toFixed(3)))).toEqual([width / 2, depth / 2])
 })
 
+test.each(['lines', 'single-line', 'cross', 'track'])(
+  'one wall measured 1 cm too long leaves the lamps of a new design in the middle: %s',
+  (scheme) => {
+    const plan = vertices('0 0, 4000 0, 3997 3200, -13 3200')
+    const room = designRoom(built({ measurement: { vertices: plan, heightMm: 2700 } }))
+    const { design } = applyCommand(defaultDesign(room), 'setLightScheme', { scheme }, room)
+    const lamps = design?.items ?? []
+    const middle = (axis: 'x' | 'z') =>
+      lamps.reduce((sum, lamp) => sum + lamp[axis], 0) / lamps.length
+    expect(Math.abs(middle('x') - 1.9935)).toBeLessThan(0.011)
+    expect(Math.abs(middle('z') - 1.6)).toBeLessThan(0.011)
+  },
+)
+
 test('the lines of a design are as long as the layout has them, whatever was sent or stored', () => {
   const corridor = furnished(5, 1.2)
   const lengthsOf = (items: readonly Fixture[] = []) =>

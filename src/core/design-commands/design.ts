@@ -12,7 +12,7 @@ import {
 import { type Checked, fieldsOf, isColor, isNumber, isPlainRecord } from '../unknown-values.ts'
 import { itemFits, layoutItems } from './layout.ts'
 import { LIGHT_SCHEMES } from './light-schemes.ts'
-import { itemsForNewDesign } from './new-lamps.ts'
+import { itemsForNewDesign, lampsBesideFurniture } from './new-lamps.ts'
 import {
   DESIGN_VERSION,
   FINISHES,
@@ -134,7 +134,7 @@ function memberError(given: Partial<CeilingDesign>): string | null {
 function readItems(design: CeilingDesign, room: RoomPlacementContext): Checked<Fixture[]> {
   const { scheme, spotCount } = design
   const given: unknown[] = design.items
-  const layouts = [layoutItems, itemsForNewDesign].map(
+  const layouts = [layoutItems, lampsBesideFurniture].map(
     (layOut) => () => layOut(scheme, room, { spotCount }),
   )
   const layout = layoutBehind(given, layouts)

@@ -1,5 +1,6 @@
 // The lamps of a design that is begun anew, and where a pair of lines lies best. In an empty room nothing here decides
-// whether a client's choice is accepted; beside tall furniture the check knows the lines of a choice by these lengths.
+// whether a client's choice is accepted; beside tall furniture the check knows the lines of a choice by the lengths of
+// `lampsBesideFurniture`.
 
 import { toMillimetre } from '../numbers.ts'
 import { centreOf, dist } from '../room-spec/polygons.ts'
@@ -8,6 +9,7 @@ import { besideFurniture } from './beside-furniture.ts'
 import {
   BETWEEN_LINES_M,
   crossing,
+  itemFits,
   type LayoutOptions,
   layoutItems,
   lineFits,
@@ -22,18 +24,77 @@ import type { Fixture, LineFixture, RoomPlacementContext, Scheme } from './types
 /** Any nearer, and two look like one. */
 const LEAST_BETWEEN_LINES_M = 0.5
 const BESIDE_STEP_M = 0.05
+/** Nobody sees that a line is so far off the middle. */
+const HAIRS_M = Array.from({ length: 11 }, (_, mm) => [mm / 1000, -mm / 1000]).flat()
 
-/**
- * The lamps of a new design, beside the furniture that reaches the ceiling. Two lines of the layout often lie on one
- * axis at a wall, where they look like one; a design may have them elsewhere, so both come beside each other into
- * the middle of the room.
- */
 export function itemsForNewDesign(
   scheme: Scheme,
   room: RoomPlacementContext,
   options?: LayoutOptions,
 ): Fixture[] {
-  const pair = scheme === 'lines' ? parallelLines(room) : []
+  const lamps = lampsBesideFurniture(scheme, room, options)
+  if (scheme !== 'lines') return inTheMiddle(lamps, besideFurniture(room)) ?? lamps
+  const pair = parallelLines(room)
+  return pair.length > 0 ? pair : lamps
+}
+
+/** Empty: nowhere do both lie beside each other. */
+export const parallelLines = (room: RoomPlacementContext): Fixture[] =>
+  pairInTheMiddle(lampsBesideFurniture('lines', room), besideFurniture(room)) ?? pairInRoom(room)
+
+export const pairInTheMiddle = (lines: readonly Fixture[], room: RoomPlacementContext) =>
+  lines.length > 1 ? inTheMiddle(lines, room) : null
+
+/**
+ * These lines, if they fit there. The layout knows the places of a coarse grid only: where a wall is 1 cm longer than
+ * the one across from it, the longest line misses the middle by a hair, and would hang 30 cm beside it.
+ */
+function inTheMiddle(lines: readonly Fixture[], room: RoomPlacementContext): Fixture[] | null {
+  const central = remembered(room, `middle:${JSON.stringify(lines)}`, () => {
+    const [middle] = placesFromMiddle(room)
+    const ways = middle ? aroundMiddle(middle, lines) : []
+    return ways.find((moved) => moved.every((line) => itemFits(line, room))) ?? []
+  })
+  return central.length > 0 ? central.map((line) => ({ ...line })) : null
+}
+
+/** Two lines beside each other stay level; of two that cross, each may move along itself. */
+function aroundMiddle(middle: PlanPoint, [first, second]: readonly Fixture[]): Fixture[][] {
+  if (!first || first.type === 'spot') return []
+  const places = hairsAlong(middle, first.angle)
+  if (second?.type !== 'line') return places.map((place) => [movedTo(first, place)])
+  return first.angle === second.angle
+    ? places.map((place) => pairAround(place, first, second, BETWEEN_LINES_M))
+    : places
+        .flatMap((place) => hairsAlong(place, second.angle))
+        .map((place) => [movedTo(first, place), movedTo(second, place)])
+}
+
+function hairsAlong({ x, z }: PlanPoint, angle: number): PlanPoint[] {
+  const radians = (angle * Math.PI) / 180
+  return HAIRS_M.map((away) => ({
+    x: x + Math.cos(radians) * away,
+    z: z - Math.sin(radians) * away,
+  }))
+}
+
+const movedTo = (line: Fixture, { x, z }: PlanPoint): Fixture => ({
+  ...line,
+  x: toMillimetre(x),
+  z: toMillimetre(z),
+})
+
+/**
+ * The lamps that the check knows, beside the furniture that reaches the ceiling. Two lines of the layout often lie on
+ * one axis at a wall, where they look like one; a design may have them elsewhere, so both come beside each other into
+ * the middle of the room.
+ */
+export function lampsBesideFurniture(
+  scheme: Scheme,
+  room: RoomPlacementContext,
+  options?: LayoutOptions,
+): Fixture[] {
+  const pair = scheme === 'lines' ? pairInRoom(room) : []
   if (pair.length > 0) return pair
   const free = besideFurniture(room)
   const items = layoutItems(scheme, free, options)
@@ -41,8 +102,7 @@ export function itemsForNewDesign(
   return isCross && free !== room && !isPair(items) ? evenCross(free, items) : items
 }
 
-/** Empty: nowhere do both lie beside each other. */
-export function parallelLines(room: RoomPlacementContext): LineFixture[] {
+function pairInRoom(room: RoomPlacementContext): LineFixture[] {
   const free = besideFurniture(room)
   const pair = remembered(free, 'line-pair', () => {
     const lines = layoutItems('lines', free)

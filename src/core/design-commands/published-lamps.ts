@@ -6,7 +6,7 @@ import { centreOf, dist } from '../room-spec/polygons.ts'
 import { besideFurniture } from './beside-furniture.ts'
 import { defaultDesign, validateDesign } from './design.ts'
 import { BETWEEN_LINES_M, itemFits, layoutItems, linePlaces, spotCountFor } from './layout.ts'
-import { itemsForNewDesign, pairOf } from './new-lamps.ts'
+import { itemsForNewDesign, pairInTheMiddle, pairOf } from './new-lamps.ts'
 import { SPOT_COUNTS, USUAL_SPOTS } from './tables.ts'
 import type { CeilingDesign, Fixture, RoomPlacementContext, Scheme } from './types.ts'
 
@@ -49,7 +49,7 @@ function spotsBeside(free: RoomPlacementContext, empty: RoomPlacementContext, wi
 
 function linesBeside(free: RoomPlacementContext, empty: RoomPlacementContext) {
   const lines = layoutItems('lines', empty)
-  const pair = pairOf(lines, free)
+  const pair = pairInTheMiddle(lines, free) ?? pairOf(lines, free)
   const isFree = pair.length > 0 && pair.every((line) => itemFits(line, free))
   return [{ items: isFree ? pair : placedAnew(lines, free) }]
 }
