@@ -2,10 +2,17 @@
 // counted from another corner: then it lies turned on the plan, with all that was placed in it.
 
 import { turned } from '../plan-items.ts'
-import { dist, distanceToBoundary, nearestFirst } from '../room-spec/polygons.ts'
+import { wallPolyline } from '../room-spec/index.ts'
+import {
+  dist,
+  distanceToBoundary,
+  lerp,
+  nearestFirst,
+  polygonEdges,
+} from '../room-spec/polygons.ts'
 import type { PlanPoint, RoomSpec, SpecWall } from '../room-spec/types.ts'
 import { toDegrees } from '../vectors.ts'
-import { type ProjectRoom, wallsOfSides } from './rules.ts'
+import type { ProjectRoom } from './rules.ts'
 
 /** About `from`, which lies at `to` now; degrees as the scene turns things. */
 export interface Turn {
@@ -26,7 +33,7 @@ export interface FormerWall extends Wall {
 
 export interface Remeasured {
   turn: Turn
-  /** The wall behind each side of the former contour. */
+  /** The wall behind each side of the former contour, and where that part of it is now. */
   sides: readonly FormerWall[]
   /** How far the corners of either measurement lie from the walls of the other. */
   farthestM: number
@@ -46,9 +53,6 @@ export function remeasured({ roomSpec: former }: Plan, { roomSpec: after }: Plan
   if (!former || !after) return { turn: NO_TURN, sides: [], farthestM: 0 }
   const before = namedAs(after, former)
   const turn = turnBetween(before, after)
-  const walls = new Map(
-    before.walls.map((wall) => [wall.id, wallNow(before, wall, { after, turn })]),
-  )
   const corners = before.vertices.map((corner) => turnedPlace(corner, turn))
   const away = [
     ...corners.map((corner) => distanceToBoundary(corner, after.vertices)),
@@ -56,26 +60,37 @@ export function remeasured({ roomSpec: former }: Plan, { roomSpec: after }: Plan
   ]
   return {
     turn,
-    sides: wallsOfSides(before).flatMap((id) => walls.get(id) ?? []),
+    sides: before.walls.flatMap((wall) => sidesOfWall(before, wall, { after, turn })),
     farthestM: Math.max(...away),
   }
 }
 
-function wallNow(
+/** One for a straight wall; an arc is drawn with many. */
+function sidesOfWall(
   before: RoomSpec,
   wall: SpecWall,
   { after, turn }: { after: RoomSpec; turn: Turn },
-): FormerWall {
-  const line = lineOf(before, wall)
-  const way = wayOf([turnedPlace(line[0], turn), turnedPlace(line[1], turn)])
+): FormerWall[] {
+  const [from, to] = lineOf(before, wall)
+  const way = wayOf([turnedPlace(from, turn), turnedPlace(to, turn)])
   const now = after.walls.flatMap((one) => {
-    const lineNow = lineOf(after, one)
-    const { x, z } = wayOf(lineNow)
+    const { x, z } = wayOf(lineOf(after, one))
     const kept = Number(one.id === wall.id) + Number(one.toVertexId === wall.toVertexId)
     const isSame = kept === 2 || (kept === 1 && way.x * x + way.z * z > SAME_WAY)
-    return isSame ? { id: one.id, line: lineNow } : []
+    return isSame ? { id: one.id, points: wallPolyline(after, one.index) } : []
   })
-  return { id: wall.id, line, now }
+  const sides = polygonEdges(wallPolyline(before, wall.index)).slice(0, -1)
+  return sides.map((line, side) => {
+    const ends = [side / sides.length, (side + 1) / sides.length] as const
+    return {
+      id: wall.id,
+      line,
+      now: now.map(({ id, points }) => ({
+        id,
+        line: [pointAlong(points, ends[0]), pointAlong(points, ends[1])],
+      })),
+    }
+  })
 }
 
 /**
@@ -127,6 +142,13 @@ const isSame = (one?: PlanPoint, other?: PlanPoint) => one?.x === other?.x && on
 
 const lineOf = ({ vertices }: RoomSpec, { index }: SpecWall) =>
   [vertices[index], vertices[(index + 1) % vertices.length]] as unknown as Line
+
+/** `share` of the way from its start: an arc may be drawn with more sides than before. */
+function pointAlong(line: readonly PlanPoint[], share: number): PlanPoint {
+  const place = share * (line.length - 1)
+  const [from, to] = [line[Math.floor(place)], line[Math.ceil(place)]] as [PlanPoint, PlanPoint]
+  return lerp(from, to, place % 1)
+}
 
 export const wayOf = ([a, b]: Line): PlanPoint => ({
   x: (b.x - a.x) / dist(a, b),

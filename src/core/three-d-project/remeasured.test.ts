@@ -206,6 +206,19 @@ test.each([
   expect(kept.map(({ z }) => z)).toEqual(obstacles.map(({ z }) => z))
 })
 
+test('what stands at a round wall goes along with it', () => {
+  const round = (mm: number) => {
+    const arc = [mm / 2, 'out'] as const
+    const corners = vertices(`0 0, ${mm} 0`, { 0: arc, 1: arc })
+    const roomSpec = built({ measurement: { mode: 'contour', vertices: corners } })
+    return { ...newProjectDesign(), ...linkedProjectGeometry(roomSpec), roomSpec }
+  }
+  const obstacles = [thing({ x: 3.77, z: 0, width: 0.5, depth: 0.4, rotationY: 90 })]
+  const [item] = carriedOver({ ...round(4000), obstacles }, round(5000)).obstacles
+  expect(item?.x).toBeCloseTo(4.77, 2)
+  expect(item?.rotationY).toBe(90)
+})
+
 test('a wall cupboard up to the ceiling keeps its height when that is measured lower', () => {
   const hung = { type: 'kitchen_wall', x: 3.8, z: 1.5, width: 1, depth: 0.4, rotationY: 90 }
   const obstacles = [
