@@ -188,13 +188,14 @@ function widened(mm: number, prefix = 'v') {
 }
 
 test.each([
-  [800, 'v', [4.2, 3.25, 4.6, 0.2, 2]],
-  [30, 'typed', [3.43, 2.48, 3.83, 0.2, 2]],
-  [-800, 'v', [2.6, 1.65, 3, 0.2, 2]],
+  [800, 'v', [4.2, 3.075, 3.425, 4.6, 0.2, 2]],
+  [30, 'typed', [3.43, 2.305, 2.655, 3.83, 0.2, 2]],
+  [-800, 'v', [2.6, 1.475, 1.825, 3, 0.2, 2]],
 ])('a wall that goes out by %i mm takes along what stands at it', (mm, prefix, xs) => {
   const obstacles = [
     { type: 'wardrobe', x: 3.4, z: 0.3, width: 1.2, depth: 0.6, rotationY: 180 }, // In its corner.
-    { x: 2.45, z: 0.2, width: 0.7, depth: 0.4, rotationY: 180 }, // Beside the wardrobe.
+    { x: 2.275, z: 0.2, width: 0.35, depth: 0.4, rotationY: 180 }, // Beside the next one.
+    { x: 2.625, z: 0.2, width: 0.35, depth: 0.4, rotationY: 180 }, // Beside the wardrobe.
     { x: 3.8, z: 1.8, width: 1, depth: 0.4, rotationY: 90 },
     { x: 0.2, z: 2.2, width: 1, depth: 0.4, rotationY: -90 }, // At the other wall.
     { type: 'coffee_table', x: 2, z: 2 },
