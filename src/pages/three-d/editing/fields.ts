@@ -55,7 +55,7 @@ export function followTyping(
   show: () => void,
 ) {
   let entered = state.design
-  let typed: Readonly<ProjectDesign> | null = null
+  let afterLetter: Readonly<ProjectDesign> | null = null
   const settle = () => {
     halfTyped.delete(field)
     markInvalid(field, false)
@@ -64,15 +64,15 @@ export function followTyping(
   field.addEventListener('input', () => {
     halfTyped.add(field)
     // Whatever else has changed the design since counts, too.
-    if (state.design !== typed) entered = state.design
+    if (state.design !== afterLetter) entered = state.design
     markInvalid(field, !apply(entered))
-    typed = state.design
+    afterLetter = state.design
     if (document.activeElement !== field) settle()
   })
   field.addEventListener('change', settle)
   field.addEventListener('blur', settle)
   field.addEventListener('focus', () => {
-    typed = null
+    afterLetter = null
   })
 }
 
