@@ -59,8 +59,6 @@ interface Entry {
   contour: Pick<RoomMeasurement, 'vertices' | 'mode'>
   room: Pick<EstimateRoom, 'activeMeasurementSource' | 'dimensionsConfirmed' | 'production'>
   history: ContourSnapshot[]
-  /** What has been typed since leaves something in the room to look at. */
-  isToCheck: boolean
   /** A side as short as the start of a longer one was typed last. */
   isShort: boolean
   /** Half of it may have been typed when the page ended: who has seen it, and leaves it, vouches for it. */
@@ -80,7 +78,6 @@ function enter(room: EstimateRoom, dom: RoomDom, field: SizeField) {
     contour: { vertices: measurement.vertices, mode: measurement.mode },
     room: { activeMeasurementSource, dimensionsConfirmed, production },
     history: state.roomUndo.get(room.id) ?? [],
-    isToCheck: false,
     isShort: false,
     isDoubtful: faultAt(sizeOf(room, field)) !== undefined,
   }
@@ -124,10 +121,10 @@ function closeSizes(room: EstimateRoom, dom: RoomDom) {
 
 function endEntry() {
   if (!entry) return
-  const { roomId, isShort, isDoubtful, isToCheck } = entry
+  const { roomId, contour, isShort, isDoubtful } = entry
   entry = null
   const room = roomById(roomId)
-  if (room && isToCheck) askToCheckPlaces()
+  if (room && hasPlacesToCheck(room, contour.vertices)) askToCheckPlaces()
   if (room?.dimensionsConfirmed !== false) return
   if (isDoubtful || (isShort && hasShortSide(room))) afterGeometryChange(room)
 }
@@ -175,7 +172,6 @@ function takeSize(
   if (former) putBack(room, dom)
   if (!former || room.dimensionsConfirmed === false) replaceContour(room, former ?? vertices, mode)
   if (entry?.roomId !== room.id) return
-  entry.isToCheck = hasPlacesToCheck(room, entry.contour.vertices)
   entry.isShort = hasShortSide(room)
   if (entry.isShort) markDimensionsUnconfirmed(room, dom)
 }
@@ -202,7 +198,6 @@ const isReopened = ({ id }: EstimateRoom) =>
 function putBack(room: EstimateRoom, dom: RoomDom) {
   if (entry?.roomId !== room.id) return
   const { contour, room: before, history } = entry
-  entry.isToCheck = false
   const isThere = room.measurement.vertices === contour.vertices
   if (isThere && room.dimensionsConfirmed === before.dimensionsConfirmed) return
   giveWallsBack(room, contour.vertices)
