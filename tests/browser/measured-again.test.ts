@@ -77,6 +77,7 @@ test('a length that leaves a pipe at another distance asks once to look at it, a
     ['Длина, см', [], false],
     ['Длина, см', ['450', '440'], false],
     ['Ширина, см', ['320'], false],
+    ['Длина, см', ['43'], true],
     ['Длина, см', ['430'], true],
     ['Диаметр, см', ['400'], true],
     ['Диаметр, см', ['410'], false],

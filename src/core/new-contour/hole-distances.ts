@@ -1,8 +1,12 @@
 // A hole is placed by its distances from two walls, but keeps its centre when these are measured again: it
 // may then be told, and cut, at other distances.
 
-import { cutoutAnchorDistances, cutoutWallDistanceMm } from '../measurement-plan/index.ts'
-import type { ContourVertex, Cutout } from '../measurement-plan/types.ts'
+import {
+  cutoutAnchorDistances,
+  cutoutWallDistanceMm,
+  vertexIndexById,
+} from '../measurement-plan/index.ts'
+import type { ContourVertex, Cutout, CutoutAnchor } from '../measurement-plan/types.ts'
 
 interface HolesInContour {
   vertices: readonly ContourVertex[]
@@ -15,7 +19,7 @@ const TAPE_MM = 3
 /** Whether a hole is now nearer to one of its own two walls, or farther from it. */
 export function hasOtherDistances(before: HolesInContour, after: HolesInContour): boolean {
   const isMoved = (former: Cutout, hole: Cutout) =>
-    cutoutAnchorDistances(before.vertices, former).some(
+    distancesOf(former, before.vertices).some(
       ({ edgeIndex, distanceMm }) =>
         !sameWalls(before.vertices, edgeIndex, after.vertices).some((index) => {
           const presentMm = cutoutWallDistanceMm(after.vertices, hole, index)
@@ -26,6 +30,16 @@ export function hasOtherDistances(before: HolesInContour, after: HolesInContour)
     const former = before.cutouts?.find(({ id }) => id === hole.id)
     return former !== undefined && isMoved(former, hole)
   })
+}
+
+/** A mistyped length may have left it behind one of its own walls, from which nobody is told its distance. */
+function distancesOf(hole: Cutout, vertices: readonly ContourVertex[]): CutoutAnchor[] {
+  const own = (hole.anchorEdgeIds ?? []).flatMap((id) => {
+    const edgeIndex = vertexIndexById(vertices, id)
+    const distanceMm = cutoutWallDistanceMm(vertices, hole, edgeIndex)
+    return distanceMm === null ? [] : [{ edgeIndex, distanceMm }]
+  })
+  return own.length === 2 ? own : cutoutAnchorDistances(vertices, hole)
 }
 
 /** Known by either end: a corner of the wall may have come, gone or been set anew. */
