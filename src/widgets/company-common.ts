@@ -2,6 +2,7 @@
 
 import type { SourceResult } from '../data/data-source/contract.ts'
 import type { ServiceRequest } from '../data/service-request.ts'
+import { refusalOf } from './failures.ts'
 
 export interface CompanyScreenOptions {
   /** The account panel that receives the row. */
@@ -18,7 +19,7 @@ export class RequestFailure extends Error {
   readonly answer: Pick<SourceResult, 'status' | 'data' | 'isForeign'>
 
   constructor(answer: RequestFailure['answer'], fallback: string) {
-    super(answer.data.error || fallback)
+    super(refusalOf(answer, fallback))
     this.answer = answer
   }
 }

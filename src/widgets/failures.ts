@@ -1,6 +1,19 @@
 // What a failure says to whoever works with the page.
 
+import type { SourceResult } from '../data/data-source/contract.ts'
+
 const TEXT = { unexpected: 'Непредвиденная ошибка. Попробуйте ещё раз.' }
+
+export const NO_CONNECTION = 'Не удалось связаться с сервером. Проверьте соединение.'
+
+/**
+ * The service's own words, or else the given sentence. Without an answer nobody knows whether it was done, so
+ * nothing may call it refused.
+ */
+export const refusalOf = (
+  { status, data }: Pick<SourceResult, 'status' | 'data'>,
+  sentence: string,
+) => data.error || (status === 0 ? NO_CONNECTION : sentence)
 
 /** The browser's own messages, and those of our mistakes, are English: nobody can do anything with them. */
 export function sentenceOf(error: unknown, otherwise = TEXT.unexpected): string {

@@ -116,6 +116,10 @@ test('an invited employee prices new lines alone, and loses nothing typed when s
   await owner.page.getByRole('button', { name: /^Сотрудники/ }).click()
   await owner.page.getByLabel('Действия: Вера Ильина').click()
   await owner.page.route('**/api/company/team', (route) => route.abort())
+  await owner.page.route('**/disable', (route) => route.abort(), { times: 1 })
+  await owner.page.getByRole('button', { name: 'Отключить' }).click()
+  // Nobody knows yet whether she is shut out.
+  await owner.page.getByText('Не удалось связаться с сервером.').waitFor()
   await owner.page.getByRole('button', { name: 'Отключить' }).click()
   await owner.page.getByText(/^Доступ закрыт на всех устройствах.* Нет связи · список/).waitFor()
   const shutOut = owner.page.locator('.company-team-member', { hasText: 'Вера Ильина' })

@@ -7,9 +7,10 @@ import { fieldsOf, isPlainRecord, listOf } from '../../core/unknown-values.ts'
 import type { ModuleRecord } from '../../data/data-source/contract.ts'
 import { applyCompanyTheme } from '../../widgets/company-theme.ts'
 import { byId, el } from '../../widgets/dom.ts'
+import { refusalOf } from '../../widgets/failures.ts'
 import { fillSelect } from '../../widgets/parts.ts'
 import { formatPrice } from './facts.ts'
-import { isAuthenticated, ownerToken, refusalOf, request } from './service.ts'
+import { isAuthenticated, ownerToken, request } from './service.ts'
 import { type CatalogFixture, state } from './state.ts'
 
 const TEXT = {

@@ -5,12 +5,9 @@ import type { ThreeDProject } from '../../core/three-d-project/types.ts'
 import type { SourceResult } from '../../data/data-source/contract.ts'
 import { isServiceStatus, requestService, type ServiceRequest } from '../../data/service-request.ts'
 import { byId } from '../../widgets/dom.ts'
+import { refusalOf } from '../../widgets/failures.ts'
 import { operations } from './operations.ts'
 import { state } from './state.ts'
-
-const TEXT = {
-  noConnection: 'Не удалось связаться с сервером. Проверьте соединение.',
-}
 
 export const PROJECTS = '/api/admin/three-d-projects'
 
@@ -54,11 +51,6 @@ export async function requestChange<Data extends { project: ThreeDProject }>(
 
 /** The whole address of a file that the service offers. */
 export const resourceUrl = (path: string): string => state.page.bridge?.resourceUrl(path) ?? path
-
-/** The refusal as a sentence for the employee: the service's own, or the given one. */
-export function refusalOf(answer: { status: number; data: { error?: string } }, sentence: string) {
-  return answer.data.error || (answer.status === 0 ? TEXT.noConnection : sentence)
-}
 
 /** Answers the data of a success; throws the refusal. */
 export async function ask<Data extends object>(

@@ -4,12 +4,12 @@
 import { requestService } from '../../data/service-request.ts'
 import { beginSession, endSession, finishSignOut } from '../../data/service-session.ts'
 import { byId } from '../../widgets/dom.ts'
-import { sentenceOf } from '../../widgets/failures.ts'
+import { refusalOf, sentenceOf } from '../../widgets/failures.ts'
 import { setText } from '../../widgets/parts.ts'
 import { refreshAiState, showAiState } from './company.ts'
 import { operations } from './operations.ts'
 import { openRequestedProject } from './project/arrival.ts'
-import { isAuthenticated, isTokenUnsendable, refusalOf } from './service.ts'
+import { isAuthenticated, isTokenUnsendable } from './service.ts'
 import { state } from './state.ts'
 
 const TEXT = {

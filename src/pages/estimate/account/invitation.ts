@@ -2,11 +2,11 @@
 
 import { isServiceStatus, requestService } from '../../../data/service-request.ts'
 import { byId } from '../../../widgets/dom.ts'
+import { refusalOf } from '../../../widgets/failures.ts'
 import { addressParameter, setAddressParameter } from '../address.ts'
 import { isAuthenticated } from '../session.ts'
 
 const TEXT = {
-  noConnection: 'Не удалось связаться с сервером. Проверьте соединение.',
   refused: 'Не удалось принять приглашение.',
 }
 
@@ -64,8 +64,8 @@ export async function acceptInvitation(signIn: SignIn) {
   })
   button.disabled = false
   if (!isInvited()) return // They have signed in meanwhile.
-  const { ok, status, data } = answer
-  const reason = status === 0 ? TEXT.noConnection : data.error || TEXT.refused
+  const { ok } = answer
+  const reason = refusalOf(answer, TEXT.refused)
   if (ok || isServiceStatus(answer, USED)) {
     dropInvitation()
     // Used by whoever is here now: they open the link again, or never got the answer.

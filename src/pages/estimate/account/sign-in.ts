@@ -4,6 +4,7 @@
 import { configureWebAuthentication } from '../../../data/data-source/index.ts'
 import { beginSession, endSession, finishSignOut } from '../../../data/service-session.ts'
 import { byId } from '../../../widgets/dom.ts'
+import { NO_CONNECTION, refusalOf } from '../../../widgets/failures.ts'
 import { showNotice } from '../../../widgets/notices.ts'
 import { addressParameter } from '../address.ts'
 import { loadModule, refreshCompany } from '../company.ts'
@@ -46,7 +47,6 @@ const TEXT = {
     person ? `Вы уже вошли: ${TEXT.asPerson(person)}.` : 'Вы уже вошли в этот модуль.',
   noPassword: 'Введите пароль.',
   refused: 'Не удалось войти.',
-  noConnection: 'Не удалось связаться с сервером. Проверьте соединение.',
   askToLeave:
     'Выйти из компании? Сохранённые на сервере сметы останутся и будут доступны после следующего входа.',
   photosWait: (count: number) =>
@@ -187,8 +187,7 @@ export async function moduleLogin(usedInvitation?: string) {
     const refusal = password
       ? await signIn(input('company-login').value, password)
       : TEXT.noPassword
-    if (refusal && refusal !== TEXT.noConnection && usedInvitation)
-      await goOnAsBefore(usedInvitation)
+    if (refusal && refusal !== NO_CONNECTION && usedInvitation) await goOnAsBefore(usedInvitation)
     else if (refusal) refuse(refusal)
   } finally {
     button.disabled = false
@@ -198,7 +197,7 @@ export async function moduleLogin(usedInvitation?: string) {
 /** Whoever opens her invitation again may still be signed in. */
 async function goOnAsBefore(usedInvitation: string) {
   const leavesWork = isWorkOfNobody()
-  if (!(await checkModuleSession())) refuse(TEXT.noConnection)
+  if (!(await checkModuleSession())) refuse(NO_CONNECTION)
   else if (!state.employeeSessionActive) refuse(usedInvitation)
   else {
     input('module-password').value = '' // The form comes back with the next sign-out.
@@ -217,13 +216,13 @@ function refuse(reason: string) {
 
 /** Answers why not. It never carries the owner's password along, so it goes without authHeaders. */
 async function signIn(login: string, password: string): Promise<string | null> {
-  const { ok, status, data } = await beginSession<{ user: CompanyUser }>({
+  const answer = await beginSession<{ user: CompanyUser }>({
     moduleKey: state.moduleKey,
     login,
     password,
   })
-  if (!ok) return status === 0 ? TEXT.noConnection : data.error || TEXT.refused
-  const { leavesWork } = becomePerson(data.user ?? null, { isActive: true })
+  if (!answer.ok) return refusalOf(answer, TEXT.refused)
+  const { leavesWork } = becomePerson(answer.data.user ?? null, { isActive: true })
   settleSession()
   dropInvitation()
   input('module-password').value = ''
