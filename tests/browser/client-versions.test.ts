@@ -89,35 +89,41 @@ test('a version that was fixed or revoked counts as that, also when the list aft
 })
 
 test('a version whose answer was lost is fixed once, unless it was revoked since', async () => {
-  const { page, line, fix } = await openVersions()
+  const { page, context, line, fix } = await openVersions()
   const openLinks = () =>
     site.service.records
       .list('estimate-releases')
-      .filter(({ estimateId, revokedAt }) => estimateId === STUDIO && !revokedAt).length
-  const before = openLinks()
-  const fixUnheard = async () => {
+      .filter(({ estimateId, revokedAt }) => estimateId === STUDIO && !revokedAt)
+  const before = openLinks().length
+  const lost = 'Не удалось связаться с сервером. Проверьте соединение.'
+  const fixUnheard = async (meanwhile = async () => {}) => {
     const loseAnswer = async (route: Route) => {
       await route.fetch()
+      await meanwhile()
       await route.abort()
     }
     await page.route('**/releases', loseAnswer, { times: 1 })
     await fix.click()
-    await line.getByText('Не удалось зафиксировать смету.').waitFor()
-    expect(openLinks()).toBe(before + 1)
+    await line.getByText(lost).waitFor()
+    expect(openLinks().length).toBe(before + 1)
   }
   await fixUnheard()
   await fix.click()
   await line.getByText('Версия зафиксирована.').waitFor()
-  expect(openLinks()).toBe(before + 1)
+  expect(openLinks().length).toBe(before + 1)
   await page.getByRole('button', { name: 'Отозвать' }).first().click()
   await line.getByText('Ссылка отозвана.').waitFor()
 
   await fixUnheard()
-  await page.evaluate(() => window.dispatchEvent(new Event('focus')))
-  await expect.poll(() => page.getByRole('button', { name: 'Отозвать' }).count()).toBe(before + 1)
-  await page.getByRole('button', { name: 'Отозвать' }).first().click()
-  await line.getByText('Ссылка отозвана.').waitFor()
+  const newest = openLinks().at(-1)?.id
+  // In another tab, or by a colleague.
+  await context.request.delete(`${site.web}/api/admin/estimates/${STUDIO}/releases/${newest}`)
   await fix.click()
   await line.getByText('Версия зафиксирована.').waitFor()
-  expect(openLinks()).toBe(before + 1)
+  expect(openLinks().length).toBe(before + 1)
+  await page.getByRole('button', { name: 'Отозвать' }).first().click()
+  await line.getByText('Ссылка отозвана.').waitFor()
+
+  await fixUnheard(() => openOrder(page, FLAT))
+  expect(await line.textContent()).toBe(`Предыдущая смета: ${lost}`)
 })

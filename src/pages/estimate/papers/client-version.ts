@@ -1,7 +1,9 @@
 // Fixes the open estimate as a version for the client: complete, stored, and as its maker has seen it.
 
+import { createRepeatKey } from '../../../data/repeat-key.ts'
 import { requestService } from '../../../data/service-request.ts'
 import { byId } from '../../../widgets/dom.ts'
+import { refusalOf } from '../../../widgets/failures.ts'
 import { findFirstIncompleteTarget } from '../completeness.ts'
 import { clearFieldError, showFieldError } from '../field-error.ts'
 import { saveAndSettle } from '../saving/saving.ts'
@@ -9,12 +11,13 @@ import { openNewerVersion } from '../saving/server-changes.ts'
 import { authHeaders, isAuthenticated, networkFeaturesAvailable } from '../session.ts'
 import { keepsDocument, state } from '../state.ts'
 import {
+  type EstimateRelease,
   loadEstimateReleases,
   ONLY_ON_WEB,
+  ofFormerOrder,
+  readReleases,
   releasesPath,
   setReleaseStatus,
-  versionKey,
-  versionName,
 } from './releases.ts'
 
 const TEXT = {
@@ -70,11 +73,35 @@ async function releaseOpenEstimate(): Promise<string> {
 }
 
 async function release(id: string): Promise<string> {
-  const { ok, data } = await versionKey.ask(versionName(id, state.revision), (idempotencyKey) =>
-    requestService(releasesPath(id), { method: 'POST', headers: authHeaders(), idempotencyKey }),
-  )
-  if (id !== state.id) return ok ? TEXT.createdForOther : TEXT.otherOpened
-  if (!ok) return leadToIncompleteField() ? TEXT.incomplete : data.error || TEXT.refused
+  const answer = await fixOnce(id)
+  const refusal = refusalOf(answer, TEXT.refused)
+  if (id !== state.id) return answer.ok ? TEXT.createdForOther : ofFormerOrder(refusal)
+  if (!answer.ok) return leadToIncompleteField() ? TEXT.incomplete : refusal
   void loadEstimateReleases()
   return TEXT.created
+}
+
+const versionKey = createRepeatKey()
+
+/** After a lost answer the next press gets the version of the last one, or the client would have two links. */
+async function fixOnce(id: string) {
+  const name = `${id} ${state.revision}`
+  const ask = () =>
+    versionKey.ask(name, (idempotencyKey) =>
+      requestService<{ release: EstimateRelease }>(releasesPath(id), {
+        method: 'POST',
+        headers: authHeaders(),
+        idempotencyKey,
+      }),
+    )
+  const isRepeated = versionKey.isOpen(name)
+  const answer = await ask()
+  const isDead = isRepeated && answer.ok && (await isRevoked(id, answer.data.release?.id))
+  return isDead ? ask() : answer
+}
+
+/** Perhaps by somebody else: the repeated answer is as old as the version. */
+async function isRevoked(estimateId: string, releaseId: string | undefined) {
+  const { releases = [] } = (await readReleases(estimateId)).data
+  return releases.some(({ id, revokedAt }) => id === releaseId && revokedAt)
 }

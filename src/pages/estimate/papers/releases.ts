@@ -2,10 +2,10 @@
 // them; the phone says where they are.
 
 import { createLatest } from '../../../data/latest.ts'
-import { createRepeatKey } from '../../../data/repeat-key.ts'
-import { mayHaveArrived, requestService } from '../../../data/service-request.ts'
+import { requestService } from '../../../data/service-request.ts'
 import { copyText } from '../../../widgets/copy-text.ts'
 import { $, byId, el } from '../../../widgets/dom.ts'
+import { refusalOf } from '../../../widgets/failures.ts'
 import { setText } from '../../../widgets/parts.ts'
 import { authHeaders, isAuthenticated, networkFeaturesAvailable, signedInAs } from '../session.ts'
 import { state } from '../state.ts'
@@ -20,10 +20,11 @@ const TEXT = {
   askToRevoke: 'Отозвать эту клиентскую ссылку?',
   revoked: 'Ссылка отозвана.',
   notRevoked: 'Не удалось отозвать ссылку.',
-  ofFormerOrder: (text: string) => `Предыдущая смета: ${text}`,
 }
 
-interface EstimateRelease {
+export const ofFormerOrder = (text: string) => `Предыдущая смета: ${text}`
+
+export interface EstimateRelease {
   id: string
   revision: number
   createdAt: string
@@ -61,11 +62,6 @@ export function forgetReleases() {
 export const releasesPath = (estimateId: string) =>
   `/api/admin/estimates/${encodeURIComponent(estimateId)}/releases`
 
-/** A version whose answer was lost is asked for again, or the client would have two links. */
-export const versionKey = createRepeatKey()
-export const versionName = (estimateId: string, revision: number | null) =>
-  `${estimateId} ${revision}`
-
 export function updateReleasesBlockVisibility() {
   const isAvailable = networkFeaturesAvailable('release')
   byId('create-estimate-release').hidden = !isAvailable
@@ -90,15 +86,18 @@ export async function loadEstimateReleases(): Promise<void> {
   await refreshEstimateReleases()
 }
 
+export const readReleases = (estimateId: string) =>
+  requestService<{ releases: EstimateRelease[] }>(releasesPath(estimateId), {
+    headers: authHeaders(),
+  })
+
 /** Others revoke versions too, and nobody may send a dead link. */
 export async function refreshEstimateReleases(): Promise<void> {
   const isNewest = latestList()
   const { id } = state
   if (id === null || !isAuthenticated() || !networkFeaturesAvailable('release')) return
   const asker = signedInAs()
-  const { ok, data } = await requestService<{ releases: EstimateRelease[] }>(releasesPath(id), {
-    headers: authHeaders(),
-  })
+  const { ok, data } = await readReleases(id)
   // Another estimate, a newer list or another person: none of them wants this answer.
   if (!isNewest() || id !== state.id || asker !== signedInAs()) return
   if (!ok) {
@@ -128,7 +127,7 @@ function releaseRow(estimateId: string, release: EstimateRelease): HTMLElement {
   const copy = el('button', { type: 'button', className: 'text-button' }, 'Скопировать ссылку')
   const revoke = el('button', { type: 'button', className: 'text-button is-danger' }, 'Отозвать')
   copy.addEventListener('click', () => void copyLink(estimateId, link.href))
-  revoke.addEventListener('click', () => void revokeRelease(estimateId, release, revoke))
+  revoke.addEventListener('click', () => void revokeRelease(estimateId, release.id, revoke))
   row.append(link, copy, revoke)
   return row
 }
@@ -138,23 +137,16 @@ async function copyLink(estimateId: string, link: string) {
   if (estimateId === state.id) setReleaseStatus(isCopied ? TEXT.copied : TEXT.copyByHand(link))
 }
 
-async function revokeRelease(
-  estimateId: string,
-  { id, revision }: EstimateRelease,
-  button: HTMLButtonElement,
-) {
+async function revokeRelease(estimateId: string, releaseId: string, button: HTMLButtonElement) {
   if (!confirm(TEXT.askToRevoke)) return
   button.disabled = true
-  const path = `${releasesPath(estimateId)}/${encodeURIComponent(id)}`
+  const path = `${releasesPath(estimateId)}/${encodeURIComponent(releaseId)}`
   const answer = await requestService(path, { method: 'DELETE', headers: authHeaders() })
-  const { ok, data } = answer
-  // Asked for again, the version with the dead link would count as fixed.
-  if (ok || mayHaveArrived(answer)) versionKey.end(versionName(estimateId, revision))
   const isOpen = estimateId === state.id
-  if (!ok) {
-    const reason = data.error || TEXT.notRevoked
+  if (!answer.ok) {
+    const reason = refusalOf(answer, TEXT.notRevoked)
     // Unsaid, it would leave a link open that counts as closed.
-    setReleaseStatus(isOpen ? reason : TEXT.ofFormerOrder(reason))
+    setReleaseStatus(isOpen ? reason : ofFormerOrder(reason))
     button.disabled = false
   } else if (isOpen) {
     setReleaseStatus(TEXT.revoked)
