@@ -3,11 +3,13 @@
 import { describe, expect, test } from 'vitest'
 import { itemCorners, lightLineEndpoints, pointInPolygon } from '../plan-items.ts'
 import { distanceToBoundary, polygonEdges, segmentsCross } from '../room-spec/polygons.ts'
+import { built, vertices } from '../room-spec/sample-rooms.ts'
 import {
   applyCommand,
   CEILING_PRESETS,
   type CeilingDesign,
   defaultDesign,
+  designRoom,
   type Fixture,
   layoutItems,
   presetAvailable,
@@ -126,6 +128,38 @@ describe('lamps look laid out for the ceiling that is left', () => {
   test('behind a whole wall of wardrobes nothing counts for the middle', () => {
     const [line] = chosen('setLightScheme', { scheme: 'single-line' }, room(2.7, 5)).items
     expect(line).toMatchObject({ x: 2.8, z: 1.5 })
+  })
+})
+
+describe('a wardrobe in the niche of a corridor', () => {
+  const corridor = (width: number) => {
+    const depth = width + 1200
+    const plan = `0 0, 4000 0, 4000 ${width}, 2500 ${width}, 2500 ${depth}, 1000 ${depth}, 1000 ${width}, 0 ${width}`
+    const spec = built({ measurement: { vertices: vertices(plan), heightMm: 2700 } })
+    const inNiche = { x: 1.75, z: depth / 1000 - 0.3, width: 1.5, rotationY: 0 }
+    return designRoom(spec, [], { sceneObstacles: [{ ...wardrobe(2.7), ...inNiche }] })
+  }
+  test.each<[preset: string, width: number, lengths: number[]]>([
+    ['cross', 1000, [3.4, 0.6]],
+    ['track', 1000, [3.4, 0.6]],
+    ['cross', 900, []],
+    ['track', 900, [3.4]],
+  ])('leaves the light along the corridor: %s, %i mm wide', (id, width, lengths) => {
+    const place = corridor(width)
+    const offered = CEILING_PRESETS.filter((preset) => presetAvailable(preset, place))
+    const lamps = offered.some((preset) => preset.id === id)
+      ? chosen('setCeilingPreset', { preset: id }, place).items
+      : []
+    expect(lamps).toMatchObject(lengths.map((length) => ({ length })))
+  })
+  test('a small cross that was chosen there stays', () => {
+    const place = corridor(1000)
+    const { items, ...design } = chosen('setCeilingPreset', { preset: 'cross' }, place)
+    const small = {
+      ...design,
+      items: items.map((line) => ({ ...line, x: 1.75, z: 0.9, length: 0.8 })),
+    }
+    expect(validateDesign(small, place).design).toEqual(small)
   })
 })
 

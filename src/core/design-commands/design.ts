@@ -10,6 +10,7 @@ import {
   rotatedRectanglesOverlap,
 } from '../room-geometry.ts'
 import { type Checked, fieldsOf, isColor, isNumber, isPlainRecord } from '../unknown-values.ts'
+import { besideFurniture } from './beside-furniture.ts'
 import { itemFits, layoutItems } from './layout.ts'
 import { LIGHT_SCHEMES } from './light-schemes.ts'
 import { itemsForNewDesign, lampsBesideFurniture } from './new-lamps.ts'
@@ -134,9 +135,11 @@ function memberError(given: Partial<CeilingDesign>): string | null {
 function readItems(design: CeilingDesign, room: RoomPlacementContext): Checked<Fixture[]> {
   const { scheme, spotCount } = design
   const given: unknown[] = design.items
-  const layouts = [layoutItems, lampsBesideFurniture].map(
-    (layOut) => () => layOut(scheme, room, { spotCount }),
-  )
+  const layouts = [
+    () => layoutItems(scheme, room, { spotCount }),
+    () => lampsBesideFurniture(scheme, room, { spotCount }),
+    () => layoutItems(scheme, besideFurniture(room), { spotCount }),
+  ]
   const layout = layoutBehind(given, layouts)
   if (layout.length < LIGHT_SCHEMES[scheme].fewest.stored) return { error: TEXT.noRoomForScheme }
   if (given.length !== layout.length) return { error: TEXT.otherItems }

@@ -1,6 +1,6 @@
 // The lamps of a design that is begun anew, and where a pair of lines lies best. In an empty room nothing here decides
 // whether a client's choice is accepted; beside tall furniture the check knows the lines of a choice by the lengths of
-// `lampsBesideFurniture`.
+// `lampsBesideFurniture` and of the layout there.
 
 import { toMillimetre } from '../numbers.ts'
 import { centreOf, dist } from '../room-spec/polygons.ts'
@@ -32,10 +32,22 @@ export function itemsForNewDesign(
   room: RoomPlacementContext,
   options?: LayoutOptions,
 ): Fixture[] {
-  const lamps = lampsBesideFurniture(scheme, room, options)
-  if (scheme !== 'lines') return inTheMiddle(lamps, besideFurniture(room)) ?? lamps
-  const pair = parallelLines(room)
-  return pair.length > 0 ? pair : lamps
+  const known = lampsBesideFurniture(scheme, room, options)
+  if (scheme === 'lines') {
+    const pair = parallelLines(room)
+    return pair.length > 0 ? pair : known
+  }
+  const free = besideFurniture(room)
+  const lamps = isCrossInNiche(known, free) ? layoutItems(scheme, free, options) : known
+  return inTheMiddle(lamps, free) ?? lamps
+}
+
+/** Its two short lines are even, but leave the rest of the room dark. */
+function isCrossInNiche(lamps: readonly Fixture[], room: RoomPlacementContext): boolean {
+  const [first, second] = lamps
+  if (first?.type !== 'line' || second?.type !== 'line') return false
+  const [longest = 0] = lengthsOf(layoutItems('single-line', room))
+  return 2 * Math.max(first.length, second.length) < longest - SLACK
 }
 
 /** Empty: nowhere do both lie beside each other. */
