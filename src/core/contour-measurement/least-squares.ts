@@ -25,16 +25,19 @@ const CONVERGED_STEP_MM = 1e-3
 /** A step this small that still does not help is rounding noise: damping it further gains nothing. */
 const NOISE_STEP_MM = 1e-7
 
-export interface FitResult {
-  /** Not rounded; point 0 at the origin and point 1 on the x axis. */
-  points: XY[]
-  residuals: Float64Array
+interface Stability {
   /** Whether the measurements fix the shape, or leave it hinged somewhere. */
   rigid: boolean
-  cost: number
   /** How many millimetres a point may move per millimetre of measuring error. */
   sensitivity: number
   sensitivityIndex: number
+}
+
+export interface FitResult extends Stability {
+  /** Not rounded; point 0 at the origin and point 1 on the x axis. */
+  points: XY[]
+  residuals: Float64Array
+  cost: number
 }
 
 /** Where the steps ended, before anybody asked how firmly the shape is held there. */
@@ -54,6 +57,17 @@ export function leastSquaresFit(
   const { points, residuals, cost, matrix } = settle(initial, constraints, unknowns)
   const variances = findVariances(unknowns, matrix)
   return { points, residuals, cost, ...judgeStability(unknowns, variances) }
+}
+
+/** Of this very shape, whether or not it meets the measurements. */
+export function stabilityOf(
+  points: readonly XY[],
+  constraints: readonly FitConstraint[],
+): Stability {
+  const unknowns = arrangeUnknowns(points.length, constraints)
+  const derivatives = new Float64Array(constraints.length * DERIVATIVES_PER_CONSTRAINT)
+  fitResiduals(calibrate(points), constraints, derivatives)
+  return judgeStability(unknowns, findVariances(unknowns, buildMatrix(unknowns, derivatives)))
 }
 
 /** Asked after every step that helped: is going on a waste of time? */
@@ -156,7 +170,7 @@ function moveBy(coordinates: Float64Array, { ofCoordinate }: Unknowns, step: Flo
   })
 }
 
-function judgeStability({ ofCoordinate }: Unknowns, variances: Float64Array | null) {
+function judgeStability({ ofCoordinate }: Unknowns, variances: Float64Array | null): Stability {
   if (!variances)
     return { rigid: false, sensitivity: Number.POSITIVE_INFINITY, sensitivityIndex: -1 }
   const varianceOf = (coordinate: number) => variances[ofCoordinate[coordinate] as number] ?? 0

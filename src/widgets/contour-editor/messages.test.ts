@@ -23,6 +23,37 @@ for (const [what, place, shift] of shakyPoints)
     )
   })
 
+const SILENT = /^[^⚠]+$/
+const bays: [held: string, diagonals: [number, number][], rightAngles: number[], told: RegExp][] = [
+  ['not at all', [], [1, 7, 8], /⚠.* сдвинуть точку E примерно на 22 см/],
+  ['by a diagonal', [[5, 7]], [1, 7, 8], SILENT],
+  ['by a right angle', [], [1, 6, 7, 8], SILENT],
+]
+test.each(bays)(
+  'two readings 1 cm too long bend the wall beside a bay that is held %s',
+  (_held, diagonals, rightAngles, told) => {
+    const { points, record } = measuredRoom(
+      [
+        [0, 0],
+        [700, 0],
+        [1500, -800],
+        [3900, -800],
+        [4700, 0],
+        [5400, 0],
+        [5400, 4100],
+        [0, 4100],
+      ],
+      [[2, 5], [3, 5], ...diagonals],
+      rightAngles,
+    )
+    for (const lengths of [record.edges, record.diagonals])
+      for (const key of ['p5|p6', 'p2|p5']) if (lengths?.[key]) lengths[key].lengthMm += 10
+    const sketch = { points, closed: true, nextSeq: 9 }
+    const room = { sketch, measurement: record, unit: 'cm' as const }
+    expect(describeEvalMessage(evaluateMeasurement(points, true, record), room)).toMatch(told)
+  },
+)
+
 test('a correction that two decimals would hide is told to the millimetre', () => {
   const corners: [number, number][] = [
     [0, 0],

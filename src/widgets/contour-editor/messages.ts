@@ -1,7 +1,11 @@
 // What the solver makes of the typed lengths, told to the measurer: points and sides by the letters
 // of the drawing, and what to measure or mend next.
 
-import { edgeKey, sketchRightAngleVertexIds } from '../../core/contour-measurement/index.ts'
+import {
+  edgeKey,
+  findHiddenWeakness,
+  sketchRightAngleVertexIds,
+} from '../../core/contour-measurement/index.ts'
 import type {
   AxisConflict,
   ContourMeasurement,
@@ -119,16 +123,20 @@ export function describeSolved(solved: SolvedContour, room: MeasuredSketch): str
   const adjustments = solved.adjustments ?? []
   const message =
     adjustments.length > 0 ? TEXT.adjusted(listAdjustments(adjustments, room)) : TEXT.solved
-  if (!solved.unstable) return message
-  const [point] = labelsForIds(room.sketch, [solved.unstablePointId ?? ''])
-  return `${message} ${TEXT.unstable(point, Math.round(slipShiftMm(solved) / 10))}`
+  const weakness = solved.unstable
+    ? solved
+    : findHiddenWeakness(room.sketch.points, room.measurement, solved)
+  if (!weakness) return message
+  const [point] = labelsForIds(room.sketch, [weakness.unstablePointId ?? ''])
+  const shiftMm = slipShiftMm(weakness.sensitivity, solved.perimeterMm)
+  return `${message} ${TEXT.unstable(point, Math.round(shiftMm / 10))}`
 }
 
 /**
  * The sensitivity holds for small shifts only. By it a point in the middle of a straight wall would
  * fly for kilometres, while the slip can only bow the wall: by √(slip × length / 2).
  */
-function slipShiftMm({ sensitivity = 0, perimeterMm }: SolvedContour): number {
+function slipShiftMm(sensitivity = 0, perimeterMm: number): number {
   return Math.min(sensitivity * TAPE_SLIP_MM, Math.sqrt((TAPE_SLIP_MM * perimeterMm) / 2))
 }
 
