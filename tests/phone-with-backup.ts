@@ -13,9 +13,9 @@ export async function phoneWithBackup(prepare?: (phone: SignedInPhone) => unknow
   await prepare?.(phone)
   await phone.core.sync.inbound.run()
   const backup = backupOf(phone.service)
-  const restoreService = () => {
+  const restoreService = (copy = backup) => {
     const { phoneSessions } = phone.service.state
-    restoreBackup(phone.service, backup)
+    restoreBackup(phone.service, copy)
     phone.service.state.phoneSessions = phoneSessions
     phone.clock.ms += MENDING_MS
   }

@@ -34,6 +34,8 @@ export interface Comparison extends Pass {
    * may hold something else.
    */
   isFromBackup: boolean
+  /** These alone are known to be from a backup: others have gone on without what the phone had delivered. */
+  replaced: Set<string>
   /**
    * When the first delivery was confirmed since the feed had last named them all. It stays when that one is named
    * and others are not.
@@ -90,12 +92,15 @@ const changeTo = (version: ServerEstimate): Change => {
   return { kind: 'upsert', revision, version, isListed: true }
 }
 
+const isOfBackup = ({ isFromBackup, replaced }: Comparison, id: string) =>
+  isFromBackup || replaced.has(id)
+
 async function applyToKnown(pass: Comparison, row: EstimateRow, version: ServerEstimate) {
   const { db, now, seen } = pass
   const { id, server_revision: known } = row
   const change = changeTo(version)
   const isSeen = known === change.revision && isSeenVersion(seen.get(id), version)
-  const isFromBackup = pass.isFromBackup && known !== null && !isSeen
+  const isFromBackup = isOfBackup(pass, id) && known !== null && !isSeen
   if (!isFromBackup || !(await isComparedAlready(pass, row, version)))
     await count(pass, id, row, { ...change, isFromBackup })
   if (isFromBackup) await queueLostPhotos(db, id, photoIdsOf(version), { now, newOpId: opId })
@@ -144,7 +149,7 @@ async function rowToCompare(
   const row = await estimateRow(pass, id)
   const sending = await sendingOperation(pass, id)
   if (sending?.startsWith('estimate.')) return 'waiting'
-  if (pass.isFromBackup && row && hasMoved(pass, row)) return 'waiting'
+  if (isOfBackup(pass, id) && row && hasMoved(pass, row)) return 'waiting'
   // A photo on its way may be all that changed, which only its answer will tell.
   return sending && row && (await hasUnsentWork(pass, row, version)) ? 'waiting' : row
 }

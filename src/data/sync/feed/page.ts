@@ -3,9 +3,10 @@
 import { isPlainRecord, listOf } from '../../../core/unknown-values.ts'
 import { type Entry, isKnownRestored, rememberedEntry } from '../restored/mark.ts'
 import { listedEnd } from '../restored/seen-versions.ts'
+import { unnamedSaves } from '../restored/unnamed-deliveries.ts'
 import { integerOrNull } from '../server-document.ts'
 import { readCursor } from './cursor.ts'
-import { feedFailure, type Pass, type Read, UNREACHABLE } from './pass.ts'
+import { type EstimateList, feedFailure, type Pass, type Read, UNREACHABLE } from './pass.ts'
 
 /** A page holds more entries than this. */
 const LOOK_BACK = 50
@@ -75,6 +76,36 @@ export async function endOfList(pass: Pass, end: FeedEnd, seq: number): Promise<
   if (!(await mayFollow(pass, page.value, end.entry))) return { value: end }
   const entry = page.value.entries.findLast((other) => other.seq <= seq) ?? end.entry
   return { value: { seq, entry } }
+}
+
+/**
+ * Estimates of the list in which somebody else has made the revision of the phone's own save: a restored service had
+ * lost that. The feed may tell of it though it no longer reaches back to the phone's place.
+ */
+export async function replacedSaves(
+  pass: Asking,
+  { estimates, latestSeq }: EstimateList,
+): Promise<Read<Set<string>>> {
+  const replaced = new Set<string>()
+  const saves = await unnamedSaves(pass.db)
+  const sought = new Map(
+    saves
+      .filter(({ estimateId, revision }) => Number(estimates.get(estimateId)?.revision) > revision)
+      .map((save) => [save.estimateId, save]),
+  )
+  for (let since = latestSeq; sought.size > 0 && since > 0; ) {
+    since -= LOOK_BACK
+    const page = await readPage(pass, latestSeq, since)
+    if (page.stop) return page
+    for (const { estimateId, revision, causedByOpId } of page.value.entries) {
+      const save = sought.get(estimateId)
+      if (!save || revision !== save.revision) continue
+      if (causedByOpId !== save.opId) replaced.add(estimateId)
+      sought.delete(estimateId)
+    }
+    if (page.value.isReconcileRequired) break
+  }
+  return { value: replaced }
 }
 
 export interface FeedEnd {

@@ -21,7 +21,7 @@ import type { SyncPassResult } from '../types.ts'
 import { hasSetAside } from './access-review.ts'
 import { type Comparison, type Known, takeLacking, takeListed } from './comparison.ts'
 import { compareSoon, readCursor, storeCursor } from './cursor.ts'
-import { endOfList, type FeedEnd, feedEnd, isFeedOfBefore } from './page.ts'
+import { endOfList, type FeedEnd, feedEnd, isFeedOfBefore, replacedSaves } from './page.ts'
 import { type EstimateList, type Pass, type Read, readList } from './pass.ts'
 
 const TEXT = {
@@ -48,6 +48,8 @@ interface Asked {
   known: Known[]
   seen: SeenVersions
   list: EstimateList
+  /** Where the feed shows for single estimates that the service was restored from a backup. */
+  replaced?: Set<string> | undefined
 }
 
 /** Null: everything agrees, and the feed may be read from where the list was made. */
@@ -61,8 +63,12 @@ export async function fullReconcile(pass: Pass, reason: Reason): Promise<SyncPas
   const end = await feedEnd(pass)
   const asked = await askForAll(pass)
   if (asked.stop) return asked.stop
-  const place = end && (await endOfList(pass, end, asked.value.list.latestSeq))
-  return place?.stop ?? compareAll(pass, asked.value, reason, place?.value)
+  const { list } = asked.value
+  const replaced = reason === 'away' ? await replacedSaves(pass, list) : undefined
+  if (replaced?.stop) return replaced.stop
+  const place = end && (await endOfList(pass, end, list.latestSeq))
+  if (place?.stop) return place.stop
+  return compareAll(pass, { ...asked.value, replaced: replaced?.value }, reason, place?.value)
 }
 
 /**
@@ -128,7 +134,8 @@ export async function compareAll(
     ([id, { revision }]) => !(Number(revision) <= (settled.get(id) ?? 0)),
   )
   const { sinceMs: unnamedSinceMs } = await unnamedSent(pass.db)
-  const before = { revisionsBefore: found.revisionsBefore, seen: asked.seen }
+  const { seen, replaced = new Set() } = asked
+  const before = { revisionsBefore: found.revisionsBefore, seen, replaced }
   const heard = { heardMs, listedAt: latestSeq }
   const comparison: Comparison = { ...pass, ...before, ...heard, isFromBackup, unnamedSinceMs }
   await takeNumbers(pass, estimates)

@@ -348,6 +348,26 @@ for (const [who, isFollowing] of [
       )
     })
 
+for (const [what, isFromBackup, question] of [
+  ['the backup lacks is not replaced unasked', true, ['Дом с баней', 'Дом 3']],
+  ['others have gone on from raises no question', false, [undefined, undefined]],
+] as const)
+  test(`a delivery that ${what}, though the feed has forgotten where the phone was`, async () => {
+    const phone = await phoneWithBackup()
+    forgetChanges(phone)
+    const backup = backupOf(phone.service)
+    await phone.save(draftWith('Дом с баней'), await phone.load())
+    await phone.core.sync.run()
+    if (isFromBackup) {
+      phone.restoreService(backup)
+      await phone.edit('Дом 2', 1)
+    }
+    await phone.edit('Дом 3', 2)
+    await phone.addPhoto(await phone.load())
+    await phone.pass()
+    expect(await sides(phone, phone.old.id)).toEqual(question)
+  })
+
 for (const where of ['on her phone', 'on the web'])
   test(`an estimator is asked before an estimate that she made ${where} goes, which somebody else has sent anew in an older version`, async () => {
     const owner = await phoneWithBackup()

@@ -51,6 +51,26 @@ export async function unnamedSent(db: DatabaseAdapter): Promise<Unnamed> {
   return { deliveries: [...deliveries, ...since], sinceMs }
 }
 
+export interface UnnamedSave {
+  opId: string
+  estimateId: string
+  /** That it has made on the service. */
+  revision: number
+}
+
+/** Those whose text the phone still shows as it went out. */
+export async function unnamedSaves(db: DatabaseAdapter): Promise<UnnamedSave[]> {
+  const { deliveries } = await unnamedSent(db)
+  return selectRows(
+    db,
+    `SELECT op_id AS opId, estimate_id AS estimateId, base_revision + 1 AS revision
+     FROM outbox JOIN estimates ON estimates.id = estimate_id
+     WHERE op = 'estimate.upsert' AND local_version = local_revision
+       AND op_id IN (SELECT value FROM json_each(?))`,
+    [JSON.stringify(deliveries.map(({ opId }) => opId))],
+  )
+}
+
 async function readHead(db: DatabaseAdapter): Promise<Unnamed> {
   const { deliveries, sinceMs } = readRecord((await readMark(db, HEAD))?.value) ?? {}
   // The first versions kept the newest delivery alone.
