@@ -106,3 +106,6 @@ export async function selectRow<Row extends object>(
   const [row] = await selectRows<Row>(db, sql, parameters)
   return row ?? null
 }
+
+export const estimateRow = (db: DatabaseAdapter, id: string): Promise<EstimateRow | null> =>
+  selectRow(db, 'SELECT * FROM estimates WHERE id = ?', [id])

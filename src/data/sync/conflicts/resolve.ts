@@ -2,10 +2,9 @@
 // copy with its files change together or not at all.
 
 import type { Fields } from '../../../core/unknown-values.ts'
-import { selectRow } from '../../phone-store/rows.ts'
+import { estimateRow, selectRow } from '../../phone-store/rows.ts'
 import type { ConflictRow, DatabaseAdapter, EstimateRow } from '../../phone-store/types.ts'
 import { readRecord, timeText } from '../../phone-store/values.ts'
-import { estimateRow } from '../feed/versions.ts'
 import {
   cancelRows,
   moveBase,
@@ -44,7 +43,7 @@ export async function resolveConflict(
 ): Promise<ConflictResolution> {
   const { db } = work
   const conflict = await readConflict(db, estimateId)
-  const estimate = await estimateRow(work, estimateId)
+  const estimate = await estimateRow(db, estimateId)
   if (!conflict || !estimate) return { error: TEXT.solved }
   const { kind, detected_at, server_revision } = conflict
   const isShown =

@@ -1,7 +1,7 @@
 // Brings the phone's estimates level with a list of the service: what the list has of them, and what it lacks.
 
 import { opId } from '../../ids.ts'
-import { selectRow, selectRows } from '../../phone-store/rows.ts'
+import { estimateRow, selectRow, selectRows } from '../../phone-store/rows.ts'
 import type { ConflictRow, EstimateRow, OutboxRow } from '../../phone-store/types.ts'
 import { queueLostEstimate, queueLostPhotos, queueRefusedAgain } from '../outbox/index.ts'
 import {
@@ -13,7 +13,7 @@ import {
 import { integerOrNull, isSameWork, photoIdsOf, type ServerEstimate } from '../server-document.ts'
 import { releaseFromReview } from './access-review.ts'
 import type { Pass } from './pass.ts'
-import { applyServerChange, type Change, estimateRow, hasUnsentWork } from './versions.ts'
+import { applyServerChange, type Change, hasUnsentWork } from './versions.ts'
 
 /** Each transaction makes the phone wait for its flash memory, and every save waits behind it. */
 const ESTIMATES_PER_TRANSACTION = 25
@@ -146,7 +146,7 @@ async function rowToCompare(
   version: ServerEstimate,
 ): Promise<EstimateRow | null | 'waiting'> {
   await releaseFromReview(pass, id)
-  const row = await estimateRow(pass, id)
+  const row = await estimateRow(pass.db, id)
   const sending = await sendingOperation(pass, id)
   if (sending?.startsWith('estimate.')) return 'waiting'
   if (isOfBackup(pass, id) && row && hasMoved(pass, row)) return 'waiting'
@@ -178,7 +178,7 @@ async function applyLacking(pass: Comparison, some: Known[]): Promise<boolean> {
   const { db, now, isFromBackup, unnamedSinceMs, seen, changed } = pass
   let isDone = true
   for (const { id } of some) {
-    const row = await estimateRow(pass, id)
+    const row = await estimateRow(db, id)
     if (!row) continue
     if (row.deleted_at) {
       // Somebody who still has it may send it anew: its revisions begin at 1 then, and it has no photos.

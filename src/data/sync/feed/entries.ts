@@ -2,7 +2,7 @@
 // under their keys, which confirms a sending whose answer was lost.
 
 import { heardLately } from '../../lately.ts'
-import { selectRow } from '../../phone-store/rows.ts'
+import { estimateRow, selectRow } from '../../phone-store/rows.ts'
 import type { EstimateRow, OutboxRow } from '../../phone-store/types.ts'
 import { HAS_REFUSED, markOpApplied, refreshSyncState } from '../outbox/index.ts'
 import { type Entry, rememberEntry, rememberedEntry } from '../restored/mark.ts'
@@ -21,7 +21,7 @@ import { compareSoon, isComparisonOld, readCursor, storeCursor } from './cursor.
 import { nextPage } from './page.ts'
 import { type Pass, type Read, readEstimate, UNREACHABLE } from './pass.ts'
 import { askForAll, compareAll, fullReconcile, showsBackup } from './reconcile.ts'
-import { applyServerChange, type ChangeOutcome, estimateRow } from './versions.ts'
+import { applyServerChange, type ChangeOutcome } from './versions.ts'
 
 const MAX_PAGES = 100
 
@@ -193,7 +193,7 @@ async function ownOperation({ db }: Pass, entry: Entry): Promise<OutboxRow | nul
 /** Something else than the phone's own operation lies between its revision and this one. */
 async function isChangedByOthers(pass: Pass, entry: Entry, own: OutboxRow): Promise<boolean> {
   if (entry.revision === null) return true
-  const row = await estimateRow(pass, entry.estimateId)
+  const row = await estimateRow(pass.db, entry.estimateId)
   if (!row || (own.state === 'sending' && !isPhoto(own))) return false
   return (row.server_revision ?? 0) < entry.revision - (isPhoto(own) ? 1 : 0)
 }
@@ -208,12 +208,12 @@ async function applyOwn(
   const { db, now } = pass
   const isConfirmed = await markOpApplied(db, own, { status: 200, revision, now })
   const outcome = isConfirmed ? 'own' : 'skip'
-  let row = await estimateRow(pass, estimateId)
+  let row = await estimateRow(db, estimateId)
   if (revision === null) return outcome
   if (isPhoto(own) && row && (row.server_revision ?? 0) === revision - 1) {
     await db.run('UPDATE estimates SET server_revision = ? WHERE id = ?', [revision, estimateId])
     await refreshSyncState(db, estimateId)
-    row = await estimateRow(pass, estimateId)
+    row = await estimateRow(db, estimateId)
   }
   if (kind !== 'upsert' || !version || !isBehind(row, revision)) return outcome
   const change = { kind, revision: integerOrNull(version.revision) ?? revision, version }
@@ -227,7 +227,7 @@ async function applyForeign(
   { kind, revision }: Told,
   version: ServerEstimate | null,
 ): Promise<ChangeOutcome> {
-  const row = await estimateRow(pass, estimateId)
+  const row = await estimateRow(pass.db, estimateId)
   if (row && kind === 'upsert' && !version && (await isSending(pass, estimateId))) return 'skip'
   return applyServerChange(pass, estimateId, row, { kind, revision, version })
 }

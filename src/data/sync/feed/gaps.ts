@@ -2,7 +2,7 @@
 // without which the employee has no choice, and documents that were damaged on the phone.
 
 import { readMark, writeMark } from '../../phone-store/marks.ts'
-import { selectRow, selectRows } from '../../phone-store/rows.ts'
+import { estimateRow, selectRow, selectRows } from '../../phone-store/rows.ts'
 import type { ConflictRow } from '../../phone-store/types.ts'
 import { readRecord } from '../../phone-store/values.ts'
 import { cancelRow, recordConflict, takeAsSent } from '../outbox/index.ts'
@@ -14,7 +14,6 @@ import { type Pass, readEstimate, readList } from './pass.ts'
 import {
   applyDeletion,
   DELETED_WITH_UNSENT_WORK,
-  estimateRow,
   hasUnsentWork,
   storeServerEstimate,
 } from './versions.ts'
@@ -79,7 +78,7 @@ export async function leaveWithdrawn(pass: Pass): Promise<null> {
     await transaction(async () => {
       await cancelRow(db, seq, now)
       if (!is_own) await takeAsSent(db, id)
-      await applyDeletion(pass, await estimateRow(pass, id), null)
+      await applyDeletion(pass, await estimateRow(db, id), null)
     })
   return null
 }
@@ -106,7 +105,7 @@ export type Lookups = Map<string, number>
 /** The service's version takes the place of a document that nobody can open, unless that has unsent work. */
 export async function replaceDamaged(pass: Pass, lookups: Lookups): Promise<SyncPassResult | null> {
   for (const id of pass.damaged?.() ?? []) {
-    const damaged = await estimateRow(pass, id)
+    const damaged = await estimateRow(pass.db, id)
     if (!damaged || damaged.deleted_at || damaged.module_key !== pass.moduleKey) continue
     const { server_revision, local_revision, doc_json } = damaged
     if (server_revision === null || lookups.get(id) === local_revision) continue
@@ -116,7 +115,7 @@ export async function replaceDamaged(pass: Pass, lookups: Lookups): Promise<Sync
     const version = read.value
     if (!version) continue // Deleted there, as the feed will tell.
     await pass.transaction(async () => {
-      const row = await estimateRow(pass, id)
+      const row = await estimateRow(pass.db, id)
       if (row?.doc_json !== doc_json || (await hasUnsentWork(pass, row, version))) return
       await storeServerEstimate(pass, id, row, version, server_revision)
     })

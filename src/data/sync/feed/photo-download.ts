@@ -1,14 +1,13 @@
 // Fetches one of the service's photos with its thumbnail, and stores both on the phone.
 
 import type { BinaryAnswer } from '../../network-session/types.ts'
-import { selectRow } from '../../phone-store/rows.ts'
+import { estimateRow, selectRow } from '../../phone-store/rows.ts'
 import type { AttachmentRow } from '../../phone-store/types.ts'
 import { messageOf, timeText } from '../../phone-store/values.ts'
 import { transferTimeoutMs } from '../../transfer-time.ts'
 import { integerOrNull } from '../server-document.ts'
 import type { SyncPassResult } from '../types.ts'
 import { estimatePath, type Pass, type PhotoFiles } from './pass.ts'
-import { estimateRow } from './versions.ts'
 
 export interface ServerPhoto extends Record<string, unknown> {
   id: string
@@ -94,7 +93,7 @@ function insertPhoto(
     )
     if (existing)
       return written.filter((file) => ![existing.rel_path, existing.thumb_rel_path].includes(file))
-    const estimate = await estimateRow(pass, estimateId)
+    const estimate = await estimateRow(db, estimateId)
     if (!estimate || estimate.deleted_at || (await isBeingDeleted(pass, photo.id))) return written
     const { id, roomId, addedAt, capture } = photo
     await db.run(

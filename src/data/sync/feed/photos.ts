@@ -3,7 +3,7 @@
 
 import { isPlainRecord } from '../../../core/unknown-values.ts'
 import { opId } from '../../ids.ts'
-import { selectRows } from '../../phone-store/rows.ts'
+import { estimateRow, selectRows } from '../../phone-store/rows.ts'
 import type { AttachmentRow, EstimateRow } from '../../phone-store/types.ts'
 import { queuePhotosAgain, refreshSyncState } from '../outbox/index.ts'
 import { hearAgain, isVersionFromBackup, seenVersions } from '../restored/seen-versions.ts'
@@ -18,7 +18,6 @@ import {
   removeFiles,
   type ServerPhoto,
 } from './photo-download.ts'
-import { estimateRow } from './versions.ts'
 
 type Unmatched = Pick<EstimateRow, 'id' | 'server_revision'>
 type PhotoRow = Pick<
@@ -158,7 +157,7 @@ async function finish(
   const { db, transaction, photos, changed, now } = pass
   const revision = integerOrNull(version.revision)
   const removed = await transaction(async () => {
-    const estimate = await estimateRow(pass, estimateId)
+    const estimate = await estimateRow(db, estimateId)
     if (!estimate || revision === null || (estimate.server_revision ?? 0) > revision) return []
     // An answer that was lost would have told the time of this version.
     const seen = (await seenVersions(db, estimateId)).get(estimateId)

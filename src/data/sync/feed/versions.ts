@@ -47,13 +47,6 @@ const FROM_BACKUP =
 const CHANGED_ON_BOTH_SIDES =
   'Смета изменена на сервере, а на телефоне есть свои правки. Обе версии сохранены; выберите, какую оставить.'
 
-export function estimateRow(
-  { db }: Pick<Pass, 'db'>,
-  estimateId: string,
-): Promise<EstimateRow | null> {
-  return selectRow(db, 'SELECT * FROM estimates WHERE id = ?', [estimateId])
-}
-
 /** Inside the caller's transaction, on a row read there. */
 export async function applyServerChange(
   pass: Pass,

@@ -3,10 +3,9 @@
 
 import type { StoreChain } from '../../phone-store/chain.ts'
 import { storedDocumentProblem } from '../../phone-store/document-problem.ts'
-import { selectRow, selectRows } from '../../phone-store/rows.ts'
+import { estimateRow, selectRow, selectRows } from '../../phone-store/rows.ts'
 import type { DatabaseAdapter, EstimateRow, OutboxRow, SqlValue } from '../../phone-store/types.ts'
 import { type Clock, readRecord, timeText } from '../../phone-store/values.ts'
-import { estimateRow } from '../feed/versions.ts'
 import {
   cancelRows,
   followBase,
@@ -74,7 +73,7 @@ export function claimOp(work: RowWork, { seq }: OutboxRow): Promise<OutboxRow | 
     if (row?.state !== 'queued') return row?.state === 'sending' ? row : null
     // The employee may have been asked since this row was chosen.
     if (await hasConflict(db, row.estimate_id)) return null
-    const estimate = await estimateRow(work, row.estimate_id)
+    const estimate = await estimateRow(db, row.estimate_id)
     if (!estimate) return settle(work, row, { state: 'cancelled' })
     const end = endWithoutSending(row, estimate)
     if (end) {
@@ -247,7 +246,7 @@ async function isReadOf(
 export async function failOp(work: RowWork, row: OutboxRow, failure: Failure): Promise<void> {
   const { db, transaction, now } = work
   await transaction(async () => {
-    const estimate = await estimateRow(work, row.estimate_id)
+    const estimate = await estimateRow(db, row.estimate_id)
     await markOpFailed(db, row, { ...failure, now })
     if (failure.status !== 404 || !estimate) return
     // Without their estimate, photos would only be refused. They go out once the service has it for this employee.
