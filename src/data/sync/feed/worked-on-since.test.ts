@@ -103,6 +103,19 @@ test('what an estimator has delivered is missed in the feed before a later versi
   expect(await sides(phone, phone.own)).toEqual(['Квартира с балконом', 'Квартира с аркой'])
 })
 
+test('a photo that an estimator has delivered does not go unasked when an older version of its estimate is deleted', async () => {
+  const phone = await estimator()
+  await phone.edit('Квартира с балконом', 1, phone.own)
+  await phone.addPhoto(await phone.load(phone.own))
+  await phone.core.sync.run()
+
+  phone.restoreService()
+  await phone.desk('DELETE', `/${phone.own}?expectedRevision=1`)
+  await phone.workElsewhere(150)
+  await phone.pass()
+  expect((await phone.core.getConflict?.(phone.own))?.kind).toBe('deleted_on_server')
+})
+
 for (const [noticed, hasPhoto, isForgotten] of [
   ['in the feed', false, false],
   ['in the feed, which has forgotten it since', false, true],

@@ -6,6 +6,7 @@ import { selectRow, selectRows } from '../../phone-store/rows.ts'
 import type { DatabaseAdapter } from '../../phone-store/types.ts'
 import { readRecord } from '../../phone-store/values.ts'
 import type { ServerEstimate } from '../server-document.ts'
+import type { Entry } from './mark.ts'
 
 const PREFIX = 'seen:'
 
@@ -113,16 +114,18 @@ export const forgetLaterEnds = (db: DatabaseAdapter, seq: number): Promise<void>
 
 /**
  * No entry of the feed that the phone knows: behind the end of a list it repeats a revision that the list had; or
- * another delivery has made the phone's own revision; or the feed has passed the phone's delivery without naming it.
+ * another delivery has made the phone's own revision; or the estimate was deleted before it got there; or the feed has
+ * passed the phone's delivery without naming it.
  */
 export const isContradicted = (
   seen: Seen | undefined,
-  { seq, revision, causedByOpId }: { seq: number; revision: number | null; causedByOpId?: string },
+  { seq, kind, revision, causedByOpId }: Entry,
   isNamed: (opId: string) => boolean,
 ): boolean => {
   const isReached = revision !== null && revision <= Number(seen?.revision)
   if (isReached && seq > (seen?.listedAt ?? seq)) return true
   if (seen?.opId === undefined) return false
   if (revision === seen.revision) return causedByOpId !== seen.opId
+  if (isReached && kind === 'delete') return true
   return seen.isUnnamed === true && Number(revision) > Number(seen.revision) && !isNamed(seen.opId)
 }
