@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { EstimateRoom } from '../../../../core/estimate-model/types.ts'
 import { buildCircle } from '../../../../core/measurement-plan/index.ts'
+import type { RoomOpening } from '../../../../core/room-spec/types.ts'
 import { operations } from '../../operations.ts'
 import { state } from '../../state.ts'
 import type { RoomDom, SizeField } from '../room-dom.ts'
@@ -29,6 +30,12 @@ function typeInto(field: SizeField, text: string, room: EstimateRoom) {
   forgetEnteredContour(room.id)
 }
 
+/** The room was drawn anew since, and calls no wall so any more. A typed rectangle does. */
+const doorOfFormerWall: RoomOpening = {
+  ...{ id: 'door', type: 'door', wallId: 'B', centered: true },
+  ...{ widthMm: 800, heightMm: 2000, sillMm: 0, origin: 'manual', confirmed: true },
+}
+
 test.each<[SizeField, EstimateRoom['measurement']['vertices']]>([
   ['lengthInput', rectangle(5200, 3800).map((corner, index) => ({ ...corner, id: `p${index}` }))],
   ['diameterInput', buildCircle({ diameterMm: 3100 })],
@@ -46,9 +53,14 @@ test.each<[SizeField, EstimateRoom['measurement']['vertices']]>([
     expect(draft.measurement.vertices).toEqual(vertices)
 
     state.roomUndo.clear()
-    const drawn = roomOf(vertices, { dimensionsConfirmed: true, activeMeasurementSource: 'sketch' })
+    const measured: Partial<EstimateRoom> = {
+      dimensionsConfirmed: true,
+      activeMeasurementSource: 'sketch',
+      openings: [doorOfFormerWall],
+    }
+    const drawn = roomOf(vertices, measured)
     typeInto(field, text, drawn)
-    expect(drawn).toMatchObject({ dimensionsConfirmed: true, activeMeasurementSource: 'sketch' })
+    expect(drawn).toMatchObject(measured)
     expect(drawn.measurement.vertices).toBe(vertices)
     expect(state.roomUndo.get(drawn.id)).toEqual([])
   },

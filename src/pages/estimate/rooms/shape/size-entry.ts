@@ -28,9 +28,10 @@ import {
   replaceContour,
   writeSizeFields,
 } from './changed-shape.ts'
+import { bringThingsBack } from './contour-history.ts'
 import { askToCheckPlaces, hasPlacesToCheck } from './places-to-check.ts'
 import { markUnreadableLength } from './refusals.ts'
-import { giveWallsBack, typedRectangle } from './typed-rectangle.ts'
+import { typedRectangle } from './typed-rectangle.ts'
 import { revalidateMeasurement } from './verdicts.ts'
 
 export function wireSizeField(input: HTMLInputElement, field: SizeField, act: Act) {
@@ -59,6 +60,8 @@ interface Entry {
   contour: Pick<RoomMeasurement, 'vertices' | 'mode'>
   room: Pick<EstimateRoom, 'activeMeasurementSource' | 'dimensionsConfirmed' | 'production'>
   history: ContourSnapshot[]
+  /** The undo step of the first contour that was typed since. */
+  firstStep?: ContourSnapshot | undefined
   /** A side as short as the start of a longer one was typed last. */
   isShort: boolean
   /** Half of it may have been typed when the page ended: who has seen it, and leaves it, vouches for it. */
@@ -170,8 +173,10 @@ function takeSize(
 ) {
   const former = formerContour(room, vertices)
   if (former) putBack(room, dom)
-  if (!former || room.dimensionsConfirmed === false) replaceContour(room, former ?? vertices, mode)
+  const isReplaced = !former || room.dimensionsConfirmed === false
+  if (isReplaced) replaceContour(room, former ?? vertices, mode)
   if (entry?.roomId !== room.id) return
+  if (isReplaced) entry.firstStep ??= state.roomUndo.get(room.id)?.at(-1)
   entry.isShort = hasShortSide(room)
   if (entry.isShort) markDimensionsUnconfirmed(room, dom)
 }
@@ -197,10 +202,11 @@ const isReopened = ({ id }: EstimateRoom) =>
 /** The room has again what it had when the field was entered; the fields keep what was typed. */
 function putBack(room: EstimateRoom, dom: RoomDom) {
   if (entry?.roomId !== room.id) return
-  const { contour, room: before, history } = entry
+  const { contour, room: before, history, firstStep } = entry
   const isThere = room.measurement.vertices === contour.vertices
   if (isThere && room.dimensionsConfirmed === before.dimensionsConfirmed) return
-  giveWallsBack(room, contour.vertices)
+  if (firstStep) bringThingsBack(room, firstStep)
+  entry.firstStep = undefined
   Object.assign(room.measurement, contour)
   Object.assign(room, before)
   state.roomUndo.set(room.id, history)

@@ -6,7 +6,7 @@ import { buildRectangle, metersToMm } from '../../../../core/measurement-plan/in
 import type { ContourVertex } from '../../../../core/measurement-plan/types.ts'
 import { type CornerNames, namesIn } from '../../../../core/new-contour/corner-names.ts'
 import { rectangleDimsFromRoom } from '../../facts.ts'
-import { nameCorners, takeNames } from './contour-history.ts'
+import { nameCorners } from './contour-history.ts'
 
 type Contour = readonly ContourVertex[]
 type Size = { lengthMm: number; widthMm: number }
@@ -58,10 +58,4 @@ function isTurned(former: { lengthM: number; widthM: number }, { lengthMm, width
 export function keepWalls(room: EstimateRoom, typed: Contour) {
   if (sizeOf(room.measurement.vertices))
     nameCorners(room, namesIn(typed, room.measurement.vertices))
-}
-
-/** The typed rectangle is about to give way to the contour that it was typed over. */
-export function giveWallsBack(room: EstimateRoom, former: Contour) {
-  const names = formerNames(former, room.measurement.vertices)
-  if (names) takeNames(room, names)
 }
