@@ -80,6 +80,15 @@ test('a measured room has the lowest ceiling over a whole item, and edges at eac
   expect(planItems(room)).toEqual([])
 })
 
+test('the canvas around a column has the area that the estimate bills', () => {
+  const measurement = {
+    vertices: vertices('0 0, 3950 0, 3950 3100, 0 3100'),
+    cutouts: [{ id: 'c', shape: 'rect', xMm: 1500, yMm: 1500, widthMm: 400, heightMm: 400 }],
+  }
+  const room = { ...measured(), roomSpec: built({ measurement }) }
+  expect(ceilingCoverage(room).materialArea).toBe(12.085)
+})
+
 test('walls are counted as they were measured, and an arc once', () => {
   const bay = vertices('0 0, 4000 0, 4000 3000, 0 3000', { 0: [500, 'out'] })
   const roomSpec = built({ measurement: { vertices: bay, heightMm: 2700 } })

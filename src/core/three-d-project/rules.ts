@@ -6,7 +6,7 @@ import {
   furnitureOverlaps,
   type ProjectItem,
 } from '../furniture-shapes/index.ts'
-import { toMillimetre } from '../numbers.ts'
+import { rounded, toMillimetre } from '../numbers.ts'
 import {
   itemCorners,
   itemFitsPolygon,
@@ -139,7 +139,8 @@ export function ceilingCoverage(room: ProjectRoom) {
     : room.obstacles
         .filter((item) => cutsCeiling(room, item))
         .reduce((sum, { width, depth }) => sum + width * depth, 0)
-  return { fullArea, cutArea, materialArea: fullArea - cutArea }
+  // In metres a difference may lie a hair below the half that the estimate rounds up: both count in millimetres.
+  return { fullArea, cutArea, materialArea: rounded(fullArea - cutArea, 6) }
 }
 
 // ---- Things in the room ----
