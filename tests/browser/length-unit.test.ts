@@ -46,11 +46,20 @@ test('whoever is typing a length while another window changes the unit types not
   const pipe = measurement.locator('.estimate-room-cutouts').getByLabel(/^Диаметр/)
   expect(await typeAcrossChange(pipe, '1', '1')).toBe('')
   const height = measurement.getByLabel(/^Высота потолка/)
-  expect(await typeAcrossChange(height, '2', '75')).toBe('270')
+  await height.fill('2,75')
+  await height.dispatchEvent('blur') // A call comes in: the field keeps the focus, and is left later.
+  await pipe.focus()
+  expect(await typeAcrossChange(height, '2', '80')).toBe('275')
   // Half a number that the room has already taken is marked, as when the page ends there.
   const length = measurement.getByLabel(/^Длина, /).first()
   expect(await typeAcrossChange(length, '52', '0')).toBe('0,52')
   expect(await length.getAttribute('aria-invalid')).toBe('true')
+
+  const [sizes, prices] = ['Замер', 'Смета'].map((name) => page.getByRole('tab', { name }))
+  await prices?.tap()
+  const canvas = page.getByLabel('Ширина полотна, см').locator('visible=true')
+  expect(await typeAcrossChange(canvas, '320', '')).toBe('320') // Always in centimetres.
+  await sizes?.tap()
 
   await measurement.getByRole('button', { name: 'Нарисовать' }).tap()
   const side = page.getByLabel(/^Длина стороны/)
@@ -58,8 +67,8 @@ test('whoever is typing a length while another window changes the unit types not
   expect(await typeAcrossChange(side, '2', '90')).toBe('')
 
   await side.fill('два')
-  await page.getByRole('button', { name: 'Единицы: см' }).tap()
-  await page.getByText('Не понял число. Вводите метры').first().waitFor()
+  await page.getByRole('button', { name: 'Единицы: м' }).tap()
+  await page.getByText('Не понял число. Вводите сантиметры').first().waitFor()
   expect(errors).toEqual([])
 })
 

@@ -70,6 +70,10 @@ export function createHeightField(room: EstimateRoom): Node {
   const { wrap, input } = numberField(caption, getLengthUnit() === 'cm' ? '275' : '2,75')
   const storedText = () => lenInputMm(measurement.heightMm)
   input.value = storedText()
+  // Before another unit counts: what is left unfinished would be read in it.
+  input.addEventListener('drop-typed', () => {
+    input.value = storedText()
+  })
   const placeOf = (heightMm: number | null) => heightOf(room, heightMm)
   onceTyped(input, readHeightMm, { storedText, placeOf }, (heightMm) => {
     measurement.heightMm = heightMm
@@ -105,7 +109,6 @@ function onceTyped<Value>(
     if (input.dataset.halfTyped !== undefined && input.value.trim()) take()
   })
   input.addEventListener('change', () => {
-    if (input.dataset.halfTyped === undefined) return // It was interrupted.
     const error = take()
     if (error === undefined) return
     setSaveStatus(error)

@@ -101,7 +101,7 @@ export function interruptLength() {
   const field = document.activeElement as HTMLElement | null
   if (!field?.matches('.estimate-room-measurement *, [data-half-typed]')) return
   interruptTyping()
-  delete field.dataset.halfTyped
+  field.dispatchEvent(new Event('drop-typed'))
   const room = entry && roomById(entry.roomId)
   if (entry && room && faultAt(sizeOf(room, entry.field))) entry.isShort = entry.isDoubtful = false
   if (entry) leave(entry)
