@@ -75,6 +75,14 @@ test.each([
   }
 })
 
+test('a wall that stands 8 cm askew moves the client by no more than a step', () => {
+  const standing = (contour: PlanPoint[]) =>
+    cameraPreset('general', { room: { ...room, contour }, aspect: 1.6, isForClient: true }).position
+  const askew = standing(outline([0, 0], [3, 0], [3, 3.2], [0, 3.28]))
+  const straight = standing(outline([0, 0], [3, 0], [3, 3.28], [0, 3.28]))
+  expect(askew).toEqual(straight.map((metres) => expect.closeTo(metres, 1)))
+})
+
 test.each([
   ['a bathroom', 2, 1.6],
   ['a corridor', 5, 1.2],

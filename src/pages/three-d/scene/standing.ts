@@ -11,6 +11,7 @@ import {
   EPS,
   gridOver,
   isConvex,
+  lerp,
   nearestFirst,
   type Polygon,
   pointInPolygon,
@@ -23,6 +24,8 @@ const GRID = 14
 /** Of the floor that another sight shows. */
 const MUCH_LESS = 0.7
 const ROOMY_M = 0.5
+/** From the wall to the middle. */
+const STEPS = 50
 /** Of a camera: it would look through a wall that is any nearer. */
 export const NEAR_M = 0.15
 
@@ -50,7 +53,8 @@ export function middleInside(
 }
 
 /** The usual one, unless a wall or a column is in its way, or another one shows much more of the floor. */
-export function clearSight(usual: Sight, room: Room): Sight {
+export function clearSight({ from: stand, to }: Sight, room: Room): Sight {
+  const usual = { from: offTheWall(stand, to, room), to }
   const walls = [room.contour, ...columnsOf(room)].flatMap(polygonEdges)
   const space = spaceAt(usual.from, room)
   const isInside = isRectangle(room.contour) ? space > 0 : space >= NEAR_M
@@ -64,6 +68,13 @@ export function clearSight(usual: Sight, room: Room): Sight {
     if (shown > most) [best, most] = [sight, shown]
   }
   return best
+}
+
+/** A wall that stands a little askew asks for one more step into the room, not for another picture. */
+function offTheWall(from: PlanPoint, to: PlanPoint, room: Room): PlanPoint {
+  if (isRectangle(room.contour) || spaceAt(from, room) === 0) return from
+  const steps = Array.from({ length: STEPS }, (_, step) => lerp(from, to, step / STEPS))
+  return steps.find((place) => spaceAt(place, room) >= NEAR_M) ?? from
 }
 
 export const isBehind = (place: PlanPoint, from: PlanPoint, piece: PlanItem): boolean =>
