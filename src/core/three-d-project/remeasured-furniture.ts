@@ -29,6 +29,8 @@ export const FARTHEST_M = 0.5
 export const AT_WALL_M = 0.05
 /** So much farther off it may get, where the wall has turned a little. */
 const OFF_WALL_M = 0.02
+/** And so far before a bend or a step that the wall has got. */
+const OFF_BEND_M = 0.15
 /** A room full of corners must not hold up the service. */
 const MOST_LINES = 80
 const MOST_SPOTS = 250
@@ -87,8 +89,10 @@ interface Judge {
   overlap(one: ProjectItem, other: ProjectItem): boolean
   /** Of other things and the ways through the doors. */
   isClear(item: ProjectItem, others: Items): boolean
+  /** So much farther off its wall than before a piece may get. */
+  offWallM: number
   /** Whether it stands at its wall, if it did so before. */
-  isAtWall(item: ProjectItem): boolean
+  isAtWall(item: ProjectItem, offWallM: number): boolean
 }
 
 function judgeOf(before: ProjectRoom, after: ProjectRoom): Judge {
@@ -111,12 +115,12 @@ function judgeOf(before: ProjectRoom, after: ProjectRoom): Judge {
     isClear: (item, others) =>
       ![...fixed, ...others].some((other) => overlap(item, other)) &&
       (leavesDoorsFree(item, others, plan) || stoodBeforeDoor.some(({ id }) => id === item.id)),
-    isAtWall(item) {
+    offWallM: OFF_WALL_M,
+    isAtWall(item, offWallM) {
       const then = before.obstacles.find(({ id }) => id === item.id)
       const side = then && SIDES.find((one) => distanceToWall(before, then, one) <= AT_WALL_M)
       return (
-        !side ||
-        distanceToWall(after, item, side) <= distanceToWall(before, then, side) + OFF_WALL_M
+        !side || distanceToWall(after, item, side) <= distanceToWall(before, then, side) + offWallM
       )
     },
   }
@@ -165,33 +169,56 @@ const withPlaced = (item: ProjectItem, standing: Items, judge: Judge): Items | n
 
 /** Any of them makes way before the first one leaves its wall, or the room. */
 function parted(items: Items, standing: Items, judge: Judge): Items {
-  for (const item of items) {
-    const all = atItsWall(item, without(standing, item), judge)
-    if (all) return all
-  }
+  const ways = items.map((item) => atItsWall(item, without(standing, item), judge))
   const [first] = items as [ProjectItem]
   const others = without(standing, first)
-  return offItsWall(first, others, judge) ?? others
+  return leastMoved(standing, ways) ?? offItsWall(first, others, judge) ?? others
 }
 
 function atItsWall(item: ProjectItem, standing: Items, judge: Judge): Items | null {
   const free = nearestPlace(item, standing, judge)
-  return free ? [...standing, free] : pushedIn(item, standing, judge)
+  const nearer = free ? { ...judge, farthestM: dist(item, free) } : judge
+  const pushed = [0, 1, -1].map((side) => {
+    const way = turned({ x: side, z: 0 }, item.rotationY)
+    return pushedIn(item, way, { standing, judge: nearer })
+  })
+  return leastMoved([...standing, item], [free && [...standing, free], ...pushed])
+}
+
+/** Two pieces that touch by a hair must not send one of them across the room. */
+function leastMoved(before: Items, ways: (Items | null)[]): Items | null {
+  const movedM = (after: Items) =>
+    after.reduce((sum, now) => sum + dist(before.find(({ id }) => id === now.id) ?? now, now), 0)
+  const [least] = ways
+    .flatMap((after) => (after ? { after, metres: movedM(after) } : []))
+    .sort((one, other) => one.metres - other.metres)
+  return least?.after ?? null
 }
 
 function offItsWall(item: ProjectItem, standing: Items, judge: Judge): Items | null {
-  const anywhere = { ...judge, farthestM: FARTHEST_M, isAtWall: () => true }
+  const near = atItsWall(item, standing, { ...judge, offWallM: OFF_BEND_M })
+  if (near) return near
+  const anywhere = { ...judge, farthestM: FARTHEST_M, offWallM: Number.POSITIVE_INFINITY }
   const free = nearestPlace(item, standing, anywhere)
   return free && [...standing, free]
 }
 
-/** What is in its way makes way in its turn: a row of cupboards moves up. */
-function pushedIn(item: ProjectItem, standing: Items, judge: Judge): Items | null {
+/**
+ * What is in its way makes way in its turn: a row of cupboards moves up. Only what stands `way` of it goes; without a
+ * way all may.
+ */
+function pushedIn(
+  item: ProjectItem,
+  way: PlanPoint,
+  { standing, judge }: { standing: Items; judge: Judge },
+): Items | null {
   const settled: ProjectItem[] = []
   const waiting = [item]
   let others = standing
   for (let next = waiting.shift(); next; next = waiting.shift()) {
-    const place = nearestPlace(next, settled, judge)
+    const { x, z } = next
+    const staying = others.filter((one) => (one.x - x) * way.x + (one.z - z) * way.z < 0)
+    const place = nearestPlace(next, [...settled, ...staying], judge)
     if (!place) return null
     settled.push(place)
     waiting.push(...others.filter((other) => judge.overlap(place, other)))
@@ -201,7 +228,7 @@ function pushedIn(item: ProjectItem, standing: Items, judge: Judge): Items | nul
 }
 
 function nearestPlace(item: ProjectItem, others: Items, judge: Judge): ProjectItem | null {
-  const { room, doors, farthestM, isClear, isAtWall } = judge
+  const { room, doors, farthestM, offWallM, isClear, isAtWall } = judge
   // Along the item's own axes, in which places are looked for.
   const toOwn = (point: PlanPoint) => turned(point, -item.rotationY)
   const reach = farthestM + Math.hypot(item.width, item.depth) / 2
@@ -217,7 +244,7 @@ function nearestPlace(item: ProjectItem, others: Items, judge: Judge): ProjectIt
     return (
       dist(moved, item) <= farthestM &&
       fits(room, moved) &&
-      isAtWall(moved) &&
+      isAtWall(moved, offWallM) &&
       isClear(moved, others)
     )
   }

@@ -32,6 +32,13 @@ function measured(corners: readonly Place[], arcs = {}): ProjectRoom {
   return { ...linkedProjectGeometry(roomSpec), roomSpec, obstacles: [] }
 }
 
+/** Its corners are named by letters. */
+function named(plan: string, names: string, arcs = {}) {
+  const corners = vertices(plan, arcs, names)
+  const roomSpec = built({ measurement: { mode: 'contour', vertices: corners } })
+  return { roomSpec, contour: linkedProjectGeometry(roomSpec).contour }
+}
+
 const thing = (fields: object, id = crypto.randomUUID()): ProjectItem =>
   normaliseClientObstacle({ type: 'sideboard', height: 0.9, ...fields }, () => id)
 
@@ -234,6 +241,31 @@ test('a wall cupboard up to the ceiling keeps its height when that is measured l
   expect(kept).toHaveLength(1)
 })
 
+const kitchen = [0.3, 0.9, 1.5, 2.1].map((z) => ({ x: 3.7, z, depth: 0.6, width: 0.6 }))
+const bedside = [
+  { type: 'wardrobe', x: 3.7, z: 2.4, width: 1.2, depth: 0.6 },
+  { x: 3.2, z: 2.8, width: 0.4, depth: 0.4, rotationY: 0 },
+  { type: 'bed', x: 2.2, z: 2, width: 1.6, depth: 2, rotationY: 0 },
+]
+test.each([
+  ['has got a bend', kitchen, '0 0, 4000 0, 4050 1500, 4000 3000, 0 3000', 'abecd'],
+  ['leans by 2 cm', bedside, '0 0, 4020 -20, 4000 3000, 0 3000', 'abcd'],
+])('what stands side by side hardly moves where its wall %s', (_how, row, plan, names) => {
+  const obstacles = row.map((fields) => thing({ rotationY: 90, ...fields }))
+  const former = {
+    ...{ ...newProjectDesign(), ...named('0 0, 4000 0, 4000 3000, 0 3000', 'abcd') },
+    obstacles,
+  }
+  const room = { ...former, ...named(plan, names) }
+  const kept = refurnished(former, { ...room, ...carriedOver(former, room) })
+  const waysM = kept.map(({ id, x, z }) => {
+    const then = obstacles.find((item) => item.id === id)
+    return then && Math.hypot(x - then.x, z - then.z)
+  })
+  expect(waysM).toHaveLength(row.length)
+  expect(Math.max(...waysM.map(Number))).toBeLessThan(0.08)
+})
+
 test('what two walls bring together is parted', () => {
   const obstacles = [
     thing({ type: 'bed', x: 1, z: 2.2, rotationY: -90 }),
@@ -276,11 +308,6 @@ test('a room that is counted from its second corner turns with all that was plac
 })
 
 describe('photos name the same corners', () => {
-  const named = (plan: string, names: string, arcs = {}) => {
-    const corners = vertices(plan, arcs, names)
-    const roomSpec = built({ measurement: { mode: 'contour', vertices: corners } })
-    return { roomSpec, contour: linkedProjectGeometry(roomSpec).contour }
-  }
   const square = named('0 0, 4000 0, 4000 3000, 0 3000', 'abcd')
   const rooms = {
     'a corner more': named('0 0, 2000 0, 4000 0, 4000 3000, 0 3000', 'aebcd'),

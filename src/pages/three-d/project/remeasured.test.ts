@@ -48,7 +48,8 @@ test('what was edited while a room got smaller stands as near as it can, and not
   const kept = { rescued: INSIDE, moved: 1, untouched: INSIDE }
   const placesOf = (things: readonly { id: string; x: number }[]) =>
     Object.fromEntries(things.map(({ id, x }) => [id, x]))
-  expect(placesOf(obstacles)).toEqual({ ...kept, pushed: 1.3 })
+  // By 10 cm one makes way for the other, which would have to go round it.
+  expect(placesOf(obstacles)).toEqual({ ...kept, moved: 0.9, pushed: 1.3 })
   expect(placesOf(lightLines)).toEqual({ ...kept, pushed: 1.35 })
   expect({ name, height, contour }).toEqual({
     name: 'Кухня',
