@@ -119,13 +119,15 @@ function fillTeamScreen(
   const latestList = createLatest()
   let team: TeamMember[] = []
 
-  async function loadTeam(tellFailure: (error: unknown) => void) {
+  async function loadTeam() {
     const isNewest = latestList()
     try {
       const users = await readTeam()
       if (isNewest()) showTeam(users)
     } catch (error) {
-      if (isNewest()) tellFailure(error)
+      // How somebody's access, or an invitation, has ended meanwhile stays readable.
+      const said = status.textContent
+      if (isNewest()) say(said ? `${said} ${whyNoList(error)}` : messageOf(error))
     }
   }
 
@@ -151,7 +153,7 @@ function fillTeamScreen(
     const disabledAt = new Date().toISOString()
     showTeam(team.map((member) => (member.id === user.id ? { ...member, disabledAt } : member)))
     say(TEXT.closed)
-    await loadTeam((error) => say(`${TEXT.closed} ${whyNoList(error)}`))
+    await loadTeam()
   }
 
   async function inviteEstimator() {
@@ -181,7 +183,7 @@ function fillTeamScreen(
     linkArea,
   )
   invite.addEventListener('click', () => void inviteEstimator())
-  void loadTeam((error) => say(messageOf(error)))
+  void loadTeam()
 }
 
 /** A service that gives its own reason is connected. */
