@@ -115,9 +115,18 @@ test('a version whose answer was lost is fixed once, unless it was revoked since
   await line.getByText('Ссылка отозвана.').waitFor()
 
   await fixUnheard()
-  const newest = openLinks().at(-1)?.id
-  // In another tab, or by a colleague.
-  await context.request.delete(`${site.web}/api/admin/estimates/${STUDIO}/releases/${newest}`)
+  /** In another tab, or by a colleague. */
+  const revokeElsewhere = () => {
+    const newest = openLinks().at(-1)?.id
+    return context.request.delete(`${site.web}/api/admin/estimates/${STUDIO}/releases/${newest}`)
+  }
+  await revokeElsewhere()
+  await page.route('**/releases', (route) =>
+    route.request().method() === 'GET' ? route.abort() : route.continue(),
+  )
+  await fix.click()
+  await line.getByText(lost).waitFor()
+  await page.unrouteAll()
   await fix.click()
   await line.getByText('Версия зафиксирована.').waitFor()
   expect(openLinks().length).toBe(before + 1)

@@ -94,14 +94,11 @@ async function fixOnce(id: string) {
         idempotencyKey,
       }),
     )
-  const isRepeated = versionKey.isOpen(name)
+  if (!versionKey.isOpen(name)) return ask()
+  // The repeated answer is as old as the version: somebody may have revoked its link since.
+  const list = await readReleases(id)
+  if (!list.ok) return list
   const answer = await ask()
-  const isDead = isRepeated && answer.ok && (await isRevoked(id, answer.data.release?.id))
-  return isDead ? ask() : answer
-}
-
-/** Perhaps by somebody else: the repeated answer is as old as the version. */
-async function isRevoked(estimateId: string, releaseId: string | undefined) {
-  const { releases = [] } = (await readReleases(estimateId)).data
-  return releases.some(({ id, revokedAt }) => id === releaseId && revokedAt)
+  const known = list.data.releases?.find((release) => release.id === answer.data.release?.id)
+  return answer.ok && known?.revokedAt ? ask() : answer
 }
