@@ -130,8 +130,10 @@ test('a version whose answer was lost is fixed once, unless it was revoked since
   await fix.click()
   await line.getByText('Версия зафиксирована.').waitFor()
   expect(openLinks().length).toBe(before + 1)
-  await page.getByRole('button', { name: 'Отозвать' }).first().click()
-  await line.getByText('Ссылка отозвана.').waitFor()
+  await page.getByRole('button', { name: 'Отозвать' }).first().waitFor()
+  await revokeElsewhere()
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+  await expect.poll(() => line.textContent()).toBe('')
 
   await fixUnheard(() => openOrder(page, FLAT))
   expect(await line.textContent()).toBe(`Предыдущая смета: ${lost}`)

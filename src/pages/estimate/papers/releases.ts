@@ -54,7 +54,7 @@ function showStatus() {
 
 /** Another order takes the editor: nobody may take the former one's versions for its own. */
 export function forgetReleases() {
-  byId('estimate-releases-list').replaceChildren()
+  emptyList()
   Object.assign(told, { action: '', list: '' })
   showStatus()
 }
@@ -78,11 +78,16 @@ export function updateReleasesBlockVisibility() {
 
 const latestList = createLatest()
 
-let isListMissing = true
+/** Whose links the list offers; null: it is missing. */
+let offered: string[] | null = null
+
+function emptyList() {
+  byId('estimate-releases-list').replaceChildren()
+  offered = null
+}
 
 export async function loadEstimateReleases(): Promise<void> {
-  byId('estimate-releases-list').replaceChildren()
-  isListMissing = true
+  emptyList()
   await refreshEstimateReleases()
 }
 
@@ -101,12 +106,15 @@ export async function refreshEstimateReleases(): Promise<void> {
   // Another estimate, a newer list or another person: none of them wants this answer.
   if (!isNewest() || id !== state.id || asker !== signedInAs()) return
   if (!ok) {
-    if (isListMissing) tellOfList(data.error || TEXT.notLoaded)
+    if (!offered) tellOfList(data.error || TEXT.notLoaded)
     return
   }
-  isListMissing = false
   tellOfList('')
   const newestFirst = [...(data.releases ?? [])].reverse()
+  const open = newestFirst.filter(({ revokedAt }) => !revokedAt).map(({ id }) => id)
+  // Somebody else has revoked a link, and the line may speak of that one; the list tells which are left.
+  if (offered?.some((id) => !open.includes(id))) setReleaseStatus('')
+  offered = open
   const rows = el('div', {}, ...newestFirst.map((release) => releaseRow(id, release)))
   const list = byId('estimate-releases-list')
   // The press that brought the window back may be on one of the buttons.
