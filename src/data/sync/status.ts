@@ -37,8 +37,19 @@ export async function readSummary(
     counts: Object.fromEntries(states.map(({ sync_state, count }) => [sync_state, count])),
     deletionsPending: others?.deletions ?? 0,
     accessReview: others?.review ?? 0,
+    photosRefused: await countRefusedPhotos(db),
     lastPass,
   }
+}
+
+async function countRefusedPhotos(db: DatabaseAdapter): Promise<number> {
+  const estimates = await selectRows<{ id: string }>(
+    db,
+    `SELECT id FROM estimates WHERE deleted_at IS NULL AND id IN (
+       SELECT estimate_id FROM attachments WHERE upload_state = 'failed' AND deleted_at IS NULL)`,
+  )
+  const counted = await Promise.all(estimates.map(({ id }) => countAttachments(db, id)))
+  return counted.reduce((total, { failed }) => total + failed, 0)
 }
 
 /** Not the document: every save asks several times, and a large one is slow to leave the database. */

@@ -28,6 +28,8 @@ export interface SyncSummary {
   counts: Record<string, number>
   deletionsPending: number
   accessReview: number
+  /** Also of estimates that count as sent, since a newer save has gone out after them. */
+  photosRefused: number
   lastPass: SyncPassResult
 }
 

@@ -86,7 +86,10 @@ export function createPanelActions(options: ActionOptions) {
   /** A pass comes to its end also beside an order that was refused, is in conflict or is held back. */
   async function isAnythingLeft(): Promise<boolean> {
     const summary = await core.sync?.summary()
-    return ['error', 'conflict', 'pending'].some((state) => summary?.counts[state])
+    if (!summary) return false
+    const { counts, deletionsPending, photosRefused } = summary
+    const left = [counts.error, counts.conflict, counts.pending, deletionsPending, photosRefused]
+    return left.some(Boolean)
   }
 
   async function hasArrived(estimateId: string): Promise<boolean> {

@@ -271,6 +271,22 @@ test('photos refused with their estimate go out once it is mended', async () => 
   expect(phone.service.records.list('estimates')[0]?.media[0]?.photos).toHaveLength(1)
 })
 
+test('a refused photo counts until its room is gone, also once a newer save has gone out', async () => {
+  const phone = await signedInPhone()
+  const open = await phone.save(draftWith('Дом'))
+  await phone.addPhoto(open)
+  phone.line.pass = async (request) =>
+    isUpload(request) ? Response.json({ error: 'Не то фото.' }, { status: 400 }) : request.answer()
+  await phone.core.sync.run()
+  const newer = await phone.save(draftWith('Новее'), open)
+  await phone.core.sync.run()
+  const left = { counts: { synced: 1 }, photosRefused: 1 }
+  expect(await phone.core.sync.summary()).toMatchObject(left)
+  await phone.save(draftWith('Новее', { rooms: [] }), newer)
+  await phone.core.sync.run()
+  expect(await phone.core.sync.summary()).toMatchObject({ ...left, photosRefused: 0 })
+})
+
 test('a deletion that the service refuses for good brings the estimate back with the reason', async () => {
   const phone = await signedInPhone()
   const open = await phone.save(draftWith('Дом'))
