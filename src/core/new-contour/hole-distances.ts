@@ -39,7 +39,8 @@ function distancesOf(hole: Cutout, vertices: readonly ContourVertex[]): CutoutAn
     const distanceMm = cutoutWallDistanceMm(vertices, hole, edgeIndex)
     return distanceMm === null ? [] : [{ edgeIndex, distanceMm }]
   })
-  return own.length === 2 ? own : cutoutAnchorDistances(vertices, hole)
+  const isBehind = own.some(({ distanceMm }) => distanceMm < 0)
+  return isBehind ? own : cutoutAnchorDistances(vertices, hole)
 }
 
 /** Known by either end: a corner of the wall may have come, gone or been set anew. */

@@ -78,3 +78,13 @@ test.each([
   const moved = { vertices: after, cutouts: followWalls(room, after)?.cutouts }
   expect(hasOtherDistances(measurement, moved)).toBe(isOther)
 })
+
+test('a hole at a wall that has got a niche in its corner is measured from the rest of that wall', () => {
+  const niche = { offsetFromStartMm: 0, widthMm: 900, depthMm: 300, kind: 'bump' } as const
+  const hole = { ...box, xMm: 3000, yMm: 3500, anchorEdgeIds: ['q', 'r'] }
+  const roomOf = (lengthMm: number, widthMm: number) => ({
+    vertices: applyEdgeFeature(named('pqrs', lengthMm, widthMm), 2, niche),
+    cutouts: [hole],
+  })
+  expect(hasOtherDistances(roomOf(5000, 4000), roomOf(5000, 4100))).toBe(true)
+})
