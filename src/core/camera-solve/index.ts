@@ -1,6 +1,10 @@
 // Puts the scene's camera where a room photo was taken from, by room points clicked on the photo.
 
-export { reprojectionErrorForCamera, solveCameraFromReferencePoints } from './free-solve.ts'
+export {
+  FREE_SOLVE_POINTS,
+  reprojectionErrorForCamera,
+  solveCameraFromReferencePoints,
+} from './free-solve.ts'
 export { captureCameraHints } from './hints.ts'
 export { solveCameraWithKnownParameters } from './known-solve.ts'
 export {

@@ -4,6 +4,7 @@
 import {
   type CameraSolveResult,
   captureCameraHints,
+  FREE_SOLVE_POINTS,
   resolveReferencePoint,
   solveCameraFromReferencePoints,
   solveCameraWithKnownParameters,
@@ -24,7 +25,7 @@ import { alignmentOf, captureCaption, chosenPhoto, cornerLabels, referencePool }
 import { photoAspect } from './layer.ts'
 import { createNotedRows } from './noted-rows.ts'
 
-const MIN_POINTS = { withSensors: 2, without: 4 }
+const MIN_POINTS = { withSensors: 2, without: FREE_SOLVE_POINTS }
 
 const TEXT = {
   mark: 'Отметить эталонные точки',
