@@ -33,11 +33,8 @@ export function itemsForNewDesign(
   options?: LayoutOptions,
 ): Fixture[] {
   const known = lampsBesideFurniture(scheme, room, options)
-  if (scheme === 'lines') {
-    const pair = parallelLines(room)
-    return pair.length > 0 ? pair : known
-  }
   const free = besideFurniture(room)
+  if (scheme === 'lines') return pairInTheMiddle(known, free) ?? known
   const lamps = isCrossInNiche(known, free) ? layoutItems(scheme, free, options) : known
   return inTheMiddle(lamps, free) ?? lamps
 }
