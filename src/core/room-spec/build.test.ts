@@ -313,10 +313,10 @@ describe('reference points', () => {
   })
 
   test('a corner where two ceilings meet has two upper points', () => {
-    const alongWall = level('low', 2500, '0 0, 4000 0, 4000 1000')
+    const alongWall = level('low', 2505, '0 0, 4000 0, 4000 1000')
     const slanted = built(room({ ceilingZones: [alongWall] }))
     expect(referencePoints(slanted).filter(({ id }) => id.startsWith('ceiling:A'))).toEqual([
-      { id: 'ceiling:A', x: 0, y: 2.5, z: 0, label: 'Потолок 2,50 м, угол A' },
+      { id: 'ceiling:A', x: 0, y: 2.505, z: 0, label: 'Потолок 2,51 м, угол A' },
       { id: 'ceiling:A:prev', x: 0, y: 2.7, z: 0, label: 'Потолок 2,70 м, угол A' },
     ])
   })

@@ -1,5 +1,6 @@
 // Columns, boxes and built-in wardrobes, checked against the room's outline and its ceilings.
 
+import { formatQuantity } from '../estimate-calculation/index.ts'
 import type { Checked } from '../unknown-values.ts'
 import { asZone, isPiece, partInside, splitByConvex } from './cutting.ts'
 import {
@@ -22,7 +23,7 @@ const SLACK = 1e-6
 const TEXT = {
   outside: 'выходит за пределы помещения.',
   acrossLevels: 'у потолка пересекает границу уровней — разделите его на части по уровням.',
-  tooHigh: (ceiling: number) => `выше потолка (над ним потолок ${ceiling.toFixed(2)} м).`,
+  tooHigh: (ceiling: number) => `выше потолка (над ним потолок ${formatQuantity(ceiling, 2)} м).`,
 }
 
 interface Surroundings {

@@ -1,5 +1,6 @@
 // Doors and windows, checked against the walls that they stand in.
 
+import { formatQuantity } from '../estimate-calculation/index.ts'
 import type { Checked, Fields } from '../unknown-values.ts'
 import {
   cutNote,
@@ -29,7 +30,7 @@ const TEXT = {
   tooWide: (label: string, wall: SpecWall) =>
     `${label} не помещается на стене ${wall.label} (длина ${wall.length.toFixed(2)} м).`,
   tooHigh: (label: string, wall: SpecWall, top: number, ceiling: number) =>
-    `${label} выше потолка: верх ${top.toFixed(2)} м, потолок у стены ${wall.label} — ${ceiling.toFixed(2)} м.`,
+    `${label} выше потолка: верх ${formatQuantity(top, 2)} м, потолок у стены ${wall.label} — ${formatQuantity(ceiling, 2)} м.`,
   overlap: (earlierId: string, id: string, wall: SpecWall) =>
     `Проёмы «${earlierId}» и «${id}» на стене ${wall.label} пересекаются.`,
 }

@@ -1,6 +1,7 @@
 // Room points that a person can also find on a photo: corners, ends of openings, seams between
 // ceilings. Their ids rest on lasting ids, so they stay when the contour gains or loses a corner.
 
+import { formatQuantity } from '../estimate-calculation/index.ts'
 import { isText } from './feature-rules.ts'
 import { pointOnWall, roomOutline } from './outline.ts'
 import { dist, distanceToBoundary, EPS, type Polygon, pointInPolygon } from './polygons.ts'
@@ -21,7 +22,7 @@ const TEXT = {
   floorCorner: (vertex: string) => `Пол, угол ${vertex}`,
   ceilingCorner: (vertex: string) => `Потолок, угол ${vertex}`,
   ceilingCornerAt: (height: number, vertex: string) =>
-    `Потолок ${height.toFixed(2).replace('.', ',')} м, угол ${vertex}`,
+    `Потолок ${formatQuantity(height, 2).replace('.', ',')} м, угол ${vertex}`,
   opening: ({ type, wallLabel }: SpecOpening, corner: string) =>
     `${type === 'window' ? 'Окно' : 'Дверь'} на стене ${wallLabel}, ${corner}`,
   seam: (zoneId: string, pointId: string, side: string) =>
