@@ -16,7 +16,7 @@ import type { ContourVertex, Cutout, MeasurementSummary, Point } from './types.t
 /** Below it two walls run on as one, within the accuracy of a measured corner. */
 const STRAIGHT_SIN = Math.sin((5 * Math.PI) / 180)
 
-/** The contour and its cut-outs must be valid. Only the display fields are rounded, as the quantities that are billed. */
+/** The contour and its cut-outs must be valid. Only the display fields are rounded, as billed quantities are. */
 export function measurementSummary(
   vertices: readonly ContourVertex[],
   cutouts: readonly Cutout[] | null = [],
