@@ -31,6 +31,8 @@ export const AT_WALL_M = 0.05
 const OFF_WALL_M = 0.02
 /** And so far before a bend or a step that the wall has got. */
 const OFF_BEND_M = 0.15
+/** So much overlap is the error of rounding. */
+const TOUCH_M = 0.005
 /** A room full of corners must not hold up the service. */
 const MOST_LINES = 80
 const MOST_SPOTS = 250
@@ -100,7 +102,9 @@ function judgeOf(before: ProjectRoom, after: ProjectRoom): Judge {
   const overlap = (one: Named, other: Named) => {
     if (!overlapIn(after, one, other)) return false
     const [oneThen, otherThen] = [former.get(one.id), former.get(other.id)]
-    return !(oneThen && otherThen && overlapIn(before, oneThen, otherThen))
+    if (!oneThen || !otherThen || !overlapIn(before, oneThen, otherThen)) return true
+    // In slanted rows rounded places overlap by a hair: they may go on doing so, but no more.
+    return overlapIn(after, slimmer(one), other) && !overlapIn(before, slimmer(oneThen), otherThen)
   }
   const fixed = fixedItems(after)
   const [planBefore, plan] = [planForAnalysis(before), planForAnalysis(after)]
@@ -131,6 +135,12 @@ type Named = FurnitureItem & { id: string }
 const overlapIn = (room: ProjectRoom, one: FurnitureItem, other: FurnitureItem) =>
   rotatedRectanglesOverlap(one, other) &&
   furnitureOverlaps(one, other, ceilingAt(room, one), ceilingAt(room, other))
+
+const slimmer = <Item extends FurnitureItem>(item: Item): Item => ({
+  ...item,
+  width: item.width - 2 * TOUCH_M,
+  depth: item.depth - 2 * TOUCH_M,
+})
 
 /** One walks below a ceiling box. */
 const leavesDoorsFree = (

@@ -172,6 +172,14 @@ const pieces: [what: string, things: object[], left: (string | undefined)[]][] =
     ['3.2 2', '2.6 1.7'],
   ],
   [
+    'what only touches its neighbour by a hair is not put into it',
+    [
+      { x: 3.5, z: 0.2, width: 1, depth: 0.4 },
+      { x: 2.5005, z: 0.2, width: 1, depth: 0.4 },
+    ],
+    ['3.4 0.2', '2.4 0.2'],
+  ],
+  [
     'only what is too long for its wall goes',
     [
       { x: 2, z: 2.8, width: 4, depth: 0.4 },
