@@ -31,7 +31,7 @@ export const AT_WALL_M = 0.05
 const OFF_WALL_M = 0.02
 /** And so far before a bend or a step that the wall has got. */
 const OFF_BEND_M = 0.15
-/** So much overlap is the error of rounding. */
+/** Places are rounded to the millimetre: so far a row at a slanted wall may overlap. */
 const TOUCH_M = 0.005
 /** A room full of corners must not hold up the service. */
 const MOST_LINES = 80
@@ -60,7 +60,7 @@ export function refurnished(before: ProjectRoom, after: ProjectRoom): readonly P
   for (const { id } of smallestFirst(standing)) {
     const item = standing.find((one) => one.id === id)
     const inItsWay = standing.filter((one) => item && one !== item && judge.overlap(one, item))
-    if (item && inItsWay.length > 0) standing = parted([item, ...inItsWay], standing, judge)
+    if (item && inItsWay.length > 0) standing = parted(item, inItsWay, standing, judge)
   }
   // What went out since may have left a place.
   for (const item of obstacles)
@@ -89,6 +89,8 @@ interface Judge {
   room: ProjectRoom
   doors: ReturnType<typeof passageZones>
   overlap(one: ProjectItem, other: ProjectItem): boolean
+  /** Whether they overlap by no more than a hair. */
+  touch(one: ProjectItem, other: ProjectItem): boolean
   /** Of other things and the ways through the doors. */
   isClear(item: ProjectItem, others: Items): boolean
   /** So much farther off its wall than before a piece may get. */
@@ -103,8 +105,8 @@ function judgeOf(before: ProjectRoom, after: ProjectRoom): Judge {
     if (!overlapIn(after, one, other)) return false
     const [oneThen, otherThen] = [former.get(one.id), former.get(other.id)]
     if (!oneThen || !otherThen || !overlapIn(before, oneThen, otherThen)) return true
-    // In slanted rows rounded places overlap by a hair: they may go on doing so, but no more.
-    return overlapIn(after, slimmer(one), other) && !overlapIn(before, slimmer(oneThen), otherThen)
+    // What only touched may go on doing so, but no more.
+    return !touchIn(after, one, other) && touchIn(before, oneThen, otherThen)
   }
   const fixed = fixedItems(after)
   const [planBefore, plan] = [planForAnalysis(before), planForAnalysis(after)]
@@ -116,6 +118,7 @@ function judgeOf(before: ProjectRoom, after: ProjectRoom): Judge {
     room: after,
     doors: passageZones(plan),
     overlap,
+    touch: (one, other) => touchIn(after, one, other),
     isClear: (item, others) =>
       ![...fixed, ...others].some((other) => overlap(item, other)) &&
       (leavesDoorsFree(item, others, plan) || stoodBeforeDoor.some(({ id }) => id === item.id)),
@@ -136,11 +139,11 @@ const overlapIn = (room: ProjectRoom, one: FurnitureItem, other: FurnitureItem) 
   rotatedRectanglesOverlap(one, other) &&
   furnitureOverlaps(one, other, ceilingAt(room, one), ceilingAt(room, other))
 
-const slimmer = <Item extends FurnitureItem>(item: Item): Item => ({
-  ...item,
-  width: item.width - 2 * TOUCH_M,
-  depth: item.depth - 2 * TOUCH_M,
-})
+const touchIn = (
+  room: ProjectRoom,
+  { width, depth, ...one }: FurnitureItem,
+  other: FurnitureItem,
+) => !overlapIn(room, { ...one, width: width - 2 * TOUCH_M, depth: depth - 2 * TOUCH_M }, other)
 
 /** One walks below a ceiling box. */
 const leavesDoorsFree = (
@@ -177,12 +180,14 @@ const distanceToWall = ({ contour }: ProjectRoom, item: ProjectItem, side: PlanP
 const withPlaced = (item: ProjectItem, standing: Items, judge: Judge): Items | null =>
   atItsWall(item, standing, judge) ?? offItsWall(item, standing, judge)
 
-/** Any of them makes way before the first one leaves its wall, or the room. */
-function parted(items: Items, standing: Items, judge: Judge): Items {
-  const ways = items.map((item) => atItsWall(item, without(standing, item), judge))
-  const [first] = items as [ProjectItem]
+/** Any of them makes way before the first one leaves its wall, or the room; for a hair none does. */
+function parted(first: ProjectItem, inItsWay: Items, standing: Items, judge: Judge): Items {
+  const ways = [first, ...inItsWay].map((item) => atItsWall(item, without(standing, item), judge))
+  const all = leastMoved(standing, ways)
+  if (all) return all
+  if (inItsWay.every((item) => judge.touch(first, item))) return standing
   const others = without(standing, first)
-  return leastMoved(standing, ways) ?? offItsWall(first, others, judge) ?? others
+  return offItsWall(first, others, judge) ?? others
 }
 
 function atItsWall(item: ProjectItem, standing: Items, judge: Judge): Items | null {

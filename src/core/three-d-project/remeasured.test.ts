@@ -250,6 +250,10 @@ test('a wall cupboard up to the ceiling keeps its height when that is measured l
 })
 
 const kitchen = [0.3, 0.9, 1.5, 2.1].map((z) => ({ x: 3.7, z, depth: 0.6, width: 0.6 }))
+/** From wall to wall. */
+const fitted = Array.from({ length: 8 }, (_, index) => ({
+  ...{ x: 3.8, z: (index + 0.5) * 0.375, depth: 0.4, width: 0.375 },
+}))
 const bedside = [
   { type: 'wardrobe', x: 3.7, z: 2.4, width: 1.2, depth: 0.6 },
   { x: 3.2, z: 2.8, width: 0.4, depth: 0.4, rotationY: 0 },
@@ -257,6 +261,7 @@ const bedside = [
 ]
 test.each([
   ['has got a bend', kitchen, '0 0, 4000 0, 4050 1500, 4000 3000, 0 3000', 'abecd'],
+  ['goes out by 3 cm', fitted, '0 0, 4030 0, 4030 3000, 0 3000', 'abcd'],
   ['leans by 2 cm', bedside, '0 0, 4020 -20, 4000 3000, 0 3000', 'abcd'],
 ])('what stands side by side hardly moves where its wall %s', (_how, row, plan, names) => {
   const obstacles = row.map((fields) => thing({ rotationY: 90, ...fields }))
