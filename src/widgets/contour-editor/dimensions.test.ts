@@ -80,11 +80,15 @@ test.each([
 })
 
 test('a corner that is taken back moves no other side under the typing hand', () => {
-  const state = unmeasured()
-  commitSketch(state, insertPointOnEdge(presentSketch(state), 0, { x: 100, y: 0 }))
-  chooseSide(state, 3)
-  undo(state)
-  expect(activeSide(state)?.label).toBe('CD')
+  for (const lengthCm of ['', '600']) {
+    const state = unmeasured()
+    state.typed.side = lengthCm
+    goToNextSide(state)
+    commitSketch(state, insertPointOnEdge(presentSketch(state), 0, { x: 100, y: 0 }))
+    chooseSide(state, 3)
+    undo(state)
+    expect(activeSide(state)?.label).toBe('CD')
+  }
 })
 
 test('a corner unmarked by hand stays unmarked', () => {

@@ -100,14 +100,14 @@ export function redo(state: EditorState) {
 
 /** A step about a single length leads to its side, or so many sides on: there the measurer types next. */
 function travel(state: EditorState, history: EditorState['history'], sidesOn: number) {
-  const { edges } = presentMeasurement(state)
+  const former = state.history.present
   const active = activeSide(state)
   state.history = history
   forgetPreviews(state)
   clearSelection(state)
-  const changed = sideWithOtherLength(state, edges)
+  const changed = sideWithOtherLength(state, former)
   // Corners that came or went have changed the order of the sides, not what was being typed.
-  const same = indexOfSide(state, active?.key) ?? state.measureActiveEdgeIndex
+  const same = indexOfSide(presentSketch(state), active?.key) ?? state.measureActiveEdgeIndex
   state.measureActiveEdgeIndex = changed === null ? same : changed + sidesOn
   // A number that is no longer kept must not linger in the field: the next tap would keep it again.
   syncMeasureInput(state)

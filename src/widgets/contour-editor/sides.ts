@@ -1,12 +1,11 @@
 // The sides and diagonals of a closed sketch as they are offered for measuring, with their letters.
 
 import { edgeKey } from '../../core/contour-measurement/index.ts'
-import type { ContourMeasurement } from '../../core/contour-measurement/types.ts'
 import { pointLabel } from '../../core/contour-sketch/index.ts'
 import type { ContourSketch, SketchPoint } from '../../core/contour-sketch/types.ts'
 import { formatLengthInput } from '../../core/measurement-plan/index.ts'
 import { getLengthUnit } from '../length-unit.ts'
-import { type EditorState, presentMeasurement, presentSketch } from './state.ts'
+import { type Drawing, type EditorState, presentMeasurement, presentSketch } from './state.ts'
 
 export interface Span {
   a: SketchPoint
@@ -54,21 +53,24 @@ export function activeSide(state: EditorState): Span | null {
   return measureEdgeParts(presentSketch(state), state.measureActiveEdgeIndex)
 }
 
-export function indexOfSide(state: EditorState, key?: string): number | null {
-  const sketch = presentSketch(state)
+export function indexOfSide(sketch: ContourSketch, key?: string): number | null {
   const index = sketch.points.findIndex((_, side) => measureEdgeParts(sketch, side)?.key === key)
   return index === -1 ? null : index
 }
 
-/** Null where these lengths and the present ones differ in several sides, or in none. */
-export function sideWithOtherLength(
-  state: EditorState,
-  lengths: ContourMeasurement['edges'],
-): number | null {
+/**
+ * Null where the former drawing and the present one differ in the lengths of several sides, or of none. A side that
+ * came or went with a corner is no side with another length.
+ */
+export function sideWithOtherLength(state: EditorState, former: Drawing): number | null {
   const { edges } = presentMeasurement(state)
-  const keys = Object.keys({ ...lengths, ...edges })
-  const [key, ...others] = keys.filter((one) => lengths[one]?.lengthMm !== edges[one]?.lengthMm)
-  return key === undefined || others.length > 0 ? null : indexOfSide(state, key)
+  const { sketch, measurement } = former
+  const keys = Object.keys({ ...measurement.edges, ...edges })
+  const [key, ...others] = keys.filter(
+    (one) => measurement.edges[one]?.lengthMm !== edges[one]?.lengthMm,
+  )
+  if (key === undefined || others.length > 0 || indexOfSide(sketch, key) === null) return null
+  return indexOfSide(presentSketch(state), key)
 }
 
 /** The first side still to be measured; the first of all when none is missing. */
