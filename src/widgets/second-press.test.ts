@@ -37,8 +37,8 @@ function press([target, timeStamp, clientX = 0]: Press, by: By, count: number) {
   return !dispatch('click', { target, timeStamp, detail, ...place }).defaultPrevented
 }
 
-function pressWithoutClick([target, timeStamp, clientX = 0]: Press, pointerType: By) {
-  dispatch('pointerdown', { target, pointerType })
+function pressWithoutClick([target, timeStamp, clientX = 0]: Press, pointerType: By, pulledPx = 0) {
+  dispatch('pointerdown', { target, pointerType, clientX: clientX - pulledPx, clientY: 0 })
   dispatch('pointerup', { pointerType, timeStamp, clientX, clientY: 0 })
 }
 
@@ -55,6 +55,11 @@ test('a press that moved its button away, and so has no click, counts for the ne
   expect(begunAt(0)).toBe(null)
   expect(press([remove, 120], 'mouse', 2)).toBe(false)
   expect(begunAt(120)).toBe(add)
+})
+
+test('a finger that has turned the view presses the button beside its end at once', () => {
+  pressWithoutClick([remove, 0, 200], 'touch', 100)
+  expect(press([add, 120, 200], 'touch', 1)).toBe(true)
 })
 
 test.each<[what: string, presses: Press[], counted: boolean[]]>([

@@ -24,8 +24,8 @@ interface Press extends Tap {
 type MadePress = Omit<Tap, 'pointerType'>
 
 let last: Press | null = null
-/** What lay under the press as it went down. */
-let pressedOn: Element | null = null
+/** The press that is down, with what lay under it then. */
+let pressed: Pick<Press, 'began' | 'clientX' | 'clientY'> | null = null
 /** The press that is over, until its click comes. There is none where the button has moved away from under it. */
 let released: Press | null = null
 /** A key has gone down, and its click is still to come. */
@@ -94,16 +94,18 @@ export function beginningOf(press: Omit<Tap, 'pointerType' | 'detail'>): Element
 }
 
 /** Only now does a press without a click count: never for itself. */
-function notePress({ target }: PointerEvent) {
+function notePress({ target, clientX, clientY }: PointerEvent) {
   if (released && beginningOf(released) === null) last = released
   released = null
-  pressedOn = buttonAt(target as Element)
+  pressed = { began: buttonAt(target as Element), clientX, clientY }
 }
 
-function noteRelease({ pointerType, detail, timeStamp, clientX, clientY }: PointerEvent) {
-  if (!pressedOn) return
+/** Whoever has turned the view, or pulled something along, has pressed nothing. */
+function noteRelease(event: PointerEvent) {
+  if (!pressed || !isSamePlace(pressed, event)) return
+  const { pointerType, detail, timeStamp, clientX, clientY } = event
   const tap = { pointerType, detail, timeStamp, clientX, clientY }
-  released = { ...tap, began: pressedOn, isUnclicked: true }
+  released = { ...tap, began: pressed.began, isUnclicked: true }
 }
 
 function noteKey({ key }: KeyboardEvent) {
