@@ -143,16 +143,21 @@ test('a room with a bay window gets its list of diagonals opened once, beside th
   await type(157)
   expect(await choice.isVisible()).toBe(false)
 
-  // Beside a keyboard there is a room to see, however large the letters are.
-  await setLetters(page, 24)
-  await page.setViewportSize({ width: 390, height: 330 })
+  // There is a room to see beside a keyboard and on a small phone, however large the letters are.
   const drawnWidth = async () => {
     const [left, right] = await Promise.all(
       [0, 3].map((at) => canvas.locator('circle').nth(at).boundingBox()),
     )
     return (right?.x ?? 0) - (left?.x ?? 0)
   }
-  await expect.poll(drawnWidth).toBeGreaterThan(30)
+  for (const [width, height, letters] of [
+    [390, 330, 24],
+    [360, 640, 32],
+  ] as const) {
+    await setLetters(page, letters)
+    await page.setViewportSize({ width, height })
+    await expect.poll(drawnWidth).toBeGreaterThan(30)
+  }
 })
 
 test('an order that opens late takes no room away from under its drawing', async () => {
