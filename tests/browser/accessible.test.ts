@@ -4,9 +4,10 @@
 import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import type Axe from 'axe-core'
-import type { Frame, Locator } from 'playwright-core'
+import type { Frame, Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { editorIn, leaveSceneEmpty } from './editor-page.ts'
+import { customerName } from './estimate-page.ts'
 import { openEstimates, openPage, PHONE, setLetters, useSite } from './site.ts'
 
 declare global {
@@ -231,25 +232,35 @@ const SMALL_PHONES = [
 test('on a small phone all of an estimate stays in reach, however large its letters are', async () => {
   const page = await openPhone()
   await page.goto(`${site.web}/estimate.html?estimate=estimate-demo-flat`)
-  await page.getByText('3 помещ. · ').first().waitFor()
-  const actions = page.getByLabel('Действия со сметой')
+  await press('Клиент и адрес')(page.mainFrame())
+  await expectInReach(page, [customerName(page), page.getByLabel('Заметки к смете')])
+  await page.getByLabel('Действия со сметой').click()
+  await expectInReach(page, [page.locator('.estimate-actions-popover > :visible').last()])
+})
+
+async function expectInReach(page: Page, controls: Locator[]) {
   for (const [width, height] of SMALL_PHONES)
     for (const letters of [16, 24, 32]) {
       await setLetters(page, letters)
       await page.setViewportSize({ width, height })
-      await actions.click()
-      const entry = page.locator('.estimate-actions-popover > :visible').last()
-      expect([width, letters, await isInReach(entry)]).toEqual([width, letters, true])
-      await actions.click()
+      for (const control of controls) {
+        const message = `${control} at ${width} × ${height} px with letters of ${letters} px`
+        await expect.poll(() => isInReach(control), { message }).toBe(true)
+      }
     }
-})
+}
 
-/** For somebody who scrolls there. */
+/** For somebody who scrolls down or up. */
 const isInReach = (control: Locator) =>
   control.evaluate((element) => {
     element.scrollIntoView({ block: 'nearest', behavior: 'instant' })
     const { x, y, width, height } = element.getBoundingClientRect()
-    return element.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+    const { scrollWidth, clientWidth } = document.documentElement
+    return (
+      scrollWidth === clientWidth &&
+      x + width <= clientWidth &&
+      element.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+    )
   })
 
 /** At least its first line. */

@@ -102,12 +102,15 @@ function listen(shell: Shell, bar: HTMLElement) {
     if ((target as Element).matches?.('.estimate-room-name')) shell.moves.refresh()
   })
   const fitLabels = () => fitSchemeLabels(shell)
+  const totals = $('#summary-bar', doc)
   const sizes = new ResizeObserver(() => {
-    const height = `calc(${bar.offsetHeight}px + var(--test-banner-height, 0px))`
-    element.style.setProperty('--estimate-header-height', height)
+    const { style } = doc.documentElement
+    style.setProperty('--bar-above', `${bar.offsetHeight}px`)
+    // Opened, they cover the screen on purpose, and it must not grow under them.
+    if (totals && !totals.classList.contains('is-expanded'))
+      style.setProperty('--bar-below', `${totals.offsetHeight}px`)
     fitLabels()
   })
-  sizes.observe(bar)
-  sizes.observe(element)
+  for (const observed of [bar, element, totals]) if (observed) sizes.observe(observed)
   window.addEventListener('resize', fitLabels)
 }
