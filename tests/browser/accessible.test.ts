@@ -238,6 +238,14 @@ test('on a small phone all of an estimate stays in reach, however large its lett
   await expectInReach(page, [page.locator('.estimate-actions-popover > :visible').last()])
 })
 
+test('on a small phone the company’s screens are no wider than it, however large its letters are', async () => {
+  const page = await openPhone()
+  await page.getByRole('button', { name: 'Аккаунт' }).click()
+  await expectInReach(page, [page.getByRole('button', { name: 'Авто' })])
+  await press('Цены компании')(page.mainFrame())
+  await expectInReach(page, [page.locator('.company-price-unit').first()])
+})
+
 async function expectInReach(page: Page, controls: Locator[]) {
   for (const [width, height] of SMALL_PHONES)
     for (const letters of [16, 24, 32]) {

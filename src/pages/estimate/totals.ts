@@ -142,9 +142,10 @@ function summaryRowsHtml(summary: LocalSummary): string {
     `Скидка: ${discountKopecks ? MINUS + money(discountKopecks) : '—'}`,
   ]
   const afterTotal = [`Аванс: ${money(openDraft().advanceKopecks)}`, `Остаток: ${remainder}`]
+  const total = money(summary.totalKopecks)
   return [
     ...secondary.map(secondaryRow),
-    `<p class="estimate-summary-total">Итого: <b>${money(summary.totalKopecks)}</b></p>`,
+    `<p class="estimate-summary-total">Итого: <b style="--total-letters: ${total.length}">${total}</b></p>`,
     ...afterTotal.map(secondaryRow),
     `<p class="estimate-complete-badge ${isComplete ? 'is-complete' : 'is-draft'}">${isComplete ? 'Итог полный' : 'Черновик — итог неполный'}</p>`,
   ].join('')
