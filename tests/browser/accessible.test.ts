@@ -233,7 +233,11 @@ test('on a small phone all of an estimate stays in reach, however large its lett
   const page = await openPhone()
   await page.goto(`${site.web}/estimate.html?estimate=estimate-demo-flat`)
   await press('Клиент и адрес')(page.mainFrame())
-  await expectInReach(page, [customerName(page), page.getByLabel('Заметки к смете')])
+  await expectInReach(page, [
+    customerName(page),
+    page.getByLabel('Заметки к смете'),
+    page.locator('#estimate-next'),
+  ])
   await page.getByLabel('Действия со сметой').click()
   await expectInReach(page, [page.locator('.estimate-actions-popover > :visible').last()])
 })
