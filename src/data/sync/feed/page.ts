@@ -2,7 +2,7 @@
 
 import { isPlainRecord, listOf } from '../../../core/unknown-values.ts'
 import { type Entry, isKnownRestored, rememberedEntry } from '../restored/mark.ts'
-import { listedEnd } from '../restored/seen-versions.ts'
+import { listedEnd, type SeenVersions } from '../restored/seen-versions.ts'
 import { unnamedSaves } from '../restored/unnamed-deliveries.ts'
 import { integerOrNull } from '../server-document.ts'
 import { readCursor } from './cursor.ts'
@@ -79,29 +79,36 @@ export async function endOfList(pass: Pass, end: FeedEnd, seq: number): Promise<
 }
 
 /**
- * Estimates of the list in which somebody else has made the revision of the phone's own save: a restored service had
- * lost that. The feed may tell of it though it no longer reaches back to the phone's place.
+ * Estimates of the list in which somebody else has made the revision of this phone's own delivery: a restored service
+ * had lost that. The feed may tell of it though it no longer reaches back to the phone's place.
  */
-export async function replacedSaves(
+export async function replacedDeliveries(
   pass: Asking,
   { estimates, latestSeq }: EstimateList,
+  seen: SeenVersions,
 ): Promise<Read<Set<string>>> {
   const replaced = new Set<string>()
-  const saves = await unnamedSaves(pass.db)
+  const delivered = [
+    ...[...seen].map(([estimateId, { revision, opId }]) => ({ estimateId, revision, opId })),
+    // A photo that was sent since has taken the place of such a save among the seen versions.
+    ...(await unnamedSaves(pass.db)),
+  ]
   const sought = new Map(
-    saves
-      .filter(({ estimateId, revision }) => Number(estimates.get(estimateId)?.revision) > revision)
-      .map((save) => [save.estimateId, save]),
+    delivered
+      .filter(
+        ({ estimateId, revision, opId }) =>
+          opId !== undefined && Number(estimates.get(estimateId)?.revision) > Number(revision),
+      )
+      .map(({ estimateId, revision, opId }) => [`${estimateId} ${revision}`, opId]),
   )
   for (let since = latestSeq; sought.size > 0 && since > 0; ) {
     since -= LOOK_BACK
     const page = await readPage(pass, latestSeq, since)
     if (page.stop) return page
     for (const { estimateId, revision, causedByOpId } of page.value.entries) {
-      const save = sought.get(estimateId)
-      if (!save || revision !== save.revision) continue
-      if (causedByOpId !== save.opId) replaced.add(estimateId)
-      sought.delete(estimateId)
+      const version = `${estimateId} ${revision}`
+      if (sought.has(version) && sought.get(version) !== causedByOpId) replaced.add(estimateId)
+      sought.delete(version)
     }
     if (page.value.isReconcileRequired) break
   }

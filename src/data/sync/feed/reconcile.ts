@@ -21,7 +21,7 @@ import type { SyncPassResult } from '../types.ts'
 import { hasSetAside } from './access-review.ts'
 import { type Comparison, type Known, takeLacking, takeListed } from './comparison.ts'
 import { compareSoon, readCursor, storeCursor } from './cursor.ts'
-import { endOfList, type FeedEnd, feedEnd, isFeedOfBefore, replacedSaves } from './page.ts'
+import { endOfList, type FeedEnd, feedEnd, isFeedOfBefore, replacedDeliveries } from './page.ts'
 import { type EstimateList, type Pass, type Read, readList } from './pass.ts'
 
 const TEXT = {
@@ -63,8 +63,8 @@ export async function fullReconcile(pass: Pass, reason: Reason): Promise<SyncPas
   const end = await feedEnd(pass)
   const asked = await askForAll(pass)
   if (asked.stop) return asked.stop
-  const { list } = asked.value
-  const replaced = reason === 'away' ? await replacedSaves(pass, list) : undefined
+  const { list, seen } = asked.value
+  const replaced = reason === 'away' ? await replacedDeliveries(pass, list, seen) : undefined
   if (replaced?.stop) return replaced.stop
   const place = end && (await endOfList(pass, end, list.latestSeq))
   if (place?.stop) return place.stop

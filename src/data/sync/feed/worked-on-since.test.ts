@@ -381,6 +381,17 @@ for (const [what, isFromBackup, question] of [
     expect(await sides(phone, phone.old.id)).toEqual(question)
   })
 
+test('a photo that the backup lacks goes out again, though the feed has forgotten where the phone was', async () => {
+  const phone = await phoneWithBackup()
+  await phone.addPhoto(await phone.load())
+  await phone.pass()
+  phone.restoreService()
+  forgetChanges(phone)
+  for (const revision of [1, 2]) await phone.edit('Дом', revision)
+  await phone.pass()
+  expect(onService(phone)).toEqual([['Дом', 1]])
+})
+
 for (const where of ['on her phone', 'on the web'])
   test(`an estimator is asked before an estimate that she made ${where} goes, which somebody else has sent anew in an older version`, async () => {
     const owner = await phoneWithBackup()
