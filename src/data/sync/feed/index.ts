@@ -25,6 +25,7 @@ export function createInboundSync(options: InboundSyncOptions): InboundSync {
   const numberLookups: Lookups = new Map()
   const damageLookups: Lookups = new Map()
   const awaited = new Set<number>()
+  const searches: Pass['searches'] = new Map()
   let running: Promise<SyncPassResult> | null = null
 
   async function runPass(isForced: boolean): Promise<SyncPassResult> {
@@ -37,6 +38,7 @@ export function createInboundSync(options: InboundSyncOptions): InboundSync {
       named: new Set(),
       isInDoubt: false,
       awaited,
+      searches,
       list: null,
     }
     const steps = [

@@ -83,26 +83,31 @@ export async function endOfList(pass: Pass, end: FeedEnd, seq: number): Promise<
  * had lost that. The feed may tell of it though it no longer reaches back to the phone's place.
  */
 export async function replacedDeliveries(
-  pass: Asking,
+  pass: Pass,
   { estimates, latestSeq }: EstimateList,
   seen: SeenVersions,
 ): Promise<Read<Set<string>>> {
-  const replaced = new Set<string>()
   const delivered = [
     ...[...seen].map(([estimateId, { revision, opId }]) => ({ estimateId, revision, opId })),
     // A photo that was sent since has taken the place of such a save among the seen versions.
     ...(await unnamedSaves(pass.db)),
   ]
-  const sought = new Map(
-    delivered
-      .filter(
-        ({ estimateId, revision, opId }) =>
-          opId !== undefined && Number(estimates.get(estimateId)?.revision) > Number(revision),
-      )
-      .map(({ estimateId, revision, opId }) => [`${estimateId} ${revision}`, opId]),
-  )
-  for (let since = latestSeq; sought.size > 0 && since > 0; ) {
-    since -= LOOK_BACK
+  const wanted = delivered
+    .filter(
+      ({ estimateId, revision, opId }) =>
+        opId !== undefined && Number(estimates.get(estimateId)?.revision) > Number(revision),
+    )
+    .map(({ estimateId, revision, opId }) => [`${estimateId} ${revision}`, opId] as const)
+  const name = JSON.stringify(wanted)
+  const search = pass.searches.get(name) ?? {
+    sought: new Map(wanted),
+    since: latestSeq,
+    replaced: new Set(),
+  }
+  pass.searches.set(name, search)
+  const { sought, replaced } = search
+  while (sought.size > 0 && search.since > 0) {
+    const since = search.since - LOOK_BACK
     const page = await readPage(pass, latestSeq, since)
     if (page.stop) return page
     for (const { estimateId, revision, causedByOpId } of page.value.entries) {
@@ -110,7 +115,7 @@ export async function replacedDeliveries(
       if (sought.has(version) && sought.get(version) !== causedByOpId) replaced.add(estimateId)
       sought.delete(version)
     }
-    if (page.value.isReconcileRequired) break
+    search.since = page.value.isReconcileRequired ? 0 : since
   }
   return { value: replaced }
 }

@@ -39,8 +39,20 @@ export interface Pass extends InboundSyncOptions {
   isInDoubt: boolean
   /** Entries whose estimate came in an older version once. It is waited for, but not for ever. */
   awaited: Set<number>
+  /** By what is sought. They may take hundreds of requests: where a weak line breaks one off, the next pass goes on. */
+  searches: Map<string, FeedSearch>
   /** The last list of this pass: what it brought needs no request of its own. */
   list: EstimateList | null
+}
+
+/** A search through the feed, from its end backwards, for what this phone has delivered. */
+interface FeedSearch {
+  /** The keys of deliveries, by the estimate and the revision that they have made. */
+  sought: Map<string, string | undefined>
+  /** All later entries have been looked at. */
+  since: number
+  /** Estimates in which somebody else has made such a revision. */
+  replaced: Set<string>
 }
 
 export interface EstimateList {

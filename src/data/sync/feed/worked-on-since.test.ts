@@ -392,6 +392,24 @@ test('a photo that the backup lacks goes out again, though the feed has forgotte
   expect(onService(phone)).toEqual([['Дом', 1]])
 })
 
+test('a weak line lets a phone through that was long away, and has to look for its last save in the feed', async () => {
+  const phone = await phoneWithBackup()
+  await phone.save(draftWith('Дом с баней'), await phone.load())
+  await phone.core.sync.run()
+  forgetChanges(phone)
+  for (let revision = 2; revision < 402; revision += 1) await phone.edit('Дом', revision)
+  for (let pass = 0; pass < 5; pass += 1) {
+    let asked = 0
+    phone.line.pass = async ({ path, answer }) => {
+      asked += Number(path.includes('/changes'))
+      if (asked > 10) throw new TypeError('Failed to fetch')
+      return answer()
+    }
+    await phone.pass()
+  }
+  expect((await phone.load()).customer.name).toBe('Дом')
+})
+
 for (const where of ['on her phone', 'on the web'])
   test(`an estimator is asked before an estimate that she made ${where} goes, which somebody else has sent anew in an older version`, async () => {
     const owner = await phoneWithBackup()
