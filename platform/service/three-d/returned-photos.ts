@@ -14,7 +14,7 @@ export function unknownPhotos(
   return inRoom.filter(({ id }) => !known.includes(id))
 }
 
-/** The project with their ids of today. Nobody sees these, so its version stays. */
+/** Gives returned photos the ids that the estimate has for them now. Nobody sees these, so the version stays. */
 export async function withReturnedPhotos(
   { files, records }: Service,
   project: ThreeDProjectRecord,

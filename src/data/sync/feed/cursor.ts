@@ -35,7 +35,7 @@ export async function storeCursor(
        last_full_reconcile_at = ifnull(excluded.last_full_reconcile_at, last_full_reconcile_at)`,
     [SCOPE, cursor, isReconciled ? timeText(now) : null],
   )
-  if (isReconciled) await forgetRestored(db)
+  if (isReconciled) await forgetRestored({ db })
 }
 
 /** Something speaks of a service that was restored from a backup: the next pass compares everything. */

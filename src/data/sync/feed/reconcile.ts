@@ -72,8 +72,8 @@ export async function fullReconcile(pass: Pass, reason: Reason): Promise<SyncPas
 }
 
 /**
- * Some estimate with which the phone was in step has a lower revision now, was changed otherwise, or has gone on without an
- * entry in the feed that the phone could have seen.
+ * Some estimate with which the phone was in step has a lower revision now, was changed otherwise, or has gone on
+ * without an entry in the feed that the phone could have seen.
  */
 export async function showsBackup(pass: Pass, entries: Entry[]): Promise<Read<boolean>> {
   const seen = await seenVersions(pass.db)

@@ -77,7 +77,8 @@ export async function applyServerChange(
     await conflict(pass, row, { kind: 'revision', server: version, revision, message })
     return 'conflict'
   }
-  // At revision 0 nobody knows whether the service lost it or withdrew the access: the phone's text goes into the archive.
+  // At revision 0 nobody knows whether the service lost it or withdrew the access: the phone's text goes into the
+  // archive.
   if (isRevived && !isSame && row.server_revision === 0) {
     const { id: estimate_id, doc_json: docJson } = row
     const lost = { estimate_id, kind: 'revision', docJson, server_revision: 0 } as const

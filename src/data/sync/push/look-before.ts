@@ -19,9 +19,7 @@ import { type Answer, outcomeOf } from './outcomes.ts'
 /** So often the same delivery goes before newer input may take its place. */
 const TRIES = 5
 
-/**
- * Said in the service's place: its revision is lower, and others may have raised it by the time the row arrives.
- */
+/** Said in the service's place: its revision is lower, and others may have raised it by the time the row arrives. */
 const REFUSED: Answer = { status: 409, data: {} }
 
 /**
@@ -63,7 +61,10 @@ export async function lookBefore(
   return mayGiveWay ? 'outdated' : null
 }
 
-/** The service was restored from a backup, and others have brought the estimate to the very revision that the phone knows. */
+/**
+ * The service was restored from a backup, and others have brought the estimate to the very revision that the phone
+ * knows.
+ */
 export async function isReachedAnew(
   { db, now }: RowWork,
   version: ServerEstimate,

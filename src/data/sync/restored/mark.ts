@@ -15,6 +15,7 @@ export interface Entry {
 }
 
 const LAST_ENTRY = 'last_change'
+/** Phones in use have it stored under this name. */
 const RESTORED = 'put_back'
 
 interface Store {
@@ -37,4 +38,4 @@ export const rememberRestored = ({ db }: Store) => writeMark(db, RESTORED, 'true
 export const isKnownRestored = async ({ db }: Store): Promise<boolean> =>
   (await readMark(db, RESTORED)) !== null
 
-export const forgetRestored = (db: DatabaseAdapter) => dropMark(db, RESTORED)
+export const forgetRestored = ({ db }: Store) => dropMark(db, RESTORED)

@@ -38,7 +38,7 @@ export async function rememberSent(
 ): Promise<void> {
   const heardMs = now()
   const head = await readHead(db)
-  // Not only the first answer: clocks are set back.
+  // A later answer may have an earlier time: clocks are set back.
   if (heardMs < head.sinceMs) await writeHead(db, { ...head, sinceMs: heardMs })
   await writeMark(db, PREFIX + opId, JSON.stringify({ opId, heardMs, isRepeated }))
 }
@@ -58,7 +58,7 @@ export interface UnnamedSave {
   revision: number
 }
 
-/** Those whose text the phone still shows as it went out. */
+/** Unnamed saves whose text the phone still shows as it went out. */
 export async function unnamedSaves(db: DatabaseAdapter): Promise<UnnamedSave[]> {
   const { deliveries } = await unnamedSent(db)
   return selectRows(

@@ -28,7 +28,8 @@ let readyToPrint = ''
 
 export function saveBeforePrint(event: MouseEvent) {
   const { id, revision, conflict } = state
-  // In a conflict the service prints the version that it holds, unless it was restored from a backup and lacks the one on the screen.
+  // In a conflict the service prints the version that it holds, unless it was restored from a backup without the one
+  // on the screen.
   if (id === null || (conflict && !isServiceBehind())) return
   const isReady = readyToPrint === `${id} ${revision}` && !hasPendingInput()
   readyToPrint = ''

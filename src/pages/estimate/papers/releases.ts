@@ -78,7 +78,7 @@ export function updateReleasesBlockVisibility() {
 
 const latestList = createLatest()
 
-/** Whose links the list offers; null: it is missing. */
+/** The versions whose links the list offers; null: there is no list. */
 let offered: string[] | null = null
 
 function emptyList() {

@@ -14,7 +14,10 @@ const TEXT = {
 
 let isShownOnlyHere = () => false
 
-/** The service was restored from a backup without what the open estimate shows: its papers and links would say other sums. */
+/**
+ * The service was restored from a backup without what the open estimate shows: its papers and links would say other
+ * sums.
+ */
 export const isServiceBehind = () => state.conflict && isShownOnlyHere()
 
 /** Answers what was said. */
