@@ -37,23 +37,27 @@ function turnedLights({ lightLines, fixturePositions }: Lights, turn: Turn): Lig
   return {
     lightLines: lightLines.map((line) => ({
       ...line,
-      ...turned(line, turn),
+      ...roundedPlace(line, turn, toMillimetre),
       angle: normaliseDegrees(line.angle + turn.degrees),
     })),
-    fixturePositions: fixturePositions.map((lamp) => turned(lamp, turn, toHundredth)),
+    fixturePositions: fixturePositions.map((lamp) => roundedPlace(lamp, turn, toHundredth)),
   }
 }
 
 function turnedCamera(camera: PhotoCamera, turn: Turn): PhotoCamera {
   if (turn === NO_TURN) return camera
-  const [position, target] = [camera.position, camera.target].map(([x, y, z]): Vector3 => {
-    const place = turned({ x, z }, turn)
+  const turnedPoint = ([x, y, z]: Vector3): Vector3 => {
+    const place = roundedPlace({ x, z }, turn, toMillimetre)
     return [place.x, y, place.z]
-  }) as [Vector3, Vector3]
-  return { ...camera, position, target }
+  }
+  return {
+    ...camera,
+    position: turnedPoint(camera.position),
+    target: turnedPoint(camera.target),
+  }
 }
 
-function turned(place: PlanPoint, turn: Turn, round = toMillimetre): PlanPoint {
+function roundedPlace(place: PlanPoint, turn: Turn, round: (metres: number) => number): PlanPoint {
   const { x, z } = turnedPlace(place, turn)
   return { x: round(x), z: round(z) }
 }

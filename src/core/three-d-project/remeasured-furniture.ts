@@ -13,6 +13,7 @@ import { itemCorners, rotatedRectanglesOverlap, turned } from '../plan-items.ts'
 import { dist, distanceToBoundary, distanceToSegment, polygonEdges } from '../room-spec/polygons.ts'
 import type { PlanPoint } from '../room-spec/types.ts'
 import { findFreePlace } from '../three-d-room/index.ts'
+import { AT_WALL_M, middleOfSide, SIDES, widenedBy } from './remeasured-places.ts'
 import { remeasured } from './remeasured-room.ts'
 import {
   ceilingAt,
@@ -25,11 +26,9 @@ import {
 
 /** A line of light moves no farther, either. */
 export const FARTHEST_M = 0.5
-/** Furniture from photos stands a little off its wall. */
-export const AT_WALL_M = 0.05
-/** So much farther off it may get, where the wall has turned a little. */
+/** So much farther off its wall a piece may get, where the wall has turned a little. */
 const OFF_WALL_M = 0.02
-/** And so far before a bend or a step that the wall has got. */
+/** And so much before a bend or a step that the wall has got. */
 const OFF_BEND_M = 0.15
 /** Places are rounded to the millimetre: so far a row at a slanted wall may overlap. */
 const TOUCH_M = 0.005
@@ -84,19 +83,20 @@ const fits = (room: ProjectRoom, item: ProjectItem) =>
 // ---- What is in the way ----
 
 interface Judge {
-  /** So far from where it belongs a piece may go. */
-  farthestM: number
   room: ProjectRoom
   doors: ReturnType<typeof passageZones>
+  /** So far from where it belongs a piece may go. */
+  farthestM: number
+  /** So much farther off its wall than before it may get. */
+  offWallM: number
+  /** How far off its wall a piece stood, and with which side; none of those that stood free. */
+  atWalls: ReadonlyMap<string, { side: PlanPoint; awayM: number }>
+  /** Whether one is in the way of the other, and was not so before. */
   overlap(one: ProjectItem, other: ProjectItem): boolean
   /** Whether they overlap by no more than a hair. */
   touch(one: ProjectItem, other: ProjectItem): boolean
   /** Of other things and the ways through the doors. */
   isClear(item: ProjectItem, others: Items): boolean
-  /** So much farther off its wall than before a piece may get. */
-  offWallM: number
-  /** Whether it stands at its wall, if it did so before. */
-  isAtWall(item: ProjectItem, offWallM: number): boolean
 }
 
 function judgeOf(before: ProjectRoom, after: ProjectRoom): Judge {
@@ -114,22 +114,23 @@ function judgeOf(before: ProjectRoom, after: ProjectRoom): Judge {
     (item) => !leavesDoorsFree(item, without(before.obstacles, item), planBefore),
   )
   return {
-    farthestM: FARTHEST_M + remeasured(before, after).farthestM,
     room: after,
     doors: passageZones(plan),
+    farthestM: FARTHEST_M + remeasured(before, after).differenceM,
+    offWallM: OFF_WALL_M,
+    atWalls: new Map(
+      before.obstacles.flatMap((item) => {
+        const sides = SIDES.map((side) => ({ side, awayM: distanceToWall(before, item, side) }))
+        const atWall = sides.find(({ awayM }) => awayM <= AT_WALL_M)
+        return atWall ? [[item.id, atWall]] : []
+      }),
+    ),
     overlap,
     touch: (one, other) => touchIn(after, one, other),
     isClear: (item, others) =>
-      ![...fixed, ...others].some((other) => overlap(item, other)) &&
+      !fixed.some((other) => overlap(item, other)) &&
+      !others.some((other) => overlap(item, other)) &&
       (leavesDoorsFree(item, others, plan) || stoodBeforeDoor.some(({ id }) => id === item.id)),
-    offWallM: OFF_WALL_M,
-    isAtWall(item, offWallM) {
-      const then = before.obstacles.find(({ id }) => id === item.id)
-      const side = then && SIDES.find((one) => distanceToWall(before, then, one) <= AT_WALL_M)
-      return (
-        !side || distanceToWall(after, item, side) <= distanceToWall(before, then, side) + offWallM
-      )
-    },
   }
 }
 
@@ -139,11 +140,8 @@ const overlapIn = (room: ProjectRoom, one: FurnitureItem, other: FurnitureItem) 
   rotatedRectanglesOverlap(one, other) &&
   furnitureOverlaps(one, other, ceilingAt(room, one), ceilingAt(room, other))
 
-const touchIn = (
-  room: ProjectRoom,
-  { width, depth, ...one }: FurnitureItem,
-  other: FurnitureItem,
-) => !overlapIn(room, { ...one, width: width - 2 * TOUCH_M, depth: depth - 2 * TOUCH_M }, other)
+const touchIn = (room: ProjectRoom, one: FurnitureItem, other: FurnitureItem) =>
+  !overlapIn(room, widenedBy(-TOUCH_M, one), other)
 
 /** One walks below a ceiling box. */
 const leavesDoorsFree = (
@@ -157,19 +155,6 @@ const leavesDoorsFree = (
     others.filter(({ type }) => type !== 'box'),
     plan,
   )
-
-/** By the item's own axes, its back first: in a corner it stays at the wall behind it. */
-export const SIDES: readonly PlanPoint[] = [
-  { x: 0, z: 0.5 },
-  { x: 0, z: -0.5 },
-  { x: 0.5, z: 0 },
-  { x: -0.5, z: 0 },
-]
-
-export function middleOfSide(item: ProjectItem, side: PlanPoint): PlanPoint {
-  const away = turned({ x: side.x * item.width, z: side.z * item.depth }, item.rotationY)
-  return { x: item.x + away.x, z: item.z + away.z }
-}
 
 const distanceToWall = ({ contour }: ProjectRoom, item: ProjectItem, side: PlanPoint) =>
   distanceToBoundary(middleOfSide(item, side), contour)
@@ -193,10 +178,9 @@ function parted(first: ProjectItem, inItsWay: Items, standing: Items, judge: Jud
 function atItsWall(item: ProjectItem, standing: Items, judge: Judge): Items | null {
   const free = nearestPlace(item, standing, judge)
   const nearer = free ? { ...judge, farthestM: dist(item, free) } : judge
-  const pushed = [0, 1, -1].map((side) => {
-    const way = turned({ x: side, z: 0 }, item.rotationY)
-    return pushedIn(item, way, { standing, judge: nearer })
-  })
+  const pushed = [0, 1, -1].map((side) =>
+    pushedIn(item, turned({ x: side, z: 0 }, item.rotationY), standing, nearer),
+  )
   return leastMoved([...standing, item], [free && [...standing, free], ...pushed])
 }
 
@@ -222,11 +206,7 @@ function offItsWall(item: ProjectItem, standing: Items, judge: Judge): Items | n
  * What is in its way makes way in its turn: a row of cupboards moves up. Only what stands `way` of it goes; without a
  * way all may.
  */
-function pushedIn(
-  item: ProjectItem,
-  way: PlanPoint,
-  { standing, judge }: { standing: Items; judge: Judge },
-): Items | null {
+function pushedIn(item: ProjectItem, way: PlanPoint, standing: Items, judge: Judge): Items | null {
   const settled: ProjectItem[] = []
   const waiting = [item]
   let others = standing
@@ -243,38 +223,44 @@ function pushedIn(
 }
 
 function nearestPlace(item: ProjectItem, others: Items, judge: Judge): ProjectItem | null {
-  const { room, doors, farthestM, offWallM, isClear, isAtWall } = judge
-  // Along the item's own axes, in which places are looked for.
-  const toOwn = (point: PlanPoint) => turned(point, -item.rotationY)
-  const reach = farthestM + Math.hypot(item.width, item.depth) / 2
-  const awayFrom = ([a, b]: [PlanPoint, PlanPoint]) => distanceToSegment(item, a, b)
-  const sides = [room.contour, ...[...fixedItems(room), ...others, ...doors].map(itemCorners)]
-    .flatMap(polygonEdges)
-    .filter((side) => awayFrom(side) <= reach)
-    .sort((one, other) => awayFrom(one) - awayFrom(other))
+  const { room, doors, farthestM, offWallM, atWalls, isClear } = judge
+  const atWall = atWalls.get(item.id)
+  const isAtWall = (moved: ProjectItem) =>
+    !atWall || distanceToWall(room, moved, atWall.side) <= atWall.awayM + offWallM
   // One for all places: a copy for each of thousands would take longer than their checks.
   const moved = { ...item }
   const stands = (place: PlanPoint) => {
     Object.assign(moved, place)
     return (
       dist(moved, item) <= farthestM &&
+      isAtWall(moved) &&
       fits(room, moved) &&
-      isAtWall(moved, offWallM) &&
       isClear(moved, others)
     )
   }
+  const reach = farthestM + Math.hypot(item.width, item.depth) / 2
+  const awayFrom = ([a, b]: [PlanPoint, PlanPoint]) => distanceToSegment(item, a, b)
+  const sides = [room.contour, ...[...fixedItems(room), ...others, ...doors].map(itemCorners)]
+    .flatMap(polygonEdges)
+    .filter((side) => awayFrom(side) <= reach)
+    .sort((one, other) => awayFrom(one) - awayFrom(other))
+  // Places are looked for along the item's own axes.
+  const toOwn = (point: PlanPoint) => turned(point, -item.rotationY)
+  const toPlan = (own: PlanPoint) => turned(own, item.rotationY)
   const target = toOwn(item)
-  const around = { ...target, width: 2 * farthestM, depth: 2 * farthestM, rotationY: 0 }
+  const around = { ...target, width: 2 * farthestM, depth: 2 * farthestM }
   const place = findFreePlace(itemCorners(around), {
-    ...{ target, turns: [0], size: item, blocks: sides.map((side) => side.map(toOwn)) },
-    ...{ maxLines: MOST_LINES, maxSpots: MOST_SPOTS, maxCells: MOST_CELLS },
-    fits(own) {
-      const place = turned(own, item.rotationY)
-      return stands(place) && stands(onMillimetre(place))
-    },
+    fits: (own) => stands(toPlan(own)) && stands(onMillimetre(toPlan(own))),
+    target,
+    turns: [0],
+    size: item,
+    blocks: sides.map((side) => side.map(toOwn)),
+    maxLines: MOST_LINES,
+    maxSpots: MOST_SPOTS,
+    maxCells: MOST_CELLS,
     now: () => 0, // What stays in the room must not hang on how busy the service is.
   })
-  return place && { ...item, ...onMillimetre(turned(place, item.rotationY)) }
+  return place && { ...item, ...onMillimetre(toPlan(place)) }
 }
 
 const onMillimetre = ({ x, z }: PlanPoint) => ({ x: toMillimetre(x), z: toMillimetre(z) })

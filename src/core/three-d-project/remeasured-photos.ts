@@ -18,29 +18,31 @@ const AFTER_LAST = 100
 export function renumberedClicks(clicks: Clicks, former: Plan, after: Plan): Clicks {
   if (!former.roomSpec || !after.roomSpec) return clicks
   const before = { ...former, roomSpec: namedAs(after.roomSpec, former.roomSpec) }
-  const taken = KINDS.flatMap((kind) => [...numbered(after, kind).keys()])
+  const [corners, cornersNow] = [cornersByTarget(before), cornersByTarget(after)]
   let number = AFTER_LAST
   return clicks.map((click) => {
     const kind = KINDS.find((one) => click.targetId.startsWith(`${one}-corner-`))
     if (!kind) return click
-    const id = numbered(before, kind).get(click.targetId)
-    let targetId = referenceTargetForVertex(id, after.roomSpec, after.contour, kind)
+    const corner = corners.get(click.targetId)
+    let targetId = referenceTargetForVertex(corner, after.roomSpec, after.contour, kind)
     while (targetId === null) {
       number -= 1
       const unused = `${kind}-corner-${number}`
-      if (!taken.includes(unused)) targetId = unused
+      if (!cornersNow.has(unused)) targetId = unused
     }
     return { ...click, targetId }
   })
 }
 
-/** The ids of the corners by the names under which clicks are stored. */
-const numbered = ({ contour, roomSpec }: Plan, kind: (typeof KINDS)[number]) =>
+/** Their ids by the names under which clicks are stored. */
+const cornersByTarget = ({ contour, roomSpec }: Plan) =>
   new Map(
-    roomSpec?.vertices.map(({ id }) => [
-      referenceTargetForVertex(id, roomSpec, contour, kind) ?? '',
-      id,
-    ]),
+    KINDS.flatMap((kind) =>
+      (roomSpec?.vertices ?? []).map(({ id }) => [
+        referenceTargetForVertex(id, roomSpec, contour, kind),
+        id,
+      ]),
+    ),
   )
 
 /** By the letters of now. Null: a corner of it is gone, and the photo would seem to show another one. */
@@ -49,15 +51,16 @@ export function relabelledView(
   former: RoomSpec,
   after: RoomSpec,
 ): PhotoView | null {
-  const before = namedAs(after, former).vertices
-  const idOf = (letter: string) => before.find(({ label }) => label === letter)?.id
-  const now = (letter: string) => after.vertices.find(({ id }) => id === idOf(letter))?.label
+  const before = namedAs(after, former)
+  const cornerOf = (letter: string) => before.vertices.find(({ label }) => label === letter)?.id
+  const letterNow = (letter: string) =>
+    after.vertices.find(({ id }) => id === cornerOf(letter))?.label
   const letters = view.kind === 'wall' ? [view.from, view.to] : [view.at]
-  const [first, last] = [now(letters[0] ?? ''), now(letters.at(-1) ?? '')]
+  const [first, last] = [letterNow(letters[0] ?? ''), letterNow(letters.at(-1) ?? '')]
   if (first && last)
     return view.kind === 'wall' ? { ...view, from: first, to: last } : { ...view, at: first }
   const namesAnother = after.vertices.some(
-    ({ id, label }) => letters.includes(label) && id !== idOf(label),
+    ({ id, label }) => letters.includes(label) && id !== cornerOf(label),
   )
   return namesAnother ? null : view
 }

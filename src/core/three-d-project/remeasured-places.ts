@@ -2,11 +2,10 @@
 // at a wall goes along with it, and what stood in one row stays together.
 
 import type { ProjectItem } from '../furniture-shapes/index.ts'
-import { rotatedRectanglesOverlap } from '../plan-items.ts'
+import { type PlanItem, rotatedRectanglesOverlap, turned } from '../plan-items.ts'
 import { dist, distanceToSegment, polygonEdges } from '../room-spec/polygons.ts'
 import type { PlanPoint } from '../room-spec/types.ts'
 import { onMillimetres } from './furniture-edits.ts'
-import { AT_WALL_M, middleOfSide, SIDES } from './remeasured-furniture.ts'
 import {
   degreesBetween,
   type Line,
@@ -18,6 +17,8 @@ import {
 import type { ProjectRoom } from './rules.ts'
 import { normaliseDegrees } from './values.ts'
 
+/** Furniture from photos stands a little off its wall. */
+export const AT_WALL_M = 0.05
 /** So near each other, pieces stand in one row. */
 const IN_ROW_M = 0.02
 /** Two walls make a corner where they meet at 30° or more. */
@@ -52,12 +53,12 @@ export function besideWalls(
     const { item, turn } = piece
     const now = { ...item, ...places.get(piece) }
     if (turn.degrees === 0 && dist(item, now) < HAIR_M) return item
-    return onMillimetres(after, {
-      ...now,
-      rotationY: normaliseDegrees(item.rotationY + turn.degrees),
-    })
+    const rotationY = normaliseDegrees(item.rotationY + turn.degrees)
+    return onMillimetres(after, { ...now, rotationY })
   })
 }
+
+// ---- In its row ----
 
 /** A row stays in the corner that has gone least far; what stands free follows what stands at a wall. */
 const looseness = ({ way, toCornerM }: Piece) =>
@@ -66,30 +67,50 @@ const looseness = ({ way, toCornerM }: Piece) =>
 type Places = ReadonlyMap<Piece, PlanPoint>
 
 const neighbourOf = ({ item }: Piece, places: Places) =>
-  [...places.keys()].find(({ item: { width, depth, ...other } }) =>
-    rotatedRectanglesOverlap(item, {
-      ...{ ...other, width: width + 2 * IN_ROW_M, depth: depth + 2 * IN_ROW_M },
-    }),
+  [...places.keys()].find((other) =>
+    rotatedRectanglesOverlap(item, widenedBy(IN_ROW_M, other.item)),
   )
+
+/** On all sides. */
+export const widenedBy = <Item extends PlanItem>(edgeM: number, item: Item): Item => ({
+  ...item,
+  width: item.width + 2 * edgeM,
+  depth: item.depth + 2 * edgeM,
+})
 
 function placeOf(piece: Piece, places: Places): PlanPoint {
   const { item, turn, way, toCornerM } = piece
-  const { x, z } = turnedPlace(item, turn)
+  const place = turnedPlace(item, turn)
   const neighbour = neighbourOf(piece, places)
   const beside = neighbour && places.get(neighbour)
-  if (!neighbour || !beside) return way ? along({ x, z }, way, toCornerM ?? 0) : { x, z }
+  if (!beside) return way ? movedAlong(way, place, toCornerM ?? 0) : place
   // As far as the neighbour lies from where it would be if it had gone with this wall.
   const expected = turnedPlace(neighbour.item, turn)
   const [dx, dz] = [beside.x - expected.x, beside.z - expected.z]
-  return way ? along({ x, z }, way, dx * way.x + dz * way.z) : { x: x + dx, z: z + dz }
+  return way
+    ? movedAlong(way, place, dx * way.x + dz * way.z)
+    : { x: place.x + dx, z: place.z + dz }
 }
 
-const along = ({ x, z }: PlanPoint, way: PlanPoint, metres: number): PlanPoint => ({
+const movedAlong = (way: PlanPoint, { x, z }: PlanPoint, metres: number): PlanPoint => ({
   x: x + way.x * metres,
   z: z + way.z * metres,
 })
 
 // ---- At its walls ----
+
+/** By the item's own axes, its back first: in a corner it stays at the wall behind it. */
+export const SIDES: readonly PlanPoint[] = [
+  { x: 0, z: 0.5 },
+  { x: 0, z: -0.5 },
+  { x: 0.5, z: 0 },
+  { x: -0.5, z: 0 },
+]
+
+export function middleOfSide(item: ProjectItem, side: PlanPoint): PlanPoint {
+  const away = turned({ x: side.x * item.width, z: side.z * item.depth }, item.rotationY)
+  return { x: item.x + away.x, z: item.z + away.z }
+}
 
 interface WallAt {
   side: PlanPoint
@@ -102,15 +123,19 @@ function wallsAt(item: ProjectItem, { contour }: ProjectRoom, room: Remeasured):
   const sides = polygonEdges(contour)
   return SIDES.flatMap((side) => {
     const place = middleOfSide(item, side)
-    const away = sides.map(([a, b]) => distanceToSegment(place, a, b))
-    const nearest = Math.min(...away)
-    const wall = room.sides[away.indexOf(nearest)]
-    if (!wall || nearest > AT_WALL_M) return []
-    const now = turnedPlace(place, room.turn)
-    const awayNow = wall.now.map(({ line: [a, b] }) => distanceToSegment(now, a, b))
-    const to = wall.now[awayNow.indexOf(Math.min(...awayNow))]
-    return to ? { side, from: wall.line, to: to.line } : []
+    const { index, awayM } = nearestLine(place, sides)
+    const wall = room.sides[index]
+    if (!wall || awayM > AT_WALL_M) return []
+    const linesNow = wall.now.map(({ line }) => line)
+    const to = linesNow[nearestLine(turnedPlace(place, room.turn), linesNow).index]
+    return to ? { side, from: wall.line, to } : []
   })
+}
+
+function nearestLine(place: PlanPoint, lines: readonly Line[]) {
+  const away = lines.map(([a, b]) => distanceToSegment(place, a, b))
+  const awayM = Math.min(...away)
+  return { index: away.indexOf(awayM), awayM }
 }
 
 function pieceOf(item: ProjectItem, [behind, ...others]: WallAt[], room: Remeasured): Piece {
@@ -121,10 +146,8 @@ function pieceOf(item: ProjectItem, [behind, ...others]: WallAt[], room: Remeasu
   const corner = others.find((wall) => Math.abs(slant(wall)) > CORNER)
   if (!corner) return { item, turn, way, toCornerM: null }
   const place = middleOfSide(item, corner.side)
-  const [then, now] = [
-    besideLine(corner.from, place).across,
-    besideLine(corner.to, turnedPlace(place, turn)).across,
-  ]
+  const then = besideLine(corner.from, place).across
+  const now = besideLine(corner.to, turnedPlace(place, turn)).across
   return { item, turn, way, toCornerM: (then - now) / slant(corner) }
 }
 
@@ -138,7 +161,7 @@ function turnOfWall({ from, to }: WallAt, room: Turn): Turn {
   return {
     degrees: degreesBetween(from, to),
     from: from[0],
-    to: along(to[0], wayOf(to), start + both),
+    to: movedAlong(wayOf(to), to[0], start + both),
   }
 }
 

@@ -14,6 +14,8 @@ import type { PlanPoint, RoomSpec, SpecWall } from '../room-spec/types.ts'
 import { toDegrees } from '../vectors.ts'
 import type { ProjectRoom } from './rules.ts'
 
+export type Line = readonly [from: PlanPoint, to: PlanPoint]
+
 /** About `from`, which lies at `to` now; degrees as the scene turns things. */
 export interface Turn {
   degrees: number
@@ -35,12 +37,9 @@ export interface Remeasured {
   turn: Turn
   /** The wall behind each side of the former contour, and where that part of it is now. */
   sides: readonly FormerWall[]
-  /** How far the corners of either measurement lie from the walls of the other. */
-  farthestM: number
+  /** How far at most a corner of either measurement lies from the walls of the other. */
+  differenceM: number
 }
-
-export type Line = readonly [from: PlanPoint, to: PlanPoint]
-type Plan = Pick<ProjectRoom, 'roomSpec'>
 
 /** Leaves every place as it is, to the last digit. */
 export const NO_TURN: Turn = { degrees: 0, from: { x: 0, z: 0 }, to: { x: 0, z: 0 } }
@@ -48,50 +47,24 @@ export const NO_TURN: Turn = { degrees: 0, from: { x: 0, z: 0 }, to: { x: 0, z: 
 /** Up to 14° a wall that has kept one of its corners is still the same. */
 const SAME_WAY = 0.97
 
-export function remeasured({ roomSpec: former }: Plan, { roomSpec: after }: Plan): Remeasured {
+export function remeasured(former: ProjectRoom, present: ProjectRoom): Remeasured {
+  const after = present.roomSpec
   // A room that is drawn in its project has no other measurement.
-  if (!former || !after) return { turn: NO_TURN, sides: [], farthestM: 0 }
-  const before = namedAs(after, former)
+  if (!former.roomSpec || !after) return { turn: NO_TURN, sides: [], differenceM: 0 }
+  const before = namedAs(after, former.roomSpec)
   const turn = turnBetween(before, after)
   const corners = before.vertices.map((corner) => turnedPlace(corner, turn))
-  const away = [
-    ...corners.map((corner) => distanceToBoundary(corner, after.vertices)),
-    ...after.vertices.map((corner) => distanceToBoundary(corner, corners)),
-  ]
   return {
     turn,
-    sides: before.walls.flatMap((wall) => sidesOfWall(before, wall, { after, turn })),
-    farthestM: Math.max(...away),
+    sides: before.walls.flatMap((wall) => sidesOfWall(wall, before, after, turn)),
+    differenceM: Math.max(
+      ...corners.map((corner) => distanceToBoundary(corner, after.vertices)),
+      ...after.vertices.map((corner) => distanceToBoundary(corner, corners)),
+    ),
   }
 }
 
-/** One for a straight wall; an arc is drawn with many. */
-function sidesOfWall(
-  before: RoomSpec,
-  wall: SpecWall,
-  { after, turn }: { after: RoomSpec; turn: Turn },
-): FormerWall[] {
-  const [from, to] = lineOf(before, wall)
-  const way = wayOf([turnedPlace(from, turn), turnedPlace(to, turn)])
-  const now = after.walls.flatMap((one) => {
-    const { x, z } = wayOf(lineOf(after, one))
-    const kept = Number(one.id === wall.id) + Number(one.toVertexId === wall.toVertexId)
-    const isSame = kept === 2 || (kept === 1 && way.x * x + way.z * z > SAME_WAY)
-    return isSame ? { id: one.id, points: wallPolyline(after, one.index) } : []
-  })
-  const sides = polygonEdges(wallPolyline(before, wall.index)).slice(0, -1)
-  return sides.map((line, side) => {
-    const ends = [side / sides.length, (side + 1) / sides.length] as const
-    return {
-      id: wall.id,
-      line,
-      now: now.map(({ id, points }) => ({
-        id,
-        line: [pointAlong(points, ends[0]), pointAlong(points, ends[1])],
-      })),
-    }
-  })
-}
+// ---- The same walls ----
 
 /**
  * A rectangle that is typed in numbers has other names for its corners than the drawn one before it. They are the same
@@ -107,41 +80,39 @@ export function namedAs(after: RoomSpec, before: RoomSpec): RoomSpec {
         nearestFirst(after.vertices, corner)[0] === after.vertices[index],
     )
   if (!isNamedAnew) return before
-  const idAt = (index: number) => ids[index % ids.length] ?? ''
   return {
     ...before,
-    vertices: before.vertices.map((corner, index) => ({ ...corner, id: idAt(index) })),
-    walls: before.walls.map((wall, index) => ({
-      ...wall,
-      ...{ id: idAt(index), fromVertexId: idAt(index), toVertexId: idAt(index + 1) },
-    })),
+    vertices: before.vertices.map((corner, index) => ({ ...corner, id: ids[index] ?? corner.id })),
+    walls: before.walls.map((wall, index) => {
+      const { id, fromVertexId, toVertexId } = after.walls[index] ?? wall
+      return { ...wall, id, fromVertexId, toVertexId }
+    }),
   }
 }
 
-/** As long as its first wall is the same, or any wall lies where it was, the room does, too. */
-function turnBetween(before: RoomSpec, after: RoomSpec): Turn {
-  const shared = before.walls.flatMap((wall) => {
-    const now = after.walls.find(
-      ({ id, toVertexId }) => id === wall.id && toVertexId === wall.toVertexId,
-    )
-    const isFirst = wall.index === 0 && now?.index === 0
-    return now ? { from: lineOf(before, wall), to: lineOf(after, now), isFirst } : []
+/** One for a straight wall; an arc is drawn with many. */
+function sidesOfWall(wall: SpecWall, before: RoomSpec, after: RoomSpec, turn: Turn): FormerWall[] {
+  const [from, to] = lineOf(wall, before)
+  const way = wayOf([turnedPlace(from, turn), turnedPlace(to, turn)])
+  const now = after.walls.filter((one) => {
+    const { x, z } = wayOf(lineOf(one, after))
+    const kept = Number(one.id === wall.id) + Number(one.toVertexId === wall.toVertexId)
+    return kept === 2 || (kept === 1 && way.x * x + way.z * z > SAME_WAY)
   })
-  const isInPlace = shared.some(
-    ({ from, to, isFirst }) =>
-      isFirst ||
-      (degreesBetween(from, to) === 0 && [0, 1].some((end) => isSame(from[end], to[end]))),
-  )
-  const [longest] = shared.sort((one, other) => dist(...other.from) - dist(...one.from))
-  if (!longest || isInPlace) return NO_TURN
-  const { from, to } = longest
-  return { degrees: degreesBetween(from, to), from: from[0], to: to[0] }
+  const linesNow = now.map(({ id, index }) => ({ id, points: wallPolyline(after, index) }))
+  const sides = polygonEdges(wallPolyline(before, wall.index)).slice(0, -1)
+  return sides.map((line, side) => ({
+    id: wall.id,
+    line,
+    now: linesNow.map(({ id, points }) => ({
+      id,
+      line: [
+        pointAlong(points, side / sides.length),
+        pointAlong(points, (side + 1) / sides.length),
+      ],
+    })),
+  }))
 }
-
-const isSame = (one?: PlanPoint, other?: PlanPoint) => one?.x === other?.x && one?.z === other?.z
-
-const lineOf = ({ vertices }: RoomSpec, { index }: SpecWall) =>
-  [vertices[index], vertices[(index + 1) % vertices.length]] as unknown as Line
 
 /** `share` of the way from its start: an arc may be drawn with more sides than before. */
 function pointAlong(line: readonly PlanPoint[], share: number): PlanPoint {
@@ -150,6 +121,40 @@ function pointAlong(line: readonly PlanPoint[], share: number): PlanPoint {
   return lerp(from, to, place % 1)
 }
 
+// ---- The room turned on the plan ----
+
+/** As long as its first wall is the same, or any wall lies where it was, the room does, too. */
+function turnBetween(before: RoomSpec, after: RoomSpec): Turn {
+  const shared = before.walls.flatMap((wall) => {
+    const now = after.walls.find(
+      ({ id, toVertexId }) => id === wall.id && toVertexId === wall.toVertexId,
+    )
+    const isFirst = wall.index === 0 && now?.index === 0
+    return now ? { from: lineOf(wall, before), to: lineOf(now, after), isFirst } : []
+  })
+  const isInPlace = shared.some(
+    ({ from, to, isFirst }) =>
+      isFirst ||
+      (degreesBetween(from, to) === 0 &&
+        (dist(from[0], to[0]) === 0 || dist(from[1], to[1]) === 0)),
+  )
+  const [longest] = shared.sort((one, other) => dist(...other.from) - dist(...one.from))
+  if (!longest || isInPlace) return NO_TURN
+  const { from, to } = longest
+  return { degrees: degreesBetween(from, to), from: from[0], to: to[0] }
+}
+
+export function turnedPlace({ x, z }: PlanPoint, { degrees, from, to }: Turn): PlanPoint {
+  const place = turned({ x: x - from.x, z: z - from.z }, degrees)
+  return { x: to.x + place.x, z: to.z + place.z }
+}
+
+// ---- Lines ----
+
+const lineOf = ({ index }: SpecWall, { vertices }: RoomSpec) =>
+  polygonEdges(vertices)[index] as Line
+
+/** Of length 1. */
 export const wayOf = ([a, b]: Line): PlanPoint => ({
   x: (b.x - a.x) / dist(a, b),
   z: (b.z - a.z) / dist(a, b),
@@ -158,8 +163,3 @@ export const wayOf = ([a, b]: Line): PlanPoint => ({
 const degreesOf = ([a, b]: Line) => toDegrees(Math.atan2(a.z - b.z, b.x - a.x))
 
 export const degreesBetween = (from: Line, to: Line) => degreesOf(to) - degreesOf(from)
-
-export function turnedPlace({ x, z }: PlanPoint, { degrees, from, to }: Turn): PlanPoint {
-  const place = turned({ x: x - from.x, z: z - from.z }, degrees)
-  return { x: to.x + place.x, z: to.z + place.z }
-}

@@ -173,8 +173,9 @@ const LEAST_HEIGHT_M = 0.2
  */
 export function endingAtCeiling(room: ProjectRoom, item: ProjectItem): ProjectItem {
   const { elevation, height } = item
+  if (elevation <= 0) return item
   const left = toMillimetre(ceilingAt(room, item) - elevation)
-  return elevation > 0 && left < height && left >= LEAST_HEIGHT_M ? { ...item, height: left } : item
+  return left < height && left >= LEAST_HEIGHT_M ? { ...item, height: left } : item
 }
 
 /** For many candidates: what stands in the room is looked up once. */

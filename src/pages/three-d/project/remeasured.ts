@@ -29,7 +29,10 @@ export function layOver(
   const { roomSpec: _, ...design } = updated
   const moved = { ...edited, ...carriedOver(edited, updated) }
   const versionsOf = <Name extends 'obstacles' | 'lightLines' | 'photoAlignments'>(name: Name) => ({
-    ...{ updated: updated[name], before: before[name], edited: edited[name], moved: moved[name] },
+    updated: updated[name],
+    before: before[name],
+    edited: edited[name],
+    moved: moved[name],
   })
   const names = Object.keys(before) as (keyof ProjectDesign)[]
   const changed = names.filter(
@@ -76,15 +79,12 @@ function laidOver<Thing extends { id: string }>(
   versions: Versions<Thing>,
   fitted: (things: Thing[]) => readonly Thing[],
 ): Thing[] {
-  const byId = (things: readonly Thing[], { id }: Thing) => things.find((thing) => thing.id === id)
   const wanted = merged(versions, ({ id }) => id)
   const standing = fitted(wanted)
   if (standing.length === wanted.length) return [...standing]
-  return [
-    ...fitted(
-      wanted.flatMap(
-        (thing) => byId(byId(standing, thing) ? wanted : versions.updated, thing) ?? [],
-      ),
-    ),
-  ]
+  const withServicePlaces = wanted.flatMap((thing) => {
+    const isIt = ({ id }: Thing) => id === thing.id
+    return standing.some(isIt) ? thing : (versions.updated.find(isIt) ?? [])
+  })
+  return [...fitted(withServicePlaces)]
 }
