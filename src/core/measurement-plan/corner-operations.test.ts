@@ -86,9 +86,17 @@ test('whoever types the largest radius that a refusal has named is not refused a
   const corner = (id: string, xMm: number, yMm: number) => ({ id, xMm, yMm })
   /** Of 30° at its second corner. */
   const sharp = [corner('A', 0, 0), corner('B', 3464, 2000), corner('C', 1200, 2000)]
+  /** The end of its arc is rounded towards the next corner. */
+  const rounded = [
+    corner('A', 1606, 1282),
+    corner('B', 0, 0),
+    corner('C', 3396, 0),
+    corner('D', 1698, 10188),
+  ]
   const rooms: [room: ContourVertex[], largestCm: string][] = [
     [buildRectangle({ lengthMm: 4000, widthMm: 1705 }), '170,5'],
     [sharp, '59,3'],
+    [rounded, '70,1'],
   ]
   for (const [room, largestCm] of rooms) {
     const fillet = { type: 'fillet', cornerIndex: 1 } as const

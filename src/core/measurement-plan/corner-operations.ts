@@ -218,17 +218,24 @@ function filletArc(wedge: CornerWedge, radiusMm: number): { tangentMm: number; a
   const tangentMm = radiusMm / halfTangent
   const shorterMm = Math.min(wedge.prevLen, wedge.nextLen)
   const fits = tangentMm <= shorterMm + LENGTH_SNAP_MM
-  ensure(fits, TEXT.radiusTooBig(largestRadiusMm(shorterMm, halfTangent)))
+  ensure(fits, TEXT.radiusTooBig(largestRadiusMm(wedge)))
   const sagittaMm = Math.round(radiusMm * (1 - Math.cos((Math.PI - wedge.angleRad) / 2)))
   ensure(sagittaMm >= MIN_ARC_SAGITTA_MM, TEXT.radiusTooSmall)
   return { tangentMm, arc: { sagittaMm, side: wedge.convex ? 'out' : 'in' } }
 }
 
 /** Its arc takes the whole wall; in a sharp corner no whole millimetre may do that, and a side has to be left. */
-function largestRadiusMm(wallMm: number, halfTangent: number): number {
+function largestRadiusMm(wedge: CornerWedge): number {
+  const { corner, prevLen, nextLen, dPrev, dNext, angleRad } = wedge
+  const halfTangent = Math.tan(angleRad / 2)
+  const wallMm = Math.min(prevLen, nextLen)
   const radiusMm = Math.round(wallMm * halfTangent)
   if (reaches(radiusMm / halfTangent, wallMm)) return radiusMm
-  return Math.floor((wallMm - MIN_EDGE_MM) * halfTangent)
+  const largestMm = Math.floor((wallMm - MIN_EDGE_MM) * halfTangent)
+  // The arc ends on whole millimetres, and may take one of that side.
+  const way = prevLen < nextLen ? dPrev : dNext
+  const [from, to] = [largestMm / halfTangent, wallMm].map((mm) => pointFrom(corner, [way, mm]))
+  return from && to && distanceMm(from, to) < MIN_EDGE_MM ? largestMm - 1 : largestMm
 }
 
 function replaceCorner(
