@@ -179,8 +179,10 @@ function withRoomPhotos(
     ({ id, type, file, addedAt, capture }) => ({
       filename: photoFilename(type),
       addedAt,
+      type,
+      file,
+      estimatePhotoId: id,
       ...(isPlainRecord(capture) && { capture }),
-      ...{ type, file, estimatePhotoId: id },
     }),
   )
   return [...photos, ...added].slice(0, Math.max(photos.length, PROJECT_LIMITS.photos))

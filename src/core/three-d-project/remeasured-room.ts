@@ -47,11 +47,13 @@ export const NO_TURN: Turn = { degrees: 0, from: { x: 0, z: 0 }, to: { x: 0, z: 
 /** Up to 14° a wall that has kept one of its corners is still the same. */
 const SAME_WAY = 0.97
 
-export function remeasured(former: ProjectRoom, present: ProjectRoom): Remeasured {
-  const after = present.roomSpec
+export function remeasured(
+  { roomSpec: former }: ProjectRoom,
+  { roomSpec: after }: ProjectRoom,
+): Remeasured {
   // A room that is drawn in its project has no other measurement.
-  if (!former.roomSpec || !after) return { turn: NO_TURN, sides: [], differenceM: 0 }
-  const before = namedAs(after, former.roomSpec)
+  if (!former || !after) return { turn: NO_TURN, sides: [], differenceM: 0 }
+  const before = namedAs(after, former)
   const turn = turnBetween(before, after)
   const corners = before.vertices.map((corner) => turnedPlace(corner, turn))
   return {
