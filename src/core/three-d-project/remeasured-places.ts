@@ -22,7 +22,7 @@ export const AT_WALL_M = 0.05
 /** So near each other, pieces stand in one row. */
 const IN_ROW_M = 0.02
 /** Two walls make a corner where they meet at 30° or more. */
-const CORNER = 0.5
+const CORNER_SIN = 0.5
 /** A shorter way is the error of decimal numbers. */
 const HAIR_M = 0.0001
 
@@ -143,7 +143,7 @@ function pieceOf(item: ProjectItem, [behind, ...others]: WallAt[], room: Remeasu
   const turn = turnOfWall(behind, room.turn)
   const way = wayOf(behind.to)
   const slant = ({ to }: WallAt) => besideLine([{ x: 0, z: 0 }, wayOf(to)], way).across
-  const corner = others.find((wall) => Math.abs(slant(wall)) > CORNER)
+  const corner = others.find((wall) => Math.abs(slant(wall)) > CORNER_SIN)
   if (!corner) return { item, turn, way, toCornerM: null }
   const place = middleOfSide(item, corner.side)
   const then = besideLine(corner.from, place).across

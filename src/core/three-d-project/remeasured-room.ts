@@ -45,7 +45,7 @@ export interface Remeasured {
 export const NO_TURN: Turn = { degrees: 0, from: { x: 0, z: 0 }, to: { x: 0, z: 0 } }
 
 /** Up to 14° a wall that has kept one of its corners is still the same. */
-const SAME_WAY = 0.97
+const SAME_WAY_COS = 0.97
 
 export function remeasured(
   { roomSpec: former }: ProjectRoom,
@@ -99,7 +99,7 @@ function sidesOfWall(wall: SpecWall, before: RoomSpec, after: RoomSpec, turn: Tu
   const now = after.walls.filter((one) => {
     const { x, z } = wayOf(lineOf(one, after))
     const kept = Number(one.id === wall.id) + Number(one.toVertexId === wall.toVertexId)
-    return kept === 2 || (kept === 1 && way.x * x + way.z * z > SAME_WAY)
+    return kept === 2 || (kept === 1 && way.x * x + way.z * z > SAME_WAY_COS)
   })
   const linesNow = now.map(({ id, index }) => ({ id, points: wallPolyline(after, index) }))
   const sides = polygonEdges(wallPolyline(before, wall.index)).slice(0, -1)
