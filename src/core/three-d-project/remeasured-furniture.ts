@@ -36,6 +36,8 @@ const TOUCH_M = 0.005
 const MOST_LINES = 80
 const MOST_SPOTS = 250
 const MOST_CELLS = 12
+/** Of decimal numbers. */
+const ERROR_M = 1e-9
 
 type Items = readonly ProjectItem[]
 
@@ -223,10 +225,8 @@ function pushedIn(item: ProjectItem, way: PlanPoint, standing: Items, judge: Jud
 }
 
 function nearestPlace(item: ProjectItem, others: Items, judge: Judge): ProjectItem | null {
-  const { room, doors, farthestM, offWallM, atWalls, isClear } = judge
-  const atWall = atWalls.get(item.id)
-  const isAtWall = (moved: ProjectItem) =>
-    !atWall || distanceToWall(room, moved, atWall.side) <= atWall.awayM + offWallM
+  const { room, doors, farthestM, isClear } = judge
+  const isAtWall = wallTest(item, judge)
   // One for all places: a copy for each of thousands would take longer than their checks.
   const moved = { ...item }
   const stands = (place: PlanPoint) => {
@@ -239,11 +239,11 @@ function nearestPlace(item: ProjectItem, others: Items, judge: Judge): ProjectIt
     )
   }
   const reach = farthestM + Math.hypot(item.width, item.depth) / 2
-  const awayFrom = ([a, b]: [PlanPoint, PlanPoint]) => distanceToSegment(item, a, b)
   const sides = [room.contour, ...[...fixedItems(room), ...others, ...doors].map(itemCorners)]
     .flatMap(polygonEdges)
-    .filter((side) => awayFrom(side) <= reach)
-    .sort((one, other) => awayFrom(one) - awayFrom(other))
+    .map(([a, b]) => ({ ends: [a, b], awayM: distanceToSegment(item, a, b) }))
+    .filter(({ awayM }) => awayM <= reach)
+    .sort((one, other) => one.awayM - other.awayM)
   // Places are looked for along the item's own axes.
   const toOwn = (point: PlanPoint) => turned(point, -item.rotationY)
   const toPlan = (own: PlanPoint) => turned(own, item.rotationY)
@@ -254,13 +254,29 @@ function nearestPlace(item: ProjectItem, others: Items, judge: Judge): ProjectIt
     target,
     turns: [0],
     size: item,
-    blocks: sides.map((side) => side.map(toOwn)),
+    blocks: sides.map(({ ends }) => ends.map(toOwn)),
     maxLines: MOST_LINES,
     maxSpots: MOST_SPOTS,
     maxCells: MOST_CELLS,
     now: () => 0, // What stays in the room must not hang on how busy the service is.
   })
   return place && { ...item, ...onMillimetre(toPlan(place)) }
+}
+
+/** Whether the item would stand at its wall, if it stood at one before. */
+function wallTest(item: ProjectItem, { room, atWalls, offWallM }: Judge) {
+  const atWall = atWalls.get(item.id)
+  if (!atWall) return () => true
+  const mostM = atWall.awayM + offWallM
+  const toSide = middleOfSide({ ...item, x: 0, z: 0 }, atWall.side)
+  let refused = { x: 0, z: 0, tooFarM: 0 }
+  return ({ x, z }: PlanPoint) => {
+    // Places come in groups, a hair from each other: most are as far from the wall as the one before.
+    if (dist({ x, z }, refused) < refused.tooFarM) return false
+    const awayM = distanceToBoundary({ x: x + toSide.x, z: z + toSide.z }, room.contour)
+    if (awayM > mostM) refused = { x, z, tooFarM: awayM - mostM - ERROR_M }
+    return awayM <= mostM
+  }
 }
 
 const onMillimetre = ({ x, z }: PlanPoint) => ({ x: toMillimetre(x), z: toMillimetre(z) })
