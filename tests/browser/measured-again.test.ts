@@ -73,6 +73,16 @@ test('a length that leaves a pipe at another distance asks once to look at it, a
   await page.evaluate(() => (document.activeElement as HTMLElement).blur())
   expect(await isAsked()).toBe(true)
 
+  await page.getByText('Усложнить форму').click()
+  const corners = page.locator('.estimate-room-corners')
+  await corners.locator('summary').click()
+  for (const leg of await corners.getByLabel(/^Катет к /).all()) await leg.fill('30')
+  await length.focus()
+  await corners.getByRole('button', { name: 'Применить' }).tap()
+  expect(await isAsked(), 'cut corner').toBe(false)
+  await corners.locator('summary').click()
+  await corners.getByRole('button', { name: 'Отменить последнее изменение' }).tap()
+
   const steps: [field: string, typed: string[], isAsked: boolean][] = [
     ['Длина, см', [], false],
     ['Длина, см', ['450', '440'], false],

@@ -46,8 +46,12 @@ export function wireSizeField(input: HTMLInputElement, field: SizeField, act: Ac
     if (entry) entry.isShort = entry.isDoubtful = false
     typed()
   })
-  // By then the page has given the focus back, should the card have been built anew.
-  input.addEventListener('blur', () => setTimeout(leaveSizeField))
+  input.addEventListener('blur', () => {
+    // By then the page has given the focus back, should the card have been built anew.
+    setTimeout(leaveField)
+    // A finger presses a button before that.
+    window.addEventListener('click', leaveField, { capture: true, once: true })
+  })
 }
 
 // --- The field that somebody is in
@@ -87,7 +91,7 @@ function enter(room: EstimateRoom, dom: RoomDom, field: SizeField) {
 }
 
 /** An app that goes out of sight leaves no field: a call may come in the middle of a number. */
-export function leaveSizeField() {
+function leaveField() {
   if (!entry || document.hidden) return
   const dom = state.roomDom.get(entry.roomId)
   if (!dom || document.activeElement !== dom[entry.field]) leave(entry)

@@ -11,7 +11,6 @@ import { refreshAfterContour, writeSizeFields } from './changed-shape.ts'
 import { bringThingsBack, takeUndo } from './contour-history.ts'
 import { askToCheckPlaces } from './places-to-check.ts'
 import { clearRefusal } from './refusals.ts'
-import { leaveSizeField } from './size-entry.ts'
 import { isContourOfDrawing } from './solved-drawing.ts'
 import { revalidateMeasurement } from './verdicts.ts'
 
@@ -28,7 +27,6 @@ export function createUndoButton(undo: () => void) {
 }
 
 export function undoContourAction(room: EstimateRoom): void {
-  leaveSizeField() // A finger presses before the field that it leaves has been heard of.
   const snapshot = takeUndo(room)
   if (!snapshot) {
     setSaveStatus(TEXT.nothingToUndo)
