@@ -20,8 +20,8 @@ interface Press extends Tap {
   isUnclicked?: boolean
 }
 
-/** Its time is by this page's clock, whichever window it was in. */
-type MadePress = Omit<Tap, 'pointerType'>
+/** Its time is by this window's clock. */
+type PressAbove = Omit<Tap, 'pointerType'>
 
 let last: Press | null = null
 /** The press that is down, with what lay under it then. */
@@ -51,7 +51,7 @@ export function ignoreSecondPresses() {
  * light. The two know nothing of each other's presses: call the answer with the one below when that is in sight.
  */
 export function followPresses(above: Window): (below: Window) => void {
-  let press: MadePress | null = null
+  let press: PressAbove | null = null
   const note = (event: MouseEvent) => {
     if (!event.isTrusted) return // The page presses some buttons by itself.
     // Read at once: an event whose window is gone no longer tells when and where it was.
@@ -64,7 +64,7 @@ export function followPresses(above: Window): (below: Window) => void {
   }
 }
 
-function swallowSecondHalf(view: Window, press: MadePress) {
+function swallowSecondHalf(view: Window, press: PressAbove) {
   const isOver = new AbortController()
   const swallow = (event: MouseEvent) => {
     if (!event.isTrusted) return
@@ -88,14 +88,13 @@ const madeAt = ({ timeStamp }: Event, view: Window) =>
  * own.
  */
 export function beginningOf(press: Omit<Tap, 'pointerType' | 'detail'>): Element | null {
-  const isOfRow =
-    last !== null && press.timeStamp - last.timeStamp < HASTY_MS && isSamePlace(last, press)
-  return isOfRow ? (last?.began ?? null) : null
+  if (!last || press.timeStamp - last.timeStamp >= HASTY_MS) return null
+  return isSamePlace(last, press) ? last.began : null
 }
 
 /** Only now does a press without a click count: never for itself. */
 function notePress({ target, clientX, clientY }: PointerEvent) {
-  if (released && beginningOf(released) === null) last = released
+  if (released && !beginningOf(released)) last = released
   released = null
   pressed = { began: buttonAt(target as Element), clientX, clientY }
 }

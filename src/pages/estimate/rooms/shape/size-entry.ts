@@ -107,6 +107,7 @@ export function interruptLength() {
   interruptTyping()
   field.dispatchEvent(new Event('drop-typed'))
   const room = entry && roomById(entry.roomId)
+  // Only who leaves a size by himself vouches for it.
   if (entry && room && faultAt(sizeOf(room, entry.field))) entry.isShort = entry.isDoubtful = false
   if (entry) leave(entry)
   field.blur()
