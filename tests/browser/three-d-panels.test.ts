@@ -319,9 +319,13 @@ test('a double press does one thing, by mouse and by key; steps go on counting',
   const pieces = page.locator('#obstacle-list > *')
   await add.dblclick()
   expect(await pieces.count()).toBe(1)
-  const angle = page.getByLabel('Угол, °').last()
-  await page.locator('#rotate-obstacle-right').dblclick()
-  expect(Math.abs(Number(await angle.inputValue()))).toBe(180)
+  const angle = async () => Number(await page.getByLabel('Угол, °').last().inputValue())
+  const turn = page.locator('#rotate-obstacle-right')
+  await turn.click() // Its answer is shorter than the one before: at the end of the panel all moves down.
+  const once = await angle()
+  expect(Math.abs(once)).toBe(90)
+  await turn.dblclick()
+  expect(await angle()).toBe(-once)
 
   const height = page.locator('#edit-obstacle-height')
   await height.fill('1.23')
