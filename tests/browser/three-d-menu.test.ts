@@ -102,6 +102,27 @@ test('the drawer follows the finger, and a short way is a tap', async () => {
   expect(await isExpanded()).toBe(false)
 })
 
+test('a tap on the handle presses nothing that the drawer brings under the finger', async () => {
+  for (const isOpening of [true, false]) {
+    expect(await isExpanded()).toBe(!isOpening)
+    const pressed = await page.evaluateHandle(() => {
+      const pressed: string[] = []
+      // On a slow phone the drawer has arrived before the click comes.
+      const arrive = () => {
+        for (const moving of document.getAnimations()) moving.finish()
+      }
+      window.addEventListener('pointerup', arrive, { once: true })
+      for (const kind of ['mousedown', 'click'])
+        document.addEventListener(kind, ({ target }) => pressed.push((target as Element).id))
+      return pressed
+    })
+    await handle().tap()
+    expect(await isExpanded()).toBe(isOpening)
+    const others = (await pressed.jsonValue()).filter((id) => id !== 'editor-panel-toggle')
+    expect(others).toEqual([])
+  }
+})
+
 test('the keyboard makes the drawer lower: the field that it was opened for stays in sight', async () => {
   await show('controls-objects')
   const field = page.locator('#obstacle-depth')

@@ -61,6 +61,12 @@ function followFinger(shell: Shell, handle: HTMLElement) {
   handle.addEventListener('pointercancel', () => {
     startY = null
   })
+  // A busy phone sends the click when the drawer has moved: it would press what has come under the finger.
+  handle.addEventListener('touchend', (event) => {
+    if (!event.cancelable) return // A finger that has pulled the drawer sends no click.
+    event.preventDefault()
+    handle.focus({ preventScroll: true }) // As a click does: whoever was typing a number has left its field.
+  })
   handle.addEventListener('click', ({ timeStamp }) => {
     if (timeStamp - releasedAtMs > CLICK_AFTER_MS) toggle()
   })
