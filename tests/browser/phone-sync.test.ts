@@ -8,6 +8,7 @@ import {
   openPage,
   PHONE,
   signInOnPhone,
+  stopTime,
   useSite,
 } from './site.ts'
 
@@ -101,6 +102,19 @@ test("a colleague's change is seen at once, though a photo goes out as it arrive
   bringChanges()
   await expect.poll(() => page.locator('#estimate-notes').inputValue()).toBe('Домофон 12')
   sendPhoto()
+})
+
+test('an order with a photo that was taken just now no longer counts as sent', async () => {
+  const { page } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
+  await signInOnPhone(page, 'owner')
+  await page.locator('.estimate-order-open').first().click()
+  await page.getByText('Детская', { exact: true }).last().click()
+  await page.getByRole('tab', { name: 'Фото' }).click()
+  const sign = page.locator('.ui-sync')
+  await expect.poll(() => sign.getAttribute('aria-label')).toBe('Сохранено и отправлено')
+  await stopTime(page) // Nothing is sent any more.
+  await takePhoto(page)
+  await expect.poll(() => sign.getAttribute('aria-label')).toBe('Ждёт связи или отправки')
 })
 
 test('the app starts without a network, with what was written there', async () => {

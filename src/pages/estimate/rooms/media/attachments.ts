@@ -106,6 +106,7 @@ function setFiles(home: FileHome, field: PhoneField, files: LocalPhoto[]) {
   const room = roomAt(home)
   if (room) room[field] = files
   refreshLocalAttachments(home)
+  void operations.renderSyncStatus() // It counts the photos; the next exchange may be far off.
 }
 
 // ---- What the service says of photos and pictures ----
