@@ -43,7 +43,7 @@ export interface ContourSnapshot {
   /** As the change has left them, if it has moved them or has given their walls other names. */
   thingsLeft?: RoomThings
   /** The change was a drawing, in which things go along with their walls. */
-  isDrawn?: true
+  drawings?: { before: Drawing; after: Drawing }
 }
 
 /** What stands in the open contour editor. No room has it before "Готово". */

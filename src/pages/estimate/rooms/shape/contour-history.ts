@@ -50,10 +50,14 @@ export function takeNames(room: EstimateRoom, names: CornerNames): void {
  * Holes, ceiling levels and obstacles stay at their walls in the drawn contour that the room is about to get.
  * False: the contours have no wall in common, and somebody has to look at them.
  */
-export function moveAlong(room: EstimateRoom, vertices: readonly ContourVertex[]): boolean {
+export function moveAlong(
+  room: EstimateRoom,
+  vertices: readonly ContourVertex[],
+  drawings: ContourSnapshot['drawings'],
+): boolean {
   const things = followWalls(room, vertices)
   setThings(room, things ?? {})
-  noteChange(room, { isDrawn: true })
+  noteChange(room, { drawings })
   return things !== null
 }
 
@@ -68,7 +72,7 @@ function noteChange(room: EstimateRoom, change: Partial<ContourSnapshot>) {
  * True: a hole of that rest will be at another distance from one of its walls.
  */
 export function bringThingsBack(room: EstimateRoom, snapshot: ContourSnapshot): boolean {
-  const { vertices, laterNames, things, thingsLeft = things, isDrawn } = snapshot
+  const { vertices, laterNames, things, thingsLeft = things, drawings } = snapshot
   const places = Object.fromEntries(
     KINDS.map((kind) => [kind, formerPlaces(thingsIn(room)[kind], thingsLeft[kind], things[kind])]),
   )
@@ -76,7 +80,7 @@ export function bringThingsBack(room: EstimateRoom, snapshot: ContourSnapshot): 
   const { measurement } = room
   const newHoles = measurement.cutouts?.filter((_hole, index) => !places.cutouts?.[index])
   const before = { vertices: measurement.vertices, cutouts: newHoles }
-  if (isDrawn) setThings(room, followWalls(room, vertices) ?? {})
+  if (drawings) setThings(room, followWalls(room, vertices) ?? {})
   for (const kind of KINDS) {
     const list = thingsIn(room)[kind]
     setThings(room, {

@@ -89,14 +89,12 @@ export function takeDrawing(openedRoom: EstimateRoom, opened: Drawing, drawing: 
   const room = roomById(openedRoom.id) ?? openedRoom
   const solved = solveDrawing(drawing)
   const isTaken = solved !== null && isWanted(room, opened, drawing, solved)
-  const { confirmed } = drawing.measurement
-  room.contourSketch = drawing.sketch
-  room.contourMeasurement = {
-    ...drawing.measurement,
-    // Lengths may be missing again since it was confirmed, and the service refuses such a document.
-    confirmed: isTaken || (confirmed === true && solved !== null),
-  }
-  if (isTaken) takeContour(room, opened, solved.points.map(toVertex))
+  // Lengths may be missing again since it was confirmed, and the service refuses such a document.
+  const confirmed = isTaken || (drawing.measurement.confirmed === true && solved !== null)
+  const kept = { ...drawing, measurement: { ...drawing.measurement, confirmed } }
+  room.contourSketch = kept.sketch
+  room.contourMeasurement = kept.measurement
+  if (isTaken) takeContour(room, { before: opened, after: kept }, solved.points.map(toVertex))
   if (isTaken) afterGeometryChange(room)
   else refreshAfterContour(room)
   // Whoever has just corrected a length believes that the price has followed.
@@ -128,13 +126,17 @@ const isReplaced = (drawn: readonly ContourVertex[], present: readonly ContourVe
   !drawn.some(({ id }) => vertexIndexById(present, id) >= 0) &&
   !isLegacyLetterRename(present, drawn)
 
-function takeContour(room: EstimateRoom, opened: Drawing, vertices: ContourVertex[]) {
+function takeContour(
+  room: EstimateRoom,
+  drawings: { before: Drawing; after: Drawing },
+  vertices: ContourVertex[],
+) {
   const { measurement } = room
   pushUndo(room)
-  const names = drawnNames(measurement.vertices, opened, vertices)
+  const names = drawnNames(measurement.vertices, drawings.before, vertices)
   if (names) nameCorners(room, names)
   const before = { ...measurement }
-  const isKnownRoom = moveAlong(room, vertices)
+  const isKnownRoom = moveAlong(room, vertices, drawings)
   Object.assign(measurement, { vertices, mode: 'contour' })
   if (!isKnownRoom || hasOtherDistances(before, measurement)) askToCheckPlaces()
   room.activeMeasurementSource = 'sketch'

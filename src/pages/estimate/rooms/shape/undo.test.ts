@@ -134,6 +134,24 @@ test('an undone drawing from another corner takes along what has come since', ()
   expect(room.measurement.cutouts).toMatchObject([pipe(), { id: 'since', xMm: 3700, yMm: 200 }])
 })
 
+test.each<[string, (drawing: Drawing) => Drawing, lengthMm: number]>([
+  ['a corrected length goes back in the drawing, too', (drawing) => drawing, 4400],
+  ['a drawing made anew stays', fromScratch, 4300],
+])('with an undone contour %s', (_name, redrawn, lengthMm) => {
+  const room = furnishedRoom()
+  draw(room, (present) => present)
+  const { vertices } = room.measurement
+  draw(room, (present) => {
+    const { sketch, measurement } = redrawn(present)
+    const [side = ''] = Object.keys(measurement.edges)
+    const edges = { ...measurement.edges, [side]: measured(4300) }
+    return { sketch, measurement: { ...measurement, edges } }
+  })
+  undoContourAction(room)
+  expect(room.measurement.vertices).toEqual(vertices)
+  expect(Object.values(room.contourMeasurement?.edges ?? {})[0]).toEqual(measured(lengthMm))
+})
+
 test.each([
   ['AD', false],
   ['BC', true],

@@ -11,7 +11,7 @@ import { refreshAfterContour, writeSizeFields } from './changed-shape.ts'
 import { bringThingsBack, takeUndo } from './contour-history.ts'
 import { askToCheckPlaces } from './places-to-check.ts'
 import { clearRefusal } from './refusals.ts'
-import { isContourOfDrawing } from './solved-drawing.ts'
+import { isContourOfDrawing, isSameDrawing } from './solved-drawing.ts'
 import { revalidateMeasurement } from './verdicts.ts'
 
 const TEXT = {
@@ -45,8 +45,9 @@ export function undoContourAction(room: EstimateRoom): void {
 
 /** True: somebody has to look at the holes. */
 function bringBack(room: EstimateRoom, snapshot: ContourSnapshot): boolean {
-  const { vertices, isUnmeasured, seamEdgeId } = snapshot
+  const { vertices, isUnmeasured, seamEdgeId, drawings } = snapshot
   const isToCheck = bringThingsBack(room, snapshot)
+  if (drawings) bringDrawingBack(room, drawings)
   const { measurement, contourMeasurement, production } = room
   const isWallBack = vertexIndexById(measurement.vertices, seamEdgeId) < 0
   Object.assign(measurement, { vertices, mode: isUnmeasured ? 'rectangle' : 'contour' })
@@ -61,4 +62,21 @@ function bringBack(room: EstimateRoom, snapshot: ContourSnapshot): boolean {
     room.contourMeasurement = { ...contourMeasurement, confirmed: false }
   room.activeMeasurementSource = isUnmeasured || isContourOfDrawing(room) ? 'sketch' : 'legacy'
   return isToCheck
+}
+
+/**
+ * A length that was taken back would else come again with the next one that is corrected. A drawing made anew stays:
+ * it is more than a correction, and nothing could bring it back.
+ */
+function bringDrawingBack(
+  room: EstimateRoom,
+  { before, after }: NonNullable<ContourSnapshot['drawings']>,
+) {
+  const { contourSketch: sketch, contourMeasurement: measurement } = room
+  const isUntouched = sketch && measurement && isSameDrawing({ sketch, measurement }, after)
+  const ids = new Set(after.sketch.points.map(({ id }) => id))
+  const isCorrected = before.sketch.points.some(({ id }) => ids.has(id))
+  if (!isUntouched || !isCorrected || !before.measurement.confirmed) return
+  room.contourSketch = before.sketch
+  room.contourMeasurement = before.measurement
 }
