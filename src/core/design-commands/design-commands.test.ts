@@ -11,16 +11,18 @@ import {
   designRoom,
   designWarnings,
   type Fixture,
+  freePlacement,
   itemFits,
   type LineFixture,
   layoutItems,
+  mountedPlacement,
   presetAvailable,
   presetDesign,
   type Scheme,
   validateDesign,
   variantsForProject,
 } from './index.ts'
-import { furnished, placement, rectangleRoom } from './sample-rooms.ts'
+import { catalog, furnished, placement, rectangleRoom } from './sample-rooms.ts'
 
 const hall = furnished(6, 3)
 const places = (items: { x: number; z: number }[]) => items.map(({ x, z }) => [x, z])
@@ -195,6 +197,20 @@ describe('a model of the catalogue', () => {
     expect(snapped.position).toEqual({ x: 6, y: 1, z: 1.2 })
     const design = { ...defaultDesign(room), placements: [snapped] }
     expect(validateDesign(design, room).error).toBeUndefined()
+  })
+  test('a mirror that finds its own place does not stick out beyond the end of a wall', () => {
+    const niche = vertices('0 0, 2000 0, 2000 -600, 3800 -600, 3800 0, 5200 0, 5200 1400, 0 1400')
+    const measurement = { mode: 'contour', vertices: niche, heightMm: 2700 }
+    const wardrobe = { type: 'wardrobe', x: 2.9, z: -0.3, width: 1.8, depth: 0.6, height: 2.7 }
+    const hallway = designRoom(built({ measurement }), catalog, { sceneObstacles: [wardrobe] })
+    const [, , mirror] = hallway.catalog
+    if (!mirror) throw new Error('no mirror')
+    const design = defaultDesign(hallway)
+    const thin = placement('mirror', [2.6, 1.5, 0.4], { scale: { x: 1, y: 1, z: 0.2 } })
+    const wanted = mountedPlacement(thin, mirror, design, hallway)
+    expect(wanted.position).toMatchObject({ x: 2, z: 0 })
+    const { x = 0, z } = freePlacement(wanted, mirror, design, hallway, 1.5)?.position ?? {}
+    expect([x <= 1.7, z]).toEqual([true, 0])
   })
 })
 

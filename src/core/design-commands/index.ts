@@ -10,6 +10,7 @@ export {
 export { applyCommand, COMMANDS, type Command, checkParams } from './commands.ts'
 export { designRoom, snapshotCatalog } from './context.ts'
 export { defaultDesign, validateDesign } from './design.ts'
+export { freePlacement, mountedPlacement } from './free-placement.ts'
 export { itemFits, layoutItems, lineFits } from './layout.ts'
 export { LIGHT_SCHEMES, type LightScheme } from './light-schemes.ts'
 export { itemsForNewDesign } from './new-lamps.ts'

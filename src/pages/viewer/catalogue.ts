@@ -2,14 +2,12 @@
 
 import type { CatalogModel } from '../../core/catalog-model/types.ts'
 import {
-  applyCommand,
   type CatalogPlacement,
   designWarnings,
+  freePlacement,
+  mountedPlacement,
 } from '../../core/design-commands/index.ts'
-import { snapWallPlacement } from '../../core/room-geometry.ts'
-import type { PlanPoint } from '../../core/room-spec/index.ts'
 import { centreOf } from '../../core/room-spec/polygons.ts'
-import { findFreePlace } from '../../core/three-d-room/free-place.ts'
 import { localId } from '../../data/ids.ts'
 import { byId, el, scrollToElement } from '../../widgets/dom.ts'
 import { run } from './commands.ts'
@@ -19,8 +17,6 @@ const modelSelect = () => byId<HTMLSelectElement>('catalog-model')
 const placementSelect = () => byId<HTMLSelectElement>('catalog-placement')
 const field = (name: string) => byId<HTMLInputElement>(`catalog-${name}`)
 const numberIn = (name: string) => field(name).valueAsNumber
-
-const SEARCH_STEP_M = 0.3
 
 /** Whether the client has said where the next thing is to stand. */
 let isPlaceTyped = false
@@ -52,8 +48,7 @@ export function wireCatalogue() {
 function addModel() {
   const model = openedRoom().context.catalog.find((one) => keyOf(one) === modelSelect().value)
   if (!model) return
-  const wanted = placementInFields(model, localId('item'))
-  const placement = isPlaceTyped || fits(wanted) ? wanted : (freePlacement(wanted, model) ?? wanted)
+  const placement = newPlacement(model)
   const isAdded = run('addCatalogItem', { placement }, { control: byId('catalog-add') })
   if (!isAdded) return
   placementSelect().value = placement.id
@@ -77,25 +72,16 @@ const chosenPlacement = () => placements().find(({ id }) => id === placementSele
 const modelOf = ({ modelId: id, modelVersion: version }: CatalogPlacement) =>
   openedRoom().context.catalog.find((model) => keyOf(model) === keyOf({ id, version }))
 
-function fits(placement: CatalogPlacement): boolean {
-  const { context, session } = openedRoom()
-  return !applyCommand(session.design, 'addCatalogItem', { placement }, context).error
-}
-
 /**
  * Untouched, the fields name the room's middle or the last thing's place, where the next one seldom fits: it
  * goes to the nearest place that will do.
  */
-function freePlacement(wanted: CatalogPlacement, model: CatalogModel) {
-  const y = Number(field('y').defaultValue)
-  const placedAt = ({ x, z }: PlanPoint) => mounted({ ...wanted, position: { x, y, z } }, model)
-  const place = findFreePlace(openedRoom().context.outline, {
-    fits: (candidate) => fits(placedAt(candidate)),
-    target: wanted.position,
-    step: SEARCH_STEP_M,
-    turns: [0],
-  })
-  return place && placedAt(place)
+function newPlacement(model: CatalogModel): CatalogPlacement {
+  const wanted = placementInFields(model, localId('item'))
+  if (isPlaceTyped) return wanted
+  const { context, session } = openedRoom()
+  const heightM = Number(field('y').defaultValue)
+  return freePlacement(wanted, model, session.design, context, heightM) ?? wanted
 }
 
 function placementInFields(model: CatalogModel, id: string): CatalogPlacement {
@@ -105,16 +91,8 @@ function placementInFields(model: CatalogModel, id: string): CatalogPlacement {
     position: { x: numberIn('x'), y: numberIn('y'), z: numberIn('z') },
     ...{ rotationY: numberIn('angle'), scale: { x: scale, y: scale, z: scale } },
   }
-  return mounted(placement, model)
-}
-
-/** Where the model's kind lets it be; whether it fits there is for the session to say. */
-function mounted(placement: CatalogPlacement, model: CatalogModel): CatalogPlacement {
   const { context, session } = openedRoom()
-  const { position } = placement
-  if (model.mount.type === 'wall') return snapWallPlacement(placement, model, context)
-  const y = model.mount.type === 'floor' ? 0 : context.ceilingAt(position) - session.design.drop
-  return { ...placement, position: { ...position, y } }
+  return mountedPlacement(placement, model, session.design, context)
 }
 
 export function showCatalogue() {
