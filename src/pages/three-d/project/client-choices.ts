@@ -34,15 +34,17 @@ const nameIn = (names: Record<string, string>, key: string) =>
 
 /**
  * Whoever has sent the link comes back from the messenger as soon as the client writes there; and whoever
- * was away may find that a colleague has gone on with the project.
+ * was away may find that a colleague has gone on with the project. The two sheets tell of the estimate, too,
+ * where the room may have been measured anew meanwhile.
  */
 export function followOthers() {
   document.addEventListener('visibilitychange', () => {
     if (!document.hidden && state.stored.id !== null) void takeNewerVersion()
   })
-  document.addEventListener('presentation-opened', () => {
-    if (state.stored.id !== null) void reloadListQuietly()
-  })
+  for (const opened of ['presentation-opened', 'saving-opened'])
+    document.addEventListener(opened, () => {
+      if (state.stored.id !== null) void reloadListQuietly()
+    })
 }
 
 export function showClientChoices() {

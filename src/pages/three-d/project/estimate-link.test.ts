@@ -8,6 +8,7 @@ import { linkedProjectGeometry } from '../../../core/three-d-room/index.ts'
 import { setMode } from '../activity.ts'
 import { state } from '../state.ts'
 import { loadProjects } from './arrival.ts'
+import { followOthers } from './client-choices.ts'
 import { syncFromEstimate } from './estimate-link.ts'
 import { asked } from './questions.ts'
 import { edit, take } from './record.ts'
@@ -39,6 +40,18 @@ test('who opens a room that was measured anew is told at once', async () => {
     'Открыт проект «Новый замер». Замер изменился. Кнопка «Обновить 3D из сметы»: ⋮ → «Сохранить проект».',
   )
   expect(await openMeasured({ sourceState: { status: 'ok', message } })).not.toContain(message)
+})
+
+test('whoever opens a sheet that tells of the estimate hears that the room was measured anew since', async () => {
+  const sheets = new EventTarget()
+  Object.assign(document, { addEventListener: sheets.addEventListener.bind(sheets) })
+  followOthers()
+  for (const sheet of ['presentation-opened', 'saving-opened']) {
+    await openMeasured({ sourceState: { status: 'ok', message: '' } })
+    page.listed = [measured(4, { sourceState: { status: 'changed', message: '' } })]
+    sheets.dispatchEvent(new Event(sheet))
+    await expect.poll(() => state.stored.sourceState?.status, { message: sheet }).toBe('changed')
+  }
 })
 
 test('what the client has chosen since the room was opened comes with the next list', async () => {
