@@ -5,6 +5,9 @@ import type { ProjectItem } from '../../../core/furniture-shapes/types.ts'
 import { ceilingAt, type ItemPlace, type ProjectRoom } from '../../../core/three-d-project/index.ts'
 import { buildStandingFurniture } from '../../../scene/furniture.ts'
 
+/** Level with the walls' own tops, a cupboard at the wall would flicker through them from above. */
+const BELOW_WALL_TOPS_M = 0.002
+
 export type ShownFurniture = ReturnType<typeof createFurniture>
 
 export function createFurniture(parent: Object3D, retire: (object: Object3D) => void) {
@@ -13,7 +16,7 @@ export function createFurniture(parent: Object3D, retire: (object: Object3D) => 
   function show(room: ProjectRoom) {
     const next: typeof shown = new Map()
     for (const item of room.obstacles) {
-      const ceiling = ceilingAt(room, item)
+      const ceiling = ceilingAt(room, item) - BELOW_WALL_TOPS_M
       const looks = looksOf(item, ceiling)
       const last = shown.get(item.id)
       const group = last?.looks === looks ? last.group : buildStandingFurniture(item, { ceiling })

@@ -71,6 +71,9 @@ test('under another ceiling only what reaches it is built anew', () => {
   expect(retired).toEqual(['box'])
   furniture.show({ ...room, obstacles, height: 2.3 }) // The wardrobe is 2.4 m high.
   expect(retired).toEqual(['box', 'box', 'wardrobe'])
+  // The walls end at 2.3 m.
+  const wardrobe = new Box3().setFromObject(furniture.groupOf('wardrobe') ?? new Group())
+  expect(wardrobe.max.y).toBeCloseTo(2.298, 4)
 })
 
 test('the number of lights grows in steps', () => {
