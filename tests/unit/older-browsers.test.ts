@@ -233,6 +233,7 @@ const MARKUP_TO_MISS: Record<string, string> = {
   '<video playsinline>': 'only an iPhone would play it over the whole screen',
   'event animationcancel': 'Chrome lacks only the property of that name',
   'event beforeunload': 'an iPhone asks nobody who leaves',
+  'event touchend': 'Safari on a computer, whose screen nobody touches',
   'event wheel': 'an iPhone has none',
 }
 
