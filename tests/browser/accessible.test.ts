@@ -4,11 +4,11 @@
 import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import type Axe from 'axe-core'
-import type { Frame, Locator, Page } from 'playwright-core'
+import type { Frame, Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { editorIn, leaveSceneEmpty } from './editor-page.ts'
-import { customerName } from './estimate-page.ts'
-import { openEstimates, openPage, PHONE, setLetters, useSite } from './site.ts'
+import { customerName, expectInReach } from './estimate-page.ts'
+import { openEstimates, openPage, PHONE, useSite } from './site.ts'
 
 declare global {
   /** Only within the pages of this file. */
@@ -222,13 +222,6 @@ test('in a low window with letters of 200 % a ceiling is chosen and sent, lamps 
   }
 })
 
-/** Upright, held across, and with the keyboard open. */
-const SMALL_PHONES = [
-  [320, 568],
-  [568, 320],
-  [360, 330],
-] as const
-
 test('on a small phone all of an estimate stays in reach, however large its letters are', async () => {
   const page = await openPhone()
   await page.goto(`${site.web}/estimate.html?estimate=estimate-demo-flat`)
@@ -240,6 +233,7 @@ test('on a small phone all of an estimate stays in reach, however large its lett
   ])
   await page.getByLabel('Действия со сметой').click()
   await expectInReach(page, [page.locator('.estimate-actions-popover > :visible').last()])
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('rooms'))
 })
 
 test('on a small phone the company’s screens are no wider than it, however large its letters are', async () => {
@@ -249,31 +243,6 @@ test('on a small phone the company’s screens are no wider than it, however lar
   await press('Цены компании')(page.mainFrame())
   await expectInReach(page, [page.locator('.company-price-unit').first()])
 })
-
-async function expectInReach(page: Page, controls: Locator[]) {
-  for (const [width, height] of SMALL_PHONES)
-    for (const letters of [16, 24, 32]) {
-      await setLetters(page, letters)
-      await page.setViewportSize({ width, height })
-      for (const control of controls) {
-        const message = `${control} at ${width} × ${height} px with letters of ${letters} px`
-        await expect.poll(() => isInReach(control), { message }).toBe(true)
-      }
-    }
-}
-
-/** For somebody who scrolls down or up. */
-const isInReach = (control: Locator) =>
-  control.evaluate((element) => {
-    element.scrollIntoView({ block: 'nearest', behavior: 'instant' })
-    const { x, y, width, height } = element.getBoundingClientRect()
-    const { scrollWidth, clientWidth } = document.documentElement
-    return (
-      scrollWidth === clientWidth &&
-      x + width <= clientWidth &&
-      element.contains(document.elementFromPoint(x + width / 2, y + height / 2))
-    )
-  })
 
 /** At least its first line. */
 const inSight = (element: Locator) =>

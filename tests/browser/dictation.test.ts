@@ -1,7 +1,7 @@
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { findBrowser } from '../../scripts/install.mjs'
-import { addPipe, startRecording } from './estimate-page.ts'
+import { addPipe, expectInReach, startRecording } from './estimate-page.ts'
 import { openEstimates, useSite } from './site.ts'
 
 const site = useSite()
@@ -111,6 +111,11 @@ test('ticked rows reach the room, a refused one is shown, and undo leads back', 
   await page.getByText('Усложнить форму').click()
   await page.getByRole('button', { name: 'Отменить последнее изменение контура' }).first().click()
   await page.getByText('Размеры ещё не введены').first().waitFor()
+
+  await openDictation(page)
+  await dictate(page, 'высота три, шесть светильников, брус три метра')
+  await apply.waitFor()
+  await expectInReach(page, [row('Брус').getByRole('checkbox'), row('Высота').getByRole('textbox')])
   expect(errors).toEqual([])
 })
 

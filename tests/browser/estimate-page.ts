@@ -3,7 +3,7 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { drawRoom } from '../../platform/service/demo/pictures.ts'
-import { openEstimates, type Site } from './site.ts'
+import { openEstimates, type Site, setLetters } from './site.ts'
 
 /** Waits until the person's orders are there. */
 export async function openOrders(site: Site, login: 'owner' | 'anna') {
@@ -59,6 +59,39 @@ export function typePrices(field: Locator): Promise<number> {
     return keysMs.sort((a, b) => a - b)[15] ?? 0
   })
 }
+
+/** Upright, held across, and with the keyboard open. */
+const SMALL_PHONES = [
+  [320, 568],
+  [568, 320],
+  [360, 330],
+] as const
+
+/** However large the letters are. */
+export async function expectInReach(page: Page, controls: Locator[]) {
+  for (const [width, height] of SMALL_PHONES)
+    for (const letters of [16, 24, 32]) {
+      await setLetters(page, letters)
+      await page.setViewportSize({ width, height })
+      for (const control of controls) {
+        const message = `${control} at ${width} × ${height} px with letters of ${letters} px`
+        await expect.poll(() => isInReach(control), { message }).toBe(true)
+      }
+    }
+}
+
+/** For somebody who scrolls down or up. */
+const isInReach = (control: Locator) =>
+  control.evaluate((element) => {
+    element.scrollIntoView({ block: 'nearest', behavior: 'instant' })
+    const { x, y, width, height } = element.getBoundingClientRect()
+    const { scrollWidth, clientWidth } = document.documentElement
+    return (
+      scrollWidth === clientWidth &&
+      x + width <= clientWidth &&
+      element.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+    )
+  })
 
 // ---- Photos and recordings ----
 
