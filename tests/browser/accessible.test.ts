@@ -225,6 +225,11 @@ test('in a low window with letters of 200 % a ceiling is chosen and sent, lamps 
 test('on a small phone all of an estimate stays in reach, however large its letters are', async () => {
   const page = await openPhone()
   await page.goto(`${site.web}/estimate.html?estimate=estimate-demo-flat`)
+  const failures = await page.evaluateHandle(() => {
+    const said: string[] = []
+    addEventListener('error', ({ message }) => said.push(message))
+    return said
+  })
   await press('Клиент и адрес')(page.mainFrame())
   await expectInReach(page, [
     customerName(page),
@@ -234,6 +239,7 @@ test('on a small phone all of an estimate stays in reach, however large its lett
   await page.getByLabel('Действия со сметой').click()
   await expectInReach(page, [page.locator('.estimate-actions-popover > :visible').last()])
   await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('rooms'))
+  expect(await failures.jsonValue()).toEqual([])
 })
 
 test('on a small phone the company’s screens are no wider than it, however large its letters are', async () => {
