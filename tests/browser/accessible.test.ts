@@ -239,6 +239,9 @@ test('on a small phone all of an estimate stays in reach, however large its lett
   await page.getByLabel('Действия со сметой').click()
   await expectInReach(page, [page.locator('.estimate-actions-popover > :visible').last()])
   await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('rooms'))
+  await page.getByRole('button', { name: '+ Добавить помещение' }).last().click()
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('rooms'))
+  await expectInReach(page, [page.getByText('размеры не введены').filter({ visible: true })])
   expect(await failures.jsonValue()).toEqual([])
 })
 
