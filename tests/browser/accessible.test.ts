@@ -246,6 +246,8 @@ test('on a small phone all of an estimate stays in reach, however large its lett
 })
 
 test('on a small phone the company’s screens are no wider than it, however large its letters are', async () => {
+  for (const { profile } of site.service.state.modules)
+    profile.companyName = 'Производственная компания'
   const page = await openPhone()
   await page.getByRole('button', { name: 'Аккаунт' }).click()
   await expectInReach(page, [page.getByRole('button', { name: 'Авто' })])
