@@ -245,6 +245,16 @@ test('on a small phone all of an estimate stays in reach, however large its lett
   expect(await failures.jsonValue()).toEqual([])
 })
 
+test('below the banner of the test mode a field with the focus is in sight', async () => {
+  const { page } = await openPage(site, site.blank, PHONE)
+  await page.addInitScript(() => {
+    window.KORVANT_DATA_SOURCE_MODE = 'local-test'
+  })
+  await page.goto(`${site.web}/estimate.html`)
+  await page.getByRole('button', { name: '+ Новый замер' }).click()
+  await expectInReach(page, [page.getByLabel('Заметки к смете'), customerName(page)])
+})
+
 test('on a small phone the company’s screens are no wider than it, however large its letters are', async () => {
   for (const { profile } of site.service.state.modules)
     profile.companyName = 'Производственная компания'

@@ -25,11 +25,11 @@ export function showOfflineTestBanner(kind: 'local' | 'local-test') {
 
 function createTestBanner() {
   const banner = el('div', { id: 'offline-test-banner', role: 'status' })
-  const shell = byId('estimate-shell')
-  shell.prepend(banner)
+  byId('estimate-shell').prepend(banner)
   // The bars below it stay in sight too.
   new ResizeObserver(() => {
-    shell.style.setProperty('--test-banner-height', `${banner.offsetHeight}px`)
+    const { style } = document.documentElement
+    style.setProperty('--test-banner-height', `${banner.offsetHeight}px`)
   }).observe(banner)
   return banner
 }
