@@ -141,6 +141,27 @@ test('who signs out is asked about photos that only this page has, and may stay 
   expect(questions).toHaveLength(3)
 })
 
+test('a photo that was on its way as somebody signed out goes on once they are back', async () => {
+  const { page } = await openNewRoom('Фото до выхода')
+  const letGo = await holdRequests(page, PHOTOS)
+  await pickPhotos(page, [await jpeg('one')])
+  await page.getByText('Загрузка и подготовка…').waitFor()
+  page.on('dialog', (question) => question.accept())
+  await page.locator('#module-logout-button').dispatchEvent('click')
+  await page.getByText('Вы вышли из модуля.').waitFor({ state: 'attached' })
+  const refused = page.waitForResponse(PHOTOS)
+  letGo()
+  await (await refused).finished()
+  await caughtUp(page)
+  // The password is looked up in another window.
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+  await page.getByRole('button', { name: 'Войти в компанию' }).click()
+  await page.locator('#company-login').fill('anna')
+  await page.locator('#module-password').fill('demo-anna')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => photoCount('Фото до выхода')).toBe(1)
+})
+
 test('a photo that arrives while its estimate is opened again is there', async () => {
   const { page } = await openNewRoom('Туда и обратно')
   const letGo = await holdRequests(page, PHOTOS)

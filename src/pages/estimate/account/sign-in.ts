@@ -11,7 +11,7 @@ import { loadModule, refreshCompany } from '../company.ts'
 import { flushBeforeSwitch, loadEstimate } from '../documents.ts'
 import { loadEstimatesList, renewOrders } from '../orders/list.ts'
 import { refreshEstimateReleases } from '../papers/releases.ts'
-import { countUnsentPhotos } from '../rooms/media/upload-queue.ts'
+import { countUnsentPhotos, retryPhotosOnceSignedIn } from '../rooms/media/upload-queue.ts'
 import { offerLeftInput } from '../saving/recovery.ts'
 import { retryFailedSave, scheduleSave } from '../saving/saving.ts'
 import { lookForNewerVersion } from '../saving/server-changes.ts'
@@ -154,6 +154,7 @@ function welcome() {
   showWhoIsSignedIn()
   if (!state.draft) return // Start-up loads the list and opens the link itself.
   takeUpNewEstimate()
+  retryPhotosOnceSignedIn()
   void loadEstimatesList()
   resumeEstimate()
   void openEstimateFromLink()

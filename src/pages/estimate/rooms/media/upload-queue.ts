@@ -194,8 +194,11 @@ function watchConnection() {
   })
 }
 
+/** Photos that were on their way as somebody signed out were refused for that alone. */
+export const retryPhotosOnceSignedIn = () => repeatFailed('online')
+
 function repeatFailed(change: 'online' | 'stored') {
-  for (const item of queue)
+  for (const item of queue.filter(isOwn))
     if (item.status === 'error' && item.repeats === change && estimateIdOf(item.home) !== null)
       retryQueueItem(item)
 }
