@@ -90,6 +90,12 @@ test('a cut corner is gone once the length is typed anew, also when it is the sa
   await isNow('18', true, 'Размеры подтверждены')
   await length.fill('500')
   await isNow('20', true, 'Размеры подтверждены')
+
+  await corners.locator('summary').click()
+  const undo = corners.getByRole('button', { name: 'Отменить последнее изменение' })
+  for (const _ of ['typed anew', 'cut']) await undo.click()
+  await length.fill('510') // What the undo has told of the shape would be wrong now.
+  expect(await page.locator('.ui-notice').allInnerTexts()).toEqual([])
   expect(errors).toEqual([])
 })
 

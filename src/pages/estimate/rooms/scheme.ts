@@ -18,7 +18,7 @@ import type { ContourVertex, Cutout } from '../../../core/measurement-plan/types
 import { roomSchemeDiagonals, type SchemeDiagonal } from '../../../core/room-diagonals.ts'
 import { $, escapeXml } from '../../../widgets/dom.ts'
 import { getLengthUnit } from '../../../widgets/length-unit.ts'
-import { showNotice } from '../../../widgets/notices.ts'
+import { hideNotice, showNotice } from '../../../widgets/notices.ts'
 import { hasRoomFeatures, hasStartSizes, isUnmeasuredRoom } from '../facts.ts'
 import { lenText, meters, squareMeters } from '../numbers/lengths.ts'
 import { schemeSvg } from './plan-svg.ts'
@@ -84,7 +84,15 @@ function holdTypedField(change: () => void) {
 }
 
 /** A form's button may stand two screens below the plan: its new figures say that it has worked. */
-export const announceShape = (room: EstimateRoom) => showNotice(schemeHeader(room))
+export function announceShape(room: EstimateRoom) {
+  announced = schemeHeader(room)
+  showNotice(announced)
+}
+
+let announced = ''
+
+/** Beside the figures of the next shape they would be wrong. */
+export const withdrawAnnouncedShape = () => hideNotice(announced)
 
 export function schemeHeader(room: EstimateRoom): string {
   const { calculated, validationStatus } = room.measurement

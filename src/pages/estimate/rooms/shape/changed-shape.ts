@@ -17,7 +17,7 @@ import { operations } from '../../operations.ts'
 import { state } from '../../state.ts'
 import { applyLinkedQuantity } from '../lines/item-row.ts'
 import { type RoomDom, SIZE_FIELDS } from '../room-dom.ts'
-import { renderRoomSchemeInto } from '../scheme.ts'
+import { renderRoomSchemeInto, withdrawAnnouncedShape } from '../scheme.ts'
 import { pushUndo } from './contour-history.ts'
 import { keepWalls } from './typed-rectangle.ts'
 import { refreshFeaturesValidation, revalidateMeasurement } from './verdicts.ts'
@@ -60,6 +60,7 @@ export function afterGeometryChange(room: EstimateRoom): void {
 export function refreshAfterContour(room: EstimateRoom): void {
   const dom = state.roomDom.get(room.id)
   if (!dom) return
+  withdrawAnnouncedShape()
   renderSketchStatus(dom, room)
   renderRoomSchemeInto(dom.schemeContainer, room)
   dom.refreshShapeForms()
@@ -135,6 +136,7 @@ export function updateRoomLinkedQuantities(room: EstimateRoom, container: HTMLEl
 
 export function afterCutoutsChange(room: EstimateRoom): void {
   revalidateMeasurement(room)
+  withdrawAnnouncedShape()
   const dom = state.roomDom.get(room.id)
   if (dom) {
     renderRoomSchemeInto(dom.schemeContainer, room)
