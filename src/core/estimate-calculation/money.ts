@@ -18,7 +18,9 @@ const CURRENCY_CODES = [
 
 export type EstimateCurrency = (typeof CURRENCY_CODES)[number]
 
-export const ESTIMATE_CURRENCIES: readonly EstimateCurrency[] = Object.freeze(CURRENCY_CODES)
+/** Without the mark each page that needs one rounded number would load all that rounds: 18 KB. */
+export const ESTIMATE_CURRENCIES: readonly EstimateCurrency[] =
+  /* @__PURE__ */ Object.freeze(CURRENCY_CODES)
 
 /** Of estimates, price lists and lamps that name none. */
 export const USUAL_CURRENCY = 'RUB'
