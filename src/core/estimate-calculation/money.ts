@@ -18,7 +18,7 @@ const CURRENCY_CODES = [
 
 export type EstimateCurrency = (typeof CURRENCY_CODES)[number]
 
-/** Without the mark each page that needs one rounded number would load all that rounds: 18 KB. */
+/** Without the mark each page that measures a room would also load what changes its shape: 18 KB. */
 export const ESTIMATE_CURRENCIES: readonly EstimateCurrency[] =
   /* @__PURE__ */ Object.freeze(CURRENCY_CODES)
 
