@@ -12,8 +12,8 @@ import { openDraft, state } from '../state.ts'
 import { setSaveStatus } from '../status-lines.ts'
 import { uncountedLines } from './lines/item-row.ts'
 import { newRoom } from './new-room.ts'
-import { offerUndo } from './shape/undo-notice.ts'
 import { revalidateMeasurement } from './shape/verdicts.ts'
+import { offerUndo } from './undo-notice.ts'
 
 const UNDO_MS = 5000
 

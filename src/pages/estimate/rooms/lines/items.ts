@@ -9,7 +9,7 @@ import { estimateCurrency, roomById } from '../../facts.ts'
 import { operations } from '../../operations.ts'
 import { openDraft, state } from '../../state.ts'
 import type { RoomDom } from '../room-dom.ts'
-import { offerUndo } from '../shape/undo-notice.ts'
+import { offerUndo } from '../undo-notice.ts'
 import {
   afterEdit,
   applyLinkedQuantity,

@@ -2,7 +2,7 @@
 // first, and can be stored again for some seconds.
 
 import type { LocalVoiceNote } from '../../../../data/data-source/contract.ts'
-import { offerUndo } from '../shape/undo-notice.ts'
+import { offerUndo } from '../undo-notice.ts'
 import { isDiscarded } from './attachments.ts'
 import type { FileHome } from './file-home.ts'
 

@@ -1,20 +1,23 @@
 // Furniture in a room that was measured anew: what stands in a wall or in another piece now goes to the nearest free
 // place, and only what finds none goes out of the room.
 
-import { keepsPassagesClear, planForAnalysis } from '../furniture-plan/index.ts'
-import { passageZones } from '../furniture-plan/passages.ts'
+import { keepsPassagesClear, planForAnalysis } from '../../furniture-plan/index.ts'
+import { passageZones } from '../../furniture-plan/passages.ts'
 import {
   type FurnitureItem,
   furnitureOverlaps,
   type ProjectItem,
-} from '../furniture-shapes/index.ts'
-import { toMillimetre } from '../numbers.ts'
-import { itemCorners, rotatedRectanglesOverlap, turned } from '../plan-items.ts'
-import { dist, distanceToBoundary, distanceToSegment, polygonEdges } from '../room-spec/polygons.ts'
-import type { PlanPoint } from '../room-spec/types.ts'
-import { findFreePlace } from '../three-d-room/index.ts'
-import { AT_WALL_M, middleOfSide, SIDES, widenedBy } from './remeasured-places.ts'
-import { remeasured } from './remeasured-room.ts'
+} from '../../furniture-shapes/index.ts'
+import { toMillimetre } from '../../numbers.ts'
+import { itemCorners, rotatedRectanglesOverlap, turned } from '../../plan-items.ts'
+import {
+  dist,
+  distanceToBoundary,
+  distanceToSegment,
+  polygonEdges,
+} from '../../room-spec/polygons.ts'
+import type { PlanPoint } from '../../room-spec/types.ts'
+import { findFreePlace } from '../../three-d-room/index.ts'
 import {
   ceilingAt,
   endingAtCeiling,
@@ -22,7 +25,9 @@ import {
   itemFitsRoom,
   type ProjectRoom,
   planItems,
-} from './rules.ts'
+} from '../rules.ts'
+import { AT_WALL_M, middleOfSide, SIDES, widenedBy } from './places.ts'
+import { remeasured } from './room.ts'
 
 /** A line of light moves no farther, either. */
 export const FARTHEST_M = 0.5

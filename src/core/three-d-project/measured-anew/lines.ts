@@ -1,14 +1,14 @@
 // Lines of light in a room that was measured anew: one that runs into a wall now gets shorter, one that lies along
 // a wall, and in it, moves aside.
 
-import { toMillimetre } from '../numbers.ts'
-import { itemFitsPolygon, lightLineFootprint, pointInPolygon, turned } from '../plan-items.ts'
-import { polygonEdges } from '../room-spec/polygons.ts'
-import type { PlanPoint } from '../room-spec/types.ts'
-import { FARTHEST_M, keepsForm } from './remeasured-furniture.ts'
-import type { ProjectRoom } from './rules.ts'
-import type { ProjectLightLine } from './types.ts'
-import { SHORTEST_LIGHT_LINE_M } from './values.ts'
+import { toMillimetre } from '../../numbers.ts'
+import { itemFitsPolygon, lightLineFootprint, pointInPolygon, turned } from '../../plan-items.ts'
+import { polygonEdges } from '../../room-spec/polygons.ts'
+import type { PlanPoint } from '../../room-spec/types.ts'
+import type { ProjectRoom } from '../rules.ts'
+import type { ProjectLightLine } from '../types.ts'
+import { SHORTEST_LIGHT_LINE_M } from '../values.ts'
+import { FARTHEST_M, keepsForm } from './furniture.ts'
 
 /** So much length it rather loses than move aside by one metre: where it meets a slanted wall it gets shorter. */
 const LENGTH_FOR_PLACE = 4

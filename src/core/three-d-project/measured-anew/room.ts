@@ -1,18 +1,18 @@
 // A room beside itself as it was measured before: which walls are the same ones, and where they are now. It may be
 // counted from another corner: then it lies turned on the plan, with all that was placed in it.
 
-import { turned } from '../plan-items.ts'
-import { wallPolyline } from '../room-spec/index.ts'
+import { turned } from '../../plan-items.ts'
+import { wallPolyline } from '../../room-spec/index.ts'
 import {
   dist,
   distanceToBoundary,
   lerp,
   nearestFirst,
   polygonEdges,
-} from '../room-spec/polygons.ts'
-import type { PlanPoint, RoomSpec, SpecWall } from '../room-spec/types.ts'
-import { toDegrees } from '../vectors.ts'
-import type { ProjectRoom } from './rules.ts'
+} from '../../room-spec/polygons.ts'
+import type { PlanPoint, RoomSpec, SpecWall } from '../../room-spec/types.ts'
+import { toDegrees } from '../../vectors.ts'
+import type { ProjectRoom } from '../rules.ts'
 
 export type Line = readonly [from: PlanPoint, to: PlanPoint]
 

@@ -1,11 +1,11 @@
 import { describe, expect, test } from 'vitest'
-import { keepsPassagesClear, planForAnalysis } from '../furniture-plan/index.ts'
-import type { ProjectItem } from '../furniture-shapes/index.ts'
-import { distanceToBoundary, orientationOf, polygonEdges } from '../room-spec/polygons.ts'
-import { built, places, vertices } from '../room-spec/sample-rooms.ts'
-import { linkedProjectGeometry } from '../three-d-room/index.ts'
-import { toDegrees } from '../vectors.ts'
-import type { PhotoCamera } from './index.ts'
+import { keepsPassagesClear, planForAnalysis } from '../../furniture-plan/index.ts'
+import type { ProjectItem } from '../../furniture-shapes/index.ts'
+import { distanceToBoundary, orientationOf, polygonEdges } from '../../room-spec/polygons.ts'
+import { built, places, vertices } from '../../room-spec/sample-rooms.ts'
+import { linkedProjectGeometry } from '../../three-d-room/index.ts'
+import { toDegrees } from '../../vectors.ts'
+import type { PhotoCamera } from '../index.ts'
 import {
   carriedOver,
   itemFitsRoom,
@@ -17,7 +17,7 @@ import {
   relabelledView,
   relaidLines,
   renumberedClicks,
-} from './index.ts'
+} from '../index.ts'
 
 type Place = ReturnType<typeof places>[number]
 

@@ -1,11 +1,11 @@
 // Photos know a room's corners by numbers and letters, which only tell their order. Once the room was measured anew the
 // same corners may have others.
 
-import { referenceTargetForVertex } from '../camera-solve/reference-points.ts'
-import type { RoomSpec } from '../room-spec/types.ts'
-import { namedAs } from './remeasured-room.ts'
-import type { ProjectRoom } from './rules.ts'
-import type { PhotoAlignment, PhotoView } from './types.ts'
+import { referenceTargetForVertex } from '../../camera-solve/reference-points.ts'
+import type { RoomSpec } from '../../room-spec/types.ts'
+import type { ProjectRoom } from '../rules.ts'
+import type { PhotoAlignment, PhotoView } from '../types.ts'
+import { namedAs } from './room.ts'
 
 type Clicks = NonNullable<PhotoAlignment['referencePoints']>
 type Plan = Pick<ProjectRoom, 'contour' | 'roomSpec'>

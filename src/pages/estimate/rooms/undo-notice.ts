@@ -1,7 +1,7 @@
 // News of an edit that can be taken back for some seconds, as long as its estimate is open.
 
-import { byId, el } from '../../../../widgets/dom.ts'
-import { keepsDocument, state } from '../../state.ts'
+import { byId, el } from '../../../widgets/dom.ts'
+import { keepsDocument, state } from '../state.ts'
 
 /** What is deleted by mistake is noticed later than what was added. */
 const DELETION_MS = 10_000

@@ -1,13 +1,13 @@
 // A design in its room as it was measured anew, before anybody looks whether it fits there.
 
-import { toHundredth, toMillimetre } from '../numbers.ts'
-import type { PlanPoint } from '../room-spec/types.ts'
-import { renumberedClicks } from './remeasured-photos.ts'
-import { besideWalls } from './remeasured-places.ts'
-import { NO_TURN, type Remeasured, remeasured, type Turn, turnedPlace } from './remeasured-room.ts'
-import { type ProjectRoom, wallsOfSides } from './rules.ts'
-import type { CurtainNiche, PhotoCamera, ProjectDesign, Vector3 } from './types.ts'
-import { normaliseDegrees } from './values.ts'
+import { toHundredth, toMillimetre } from '../../numbers.ts'
+import type { PlanPoint } from '../../room-spec/types.ts'
+import { type ProjectRoom, wallsOfSides } from '../rules.ts'
+import type { CurtainNiche, PhotoCamera, ProjectDesign, Vector3 } from '../types.ts'
+import { normaliseDegrees } from '../values.ts'
+import { renumberedClicks } from './photos.ts'
+import { besideWalls } from './places.ts'
+import { NO_TURN, type Remeasured, remeasured, type Turn, turnedPlace } from './room.ts'
 
 type Lights = Pick<ProjectDesign, 'lightLines' | 'fixturePositions'>
 type Placed = Lights & Pick<ProjectDesign, 'obstacles' | 'curtainNiche' | 'photoAlignments'>

@@ -1,11 +1,13 @@
 // Where furniture belongs in a room that was measured anew, before anybody looks whether it can stand there. What stood
 // at a wall goes along with it, and what stood in one row stays together.
 
-import type { ProjectItem } from '../furniture-shapes/index.ts'
-import { type PlanItem, rotatedRectanglesOverlap, turned } from '../plan-items.ts'
-import { dist, distanceToSegment, polygonEdges } from '../room-spec/polygons.ts'
-import type { PlanPoint } from '../room-spec/types.ts'
-import { onMillimetres } from './furniture-edits.ts'
+import type { ProjectItem } from '../../furniture-shapes/index.ts'
+import { type PlanItem, rotatedRectanglesOverlap, turned } from '../../plan-items.ts'
+import { dist, distanceToSegment, polygonEdges } from '../../room-spec/polygons.ts'
+import type { PlanPoint } from '../../room-spec/types.ts'
+import { onMillimetres } from '../furniture-edits.ts'
+import type { ProjectRoom } from '../rules.ts'
+import { normaliseDegrees } from '../values.ts'
 import {
   degreesBetween,
   type Line,
@@ -13,9 +15,7 @@ import {
   type Turn,
   turnedPlace,
   wayOf,
-} from './remeasured-room.ts'
-import type { ProjectRoom } from './rules.ts'
-import { normaliseDegrees } from './values.ts'
+} from './room.ts'
 
 /** Furniture from photos stands a little off its wall. */
 export const AT_WALL_M = 0.05
