@@ -22,6 +22,7 @@ interface ProjectLight {
   spots?: unknown
   led?: unknown
   lightLines?: unknown
+  fixturePositions?: unknown
 }
 
 /** A design has one scheme, a project any mixture of lamps: lines count first, light at the edge last. */
@@ -54,13 +55,10 @@ function projectDesign(
   project: Record<string, unknown>,
   room: RoomPlacementContext,
 ): CeilingDesign {
-  const { material, profileStyle, spots } = project
+  const { material, profileStyle } = project
   const scheme = schemeOfProject(project)
-  const places = listOf(project.fixturePositions)
-  const wished = SPOT_COUNTS.find((count) => count === Number(spots)) ?? USUAL_SPOTS
-  const spotCount = (scheme === 'spots' && spotCountFor(places.length, room, wished)) || wished
-  const own =
-    scheme === 'spots' && atPositions(layoutItems(scheme, room, { spotCount }), places, room)
+  const spotCount = scheme === 'spots' ? spotCountOf(project, room) : wishedSpots(project)
+  const own = scheme === 'spots' && ownSpots(project, room)
   return {
     ...defaultDesign(room),
     finish: FINISHES.find((finish) => finish === material) ?? 'matte',
@@ -71,12 +69,18 @@ function projectDesign(
   }
 }
 
-/** All saved places or none: a mixture would look like nobody's plan. */
-function atPositions(
-  items: Fixture[],
-  positions: unknown[],
-  room: RoomPlacementContext,
-): Fixture[] | null {
+const wishedSpots = ({ spots }: ProjectLight) =>
+  SPOT_COUNTS.find((count) => count === Number(spots)) ?? USUAL_SPOTS
+
+function spotCountOf(project: ProjectLight, room: RoomPlacementContext): number {
+  const wished = wishedSpots(project)
+  return spotCountFor(listOf(project.fixturePositions).length, room, wished) ?? wished
+}
+
+/** All saved places or none: a mixture would look like nobody's plan. Null: the client's room can't take them. */
+export function ownSpots(project: ProjectLight, room: RoomPlacementContext): Fixture[] | null {
+  const positions = listOf(project.fixturePositions)
+  const items = layoutItems('spots', room, { spotCount: spotCountOf(project, room) })
   if (positions.length !== items.length) return null
   const moved = items.map((item, index) => {
     const { x, z } = fieldsOf(positions[index])

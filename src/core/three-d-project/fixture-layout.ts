@@ -5,6 +5,7 @@ import { designRoom } from '../design-commands/context.ts'
 import { layoutItems, spotCountFor } from '../design-commands/layout.ts'
 import { FURNITURE_CLEARANCE_M, LIMITS } from '../design-commands/tables.ts'
 import type { RoomPlacementContext } from '../design-commands/types.ts'
+import { ownSpots } from '../design-commands/variants.ts'
 import { lightLineFootprint, pointInOrNearItem, pointInPolygon } from '../plan-items.ts'
 import type { PlanPoint } from '../room-spec/index.ts'
 import {
@@ -89,6 +90,12 @@ export function lampPlaces(
 ): PlanPoint[] {
   const { fixturePositions: kept, spots: count } = design
   return normaliseFixturePositions(layOut(design, { kept, count, category }))
+}
+
+/** Whether a published room has the spots where the project has them; else it lays them out by itself. */
+export function keepsPlacesForClient(design: ProjectDesign & ProjectRoom): boolean {
+  const client = clientRoom(design)
+  return !client || ownSpots(design, client) !== null
 }
 
 // ---- What is in the way ----

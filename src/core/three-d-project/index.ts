@@ -6,6 +6,7 @@ export {
   checkedPositionsFor,
   fixturePositionsFor,
   isNewInTheWay,
+  keepsPlacesForClient,
   lampPlaces,
 } from './fixture-layout.ts'
 export * from './furniture-edits.ts'

@@ -1,12 +1,17 @@
 import { expect, test } from 'vitest'
 import { leaveAsFound } from '../../../../tests/state-as-found.ts'
 import { catalog as models } from '../../../core/design-commands/sample-rooms.ts'
-import { ceilingText, newProjectDesign } from '../../../core/three-d-project/index.ts'
+import {
+  ceilingText,
+  newProjectDesign,
+  rectangleContour,
+} from '../../../core/three-d-project/index.ts'
 import type {
   PhotoRender,
   ProjectDesign,
   SourceState,
 } from '../../../core/three-d-project/types.ts'
+import { settled } from '../project/settled.ts'
 import { type CatalogFixture, writableState as state } from '../state.ts'
 import { clientPageNews, clientPictureNews, clientRoomNews } from './client-page.ts'
 
@@ -23,6 +28,11 @@ const cases: [fixtureId: string | null, light: Partial<ProjectDesign>, news: Reg
   ['surface', {}, /^[^.]*вместо накладных светильников показаны встроенные белые\.$/],
   ['surface', { spots: 0 }, /^[^.]*показаны точечные/],
   ['panel', {}, /^[^.]*вместо выбранного светильника показаны точечные\.$/],
+  [
+    'spot',
+    { contour: rectangleContour(2.5, 1.5) },
+    /^[^.]*светильники стоят иначе, чем в проекте\.$/,
+  ],
   ['spot', { spots: 0 }, /^[^.]*показаны точечные светильники, которых в проекте нет\.$/],
   ['spot', { led: true, curtainNiche }, /^[^.]*не показано: LED-подсветка, ниша под карниз\.$/],
   ['spot', { lightLines: [line], spots: 0 }, /^[^.]*линии света стоят иначе, чем в проекте\.$/],
@@ -36,7 +46,7 @@ test.each(cases)('%s with %j', (fixtureId, light, news) => {
   const surface = { ...hangingLamp, id: 'surface', category: 'spot' }
   const panel = { ...surface, id: 'panel', widthMm: 600 }
   state.page = { ...state.page, catalog: [...flat, surface, panel] as CatalogFixture[] }
-  state.design = { ...newProjectDesign(), fixtureId, ...light }
+  state.design = settled({ ...newProjectDesign(), fixtureId, ...light })
   expect(clientPageNews()).toMatch(news)
 })
 

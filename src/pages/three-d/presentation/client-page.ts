@@ -4,10 +4,10 @@
 
 import { catalogModels } from '../../../core/catalog-model/index.ts'
 import { schemeOfProject } from '../../../core/design-commands/variants.ts'
-import { ceilingText, lampKind } from '../../../core/three-d-project/index.ts'
+import { ceilingText, keepsPlacesForClient, lampKind } from '../../../core/three-d-project/index.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { setText } from '../../../widgets/parts.ts'
-import { selectedFixture } from '../facts.ts'
+import { projectRoom, selectedFixture } from '../facts.ts'
 import { sourceNews } from '../project/list.ts'
 import { type CatalogFixture, state } from '../state.ts'
 
@@ -20,6 +20,7 @@ const TEXT = {
   spotsInstead: 'На странице клиента вместо выбранного светильника показаны точечные.',
   recessedInstead: 'На странице клиента вместо накладных светильников показаны встроенные белые.',
   spotsAdded: 'На странице клиента показаны точечные светильники, которых в проекте нет.',
+  otherPlaces: 'На странице клиента светильники стоят иначе, чем в проекте.',
   otherLines: 'На странице клиента линии света стоят иначе, чем в проекте.',
   notShown: (parts: string[]) => `На странице клиента не показано: ${parts.join(', ')}.`,
   lamps: 'светильники проекта',
@@ -48,11 +49,14 @@ export function clientPageNews(): string {
     scheme === 'spots' && !hasLamps && TEXT.spotsAdded,
     scheme === 'spots' && hasLamps && !isLikeSpots && TEXT.spotsInstead,
     scheme === 'spots' && hasLamps && isLikeSpots && hangsLow(fixture) && TEXT.recessedInstead,
+    scheme === 'spots' && spots > 0 && !isAlone && !keepsPlaces() && TEXT.otherPlaces,
     missing.length > 0 && TEXT.notShown(missing),
   ]
     .filter(Boolean)
     .join(' ')
 }
+
+const keepsPlaces = () => keepsPlacesForClient({ ...state.design, ...projectRoom() })
 
 function hangsLow(fixture: CatalogFixture | null): boolean {
   if (lampKind(fixture?.category).isStrip) return false
