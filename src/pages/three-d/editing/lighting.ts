@@ -41,18 +41,12 @@ export function wireLighting() {
   select('spot-count').addEventListener('input', () =>
     edit({ spots: Number(typed('spot-count')), fixturePositions: [] }),
   )
-  input('perimeter-led').addEventListener('input', applyLed)
+  const led = input('perimeter-led')
+  led.addEventListener('input', () => edit({ led: led.checked }))
   byId('recalculate-spots').addEventListener('click', () => {
     edit({ fixturePositions: [] })
     operations.say('object-status', TEXT.laidOut)
   })
-}
-
-/** Without light at the edge there is no strip, either. */
-function applyLed() {
-  const led = input('perimeter-led').checked
-  const isStripChosen = lampKind(selectedFixture()?.category).isStrip
-  edit({ led, ...(!led && isStripChosen && { fixtureId: null }) })
 }
 
 export function refreshLighting() {

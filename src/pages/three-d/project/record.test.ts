@@ -169,6 +169,20 @@ describe('a strip of the catalogue', () => {
     edit({ fixtureId })
     expect(state.design.led).toBe(led)
   })
+  test.each<[since: string, change: Partial<ProjectDesign>, fixtureId: string]>([
+    ['the finish', { material: 'glossy' }, 'led'],
+    ['the lamp', { fixtureId: 'spot' }, 'spot'],
+  ])(
+    'that goes with its light comes back with it: %s was changed since',
+    (_, change, fixtureId) => {
+      open({ fixtureId: 'led', led: true })
+      edit({ led: false })
+      expect(state.design).toMatchObject({ fixtureId: null, led: false })
+      edit(change)
+      edit({ led: true })
+      expect(state.design).toMatchObject({ fixtureId, led: true })
+    },
+  )
   test.each<[led: boolean, when: string, next: Partial<ThreeDProject>]>([
     [false, 'the room was measured anew', {}],
     [true, 'another project was opened', { id: '00000000-0000-4000-8000-000000000002' }],

@@ -23,7 +23,7 @@ import {
   type Question,
   sentDesigns,
 } from './questions.ts'
-import { forgetStrip, settled, settledAfter, withoutTriedStrip } from './settled.ts'
+import { forgetStrip, settled, settledAfter, withStripAndLight } from './settled.ts'
 import { designTest, signatureOf } from './signature.ts'
 import { type Answered, isTold, PARTS, type Part, partNames, readStored } from './stored-parts.ts'
 import { keepUnknown, readDesign } from './unknown-settings.ts'
@@ -41,7 +41,7 @@ export function edit(
 ) {
   const before = state.design
   const { fixturePositions } = entered
-  const next = { ...before, fixturePositions, ...withoutTriedStrip(before, change) }
+  const next = { ...before, fixturePositions, ...withStripAndLight(before, change) }
   state.design = keepUnknown(before, settledAfter(entered, next))
   operations.refresh()
 }

@@ -43,21 +43,35 @@ const isStrip = (fixtureId: string | null) => lampKind(fixtureById(fixtureId)?.c
 /** Whether the edge was lit before a strip was chosen; null: the project was opened with one. */
 let ledBeforeStrip: boolean | null = null
 
+/** The strip that went out with its light; null: another lamp has been chosen since. */
+let stripOfLight: string | null = null
+
 /** Another project is open; a new one may have got its strip from the last. */
 export function forgetStrip(led: boolean | null = null) {
   ledBeforeStrip = led
+  stripOfLight = null
 }
 
-/** A strip that was only tried takes its light along. */
-export function withoutTriedStrip(
+/** Strip and light come and go together: one that was only tried takes its light along. */
+export function withStripAndLight(
   before: Readonly<ProjectDesign>,
   change: Partial<ProjectDesign>,
 ): Partial<ProjectDesign> {
-  const { fixtureId = before.fixtureId } = change
+  const { led, fixtureId } = change
+  if (fixtureId === undefined)
+    return led === undefined ? change : { ...change, fixtureId: lampWithLight(before, led) }
+  if (fixtureId !== before.fixtureId) stripOfLight = null
   if (isStrip(before.fixtureId) === isStrip(fixtureId)) return change
   if (isStrip(fixtureId)) ledBeforeStrip = before.led
   else if (ledBeforeStrip !== null) return { led: ledBeforeStrip, ...change }
   return change
+}
+
+function lampWithLight({ fixtureId }: Readonly<ProjectDesign>, led: boolean): string | null {
+  if (led) return fixtureId ?? stripOfLight
+  if (!isStrip(fixtureId)) return fixtureId
+  stripOfLight = fixtureId
+  return null
 }
 
 export const isSame = (one: unknown, other: unknown) =>
