@@ -1,7 +1,7 @@
 // The one way in which a client's touch changes the ceiling: the session judges the command, the scene shows
 // what came of it, and a refusal is told where the hand is.
 
-import { LIGHT_SCHEMES } from '../../core/design-commands/index.ts'
+import { LIGHT_SCHEMES, validateDesign } from '../../core/design-commands/index.ts'
 import { sentenceOf } from '../../widgets/failures.ts'
 import { operations } from './operations.ts'
 import { noteUnsaved } from './selection.ts'
@@ -24,6 +24,9 @@ type CommandRunner = (name: string, params: unknown, options?: RunOptions) => bo
 
 const LIGHT_COMMANDS = ['setBrightness', 'setTemperature', 'setDaylight']
 
+/** They lay the lamps out by themselves, though the company has designed the variant's own. */
+const LAYOUT_COMMANDS = ['setLightScheme', 'setSpotCount']
+
 /** The slider under the finger, once it has changed something. */
 let dragged: Element | null = null
 
@@ -45,9 +48,23 @@ export const run: CommandRunner = (name, params, { rebuildOnError = false, contr
     refuse(answer.error, control)
     return false
   }
+  if (answer.changed && LAYOUT_COMMANDS.includes(name)) hangDesignedLamps()
   // A button is pressed anew each time: two models put in one after the other are two steps.
   dragged = answer.changed && control instanceof HTMLInputElement ? control : null
   return session.design === shown || show(() => redraw(name), control)
+}
+
+/** Back at its variant's scheme and number the ceiling has the lamps that were designed for it, in the same step. */
+function hangDesignedLamps() {
+  const { release, context, session } = openedRoom()
+  const { design, tag } = session
+  const designed = release.variants.find(({ id }) => id === tag)?.design
+  const isSameNumber = design.scheme !== 'spots' || designed?.spotCount === design.spotCount
+  if (designed?.scheme !== design.scheme || !isSameNumber) return
+  const own = validateDesign({ ...design, items: designed.items }, context).design
+  if (!own) return
+  session.undo()
+  if (JSON.stringify(own) !== JSON.stringify(session.design)) session.replace(own)
 }
 
 /** Another design as a whole, with the variant that it belongs to. */
