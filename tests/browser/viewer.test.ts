@@ -652,12 +652,13 @@ test('a 3D part that comes after its time still opens the room', async () => {
   await late.getByRole('button', { name: 'Выбрать этот вариант' }).click({ trial: true })
 })
 
-test('what a company calls itself is shown letter by letter, with a logo or without', async () => {
+test('the company’s name is shown letter by letter, and of a height only what was measured', async () => {
   const { page: other } = await openPage(site, site.blank, SMALL_PHONE)
   const name = '<img src=x onerror="alert(1)"> & Ко'
   await other.route(`**${RELEASES}*`, async (route) => {
     const body = await (await route.fetch()).json()
     body.release.company = { name, profile: null }
+    body.release.roomSpec.approximate = [{ what: 'height' }]
     await route.fulfill({ json: body })
   })
   await other.route('**/assets/scene-*.js', (route) => route.abort())
@@ -665,5 +666,6 @@ test('what a company calls itself is shown letter by letter, with a logo or with
   await other.locator('#loading', { hasText: 'Не удалось загрузить комнату.' }).waitFor()
   expect(await other.locator('#company').textContent()).toBe(name)
   expect(await other.locator('header img').count()).toBe(0)
+  expect(await other.locator('#room-info').textContent()).toBe('По замеру · 27,6 м²')
   expect(await other.getByRole('button', { name: 'Повторить загрузку' }).isVisible()).toBe(true)
 })

@@ -71,6 +71,10 @@ export function buildRoomSpec(
   return { spec: assemble(stored, plan, levels, { walls: walls.value, ...features }) }
 }
 
+/** Nobody has measured the main ceiling: it has the usual height. */
+export const isHeightAssumed = ({ approximate = [] }: Partial<Pick<RoomSpec, 'approximate'>>) =>
+  approximate.some(({ what }) => what === 'height')
+
 interface Contents extends Pick<RoomSpec, 'walls' | 'openings' | 'obstacles'> {
   zones: RoomSpec['ceilingZones']
 }

@@ -8,11 +8,13 @@ import {
 } from '../../core/design-commands/index.ts'
 import { formatQuantity } from '../../core/estimate-calculation/index.ts'
 import { partsWithPhones } from '../../core/phone-numbers.ts'
+import { isHeightAssumed } from '../../core/room-spec/index.ts'
 import { type Checked, fieldsOf } from '../../core/unknown-values.ts'
 import { answerBody } from '../../data/answer-body.ts'
 import { applyCompanyBranding } from '../../widgets/company-branding.ts'
 import { applyCompanyTheme } from '../../widgets/company-theme.ts'
 import { byId, el } from '../../widgets/dom.ts'
+import { dotted } from '../../widgets/parts.ts'
 import { type ClientRelease, readRelease } from './release.ts'
 import { requestRelease, sentenceIn } from './service.ts'
 import { type OpenedRoom, signatureOf } from './state.ts'
@@ -22,7 +24,8 @@ const TEXT = {
   notLoaded: 'Не удалось загрузить комнату. Проверьте связь и обновите страницу.',
   notFound: 'Версия проекта не найдена.',
   noVariant: 'Не удалось открыть варианты потолка этой версии.',
-  roomInfo: (area: string, heights: string) => `По замеру · ${area} м² · потолок ${heights} м`,
+  area: (area: string) => `По замеру · ${area} м²`,
+  ceiling: (heights: string) => `потолок ${heights} м`,
 }
 
 export async function loadRelease(): Promise<Checked<ClientRelease> & FailureOptions> {
@@ -81,9 +84,9 @@ export function showHeader({ release, context }: OpenedRoom) {
     ),
   )
   const heights = new Set(context.levels.map(({ height }) => decimal(height, 2)))
-  byId('room-info').textContent = TEXT.roomInfo(
-    decimal(release.roomSpec.area, 1),
-    [...heights].join(' и '),
+  byId('room-info').textContent = dotted(
+    TEXT.area(decimal(release.roomSpec.area, 1)),
+    !isHeightAssumed(release.roomSpec) && TEXT.ceiling([...heights].join(' и ')),
   )
   if (fieldsOf(theme).primaryColor) applyCompanyTheme(theme)
 }

@@ -95,6 +95,13 @@ test('the plan shows the room as the editor and the scene do, and not its mirror
   expect(reportPlanSvg(design, design)).toContain('class="spot" cx="255.8" cy="133.5"')
 })
 
+test('a height that nobody measured is no measured one', () => {
+  const roomSpec = built({ measurement: { vertices: vertices('0 0, 4200 0, 4200 4000, 0 4000') } })
+  const design = { ...newProjectDesign(), ...linkedProjectGeometry(roomSpec) }
+  const table = specificationOf(design, { room: { ...design, roomSpec }, fixture: null })
+  expect(table).toContainEqual(['Высота помещения', '2.70 м (условно, не измерена)'])
+})
+
 test('a measured bay has the figures, doors, windows, walls and columns of its estimate', () => {
   const opening = { widthMm: 900, heightMm: 2000, sillMm: 0, offsetMm: 400 }
   const roomSpec = built({

@@ -2,6 +2,7 @@
 // in the editor.
 
 import { formatQuantity } from '../../../core/estimate-calculation/index.ts'
+import { isHeightAssumed } from '../../../core/room-spec/index.ts'
 import {
   ceilingCoverage,
   lampKind,
@@ -19,6 +20,7 @@ const TEXT = {
   area: (area: string) => `${area} м²`,
   cutouts: (area: string) => ` · вырезы ${area} м²`,
   length: (length: string) => `${length} м`,
+  assumed: ' (условно, не измерена)',
   shadow: 'Теневой',
   standard: 'Стандартный',
   niche: (wall: number, depth: string) => `Есть, стена ${wall}, ${depth} м`,
@@ -56,7 +58,7 @@ export function specificationOf(
   return [
     ['Площадь полотна', TEXT.area(metres(materialArea)) + cutouts],
     ['Периметр', TEXT.length(metres(roomPerimeter(room)))],
-    ['Высота помещения', TEXT.length(metres(roomHeight(room)))],
+    ['Высота помещения', heightText(room)],
     ['Полотно', CANVASES[material]],
     ['Профиль', profileStyle === 'standard' ? TEXT.standard : TEXT.shadow],
     ['Ниша под карниз', nicheText(design, room)],
@@ -73,6 +75,9 @@ export function specificationOf(
 
 /** Rounded as in the estimate: 16.145 m² are 16.15 on both. */
 export const metres = (value: number) => formatQuantity(value, 2)
+
+const heightText = (room: ProjectRoom) =>
+  TEXT.length(metres(roomHeight(room))) + (isHeightAssumed(room.roomSpec ?? {}) ? TEXT.assumed : '')
 
 function nicheText({ curtainNiche }: Readonly<ProjectDesign>, room: ProjectRoom): string {
   const wall = curtainNiche && wallNumbers(room)[curtainNiche.wallIndex]
