@@ -141,7 +141,7 @@ test('furniture moves up to the wall, and what is half typed stays meanwhile', a
   expect(await textOf(page, 'obstacle-list')).toContain('1.2 × 0.5 × 2.4 м · X 1.9, Z 0')
 
   await form.getByLabel('Ширина, м').fill('9')
-  await form.getByRole('button', { name: 'Повернуть на 90° по часовой стрелке' }).click()
+  await form.getByRole('button', { name: 'Повернуть на 90°' }).click()
   expect(await status()).toContain('внутри контура комнаты')
   expect(await form.getByLabel('Угол, °').inputValue()).toBe('0') // Nobody typed the refused one.
   await form.getByRole('button', { name: 'Отмена' }).click()
