@@ -1,19 +1,21 @@
 import { expect, test } from 'vitest'
 import { projectPoint, viewOf } from '../../../core/camera-solve/projection.ts'
+import { furnitureBottom, MOUNTED_TYPES } from '../../../core/furniture-shapes/index.ts'
 import type { ProjectItem } from '../../../core/furniture-shapes/types.ts'
-import { pointInOrNearItem } from '../../../core/plan-items.ts'
+import { itemCorners, pointInOrNearItem } from '../../../core/plan-items.ts'
 import {
   distanceToBoundary,
   distanceToSegment,
   pointInPolygon,
 } from '../../../core/room-spec/polygons.ts'
-import { built, vertices } from '../../../core/room-spec/sample-rooms.ts'
+import { built, level, vertices } from '../../../core/room-spec/sample-rooms.ts'
 import type { PlanPoint } from '../../../core/room-spec/types.ts'
 import {
   fixturePositionsFor,
   newProjectDesign,
   normaliseClientObstacle,
   rectangleContour,
+  templateFor,
 } from '../../../core/three-d-project/index.ts'
 import type { CameraPreset } from '../scene-port.ts'
 import { tilted } from './client-views.ts'
@@ -49,6 +51,32 @@ test.each([
   const { position, target } = cameraPreset('detail', { room, item, aspect: 1 })
   expect(position).toEqual([away, height, away].map((value) => expect.closeTo(value)))
   expect(target[1]).toBeCloseTo(looksAt)
+})
+
+test.each([...MOUNTED_TYPES, 'box'])('the picture of a hanging %s shows all of it', (type) => {
+  const { elevation, ...size } = templateFor(type)
+  for (const height of [2.5, 2.7, 3.2])
+    for (const hangsAt of [elevation, height - size.height]) {
+      const item = normaliseClientObstacle({ type, ...size, elevation: hangsAt }, () => 'id')
+      const own = { ...room, height }
+      const view = viewOf(cameraPreset('detail', { room: own, item, aspect: 1.6 }), 1.6)
+      const bottom = furnitureBottom(item, height)
+      const corners = itemCorners(item).flatMap(({ x, z }) =>
+        [bottom, bottom + item.height].map((y) => projectPoint(view, { x, y, z })),
+      )
+      const reach = Math.max(...corners.flatMap(({ x, y }) => [Math.abs(x), Math.abs(y)]))
+      expect([height, reach]).toEqual([height, expect.toSatisfy((share) => share < 1)])
+    }
+})
+
+test('what hangs below a lower level of the ceiling is not looked at from above it', () => {
+  const spec = built({
+    measurement: { vertices: vertices('0 0, 4000 0, 4000 3000, 0 3000'), heightMm: 3000 },
+    ceilingZones: [level('low', 2500, '0 0, 3000 0, 3000 3000, 0 3000')],
+  })
+  const own = { ...room, roomSpec: spec, contour: spec.vertices }
+  const item = pieceOf({ type: 'air_conditioner', height: 0.3, elevation: 2.1, x: 1, z: 1 })
+  expect(cameraPreset('detail', { room: own, item, aspect: 1.6 }).position[1]).toBeLessThan(2.5)
 })
 
 test('a client looks from the floor of the room', () => {

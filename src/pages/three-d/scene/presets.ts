@@ -81,7 +81,7 @@ function cameraAmong(
     const back = isLengthwise ? { x: away, z: 0 } : { x: 0, z: away }
     return withLamps(lookUp({ fov: 70, eye: 0.08, back }, room, height), picture)
   }
-  if (preset === 'detail' && item) return itemView(item, height)
+  if (preset === 'detail' && item) return itemView(item, room)
   if (preset === 'detail') {
     const back = { x: 0, z: Math.min(0.35, 0.08 * span) }
     const below = lookUp({ fov: 58, eye: Math.max(0.12, 0.22 * height), back }, room, height)
@@ -128,13 +128,17 @@ export function itemsInTheWay(
   )
 }
 
-function itemView(item: ProjectItem, ceiling: number): PhotoCamera {
+function itemView(item: ProjectItem, room: ProjectRoom): PhotoCamera {
   const { x, z, width, depth, height } = item
   const away = Math.max(1.4, 1.55 * Math.max(width, depth, height))
+  const ceiling = ceilingAt(room, item)
+  const bottom = furnitureBottom(item, ceiling)
+  // From above a lower level of the ceiling nobody would see what hangs below it.
+  const highest = bottom > 0 ? Math.min(ceiling, roomHeight(room)) : roomHeight(room)
   return {
     fov: 48,
-    position: [x + away, Math.min(ceiling - 0.2, Math.max(0.85, 1.15 * height)), z + away],
-    target: [x, Math.min(ceiling - 0.12, 0.55 * height), z],
+    position: [x + away, Math.min(highest - 0.2, bottom + Math.max(0.85, 1.15 * height)), z + away],
+    target: [x, Math.min(highest - 0.12, bottom + 0.55 * height), z],
   }
 }
 
