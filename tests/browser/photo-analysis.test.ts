@@ -158,5 +158,13 @@ test('recognised furniture is corrected and stands in the room, whatever happens
   expect(await button('Добавить в черновик').first().isDisabled()).toBe(true)
   await page.locator('#room-width').fill('5')
   await button('Добавить все').waitFor()
+
+  // Nobody knows where along the wall: the list is still the one that was sent, and no news.
+  await save()
+  for (const row of [1, 2]) await page.getByLabel(`От, %, строка ${row}`).fill('')
+  await button('Расставить по списку').click()
+  await said('Нет предметов, которые помещаются в комнату.')
+  expect(await panel.getByText('Анализ обновился').isVisible()).toBe(false)
+  expect(await name.inputValue()).toBe('Угловой диван')
   expect(errors.filter((error) => !/409|ERR_FAILED/.test(error))).toEqual([])
 })

@@ -3,6 +3,7 @@
 import { planFingerprint } from '../../../core/furniture-plan/index.ts'
 import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
 import { lock } from '../activity.ts'
+import { operations } from '../operations.ts'
 import { onUpdatedVersion } from '../project/estimate-link.ts'
 import { isDirty } from '../project/record.ts'
 import { change } from '../project/versions.ts'
@@ -28,6 +29,8 @@ export async function placeFurnitureList(): Promise<void> {
     const answer = await change(() => sendList(id, entries), TEXT.notPlaced)
     if (!answer) return
     settleCorrections(entries)
+    // The answer has drawn the table already, as if somebody else's list had come over the corrections.
+    operations.refresh()
     addAllSuggestions({ replace: true })
   } finally {
     unlock()
