@@ -129,6 +129,16 @@ test.each<[what: string, presses: Press[], counted: boolean[]]>([
   }
 })
 
+test.each([
+  ['touch', [true, true, true]],
+  ['mouse', [true, false, false]],
+] as const)('of points set side by side on a picture by %s these count: %j', (by, counted) => {
+  const picture = { closest: (what: string) => (what === '[data-taps]' ? picture : null) }
+  const presses = [0, 150, 300].map((atMs, index) => press([picture, atMs], by, index + 1))
+  expect(presses).toEqual(counted)
+  expect(press([add, 450], by, 4)).toBe(false)
+})
+
 test.each(['mouse', 'touch'] as const)('a fast hand presses two buttons side by side: %s', (by) => {
   expect([press([add, 0], by, 1), press([remove, 100, 44], by, 1)]).toEqual([true, true])
 })

@@ -12,6 +12,8 @@ import {
 
 /** Of a button, or of a group of them, that turns or moves something by a step, or takes the last step back. */
 const REPEATED = '[data-repeats]'
+/** Of a picture on which a finger sets points side by side; a mouse tells two of them from a double click itself. */
+const TAPPED = '[data-taps]'
 
 interface Press extends Tap {
   /** What the first press of a quick row was on. */
@@ -92,7 +94,10 @@ export function beginningOf(press: Omit<Tap, 'pointerType' | 'detail'>): Element
   return isSamePlace(last, press) ? last.began : null
 }
 
-/** Only now does a press without a click count: never for itself. */
+/**
+ * A press that brought no click becomes the former one only as the next begins: until then its own click may
+ * still come.
+ */
 function notePress({ target, clientX, clientY }: PointerEvent) {
   if (released && !beginningOf(released)) last = released
   released = null
@@ -128,10 +133,13 @@ function swallowSecond(event: MouseEvent) {
   const isOwn = last?.isUnclicked && last.began === button
   const began = last && !isOwn && isSecond(last, tap) ? last.began : null
   last = { ...tap, began: began ?? button }
-  if (began === null || (began === button && button.closest(REPEATED))) return
+  if (began === null || (began === button && isRepeated(button, tap))) return
   event.preventDefault()
   event.stopImmediatePropagation()
 }
+
+const isRepeated = (button: Element, { pointerType }: Tap) =>
+  button.closest(REPEATED) || (pointerType === 'touch' && button.closest(TAPPED))
 
 const buttonAt = (target: Element) => target.closest('button') ?? target
 

@@ -18,6 +18,8 @@ declare global {
   interface Window {
     /** What the layer has drawn last, in pixels of the page from the scene's corner. */
     drawn: DrawnPath[]
+    /** Its words, too. */
+    written: string[]
     /** How often the layer was drawn. */
     drawings: number
   }
@@ -37,6 +39,7 @@ let project: ThreeDProject
 beforeAll(async () => {
   const opened = await openPage(site, site.blank, {
     viewport: { width: 1440, height: 1000 },
+    hasTouch: true,
   })
   ;({ page, errors } = opened)
   await signIn(site, opened.context, 'owner')
@@ -53,14 +56,16 @@ beforeEach(() => {
 /** Before the page's own scripts. */
 function recordDrawing() {
   const { prototype } = CanvasRenderingContext2D
-  const { beginPath, moveTo, lineTo, stroke, clearRect } = prototype
+  const { beginPath, moveTo, lineTo, stroke, clearRect, fillText } = prototype
   let places: [number, number][] = []
   window.drawn = []
+  window.written = []
   window.drawings = 0
   const note = (x: number, y: number) => places.push([x, y])
   Object.assign(prototype, {
     clearRect(this: CanvasRenderingContext2D, ...box: [number, number, number, number]) {
       window.drawn = []
+      window.written = []
       window.drawings += 1
       clearRect.apply(this, box)
     },
@@ -79,6 +84,10 @@ function recordDrawing() {
     stroke(this: CanvasRenderingContext2D) {
       window.drawn.push({ color: String(this.strokeStyle), places })
       stroke.apply(this, [] as never)
+    },
+    fillText(this: CanvasRenderingContext2D, text: string, x: number, y: number) {
+      window.written.push(text)
+      fillText.call(this, text, x, y)
     },
   })
 }
@@ -338,6 +347,22 @@ test('a region to protect is outlined, counted and taken away', async () => {
   expect(await list.textContent()).toContain('Область 1 · 3 точек')
   await list.getByTitle('Удалить область').click()
   expect(await list.textContent()).toContain('не отмечены')
+
+  // A quick finger outlines something small.
+  for (const aside of [0, 12, 24]) await page.touchscreen.tap(x + left + 50 + aside, y + top + 50)
+  await press('finish-protection-mask-region')
+  expect(await list.textContent()).toContain('Область 1 · 3 точек')
+  await list.getByTitle('Удалить область').click()
+})
+
+test('on a laptop a narrow photo has its legend, too', async () => {
+  const scene = page.locator('#three-d-scene')
+  await scene.evaluate((box) => box.style.setProperty('width', '500px'))
+  await page.waitForFunction(
+    () => document.querySelector<HTMLCanvasElement>('.photo-alignment-overlay')?.width === 500,
+  )
+  expect(await page.evaluate(() => window.written)).toContain('Бирюзовый — контур потолка')
+  await scene.evaluate((box) => box.style.removeProperty('width'))
 })
 
 test('a photo that was removed without an answer goes at the next try', async () => {

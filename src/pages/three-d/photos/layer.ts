@@ -30,6 +30,8 @@ const OPEN_REGION = { stroke: '#ffb020' }
 const CLICK = { radius: 5, fill: '#a855f7', stroke: '#ffffff' }
 const CLICK_ERROR = { color: 'rgba(255, 255, 255, 0.55)', width: 1 }
 const LEGEND = { width: 300, line: 17, inset: 10, fill: 'rgba(5, 29, 45, 0.8)', color: '#e9fcff' }
+/** One that is held upright, or on its side. */
+const PHONE = '(max-width: 559px), (max-height: 500px)'
 
 interface Box {
   left: number
@@ -110,6 +112,7 @@ export function refreshLayer() {
   classList.toggle('is-photo-alignment', isMatching)
   classList.toggle('is-mask-mode', photoTool === 'mask')
   classList.toggle('is-reference-point-mode', photoTool === 'points')
+  layer?.canvas.toggleAttribute('data-taps', photoTool === 'mask')
   const aspect = photoAspect()
   if (isMatching !== isShown)
     state.scene?.matchPhoto(isMatching && aspect ? { aspect, draw: drawLayer } : null)
@@ -276,7 +279,7 @@ function drawLegend(pen: CanvasRenderingContext2D, box: Box, texts: readonly str
   const height = LEGEND.line * (lines.length + 1)
   const left = box.left + LEGEND.inset
   // On a phone it would hide the very corners that are looked for: it goes above the photo, or away.
-  const isInTheWay = width > box.width / 2
+  const isInTheWay = width > box.width / 2 && matchMedia(PHONE).matches
   if (isInTheWay && box.top < height) return
   const top = isInTheWay ? box.top - height : box.top + LEGEND.inset
   pen.fillStyle = LEGEND.fill
