@@ -8,7 +8,7 @@ import { syncFromEstimate } from './project/estimate-link.ts'
 import { tellUnsaved } from './project/greeting.ts'
 import { mayLeave } from './project/leaving.ts'
 import { belongsToEstimate, showList } from './project/list.ts'
-import { forgetMessages, startNewProject } from './project/opening.ts'
+import { forgetMessages, forgetPhotoWork, startNewProject } from './project/opening.ts'
 import { edit, forgetProject } from './project/record.ts'
 import { saveDraftAside, saveProject } from './project/saving.ts'
 import { onPress, report } from './say.ts'
@@ -66,6 +66,7 @@ async function openChosen() {
   // What is on the page stays there.
   if (!value) {
     forgetProject()
+    forgetPhotoWork()
     return state.page.bridge?.projectOpened({})
   }
   if (!(await mayLeave(TEXT.askToOpen))) return showList()

@@ -63,6 +63,9 @@ export function forgetMessages() {
   for (const line of lines) operations.say(line, '')
 }
 
+/** An analysis, or a picture by AI, that is still being made is for the last project. */
+export const forgetPhotoWork = () => operations.say('project-photo-status', '')
+
 function leaveLastProject() {
   setPhotoTool(null)
   Object.assign(state.screen, {

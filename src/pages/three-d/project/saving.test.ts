@@ -216,25 +216,31 @@ test('a copy takes the unsaved edits along and becomes the open project', async 
   const copying = saveProjectAs(' Вариант ')
   await expect(saveProjectAs('Ещё один')).rejects.toThrow('Сначала завершите')
   expect(page.last().body.project).toMatchObject({ name: 'Вариант', height: 3 })
+  page.said['project-photo-status'] = 'Распознаю мебель на фото…' // Of the first project.
   await page.last().answer(201, { project: project(OTHER, 1, { name: 'Вариант', height: 3 }) })
   await copying
   expect([state.stored.id, isDirty(), storedKeys(page.stored)]).toEqual([OTHER, false, []])
+  expect(page.said['project-photo-status']).toBe('')
 })
 
-test('who goes on with an open project as a new one keeps its measured room and its photos: it is a copy', async () => {
-  edit({ height: 3 })
-  keepDraft()
-  page.listed = [project(ID, 5)]
-  await loadProjects()
-  forgetProject()
-  keepDraft()
-  const saving = saveProject()
-  expect(page.last().path).toMatch(`${ID}/copy`)
-  expect(page.last().body).toMatchObject({ expectedRevision: 5, project: { height: 3 } })
-  await page.last().answer(201, { project: project(OTHER, 1, { height: 3 }) })
-  await saving
-  expect([state.stored.id, isDirty(), storedKeys(page.stored)]).toEqual([OTHER, false, []])
-})
+test.each(['Кухня', 'К', ''])(
+  'who goes on with an open project as a new one, "%s", keeps its measured room and its photos: it is a copy',
+  async (name) => {
+    edit({ height: 3, name })
+    keepDraft()
+    page.listed = [project(ID, 5)]
+    await loadProjects()
+    forgetProject()
+    keepDraft()
+    const saving = saveProject()
+    expect(page.last().path).toMatch(`${ID}/copy`)
+    expect(page.last().body).toMatchObject({ expectedRevision: 5, project: { height: 3, name } })
+    await page.last().answer(201, { project: project(OTHER, 1, { height: 3, name }) })
+    await saving
+    expect([state.stored.id, isDirty(), storedKeys(page.stored)]).toEqual([OTHER, false, []])
+    expect(state.design.name).toBe(name || 'Новый замер')
+  },
+)
 
 test('edits beside which a colleague has gone on become a variant, and their draft goes', async () => {
   page.stored.setItem(`${DRAFT}:revision:3`, '{"revision":3,"project":{"name":"Кухня","height":3}}')

@@ -13,7 +13,7 @@ import { draftAside, dropDraft, keepDraft } from './drafts.ts'
 import { finishUpdate } from './estimate-link.ts'
 import { untilChanged } from './greeting.ts'
 import { canNeverBeSaved, reloadListQuietly, sourceNews } from './list.ts'
-import { openProject, showOpened } from './opening.ts'
+import { forgetPhotoWork, openProject, showOpened } from './opening.ts'
 import { asked, isOpen, isSameVisit, type Question, sentenceFor } from './questions.ts'
 import { designWith, edit, isDirty, isWorkUnsaved, takeSaved } from './record.ts'
 import { type Delivery, deliver } from './sending.ts'
@@ -86,7 +86,7 @@ async function save(atPress?: string) {
   if (canNeverBeSaved()) return operations.say('project-status', TEXT.openFirst, 'refused')
   if (!isAuthenticated()) return operations.say('project-status', TEXT.signIn, 'refused')
   // Only a copy has the measured room and the photos that stand on the page.
-  if (state.stored.origin) return saveProjectAs(state.design.name)
+  if (state.stored.origin) return saveProjectAs(state.design.name, { shortestName: 0 })
   const question = asked()
   const news = await storeEdits(atPress)
   const text = isOpen(question)
@@ -147,11 +147,11 @@ function takeDelivered({ question, data }: Delivery, atPress: string) {
 // ---- A variant under another name ----
 
 /** Throws every refusal: the dialog that asks for the name shows it. */
-export async function saveProjectAs(name: unknown): Promise<void> {
+export async function saveProjectAs(name: unknown, { shortestName = 2 } = {}): Promise<void> {
   const id = state.stored.id ?? state.stored.origin
   const newName = typeof name === 'string' ? name.trim() : ''
   if (!id || !isAuthenticated()) throw new Error(TEXT.nothingToCopy)
-  if (newName.length < 2) throw new Error(TEXT.shortName)
+  if (newName.length < shortestName) throw new Error(TEXT.shortName)
   if (cameraInputBlocked()) throw new Error(TEXT.busy)
   const refusal = operations.applyForms()
   if (refusal) throw new Error(refusal)
@@ -190,6 +190,7 @@ async function saveVariant(
     if (!delivery.ok || !project) throw new Error(refusalOf(delivery, TEXT.notCopied))
     const told = news()
     openProject(project, delivery.question)
+    forgetPhotoWork()
     dropEdits()
     // Whatever comes now: pressed once more, it would make a variant of the variant.
     dialogPart<HTMLDialogElement>('editor-copy')?.close()
