@@ -12,7 +12,7 @@ import { state } from './state.ts'
 export const PROJECTS = '/api/admin/three-d-projects'
 
 /** Letters that no request header can carry: the keyboard was left in Russian. */
-const UNSENDABLE = /[^\x21-\x7e]/
+const UNSENDABLE = /[^\x20-\x7e]/
 
 const typedToken = () => byId<HTMLInputElement>('project-token').value.trim()
 
