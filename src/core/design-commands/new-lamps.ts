@@ -1,6 +1,6 @@
-// The lamps of a design that is begun anew, and where a pair of lines lies best. In an empty room nothing here decides
-// whether a client's choice is accepted; beside tall furniture the check knows the lines of a choice by the lengths of
-// `lampsBesideFurniture` and of the layout there.
+// The lamps of a design that is begun anew, and where a pair of lines lies best. Beside tall furniture `validateDesign`
+// knows a stored choice by the lengths that `lampsBesideFurniture` gives: who changes these makes it invalid. In an
+// empty room these are the lengths of `layout.ts`.
 
 import { toMillimetre } from '../numbers.ts'
 import { centreOf, dist } from '../room-spec/polygons.ts'
@@ -39,7 +39,7 @@ export function itemsForNewDesign(
   return inTheMiddle(lamps, free) ?? lamps
 }
 
-/** Its two short lines are even, but leave the rest of the room dark. */
+/** The most even cross may lie in a niche, so short that the rest of the room stays dark. */
 function isCrossInNiche(lamps: readonly Fixture[], room: RoomPlacementContext): boolean {
   const [first, second] = lamps
   if (first?.type !== 'line' || second?.type !== 'line') return false
