@@ -1,16 +1,25 @@
 import { expect, test } from 'vitest'
 import { measuredRoom } from '../../core/contour-measurement/sample-rooms.ts'
-import { insertPointOnEdge } from '../../core/contour-sketch/index.ts'
+import { createSketch, insertPointOnEdge } from '../../core/contour-sketch/index.ts'
 import {
   applyDiagonalInput,
   chooseSide,
   enterMeasureMode,
   goToNextSide,
+  stepBack,
   toggleRightAngle,
   typeDiagonal,
   typeSide,
 } from './dimensions.ts'
-import { commitSketch, drawingSoFar, redo, undo } from './edits.ts'
+import {
+  addPointAt,
+  closeContour,
+  commitSketch,
+  drawingSoFar,
+  redo,
+  reopenContour,
+  undo,
+} from './edits.ts'
 import { activeSide } from './sides.ts'
 import { openState, presentMeasurement, presentSketch } from './state.ts'
 
@@ -57,6 +66,7 @@ test('the length in the field is the one that counts, whatever is typed next', (
 })
 
 test.each([
+  ['a slip is taken back before it is entered', '600 ~4 < 400 ~602 < 300', [600, 400, 300]],
   ['a mistyped length is taken back and typed again', '60 < 600 400 300', [600, 400, 300]],
   ['one too many is taken back and brought again', '600 400 < < > 300 200', [600, 300, 200]],
   ['another side was chosen meanwhile', '600 400 @3 < 450 300', [600, 450, 300]],
@@ -64,14 +74,14 @@ test.each([
 ])('the next number goes where the measurer means it: %s', (_name, acts, lengthsCm) => {
   const state = unmeasured()
   for (const act of acts.split(' ')) {
-    if (act === '<') undo(state)
+    if (act === '<') stepBack(state)
     else if (act === '>') redo(state)
     else if (act === '.') toggleRightAngle(state, 'p1')
     else if (act.startsWith('@')) chooseSide(state, Number(act.slice(1)))
     else {
-      state.typed.side = act
+      state.typed.side = act.replace('~', '')
       typeSide(state)
-      goToNextSide(state)
+      if (!act.startsWith('~')) goToNextSide(state)
     }
   }
   const { edges } = presentMeasurement(state)
@@ -105,11 +115,32 @@ test('a corner unmarked by hand stays unmarked', () => {
   for (const { id } of points) toggleRightAngle(state, id)
   enterMeasureMode(state)
   expect(presentMeasurement(state).angles).toEqual({})
+  reopenContour(state)
+  closeContour(state)
+  enterMeasureMode(state)
+  expect(presentMeasurement(state).angles).toEqual({})
 
   const { record } = measuredRoom(places)
   const slanted = openState({ points, closed: true, nextSeq: 5 }, record)
   enterMeasureMode(slanted)
   expect(presentMeasurement(slanted).angles).toEqual({})
+})
+
+test('a mark that was touched on one outline takes none from the next', () => {
+  const state = unmeasured()
+  const marks = () => Object.keys(presentMeasurement(state).angles)
+  toggleRightAngle(state, 'p1')
+  commitSketch(state, createSketch())
+  for (const [x, y] of [
+    [0, 0],
+    [90, 0],
+    [90, 60],
+    [0, 60],
+  ] as const)
+    addPointAt(state, { x, y })
+  closeContour(state)
+  enterMeasureMode(state)
+  expect(marks()).toHaveLength(4)
 })
 
 test('an unfinished drawing is kept without the number that is being typed, and is never confirmed', () => {

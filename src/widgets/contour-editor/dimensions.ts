@@ -21,6 +21,7 @@ import {
   forgetPreviews,
   forgetTypedLength,
   markAllAnglesRight,
+  undo,
 } from './edits.ts'
 import {
   activeDiagonalParts,
@@ -280,6 +281,32 @@ export function applyPending(state: EditorState): boolean {
     (!state.previewSketch || applyDrawAngle(state)) &&
     (!state.previewDiagonalKey || applyDiagonalInput(state)) &&
     (!state.previewMeasurement || applyCurrentMeasureInput(state))
+  )
+}
+
+/** A half-typed number is taken back alone: whoever has made a slip keeps what was entered before it. */
+export function stepBack(state: EditorState) {
+  if (!isHalfTyped(state)) {
+    undo(state)
+    return
+  }
+  forgetPreviews(state)
+  syncMeasureInput(state)
+  syncDiagonalInput(state)
+  state.wantsFit = true
+}
+
+/** The 4 of a 400 is no length yet, and stands in its field alone. */
+function isHalfTyped(state: EditorState): boolean {
+  if (state.previewSketch || state.previewMeasurement) return true
+  if (state.mode !== 'measure') return false
+  const { typed } = state
+  const { edges, diagonals = {} } = presentMeasurement(state)
+  const isOther = (text: string, span: Span | null, kept: ContourMeasurement['edges']) =>
+    span !== null && (text.trim() ? readMm(text) : undefined) !== kept[span.key]?.lengthMm
+  return (
+    isOther(typed.side, activeSide(state), edges) ||
+    isOther(typed.diagonal, activeDiagonalParts(state), diagonals)
   )
 }
 

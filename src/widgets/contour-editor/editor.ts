@@ -13,6 +13,7 @@ import {
   markAllRight,
   refillInNewUnit,
   skipSide,
+  stepBack,
   switchLengthUnit,
   typeAngle,
   typeDiagonal,
@@ -32,7 +33,6 @@ import {
   startDrawing,
   startEditing,
   toggleSnap,
-  undo,
 } from './edits.ts'
 import { listenToFingers } from './fingers.ts'
 import { createLayout, type Layout } from './layout.ts'
@@ -162,7 +162,7 @@ function wireControls(editor: Editor) {
     [layout.unitToggle, switchLengthUnit],
     [layout.saveDiagonal, applyDiagonalInput],
     [layout.confirm, confirmResult],
-    [layout.undo, undo],
+    [layout.undo, stepBack],
     [layout.redo, redo],
     [layout.centre, (state) => (state.wantsFit = true)],
     [layout.zoomIn, () => zoomCanvas(editor, ZOOM_BUTTON_FACTOR)],

@@ -189,6 +189,11 @@ function finishClosing(
     state.statusMessage = answer.error
     return
   }
+  // Over the same corners as before, marks that somebody has removed stay removed.
+  const former = state.history.past.findLast(({ sketch }) => sketch.closed)
+  const { points } = answer.sketch
+  if (JSON.stringify(former?.sketch.points) !== JSON.stringify(points))
+    state.hasChosenAngles = false
   commitSketch(state, answer.sketch, statusMessage)
   state.wantsFit = true
 }

@@ -63,7 +63,7 @@ export interface EditorState {
 
   measureActiveEdgeIndex: number
   skippedEdgeKeys: Set<string>
-  /** Somebody has said which corners are right; the drawing's own angles no longer count. */
+  /** Somebody has said which corners of this outline are right; its own angles no longer count. */
   hasChosenAngles: boolean
   /** A half-typed length, drawn but not yet kept. */
   previewMeasurement: ContourMeasurement | null
