@@ -5,42 +5,68 @@ import { el } from './dom.ts'
 
 const NOTICE_MS = 6000
 
+interface Notice {
+  element: HTMLElement
+  lead?: (() => void) | undefined
+  timer?: ReturnType<typeof setTimeout>
+}
+
 let stack: HTMLElement | undefined
-let notice: HTMLElement | undefined
-let followNotice: (() => void) | undefined
-let timer: ReturnType<typeof setTimeout> | undefined
+let news: Notice | undefined
+let question: Notice | undefined
 
 /** Takes the page's own element for notices; whatever else is put into it is a notice as well. */
 export function mountNotices(element: HTMLElement) {
   stack = element
   new MutationObserver(uncoverField).observe(element, { childList: true })
+  new MutationObserver(askAgain).observe(element, { attributeFilter: ['inert'] })
   window.addEventListener('resize', uncoverField) // The keyboard has opened.
 }
 
 /** The next text takes the place of the last one. A press on it may lead to what it tells of. */
 export function showNotice(text: string, lead?: () => void) {
   if (!stack) return
-  followNotice = lead
-  notice ??= createNotice()
-  notice.textContent = text
-  if (!notice.isConnected) stack.prepend(notice)
-  clearTimeout(timer)
-  timer = setTimeout(hideNotice, NOTICE_MS)
+  news ??= createNotice()
+  news.lead = lead
+  show(news, text)
+}
+
+/** Stands beside the news that come meanwhile. A drawing that covers the page only puts it off. */
+export function showQuestion(text: string) {
+  if (!stack) return
+  question ??= createNotice()
+  show(question, text)
+}
+
+function askAgain() {
+  if (!stack?.inert && question?.element.isConnected)
+    show(question, question.element.textContent ?? '')
+}
+
+function show(notice: Notice, text: string) {
+  const { element } = notice
+  element.textContent = text
+  if (!element.isConnected) stack?.prepend(element)
+  clearTimeout(notice.timer)
+  notice.timer = setTimeout(() => {
+    if (notice !== question || !stack?.inert) element.remove()
+  }, NOTICE_MS)
 }
 
 /** It may cover what somebody wants to press next. */
-function createNotice() {
-  const element = el('div', { className: 'ui-notice', role: 'status' })
-  element.addEventListener('click', () => {
-    element.remove()
-    followNotice?.()
+function createNotice(): Notice {
+  const notice: Notice = { element: el('div', { className: 'ui-notice', role: 'status' }) }
+  notice.element.addEventListener('click', () => {
+    notice.element.remove()
+    notice.lead?.()
   })
-  return element
+  return notice
 }
 
-/** With a text, only the notice that still says it. */
+/** With a text, only the news that still say it. */
 export function hideNotice(text?: string) {
-  if (text === undefined || notice?.textContent === text) notice?.remove()
+  if (text === undefined) question?.element.remove()
+  if (text === undefined || news?.element.textContent === text) news?.element.remove()
 }
 
 function uncoverField() {

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { openRoom } from '../../src/core/estimate-model/sample.ts'
 import { pipe, rectangle } from '../../src/pages/estimate/rooms/sample-room.ts'
 import { saveStatus } from './estimate-page.ts'
-import { MODULE, openEstimates, useSite } from './site.ts'
+import { MODULE, openEstimates, stopTime, useSite } from './site.ts'
 
 const site = useSite()
 
@@ -27,7 +27,7 @@ const kitchen = openRoom(corners, {
   cutouts: [pipe({ xMm: 4000, anchorEdgeIds: ['p1', 'p2'] })],
 })
 
-test('a length that leaves a pipe at another distance asks once to look at it, any other never', async () => {
+async function openKitchen() {
   const { page, context, errors } = await openEstimates(site, 'anna')
   const data = { moduleKey: MODULE, estimate: { customer: { name: 'Орлова' }, rooms: [kitchen] } }
   const created = await context.request.post(`${site.web}/api/admin/estimates`, { data })
@@ -35,6 +35,11 @@ test('a length that leaves a pipe at another distance asks once to look at it, a
   await saveStatus(page, 'Открыто')
   await page.evaluate((id) => window.KORVANT_ESTIMATE_MENU?.openRoom(id), kitchen.id)
   const press = (name: string) => page.getByRole('button', { name, exact: true }).first().click()
+  return { page, errors, press }
+}
+
+test('a length that leaves a pipe at another distance asks once to look at it, any other never', async () => {
+  const { page, errors, press } = await openKitchen()
   const isAsked = () =>
     page.evaluate(async () => {
       await new Promise((go) => setTimeout(go)) // By then it is known that a field was left.
@@ -101,5 +106,29 @@ test('a length that leaves a pipe at another distance asks once to look at it, a
     await field.blur()
     expect(await isAsked(), `${label} ${typed}`).toBe(expected)
   }
+  expect(errors).toEqual([])
+})
+
+test('whoever goes on at once is asked beside the next news, and once more after a drawing', async () => {
+  const { page, errors, press } = await openKitchen()
+  const notices = () => page.locator('.ui-notice').allInnerTexts()
+  const question = expect.stringMatching(/^Контур построен заново. Проверьте вырезы/)
+  await press('Прямоугольник')
+  const length = page.getByLabel('Длина, см', { exact: true }).first()
+  await stopTime(page)
+  await length.fill('450')
+  await press('Нарисовать')
+  await page.clock.runFor(10_000)
+  await press('Отмена')
+  expect(await notices()).toEqual([question])
+  await page.clock.runFor(10_000)
+  expect(await notices()).toEqual([])
+
+  await page.getByText('Усложнить форму').click()
+  await page.locator('.estimate-room-arc summary').click()
+  await page.getByLabel('Стрела, см').fill('20')
+  await length.fill('460')
+  await press('Добавить дугу')
+  expect(await notices()).toEqual([expect.stringContaining('Схема'), question])
   expect(errors).toEqual([])
 })

@@ -10,6 +10,7 @@ export {
 } from './items.ts'
 export { normaliseCutouts, normaliseMeasurement } from './measurement.ts'
 export {
+  carrySeamOver,
   normaliseRoomProduction,
   ROOM_MOUNT_NAMES,
   ROOM_MOUNT_TYPES,

@@ -2,6 +2,7 @@
 // its start vertex: an old index after an edit would silently turn the sheet.
 
 import type { ContourVertex } from '../measurement-plan/types.ts'
+import { seamWallIn } from '../new-contour/seam-wall.ts'
 import { type Fields, isPlainRecord } from '../unknown-values.ts'
 import { hasText, isIntegerWithin, numberOf } from './conversions.ts'
 import type { MeasurementPlan, RoomMountType, RoomProduction } from './types.ts'
@@ -45,8 +46,8 @@ export function normaliseRoomProduction(
 }
 
 /**
- * The production data for a contour that was solved anew. The solver names the corners after the
- * sketch's points; a seam on an old letter moves along when nothing but the names has changed.
+ * The production data for a contour that has taken the place of another: the seam stays with its wall. The
+ * solver names the corners after the sketch's points, where a seam may still know an old letter.
  */
 export function carrySeamOver<Production>(
   production: Production,
@@ -55,11 +56,10 @@ export function carrySeamOver<Production>(
   { isLegacyLetterRename }: Pick<MeasurementPlan, 'isLegacyLetterRename'>,
 ): Production {
   if (!isPlainRecord(production)) return production
-  const { seamEdgeId } = production
-  if (after.some(({ id }) => id === seamEdgeId) || !isLegacyLetterRename(before, after))
-    return production
-  const renamed = after[before.findIndex(({ id }) => id === seamEdgeId)]
-  return renamed ? { ...production, seamEdgeId: renamed.id } : production
+  const { seamEdgeIndex: wall } = readSeam(production, before)
+  if (wall === null) return production
+  const index = isLegacyLetterRename(before, after) ? wall : seamWallIn(after, before, wall)
+  return { ...production, seamEdgeId: undefined, ...seamAt(index, after) }
 }
 
 function readSeam(payload: Fields, vertices: readonly ContourVertex[] | number): Seam {

@@ -73,7 +73,7 @@ export function followWalls(
   }
 }
 
-function sharedWalls(before: readonly ContourVertex[], after: readonly ContourVertex[]): Move[] {
+export function sharedWalls(before: readonly ContourVertex[], after: readonly ContourVertex[]): Move[] {
   const endOf = (vertices: readonly ContourVertex[], index: number) =>
     vertices[(index + 1) % vertices.length]
   return before.flatMap((from, index) => {

@@ -35,8 +35,10 @@ export interface ContourSnapshot {
   vertices: ContourVertex[]
   /** Nobody had measured the room yet; undo brings that back too. */
   isUnmeasured: boolean
-  /** The wall along which the seam ran: a change that takes the wall away takes the seam too. */
+  /** Where the wall began along which the seam ran. */
   seamEdgeId: string | undefined
+  /** The same in the contour that took this one's place, if the seam has stayed. */
+  seamLeftId?: string | undefined
   /** What its corners are called since, if the change has given them other names. */
   laterNames?: CornerNames
   things: RoomThings

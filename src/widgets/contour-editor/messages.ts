@@ -32,9 +32,8 @@ const TAPE_SLIP_MM = 5
 
 const TEXT = {
   solved: 'Форма рассчитана — проверьте и нажмите «Подтвердить замер».',
-  adjusted: (items: string) =>
-    `Размеры сошлись с поправками (погрешность рулетки): ${items}. ` +
-    'Проверьте и нажмите «Принять поправки и подтвердить».',
+  adjusted: (items: string) => `Размеры сошлись с поправками (погрешность рулетки): ${items}.`,
+  acceptAdjusted: 'Проверьте и нажмите «Принять поправки и подтвердить».',
   moreAdjustments: (count: number) => `и ещё ${count}`,
   unstable: (point: string | undefined, shiftCm: number) =>
     `⚠ Форма определена ненадёжно: ошибка рулетки в ${TAPE_SLIP_MM} мм может сдвинуть ` +
@@ -120,16 +119,24 @@ export function conflictEdgeKeySet(evaluation: MeasurementEvaluation | null): Se
 // --- A solved shape
 
 export function describeSolved(solved: SolvedContour, room: MeasuredSketch): string {
-  const adjustments = solved.adjustments ?? []
-  const message =
-    adjustments.length > 0 ? TEXT.adjusted(listAdjustments(adjustments, room)) : TEXT.solved
-  const weakness = solved.unstable
-    ? solved
-    : findHiddenWeakness(room.sketch.points, room.measurement, solved)
-  if (!weakness) return message
-  const [point] = labelsForIds(room.sketch, [weakness.unstablePointId ?? ''])
+  const corrections = describeCorrections(solved, room)
+  const message = corrections ? `${corrections} ${TEXT.acceptAdjusted}` : TEXT.solved
+  return `${message} ${describeWeakness(solved, room)}`.trim()
+}
+
+/** What whoever takes the measurement over has to know of it; mostly nothing. */
+export const describeDoubts = (solved: SolvedContour, room: MeasuredSketch): string =>
+  `${describeCorrections(solved, room)} ${describeWeakness(solved, room)}`.trim()
+
+const describeCorrections = ({ adjustments = [] }: SolvedContour, room: MeasuredSketch) =>
+  adjustments.length > 0 ? TEXT.adjusted(listAdjustments(adjustments, room)) : ''
+
+function describeWeakness(solved: SolvedContour, { sketch, measurement }: MeasuredSketch): string {
+  const weakness = solved.unstable ? solved : findHiddenWeakness(sketch.points, measurement, solved)
+  if (!weakness) return ''
+  const [point] = labelsForIds(sketch, [weakness.unstablePointId ?? ''])
   const shiftMm = slipShiftMm(weakness.sensitivity, solved.perimeterMm)
-  return `${message} ${TEXT.unstable(point, Math.round(shiftMm / 10))}`
+  return TEXT.unstable(point, Math.round(shiftMm / 10))
 }
 
 /**

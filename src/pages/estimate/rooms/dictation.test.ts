@@ -57,9 +57,11 @@ test('sizes, a notch in them and works come in one step, and linked lines follow
 
 test('a shape that does not fit keeps nothing else back, and leaves no step to undo', () => {
   const room = dictateInto(roomOf(rectangle(4000, 3000)), [
+    { key: 'roomName', value: '' }, // emptied in the review
     { key: 'heightMm', value: 2700 },
     notch(3000),
   ])
+  expect(room.name).toBe('Кухня')
   expect(room.measurement).toMatchObject({ heightMm: 2700, vertices: rectangle(4000, 3000) })
   expect(status.textContent).toMatch(/^Вырез из записи не применён: .* Добавьте его вручную/)
   expect(state.roomUndo.get(room.id)).toEqual([])

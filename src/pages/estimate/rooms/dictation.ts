@@ -26,9 +26,9 @@ import { setSaveStatus } from '../status-lines.ts'
 import { applyLinkedQuantity, DEFAULT_UNIT } from './lines/item-row.ts'
 import { endVoiceNotes } from './media/voice-notes.ts'
 import { writeSizeFields } from './shape/changed-shape.ts'
-import { pushUndo } from './shape/contour-history.ts'
+import { giveContour, pushUndo } from './shape/contour-history.ts'
 import { askToCheckPlaces, hasPlacesToCheck } from './shape/places-to-check.ts'
-import { keepWalls, typedRectangle } from './shape/typed-rectangle.ts'
+import { giveRectangle, typedRectangle } from './shape/typed-rectangle.ts'
 import { revalidateMeasurement } from './shape/verdicts.ts'
 
 const TEXT = {
@@ -115,7 +115,7 @@ export function applyDictation(roomId: string, changes: readonly VoiceChange[]):
   operations.scheduleSave()
   const failure = outcomes.findLast((outcome) => outcome.failure)?.failure
   if (failure) setSaveStatus(failure)
-  if (outcomes.some(({ isToCheck }) => isToCheck)) askToCheckPlaces(failure)
+  if (outcomes.some(({ isToCheck }) => isToCheck)) askToCheckPlaces()
 }
 
 /** A walk names its corners by their order alone: nothing tells where it began. */
@@ -128,7 +128,7 @@ function applyChange(room: EstimateRoom, { key, value }: VoiceChange): string | 
   const { measurement } = room
   switch (key) {
     case 'roomName':
-      room.name = value
+      room.name = value || room.name // No order with a nameless room can be sent.
       return
     case 'ceilingSelection':
     case 'notes':
@@ -137,12 +137,10 @@ function applyChange(room: EstimateRoom, { key, value }: VoiceChange): string | 
     case 'heightMm':
       measurement.heightMm = value
       return
-    case 'rectangle': {
-      const vertices = typedRectangle(measurement.vertices, value)
-      keepWalls(room, vertices)
-      takeShape(room, vertices, { mode: 'rectangle', isMeasured: true })
+    case 'rectangle':
+      giveRectangle(room, typedRectangle(room, value))
+      room.dimensionsConfirmed = true
       return
-    }
     case 'cornerNotch':
       return tryShape(room, TEXT.cornerNotch, ({ vertices }) =>
         applyCornerNotch(vertices, value.cornerIndex, { ...value, ...newIds(vertices) }),
@@ -169,20 +167,12 @@ function tryShape(
   isMeasured = false,
 ): string | undefined {
   try {
-    takeShape(room, build(room.measurement), { mode: 'contour', isMeasured })
+    giveContour(room, build(room.measurement), 'contour')
   } catch (failure) {
     return refusal(sentenceOf(failure, TEXT.badShape))
   }
-}
-
-/** Whole sizes confirm a room; a notch in sizes that nobody has confirmed does not. */
-function takeShape(
-  room: EstimateRoom,
-  vertices: ContourVertex[],
-  { mode, isMeasured }: { mode: 'rectangle' | 'contour'; isMeasured: boolean },
-) {
-  Object.assign(room.measurement, { vertices, mode })
   room.activeMeasurementSource = 'legacy'
+  // Whole sizes confirm a room; a notch in sizes that nobody has confirmed does not.
   if (isMeasured) room.dimensionsConfirmed = true
 }
 

@@ -6,11 +6,15 @@ import {
   evaluateMeasurement,
 } from '../../../../core/contour-measurement/index.ts'
 import type { EstimateRoom, RoomMeasurement } from '../../../../core/estimate-model/types.ts'
-import { circleDiameterMm, contourHasArcs } from '../../../../core/measurement-plan/index.ts'
+import {
+  circleDiameterMm,
+  contourHasArcs,
+  metersToMm,
+} from '../../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../../core/measurement-plan/types.ts'
 import { setText } from '../../../../widgets/parts.ts'
 import { hasStartSizes, isUnmeasuredRoom, rectangleDimsFromRoom } from '../../facts.ts'
-import { lenInput, lenInputMm } from '../../numbers/lengths.ts'
+import { lenInput, lenInputMm, parseLenMm } from '../../numbers/lengths.ts'
 import { sizeOf } from '../../numbers/places.ts'
 import { showDoubt } from '../../numbers/typed.ts'
 import { operations } from '../../operations.ts'
@@ -18,8 +22,8 @@ import { state } from '../../state.ts'
 import { applyLinkedQuantity } from '../lines/item-row.ts'
 import { type RoomDom, SIZE_FIELDS } from '../room-dom.ts'
 import { renderRoomSchemeInto, withdrawAnnouncedShape } from '../scheme.ts'
-import { pushUndo } from './contour-history.ts'
-import { keepWalls } from './typed-rectangle.ts'
+import { giveContour, pushUndo } from './contour-history.ts'
+import { giveRectangle } from './typed-rectangle.ts'
 import { refreshFeaturesValidation, revalidateMeasurement } from './verdicts.ts'
 
 const TEXT = {
@@ -43,9 +47,11 @@ export function replaceContour(
   mode: RoomMeasurement['mode'] = 'contour',
 ): void {
   pushUndo(room)
-  if (mode === 'rectangle') keepWalls(room, vertices)
-  Object.assign(room.measurement, { vertices, mode })
-  room.activeMeasurementSource = 'legacy'
+  if (mode === 'rectangle') giveRectangle(room, vertices)
+  else {
+    giveContour(room, vertices, mode)
+    room.activeMeasurementSource = 'legacy'
+  }
   revalidateMeasurement(room)
   afterGeometryChange(room)
 }
@@ -66,6 +72,7 @@ export function refreshAfterContour(room: EstimateRoom): void {
   dom.refreshShapeForms()
   dom.renderSeamOptions()
   refreshSizeFields(dom, room)
+  dom.refreshLocalAttachments?.()
   updateRoomLinkedQuantities(room, dom.itemsContainer)
   renderConfirmBadge(dom, room)
   operations.recomputeAndRender()
@@ -86,13 +93,21 @@ export function refreshSizeFields(dom: RoomDom, room: EstimateRoom): void {
   const { lengthInput, widthInput, diameterInput } = dom
   const size = rectangleDimsFromRoom(room)
   const isTyped = room.measurement.mode === 'rectangle' && !lengthInput.disabled
-  if (size && !isTyped) writeRectangleFields(dom, room)
+  if (size && !isTyped && !showsSize(dom, size)) writeRectangleFields(dom, room)
   const isOpen = takesLengthAndWidth(room)
   lengthInput.disabled = widthInput.disabled = !isOpen
   dom.rectDimsHint.hidden = isOpen
   if (diameterInput !== document.activeElement) writeDiameterField(dom, room)
   showDoubtfulSizes(dom, room)
 }
+
+/** Typed just now, they may have given the contour of the room's drawing. */
+const showsSize = (
+  { lengthInput, widthInput }: RoomDom,
+  size: { lengthM: number; widthM: number },
+) =>
+  parseLenMm(lengthInput.value) === metersToMm(size.lengthM) &&
+  parseLenMm(widthInput.value) === metersToMm(size.widthM)
 
 /** Sizes that may be half typed. */
 export function showDoubtfulSizes(dom: RoomDom, room: EstimateRoom): void {

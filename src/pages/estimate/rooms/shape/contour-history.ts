@@ -1,7 +1,9 @@
 // A room's earlier contours, for the undo of its card, and what goes along when one takes another's
 // place. They live as long as the estimate is open.
 
-import type { EstimateRoom } from '../../../../core/estimate-model/types.ts'
+import { carrySeamOver, normaliseRoomProduction } from '../../../../core/estimate-model/index.ts'
+import type { EstimateRoom, RoomMeasurement } from '../../../../core/estimate-model/types.ts'
+import { isLegacyLetterRename } from '../../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../../core/measurement-plan/types.ts'
 import {
   type CornerNames,
@@ -16,12 +18,17 @@ import { type ContourSnapshot, state } from '../../state.ts'
 
 const MAX_SNAPSHOTS = 10
 
+/** Sizes that were only passed on the way to the one that was meant, as 38, 3 and 39 between 380 and 390. */
+export const passedSizes = new WeakSet<ContourVertex[]>()
+
 /** Keeps the room's contour as it is now; taken just before every change of its shape. */
 export function pushUndo(room: EstimateRoom): void {
+  const vertices = structuredClone(room.measurement.vertices)
+  if (passedSizes.has(room.measurement.vertices)) passedSizes.add(vertices)
   const snapshot: ContourSnapshot = {
-    vertices: structuredClone(room.measurement.vertices),
+    vertices,
     isUnmeasured: hasStartSizes(room),
-    seamEdgeId: room.production?.seamEdgeId,
+    seamEdgeId: seamCorner(room),
     things: thingsIn(room),
   }
   const history = state.roomUndo.get(room.id) ?? []
@@ -30,6 +37,29 @@ export function pushUndo(room: EstimateRoom): void {
 
 export const takeUndo = (room: EstimateRoom): ContourSnapshot | undefined =>
   state.roomUndo.get(room.id)?.pop()
+
+/** Gives the room the contour for which the one before was kept just now; the seam stays with its wall. */
+export function giveContour(
+  room: EstimateRoom,
+  vertices: ContourVertex[],
+  mode: RoomMeasurement['mode'],
+): void {
+  carrySeam(room, vertices)
+  Object.assign(room.measurement, { vertices, mode })
+  noteChange(room, { seamLeftId: seamCorner(room) })
+}
+
+function carrySeam(room: EstimateRoom, vertices: ContourVertex[]) {
+  const { production, measurement } = room
+  const carried = carrySeamOver(production, measurement.vertices, vertices, {
+    isLegacyLetterRename,
+  })
+  room.production = normaliseRoomProduction(carried, vertices)
+}
+
+/** Where its wall begins; older estimates know that wall by its place alone. */
+const seamCorner = ({ production, measurement }: EstimateRoom) =>
+  normaliseRoomProduction(production, measurement.vertices)?.seamEdgeId
 
 /**
  * The contour that was kept just now gives way to one in which the same corners are called otherwise: the
@@ -73,10 +103,15 @@ function noteChange(room: EstimateRoom, change: Partial<ContourSnapshot>) {
  */
 export function bringThingsBack(room: EstimateRoom, snapshot: ContourSnapshot): boolean {
   const { vertices, laterNames, things, thingsLeft = things, drawings } = snapshot
+  const isSeamLeft = seamCorner(room) === snapshot.seamLeftId
   const places = Object.fromEntries(
     KINDS.map((kind) => [kind, formerPlaces(thingsIn(room)[kind], thingsLeft[kind], things[kind])]),
   )
   if (laterNames) takeNames(room, namesBefore(laterNames))
+  const formerSeam = { seamEdgeIndex: null, seamEdgeId: snapshot.seamEdgeId }
+  if (isSeamLeft)
+    room.production = normaliseRoomProduction({ ...room.production, ...formerSeam }, vertices)
+  else carrySeam(room, vertices)
   const { measurement } = room
   const newHoles = measurement.cutouts?.filter((_hole, index) => !places.cutouts?.[index])
   const before = { vertices: measurement.vertices, cutouts: newHoles }

@@ -149,20 +149,66 @@ describe('"Готово" in the editor', () => {
     expect(normaliseOneRoom(room).error).toBeUndefined()
   })
 
-  test('over an unchanged drawing keeps what was added to the room since', () => {
-    const room = roomOf(drawn, drawn5x4)
-    const niche = [
-      { id: 'n1', xMm: 4000, yMm: 0 },
-      { id: 'n2', xMm: 4000, yMm: 1000 },
-      { id: 'n3', xMm: 5000, yMm: 1000 },
-    ]
+  const niche = [
+    { id: 'n1', xMm: 4000, yMm: 0 },
+    { id: 'n2', xMm: 4000, yMm: 1000 },
+    { id: 'n3', xMm: 5000, yMm: 1000 },
+  ]
+  const withNiche = () => {
+    const room = roomOf(drawn, { ...drawn5x4, cutouts: [pipe()] })
     replaceContour(room, drawn.toSpliced(1, 1, ...niche))
-    finish(room, structuredClone(drawing))
-    expect(areaOf(room)).toBe(19)
+    return room
+  }
+  const diagonals = { 'p1|p3': typed(6403) }
+  const longer = { ...measurement.edges, 'p1|p2': typed(5200) }
+
+  test.each([
+    ['an unchanged drawing', measurement],
+    ['a drawing with a checking diagonal', { ...measurement, diagonals, confirmed: false }],
+    ['the same, confirmed once more,', { ...measurement, diagonals }],
+  ])('over %s keeps what was added to the room since', (_what, measured) => {
+    const room = withNiche()
+    const { vertices } = room.measurement
+    finish(room, { sketch, measurement: measured })
+    expect(room.measurement.vertices).toBe(vertices)
+    expect(room.contourMeasurement).toEqual({ ...measured, confirmed: true })
     replaceContour(room, rectangle(5000, 4000)) // Typed in numbers, it is what was drawn.
-    finish(room, structuredClone(drawing))
-    expect(room.activeMeasurementSource).toBe('legacy')
+    finish(room, { sketch, measurement: measured })
+    expect([areaOf(room), room.activeMeasurementSource]).toEqual([
+      areaOf(roomOf(drawn, { cutouts: [pipe()] })),
+      'sketch',
+    ])
     expect(questions).not.toHaveBeenCalled()
+  })
+
+  test.each([true, false])(
+    'over a room with a niche asks before a corrected length takes it, confirmed: %s',
+    (confirmed) => {
+      const room = withNiche()
+      const corrected = { sketch, measurement: { ...measurement, edges: longer, confirmed } }
+      questions.mockReturnValue(false)
+      for (const _time of [1, 2]) {
+        finish(room, corrected)
+        // As billed: without the pipe's hole.
+        expect(questions.mock.lastCall?.[0]).toMatch(/20,79 м², а в смете стоит 18,99 м²/)
+        expect(room.contourMeasurement?.confirmed).toBe(false)
+      }
+      expect(questions).toHaveBeenCalledTimes(2)
+      expect(normaliseOneRoom(room).value?.measurement.vertices).toEqual(room.measurement.vertices)
+    },
+  )
+
+  test('names corrections that nobody has accepted', () => {
+    const room = newRoom()
+    const edges = { ...measurement.edges, 'p3|p4': typed(5060), 'p1|p4': typed(4000) }
+    for (const confirmed of [false, true])
+      finish(room, { sketch, measurement: { ...measurement, edges, confirmed } })
+    expect(questions.mock.calls).toEqual([
+      [
+        'Размеры сошлись с поправками (погрешность рулетки): сторона AB 500 см → 503 см; сторона CD 506 см → 503 см. ' +
+          'Размеры рассчитаны, но замер не подтверждён. Взять его в смету? Площадь — 20,12 м².',
+      ],
+    ])
   })
 
   test.each([

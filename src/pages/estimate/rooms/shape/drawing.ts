@@ -2,14 +2,9 @@
 // kept; only a confirmed, closed and solved one becomes the contour that the client pays for.
 
 import { createMeasurement } from '../../../../core/contour-measurement/index.ts'
-import type { SolvedContour } from '../../../../core/contour-measurement/types.ts'
 import { createSketch } from '../../../../core/contour-sketch/index.ts'
 import type { EstimateRoom } from '../../../../core/estimate-model/types.ts'
-import {
-  isLegacyLetterRename,
-  measurementSummary,
-  vertexIndexById,
-} from '../../../../core/measurement-plan/index.ts'
+import { isLegacyLetterRename } from '../../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../../core/measurement-plan/types.ts'
 import { namesIn } from '../../../../core/new-contour/corner-names.ts'
 import { hasOtherDistances } from '../../../../core/new-contour/hole-distances.ts'
@@ -17,22 +12,24 @@ import { openContourEditor } from '../../../../widgets/contour-editor/index.ts'
 import type { Drawing } from '../../../../widgets/contour-editor/state.ts'
 import { showNotice } from '../../../../widgets/notices.ts'
 import { hasStartSizes, roomById } from '../../facts.ts'
-import { fixed2 } from '../../numbers/lengths.ts'
 import { operations } from '../../operations.ts'
 import { type OpenDrawing, state } from '../../state.ts'
 import type { RoomDom } from '../room-dom.ts'
 import { afterGeometryChange, refreshAfterContour } from './changed-shape.ts'
-import { moveAlong, nameCorners, pushUndo } from './contour-history.ts'
+import { giveContour, moveAlong, nameCorners, pushUndo } from './contour-history.ts'
+import { judgeDrawing } from './finished-drawing.ts'
 import { askToCheckPlaces } from './places-to-check.ts'
-import { isSameDrawing, solveDrawing, solvedContour, toVertex } from './solved-drawing.ts'
+import {
+  isSameContour,
+  isSameDrawing,
+  solveDrawing,
+  solvedContour,
+  toVertex,
+} from './solved-drawing.ts'
 import { formerNames } from './typed-rectangle.ts'
 import { revalidateMeasurement } from './verdicts.ts'
 
 const TEXT = {
-  askToTake: (areaM2: number) =>
-    `Размеры рассчитаны, но замер не подтверждён. Взять его в смету? Площадь — ${fixed2(areaM2)} м².`,
-  askForArea: (drawnM2: number, billedM2: number) =>
-    `По чертежу площадь — ${fixed2(drawnM2)} м², а в смете стоит ${fixed2(billedM2)} м². Взять в смету площадь по чертежу?`,
   formerStays: 'По чертежу форма не рассчитана: в смете остаётся прежний замер.',
 }
 
@@ -88,43 +85,25 @@ function keepDrawing(drawing: OpenDrawing | null) {
 export function takeDrawing(openedRoom: EstimateRoom, opened: Drawing, drawing: Drawing) {
   const room = roomById(openedRoom.id) ?? openedRoom
   const solved = solveDrawing(drawing)
-  const isTaken = solved !== null && isWanted(room, opened, drawing, solved)
+  const verdict = solved && judgeDrawing(room, { opened, drawing, solved })
   // Lengths may be missing again since it was confirmed, and the service refuses such a document.
-  const confirmed = isTaken || (drawing.measurement.confirmed === true && solved !== null)
+  const confirmed = verdict === 'taken' || verdict === 'left'
   const kept = { ...drawing, measurement: { ...drawing.measurement, confirmed } }
   room.contourSketch = kept.sketch
   room.contourMeasurement = kept.measurement
-  if (isTaken) takeContour(room, { before: opened, after: kept }, solved.points.map(toVertex))
-  if (isTaken) afterGeometryChange(room)
-  else refreshAfterContour(room)
+  if (solved && verdict === 'taken') {
+    takeContour(room, { before: opened, after: kept }, solved.points.map(toVertex))
+    afterGeometryChange(room)
+  } else {
+    // From here on the room's sizes are its own: the next "Готово" asks again, whatever is confirmed there.
+    if (verdict === 'refused' && drawing.measurement.confirmed && !hasStartSizes(room))
+      room.activeMeasurementSource = 'legacy'
+    refreshAfterContour(room)
+  }
   // Whoever has just corrected a length believes that the price has followed.
   const isCorrected = !hasStartSizes(room) && !isSameDrawing(opened, drawing)
   if (solved === null && isCorrected) showNotice(TEXT.formerStays)
 }
-
-function isWanted(room: EstimateRoom, opened: Drawing, drawing: Drawing, solved: SolvedContour) {
-  const { confirmed } = drawing.measurement
-  if (confirmed && !isSameDrawing(opened, drawing)) return true
-  if (confirmed && room.dimensionsConfirmed !== false) return isOtherAreaWanted(room, solved)
-  return confirm(TEXT.askToTake(solved.areaM2Display))
-}
-
-/**
- * The same drawing may give another area than the one it gave an earlier version, or sizes typed later have
- * taken its place. A contour that has only got a niche or an arc since stays.
- */
-function isOtherAreaWanted(room: EstimateRoom, { points, areaM2Display: drawnM2 }: SolvedContour) {
-  const { vertices } = room.measurement
-  const { areaM2Display: billedM2 } = measurementSummary(vertices)
-  const isOther =
-    room.activeMeasurementSource === 'sketch' ? drawnM2 !== billedM2 : isReplaced(points, vertices)
-  return isOther && confirm(TEXT.askForArea(drawnM2, billedM2))
-}
-
-/** No corner of the drawing is left. The same contour typed in numbers only has other names. */
-const isReplaced = (drawn: readonly ContourVertex[], present: readonly ContourVertex[]) =>
-  !drawn.some(({ id }) => vertexIndexById(present, id) >= 0) &&
-  !isLegacyLetterRename(present, drawn)
 
 function takeContour(
   room: EstimateRoom,
@@ -137,7 +116,7 @@ function takeContour(
   if (names) nameCorners(room, names)
   const before = { ...measurement }
   const isKnownRoom = moveAlong(room, vertices, drawings)
-  Object.assign(measurement, { vertices, mode: 'contour' })
+  giveContour(room, vertices, 'contour')
   if (!isKnownRoom || hasOtherDistances(before, measurement)) askToCheckPlaces()
   room.activeMeasurementSource = 'sketch'
   revalidateMeasurement(room)
@@ -145,7 +124,8 @@ function takeContour(
 
 /** What the drawing calls the corners of a contour that was typed in numbers. */
 function drawnNames(typed: readonly ContourVertex[], opened: Drawing, drawn: ContourVertex[]) {
-  if (isLegacyLetterRename(typed, drawn)) return namesIn(drawn, typed)
+  if (isLegacyLetterRename(typed, drawn) || isSameContour(typed, drawn))
+    return namesIn(drawn, typed)
   const before = solvedContour(opened)
   return before && formerNames(before, typed)
 }

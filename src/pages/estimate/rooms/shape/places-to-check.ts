@@ -6,7 +6,7 @@ import { circleDiameterMm } from '../../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../../core/measurement-plan/types.ts'
 import { hasOtherDistances } from '../../../../core/new-contour/hole-distances.ts'
 import { hasPlacedThings } from '../../../../core/new-contour/moved-things.ts'
-import { showNotice } from '../../../../widgets/notices.ts'
+import { showQuestion } from '../../../../widgets/notices.ts'
 import { rectangleDimsFromRoom } from '../../facts.ts'
 
 const TEXT = {
@@ -14,9 +14,7 @@ const TEXT = {
     'Контур построен заново. Проверьте вырезы, уровни и препятствия: они стоят там, где были на прежнем.',
 }
 
-/** Only one notice stands at a time: other news of the same act goes into this one. */
-export const askToCheckPlaces = (otherNews = '') =>
-  showNotice(`${otherNews} ${TEXT.checkPlaces}`.trim())
+export const askToCheckPlaces = () => showQuestion(TEXT.checkPlaces)
 
 /** Once the sizes of a rectangle or a circle have been typed over the room's `former` contour. */
 export function hasPlacesToCheck(room: EstimateRoom, former: ContourVertex[]): boolean {

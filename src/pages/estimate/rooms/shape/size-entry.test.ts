@@ -2,17 +2,19 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { EstimateRoom } from '../../../../core/estimate-model/types.ts'
 import { buildCircle } from '../../../../core/measurement-plan/index.ts'
 import type { RoomOpening } from '../../../../core/room-spec/types.ts'
+import { rectangleDimsFromRoom } from '../../facts.ts'
 import { operations } from '../../operations.ts'
 import { state } from '../../state.ts'
 import type { RoomDom, SizeField } from '../room-dom.ts'
 import { rectangle, roomOf } from '../sample-room.ts'
 import { forgetEnteredContour, wireSizeField } from './size-entry.ts'
+import { undoContourAction } from './undo.ts'
 
 beforeAll(() => void vi.stubGlobal('document', {}))
 afterAll(() => void vi.unstubAllGlobals())
 
-/** Enters the field and types this anew, letter by letter. */
-function typeInto(field: SizeField, text: string, room: EstimateRoom) {
+/** Enters the field, which then shows these texts one after another. */
+function typeInto(field: SizeField, texts: string[], room: EstimateRoom) {
   const fieldOf = (value: string) =>
     Object.assign(new EventTarget(), { value, classList: { toggle() {} } })
   const fields = {
@@ -23,8 +25,8 @@ function typeInto(field: SizeField, text: string, room: EstimateRoom) {
   const dom = { ...fields, confirmBadge: {}, refreshShapeForms() {} } as unknown as RoomDom
   wireSizeField(dom[field], field, (action) => () => action(room, dom))
   fields[field].dispatchEvent(new Event('focus'))
-  for (let end = 1; end <= text.length; end += 1) {
-    fields[field].value = text.slice(0, end)
+  for (const text of texts) {
+    fields[field].value = text
     fields[field].dispatchEvent(new Event('input'))
   }
   forgetEnteredContour(room.id)
@@ -43,12 +45,12 @@ test.each<[SizeField, EstimateRoom['measurement']['vertices']]>([
   'the same %s typed again confirms a draft, and leaves a measured room as it was',
   (field, vertices) => {
     Object.assign(operations, { recomputeAndRender() {}, scheduleSave() {} })
-    const text = field === 'lengthInput' ? '520' : '310'
+    const texts = field === 'lengthInput' ? ['5', '52', '520'] : ['3', '31', '310']
     const draft = roomOf(vertices, {
       dimensionsConfirmed: false,
       activeMeasurementSource: 'legacy',
     })
-    typeInto(field, text, draft)
+    typeInto(field, texts, draft)
     expect(draft.dimensionsConfirmed).toBe(true)
     expect(draft.measurement.vertices).toEqual(vertices)
 
@@ -59,9 +61,30 @@ test.each<[SizeField, EstimateRoom['measurement']['vertices']]>([
       openings: [doorOfFormerWall],
     }
     const drawn = roomOf(vertices, measured)
-    typeInto(field, text, drawn)
+    typeInto(field, texts, drawn)
     expect(drawn).toMatchObject(measured)
     expect(drawn.measurement.vertices).toBe(vertices)
     expect(state.roomUndo.get(drawn.id)).toEqual([])
   },
 )
+
+test('an undo that comes to a size which was only passed leaves a draft', () => {
+  Object.assign(operations, { recomputeAndRender() {}, scheduleSave() {} })
+  const room = roomOf(rectangle(5200, 3800))
+  typeInto('widthInput', ['38', '3', '39', '390'], room)
+  typeInto('widthInput', ['4', '40', '400'], room)
+  const steps = []
+  while (state.roomUndo.get(room.id)?.length) {
+    undoContourAction(room)
+    steps.push([rectangleDimsFromRoom(room)?.widthM, room.dimensionsConfirmed])
+  }
+  expect(steps).toEqual([
+    [0.4, false],
+    [0.04, false],
+    [3.9, true],
+    [0.39, false],
+    [0.03, false],
+    [0.38, false],
+    [3.8, true],
+  ])
+})

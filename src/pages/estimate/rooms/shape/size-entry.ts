@@ -28,7 +28,7 @@ import {
   replaceContour,
   writeSizeFields,
 } from './changed-shape.ts'
-import { bringThingsBack } from './contour-history.ts'
+import { bringThingsBack, passedSizes } from './contour-history.ts'
 import { askToCheckPlaces, hasPlacesToCheck } from './places-to-check.ts'
 import { markUnreadableLength } from './refusals.ts'
 import { typedRectangle } from './typed-rectangle.ts'
@@ -66,6 +66,8 @@ interface Entry {
   history: ContourSnapshot[]
   /** The undo step of the first contour that was typed since. */
   firstStep?: ContourSnapshot | undefined
+  /** What the room had after the last complete text, and how long that was. */
+  typed: { vertices: ContourVertex[]; textLength: number }
   /** A side as short as the start of a longer one was typed last. */
   isShort: boolean
   /** Half of it may have been typed when the page ended: who has seen it, and leaves it, vouches for it. */
@@ -78,13 +80,16 @@ function enter(room: EstimateRoom, dom: RoomDom, field: SizeField) {
   if (entry?.roomId === room.id && entry.field === field) return // The page has given the focus back.
   endEntry()
   const { measurement, activeMeasurementSource, dimensionsConfirmed, production } = room
+  const { vertices, mode } = measurement
+  const text = dom[field].value.trim()
   entry = {
     roomId: room.id,
     field,
-    text: dom[field].value.trim(),
-    contour: { vertices: measurement.vertices, mode: measurement.mode },
+    text,
+    contour: { vertices, mode },
     room: { activeMeasurementSource, dimensionsConfirmed, production },
     history: state.roomUndo.get(room.id) ?? [],
+    typed: { vertices, textLength: text.length },
     isShort: false,
     isDoubtful: faultAt(sizeOf(room, field)) !== undefined,
   }
@@ -129,9 +134,10 @@ function closeSizes(room: EstimateRoom, dom: RoomDom) {
 
 function endEntry() {
   if (!entry) return
-  const { roomId, contour, isShort, isDoubtful } = entry
+  const { roomId, contour, typed, isShort, isDoubtful } = entry
   entry = null
   const room = roomById(roomId)
+  if (typed.vertices !== contour.vertices) passedSizes.delete(typed.vertices) // Left standing, it was meant.
   if (room && hasPlacesToCheck(room, contour.vertices)) askToCheckPlaces()
   if (room?.dimensionsConfirmed !== false) return
   if (isDoubtful || (isShort && hasShortSide(room))) afterGeometryChange(room)
@@ -149,14 +155,13 @@ const hasShortSide = ({ measurement }: EstimateRoom) =>
 
 export function applyRectangleFromInputs(room: EstimateRoom, dom: RoomDom): void {
   const { lengthInput, widthInput } = dom
-  const { vertices } = room.measurement
   markUnreadableLength(lengthInput)
   markUnreadableLength(widthInput)
   const lengthMm = parseLenMm(lengthInput.value)
   const widthMm = parseLenMm(widthInput.value)
   const isAsked = isAskedFor(room, dom) || isReopened(room)
   if (isAsked && lengthMm !== null && widthMm !== null)
-    takeSize(room, dom, typedRectangle(vertices, { lengthMm, widthMm }), 'rectangle')
+    takeSize(room, dom, typedRectangle(room, { lengthMm, widthMm }), 'rectangle')
   else if (isAsEntered(room, dom)) putBack(room, dom)
   else followUnfinishedSize(room, dom, [lengthInput, widthInput], rectangleTexts)
 }
@@ -179,11 +184,21 @@ function takeSize(
   const former = formerContour(room, vertices)
   if (former) putBack(room, dom)
   const isReplaced = !former || room.dimensionsConfirmed === false
+  const textLength = entry?.roomId === room.id ? dom[entry.field].value.trim().length : 0
+  if (entry && textLength > entry.typed.textLength) notePassed(entry)
   if (isReplaced) replaceContour(room, former ?? vertices, mode)
   if (entry?.roomId !== room.id) return
   if (isReplaced) entry.firstStep ??= state.roomUndo.get(room.id)?.at(-1)
+  const isShortened = textLength < entry.typed.textLength
+  entry.typed = { vertices: room.measurement.vertices, textLength }
+  if (isShortened) notePassed(entry)
   entry.isShort = hasShortSide(room)
   if (entry.isShort) markDimensionsUnconfirmed(room, dom)
+}
+
+/** The next key press has made the size longer, or it came by deleting. What the field was entered with was meant. */
+function notePassed({ typed: { vertices }, contour }: Entry) {
+  if (vertices !== contour.vertices) passedSizes.add(vertices)
 }
 
 /** What stood there, if it has the very size that is typed: seams and doors hang on the names of its corners. */
@@ -233,25 +248,28 @@ function followUnfinishedSize(
   const others = fields.filter(({ value }, index) => value.trim() !== texts[index])
   if (others.length === 0) confirmAgain(room, dom)
   else markDimensionsUnconfirmed(room, dom)
-  const { vertices } = room.measurement
-  if (others.every(({ value }) => !value.trim())) emptied.add(vertices)
-  else emptied.delete(vertices)
+  const doubt = doubted.get(room.measurement.vertices)
+  if (doubt) doubt.isOnlyEmptied = others.every(({ value }) => !value.trim())
 }
 
 // --- Whether the room's contour is vouched for
 
-/** Contours that were vouched for until somebody began to type another size, and by what. */
-const doubted = new WeakMap<ContourVertex[], Pick<EstimateRoom, 'activeMeasurementSource'>>()
+interface Doubt {
+  /** What has vouched for the contour until then. */
+  source: EstimateRoom['activeMeasurementSource']
+  /** It only lacks a size in its field. */
+  isOnlyEmptied: boolean
+}
 
-/** Those of them that only lack a size in its field. */
-const emptied = new WeakSet<ContourVertex[]>()
+/** Contours that were vouched for until somebody began to type another size. */
+const doubted = new WeakMap<ContourVertex[], Doubt>()
 
 /** The fields will show the room's own sizes again. Where only those are missing, nothing is in doubt any more. */
 export function settleEmptiedSizes() {
   for (const [id, dom] of state.roomDom) {
     const room = roomById(id)
     if (!room) continue
-    if (emptied.has(room.measurement.vertices)) confirmAgain(room, dom)
+    if (doubted.get(room.measurement.vertices)?.isOnlyEmptied) confirmAgain(room, dom)
     doubted.delete(room.measurement.vertices)
   }
 }
@@ -260,7 +278,7 @@ export function settleEmptiedSizes() {
 export function markDimensionsUnconfirmed(room: EstimateRoom, dom: RoomDom): void {
   if (room.dimensionsConfirmed === false) return
   const { measurement, activeMeasurementSource } = room
-  doubted.set(measurement.vertices, { activeMeasurementSource })
+  doubted.set(measurement.vertices, { source: activeMeasurementSource, isOnlyEmptied: false })
   room.dimensionsConfirmed = false
   // The service vouches for a room by its confirmed drawing, and its answer would end the typing.
   room.activeMeasurementSource = 'legacy'
@@ -268,9 +286,10 @@ export function markDimensionsUnconfirmed(room: EstimateRoom, dom: RoomDom): voi
 }
 
 function confirmAgain(room: EstimateRoom, dom: RoomDom) {
-  const before = doubted.get(room.measurement.vertices)
-  if (!before || room.dimensionsConfirmed !== false) return
-  Object.assign(room, before, { dimensionsConfirmed: true })
+  const doubt = doubted.get(room.measurement.vertices)
+  if (!doubt || room.dimensionsConfirmed !== false) return
+  room.activeMeasurementSource = doubt.source
+  room.dimensionsConfirmed = true
   afterConfirmation(room, dom)
 }
 

@@ -31,6 +31,14 @@ export function isContourOfDrawing(room: EstimateRoom): boolean {
   return isKeptContour(measurement.vertices, sketch, contourMeasurement)
 }
 
+/** The same corners in the same places, whatever they are called. */
+export const isSameContour = (one: readonly ContourVertex[], other: readonly ContourVertex[]) =>
+  one.length === other.length &&
+  one.every(({ xMm, yMm, arc }, index) => {
+    const corner = other[index]
+    return xMm === corner?.xMm && yMm === corner.yMm && !arc && !corner.arc
+  })
+
 export const isSameDrawing = (one: Drawing, other: Drawing) => describe(one) === describe(other)
 
 const describe = ({ sketch, measurement }: Drawing) =>

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { createMeasurement } from '../../../../core/contour-measurement/index.ts'
 import { createSketch } from '../../../../core/contour-sketch/index.ts'
 import type { EstimateRoom } from '../../../../core/estimate-model/types.ts'
-import { applyEdgeFeature } from '../../../../core/measurement-plan/index.ts'
+import { applyEdgeFeature, buildCircle } from '../../../../core/measurement-plan/index.ts'
 import { buildRoomSpec } from '../../../../core/room-spec/index.ts'
 import type { Drawing } from '../../../../widgets/contour-editor/state.ts'
 import { emptyDraft } from '../../facts.ts'
@@ -11,7 +11,7 @@ import { state } from '../../state.ts'
 import { applyDictation } from '../dictation.ts'
 import type { RoomDom } from '../room-dom.ts'
 import { pipe, roomOf } from '../sample-room.ts'
-import { replaceContour } from './changed-shape.ts'
+import { rectangleTexts, replaceContour } from './changed-shape.ts'
 import { takeDrawing } from './drawing.ts'
 import { forgetEnteredContour, wireSizeField } from './size-entry.ts'
 import { solvedContour } from './solved-drawing.ts'
@@ -91,8 +91,9 @@ function placesIn(room: EstimateRoom) {
 function typeLengths(room: EstimateRoom, ...texts: string[]) {
   const fieldOf = (value: string) =>
     Object.assign(new EventTarget(), { value, classList: { toggle() {} } })
-  const lengthInput = fieldOf('420')
-  const fields = { lengthInput, widthInput: fieldOf('300'), diameterInput: fieldOf('') }
+  const [length = '', width = ''] = rectangleTexts(room)
+  const lengthInput = fieldOf(length)
+  const fields = { lengthInput, widthInput: fieldOf(width), diameterInput: fieldOf('') }
   const dom = { ...fields, confirmBadge: {}, refreshShapeForms() {} } as unknown as RoomDom
   wireSizeField(dom.lengthInput, 'lengthInput', (action) => () => action(room, dom))
   lengthInput.dispatchEvent(new Event('focus'))
@@ -129,6 +130,13 @@ describe.each([
     ],
     ['the former length, typed in the same field', (room) => typeLengths(room, '430', '420')],
     [
+      'the former length, typed later',
+      (room) => {
+        typeLengths(room, '430')
+        typeLengths(room, '420')
+      },
+    ],
+    [
       '"Готово" in the drawing',
       (room) => {
         typeLengths(room, '430')
@@ -158,6 +166,16 @@ describe.each([
     const room = structuredClone(before)
     bringBack(room)
     expect(room).toEqual({ ...before, measurement: { ...before.measurement, mode: 'contour' } })
+  })
+
+  test('has its walls again when its sizes are dictated over a circle', () => {
+    const room = structuredClone(before)
+    replaceContour(room, buildCircle({ diameterMm: 3000 }))
+    state.draft = { ...emptyDraft(), rooms: [room] }
+    applyDictation(room.id, [{ key: 'rectangle', value: { lengthMm: 4200, widthMm: 3000 } }])
+    // No wall of a circle could keep the seam.
+    expect(placesIn(room)).toEqual({ ...placesIn(before), seam: -1 })
+    expect(room.activeMeasurementSource).toBe('sketch')
   })
 
   test('goes back to the typed corners when "Готово" is undone', () => {

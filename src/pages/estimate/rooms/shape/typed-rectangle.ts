@@ -6,7 +6,8 @@ import { buildRectangle, metersToMm } from '../../../../core/measurement-plan/in
 import type { ContourVertex } from '../../../../core/measurement-plan/types.ts'
 import { type CornerNames, namesIn } from '../../../../core/new-contour/corner-names.ts'
 import { rectangleDimsFromRoom } from '../../facts.ts'
-import { nameCorners } from './contour-history.ts'
+import { giveContour, nameCorners } from './contour-history.ts'
+import { isSameContour, solvedContour } from './solved-drawing.ts'
 
 type Contour = readonly ContourVertex[]
 type Size = { lengthMm: number; widthMm: number }
@@ -14,8 +15,13 @@ type Size = { lengthMm: number; widthMm: number }
 const sizeOf = (vertices: Contour) =>
   rectangleDimsFromRoom({ measurement: { vertices: [...vertices] } })
 
-/** Over any other shape it is built from scratch. */
-export function typedRectangle(former: Contour, size: Size): ContourVertex[] {
+/** Over any other shape it runs as the room was drawn, or is built from scratch. */
+export function typedRectangle(room: EstimateRoom, size: Size): ContourVertex[] {
+  const { vertices } = room.measurement
+  return rectangleOver(sizeOf(vertices) ? vertices : (drawnContour(room) ?? []), size)
+}
+
+function rectangleOver(former: Contour, size: Size): ContourVertex[] {
   const typed = buildRectangle(size)
   const [a, b, c] = former
   if (!a || !b || !c || !sizeOf(former)) return typed
@@ -40,7 +46,7 @@ export function formerNames(former: Contour, vertices: Contour): CornerNames | n
   const lengthMm = spanMm(corners.map(({ xMm }) => xMm))
   const widthMm = spanMm(corners.map(({ yMm }) => yMm))
   if (isTurned(formerSize, { lengthMm, widthMm })) return null
-  const typed = typedRectangle(former, { lengthMm, widthMm })
+  const typed = rectangleOver(former, { lengthMm, widthMm })
   const isThere = ({ id, xMm, yMm }: ContourVertex) =>
     typed.some((corner) => corner.id === id && corner.xMm === xMm && corner.yMm === yMm)
   return corners.every(isThere) ? namesIn(former, typed) : null
@@ -54,8 +60,19 @@ function isTurned(former: { lengthM: number; widthM: number }, { lengthMm, width
   return apartMm(widthMm, lengthMm) < apartMm(lengthMm, widthMm)
 }
 
-/** To be called between keeping the room's contour and giving it the typed one. */
-export function keepWalls(room: EstimateRoom, typed: Contour) {
-  if (sizeOf(room.measurement.vertices))
-    nameCorners(room, namesIn(typed, room.measurement.vertices))
+/**
+ * Gives the room the typed rectangle, once its contour has been kept. Sizes as in its confirmed drawing are the
+ * measured ones: its corners come with them, by whose names doors and diagonals are known.
+ */
+export function giveRectangle(room: EstimateRoom, typed: ContourVertex[]) {
+  const drawn = drawnContour(room)
+  const isDrawn = drawn !== null && isSameContour(drawn, typed)
+  const vertices = isDrawn ? drawn : typed
+  const before = room.measurement.vertices
+  if (sizeOf(before)) nameCorners(room, namesIn(vertices, before))
+  giveContour(room, vertices, isDrawn ? 'contour' : 'rectangle')
+  room.activeMeasurementSource = isDrawn ? 'sketch' : 'legacy'
 }
+
+const drawnContour = ({ contourSketch: sketch, contourMeasurement: measurement }: EstimateRoom) =>
+  sketch && measurement ? solvedContour({ sketch, measurement }) : null

@@ -68,7 +68,7 @@ const fromAnotherCorner = ({ sketch, measurement }: Drawing): Drawing => {
 const ACTS: Record<string, (room: EstimateRoom) => void> = {
   'typed length': (room) => {
     const size = { lengthMm: 4300, widthMm: 3000 }
-    replaceContour(room, typedRectangle(room.measurement.vertices, size), 'rectangle')
+    replaceContour(room, typedRectangle(room, size), 'rectangle')
   },
   'first corner cut out': (room) => {
     const { vertices } = room.measurement
@@ -100,14 +100,15 @@ function furnishedRoom() {
     ],
     obstacles: [{ ...column, xMm: 2000, yMm: 300, depthMm: 300, rotationDeg: 0 }],
     openings: [{ ...door, wallId: 'B', centered: true }],
+    production: { canvasWidthCm: null, mount: null, seamEdgeIndex: 0, seamEdgeId: 'A' },
   })
   state.draft = { ...emptyDraft(), rooms: [room] }
   state.roomUndo.clear()
   return room
 }
 
-const thingsIn = ({ measurement, ceilingZones, obstacles, openings }: EstimateRoom) =>
-  structuredClone([measurement.cutouts, ceilingZones, obstacles, openings])
+const thingsIn = ({ measurement, ceilingZones, obstacles, openings, production }: EstimateRoom) =>
+  structuredClone([measurement.cutouts, ceilingZones, obstacles, openings, production])
 
 test.each(Object.keys(ACTS))(
   '%s and any other act, both undone, leave all things in place',
@@ -134,9 +135,15 @@ test('an undone drawing from another corner takes along what has come since', ()
   expect(room.measurement.cutouts).toMatchObject([pipe(), { id: 'since', xMm: 3700, yMm: 200 }])
 })
 
+const withDiagonal = ({ sketch, measurement }: Drawing): Drawing => ({
+  sketch,
+  measurement: { ...measurement, diagonals: { 'p1|p3': measured(5243) } },
+})
+
 test.each<[string, (drawing: Drawing) => Drawing, lengthMm: number]>([
   ['a corrected length goes back in the drawing, too', (drawing) => drawing, 4400],
   ['a drawing made anew stays', fromScratch, 4300],
+  ['a drawing stays in which a diagonal was measured as well', withDiagonal, 4300],
 ])('with an undone contour %s', (_name, redrawn, lengthMm) => {
   const room = furnishedRoom()
   draw(room, (present) => present)
@@ -149,7 +156,10 @@ test.each<[string, (drawing: Drawing) => Drawing, lengthMm: number]>([
   })
   undoContourAction(room)
   expect(room.measurement.vertices).toEqual(vertices)
-  expect(Object.values(room.contourMeasurement?.edges ?? {})[0]).toEqual(measured(lengthMm))
+  const { edges = {}, confirmed } = room.contourMeasurement ?? {}
+  expect(Object.values(edges)[0]).toEqual(measured(lengthMm))
+  // What is no longer in the room is asked about again.
+  expect(confirmed).toBe(lengthMm === 4400)
 })
 
 test.each([

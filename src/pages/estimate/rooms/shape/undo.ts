@@ -1,14 +1,14 @@
 // Takes back the last change of a room's shape, whichever form of the card made it.
 
 import type { EstimateRoom } from '../../../../core/estimate-model/types.ts'
-import { vertexIndexById } from '../../../../core/measurement-plan/index.ts'
+import { contentText } from '../../../../data/data-source/fingerprint.ts'
+import type { Drawing } from '../../../../widgets/contour-editor/state.ts'
 import { actionButton } from '../../../../widgets/parts.ts'
 import { type ContourSnapshot, state } from '../../state.ts'
 import { setSaveStatus } from '../../status-lines.ts'
 import { announceShape } from '../scheme.ts'
-import { changedProduction } from '../settings.ts'
 import { refreshAfterContour, writeSizeFields } from './changed-shape.ts'
-import { bringThingsBack, takeUndo } from './contour-history.ts'
+import { bringThingsBack, passedSizes, takeUndo } from './contour-history.ts'
 import { askToCheckPlaces } from './places-to-check.ts'
 import { clearRefusal } from './refusals.ts'
 import { isContourOfDrawing, isSameDrawing } from './solved-drawing.ts'
@@ -45,38 +45,44 @@ export function undoContourAction(room: EstimateRoom): void {
 
 /** True: somebody has to look at the holes. */
 function bringBack(room: EstimateRoom, snapshot: ContourSnapshot): boolean {
-  const { vertices, isUnmeasured, seamEdgeId, drawings } = snapshot
+  const { vertices, isUnmeasured, drawings } = snapshot
   const isToCheck = bringThingsBack(room, snapshot)
-  if (drawings) bringDrawingBack(room, drawings)
-  const { measurement, contourMeasurement, production } = room
-  const isWallBack = vertexIndexById(measurement.vertices, seamEdgeId) < 0
-  Object.assign(measurement, { vertices, mode: isUnmeasured ? 'rectangle' : 'contour' })
-  const seamEdgeIndex = vertexIndexById(vertices, seamEdgeId)
-  if (isWallBack && seamEdgeIndex >= 0 && !production?.seamEdgeId)
-    room.production = changedProduction(room, 'seamEdgeIndex', seamEdgeIndex)
+  const isDrawingBack = drawings !== undefined && bringDrawingBack(room, drawings)
+  const isSameSize = contentText(room.measurement.vertices) === contentText(vertices)
+  Object.assign(room.measurement, { vertices, mode: isUnmeasured ? 'rectangle' : 'contour' })
 
-  // The 3 × 3 m of a new room would be billed, had the undo confirmed them.
-  room.dimensionsConfirmed = !isUnmeasured
-  // The service bills a confirmed drawing, whatever contour it is sent along with.
-  if (isUnmeasured && contourMeasurement?.confirmed)
-    room.contourMeasurement = { ...contourMeasurement, confirmed: false }
-  room.activeMeasurementSource = isUnmeasured || isContourOfDrawing(room) ? 'sketch' : 'legacy'
+  const isDrawn = isContourOfDrawing(room)
+  if (isUnmeasured || (drawings && !isDrawingBack && !isDrawn)) withdrawDrawing(room)
+  room.activeMeasurementSource = isUnmeasured || isDrawn ? 'sketch' : 'legacy'
+  // The 3 × 3 m of a new room would be billed, had the undo confirmed them, and so would half a number.
+  const isPassed = passedSizes.has(vertices) && !isDrawn
+  if (!isPassed || !isSameSize) room.dimensionsConfirmed = !isUnmeasured && !isPassed
   return isToCheck
 }
 
+/** The room has it no more: "Готово" asks about it again. Confirmed, it might be billed by the service. */
+function withdrawDrawing(room: EstimateRoom) {
+  const { contourMeasurement } = room
+  if (contourMeasurement?.confirmed)
+    room.contourMeasurement = { ...contourMeasurement, confirmed: false }
+}
+
 /**
- * A length that was taken back would else come again with the next one that is corrected. A drawing made anew stays:
- * it is more than a correction, and nothing could bring it back.
+ * A length that was taken back would else come again with the next one that is corrected. A drawing in which more was
+ * measured since stays: nothing could bring that back.
  */
 function bringDrawingBack(
   room: EstimateRoom,
   { before, after }: NonNullable<ContourSnapshot['drawings']>,
-) {
+): boolean {
   const { contourSketch: sketch, contourMeasurement: measurement } = room
   const isUntouched = sketch && measurement && isSameDrawing({ sketch, measurement }, after)
-  const ids = new Set(after.sketch.points.map(({ id }) => id))
-  const isCorrected = before.sketch.points.some(({ id }) => ids.has(id))
-  if (!isUntouched || !isCorrected || !before.measurement.confirmed) return
+  const known = measuredIn(before)
+  const isOnlyCorrected = Object.keys(measuredIn(after)).every((key) => key in known)
+  if (!isUntouched || !isOnlyCorrected || !before.measurement.confirmed) return false
   room.contourSketch = before.sketch
   room.contourMeasurement = before.measurement
+  return true
 }
+
+const measuredIn = ({ measurement: { edges, diagonals } }: Drawing) => ({ ...edges, ...diagonals })
