@@ -5,6 +5,7 @@ import { batchFurnitureGeometry } from '../core/furniture-shapes/index.ts'
 import type { Library } from './library.ts'
 import { litMaterial, withBack } from './lit-material.ts'
 import type { RollerBlindPanel } from './room-details/index.ts'
+import { fitIntoWall } from './wall-fittings.ts'
 
 interface Options {
   parent: Object3D
@@ -36,6 +37,7 @@ export function buildRollerBlindMeshes(
       materials.sheer.dispose()
     }
     for (const { material, geometry } of batchFurnitureGeometry(parts, mergeGeometries)) {
+      fitIntoWall(geometry, { a: panel.position, inward: panel.inward })
       const mesh = new lib.Mesh(geometry, material)
       mesh.userData.passClass = PASS_CLASS
       mesh.castShadow = material !== materials.sheer

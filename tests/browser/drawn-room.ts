@@ -1,8 +1,16 @@
 // A room that is drawn, in the editor or on the client's page: when it stands still, and two quick taps on it.
 
 import type { CDPSession, Frame, Page } from 'playwright-core'
+import type { Camera, Scene, WebGLRenderer } from 'three'
 import { vi } from 'vitest'
 import { HANGING_MS } from './site.ts'
+
+declare global {
+  interface Window {
+    /** The client's. */
+    eyes?: Camera
+  }
+}
 
 /** Before the page is opened: its canvas then counts them, whatever the page's settings say. */
 export const countFrames = (page: Page) =>
@@ -32,6 +40,20 @@ async function watchFrames(ms: number): Promise<[before: number, after: number]>
   // However slow the machine is: the view's own look was asked for earlier, so it comes first.
   await new Promise((resolve) => setTimeout(() => requestAnimationFrame(resolve), ms))
   return [before, frames()]
+}
+
+/** Runs within the page, before its own scripts. */
+export function watchCamera() {
+  window.__THREE_DEVTOOLS__ = new EventTarget()
+  window.__THREE_DEVTOOLS__.addEventListener('observe', (event) => {
+    const { detail } = event as CustomEvent
+    if (detail.isScene) return
+    const { render } = detail as WebGLRenderer
+    detail.render = (scene: Scene, camera: Camera) => {
+      render.call(detail, scene, camera)
+      if (!detail.getRenderTarget()) window.eyes = camera
+    }
+  })
 }
 
 type Place = { x: number; y: number }

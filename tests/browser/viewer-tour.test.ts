@@ -8,8 +8,8 @@ import sharp from 'sharp'
 import { afterEach, beforeAll, expect, test } from 'vitest'
 import { PASS_CLASSES } from '../../src/core/pass-export/index.ts'
 import { VIDEO_LIMIT_BYTES } from '../../src/scene/room-video.ts'
-import { countFrames, stillness } from './drawn-room.ts'
-import { openPage, restHand, useSite } from './site.ts'
+import { countFrames, stillness, watchCamera } from './drawn-room.ts'
+import { holdRequests, openPage, restHand, useSite } from './site.ts'
 
 const site = useSite()
 const SMALL_PHONE = {
@@ -25,6 +25,7 @@ let errors: string[]
 beforeAll(async () => {
   ;({ page, errors } = await openPage(site, site.blank, SMALL_PHONE))
   await countFrames(page)
+  await page.addInitScript(watchCamera)
   await page.addInitScript(() => {
     // Half a minute of walking is long for a test: the page's clock runs four times as fast.
     const now = performance.now.bind(performance)
@@ -135,6 +136,14 @@ test('a recording that is given up, or fails, says so and gives the panel back',
     expect(await page.getByLabel('Ракурс').isEnabled()).toBe(true)
     expect(await page.locator('#video-dialog').isVisible()).toBe(false)
   }
+  // Who doesn't wait for the recorder may see the tour's end before it has come.
+  const bringRecorder = await holdRequests(page, '**/assets/room-video-*.js')
+  await press('Записать прогулку')
+  await press('Продолжить')
+  await isFree()
+  expect(await said()).toBe('')
+  bringRecorder()
+
   await startAndWalk('Записать прогулку')
   expect(await page.locator('.viewer-pages').getAttribute('inert')).toBe('')
   await press('Пауза')
@@ -279,6 +288,25 @@ test('picture and passes show the room at full size, and leave the screen as it 
   const camera = JSON.parse(files.get('manifest.json')?.toString() ?? '').camera
   // The view's own 68° lie higher than those of a lens that looks straight ahead: by 11 % under 2.8 m.
   expect(camera).toMatchObject({ fovDegrees: expect.closeTo(79, 0), aspect: width / height })
+})
+
+test('from outside, a wall hides the room in each picture, and on a turned plan in none', async () => {
+  for (const [view, isOpen] of Object.entries({ 'Общий вид': false, План: true })) {
+    await page.getByLabel('Ракурс').selectOption(view)
+    await page.evaluate(() => {
+      window.eyes?.position.set(-3, 1.3, 2)
+      window.eyes?.rotation.set(0, -Math.PI / 2, 0)
+    })
+    const files = filesIn((await download(button('Проходы для ИИ'))).bytes)
+    files.delete('manifest.json')
+    for (const [name, picture] of files) {
+      const { width, height } = await sharp(picture).metadata()
+      const middle = { left: width / 2 - 100, top: height / 2 - 100, width: 200, height: 200 }
+      const { channels } = await sharp(await sharp(picture).extract(middle).toBuffer()).stats()
+      const isVaried = channels.some(({ stdev }) => stdev > 10)
+      expect([view, name, isVaried]).toEqual([view, name, isOpen])
+    }
+  }
 })
 
 test('a room that is closed while it is recorded leaves nothing behind', async () => {

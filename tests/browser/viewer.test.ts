@@ -3,18 +3,16 @@
 
 import type { Page, Request, Route } from 'playwright-core'
 import sharp from 'sharp'
-import type { Camera, Scene, WebGLRenderer } from 'three'
+import type { WebGLRenderer } from 'three'
 import { beforeAll, expect, test } from 'vitest'
 import { designRoom, variantsForProject } from '../../src/core/design-commands/index.ts'
 import { built, vertices } from '../../src/core/room-spec/sample-rooms.ts'
-import { countFrames, stillness } from './drawn-room.ts'
+import { countFrames, stillness, watchCamera } from './drawn-room.ts'
 import { holdRequests, openPage, restHand, signIn, useSite } from './site.ts'
 
 declare global {
   interface Window {
     renderer: WebGLRenderer
-    /** The client's. */
-    eyes?: Camera
   }
 }
 
@@ -566,20 +564,6 @@ test('whoever compares ceilings stays where he is, and keeps the chosen one in s
   await other.locator('#status.saved').waitFor()
   expect(await card.boundingBox()).toEqual(before)
 })
-
-/** Runs within the page. */
-function watchCamera() {
-  window.__THREE_DEVTOOLS__ = new EventTarget()
-  window.__THREE_DEVTOOLS__.addEventListener('observe', (event) => {
-    const { detail } = event as CustomEvent
-    if (detail.isScene) return
-    const { render } = detail as WebGLRenderer
-    detail.render = (scene: Scene, camera: Camera) => {
-      render.call(detail, scene, camera)
-      if (!detail.getRenderTarget()) window.eyes = camera
-    }
-  })
-}
 
 test('whatever is wrong with the link, a sentence says so', async () => {
   const answer = (change: (release: Record<string, unknown>) => void) => async (route: Route) => {

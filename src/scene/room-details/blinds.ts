@@ -63,6 +63,7 @@ function panelsOf(
       z: middle.z + wall.inward.z * FROM_WALL_M,
     }
     const lowered = Math.max(ROLLED_UP_M, available * level)
-    return [{ openingId, width: each - SIDE_GAPS_M, height: lowered, top, position, angle }]
+    const place = { top, position, inward: wall.inward, angle }
+    return [{ openingId, width: each - SIDE_GAPS_M, height: lowered, ...place }]
   })
 }

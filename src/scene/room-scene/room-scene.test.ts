@@ -171,6 +171,8 @@ describe('the room as meshes', () => {
         wallId: 'v0',
       })
       expect(volumeOf(wall?.geometry as BufferGeometry)).toBeCloseTo(area * 0.09)
+      const [sheet] = buildWalls(wallFaces, { material })
+      expect(volumeOf(sheet?.geometry as BufferGeometry)).toBeCloseTo(area * 0.002, 4)
     })
 
   test('a description made by hand is drawn too', () => {

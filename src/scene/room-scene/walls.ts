@@ -2,15 +2,20 @@
 // rounding parts them; here neighbours share their corners.
 
 import { BufferGeometry, Float32BufferAttribute, type Material, Mesh } from 'three'
+import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js'
 import type { PlanPoint } from '../../core/room-spec/index.ts'
 import { endsRoundCorners, faceNormal } from '../corners.ts'
+import { fitIntoWall } from '../wall-fittings.ts'
 import type { WallFace } from './types.ts'
 
 interface WallOptions {
   material: Material
-  /** Half of it lies on each side of the measured line; without it only the room's side is made. */
+  /** Half of it lies on each side of the measured line. Without it the wall is thin as paper, right behind the line. */
   thickness?: number
 }
+
+/** Skirting and furniture end on the measured line: an outer face in the same place would flicker with theirs. */
+const PAPER_M = 0.002
 
 /** One mesh for each wall, marked as `buildThreeRoom` marks the single faces. */
 export function buildWalls(
@@ -57,8 +62,8 @@ function wallGeometry(columns: readonly Column[], thickness: number): BufferGeom
     const middle = ((levels[row] ?? Number.NaN) + (levels[row + 1] ?? Number.NaN)) / 2
     return !!columns[column]?.faces.some(({ y0, y1 }) => y0 < middle && middle < y1)
   }
-  const body = createBody()
-  for (const [index, column] of columns.entries()) {
+  const bodies = columns.map((column, index) => {
+    const body = createBody()
     const from = postBetween(columns[index - 1], column, column.a, thickness)
     const to = postBetween(column, columns[index + 1], column.b, thickness)
     const along = { x: column.b.x - column.a.x, y: 0, z: column.b.z - column.a.z }
@@ -67,7 +72,6 @@ function wallGeometry(columns: readonly Column[], thickness: number): BufferGeom
       const [low = 0, high = 0] = levels.slice(row, row + 2)
       const heights = [low, high] as const
       body.upright([from.inner, to.inner], heights, [from.inward, to.inward])
-      if (thickness <= 0) continue
       body.upright([from.outer, to.outer], heights, [from.inward, to.inward].map(opposite))
       if (!isSolid(index - 1, row))
         body.upright([from.inner, from.outer], heights, [opposite(along)])
@@ -75,8 +79,11 @@ function wallGeometry(columns: readonly Column[], thickness: number): BufferGeom
       if (!isSolid(index, row - 1)) body.level([from, to], low, -1)
       if (!isSolid(index, row + 1)) body.level([from, to], high, 1)
     }
-  }
-  return body.geometry()
+    const geometry = body.geometry()
+    fitIntoWall(geometry, column)
+    return geometry
+  })
+  return mergeGeometries(bodies)
 }
 
 const isSame = (one: PlanPoint, other: PlanPoint) =>
@@ -116,13 +123,13 @@ function postBetween(
     z: (one?.inward.z ?? 0) + (other?.inward.z ?? 0),
   }
   const length = Math.hypot(sum.x, sum.z) || 1
+  const inward = { x: sum.x / length, z: sum.z / length }
   // |sum| is twice the cosine of half the angle between the columns.
-  const reach = thickness / length
-  return {
-    inner: { x: x + (sum.x / length) * reach, z: z + (sum.z / length) * reach },
-    outer: { x: x - (sum.x / length) * reach, z: z - (sum.z / length) * reach },
-    inward: { x: sum.x / length, z: sum.z / length },
+  const at = (metres: number): PlanPoint => {
+    const reach = (2 * metres) / length
+    return { x: x + inward.x * reach, z: z + inward.z * reach }
   }
+  return { inner: at(thickness / 2), outer: at(-(thickness / 2 || PAPER_M)), inward }
 }
 
 type Triple = [x: number, y: number, z: number]

@@ -1,7 +1,7 @@
 // The room as it is in the flat today, without its ceiling: measured, painted, with skirting, frames and panes.
 // It is built once; no choice of the client changes it.
 
-import { DoubleSide, Group, type Material, Mesh } from 'three'
+import { Group, type Material, Mesh } from 'three'
 import { interiorAppearance } from '../../../core/three-d-room/index.ts'
 import { buildBar, joinBars } from '../../../scene/edge-bars.ts'
 import { library } from '../../../scene/library.ts'
@@ -18,13 +18,12 @@ type Release = Pick<ClientRelease, 'roomSpec' | 'interior' | 'openingCoverings'>
 export function buildArchitecture({ roomSpec, interior }: Release): Group {
   const { wall, floor } = interiorAppearance(interior)
   const { kind, tileMetres, ...surface } = floor
-  // Seen from outside, as on a turned plan, a wall lets one look in; it holds the sun off all the same.
-  const paint = litMaterial({ ...wall, shadowSide: DoubleSide })
+  const paint = litMaterial(wall)
   const scene = describeRoomScene(roomSpec)
   const group = buildThreeRoom(library, scene, {
     materials: {
       floor: litMaterial({ ...surface, map: floorPicture(kind) }),
-      step: litMaterial(wall),
+      step: paint,
       obstacle: litMaterial({ color: '#e6e1d6', roughness: 0.85 }),
     },
     include: ['floor', 'step', 'obstacle'],
@@ -56,7 +55,7 @@ export function buildDetails({ roomSpec, openingCoverings }: Release): Group {
       const mesh = buildBar(bar, materialOf(bar))
       if (!mesh) continue
       if (bar.role === 'glass') mesh.geometry = withBack(mesh.geometry)
-      if (bar.role !== 'skirting') fitIntoWall(mesh, bar)
+      if (bar.role !== 'skirting') fitIntoWall(mesh.geometry, bar)
       group.add(mesh)
     }
   }

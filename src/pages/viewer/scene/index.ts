@@ -6,6 +6,7 @@ import { catalogWalkVolumes } from '../../../core/design-commands/index.ts'
 import { createWalkSpace, furnitureInTheWay, type WalkSpace } from '../../../core/room-walk.ts'
 import type { RoomVideo } from '../../../scene/room-video.ts'
 import { createView, type Draw } from '../../../scene/view/index.ts'
+import { openWalls } from '../../../scene/wall-fittings.ts'
 import type { SceneEvents, ViewerScene } from '../scene-port.ts'
 import { openedRoom } from '../state.ts'
 import { buildArchitecture, buildDetails } from './architecture.ts'
@@ -71,7 +72,7 @@ export function startScene(container: HTMLElement, events: SceneEvents): ViewerS
   const camera = createViewerCamera(view, {
     walkSpace: () => walkSpace,
     onView() {
-      hideLid()
+      openForPlan()
       view.arrive()
     },
     onTakeOver: () => tour.stop(),
@@ -131,7 +132,7 @@ export function startScene(container: HTMLElement, events: SceneEvents): ViewerS
     view.scene.add(next.group)
     walkSpace = walkSpaceOf()
     showLight()
-    hideLid()
+    openForPlan()
     camera.followRoom()
     mirrorsReady = reflections.build(next.canvases)
   }
@@ -156,11 +157,11 @@ export function startScene(container: HTMLElement, events: SceneEvents): ViewerS
     invalidate()
   }
 
-  function hideLid() {
-    if (!ceiling) return
+  /** The plan is looked into like a doll's house. */
+  function openForPlan() {
     const isInside = camera.isInside()
-    ceiling.lid.visible = isInside
-    for (const { userData } of ceiling.canvases) userData.overlay = !isInside
+    openWalls(!isInside)
+    if (ceiling) ceiling.lid.visible = isInside
   }
 
   function restore() {

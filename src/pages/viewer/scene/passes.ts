@@ -3,7 +3,6 @@
 
 import {
   Color,
-  DoubleSide,
   type Material,
   MathUtils,
   Mesh,
@@ -22,6 +21,7 @@ import {
   refineDepthRange,
 } from '../../../core/pass-export/index.ts'
 import type { View } from '../../../scene/view/index.ts'
+import { hideWithWall } from '../../../scene/wall-fittings.ts'
 import type { PassShots } from '../scene-port.ts'
 import { openedRoom } from '../state.ts'
 import { takeStill } from './stills.ts'
@@ -38,8 +38,8 @@ export function takePasses(view: View, refreshMirrors: () => void): PassShots {
       const color = shoot()
       const flat = inFlatColours(view, () => ({
         ...takeDepth(view, shoot),
-        normal: takeAll(view, new MeshNormalMaterial({ side: DoubleSide }), shoot),
-        mask: takeMask(view, shoot),
+        normal: takeIn(view, () => new MeshNormalMaterial(), shoot),
+        mask: takeIn(view, maskPaint, shoot),
       }))
       return { ...size, color, ...flat, camera: describeCamera(view) }
     })
@@ -107,13 +107,28 @@ function inFlatColours<Result>({ scene, renderer }: View, take: () => Result): R
   }
 }
 
-function takeAll({ scene }: View, material: Material, shoot: Shoot): ImageData {
-  scene.overrideMaterial = material
+/** All in paints for their classes, each thing seen from the same sides as in its own colours. */
+function takeIn({ scene }: View, paintOf: (name: PassClass) => Material, shoot: Shoot): ImageData {
+  const paints = new Map<string, Material>()
+  const painted: [mesh: Mesh, material: Mesh['material']][] = []
+  scene.traverse((node) => {
+    // Round each lamp there is an invisible box for the finger.
+    const own = node instanceof Mesh && [node.material].flat().find(({ visible }) => visible)
+    const name = own && passClassOf(node)
+    if (!name) return
+    const { side, wireframe } = own
+    const key = [name, side, wireframe].join()
+    const paint = paints.get(key) ?? Object.assign(paintOf(name), { side, wireframe })
+    paint.onBeforeCompile = hideWithWall
+    paints.set(key, paint)
+    painted.push([node, node.material])
+    node.material = paint
+  })
   try {
     return shoot()
   } finally {
-    scene.overrideMaterial = null
-    material.dispose()
+    for (const [mesh, material] of painted) mesh.material = material
+    for (const paint of paints.values()) paint.dispose()
   }
 }
 
@@ -122,24 +137,23 @@ function takeDepth(view: View, shoot: Shoot) {
   const { bounds, levels } = openedRoom().context
   const highest = Math.max(...levels.map(({ height }) => height))
   const farthest = depthRangeFor(view.camera.position, bounds, highest)
-  const { data } = takeAll(view, depthMaterial(0, farthest), shoot)
+  const { data } = takeIn(view, () => depthPaint(0, farthest), shoot)
   const depthNear = refineDepthNear(data, farthest)
   const depthRange = refineDepthRange(data, farthest)
-  const depth = takeAll(view, depthMaterial(depthNear, depthRange), shoot)
+  const depth = takeIn(view, () => depthPaint(depthNear, depthRange), shoot)
   return { depth, depthNear, depthRange }
 }
 
 /** White at `near`, almost black at `far`; black is left for where nothing is. */
-const depthMaterial = (near: number, far: number) =>
+const depthPaint = (near: number, far: number) =>
   new ShaderMaterial({
-    side: DoubleSide,
     uniforms: { limits: { value: [near, far] } },
     vertexShader: `
 varying float away;
 void main() {
-  vec4 place = modelViewMatrix * vec4(position, 1.0);
-  away = -place.z;
-  gl_Position = projectionMatrix * place;
+  #include <begin_vertex>
+  #include <project_vertex>
+  away = -mvPosition.z;
 }`,
     fragmentShader: `
 uniform vec2 limits;
@@ -150,32 +164,8 @@ void main() {
 }`,
   })
 
-function takeMask({ scene }: View, shoot: Shoot): ImageData {
-  const paints = new Map<PassClass, Material>()
-  const painted: [mesh: Mesh, material: Mesh['material']][] = []
-  const paintOf = (name: PassClass) => {
-    const { color } = PASS_CLASSES[name]
-    const paint =
-      paints.get(name) ?? new MeshBasicMaterial({ color, side: DoubleSide, toneMapped: false })
-    paints.set(name, paint)
-    return paint
-  }
-  scene.traverse((node) => {
-    const name = node instanceof Mesh && isSeen(node) && passClassOf(node)
-    if (!name) return
-    painted.push([node, node.material])
-    node.material = paintOf(name)
-  })
-  try {
-    return shoot()
-  } finally {
-    for (const [mesh, material] of painted) mesh.material = material
-    for (const paint of paints.values()) paint.dispose()
-  }
-}
-
-/** Round each lamp there is an invisible box for the finger. */
-const isSeen = ({ material }: Mesh) => [material].flat().some(({ visible }) => visible)
+const maskPaint = (name: PassClass) =>
+  new MeshBasicMaterial({ color: PASS_CLASSES[name].color, toneMapped: false })
 
 const GROUP_CLASSES: Record<string, (object: Object3D) => PassClass> = {
   furniture: () => 'furniture',
