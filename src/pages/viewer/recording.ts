@@ -48,7 +48,8 @@ export async function record() {
 /** The tour has come to its end. */
 export async function finishRecording() {
   const own = recording
-  if (!own?.video) return
+  // Somebody went on without waiting for the recorder.
+  if (!own?.video) return discardRecording()
   state.scene?.setRecorder(null)
   try {
     const video = await own.video.stop()
