@@ -27,9 +27,7 @@ const retryButton = button(TEXT.again, () => location.reload())
 retryButton.hidden = true
 
 window.KORVANT_VIEWER = {
-  fetch: apiBase
-    ? createReleaseFetch({ apiBase })
-    : () => Promise.reject(new Error(TEXT.noService)),
+  fetch: apiBase ? createReleaseFetch(apiBase) : () => Promise.reject(new Error(TEXT.noService)),
   resourceUrl: (path) => new URL(path, `${apiBase}/`).href,
   shareVideo(video, filename) {
     if (!host) throw new Error(TEXT.onlyInApp)

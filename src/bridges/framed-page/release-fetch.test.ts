@@ -1,11 +1,18 @@
-import { expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { createReleaseFetch } from './release-fetch.ts'
 
 const RELEASE = '/api/three-d-releases/abc'
 const NO_CONNECTION = 'Нет связи с сервером. Проверьте интернет и повторите.'
 
-const viewerOn = (fetchImpl: typeof fetch) =>
-  createReleaseFetch({ apiBase: 'https://a.ru', fetchImpl, timeoutMs: 20 })
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+function viewerOn(service: typeof fetch) {
+  vi.stubGlobal('fetch', service)
+  return createReleaseFetch('https://a.ru')
+}
 
 test('the viewer reaches released rooms only, and nobody knows who asks', async () => {
   const fetchImpl = vi.fn<typeof fetch>(async () => new Response('{"release":1}', { status: 201 }))
@@ -50,6 +57,31 @@ const silent: [what: string, fetchImpl: typeof fetch][] = [
       ),
   ],
 ]
-for (const [what, fetchImpl] of silent)
-  test(`${what} is no connection`, () =>
-    expect(viewerOn(fetchImpl)(RELEASE)).rejects.toThrow(NO_CONNECTION))
+for (const [what, service] of silent)
+  test(`${what} is no connection`, async () => {
+    vi.useFakeTimers()
+    const isTold = expect(viewerOn(service)(RELEASE)).rejects.toThrow(NO_CONNECTION)
+    await vi.advanceTimersByTimeAsync(20_100)
+    await isTold
+  })
+
+test('an answer may take as long as it goes on arriving', async () => {
+  vi.useFakeTimers()
+  const pieces = ['{"rel', 'ease"', ':1}']
+  const ask = viewerOn(async (_address, options) => {
+    const body = new ReadableStream<Uint8Array>({
+      start: (stream) =>
+        options?.signal?.addEventListener('abort', () => stream.error(new Error('aborted'))),
+      async pull(stream) {
+        await new Promise((resolve) => setTimeout(resolve, 15_000))
+        const piece = pieces.shift()
+        if (piece) stream.enqueue(new TextEncoder().encode(piece))
+        else stream.close()
+      },
+    })
+    return new Response(body)
+  })
+  const release = ask(RELEASE).then((answer) => answer.json())
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(await release).toEqual({ release: 1 })
+})

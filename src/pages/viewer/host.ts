@@ -1,11 +1,11 @@
 // The page inside another one: which bridge leads out of it, the steps back that come from outside, and the
 // end of its frame.
 
+import { fetchAsNobody } from '../../data/fetch-as-nobody.ts'
 import { leaveTopLayer } from '../../widgets/back-step.ts'
 import { byId, el } from '../../widgets/dom.ts'
 import { hostWindow } from '../../widgets/framed-page.ts'
 import { isUnsaved, save } from './selection.ts'
-import { fetchAsNobody } from './service.ts'
 import { type Bridge, state } from './state.ts'
 import { stopTour } from './tour.ts'
 import { forgetVideo } from './video.ts'

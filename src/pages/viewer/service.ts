@@ -1,9 +1,7 @@
-// Requests to the service, which knows the client by the link alone: neither cookie nor token goes along, even
-// where an employee is signed in.
+// Requests to the service, which knows the client by the link alone.
 
+import { fetchAsNobody } from '../../data/fetch-as-nobody.ts'
 import { state } from './state.ts'
-
-const TIMEOUT_MS = 20_000
 
 type ReleaseRequest = Pick<RequestInit, 'method' | 'body'>
 
@@ -11,16 +9,6 @@ type ReleaseRequest = Pick<RequestInit, 'method' | 'body'>
 export function requestRelease(path = '', options: ReleaseRequest = {}): Promise<Response> {
   const address = `/api/three-d-releases/${encodeURIComponent(state.page.token)}${path}`
   return (state.page.bridge?.fetch ?? fetchAsNobody)(address, options)
-}
-
-/** The limit holds for the body too, which may stop coming half-way. */
-export function fetchAsNobody(address: string, { method = 'GET', body }: ReleaseRequest = {}) {
-  return fetch(address, {
-    method,
-    credentials: 'omit',
-    signal: AbortSignal.timeout(TIMEOUT_MS),
-    ...(body && { body, headers: { 'Content-Type': 'application/json' } }),
-  })
 }
 
 /** The reason that an answer gives; null where it says nothing that could be shown. */

@@ -5,9 +5,10 @@ import { BoxGeometry, Group, MathUtils, Mesh, MeshBasicMaterial, type Object3D }
 import type { CatalogModel } from '../../../core/catalog-model/types.ts'
 import type { CatalogPlacement } from '../../../core/design-commands/index.ts'
 import { isLampCategory } from '../../../core/three-d-project/lamp-kinds.ts'
+import { fetchAsNobody } from '../../../data/fetch-as-nobody.ts'
 import { copyModel, createModels } from '../../../scene/models.ts'
 import { byId } from '../../../widgets/dom.ts'
-import { fetchAsNobody, resourceUrl } from '../service.ts'
+import { resourceUrl } from '../service.ts'
 import type { OpenedRoom } from '../state.ts'
 
 const TEXT = {
