@@ -33,7 +33,7 @@ export async function followFeed(pass: Pass): Promise<SyncPassResult | null> {
   }
   const end = await followToEnd(pass)
   if (end !== 'end') return end
-  if (!(await isComparisonOld(pass)) && !(pass.isForced && (await hasRefused(pass)))) return null
+  if (!(await isComparisonOld(pass)) && !(pass.isForced && (await hasLostSight(pass)))) return null
   const asked = await askForAll(pass)
   if (asked.stop) return asked.stop
   // Whatever was deleted before the list was made has an entry in the feed.
@@ -120,12 +120,12 @@ async function followEntry(
     pass.awaited.add(seq)
     return UNREACHABLE
   }
-  const hasGoneOn = revision !== null && readRevision > revision
+  const hasNewerRevision = revision !== null && readRevision > revision
   const version = isOlder ? null : (read?.value ?? null)
-  const found = { own, isLaterInPage, told: toldBy(entry, read), version, hasGoneOn }
+  const found = { own, isLaterInPage, told: toldBy(entry, read), version, hasNewerRevision }
   const outcome = await pass.transaction(() => applyEntry(pass, entry, found))
   if (outcome !== 'skip' && outcome !== 'stale') pass.counts[outcome] += 1
-  return hasGoneOn ? 'more' : null
+  return hasNewerRevision ? 'more' : null
 }
 
 /** What an entry says, or the estimate itself where the entry can't be read. */
@@ -150,14 +150,14 @@ interface Found {
   told: Told
   version: ServerEstimate | null
   /** The version is newer than the entry. */
-  hasGoneOn: boolean
+  hasNewerRevision: boolean
 }
 
 /** Inside the caller's transaction. */
 async function applyEntry(
   pass: Pass,
   entry: Entry,
-  { own, isLaterInPage, told, version, hasGoneOn }: Found,
+  { own, isLaterInPage, told, version, hasNewerRevision }: Found,
 ): Promise<ChangeOutcome | 'own'> {
   const { db, now } = pass
   const { estimateId, seq, causedByOpId } = entry
@@ -166,7 +166,7 @@ async function applyEntry(
     pass.isInDoubt = true
     await compareSoon(pass)
   }
-  const taken = hasGoneOn ? null : version
+  const taken = hasNewerRevision ? null : version
   if (taken) await releaseFromReview(pass, estimateId)
   const outcome = own
     ? await applyOwn(pass, estimateId, told, own, taken)
@@ -233,19 +233,23 @@ async function applyForeign(
 }
 
 /**
- * Something was refused because the service did not have its estimate, or not for this employee, who may see
- * it again by now.
+ * An estimate counts as deleted on the service without an entry that says so, or something of it was refused as if it
+ * were: the service may have it again by now, or this employee the right to see it.
  */
-async function hasRefused({ db, moduleKey }: Pass): Promise<boolean> {
-  const refused = await selectRow(
+async function hasLostSight({ db, moduleKey }: Pass): Promise<boolean> {
+  const found = await selectRow(
     db,
     `SELECT 1 AS found FROM outbox JOIN estimates ON estimates.id = estimate_id
      WHERE last_status = 404 AND estimates.module_key = ?
        AND (state = 'failed' AND deleted_at IS NULL AND ${HAS_REFUSED}
-         OR state = 'cancelled' AND deleted_at IS NOT NULL AND server_revision = 0) LIMIT 1`,
-    [moduleKey],
+         OR state = 'cancelled' AND deleted_at IS NOT NULL AND server_revision = 0)
+     UNION ALL
+     SELECT 1 FROM conflicts JOIN estimates ON estimates.id = estimate_id
+     WHERE kind = 'deleted_on_server' AND conflicts.server_revision IS NULL
+       AND estimates.module_key = ? LIMIT 1`,
+    [moduleKey, moduleKey],
   )
-  return refused !== null
+  return found !== null
 }
 
 async function isSending({ db }: Pass, estimateId: string): Promise<boolean> {

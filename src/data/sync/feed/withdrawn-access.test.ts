@@ -2,7 +2,7 @@
 // with a backup.
 
 import { expect, test } from 'vitest'
-import { onService, phoneWithBackup } from '../../../../tests/phone-with-backup.ts'
+import { forgetChanges, onService, phoneWithBackup } from '../../../../tests/phone-with-backup.ts'
 import { DEMO_MODULE, draftWith, signedInPhone } from '../../../../tests/signed-in-phone.ts'
 
 const DAY_MS = 24 * 60 * 60_000
@@ -163,6 +163,25 @@ test('what was refused while the access was withdrawn goes out when the employee
   expect(onService(phone)).toEqual([['Дом 2', 1]])
   expect(await phone.state(phone.old.id)).toBe('synced')
 })
+
+test.each(['a comparison', 'a phone that was away'])(
+  'unsent work on an estimate that counts as deleted after %s is compared when the employee asks for it',
+  async (found) => {
+    const phone = await phoneWithBackup()
+    const owner = phone.service.state.accounts.find(({ login }) => login === 'owner')
+    if (!owner) throw new Error('The demo company has no owner')
+    await phone.save(draftWith('Дом 2'), await phone.load())
+    owner.role = 'estimator'
+    if (found === 'a comparison') phone.clock.ms += DAY_MS
+    else forgetChanges(phone)
+    await phone.core.sync.inbound.run()
+    await phone.pass()
+    expect(await phone.rows('SELECT kind FROM conflicts')).toEqual([{ kind: 'deleted_on_server' }])
+    owner.role = 'owner'
+    await phone.core.sync.inbound.run(true)
+    expect(await phone.rows('SELECT kind FROM conflicts')).toEqual([{ kind: 'revision' }])
+  },
+)
 
 for (const when of ['when the employee asks for it', 'within a day'])
   test(`a photo that was refused with the access after a newer save had gone out follows ${when}`, async () => {
