@@ -117,6 +117,19 @@ test('a phone that did not get what is new asks again by itself, ever less often
   expect(delays()).toEqual([])
 })
 
+test('only an edit makes a phone ask on for work that waits for an update of the service, ever less often', async () => {
+  const { state, check, delays, inbound } = scheduler()
+  const isForUpdate = true
+  inbound.run.mockResolvedValue({ kind: 'waiting', message: '', isForUpdate } as SyncPassResult)
+  const seen = []
+  for (const isPending of [true, true, false]) {
+    state.isPending = isPending
+    await check()
+    seen.push(delays())
+  }
+  expect(seen).toEqual([[30_000], [60_000], []])
+})
+
 test('a comparison that waits for a delivery does not delay it', async () => {
   const { state, check, delays, inbound } = scheduler()
   inbound.run.mockResolvedValue({ kind: 'waiting', message: '' })

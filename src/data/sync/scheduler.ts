@@ -55,8 +55,10 @@ export function createSyncScheduler(options: SyncSchedulerOptions): SyncSchedule
   let saveTimer: Timer | null = null
   /** Checks in a row that did not come to their end. */
   let failures = 0
-  /** The last one did not because the service gave no answer. */
+  /** The last check got no answer, or an error. */
   let isSilent = false
+  /** The last comparison waits for something: it is repeated, though nothing may be left to send. */
+  let isUnfinished = false
   let isDetached = false
   const latestSchedule = createLatest()
   const { run: check } = createPasses(runPass)
@@ -90,7 +92,7 @@ export function createSyncScheduler(options: SyncSchedulerOptions): SyncSchedule
     const dueAt = await sync.nextAttemptAt().catch(() => null)
     // An overdue row is no reason to keep knocking at a service that does not answer.
     if (isSilent) return Math.max(dueAt ?? 0, idleAt)
-    const isPending = failures > 0 || (await sync.hasPending().catch(() => false))
+    const isPending = isUnfinished || (await sync.hasPending().catch(() => false))
     return dueAt ?? (isPending ? idleAt : null)
   }
 
@@ -110,10 +112,10 @@ export function createSyncScheduler(options: SyncSchedulerOptions): SyncSchedule
     const push = await sync.run(force)
     const isPullUseless = ['auth', 'offline', 'forbidden'].includes(push.kind)
     const pull = isPullUseless ? undefined : await inbound?.run(force)
+    const isWaiting = pull?.kind === 'waiting'
     isSilent = pull?.kind === 'unreachable'
-    // A comparison that waits for something is repeated, though nothing may be left to send.
-    const isUnfinished = pull?.kind === 'waiting' && !pull.isForUpdate
-    failures = isSilent || isUnfinished ? failures + 1 : 0
+    isUnfinished = isWaiting && !pull.isForUpdate
+    failures = isSilent || isWaiting ? failures + 1 : 0
     const result = mergePassResults(push, pull)
     if (pull) sync.report(result)
     await scheduleNextCheck()
