@@ -1,7 +1,7 @@
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { findBrowser } from '../../scripts/install.mjs'
-import { addPipe, expectInReach, startRecording } from './estimate-page.ts'
+import { addPipe, expectInReach, startRecording, watchScreen } from './estimate-page.ts'
 import { openEstimates, useSite } from './site.ts'
 
 const site = useSite()
@@ -47,8 +47,11 @@ async function dictate(page: Page, text: string) {
     }
     Object.assign(window, { SpeechRecognition: Ear })
   }, text)
+  const countLocks = await watchScreen(page)
   await startRecording(page, 'Начать запись')
+  await expect.poll(countLocks).toBe(1)
   await dialogOf(page).getByRole('button', { name: 'Готово' }).click()
+  await expect.poll(countLocks).toBe(0)
 }
 
 test('ticked rows reach the room, a refused one is shown, and undo leads back', async () => {

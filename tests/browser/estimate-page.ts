@@ -132,3 +132,19 @@ export async function startRecording(page: Page, button: string | RegExp) {
   await page.getByRole('button', { name: button }).click()
   await page.locator('body[data-heard]').waitFor()
 }
+
+/** Plays a phone's screen; answers how many recordings keep it on. */
+export async function watchScreen(page: Page) {
+  const screen = await page.evaluateHandle(() => {
+    const screen = { locks: 0 }
+    WakeLock.prototype.request = async () => {
+      screen.locks += 1
+      const release = async () => {
+        screen.locks -= 1
+      }
+      return { release } as WakeLockSentinel
+    }
+    return screen
+  })
+  return () => screen.evaluate(({ locks }) => locks)
+}

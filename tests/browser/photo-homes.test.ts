@@ -12,6 +12,7 @@ import {
   saveStatus,
   startRecording,
   takePhoto,
+  watchScreen,
 } from './estimate-page.ts'
 import {
   caughtUp,
@@ -164,6 +165,11 @@ test('a room that a colleague deletes stays until its recording is stored, and t
   await context.grantPermissions(['microphone'], { origin: new URL(site.phone).origin })
   await signInOnPhone(page, 'anna')
   await addRoomTo(page, 'Запись в удалённом')
+  const advance = page.locator('#advance-amount')
+  await advance.evaluate((field: HTMLInputElement) => {
+    field.value = '3ю5'
+    field.dispatchEvent(new Event('input', { bubbles: true }))
+  })
   await saveStatus(page, 'Сохранено на телефоне')
   await expect.poll(() => ordersOf(site, 'Запись в удалённом').length).toBe(1)
   await startRecording(page, /Записать голосовую/)
@@ -179,6 +185,7 @@ test('a room that a colleague deletes stays until its recording is stored, and t
   await page.getByText('Конфликт решён').first().waitFor({ state: 'attached' })
   await openRoomPhotos(page, 'Запись в удалённом (копия с телефона)')
   await page.locator('.estimate-voice-note').waitFor()
+  expect(await advance.inputValue()).toBe('3ю5')
 })
 
 test('nobody chooses a version over the head of a photo that a full phone could not store', async () => {
@@ -261,13 +268,16 @@ test('a recording goes on under a drawing, with the button that ends it above', 
   await context.grantPermissions(['microphone'], { origin: new URL(site.phone).origin })
   await page.clock.install()
   await addRoomTo(page, 'Запись и чертёж')
+  const countLocks = await watchScreen(page)
   await startRecording(page, /Записать голосовую/)
+  await expect.poll(countLocks).toBe(1)
   await page.getByRole('tab', { name: 'Замер' }).click()
   await page.getByRole('button', { name: 'Нарисовать' }).click()
   await page.locator('.contour-editor-overlay').waitFor()
   await page.clock.runFor(1500) // What ends a recording by itself looks twice a second.
   await page.getByRole('button', { name: /Остановить запись/ }).click()
   await saveStatus(page, 'Голосовая заметка сохранена')
+  await expect.poll(countLocks).toBe(0)
   await page.getByRole('button', { name: 'Отмена', exact: true }).click()
   await page.getByRole('tab', { name: 'Фото' }).click()
   await startRecording(page, /Записать голосовую/)

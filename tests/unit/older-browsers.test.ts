@@ -30,6 +30,9 @@ const CALLS_TO_MISS: Record<string, string> = {
   'HTMLElement.autocapitalize': 'Safari on a computer, whose keys are no phone’s',
   'Navigator.canShare': 'asked for first; a computer saves the film as a file',
   'Navigator.share': 'only after `canShare`',
+  'Navigator.wakeLock': 'asked for first; without it the screen may turn itself off',
+  'WakeLock.request': 'only after `wakeLock`',
+  'WakeLockSentinel.release': 'only after `wakeLock`',
 }
 
 class BareElement {}

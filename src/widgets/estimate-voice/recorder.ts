@@ -1,5 +1,7 @@
 // Records the microphone for at most 90 seconds. It knows nothing of what the recording is for.
 
+import { keepScreenOn } from '../screen-on.ts'
+
 const MAX_SECONDS = 90
 const SLICE_MS = 1000
 
@@ -44,11 +46,13 @@ export function startRecorder(microphone: MediaStream, events: RecorderEvents): 
   recorder.addEventListener('stop', () => {
     clearTimeout(stopTimer)
     clearInterval(countdown)
+    letScreenSleep()
     releaseMicrophone(microphone)
     const type = recorder.mimeType || slices[0]?.type || 'audio/webm'
     events.onEnd(new Blob(slices, { type }))
   })
   recorder.start(SLICE_MS)
+  const letScreenSleep = keepScreenOn()
   const startedAt = Date.now()
   const showTime = () => events.onSecond(Math.floor((Date.now() - startedAt) / 1000), MAX_SECONDS)
   const countdown = setInterval(showTime, 1000)

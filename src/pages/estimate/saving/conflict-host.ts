@@ -13,6 +13,7 @@ import { storeAllAgain } from '../rooms/media/unstored-files.ts'
 import { finishVoiceNotes } from '../rooms/media/voice-notes.ts'
 import { state } from '../state.ts'
 import { setSaveStatus } from '../status-lines.ts'
+import { keepUnreadNumbers, unreadNumbersOf } from './copies.ts'
 import { hasPendingInput, holdSaves, saveAndSettle } from './saving.ts'
 
 const TEXT = {
@@ -97,6 +98,8 @@ async function showResolved(
   { deleted, copyId }: Extract<ConflictResolution, { ok: true }>,
 ) {
   inConflict = null
+  // A number that could not be read is marked by the id of its line or room, which the copy keeps.
+  if (copyId) keepUnreadNumbers(copyId, unreadNumbersOf(id))
   if (state.id === id && !deleted) await loadEstimate(id, { isChosen: true })
   releaseSaves()
   // Whoever went on to another estimate meanwhile keeps it.

@@ -2,6 +2,7 @@
 // the stop button stands above that. It ends by itself, and says so, where nobody could go on speaking.
 
 import type { LocalVoiceNote } from '../../../../data/data-source/contract.ts'
+import { keepScreenOn } from '../../../../widgets/screen-on.ts'
 import { state } from '../../state.ts'
 import { setSaveStatus } from '../../status-lines.ts'
 import {
@@ -186,6 +187,7 @@ const selectedVoiceMime = () => TYPES.find((type) => MediaRecorder.isTypeSupport
 /** Nobody speaks into an app that is out of sight, nor for a room that is no longer there. */
 function watch(recording: Recording): () => void {
   const takeNoticeAway = showRecordingNotice(TEXT, () => stop(recording))
+  const letScreenSleep = keepScreenOn()
   const timer = setInterval(() => {
     if (!roomAt(recording.home)) stop(recording, 'left')
   }, LOOK_MS)
@@ -194,6 +196,7 @@ function watch(recording: Recording): () => void {
   return () => {
     clearInterval(timer)
     document.removeEventListener('visibilitychange', stopUnseen)
+    letScreenSleep()
     takeNoticeAway()
   }
 }
