@@ -272,6 +272,15 @@ test('nothing goes out to a client that was changed elsewhere and seen by nobody
   await answer.getByText('Версия зафиксирована.').waitFor()
   expect(versions().length).toBe(before + 1)
 
+  await changeElsewhere(context.request, id, { address: 'Садовая, 14' })
+  await page.locator('#estimate-notes').evaluate((field: HTMLTextAreaElement) => {
+    field.value = 'Ключи у соседей'
+    field.dispatchEvent(new Event('input', { bubbles: true }))
+  })
+  await release.click()
+  await answer.getByText('Смета изменилась. Сохраните правки и повторите.').waitFor()
+  expect([versions().length, await address.inputValue()]).toEqual([before + 1, 'Садовая, 14'])
+
   await changeElsewhere(context.request, id, { address: 'Садовая, 21' })
   const print = page.locator('#print-link')
   await print.dispatchEvent('click')

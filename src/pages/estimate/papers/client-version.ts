@@ -6,7 +6,7 @@ import { byId } from '../../../widgets/dom.ts'
 import { refusalOf } from '../../../widgets/failures.ts'
 import { findFirstIncompleteTarget } from '../completeness.ts'
 import { clearFieldError, showFieldError } from '../field-error.ts'
-import { saveAndSettle } from '../saving/saving.ts'
+import { saveAndSettle, whyNotSaved } from '../saving/saving.ts'
 import { openNewerVersion } from '../saving/server-changes.ts'
 import { authHeaders, isAuthenticated, networkFeaturesAvailable } from '../session.ts'
 import { keepsDocument, state } from '../state.ts'
@@ -61,12 +61,10 @@ function leadToIncompleteField(): boolean {
 async function releaseOpenEstimate(): Promise<string> {
   if (!isAuthenticated()) return TEXT.signIn
   const isStillOpen = keepsDocument()
-  const { editSeq } = state
   const isStored = await saveAndSettle()
   // Only the estimate that passed the check may go to the client.
   if (!isStillOpen()) return TEXT.otherOpened
-  if (!isStored || state.id === null)
-    return state.editSeq === editSeq ? TEXT.notSaved : TEXT.changed
+  if (!isStored || state.id === null) return whyNotSaved().reason ? TEXT.notSaved : TEXT.changed
   const newer = await openNewerVersion()
   if (newer) return newer
   return isStillOpen() ? release(state.id) : TEXT.otherOpened
