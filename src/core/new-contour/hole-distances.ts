@@ -13,7 +13,10 @@ interface HolesInContour {
   cutouts?: readonly Cutout[] | undefined
 }
 
-/** No tape is read more finely, and slanted walls that are calculated anew come out so far from where they were. */
+/**
+ * A smaller difference is none: no tape is read more finely, and slanted walls shift by as much when they are calculated
+ * anew.
+ */
 const TAPE_MM = 3
 
 /** Whether a hole is now nearer to one of its own two walls, or farther from it. */

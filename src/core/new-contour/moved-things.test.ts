@@ -1,10 +1,5 @@
 import { expect, test } from 'vitest'
-import {
-  applyCornerNotch,
-  applyEdgeFeature,
-  buildRectangle,
-  cutoutAnchorDistances,
-} from '../measurement-plan/index.ts'
+import { applyCornerNotch, applyEdgeFeature, buildRectangle } from '../measurement-plan/index.ts'
 import type { ContourVertex, Cutout } from '../measurement-plan/types.ts'
 import { hasOtherDistances } from './hole-distances.ts'
 import { followWalls } from './moved-things.ts'
@@ -34,27 +29,48 @@ const roomWith = (vertices: ContourVertex[]) => ({
 const follow = (before: ContourVertex[], after: ContourVertex[]) =>
   followWalls(roomWith(before) as Parameters<typeof followWalls>[0], after)
 
-test('with another first corner a hole stays as far from its walls, and comes back', () => {
-  const [before, after] = [named('pqrs', 5000, 4000), named('qrsp', 4000, 5000)]
+const corner = (id: string, xMm: number, yMm: number) => ({ id, xMm, yMm })
+const [q, r, s] = [corner('q', 5000, 0), corner('r', 5000, 4000), corner('s', 0, 4000)]
+/** Counted from here, as every drawing from its first corner. */
+const from = (xMm: number, yMm: number, ...corners: ContourVertex[]) =>
+  corners.map((one) => ({ ...one, xMm: one.xMm - xMm, yMm: one.yMm - yMm }))
+
+test.each<[how: string, after: ContourVertex[], place: [xMm: number, yMm: number, deg: number]]>([
+  ['another first corner', named('qrsp', 4000, 5000), [400, 4300, -90]],
+  [
+    'a step in its first corner, which has gone along one wall',
+    from(400, 0, corner('p', 400, 0), q, r, s, corner('x', 0, 200), corner('y', 400, 200)),
+    [300, 400, 0],
+  ],
+  [
+    'a step in its first corner, which has gone along the other',
+    from(0, 200, corner('p', 0, 200), corner('x', 400, 200), corner('y', 400, 0), q, r, s),
+    [700, 200, 0],
+  ],
+])('with %s a hole stays as far from its walls, and comes back', (_how, after, [x, y, deg]) => {
+  const before = named('pqrs', 5000, 4000)
   const things = follow(before, after)
-  const [moved] = things?.cutouts ?? []
-  expect(moved).toMatchObject({ xMm: 400, yMm: 4300, rotationDeg: -90 })
-  const distances = (vertices: ContourVertex[], cutout = box) =>
-    cutoutAnchorDistances(vertices, cutout).map(({ distanceMm }) => Math.round(distanceMm))
-  expect(distances(after, moved)).toEqual(distances(before))
+  expect(things?.cutouts).toMatchObject([{ xMm: x, yMm: y, rotationDeg: deg }])
+  const measurement = { vertices: after, cutouts: things?.cutouts }
+  expect(hasOtherDistances(roomWith(before).measurement, measurement)).toBe(false)
+  const room = { measurement } as Parameters<typeof followWalls>[0]
+  expect(followWalls(room, before)?.cutouts).toEqual([box])
+})
+
+test('a level of the ceiling goes along with the wall that is now the first', () => {
+  const things = follow(named('pqrs', 5000, 4000), named('qrsp', 4000, 5000))
   expect(things?.ceilingZones?.[0]?.boundary).toEqual([
     { vertexId: 'p' },
     { id: 'k', xMm: 0, yMm: 4000 },
   ])
-  const room = { measurement: { vertices: after, cutouts: things?.cutouts } }
-  expect(followWalls(room as Parameters<typeof followWalls>[0], before)?.cutouts).toEqual([box])
 })
 
 test('while the contour is counted from the same corner, a hole keeps its place whatever the walls do', () => {
   const before = named('pqrs', 5000, 4000)
   const niche = { offsetFromStartMm: 0, widthMm: 900, depthMm: 300, kind: 'bump' } as const
   const cut = { alongPrevMm: 300, alongNextMm: 300 }
-  for (const room of [before, applyEdgeFeature(before, 0, niche), applyCornerNotch(before, 0, cut)])
+  const notched = [0, 3].map((corner) => applyCornerNotch(before, corner, cut))
+  for (const room of [before, applyEdgeFeature(before, 0, niche), ...notched])
     expect(follow(room, named('pqrs', 4800, 4000))?.cutouts).toEqual([box])
 })
 

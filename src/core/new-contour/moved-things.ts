@@ -2,10 +2,13 @@
 // the room has to go along with its walls, or the hole for a pipe would be cut somewhere else.
 
 import type { EstimateRoom } from '../estimate-model/types.ts'
-import { isLegacyLetterRename, wallDirectionDeg } from '../measurement-plan/index.ts'
+import { isLegacyLetterRename, MIN_EDGE_MM, wallDirectionDeg } from '../measurement-plan/index.ts'
 import type { ContourVertex, Cutout, Point } from '../measurement-plan/types.ts'
 import { distanceToSegment } from '../room-spec/polygons.ts'
 import type { CeilingZone, RoomObstacle } from '../room-spec/types.ts'
+
+/** By so much lengths differ that are measured a second time. */
+const MEASURED_AGAIN_MM = 30
 
 /** Doors are not among them: they keep the name of their wall and their place on it. */
 interface PlacedThings {
@@ -34,12 +37,10 @@ export function followWalls(
   const { vertices: before, cutouts } = measurement
   const things = { cutouts, ceilingZones, obstacles }
   if (!hasPlacedThings(room)) return things
-  if (isLegacyLetterRename(before, after)) return things
-  const [first, ...others] = sharedWalls(before, after)
-  const isFirstWallKept = first?.wallId === before[0]?.id && first?.wallId === after[0]?.id
+  const moves = movesOfPlan(before, after)
+  if (!moves) return things
+  const [first, ...others] = moves
   if (!first) return null
-  // A niche may have parted the first wall: the contour is counted from the same corner all the same.
-  if (isFirstWallKept || [first, ...others].some(isInPlace)) return things
   const nearestTo = (place: Point) =>
     others.reduce(
       (best, move) => (distanceMm(place, move) < distanceMm(place, best) ? move : best),
@@ -73,7 +74,55 @@ export function followWalls(
   }
 }
 
-export function sharedWalls(before: readonly ContourVertex[], after: readonly ContourVertex[]): Move[] {
+/**
+ * Where on the plan the walls of a room lie now, by which things follow them. Null: things stay, whatever the walls have
+ * done; none: no wall is left that would tell.
+ */
+export function movesOfPlan(
+  before: readonly ContourVertex[],
+  after: readonly ContourVertex[],
+  leastTurnDeg = 0,
+): Move[] | null {
+  if (isLegacyLetterRename(before, after)) return null
+  const walls = sharedWalls(before, after)
+  if (isFirstSetAnew(before, after))
+    return walls.filter(({ from }) => !from.some((corner) => corner === before[0]))
+  // A niche may have parted the first wall: the contour is counted from the same corner all the same.
+  const isFirstWallKept = [0, 1].every((corner) => before[corner]?.id === after[corner]?.id)
+  const isInPlace = ({ from, to, turnDeg }: Move) =>
+    Math.abs(turnDeg) <= leastTurnDeg &&
+    from.some(({ xMm, yMm }, end) => xMm === to[end]?.xMm && yMm === to[end]?.yMm)
+  return isFirstWallKept || walls.some(isInPlace) ? null : walls
+}
+
+/**
+ * The first corner always lies at the same place. Where it alone was set anew, as for a step in that corner, all others
+ * have moved by one and the same way; where a length was corrected, a corner beside the first has stayed.
+ */
+function isFirstSetAnew(
+  before: readonly ContourVertex[],
+  after: readonly ContourVertex[],
+): boolean {
+  const ways = before.slice(1).flatMap(({ id, xMm, yMm }) => {
+    const now = after.find((corner) => corner.id === id)
+    return now ? [{ xMm: now.xMm - xMm, yMm: now.yMm - yMm }] : []
+  })
+  const [way, ...others] = ways
+  const hasNeighbours = (contour: typeof before, other: typeof before) =>
+    [1, -1].every((place) => other.some(({ id }) => id === contour.at(place)?.id))
+  return (
+    way !== undefined &&
+    others.length > 0 &&
+    (hasNeighbours(before, after) || hasNeighbours(after, before)) &&
+    Math.hypot(way.xMm, way.yMm) >= MIN_EDGE_MM &&
+    others.every(({ xMm, yMm }) => Math.hypot(xMm - way.xMm, yMm - way.yMm) <= MEASURED_AGAIN_MM)
+  )
+}
+
+export function sharedWalls(
+  before: readonly ContourVertex[],
+  after: readonly ContourVertex[],
+): Move[] {
   const endOf = (vertices: readonly ContourVertex[], index: number) =>
     vertices[(index + 1) % vertices.length]
   return before.flatMap((from, index) => {
@@ -82,14 +131,10 @@ export function sharedWalls(before: readonly ContourVertex[], after: readonly Co
     const to = after[place]
     const toEnd = endOf(after, place)
     if (!end || !to || toEnd?.id !== end.id || from.arc || to.arc) return []
-    const turnDeg = wallDirectionDeg(after, place) - wallDirectionDeg(before, index)
+    const turnDeg = halfTurn(wallDirectionDeg(after, place) - wallDirectionDeg(before, index))
     return [{ wallId: from.id, from: [from, end], to: [to, toEnd], turnDeg }]
   })
 }
-
-/** It may have grown at one end. */
-const isInPlace = ({ from, to, turnDeg }: Move) =>
-  turnDeg === 0 && from.some(({ xMm, yMm }, end) => xMm === to[end]?.xMm && yMm === to[end]?.yMm)
 
 const distanceMm = ({ xMm, yMm }: Point, { from: [start, end] }: Move) =>
   distanceToSegment({ x: xMm, z: yMm }, { x: start.xMm, z: start.yMm }, { x: end.xMm, z: end.yMm })
@@ -107,11 +152,12 @@ function moved<Thing extends Point>(
   }
 }
 
-/** From −180 to 180, as the directions of walls. */
 function turned(
   { rotationDeg }: { rotationDeg?: number | null | undefined },
   { turnDeg }: Move,
 ): number {
-  const degrees = Math.round(((rotationDeg ?? 0) + turnDeg) * 100) / 100
-  return degrees - 360 * Math.round(degrees / 360)
+  return halfTurn(Math.round(((rotationDeg ?? 0) + turnDeg) * 100) / 100)
 }
+
+/** From −180 to 180, as the directions of walls. */
+const halfTurn = (degrees: number) => degrees - 360 * Math.round(degrees / 360)
