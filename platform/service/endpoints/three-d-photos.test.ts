@@ -104,4 +104,11 @@ test('a photo that was deleted on the phone and brought back stays the one that 
   // The same picture once more is a photo of its own.
   await send('photo-twice')
   expect((await take()).referencePhotos).toHaveLength(project.referencePhotos.length)
+
+  // One that was deleted for good has lost its file.
+  await owner('DELETE', `${photos}/photo-twice`)
+  for (const photo of service.records.find('three-d-projects', id)?.photos ?? [])
+    photo.file = 'lost'
+  await send('photo-new')
+  expect((await take()).referencePhotos).toHaveLength(project.referencePhotos.length + 1)
 })

@@ -26,7 +26,9 @@ export async function withReturnedPhotos(
   for (const photo of project.photos) {
     const { estimatePhotoId: formerId, file } = photo
     const isGone = formerId !== undefined && !inRoom.some(({ id }) => id === formerId)
-    const sha256 = isGone && unknown.size > 0 ? hashOf(await files.read(file)) : null
+    // A lost file can't be compared: its photo counts as none that has returned.
+    const bytes = isGone && unknown.size > 0 ? await files.read(file).catch(() => null) : null
+    const sha256 = bytes && hashOf(bytes)
     const returned = [...unknown].find((one) => one.sha256 === sha256)
     photos.push(returned ? { ...photo, estimatePhotoId: returned.id } : photo)
     if (returned) unknown.delete(returned)
