@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { saveStatus } from './estimate-page.ts'
+import { customerName, saveStatus } from './estimate-page.ts'
 import { caughtUp, LAPTOP, openEstimates, PHONE, stopTime, useSite } from './site.ts'
 
 const site = useSite()
@@ -246,6 +246,15 @@ test('a line of one’s own is a single piece once it has a price, unless somebo
   await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('work'))
   await rows.last().getByLabel('Цена, ₽').fill('900')
   expect(await rows.last().getByLabel('Кол-во').inputValue()).toBe('0')
+
+  await addLine('Люстра')
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('home'))
+  await page.getByLabel('Действия со сметой').click()
+  await page.getByRole('button', { name: 'Дублировать без фото и 3D' }).click()
+  await expect.poll(() => customerName(page).inputValue()).toContain('(копия)')
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('work'))
+  await rows.last().getByLabel('Цена, ₽').fill('9000')
+  expect(await rows.last().getByLabel('Кол-во').inputValue()).toBe('1')
 
   await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('rooms'))
   await addRoom(page).click()

@@ -7,7 +7,7 @@ import { cloneRoomWithoutAttachments } from '../../data/data-source/decisions.ts
 import { draftFrom } from '../../data/document-fields.ts'
 import { localId } from '../../data/ids.ts'
 import { createLatest } from '../../data/latest.ts'
-import { isServiceStatus } from '../../data/service-request.ts'
+import { fateOf, isServiceStatus } from '../../data/service-request.ts'
 import { byId } from '../../widgets/dom.ts'
 import { hideNotice } from '../../widgets/notices.ts'
 import { setAddressParameter } from './address.ts'
@@ -20,6 +20,7 @@ import { operations } from './operations.ts'
 import { showCurrentEstimateOption } from './orders/select.ts'
 import { forgetReleases, loadEstimateReleases } from './papers/releases.ts'
 import { clearAddedRoomNotices } from './rooms/lifecycle.ts'
+import { copyUncounted } from './rooms/lines/item-row.ts'
 import { followStoredRooms } from './rooms/media/attachments.ts'
 import { isDrawing } from './rooms/shape/drawing.ts'
 import { refreshFeaturesValidation } from './rooms/shape/verdicts.ts'
@@ -47,7 +48,7 @@ import {
   scheduleSave,
   whyNotSaved,
 } from './saving/saving.ts'
-import { isAuthenticated, isOnPhone, isOnWeb, signedInAs } from './session.ts'
+import { isAuthenticated, isOnPhone, isOnWeb, isPersonKnown, signedInAs } from './session.ts'
 import { keepsDocument, openDraft, state } from './state.ts'
 import { setQuietStatus, setSaveStatus } from './status-lines.ts'
 
@@ -81,6 +82,10 @@ const showScreen = (screen: string) => window.KORVANT_ESTIMATE_MENU?.show(screen
 
 // ---- Installing a document ----
 
+let hasComeFromStore = false
+/** The open estimate was there before this page. */
+export const isFromStore = () => hasComeFromStore
+
 /** The only place where another document takes the editor. */
 function install(document: {
   id: string | null
@@ -97,6 +102,7 @@ function install(document: {
   cancelAutosave()
   if (document.id === null || document.id !== state.id) forgetReleases()
   state.opened += 1
+  hasComeFromStore = document.id !== null
   state.id = document.id
   state.inputDocument = localId('document')
   state.mayBeCreated = false
@@ -159,16 +165,18 @@ const latestOpening = createLatest()
 /**
  * `isAsked`: false when the page opens the estimate by itself, and nobody waits for it. `isChosen`: another version
  * of the open one has taken the store. What is typed meanwhile goes on beside it, unless both have changed the
- * same part.
+ * same part. `isRepeated`: that the line has failed was said already.
  */
 export async function loadEstimate(
   id: string,
-  { isAsked = true, isChosen = false } = {},
+  { isAsked = true, isChosen = false, isRepeated = false } = {},
 ): Promise<void> {
   if (isOnWeb() && !isAuthenticated()) {
     setSaveStatus(TEXT.signInToOpen)
     return
   }
+  // Whoever chooses another order waits no more for that of the link.
+  if (id !== state.estimateIdFromLink) state.estimateIdFromLink = null
   const { editSeq } = state
   const isStillOpen = keepsDocument()
   const isNewest = latestOpening()
@@ -181,7 +189,9 @@ export async function loadEstimate(
   if (isChosen && isInUse && estimate && isExpected() && operations.takeOthersWork(estimate)) return
   if (!isWanted()) return
   if (!answer.ok || !estimate) {
-    await explainFailedOpening(id, answer, isAsked)
+    const isRefused = fateOf(answer) === 'refused'
+    if (isRefused) state.estimateIdFromLink = null
+    if (isRefused || !isRepeated) await explainFailedOpening(id, answer, isAsked)
     return
   }
   // Whoever typed on while the estimate was loading has not agreed to leave that input.
@@ -189,6 +199,7 @@ export async function loadEstimate(
     if (!(await flushBeforeSwitch()) || !isWanted()) return
     if (state.id === id && !state.hasUnsaved) return loadEstimate(id)
   }
+  state.estimateIdFromLink = null
   applyLoadedEstimate(estimate)
   showScreen('home')
   void offerLeftInput(estimate)
@@ -262,6 +273,8 @@ export async function leaveForNewEstimate(): Promise<boolean> {
 }
 
 export async function startNewEstimate() {
+  // Whoever has yet to sign in leaves this one behind, and finds that of the link.
+  if (isAuthenticated() || !isPersonKnown()) state.estimateIdFromLink = null
   if (!(await leaveForNewEstimate())) return
   showScreen('customer')
   void offerLeftInput()
@@ -285,6 +298,7 @@ export async function duplicateCurrentEstimate() {
 export function openAsNew(source: EstimateDraft, text: string, unread?: UnreadNumbers) {
   const draft = withNewIds(source)
   const unreadInDraft = unreadInCopy(allNumbersIn(source), allNumbersIn(draft), unread)
+  copyUncounted(linesIn(source), linesIn(draft))
   newEstimateDraft()
   state.draft = draft
   takeUnread(unreadInDraft)
@@ -293,6 +307,11 @@ export function openAsNew(source: EstimateDraft, text: string, unread?: UnreadNu
   showScreen('home')
   setSaveStatus(text)
 }
+
+const linesIn = ({ rooms, commonItems }: EstimateDraft) => [
+  ...rooms.flatMap(({ items }) => items),
+  ...commonItems,
+]
 
 /** Photos, pictures and 3D projects stay with the ids of the estimate that they were made for. */
 function withNewIds(source: EstimateDraft): EstimateDraft {

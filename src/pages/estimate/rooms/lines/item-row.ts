@@ -158,6 +158,14 @@ function applyPrice(parts: RowParts) {
  */
 export const uncountedLines = new Set<string>()
 
+/** A copied line is another one, and still has no quantity. */
+export function copyUncounted(source: readonly EstimateItem[], copy: readonly EstimateItem[]) {
+  for (const [index, { id }] of source.entries()) {
+    const copied = copy[index]
+    if (copied && uncountedLines.has(id)) uncountedLines.add(copied.id)
+  }
+}
+
 function countOnce({ item, quantity }: RowParts) {
   item.quantity = 1
   quantity.value = formatQtyForInput(item.quantity)
