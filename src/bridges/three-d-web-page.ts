@@ -56,7 +56,10 @@ async function installBridge(host: WebThreeDHost) {
 
 async function moveToEstimate() {
   const path = `/api/modules/${encodeURIComponent(room.moduleKey)}`
-  const { ok, status, data } = await requestService<ModuleRecord>(path)
+  let answer = await requestService<ModuleRecord>(path)
+  // A gateway that gives up knows nothing of the company.
+  if (answer.status >= 500) answer = await requestService<ModuleRecord>(path)
+  const { ok, status, data } = answer
   if (status === 0) throw new Error(TEXT.noConnection)
   if (!ok || data.fieldEstimateEnabled !== true) return
   const address = new URL('/estimate.html', location.origin)

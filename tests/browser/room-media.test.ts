@@ -4,6 +4,7 @@ import { DEMO_ADMINISTRATOR_PASSWORD } from '../../platform/service/index.ts'
 import { addRoomTo, jpeg, ordersOf, startRecording, takePhoto } from './estimate-page.ts'
 import {
   caughtUp,
+  createGate,
   holdRequests,
   openEstimates,
   openPage,
@@ -141,26 +142,40 @@ test('who signs out is asked about photos that only this page has, and may stay 
   expect(questions).toHaveLength(3)
 })
 
-test('a photo that was on its way as somebody signed out goes on once they are back', async () => {
-  const { page } = await openNewRoom('Фото до выхода')
-  const letGo = await holdRequests(page, PHOTOS)
-  await pickPhotos(page, [await jpeg('one')])
-  await page.getByText('Загрузка и подготовка…').waitFor()
-  page.on('dialog', (question) => question.accept())
-  await page.locator('#module-logout-button').dispatchEvent('click')
-  await page.getByText('Вы вышли из модуля.').waitFor({ state: 'attached' })
-  const refused = page.waitForResponse(PHOTOS)
-  letGo()
-  await (await refused).finished()
-  await caughtUp(page)
-  // The password is looked up in another window.
-  await page.evaluate(() => window.dispatchEvent(new Event('focus')))
-  await page.getByRole('button', { name: 'Войти в компанию' }).click()
-  await page.locator('#company-login').fill('anna')
-  await page.locator('#module-password').fill('demo-anna')
-  await page.keyboard.press('Enter')
-  await expect.poll(() => photoCount('Фото до выхода')).toBe(1)
-})
+test.each(['refused', 'taken'])(
+  'photos go on once somebody who has signed out is back, though the first one was %s meanwhile',
+  async (first) => {
+    const name = `Фото до выхода: ${first}`
+    const { page } = await openNewRoom(name)
+    const [sent, signedOut] = [createGate(), createGate()]
+    await page.route(
+      PHOTOS,
+      async (route) => {
+        const response = first === 'taken' ? await route.fetch() : undefined
+        sent.open()
+        await signedOut.opened
+        await (response ? route.fulfill({ response }) : route.continue())
+      },
+      { times: 1 },
+    )
+    await pickPhotos(page, [await jpeg('one'), await jpeg('two', '#ddeeff')])
+    await sent.opened
+    page.on('dialog', (question) => question.accept())
+    await page.locator('#module-logout-button').dispatchEvent('click')
+    await page.getByText('Вы вышли из модуля.').waitFor({ state: 'attached' })
+    const answered = page.waitForResponse(PHOTOS)
+    signedOut.open()
+    await (await answered).finished()
+    await caughtUp(page)
+    // The password is looked up in another window.
+    await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+    await page.getByRole('button', { name: 'Войти в компанию' }).click()
+    await page.locator('#company-login').fill('anna')
+    await page.locator('#module-password').fill('demo-anna')
+    await page.keyboard.press('Enter')
+    await expect.poll(() => photoCount(name)).toBe(2)
+  },
+)
 
 test('a photo that arrives while its estimate is opened again is there', async () => {
   const { page } = await openNewRoom('Туда и обратно')
@@ -404,6 +419,17 @@ test('what a phone has taken without a network reaches the company once', async 
   await first.getByRole('button', { name: /Остановить запись/ }).click()
   await first.getByRole('tab', { name: 'Фото' }).click()
   await first.locator('.estimate-voice-note').waitFor()
+  // A round room has no walls to follow.
+  await first.getByRole('tab', { name: 'Замер' }).click()
+  await first.getByRole('button', { name: 'Круг', exact: true }).click()
+  await first.getByLabel('Диаметр, см').first().fill('400')
+  await first.getByRole('tab', { name: 'Фото' }).click()
+  const walk = first.getByRole('button', { name: /Снять помещение по маршруту/ })
+  expect(await walk.isVisible()).toBe(false)
+  await first.getByRole('tab', { name: 'Замер' }).click()
+  await first.getByText('Усложнить форму').click()
+  await first.getByRole('button', { name: 'Отменить последнее изменение контура' }).first().click()
+  await first.getByRole('tab', { name: 'Фото' }).click()
   // Each is the only copy, and one tap deletes it.
   for (const [name, kept] of [
     ['Удалить фото', '.estimate-photo-cell'],
@@ -434,7 +460,7 @@ test('what a phone has taken without a network reaches the company once', async 
   expect(await pictures()).toEqual(inTheirOrder)
   await first.getByRole('button', { name: 'Удалить фото' }).first().click()
   await expectPhotos(1)
-  await first.getByRole('button', { name: /Снять помещение по маршруту/ }).click()
+  await walk.click()
   await first.getByRole('button', { name: 'Снять всё до конца' }).click()
   await first.getByText('Все кадры добавлены в фото помещения.').waitFor()
   const photos = await first.locator('.estimate-photo-cell').count()

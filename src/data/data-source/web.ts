@@ -36,9 +36,9 @@ async function getCompany(
   { authHeaders }: { authHeaders?: AuthHeaders } = {},
 ): Promise<ModuleRecord> {
   const path = `/api/modules/${encodeURIComponent(moduleKey)}`
-  const { ok, status, data } = await ask<ModuleRecord>(path, authHeaders)
+  const { ok, status, data, isForeign } = await ask<ModuleRecord>(path, authHeaders)
   const usualReason = status === 404 ? TEXT.noModule : TEXT.noConnection
-  if (!ok) throw new Error(String(data.error || usualReason))
+  if (!ok) throw Object.assign(new Error(String(data.error || usualReason)), { status, isForeign })
   return data as ModuleRecord
 }
 

@@ -2,13 +2,17 @@
 
 import { USUAL_CURRENCY } from '../../core/estimate-calculation/index.ts'
 import type { EstimateDraft } from '../../core/estimate-model/types.ts'
-import type { ModuleRecord } from '../../data/data-source/contract.ts'
+import type { ModuleRecord, SourceResult } from '../../data/data-source/contract.ts'
+import { createLatest } from '../../data/latest.ts'
+import { fateOf } from '../../data/service-request.ts'
 import type { SyncPassResult } from '../../data/sync/types.ts'
+import { askAgainLater, askAgainNow } from '../../widgets/ask-again.ts'
 import { updateAccountSummary } from '../../widgets/company-navigation/index.ts'
 import { applyCompanyTheme } from '../../widgets/company-theme.ts'
 import { byId, el } from '../../widgets/dom.ts'
 import { setAddressParameter } from './address.ts'
 import { isFormBegun, lookAgain } from './begun-forms.ts'
+import { isFromStore } from './documents.ts'
 import { renderCommonMenu } from './editor.ts'
 import { operations } from './operations.ts'
 import { updateReleasesBlockVisibility } from './papers/releases.ts'
@@ -26,7 +30,7 @@ const TEXT = {
   closed: 'Не удалось открыть «Замер и смету»',
   noModule: 'Модуль не найден.',
   again: 'Попробовать снова',
-  outdated: 'Данные компании не обновились. Они обновятся при следующем открытии страницы.',
+  outdated: 'Данные компании не обновились. Они обновятся, как только появится связь.',
   phoneReady: 'Готово к работе без сети. Изменения сохраняются на телефоне.',
 }
 
@@ -36,11 +40,11 @@ let applied = ''
 /** Runs at start-up, after a sign-in and whenever the company's profile or prices have changed. */
 export async function loadModule(): Promise<void> {
   byId<HTMLAnchorElement>('back-to-visualizer').href = `/?module=${state.moduleKey}`
-  const asker = signedInAs()
   try {
-    const company = await state.dataSource.getCompany(state.moduleKey, { authHeaders })
-    if (asker !== signedInAs()) return
-    if (!company?.companyName) throw new Error(TEXT.noModule)
+    const company = await askForRecord(() =>
+      state.dataSource.getCompany(state.moduleKey, { authHeaders }),
+    )
+    if (!company) return
     applyCompany(company)
     refreshAiViews()
     showStorageState()
@@ -56,13 +60,37 @@ export async function loadModule(): Promise<void> {
  * anything for it: new names and prices apply at once, and a failure says nothing.
  */
 export async function refreshCompany(): Promise<void> {
-  const asker = signedInAs()
-  const company = await fetchCompany().catch(() => null)
-  if (asker !== signedInAs()) return
-  if (!company) state.companyStatusReachable = false
-  else if (applied && applied !== JSON.stringify(company)) applyCompany(company)
-  else rememberCompany(company)
+  const company = await askForRecord(fetchCompany).catch(() => null) // Its failure shows in the AI views.
+  if (company && applied !== JSON.stringify(company)) applyCompany(company)
+  else if (company) rememberCompany(company)
   refreshAiViews()
+}
+
+const latestQuestion = createLatest()
+
+/** Null: somebody else is here by now. Prices may be personal, so theirs are asked for. */
+async function askForRecord(ask: () => Promise<ModuleRecord>): Promise<ModuleRecord | null> {
+  const asker = signedInAs()
+  const isNewest = latestQuestion()
+  try {
+    const company = await ask()
+    if (!company?.companyName) throw new Error(TEXT.noModule)
+    if (asker === signedInAs()) return company
+  } catch (error) {
+    if (asker === signedInAs()) {
+      state.companyStatusReachable = false
+      if (!isRefusal(error)) askAgainLater(refreshCompany)
+      throw error
+    }
+  }
+  if (isNewest()) void refreshCompany()
+  return null
+}
+
+/** The service has said no: it would say so again. */
+function isRefusal(error: unknown): boolean {
+  const { status = 0, isForeign = false } = error as Partial<SourceResult>
+  return fateOf({ status, isForeign }) === 'refused'
 }
 
 /** The phone works with a copy of its own, which is also there without a connection. */
@@ -93,7 +121,10 @@ export function refreshAiViews() {
   window.KORVANT_3D_HOST?.notifyAiState?.()
 }
 
-/** Takes the place of the editor when the page cannot work; only a fresh start leads out of it. */
+/**
+ * Takes the place of the editor when the page cannot work. A company's record that comes after all leads out of it,
+ * and else only a fresh start.
+ */
 export function showAccessScreen(heading: string, paragraphs: string[], buttonId = '') {
   const retry = el('button', {
     type: 'button',
@@ -109,7 +140,13 @@ export function showAccessScreen(heading: string, paragraphs: string[], buttonId
   byId('estimate-workspace').classList.add('is-hidden')
 }
 
-function startAgain() {
+async function startAgain({ currentTarget }: MouseEvent) {
+  const button = currentTarget as HTMLButtonElement
+  button.disabled = true
+  // What was begun on this page stays open. A phone reads its own copy again, also without a connection.
+  const isAsked = isOnWeb() && (await askAgainNow())
+  button.disabled = false
+  if (isAsked) return
   // The first empty estimate has taken the linked one out of the address.
   if (state.estimateIdFromLink) setAddressParameter('estimate', state.estimateIdFromLink)
   location.reload()
@@ -131,6 +168,15 @@ function applyCompany(company: ModuleRecord) {
   updateReleasesBlockVisibility()
   refreshDictateButtons()
   window.KORVANT_ESTIMATE_MENU?.refresh()
+  if (isFirst) leaveAccessScreen()
+}
+
+/** The phone's account hides the editor as well, and for reasons of its own. */
+function leaveAccessScreen() {
+  const { classList } = byId('estimate-access')
+  if (classList.contains('is-hidden')) return
+  classList.add('is-hidden')
+  byId('estimate-workspace').classList.remove('is-hidden')
 }
 
 function rememberCompany(company: ModuleRecord) {
@@ -146,8 +192,8 @@ function applyPriceList(
   if (Array.isArray(catalog?.roomItems) && Array.isArray(catalog.commonItems)) {
     state.itemCatalog = catalog
     state.companyCurrency = estimateCurrency || USUAL_CURRENCY
-    // No stored estimate can be open before the first record: its currency was only our guess.
-    if (isFirst || state.id === null) takeCurrency()
+    // Whatever was begun before the first record has only our guess, stored or not.
+    if (isFirst ? !isFromStore() : state.id === null) takeCurrency()
   }
   for (const room of state.draft?.rooms ?? []) {
     const dom = state.roomDom.get(room.id)

@@ -104,6 +104,7 @@ async function boot() {
   // Read before the first empty estimate forgets it.
   const lastId = !asked.estimate && persistent ? readLastEstimateId() : null
   documents.newEstimateDraft()
+  if (isOnWeb()) state.estimateIdFromLink = asked.estimate
   const isUntouched = keepsDocument()
   wireStaticEvents(asked.estimate)
   if (!asked.estimate) {
@@ -112,7 +113,8 @@ async function boot() {
   }
   await loadModule()
   // What the address names does not wait for the list, which grows with the company.
-  if (isOnWeb()) openLinkOnceSignedIn()
+  state.estimateLinkReady = true
+  void openEstimateFromLink()
   await orders.loadEstimatesList()
   window.KORVANT_ESTIMATE_MENU?.refresh()
   // Whoever has begun to work meanwhile stays there.
@@ -140,13 +142,9 @@ async function mountAccount(): Promise<boolean> {
   return hasSessionAnswer === true
 }
 
-function openLinkOnceSignedIn() {
-  state.estimateIdFromLink = asked.estimate
-  state.estimateLinkReady = true
-  void openEstimateFromLink()
-}
-
 async function openAskedOrLast(lastId: string | null) {
+  // To whom the service has shut the company, the phone shows the account alone.
+  if (state.dataSource.networkSession?.status.revoked) return
   const id = asked.estimate ?? lastId
   // The list tells what has become of the last one: an update without a network sets it aside.
   if (id) await documents.loadEstimate(id, { isAsked: id === asked.estimate })

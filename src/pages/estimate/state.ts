@@ -114,6 +114,7 @@ export const state = {
   companySyncView: null as ReturnType<typeof mountAccountSync> | null,
 
   // ---- What the page's address asked for ----
+  /** Until it has opened, was refused, or something else was begun. */
   estimateIdFromLink: null as string | null,
   estimateLinkReady: false,
   openingWebLink: false,

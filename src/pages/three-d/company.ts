@@ -5,6 +5,7 @@ import { type AiAvailabilityResult, aiAvailability } from '../../core/company-st
 import { isLampCategory } from '../../core/three-d-project/lamp-kinds.ts'
 import { fieldsOf, isPlainRecord, listOf } from '../../core/unknown-values.ts'
 import type { ModuleRecord } from '../../data/data-source/contract.ts'
+import { askAgainLater } from '../../widgets/ask-again.ts'
 import { applyCompanyTheme } from '../../widgets/company-theme.ts'
 import { byId, el } from '../../widgets/dom.ts'
 import { refusalOf } from '../../widgets/failures.ts'
@@ -83,7 +84,11 @@ export async function refreshAiState(): Promise<void> {
   const { bridge } = state.page
   const token = ownerToken()
   if (bridge?.refreshAiState) await Promise.resolve(bridge.refreshAiState()).catch(() => {})
-  else await loadCompany().catch(() => remember(null, token))
+  else
+    await loadCompany().catch(() => {
+      remember(null, token)
+      askAgainLater(refreshAiState)
+    })
   showAiState()
 }
 

@@ -1,8 +1,10 @@
 // Who works here. In a frame the page around it knows; alone an employee enters with the module's
 // password, or the owner types the shared one for this visit.
 
+import { createLatest } from '../../data/latest.ts'
 import { requestService } from '../../data/service-request.ts'
 import { beginSession, endSession, finishSignOut } from '../../data/service-session.ts'
+import { askAgainLater } from '../../widgets/ask-again.ts'
 import { byId } from '../../widgets/dom.ts'
 import { refusalOf, sentenceOf } from '../../widgets/failures.ts'
 import { setText } from '../../widgets/parts.ts'
@@ -57,13 +59,18 @@ export async function checkSession(): Promise<void> {
   }
 }
 
+/** A later sign-in or sign-out knows better. */
+const latestSession = createLatest()
+
 async function checkOwnSession() {
+  const isNewest = latestSession()
   // Somebody has left without a connection: their session must not come back by itself.
   if (!(await finishSignOut())) return
   const { ok, data } = await requestService<{ loggedIn: boolean; moduleKey: string }>(
     '/api/module-session',
   )
-  if (!ok) return
+  if (!isNewest()) return
+  if (!ok) return askAgainLater(checkOwnSession)
   state.access.isEmployee = data.loggedIn === true && data.moduleKey === state.page.moduleKey
   refreshAccess()
   if (state.access.isEmployee) say(TEXT.signedIn)
@@ -80,6 +87,7 @@ async function signIn() {
   const { ok, status, data } = await beginSession({ moduleKey: state.page.moduleKey, password })
   button.disabled = false
   if (!ok) return say(refusalOf({ status, data }, TEXT.refused))
+  latestSession()
   state.access.isEmployee = true
   field.value = ''
   refreshAccess()
@@ -97,6 +105,7 @@ export function endAccess() {
 async function signOut() {
   // Without a connection the service hears of it later.
   const ending = endSession()
+  latestSession()
   state.access.isEmployee = false
   refreshAccess()
   say(TEXT.signedOut)

@@ -3,6 +3,7 @@
 
 import { configureWebAuthentication } from '../../../data/data-source/index.ts'
 import { beginSession, endSession, finishSignOut } from '../../../data/service-session.ts'
+import { askAgainLater } from '../../../widgets/ask-again.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { NO_CONNECTION, refusalOf } from '../../../widgets/failures.ts'
 import { showNotice } from '../../../widgets/notices.ts'
@@ -11,7 +12,7 @@ import { loadModule, refreshCompany } from '../company.ts'
 import { flushBeforeSwitch, loadEstimate } from '../documents.ts'
 import { loadEstimatesList, renewOrders } from '../orders/list.ts'
 import { refreshEstimateReleases } from '../papers/releases.ts'
-import { countUnsentPhotos, retryPhotosOnceSignedIn } from '../rooms/media/upload-queue.ts'
+import { countUnsentPhotos, sendPhotosOnceSignedIn } from '../rooms/media/upload-queue.ts'
 import { offerLeftInput } from '../saving/recovery.ts'
 import { retryFailedSave, scheduleSave } from '../saving/saving.ts'
 import { lookForNewerVersion } from '../saving/server-changes.ts'
@@ -117,7 +118,8 @@ let interrupted: { personId: CompanyUser['id'] | undefined; estimateId: string |
 /** Whoever comes back goes on where they were, and is offered there what was not stored yet. */
 function resumeEstimate() {
   const isSamePerson = interrupted?.personId === state.companyUser?.id
-  if (interrupted && isSamePerson) state.estimateIdFromLink ??= interrupted.estimateId
+  if (interrupted && isSamePerson)
+    state.estimateIdFromLink = interrupted.estimateId ?? state.estimateIdFromLink
   else if (interrupted) forgetThreeD()
   interrupted = null
 }
@@ -154,7 +156,7 @@ function welcome() {
   showWhoIsSignedIn()
   if (!state.draft) return // Start-up loads the list and opens the link itself.
   takeUpNewEstimate()
-  retryPhotosOnceSignedIn()
+  sendPhotosOnceSignedIn()
   void loadEstimatesList()
   resumeEstimate()
   void openEstimateFromLink()
@@ -258,24 +260,30 @@ export async function moduleLogout() {
 let linkedEstimate = Promise.resolve('')
 
 /** Opens the estimate and the 3D project that the address named, as soon as somebody may see them. */
-export async function openEstimateFromLink() {
+export async function openEstimateFromLink({ isRepeated = false } = {}) {
   if (!state.estimateLinkReady || state.openingWebLink || !isOnWeb() || !isAuthenticated()) return
   state.openingWebLink = true
   try {
-    linkedEstimate = openLinkedEstimate()
+    linkedEstimate = openLinkedEstimate(isRepeated)
     await linkedEstimate
-    await openThreeDFromLink()
+    if (state.estimateIdFromLink) askAgainLater(openLinkAgain)
+    if (!state.estimateIdFromLink || !isRepeated) await openThreeDFromLink()
   } finally {
     state.openingWebLink = false
   }
 }
 
-async function openLinkedEstimate(): Promise<string> {
+async function openLinkAgain() {
+  if (state.estimateIdFromLink) await openEstimateFromLink({ isRepeated: true })
+}
+
+async function openLinkedEstimate(isRepeated: boolean): Promise<string> {
+  // Whoever has begun to work meanwhile stays there.
+  if (state.id !== null || state.hasUnsaved) state.estimateIdFromLink = null
   const id = state.estimateIdFromLink
-  state.estimateIdFromLink = null
-  if (!id || state.id !== null || state.hasUnsaved) return ''
+  if (!id) return ''
   const isStillOpen = keepsDocument()
-  await loadEstimate(id)
+  await loadEstimate(id, { isRepeated })
   return isStillOpen() ? saveStatusText() : ''
 }
 

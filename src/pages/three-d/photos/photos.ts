@@ -42,6 +42,9 @@ const TEXT = {
 }
 
 const LINE = 'project-photo-status'
+/** Of a small picture. After these it waits for the line to come back. */
+const TRIES = 3
+const ASK_AGAIN_MS = 5000
 
 const sourceSelect = () => byId<HTMLSelectElement>('photo-render-source')
 
@@ -141,15 +144,17 @@ function createPhotoRow({ photo: { filename } }: Entry) {
   }
 }
 
-async function showThumbnail(picture: HTMLImageElement, filename: string) {
+async function showThumbnail(picture: HTMLImageElement, filename: string, tries = TRIES) {
   const { id } = state.stored
   if (!id || !isAuthenticated()) return
   try {
     picture.src = await photoAddress(id, filename)
   } catch {
     // The photo itself tells more when it is chosen.
-    const again = () => picture.isConnected && void showThumbnail(picture, filename)
-    window.addEventListener('online', again, { once: true })
+    const again = (left: number) =>
+      picture.isConnected && void showThumbnail(picture, filename, left)
+    if (tries > 1) setTimeout(again, ASK_AGAIN_MS, tries - 1)
+    else window.addEventListener('online', () => again(TRIES), { once: true })
   }
 }
 

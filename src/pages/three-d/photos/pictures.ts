@@ -2,6 +2,7 @@
 // given back when the project has it no longer.
 
 import { apiUrl } from '../../../data/data-source/api-url.ts'
+import { transferTimeoutMs, withinTime } from '../../../data/transfer-time.ts'
 import { authHeaders, PROJECTS } from '../service.ts'
 import { state } from '../state.ts'
 
@@ -38,11 +39,12 @@ function createPictures(sentence: string) {
   const addresses = new Map<string, Promise<string>>()
 
   async function load(path: string): Promise<string> {
-    const options = { headers: authHeaders(), credentials: 'same-origin' } as const
     const send = state.page.bridge?.fetch
-    const picture = await (send ? send(path, options) : fetch(apiUrl(path), options))
-      .then((response) => (response.ok ? response.blob() : null))
-      .catch(() => null)
+    const picture = await withinTime(transferTimeoutMs(0), async ({ signal, whole }) => {
+      const options = { headers: authHeaders(), credentials: 'same-origin', signal } as const
+      const response = await (send ? send(path, options) : fetch(apiUrl(path), options))
+      return response.ok ? (await whole(response)).blob() : null
+    }).catch(() => null)
     if (!picture) throw new Error(sentence)
     return URL.createObjectURL(picture)
   }

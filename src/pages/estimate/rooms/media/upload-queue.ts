@@ -194,8 +194,11 @@ function watchConnection() {
   })
 }
 
-/** Photos that were on their way as somebody signed out were refused for that alone. */
-export const retryPhotosOnceSignedIn = () => repeatFailed('online')
+/** The photo that was on its way as somebody signed out was refused for that alone, and the others have waited since. */
+export function sendPhotosOnceSignedIn() {
+  repeatFailed('online')
+  for (const { home } of queue.filter(isOwn)) void processRoomQueue(home)
+}
 
 function repeatFailed(change: 'online' | 'stored') {
   for (const item of queue.filter(isOwn))

@@ -1,0 +1,185 @@
+// What a page asks for at its start comes late, gets lost or meets a gateway that gives up. Its name is there all the
+// same, and as soon as the line is good, the page is as after any other start.
+
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
+import { newProjectDesign } from '../../src/core/three-d-project/index.ts'
+import { leaveSceneEmpty, workWithoutEstimates } from './editor-page.ts'
+import { jpeg, saveStatus } from './estimate-page.ts'
+import { createGate, holdRequests, MODULE, openPage, PHONE, signIn, useSite } from './site.ts'
+
+const site = useSite()
+
+beforeAll(() => {
+  const { modules, accounts } = site.service.state
+  const module = modules.find(({ key }) => key === MODULE)
+  const anna = accounts.find(({ login }) => login === 'anna')
+  const [line] = module?.prices.catalog.roomItems ?? []
+  if (!module || !anna || !line) throw new Error('The demo company lacks people or prices')
+  module.prices.currency = 'USD'
+  const prices = [{ id: line.id, unitPriceKopecks: 77_700 }]
+  module.personalPrices.push({ accountId: anna.id, revision: 1, prices })
+})
+
+const SESSION = '**/api/module-session'
+const COMPANY = '**/api/modules/*'
+const ORDER = '**/api/admin/estimates/estimate-demo-anna'
+
+/** The first answers from there. */
+const lose = (page: Page, address: string, times = 1) =>
+  page.route(address, (route) => route.abort(), { times })
+const giveUp = (page: Page, address: string) =>
+  page.route(address, (route) => route.fulfill({ status: 502, body: '<h1>502' }), { times: 1 })
+
+const open = (page: Page, order = '') => page.goto(`${site.web}/estimate.html${order}`)
+const openLink = (page: Page) => open(page, '?estimate=estimate-demo-anna')
+
+async function begin(page: Page) {
+  await page.getByRole('button', { name: '+ Новый замер' }).tap()
+  await page.getByLabel('Название объекта / клиент').fill('Дача')
+  await page.getByRole('button', { name: '+ Добавить помещение' }).last().tap()
+  await page.getByRole('tab', { name: 'Смета' }).tap()
+}
+
+const signedIn = (page: Page) =>
+  page.locator('#module-logout-button:not(.is-hidden)').waitFor({ state: 'attached' })
+
+async function nextPrice(page: Page) {
+  await page.getByText('+ Добавить', { exact: true }).tap()
+  await page.getByRole('button', { name: 'Полотно', exact: true }).tap()
+  const label = page.locator('label', { has: page.locator('[data-role="price"]') }).last()
+  return `${await label.textContent()} ${await label.locator('input').inputValue()}`
+}
+
+const openOrder = (page: Page) => page.locator('.estimate-app-heading > strong').textContent()
+
+/** With a photo. */
+async function newProject(page: Page): Promise<string> {
+  const { request } = page.context()
+  const path = `${site.web}/api/admin/three-d-projects`
+  const data = { moduleKey: MODULE, project: { ...newProjectDesign(), name: 'Дача' } }
+  const { project } = await (await request.post(path, { data })).json()
+  const { buffer } = await jpeg('room')
+  const imageDataUrl = `data:image/jpeg;base64,${buffer.toString('base64')}`
+  await request.post(`${path}/${project.id}/photos`, { data: { imageDataUrl } })
+  return project.id
+}
+
+type Start = [
+  what: string,
+  start: (page: Page) => Promise<unknown>,
+  shown: (page: Page) => Promise<unknown>,
+  expected: unknown,
+]
+
+const starts: Start[] = [
+  [
+    'nobody knows yet who is signed in',
+    async (page) => {
+      await holdRequests(page, SESSION)
+      await open(page)
+    },
+    (page) => page.locator('body').innerText(),
+    'Замер и смета',
+  ],
+  [
+    'the company is known after the employee',
+    async (page) => {
+      await lose(page, SESSION)
+      const answerCompany = await holdRequests(page, COMPANY)
+      await open(page)
+      await begin(page)
+      await page.clock.runFor(5000)
+      await signedIn(page)
+      answerCompany()
+    },
+    nextPrice,
+    'Цена, $ 777',
+  ],
+  [
+    'the prices of who has just signed in are lost',
+    async (page) => {
+      await page.context().clearCookies()
+      await open(page)
+      await page.getByRole('button', { name: 'Войти' }).tap()
+      await page.getByPlaceholder('Ваш личный логин').fill('anna')
+      await page.getByPlaceholder('Ваш пароль').fill('demo-anna')
+      await lose(page, COMPANY, 2) // The second is asked for with the new estimate.
+      await page.keyboard.press('Enter')
+      await signedIn(page)
+      await begin(page)
+    },
+    nextPrice,
+    'Цена, $ 777',
+  ],
+  [
+    'the company is lost after an order was begun and stored',
+    async (page) => {
+      const stored = createGate()
+      await page.route(COMPANY, async (route) => {
+        await stored.opened
+        await route.abort()
+      })
+      await open(page)
+      await begin(page)
+      await saveStatus(page, 'Сохранено')
+      stored.open()
+      const again = page.getByRole('button', { name: 'Попробовать снова' })
+      await again.waitFor()
+      await page.unroute(COMPANY)
+      await again.tap()
+    },
+    nextPrice,
+    'Цена, $ 777',
+  ],
+  [
+    'the order of a link is lost',
+    async (page) => {
+      await lose(page, ORDER)
+      await openLink(page)
+    },
+    openOrder,
+    'Кухня, Марина Белова',
+  ],
+  [
+    'a gateway gives up on the company and the order of a link',
+    async (page) => {
+      await giveUp(page, COMPANY)
+      await giveUp(page, ORDER)
+      await openLink(page)
+      await page.getByRole('button', { name: 'Попробовать снова' }).tap()
+    },
+    openOrder,
+    'Кухня, Марина Белова',
+  ],
+  [
+    'a 3D project opens without its employee, its small photo and whether AI is there',
+    async (page) => {
+      await leaveSceneEmpty(page)
+      await workWithoutEstimates(page)
+      await lose(page, SESSION)
+      await lose(page, '**/preview')
+      await page.goto(`${site.web}/three-d.html?module=${MODULE}&project=${await newProject(page)}`)
+      await page.locator('.has-three-d-access').waitFor()
+      await lose(page, COMPANY)
+    },
+    (page) =>
+      page.evaluate(() => [
+        document.querySelector('#three-d-ai-availability')?.textContent,
+        document.querySelector('#project-photo-list img')?.hasAttribute('src'),
+      ]),
+    ['ИИ-визуализация доступна.', true],
+  ],
+]
+
+test.each(starts)('%s', async (_, start, shown, expected) => {
+  const { page, context } = await openPage(site, site.blank, PHONE)
+  await signIn(site, context, 'anna')
+  await page.clock.install()
+  await start(page)
+  const later = async () => {
+    await page.clock.runFor(1000)
+    return shown(page)
+  }
+  await expect.poll(later).toEqual(expected)
+})
