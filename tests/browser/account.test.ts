@@ -1,7 +1,7 @@
 import { buffer } from 'node:stream/consumers'
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { beginDrawing, ordersOf, saveStatus } from './estimate-page.ts'
+import { beginDrawing, customerName, ordersOf, saveStatus } from './estimate-page.ts'
 import {
   caughtUp,
   createGate,
@@ -11,6 +11,7 @@ import {
   openPage,
   PHONE,
   signIn,
+  signInOnPhone,
   useSite,
 } from './site.ts'
 
@@ -51,6 +52,8 @@ async function openScreen(page: Page, name: RegExp) {
 }
 
 const saved = (page: Page) => saveStatus(page, /^Сохранено/)
+
+const LOGO = { name: 'logo', buffer: Buffer.from('logo') }
 
 test('an invited employee prices new lines alone, and loses nothing typed when shut out', async () => {
   const owner = await openAsOwner()
@@ -244,6 +247,22 @@ test('who owns the company no longer is out of others’ orders at once', async 
   expect(await page.locator('body').innerText()).not.toContain('Рустам Алиев')
 })
 
+test('a logo that is taken stands under no words about the one before', async () => {
+  const { page } = await openAsOwner()
+  await openScreen(page, /^Компания/)
+  await page.getByRole('button', { name: 'Загрузить логотип' }).waitFor()
+  const line = page
+    .getByRole('status')
+    .filter({ hasText: 'Выберите PNG, JPEG или WebP до 300 КБ.' })
+  const choose = (mimeType: string) =>
+    page.locator('input[name=logo]').setInputFiles({ ...LOGO, mimeType })
+  await choose('image/gif')
+  await line.waitFor()
+  await choose('image/png')
+  await page.getByText('Логотип выбран.').waitFor()
+  expect(await line.count()).toBe(0)
+})
+
 test('a price file that nobody changed changes nothing', async () => {
   const { page, errors } = await openAsOwner()
   await openScreen(page, /^Цены компании/)
@@ -321,7 +340,40 @@ test('work made without an account is copied into it, and sent when it is chosen
   const token = /"refreshToken":"([^"]+)/.exec(vault)?.[1] ?? ''
   expect(token).not.toBe('')
   expect(await whatLeaked(['demo-anna', 'demo-boris', token])).toEqual([])
+
+  await page.evaluate(() => window.KORVANT_COMPANY_NAV?.closeAll())
+  await page
+    .getByRole('button', { name: /Петров/ })
+    .first()
+    .click()
+  const leaveOrder = page.getByRole('button', { name: '‹ Объекты' })
+  await leaveOrder.waitFor()
+  await page.evaluate(() => window.KORVANT_COMPANY_NAV?.open())
+  await page.getByText('Для поддержки').click()
+  await page.getByRole('button', { name: 'Обновить данные компании' }).click()
+  await leaveOrder.waitFor() // On a new page.
   expect(errors).toEqual([])
+})
+
+test('whom the company has shut out finds no client on the phone, though its address names an order', async () => {
+  const { page } = await open(`${site.phone}/estimate.html`)
+  await signInOnPhone(page, 'boris')
+  await page.locator('.estimate-order-open').first().click()
+  await page.waitForURL(/estimate=/)
+  const client = await customerName(page).inputValue()
+  const boris = site.service.state.accounts.find(({ login }) => login === 'boris')
+  if (boris) boris.disabledAt = new Date().toISOString()
+  await page.evaluate(() => void dispatchEvent(new Event('online')))
+  const reason = page.getByText('Вход завершён сервером.').first()
+  await reason.waitFor()
+  await page.reload()
+  await reason.waitFor()
+  await page.locator('#estimate-eyebrow', { hasText: 'ТАВЕЛОН' }).waitFor({ state: 'attached' })
+  await page.locator('.estimate-order-card').first().waitFor({ state: 'attached' })
+  await caughtUp(page)
+  await page.getByRole('button', { name: 'Назад' }).click()
+  expect(await page.locator('body').innerText()).not.toContain(client)
+  if (boris) boris.disabledAt = null
 })
 
 test('who signs out without a connection stays signed out, and is not taken for shut out', async () => {

@@ -124,6 +124,8 @@ function createProfileScreen({ request, onSaved = async () => {} }: CompanyCabin
   function changeLogo(dataUrl: string) {
     pendingLogo = dataUrl
     noteEdit()
+    // A refused file is forgotten; why a save was refused is not.
+    if ([TEXT.badLogo, TEXT.unreadableLogo].includes(status.textContent ?? '')) say('')
     showLogo(dataUrl)
   }
 

@@ -131,7 +131,7 @@ export function createPanelActions(options: ActionOptions) {
   const refreshCompany = withProfile(async ({ moduleKey }) => {
     await session.updateCompany()
     if (session.profile) await core.cacheCompany(moduleKey, session.profile.company)
-    startAgain()
+    location.reload()
   })
 
   const copyOldWork = withProfile(async (profile) => {
