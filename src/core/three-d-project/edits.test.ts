@@ -1,5 +1,8 @@
 import { describe, expect, test } from 'vitest'
+import type { ProjectItem } from '../furniture-shapes/index.ts'
 import { toMillimetre } from '../numbers.ts'
+import { built, level, vertices } from '../room-spec/sample-rooms.ts'
+import { linkedProjectGeometry } from '../three-d-room/index.ts'
 import {
   changedItem,
   movedItem,
@@ -194,6 +197,24 @@ test('a wall cupboard up to a ceiling that was measured lower ends there once it
   const tooLow = design({ height: 1.95 })
   expect(movedItem(tooLow, cupboard, place)).toEqual(cupboard)
   expect(changedItem(tooLow, cupboard, typed, newId).error).toMatch(/внутри контура/)
+})
+
+test('a wall cupboard that is moved to a lower ceiling stops there at its full height', () => {
+  const roomSpec = built({
+    measurement: { vertices: vertices('0 0, 4000 0, 4000 3000, 0 3000'), heightMm: 2700 },
+    ceilingZones: [level('low', 2400, '2200 0, 4000 0, 4000 3000, 2200 3000')],
+  })
+  const room = { ...design(), ...linkedProjectGeometry(roomSpec), roomSpec }
+  const cupboard = thing({
+    type: 'kitchen_wall',
+    x: 1,
+    z: 1,
+    width: 1,
+    elevation: 1.8,
+    height: 0.9,
+  })
+  const moved = (item: ProjectItem) => onMillimetres(room, movedItem(room, item, { x: 3, z: 1 }))
+  expect(moved(moved(cupboard))).toEqual({ ...cupboard, x: 1.699 })
 })
 
 describe('new furniture', () => {

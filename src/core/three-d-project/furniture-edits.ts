@@ -19,7 +19,7 @@ export interface ItemPlace extends PlanPoint {
 
 const HALVINGS = 18
 /** So near, an item stands at a wall; a shorter way is no movement. */
-const AT_WALL_M = 0.005
+const AGAINST_WALL_M = 0.005
 
 const TEXT = {
   full: `В одном проекте можно добавить до ${PROJECT_LIMITS.obstacles} предметов.`,
@@ -63,7 +63,7 @@ export function movedItem(room: ProjectRoom, stored: ProjectItem, place: ItemPla
 export function pulledItem(room: ProjectRoom, stored: ProjectItem, place: PlanPoint): ProjectItem {
   const item = endingAtCeiling(room, stored)
   let nearest = movedItem(room, item, place)
-  if (dist(nearest, item) > AT_WALL_M) return nearest
+  if (dist(nearest, item) > AGAINST_WALL_M) return nearest
   for (const [a, b] of wallsAt(room, item)) {
     const along = { x: (b.x - a.x) / dist(a, b), z: (b.z - a.z) / dist(a, b) }
     const way = (place.x - item.x) * along.x + (place.z - item.z) * along.z
@@ -78,7 +78,7 @@ export function pulledItem(room: ProjectRoom, stored: ProjectItem, place: PlanPo
 function wallsAt({ contour }: ProjectRoom, item: ProjectItem) {
   const corners = itemCorners(item)
   const isAt = (points: PlanPoint[], sides: [PlanPoint, PlanPoint][]) =>
-    sides.some(([a, b]) => points.some((point) => distanceToSegment(point, a, b) < AT_WALL_M))
+    sides.some(([a, b]) => points.some((point) => distanceToSegment(point, a, b) < AGAINST_WALL_M))
   return polygonEdges(contour).filter(
     (wall) => isAt(corners, [wall]) || isAt(wall, polygonEdges(corners)),
   )
@@ -116,8 +116,12 @@ export function onMillimetres(room: ProjectRoom, item: ProjectItem): ProjectItem
   const around = (metres: number) => [-0.001, 0, 0.001].map((way) => toMillimetre(metres + way))
   const places = around(item.x).flatMap((x) => around(item.z).map((z) => ({ ...item, x, z })))
   places.sort((one, other) => dist(one, item) - dist(other, item))
-  return places.find((place) => itemFitsRoom(room, endingAtCeiling(room, place))) ?? item
+  return places.find((place) => itemFitsRoom(room, belowCeiling(room, item, place))) ?? item
 }
+
+/** Only what was too high before ends at the ceiling: all else keeps its height, and stops where that gets lower. */
+const belowCeiling = (room: ProjectRoom, before: ProjectItem, now: ProjectItem) =>
+  endingAtCeiling(room, before) === before ? now : endingAtCeiling(room, now)
 
 // ---- Changing ----
 
@@ -129,9 +133,7 @@ export function changedItem(
   newId: NewId,
 ): Checked<ProjectItem> {
   const wanted = normaliseClientObstacle({ ...item, ...typed }, newId)
-  // A height that is typed too high is refused, but for a piece that already was so.
-  const wasTooHigh = endingAtCeiling(room, item) !== item
-  const changed = wasTooHigh ? endingAtCeiling(room, wanted) : wanted
+  const changed = belowCeiling(room, item, wanted)
   return itemFitsRoom(room, changed) ? { value: changed } : { error: TEXT.outside }
 }
 

@@ -16,7 +16,7 @@ type Contour = readonly PlanPoint[]
 
 const MIN_CORNERS = 4
 const MAX_CORNERS = 16
-const FARTHEST_M = 20
+const FARTHEST_CORNER_M = 20
 
 const TEXT = {
   furnitureOutside:
@@ -75,7 +75,7 @@ export const withMovedCorner = (
 ): PlanPoint[] =>
   contour.map((corner, other) =>
     other === index
-      ? { ...corner, [axis]: toHundredth(clamp(typed, -FARTHEST_M, FARTHEST_M, 0)) }
+      ? { ...corner, [axis]: toHundredth(clamp(typed, -FARTHEST_CORNER_M, FARTHEST_CORNER_M, 0)) }
       : corner,
   )
 
