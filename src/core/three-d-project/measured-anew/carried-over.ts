@@ -4,15 +4,18 @@ import { toHundredth, toMillimetre } from '../../numbers.ts'
 import type { PlanPoint } from '../../room-spec/types.ts'
 import { type ProjectRoom, wallsOfSides } from '../rules.ts'
 import type { CurtainNiche, PhotoCamera, ProjectDesign, Vector3 } from '../types.ts'
-import { normaliseDegrees } from '../values.ts'
 import { renumberedClicks } from './photos.ts'
 import { besideWalls } from './places.ts'
-import { NO_TURN, type Remeasured, remeasured, type Turn, turnedPlace } from './room.ts'
+import { type Remeasured, remeasured } from './room.ts'
+import { NO_TURN, type Turn, turnedAngle, turnedPlace } from './turn.ts'
 
 type Lights = Pick<ProjectDesign, 'lightLines' | 'fixturePositions'>
 type Placed = Lights & Pick<ProjectDesign, 'obstacles' | 'curtainNiche' | 'photoAlignments'>
 
-/** The things of `before` as they stood in the former room, in their order: what has gone along already goes twice. */
+/**
+ * Takes the design as it was in the former room. What was carried over already would be moved a second time. All lists
+ * keep their order.
+ */
 export function carriedOver(before: Readonly<Placed> & ProjectRoom, after: ProjectRoom): Placed {
   const room = remeasured(before, after)
   const { curtainNiche, photoAlignments } = before
@@ -38,7 +41,7 @@ function turnedLights({ lightLines, fixturePositions }: Lights, turn: Turn): Lig
     lightLines: lightLines.map((line) => ({
       ...line,
       ...roundedPlace(line, turn, toMillimetre),
-      angle: normaliseDegrees(line.angle + turn.degrees),
+      angle: turnedAngle(line.angle, turn),
     })),
     fixturePositions: fixturePositions.map((lamp) => roundedPlace(lamp, turn, toHundredth)),
   }

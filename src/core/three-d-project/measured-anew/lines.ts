@@ -8,10 +8,12 @@ import type { PlanPoint } from '../../room-spec/types.ts'
 import type { ProjectRoom } from '../rules.ts'
 import type { ProjectLightLine } from '../types.ts'
 import { SHORTEST_LIGHT_LINE_M } from '../values.ts'
-import { FARTHEST_M, keepsForm } from './furniture.ts'
+import { keepsForm } from './furniture.ts'
 
 /** So much length it rather loses than move aside by one metre: where it meets a slanted wall it gets shorter. */
 const LENGTH_FOR_PLACE = 4
+/** And so far it moves aside at most. */
+const FARTHEST_ASIDE_M = 0.5
 /** Places are kept to the millimetre. */
 const ROUNDING_M = 0.001
 
@@ -31,7 +33,7 @@ function relaid(line: ProjectLightLine, contour: PlanPoint[]): ProjectLightLine 
   const walls = contour.map(({ x, z }) => turned({ x: x - line.x, z: z - line.z }, -line.angle))
   const half = lightLineFootprint(line).depth / 2 + ROUNDING_M
   const besideWalls = walls.flatMap(({ z }) => [z - half, z + half])
-  const [best] = [0, ...besideWalls.filter((aside) => Math.abs(aside) <= FARTHEST_M)]
+  const [best] = [0, ...besideWalls.filter((aside) => Math.abs(aside) <= FARTHEST_ASIDE_M)]
     .flatMap((aside) => stretchesOf(line.length, walls, { aside, half }))
     .map((stretch) => ({
       stretch,

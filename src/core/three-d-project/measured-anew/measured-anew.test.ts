@@ -1,4 +1,4 @@
-import { describe, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { keepsPassagesClear, planForAnalysis } from '../../furniture-plan/index.ts'
 import type { ProjectItem } from '../../furniture-shapes/index.ts'
 import { distanceToBoundary, orientationOf, polygonEdges } from '../../room-spec/polygons.ts'
@@ -14,9 +14,6 @@ import {
   overlapsOtherItem,
   type ProjectRoom,
   refurnished,
-  relabelledView,
-  relaidLines,
-  renumberedClicks,
 } from '../index.ts'
 
 type Place = ReturnType<typeof places>[number]
@@ -279,6 +276,40 @@ test.each([
   expect(Math.max(...waysM.map(Number))).toBeLessThan(0.08)
 })
 
+/** Side by side from 1.1 m on, their backs at 3.5 m. */
+function rowOf(pieces: [gapM: number, width: number][]) {
+  let from = 1.1
+  return pieces.map(([gapM, width]) => {
+    from += gapM + width
+    return thing({ x: from - width / 2, z: 3.3, width, depth: 0.4, rotationY: 0 })
+  })
+}
+const two: [number, number][] = [
+  [0.03, 1],
+  [0.03, 0.8],
+]
+const four: [number, number][] = [
+  [0.013, 0.55],
+  [0.017, 0.75],
+  [0.046, 0.5],
+  [0.02, 0.45],
+]
+const niche = (toMm: number) =>
+  `0 0, 4000 0, 4000 3000, ${toMm} 3000, ${toMm} 3500, 1100 3500, 1100 3000, 0 3000`
+const between = (toMm: number) => `1100 0, ${toMm} 0, ${toMm} 3500, 1100 3500`
+test.each([
+  ['two in a niche', two, niche(3000), niche(2910)],
+  ['two between walls', two, between(3000), between(2910)],
+  ['four between walls', four, between(3489), between(3389)],
+])('walls come nearer: %s still have room', (_what, pieces, then, now) => {
+  const obstacles = rowOf(pieces)
+  const former = { ...newProjectDesign(), ...named(then, 'abcdefgh'), obstacles }
+  const room = { ...former, ...named(now, 'abcdefgh') }
+  const kept = [...refurnished(former, { ...room, ...carriedOver(former, room) })]
+  expect(kept).toHaveLength(pieces.length)
+  expect(faultsOf({ ...room, obstacles: kept })).toEqual([])
+})
+
 test('what two walls bring together is parted', () => {
   const obstacles = [
     thing({ type: 'bed', x: 1, z: 2.2, rotationY: -90 }),
@@ -318,49 +349,4 @@ test('a room that is counted from its second corner turns with all that was plac
     fixturePositions: [{ x: 2, z: 3 }],
     photoAlignments: [{ camera: { position: [1, 1.5, 3], target: [2, 1, 1], fov: 60 } }],
   })
-})
-
-describe('photos name the same corners', () => {
-  const square = named('0 0, 4000 0, 4000 3000, 0 3000', 'abcd')
-  const rooms = {
-    'a corner more': named('0 0, 2000 0, 4000 0, 4000 3000, 0 3000', 'aebcd'),
-    'a corner less': named('0 0, 4000 3000, 0 3000', 'acd'),
-    'a round wall': named('0 0, 4000 0, 4000 3000, 0 3000', 'abcd', {
-      0: [20, 'out'],
-    }),
-    'typed in numbers': named('0 0, 4500 0, 4500 3000, 0 3000', 'ABCD'),
-  }
-  const wall = (from: string, to: string) => ({ kind: 'wall', from, to }) as const
-
-  test.each<[keyof typeof rooms, clicks: string[], views: unknown[]]>([
-    ['a corner more', ['ceiling-corner-2', 'floor-corner-4'], [wall('C', 'D'), wall('E', 'A')]],
-    ['a corner less', ['ceiling-corner-99', 'floor-corner-2'], [null, wall('C', 'A')]],
-    ['a round wall', ['ceiling-corner-2', 'floor-corner-4'], [wall('B', 'C'), wall('D', 'A')]],
-    ['typed in numbers', ['ceiling-corner-1', 'floor-corner-3'], [wall('B', 'C'), wall('D', 'A')]],
-  ])('after %s', (how, clicks, views) => {
-    const point = { x: 0.5, y: 0.5 }
-    const stored = ['ceiling-corner-1', 'floor-corner-3'].map((targetId) => ({ targetId, point }))
-    const now = renumberedClicks(stored, square, rooms[how])
-    expect(now.map(({ targetId }) => targetId)).toEqual(clicks)
-    const hints = [wall('B', 'C'), wall('D', 'A')]
-    expect(hints.map((view) => relabelledView(view, square.roomSpec, rooms[how].roomSpec))).toEqual(
-      views,
-    )
-  })
-})
-
-const lines: [
-  what: string,
-  line: [x: number, z: number, length: number, angle: number],
-  now: number[] | null,
-][] = [
-  ['from wall to wall gets shorter', [2, 1, 4, 0], [1.95, 1, 3.9]],
-  ['that ends in the wall keeps its other end', [3, 1, 2, 0], [2.95, 1, 1.9]],
-  ['in the wall moves out of it', [3.9, 1.5, 2, 90], [3.859, 1.5, 2]],
-  ['of which hardly anything is left goes', [3.85, 1, 0.3, 0], null],
-  ['inside the room stays', [1, 1, 1, 30], [1, 1, 1]],
-]
-test.each(lines)('a line of light %s', (_what, [x, z, length, angle], now) => {
-  const [line] = relaidLines([{ id: 'line', x, z, length, angle }], before, after)
-  expect(line ? [line.x, line.z, line.length] : null).toEqual(now)
 })

@@ -5,7 +5,7 @@ import { referenceTargetForVertex } from '../../camera-solve/reference-points.ts
 import type { RoomSpec } from '../../room-spec/types.ts'
 import type { ProjectRoom } from '../rules.ts'
 import type { PhotoAlignment, PhotoView } from '../types.ts'
-import { namedAs } from './room.ts'
+import { namedAs } from './same-corners.ts'
 
 type Clicks = NonNullable<PhotoAlignment['referencePoints']>
 type Plan = Pick<ProjectRoom, 'contour' | 'roomSpec'>

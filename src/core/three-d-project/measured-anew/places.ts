@@ -3,22 +3,20 @@
 
 import type { ProjectItem } from '../../furniture-shapes/index.ts'
 import { type PlanItem, rotatedRectanglesOverlap, turned } from '../../plan-items.ts'
-import { dist, distanceToSegment, polygonEdges } from '../../room-spec/polygons.ts'
+import {
+  dist,
+  distanceToBoundary,
+  distanceToSegment,
+  polygonEdges,
+} from '../../room-spec/polygons.ts'
 import type { PlanPoint } from '../../room-spec/types.ts'
 import { onMillimetres } from '../furniture-edits.ts'
 import type { ProjectRoom } from '../rules.ts'
-import { normaliseDegrees } from '../values.ts'
-import {
-  degreesBetween,
-  type Line,
-  type Remeasured,
-  type Turn,
-  turnedPlace,
-  wayOf,
-} from './room.ts'
+import type { Remeasured } from './room.ts'
+import { degreesBetween, type Line, type Turn, turnedAngle, turnedPlace, wayOf } from './turn.ts'
 
 /** Furniture from photos stands a little off its wall. */
-export const AT_WALL_M = 0.05
+const NEAR_WALL_M = 0.05
 /** So near each other, pieces stand in one row. */
 const IN_ROW_M = 0.02
 /** Two walls make a corner where they meet at 30° or more. */
@@ -53,7 +51,7 @@ export function besideWalls(
     const { item, turn } = piece
     const now = { ...item, ...places.get(piece) }
     if (turn.degrees === 0 && dist(item, now) < HAIR_M) return item
-    const rotationY = normaliseDegrees(item.rotationY + turn.degrees)
+    const rotationY = turnedAngle(item.rotationY, turn)
     return onMillimetres(after, { ...now, rotationY })
   })
 }
@@ -72,7 +70,7 @@ const neighbourOf = ({ item }: Piece, places: Places) =>
   )
 
 /** On all sides. */
-export const widenedBy = <Item extends PlanItem>(edgeM: number, item: Item): Item => ({
+const widenedBy = <Item extends PlanItem>(edgeM: number, item: Item): Item => ({
   ...item,
   width: item.width + 2 * edgeM,
   depth: item.depth + 2 * edgeM,
@@ -100,16 +98,25 @@ const movedAlong = (way: PlanPoint, { x, z }: PlanPoint, metres: number): PlanPo
 // ---- At its walls ----
 
 /** By the item's own axes, its back first: in a corner it stays at the wall behind it. */
-export const SIDES: readonly PlanPoint[] = [
+const SIDES: readonly PlanPoint[] = [
   { x: 0, z: 0.5 },
   { x: 0, z: -0.5 },
   { x: 0.5, z: 0 },
   { x: -0.5, z: 0 },
 ]
 
-export function middleOfSide(item: ProjectItem, side: PlanPoint): PlanPoint {
+function middleOfSide(item: ProjectItem, side: PlanPoint): PlanPoint {
   const away = turned({ x: side.x * item.width, z: side.z * item.depth }, item.rotationY)
   return { x: item.x + away.x, z: item.z + away.z }
+}
+
+/** Along the wall that it stood at before; null: it stood free. */
+export function wayAlongWall(now: ProjectItem, { obstacles, contour }: ProjectRoom) {
+  const item = obstacles.find(({ id }) => id === now.id)
+  const side = SIDES.find(
+    (one) => item && distanceToBoundary(middleOfSide(item, one), contour) <= NEAR_WALL_M,
+  )
+  return side ? turned({ x: 2 * side.z, z: 2 * side.x }, now.rotationY) : null
 }
 
 interface WallAt {
@@ -125,7 +132,7 @@ function wallsAt(item: ProjectItem, { contour }: ProjectRoom, room: Remeasured):
     const place = middleOfSide(item, side)
     const { index, awayM } = nearestLine(place, sides)
     const wall = room.sides[index]
-    if (!wall || awayM > AT_WALL_M) return []
+    if (!wall || awayM > NEAR_WALL_M) return []
     const linesNow = wall.now.map(({ line }) => line)
     const to = linesNow[nearestLine(turnedPlace(place, room.turn), linesNow).index]
     return to ? { side, from: wall.line, to } : []

@@ -1,27 +1,22 @@
-// A room beside itself as it was measured before: which walls are the same ones, and where they are now. It may be
-// counted from another corner: then it lies turned on the plan, with all that was placed in it.
+// A room beside itself as it was measured before: where its walls are now, and how it lies on the plan.
 
-import { turned } from '../../plan-items.ts'
+import type { ContourVertex, Point } from '../../measurement-plan/types.ts'
+import { movesOfPlan } from '../../new-contour/moved-things.ts'
 import { wallPolyline } from '../../room-spec/index.ts'
-import {
-  dist,
-  distanceToBoundary,
-  lerp,
-  nearestFirst,
-  polygonEdges,
-} from '../../room-spec/polygons.ts'
+import { toPlan } from '../../room-spec/outline.ts'
+import { dist, distanceToBoundary, lerp, polygonEdges } from '../../room-spec/polygons.ts'
 import type { PlanPoint, RoomSpec, SpecWall } from '../../room-spec/types.ts'
-import { toDegrees } from '../../vectors.ts'
 import type { ProjectRoom } from '../rules.ts'
-
-export type Line = readonly [from: PlanPoint, to: PlanPoint]
-
-/** About `from`, which lies at `to` now; degrees as the scene turns things. */
-export interface Turn {
-  degrees: number
-  from: PlanPoint
-  to: PlanPoint
-}
+import { namedAs } from './same-corners.ts'
+import {
+  LEAST_TURN_DEG,
+  type Line,
+  NO_TURN,
+  runTheSameWay,
+  type Turn,
+  turnBetween,
+  turnedPlace,
+} from './turn.ts'
 
 interface Wall {
   id: string
@@ -41,12 +36,6 @@ export interface Remeasured {
   differenceM: number
 }
 
-/** Leaves every place as it is, to the last digit. */
-export const NO_TURN: Turn = { degrees: 0, from: { x: 0, z: 0 }, to: { x: 0, z: 0 } }
-
-/** Up to 14° a wall that has kept one of its corners is still the same. */
-const SAME_WAY_COS = 0.97
-
 export function remeasured(
   { roomSpec: former }: ProjectRoom,
   { roomSpec: after }: ProjectRoom,
@@ -54,7 +43,7 @@ export function remeasured(
   // A room that is drawn in its project has no other measurement.
   if (!former || !after) return { turn: NO_TURN, sides: [], differenceM: 0 }
   const before = namedAs(after, former)
-  const turn = turnBetween(before, after)
+  const turn = turnOfPlan(before, after)
   const corners = before.vertices.map((corner) => turnedPlace(corner, turn))
   return {
     turn,
@@ -68,38 +57,13 @@ export function remeasured(
 
 // ---- The same walls ----
 
-/**
- * A rectangle that is typed in numbers has other names for its corners than the drawn one before it. They are the same
- * corners as long as each is the nearest to where it was.
- */
-export function namedAs(after: RoomSpec, before: RoomSpec): RoomSpec {
-  const ids = after.vertices.map(({ id }) => id)
-  const isNamedAnew =
-    before.vertices.length === ids.length &&
-    before.vertices.every(
-      (corner, index) =>
-        !ids.includes(corner.id) &&
-        nearestFirst(after.vertices, corner)[0] === after.vertices[index],
-    )
-  if (!isNamedAnew) return before
-  return {
-    ...before,
-    vertices: before.vertices.map((corner, index) => ({ ...corner, id: ids[index] ?? corner.id })),
-    walls: before.walls.map((wall, index) => {
-      const { id, fromVertexId, toVertexId } = after.walls[index] ?? wall
-      return { ...wall, id, fromVertexId, toVertexId }
-    }),
-  }
-}
-
 /** One for a straight wall; an arc is drawn with many. */
 function sidesOfWall(wall: SpecWall, before: RoomSpec, after: RoomSpec, turn: Turn): FormerWall[] {
   const [from, to] = lineOf(wall, before)
-  const way = wayOf([turnedPlace(from, turn), turnedPlace(to, turn)])
+  const line: Line = [turnedPlace(from, turn), turnedPlace(to, turn)]
   const now = after.walls.filter((one) => {
-    const { x, z } = wayOf(lineOf(one, after))
     const kept = Number(one.id === wall.id) + Number(one.toVertexId === wall.toVertexId)
-    return kept === 2 || (kept === 1 && way.x * x + way.z * z > SAME_WAY_COS)
+    return kept === 2 || (kept === 1 && runTheSameWay(line, lineOf(one, after)))
   })
   const linesNow = now.map(({ id, index }) => ({ id, points: wallPolyline(after, index) }))
   const sides = polygonEdges(wallPolyline(before, wall.index)).slice(0, -1)
@@ -123,45 +87,25 @@ function pointAlong(line: readonly PlanPoint[], share: number): PlanPoint {
   return lerp(from, to, place % 1)
 }
 
-// ---- The room turned on the plan ----
-
-/** As long as its first wall is the same, or any wall lies where it was, the room does, too. */
-function turnBetween(before: RoomSpec, after: RoomSpec): Turn {
-  const shared = before.walls.flatMap((wall) => {
-    const now = after.walls.find(
-      ({ id, toVertexId }) => id === wall.id && toVertexId === wall.toVertexId,
-    )
-    const isFirst = wall.index === 0 && now?.index === 0
-    return now ? { from: lineOf(wall, before), to: lineOf(now, after), isFirst } : []
-  })
-  const isInPlace = shared.some(
-    ({ from, to, isFirst }) =>
-      isFirst ||
-      (degreesBetween(from, to) === 0 &&
-        (dist(from[0], to[0]) === 0 || dist(from[1], to[1]) === 0)),
-  )
-  const [longest] = shared.sort((one, other) => dist(...other.from) - dist(...one.from))
-  if (!longest || isInPlace) return NO_TURN
-  const { from, to } = longest
-  return { degrees: degreesBetween(from, to), from: from[0], to: to[0] }
-}
-
-export function turnedPlace({ x, z }: PlanPoint, { degrees, from, to }: Turn): PlanPoint {
-  const place = turned({ x: x - from.x, z: z - from.z }, degrees)
-  return { x: to.x + place.x, z: to.z + place.z }
-}
-
-// ---- Lines ----
-
 const lineOf = ({ index }: SpecWall, { vertices }: RoomSpec) =>
   polygonEdges(vertices)[index] as Line
 
-/** Of length 1. */
-export const wayOf = ([a, b]: Line): PlanPoint => ({
-  x: (b.x - a.x) / dist(a, b),
-  z: (b.z - a.z) / dist(a, b),
-})
+// ---- The room on its plan ----
 
-const degreesOf = ([a, b]: Line) => toDegrees(Math.atan2(a.z - b.z, b.x - a.x))
+/** The wall that is now the first one tells how the room is turned, or else the longest. */
+function turnOfPlan(before: RoomSpec, after: RoomSpec): Turn {
+  const moves = movesOfPlan(contourOf(before), contourOf(after), LEAST_TURN_DEG) ?? []
+  const walls = moves.map(({ wallId, from, to }) => ({
+    turn: turnBetween(lineAt(from), lineAt(to)),
+    weight: wallId === after.walls[0]?.id ? Number.POSITIVE_INFINITY : dist(...lineAt(from)),
+  }))
+  const [wall] = walls.sort((one, other) => other.weight - one.weight)
+  if (!wall) return NO_TURN
+  const { turn } = wall
+  return Math.abs(turn.degrees) < LEAST_TURN_DEG ? { ...turn, degrees: 0 } : turn
+}
 
-export const degreesBetween = (from: Line, to: Line) => degreesOf(to) - degreesOf(from)
+const contourOf = ({ vertices }: RoomSpec): ContourVertex[] =>
+  vertices.map(({ id, x, z }) => ({ id, xMm: Math.round(x * 1000), yMm: Math.round(z * 1000) }))
+
+const lineAt = ([from, to]: readonly [Point, Point]): Line => [toPlan(from), toPlan(to)]

@@ -1,0 +1,81 @@
+// Which corners of a room are which after a new measurement. They keep their names as long as the contour is only
+// changed; one that is typed or dictated anew has other names for them, or the same names for others.
+
+import { dist, polygonEdges } from '../../room-spec/polygons.ts'
+import type { PlanPoint, RoomSpec } from '../../room-spec/types.ts'
+import { type Line, NO_TURN, runTheSameWay, type Turn, turnBetween, turnedPlace } from './turn.ts'
+
+/** Counted from wherever the dictation began. */
+const DICTATED = /^w(\d+|c\d+_\d+)$/
+/** Farther off, nobody would take a corner for the former one. */
+const SAME_CORNER_M = 0.5
+/** So near each other lie corners that were only measured twice. */
+const MEETING_M = 0.05
+/** A room full of niches must not hold up the service. */
+const MOST_WALLS = 8
+
+/** The former room with its corners called as they are now; those that are gone get names that no other has. */
+export function namedAs(after: RoomSpec, before: RoomSpec): RoomSpec {
+  const ids = new Set(after.vertices.map(({ id }) => id))
+  if (before.vertices.some(({ id }) => ids.has(id) && !DICTATED.test(id))) return before
+  const names = haveSameForm(before, after)
+    ? namesInOrder(before, after)
+    : namesByPlace(before, after)
+  const named = (id: string) => names.get(id) ?? `former ${id}`
+  return {
+    ...before,
+    vertices: before.vertices.map((corner) => ({ ...corner, id: named(corner.id) })),
+    walls: before.walls.map((wall) => ({
+      ...wall,
+      id: named(wall.id),
+      fromVertexId: named(wall.fromVertexId),
+      toVertexId: named(wall.toVertexId),
+    })),
+  }
+}
+
+type Names = ReadonlyMap<string, string>
+
+const linesOf = ({ vertices }: RoomSpec): Line[] => polygonEdges(vertices)
+
+/** However far its walls have gone. */
+const haveSameForm = (before: RoomSpec, after: RoomSpec) =>
+  before.vertices.length === after.vertices.length &&
+  linesOf(before).every((line, index) => runTheSameWay(line, linesOf(after)[index] ?? line))
+
+const namesInOrder = (before: RoomSpec, after: RoomSpec): Names =>
+  new Map(before.vertices.map(({ id }, index) => [id, after.vertices[index]?.id ?? id]))
+
+/** The nearest ones belong together. */
+function namesByPlace(before: RoomSpec, after: RoomSpec): Names {
+  const turn = turnOfMostCorners(before, after)
+  const pairs = before.vertices
+    .flatMap((then) => {
+      const place = turnedPlace(then, turn)
+      return after.vertices.map((now) => ({ then, now, awayM: dist(place, now) }))
+    })
+    .filter(({ awayM }) => awayM <= SAME_CORNER_M)
+    .sort((one, other) => one.awayM - other.awayM)
+  const names = new Map<string, string>()
+  for (const { then, now } of pairs)
+    if (!names.has(then.id) && ![...names.values()].includes(now.id)) names.set(then.id, now.id)
+  return names
+}
+
+/** Who dictates a room again may begin in another corner: most corners meet once a wall is laid on the same one. */
+function turnOfMostCorners(before: RoomSpec, after: RoomSpec): Turn {
+  const longest = linesOf(before).sort((one, other) => dist(...other) - dist(...one))
+  const turns = longest.slice(0, MOST_WALLS).flatMap((line) =>
+    linesOf(after)
+      .filter((now) => Math.abs(dist(...now) - dist(...line)) <= MEETING_M)
+      .map((now) => turnBetween(line, now)),
+  )
+  const meets = (place: PlanPoint) => after.vertices.some((now) => dist(place, now) <= MEETING_M)
+  const [best] = [NO_TURN, ...turns]
+    .map((turn) => ({
+      turn,
+      met: before.vertices.filter((corner) => meets(turnedPlace(corner, turn))).length,
+    }))
+    .sort((a, b) => b.met - a.met || Math.abs(a.turn.degrees) - Math.abs(b.turn.degrees))
+  return best && best.met > before.vertices.length / 2 ? best.turn : NO_TURN
+}
