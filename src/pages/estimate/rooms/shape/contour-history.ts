@@ -97,9 +97,9 @@ function noteChange(room: EstimateRoom, change: Partial<ContourSnapshot>) {
 }
 
 /**
- * The room is about to get the contour of this snapshot back. What still stands where the change has left it
- * stands again where it stood before. The rest has come since: from a drawing it goes back with its walls.
- * True: a hole of that rest will be at another distance from one of its walls.
+ * Call it before the room gets the snapshot's contour back. What stands where the change has left it returns to its former
+ * place. The rest goes along with its walls after a drawing, and else stays. True: a hole will be at another distance
+ * from a wall.
  */
 export function bringThingsBack(room: EstimateRoom, snapshot: ContourSnapshot): boolean {
   const { vertices, laterNames, things, thingsLeft = things, drawings } = snapshot
