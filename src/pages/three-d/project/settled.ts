@@ -68,7 +68,10 @@ export function withStripAndLight(
 }
 
 function lampWithLight({ fixtureId }: Readonly<ProjectDesign>, led: boolean): string | null {
-  if (led) return fixtureId ?? stripOfLight
+  if (led) {
+    ledBeforeStrip = true // Whoever lights the edge by hand wants it with any lamp.
+    return fixtureId ?? stripOfLight
+  }
   if (!isStrip(fixtureId)) return fixtureId
   stripOfLight = fixtureId
   return null
