@@ -138,8 +138,8 @@ test('nobody takes hold of a shadow beside its furniture', () => {
 test('a blind is one mesh for each material; rolled up it has no cloth', () => {
   const parent = new Group()
   const position = { x: 1, z: 0 }
-  const place = { openingId: 'w', width: 0.8, top: 2.3, position, inward: { x: 0, z: 1 }, angle: 0 }
-  const panels = [1, 0.05].map((height) => ({ ...place, height }))
+  const place = { openingId: 'w', width: 0.8, top: 2.3, position, a: position, angle: 0 }
+  const panels = [1, 0.05].map((height) => ({ ...place, height, inward: { x: 0, z: 1 } }))
   buildRollerBlindMeshes(library, panels, { parent, mergeGeometries })
   expect(parent.children.map(({ children }) => children.length)).toEqual([3, 1])
   const { min, max } = new Box3().setFromObject(parent.children[0] as Group)

@@ -37,7 +37,7 @@ export function buildRollerBlindMeshes(
       materials.sheer.dispose()
     }
     for (const { material, geometry } of batchFurnitureGeometry(parts, mergeGeometries)) {
-      fitIntoWall(geometry, { a: panel.position, inward: panel.inward })
+      fitIntoWall(geometry, panel)
       const mesh = new lib.Mesh(geometry, material)
       mesh.userData.passClass = PASS_CLASS
       mesh.castShadow = material !== materials.sheer

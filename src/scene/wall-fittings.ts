@@ -17,8 +17,8 @@ const ON_SCREEN = '#include <project_vertex>'
 /** One for all materials: a page shows one room. */
 const isPlan = { value: false }
 
-export function openWalls(areOpen: boolean) {
-  isPlan.value = areOpen
+export function showAsPlan(isShown: boolean) {
+  isPlan.value = isShown
 }
 
 /** Nothing happens to meshes that stand in no wall. */

@@ -63,7 +63,7 @@ function panelsOf(
       z: middle.z + wall.inward.z * FROM_WALL_M,
     }
     const lowered = Math.max(ROLLED_UP_M, available * level)
-    const place = { top, position, inward: wall.inward, angle }
+    const place = { top, position, a: middle, inward: wall.inward, angle }
     return [{ openingId, width: each - SIDE_GAPS_M, height: lowered, ...place }]
   })
 }

@@ -41,6 +41,8 @@ export interface RollerBlindPanel {
   /** Of the cassette's top, above the floor. */
   top: number
   position: PlanPoint
+  /** Behind it on the wall line. */
+  a: PlanPoint
   /** The wall's unit vector into the room. */
   inward: PlanPoint
   /** Radians about the vertical axis; lays the width along the wall. */

@@ -6,7 +6,7 @@ import { catalogWalkVolumes } from '../../../core/design-commands/index.ts'
 import { createWalkSpace, furnitureInTheWay, type WalkSpace } from '../../../core/room-walk.ts'
 import type { RoomVideo } from '../../../scene/room-video.ts'
 import { createView, type Draw } from '../../../scene/view/index.ts'
-import { openWalls } from '../../../scene/wall-fittings.ts'
+import { showAsPlan } from '../../../scene/wall-fittings.ts'
 import type { SceneEvents, ViewerScene } from '../scene-port.ts'
 import { openedRoom } from '../state.ts'
 import { buildArchitecture, buildDetails } from './architecture.ts'
@@ -72,7 +72,7 @@ export function startScene(container: HTMLElement, events: SceneEvents): ViewerS
   const camera = createViewerCamera(view, {
     walkSpace: () => walkSpace,
     onView() {
-      openForPlan()
+      openOrClose()
       view.arrive()
     },
     onTakeOver: () => tour.stop(),
@@ -132,7 +132,7 @@ export function startScene(container: HTMLElement, events: SceneEvents): ViewerS
     view.scene.add(next.group)
     walkSpace = walkSpaceOf()
     showLight()
-    openForPlan()
+    openOrClose()
     camera.followRoom()
     mirrorsReady = reflections.build(next.canvases)
   }
@@ -158,9 +158,9 @@ export function startScene(container: HTMLElement, events: SceneEvents): ViewerS
   }
 
   /** The plan is looked into like a doll's house. */
-  function openForPlan() {
+  function openOrClose() {
     const isInside = camera.isInside()
-    openWalls(!isInside)
+    showAsPlan(!isInside)
     if (ceiling) ceiling.lid.visible = isInside
   }
 
