@@ -38,6 +38,10 @@ export function showQuestion(text: string) {
   show(question, text)
 }
 
+export function withdrawQuestion() {
+  question?.element.remove()
+}
+
 function askAgain() {
   if (!stack?.inert && question?.element.isConnected)
     show(question, question.element.textContent ?? '')
@@ -65,7 +69,7 @@ function createNotice(): Notice {
 
 /** With a text, only the news that still say it. */
 export function hideNotice(text?: string) {
-  if (text === undefined) question?.element.remove()
+  if (text === undefined) withdrawQuestion()
   if (text === undefined || news?.element.textContent === text) news?.element.remove()
 }
 

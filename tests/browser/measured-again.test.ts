@@ -130,5 +130,7 @@ test('whoever goes on at once is asked beside the next news, and once more after
   await length.fill('460')
   await press('Добавить дугу')
   expect(await notices()).toEqual([expect.stringContaining('Схема'), question])
+  await press('Отменить последнее изменение контура')
+  expect(await notices()).toEqual([expect.stringContaining('Схема')])
   expect(errors).toEqual([])
 })

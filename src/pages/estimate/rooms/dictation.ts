@@ -115,7 +115,7 @@ export function applyDictation(roomId: string, changes: readonly VoiceChange[]):
   operations.scheduleSave()
   const failure = outcomes.findLast((outcome) => outcome.failure)?.failure
   if (failure) setSaveStatus(failure)
-  if (outcomes.some(({ isToCheck }) => isToCheck)) askToCheckPlaces()
+  if (outcomes.some(({ isToCheck }) => isToCheck)) askToCheckPlaces(room)
 }
 
 /** A walk names its corners by their order alone: nothing tells where it began. */

@@ -18,7 +18,7 @@ import type { RoomDom } from '../room-dom.ts'
 import { afterGeometryChange, refreshAfterContour } from './changed-shape.ts'
 import { giveContour, moveAlong, nameCorners, pushUndo } from './contour-history.ts'
 import { judgeDrawing } from './finished-drawing.ts'
-import { askToCheckPlaces } from './places-to-check.ts'
+import { askToCheckPlaces, leaveOtherPlaces } from './places-to-check.ts'
 import {
   isSameContour,
   isSameDrawing,
@@ -50,6 +50,7 @@ export function openRoomSketchEditor(
   record: RoomDom,
   onCancel: (present: RoomDom) => void,
 ): void {
+  leaveOtherPlaces(room)
   const opened: Drawing = {
     sketch: room.contourSketch ?? createSketch(),
     measurement: room.contourMeasurement ?? createMeasurement(),
@@ -117,7 +118,7 @@ function takeContour(
   const before = { ...measurement }
   const isKnownRoom = moveAlong(room, vertices, drawings)
   giveContour(room, vertices, 'contour')
-  if (!isKnownRoom || hasOtherDistances(before, measurement)) askToCheckPlaces()
+  if (!isKnownRoom || hasOtherDistances(before, measurement)) askToCheckPlaces(room)
   room.activeMeasurementSource = 'sketch'
   revalidateMeasurement(room)
 }

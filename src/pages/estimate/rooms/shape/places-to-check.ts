@@ -6,7 +6,7 @@ import { circleDiameterMm } from '../../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../../core/measurement-plan/types.ts'
 import { hasOtherDistances } from '../../../../core/new-contour/hole-distances.ts'
 import { hasPlacedThings } from '../../../../core/new-contour/moved-things.ts'
-import { showQuestion } from '../../../../widgets/notices.ts'
+import { showQuestion, withdrawQuestion } from '../../../../widgets/notices.ts'
 import { rectangleDimsFromRoom } from '../../facts.ts'
 
 const TEXT = {
@@ -14,7 +14,17 @@ const TEXT = {
     'Контур построен заново. Проверьте вырезы, уровни и препятствия: они стоят там, где были на прежнем.',
 }
 
-export const askToCheckPlaces = () => showQuestion(TEXT.checkPlaces)
+let askedAbout = ''
+
+export function askToCheckPlaces({ id }: EstimateRoom) {
+  askedAbout = id
+  showQuestion(TEXT.checkPlaces)
+}
+
+/** Somebody has gone on to this room. */
+export function leaveOtherPlaces({ id }: EstimateRoom) {
+  if (id !== askedAbout) withdrawQuestion()
+}
 
 /** Once the sizes of a rectangle or a circle have been typed over the room's `former` contour. */
 export function hasPlacesToCheck(room: EstimateRoom, former: ContourVertex[]): boolean {

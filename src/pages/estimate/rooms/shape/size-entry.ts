@@ -138,7 +138,7 @@ function endEntry() {
   entry = null
   const room = roomById(roomId)
   if (typed.vertices !== contour.vertices) passedSizes.delete(typed.vertices) // Left standing, it was meant.
-  if (room && hasPlacesToCheck(room, contour.vertices)) askToCheckPlaces()
+  if (room && hasPlacesToCheck(room, contour.vertices)) askToCheckPlaces(room)
   if (room?.dimensionsConfirmed !== false) return
   if (isDoubtful || (isShort && hasShortSide(room))) afterGeometryChange(room)
 }

@@ -3,6 +3,7 @@
 import type { EstimateRoom } from '../../../../core/estimate-model/types.ts'
 import { contentText } from '../../../../data/data-source/fingerprint.ts'
 import type { Drawing } from '../../../../widgets/contour-editor/state.ts'
+import { withdrawQuestion } from '../../../../widgets/notices.ts'
 import { actionButton } from '../../../../widgets/parts.ts'
 import { type ContourSnapshot, state } from '../../state.ts'
 import { setSaveStatus } from '../../status-lines.ts'
@@ -39,8 +40,12 @@ export function undoContourAction(room: EstimateRoom): void {
   const dom = state.roomDom.get(room.id)
   if (dom) writeSizeFields(dom, room)
   refreshAfterContour(room)
-  if (isToCheck) askToCheckPlaces()
-  else if (dom) announceShape(room)
+  if (isToCheck) {
+    askToCheckPlaces(room)
+    return
+  }
+  withdrawQuestion()
+  if (dom) announceShape(room)
 }
 
 /** True: somebody has to look at the holes. */
