@@ -1,6 +1,6 @@
 // Photos and voice notes stay with the room and the estimate in which they were made.
 
-import type { BrowserContext, Page } from 'playwright-core'
+import type { BrowserContext, Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { DEMO_ADMINISTRATOR_PASSWORD } from '../../platform/service/index.ts'
 import {
@@ -160,18 +160,26 @@ async function emptyAtDesk(name: string, page: Page) {
   await caughtUp(page)
 }
 
+/** On a screen of the page that is not open. */
+const typeOutOfSight = (field: Locator, text: string) =>
+  field.evaluate((field: HTMLInputElement, text) => {
+    field.value = text
+    field.dispatchEvent(new Event('input', { bubbles: true }))
+  }, text)
+
 test('a room that a colleague deletes stays until its recording is stored, and the employee chooses', async () => {
   const { page, context } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
   await context.grantPermissions(['microphone'], { origin: new URL(site.phone).origin })
   await signInOnPhone(page, 'anna')
   await addRoomTo(page, 'Запись в удалённом')
   const advance = page.locator('#advance-amount')
-  await advance.evaluate((field: HTMLInputElement) => {
-    field.value = '3ю5'
-    field.dispatchEvent(new Event('input', { bubbles: true }))
-  })
+  await typeOutOfSight(advance, '3ю5')
+  await page.locator('#common-items-block .estimate-add-item-custom').dispatchEvent('click')
+  const line = page.locator('#common-items-list .estimate-item-row')
+  await typeOutOfSight(line.getByLabel('Название'), 'Люстра')
   await saveStatus(page, 'Сохранено на телефоне')
-  await expect.poll(() => ordersOf(site, 'Запись в удалённом').length).toBe(1)
+  const works = () => ordersOf(site, 'Запись в удалённом')[0]?.document.commonItems
+  await expect.poll(works).toHaveLength(1)
   await startRecording(page, /Записать голосовую/)
   await emptyAtDesk('Запись в удалённом', page)
   await page
@@ -181,11 +189,18 @@ test('a room that a colleague deletes stays until its recording is stored, and t
   await page.locator('.estimate-voice-note').waitFor()
   await page.getByText('Конфликт с сервером: нажмите').click()
   page.on('dialog', (question) => void question.accept())
-  await page.getByRole('button', { name: 'Сохранить мою как копию' }).click()
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('work'))
+  const price = line.getByLabel('Цена, ₽')
+  await price.fill('900')
+  // Not every phone takes the focus out of a field for a button.
+  await page.getByRole('button', { name: 'Сохранить мою как копию' }).dispatchEvent('click')
   await page.getByText('Конфликт решён').first().waitFor({ state: 'attached' })
+  await typeOutOfSight(price, '700')
+  expect(await line.getByLabel('Кол-во').inputValue()).toBe('1')
   await openRoomPhotos(page, 'Запись в удалённом (копия с телефона)')
   await page.locator('.estimate-voice-note').waitFor()
   expect(await advance.inputValue()).toBe('3ю5')
+  expect(await page.locator('#common-items-list [aria-invalid=true]').count()).toBe(0)
 })
 
 test('nobody chooses a version over the head of a photo that a full phone could not store', async () => {
@@ -207,10 +222,7 @@ test('nobody chooses a version over the head of a photo that a full phone could 
   await page.getByText('Не удалось сохранить фото: нет места').first().waitFor()
   await emptyAtDesk('Полный телефон', page)
   expect(await page.locator('.estimate-photo-queue-item').count()).toBe(1)
-  await customerName(page).evaluate((field: HTMLInputElement) => {
-    field.value = 'Полный телефон, правка'
-    field.dispatchEvent(new Event('input', { bubbles: true }))
-  })
+  await typeOutOfSight(customerName(page), 'Полный телефон, правка')
   page.on('dialog', (question) => void question.accept())
   await page.getByRole('button', { name: 'Сохранить мою как копию' }).click()
   await saveStatus(page, 'ещё не сохранён на телефоне')

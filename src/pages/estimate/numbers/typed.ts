@@ -258,7 +258,7 @@ export function unreadInCopy(
 }
 
 /** Whoever copies a number has written all of it, even where a pressed button leaves the focus in its field. */
-function unreadOnceWhole() {
+export function unreadOnceWhole() {
   takeAsWhole(begun)
   return unreadNumbers()
 }

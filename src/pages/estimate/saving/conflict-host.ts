@@ -7,6 +7,7 @@ import { byId, el } from '../../../widgets/dom.ts'
 import { openDialog } from '../../../widgets/layer.ts'
 import { leaveDeletedEstimate } from '../deletion.ts'
 import { loadEstimate } from '../documents.ts'
+import { unreadOnceWhole } from '../numbers/typed.ts'
 import { loadEstimatesList } from '../orders/list.ts'
 import { isFileInTheMaking } from '../rooms/media/file-home.ts'
 import { storeAllAgain } from '../rooms/media/unstored-files.ts'
@@ -99,7 +100,7 @@ async function showResolved(
 ) {
   inConflict = null
   // A number that could not be read is marked by the id of its line or room, which the copy keeps.
-  if (copyId) keepUnreadNumbers(copyId, unreadNumbersOf(id))
+  if (copyId) keepUnreadNumbers(copyId, state.id === id ? unreadOnceWhole() : unreadNumbersOf(id))
   if (state.id === id && !deleted) await loadEstimate(id, { isChosen: true })
   releaseSaves()
   // Whoever went on to another estimate meanwhile keeps it.

@@ -145,7 +145,8 @@ const priceText = (kopecks: number | null) =>
 function applyPrice(parts: RowParts) {
   const { item, price } = parts
   item.unitPriceKopecks = typedPriceKopecks(price.value)
-  if (item.unitPriceKopecks !== null && uncountedLines.delete(item.id)) countOnce(parts)
+  const isUncounted = item.quantity === 0 && uncountedLines.has(item.id)
+  if (item.unitPriceKopecks !== null && isUncounted) countOnce(parts)
   noteTyped(priceOf(item), price, priceFault(price.value))
   showFault(parts)
   showSum(parts)
@@ -153,8 +154,8 @@ function applyPrice(parts: RowParts) {
 }
 
 /**
- * Own lines that were added since the page began, without a price or a quantity yet: whoever gives one a price
- * means a single piece, unless they say otherwise.
+ * Own lines that were added since the page began, and for which nobody has typed a quantity: whoever gives one a price
+ * means a single piece. They stay here then, since another version of the estimate may have the line without a price.
  */
 export const uncountedLines = new Set<string>()
 
