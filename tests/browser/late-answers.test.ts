@@ -6,7 +6,16 @@ import { beforeAll, expect, test } from 'vitest'
 import { newProjectDesign } from '../../src/core/three-d-project/index.ts'
 import { leaveSceneEmpty, workWithoutEstimates } from './editor-page.ts'
 import { jpeg, saveStatus } from './estimate-page.ts'
-import { createGate, holdRequests, MODULE, openPage, PHONE, signIn, useSite } from './site.ts'
+import {
+  caughtUp,
+  createGate,
+  holdRequests,
+  MODULE,
+  openPage,
+  PHONE,
+  signIn,
+  useSite,
+} from './site.ts'
 
 const site = useSite()
 
@@ -113,6 +122,40 @@ const starts: Start[] = [
     'Цена, $ 777',
   ],
   [
+    'an earlier answer about the company comes last',
+    async (page) => {
+      await open(page)
+      await signedIn(page)
+      await page.locator('.estimate-order-card').first().waitFor()
+      const lookAround = () => page.evaluate(() => void window.dispatchEvent(new Event('focus')))
+      const [asked, overtaken] = [createGate(), createGate()]
+      let isEarlier = true
+      await page.route(COMPANY, async (route) => {
+        const [companyName, answered] = isEarlier
+          ? ['Прежнее имя', overtaken.opened]
+          : ['Новое имя']
+        isEarlier = false
+        asked.open()
+        const response = await route.fetch()
+        const json = { ...(await response.json()), companyName }
+        await answered
+        await route.fulfill({ response, json })
+      })
+      await lookAround()
+      await asked.opened
+      await lookAround()
+      await page
+        .locator('#estimate-eyebrow', { hasText: 'НОВОЕ ИМЯ' })
+        .waitFor({ state: 'attached' })
+      const earlier = page.waitForResponse(COMPANY)
+      overtaken.open()
+      await (await earlier).finished()
+      await caughtUp(page)
+    },
+    (page) => page.locator('#estimate-eyebrow').textContent(),
+    'НОВОЕ ИМЯ · ЗАМЕР И СМЕТА',
+  ],
+  [
     'the company is lost after an order was begun and stored',
     async (page) => {
       const stored = createGate()
@@ -140,6 +183,27 @@ const starts: Start[] = [
     },
     openOrder,
     'Кухня, Марина Белова',
+  ],
+  [
+    'somebody else signs in before the order of a link has come',
+    async (page) => {
+      await lose(page, ORDER, 9)
+      await openLink(page)
+      await saveStatus(page, 'Не удалось связаться с сервером')
+      page.on('dialog', (question) => question.accept())
+      await page.locator('#module-logout-button').dispatchEvent('click')
+      await page.getByRole('button', { name: 'Войти' }).tap()
+      await page.getByPlaceholder('Ваш личный логин').fill('owner')
+      await page.getByPlaceholder('Ваш пароль').fill('demo-owner')
+      await page.keyboard.press('Enter')
+      await page.locator('.estimate-order-card').first().waitFor()
+    },
+    async (page) => {
+      const sent = (await page.requests()).map((request) => request.url())
+      const since = sent.findLastIndex((address) => address.endsWith('/api/module-login'))
+      return sent.slice(since).filter((address) => address.endsWith('estimate-demo-anna'))
+    },
+    [],
   ],
   [
     'a gateway gives up on the company and the order of a link',

@@ -68,14 +68,14 @@ export async function refreshCompany(): Promise<void> {
 
 const latestQuestion = createLatest()
 
-/** Null: somebody else is here by now. Prices may be personal, so theirs are asked for. */
+/** Null: a later question tells more. Prices may be personal, so one is asked for whoever is new here. */
 async function askForRecord(ask: () => Promise<ModuleRecord>): Promise<ModuleRecord | null> {
   const asker = signedInAs()
   const isNewest = latestQuestion()
   try {
     const company = await ask()
     if (!company?.companyName) throw new Error(TEXT.noModule)
-    if (asker === signedInAs()) return company
+    if (asker === signedInAs() && (isNewest() || !applied)) return company
   } catch (error) {
     if (asker === signedInAs()) {
       state.companyStatusReachable = false

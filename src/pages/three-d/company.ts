@@ -4,7 +4,8 @@
 import { type AiAvailabilityResult, aiAvailability } from '../../core/company-status.ts'
 import { isLampCategory } from '../../core/three-d-project/lamp-kinds.ts'
 import { fieldsOf, isPlainRecord, listOf } from '../../core/unknown-values.ts'
-import type { ModuleRecord } from '../../data/data-source/contract.ts'
+import type { ModuleRecord, SourceResult } from '../../data/data-source/contract.ts'
+import { fateOf } from '../../data/service-request.ts'
 import { askAgainLater } from '../../widgets/ask-again.ts'
 import { applyCompanyTheme } from '../../widgets/company-theme.ts'
 import { byId, el } from '../../widgets/dom.ts'
@@ -30,7 +31,8 @@ export async function loadCompany(): Promise<ModuleRecord> {
   const answer = await request<ModuleRecord>(`/api/modules/${state.page.moduleKey}`)
   const company = answer.data as ModuleRecord
   const refusal = answer.status === 404 ? TEXT.noModule : TEXT.noService
-  if (!answer.ok || !company.companyName) throw new Error(refusalOf(answer, refusal))
+  if (!answer.ok || !company.companyName)
+    throw new Error(refusalOf(answer, refusal), { cause: answer })
   remember(company, token)
   return company
 }
@@ -85,9 +87,10 @@ export async function refreshAiState(): Promise<void> {
   const token = ownerToken()
   if (bridge?.refreshAiState) await Promise.resolve(bridge.refreshAiState()).catch(() => {})
   else
-    await loadCompany().catch(() => {
+    await loadCompany().catch(({ cause }: Error) => {
       remember(null, token)
-      askAgainLater(refreshAiState)
+      // What the service has refused it would refuse again.
+      if (fateOf(cause as SourceResult) !== 'refused') askAgainLater(refreshAiState)
     })
   showAiState()
 }

@@ -117,17 +117,21 @@ let interrupted: { personId: CompanyUser['id'] | undefined; estimateId: string |
 
 /** Whoever comes back goes on where they were, and is offered there what was not stored yet. */
 function resumeEstimate() {
-  const isSamePerson = interrupted?.personId === state.companyUser?.id
-  if (interrupted && isSamePerson)
-    state.estimateIdFromLink = interrupted.estimateId ?? state.estimateIdFromLink
-  else if (interrupted) forgetThreeD()
+  if (interrupted) {
+    const isSamePerson = interrupted.personId === state.companyUser?.id
+    state.estimateIdFromLink = isSamePerson ? interrupted.estimateId : null
+    if (!isSamePerson) forgetThreeD()
+  }
   interrupted = null
 }
 
 function applySession({ loggedIn, moduleKey, user }: Partial<ModuleSession>) {
   const { isSessionUnknown: isFirst, isSessionInDoubt: wasInDoubt } = state
   const wasActive = state.employeeSessionActive
-  const left = { personId: state.companyUser?.id, estimateId: state.id }
+  const left = {
+    personId: state.companyUser?.id,
+    estimateId: state.id ?? state.estimateIdFromLink,
+  }
   const isActive = loggedIn === true && moduleKey === state.moduleKey
   state.isSessionInDoubt = false
   // What was typed before the first answer goes on as this person's.
@@ -243,6 +247,7 @@ export async function moduleLogout() {
   const ending = endSession()
   settleSession() // A check on its way would call it the owner's doing, and lock the page.
   state.employeeSessionActive = false
+  state.estimateIdFromLink = null
   clearForNextPerson()
   state.companyUser = null
   updateAuthUi()

@@ -96,7 +96,7 @@ function coverScene(isCovered: boolean) {
 export async function openRequestedProject({ isAsked = true } = {}): Promise<void> {
   const { pendingProjectId, isSceneReady } = state.page
   if (!pendingProjectId) return
-  if (belongsToEstimate()) askAgainLater()
+  if (belongsToEstimate()) searchAgainLater()
   if (!isSceneReady || searching !== null || !isAuthenticated()) return
   try {
     await openPendingProject(isAsked)
@@ -110,7 +110,7 @@ export async function openRequestedProject({ isAsked = true } = {}): Promise<voi
 let nextTry: ReturnType<typeof setTimeout> | undefined
 
 /** Not every line that comes back is noticed by the browser, and without its room this page is of no use. */
-function askAgainLater() {
+function searchAgainLater() {
   clearTimeout(nextTry)
   nextTry = setTimeout(() => void openRequestedProject({ isAsked: false }), ASK_AGAIN_MS)
 }
