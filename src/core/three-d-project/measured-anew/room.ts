@@ -7,7 +7,7 @@ import { toPlan } from '../../room-spec/outline.ts'
 import { dist, distanceToBoundary, lerp, polygonEdges } from '../../room-spec/polygons.ts'
 import type { PlanPoint, RoomSpec, SpecWall } from '../../room-spec/types.ts'
 import type { ProjectRoom } from '../rules.ts'
-import { namedAs } from './same-corners.ts'
+import { MEETING_M, namedAs } from './same-corners.ts'
 import {
   LEAST_TURN_DEG,
   type Line,
@@ -92,13 +92,19 @@ const lineOf = ({ index }: SpecWall, { vertices }: RoomSpec) =>
 
 // ---- The room on its plan ----
 
-/** The wall that is now the first one tells how the room is turned, or else the longest. */
+/**
+ * The wall that is now the first one tells how the room is turned, or else the longest that has kept its length: of any
+ * other nobody knows which end has stayed.
+ */
 function turnOfPlan(before: RoomSpec, after: RoomSpec): Turn {
   const moves = movesOfPlan(contourOf(before), contourOf(after), LEAST_TURN_DEG) ?? []
-  const walls = moves.map(({ wallId, from, to }) => ({
-    turn: turnBetween(lineAt(from), lineAt(to)),
-    weight: wallId === after.walls[0]?.id ? Number.POSITIVE_INFINITY : dist(...lineAt(from)),
-  }))
+  const walls = moves.map(({ wallId, from, to }) => {
+    const [then, now] = [lineAt(from), lineAt(to)]
+    const isFirst = wallId === after.walls[0]?.id
+    const changeM = Math.abs(dist(...now) - dist(...then))
+    const weight = changeM > MEETING_M ? -changeM : dist(...then)
+    return { turn: turnBetween(then, now), weight: isFirst ? Number.POSITIVE_INFINITY : weight }
+  })
   const [wall] = walls.sort((one, other) => other.weight - one.weight)
   if (!wall) return NO_TURN
   const { turn } = wall

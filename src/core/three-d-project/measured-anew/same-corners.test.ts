@@ -75,6 +75,23 @@ test.each<[how: string, names: string, plan: string, namesNow: string, places: s
     DICTATED,
     ['1.5 0.33 -180', '1.5 2 90', '2.5 3 90', '1.5 4', '0.5 4', '1.5 2'],
   ],
+  [
+    'dictated from another corner, with two niches',
+    DICTATED,
+    FROM_THIRD.replace(
+      '-2000 4000,',
+      '1000 4000, 1000 4300, 400 4300, 400 4000, -600 4000, -600 4300, -1200 4300, -1200 4000, -2000 4000,',
+    ),
+    `${DICTATED} w7 w8 w9 w10 w11 w12 w13 w14`,
+    SEEN_FROM_THIRD,
+  ],
+  [
+    'dictated from a step in its first corner, with a niche in its longest wall',
+    DICTATED,
+    '0 0, 300 0, 300 1600, -200 1600, -200 4600, -4200 4600, -4200 2600, -4500 2600, -4500 1600, -4200 1600, -4200 -400, 0 -400',
+    `${DICTATED} w7 w8 w9 w10 w11 w12`,
+    ['-1.7 4.27 0', '-1.7 2.6 -90', '-2.7 1.6 -90', '-1.7 0.6', '-0.7 0.6', '-1.7 2.6'],
+  ],
   ['drawn from another corner', DRAWN, FROM_THIRD, 'c d e f a x', SEEN_FROM_THIRD],
   [
     'drawn with a step in its first corner',

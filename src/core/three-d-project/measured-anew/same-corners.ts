@@ -10,7 +10,7 @@ const DICTATED = /^w(\d+|c\d+_\d+)$/
 /** Farther off, nobody would take a corner for the former one. */
 const SAME_CORNER_M = 0.5
 /** So near each other lie corners that were only measured twice. */
-const MEETING_M = 0.05
+export const MEETING_M = 0.05
 /** A room full of niches must not hold up the service. */
 const MOST_WALLS = 8
 
@@ -77,5 +77,6 @@ function turnOfMostCorners(before: RoomSpec, after: RoomSpec): Turn {
       met: before.vertices.filter((corner) => meets(turnedPlace(corner, turn))).length,
     }))
     .sort((a, b) => b.met - a.met || Math.abs(a.turn.degrees) - Math.abs(b.turn.degrees))
-  return best && best.met > before.vertices.length / 2 ? best.turn : NO_TURN
+  const corners = Math.min(before.vertices.length, after.vertices.length)
+  return best && best.met > corners / 2 ? best.turn : NO_TURN
 }
