@@ -111,4 +111,6 @@ test('a walk along the walls, with a niche in one of them', () => {
   expect(walk?.map(({ lengthMm }) => lengthMm)).toEqual([5000, 4000, 5000, 4000])
   expect(walk?.map(({ turnAfterDeg }) => turnAfterDeg)).toEqual([90, 90, 90, undefined])
   expect(cutouts).toMatchObject([{ wallIndex: 1, widthMm: 600, depthMm: 200 }])
+  const sixWalls = Array(6).fill('стена три метра направо').join(' ')
+  expect(understandRoom(sixWalls, [])?.walk).toHaveLength(6)
 })

@@ -4,7 +4,17 @@ import type { WalkedCutout, WalkedWall } from '../../../src/core/measurement-pla
 import type { VoiceFeature } from '../../../src/data/voice-proposal.ts'
 import { length, lengthPair } from './lengths.ts'
 import { wholeNumber } from './numbers.ts'
-import { atOnce, either, inOrder, maybe, type Reader, repeated, turned, word } from './readers.ts'
+import {
+  atOnce,
+  either,
+  inOrder,
+  longest,
+  maybe,
+  type Reader,
+  repeated,
+  turned,
+  word,
+} from './readers.ts'
 import { and, type Proposed } from './room-phrases.ts'
 
 const MAX_WALLS = 24
@@ -146,4 +156,5 @@ const walkedCutout: Reader<Proposed> = turned(
   },
 )
 
-export const shapePhrase = either(cornerNotch, wallFeature, walk, walkedCutout)
+// Six walls are no two walks of three.
+export const shapePhrase = either(cornerNotch, wallFeature, longest(walk), walkedCutout)
