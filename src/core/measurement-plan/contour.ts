@@ -163,6 +163,16 @@ export function circleDiameterMm(
   return isRound ? Math.round(diameterMm) : null
 }
 
+/** 0 along an arc, too. */
+export function wallDirectionDeg(vertices: readonly ContourVertex[], edgeIndex: number): number {
+  const start = vertices[edgeIndex]
+  if (!start || hasArc(start)) return 0
+  const end = vertexAt(vertices, edgeIndex + 1)
+  if (!(distanceMm(start, end) > 0)) return 0
+  const { x, y } = direction(start, end)
+  return Math.round(((Math.atan2(y, x) * 180) / Math.PI) * 100) / 100
+}
+
 // --- Shared inside core only
 
 export function isFiniteInt(value: unknown): value is number {

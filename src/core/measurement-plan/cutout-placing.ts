@@ -38,13 +38,6 @@ export function cutoutAnchorWalls(vertices: unknown): number[] {
   return [...vertices.keys()].filter((edgeIndex) => straightWall(vertices, edgeIndex))
 }
 
-export function wallDirectionDeg(vertices: readonly ContourVertex[], edgeIndex: number): number {
-  const wall = straightWall(vertices, edgeIndex)
-  if (!wall) return 0
-  const degrees = (Math.atan2(wall.along.y, wall.along.x) * 180) / Math.PI
-  return Math.round(degrees * 100) / 100
-}
-
 export function cutoutWallDistanceMm(
   vertices: readonly ContourVertex[],
   cutout: Cutout,

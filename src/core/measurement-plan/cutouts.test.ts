@@ -1,11 +1,10 @@
 import { expect, test } from 'vitest'
-import { buildCircle, buildRectangle } from './contour.ts'
+import { buildCircle, buildRectangle, wallDirectionDeg } from './contour.ts'
 import { validateCutouts } from './cutout-checks.ts'
 import {
   cutoutAnchorDistances,
   cutoutCenterFromWalls,
   cutoutWallDistanceMm,
-  wallDirectionDeg,
 } from './cutout-placing.ts'
 import {
   cutoutAreaMm2,

@@ -19,6 +19,7 @@ export {
   MIN_COORD_MM,
   MIN_EDGE_MM,
   MIN_VERTICES,
+  wallDirectionDeg,
 } from './contour.ts'
 export {
   addPointOnEdge,
@@ -37,7 +38,6 @@ export {
   cutoutAnchorWalls,
   cutoutCenterFromWalls,
   cutoutWallDistanceMm,
-  wallDirectionDeg,
 } from './cutout-placing.ts'
 export {
   CUTOUT_SHAPES,

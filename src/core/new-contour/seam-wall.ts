@@ -3,7 +3,7 @@
 
 import { wallDirectionDeg } from '../measurement-plan/index.ts'
 import type { ContourVertex } from '../measurement-plan/types.ts'
-import { sharedWalls } from './moved-things.ts'
+import { sharedWalls } from './moved-walls.ts'
 
 /** A slanted wall that is measured again turns by less. */
 const OTHER_WAY_DEG = 5

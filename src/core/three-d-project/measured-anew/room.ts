@@ -1,7 +1,7 @@
 // A room beside itself as it was measured before: where its walls are now, and how it lies on the plan.
 
 import type { ContourVertex, Point } from '../../measurement-plan/types.ts'
-import { movesOfPlan } from '../../new-contour/moved-things.ts'
+import { movesOfPlan } from '../../new-contour/moved-walls.ts'
 import { wallPolyline } from '../../room-spec/index.ts'
 import { toPlan } from '../../room-spec/outline.ts'
 import { dist, distanceToBoundary, lerp, polygonEdges } from '../../room-spec/polygons.ts'

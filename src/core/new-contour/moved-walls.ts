@@ -1,0 +1,80 @@
+// Where the walls of a room lie on the plan once its contour is another one, for all that goes along with them.
+
+import { isLegacyLetterRename, MIN_EDGE_MM, wallDirectionDeg } from '../measurement-plan/index.ts'
+import type { ContourVertex, Point } from '../measurement-plan/types.ts'
+
+/** By so much lengths differ that are measured a second time. */
+const MEASURED_AGAIN_MM = 30
+
+/** How far a wall that both contours have was shifted and turned. */
+export interface Move {
+  wallId: string
+  from: [Point, Point]
+  to: [Point, Point]
+  turnDeg: number
+}
+
+/**
+ * Where on the plan the walls of a room lie now, by which things follow them. Null: things stay, whatever the walls have
+ * done; none: no wall is left that would tell.
+ */
+export function movesOfPlan(
+  before: readonly ContourVertex[],
+  after: readonly ContourVertex[],
+  leastTurnDeg = 0,
+): Move[] | null {
+  if (isLegacyLetterRename(before, after)) return null
+  const walls = sharedWalls(before, after)
+  if (isFirstSetAnew(before, after))
+    return walls.filter(({ from }) => !from.some((corner) => corner === before[0]))
+  // A niche may have parted the first wall: the contour is counted from the same corner all the same.
+  const isFirstWallKept = [0, 1].every((corner) => before[corner]?.id === after[corner]?.id)
+  const isInPlace = ({ from, to, turnDeg }: Move) =>
+    Math.abs(turnDeg) <= leastTurnDeg &&
+    from.some(({ xMm, yMm }, end) => xMm === to[end]?.xMm && yMm === to[end]?.yMm)
+  return isFirstWallKept || walls.some(isInPlace) ? null : walls
+}
+
+/**
+ * The first corner always lies at the same place. Where it alone was set anew, as for a step in that corner, all others
+ * have moved by one and the same way; where a length was corrected, a corner beside the first has stayed.
+ */
+function isFirstSetAnew(
+  before: readonly ContourVertex[],
+  after: readonly ContourVertex[],
+): boolean {
+  const ways = before.slice(1).flatMap(({ id, xMm, yMm }) => {
+    const now = after.find((corner) => corner.id === id)
+    return now ? [{ xMm: now.xMm - xMm, yMm: now.yMm - yMm }] : []
+  })
+  const [way, ...others] = ways
+  const hasNeighbours = (contour: typeof before, other: typeof before) =>
+    [1, -1].every((place) => other.some(({ id }) => id === contour.at(place)?.id))
+  return (
+    way !== undefined &&
+    others.length > 0 &&
+    (hasNeighbours(before, after) || hasNeighbours(after, before)) &&
+    Math.hypot(way.xMm, way.yMm) >= MIN_EDGE_MM &&
+    others.every(({ xMm, yMm }) => Math.hypot(xMm - way.xMm, yMm - way.yMm) <= MEASURED_AGAIN_MM)
+  )
+}
+
+export function sharedWalls(
+  before: readonly ContourVertex[],
+  after: readonly ContourVertex[],
+): Move[] {
+  const endOf = (vertices: readonly ContourVertex[], index: number) =>
+    vertices[(index + 1) % vertices.length]
+  return before.flatMap((from, index) => {
+    const end = endOf(before, index)
+    const place = after.findIndex(({ id }) => id === from.id)
+    const to = after[place]
+    const toEnd = endOf(after, place)
+    if (!end || !to || toEnd?.id !== end.id || from.arc || to.arc) return []
+    const turnDeg = halfTurn(wallDirectionDeg(after, place) - wallDirectionDeg(before, index))
+    return [{ wallId: from.id, from: [from, end], to: [to, toEnd], turnDeg }]
+  })
+}
+
+/** From −180 to 180, as the directions of walls. */
+export const halfTurn = (degrees: number) => degrees - 360 * Math.round(degrees / 360)
