@@ -55,7 +55,8 @@ export function carrySeamOver<Production>(
   after: readonly ContourVertex[],
   { isLegacyLetterRename }: Pick<MeasurementPlan, 'isLegacyLetterRename'>,
 ): Production {
-  if (!isPlainRecord(production)) return production
+  // In an older order without the corner's id the seam's place in the contour is all there is: it stays.
+  if (!isPlainRecord(production) || !hasText(production.seamEdgeId)) return production
   const { seamEdgeIndex: wall } = readSeam(production, before)
   if (wall === null) return production
   const index = isLegacyLetterRename(before, after) ? wall : seamWallIn(after, before, wall)

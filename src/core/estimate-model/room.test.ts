@@ -138,21 +138,23 @@ test('beside other tools a confirmed sketch is only kept', () => {
 test('a seam on an old letter follows its wall only while no corner has moved', () => {
   const solved = normaliseOneRoom(sketchedRoomWith({})).value?.measurement.vertices ?? []
   const lettered = solved.map((vertex, index) => ({ ...vertex, id: 'ABCDEF'.charAt(index) }))
-  const seamAfter = (vertices: object[]) =>
+  const seamAfter = (vertices: object[], seamEdgeId?: string) =>
     normaliseOneRoom(
       sketchedRoomWith({
         measurement: { vertices },
-        production: { canvasWidthCm: 320, seamEdgeId: 'C', seamEdgeIndex: 1 },
+        production: { canvasWidthCm: 320, seamEdgeId, seamEdgeIndex: 1 },
       }),
     ).value?.production
-  expect(seamAfter(lettered)).toEqual({
+  expect(seamAfter(lettered, 'C')).toEqual({
     canvasWidthCm: 320,
     mount: null,
     seamEdgeIndex: 2,
     seamEdgeId: 'p3',
   })
   const moved = lettered.map((vertex, index) => (index === 5 ? { ...vertex, xMm: 1 } : vertex))
-  expect(seamAfter(moved)).toEqual({ canvasWidthCm: 320, mount: null, seamEdgeIndex: null })
+  expect(seamAfter(moved, 'C')).toEqual({ canvasWidthCm: 320, mount: null, seamEdgeIndex: null })
+  // Stored before seams had an id.
+  expect(seamAfter(moved)).toMatchObject({ seamEdgeIndex: 1, seamEdgeId: 'p2' })
 })
 
 const corners = ['A', 'B', 'C', 'D'].map((id) => ({ id, xMm: 0, yMm: 0 }))

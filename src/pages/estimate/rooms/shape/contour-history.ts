@@ -50,10 +50,9 @@ export function giveContour(
 }
 
 function carrySeam(room: EstimateRoom, vertices: ContourVertex[]) {
-  const { production, measurement } = room
-  const carried = carrySeamOver(production, measurement.vertices, vertices, {
-    isLegacyLetterRename,
-  })
+  const before = room.measurement.vertices
+  const production = normaliseRoomProduction(room.production, before)
+  const carried = carrySeamOver(production, before, vertices, { isLegacyLetterRename })
   room.production = normaliseRoomProduction(carried, vertices)
 }
 
