@@ -2,18 +2,19 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { EstimateRoom } from '../../../../core/estimate-model/types.ts'
 import { buildCircle } from '../../../../core/measurement-plan/index.ts'
 import type { RoomOpening } from '../../../../core/room-spec/types.ts'
-import { rectangleDimsFromRoom } from '../../facts.ts'
+import { emptyDraft, rectangleDimsFromRoom } from '../../facts.ts'
 import { operations } from '../../operations.ts'
 import { state } from '../../state.ts'
-import type { RoomDom, SizeField } from '../room-dom.ts'
+import { type RoomDom, SIZE_FIELDS, type SizeField } from '../room-dom.ts'
 import { rectangle, roomOf } from '../sample-room.ts'
+import { replaceContour } from './changed-shape.ts'
 import { forgetEnteredContour, wireSizeField } from './size-entry.ts'
 import { undoContourAction } from './undo.ts'
 
 beforeAll(() => void vi.stubGlobal('document', {}))
 afterAll(() => void vi.unstubAllGlobals())
 
-/** Enters the field, which then shows these texts one after another. */
+/** Enters the field, which then shows these texts one after another, and goes on to the next one. */
 function typeInto(field: SizeField, texts: string[], room: EstimateRoom) {
   const fieldOf = (value: string) =>
     Object.assign(new EventTarget(), { value, classList: { toggle() {} } })
@@ -23,12 +24,14 @@ function typeInto(field: SizeField, texts: string[], room: EstimateRoom) {
     diameterInput: fieldOf('310'),
   }
   const dom = { ...fields, confirmBadge: {}, refreshShapeForms() {} } as unknown as RoomDom
-  wireSizeField(dom[field], field, (action) => () => action(room, dom))
+  for (const one of SIZE_FIELDS) wireSizeField(dom[one], one, (action) => () => action(room, dom))
   fields[field].dispatchEvent(new Event('focus'))
   for (const text of texts) {
     fields[field].value = text
     fields[field].dispatchEvent(new Event('input'))
   }
+  const next = field === 'lengthInput' ? 'widthInput' : 'lengthInput'
+  fields[next].dispatchEvent(new Event('focus'))
   forgetEnteredContour(room.id)
 }
 
@@ -87,4 +90,18 @@ test('an undo that comes to a size which was only passed leaves a draft', () => 
     [0.38, false],
     [3.8, true],
   ])
+})
+
+test('a passed size that is typed again was meant, also after a later change is undone', () => {
+  Object.assign(operations, { recomputeAndRender() {}, scheduleSave() {} })
+  const room = roomOf(rectangle(5200, 3800))
+  state.draft = { ...emptyDraft(), rooms: [room] }
+  typeInto('widthInput', ['39', '390'], room)
+  undoContourAction(room)
+  expect(room.dimensionsConfirmed).toBe(false)
+  typeInto('widthInput', ['3', '39'], room)
+  replaceContour(room, rectangle(5200, 4000))
+  undoContourAction(room)
+  expect([rectangleDimsFromRoom(room)?.widthM, room.dimensionsConfirmed]).toEqual([0.39, true])
+  state.draft = null
 })

@@ -134,13 +134,15 @@ function closeSizes(room: EstimateRoom, dom: RoomDom) {
 
 function endEntry() {
   if (!entry) return
-  const { roomId, contour, typed, isShort, isDoubtful } = entry
+  const { roomId, contour, isShort, isDoubtful } = entry
   entry = null
   const room = roomById(roomId)
-  if (typed.vertices !== contour.vertices) passedSizes.delete(typed.vertices) // Left standing, it was meant.
-  if (room && hasPlacesToCheck(room, contour.vertices)) askToCheckPlaces(room)
-  if (room?.dimensionsConfirmed !== false) return
-  if (isDoubtful || (isShort && hasShortSide(room))) afterGeometryChange(room)
+  if (!room) return
+  if (hasPlacesToCheck(room, contour.vertices)) askToCheckPlaces(room)
+  const isDraft = room.dimensionsConfirmed === false
+  if (isDraft && (isDoubtful || (isShort && hasShortSide(room)))) afterGeometryChange(room)
+  // Left standing, a typed size was meant, also one that was only passed before.
+  if (room.dimensionsConfirmed !== false) passedSizes.delete(room.measurement.vertices)
 }
 
 /** Somebody else has measured the room anew meanwhile. */

@@ -61,6 +61,7 @@ function bringBack(room: EstimateRoom, snapshot: ContourSnapshot): boolean {
   room.activeMeasurementSource = isUnmeasured || isDrawn ? 'sketch' : 'legacy'
   // The 3 × 3 m of a new room would be billed, had the undo confirmed them, and so would half a number.
   const isPassed = passedSizes.has(vertices) && !isDrawn
+  // The same size typed once more was meant: taking that back puts nothing in doubt.
   if (!isPassed || !isSameSize) room.dimensionsConfirmed = !isUnmeasured && !isPassed
   return isToCheck
 }
