@@ -186,6 +186,12 @@ function createBody() {
       const geometry = new BufferGeometry()
       geometry.setAttribute('position', new Float32BufferAttribute(position, 3))
       geometry.setAttribute('normal', new Float32BufferAttribute(normal, 3))
+      // No picture lies on it, but the frames have this, too: for another choice of attributes the graphics card's
+      // driver would build the program of all lights once more, before the first picture.
+      geometry.setAttribute(
+        'uv',
+        new Float32BufferAttribute(Array((position.length / 3) * 2).fill(0), 2),
+      )
       return geometry
     },
   }
