@@ -7,7 +7,7 @@ import { schemeOfProject } from '../../../core/design-commands/variants.ts'
 import { ceilingText, keepsPlacesForClient, lampKind } from '../../../core/three-d-project/index.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { setText } from '../../../widgets/parts.ts'
-import { projectRoom, selectedFixture } from '../facts.ts'
+import { selectedFixture } from '../facts.ts'
 import { sourceNews } from '../project/list.ts'
 import { type CatalogFixture, state } from '../state.ts'
 
@@ -56,7 +56,7 @@ export function clientPageNews(): string {
     .join(' ')
 }
 
-const keepsPlaces = () => keepsPlacesForClient({ ...state.design, ...projectRoom() })
+const keepsPlaces = () => keepsPlacesForClient({ ...state.design, roomSpec: state.stored.roomSpec })
 
 function hangsLow(fixture: CatalogFixture | null): boolean {
   if (lampKind(fixture?.category).isStrip) return false
