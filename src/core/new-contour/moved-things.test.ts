@@ -81,12 +81,25 @@ test('a contour drawn from scratch does not tell where a hole belongs', () => {
   expect(followWalls(empty, other)).not.toBeNull()
 })
 
+/** With a step in corner q. The other walls are measured again, too: none lies exactly where it was. */
+const withStep = [
+  ...[corner('p', 0, 0), corner('x', 4500, 0), corner('y', 4500, 600)],
+  ...[corner('q', 4998, 600), corner('r', 4998, 4002), corner('s', 2, 4002)],
+]
+
 test.each([
   ['nobody has measured otherwise', 'ps', named('pqrs', 5000, 4000), false],
   ['the wall opposite was 10 cm too short', 'ps', named('pqrs', 5100, 4000), false],
   ['the wall beside it was 10 cm too short', 'qr', named('pqrs', 5100, 4000), true],
+  ['a step has taken a piece of the wall beside it', 'qr', withStep, false],
   ['the first corner was set anew', 'ps', named('qrsx', 4000, 5000), false],
   ['the first corner was set anew, 10 cm farther off', 'ps', named('qrsx', 4000, 5100), true],
+  [
+    'another corner is the first, and all walls were 10 cm too short',
+    'qr',
+    named('qrsp', 4100, 5100),
+    true,
+  ],
 ])('a hole at other distances from its walls is known: %s', (_what, walls, after, isOther) => {
   const hole = { ...box, anchorEdgeIds: [...walls] }
   const measurement = { vertices: named('pqrs', 5000, 4000), cutouts: [hole] }

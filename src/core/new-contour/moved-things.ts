@@ -5,7 +5,7 @@ import type { EstimateRoom } from '../estimate-model/types.ts'
 import type { ContourVertex, Cutout, Point } from '../measurement-plan/types.ts'
 import { distanceToSegment } from '../room-spec/polygons.ts'
 import type { CeilingZone, RoomObstacle } from '../room-spec/types.ts'
-import { halfTurn, type Move, movesOfPlan } from './moved-walls.ts'
+import { halfTurn, MEASURED_AGAIN_MM, type Move, movesOfPlan } from './moved-walls.ts'
 
 /** Doors are not among them: they keep the name of their wall and their place on it. */
 interface PlacedThings {
@@ -28,7 +28,8 @@ export function followWalls(
   if (!hasPlacedThings(room)) return things
   const moves = movesOfPlan(before, after)
   if (!moves) return things
-  const [first, ...others] = moves
+  const ofSameLength = moves.filter(hasKeptLength)
+  const [first, ...others] = ofSameLength.length > 0 ? ofSameLength : moves
   if (!first) return null
   const nearestTo = (place: Point) =>
     others.reduce(
@@ -62,6 +63,16 @@ export function followWalls(
     }),
   }
 }
+
+/**
+ * A step in a corner may have taken a piece of a wall, and nobody knows at which end: a wall of another length does not
+ * lead.
+ */
+const hasKeptLength = ({ from, to }: Move) =>
+  Math.abs(lengthMm(to) - lengthMm(from)) <= MEASURED_AGAIN_MM
+
+const lengthMm = ([start, end]: Move['from']) =>
+  Math.hypot(end.xMm - start.xMm, end.yMm - start.yMm)
 
 const distanceMm = ({ xMm, yMm }: Point, { from: [start, end] }: Move) =>
   distanceToSegment({ x: xMm, z: yMm }, { x: start.xMm, z: start.yMm }, { x: end.xMm, z: end.yMm })

@@ -4,7 +4,7 @@ import { isLegacyLetterRename, MIN_EDGE_MM, wallDirectionDeg } from '../measurem
 import type { ContourVertex, Point } from '../measurement-plan/types.ts'
 
 /** By so much lengths differ that are measured a second time. */
-const MEASURED_AGAIN_MM = 30
+export const MEASURED_AGAIN_MM = 30
 
 /** How far a wall that both contours have was shifted and turned. */
 export interface Move {
