@@ -60,6 +60,9 @@ test('rooms are taken back, copied and deleted, each without its neighbours', as
   const notices = await page.locator('#room-added-notices').boundingBox()
   const totals = await page.locator('#summary-bar').boundingBox()
   expect((notices?.y ?? 0) + (notices?.height ?? 0)).toBeLessThan(totals?.y ?? 0)
+  await page.setViewportSize({ width: 390, height: 544 }) // The keyboard is open: fields need the foot.
+  expect((await page.locator('#room-added-notices').boundingBox())?.y).toBeLessThan(64)
+  await page.setViewportSize(PHONE.viewport)
   await page.locator('.estimate-room-notice').first().getByText('Отменить').click()
   expect(await names()).toEqual(['Помещение 2'])
   await page.clock.resume()
@@ -239,22 +242,31 @@ test('a line of one’s own is a single piece once it has a price, unless somebo
     expect(await rows.last().getByLabel('Кол-во').inputValue()).toBe(quantity)
   }
   expect(await rows.first().innerText()).toContain('2\u00A0500 ₽')
+  const expectOncePriced = async (quantities: Record<number, string>) => {
+    for (const [place, quantity] of Object.entries(quantities)) {
+      await rows.nth(Number(place)).getByLabel('Цена, ₽').fill('900')
+      expect(await rows.nth(Number(place)).getByLabel('Кол-во').inputValue()).toBe(quantity)
+    }
+  }
   await addLine('Вывоз мусора')
+  await addLine('Плинтус')
+  await rows.last().getByLabel('Кол-во').fill('3ю5')
   await saved(page)
   await page.reload()
   await rows.last().waitFor({ state: 'attached' })
   await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('work'))
-  await rows.last().getByLabel('Цена, ₽').fill('900')
-  expect(await rows.last().getByLabel('Кол-во').inputValue()).toBe('0')
+  await rows.nth(1).getByLabel('Цена, ₽').fill('') // It came with a price.
+  await expectOncePriced({ 1: '0', 2: '1', 3: '3ю5' })
 
+  await addLine('Ковёр')
+  await rows.last().getByLabel('Кол-во').fill('0')
   await addLine('Люстра')
   await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('home'))
   await page.getByLabel('Действия со сметой').click()
   await page.getByRole('button', { name: 'Дублировать без фото и 3D' }).click()
   await expect.poll(() => customerName(page).inputValue()).toContain('(копия)')
   await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('work'))
-  await rows.last().getByLabel('Цена, ₽').fill('9000')
-  expect(await rows.last().getByLabel('Кол-во').inputValue()).toBe('1')
+  await expectOncePriced({ 4: '0', 5: '1' })
 
   await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('rooms'))
   await addRoom(page).click()

@@ -20,7 +20,7 @@ import { operations } from './operations.ts'
 import { showCurrentEstimateOption } from './orders/select.ts'
 import { forgetReleases, loadEstimateReleases } from './papers/releases.ts'
 import { clearAddedRoomNotices } from './rooms/lifecycle.ts'
-import { copyUncounted } from './rooms/lines/item-row.ts'
+import { copyMeantZeros } from './rooms/lines/item-row.ts'
 import { followStoredRooms } from './rooms/media/attachments.ts'
 import { isDrawing } from './rooms/shape/drawing.ts'
 import { refreshFeaturesValidation } from './rooms/shape/verdicts.ts'
@@ -298,7 +298,7 @@ export async function duplicateCurrentEstimate() {
 export function openAsNew(source: EstimateDraft, text: string, unread?: UnreadNumbers) {
   const draft = withNewIds(source)
   const unreadInDraft = unreadInCopy(allNumbersIn(source), allNumbersIn(draft), unread)
-  copyUncounted(linesIn(source), linesIn(draft))
+  copyMeantZeros(linesIn(source), linesIn(draft))
   newEstimateDraft()
   state.draft = draft
   takeUnread(unreadInDraft)

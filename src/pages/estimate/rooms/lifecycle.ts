@@ -10,7 +10,7 @@ import { copyTyped } from '../numbers/typed.ts'
 import { operations } from '../operations.ts'
 import { openDraft, state } from '../state.ts'
 import { setSaveStatus } from '../status-lines.ts'
-import { copyUncounted } from './lines/item-row.ts'
+import { copyMeantZeros } from './lines/item-row.ts'
 import { newRoom } from './new-room.ts'
 import { revalidateMeasurement } from './shape/verdicts.ts'
 import { offerUndo } from './undo-notice.ts'
@@ -64,7 +64,7 @@ export function duplicateRoom(sourceRoom: EstimateRoom): void {
   rooms.splice(place < 0 ? rooms.length : place + 1, 0, copy)
   revalidateMeasurement(copy)
   copyTyped(sourceRoom, copy)
-  copyUncounted(sourceRoom.items, copy.items)
+  copyMeantZeros(sourceRoom.items, copy.items)
   const card = operations.renderRoom(copy)
   const sourceCard = state.roomDom.get(sourceRoom.id)?.card
   if (sourceCard) sourceCard.after(card)

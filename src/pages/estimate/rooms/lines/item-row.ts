@@ -112,8 +112,8 @@ function applyLabel(parts: RowParts) {
 function applyQuantity(parts: RowParts) {
   const { item, quantity } = parts
   if (isLinked(parts)) return
-  uncountedLines.delete(item.id)
   item.quantity = typedQuantity(quantity.value)
+  noteQuantity(item)
   noteTyped(quantityOf(item), quantity, quantityFault(quantity.value))
   showFault(parts)
   showSum(parts)
@@ -144,27 +144,38 @@ const priceText = (kopecks: number | null) =>
 
 function applyPrice(parts: RowParts) {
   const { item, price } = parts
+  if (item.unitPriceKopecks !== null) noteQuantity(item)
   item.unitPriceKopecks = typedPriceKopecks(price.value)
-  const isUncounted = item.quantity === 0 && uncountedLines.has(item.id)
-  if (item.unitPriceKopecks !== null && isUncounted) countOnce(parts)
+  if (item.unitPriceKopecks !== null && isUncounted(parts)) countOnce(parts)
   noteTyped(priceOf(item), price, priceFault(price.value))
   showFault(parts)
   showSum(parts)
   afterEdit()
 }
 
-/**
- * Own lines that were added since the page began, and for which nobody has typed a quantity: whoever gives one a price
- * means a single piece. They stay here then, since another version of the estimate may have the line without a price.
- */
-export const uncountedLines = new Set<string>()
+/** Lines whose quantity of 0 is meant: it was typed or chosen since the page began, or stood beside a price. */
+const meantZeros = new Set<string>()
 
-/** A copied line is another one, and still has no quantity. */
-export function copyUncounted(source: readonly EstimateItem[], copy: readonly EstimateItem[]) {
+/** Any other quantity ends it: the next version of the estimate may have a 0 there that nobody has typed. */
+function noteQuantity({ id, quantity }: EstimateItem) {
+  if (quantity === 0) meantZeros.add(id)
+  else meantZeros.delete(id)
+}
+
+/** A copied line is another one, with the same 0. */
+export function copyMeantZeros(source: readonly EstimateItem[], copy: readonly EstimateItem[]) {
   for (const [index, { id }] of source.entries()) {
     const copied = copy[index]
-    if (copied && uncountedLines.has(id)) uncountedLines.add(copied.id)
+    if (copied && meantZeros.has(id)) meantZeros.add(copied.id)
   }
+}
+
+/** Nobody has said how many there are of this own line: whoever gives it a price means a single piece. */
+function isUncounted(parts: RowParts): boolean {
+  const { item } = parts
+  if (item.quantity !== 0 || item.priceItemId || isLinked(parts)) return false
+  // A text that could not be read counts as 0 and is marked: somebody has yet to mend it.
+  return !meantZeros.has(item.id) && !faultAt(quantityOf(item))
 }
 
 function countOnce({ item, quantity }: RowParts) {
@@ -183,7 +194,6 @@ function wireSource(parts: RowParts, source: HTMLSelectElement) {
   const { item } = parts
   const firstOf = rememberFirstEntry<number>(source)
   source.addEventListener('change', () => {
-    uncountedLines.delete(item.id)
     // Not what a source has derived that lay on the way.
     item.quantity = firstOf(item.quantitySource, item.quantity)?.value ?? item.quantity
     item.quantitySource = source.value as QuantitySource
@@ -194,6 +204,7 @@ function wireSource(parts: RowParts, source: HTMLSelectElement) {
 function followSource(parts: RowParts) {
   const { item, room, quantity } = parts
   applyLinkedQuantity(item, room?.measurement.calculated)
+  noteQuantity(item)
   quantity.value = formatQtyForInput(item.quantity)
   noteTyped(quantityOf(item), quantity, null)
   showFault(parts)

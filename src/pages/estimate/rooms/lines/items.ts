@@ -10,13 +10,7 @@ import { operations } from '../../operations.ts'
 import { openDraft, state } from '../../state.ts'
 import type { RoomDom } from '../room-dom.ts'
 import { offerUndo } from '../undo-notice.ts'
-import {
-  afterEdit,
-  applyLinkedQuantity,
-  createItemRow,
-  DEFAULT_UNIT,
-  uncountedLines,
-} from './item-row.ts'
+import { afterEdit, applyLinkedQuantity, createItemRow, DEFAULT_UNIT } from './item-row.ts'
 
 const TEXT = {
   addToRoom: '+ Добавить',
@@ -43,7 +37,6 @@ export function addItemToList(
   prefill: QuickAddItem | null,
 ): void {
   const item = newItem(room, prefill)
-  if (!prefill) uncountedLines.add(item.id)
   items.push(item)
   container.append(listRow(item, room))
   afterEdit()
