@@ -37,7 +37,7 @@ interface ProjectPage {
   confirmed: Mock<() => boolean>
 }
 
-const startingState = { ...state, page: { ...state.page }, screen: { ...state.screen } }
+const startingState = structuredClone(state)
 
 export const project = (id: string, revision: number, fields: Partial<ThreeDProject> = {}) =>
   ({
@@ -151,7 +151,7 @@ export function useProjectPage(): ProjectPage {
 
   afterEach(() => {
     vi.unstubAllGlobals()
-    Object.assign(state, startingState)
+    Object.assign(state, structuredClone(startingState))
   })
   return page
 }
