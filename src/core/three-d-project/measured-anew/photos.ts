@@ -18,11 +18,12 @@ const AFTER_LAST = 100
 export function renumberedClicks(clicks: Clicks, former: Plan, after: Plan): Clicks {
   if (!former.roomSpec || !after.roomSpec) return clicks
   const before = { ...former, roomSpec: namedAs(after.roomSpec, former.roomSpec) }
+  const isSameWay = former.roomSpec.winding === after.roomSpec.winding
   const [corners, cornersNow] = [cornersByTarget(before), cornersByTarget(after)]
   let number = AFTER_LAST
   return clicks.map((click) => {
     const kind = KINDS.find((one) => click.targetId.startsWith(`${one}-corner-`))
-    if (!kind) return click
+    if (!kind) return isSameWay ? click : fromOtherEnd(click)
     const corner = corners.get(click.targetId)
     let targetId = referenceTargetForVertex(corner, after.roomSpec, after.contour, kind)
     while (targetId === null) {
@@ -33,6 +34,12 @@ export function renumberedClicks(clicks: Clicks, former: Plan, after: Plan): Cli
     return { ...click, targetId }
   })
 }
+
+/** A door's left end is the one nearer to where its wall begins. */
+const fromOtherEnd = (click: Clicks[number]) => ({
+  ...click,
+  targetId: click.targetId.replace(/[lr]$/, (end) => (end === 'l' ? 'r' : 'l')),
+})
 
 /** Their ids by the names under which clicks are stored. */
 const cornersByTarget = ({ contour, roomSpec }: Plan) =>
@@ -56,6 +63,8 @@ export function relabelledView(
   const letterNow = (letter: string) =>
     after.vertices.find(({ id }) => id === cornerOf(letter))?.label
   const letters = view.kind === 'wall' ? [view.from, view.to] : [view.at]
+  // Between opposite corners a photo shows the walls that follow the first one.
+  if (former.winding !== after.winding) letters.reverse()
   const [first, last] = [letterNow(letters[0] ?? ''), letterNow(letters.at(-1) ?? '')]
   if (first && last)
     return view.kind === 'wall' ? { ...view, from: first, to: last } : { ...view, at: first }

@@ -7,7 +7,7 @@ import { toPlan } from '../../room-spec/outline.ts'
 import { dist, distanceToBoundary, lerp, polygonEdges } from '../../room-spec/polygons.ts'
 import type { PlanPoint, RoomSpec, SpecWall } from '../../room-spec/types.ts'
 import type { ProjectRoom } from '../rules.ts'
-import { MEETING_M, namedAs } from './same-corners.ts'
+import { linesOf, MEETING_M, namedAs, turnOfMostCorners } from './same-corners.ts'
 import {
   LEAST_TURN_DEG,
   type Line,
@@ -63,9 +63,12 @@ function sidesOfWall(wall: SpecWall, before: RoomSpec, after: RoomSpec, turn: Tu
   const line: Line = [turnedPlace(from, turn), turnedPlace(to, turn)]
   const now = after.walls.filter((one) => {
     const kept = Number(one.id === wall.id) + Number(one.toVertexId === wall.toVertexId)
-    return kept === 2 || (kept === 1 && runTheSameWay(line, lineOf(one, after)))
+    return kept === 2 || (kept === 1 && runTheSameWay(line, lineOf(one, after, before)))
   })
-  const linesNow = now.map(({ id, index }) => ({ id, points: wallPolyline(after, index) }))
+  const linesNow = now.map(({ id, index }) => {
+    const points = wallPolyline(after, index)
+    return { id, points: before.winding === after.winding ? points : points.reverse() }
+  })
   const sides = polygonEdges(wallPolyline(before, wall.index)).slice(0, -1)
   return sides.map((line, side) => ({
     id: wall.id,
@@ -87,16 +90,18 @@ function pointAlong(line: readonly PlanPoint[], share: number): PlanPoint {
   return lerp(from, to, place % 1)
 }
 
-const lineOf = ({ index }: SpecWall, { vertices }: RoomSpec) =>
-  polygonEdges(vertices)[index] as Line
+const lineOf = ({ index }: SpecWall, room: RoomSpec, other = room) =>
+  linesOf(room, other)[index] as Line
 
 // ---- The room on its plan ----
 
 /**
  * The wall that is now the first one tells how the room is turned, or else the longest that has kept its length: of any
- * other nobody knows which end has stayed.
+ * other nobody knows which end has stayed. Where it was measured the other way round, its corners tell.
  */
 function turnOfPlan(before: RoomSpec, after: RoomSpec): Turn {
+  if (before.winding !== after.winding)
+    return straightened(turnOfMostCorners(before, after) ?? fromUpperLeft(before, after))
   const moves = movesOfPlan(contourOf(before), contourOf(after), LEAST_TURN_DEG) ?? []
   const walls = moves.map(({ wallId, from, to }) => {
     const [then, now] = [lineAt(from), lineAt(to)]
@@ -106,10 +111,18 @@ function turnOfPlan(before: RoomSpec, after: RoomSpec): Turn {
     return { turn: turnBetween(then, now), weight: isFirst ? Number.POSITIVE_INFINITY : weight }
   })
   const [wall] = walls.sort((one, other) => other.weight - one.weight)
-  if (!wall) return NO_TURN
-  const { turn } = wall
-  return Math.abs(turn.degrees) < LEAST_TURN_DEG ? { ...turn, degrees: 0 } : turn
+  return wall ? straightened(wall.turn) : NO_TURN
 }
+
+const straightened = (turn: Turn): Turn =>
+  Math.abs(turn.degrees) < LEAST_TURN_DEG ? { ...turn, degrees: 0 } : turn
+
+/** As it lay, where nothing tells how it lies now. */
+const fromUpperLeft = ({ bounds: then }: RoomSpec, { bounds: now }: RoomSpec): Turn => ({
+  degrees: 0,
+  from: { x: then.minX, z: then.minZ },
+  to: { x: now.minX, z: now.minZ },
+})
 
 const contourOf = ({ vertices }: RoomSpec): ContourVertex[] =>
   vertices.map(({ id, x, z }) => ({ id, xMm: Math.round(x * 1000), yMm: Math.round(z * 1000) }))

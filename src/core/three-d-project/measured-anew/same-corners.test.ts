@@ -13,6 +13,10 @@ const PLAN = '0 0, 2000 0, 2000 500, 5000 500, 5000 4500, 0 4500'
 const WITH_NICHE = PLAN.replace('0 0,', '0 0, 600 0, 600 -300, 1400 -300, 1400 0,')
 /** Its wall runs as the first one does. */
 const FROM_THIRD = '0 0, 3000 0, 3000 4000, -2000 4000, -2000 -500, 0 -500'
+/** The walls of the plan, from its first corner the other way round. */
+const OTHER_WAY = '0 0, 4500 0, 4500 -5000, 500 -5000, 500 -2000, 0 -2000'
+/** No wall is as long as it was. */
+const OTHER_WAY_AND_SIZE = '0 0, 8300 0, 8300 -6200, 3800 -6200, 3800 -7400, 0 -7400'
 const DICTATED = 'w1 w2 w3 w4 w5 w6'
 const DRAWN = 'a b c d e f'
 
@@ -50,6 +54,7 @@ const placesOf = ({ obstacles, lightLines, fixturePositions, photoAlignments }: 
   ].map((place) => place.join(' '))
 
 const STAYS = placesOf(THINGS)
+const SEEN_THE_OTHER_WAY = ['2 -4.67 -180', '2 -3 90', '3 -2 90', '2 -1', '1 -1', '2 -3']
 const SEEN_FROM_THIRD = ['2.67 1.5 90', '1 1.5 0', '0 2.5 0', '-1 1.5', '-1 0.5', '1 1.5']
 
 test.each<[how: string, names: string, plan: string, namesNow: string, places: string[]]>([
@@ -107,6 +112,22 @@ test.each<[how: string, names: string, plan: string, namesNow: string, places: s
     'a x b c d e f',
     ['4.65 2.047 90', ...STAYS.slice(1)],
   ],
+  ['drawn the other way round', DRAWN, OTHER_WAY, 'g h i j k l', SEEN_THE_OTHER_WAY],
+  ['dictated the other way round', DICTATED, OTHER_WAY, DICTATED, SEEN_THE_OTHER_WAY],
+  [
+    'typed in numbers after it was drawn the other way round',
+    DRAWN,
+    '0 0, 5000 0, 5000 -4000, 2000 -4000, 2000 -4500, 0 -4500',
+    DRAWN,
+    ['4.67 -2.5 90', '3 -2.5 0', '2 -1.5 0', '1 -2.5', '1 -3.5', '3 -2.5'],
+  ],
+  [
+    'drawn the other way round, with other lengths',
+    DRAWN,
+    OTHER_WAY_AND_SIZE,
+    'g h i j k l',
+    ['4.67 -5.4 90', '3 -5.4 0', '2 -4.4 0', '1 -5.4', '1 -6.4', '3 -5.4'],
+  ],
 ])(
   'a room is %s: all keeps its place in it, and comes back',
   (_how, names, plan, namesNow, places) => {
@@ -118,17 +139,40 @@ test.each<[how: string, names: string, plan: string, namesNow: string, places: s
   },
 )
 
-test('photos of a room that is dictated again name the same corners', () => {
-  const before = measured(PLAN, DICTATED)
-  const after = measured(WITH_NICHE, `${DICTATED} w7 w8 w9 w10`)
-  const view = { kind: 'wall', from: 'C', to: 'D' } as const
-  expect(relabelledView(view, before.roomSpec, after.roomSpec)).toEqual({
-    ...view,
-    from: 'G',
-    to: 'H',
-  })
-  const click = { targetId: 'floor-corner-3', point: { x: 0.5, y: 0.5 } }
-  expect(renumberedClicks([click], before, after)).toEqual([
-    { ...click, targetId: 'floor-corner-7' },
-  ])
+const DOOR = `opening-${crypto.randomUUID()}`
+test.each<[how: string, plan: string, view: string[] | null, targets: string[]]>([
+  ['with a niche', WITH_NICHE, ['G', 'H'], ['floor-corner-7', `${DOOR}-tl`]],
+  ['the other way round', OTHER_WAY, ['D', 'E'], ['floor-corner-3', `${DOOR}-tr`]],
+  [
+    'the other way round, with other lengths',
+    OTHER_WAY_AND_SIZE,
+    null,
+    ['floor-corner-99', `${DOOR}-tr`],
+  ],
+])(
+  'photos of a room that is dictated again %s name the same corners',
+  (_how, plan, ends, targets) => {
+    const before = measured(PLAN, DICTATED)
+    const after = measured(plan, `${DICTATED} w7 w8 w9 w10`)
+    const view = { kind: 'wall', from: 'C', to: 'D' } as const
+    expect(relabelledView(view, before.roomSpec, after.roomSpec)).toEqual(
+      ends && { ...view, from: ends[0], to: ends[1] },
+    )
+    const clicks = ['floor-corner-3', `${DOOR}-tl`].map((targetId) => ({
+      ...{ targetId, point: { x: 0.5, y: 0.5 } },
+    }))
+    expect(renumberedClicks(clicks, before, after).map(({ targetId }) => targetId)).toEqual(targets)
+  },
+)
+
+test.each([
+  ['longer', '0 0, 3600 0, 3600 -5700, 0 -5700', '1.6 -0.3 0'],
+  ['with both sizes a little larger', '0 0, 3700 0, 3700 -5100, 0 -5100', '1.7 -0.3 0'],
+])('a rectangle is drawn the other way round, %s: all stays at its wall', (_how, plan, place) => {
+  const curtainNiche = { wallIndex: 1, depth: 0.2, drop: 0.1 }
+  const room = { ...newProjectDesign(), ...measured('0 0, 5000 0, 5000 3600, 0 3600', 'A B C D') }
+  const before = { ...room, curtainNiche, obstacles: [piece('sofa', 4.7, 2, 90)] }
+  const things = carriedOver(before, { ...before, ...measured(plan, 'a b c d') })
+  expect(placesOf(things)).toEqual([place])
+  expect(things.curtainNiche?.wallIndex).toBe(0)
 })

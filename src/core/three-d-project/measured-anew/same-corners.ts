@@ -16,8 +16,10 @@ const MOST_WALLS = 8
 
 /** The former room with its corners called as they are now; those that are gone get names that no other has. */
 export function namedAs(after: RoomSpec, before: RoomSpec): RoomSpec {
+  const isSameWay = before.winding === after.winding
   const ids = new Set(after.vertices.map(({ id }) => id))
-  if (before.vertices.some(({ id }) => ids.has(id) && !DICTATED.test(id))) return before
+  if (isSameWay && before.vertices.some(({ id }) => ids.has(id) && !DICTATED.test(id)))
+    return before
   const names = haveSameForm(before, after)
     ? namesInOrder(before, after)
     : namesByPlace(before, after)
@@ -25,18 +27,22 @@ export function namedAs(after: RoomSpec, before: RoomSpec): RoomSpec {
   return {
     ...before,
     vertices: before.vertices.map((corner) => ({ ...corner, id: named(corner.id) })),
-    walls: before.walls.map((wall) => ({
-      ...wall,
-      id: named(wall.id),
-      fromVertexId: named(wall.fromVertexId),
-      toVertexId: named(wall.toVertexId),
-    })),
+    // The other way round a wall begins where it ended.
+    walls: before.walls.map((wall) => {
+      const [start, end] = [named(wall.fromVertexId), named(wall.toVertexId)]
+      const [from, to] = isSameWay ? [start, end] : [end, start]
+      return { ...wall, id: from, fromVertexId: from, toVertexId: to }
+    }),
   }
 }
 
 type Names = ReadonlyMap<string, string>
 
-const linesOf = ({ vertices }: RoomSpec): Line[] => polygonEdges(vertices)
+/** Its walls, as whoever measured `other` went along them. */
+export const linesOf = (room: RoomSpec, other = room): Line[] =>
+  polygonEdges(room.vertices).map(([from, to]) =>
+    room.winding === other.winding ? [from, to] : [to, from],
+  )
 
 /** However far its walls have gone. */
 const haveSameForm = (before: RoomSpec, after: RoomSpec) =>
@@ -49,6 +55,7 @@ const namesInOrder = (before: RoomSpec, after: RoomSpec): Names =>
 /** The nearest ones belong together. */
 function namesByPlace(before: RoomSpec, after: RoomSpec): Names {
   const turn = turnOfMostCorners(before, after)
+  if (!turn) return new Map()
   const pairs = before.vertices
     .flatMap((then) => {
       const place = turnedPlace(then, turn)
@@ -62,21 +69,32 @@ function namesByPlace(before: RoomSpec, after: RoomSpec): Names {
   return names
 }
 
-/** Who dictates a room again may begin in another corner: most corners meet once a wall is laid on the same one. */
-function turnOfMostCorners(before: RoomSpec, after: RoomSpec): Turn {
+/**
+ * Who measures a room again may begin in another corner, or go the other way round: most corners meet once a wall is laid
+ * on the same one. Null: it was the other way round, and too few of them meet.
+ */
+export function turnOfMostCorners(
+  before: RoomSpec,
+  after: RoomSpec,
+  nearM = MEETING_M,
+): Turn | null {
+  const isSameWay = before.winding === after.winding
   const longest = linesOf(before).sort((one, other) => dist(...other) - dist(...one))
   const turns = longest.slice(0, MOST_WALLS).flatMap((line) =>
-    linesOf(after)
-      .filter((now) => Math.abs(dist(...now) - dist(...line)) <= MEETING_M)
+    linesOf(after, before)
+      .filter((now) => Math.abs(dist(...now) - dist(...line)) <= nearM)
       .map((now) => turnBetween(line, now)),
   )
-  const meets = (place: PlanPoint) => after.vertices.some((now) => dist(place, now) <= MEETING_M)
-  const [best] = [NO_TURN, ...turns]
+  const meets = (place: PlanPoint) => after.vertices.some((now) => dist(place, now) <= nearM)
+  const [best] = (isSameWay ? [NO_TURN, ...turns] : turns)
     .map((turn) => ({
       turn,
       met: before.vertices.filter((corner) => meets(turnedPlace(corner, turn))).length,
     }))
     .sort((a, b) => b.met - a.met || Math.abs(a.turn.degrees) - Math.abs(b.turn.degrees))
   const corners = Math.min(before.vertices.length, after.vertices.length)
-  return best && best.met > corners / 2 ? best.turn : NO_TURN
+  if (isSameWay) return best && best.met > corners / 2 ? best.turn : NO_TURN
+  // Two of a rectangle's corners meet where one of its sizes was corrected, none where both had been typed by eye.
+  if (best && best.met >= corners / 2) return best.turn
+  return nearM < SAME_CORNER_M ? turnOfMostCorners(before, after, SAME_CORNER_M) : null
 }
