@@ -211,23 +211,28 @@ describe('"Готово" in the editor', () => {
     ])
   })
 
-  test.each([
+  test.each<[string, EstimateRoom, Drawing['measurement']?]>([
     ['gave an earlier version another area', roomOf(taller(drawn), drawn5x4)],
     [
       'has given way to a rectangle typed in numbers',
       roomOf(rectangle(5000, 4500), { ...drawn5x4, activeMeasurementSource: 'legacy' }),
     ],
-  ])('over a drawing that %s asks which area counts', (_what, room) => {
+    [
+      'has given way to one, and was checked by a diagonal since,',
+      roomOf(rectangle(5000, 4500), { ...drawn5x4, activeMeasurementSource: 'legacy' }),
+      { ...measurement, diagonals },
+    ],
+  ])('over a drawing that %s asks which area counts', (_what, room, measured = measurement) => {
     for (const [isAgreed, area] of [
       [false, 22.5],
       [true, 20],
     ] as const) {
       questions.mockReturnValue(isAgreed)
-      finish(room, structuredClone(drawing))
+      finish(room, structuredClone({ sketch, measurement: measured }))
       expect(questions.mock.lastCall?.[0]).toMatch(/20,00 м², а в смете стоит 22,50 м²/)
       expect(areaOf(room)).toBe(area)
     }
-    finish(room, structuredClone(drawing))
+    finish(room, structuredClone({ sketch, measurement: measured }))
     expect(questions).toHaveBeenCalledTimes(2)
   })
 

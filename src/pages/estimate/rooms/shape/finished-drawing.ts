@@ -76,18 +76,12 @@ function ask({ drawing, solved }: FinishedDrawing, question: string): Verdict {
 
 /**
  * The confirmed drawing still gives the contour that it gave before the room got a niche, an arc or other sizes.
- * But who hands it over untouched, with no corner of it left in the room, may want it back.
+ * But who hands it over with no corner of it left in the room may want it back.
  */
-function isOnlyChecked({ opened, drawing, solved }: FinishedDrawing, present: ContourVertex[]) {
+function isOnlyChecked({ opened, solved }: FinishedDrawing, present: ContourVertex[]) {
   const before = solvedContour(opened)
   const drawn = solved.points.map(toVertex)
-  if (!before || !isEqual(before, drawn)) return false
-  const { confirmed } = opened.measurement
-  const isUntouched = isSameDrawing(opened, {
-    ...drawing,
-    measurement: { ...drawing.measurement, confirmed },
-  })
-  return !isUntouched || !isReplaced(drawn, present)
+  return before !== null && isEqual(before, drawn) && !isReplaced(drawn, present)
 }
 
 /** No corner of the drawing is left. The same contour typed in numbers only has other names. */
