@@ -13,7 +13,15 @@ import { getLengthUnit } from '../../../widgets/length-unit.ts'
 import { actionButton, fieldRow, markChosen, numberField } from '../../../widgets/parts.ts'
 import { isUnmeasuredRoom } from '../facts.ts'
 import { lenInputMm, lenLabel, parseLenMm } from '../numbers/lengths.ts'
-import type { Act, MeasurementMethod, RoomDom, ShapeForm } from './room-dom.ts'
+import { sizeOf } from '../numbers/places.ts'
+import { faultAt } from '../numbers/typed.ts'
+import {
+  type Act,
+  type MeasurementMethod,
+  type RoomDom,
+  type ShapeForm,
+  SIZE_FIELDS,
+} from './room-dom.ts'
 import { createHeightField } from './settings.ts'
 import { createArcForm } from './shape/arcs.ts'
 import { refreshSizeFields, reopenedShapes, takesLengthAndWidth } from './shape/changed-shape.ts'
@@ -42,8 +50,10 @@ const TEXT = {
 /** By then the tap that left the field is over: the note moves what stands below it. */
 const NOTE_DELAY_MS = 300
 
-/** The method is not stored: the room's contour tells how it was measured. */
+/** The method is not stored: the room's contour tells how it was measured. A marked size has to be seen. */
 export function measurementMethodOf(room: EstimateRoom): MeasurementMethod {
+  const marked = SIZE_FIELDS.find((field) => faultAt(sizeOf(room, field)))
+  if (marked) return marked === 'diameterInput' ? 'circle' : 'rectangle'
   if (isUnmeasuredRoom(room)) return 'rectangle'
   if (room.activeMeasurementSource === 'sketch') return 'draw'
   if (circleDiameterMm(room.measurement.vertices) !== null) return 'circle'
