@@ -9,6 +9,7 @@ import { advanceOf, discountOf, priceOf, quantityOf } from './numbers/places.ts'
 import { copyTyped, keepUnread, noteTyped } from './numbers/typed.ts'
 import type { RoomDom } from './rooms/room-dom.ts'
 import { newRoom, rectangle, roomOf } from './rooms/sample-room.ts'
+import { passedSizes } from './rooms/shape/contour-history.ts'
 import { computeLocalSummary } from './rooms/summary.ts'
 import { openDraft, state } from './state.ts'
 
@@ -25,6 +26,7 @@ beforeEach(() => {
   const dom = {
     card: part('card'),
     lengthInput: part('length'),
+    widthInput: part('width'),
     schemeContainer: part('plan'),
     itemsContainer: part('lines'),
     roomDiscountValueInput: part('room discount'),
@@ -134,6 +136,13 @@ for (const [what, draft, message, place, field] of cases)
     const isInRoom = target?.message.startsWith('«Кухня»')
     expect(openDraft().rooms.some(isRoomUnfinished)).toBe(isInRoom)
   })
+
+test('half a number that an undo has left is asked for in its own field', () => {
+  const draft = roomOf(rectangle(4000, 310), { items: [canvas], dimensionsConfirmed: false })
+  passedSizes.set(draft.measurement.vertices, ['widthInput'])
+  openDraft().rooms = [{ ...draft, activeMeasurementSource: 'legacy' }]
+  expect(findFirstIncompleteTarget()?.input?.id).toBe('width')
+})
 
 test('a complete estimate may go to the client, whatever its excluded rooms lack', () => {
   const excluded = { ...newRoom(), id: 'other', includeInEstimate: false, items: [priceless] }

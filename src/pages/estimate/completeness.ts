@@ -7,6 +7,7 @@ import { isRoomIncluded, roomById } from './facts.ts'
 import { advanceOf, discountOf, priceOf, quantityOf, sizeOf } from './numbers/places.ts'
 import { faultAt, hasUnreadNumberIn } from './numbers/typed.ts'
 import { type RoomDom, SIZE_FIELDS } from './rooms/room-dom.ts'
+import { passedSizes } from './rooms/shape/contour-history.ts'
 import { computeLocalSummary } from './rooms/summary.ts'
 import { type LocalSummary, openDraft, state } from './state.ts'
 import { discountField } from './totals.ts'
@@ -110,7 +111,7 @@ function checkTypedSizes({ rooms }: EstimateDraft): IncompleteTarget | null {
 
 function checkSizes(_draft: EstimateDraft, { unconfirmedMeasurementRooms: [id] }: LocalSummary) {
   return inRoom(id, (room, dom) => ({
-    input: dom?.lengthInput,
+    input: dom?.[passedSizes.get(room.measurement.vertices)?.[0] ?? 'lengthInput'],
     message: `${quoted(room)}: ${TEXT.unconfirmed}`,
   }))
 }

@@ -15,16 +15,18 @@ import { followWalls } from '../../../../core/new-contour/moved-things.ts'
 import { contentText } from '../../../../data/data-source/fingerprint.ts'
 import { hasStartSizes } from '../../facts.ts'
 import { type ContourSnapshot, state } from '../../state.ts'
+import type { SizeField } from '../room-dom.ts'
 
 const MAX_SNAPSHOTS = 10
 
-/** Sizes that were only passed on the way to the one that was meant, as 38, 3 and 39 between 380 and 390. */
-export const passedSizes = new WeakSet<ContourVertex[]>()
+/** Fields whose size was only passed on the way to the one that was meant, as 38, 3 and 39 between 380 and 390. */
+export const passedSizes = new WeakMap<ContourVertex[], SizeField[]>()
 
 /** Keeps the room's contour as it is now; taken just before every change of its shape. */
 export function pushUndo(room: EstimateRoom): void {
   const vertices = structuredClone(room.measurement.vertices)
-  if (passedSizes.has(room.measurement.vertices)) passedSizes.add(vertices)
+  const passed = passedSizes.get(room.measurement.vertices)
+  if (passed) passedSizes.set(vertices, passed)
   const snapshot: ContourSnapshot = {
     vertices,
     isUnmeasured: hasStartSizes(room),

@@ -1,4 +1,5 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { leaveAsFound } from '../../../../../tests/state-as-found.ts'
 import type { EstimateRoom } from '../../../../core/estimate-model/types.ts'
 import { buildCircle } from '../../../../core/measurement-plan/index.ts'
 import type { RoomOpening } from '../../../../core/room-spec/types.ts'
@@ -7,20 +8,23 @@ import { operations } from '../../operations.ts'
 import { state } from '../../state.ts'
 import { type RoomDom, SIZE_FIELDS, type SizeField } from '../room-dom.ts'
 import { rectangle, roomOf } from '../sample-room.ts'
-import { replaceContour } from './changed-shape.ts'
+import { rectangleTexts, replaceContour } from './changed-shape.ts'
 import { forgetEnteredContour, wireSizeField } from './size-entry.ts'
 import { undoContourAction } from './undo.ts'
 
+leaveAsFound(state)
 beforeAll(() => void vi.stubGlobal('document', {}))
+afterEach(() => state.roomUndo.clear())
 afterAll(() => void vi.unstubAllGlobals())
 
 /** Enters the field, which then shows these texts one after another, and goes on to the next one. */
 function typeInto(field: SizeField, texts: string[], room: EstimateRoom) {
   const fieldOf = (value: string) =>
     Object.assign(new EventTarget(), { value, classList: { toggle() {} } })
+  const [length = '', width = ''] = rectangleTexts(room)
   const fields = {
-    lengthInput: fieldOf('520'),
-    widthInput: fieldOf('380'),
+    lengthInput: fieldOf(length),
+    widthInput: fieldOf(width),
     diameterInput: fieldOf('310'),
   }
   const dom = { ...fields, confirmBadge: {}, refreshShapeForms() {} } as unknown as RoomDom
@@ -103,5 +107,24 @@ test('a passed size that is typed again was meant, also after a later change is 
   replaceContour(room, rectangle(5200, 4000))
   undoContourAction(room)
   expect([rectangleDimsFromRoom(room)?.widthM, room.dimensionsConfirmed]).toEqual([0.39, true])
-  state.draft = null
 })
+
+test.each(['39', '400'])(
+  'half a number that an undo has left keeps its room a draft until %s is typed there',
+  (width) => {
+    Object.assign(operations, { recomputeAndRender() {}, scheduleSave() {} })
+    const room = roomOf(rectangle(5200, 3800))
+    state.draft = { ...emptyDraft(), rooms: [room] }
+    typeInto('widthInput', ['39', '390'], room)
+    undoContourAction(room)
+    for (const lengths of [
+      ['5', '53', '530'],
+      ['53', '5', '54'],
+    ]) {
+      typeInto('lengthInput', lengths, room)
+      expect(room.dimensionsConfirmed).toBe(false)
+    }
+    typeInto('widthInput', [width], room)
+    expect(room.dimensionsConfirmed).toBe(true)
+  },
+)

@@ -72,6 +72,8 @@ interface Entry {
   isShort: boolean
   /** Half of it may have been typed when the page ended: who has seen it, and leaves it, vouches for it. */
   isDoubtful: boolean
+  /** The other side, if an undo has left half a number there: whoever types here says nothing about it. */
+  halfBeside: SizeField | undefined
 }
 
 let entry: Entry | null = null
@@ -92,7 +94,14 @@ function enter(room: EstimateRoom, dom: RoomDom, field: SizeField) {
     typed: { vertices, textLength: text.length },
     isShort: false,
     isDoubtful: faultAt(sizeOf(room, field)) !== undefined,
+    halfBeside: findHalfBeside(room, field),
   }
+}
+
+function findHalfBeside({ measurement, dimensionsConfirmed }: EstimateRoom, field: SizeField) {
+  if (dimensionsConfirmed !== false || field === 'diameterInput') return undefined
+  const other = field === 'lengthInput' ? 'widthInput' : 'lengthInput'
+  return passedSizes.get(measurement.vertices)?.find((half) => half === other)
 }
 
 /** An app that goes out of sight leaves no field: a call may come in the middle of a number. */
@@ -134,12 +143,12 @@ function closeSizes(room: EstimateRoom, dom: RoomDom) {
 
 function endEntry() {
   if (!entry) return
-  const { roomId, contour, isShort, isDoubtful } = entry
+  const { roomId, contour, isShort, isDoubtful, halfBeside } = entry
   entry = null
   const room = roomById(roomId)
   if (!room) return
   if (hasPlacesToCheck(room, contour.vertices)) askToCheckPlaces(room)
-  const isDraft = room.dimensionsConfirmed === false
+  const isDraft = room.dimensionsConfirmed === false && !halfBeside
   if (isDraft && (isDoubtful || (isShort && hasShortSide(room)))) afterGeometryChange(room)
   // Left standing, a typed size was meant, also one that was only passed before.
   if (room.dimensionsConfirmed !== false) passedSizes.delete(room.measurement.vertices)
@@ -194,13 +203,15 @@ function takeSize(
   const isShortened = textLength < entry.typed.textLength
   entry.typed = { vertices: room.measurement.vertices, textLength }
   if (isShortened) notePassed(entry)
+  if (entry.halfBeside) passedSizes.set(entry.typed.vertices, [entry.halfBeside])
   entry.isShort = hasShortSide(room)
-  if (entry.isShort) markDimensionsUnconfirmed(room, dom)
+  if (entry.isShort || entry.halfBeside) markDimensionsUnconfirmed(room, dom)
 }
 
 /** The next key press has made the size longer, or it came by deleting. What the field was entered with was meant. */
-function notePassed({ typed: { vertices }, contour }: Entry) {
-  if (vertices !== contour.vertices) passedSizes.add(vertices)
+function notePassed({ field, typed: { vertices }, contour }: Entry) {
+  if (vertices === contour.vertices) return
+  passedSizes.set(vertices, [field, ...(passedSizes.get(vertices) ?? [])])
 }
 
 /** What stood there, if it has the very size that is typed: seams and doors hang on the names of its corners. */
@@ -290,6 +301,7 @@ export function markDimensionsUnconfirmed(room: EstimateRoom, dom: RoomDom): voi
 function confirmAgain(room: EstimateRoom, dom: RoomDom) {
   const doubt = doubted.get(room.measurement.vertices)
   if (!doubt || room.dimensionsConfirmed !== false) return
+  if (passedSizes.has(room.measurement.vertices)) return // Half a number is left.
   room.activeMeasurementSource = doubt.source
   room.dimensionsConfirmed = true
   afterConfirmation(room, dom)
