@@ -57,8 +57,8 @@ async function installBridge(host: WebThreeDHost) {
 async function moveToEstimate() {
   const path = `/api/modules/${encodeURIComponent(room.moduleKey)}`
   let answer = await requestService<ModuleRecord>(path)
-  // A gateway that gives up knows nothing of the company.
-  if (answer.status >= 500) answer = await requestService<ModuleRecord>(path)
+  // Neither a lost answer nor a gateway that gives up tells of the company.
+  if (answer.status === 0 || answer.status >= 500) answer = await requestService<ModuleRecord>(path)
   const { ok, status, data } = answer
   if (status === 0) throw new Error(TEXT.noConnection)
   if (!ok || data.fieldEstimateEnabled !== true) return

@@ -15,6 +15,8 @@ import { formatPrice } from './facts.ts'
 import { isAuthenticated, ownerToken, request } from './service.ts'
 import { type CatalogFixture, state } from './state.ts'
 
+const ASK_AGAIN_MS = 5000
+
 const TEXT = {
   noModule: 'Модуль не найден.',
   noService: 'Сервер временно недоступен. Попробуйте позже.',
@@ -25,8 +27,16 @@ const TEXT = {
   checkingAi: 'Проверяем доступность ИИ-визуализации.',
 }
 
+/** For the page's start, which can't do without it: a lost answer is asked for once more. */
+export const loadFirstCompany = (): Promise<ModuleRecord> =>
+  loadCompany().catch(async (error: Error) => {
+    if (isRefused(error)) throw error
+    await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS))
+    return loadCompany()
+  })
+
 /** Throws a sentence. */
-export async function loadCompany(): Promise<ModuleRecord> {
+async function loadCompany(): Promise<ModuleRecord> {
   const token = ownerToken()
   const answer = await request<ModuleRecord>(`/api/modules/${state.page.moduleKey}`)
   const company = answer.data as ModuleRecord
@@ -36,6 +46,9 @@ export async function loadCompany(): Promise<ModuleRecord> {
   remember(company, token)
   return company
 }
+
+/** What the service has refused it would refuse again. */
+const isRefused = ({ cause }: Error) => fateOf(cause as SourceResult) === 'refused'
 
 export function showCompany(company: ModuleRecord) {
   byId('three-d-eyebrow').textContent = TEXT.eyebrow(company.companyName)
@@ -87,10 +100,9 @@ export async function refreshAiState(): Promise<void> {
   const token = ownerToken()
   if (bridge?.refreshAiState) await Promise.resolve(bridge.refreshAiState()).catch(() => {})
   else
-    await loadCompany().catch(({ cause }: Error) => {
+    await loadCompany().catch((error: Error) => {
       remember(null, token)
-      // What the service has refused it would refuse again.
-      if (fateOf(cause as SourceResult) !== 'refused') askAgainLater(refreshAiState)
+      if (!isRefused(error)) askAgainLater(refreshAiState)
     })
   showAiState()
 }

@@ -11,7 +11,7 @@ import { followHost } from '../../widgets/framed-page.ts'
 import { mountNotices } from '../../widgets/notices.ts'
 import { wireNumberFields } from '../../widgets/number-fields/index.ts'
 import { ignoreSecondPresses } from '../../widgets/second-press.ts'
-import { loadCompany, refreshAiState, showAiState, showCompany } from './company.ts'
+import { loadFirstCompany, refreshAiState, showAiState, showCompany } from './company.ts'
 import { showOldDraft, showProjectName, wireProject } from './controls.ts'
 import { applyForms, isTypedInForm } from './editing/forms.ts'
 import { applyItemForm } from './editing/furniture.ts'
@@ -101,7 +101,7 @@ function readAddress() {
 
 /** The 3D library and the company's record come side by side; what is wrong with the first is told first. */
 async function boot(session: Promise<void>) {
-  const [scenes, company] = [loadLibrary(), loadCompany()]
+  const [scenes, company] = [loadLibrary(), loadFirstCompany()]
   for (const answer of [scenes, company]) answer.catch(() => {}) // Told below, in their turn.
   let library: SceneModule
   try {
