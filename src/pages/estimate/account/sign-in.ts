@@ -268,13 +268,16 @@ let linkedEstimate = Promise.resolve('')
 export async function openEstimateFromLink({ isRepeated = false } = {}) {
   if (!state.estimateLinkReady || state.openingWebLink || !isOnWeb() || !isAuthenticated()) return
   state.openingWebLink = true
+  const { estimateIdFromLink: id } = state
   try {
     linkedEstimate = openLinkedEstimate(isRepeated)
     await linkedEstimate
-    if (state.estimateIdFromLink) askAgainLater(openLinkAgain)
-    if (!state.estimateIdFromLink || !isRepeated) await openThreeDFromLink()
+    // Whoever has begun something else since the first try stays there.
+    if (!isRepeated || state.id === id) await openThreeDFromLink()
   } finally {
     state.openingWebLink = false
+    // Not before: a try that comes while 3D still opens does nothing.
+    if (state.estimateIdFromLink) askAgainLater(openLinkAgain)
   }
 }
 
