@@ -1,7 +1,7 @@
 // What a page asks for at its start comes late, gets lost or meets a gateway that gives up. Its name is there all the
 // same, and as soon as the line is good, the page is as after any other start.
 
-import type { Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import { newProjectDesign } from '../../src/core/three-d-project/index.ts'
 import { leaveSceneEmpty, workWithoutEstimates } from './editor-page.ts'
@@ -33,15 +33,19 @@ beforeAll(() => {
 const SESSION = '**/api/module-session'
 const COMPANY = '**/api/modules/*'
 const ORDER = '**/api/admin/estimates/estimate-demo-anna'
+const VERSIONS = `${ORDER}/releases`
+const PROJECTS = '**/api/admin/three-d-projects?*'
 
 /** The first answers from there. */
 const lose = (page: Page, address: string, times = 1) =>
   page.route(address, (route) => route.abort(), { times })
-const giveUp = (page: Page, address: string) =>
-  page.route(address, (route) => route.fulfill({ status: 502, body: '<h1>502' }), { times: 1 })
+const giveUp = (page: Page, address: string, times = 1) =>
+  page.route(address, (route) => route.fulfill({ status: 502, body: '<h1>502' }), { times })
 
 const open = (page: Page, order = '') => page.goto(`${site.web}/estimate.html${order}`)
 const openLink = (page: Page) => open(page, '?estimate=estimate-demo-anna')
+const openLinkInto3D = (page: Page) =>
+  open(page, '?estimate=estimate-demo-anna&threeD=1&project=any')
 
 async function begin(page: Page) {
   await page.getByRole('button', { name: '+ Новый замер' }).tap()
@@ -185,6 +189,53 @@ const starts: Start[] = [
     'Кухня, Марина Белова',
   ],
   [
+    'the order of a link is lost, and its 3D project gets no answer',
+    async (page) => {
+      await lose(page, ORDER)
+      await page.route(PROJECTS, () => {}, { times: 1 })
+      await openLinkInto3D(page)
+    },
+    openOrder,
+    'Кухня, Марина Белова',
+  ],
+  [
+    'a new estimate is begun while the order of a link is asked for again',
+    async (page) => {
+      const asked = new Promise<Route>((ask) => void page.route(ORDER, ask))
+      await lose(page, ORDER)
+      await lose(page, PROJECTS)
+      await openLinkInto3D(page)
+      await saveStatus(page, 'Не удалось открыть проект')
+      await page.clock.runFor(5000)
+      const again = await asked
+      await begin(page)
+      await again.fulfill({ response: await again.fetch() })
+      await caughtUp(page)
+    },
+    // Whoever works there is not led into 3D.
+    async (page) => {
+      const sent = (await page.requests()).map((request) => request.url())
+      return sent.filter((address) => address.includes('three-d-projects')).length
+    },
+    1,
+  ],
+  [
+    "an order's versions and the company's new prices are lost",
+    async (page) => {
+      await lose(page, VERSIONS, 99)
+      await openLink(page)
+      const versions = page.locator('#estimate-release-status', { hasText: 'Не удалось' })
+      await versions.waitFor({ state: 'attached' })
+      await lose(page, COMPANY, 99)
+      await page.evaluate(() => void window.dispatchEvent(new Event('company-prices-changed')))
+      await saveStatus(page, 'Данные компании не обновились')
+      await page.unroute(VERSIONS)
+      await page.unroute(COMPANY)
+    },
+    (page) => page.locator('#save-status, #estimate-release-status').allTextContents(),
+    ['Открыто · версия 1', ''],
+  ],
+  [
     'somebody else signs in before the order of a link has come',
     async (page) => {
       await lose(page, ORDER, 9)
@@ -215,6 +266,16 @@ const starts: Start[] = [
     },
     openOrder,
     'Кухня, Марина Белова',
+  ],
+  [
+    'a gateway gives up on the company as 3D opens',
+    async (page) => {
+      await leaveSceneEmpty(page)
+      await giveUp(page, COMPANY, 3) // Two are asked for before the editor starts.
+      await page.goto(`${site.web}/three-d.html?module=${MODULE}`)
+    },
+    (page) => page.locator('.has-three-d-access').count(),
+    1,
   ],
   [
     'a 3D project opens without its employee, its small photo and whether AI is there',

@@ -22,7 +22,7 @@ import { renderRoomMenu } from './rooms/lines/items.ts'
 import { OFFLINE_TEST_SAVE_STATUS } from './saving/saving.ts'
 import { accountUser, authHeaders, isOnPhone, isOnWeb, signedInAs } from './session.ts'
 import { keepsDocument, state } from './state.ts'
-import { setQuietStatus, setSaveStatus } from './status-lines.ts'
+import { setPassingStatus, setQuietStatus, setSaveStatus } from './status-lines.ts'
 import { showOfflineTestBanner } from './test-banner.ts'
 import { updateDiscountPreview } from './totals.ts'
 
@@ -36,6 +36,8 @@ const TEXT = {
 
 /** The record as the page last applied it; empty until the first one came. */
 let applied = ''
+/** That a newer one did not come. */
+let takeBackOutdated = () => {}
 
 /** Runs at start-up, after a sign-in and whenever the company's profile or prices have changed. */
 export async function loadModule(): Promise<void> {
@@ -50,8 +52,10 @@ export async function loadModule(): Promise<void> {
     showStorageState()
   } catch (error) {
     // Once the employee is at work, old company data are better than a closed editor.
-    if (applied) setSaveStatus(TEXT.outdated)
-    else showAccessScreen(TEXT.closed, [(error as Error).message || TEXT.noModule])
+    if (applied) {
+      takeBackOutdated()
+      takeBackOutdated = setPassingStatus(TEXT.outdated)
+    } else showAccessScreen(TEXT.closed, [(error as Error).message || TEXT.noModule])
   }
 }
 
@@ -182,6 +186,7 @@ function leaveAccessScreen() {
 function rememberCompany(company: ModuleRecord) {
   state.companyStatusSnapshot = { moduleKey: state.moduleKey, ...company }
   state.companyStatusReachable = true
+  takeBackOutdated()
 }
 
 /** Menus that were drawn before the record came get its lines too. */

@@ -2,7 +2,8 @@
 // them; the phone says where they are.
 
 import { createLatest } from '../../../data/latest.ts'
-import { requestService } from '../../../data/service-request.ts'
+import { fateOf, requestService } from '../../../data/service-request.ts'
+import { askAgainLater } from '../../../widgets/ask-again.ts'
 import { copyText } from '../../../widgets/copy-text.ts'
 import { $, byId, el } from '../../../widgets/dom.ts'
 import { refusalOf } from '../../../widgets/failures.ts'
@@ -102,11 +103,14 @@ export async function refreshEstimateReleases(): Promise<void> {
   const { id } = state
   if (id === null || !isAuthenticated() || !networkFeaturesAvailable('release')) return
   const asker = signedInAs()
-  const { ok, data } = await readReleases(id)
+  const answer = await readReleases(id)
   // Another estimate, a newer list or another person: none of them wants this answer.
   if (!isNewest() || id !== state.id || asker !== signedInAs()) return
+  const { ok, data } = answer
   if (!ok) {
-    if (!offered) tellOfList(data.error || TEXT.notLoaded)
+    if (offered) return
+    tellOfList(data.error || TEXT.notLoaded)
+    if (fateOf(answer) !== 'refused') askAgainLater(askForMissingReleases)
     return
   }
   tellOfList('')
@@ -119,6 +123,11 @@ export async function refreshEstimateReleases(): Promise<void> {
   const list = byId('estimate-releases-list')
   // The press that brought the window back may be on one of the buttons.
   if (rows.innerHTML !== list.innerHTML) list.replaceChildren(...rows.children)
+}
+
+/** It may have come by another way since, or another estimate's has. */
+async function askForMissingReleases() {
+  if (!offered) await refreshEstimateReleases()
 }
 
 function releaseRow(estimateId: string, release: EstimateRelease): HTMLElement {
