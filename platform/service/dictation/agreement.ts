@@ -26,10 +26,12 @@ export function agreedPhrases(words: readonly Word[], read: Reader<Proposed>): P
   const best: Best[] = []
   best[words.length] = { cost: 0, cuts: new Map([['', []]]) }
   for (let at = words.length - 1; at >= 0; at -= 1) {
-    const phrases = read(words, at).map(({ value, end }) => ({ at, end, proposed: value }))
     const choices = [
       withoutWord(words[at] as Word, best[at + 1] as Best),
-      ...phrases.map((phrase) => withPhrase(phrase, best[phrase.end] as Best)),
+      ...read(words, at).map(({ value, end, isOdd }) => {
+        const { cost, cuts } = withPhrase({ at, end, proposed: value }, best[end] as Best)
+        return { cost: cost + (isOdd ? 1 : 0), cuts }
+      }),
     ]
     const cost = Math.min(...choices.map((choice) => choice.cost))
     const cheapest = choices.filter((choice) => choice.cost === cost)

@@ -114,3 +114,22 @@ test('a walk along the walls, with a niche in one of them', () => {
   const sixWalls = Array(6).fill('стена три метра направо').join(' ')
   expect(understandRoom(sixWalls, [])?.walk).toHaveLength(6)
 })
+
+test('a number at the end of a walk belongs to its last wall, or counts what follows', () => {
+  const cases: [end: string, lastMm: number | undefined, works: string][] = [
+    ['четыре метра двенадцать светильников', 4000, 'Светильник 12'],
+    ['4 20 светильников карниз 3 20 2 блока', 4000, 'Светильник 20, Карниз/ниша БП-40 3.2, Блок 2'],
+    ['четыре сорок пять люстра', 4450, 'Подключение люстры 1'],
+    ['4 12 светильников 1 люстра', 4000, 'Светильник 12, Подключение люстры 1'],
+    ['четыре двадцать одна люстра', undefined, '—'],
+    ['4 20 точка', undefined, '—'],
+    ['четыре двадцать шесть светильников', undefined, '—'],
+    ['четыре метра семьдесят сантиметров карниза', undefined, '—'],
+  ]
+  const bay = 'стена метр сорок пять градусов направо '.repeat(9)
+  const walls = 'стена три метра направо '.repeat(14) + bay
+  for (const [end, lastMm, works] of cases) {
+    const proposal = understandRoom(`${walls}стена ${end}`, DEMO_CATALOG.roomItems)
+    expect([end, proposal?.walk?.[23]?.lengthMm, summary(proposal)]).toEqual([end, lastMm, works])
+  }
+})

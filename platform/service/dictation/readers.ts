@@ -13,6 +13,8 @@ export interface Reading<Value> {
   value: Value
   /** The word after it. */
   end: number
+  /** Hardly anybody says it so: as bad as a word left over. */
+  isOdd?: boolean
 }
 
 export type Reader<Value> = (words: readonly Word[], at: number) => Reading<Value>[]

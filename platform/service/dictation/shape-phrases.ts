@@ -13,9 +13,11 @@ import {
   type Reader,
   repeated,
   turned,
+  type Word,
   word,
 } from './readers.ts'
 import { and, type Proposed } from './room-phrases.ts'
+import { isNumber } from './words.ts'
 
 const MAX_WALLS = 24
 const RIGHT_ANGLE_DEG = 90
@@ -135,10 +137,9 @@ const turn = turned(
       : { turnAfterDeg: before ?? after ?? RIGHT_ANGLE_DEG, turnAfterDirection },
 )
 
-const turnedWall: Reader<WalkedWall> = turned(inOrder(wall, turn), ([lengthMm, way]) => ({
-  lengthMm,
-  ...way,
-}))
+const turnedWall: Reader<WalkedWall> = longest(
+  turned(inOrder(wall, turn), ([lengthMm, way]) => ({ lengthMm, ...way })),
+)
 
 const walk: Reader<Proposed> = turned(
   inOrder(repeated(turnedWall, MAX_WALLS), maybe(wall)),
@@ -156,5 +157,15 @@ const walkedCutout: Reader<Proposed> = turned(
   },
 )
 
-// Six walls are no two walks of three.
-export const shapePhrase = either(cornerNotch, wallFeature, longest(walk), walkedCutout)
+/**
+ * Six walls are no two walks of three. But a number at their end may count what follows: "… стена четыре метра
+ * двенадцать светильников".
+ */
+const wholeWalk: Reader<Proposed> = (words, at) => {
+  const readings = walk(words, at)
+  const [whole] = longest(() => readings)(words, at)
+  if (!whole || !isNumber(words[whole.end - 1] as Word)) return whole ? [whole] : []
+  return readings.filter(({ value }) => value.walk?.length === whole.value.walk?.length)
+}
+
+export const shapePhrase = either(cornerNotch, wallFeature, wholeWalk, walkedCutout)

@@ -4,7 +4,17 @@
 import type { VoiceItem } from '../../../src/data/voice-proposal.ts'
 import { area, lengthWithUnit } from './lengths.ts'
 import { wholeNumber } from './numbers.ts'
-import { atOnce, either, inOrder, longest, maybe, type Reader, turned, word } from './readers.ts'
+import {
+  atOnce,
+  either,
+  inOrder,
+  longest,
+  maybe,
+  type Reader,
+  turned,
+  type Word,
+  word,
+} from './readers.ts'
 import type { Proposed } from './room-phrases.ts'
 import { splitWords } from './words.ts'
 
@@ -72,12 +82,29 @@ function readWork(
       ? [turned(atOnce(first, amount, ...rest), ([, quantity]) => quantity as number)]
       : []),
   )
-  return turned(inOrder(counted, maybe(price)), ([quantity, unitPriceKopecks]) =>
+  const work = turned(inOrder(counted, maybe(price)), ([quantity, unitPriceKopecks]) =>
     quantity > 0 && quantity <= MAX_QUANTITY
       ? itemOf({ label, unit, quantity, unitPriceKopecks })
       : null,
   )
+  if (amount !== wholeNumber) return work
+  return (words, at) =>
+    work(words, at).map((reading) => {
+      const quantity = reading.value.items?.[0]?.quantity ?? 0
+      return { ...reading, isOdd: isOddCount(quantity, name[0] ?? '', words, at) }
+    })
 }
+
+/** "Сорок пять люстра", "светильников одна": there the number belongs to what stands beside it. */
+function isOddCount(quantity: number, listed: string, words: readonly Word[], at: number) {
+  const before = wholeNumber(words, at).find(({ value }) => value === quantity)
+  if (!before) return quantity === 1 && isPlural(words[at]?.text ?? '', listed)
+  const isMany = /(1.|[05-9])$/.test(String(quantity))
+  return isMany && !isPlural(words[before.end]?.text ?? '', listed)
+}
+
+const isPlural = (said: string, listed: string) =>
+  /([ыи]|^бра)$/.test(said) || (said !== listed && !/[аяоеую]$/.test(said))
 
 /** "Точек шесть", "обход трубы две штуки"; but "труба двадцать" is one pipe of that size. */
 function countAfterName(listed: string, name: Reader<unknown>): Reader<number> {
@@ -85,8 +112,8 @@ function countAfterName(listed: string, name: Reader<unknown>): Reader<number> {
   return (words, at) =>
     counted(words, at).filter(({ value: count, end }) => {
       const said = words[at]?.text ?? ''
-      const isPlural = /[ыи]$/.test(said) || (said !== listed && !/[аяоеую]$/.test(said))
-      const isCounted = isPlural || count === 1 || / шт/.test(words[end - 1]?.raw ?? '')
+      const isCounted =
+        isPlural(said, listed) || count === 1 || / шт/.test(words[end - 1]?.raw ?? '')
       return isCounted && count <= MAX_COUNT_AFTER_NAME
     })
 }
