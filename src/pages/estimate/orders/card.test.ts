@@ -97,7 +97,7 @@ test('an order is found by the number that rings, however its phone was typed', 
 
 test('an order is found by what stands on its card, with commas or without', () => {
   const flat = { id: 'e4', number: 4, customer: { name: 'Анна', address: 'ул. Ленина, 15, кв. 4' } }
-  const orders = [flat, { ...flat, number: 14, customer: { name: 'Школа № 4, зал' } }]
+  const orders = [flat, { ...flat, number: 14, customer: { name: 'Семёнов, № 4, зал' } }]
   const cases: [typed: string, found: number[]][] = [
     ['№ 4', [4, 14]],
     ['№14', [14]],
@@ -106,6 +106,9 @@ test('an order is found by what stands on its card, with commas or without', () 
     ['ленина 15', [4]],
     ['Ленина,15 ', [4]],
     ['№ 4 зал', [14]],
+    ['семенов', [14]],
+    ['СЕМЁНОВ', [14]],
+    ['Лёнина', [4]],
     ['15 кв. 5', []],
   ]
   for (const [typed, found] of cases)

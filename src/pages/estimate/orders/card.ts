@@ -58,7 +58,7 @@ export function estimateOptionLabel(
   return `${numberText({ number })}${name || TEXT.unnamed} · ${date}`
 }
 
-/** As people type what they have read on a card: "№ 4", or an address without its commas. */
+/** As people type what they have read on a card: "№ 4", "семенов", or an address without its commas. */
 export function isFoundBy(typed: string, order: EstimateListRow): boolean {
   const { name, address, phone } = order.customer
   const number = orderNumberOf(order)
@@ -72,6 +72,7 @@ export function isFoundBy(typed: string, order: EstimateListRow): boolean {
 const plainWords = (text: string) =>
   text
     .toLowerCase()
+    .replaceAll('ё', 'е')
     .replace(/[\s,]+/g, ' ')
     .trim()
 
