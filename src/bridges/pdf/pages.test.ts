@@ -14,6 +14,7 @@ const cases: [
   headers: number,
 ][] = [
   ['a short document is one page', 60, [], [], [60], 0],
+  ['a block that ends a page leaves no empty one', 100.5, [{ top: 90, bottom: 100 }], [], [100], 0],
   ['a block moves to the next page whole', 150, [{ top: 90, bottom: 120 }], [], [90, 150], 0],
   [
     'a block taller than a page is moved once, then cut',

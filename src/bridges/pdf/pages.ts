@@ -18,6 +18,9 @@ export interface PageSpan extends Span {
   header: TableSpan | null
 }
 
+/** So much may a document's height, raised to the next half pixel, reach beyond its last block. */
+const ROUNDING = 0.5
+
 export const UNPREPARED = 'Содержимое сметы не удалось подготовить для PDF.'
 
 interface LongDocument {
@@ -33,7 +36,7 @@ export function cutPages({ height, capacity, blocks, tables }: LongDocument): Pa
   if (!(height > 0) || !(capacity >= 1) || !Number.isFinite(height + capacity))
     throw new Error(UNPREPARED)
   const pages: PageSpan[] = []
-  for (let top = 0; top < height; ) {
+  for (let top = 0; height - top > ROUNDING; ) {
     const header = tables.find((table) => isContinued(table, top, capacity)) ?? null
     const room = capacity - (header ? header.headerBottom - header.headerTop : 0)
     const bottom = wholeBlocksEnd(blocks, top, Math.min(height, top + Math.floor(room * 2) / 2))
