@@ -1,6 +1,7 @@
 // Pictures of the open project as addresses that an image can show. Each is fetched once, and its memory
 // given back when the project has it no longer.
 
+import { createTurns, type InTurn } from '../../../core/turns.ts'
 import { apiUrl } from '../../../data/data-source/api-url.ts'
 import { transferTimeoutMs, withinTime } from '../../../data/transfer-time.ts'
 import { authHeaders, PROJECTS } from '../service.ts'
@@ -12,7 +13,8 @@ const TEXT = {
 }
 
 const photos = createPictures(TEXT.noPhoto)
-const frames = createPictures(TEXT.noFrame)
+/** Of megabytes each: side by side they would hold every connection, and a save would get no answer. */
+const frames = createPictures(TEXT.noFrame, createTurns())
 
 export const photoPath = (projectId: string, filename: string) =>
   `${PROJECTS}/${projectId}/photos/${encodeURIComponent(filename)}`
@@ -35,8 +37,18 @@ export function releaseGonePictures() {
   frames.keepOnly(measurementOverlays.map((frame) => `${framePath(own, frame.id)}/image`))
 }
 
-function createPictures(sentence: string) {
+function createPictures(sentence: string, inTurn?: InTurn) {
   const addresses = new Map<string, Promise<string>>()
+
+  function ask(path: string): Promise<string> {
+    if (!inTurn) return load(path)
+    const address: Promise<string> = inTurn(() => {
+      // Its project, or the whole page, was left while others came.
+      if (addresses.get(path) !== address || state.page.isDisposed) throw new Error(sentence)
+      return load(path)
+    })
+    return address
+  }
 
   async function load(path: string): Promise<string> {
     const send = state.page.bridge?.fetch
@@ -51,7 +63,7 @@ function createPictures(sentence: string) {
 
   return {
     addressOf(path: string): Promise<string> {
-      const address = addresses.get(path) ?? load(path)
+      const address = addresses.get(path) ?? ask(path)
       addresses.set(path, address)
       address.catch(() => {
         if (addresses.get(path) === address) addresses.delete(path) // Whoever asks next tries again.
