@@ -92,6 +92,12 @@ test('the first tap on a solution changes the ceiling', async () => {
       cards.map((card) => (card as HTMLElement).style.getPropertyValue('--n')),
     )
   expect(new Set(pictures).size).toBe(pictures.length)
+  // The sign that the room turns looks like a button: who presses it stays where he is, and so does the sign.
+  const picture = () => page.locator('#viewport').screenshot()
+  const [asOpened, sign] = [await picture(), await placeOfSign()]
+  await page.touchscreen.tap(sign.x, sign.y)
+  await stillness(page)
+  expect((await picture()).equals(asOpened)).toBe(true)
   const solution = page.getByRole('button', { name: 'Теневой контур' })
   await solution.tap()
   expect(await solution.getAttribute('aria-pressed')).toBe('true')
@@ -99,6 +105,13 @@ test('the first tap on a solution changes the ceiling', async () => {
   expect(await stillness(page)).toBeGreaterThan(before)
   await rest()
 })
+
+async function placeOfSign() {
+  const view = await page.getByLabel('Ракурс').boundingBox()
+  const fullscreen = await page.locator('#fullscreen').boundingBox()
+  if (!view || !fullscreen) throw new Error('no bar')
+  return { x: (view.x + view.width + fullscreen.x) / 2, y: view.y + view.height / 2 }
+}
 
 /** The slider of the ceiling's height, over these centimetres and let go. */
 const dragDrop = (values: string[]) =>
@@ -334,8 +347,8 @@ test('on paper stands the room, with the words for its ceiling', async () => {
   expect(await sheet.count()).toBe(0)
 })
 
-async function fingers() {
-  const session = await page.context().newCDPSession(page)
+async function fingers(hand = page) {
+  const session = await hand.context().newCDPSession(hand)
   type Change = 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel'
   return (type: Change, ...places: number[][]) =>
     session.send('Input.dispatchTouchEvent', {
@@ -499,6 +512,20 @@ test('over another page nothing is drawn unseen, and the way back asks for what 
   const frame = opened.page.frameLocator('iframe')
   const back = frame.getByRole('button', { name: '← К проекту' })
   await frame.getByText('Ваш выбор сохранён: Вариант 2').waitFor()
+
+  // Whoever has enlarged the page makes it small again over the picture, too.
+  const browser = await opened.context.newCDPSession(opened.page)
+  await browser.send('Emulation.setPageScaleFactor', { pageScaleFactor: 3 })
+  const touch = await fingers(opened.page)
+  const scaleAfterPinch = async () => {
+    await touch('touchStart', [180, 180], [180, 380])
+    for (const apart of [80, 60, 40, 20])
+      await touch('touchMove', [180, 280 - apart], [180, 280 + apart])
+    await touch('touchEnd')
+    return opened.page.evaluate(() => visualViewport?.scale)
+  }
+  await expect.poll(scaleAfterPinch).toBeLessThanOrEqual(1)
+
   await frame.getByRole('button', { name: 'Теневой контур' }).tap()
   const chosenBefore = storedChoice()
   // Only a save that fails leads to a second question.

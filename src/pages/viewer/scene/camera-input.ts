@@ -4,6 +4,7 @@ import { type Object3D, Plane, Raycaster, Vector2, Vector3 } from 'three'
 import { halt } from '../../../scene/orbit.ts'
 import type { View } from '../../../scene/view/index.ts'
 import { byId, el } from '../../../widgets/dom.ts'
+import { hostWindow } from '../../../widgets/framed-page.ts'
 import { run } from '../commands.ts'
 import type { ViewName } from '../scene-port.ts'
 import type { ViewerCamera } from './camera.ts'
@@ -12,6 +13,8 @@ const TEXT = { scene: '3D-комната: осмотр и ходьба, в то�
 
 const TURN_PER_PIXEL = 0.0035
 const TAP = { pixels: 6, ms: 400 }
+/** The sign between the buttons, and the least that is free beside it. */
+const SIGN = { width: 84, gaps: 8 }
 const WHEEL = { metresPerStep: 0.002, most: 0.45 }
 const KEY_STEP_M = 0.18
 const KEY_TURN = 0.08
@@ -56,6 +59,8 @@ export function wireCameraInput({ view, camera, floor, handles, invalidate }: Pa
   const contacts = new Set<number>()
   let look: Look | null = null
   let drag: Drag | null = null
+  /** The last press, if it was on the sign, which stays until a pull shows that it was understood. */
+  let signPress: PointerEvent | null = null
 
   function aimAt({ clientX, clientY }: PointerEvent) {
     const { left, top, width, height } = canvas.getBoundingClientRect()
@@ -66,7 +71,8 @@ export function wireCameraInput({ view, camera, floor, handles, invalidate }: Pa
 
   function press(event: PointerEvent) {
     if (event.button !== 0) return
-    byId('viewport').classList.add('is-touched')
+    signPress = isOnSign(event) ? event : null
+    if (!signPress) hideSign()
     camera.takeOver()
     contacts.add(event.pointerId)
     if (contacts.size > 1) return putLampBack()
@@ -107,6 +113,7 @@ export function wireCameraInput({ view, camera, floor, handles, invalidate }: Pa
   }
 
   function move(event: PointerEvent) {
+    if (signPress && contacts.has(event.pointerId) && !isNear(signPress, event)) hideSign()
     if (drag?.pointer === event.pointerId) {
       const place = aimAt(event).ray.intersectPlane(drag.plane, new Vector3())
       if (place) drag.lamp.position.copy(place.add(drag.offset))
@@ -130,6 +137,7 @@ export function wireCameraInput({ view, camera, floor, handles, invalidate }: Pa
   function endLook(ended: Look, event: PointerEvent) {
     look = null
     if (event.type !== 'pointerup' || !camera.isInside() || !isTap(ended, event)) return
+    if (signPress) return
     // Through whatever stands in front: people point at where they want to be.
     const [hit] = aimAt(event).intersectObjects(floor(), false)
     if (hit) camera.walkTo(hit.point)
@@ -169,6 +177,7 @@ export function wireCameraInput({ view, camera, floor, handles, invalidate }: Pa
   canvas.addEventListener('pointercancel', release)
   canvas.addEventListener('wheel', turnWheel, { passive: false })
   canvas.addEventListener('keydown', pressKey)
+  letPageShrink(view)
   const select = byId<HTMLSelectElement>('viewer-view')
   select.addEventListener('change', () => camera.setView(select.value as ViewName))
   byId('step-forward').addEventListener('click', () => camera.step(BUTTON_STEP_M))
@@ -185,10 +194,35 @@ export function wireCameraInput({ view, camera, floor, handles, invalidate }: Pa
   }
 }
 
-function isTap({ start }: Look, { clientX, clientY, timeStamp }: PointerEvent): boolean {
-  const way = Math.hypot(clientX - start.x, clientY - start.y)
-  return way < TAP.pixels && timeStamp - start.time < TAP.ms
+/** Two fingers belong to the camera, but while the page is enlarged: only they can make it small again. */
+function letPageShrink({ renderer, listen }: View) {
+  const page = (hostWindow() ?? window).visualViewport // That of a frame knows nothing of it.
+  if (!page) return
+  const follow = () => {
+    const gestures = page.scale > 1 ? 'pinch-zoom' : 'none'
+    for (const { style } of [renderer.domElement, byId('viewport')]) style.touchAction = gestures
+  }
+  follow()
+  listen(page, 'resize', follow)
 }
+
+const isNear = (start: { x: number; y: number }, { clientX, clientY }: PointerEvent) =>
+  Math.hypot(clientX - start.x, clientY - start.y) < TAP.pixels
+
+const isTap = ({ start }: Look, event: PointerEvent) =>
+  isNear(start, event) && event.timeStamp - start.time < TAP.ms
+
+/** "← ● →" says that a pull turns the room; between two buttons it looks like a third one. */
+function isOnSign({ clientX, clientY }: PointerEvent): boolean {
+  const { right, top, bottom } = byId('viewer-view').getBoundingClientRect()
+  const { left } = byId('fullscreen').getBoundingClientRect()
+  const isShown =
+    left - right >= SIGN.width + SIGN.gaps && !byId('viewport').classList.contains('is-touched')
+  const aside = Math.abs(clientX - (left + right) / 2)
+  return isShown && aside < SIGN.width / 2 && clientY > top && clientY < bottom
+}
+
+const hideSign = () => byId('viewport').classList.add('is-touched')
 
 /** The lamp has jumped back; a ring fades where the finger let go. */
 function markRefusal({ clientX, clientY }: PointerEvent) {
