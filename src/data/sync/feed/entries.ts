@@ -2,7 +2,7 @@
 // under their keys, which confirms a sending whose answer was lost.
 
 import { heardLately } from '../../lately.ts'
-import { estimateRow, selectRow } from '../../phone-store/rows.ts'
+import { estimateRow, selectRow, selectRows } from '../../phone-store/rows.ts'
 import type { EstimateRow, OutboxRow } from '../../phone-store/types.ts'
 import { HAS_REFUSED, markOpApplied, refreshSyncState } from '../outbox/index.ts'
 import { type Entry, rememberEntry, rememberedEntry } from '../restored/mark.ts'
@@ -33,7 +33,11 @@ export async function followFeed(pass: Pass): Promise<SyncPassResult | null> {
   }
   const end = await followToEnd(pass)
   if (end !== 'end') return end
-  if (!(await isComparisonOld(pass)) && !(pass.isForced && (await hasLostSight(pass)))) return null
+  if (!(await isComparisonOld(pass))) {
+    const isBack = pass.isForced ? await mayBeBack(pass) : { value: false }
+    if (isBack.stop) return isBack.stop
+    if (!isBack.value) return null
+  }
   const asked = await askForAll(pass)
   if (asked.stop) return asked.stop
   // Whatever was deleted before the list was made has an entry in the feed.
@@ -234,22 +238,33 @@ async function applyForeign(
 
 /**
  * An estimate counts as deleted on the service without an entry that says so, or something of it was refused as if it
- * were: the service may have it again by now, or this employee the right to see it.
+ * were: the service may have it again by now, or this employee the right to see it. A photo that was given up may only
+ * have lacked its room. Questions may stay open for days, and the whole list takes megabytes: the estimates in question
+ * are asked for by themselves first.
  */
-async function hasLostSight({ db, moduleKey }: Pass): Promise<boolean> {
-  const found = await selectRow(
+async function mayBeBack(pass: Pass): Promise<Read<boolean>> {
+  const { db, moduleKey } = pass
+  const lost = await selectRows<{ id: string; in_question: number }>(
     db,
-    `SELECT 1 AS found FROM outbox JOIN estimates ON estimates.id = estimate_id
+    `SELECT estimates.id, sync_state = 'conflict' AS in_question
+     FROM outbox JOIN estimates ON estimates.id = estimate_id
      WHERE last_status = 404 AND estimates.module_key = ?
        AND (state = 'failed' AND deleted_at IS NULL AND ${HAS_REFUSED}
-         OR state = 'cancelled' AND deleted_at IS NOT NULL AND server_revision = 0)
-     UNION ALL
-     SELECT 1 FROM conflicts JOIN estimates ON estimates.id = estimate_id
+         OR state = 'cancelled' AND op = 'estimate.upsert'
+           AND deleted_at IS NOT NULL AND server_revision = 0)
+     UNION
+     SELECT estimates.id, 1 FROM conflicts JOIN estimates ON estimates.id = estimate_id
      WHERE kind = 'deleted_on_server' AND conflicts.server_revision IS NULL
-       AND estimates.module_key = ? LIMIT 1`,
+       AND estimates.module_key = ?`,
     [moduleKey, moduleKey],
   )
-  return found !== null
+  if (lost.some(({ in_question }) => !in_question)) return { value: true }
+  for (const { id } of lost) {
+    const read = await readEstimate(pass, id)
+    if (read.stop) return read
+    if (read.value) return { value: true }
+  }
+  return { value: false }
 }
 
 async function isSending({ db }: Pass, estimateId: string): Promise<boolean> {

@@ -98,6 +98,27 @@ test('a deletion elsewhere takes the estimate along, unless something on the pho
   expect(await conflicts(phone)).toEqual([{ kind: 'deleted_on_server', revision: 2 }])
 })
 
+test.each(['given up', 'kept'])(
+  'a refused photo that was %s makes the phone ask for no others once its estimate is deleted',
+  async (photo) => {
+    const phone = await followingPhone()
+    await phone.desk('PUT', `/${phone.id}`, {
+      expectedRevision: 1,
+      estimate: draftWith('Дом', { rooms: [] }),
+    })
+    const photoId = await phone.addPhoto(phone.open)
+    await phone.core.sync.run() // refused with its room
+    if (photo === 'given up') await phone.core.removePhoto({ photoId })
+    await phone.desk('DELETE', `/${phone.id}?expectedRevision=2`)
+    await phone.core.sync.inbound.run()
+    phone.clock.ms += 24 * 60 * 60_000
+    await phone.core.sync.inbound.run()
+    phone.requests.length = 0
+    await phone.core.sync.inbound.run(true)
+    expect(phone.requests).not.toContain(LIST)
+  },
+)
+
 test('an estimate comes back with the access to it', async () => {
   const phone = await followingPhone()
   const owner = phone.service.state.accounts.find(({ login }) => login === 'owner')

@@ -177,6 +177,10 @@ test.each(['a comparison', 'a phone that was away'])(
     await phone.core.sync.inbound.run()
     await phone.pass()
     expect(await phone.rows('SELECT kind FROM conflicts')).toEqual([{ kind: 'deleted_on_server' }])
+    phone.requests.length = 0
+    await phone.core.sync.inbound.run(true)
+    const asked = phone.requests.filter((request) => request.includes('/estimates'))
+    expect(asked).toEqual([`GET /api/admin/estimates/${phone.old.id}`])
     owner.role = 'owner'
     await phone.core.sync.inbound.run(true)
     expect(await phone.rows('SELECT kind FROM conflicts')).toEqual([{ kind: 'revision' }])
