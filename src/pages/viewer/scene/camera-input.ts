@@ -216,8 +216,8 @@ const isTap = ({ start }: Look, event: PointerEvent) =>
 function isOnSign({ clientX, clientY }: PointerEvent): boolean {
   const { right, top, bottom } = byId('viewer-view').getBoundingClientRect()
   const { left } = byId('fullscreen').getBoundingClientRect()
-  const isShown =
-    left - right >= SIGN.width + SIGN.gaps && !byId('viewport').classList.contains('is-touched')
+  const hasPlace = Math.round(left - right) >= SIGN.width + SIGN.gaps // Many screens answer 91.99.
+  const isShown = hasPlace && !byId('viewport').classList.contains('is-touched')
   const aside = Math.abs(clientX - (left + right) / 2)
   return isShown && aside < SIGN.width / 2 && clientY > top && clientY < bottom
 }
