@@ -1,7 +1,7 @@
 // A browser as old as the build promises to serve: what it lacks is taken away here.
 
 import { expect, test } from 'vitest'
-import { LAPTOP, openPage, signIn, useSite } from './site.ts'
+import { LAPTOP, openPage, pressTwice, signIn, useSite } from './site.ts'
 
 const site = useSite()
 
@@ -27,7 +27,7 @@ test('an older browser marks what is chosen, takes a double press for one, and o
   await filter('Черновики', true).waitFor()
   await filter('Все', false).click()
 
-  await page.getByRole('button', { name: '+ Новый замер' }).dblclick()
+  await pressTwice(page, page.getByRole('button', { name: '+ Новый замер' }))
   expect(await page.locator('.estimate-room').count()).toBe(0)
   await page.reload()
 

@@ -20,6 +20,7 @@ import {
   openEstimates,
   openPage,
   PHONE,
+  pressTwice,
   signInOnPhone,
   useSite,
 } from './site.ts'
@@ -270,7 +271,7 @@ test('a photo picked without a network waits for it, and one that a colleague de
   const media = stored?.media[0]
   if (media) media.photos = []
   page.on('dialog', (question) => void question.accept())
-  await page.getByRole('button', { name: 'Удалить фото' }).dblclick()
+  await pressTwice(page, page.getByRole('button', { name: 'Удалить фото' }))
   await photos(page).waitFor({ state: 'detached' })
   expect(await page.locator('#save-status').textContent()).not.toContain('Не удалось')
 })

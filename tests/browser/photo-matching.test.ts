@@ -7,7 +7,7 @@ import { signIn as signInTo } from '../../platform/service/test-client.ts'
 import type { ThreeDProject } from '../../src/core/three-d-project/types.ts'
 import { type PhotoName, photoFile, readShot } from '../photos/marks.ts'
 import { workWithoutEstimates } from './editor-page.ts'
-import { holdRequests, MODULE, openPage, signIn, useSite } from './site.ts'
+import { holdRequests, MODULE, openPage, pressTwice, signIn, useSite } from './site.ts'
 
 interface DrawnPath {
   color: string
@@ -170,7 +170,8 @@ async function click(
   const place = [x + left + at.x * width + beside, y + top + at.y * height]
   const [placeX = 0, placeY = 0] = isExact ? place : place.map(Math.round)
   await page.locator('#reference-point-target').selectOption(target)
-  await page.mouse.click(placeX, placeY, { clickCount: isDouble ? 2 : 1 })
+  if (isDouble) await pressTwice(page, { x: placeX, y: placeY })
+  else await page.mouse.click(placeX, placeY)
 }
 
 async function frames(count = 2) {
@@ -341,7 +342,7 @@ test('a region to protect is outlined, counted and taken away', async () => {
   await clickAt(150, 50)
   await press('finish-protection-mask-region')
   await said('project-photo-status', 'Нужно минимум 3 точки для области.')
-  await page.mouse.dblclick(x + left + 100, y + top + 150)
+  await pressTwice(page, { x: x + left + 100, y: y + top + 150 })
   await press('finish-protection-mask-region')
   const list = page.locator('#protection-mask-list')
   expect(await list.textContent()).toContain('Область 1 · 3 точек')

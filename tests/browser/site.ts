@@ -5,6 +5,7 @@ import {
   type BrowserContext,
   chromium,
   type LaunchOptions,
+  type Locator,
   type Page,
 } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, inject } from 'vitest'
@@ -146,6 +147,33 @@ export const caughtUp = (page: Page) =>
 
 /** In 3D a quick second press in one place does nothing: after this the next one counts, however soon it comes. */
 export const restHand = (page: Page) => page.keyboard.press('Shift')
+
+/** Each half tells its own time: a busy machine may let more pass between them than any hand. */
+export async function pressTwice(page: Page, target: Locator | { x: number; y: number }) {
+  const { x, y } = 'hover' in target ? await middleOf(target) : target
+  const browser = await page.context().newCDPSession(page)
+  const now = Date.now() / 1000
+  for (const clickCount of [1, 2])
+    for (const type of ['mousePressed', 'mouseReleased'] as const) {
+      const press = {
+        type,
+        x,
+        y,
+        button: 'left',
+        clickCount,
+        timestamp: now + clickCount / 20,
+      } as const
+      await browser.send('Input.dispatchMouseEvent', press)
+    }
+  await browser.detach()
+}
+
+async function middleOf(target: Locator) {
+  await target.hover()
+  const box = await target.boundingBox()
+  if (!box) throw new Error('It is not shown.')
+  return { x: box.x + box.width / 2, y: box.y + box.height / 2 }
+}
 
 /** For what waits until a test lets it go on. */
 export function createGate() {

@@ -4,7 +4,15 @@
 import type { Locator, Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { saveStatus, takePhoto } from './estimate-page.ts'
-import { holdRequests, openEstimates, openPage, PHONE, signInOnPhone, useSite } from './site.ts'
+import {
+  holdRequests,
+  openEstimates,
+  openPage,
+  PHONE,
+  pressTwice,
+  signInOnPhone,
+  useSite,
+} from './site.ts'
 
 declare global {
   /** Only on the pages of this file: what was asked of the framed pages. */
@@ -288,7 +296,7 @@ test('a double press on the way out of 3D leaves 3D only, and the next press cou
     })
     await openButton.click()
     await page.frameLocator('body > iframe').getByRole('button').waitFor()
-    await page.mouse.dblclick(x, y)
+    await pressTwice(page, { x, y })
     await frame.waitFor({ state: 'detached' })
   }
   const chosenTab = () => page.getByRole('tab', { selected: true }).textContent()

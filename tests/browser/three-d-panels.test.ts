@@ -4,7 +4,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { leaveSceneEmpty, workWithoutEstimates } from './editor-page.ts'
-import { LAPTOP, MODULE, openPage, signIn, useSite } from './site.ts'
+import { LAPTOP, MODULE, openPage, pressTwice, signIn, useSite } from './site.ts'
 
 const site = useSite()
 
@@ -317,14 +317,14 @@ test('a double press does one thing, by mouse and by key; steps go on counting',
   await openSection(page, 'Мебель и конструкции')
   const add = page.getByRole('button', { name: 'Добавить предмет' })
   const pieces = page.locator('#obstacle-list > *')
-  await add.dblclick()
+  await pressTwice(page, add)
   expect(await pieces.count()).toBe(1)
   const angle = async () => Number(await page.getByLabel('Угол, °').last().inputValue())
   const turn = page.locator('#rotate-obstacle-right')
   await turn.click() // Its answer is shorter than the one before: at the end of the panel all moves down.
   const once = await angle()
   expect(Math.abs(once)).toBe(90)
-  await turn.dblclick()
+  await pressTwice(page, turn)
   expect(await angle()).toBe(-once)
 
   const height = page.locator('#edit-obstacle-height')

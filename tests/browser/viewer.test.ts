@@ -8,7 +8,7 @@ import { beforeAll, expect, test } from 'vitest'
 import { designRoom, variantsForProject } from '../../src/core/design-commands/index.ts'
 import { built, vertices } from '../../src/core/room-spec/sample-rooms.ts'
 import { countFrames, stillness, watchCamera } from './drawn-room.ts'
-import { holdRequests, openPage, restHand, signIn, useSite } from './site.ts'
+import { holdRequests, openPage, pressTwice, restHand, signIn, useSite } from './site.ts'
 
 declare global {
   interface Window {
@@ -406,7 +406,7 @@ test('the choice sent is the choice stored, and is there after a reload', async 
   for (const x of [5, 4.2]) await putIn('Комнатное растение в кашпо · Растения', { x, y: 0, z: 1 })
   // The fields still name the last one's place; the next one finds its own. A double press puts in one piece only.
   await restHand(page)
-  await page.getByRole('button', { name: 'Добавить предмет' }).dblclick()
+  await pressTwice(page, page.getByRole('button', { name: 'Добавить предмет' }))
   expect(await said()).toBe('')
   await page.getByRole('button', { name: 'Выбрать этот вариант' }).tap()
   await page.locator('#status.saved').waitFor()
