@@ -69,7 +69,7 @@ export function refreshControls(layout: Layout, state: EditorState, shape: Shape
   updateSummaryBar(layout, shape.evaluation)
   setText(layout.status, describeStatus(state, shape))
   refreshRefusals(layout, state)
-  layout.save.classList.toggle('is-early', !presentMeasurement(state).confirmed)
+  layout.save.classList.toggle('is-early', !shownMeasurement(state).confirmed)
 }
 
 function refreshModes({ drawMode, editMode, measureMode }: Layout, { mode, history }: EditorState) {
@@ -164,10 +164,12 @@ function offerDiagonals({ diagonalPanel }: Layout, state: EditorState, { evaluat
   diagonalPanel.open = true
 }
 
-function refreshConfirmation({ confirm }: Layout, state: EditorState, { evaluation }: Shape) {
-  const { confirmed } = shownMeasurement(state)
+function refreshConfirmation(layout: Layout, state: EditorState, { evaluation }: Shape) {
+  const { confirm, measureRow } = layout
   const solved = evaluation?.solved
-  confirm.hidden = !solved || confirmed || state.previewMeasurement !== null
+  const isSolved = Boolean(solved) && state.previewMeasurement === null
+  measureRow.classList.toggle('is-solved', isSolved)
+  confirm.hidden = !isSolved || shownMeasurement(state).confirmed
   setText(confirm, solved?.adjustments?.length ? TEXT.confirm.adjusted : TEXT.confirm.plain)
 }
 
