@@ -74,7 +74,8 @@ input { min-height: 48px; padding: 10px 12px; border: 1px solid #7d8aa0; border-
 code { font-size: 15px; white-space: nowrap; }
 .links { display: grid; grid-template-columns: repeat(auto-fit, minmax(min(100%, 300px), 1fr)); gap: 12px; }
 .links > .button { text-align: center; }
-.links > .button + .button { background: none; box-shadow: inset 0 0 0 1px var(--line); color: var(--accent-text); }
+:is(.above-sheet > button, .links > .button + .button) { background: none; box-shadow: inset 0 0 0 1px var(--line);
+  color: var(--accent-text); }
 .others a { display: inline-block; padding: 12px 8px 12px 0; }
 @media (max-width: 560px) {
   body { padding: 0; background: #fff; }
@@ -103,11 +104,12 @@ code { font-size: 15px; white-space: nowrap; }
   .screen-only { display: none; }
   .branding a { color: inherit; text-decoration: none; }
   .plan svg { max-height: 180px; }
-  .for-workshop .plan svg { max-height: 300px; }
+  .for-workshop .plan svg { max-height: 280px; }
+  th, td { padding-block: 5px; }
   .future { width: auto; max-width: min(100%, 560px); max-height: 380px; }
   figure img { width: auto; max-width: 100%; max-height: 330px; } /* Two on a sheet, the first one too. */
   .photos { display: block; } /* Firefox cuts through what stands in a row of flexible boxes. */
-  .photos img { margin: 0 8px 8px 0; vertical-align: top; }
+  .photos img { max-height: 110px; margin: 0 8px 8px 0; vertical-align: top; }
   .warning { color: #000; font-weight: 700; }
   tr, .about, .closing, .future, section:not(.room) { break-inside: avoid; }
   h2 { break-after: avoid; }
