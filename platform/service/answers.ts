@@ -3,9 +3,6 @@
 
 import { hashOf } from './secrets.ts'
 
-/** A phone may be without a network for weeks, and a new order may wait as long in the safety copy of a page. */
-export const KEPT_DAYS = { usually: 7, long: 30 }
-
 /** With the request, to know it by. */
 export interface KeptAnswer {
   method: string
@@ -17,9 +14,7 @@ export interface KeptAnswer {
 
 export interface NewAnswer {
   id: string
-  answer: KeptAnswer
-  at: Date
-  keptDays: number
+  kept: KeptAnswer
 }
 
 export interface Answers {
@@ -27,7 +22,7 @@ export interface Answers {
   held: Map<string, KeptAnswer>
   find(caller: string, key: string): Promise<KeptAnswer | null>
   /** With the change that runs now. */
-  keep(caller: string, key: string, answer: Omit<NewAnswer, 'id'>): void
+  keep(caller: string, key: string, answer: KeptAnswer): void
 }
 
 export interface AnswerStore extends Answers {
@@ -50,12 +45,12 @@ export function createAnswers(read?: ReadAnswer): AnswerStore {
       const id = answerId(caller, key)
       return read ? read(id) : (held.get(id) ?? null)
     },
-    keep(caller, key, answer) {
-      added = { id: answerId(caller, key), ...answer }
+    keep(caller, key, kept) {
+      added = { id: answerId(caller, key), kept }
     },
     added: () => added,
     settle() {
-      if (added && !read) held.set(added.id, added.answer)
+      if (added && !read) held.set(added.id, added.kept)
       added = null
     },
     undo() {
@@ -65,4 +60,4 @@ export function createAnswers(read?: ReadAnswer): AnswerStore {
 }
 
 /** Neither may become a file's name as it is. */
-export const answerId = (caller: string, key: string) => hashOf(JSON.stringify([caller, key]))
+const answerId = (caller: string, key: string) => hashOf(JSON.stringify([caller, key]))

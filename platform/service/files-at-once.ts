@@ -2,14 +2,14 @@
 // written beside the old ones, then a list of them is stored: from then on the change holds, and what has
 // not taken its place yet does so before the next change, or with the next start.
 
-import { mkdir, open, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { open, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 
 export const HALF_WRITTEN = '.new'
 /** Among the store's own files: in the folder itself somebody else may have one of that name. */
 export const CHANGE_LIST = join('records', 'change.json')
 
-export interface FileChange {
+interface FileChange {
   /** Below the folder. */
   name: string
   /** Null: removed. */
@@ -41,9 +41,7 @@ export async function changeFiles(folder: string, changes: readonly FileChange[]
 async function writeBeside(folder: string, changes: readonly FileChange[]) {
   const writings = changes.map(async ({ name, content }) => {
     if (content === null) return
-    const path = join(folder, name + HALF_WRITTEN)
-    await mkdir(dirname(path), { recursive: true })
-    await writeFile(path, content, { flush: true })
+    await writeFile(join(folder, name + HALF_WRITTEN), content, { flush: true })
   })
   for (const writing of await Promise.allSettled(writings))
     if (writing.status === 'rejected') throw writing.reason
@@ -89,7 +87,7 @@ async function takePlace(folder: string, name: string) {
   await unlessMissing(rename(join(folder, name + HALF_WRITTEN), join(folder, name)))
 }
 
-export async function unlessMissing<Result>(work: Promise<Result>): Promise<Result | null> {
+async function unlessMissing<Result>(work: Promise<Result>): Promise<Result | null> {
   try {
     return await work
   } catch (error) {
@@ -99,7 +97,7 @@ export async function unlessMissing<Result>(work: Promise<Result>): Promise<Resu
 }
 
 /** A file's new name is safe only with its folder; Windows sees to that by itself, and refuses to be asked. */
-export async function syncNames(folder: string) {
+async function syncNames(folder: string) {
   if (process.platform === 'win32') return
   const names = await open(folder)
   try {

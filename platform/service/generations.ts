@@ -46,7 +46,7 @@ function choiceOf(
   let choice: StoredChoice = newest
   for (;;) {
     const chosen = generations.find(({ id }) => id === choice.selectedGenerationId)
-    if (!chosen?.replaced || !hasFailed(chosen)) return choice
+    if (!chosen || !hasFailed(chosen)) return choice
     choice = chosen.replaced
   }
 }

@@ -31,13 +31,7 @@ import { createRecords, type Records, type StoredRecord } from './records.ts'
 import { oneChangeAtATime } from './repeats.ts'
 import { prepareRequests } from './requests.ts'
 import { findModule, type ServiceState } from './state.ts'
-import {
-  type FileStore,
-  memoryFiles,
-  openStorage,
-  type Storage,
-  type StorageOptions,
-} from './storage.ts'
+import { type FileStore, memoryFiles, openStorage, type Storage } from './storage.ts'
 
 export * from './demo/index.ts'
 export type { Service } from './http.ts'
@@ -122,8 +116,8 @@ function skipKnownNumbers(state: ServiceState, records: Records) {
 /** A service that keeps its data in a folder and goes on with what it finds there. */
 export async function openService(
   folder: string,
-  options: Omit<ServiceOptions, keyof Storage> & StorageOptions = {},
+  options: Omit<ServiceOptions, keyof Storage> = {},
 ): Promise<Service> {
-  const { state, ...storage } = await openStorage(folder, options)
+  const { state, ...storage } = await openStorage(folder)
   return createService({ ...options, ...storage, ...(state && { state }) })
 }

@@ -2,12 +2,10 @@
 // connection repeats the request.
 
 import type { Next } from 'hono'
-import { KEPT_DAYS } from './answers.ts'
 import { callerKey } from './credentials.ts'
 import { type App, type Call, refuse, type Service } from './http.ts'
 import { hashOf } from './secrets.ts'
 
-const NEW_ORDER = 'POST /api/admin/estimates'
 const MAX_KEY_LENGTH = 200
 const FINAL_REFUSALS = [400, 404, 409, 413]
 
@@ -45,7 +43,7 @@ async function answerOnce(call: Call, next: Next, service: Service): Promise<Res
     await next()
     return
   }
-  const { answers, now } = service
+  const { answers } = service
   const { method, url } = call.req
   const { pathname, search } = new URL(url)
   const request = { method, path: pathname + search, bodyHash: hashOf(call.get('sent')) }
@@ -64,15 +62,5 @@ async function answerOnce(call: Call, next: Next, service: Service): Promise<Res
   await next()
   const { status } = call.res
   if (status >= 300 && !FINAL_REFUSALS.includes(status)) return
-  const isKeptLong = comesFromPhone(call) || `${method} ${pathname}` === NEW_ORDER
-  answers.keep(caller, key, {
-    answer: { ...request, status, text: await call.res.clone().text() },
-    at: now(),
-    keptDays: isKeptLong ? KEPT_DAYS.long : KEPT_DAYS.usually,
-  })
-}
-
-function comesFromPhone(call: Call): boolean {
-  const [credential] = call.get('credentials')
-  return credential?.kind === 'account' && credential.phone
+  answers.keep(caller, key, { ...request, status, text: await call.res.clone().text() })
 }

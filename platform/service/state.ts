@@ -242,8 +242,8 @@ export interface StoredGeneration {
   photoFile: string
   /** Null: no ceiling was found in the photo. */
   picture: { file: string; token: string } | null
-  /** What was chosen when it was ordered; those of earlier versions lack it. */
-  replaced?: StoredChoice
+  /** What was chosen when it was ordered. */
+  replaced: StoredChoice
 }
 
 export interface StoredPhoto extends RoomPhoto {
@@ -276,7 +276,7 @@ export interface ReleaseRecord extends OwnRecord {
   revokedAt: string | null
   estimate: EstimateDraft & { number: number; summary: EstimateSummary }
   /** Addresses of the chosen pictures, by room. */
-  pictures?: Record<string, string>
+  pictures: Record<string, string>
   profile: CompanyProfile
   theme: CompanyTheme
 }

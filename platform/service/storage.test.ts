@@ -1,9 +1,9 @@
 import {
+  cp,
   mkdir,
   mkdtemp,
   readdir,
   readFile,
-  rename,
   rm,
   rmdir,
   stat,
@@ -13,7 +13,6 @@ import {
 } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import sharp from 'sharp'
 import { afterAll, expect, test, vi } from 'vitest'
 import { newProjectDesign } from '../../src/core/three-d-project/index.ts'
 import { createService, openService, type Service } from './index.ts'
@@ -86,6 +85,44 @@ test('the next start goes on with what was answered before', async () => {
   }
 })
 
+test('a save and its answer are there both or neither, wherever the service ends', async () => {
+  const flat = 'estimate-demo-flat'
+  const revisionIn = ({ records }: Service) => records.find('estimates', flat)?.revision
+  /** Done twice it would be refused as outdated. */
+  const body = { moduleKey: MODULE, expectedRevision: 1, estimate: draft() }
+  const own = { 'x-admin-token': 'demo-admin', 'Idempotency-Key': 'op-1' }
+  const save = (service: Service) =>
+    caller(service, own)('PUT', `/api/admin/estimates/${flat}`, body)
+  const [before, after] = [join(folder, 'before'), join(folder, 'after')]
+  await openService(before)
+  await cp(before, after, { recursive: true })
+  const saved = await save(await openService(after))
+  expect(saved.status).toBe(200)
+  const written: string[] = []
+  for (const name of await readdir(after, { recursive: true })) {
+    if (!name.endsWith('.json')) continue
+    const former = await readFile(join(before, name)).catch(() => null)
+    if (!former?.equals(await readFile(join(after, name)))) written.push(name)
+  }
+  expect(written).toHaveLength(3)
+
+  const list = JSON.stringify(written.map((name) => ({ name, isRemoved: false })))
+  for (const inPlace of [null, 0, 1, 2, 3]) {
+    const ended = join(folder, `ended-${inPlace}`)
+    await cp(before, ended, { recursive: true })
+    for (const [index, name] of written.entries()) {
+      const place = join(ended, inPlace !== null && index < inPlace ? name : `${name}.new`)
+      await cp(join(after, name), place)
+    }
+    if (inPlace !== null) await writeFile(join(ended, 'records/change.json'), list)
+    const service = await openService(ended)
+    expect([inPlace, revisionIn(service)]).toEqual([inPlace, inPlace === null ? 1 : 2])
+    const again = await save(service)
+    expect([again.status, revisionIn(service)]).toEqual([200, 2])
+    if (inPlace !== null) expect(again.body).toEqual(saved.body)
+  }
+})
+
 test('a start reads and removes no files but its own', async () => {
   const ownFolder = join(folder, 'shared')
   await openService(ownFolder)
@@ -110,61 +147,6 @@ test('a start reads and removes no files but its own', async () => {
   }
   await openService(ownFolder)
   expect(await readdir(ownFolder, { recursive: true })).toEqual(expect.arrayContaining(others))
-})
-
-test('a folder of the former version keeps all its orders and links, wherever its takeover is cut off', async () => {
-  const ownFolder = join(folder, 'former')
-  const path = (name: string) => join(ownFolder, name)
-  const service = await openService(ownFolder)
-  const expected = estimatesIn(service)
-  const [release] = service.records.list('estimate-releases')
-  const isKept = async () => {
-    const { records, state } = await openService(ownFolder)
-    expect(estimatesIn({ records })).toEqual(expected)
-    expect(records.list('estimate-releases')).toEqual([release])
-    expect(state).toEqual(service.state)
-  }
-  const newState = await readFile(path('state.json'))
-  const { moduleKey, ...formerRelease } = release ?? {}
-  const formerState = JSON.stringify({
-    ...service.state,
-    version: 1,
-    estimates: Array.from(expected.values()),
-    releases: [formerRelease],
-  })
-  const names = (await readdir(ownFolder, { recursive: true })).filter((name) =>
-    /^records.estimate.*json$/.test(name),
-  )
-  expect(moduleKey).toBe(MODULE)
-  expect(names).toHaveLength(expected.size + 1)
-
-  // While the new files are written: the former state still says it all.
-  await writeFile(path('state.json'), formerState)
-  for (const name of names) await rename(path(name), path(`${name}.new`))
-  await writeFile(path(`${names[0]}.new`), '{"id":')
-  await isKept()
-
-  // While they take their places.
-  await writeFile(path('state.json'), formerState)
-  await writeFile(path('state.json.new'), newState)
-  for (const name of names.slice(1)) await rename(path(name), path(`${name}.new`))
-  const list = [...names, 'state.json'].map((name) => ({ name, isRemoved: false }))
-  await writeFile(path('records/change.json'), JSON.stringify(list))
-  await isKept()
-  expect((await readdir(ownFolder, { recursive: true })).join()).not.toMatch(/\.new|change/)
-
-  // A copy of the former state that comes back later takes nothing from what has changed since.
-  const later = await openService(ownFolder)
-  const order = '/api/admin/estimates/estimate-demo-flat'
-  const administrator = caller(later, { 'x-admin-token': 'demo-admin' })
-  const body = { moduleKey: MODULE, expectedRevision: 1, estimate: draft() }
-  expect((await administrator('PUT', order, body)).status).toBe(200)
-  expect((await administrator('DELETE', `${order}/releases/${release?.id}`)).status).toBe(200)
-  await writeFile(path('state.json'), formerState)
-  const restored = await openService(ownFolder)
-  expect(estimatesIn(restored)).toEqual(estimatesIn(later))
-  const links = ({ records }: Service) => records.list('estimate-releases')
-  expect(links(restored)).toEqual(links(later))
 })
 
 test('a change writes no other project or order, and they go with their company', async () => {
@@ -224,7 +206,7 @@ test('a full disk leaves nothing half-written, and neither does the start after 
   expect((await save()).status).toBe(201)
   log.mockRestore()
 
-  await writeFile(join(ownFolder, 'files', `${crypto.randomUUID()}.new`), 'half')
+  await writeFile(join(ownFolder, 'answers', `${'0'.repeat(64)}.json.new`), 'half')
   const stateFile = join(ownFolder, 'state.json')
   const before = await stat(stateFile)
   await openService(ownFolder)
@@ -250,26 +232,6 @@ test('what was answered holds although another program keeps a file from being r
   expect(estimatesIn(after)).toEqual(estimatesIn(service))
   expect(after.state).toEqual(service.state)
   expect(await save()).toBe(201)
-  log.mockRestore()
-})
-
-test('photos leave room on the disk for everybody’s orders', async () => {
-  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
-  const ownFolder = join(folder, 'nearly-full')
-  let free = Number.POSITIVE_INFINITY
-  const service = await openService(ownFolder, { freeBytes: async () => free })
-  const call = caller(service, { 'x-admin-token': 'demo-admin' })
-  free = (await stat(join(ownFolder, 'state.json'))).size * 3
-  const create = { width: 40, height: 30, channels: 3 as const, background: '#888' }
-  const photo = await sharp({ create }).jpeg().toBuffer()
-  const photos = '/api/admin/estimates/estimate-demo-flat/rooms/bathroom/photos'
-  const imageDataUrl = `data:image/jpeg;base64,${photo.toString('base64')}`
-  expect((await call('POST', photos, { imageDataUrl })).status).toBe(500)
-  const order = { moduleKey: MODULE, estimate: draft() }
-  const saved = await call('POST', '/api/admin/estimates', order, { 'Idempotency-Key': 'op-1' })
-  expect(saved.status).toBe(201)
-  free = Number.POSITIVE_INFINITY
-  expect((await call('POST', photos, { imageDataUrl })).status).toBe(201)
   log.mockRestore()
 })
 

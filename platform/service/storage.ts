@@ -1,12 +1,11 @@
-// Where the service keeps its data between two starts: one file with the state, one for each record,
-// and folders of pictures and of answers that may be asked for again. What else lies in the folder is somebody's
+// Where the service keeps its data between two starts: one file with the state, and one for each record,
+// each picture and each answer that may be asked for again. What else lies in the folder is somebody's
 // own: it is neither read nor removed.
 
 import { randomUUID } from 'node:crypto'
-import { mkdir, readdir, readFile, rm, statfs, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
-import { answerChange, changeWithRoom, openAnswerFiles, takeOverAnswers } from './answer-files.ts'
-import type { ReadAnswer } from './answers.ts'
+import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import type { KeptAnswer, ReadAnswer } from './answers.ts'
 import type { Keep } from './changes.ts'
 import {
   CHANGE_LIST,
@@ -17,18 +16,18 @@ import {
   readJson,
   unreadable,
 } from './files-at-once.ts'
-import { type FormerState, partFormerState, type StateWithAnswers } from './former-state.ts'
 import type { RecordKind, StoredRecord } from './records.ts'
 import { hashOf } from './secrets.ts'
-import { isOwnId, sortPictures } from './set-aside.ts'
-import { emptyState, findModule, RECORD_KINDS, type ServiceState } from './state.ts'
+import { findModule, RECORD_KINDS, type ServiceState } from './state.ts'
 
 const STATE = 'state.json'
-const FILES = 'files'
+const PICTURES = 'files'
+const ANSWERS = 'answers'
 const folderOf = (kind: RecordKind) => join('records', kind)
+const FOLDERS = [PICTURES, ANSWERS, ...RECORD_KINDS.map(folderOf)]
 
-/** Pictures leave so much room for everybody's orders. */
-export const SPARE_BYTES = 50_000_000
+const OWN_ID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/
+const isOwnName = (name: string) => /^[\da-f-]{36,64}\.json$/.test(name)
 
 /** Names are the store's own; nothing from a request ever becomes one. */
 export interface FileStore {
@@ -43,12 +42,6 @@ export interface Storage {
   files: FileStore
   readAnswer: ReadAnswer
   keep: Keep
-}
-
-export interface StorageOptions {
-  /** On the folder's disk; asked of the system when absent. */
-  freeBytes?: (folder: string) => Promise<number>
-  now?: () => Date
 }
 
 export function memoryFiles(): FileStore {
@@ -67,46 +60,25 @@ export function memoryFiles(): FileStore {
   }
 }
 
-export async function openStorage(
-  folder: string,
-  { freeBytes = freeBytesOf, now = () => new Date() }: StorageOptions = {},
-): Promise<Storage> {
-  for (const name of [FILES, ...RECORD_KINDS.map(folderOf)])
-    await mkdir(join(folder, name), { recursive: true })
+export async function openStorage(folder: string): Promise<Storage> {
+  for (const name of FOLDERS) await mkdir(join(folder, name), { recursive: true })
   await finishChange(folder)
   await removeHalfWritten(folder)
-
-  const stateText = await readIfPresent(join(folder, STATE))
-  const stored = stateText === null ? null : await readState(folder, stateText)
-  const records: StoredRecord[] = []
-  const texts = [stateText ?? '']
-  for (const kind of RECORD_KINDS) {
-    for (const name of await readdir(join(folder, folderOf(kind)))) {
-      if (!isRecordName(name)) continue
-      const path = join(folder, folderOf(kind), name)
-      const text = await readFile(path, 'utf8')
-      const record = readJson(text, path) as StoredRecord['record']
-      if (stored && !findModule(stored, record.moduleKey)) {
-        await rm(path)
-        continue
-      }
-      records.push({ kind, record })
-      texts.push(text)
-    }
-  }
-  await sortPictures(folder, FILES, texts, now())
-  const answers = openAnswerFiles(folder)
+  const state = await readState(folder)
+  const records = await readRecords(folder, state)
+  /** Names by id: most requests come only once, and need no look at the disk. */
+  const answers = new Map<string, string>()
+  // Former ones lie in a folder for each day.
+  for (const name of await readdir(join(folder, ANSWERS), { recursive: true }))
+    answers.set(basename(name, '.json'), name)
 
   return {
-    state: stored && (await withoutAnswers(folder, stored)),
+    state,
     records,
     files: {
       async write(bytes) {
-        const missing = bytes.length + SPARE_BYTES - (await freeBytes(folder))
-        if (missing > 0 && !(await answers.makeRoom(missing, now())))
-          throw new Error(`No room for pictures in ${folder}`)
         const name = randomUUID()
-        const path = join(folder, FILES, name)
+        const path = join(folder, PICTURES, name)
         try {
           await writeFile(path, bytes, { flush: true })
         } catch (error) {
@@ -115,79 +87,64 @@ export async function openStorage(
         }
         return name
       },
-      read: async (name) => new Uint8Array(await readFile(join(folder, FILES, name))),
+      read: async (name) => new Uint8Array(await readFile(join(folder, PICTURES, name))),
     },
-    readAnswer: answers.read,
+    async readAnswer(id) {
+      const name = answers.get(id)
+      if (name === undefined) return null
+      await finishChange(folder) // The newest may still wait for its place.
+      const path = join(folder, ANSWERS, name)
+      return readJson(await readFile(path, 'utf8'), path) as KeptAnswer
+    },
     async keep({ stateText, records, answer }) {
-      await changeWithRoom(folder, [
-        ...records.map(({ kind, id, text }) => ({ name: recordName(kind, id), content: text })),
-        ...(answer ? [answerChange(answer)] : []),
-        ...(stateText === null ? [] : [{ name: STATE, content: stateText }]),
-      ])
-      if (answer) answers.removeOld(answer.at)
+      const changes = records.map(({ kind, id, text }) => ({
+        name: recordName(kind, id),
+        content: text,
+      }))
+      const answerName = `${answer?.id}.json`
+      if (answer)
+        changes.push({ name: join(ANSWERS, answerName), content: JSON.stringify(answer.kept) })
+      if (stateText !== null) changes.push({ name: STATE, content: stateText })
+      await changeFiles(folder, changes)
+      if (answer) answers.set(answer.id, answerName)
     },
   }
-}
-
-/** Phones name their estimates themselves, and what a request says never becomes a file's name. */
-function recordName(kind: RecordKind, id: string): string {
-  return join(folderOf(kind), `${isOwnId(id) ? id : hashOf(id)}.json`)
-}
-
-const isRecordName = (name: string) => /^[\da-f-]{36,64}\.json$/.test(name)
-
-async function freeBytesOf(folder: string): Promise<number> {
-  const { bavail, bsize } = await statfs(folder)
-  return bavail * bsize
 }
 
 /** A crash in the middle of a writing has left them. */
 async function removeHalfWritten(folder: string) {
   for (const name of [STATE, CHANGE_LIST])
     await rm(join(folder, name + HALF_WRITTEN), { force: true })
-  for (const inside of [FILES, ...RECORD_KINDS.map(folderOf)])
-    for (const name of await readdir(join(folder, inside))) {
-      const whole = name.slice(0, -HALF_WRITTEN.length)
-      const isOwn = isRecordName(whole) || isOwnId(whole)
-      if (name.endsWith(HALF_WRITTEN) && isOwn) await rm(join(folder, inside, name))
-    }
+  for (const inside of FOLDERS)
+    for (const name of await readdir(join(folder, inside)))
+      if (name.endsWith(HALF_WRITTEN) && isOwnName(name.slice(0, -HALF_WRITTEN.length)))
+        await rm(join(folder, inside, name))
 }
 
-async function readState(folder: string, text: string): Promise<StateWithAnswers> {
+async function readState(folder: string): Promise<ServiceState | null> {
   const path = join(folder, STATE)
-  const stored = readJson(text, path) as Partial<StateWithAnswers> | Partial<FormerState>
-  if (stored.version === 1) return takeOver(folder, stored)
-  if (stored.version !== 2) throw unreadable(path)
-  return { ...emptyState(), ...stored }
-}
-
-/** One change like any other: cut off in the middle, it is finished or begun anew by the next start. */
-async function takeOver(folder: string, former: Partial<FormerState>): Promise<StateWithAnswers> {
-  const { state, records } = partFormerState(former)
-  const changes = [{ name: STATE, content: JSON.stringify(state) }]
-  for (const { kind, record } of records) {
-    const name = recordName(kind, record.id)
-    const path = join(folder, name)
-    const text = await readIfPresent(path)
-    // The state may be a copy from before the takeover, put in a damaged one's place.
-    if (text === null || changedAt(readJson(text, path)) < changedAt(record))
-      changes.push({ name, content: JSON.stringify(record) })
-  }
-  await changeFiles(folder, changes)
-  await finishChange(folder) // The records are read next: a start without one that is kept from its place ends here.
+  const text = await readIfPresent(path)
+  if (text === null) return null
+  const state = readJson(text, path) as ServiceState
+  if (state.version !== 2) throw unreadable(path)
   return state
 }
 
-/** They once lay in the state, which is written with every save. */
-async function withoutAnswers(folder: string, stored: StateWithAnswers): Promise<ServiceState> {
-  const { answers = [], ...state } = stored
-  if (answers.length > 0) {
-    const requests = await takeOverAnswers(folder, FILES, answers)
-    await changeWithRoom(folder, [...requests, { name: STATE, content: JSON.stringify(state) }])
-  }
-  return state
+/** Those of a company that is gone go with it; in a folder that has lost its state all of them stay. */
+async function readRecords(folder: string, state: ServiceState | null): Promise<StoredRecord[]> {
+  const records: StoredRecord[] = []
+  for (const kind of RECORD_KINDS)
+    for (const name of await readdir(join(folder, folderOf(kind)))) {
+      if (!isOwnName(name)) continue
+      const path = join(folder, folderOf(kind), name)
+      const record = readJson(await readFile(path, 'utf8'), path) as StoredRecord['record']
+      if (state && !findModule(state, record.moduleKey)) await rm(path)
+      else records.push({ kind, record })
+    }
+  return records
 }
 
-/** Of an order or a client's link. */
-const changedAt = (record: { createdAt?: string; updatedAt?: string; revokedAt?: string | null }) =>
-  record.revokedAt ?? record.updatedAt ?? record.createdAt ?? ''
+/** Phones name their estimates themselves, and what a request says never becomes a file's name. */
+function recordName(kind: RecordKind, id: string): string {
+  return join(folderOf(kind), `${OWN_ID.test(id) ? id : hashOf(id)}.json`)
+}
