@@ -19,6 +19,8 @@ interface ServerOptions {
   service: (origins: { web: string; phone: string }) => Middleware
   /** 0 takes any free port. */
   port?: number
+  /** What is left to do once the port is ours. Whoever comes meanwhile waits for it. */
+  prepare?: () => Promise<unknown>
 }
 
 const types: Record<string, string> = {
@@ -93,7 +95,7 @@ function readAddress(url = '/', origin: string) {
   }
 }
 
-export async function serve({ web, phone, service, port = 0 }: ServerOptions) {
+export async function serve({ web, phone, service, port = 0, prepare }: ServerOptions) {
   const server = createServer()
   // Thousands sent ahead of their answers would all come before anybody else's; a browser just connects anew.
   server.maxRequestsPerSocket = 100
@@ -104,8 +106,10 @@ export async function serve({ web, phone, service, port = 0 }: ServerOptions) {
   const taken = (server.address() as AddressInfo).port
   const origins = { web: `http://127.0.0.1:${taken}`, phone: `http://localhost:${taken}` }
   const answerService = service(origins)
+  const prepared = prepare?.()
 
-  server.on('request', (request, response) => {
+  server.on('request', async (request, response) => {
+    await prepared
     const address = readAddress(request.url, origins.web)
     if (!address) return response.writeHead(400).end()
     const { pathname, search, path } = address
@@ -124,6 +128,7 @@ export async function serve({ web, phone, service, port = 0 }: ServerOptions) {
     if (onPhoneOrigin && request.method === 'GET') return redirect(origins.web + pathname + search)
     answerService(request, response, () => void sendFile(web, path, response))
   })
+  await prepared
 
   return {
     ...origins,

@@ -9,7 +9,7 @@ import {
   openService,
   serviceMiddleware,
 } from '../service/index.ts'
-import { buildPages } from './build.ts'
+import { buildPages, pagesIn } from './build.ts'
 import { lockFolder } from './folder-lock.ts'
 import { serve } from './index.ts'
 
@@ -34,11 +34,12 @@ export async function start() {
       `Another server works with the data in ${data}: choose another folder with KORVANT_DATA=… npm start`,
     )
   // By port: a second server of this checkout must not empty the pages of the first one.
-  const pages = await buildPages(resolve(root, 'dist', String(port)), { watch: true })
+  const pages = resolve(root, 'dist', String(port))
   try {
     const { web, phone } = await serve({
-      ...pages,
+      ...pagesIn(pages),
       port,
+      prepare: () => buildPages(pages, { watch: true }),
       service: (origins) =>
         serviceMiddleware(
           openService(data, {
