@@ -14,14 +14,22 @@ declare module 'vitest' {
   }
 }
 
-/** Builds the pages of both settings, once for all browser tests, which load their own code meanwhile. */
+/**
+ * Builds the pages of both settings, once for all tests that ask for them. Browser tests surely do, and load their
+ * own code meanwhile.
+ */
 export default async function setup(project: TestProject) {
   // A folder of its own: another run of the tests in this checkout must not rebuild these pages.
   const folder = mkdtempSync(join(tmpdir(), 'pages-'))
-  const pages = buildPages(folder)
-  pages.catch(() => {}) // Told to whoever asks; other tests need no pages.
+  let pages: ReturnType<typeof buildPages> | undefined
+  const build = () => {
+    pages ??= buildPages(folder)
+    return pages
+  }
+  if (project.vitest.state.getPaths().some((path) => path.includes('tests/browser')))
+    build().catch(() => {}) // Told to whoever asks.
   const server = createServer((_, response) => {
-    pages.then(
+    build().then(
       (built) => response.end(JSON.stringify(built)),
       (error: Error) => response.writeHead(500).end(error.message),
     )
