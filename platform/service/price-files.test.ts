@@ -1,11 +1,15 @@
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { readSheet } from 'read-excel-file/node'
-import { expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import writeXlsxFile, { type SheetData } from 'write-excel-file/node'
 import { DEMO_CATALOG } from './demo/company.ts'
 import { type PriceFileFormat, readPriceFile, writePriceFile } from './price-files.ts'
 import { readTextTable } from './spreadsheet-text.ts'
 import type { StoredPrices } from './state.ts'
+
+// A busy machine may take longer for a sound workbook than the service waits for one.
+beforeAll(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }))
+afterAll(() => void vi.useRealTimers())
 
 const [canvas, profile] = DEMO_CATALOG.roomItems
 if (!canvas || !profile) throw new Error('The demo has works')

@@ -156,7 +156,7 @@ test('a save made while the phone finds that nothing waits is not forgotten', as
     return false
   }
   await check()
-  await vi.waitFor(() => expect(delays()).toEqual([15_000]))
+  await expect.poll(delays).toEqual([15_000])
 })
 
 test('several saves in a row lead to one sending, soon after the last', async () => {
@@ -164,7 +164,7 @@ test('several saves in a row lead to one sending, soon after the last', async ()
   for (let count = 0; count < 10; count += 1) save()
   expect([...timers.values()].map(({ delayMs }) => delayMs)).toEqual([1500])
   for (const { task } of timers.values()) task()
-  await vi.waitFor(() => expect(sync.run).toHaveBeenCalledTimes(1))
+  await expect.poll(() => sync.run).toHaveBeenCalledTimes(1)
   expect(inbound.run).not.toHaveBeenCalled()
 })
 

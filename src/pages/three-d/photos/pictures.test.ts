@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import {
   bridgeTo,
   ID,
@@ -33,7 +33,7 @@ test('frames come one after the other, each as long as its project is open', asy
       (address) => address.startsWith('blob:'),
       () => false,
     )
-  const areAsked = (...frames: string[]) => vi.waitFor(() => expect(asked).toEqual(frames))
+  const areAsked = (...frames: string[]) => expect.poll(() => asked).toEqual(frames)
 
   open(ID, 'lost', 'shown', 'late')
   const shown = Promise.all(['lost', 'shown', 'late', 'shown'].map(isShown))

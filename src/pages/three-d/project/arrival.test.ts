@@ -37,7 +37,8 @@ test('who is about to save reads of unsaved edits in place of the greeting, and 
   page.listed = [project(OTHER, 1, { name: '$& Зал', ...measured })]
   await loadProjects()
   const opening = openListed(OTHER)
-  await vi.waitFor(() => page.last().answer(409))
+  await expect.poll(() => page.sent).toHaveLength(1)
+  await page.last().answer(409)
   await opening
   const readOn = () => {
     tellUnsaved()

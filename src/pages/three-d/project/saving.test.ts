@@ -249,7 +249,7 @@ test('edits beside which a colleague has gone on become a variant, and their dra
   await failed
   expect(storedKeys(page.stored)).toHaveLength(1)
   const saving = saveDraftAside()
-  await vi.waitFor(() => expect(page.sent).toHaveLength(2)) // The list does not show it.
+  await expect.poll(() => page.sent).toHaveLength(2) // The list does not show it.
   expect([page.last().key, page.last().path]).toEqual([page.sent[0]?.key, page.sent[0]?.path])
   const { body } = page.last()
   expect(body).toMatchObject({
@@ -267,7 +267,7 @@ test('a variant whose answer was lost is made once, and gets what was edited sin
   await failed
   edit({ height: 3.1 })
   const again = saveProjectAs('Вариант')
-  await vi.waitFor(() => expect(page.sent).toHaveLength(2)) // The list does not show it.
+  await expect.poll(() => page.sent).toHaveLength(2) // The list does not show it.
   expect([page.last().key, page.last().body]).toEqual([page.sent[0]?.key, page.sent[0]?.body])
   await page.last().answer(201, { project: project(OTHER, 1, { name: 'Вариант', height: 3 }) })
   expect(page.last()).toMatchObject({ method: 'PUT', body: { project: { height: 3.1 } } })
@@ -352,7 +352,7 @@ test.each([
     page.listed = [project(made, revision, { name: 'Кухня' })]
     edit({ height: 3 })
     const again = saveProject()
-    await vi.waitFor(() => expect(page.sent).toHaveLength(2))
+    await expect.poll(() => page.sent).toHaveLength(2)
     expect(page.last()).toMatchObject({ method: 'PUT', body: { expectedRevision: revision } })
     await page
       .last()
@@ -367,7 +367,7 @@ test('a variant that was made at the second try is not taken for the next one', 
   await page.last().answer(500)
   await failed
   const again = saveProjectAs('Первый')
-  await vi.waitFor(() => expect(page.sent).toHaveLength(2))
+  await expect.poll(() => page.sent).toHaveLength(2)
   const first = project('first variant', 1, { name: 'Первый' })
   page.listed = [project(ID, 4), first]
   await page.last().answer(201, { project: first })

@@ -45,7 +45,7 @@ test('a photo is written while its room is still being saved', async () => {
   state.savedRoomIds.clear()
   state.saving = true
   const isAdded = addLocalPhoto(homeOf(room.id), new Blob(['picture']))
-  await vi.waitFor(() => expect(addPhoto).toHaveBeenCalled())
+  await expect.poll(() => addPhoto).toHaveBeenCalled()
   state.saving = false
   state.savedRoomIds.add(room.id)
   expect(await isAdded).toBe(true)

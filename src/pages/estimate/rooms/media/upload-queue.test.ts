@@ -52,8 +52,7 @@ async function pickPhoto(): Promise<PhotoUploadQueueItem> {
   await hasFailed(item)
   return item
 }
-const hasFailed = (item: PhotoUploadQueueItem) =>
-  vi.waitFor(() => expect(item.status).toBe('error'))
+const hasFailed = (item: PhotoUploadQueueItem) => expect.poll(() => item.status).toBe('error')
 
 const isAskedBeforeLeaving = () => {
   const event = new Event('beforeunload', { cancelable: true })
@@ -89,7 +88,7 @@ test('leaving warns of a photo that is still to be sent, and of no other', async
   openDraft().rooms = rooms
   page.line = refusal(413, 'Фото слишком большое.')
   listeners.get('focus')?.(new Event('focus'))
-  await vi.waitFor(() => expect(item.error).toBe('Фото слишком большое.'))
+  await expect.poll(() => item.error).toBe('Фото слишком большое.')
   expect(isAskedBeforeLeaving()).toBe(false)
   dismissQueueItem(item)
   isFileGone = true
