@@ -1,7 +1,12 @@
-// How long an answer of the service may be older than another one. A second server lags behind the first for some
-// seconds; nobody restores a backup and works on it in so few.
+// How old an answer of the service may be before something else may stand there.
 
-const LATELY_MS = 10_000
+const isWithin =
+  (ageMs: number) =>
+  (heard: { heardMs: number } | undefined, nowMs: number): boolean =>
+    heard !== undefined && Math.abs(nowMs - heard.heardMs) < ageMs
 
-export const heardLately = (heard: { heardMs: number } | undefined, nowMs: number): boolean =>
-  heard !== undefined && Math.abs(nowMs - heard.heardMs) < LATELY_MS
+/** A second server lags behind the first for some seconds. */
+export const heardLately = isWithin(10_000)
+
+/** Nobody restores a backup and brings an estimate to the same revision in less. */
+export const isStillSure = isWithin(5 * 60_000)

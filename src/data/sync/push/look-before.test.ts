@@ -14,6 +14,22 @@ import { PHOTO_LIMITS } from '../../../core/photo-limits.ts'
 
 const RETRY_MS = 300_000
 
+test('only after a pause in which a backup may have been restored does a save look first', async () => {
+  const phone = await phoneWithBackup()
+  const methods: string[][] = []
+  for (const [name, pauseMs] of [
+    ['Дом у реки', 299_000],
+    ['Дом у озера', 300_000],
+  ] as const) {
+    phone.clock.ms += pauseMs
+    phone.requests.length = 0
+    await phone.save(draftWith(name), await phone.load())
+    await phone.core.sync.run()
+    methods.push(phone.requests.map((request) => request.split(' ')[0] ?? ''))
+  }
+  expect(methods).toEqual([['PUT'], ['GET', 'PUT']])
+})
+
 const unanswered: [what: string, isKnown: boolean, isStored: boolean][] = [
   ['a new estimate that never arrives', false, false],
   ['a save that never arrives', true, false],

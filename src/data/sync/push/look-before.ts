@@ -2,7 +2,7 @@
 // from a backup and edited since, it would let the phone's work go over other people's, with nobody asked.
 
 import { isPlainRecord } from '../../../core/unknown-values.ts'
-import { heardLately } from '../../lately.ts'
+import { isStillSure } from '../../lately.ts'
 import type { SyncSession } from '../../network-session/types.ts'
 import { selectRow } from '../../phone-store/rows.ts'
 import type { OutboxRow } from '../../phone-store/types.ts'
@@ -33,10 +33,10 @@ export async function lookBefore(
   const { db, transaction, session, now } = work
   const { estimate_id: id, module_key: moduleKey, base_revision: base, op } = row
   const seen = (await seenVersions(db, id)).get(id)
-  const isHeard = seen?.revision === base && heardLately(seen, now())
+  const isSure = seen?.revision === base && isStillSure(seen, now())
   const mayGiveWay = row.attempts >= TRIES && (await isFollowed(work, row))
   if (mayGiveWay && (await isLeftBehind(work, row))) return 'outdated'
-  if (!mayGiveWay && (!base || isHeard)) return null
+  if (!mayGiveWay && (!base || isSure)) return null
   const answer = await session.send(estimatePath(id))
   if (answer.status !== 200) {
     if (!base && answer.status === 404) return 'outdated'
@@ -48,7 +48,7 @@ export async function lookBefore(
   if (!isPlainRecord(estimate)) return null
   // The service itself refuses a document over another number, but takes a photo.
   if (estimate.revision !== base && !op.startsWith('photo.'))
-    return Number(estimate.revision) < Number(base) && !isHeard ? REFUSED : null
+    return Number(estimate.revision) < Number(base) && !isSure ? REFUSED : null
   if (isVersionFromBackup(seen, estimate, now())) return 'restored'
   // Where an answer was lost, or others have gone on, the estimate alone can't tell; the feed can.
   if (seen?.revision !== base || estimate.revision !== base) {

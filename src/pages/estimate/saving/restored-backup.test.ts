@@ -161,6 +161,14 @@ test('who has just looked at the estimate is not made to read it again', async (
   expect(asked).toEqual(['GET', 'PUT'])
 })
 
+test('who goes on typing before a backup could have been restored is not made to read it either', async () => {
+  await typeAndSave('Дом')
+  vi.advanceTimersByTime(MENDING_MS - 1000)
+  const asked = watchRequests()
+  await typeAndSave('Дом у реки')
+  expect(asked).toEqual(['PUT'])
+})
+
 test('what an answer has lost on its way is missed by nobody', async () => {
   page.line = instead(async (answer) => {
     const { estimate } = await answer.json()

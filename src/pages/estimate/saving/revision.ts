@@ -9,7 +9,7 @@ import type {
   StoredEstimate,
 } from '../../../data/data-source/contract.ts'
 import { draftFrom, followUnknownFields } from '../../../data/document-fields.ts'
-import { heardLately } from '../../../data/lately.ts'
+import { heardLately, isStillSure } from '../../../data/lately.ts'
 import { authHeaders } from '../session.ts'
 import { openDraft, state } from '../state.ts'
 import type { LocalDraftCopy } from './copies.ts'
@@ -39,8 +39,6 @@ const raisedBeside = new Set<number>()
 /** The highest that the service has named, for each estimate that this page had to do with. */
 const highest = new Map<string, { revision: number; heardMs: number }>()
 
-/** Nobody restores a backup and brings an estimate to the same revision in less. */
-const SURE_MS = 60_000
 /** When the store last confirmed what it has at the open revision. */
 let toldMs = 0
 
@@ -129,7 +127,8 @@ function noteHeard(estimate: StoredEstimate | undefined, askedMs: number) {
 }
 
 /** Something else may stand at the page's revision by now, and only its content would tell. */
-export const isRevisionInDoubt = () => known !== null && Math.abs(Date.now() - toldMs) >= SURE_MS
+export const isRevisionInDoubt = () =>
+  known !== null && !isStillSure({ heardMs: toldMs }, Date.now())
 
 /** Of rooms that this page shows. A late answer that lacks some makes nobody forget them. */
 export function noteSeenPhotos(rooms: RoomWithAttachments[]) {
