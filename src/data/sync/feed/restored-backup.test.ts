@@ -101,7 +101,7 @@ test('a save whose revision the feed gives to somebody else is not replaced by w
   const { data } = await phone.core.loadEstimate(phone.old.id)
   await phone.save(draftWith('Дом с баней'), data.estimate)
   await phone.core.sync.run()
-  await phone.core.db.run("DELETE FROM meta WHERE key LIKE 'last_sent%'") // as after a later delivery
+  await phone.core.db.run("DELETE FROM meta WHERE key LIKE 'unnamed%'") // as after a later delivery
   phone.restoreService()
   for (const revision of [1, 2]) await phone.edit(`Дом ${revision}`, revision)
   await phone.core.sync.inbound.run()

@@ -15,8 +15,7 @@ export interface Entry {
 }
 
 const LAST_ENTRY = 'last_change'
-/** Phones in use have it stored under this name. */
-const RESTORED = 'put_back'
+const RESTORED = 'restored_backup'
 
 interface Store {
   db: DatabaseAdapter

@@ -1,6 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
 import { memoryDatabase } from '../../../../platform/phone-shell/sqlite.ts'
-import { writeMark } from '../../phone-store/marks.ts'
 import { selectRows } from '../../phone-store/rows.ts'
 import { migrateSchema } from '../../phone-store/schema.ts'
 import type { DatabaseAdapter } from '../../phone-store/types.ts'
@@ -16,9 +15,8 @@ beforeEach(async () => {
 const send = (opId: string, heardMs: number) =>
   rememberSent(db, { opId, isRepeated: false }, () => heardMs)
 
-test('what an earlier version has left is awaited before all that was sent since', async () => {
-  const deliveries = ['d', 'c'].map((opId) => ({ opId, heardMs: 50, isRepeated: false }))
-  await writeMark(db, 'last_sent', JSON.stringify({ deliveries, sinceMs: 50 }))
+test('deliveries are awaited in the order of their answers, since the earliest', async () => {
+  for (const opId of ['d', 'c']) await send(opId, 50)
   await send('b', 60)
   await send('a', 40) // with the clock set back
   for (const [named, left] of [

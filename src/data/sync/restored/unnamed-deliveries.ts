@@ -2,15 +2,15 @@
 // without it, belongs to a service that was restored from a backup.
 
 import { dropMark, readMark, writeMark } from '../../phone-store/marks.ts'
-import { selectRow, selectRows } from '../../phone-store/rows.ts'
+import { selectRows } from '../../phone-store/rows.ts'
 import type { DatabaseAdapter } from '../../phone-store/types.ts'
 import { type Clock, readRecord } from '../../phone-store/values.ts'
 
-/** The mark of the first answer's time. Earlier versions of the app also kept the list of all deliveries in it. */
-const HEAD = 'last_sent'
+/** The mark of the first answer's time. */
+const SINCE = 'unnamed_since'
 
 /** Begins the mark that each delivery has of its own: in one list, every save would write all earlier ones anew. */
-const PREFIX = `${HEAD}:`
+const PREFIX = 'unnamed:'
 const IS_DELIVERY = `key GLOB '${PREFIX}*'`
 
 interface Delivery {
@@ -37,18 +37,17 @@ export async function rememberSent(
   now: Clock,
 ): Promise<void> {
   const heardMs = now()
-  const head = await readHead(db)
   // A later answer may have an earlier time: clocks are set back.
-  if (heardMs < head.sinceMs) await writeHead(db, { ...head, sinceMs: heardMs })
+  if (heardMs < (await readSince(db))) await writeMark(db, SINCE, String(heardMs))
   await writeMark(db, PREFIX + opId, JSON.stringify({ opId, heardMs, isRepeated }))
 }
 
 export async function unnamedSent(db: DatabaseAdapter): Promise<Unnamed> {
-  const { deliveries, sinceMs } = await readHead(db)
+  const sinceMs = await readSince(db)
   const sql = `SELECT value FROM meta WHERE ${IS_DELIVERY} ORDER BY rowid`
   const marks = await selectRows<{ value: string }>(db, sql)
-  const since = marks.flatMap(({ value }) => readRecord(value) ?? []) as unknown as Delivery[]
-  return { deliveries: [...deliveries, ...since], sinceMs }
+  const deliveries = marks.flatMap(({ value }) => readRecord(value) ?? []) as unknown as Delivery[]
+  return { deliveries, sinceMs }
 }
 
 export interface UnnamedSave {
@@ -71,14 +70,8 @@ export async function unnamedSaves(db: DatabaseAdapter): Promise<UnnamedSave[]> 
   )
 }
 
-async function readHead(db: DatabaseAdapter): Promise<Unnamed> {
-  const { deliveries, sinceMs } = readRecord((await readMark(db, HEAD))?.value) ?? {}
-  // The first versions kept the newest delivery alone.
-  if (!Array.isArray(deliveries)) return { deliveries: [], sinceMs: Number.POSITIVE_INFINITY }
-  return { deliveries, sinceMs: Number(sinceMs) }
-}
-
-const writeHead = (db: DatabaseAdapter, head: Unnamed) => writeMark(db, HEAD, JSON.stringify(head))
+const readSince = async (db: DatabaseAdapter): Promise<number> =>
+  Number((await readMark(db, SINCE))?.value ?? Number.POSITIVE_INFINITY)
 
 /** Whether the feed has gone on to what was sent after a delivery, and has never named that one. */
 export function isPassedOver(deliveries: Delivery[], isNamed: (opId: string) => boolean): boolean {
@@ -89,16 +82,9 @@ export function isPassedOver(deliveries: Delivery[], isNamed: (opId: string) => 
 
 /** Inside the caller's transaction. The feed has named this delivery, or, with none given, all has been compared. */
 export async function forgetSent(db: DatabaseAdapter, named?: string): Promise<void> {
-  if (named === undefined) {
-    await db.run(`DELETE FROM meta WHERE key = '${HEAD}' OR ${IS_DELIVERY}`)
-    return
-  }
-  await dropMark(db, PREFIX + named)
-  const head = await readHead(db)
-  const deliveries = head.deliveries.filter(({ opId }) => opId !== named)
-  const isAnyLeft =
-    deliveries.length > 0 ||
-    (await selectRow(db, `SELECT 1 AS found FROM meta WHERE ${IS_DELIVERY} LIMIT 1`)) !== null
-  if (!isAnyLeft) await dropMark(db, HEAD)
-  else if (deliveries.length < head.deliveries.length) await writeHead(db, { ...head, deliveries })
+  if (named === undefined) await db.run(`DELETE FROM meta WHERE ${IS_DELIVERY}`)
+  else await dropMark(db, PREFIX + named)
+  await db.run(
+    `DELETE FROM meta WHERE key = '${SINCE}' AND NOT EXISTS (SELECT 1 FROM meta WHERE ${IS_DELIVERY})`,
+  )
 }

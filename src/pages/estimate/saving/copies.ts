@@ -13,15 +13,16 @@ export interface LocalDraftCopy {
   /** The revision that the input was made over; null for an estimate that was never stored. */
   revision: number | null
   draft: EstimateDraft
-  /** Those that were changed here, as part-marks.ts names them; missing where nobody knows. */
-  parts?: string[]
-  /** The marks of what each of them may have said before: as it was given, and as it was sent since. */
+  /**
+   * By the parts that were changed here, the marks of what each may have said before: as it was given, and as it was
+   * sent since. Missing where nobody knows.
+   */
   before?: Record<string, string[]>
-  /** The same of the lines and rooms that were typed in. Copies of earlier versions have one mark of each. */
-  pieces?: Record<string, string | string[]>
+  /** The same of the lines and rooms that were typed in. */
+  pieces?: Record<string, string[]>
   /** A new estimate that was on its way to the service. */
   creation?: Creation
-  /** Copies of earlier versions know neither their input nor their tab. */
+  /** The plain form of a copy has neither this nor a tab. */
   input?: InputMark
   tab?: string
   /** It holds a drawing that was still open: no save has that. */
@@ -155,24 +156,18 @@ export type UnreadNumbers = [name: string, number: TypedNumber][]
 
 export function keepUnreadNumbers(id: string | null, numbers: UnreadNumbers) {
   if (id === null) return
-  const [key, formerKey] = unreadKeys(id)
-  inStorage((storage) => {
-    storage.removeItem(formerKey)
-    if (numbers.length > 0) storage.setItem(key, JSON.stringify(numbers))
-    else storage.removeItem(key)
-  })
+  const key = unreadKey(id)
+  inStorage((storage) =>
+    numbers.length > 0 ? storage.setItem(key, JSON.stringify(numbers)) : storage.removeItem(key),
+  )
 }
 
 export function unreadNumbersOf(id: string | null): UnreadNumbers {
   if (id === null) return []
-  const [key, formerKey] = unreadKeys(id)
-  const read = (storage: Storage) => storage.getItem(key) ?? storage.getItem(formerKey)
-  return inStorage((storage) => JSON.parse(read(storage) ?? '[]')) ?? []
+  return inStorage((storage) => JSON.parse(storage.getItem(unreadKey(id)) ?? '[]')) ?? []
 }
 
-/** Earlier versions kept one list for all who work in this browser. */
-const unreadKeys = (id: string) =>
-  [`estimate-unread:${ownScope()}${id}`, `estimate-unread:${id}`] as const
+const unreadKey = (id: string) => `estimate-unread:${ownScope()}${id}`
 
 // ---- Keys ----
 

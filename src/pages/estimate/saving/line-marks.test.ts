@@ -161,21 +161,6 @@ test('a text that was typed anew is asked about, one beside it stays', () => {
   expect(isTypedOver(copy, { ...since, notes: 'Домофон 12' })).toBe(true)
 })
 
-test('a copy of an earlier version knows one former mark of each piece', () => {
-  const { pieces, ...copy } = copyOf(changed(price(0, 1, 200)))
-  const earlier = {
-    ...copy,
-    pieces: Object.fromEntries(
-      Object.entries(pieces ?? {}).map(([id, marks]) => [id, marks[0] ?? '']),
-    ),
-  }
-  expect(earlier.pieces).toEqual({ lamps: expect.stringMatching(/^\w{16}$/) })
-  expect(isTypedOver(earlier, changed(price(0, 0, 300)))).toBe(false)
-  expect(isTypedOver(earlier, changed(price(0, 1, 300)))).toBe(true)
-  const joined = withLeftInput(earlier, changed(price(0, 0, 300)))
-  expect(joined && linesOf(joined)).toEqual(['canvas 12*300,lamps 1*200', pipe, visit])
-})
-
 test('input that went on from left input comes back line by line, too', () => {
   const first = copyOf(changed(price(0, 1, 200)))
   startRevision(1, structuredClone(first))

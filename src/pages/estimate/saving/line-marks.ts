@@ -11,27 +11,21 @@ import { hashText } from '../../../core/hash-text.ts'
 import { linesContent, roomContent } from '../../../data/data-source/fingerprint.ts'
 import { isBlankLine } from '../facts.ts'
 import type { LocalDraftCopy } from './copies.ts'
-import { isOrderPart, joinVersions, marksOf, partsNamed, WORKS } from './part-marks.ts'
+import { isOrderPart, joinVersions, marksOf } from './part-marks.ts'
 
 /** The mark of a piece that is not there. */
 export const ABSENT = ''
 
 /** A short mark of each piece, by the id of its line or room. */
-export function pieceMarks(
-  { rooms, commonItems }: EstimateDraft,
-  parts?: ReadonlySet<string>,
-): Map<string, string> {
-  const isWanted = (part: string) => parts?.has(part) ?? true
+export function pieceMarks({ rooms, commonItems }: EstimateDraft): Map<string, string> {
   const linesOf = (items: EstimateItem[]) =>
     items.map((line) => [line.id, hashText(linesContent([withoutLinkedQuantity(line)]))] as const)
   return new Map([
-    ...(isWanted(WORKS) ? linesOf(commonItems) : []),
-    ...rooms
-      .filter(({ id }) => isWanted(id))
-      .flatMap((room) => [
-        [room.id, hashText(roomContent({ ...room, items: [] }))] as const,
-        ...linesOf(room.items),
-      ]),
+    ...linesOf(commonItems),
+    ...rooms.flatMap((room) => [
+      [room.id, hashText(roomContent({ ...room, items: [] }))] as const,
+      ...linesOf(room.items),
+    ]),
   ])
 }
 
@@ -43,12 +37,14 @@ const withoutLinkedQuantity = (line: EstimateItem) =>
  * The open document with what was typed in the copy; where nobody knows what that was, with all that the copy
  * has. Null: its money is of another kind.
  */
-export function withLeftInput(copy: LocalDraftCopy, open: EstimateDraft): EstimateDraft | null {
-  const { draft, pieces } = copy
+export function withLeftInput(
+  { draft, before, pieces }: LocalDraftCopy,
+  open: EstimateDraft,
+): EstimateDraft | null {
   if (open.currency !== draft.currency) return null
-  const parts = partsNamed(copy.parts ?? [...marksOf(draft).keys()])
-  const own = pieces ? Object.keys(pieces) : pieceMarks(draft, parts).keys()
-  return joinVersions(joinPieces(draft, open, new Set(own)), open, parts).draft
+  const parts = new Set(before ? Object.keys(before) : marksOf(draft).keys())
+  const own = new Set(pieces ? Object.keys(pieces) : pieceMarks(draft).keys())
+  return joinVersions(joinPieces(draft, open, own), open, parts).draft
 }
 
 /** The `own` pieces as they stand `here`, all others as they stand `there`. Nameless lines have no other home. */
@@ -88,14 +84,14 @@ function withLinkedQuantities(room: EstimateRoom): EstimateRoom {
 }
 
 /** Whether the very lines and fields that were typed in the copy say something else by now. */
-export function isTypedOver({ draft, parts, before, pieces }: LocalDraftCopy, open: EstimateDraft) {
-  if (!parts || !before || !pieces) return false
+export function isTypedOver({ draft, before, pieces }: LocalDraftCopy, open: EstimateDraft) {
+  if (!before || !pieces) return false
   const marksIn = (document: EstimateDraft) =>
-    new Map([...marksOf(document), ...pieceMarks(document, new Set(parts))])
+    new Map([...marksOf(document), ...pieceMarks(document)])
   const [left, present] = [marksIn(draft), marksIn(open)]
   const former = [
     ...Object.entries(before).filter(([part]) => isOrderPart(part)),
-    ...Object.entries(pieces).map(([id, marks]) => [id, [marks].flat()] as const),
+    ...Object.entries(pieces),
   ]
   return former.some(([name, marks]) => {
     const mark = present.get(name) ?? ABSENT

@@ -161,22 +161,22 @@ test('each field of the order is joined on its own', () => {
 
 test('input that was left is joined only where nobody else has changed its parts since', () => {
   state.draft = hallFor(5)
-  const before = changedHere(hallFor(5)) ?? {}
-  const left = { savedAt: '', revision: 1, draft: hallFor(5), parts: Object.keys(before) }
+  const left = { savedAt: '', revision: 1, draft: hallFor(5) }
+  const marks = { before: changedHere(hallFor(5)) ?? {}, pieces: {} }
   const whose = (copy: LocalDraftCopy, theirs: EstimateDraft) => {
     startRevision(1, copy)
     const own = ownPartsBeside(stored(theirs, 2))
     return own && [...own]
   }
-  expect(whose({ ...left, before }, bathFor(7))).toEqual(['hall'])
-  expect(whose({ ...left, before }, hallFor(7))).toBeNull()
+  expect(whose({ ...left, ...marks }, bathFor(7))).toEqual(['hall'])
+  expect(whose({ ...left, ...marks }, hallFor(7))).toBeNull()
   expect(whose(left, bathFor(7)), 'a copy without marks').toBeNull()
 })
 
 test('a room of left input that had arrived unheard is asked about once it was changed on both sides', () => {
   state.draft = structuredClone(withKitchen)
   const before = changedHere(withKitchen) ?? {}
-  const left = { savedAt: '', revision: 1, draft: withKitchen, parts: Object.keys(before), before }
+  const left = { savedAt: '', revision: 1, draft: withKitchen, before, pieces: {} }
   const kitchenFor = (kopecks: number) =>
     flat({ rooms: [room('hall'), room('kitchen', kopecks), room('bath')] })
   startRevision(1, left)
@@ -189,7 +189,7 @@ test('a room of left input that had arrived unheard is asked about once it was c
 
 test('a room of left input that arrives only after it was taken up leaves what was typed there since', () => {
   const before = changedHere(withKitchen) ?? {}
-  learnLeft({ savedAt: '', revision: 1, draft: withKitchen, parts: Object.keys(before), before })
+  learnLeft({ savedAt: '', revision: 1, draft: withKitchen, before, pieces: {} })
   const priced = flat({ rooms: [room('hall'), room('kitchen', 9), room('bath')] })
   state.draft = structuredClone(priced)
   noteSent(priced)

@@ -23,10 +23,6 @@ const ORDER_PARTS = [CURRENCY, ...FIELDS.map(fieldPart), ...CUSTOMER_FIELDS.map(
 
 export const isOrderPart = (part: string) => ORDER_PARTS.includes(part)
 
-/** Copies of earlier versions name all that stands beside the rooms as one part. */
-export const partsNamed = (names: readonly string[]): Set<string> =>
-  new Set(names.flatMap((name) => (name === 'order' ? ORDER_PARTS : name)))
-
 /** A short mark of what each part says. */
 export function marksOf(draft: EstimateDraft): Map<string, string> {
   const { currency, rooms, commonItems } = draft

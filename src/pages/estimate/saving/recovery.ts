@@ -77,8 +77,7 @@ export function writeLocalDraft(): KeptCopy {
 
 function typedIn(draft: EstimateDraft): Partial<LocalDraftCopy> {
   const [before, pieces] = [changedHere(draft), changedPieces(draft)]
-  if (!before) return {}
-  return { parts: Object.keys(before), before, ...(pieces && { pieces }) }
+  return before && pieces ? { before, pieces } : {}
 }
 
 /** What the open document holds at this moment. */

@@ -76,7 +76,11 @@ test.each(since)(
     expect(storedNames()).toEqual([stored])
     expect(state).toMatchObject({ conflict: true, hasUnsaved: true })
     const [kept] = copiesOf(state.id)
-    expect(kept?.copy.parts).toEqual(['order notes', 'customer name', 'common works'])
+    expect(Object.keys(kept?.copy.before ?? {})).toEqual([
+      'order notes',
+      'customer name',
+      'common works',
+    ])
     expect(Object.keys(kept?.copy.pieces ?? {})).toEqual(['rail'])
   },
 )

@@ -14,7 +14,7 @@ import { authHeaders } from '../session.ts'
 import { openDraft, state } from '../state.ts'
 import type { LocalDraftCopy } from './copies.ts'
 import { ABSENT, pieceMarks } from './line-marks.ts'
-import { CURRENCY, differences, marksOf, partsNamed } from './part-marks.ts'
+import { CURRENCY, differences, marksOf } from './part-marks.ts'
 
 /** For each part or line, the marks of everything that the store may have there. */
 type FormerMarks = Map<string, Set<string>>
@@ -23,8 +23,7 @@ type Marks = ReadonlyMap<string, string>
 /** What this page was given last, and what each of its requests has sent since. */
 interface Known {
   parts: FormerMarks
-  /** Null: copies of earlier versions do not tell of each line. */
-  pieces: FormerMarks | null
+  pieces: FormerMarks
 }
 
 /** Null: nobody knows what the open document was made from. */
@@ -55,8 +54,7 @@ export function startRevision(revision: number | null, left?: LocalDraftCopy) {
   known = left ? knownBefore(left) : null
   seenPhotos.clear()
   raisedBeside.clear()
-  // Copies of earlier versions do not know what was there: no look would tell.
-  toldMs = left?.before ? 0 : Date.now()
+  toldMs = left ? 0 : Date.now()
   state.revision = revision
 }
 
@@ -157,7 +155,7 @@ const nothingKnown = (): Known => ({ parts: new Map(), pieces: new Map() })
 /** `isWhole`: nothing else was there before than what this draft has. */
 function withDraft({ parts, pieces }: Known, draft: EstimateDraft, isWhole: boolean): Known {
   learnMarks(parts, marksOf(draft), isWhole)
-  if (pieces) learnMarks(pieces, pieceMarks(draft), isWhole)
+  learnMarks(pieces, pieceMarks(draft), isWhole)
   return { parts, pieces }
 }
 
@@ -204,8 +202,8 @@ export function isFromBackup(estimate: StoredEstimate): boolean {
 /** All that the page says otherwise than such a service counts as changed here, whoever has typed it. */
 export function claimDifferences(estimate: StoredEstimate) {
   const [here, there] = [openDraft(), draftFrom(estimate)]
-  const claim = (former: FormerMarks | null | undefined, names: Iterable<string>) => {
-    for (const name of former ? names : []) addMarks(former as FormerMarks, name, [UNKNOWN])
+  const claim = (former: FormerMarks | undefined, names: Iterable<string>) => {
+    for (const name of names) if (former) addMarks(former, name, [UNKNOWN])
   }
   claim(known?.parts, differences(marksOf(there), marksOf(here)))
   claim(known?.pieces, differences(pieceMarks(there), pieceMarks(here)))
@@ -219,7 +217,7 @@ export const changedHere = (draft: EstimateDraft): Record<string, string[]> | nu
 
 /** The same of each line, and of what a room says beside its lines. */
 export const changedPieces = (draft: EstimateDraft): Record<string, string[]> | null =>
-  known?.pieces ? changedSince(known.pieces, pieceMarks(draft)) : null
+  known && changedSince(known.pieces, pieceMarks(draft))
 
 function changedSince(former: FormerMarks, here: Marks): Record<string, string[]> {
   const before = [...new Set([...former.keys(), ...here.keys()])].map(
@@ -234,17 +232,11 @@ function changedSince(former: FormerMarks, here: Marks): Record<string, string[]
  * What the page knew that left this copy: parts that the copy doesn't name are as they were given. Its input may have
  * been sent after the copy was written.
  */
-function knownBefore({ draft, parts, before, pieces }: LocalDraftCopy): Known | null {
-  if (!parts) return null
-  const former = {
-    parts: new Map(
-      [...partsNamed(parts)].map((part) => [part, new Set(before?.[part] ?? [UNKNOWN])]),
-    ),
-    pieces: pieces
-      ? new Map(Object.entries(pieces).map(([id, marks]) => [id, new Set([marks].flat())]))
-      : null,
-  }
-  return withDraft(former, draft, true)
+function knownBefore({ draft, before, pieces }: LocalDraftCopy): Known | null {
+  if (!before || !pieces) return null
+  const formerMarks = (marks: Record<string, string[]>): FormerMarks =>
+    new Map(Object.entries(marks).map(([name, former]) => [name, new Set(former)]))
+  return withDraft({ parts: formerMarks(before), pieces: formerMarks(pieces) }, draft, true)
 }
 
 /** Input that was left goes on in the open estimate: what its page had sent may still arrive over this revision. */
@@ -252,8 +244,7 @@ export function learnLeft(copy: LocalDraftCopy) {
   const left = copy.revision === state.revision ? knownBefore(copy) : null
   if (!known || !left) return
   for (const [name, marks] of left.parts) addMarks(known.parts, name, marks)
-  if (!known.pieces) return
-  for (const [id, marks] of left.pieces ?? []) addMarks(known.pieces, id, marks)
+  for (const [id, marks] of left.pieces) addMarks(known.pieces, id, marks)
 }
 
 /**
