@@ -11,6 +11,7 @@ import {
   act,
   actAtDesk,
   choose,
+  deleteTexts,
   type Employee,
   takeUpDrafts,
   type,
@@ -188,6 +189,9 @@ async function loseData(world: World, employees: Employee[], backup: string) {
   await settled()
   restoreService(world, backup)
   passTime(world, MENDING_MS)
+  // What was deleted before is there again, and its deletion may arrive only now.
+  for (const id of world.deletions)
+    if (world.service.records.find('estimates', id)) deleteTexts(world, id)
   await loseFiles(
     world,
     employees.map(({ phone }) => phone),

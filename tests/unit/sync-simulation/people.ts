@@ -179,8 +179,9 @@ async function remove(world: World, employee: Employee) {
  * Estimators are not asked about an estimate that they may not see at that moment. After an accident only their
  * phones may have had what was typed at the desk.
  */
-function deleteTexts(world: World, estimateId: string, notes: unknown) {
-  const { service, kept, deleted, isFromBackup } = world
+export function deleteTexts(world: World, estimateId: string, notes?: unknown) {
+  const { service, kept, deletions, deleted, isFromBackup } = world
+  deletions.add(estimateId)
   for (const text of textsIn(notes)) deleted.add(text)
   const { createdBy = null } =
     service.state.deletedEstimates.find(({ id }) => id === estimateId) ??

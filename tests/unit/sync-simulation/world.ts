@@ -55,7 +55,8 @@ export interface World {
   timers: Set<Timer>
   /** Texts that somebody was told are saved. */
   kept: Map<string, string>
-  /** Texts of estimates that somebody deleted on purpose. */
+  /** Estimates that somebody deleted on purpose, and their texts. */
+  deletions: Set<string>
   deleted: Set<string>
   /** Texts that went with the service's data, before any phone had them. */
   gone: Set<string>
@@ -94,6 +95,7 @@ export async function createWorld(seed: number): Promise<World> {
     waits: [],
     timers: new Set(),
     kept: new Map(),
+    deletions: new Set(),
     deleted: new Set(),
     gone: new Set(),
     files: [],
