@@ -4,7 +4,7 @@ import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { rectangle } from '../../src/pages/estimate/rooms/sample-room.ts'
 import { openOrders, saveStatus } from './estimate-page.ts'
-import { MODULE, useSite } from './site.ts'
+import { MODULE, stopTime, useSite } from './site.ts'
 
 const site = useSite()
 const WARNING = 'Число, возможно, не дописано — проверьте его.'
@@ -63,9 +63,9 @@ async function openEstimate() {
     data: { moduleKey: MODULE, estimate },
   })
   const address = `${site.web}/estimate.html?estimate=${(await created.json()).estimate.id}`
-  await opened.page.clock.install()
   await opened.page.goto(address)
   await saveStatus(opened.page, 'Открыто')
+  await stopTime(opened.page) // A number counts as whole soon after its last digit.
   return { ...opened, address }
 }
 
@@ -88,6 +88,7 @@ test.each(cases)(
     expect(await field.getAttribute('aria-invalid')).not.toBe('true')
     expect(await total(page)).toBe('Итог полный')
     await page.close()
+    await context.clock.resume()
 
     const next = await context.newPage()
     await next.goto(address)
@@ -126,6 +127,7 @@ test.each([
   await page.keyboard.type('15')
   await page.clock.runFor(restMs)
   await page.close()
+  await context.clock.resume()
 
   const next = await context.newPage()
   await next.goto(address)
@@ -137,6 +139,30 @@ test.each([
   expect(await total(next)).toBe(isMarked ? 'Черновик — итог неполный' : 'Итог полный')
 })
 
+test('a step back from its correction brings half a number back with its mark', async () => {
+  const { page, context, address } = await openEstimate()
+  const length = inRoom('Замер', 'Длина, см')
+  await (await length(page)).tap()
+  await page.keyboard.type('52')
+  await page.clock.runFor(1000)
+  await saveStatus(page, 'Сохранено')
+  await page.close()
+  await context.clock.resume()
+
+  const next = await context.newPage()
+  await next.goto(address)
+  await saveStatus(next, 'Открыто')
+  const half = await length(next)
+  await next.getByText('Усложнить форму').tap()
+  await half.tap()
+  await next.keyboard.type('525')
+  expect(await total(next)).toBe('Итог полный')
+  await next.getByRole('button', { name: 'Отменить последнее изменение' }).first().tap()
+  await expect.poll(() => half.getAttribute('aria-invalid')).toBe('true')
+  expect(await half.inputValue()).toBe('52')
+  expect(await total(next)).toBe('Черновик — итог неполный')
+})
+
 test('who completes a marked number by its last digits gets no small total without a mark', async () => {
   const { page, context, address } = await openEstimate()
   await (await inRoom('Смета', 'Цена, ₽')(page)).tap()
@@ -144,6 +170,7 @@ test('who completes a marked number by its last digits gets no small total witho
   await page.clock.runFor(1000)
   await saveStatus(page, 'Сохранено')
   await page.close()
+  await context.clock.resume()
 
   const next = await context.newPage()
   await next.goto(address)

@@ -175,7 +175,7 @@ test('a colleague at work between any two keys changes nothing of what is typed'
   await bedroom(page).locator('.estimate-room-corners > summary').click()
   await bedroom(page).getByRole('button', { name: 'Отменить последнее изменение' }).last().click()
   expect(await bedroom(page).getByLabel('Длина, см', { exact: true }).first().inputValue()).toBe(
-    '41',
+    '410',
   )
   expect(errors).toEqual([])
 })

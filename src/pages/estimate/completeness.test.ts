@@ -9,7 +9,6 @@ import { advanceOf, discountOf, priceOf, quantityOf } from './numbers/places.ts'
 import { copyTyped, keepUnread, noteTyped } from './numbers/typed.ts'
 import type { RoomDom } from './rooms/room-dom.ts'
 import { newRoom, rectangle, roomOf } from './rooms/sample-room.ts'
-import { passedSizes } from './rooms/shape/contour-history.ts'
 import { computeLocalSummary } from './rooms/summary.ts'
 import { openDraft, state } from './state.ts'
 
@@ -137,10 +136,9 @@ for (const [what, draft, message, place, field] of cases)
     expect(openDraft().rooms.some(isRoomUnfinished)).toBe(isInRoom)
   })
 
-test('half a number that an undo has left is asked for in its own field', () => {
-  const draft = roomOf(rectangle(4000, 310), { items: [canvas], dimensionsConfirmed: false })
-  passedSizes.set(draft.measurement.vertices, ['widthInput'])
-  openDraft().rooms = [{ ...draft, activeMeasurementSource: 'legacy' }]
+test('sizes that nobody has confirmed are asked for where no length stands yet', () => {
+  Object.assign(state.roomDom.get('room')?.lengthInput ?? {}, { value: '400' })
+  Object.assign(openDraft(), room({ dimensionsConfirmed: false, items: [canvas] }))
   expect(findFirstIncompleteTarget()?.input?.id).toBe('width')
 })
 

@@ -4,10 +4,10 @@ import { isTinyRoom } from '../../core/estimate-model/index.ts'
 import type { EstimateDraft, EstimateRoom } from '../../core/estimate-model/types.ts'
 import { $, byId } from '../../widgets/dom.ts'
 import { isRoomIncluded, roomById } from './facts.ts'
+import { parseLenMm } from './numbers/lengths.ts'
 import { advanceOf, discountOf, priceOf, quantityOf, sizeOf } from './numbers/places.ts'
 import { faultAt, hasUnreadNumberIn } from './numbers/typed.ts'
 import { type RoomDom, SIZE_FIELDS } from './rooms/room-dom.ts'
-import { passedSizes } from './rooms/shape/contour-history.ts'
 import { computeLocalSummary } from './rooms/summary.ts'
 import { type LocalSummary, openDraft, state } from './state.ts'
 import { discountField } from './totals.ts'
@@ -111,7 +111,10 @@ function checkTypedSizes({ rooms }: EstimateDraft): IncompleteTarget | null {
 
 function checkSizes(_draft: EstimateDraft, { unconfirmedMeasurementRooms: [id] }: LocalSummary) {
   return inRoom(id, (room, dom) => ({
-    input: dom?.[passedSizes.get(room.measurement.vertices)?.[0] ?? 'lengthInput'],
+    input:
+      dom &&
+      ([dom.lengthInput, dom.widthInput].find(({ value }) => parseLenMm(value) === null) ??
+        dom.lengthInput),
     message: `${quoted(room)}: ${TEXT.unconfirmed}`,
   }))
 }

@@ -14,21 +14,23 @@ import { hasOtherDistances } from '../../../../core/new-contour/hole-distances.t
 import { followWalls } from '../../../../core/new-contour/moved-things.ts'
 import { contentText } from '../../../../data/data-source/fingerprint.ts'
 import { hasStartSizes } from '../../facts.ts'
+import type { UnreadNumbers } from '../../saving/copies.ts'
 import { type ContourSnapshot, state } from '../../state.ts'
-import type { SizeField } from '../room-dom.ts'
 
 const MAX_SNAPSHOTS = 10
 
-/** Fields whose size was only passed on the way to the one that was meant, as 38, 3 and 39 between 380 and 390. */
-export const passedSizes = new WeakMap<ContourVertex[], SizeField[]>()
+/** Over all that was typed in a size field until it was left. */
+export interface SizeStep extends ContourSnapshot {
+  /** Nobody had vouched for the sizes that it brings back. */
+  isDraft?: boolean
+  /** Half a number among them, as the page's end had left it. */
+  unread?: UnreadNumbers
+}
 
 /** Keeps the room's contour as it is now; taken just before every change of its shape. */
 export function pushUndo(room: EstimateRoom): void {
-  const vertices = structuredClone(room.measurement.vertices)
-  const passed = passedSizes.get(room.measurement.vertices)
-  if (passed) passedSizes.set(vertices, passed)
   const snapshot: ContourSnapshot = {
-    vertices,
+    vertices: structuredClone(room.measurement.vertices),
     isUnmeasured: hasStartSizes(room),
     seamEdgeId: seamCorner(room),
     things: thingsIn(room),
@@ -37,7 +39,7 @@ export function pushUndo(room: EstimateRoom): void {
   state.roomUndo.set(room.id, [...history, snapshot].slice(-MAX_SNAPSHOTS))
 }
 
-export const takeUndo = (room: EstimateRoom): ContourSnapshot | undefined =>
+export const takeUndo = (room: EstimateRoom): SizeStep | undefined =>
   state.roomUndo.get(room.id)?.pop()
 
 /** Gives the room the contour for which the one before was kept just now; the seam stays with its wall. */

@@ -75,7 +75,8 @@ describe('a drawn room', () => {
   test('is confirmed again once a stray digit in the diameter is deleted', () => {
     const room = roomOf(drawn, drawn5x4)
     const diameterInput = { value: '4', classList: { toggle() {} } }
-    const dom = { diameterInput, confirmBadge: {}, refreshShapeForms() {} }
+    const sides = { lengthInput: { value: '500' }, widthInput: { value: '400' } }
+    const dom = { room, ...sides, diameterInput, confirmBadge: {}, refreshShapeForms() {} }
     const type = (value: string) => {
       diameterInput.value = value
       applyCircleFromInput(room, dom as unknown as RoomDom)

@@ -3,12 +3,12 @@ import { leaveAsFound } from '../../../../../tests/state-as-found.ts'
 import type { EstimateRoom } from '../../../../core/estimate-model/types.ts'
 import { buildCircle } from '../../../../core/measurement-plan/index.ts'
 import type { RoomOpening } from '../../../../core/room-spec/types.ts'
-import { emptyDraft, rectangleDimsFromRoom } from '../../facts.ts'
+import { rectangleDimsFromRoom } from '../../facts.ts'
 import { operations } from '../../operations.ts'
 import { state } from '../../state.ts'
 import { type RoomDom, SIZE_FIELDS, type SizeField } from '../room-dom.ts'
 import { rectangle, roomOf } from '../sample-room.ts'
-import { rectangleTexts, replaceContour } from './changed-shape.ts'
+import { rectangleTexts } from './changed-shape.ts'
 import { forgetEnteredContour, wireSizeField } from './size-entry.ts'
 import { undoContourAction } from './undo.ts'
 
@@ -16,6 +16,9 @@ leaveAsFound(state)
 beforeAll(() => void vi.stubGlobal('document', {}))
 afterEach(() => state.roomUndo.clear())
 afterAll(() => void vi.unstubAllGlobals())
+
+/** Among the texts of a field: somebody takes the last change back, and stays there. */
+const UNDO = 'undo'
 
 /** Enters the field, which then shows these texts one after another, and goes on to the next one. */
 function typeInto(field: SizeField, texts: string[], room: EstimateRoom) {
@@ -27,10 +30,14 @@ function typeInto(field: SizeField, texts: string[], room: EstimateRoom) {
     widthInput: fieldOf(width),
     diameterInput: fieldOf('310'),
   }
-  const dom = { ...fields, confirmBadge: {}, refreshShapeForms() {} } as unknown as RoomDom
+  const dom = { ...fields, room, confirmBadge: {}, refreshShapeForms() {} } as unknown as RoomDom
   for (const one of SIZE_FIELDS) wireSizeField(dom[one], one, (action) => () => action(room, dom))
   fields[field].dispatchEvent(new Event('focus'))
   for (const text of texts) {
+    if (text === UNDO) {
+      undoContourAction(room)
+      continue
+    }
     fields[field].value = text
     fields[field].dispatchEvent(new Event('input'))
   }
@@ -75,56 +82,24 @@ test.each<[SizeField, EstimateRoom['measurement']['vertices']]>([
   },
 )
 
-test('an undo that comes to a size which was only passed leaves a draft', () => {
+test.each<[what: string, isConfirmed: boolean, visits: string[][], widthsM: number[]]>([
+  ['a number corrected letter by letter', true, [['38', '3', '39', '390']], [3.8]],
+  ['two visits', true, [['390'], ['4', '40', '400']], [3.9, 3.8]],
+  ['an undo that leaves the focus in the field', true, [['390', UNDO, '4', '400']], [3.8]],
+  ['the same size typed again', true, [['', '3', '38', '380']], []],
+  ['sizes that nobody had confirmed', false, [['3', '39', '390']], [3.8]],
+])('steps back from %s', (_what, dimensionsConfirmed, visits, widthsM) => {
   Object.assign(operations, { recomputeAndRender() {}, scheduleSave() {} })
-  const room = roomOf(rectangle(5200, 3800))
-  typeInto('widthInput', ['38', '3', '39', '390'], room)
-  typeInto('widthInput', ['4', '40', '400'], room)
+  const room = roomOf(rectangle(5200, 3800), {
+    dimensionsConfirmed,
+    activeMeasurementSource: 'legacy',
+  })
+  for (const texts of visits) typeInto('widthInput', texts, room)
+  expect(room.dimensionsConfirmed).toBe(true)
   const steps = []
   while (state.roomUndo.get(room.id)?.length) {
     undoContourAction(room)
     steps.push([rectangleDimsFromRoom(room)?.widthM, room.dimensionsConfirmed])
   }
-  expect(steps).toEqual([
-    [0.4, false],
-    [0.04, false],
-    [3.9, true],
-    [0.39, false],
-    [0.03, false],
-    [0.38, false],
-    [3.8, true],
-  ])
+  expect(steps).toEqual(widthsM.map((widthM) => [widthM, dimensionsConfirmed]))
 })
-
-test('a passed size that is typed again was meant, also after a later change is undone', () => {
-  Object.assign(operations, { recomputeAndRender() {}, scheduleSave() {} })
-  const room = roomOf(rectangle(5200, 3800))
-  state.draft = { ...emptyDraft(), rooms: [room] }
-  typeInto('widthInput', ['39', '390'], room)
-  undoContourAction(room)
-  expect(room.dimensionsConfirmed).toBe(false)
-  typeInto('widthInput', ['3', '39'], room)
-  replaceContour(room, rectangle(5200, 4000))
-  undoContourAction(room)
-  expect([rectangleDimsFromRoom(room)?.widthM, room.dimensionsConfirmed]).toEqual([0.39, true])
-})
-
-test.each(['39', '400'])(
-  'half a number that an undo has left keeps its room a draft until %s is typed there',
-  (width) => {
-    Object.assign(operations, { recomputeAndRender() {}, scheduleSave() {} })
-    const room = roomOf(rectangle(5200, 3800))
-    state.draft = { ...emptyDraft(), rooms: [room] }
-    typeInto('widthInput', ['39', '390'], room)
-    undoContourAction(room)
-    for (const lengths of [
-      ['5', '53', '530'],
-      ['53', '5', '54'],
-    ]) {
-      typeInto('lengthInput', lengths, room)
-      expect(room.dimensionsConfirmed).toBe(false)
-    }
-    typeInto('widthInput', [width], room)
-    expect(room.dimensionsConfirmed).toBe(true)
-  },
-)

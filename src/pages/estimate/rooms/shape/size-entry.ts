@@ -1,6 +1,6 @@
 // While somebody types the length, width or diameter of a room, each complete entry becomes its contour at
-// once. On the way there and back lie shorter sizes that nobody means: the contour that stood when the field
-// was entered is kept until the field is left.
+// once. On the way there and back lie shorter sizes that nobody means: each is worked out from the contour that
+// stood when the field was entered, and one step leads back there.
 
 import { contourSpan, isTinySpan } from '../../../../core/estimate-model/index.ts'
 import type { EstimateRoom, RoomMeasurement } from '../../../../core/estimate-model/types.ts'
@@ -10,17 +10,19 @@ import {
   MIN_EDGE_MM,
 } from '../../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../../core/measurement-plan/types.ts'
+import { contentText } from '../../../../data/data-source/fingerprint.ts'
+import { typedSizes } from '../../begun-forms.ts'
 import { roomById } from '../../facts.ts'
 import { parseLenMm } from '../../numbers/lengths.ts'
 import { sizeOf } from '../../numbers/places.ts'
-import { faultAt, interruptTyping, noteLength } from '../../numbers/typed.ts'
+import { faultAt, interruptTyping, noteLength, unreadNumbers } from '../../numbers/typed.ts'
 import { operations } from '../../operations.ts'
+import type { UnreadNumbers } from '../../saving/copies.ts'
 import { type ContourSnapshot, state } from '../../state.ts'
-import { type Act, type RoomDom, SIZE_FIELDS, type SizeField } from '../room-dom.ts'
+import { applyLinkedQuantity } from '../lines/item-row.ts'
+import type { Act, RoomDom, SizeField } from '../room-dom.ts'
 import {
   afterGeometryChange,
-  diameterText,
-  rectangleTexts,
   refreshAfterContour,
   refreshSizeFields,
   renderConfirmBadge,
@@ -28,7 +30,7 @@ import {
   replaceContour,
   writeSizeFields,
 } from './changed-shape.ts'
-import { bringThingsBack, passedSizes } from './contour-history.ts'
+import { bringThingsBack, type SizeStep } from './contour-history.ts'
 import { askToCheckPlaces, hasPlacesToCheck } from './places-to-check.ts'
 import { markUnreadableLength } from './refusals.ts'
 import { typedRectangle } from './typed-rectangle.ts'
@@ -36,13 +38,15 @@ import { revalidateMeasurement } from './verdicts.ts'
 
 export function wireSizeField(input: HTMLInputElement, field: SizeField, act: Act) {
   const apply = field === 'diameterInput' ? applyCircleFromInput : applyRectangleFromInputs
-  const enterField = act((room, dom) => enter(room, dom, field))
+  const enterField = act((room) => enter(room, field, input.value.trim()))
   const typed = act((room, dom) => {
     apply(room, dom)
     noteLength(sizeOf(room, field), input)
   })
   input.addEventListener('focus', enterField)
   input.addEventListener('input', () => {
+    if (input.disabled) return // Ctrl+Z in another field comes here, too.
+    enterField()
     if (entry) entry.isShort = entry.isDoubtful = false
     typed()
   })
@@ -61,47 +65,43 @@ interface Entry {
   field: SizeField
   /** What stood in the field, and what the room had, when it was entered. */
   text: string
-  contour: Pick<RoomMeasurement, 'vertices' | 'mode'>
-  room: Pick<EstimateRoom, 'activeMeasurementSource' | 'dimensionsConfirmed' | 'production'>
+  contour: Pick<RoomMeasurement, 'vertices' | 'mode' | 'calculated'>
+  room: Pick<EstimateRoom, 'activeMeasurementSource' | 'dimensionsConfirmed'>
   history: ContourSnapshot[]
-  /** The undo step of the first contour that was typed since. */
-  firstStep?: ContourSnapshot | undefined
-  /** What the room had after the last complete text, and how long that was. */
-  typed: { vertices: ContourVertex[]; textLength: number }
+  unread: UnreadNumbers
+  /** The way back there from what has been typed since. */
+  step?: SizeStep | undefined
+  /** What the room has now, as long as only this field changes it. */
+  present: ContourVertex[]
   /** A side as short as the start of a longer one was typed last. */
   isShort: boolean
   /** Half of it may have been typed when the page ended: who has seen it, and leaves it, vouches for it. */
   isDoubtful: boolean
-  /** The other side, if an undo has left half a number there: whoever types here says nothing about it. */
-  halfBeside: SizeField | undefined
 }
 
 let entry: Entry | null = null
 
-function enter(room: EstimateRoom, dom: RoomDom, field: SizeField) {
-  if (entry?.roomId === room.id && entry.field === field) return // The page has given the focus back.
+function enter(room: EstimateRoom, field: SizeField, text: string) {
+  const { vertices, mode, calculated } = room.measurement
+  // The page has given the focus back. An undo that leaves it there ends the visit all the same.
+  const isThere = entry?.roomId === room.id && entry.field === field
+  if (isThere && contentText(entry?.present) === contentText(vertices)) return
   endEntry()
-  const { measurement, activeMeasurementSource, dimensionsConfirmed, production } = room
-  const { vertices, mode } = measurement
-  const text = dom[field].value.trim()
+  const { activeMeasurementSource, dimensionsConfirmed } = room
+  const place = sizeOf(room, field)
+  const isDoubtful = faultAt(place) !== undefined
   entry = {
     roomId: room.id,
     field,
     text,
-    contour: { vertices, mode },
-    room: { activeMeasurementSource, dimensionsConfirmed, production },
+    contour: { vertices, mode, calculated },
+    room: { activeMeasurementSource, dimensionsConfirmed },
+    unread: isDoubtful ? unreadNumbers().filter(([name]) => name === place.name) : [],
     history: state.roomUndo.get(room.id) ?? [],
-    typed: { vertices, textLength: text.length },
+    present: vertices,
     isShort: false,
-    isDoubtful: faultAt(sizeOf(room, field)) !== undefined,
-    halfBeside: findHalfBeside(room, field),
+    isDoubtful,
   }
-}
-
-function findHalfBeside({ measurement, dimensionsConfirmed }: EstimateRoom, field: SizeField) {
-  if (dimensionsConfirmed !== false || field === 'diameterInput') return undefined
-  const other = field === 'lengthInput' ? 'widthInput' : 'lengthInput'
-  return passedSizes.get(measurement.vertices)?.find((half) => half === other)
 }
 
 /** An app that goes out of sight leaves no field: a call may come in the middle of a number. */
@@ -143,15 +143,13 @@ function closeSizes(room: EstimateRoom, dom: RoomDom) {
 
 function endEntry() {
   if (!entry) return
-  const { roomId, contour, isShort, isDoubtful, halfBeside } = entry
+  const { roomId, contour, isShort, isDoubtful } = entry
   entry = null
   const room = roomById(roomId)
   if (!room) return
   if (hasPlacesToCheck(room, contour.vertices)) askToCheckPlaces(room)
-  const isDraft = room.dimensionsConfirmed === false && !halfBeside
+  const isDraft = room.dimensionsConfirmed === false
   if (isDraft && (isDoubtful || (isShort && hasShortSide(room)))) afterGeometryChange(room)
-  // Left standing, a typed size was meant, also one that was only passed before.
-  if (room.dimensionsConfirmed !== false) passedSizes.delete(room.measurement.vertices)
 }
 
 /** Somebody else has measured the room anew meanwhile. */
@@ -170,99 +168,83 @@ export function applyRectangleFromInputs(room: EstimateRoom, dom: RoomDom): void
   markUnreadableLength(widthInput)
   const lengthMm = parseLenMm(lengthInput.value)
   const widthMm = parseLenMm(widthInput.value)
-  const isAsked = isAskedFor(room, dom) || isReopened(room)
-  if (isAsked && lengthMm !== null && widthMm !== null)
-    takeSize(room, dom, typedRectangle(room, { lengthMm, widthMm }), 'rectangle')
-  else if (isAsEntered(room, dom)) putBack(room, dom)
-  else followUnfinishedSize(room, dom, [lengthInput, widthInput], rectangleTexts)
+  if (lengthMm !== null && widthMm !== null)
+    takeSize(room, dom, () => typedRectangle(room, { lengthMm, widthMm }), 'rectangle')
+  else followUnfinishedSize(room, dom)
 }
 
 export function applyCircleFromInput(room: EstimateRoom, dom: RoomDom): void {
   markUnreadableLength(dom.diameterInput)
   const diameterMm = parseLenMm(dom.diameterInput.value) ?? 0
-  if (isAskedFor(room, dom) && diameterMm >= MIN_EDGE_MM)
-    takeSize(room, dom, buildCircle({ diameterMm }))
-  else if (isAsEntered(room, dom)) putBack(room, dom)
-  else followUnfinishedSize(room, dom, [dom.diameterInput], (one) => [diameterText(one)])
+  if (diameterMm >= MIN_EDGE_MM) takeSize(room, dom, () => buildCircle({ diameterMm }))
+  else followUnfinishedSize(room, dom)
 }
 
 function takeSize(
   room: EstimateRoom,
   dom: RoomDom,
-  vertices: ContourVertex[],
+  build: () => ContourVertex[],
   mode?: RoomMeasurement['mode'],
 ) {
-  const former = formerContour(room, vertices)
-  if (former) putBack(room, dom)
-  const isReplaced = !former || room.dimensionsConfirmed === false
-  const textLength = entry?.roomId === room.id ? dom[entry.field].value.trim().length : 0
-  if (entry && textLength > entry.typed.textLength) notePassed(entry)
-  if (isReplaced) replaceContour(room, former ?? vertices, mode)
-  if (entry?.roomId !== room.id) return
-  if (isReplaced) entry.firstStep ??= state.roomUndo.get(room.id)?.at(-1)
-  const isShortened = textLength < entry.typed.textLength
-  entry.typed = { vertices: room.measurement.vertices, textLength }
-  if (isShortened) notePassed(entry)
-  if (entry.halfBeside) passedSizes.set(entry.typed.vertices, [entry.halfBeside])
+  const isBack = goBack(room)
+  const { vertices } = room.measurement
+  // Whole again, a size that was only emptied puts nothing in doubt.
+  if (doubted.get(vertices)?.isOnlyEmptied) confirmAgain(room, dom)
+  const typed = build()
+  const isOtherShape = mode === 'rectangle' && reopenedShapes.has(vertices)
+  // Seams and doors hang on the names of its corners.
+  const isFormer = !isOtherShape && isLegacyLetterRename(typed, vertices)
+  if (isFormer && room.dimensionsConfirmed !== false) {
+    if (isBack) showFormer(room, dom)
+    return
+  }
+  const isDraft = room.dimensionsConfirmed === false
+  replaceContour(room, isFormer ? vertices : typed, mode)
+  const step = state.roomUndo.get(room.id)?.at(-1)
+  if (!entry || !step) return
+  // Sizes that were only confirmed are no step.
+  const isOnlyConfirmed = room.measurement.vertices === vertices && !step.isUnmeasured
+  if (isOnlyConfirmed) state.roomUndo.set(room.id, entry.history)
+  else entry.step = Object.assign(step, { isDraft, unread: entry.unread })
+  entry.present = room.measurement.vertices
   entry.isShort = hasShortSide(room)
-  if (entry.isShort || entry.halfBeside) markDimensionsUnconfirmed(room, dom)
+  if (entry.isShort) markDimensionsUnconfirmed(room, dom)
 }
 
-/** The next key press has made the size longer, or it came by deleting. What the field was entered with was meant. */
-function notePassed({ field, typed: { vertices }, contour }: Entry) {
-  if (vertices === contour.vertices) return
-  passedSizes.set(vertices, [field, ...(passedSizes.get(vertices) ?? [])])
-}
-
-/** What stood there, if it has the very size that is typed: seams and doors hang on the names of its corners. */
-function formerContour(room: EstimateRoom, typed: ContourVertex[]): ContourVertex[] | null {
-  if (entry?.roomId !== room.id || isReopened(room)) return null
-  const { vertices } = entry.contour
-  return isLegacyLetterRename(typed, vertices) ? vertices : null
-}
-
-const isAsEntered = ({ id }: EstimateRoom, dom: RoomDom) =>
-  entry?.roomId === id && dom[entry.field].value.trim() === entry.text
-
-/** The size that stood there already asks for nothing, unless nobody vouched for it. */
-const isAskedFor = (room: EstimateRoom, dom: RoomDom) =>
-  !isAsEntered(room, dom) || entry?.room.dimensionsConfirmed === false
-
-/** What stood there was another shape: the same sizes ask for a rectangle in its place. */
-const isReopened = ({ id }: EstimateRoom) =>
-  entry?.roomId === id && reopenedShapes.has(entry.contour.vertices)
-
-/** The room has again what it had when the field was entered; the fields keep what was typed. */
-function putBack(room: EstimateRoom, dom: RoomDom) {
-  if (entry?.roomId !== room.id) return
-  const { contour, room: before, history, firstStep } = entry
-  const isThere = room.measurement.vertices === contour.vertices
-  if (isThere && room.dimensionsConfirmed === before.dimensionsConfirmed) return
-  if (firstStep) bringThingsBack(room, firstStep)
-  entry.firstStep = undefined
+/** What was typed since the field was entered leaves nothing behind. */
+function goBack(room: EstimateRoom): boolean {
+  if (entry?.roomId !== room.id) return false
+  const { contour, room: before, history, step } = entry
+  if (!step && room.dimensionsConfirmed === before.dimensionsConfirmed) return false
+  if (step) {
+    bringThingsBack(room, step)
+    for (const item of room.items) applyLinkedQuantity(item, contour.calculated)
+  }
   Object.assign(room.measurement, contour)
   Object.assign(room, before)
   state.roomUndo.set(room.id, history)
+  entry.step = undefined
+  entry.present = contour.vertices
+  return true
+}
+
+/** The fields keep what was typed. */
+function showFormer(room: EstimateRoom, dom: RoomDom) {
   revalidateMeasurement(room)
-  const texts = SIZE_FIELDS.map((field) => dom[field].value)
+  const typed = typedSizes(dom).filter(({ name }) => !dom[name].disabled)
   refreshAfterContour(room)
-  for (const [index, field] of SIZE_FIELDS.entries()) dom[field].value = texts[index] ?? ''
+  for (const { name, text } of typed) dom[name].value = text
 }
 
 /** Fields that read as the card writes them ask for nothing: a slip has been deleted again. */
-function followUnfinishedSize(
-  room: EstimateRoom,
-  dom: RoomDom,
-  fields: HTMLInputElement[],
-  written: (room: EstimateRoom) => string[],
-) {
-  if (entry?.roomId === room.id && !dom[entry.field].value.trim()) putBack(room, dom)
-  const texts = written(room)
-  const others = fields.filter(({ value }, index) => value.trim() !== texts[index])
+function followUnfinishedSize(room: EstimateRoom, dom: RoomDom) {
+  const text = entry ? dom[entry.field].value.trim() : ''
+  if ((!text || text === entry?.text) && goBack(room)) showFormer(room, dom)
+  const others = typedSizes(dom).filter(({ isHalfTyped }) => isHalfTyped)
   if (others.length === 0) confirmAgain(room, dom)
   else markDimensionsUnconfirmed(room, dom)
   const doubt = doubted.get(room.measurement.vertices)
-  if (doubt) doubt.isOnlyEmptied = others.every(({ value }) => !value.trim())
+  if (doubt) doubt.isOnlyEmptied = others.every(({ text }) => !text.trim())
 }
 
 // --- Whether the room's contour is vouched for
@@ -291,7 +273,8 @@ export function settleEmptiedSizes() {
 export function markDimensionsUnconfirmed(room: EstimateRoom, dom: RoomDom): void {
   if (room.dimensionsConfirmed === false) return
   const { measurement, activeMeasurementSource } = room
-  doubted.set(measurement.vertices, { source: activeMeasurementSource, isOnlyEmptied: false })
+  if (!entry?.step)
+    doubted.set(measurement.vertices, { source: activeMeasurementSource, isOnlyEmptied: false })
   room.dimensionsConfirmed = false
   // The service vouches for a room by its confirmed drawing, and its answer would end the typing.
   room.activeMeasurementSource = 'legacy'
@@ -301,7 +284,6 @@ export function markDimensionsUnconfirmed(room: EstimateRoom, dom: RoomDom): voi
 function confirmAgain(room: EstimateRoom, dom: RoomDom) {
   const doubt = doubted.get(room.measurement.vertices)
   if (!doubt || room.dimensionsConfirmed !== false) return
-  if (passedSizes.has(room.measurement.vertices)) return // Half a number is left.
   room.activeMeasurementSource = doubt.source
   room.dimensionsConfirmed = true
   afterConfirmation(room, dom)

@@ -94,7 +94,7 @@ function typeLengths(room: EstimateRoom, ...texts: string[]) {
   const [length = '', width = ''] = rectangleTexts(room)
   const lengthInput = fieldOf(length)
   const fields = { lengthInput, widthInput: fieldOf(width), diameterInput: fieldOf('') }
-  const dom = { ...fields, confirmBadge: {}, refreshShapeForms() {} } as unknown as RoomDom
+  const dom = { ...fields, room, confirmBadge: {}, refreshShapeForms() {} } as unknown as RoomDom
   wireSizeField(dom.lengthInput, 'lengthInput', (action) => () => action(room, dom))
   lengthInput.dispatchEvent(new Event('focus'))
   for (const text of texts)
@@ -122,10 +122,10 @@ describe.each([
 
   test.each<[string, (room: EstimateRoom) => void]>([
     [
-      'as many undos as letters',
+      'one undo',
       (room) => {
         typeLengths(room, '430')
-        for (const _letter of '430') undoContourAction(room)
+        undoContourAction(room)
       },
     ],
     ['the former length, typed in the same field', (room) => typeLengths(room, '430', '420')],

@@ -1,15 +1,15 @@
 // Takes back the last change of a room's shape, whichever form of the card made it.
 
 import type { EstimateRoom } from '../../../../core/estimate-model/types.ts'
-import { contentText } from '../../../../data/data-source/fingerprint.ts'
 import type { Drawing } from '../../../../widgets/contour-editor/state.ts'
 import { withdrawQuestion } from '../../../../widgets/notices.ts'
 import { actionButton } from '../../../../widgets/parts.ts'
+import { takeUnread } from '../../numbers/typed.ts'
 import { type ContourSnapshot, state } from '../../state.ts'
 import { setSaveStatus } from '../../status-lines.ts'
 import { announceShape } from '../scheme.ts'
 import { refreshAfterContour, writeSizeFields } from './changed-shape.ts'
-import { bringThingsBack, passedSizes, takeUndo } from './contour-history.ts'
+import { bringThingsBack, type SizeStep, takeUndo } from './contour-history.ts'
 import { askToCheckPlaces } from './places-to-check.ts'
 import { clearRefusal } from './refusals.ts'
 import { isContourOfDrawing, isSameDrawing } from './solved-drawing.ts'
@@ -40,6 +40,12 @@ export function undoContourAction(room: EstimateRoom): void {
   const dom = state.roomDom.get(room.id)
   if (dom) writeSizeFields(dom, room)
   refreshAfterContour(room)
+  // The field that was left for this button has yet to vouch for its number.
+  if (snapshot.unread?.length)
+    setTimeout(() => {
+      takeUnread(snapshot.unread)
+      refreshAfterContour(room)
+    })
   if (isToCheck) {
     askToCheckPlaces(room)
     return
@@ -49,20 +55,17 @@ export function undoContourAction(room: EstimateRoom): void {
 }
 
 /** True: somebody has to look at the holes. */
-function bringBack(room: EstimateRoom, snapshot: ContourSnapshot): boolean {
-  const { vertices, isUnmeasured, drawings } = snapshot
+function bringBack(room: EstimateRoom, snapshot: SizeStep): boolean {
+  const { vertices, isUnmeasured, isDraft, drawings } = snapshot
   const isToCheck = bringThingsBack(room, snapshot)
   const isDrawingBack = drawings !== undefined && bringDrawingBack(room, drawings)
-  const isSameSize = contentText(room.measurement.vertices) === contentText(vertices)
   Object.assign(room.measurement, { vertices, mode: isUnmeasured ? 'rectangle' : 'contour' })
 
   const isDrawn = isContourOfDrawing(room)
   if (isUnmeasured || (drawings && !isDrawingBack && !isDrawn)) withdrawDrawing(room)
   room.activeMeasurementSource = isUnmeasured || isDrawn ? 'sketch' : 'legacy'
-  // The 3 × 3 m of a new room would be billed, had the undo confirmed them, and so would half a number.
-  const isPassed = passedSizes.has(vertices) && !isDrawn
-  // The same size typed once more was meant: taking that back puts nothing in doubt.
-  if (!isPassed || !isSameSize) room.dimensionsConfirmed = !isUnmeasured && !isPassed
+  // The 3 × 3 m of a new room would be billed, had the undo confirmed them.
+  room.dimensionsConfirmed = !isUnmeasured && (!isDraft || isDrawn)
   return isToCheck
 }
 
