@@ -165,14 +165,18 @@ test.each<[how: string, plan: string, view: string[] | null, targets: string[]]>
   },
 )
 
-test.each([
-  ['longer', '0 0, 3600 0, 3600 -5700, 0 -5700', '1.6 -0.3 0'],
-  ['with both sizes a little larger', '0 0, 3700 0, 3700 -5100, 0 -5100', '1.7 -0.3 0'],
-])('a rectangle is drawn the other way round, %s: all stays at its wall', (_how, plan, place) => {
+test.each<[how: string, plan: string, place: string, niche: number]>([
+  ['the other way round, longer', '0 0, 3600 0, 3600 -5700, 0 -5700', '1.6 -0.3 0', 0],
+  [
+    'the other way round, with both sizes a little larger',
+    ...(['0 0, 3700 0, 3700 -5100, 0 -5100', '1.7 -0.3 0', 0] as const),
+  ],
+  ['from another corner', '0 0, 3600 0, 3600 5000, 0 5000', '1.6 4.7 0', 2],
+])('a rectangle is drawn %s: all stays at its wall', (_how, plan, place, niche) => {
   const curtainNiche = { wallIndex: 1, depth: 0.2, drop: 0.1 }
   const room = { ...newProjectDesign(), ...measured('0 0, 5000 0, 5000 3600, 0 3600', 'A B C D') }
   const before = { ...room, curtainNiche, obstacles: [piece('sofa', 4.7, 2, 90)] }
   const things = carriedOver(before, { ...before, ...measured(plan, 'a b c d') })
   expect(placesOf(things)).toEqual([place])
-  expect(things.curtainNiche?.wallIndex).toBe(0)
+  expect(things.curtainNiche?.wallIndex).toBe(niche)
 })

@@ -1,6 +1,7 @@
 // Which corners of a room are which after a new measurement. They keep their names as long as the contour is only
 // changed; one that is typed or dictated anew has other names for them, or the same names for others.
 
+import { halfTurn } from '../../new-contour/moved-walls.ts'
 import { dist, polygonEdges } from '../../room-spec/polygons.ts'
 import type { PlanPoint, RoomSpec } from '../../room-spec/types.ts'
 import { type Line, NO_TURN, runTheSameWay, type Turn, turnBetween, turnedPlace } from './turn.ts'
@@ -11,6 +12,8 @@ const DICTATED = /^w(\d+|c\d+_\d+)$/
 const SAME_CORNER_M = 0.5
 /** So near each other lie corners that were only measured twice. */
 export const MEETING_M = 0.05
+/** Turned by more, the first wall is another one. */
+const OTHER_WALL_DEG = 45
 /** A room full of niches must not hold up the service. */
 const MOST_WALLS = 8
 
@@ -20,9 +23,8 @@ export function namedAs(after: RoomSpec, before: RoomSpec): RoomSpec {
   const ids = new Set(after.vertices.map(({ id }) => id))
   if (isSameWay && before.vertices.some(({ id }) => ids.has(id) && !DICTATED.test(id)))
     return before
-  const names = haveSameForm(before, after)
-    ? namesInOrder(before, after)
-    : namesByPlace(before, after)
+  const isInOrder = haveSameForm(before, after) && !beginsElsewhere(before, after)
+  const names = isInOrder ? namesInOrder(before, after) : namesByPlace(before, after)
   const named = (id: string) => names.get(id) ?? `former ${id}`
   return {
     ...before,
@@ -48,6 +50,13 @@ export const linesOf = (room: RoomSpec, other = room): Line[] =>
 const haveSameForm = (before: RoomSpec, after: RoomSpec) =>
   before.vertices.length === after.vertices.length &&
   linesOf(before).every((line, index) => runTheSameWay(line, linesOf(after)[index] ?? line))
+
+/** Each rectangle has the form of any other, though its first wall may be another one now. */
+const beginsElsewhere = (before: RoomSpec, after: RoomSpec) =>
+  isOtherWall(turnOfMostCorners(before, after) ?? NO_TURN, NO_TURN)
+
+const isOtherWall = (one: Turn, other: Turn) =>
+  Math.abs(halfTurn(one.degrees - other.degrees)) > OTHER_WALL_DEG
 
 const namesInOrder = (before: RoomSpec, after: RoomSpec): Names =>
   new Map(before.vertices.map(({ id }, index) => [id, after.vertices[index]?.id ?? id]))
