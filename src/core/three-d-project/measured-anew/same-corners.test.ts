@@ -20,8 +20,8 @@ const OTHER_WAY_AND_SIZE = '0 0, 8300 0, 8300 -6200, 3800 -6200, 3800 -7400, 0 -
 const DICTATED = 'w1 w2 w3 w4 w5 w6'
 const DRAWN = 'a b c d e f'
 
-function measured(plan: string, names: string) {
-  const corners = vertices(plan, {}, names.split(' '))
+function measured(plan: string, names: string, arcs = {}) {
+  const corners = vertices(plan, arcs, names.split(' '))
   const roomSpec = built({ measurement: { mode: 'contour', vertices: corners } })
   return { ...linkedProjectGeometry(roomSpec), roomSpec }
 }
@@ -165,18 +165,26 @@ test.each<[how: string, plan: string, view: string[] | null, targets: string[]]>
   },
 )
 
-test.each<[how: string, plan: string, place: string, niche: number]>([
-  ['the other way round, longer', '0 0, 3600 0, 3600 -5700, 0 -5700', '1.6 -0.3 0', 0],
+/** Of the short wall on the right. */
+const ROUND = [600, 'out']
+test.each<[how: string, plan: string, roundNow: number | null, place: string, niche: number]>([
+  ['the other way round, longer', '0 0, 3600 0, 3600 -5700, 0 -5700', null, '1.6 -0.3 0', 0],
   [
     'the other way round, with both sizes a little larger',
-    ...(['0 0, 3700 0, 3700 -5100, 0 -5100', '1.7 -0.3 0', 0] as const),
+    ...(['0 0, 3700 0, 3700 -5100, 0 -5100', null, '1.7 -0.3 0', 0] as const),
   ],
-  ['from another corner', '0 0, 3600 0, 3600 5000, 0 5000', '1.6 4.7 0', 2],
-])('a rectangle is drawn %s: all stays at its wall', (_how, plan, place, niche) => {
-  const curtainNiche = { wallIndex: 1, depth: 0.2, drop: 0.1 }
-  const room = { ...newProjectDesign(), ...measured('0 0, 5000 0, 5000 3600, 0 3600', 'A B C D') }
-  const before = { ...room, curtainNiche, obstacles: [piece('sofa', 4.7, 2, 90)] }
-  const things = carriedOver(before, { ...before, ...measured(plan, 'a b c d') })
+  ['from another corner', '0 0, 3600 0, 3600 5000, 0 5000', null, '1.6 4.7 0', 2],
+  ['the other way round', '0 0, 3600 0, 3600 -5000, 0 -5000', 2, '2 -4.7 -180', 2],
+  ['from its third corner', '0 0, 5000 0, 5000 3600, 0 3600', 3, '0.3 1.6 -90', 3],
+])('a rectangle is drawn %s: all stays at its wall', (_how, plan, roundNow, place, niche) => {
+  const before = {
+    ...newProjectDesign(),
+    ...measured('0 0, 5000 0, 5000 3600, 0 3600', 'A B C D', roundNow === null ? {} : { 1: ROUND }),
+    curtainNiche: { wallIndex: 1, depth: 0.2, drop: 0.1 },
+    obstacles: [piece('sofa', 4.7, 2, 90)],
+  }
+  const arcs = roundNow === null ? {} : { [roundNow]: ROUND }
+  const things = carriedOver(before, { ...before, ...measured(plan, 'a b c d', arcs) })
   expect(placesOf(things)).toEqual([place])
   expect(things.curtainNiche?.wallIndex).toBe(niche)
 })

@@ -2,7 +2,8 @@
 // changed; one that is typed or dictated anew has other names for them, or the same names for others.
 
 import { halfTurn } from '../../new-contour/moved-walls.ts'
-import { dist, polygonEdges } from '../../room-spec/polygons.ts'
+import { roomOutline } from '../../room-spec/outline.ts'
+import { dist, distanceToBoundary, polygonEdges } from '../../room-spec/polygons.ts'
 import type { PlanPoint, RoomSpec } from '../../room-spec/types.ts'
 import { type Line, NO_TURN, runTheSameWay, type Turn, turnBetween, turnedPlace } from './turn.ts'
 
@@ -14,6 +15,8 @@ const SAME_CORNER_M = 0.5
 export const MEETING_M = 0.05
 /** Turned by more, the first wall is another one. */
 const OTHER_WALL_DEG = 45
+/** A smaller difference tells nothing. */
+const NEARER_M = 0.01
 /** A room full of niches must not hold up the service. */
 const MOST_WALLS = 8
 
@@ -95,15 +98,44 @@ export function turnOfMostCorners(
       .map((now) => turnBetween(line, now)),
   )
   const meets = (place: PlanPoint) => after.vertices.some((now) => dist(place, now) <= nearM)
-  const [best] = (isSameWay ? [NO_TURN, ...turns] : turns)
+  const counted = (isSameWay ? [NO_TURN, ...turns] : turns)
     .map((turn) => ({
       turn,
       met: before.vertices.filter((corner) => meets(turnedPlace(corner, turn))).length,
     }))
     .sort((a, b) => b.met - a.met || Math.abs(a.turn.degrees) - Math.abs(b.turn.degrees))
+  const best = nearestOutline(
+    counted.filter(({ met }) => met === counted[0]?.met),
+    before,
+    after,
+  )
   const corners = Math.min(before.vertices.length, after.vertices.length)
   if (isSameWay) return best && best.met > corners / 2 ? best.turn : NO_TURN
   // Two of a rectangle's corners meet where one of its sizes was corrected, none where both had been typed by eye.
   if (best && best.met >= corners / 2) return best.turn
   return nearM < SAME_CORNER_M ? turnOfMostCorners(before, after, SAME_CORNER_M) : null
 }
+
+/**
+ * The first of the turns that lay the outline nearest to the present one: corners alone don't tell at which end of a
+ * rectangle its round wall is.
+ */
+function nearestOutline<Counted extends { turn: Turn }>(
+  turns: readonly Counted[],
+  before: RoomSpec,
+  after: RoomSpec,
+): Counted | undefined {
+  const [outline, outlineNow] = [roomOutline(before), roomOutline(after)]
+  const measured = turns.map(({ turn }) => {
+    const turned = outline.map((place) => turnedPlace(place, turn))
+    const awayM = meanDistance(turned, outlineNow) + meanDistance(outlineNow, turned)
+    // An error of measuring is no reason to turn a room.
+    return { turn, awayM: turn === NO_TURN && awayM <= 2 * MEETING_M ? 0 : awayM }
+  })
+  const nearestM = Math.min(...measured.map(({ awayM }) => awayM))
+  const nearest = measured.filter(({ awayM }) => awayM <= nearestM + NEARER_M)
+  return turns.find(({ turn }) => nearest.some((one) => !isOtherWall(one.turn, turn)))
+}
+
+const meanDistance = (places: readonly PlanPoint[], outline: PlanPoint[]) =>
+  places.reduce((sum, place) => sum + distanceToBoundary(place, outline), 0) / places.length
