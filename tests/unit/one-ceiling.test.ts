@@ -188,7 +188,7 @@ test.each(rooms)('%s: everybody sees the same lamps', async (_what, measured, ed
 const SMALL = { plan: '0 0, 2400 0, 2400 3000, 0 3000' }
 const saved: [what: string, measured: Measured, spots: number, kept: number, shown: number][] = [
   ['one more than the client’s page has', SMALL, 10, 10, 9],
-  ['one fewer than were chosen, as they used to be', SMALL, 10, 9, 9],
+  ['one fewer than were chosen', SMALL, 10, 9, 9],
   ['some on a step of the ceiling', { plan: ROOM, features: step(600) }, 4, 4, 4],
 ]
 test.each(saved)(

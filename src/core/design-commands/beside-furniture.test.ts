@@ -1,4 +1,4 @@
-// What a client can choose in a furnished room can be hung there; what was chosen before stays as it was.
+// What a client can choose in a furnished room can be hung there.
 
 import { describe, expect, test } from 'vitest'
 import { itemCorners, lightLineEndpoints, pointInPolygon } from '../plan-items.ts'
@@ -74,10 +74,6 @@ describe.each(choices)('%s %j', (command, params) => {
     const { items } = chosen(command, params, empty)
     for (const place of withoutTall) expect(chosen(command, params, place).items).toEqual(items)
   })
-  test('was chosen when nobody minded the wardrobe, and stays', () => {
-    const design = chosen(command, params, empty)
-    expect(validateDesign(design, high).design).toEqual(design)
-  })
 })
 
 test('a single line beside the wardrobe keeps its length, also when it is moved', () => {
@@ -152,15 +148,6 @@ describe('a wardrobe in the niche of a corridor', () => {
       : []
     expect(lamps).toMatchObject(lengths.map((length) => ({ length })))
   })
-  test('a small cross that was chosen there stays', () => {
-    const place = corridor(1000)
-    const { items, ...design } = chosen('setCeilingPreset', { preset: 'cross' }, place)
-    const small = {
-      ...design,
-      items: items.map((line) => ({ ...line, x: 1.75, z: 0.9, length: 0.8 })),
-    }
-    expect(validateDesign(small, place).design).toEqual(small)
-  })
 })
 
 test('a solution without a place beside the furniture is not offered', () => {
@@ -178,22 +165,12 @@ describe('the variants of a version', () => {
     ['with more of them', { spots: 12 }],
     ['with a chandelier', { spots: 6, fixturePositions: [{ x: 2, z: 1.5 }] }],
     ['with light at the edge', { led: true, spots: 0 }],
-  ])('%s can be hung, and an empty room takes them unchanged', (_what, project) => {
+    ['with lines', { lightLines: [{}] }],
+  ])('%s can be hung', (_what, project) => {
     for (const { design } of variantsForProject(project, high)) {
       if (design.items.length > 0) expect(fromWardrobe(design.items)).toBeGreaterThanOrEqual(0.2)
-      // As a page sees them that knows nothing of furniture.
-      expect(validateDesign(design, empty).design).toEqual(design)
+      expect(validateDesign(design, high).design).toEqual(design)
     }
-  })
-  test('lines keep the lengths that such a page knows, beside the wardrobe if they fit there', () => {
-    const [long, short] = [5.5, 4].map((length) => {
-      const [variant] = variantsForProject({ lightLines: [{}] }, room(2.7, length))
-      const bare = furnished(length, 3)
-      expect(validateDesign(variant?.design, bare).design).toEqual(variant?.design)
-      return fromWardrobe(variant?.design.items ?? [])
-    })
-    expect(long).toBeGreaterThanOrEqual(0.2)
-    expect(short).toBe(0) // 3.4 m long, they fit nowhere else.
   })
   test('have the project’s own lamps where these hang', () => {
     const places = [

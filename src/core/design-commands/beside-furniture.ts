@@ -1,5 +1,5 @@
-// The room as new lamps find it. A choice is checked against the measured room alone, so that whatever was stored
-// stays valid; but nobody can hang a lamp in a wardrobe that reaches the ceiling.
+// The room as new lamps find it: nobody can hang one in a wardrobe that reaches the ceiling. Where a client moves them to
+// is checked against the measured room alone.
 
 import { itemCorners } from '../plan-items.ts'
 import { type Box, boxOf, gridOver } from '../room-spec/polygons.ts'

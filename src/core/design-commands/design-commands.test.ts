@@ -13,6 +13,7 @@ import {
   type Fixture,
   freePlacement,
   itemFits,
+  itemsForNewDesign,
   type LineFixture,
   layoutItems,
   mountedPlacement,
@@ -68,13 +69,13 @@ describe('lamps stand where the service lays them out too', () => {
 })
 
 test.each([
-  '0 623, 3871 0, 4723 3771, 871 2677',
+  '0 646, 3390 0, 3577 3080, 580 2734',
   '0 147, 3519 0, 4247 3419, 519 3153',
   '0 853, 3981 0, 4953 3881, 981 2447',
 ])('the system accepts its own lamp, rounded a hair too near a slanted wall: %s', (plan) => {
   const measurement = { mode: 'contour', vertices: vertices(plan), heightMm: 2700 }
   const room = designRoom(built({ measurement }))
-  const items = layoutItems('single-line', room)
+  const items = itemsForNewDesign('single-line', room)
   expect(items.map((item) => itemFits(item, room))).toEqual([false])
   const design = { ...defaultDesign(room), scheme: 'single-line', items }
   expect(validateDesign(design, room).error).toBeUndefined()

@@ -10,10 +10,9 @@ import {
   rotatedRectanglesOverlap,
 } from '../room-geometry.ts'
 import { type Checked, fieldsOf, isColor, isNumber, isPlainRecord } from '../unknown-values.ts'
-import { besideFurniture } from './beside-furniture.ts'
-import { itemFits, layoutItems } from './layout.ts'
+import { itemFits } from './layout.ts'
 import { LIGHT_SCHEMES } from './light-schemes.ts'
-import { itemsForNewDesign, lampsBesideFurniture } from './new-lamps.ts'
+import { itemsForNewDesign } from './new-lamps.ts'
 import {
   DESIGN_VERSION,
   FINISHES,
@@ -135,53 +134,23 @@ function memberError(given: Partial<CeilingDesign>): string | null {
 function readItems(design: CeilingDesign, room: RoomPlacementContext): Checked<Fixture[]> {
   const { scheme, spotCount } = design
   const given: unknown[] = design.items
-  const layouts = [
-    () => layoutItems(scheme, room, { spotCount }),
-    () => lampsBesideFurniture(scheme, room, { spotCount }),
-    () => layoutItems(scheme, besideFurniture(room), { spotCount }),
-  ]
-  const layout = layoutBehind(given, layouts)
+  const layout = itemsForNewDesign(scheme, room, { spotCount })
   if (layout.length < LIGHT_SCHEMES[scheme].fewest.stored) return { error: TEXT.noRoomForScheme }
   if (given.length !== layout.length) return { error: TEXT.otherItems }
   const items: Fixture[] = []
   for (const planned of layout) {
-    const entry = entryOf(planned, given)
+    const entry = fieldsOf(given.find((one) => fieldsOf(one).id === planned.id))
     if (entry.type !== planned.type) return { error: TEXT.noItem(planned.name) }
     const { x, z } = entry
     if (!isNumber(x) || !isNumber(z)) return { error: TEXT.itemPlace(planned.name) }
     const item = { ...planned, x: toMillimetre(x), z: toMillimetre(z) }
     // The search tests its places before it rounds them; under a slanted wall the rounded one may
     // miss by a hair, and the system must not refuse its own lamps.
-    const isAsPlanned = () =>
-      layouts.some((lamps) => lamps().some((lamp) => isLike(item, lamp, ['id', 'x', 'z', ...FORM])))
-    if (!itemFits(item, room) && !isAsPlanned()) return { error: TEXT.itemDoesNotFit(planned.name) }
+    const isAsPlanned = item.x === planned.x && item.z === planned.z
+    if (!isAsPlanned && !itemFits(item, room)) return { error: TEXT.itemDoesNotFit(planned.name) }
     items.push(item)
   }
   return { value: items }
-}
-
-const FORM = ['type', 'angle', 'length']
-
-const isLike = (one: object, other: object, members: readonly string[]) =>
-  members.every((member) => fieldsOf(one)[member] === fieldsOf(other)[member])
-
-const entryOf = ({ id }: Fixture, given: readonly unknown[]) =>
-  fieldsOf(given.find((one) => fieldsOf(one).id === id))
-
-/**
- * Lamps were laid out in the empty room or beside its furniture, where lines are shorter: their lengths and angles
- * tell. Names only decide between two that agree in these.
- */
-function layoutBehind(given: readonly unknown[], layouts: readonly (() => Fixture[])[]): Fixture[] {
-  const [usual = () => []] = layouts
-  const isMadeOf = (lamps: readonly Fixture[], members: readonly string[]) =>
-    lamps.length === given.length &&
-    lamps.every((lamp) => isLike(entryOf(lamp, given), lamp, members))
-  const found =
-    layouts.find((lamps) => isMadeOf(lamps(), [...FORM, 'name'])) ??
-    layouts.find((lamps) => isMadeOf(lamps(), FORM)) ??
-    usual
-  return found()
 }
 
 const isPointIn = (value: unknown, { min, max }: Range): value is Point3 => {

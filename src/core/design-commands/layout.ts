@@ -4,7 +4,7 @@
 import { toMillimetre } from '../numbers.ts'
 import { centreOf, dist } from '../room-spec/polygons.ts'
 import type { PlanPoint } from '../room-spec/types.ts'
-import { LIMITS, SLACK, SPOT_COUNTS, USUAL_SPOTS } from './tables.ts'
+import { LIMITS, SLACK, USUAL_SPOTS } from './tables.ts'
 import type { Fixture, LineFixture, RoomPlacementContext, Scheme, SpotFixture } from './types.ts'
 
 const SPOT_GRID = 24
@@ -71,16 +71,6 @@ export function layoutItems(
   const items = remembered(room, `${scheme}:${spotCount}`, () => search(scheme, room, spotCount))
   return items.map((item) => ({ ...item }))
 }
-
-/**
- * The count under which a design has this many spots: in a small room fewer hang than were asked for. The
- * wished one is tried first; undefined: no design of this room has so many.
- */
-export const spotCountFor = (lamps: number, room: RoomPlacementContext, wished = lamps) =>
-  [wished, ...SPOT_COUNTS].find(
-    (spotCount) =>
-      SPOT_COUNTS.includes(spotCount) && layoutItems('spots', room, { spotCount }).length === lamps,
-  )
 
 function search(scheme: Scheme, room: RoomPlacementContext, spotCount: number): Fixture[] {
   const centralLines = () =>

@@ -1,6 +1,5 @@
-// The lamps of a design that is begun anew, and where a pair of lines lies best. Beside tall furniture `validateDesign`
-// knows a stored choice by the lengths that `lampsBesideFurniture` gives: who changes these makes it invalid. In an
-// empty room these are the lengths of `layout.ts`.
+// The lamps of a design that is begun anew, and where a pair of lines lies best. Whoever checks a choice lays them out
+// again: a change of their number or lengths changes what clients have chosen, or makes it invalid.
 
 import { toMillimetre } from '../numbers.ts'
 import { centreOf, dist } from '../room-spec/polygons.ts'
@@ -32,26 +31,22 @@ export function itemsForNewDesign(
   room: RoomPlacementContext,
   options?: LayoutOptions,
 ): Fixture[] {
-  const known = lampsBesideFurniture(scheme, room, options)
   const free = besideFurniture(room)
-  if (scheme === 'lines') return pairInTheMiddle(known, free) ?? known
-  const lamps = isCrossInNiche(known, free) ? layoutItems(scheme, free, options) : known
+  if (scheme === 'lines') {
+    const lines = linesInRoom(room)
+    return pairInTheMiddle(lines, free) ?? lines
+  }
+  const items = layoutItems(scheme, free, options)
+  const isCross = scheme === 'cross' || (scheme === 'track' && items.length > 1)
+  const lamps = isCross && free !== room ? evenCross(free, items) : items
   return inTheMiddle(lamps, free) ?? lamps
-}
-
-/** The most even cross may lie in a niche, so short that the rest of the room stays dark. */
-function isCrossInNiche(lamps: readonly Fixture[], room: RoomPlacementContext): boolean {
-  const [first, second] = lamps
-  if (first?.type !== 'line' || second?.type !== 'line') return false
-  const [longest = 0] = lengthsOf(layoutItems('single-line', room))
-  return 2 * Math.max(first.length, second.length) < longest - SLACK
 }
 
 /** Empty: nowhere do both lie beside each other. */
 export const parallelLines = (room: RoomPlacementContext): Fixture[] =>
-  pairInTheMiddle(lampsBesideFurniture('lines', room), besideFurniture(room)) ?? pairInRoom(room)
+  pairInTheMiddle(linesInRoom(room), besideFurniture(room)) ?? pairInRoom(room)
 
-export const pairInTheMiddle = (lines: readonly Fixture[], room: RoomPlacementContext) =>
+const pairInTheMiddle = (lines: readonly Fixture[], room: RoomPlacementContext) =>
   lines.length > 1 ? inTheMiddle(lines, room) : null
 
 /**
@@ -93,22 +88,10 @@ const movedTo = (line: Fixture, { x, z }: PlanPoint): Fixture => ({
   z: toMillimetre(z),
 })
 
-/**
- * The lamps that the check knows, beside the furniture that reaches the ceiling. Two lines of the layout often lie on
- * one axis at a wall, where they look like one; a design may have them elsewhere, so both come beside each other into
- * the middle of the room.
- */
-export function lampsBesideFurniture(
-  scheme: Scheme,
-  room: RoomPlacementContext,
-  options?: LayoutOptions,
-): Fixture[] {
-  const pair = scheme === 'lines' ? pairInRoom(room) : []
-  if (pair.length > 0) return pair
-  const free = besideFurniture(room)
-  const items = layoutItems(scheme, free, options)
-  const isCross = scheme === 'cross' || (scheme === 'track' && items.length > 1)
-  return isCross && free !== room && !isPair(items) ? evenCross(free, items) : items
+/** Two lines of the layout often lie on one axis at a wall, where they look like one: both come beside each other. */
+function linesInRoom(room: RoomPlacementContext): Fixture[] {
+  const pair = pairInRoom(room)
+  return pair.length > 0 ? pair : layoutItems('lines', besideFurniture(room))
 }
 
 function pairInRoom(room: RoomPlacementContext): LineFixture[] {
@@ -123,19 +106,19 @@ function pairInRoom(room: RoomPlacementContext): LineFixture[] {
 }
 
 /** Lines of these lengths beside each other. */
-export function pairOf(
-  [first, second]: readonly Fixture[],
-  room: RoomPlacementContext,
-): LineFixture[] {
+function pairOf([first, second]: readonly Fixture[], room: RoomPlacementContext): LineFixture[] {
   if (first?.type !== 'line' || second?.type !== 'line') return []
   const usual = middlePair(first, second, room) ?? pairBeside(first, second, room)
   return usual ?? nearerPair(first, second, room) ?? []
 }
 
-/** Where the shorter one of two crossing lines is longest, as near to the middle as can be. */
+/**
+ * Where the shorter one of two crossing lines is longest, as near to the middle as can be; but not in a niche, so short
+ * that the rest of the room stays dark.
+ */
 function evenCross(room: RoomPlacementContext, usual: Fixture[]): Fixture[] {
   const [central] = layoutItems('single-line', room)
-  if (central?.type !== 'line') return usual
+  if (central?.type !== 'line' || isPair(usual)) return usual
   const cross = remembered(room, 'even-cross', () =>
     placesFromMiddle(room)
       .map(({ x, z }) => ({ x: toMillimetre(x), z: toMillimetre(z) }))
@@ -143,7 +126,8 @@ function evenCross(room: RoomPlacementContext, usual: Fixture[]): Fixture[] {
       .map((line) => (line ? crossing([{ ...central, ...line }], room) : []))
       .reduce((best, next) => (shortest(next) > shortest(best) ? next : best), []),
   )
-  return cross.length > 0 ? cross.map((line) => ({ ...line })) : usual
+  const longest = Math.max(0, ...lengthsOf(cross))
+  return 2 * longest < central.length - SLACK ? usual : cross.map((line) => ({ ...line }))
 }
 
 const lengthsOf = (items: readonly Fixture[]) =>

@@ -4,9 +4,8 @@
 import { toMillimetre } from '../numbers.ts'
 import { fieldsOf, listOf } from '../unknown-values.ts'
 import { defaultDesign, validateDesign } from './design.ts'
-import { layoutItems, spotCountFor } from './layout.ts'
+import { itemsForNewDesign } from './new-lamps.ts'
 import { CREAM } from './presets.ts'
-import { lampsForEveryPage } from './published-lamps.ts'
 import { FINISH_NAMES, FINISHES, SCHEME_NAMES, SPOT_COUNTS, USUAL_SPOTS } from './tables.ts'
 import type { CeilingDesign, Fixture, RoomPlacementContext, Scheme } from './types.ts'
 
@@ -41,7 +40,7 @@ export function variantsForProject(scene: unknown, room: RoomPlacementContext): 
     drop: 0.12,
     temperature: 2700,
     scheme,
-    ...lampsForEveryPage(scheme, room),
+    items: itemsForNewDesign(scheme, room),
   }
   return [ours, contrast].map((design, index) => ({
     id: `variant-${index + 1}`,
@@ -63,7 +62,8 @@ function projectDesign(
     ...defaultDesign(room),
     finish: FINISHES.find((finish) => finish === material) ?? 'matte',
     scheme,
-    ...(own ? { spotCount, items: own } : lampsForEveryPage(scheme, room, spotCount)),
+    spotCount,
+    items: own || itemsForNewDesign(scheme, room, { spotCount }),
     // Light runs along the floating ceiling's edge: it leaves no gap to be black.
     ...(profileStyle === 'shadow' && scheme !== 'floating' && { edge: 'shadow' }),
   }
@@ -72,15 +72,19 @@ function projectDesign(
 const wishedSpots = ({ spots }: ProjectLight) =>
   SPOT_COUNTS.find((count) => count === Number(spots)) ?? USUAL_SPOTS
 
+/** In a small room fewer hang than were asked for: the count under which a design has as many as the project. */
 function spotCountOf(project: ProjectLight, room: RoomPlacementContext): number {
   const wished = wishedSpots(project)
-  return spotCountFor(listOf(project.fixturePositions).length, room, wished) ?? wished
+  const { length } = listOf(project.fixturePositions)
+  const hasAsMany = (spotCount: number) =>
+    itemsForNewDesign('spots', room, { spotCount }).length === length
+  return [wished, ...SPOT_COUNTS].find(hasAsMany) ?? wished
 }
 
 /** All saved places or none: a mixture would look like nobody's plan. Null: the client's room can't take them. */
 export function ownSpots(project: ProjectLight, room: RoomPlacementContext): Fixture[] | null {
   const positions = listOf(project.fixturePositions)
-  const items = layoutItems('spots', room, { spotCount: spotCountOf(project, room) })
+  const items = itemsForNewDesign('spots', room, { spotCount: spotCountOf(project, room) })
   if (positions.length !== items.length) return null
   const moved = items.map((item, index) => {
     const { x, z } = fieldsOf(positions[index])

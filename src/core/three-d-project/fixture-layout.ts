@@ -2,7 +2,7 @@
 // it, and as many as were chosen.
 
 import { designRoom } from '../design-commands/context.ts'
-import { layoutItems, spotCountFor } from '../design-commands/layout.ts'
+import { layoutItems } from '../design-commands/layout.ts'
 import { FURNITURE_CLEARANCE_M, LIMITS } from '../design-commands/tables.ts'
 import type { RoomPlacementContext } from '../design-commands/types.ts'
 import { ownSpots } from '../design-commands/variants.ts'
@@ -58,9 +58,8 @@ export function fixturePositionsFor(room: LitRoom, wish: LayoutWish): PlanPoint[
   if (lampKind(category).isAlone) return centralPosition(room, kept)
   if (count === 0) return []
   if (areUsable(room, kept, count)) return [...kept]
-  if (isEarlierLayout(room, wish)) return [...kept]
   const places = spreadPositions(room, count, newPlaceTest(room))
-  return places.length > 0 ? places : clientPlaces(room, count, furnitureTest(room, NEW_PLACE_M))
+  return places.length > 0 ? places : clientPlaces(room, count)
 }
 
 /**
@@ -95,7 +94,7 @@ export function lampPlaces(
 /** Whether a published room has the spots where the project has them; else it lays them out by itself. */
 export function keepsPlacesForClient(design: ProjectDesign & ProjectRoom): boolean {
   const client = clientRoom(design)
-  return !client || ownSpots(design, client) !== null
+  return !client || ownSpots(design, furnishedRoom(client, design.obstacles)) !== null
 }
 
 // ---- What is in the way ----
@@ -119,12 +118,13 @@ function placeTest(room: ProjectRoom, clearance = CLEARANCE_M): PlaceTest {
  * The client's page refuses a lamp on a step of the ceiling or above a tall cupboard. It knows neither the
  * niche nor the project's own lines and wardrobes, where no lamp can hang either.
  */
-function ceilingTest(room: LitRoom, isBesideFurniture = furnitureTest(room)): PlaceTest {
+function ceilingTest(room: LitRoom): PlaceTest {
   const { lightLines = [], curtainNiche } = room
   const lines = lightLines.map((line) => lightLineFootprint(line))
   const niche = curtainNiche ? nicheSides(room, curtainNiche) : []
   const fromWall = (curtainNiche?.depth ?? 0) + BESIDE_STEP_M
   const client = clientRoom(room)
+  const isBesideFurniture = furnitureTest(room)
   return (point) =>
     (!client || client.fits(point)) &&
     !niche.some(([a, b]) => distanceToSegment(point, a, b) < fromWall) &&
@@ -150,16 +150,26 @@ function clientRoom(room: ProjectRoom): RoomPlacementContext | null {
   return context
 }
 
+const furnishedRooms = new WeakMap<object, RoomPlacementContext>()
+
+function furnishedRoom(client: RoomPlacementContext, obstacles: ProjectRoom['obstacles']) {
+  const known = furnishedRooms.get(obstacles)
+  if (known?.spec === client.spec) return known
+  const room = { ...client, sceneObstacles: [...obstacles] }
+  furnishedRooms.set(obstacles, room)
+  return room
+}
+
 /**
  * That page's own layout comes nearer to the walls: a room too narrow for any other may have places by it. Beside
  * lines of light it shows no spots.
  */
-function clientPlaces(room: LitRoom, spotCount: number, isUsable?: PlaceTest): PlanPoint[] {
+function clientPlaces(room: LitRoom, spotCount: number): PlanPoint[] {
   const client = clientRoom(room)
   if (!client || room.lightLines?.length) return []
-  const fits: PlaceTest = (point) => client.fits(point) && isUsable?.(point) !== false
-  const free = isUsable ? { ...client, fits } : client
-  return normaliseFixturePositions(layoutItems('spots', free, { spotCount }))
+  const isBesideFurniture = furnitureTest(room, NEW_PLACE_M)
+  const fits: PlaceTest = (point) => client.fits(point) && isBesideFurniture(point)
+  return normaliseFixturePositions(layoutItems('spots', { ...client, fits }, { spotCount }))
 }
 
 // ---- Kept places ----
@@ -182,27 +192,6 @@ const isFull = (room: ProjectRoom, lamps: readonly PlanPoint[]) =>
     lamps.every((lamp) => dist(cell, lamp) >= BETWEEN_LAMPS_M + ROUNDING_M),
   )
 
-/**
- * Knows the layouts of earlier versions, which had fewer lamps or hung a little nearer to furniture: saved projects
- * keep them.
- */
-function isEarlierLayout(room: LitRoom, { kept, count }: LayoutWish): boolean {
-  if (kept.length === 0) return false
-  const isKept = (places: readonly PlanPoint[]) => JSON.stringify(places) === JSON.stringify(kept)
-  const places = spreadPositions(room, count, earlierPlaceTest(room))
-  const client = clientRoom(room)
-  if (isKept(places) || !client || room.lightLines?.length) return isKept(places)
-  let shown = places.length
-  while (shown > 0 && spotCountFor(shown, client) === undefined) shown -= 1
-  return isKept(shown > 0 ? places.slice(0, shown) : clientPlaces(room, count))
-}
-
-/** Those layouts knew nothing of wall cupboards right under the ceiling, either. */
-function earlierPlaceTest(room: LitRoom): PlaceTest {
-  const obstacles = room.obstacles.filter(({ type, elevation }) => type !== 'box' && elevation <= 0)
-  return newPlaceTest(room, furnitureTest({ ...room, obstacles }, BESIDE_STEP_M + DECIMAL_ERROR))
-}
-
 // ---- New places ----
 
 const middleOf = ({ contour }: ProjectRoom) => centreOf(contourBounds(contour))
@@ -210,9 +199,9 @@ const middleOf = ({ contour }: ProjectRoom) => centreOf(contourBounds(contour))
 const toStored = (point: PlanPoint) => normaliseFixturePositions([point])[0] ?? point
 
 /** Where a new lamp may hang: the place is judged as it will be kept. */
-function newPlaceTest(room: LitRoom, isBesideFurniture?: PlaceTest): PlaceTest {
+function newPlaceTest(room: LitRoom): PlaceTest {
   const isFree = placeTest(room)
-  const isSound = ceilingTest(room, isBesideFurniture)
+  const isSound = ceilingTest(room)
   return (point) => isFree(point) && isSound(toStored(point))
 }
 
@@ -236,11 +225,9 @@ function spreadPositions(room: LitRoom, count: number, isUsable: PlaceTest): Pla
 /** A project keeps the middle of its ceiling, though a new chandelier would hang beside a step there. */
 function centralPosition(room: LitRoom, kept: readonly PlanPoint[]): PlanPoint[] {
   const [place] = kept
-  const isKept = [placeTest, earlierPlaceTest].some((test) => {
-    const [before] = centralCell(room, test(room))
-    return place && before && dist(place, before) < ROUNDING_M
-  })
-  return place && isKept ? [place] : centralCell(room, newPlaceTest(room))
+  const [middle] = centralCell(room, placeTest(room))
+  const isKept = place && middle && dist(place, middle) < ROUNDING_M
+  return isKept ? [place] : centralCell(room, newPlaceTest(room))
 }
 
 function centralCell(room: ProjectRoom, isUsable: PlaceTest): PlanPoint[] {

@@ -86,7 +86,6 @@ test('lamps make way for a line of light that is drawn over them, and for no oth
   const line = { id: 'line', x: lamp?.x ?? 0, z: lamp?.z ?? 0, length: 0.6, angle: 0 }
   edit({ lightLines: [line] })
   expect(state.design.fixturePositions).not.toContainEqual(lamp)
-  // An earlier version has left one on its line.
   const fixturePositions = [lamp, { x: 2, z: 1 }, { x: 1, z: 1 }, { x: 0, z: 1 }] as PlanPoint[]
   takeProject(stored(1, { spots: 4, fixturePositions, lightLines: [line] }))
   edit({ material: 'glossy' })
