@@ -1,5 +1,6 @@
 import type { Locator, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { makeSmallAgain } from './drawn-room.ts'
 import { customerName, openOrders, saveStatus } from './estimate-page.ts'
 import { caughtUp, openEstimates, PHONE, setLetters, stopTime, useSite } from './site.ts'
 
@@ -35,6 +36,8 @@ test('an L-shaped room is drawn with a finger, measured, and becomes the contour
   await says('0 точек')
   await page.clock.runFor(350)
   await page.clock.resume()
+  await makeSmallAgain(page, { x: 180, y: 500 })
+  await says('0 точек')
   await tap(60, 60)
   await tap(280, 64)
   await tap(276, 180)

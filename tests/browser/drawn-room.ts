@@ -58,6 +58,23 @@ export function watchCamera() {
 
 type Place = { x: number; y: number }
 
+/** Enlarges the page, and waits until two fingers on both sides of this place of the screen have made it small. */
+export async function makeSmallAgain(page: Page, { x, y }: Place) {
+  const browser = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...heights: number[]) => {
+    const touchPoints = heights.map((height, id) => ({ x, y: height, id }))
+    return browser.send('Input.dispatchTouchEvent', { type, touchPoints })
+  }
+  const isSmall = async () => {
+    await touch('touchStart', y - 100, y + 100)
+    for (const apart of [80, 60, 40, 20]) await touch('touchMove', y - apart, y + apart)
+    await touch('touchEnd')
+    return page.evaluate(() => Number(visualViewport?.scale) <= 1)
+  }
+  await browser.send('Emulation.setPageScaleFactor', { pageScaleFactor: 3 })
+  await vi.waitUntil(isSmall, { timeout: HANGING_MS })
+}
+
 /** At once, since the room judges by the time that lies between the two. */
 export async function tapTwice(fingers: CDPSession, place: Place) {
   const touch = (type: 'touchStart' | 'touchEnd', touchPoints: Place[] = []) =>

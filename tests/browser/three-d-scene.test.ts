@@ -9,7 +9,7 @@ import type { ProjectItem } from '../../src/core/furniture-shapes/types.ts'
 import type { PlanPoint } from '../../src/core/room-spec/types.ts'
 import type { ThreeDProject } from '../../src/core/three-d-project/types.ts'
 import { cameraPreset } from '../../src/pages/three-d/scene/presets.ts'
-import { countFrames, stillness, tapTwice } from './drawn-room.ts'
+import { countFrames, makeSmallAgain, stillness, tapTwice } from './drawn-room.ts'
 import { editorIn } from './editor-page.ts'
 import { openPage, signIn, useSite } from './site.ts'
 
@@ -301,6 +301,11 @@ test('the ceiling stays in the picture when the drawer or the phone gives it ano
   expect(await lens()).toBe(await show())
   await page.setViewportSize(SCREEN.viewport)
   await expect.poll(lens).toBe(before)
+  await frame.locator('#reset-camera').click()
+})
+
+test('two fingers on the room make an enlarged page small again', async () => {
+  await makeSmallAgain(page, { x: 160, y: 280 })
   await frame.locator('#reset-camera').click()
 })
 

@@ -7,7 +7,7 @@ import type { WebGLRenderer } from 'three'
 import { beforeAll, expect, test } from 'vitest'
 import { designRoom, variantsForProject } from '../../src/core/design-commands/index.ts'
 import { built, vertices } from '../../src/core/room-spec/sample-rooms.ts'
-import { countFrames, stillness, watchCamera } from './drawn-room.ts'
+import { countFrames, makeSmallAgain, stillness, watchCamera } from './drawn-room.ts'
 import { holdRequests, openPage, pressTwice, restHand, signIn, useSite } from './site.ts'
 
 declare global {
@@ -347,8 +347,8 @@ test('on paper stands the room, with the words for its ceiling', async () => {
   expect(await sheet.count()).toBe(0)
 })
 
-async function fingers(hand = page) {
-  const session = await hand.context().newCDPSession(hand)
+async function fingers() {
+  const session = await page.context().newCDPSession(page)
   type Change = 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel'
   return (type: Change, ...places: number[][]) =>
     session.send('Input.dispatchTouchEvent', {
@@ -514,17 +514,7 @@ test('over another page nothing is drawn unseen, and the way back asks for what 
   await frame.getByText('Ваш выбор сохранён: Вариант 2').waitFor()
 
   // Whoever has enlarged the page makes it small again over the picture, too.
-  const browser = await opened.context.newCDPSession(opened.page)
-  await browser.send('Emulation.setPageScaleFactor', { pageScaleFactor: 3 })
-  const touch = await fingers(opened.page)
-  const scaleAfterPinch = async () => {
-    await touch('touchStart', [180, 180], [180, 380])
-    for (const apart of [80, 60, 40, 20])
-      await touch('touchMove', [180, 280 - apart], [180, 280 + apart])
-    await touch('touchEnd')
-    return opened.page.evaluate(() => visualViewport?.scale)
-  }
-  await expect.poll(scaleAfterPinch).toBeLessThanOrEqual(1)
+  await makeSmallAgain(opened.page, { x: 180, y: 280 })
 
   await frame.getByRole('button', { name: 'Теневой контур' }).tap()
   const chosenBefore = storedChoice()

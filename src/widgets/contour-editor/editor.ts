@@ -2,6 +2,7 @@
 
 import type { ContourMeasurement } from '../../core/contour-measurement/types.ts'
 import type { ContourSketch } from '../../core/contour-sketch/types.ts'
+import { letPageShrink } from '../enlarged-page.ts'
 import { coverPage } from '../layer.ts'
 import {
   applyDiagonalInput,
@@ -78,12 +79,14 @@ export function openContourEditor(options: ContourEditorOptions = {}): { close: 
     tellOfStep()
   }
   const editor = { state, layout, screen, act }
+  const closing = new AbortController()
+  const listen = (target: EventTarget, name: string, callback: () => void) =>
+    target.addEventListener(name, callback, { signal: closing.signal })
   let isOpen = true
 
   function close() {
     isOpen = false
-    window.removeEventListener('length-unit-outdated', interruptLength)
-    window.removeEventListener('length-unit-change', onLengthUnitChange)
+    closing.abort()
     screen.stop()
     document.body.classList.remove('contour-editor-open')
     uncoverPage()
@@ -114,8 +117,9 @@ export function openContourEditor(options: ContourEditorOptions = {}): { close: 
     if (!isChanged(state) || window.confirm(TEXT.leave)) cancelAndClose()
   }
 
-  window.addEventListener('length-unit-outdated', interruptLength)
-  window.addEventListener('length-unit-change', onLengthUnitChange)
+  listen(window, 'length-unit-outdated', interruptLength)
+  listen(window, 'length-unit-change', onLengthUnitChange)
+  letPageShrink([layout.surface], listen)
   for (const button of [layout.closeButton, layout.cancel])
     button.addEventListener('click', cancelAndClose)
   layout.save.addEventListener('click', saveAndClose)

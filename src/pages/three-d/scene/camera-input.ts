@@ -2,6 +2,7 @@
 // belong to the camera, a double tap turns it about another point.
 
 import type { View } from '../../../scene/view/index.ts'
+import { letPageShrink } from '../../../widgets/enlarged-page.ts'
 import { beginningOf } from '../../../widgets/second-press.ts'
 import { cameraInputBlocked, isLocked, isPageLocked } from '../activity.ts'
 import { selectItem } from '../editing/index.ts'
@@ -41,6 +42,7 @@ export function wireCameraInput({ view, camera, picking, furniture, walk }: Opti
 
   canvas.tabIndex = 0
   canvas.ariaLabel = TEXT.scene
+  letPageShrink([canvas], view.listen)
 
   // Before the camera's own listeners: they must find everything decided.
   on(canvas, 'pointerdown', press, { capture: true })

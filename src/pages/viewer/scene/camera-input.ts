@@ -4,7 +4,7 @@ import { type Object3D, Plane, Raycaster, Vector2, Vector3 } from 'three'
 import { halt } from '../../../scene/orbit.ts'
 import type { View } from '../../../scene/view/index.ts'
 import { byId, el } from '../../../widgets/dom.ts'
-import { hostWindow } from '../../../widgets/framed-page.ts'
+import { letPageShrink } from '../../../widgets/enlarged-page.ts'
 import { run } from '../commands.ts'
 import type { ViewName } from '../scene-port.ts'
 import type { ViewerCamera } from './camera.ts'
@@ -177,7 +177,7 @@ export function wireCameraInput({ view, camera, floor, handles, invalidate }: Pa
   canvas.addEventListener('pointercancel', release)
   canvas.addEventListener('wheel', turnWheel, { passive: false })
   canvas.addEventListener('keydown', pressKey)
-  letPageShrink(view)
+  letPageShrink([canvas, byId('viewport')], view.listen)
   const select = byId<HTMLSelectElement>('viewer-view')
   select.addEventListener('change', () => camera.setView(select.value as ViewName))
   byId('step-forward').addEventListener('click', () => camera.step(BUTTON_STEP_M))
@@ -192,18 +192,6 @@ export function wireCameraInput({ view, camera, floor, handles, invalidate }: Pa
       putLampBack()
     },
   }
-}
-
-/** Two fingers belong to the camera, but while the page is enlarged: only they can make it small again. */
-function letPageShrink({ renderer, listen }: View) {
-  const page = (hostWindow() ?? window).visualViewport // That of a frame knows nothing of it.
-  if (!page) return
-  const follow = () => {
-    const gestures = page.scale > 1 ? 'pinch-zoom' : 'none'
-    for (const { style } of [renderer.domElement, byId('viewport')]) style.touchAction = gestures
-  }
-  follow()
-  listen(page, 'resize', follow)
 }
 
 const isNear = (start: { x: number; y: number }, { clientX, clientY }: PointerEvent) =>
