@@ -94,8 +94,9 @@ test('the first tap on a solution changes the ceiling', async () => {
   expect(new Set(pictures).size).toBe(pictures.length)
   // The sign that the room turns looks like a button: who presses it stays where he is, and so does the sign.
   const picture = () => page.locator('#viewport').screenshot()
-  const [asOpened, sign] = [await picture(), await placeOfSign()]
-  await page.touchscreen.tap(sign.x, sign.y)
+  const [asOpened, sign] = [await picture(), await page.locator('#turn-sign').boundingBox()]
+  if (!sign) throw new Error('The sign is not shown.')
+  await page.touchscreen.tap(sign.x + sign.width / 2, sign.y + sign.height / 2)
   await stillness(page)
   expect((await picture()).equals(asOpened)).toBe(true)
   const solution = page.getByRole('button', { name: 'Теневой контур' })
@@ -105,13 +106,6 @@ test('the first tap on a solution changes the ceiling', async () => {
   expect(await stillness(page)).toBeGreaterThan(before)
   await rest()
 })
-
-async function placeOfSign() {
-  const view = await page.getByLabel('Ракурс').boundingBox()
-  const fullscreen = await page.locator('#fullscreen').boundingBox()
-  if (!view || !fullscreen) throw new Error('no bar')
-  return { x: (view.x + view.width + fullscreen.x) / 2, y: view.y + view.height / 2 }
-}
 
 /** The slider of the ceiling's height, over these centimetres and let go. */
 const dragDrop = (values: string[]) =>
@@ -310,8 +304,8 @@ test('beside the steps the view keeps its arrow, and a sign says that the room t
       const { right, top } = view.getBoundingClientRect()
       const hasArrow = document.elementFromPoint(right - 4, top + 24) === view
       document.getElementById('viewport')?.classList.remove('is-touched')
-      const sign = getComputedStyle(view.parentElement ?? view, '::after')
-      return { hasArrow, hasSign: sign.display !== 'none' && Number.parseFloat(sign.width) >= 84 }
+      const sign = document.getElementById('turn-sign')?.getBoundingClientRect()
+      return { hasArrow, hasSign: sign?.width === 84 }
     })
     expect({ width, letters, ...seen }).toEqual({ width, letters, hasArrow: true, hasSign: true })
   }

@@ -13,8 +13,6 @@ const TEXT = { scene: '3D-комната: осмотр и ходьба, в то�
 
 const TURN_PER_PIXEL = 0.0035
 const TAP = { pixels: 6, ms: 400 }
-/** The sign between the buttons, and the least that is free beside it. */
-const SIGN = { width: 84, gaps: 8 }
 const WHEEL = { metresPerStep: 0.002, most: 0.45 }
 const KEY_STEP_M = 0.18
 const KEY_TURN = 0.08
@@ -202,12 +200,8 @@ const isTap = ({ start }: Look, event: PointerEvent) =>
 
 /** "← ● →" says that a pull turns the room; between two buttons it looks like a third one. */
 function isOnSign({ clientX, clientY }: PointerEvent): boolean {
-  const { right, top, bottom } = byId('viewer-view').getBoundingClientRect()
-  const { left } = byId('fullscreen').getBoundingClientRect()
-  const hasPlace = Math.round(left - right) >= SIGN.width + SIGN.gaps // Many screens answer 91.99.
-  const isShown = hasPlace && !byId('viewport').classList.contains('is-touched')
-  const aside = Math.abs(clientX - (left + right) / 2)
-  return isShown && aside < SIGN.width / 2 && clientY > top && clientY < bottom
+  const { left, right, top, bottom } = byId('turn-sign').getBoundingClientRect()
+  return clientX > left && clientX < right && clientY > top && clientY < bottom
 }
 
 const hideSign = () => byId('viewport').classList.add('is-touched')
