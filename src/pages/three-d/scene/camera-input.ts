@@ -77,7 +77,7 @@ export function wireCameraInput({ view, camera, picking, furniture, walk }: Opti
     const isAlone = contacts.size === 1
     tap = isByFinger && isAlone && isFree() ? { pointerId, at, x, y } : null
     if (!tap) lastTap = null
-    canvas.focus({ preventScroll: true })
+    canvas.focus({ preventScroll: true, focusVisible: false })
     if (!isAlone) {
       furniture.cancel()
       walk.endLook()

@@ -116,8 +116,8 @@ export function wireWalkInput(view: View, walk: Walk, held: Held, showHeight: ()
       const { pointerId, button: pressed } = event as PointerEvent
       if (pressed !== 0 || !isFree()) return
       event.preventDefault()
+      canvas.focus({ preventScroll: true, focusVisible: false })
       if (!isReady()) return
-      canvas.focus({ preventScroll: true })
       button.setPointerCapture(pointerId)
       held.buttons.set(pointerId, { action, button })
       button.classList.add('is-held')
