@@ -304,6 +304,50 @@ test('the ceiling stays in the picture when the drawer or the phone gives it ano
   await frame.locator('#reset-camera').click()
 })
 
+/** How much of the picture's width or height the room takes; 1: it is cut off. */
+const shareOfRoom = () =>
+  frame.evaluate(() => {
+    const canvas = document.querySelector('canvas') as HTMLCanvasElement
+    const { width, height } = canvas
+    const copy = new OffscreenCanvas(width, height).getContext('2d')
+    copy?.drawImage(canvas, 0, 0)
+    const { data = [] } = copy?.getImageData(0, 0, width, height) ?? {}
+    const shares = Array.from({ length: width * height }, (_, pixel) => {
+      if (data[4 * pixel] === 0xe8 && data[4 * pixel + 2] === 0xf2) return 0
+      const [x, y] = [(pixel % width) + 0.5, Math.floor(pixel / width) + 0.5]
+      return Math.max(Math.abs((2 * x) / width - 1), Math.abs((2 * y) / height - 1))
+    })
+    return shares.reduce((one, other) => Math.max(one, other))
+  })
+
+const slide = (id: string, value: string) =>
+  frame.locator(`#${id}`).evaluate((slider: HTMLInputElement, to) => {
+    slider.value = to
+    slider.dispatchEvent(new Event('input', { bubbles: true }))
+  }, value)
+
+test.each([
+  ['a finger', () => pull({ x: 20, y: 70 }, 'touchEnd', { x: 120, y: 76 }), true],
+  ['the slider of the height', () => slide('photo-camera-height', '3'), false],
+  ['the slider of the lens', () => slide('photo-camera-fov', '60'), false],
+])('the general view, changed by %s, beside the open drawer', async (_name, change, isFitted) => {
+  const moveDrawer = async () => {
+    await frame.locator('#editor-panel-toggle').click()
+    await stillness(frame)
+    return cameraHeight()
+  }
+  await change()
+  await stillness(frame)
+  const shut = await cameraHeight()
+  for (const _ of ['once', 'and once more']) {
+    const opened = await moveDrawer()
+    expect(opened !== shut).toBe(isFitted)
+    if (isFitted) expect(await shareOfRoom()).toSatisfy((share) => share > 0.6 && share < 0.99)
+    expect(await moveDrawer()).toBe(shut)
+  }
+  await frame.locator('#reset-camera').click()
+})
+
 test('two fingers on the room make an enlarged page small again', async () => {
   await makeSmallAgain(page, { x: 160, y: 280 })
   await frame.locator('#reset-camera').click()

@@ -115,6 +115,10 @@ export function createSceneCamera(
     },
     turnAbout: (point: Point3) => settled(() => orbit.target.copy(point)),
     settle: () => settled(() => {}),
+    distance: () => orbit.getDistance(),
+    /** By this share of its distance from what it turns about; the direction stays. */
+    goBack: (share: number) =>
+      settled(() => camera.position.sub(orbit.target).multiplyScalar(share).add(orbit.target)),
     /** Nothing that is taken in the picture may move on below the hand. */
     halt() {
       halt(orbit)

@@ -21,7 +21,12 @@ import { createHeld, wireWalkInput } from './walk-input.ts'
 export function startScene(container: HTMLElement): EditorScene {
   let photo: { aspect: number; draw(): void } | null = null
   /** The last view of the whole room, or of its ceiling, as it was shown, and for which width by height. */
-  let fitted: { preset: CameraPreset; view: PhotoCamera; aspect: number } | null = null
+  let fitted: {
+    preset: CameraPreset
+    view: PhotoCamera
+    distance: number
+    aspect: number
+  } | null = null
 
   const view = createView({
     container,
@@ -72,17 +77,33 @@ export function startScene(container: HTMLElement): EditorScene {
 
   /** The box of the scene changes with the drawer; a view of the whole room goes on showing all of it. */
   function fitRoom() {
-    const { aspect } = view.camera
-    if (!fitted || fitted.aspect === aspect || photo) return
-    if (camera.isAt(fitted.view)) showFitted(fitted.preset)
-    else fitted = null
+    if (!fitted) return
+    const { preset, view: shown, distance, aspect } = fitted
+    // A photo or a walk leads the camera to where it must stay.
+    if (photo || walk.isWalking()) {
+      if (!camera.isAt(shown)) fitted = null
+    } else if (aspect !== view.camera.aspect) {
+      if (camera.isAt(shown)) showFitted(preset)
+      else if (preset === 'general') fitTurned(distance)
+      else fitted = null
+    }
+  }
+
+  /** Whoever has turned the room by hand keeps its direction. */
+  function fitTurned(usualBefore: number) {
+    const turned = camera.camera()
+    showFitted('general')
+    const usual = camera.distance()
+    camera.setCamera(turned)
+    camera.goBack(usual / usualBefore)
   }
 
   function showFitted(preset: CameraPreset) {
     const { aspect } = view.camera
     // Below the ceiling of a hall the lens is wider than a hand would choose.
     camera.setCamera(presetOf(preset, aspect), { isCalibrated: preset === 'ceiling' })
-    fitted = preset === 'detail' ? null : { preset, view: camera.camera(), aspect }
+    const shown = { view: camera.camera(), distance: camera.distance() }
+    fitted = preset === 'detail' ? null : { preset, aspect, ...shown }
   }
 
   function showPreset(preset: CameraPreset): boolean {
@@ -110,13 +131,22 @@ export function startScene(container: HTMLElement): EditorScene {
     showPreset,
     leaveWalk: walk.leave,
     camera: camera.camera,
-    setCamera: camera.setCamera,
-    setFov: camera.setFov,
+    setCamera(...values) {
+      fitted = null
+      camera.setCamera(...values)
+    },
+    setFov(...values) {
+      fitted = null
+      camera.setFov(...values)
+    },
     setRoll: camera.setRoll,
     setHeight(metres) {
       if (isLocked('capture', 'publish', 'drag', 'gizmo')) camera.showReadouts()
       else if (walk.isWalking()) walk.rise(metres)
-      else camera.setHeight(metres)
+      else {
+        fitted = null
+        camera.setHeight(metres)
+      }
     },
     matchPhoto(next) {
       photo = next
