@@ -51,7 +51,8 @@ const BELOW_WALL_TOP_M = 0.002
 /** What walls and floor throw back: no light of the scene shines upwards, and white would look slate. */
 const BOUNCE = { emissive: '#fff3e2', emissiveIntensity: 0.45 }
 
-const FRAME = { width: 0.07, depth: 0.125 }
+/** 2 mm flatter than a blind's cassette stands out: two faces at one depth flicker. */
+const FRAME = { width: 0.07, depth: 0.121 }
 const MULLION = { width: 0.045, depth: 0.05 }
 
 function addBar(parent: Object3D, bar: Bar, material: Material, wallId?: string) {
