@@ -11,6 +11,7 @@ import {
   longest,
   maybe,
   type Reader,
+  type Reading,
   turned,
   type Word,
   word,
@@ -89,19 +90,43 @@ function readWork(
   )
   if (amount !== wholeNumber) return work
   return (words, at) =>
-    work(words, at).map((reading) => {
-      const quantity = reading.value.items?.[0]?.quantity ?? 0
-      return { ...reading, isOdd: isOddCount(quantity, name[0] ?? '', words, at) }
-    })
+    work(words, at).flatMap((reading) => judgeCount(reading, name[0] ?? '', words, at))
 }
 
 /** "Сорок пять люстра", "светильников одна": there the number belongs to what stands beside it. */
-function isOddCount(quantity: number, listed: string, words: readonly Word[], at: number) {
+function judgeCount(
+  reading: Reading<Proposed>,
+  listed: string,
+  words: readonly Word[],
+  at: number,
+): Reading<Proposed>[] {
+  const [{ quantity, unitPriceKopecks }] = reading.value.items as [VoiceItem]
   const before = wholeNumber(words, at).find(({ value }) => value === quantity)
-  if (!before) return quantity === 1 && isPlural(words[at]?.text ?? '', listed)
-  const isMany = /(1.|[05-9])$/.test(String(quantity))
-  return isMany && !isPlural(words[before.end]?.text ?? '', listed)
+  const said = words[before?.end ?? at]?.text ?? ''
+  if (!before) return [{ ...reading, isOdd: quantity === 1 && isPlural(said, listed) }]
+  // "Две штуки светильников".
+  const isFit = canCount(countsPieces(words[before.end - 1]) ? 5 : quantity, said)
+  // "Четыре семьдесят труба по пятьсот рублей" speaks of one.
+  if (!isFit && unitPriceKopecks !== null) return []
+  return [{ ...reading, isOdd: !isFit || (isMany(quantity) && !isPlural(said, listed)) }]
 }
+
+/** "Две штуки". */
+const countsPieces = (said: Word | undefined) => / шт/.test(said?.raw ?? '')
+
+const isMany = (count: number) => /(1.|[05-9])$/.test(String(count))
+
+/** Nobody says "семьдесят труба" or "сорок два светильники". */
+function canCount(count: number, said: string): boolean {
+  if (/^(бра|реле|жалюзи)$/.test(said)) return true
+  if (isMany(count)) return !/[аяоеуюыи]$/.test(said) && !ONE.test(said)
+  if (/(ов|ев|ей)$/.test(said)) return false
+  return /1$/.test(String(count)) ? !/[ыи]$/.test(said) : !ONE.test(said.replace(/[ыи]$/, ''))
+}
+
+/** Other words without an ending may be many, as "труб" are. */
+const ONE =
+  /(ник|чик|ятор|спот|софит|блок|карниз|юк|короб|(точк|труб|люстр|ламп|розетк|решетк)[ау])$/
 
 const isPlural = (said: string, listed: string) =>
   /([ыи]|^бра)$/.test(said) || (said !== listed && !/[аяоеую]$/.test(said))
@@ -112,8 +137,7 @@ function countAfterName(listed: string, name: Reader<unknown>): Reader<number> {
   return (words, at) =>
     counted(words, at).filter(({ value: count, end }) => {
       const said = words[at]?.text ?? ''
-      const isCounted =
-        isPlural(said, listed) || count === 1 || / шт/.test(words[end - 1]?.raw ?? '')
+      const isCounted = isPlural(said, listed) || count === 1 || countsPieces(words[end - 1])
       return isCounted && count <= MAX_COUNT_AFTER_NAME
     })
 }
@@ -150,7 +174,11 @@ function quantityIn(unit: string): Reader<number> {
   return isLength(unit) ? metres : wholeNumber
 }
 
-const metres = turned(lengthWithUnit, (mm) => (mm % 10 === 0 ? mm / 1000 : null))
+/** "Карниз три двадцать две штуки" are two of them, not 3,22 m. */
+const metres = turned(
+  (words, at) => lengthWithUnit(words, at).filter(({ end }) => !countsPieces(words[end - 1])),
+  (mm) => (mm % 10 === 0 ? mm / 1000 : null),
+)
 
 const rubles: Reader<number> = turned(
   atOnce(
