@@ -3,6 +3,7 @@
 
 import type { ModuleRecord } from '../data/data-source/contract.ts'
 import { requestService } from '../data/service-request.ts'
+import { FIRST_PAUSE_MS } from '../widgets/ask-again.ts'
 import { hostWindow } from '../widgets/framed-page.ts'
 import { roomInAddress } from './framed-page/surroundings.ts'
 import type { WebThreeDHost } from './three-d-host/types.ts'
@@ -56,9 +57,15 @@ async function installBridge(host: WebThreeDHost) {
 
 async function moveToEstimate() {
   const path = `/api/modules/${encodeURIComponent(room.moduleKey)}`
+  const askedAt = performance.now()
   let answer = await requestService<ModuleRecord>(path)
+  // A line that was silent for longer has kept everybody waiting enough.
+  const isLost = answer.status === 0 && performance.now() - askedAt < FIRST_PAUSE_MS
   // Neither a lost answer nor a gateway that gives up tells of the company.
-  if (answer.status === 0 || answer.status >= 500) answer = await requestService<ModuleRecord>(path)
+  if (isLost || answer.status >= 500) {
+    await new Promise((resolve) => setTimeout(resolve, FIRST_PAUSE_MS))
+    answer = await requestService<ModuleRecord>(path)
+  }
   const { ok, status, data } = answer
   if (status === 0) throw new Error(TEXT.noConnection)
   if (!ok || data.fieldEstimateEnabled !== true) return

@@ -1,6 +1,6 @@
 // Questions to the service that got no answer: one timer asks all of them again, and so does a press.
 
-const FIRST_PAUSE_MS = 5000
+export const FIRST_PAUSE_MS = 5000
 const LONGEST_PAUSE_MS = 300_000
 
 /** Whoever gets no answer again has to come back here. */

@@ -6,7 +6,7 @@ import { isLampCategory } from '../../core/three-d-project/lamp-kinds.ts'
 import { fieldsOf, isPlainRecord, listOf } from '../../core/unknown-values.ts'
 import type { ModuleRecord, SourceResult } from '../../data/data-source/contract.ts'
 import { fateOf } from '../../data/service-request.ts'
-import { askAgainLater } from '../../widgets/ask-again.ts'
+import { askAgainLater, FIRST_PAUSE_MS } from '../../widgets/ask-again.ts'
 import { applyCompanyTheme } from '../../widgets/company-theme.ts'
 import { byId, el } from '../../widgets/dom.ts'
 import { refusalOf } from '../../widgets/failures.ts'
@@ -14,8 +14,6 @@ import { fillSelect } from '../../widgets/parts.ts'
 import { formatPrice } from './facts.ts'
 import { isAuthenticated, ownerToken, request } from './service.ts'
 import { type CatalogFixture, state } from './state.ts'
-
-const ASK_AGAIN_MS = 5000
 
 const TEXT = {
   noModule: 'Модуль не найден.',
@@ -31,7 +29,7 @@ const TEXT = {
 export const loadFirstCompany = (): Promise<ModuleRecord> =>
   loadCompany().catch(async (error: Error) => {
     if (isRefused(error)) throw error
-    await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS))
+    await new Promise((resolve) => setTimeout(resolve, FIRST_PAUSE_MS))
     return loadCompany()
   })
 
