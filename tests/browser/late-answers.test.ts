@@ -66,6 +66,11 @@ async function nextPrice(page: Page) {
 
 const openOrder = (page: Page) => page.locator('.estimate-app-heading > strong').textContent()
 
+async function triesToOpen3D(page: Page) {
+  const sent = (await page.requests()).map((request) => request.url())
+  return sent.filter((address) => address.includes('three-d-projects')).length
+}
+
 /** With a photo. */
 async function newProject(page: Page): Promise<string> {
   const { request } = page.context()
@@ -212,12 +217,33 @@ const starts: Start[] = [
       await again.fulfill({ response: await again.fetch() })
       await caughtUp(page)
     },
-    // Whoever works there is not led into 3D.
-    async (page) => {
-      const sent = (await page.requests()).map((request) => request.url())
-      return sent.filter((address) => address.includes('three-d-projects')).length
-    },
+    triesToOpen3D, // Whoever works there is not led into 3D.
     1,
+  ],
+  [
+    'a new estimate is begun before a link into 3D gets its first answer',
+    async (page) => {
+      const asked = new Promise<Route>((ask) => void page.route(ORDER, ask))
+      await openLinkInto3D(page)
+      const first = await asked
+      await begin(page)
+      await first.abort()
+      await caughtUp(page)
+    },
+    triesToOpen3D,
+    0,
+  ],
+  [
+    'the order of a link into 3D is lost, and then refused',
+    async (page) => {
+      const json = { error: 'Смета не найдена.' }
+      await page.route(ORDER, (route) => route.fulfill({ status: 404, json }))
+      await lose(page, ORDER)
+      await lose(page, PROJECTS)
+      await openLinkInto3D(page)
+    },
+    triesToOpen3D,
+    2,
   ],
   [
     "an order's versions and the company's new prices are lost",
@@ -276,6 +302,19 @@ const starts: Start[] = [
     },
     (page) => page.locator('.has-three-d-access').count(),
     1,
+  ],
+  [
+    'there is no network for four seconds as 3D opens',
+    async (page) => {
+      await lose(page, COMPANY, 99)
+      const lost = page.waitForEvent('requestfailed')
+      await page.goto(`${site.web}/three-d.html?module=${MODULE}`)
+      await lost
+      await page.clock.runFor(4000)
+      await page.unroute(COMPANY)
+    },
+    async (page) => new URL(page.url()).pathname,
+    '/estimate.html',
   ],
   [
     'a 3D project opens without its employee, its small photo and whether AI is there',

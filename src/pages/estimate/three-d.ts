@@ -10,7 +10,7 @@ import { addressParameter, hasAddressParameter, setAddressParameter } from './ad
 import { refreshCompany } from './company.ts'
 import { loadEstimate } from './documents.ts'
 import { authHeaders, isAuthenticated, readAiState } from './session.ts'
-import { state } from './state.ts'
+import { keepsDocument, state } from './state.ts'
 import { setPassingStatus, setSaveStatus } from './status-lines.ts'
 
 const TEXT = {
@@ -104,8 +104,10 @@ export const forgetThreeD = () => nameThreeD(null)
 export async function openThreeDFromLink(): Promise<void> {
   const asked = state.threeDAsked
   if (!asked || frames.isOpen()) return
+  const isStillOpen = keepsDocument()
   try {
     const source = asked.projectId ? await sourceOf(asked.projectId) : undefined
+    if (!isStillOpen()) return
     // A project without a room, and the list of all projects, belong to no estimate.
     const estimateId = source?.estimateId
     if (estimateId && estimateId !== state.id && !state.hasUnsaved) await loadEstimate(estimateId)

@@ -269,11 +269,13 @@ export async function openEstimateFromLink({ isRepeated = false } = {}) {
   if (!state.estimateLinkReady || state.openingWebLink || !isOnWeb() || !isAuthenticated()) return
   state.openingWebLink = true
   const { estimateIdFromLink: id } = state
+  const isStillOpen = keepsDocument()
   try {
     linkedEstimate = openLinkedEstimate(isRepeated)
     await linkedEstimate
-    // Whoever has begun something else since the first try stays there.
-    if (!isRepeated || state.id === id) await openThreeDFromLink()
+    // Whoever has begun something else meanwhile stays there, and an order that may still come goes first.
+    const isFree = isStillOpen() && !(isRepeated && (state.estimateIdFromLink || hasBegunWork()))
+    if (state.id === id || isFree) await openThreeDFromLink()
   } finally {
     state.openingWebLink = false
     // Not before: a try that comes while 3D still opens does nothing.
@@ -285,9 +287,11 @@ async function openLinkAgain() {
   if (state.estimateIdFromLink) await openEstimateFromLink({ isRepeated: true })
 }
 
+const hasBegunWork = () => state.id !== null || state.hasUnsaved
+
 async function openLinkedEstimate(isRepeated: boolean): Promise<string> {
   // Whoever has begun to work meanwhile stays there.
-  if (state.id !== null || state.hasUnsaved) state.estimateIdFromLink = null
+  if (hasBegunWork()) state.estimateIdFromLink = null
   const id = state.estimateIdFromLink
   if (!id) return ''
   const isStillOpen = keepsDocument()
