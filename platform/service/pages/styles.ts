@@ -70,7 +70,7 @@ button, .button { display: inline-block; min-height: 48px; padding: 11px 22px; b
 form { display: grid; gap: 12px; }
 label { display: grid; gap: 4px; font-size: 14px; color: var(--muted); }
 input { min-height: 48px; padding: 10px 12px; border: 1px solid #7d8aa0; border-radius: 10px;
-  font: inherit; color: var(--text); }
+  font: inherit; font-size: 16px; color: var(--text); }
 code { font-size: 15px; white-space: nowrap; }
 .links { display: grid; grid-template-columns: repeat(auto-fit, minmax(min(100%, 300px), 1fr)); gap: 12px; }
 .links > .button { text-align: center; }
