@@ -147,6 +147,25 @@ test('each control changes the design, one step back undoes a whole drag', async
   expect(await page.locator('#variants .active').textContent()).toContain('Вариант 1')
 })
 
+test('a card of the project is chosen as long as canvas and light are those that it names', async () => {
+  const cards = page.getByRole('group', { name: 'Вариант потолка' })
+  const chosenCards = () => cards.getByRole('button', { pressed: true }).allInnerTexts()
+  const undo = page.getByRole('button', { name: 'Отменить выбор' })
+  await openTab('Настроить')
+  await page.locator('#brightness').fill('50')
+  await page.getByRole('button', { name: '☀ День' }).tap()
+  await openTab('Решения')
+  expect(await chosenCards()).toEqual([expect.stringContaining('Вариант 1')])
+  await page.getByRole('button', { name: 'Глянец и свет' }).tap()
+  expect(await chosenCards()).toEqual([])
+  await openTab('Мой выбор')
+  await undo.tap()
+  await openTab('Решения')
+  expect(await chosenCards()).toEqual([expect.stringContaining('Вариант 1')])
+  await openTab('Мой выбор')
+  while (await undo.isEnabled()) await undo.tap()
+})
+
 test('a ceiling that is pulled down stays above what hangs on the wall', async () => {
   await openTab('Настроить')
   await page.getByText('Предметы каталога').tap()

@@ -83,7 +83,16 @@ export function showSolutions() {
     const isChosen = !button.disabled && isPresetOn(preset)
     markChosen(button, isChosen, 'active')
   }
-  for (const [{ id }, button] of variantButtons) markChosen(button, id === session.tag, 'active')
+  for (const [variant, button] of variantButtons) {
+    button.classList.toggle('active', variant.id === session.tag)
+    button.ariaPressed = String(isVariantOn(variant))
+  }
+}
+
+/** As far as its card describes it: brightness or the hour make no other ceiling of it. */
+function isVariantOn({ id, design }: ClientVariant): boolean {
+  const { design: shown, tag } = openedRoom().session
+  return id === tag && shown.finish === design.finish && shown.scheme === design.scheme
 }
 
 function isPresetOn(preset: CeilingPreset): boolean {
