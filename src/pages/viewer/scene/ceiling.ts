@@ -52,7 +52,7 @@ export interface BuiltCeiling {
   canvases: Canvas[]
   /** Everything that shines in the colour of the lamps. */
   glowing: MeshStandardMaterial[]
-  /** White rings round the lamps' lenses: no light shines on them, and they would be black in the evening. */
+  /** White rims of the lamps' lenses: no light shines on them, and they would be black in the evening. */
   besideGlow: MeshStandardMaterial[]
   /** What a shining ceiling throws on the top of the walls. */
   wallGlow: MeshBasicMaterial[]

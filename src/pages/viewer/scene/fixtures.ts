@@ -66,12 +66,12 @@ const KINDS: Record<Fixture['type'], FixtureKind> = {
     addLight: ({ x, y, z }, lamps) => lamps.addSpot({ x, y: y - 0.055, z }, LAMP_INTENSITY),
   },
   line: {
-    parts(length, { dark, glow, isRail }) {
+    parts(length, { white, dark, glow, isRail }) {
       const depth = isRail ? LINE_DEPTH_M.rail : LINE_DEPTH_M.flush
       return [
-        part(new BoxGeometry(length, depth, 0.067), dark, -depth / 2),
+        part(new BoxGeometry(length, depth, 0.067), isRail ? dark : white, -depth / 2),
         part(new BoxGeometry(length - 0.01, 0.005, 0.057), glow, -depth),
-        // On the plan one looks at its back, and takes a black beam for anything but light.
+        // On the plan one looks at its back.
         ...(isRail ? [] : [part(new BoxGeometry(length, 0.002, 0.067), glow, 0.002)]),
       ]
     },
@@ -110,6 +110,8 @@ export function addFixtures(parent: Group, { context, design, lamps }: Ceiling) 
   const dark = litMaterial({ color: '#20262c', roughness: 0.4 })
   const unseen = new MeshBasicMaterial({ visible: false })
   const look = { white, glow, dark, isRail: design.scheme === 'track' }
+  // By day so thin a light would be lost on the canvas.
+  if (!look.isRail && design.items.some(({ type }) => type === 'line')) glow.userData.times = 2
   const handles = design.items.map((item) => {
     const { x, z, width: length, rotationY } = lampFootprint(item)
     const place = { x, y: context.ceilingAt(item) - design.drop, z }

@@ -79,7 +79,7 @@ export function createLighting({ scene, renderer }: View, spec: RoomSpec) {
     const balance = lightBalance(day, brightness, ceiling.lamps.length)
     for (const glow of ceiling.glowing) {
       glow.emissive.copy(color)
-      glow.emissiveIntensity = brightness * GLOW.intensity
+      glow.emissiveIntensity = brightness * GLOW.intensity * (glow.userData.times ?? 1)
       glow.color.set(brightness === 0 ? GLOW.off : GLOW.on)
     }
     for (const ring of ceiling.besideGlow) {
