@@ -57,7 +57,7 @@ export interface BuiltCeiling {
   /** What a shining ceiling throws on the top of the walls. */
   wallGlow: MeshBasicMaterial[]
   lamps: Lamp[]
-  /** Invisible boxes round the fixtures, for fingers. */
+  /** Invisible boxes round the fixtures, for fingers; shown with them on the plan: the spots' dark rims. */
   handles: Mesh[]
   bounce: Bounce
 }

@@ -20,6 +20,7 @@ import {
 import type { PlanPoint } from '../../../core/room-spec/index.ts'
 import { areaOf } from '../../../core/room-spec/polygons.ts'
 import { litMaterial } from '../../../scene/lit-material.ts'
+import { mergeMeshes } from '../../../scene/merging.ts'
 import type { OpenedRoom } from '../state.ts'
 import type { Lamps } from './lamps.ts'
 
@@ -62,6 +63,7 @@ const KINDS: Record<Fixture['type'], FixtureKind> = {
     parts: (_length, { white, glow }) => [
       part(cylinder(0.066, 0.024, 24), white, -0.012),
       part(cylinder(0.049, 0.008, 24), glow, -0.027),
+      part(cylinder(0.066, 0.002, 24), glow, 0.006),
     ],
     addLight: ({ x, y, z }, lamps) => lamps.addSpot({ x, y: y - 0.055, z }, LAMP_INTENSITY),
   },
@@ -118,6 +120,7 @@ export function addFixtures(parent: Group, { context, design, lamps }: Ceiling) 
     const turn = MathUtils.degToRad(rotationY)
     const { parts, addLight } = KINDS[item.type]
     const group = new Group().add(...parts(length, look))
+    mergeMeshes(group)
     group.position.copy(place)
     group.rotation.y = turn
     group.userData.itemId = item.id
@@ -125,6 +128,8 @@ export function addFixtures(parent: Group, { context, design, lamps }: Ceiling) 
     const { width, height } = HANDLE_M
     const handle = new Mesh(new BoxGeometry(Math.max(width, length), height, width), unseen)
     handle.userData.itemId = item.id
+    // White on white furniture, a spot would be lost on the plan.
+    if (item.type === 'spot') handle.add(part(cylinder(0.095, 0.002, 24), dark, 0.002))
     group.add(handle)
     parent.add(group)
     return handle

@@ -161,7 +161,9 @@ export function startScene(container: HTMLElement, events: SceneEvents): ViewerS
   function openOrClose() {
     const isInside = camera.isInside()
     showAsPlan(!isInside)
-    if (ceiling) ceiling.lid.visible = isInside
+    if (!ceiling) return
+    ceiling.lid.visible = isInside
+    for (const handle of ceiling.handles) handle.visible = !isInside
   }
 
   function restore() {
