@@ -166,13 +166,10 @@ test.each<[how: string, plan: string, view: string[] | null, targets: string[]]>
 )
 
 /** Of the short wall on the right. */
-const ROUND = [600, 'out']
+const ROUND = [120, 'out']
 test.each<[how: string, plan: string, roundNow: number | null, place: string, niche: number]>([
   ['the other way round, longer', '0 0, 3600 0, 3600 -5700, 0 -5700', null, '1.6 -0.3 0', 0],
-  [
-    'the other way round, with both sizes a little larger',
-    ...(['0 0, 3700 0, 3700 -5100, 0 -5100', null, '1.7 -0.3 0', 0] as const),
-  ],
+  ['the other way round, larger', '0 0, 3700 0, 3700 -5100, 0 -5100', null, '1.7 -0.3 0', 0],
   ['from another corner', '0 0, 3600 0, 3600 5000, 0 5000', null, '1.6 4.7 0', 2],
   ['the other way round', '0 0, 3600 0, 3600 -5000, 0 -5000', 2, '2 -4.7 -180', 2],
   ['from its third corner', '0 0, 5000 0, 5000 3600, 0 3600', 3, '0.3 1.6 -90', 3],

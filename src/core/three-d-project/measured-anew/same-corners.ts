@@ -1,7 +1,6 @@
 // Which corners of a room are which after a new measurement. They keep their names as long as the contour is only
 // changed; one that is typed or dictated anew has other names for them, or the same names for others.
 
-import { halfTurn } from '../../new-contour/moved-walls.ts'
 import { roomOutline } from '../../room-spec/outline.ts'
 import { dist, distanceToBoundary, polygonEdges } from '../../room-spec/polygons.ts'
 import type { PlanPoint, RoomSpec } from '../../room-spec/types.ts'
@@ -15,8 +14,8 @@ const SAME_CORNER_M = 0.5
 export const MEETING_M = 0.05
 /** Turned by more, the first wall is another one. */
 const OTHER_WALL_DEG = 45
-/** A smaller difference tells nothing. */
-const NEARER_M = 0.01
+/** A smaller difference between outlines is an error of measuring, and no reason to turn a room. */
+const NEARER_M = 0.02
 /** A room full of niches must not hold up the service. */
 const MOST_WALLS = 8
 
@@ -56,10 +55,7 @@ const haveSameForm = (before: RoomSpec, after: RoomSpec) =>
 
 /** Each rectangle has the form of any other, though its first wall may be another one now. */
 const beginsElsewhere = (before: RoomSpec, after: RoomSpec) =>
-  isOtherWall(turnOfMostCorners(before, after) ?? NO_TURN, NO_TURN)
-
-const isOtherWall = (one: Turn, other: Turn) =>
-  Math.abs(halfTurn(one.degrees - other.degrees)) > OTHER_WALL_DEG
+  Math.abs(turnOfMostCorners(before, after)?.degrees ?? 0) > OTHER_WALL_DEG
 
 const namesInOrder = (before: RoomSpec, after: RoomSpec): Names =>
   new Map(before.vertices.map(({ id }, index) => [id, after.vertices[index]?.id ?? id]))
@@ -104,37 +100,24 @@ export function turnOfMostCorners(
       met: before.vertices.filter((corner) => meets(turnedPlace(corner, turn))).length,
     }))
     .sort((a, b) => b.met - a.met || Math.abs(a.turn.degrees) - Math.abs(b.turn.degrees))
-  const best = nearestOutline(
-    counted.filter(({ met }) => met === counted[0]?.met),
-    before,
-    after,
-  )
+  const most = counted[0]?.met ?? 0
+  const best = counted.filter(({ met }) => met === most).map(({ turn }) => turn)
   const corners = Math.min(before.vertices.length, after.vertices.length)
-  if (isSameWay) return best && best.met > corners / 2 ? best.turn : NO_TURN
+  if (isSameWay) return most > corners / 2 ? nearestOutline(best, before, after) : NO_TURN
   // Two of a rectangle's corners meet where one of its sizes was corrected, none where both had been typed by eye.
-  if (best && best.met >= corners / 2) return best.turn
+  if (most >= corners / 2) return nearestOutline(best, before, after)
   return nearM < SAME_CORNER_M ? turnOfMostCorners(before, after, SAME_CORNER_M) : null
 }
 
-/**
- * The first of the turns that lay the outline nearest to the present one: corners alone don't tell at which end of a
- * rectangle its round wall is.
- */
-function nearestOutline<Counted extends { turn: Turn }>(
-  turns: readonly Counted[],
-  before: RoomSpec,
-  after: RoomSpec,
-): Counted | undefined {
+/** Corners alone don't tell at which end of a rectangle its round wall is. */
+function nearestOutline(turns: readonly Turn[], before: RoomSpec, after: RoomSpec): Turn | null {
   const [outline, outlineNow] = [roomOutline(before), roomOutline(after)]
-  const measured = turns.map(({ turn }) => {
+  const measured = turns.map((turn) => {
     const turned = outline.map((place) => turnedPlace(place, turn))
-    const awayM = meanDistance(turned, outlineNow) + meanDistance(outlineNow, turned)
-    // An error of measuring is no reason to turn a room.
-    return { turn, awayM: turn === NO_TURN && awayM <= 2 * MEETING_M ? 0 : awayM }
+    return { turn, awayM: meanDistance(turned, outlineNow) + meanDistance(outlineNow, turned) }
   })
   const nearestM = Math.min(...measured.map(({ awayM }) => awayM))
-  const nearest = measured.filter(({ awayM }) => awayM <= nearestM + NEARER_M)
-  return turns.find(({ turn }) => nearest.some((one) => !isOtherWall(one.turn, turn)))
+  return measured.find(({ awayM }) => awayM <= nearestM + NEARER_M)?.turn ?? null
 }
 
 const meanDistance = (places: readonly PlanPoint[], outline: PlanPoint[]) =>
