@@ -1,9 +1,28 @@
 // Plans are drawn in millimetres and fill their box; their labels keep one size on the screen, and
 // stand beside each other where walls are short.
 
+import {
+  areApart,
+  type Box,
+  boundsOf,
+  doCross,
+  grownBy,
+  isCrossed,
+  type Line,
+  linesAlong,
+  pointsFromMiddle,
+} from '../core/drawn-plan/cover.ts'
 import { cornerLetters, HALF_DIGIT } from '../core/drawn-plan/letters.ts'
+import { distanceMm } from '../core/measurement-plan/contour.ts'
+import type { Point } from '../core/measurement-plan/types.ts'
 
 const LABEL_PX = 14
+/** Two lengths side by side must not read as one. */
+const APART = 0.16
+/** Between a length and its wall, in heights of letters: as near as there is room. */
+const GAPS = [0.35, 0.9, 1.6]
+/** How far it is moved along its wall there, from the middle to beyond an end. */
+const SHIFTS = [0, 0.3, -0.3, 0.6, -0.6, 1, -1]
 
 /** Does nothing while the plan is out of sight: it has no size then. */
 export function fitPlanLabels(plan: SVGSVGElement): void {
@@ -20,103 +39,110 @@ export function fitPlanLabels(plan: SVGSVGElement): void {
 /** `size` is that of the letters, in the plan's own measure. */
 function partPlanLabels(plan: SVGSVGElement, size: number): void {
   const numberOf = (element: Element, name: string) => Number(element.getAttribute(name))
-  const dots = [...plan.querySelectorAll('circle')].map((dot) => ({
-    x: numberOf(dot, 'cx'),
-    y: numberOf(dot, 'cy'),
-    // A round dot leaves the corners of its box free.
-    reach: 0.7 * numberOf(dot, 'r'),
-  }))
-  const letters = cornerLetters(
-    dots.map(({ x, y }) => ({ xMm: x, yMm: y })),
-    size,
-  )
-  const textsOf = (selector: string) => [...plan.querySelectorAll<SVGTextElement>(selector)]
-  const lengthIn = ({ textContent }: Element) =>
-    Number.parseFloat((textContent ?? '').replace(/^\D+/, ''))
-  // Names come first, then the longest walls: a short one's length must not stand beside a neighbour's middle.
-  const elements = [
-    ...textsOf('text[data-of="corner"]'),
-    ...textsOf('text:not([data-of="corner"])').sort(
-      (one, other) => lengthIn(other) - lengthIn(one),
-    ),
-  ]
-  const below = HALF_DIGIT * size
-  const labels = elements.map((element, index): Label => {
-    const [x, y] = [numberOf(element, 'x'), numberOf(element, 'y')]
-    return {
-      text: element.textContent ?? '',
-      x,
-      y,
-      isFixed: element.dataset.of === 'cutout',
-      ...(element.dataset.of === 'wall' && { best: [0, below] }),
-      ...(element.dataset.of === 'corner' && {
-        around: letters[index]?.usual.map(({ xMm, yMm }) => [xMm - x, yMm + below - y]),
-      }),
-    }
+  const dots = [...plan.querySelectorAll('circle')].map((dot): Box => {
+    const middle = { xMm: numberOf(dot, 'cx'), yMm: numberOf(dot, 'cy') }
+    // Something of a short wall is seen beside the dots of its ends.
+    const reach = 1.2 * numberOf(dot, 'r')
+    return { middle, halfWidth: reach, halfHeight: reach }
   })
-  const moves = partLabels(labels, size, dots)
-  for (const [index, element] of elements.entries())
-    element.setAttribute('transform', `translate(${moves[index]})`)
+  const corners = dots.map(({ middle }) => middle)
+  const sides = linesAlong([...corners, ...corners.slice(0, 1)])
+  const letters = cornerLetters(corners, size)
+  const elements = [...plan.querySelectorAll('text')]
+  const ofPart = (...parts: string[]) =>
+    elements.filter(({ dataset }) => parts.includes(dataset.of ?? ''))
+  const [names, lengths] = [ofPart('corner'), ofPart('wall', 'arc')]
+  const drawn = elements.map((element) => ({
+    xMm: numberOf(element, 'x'),
+    yMm: numberOf(element, 'y') - HALF_DIGIT * size,
+  }))
+  const labels = elements.map((element, index): Label => {
+    const halfWidth = element.getComputedTextLength() / 2
+    const place = drawn[index] as Point
+    const { of } = element.dataset
+    if (of === 'cutout') return { halfWidth, places: [place] }
+    if (of === 'corner')
+      return { halfWidth, places: [place, ...(letters[names.indexOf(element)]?.usual ?? [])] }
+    const side = of === 'wall' ? sides[lengths.indexOf(element)] : undefined
+    return { halfWidth, line: side ?? { from: place, to: place } }
+  })
+  const places = partLabels(labels, size, { dots, width: plan.viewBox.baseVal.width })
+  for (const [index, element] of elements.entries()) {
+    const [from, to] = [drawn[index] as Point, places[index] as Point]
+    element.setAttribute('transform', `translate(${to.xMm - from.xMm} ${to.yMm - from.yMm})`)
+  }
 }
-
-type Move = [x: number, y: number]
 
 interface Label {
-  text: string
-  /** The middle of its baseline. */
-  x: number
-  y: number
-  isFixed: boolean
-  /** On paper a length lies on its wall: its middle, not its feet. */
-  best?: Move
-  /** The only other places of a corner's letter. */
-  around?: Move[] | undefined
+  halfWidth: number
+  /** The only ones for its middle, the best one first. */
+  places?: readonly Point[]
+  /** Whose length it is: it stands on it, or else beside it. */
+  line?: Line
 }
 
-interface Dot {
-  x: number
-  y: number
-  reach: number
+interface Sheet {
+  /** Of the corners. */
+  dots?: readonly Box[]
+  /** What stands beyond it may lie beyond the screen's edge, too. */
+  width?: number
 }
 
-/** How far each label moves so that it covers no other and no dot of a corner; without a free place it stays. */
-export function partLabels(labels: Label[], size: number, dots: Dot[] = []): Move[] {
-  // Letters are wider than digits.
-  const widthOf = ({ text, around }: Label) => (around ? 0.8 : 0.6) * size * text.length
-  const placed = labels.filter(({ isFixed }) => isFixed)
-  const middle = labels.reduce((sum, { x }) => sum + x, 0) / labels.length
-  const isFree = (label: Label) =>
-    !placed.some(
-      (other) =>
-        Math.abs(label.x - other.x) < (widthOf(label) + widthOf(other)) / 2 &&
-        Math.abs(label.y - other.y) < 0.75 * size,
-    ) &&
-    !dots.some(
-      ({ x, y, reach }) =>
-        Math.abs(label.x - x) < widthOf(label) / 2 + reach &&
-        Math.abs(label.y - HALF_DIGIT * size - y) < HALF_DIGIT * size + reach,
-    )
-  return labels.map((label) => {
-    if (label.isFixed) return [0, 0]
-    const aside = (widthOf(label) / 2 + 0.5 * size) * (label.x < middle ? -1 : 1)
-    const { best = [0, 0] } = label
-    const beside: Move[] = [
-      [aside, 0],
-      [-aside, 0],
-      [0, -1.4 * size],
-      [0, 1.4 * size],
-      [aside, -1.4 * size],
-      [aside, 1.4 * size],
-      [-aside, -1.4 * size],
-      [-aside, 1.4 * size],
-      [0, -2.8 * size],
-      [0, 2.8 * size],
-    ]
-    const fromBest = beside.map(([x, y]): Move => [x + best[0], y + best[1]])
-    const movedBy = ([x, y]: Move) => ({ ...label, x: label.x + x, y: label.y + y })
-    const moves = [best, [0, 0] satisfies Move, ...(label.around ?? fromBest)]
-    const move = moves.find((each) => isFree(movedBy(each))) ?? [0, 0]
-    placed.push(movedBy(move))
-    return move
-  })
+/**
+ * Where the middle of each label stands. None covers another one or a corner's dot, and no length seems to be that
+ * of another wall, as long as there is such a place.
+ */
+export function partLabels(
+  labels: readonly Label[],
+  size: number,
+  { dots = [], width }: Sheet = {},
+): Point[] {
+  const taken = [...dots]
+  const walls = labels.flatMap(({ line }) => line ?? [])
+  const placed = new Map<Label, Point>()
+  for (const label of labels.toSorted((one, other) => claimOf(other) - claimOf(one))) {
+    const { halfWidth, line, places = line ? placesAt(line, halfWidth, size) : [] } = label
+    const boxAt = (middle: Point) => ({ middle, halfWidth, halfHeight: HALF_DIGIT * size })
+    const isFree = (place: Point) => taken.every((box) => areApart(box, boxAt(place)))
+    const isWithin = ({ xMm }: Point) =>
+      width === undefined || Math.abs(xMm - width / 2) < width / 2 - halfWidth
+    const isOwn = (place: Point) =>
+      !line ||
+      isCrossed(boxAt(place), line) ||
+      !walls.some(
+        (wall) =>
+          isCrossed(boxAt(place), wall) ||
+          doCross({ from: boundsOf([line.from, line.to]).middle, to: place }, wall),
+      )
+    const place =
+      places.find((each) => isFree(each) && isWithin(each) && isOwn(each)) ??
+      places.find(isFree) ??
+      (places[0] as Point)
+    taken.push(line ? grownBy(boxAt(place), APART * size) : boxAt(place))
+    placed.set(label, place)
+  }
+  return labels.map((label) => placed.get(label) as Point)
+}
+
+/** Names come first, the fixed ones before all; then long walls, since beside a short one there is always a place. */
+const claimOf = ({ line, places = [] }: Label) =>
+  line ? distanceMm(line.from, line.to) : Number.MAX_VALUE / places.length
+
+/** On the line, beside it, and last beyond its ends. */
+function placesAt({ from, to }: Line, halfWidth: number, size: number): Point[] {
+  const { middle, ...half } = boundsOf([from, to])
+  const isLying = half.halfWidth > half.halfHeight
+  const around = (areAbove: boolean) =>
+    GAPS.flatMap((gap) =>
+      SHIFTS.flatMap((shift) =>
+        [-1, 1].map((side) => {
+          const [x, y] = areAbove ? [shift, side] : [side, shift]
+          return {
+            xMm: middle.xMm + x * (half.halfWidth + halfWidth + gap * size),
+            yMm: middle.yMm + y * (half.halfHeight + (HALF_DIGIT + gap) * size),
+          }
+        }),
+      ),
+    ).sort((one, other) => distanceMm(one, middle) - distanceMm(other, middle))
+  return [...pointsFromMiddle([from, to], 0.5 * size), ...around(isLying), ...around(!isLying)]
 }

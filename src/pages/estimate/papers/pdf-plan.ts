@@ -1,6 +1,5 @@
 // A room's plan in the phone's PDF: larger and with larger letters than the page's own panel shows it.
 
-import { HALF_DIGIT } from '../../../core/drawn-plan/letters.ts'
 import { paperPlanSvg } from '../../../core/drawn-plan/paper.ts'
 import type { PlanText } from '../../../core/drawn-plan/places.ts'
 import { drawableVertices } from '../../../core/drawn-plan/screen.ts'
@@ -35,19 +34,17 @@ export function planSvg(room: EstimateRoom): string {
 
 /** As on the screen, lengths step aside from names and from each other. */
 function settle(texts: PlanText[], size: number): PlanText[] {
-  const labels = texts.map(({ text, of, usual: [place] }) => {
-    // There the numbers of cut-outs stand on their places, all else in its place's middle.
-    const below = of === 'cutout' ? HALF_DIGIT * size : 0
-    const isFixed = of === 'cutout' || of === 'corner'
-    return { text, x: place?.xMm ?? 0, y: (place?.yMm ?? 0) + below, isFixed }
+  const labels = texts.map(({ text, of, line, usual }) => {
+    const halfWidth = 0.3 * size * text.length
+    const [place = { xMm: 0, yMm: 0 }] = usual
+    if (of === 'cutout' || of === 'corner') return { halfWidth, places: [place] }
+    const [from, to] = of === 'wall' ? (line ?? []) : []
+    return { halfWidth, line: from && to ? { from, to } : { from: place, to: place } }
   })
-  const moves = partLabels(labels, size)
+  const places = partLabels(labels, size)
   return texts.map((text, index) => {
-    const [x, y] = moves[index] ?? [0, 0]
-    const [place, ...others] = text.usual
-    if (!place) return text
-    const moved = { xMm: place.xMm + x, yMm: place.yMm + y }
-    return { ...text, usual: [moved, ...others], isSettled: true }
+    const place = places[index]
+    return place ? { ...text, usual: [place, ...text.usual.slice(1)], isSettled: true } : text
   })
 }
 
