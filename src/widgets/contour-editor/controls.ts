@@ -69,11 +69,36 @@ export function refreshControls(layout: Layout, state: EditorState, shape: Shape
   updateSummaryBar(layout, shape.evaluation)
   setText(layout.status, describeStatus(state, shape))
   refreshRefusals(layout, state)
-  layout.save.classList.toggle('is-early', !shownMeasurement(state).confirmed)
+  markNextStep(layout, nextStep(layout, state, shape))
+}
+
+/** Only the step that is left to take stands out. */
+function markNextStep({ overlay }: Layout, next: HTMLElement) {
+  const former = overlay.querySelector('.is-next')
+  if (former === next) return
+  former?.classList.remove('is-next')
+  next.classList.add('is-next')
+}
+
+function nextStep(layout: Layout, state: EditorState, { evaluation }: Shape): HTMLElement {
+  const { sketch, measurement } = state.history.present
+  const { mode, previewSketch, previewDiagonalKey, previewMeasurement } = state
+  const offered = [layout.statusAction, layout.insertPoint].find(({ hidden }) => !hidden)
+  if (offered) return offered
+  if (!sketch.closed)
+    return previewSketch && !layout.angleRow.hidden ? layout.applyAngle : layout.close
+  if (previewDiagonalKey) return layout.saveDiagonal
+  if (previewMeasurement) return layout.next
+  if (measurement.confirmed) return layout.save
+  if (mode !== 'measure') return layout.measureMode
+  if (evaluation?.solved) return layout.confirm
+  return evaluation && needsDiagonal(evaluation, { sketch, measurement })
+    ? layout.saveDiagonal
+    : layout.next
 }
 
 function refreshModes({ drawMode, editMode, measureMode }: Layout, { mode, history }: EditorState) {
-  const { sketch, measurement } = history.present
+  const { sketch } = history.present
   for (const [chip, itsMode] of [
     [drawMode, 'draw'],
     [editMode, 'edit'],
@@ -84,9 +109,6 @@ function refreshModes({ drawMode, editMode, measureMode }: Layout, { mode, histo
   }
   measureMode.disabled = !sketch.closed
   measureMode.title = sketch.closed ? '' : TEXT.closeFirst
-  // After the last corner the way leads on to the lengths.
-  const isNext = mode !== 'measure' && sketch.closed && Object.keys(measurement.edges).length === 0
-  measureMode.classList.toggle('is-next', isNext)
 }
 
 function refreshDrawing(layout: Layout, state: EditorState) {
@@ -164,12 +186,10 @@ function offerDiagonals({ diagonalPanel }: Layout, state: EditorState, { evaluat
   diagonalPanel.open = true
 }
 
-function refreshConfirmation(layout: Layout, state: EditorState, { evaluation }: Shape) {
-  const { confirm, measureRow } = layout
+function refreshConfirmation({ confirm }: Layout, state: EditorState, { evaluation }: Shape) {
+  const { confirmed } = shownMeasurement(state)
   const solved = evaluation?.solved
-  const isSolved = Boolean(solved) && state.previewMeasurement === null
-  measureRow.classList.toggle('is-solved', isSolved)
-  confirm.hidden = !isSolved || shownMeasurement(state).confirmed
+  confirm.hidden = !solved || confirmed || state.previewMeasurement !== null
   setText(confirm, solved?.adjustments?.length ? TEXT.confirm.adjusted : TEXT.confirm.plain)
 }
 
