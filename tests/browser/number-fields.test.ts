@@ -174,7 +174,7 @@ test('neither an open menu, nor the wheel, nor a part chosen by hand comes betwe
   await width.blur() // It keeps its choice.
   const { x = 0, y = 0, height = 0 } = (await width.boundingBox()) ?? {}
   const chooseEnd = async () => {
-    await editor.mouse.move(x + 100, y + height / 2)
+    await editor.mouse.move(x + 75, y + height / 2)
     await editor.mouse.down()
     await editor.mouse.move(x + 30, y + height / 2, { steps: 5 })
     await editor.mouse.up()
