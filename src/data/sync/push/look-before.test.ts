@@ -11,6 +11,7 @@ import {
 } from '../../../../tests/signed-in-phone.ts'
 import type { EstimateDraft } from '../../../core/estimate-model/types.ts'
 import { PHOTO_LIMITS } from '../../../core/photo-limits.ts'
+import type { StoredEstimate } from '../../data-source/contract.ts'
 
 const RETRY_MS = 300_000
 
@@ -29,6 +30,26 @@ test('only after a pause in which a backup may have been restored does a save lo
   }
   expect(methods).toEqual([['PUT'], ['GET', 'PUT']])
 })
+
+const acts: [what: string, act: (phone: SignedInPhone, open: StoredEstimate) => unknown][] = [
+  ['a photo', (phone, open) => phone.addPhoto(open)],
+  ['a deletion', ({ core }, { id }) => core.deleteEstimate(id)],
+]
+for (const [what, act] of acts)
+  test(`${what} goes over nobody's work though the service was restored within a minute`, async () => {
+    const phone = await phoneWithBackup()
+    const open = await phone.save(draftWith('Дом у реки'), await phone.load())
+    await phone.pass()
+    phone.restoreService()
+    phone.clock.ms -= 4 * 60_000
+    await phone.edit('Дом с баней', 1)
+    await act(phone, open)
+    await phone.pass()
+    expect([onService(phone), await phone.state(open.id)]).toEqual([
+      [['Дом с баней', 0]],
+      'conflict',
+    ])
+  })
 
 const unanswered: [what: string, isKnown: boolean, isStored: boolean][] = [
   ['a new estimate that never arrives', false, false],

@@ -2,7 +2,7 @@
 // from a backup and edited since, it would let the phone's work go over other people's, with nobody asked.
 
 import { isPlainRecord } from '../../../core/unknown-values.ts'
-import { isStillSure } from '../../lately.ts'
+import { heardLately, isStillSure } from '../../lately.ts'
 import type { SyncSession } from '../../network-session/types.ts'
 import { selectRow } from '../../phone-store/rows.ts'
 import type { OutboxRow } from '../../phone-store/types.ts'
@@ -33,7 +33,9 @@ export async function lookBefore(
   const { db, transaction, session, now } = work
   const { estimate_id: id, module_key: moduleKey, base_revision: base, op } = row
   const seen = (await seenVersions(db, id)).get(id)
-  const isSure = seen?.revision === base && isStillSure(seen, now())
+  const heard = seen?.revision === base ? seen : undefined
+  // A photo raises the revision by itself, and a deletion can't be taken back.
+  const isSure = (op === 'estimate.upsert' ? isStillSure : heardLately)(heard, now())
   const mayGiveWay = row.attempts >= TRIES && (await isFollowed(work, row))
   if (mayGiveWay && (await isLeftBehind(work, row))) return 'outdated'
   if (!mayGiveWay && (!base || isSure)) return null
@@ -48,10 +50,10 @@ export async function lookBefore(
   if (!isPlainRecord(estimate)) return null
   // The service itself refuses a document over another number, but takes a photo.
   if (estimate.revision !== base && !op.startsWith('photo.'))
-    return Number(estimate.revision) < Number(base) && !isSure ? REFUSED : null
+    return Number(estimate.revision) < Number(base) && !heardLately(heard, now()) ? REFUSED : null
   if (isVersionFromBackup(seen, estimate, now())) return 'restored'
   // Where an answer was lost, or others have gone on, the estimate alone can't tell; the feed can.
-  if (seen?.revision !== base || estimate.revision !== base) {
+  if (!heard || estimate.revision !== base) {
     const feed = await isFeedOfBefore({ db, session, moduleKey })
     if (feed.stop) return { status: 0, data: { error: feed.stop.message } }
     if (!feed.value) return 'restored'
