@@ -112,9 +112,8 @@ function checkTypedSizes({ rooms }: EstimateDraft): IncompleteTarget | null {
 function checkSizes(_draft: EstimateDraft, { unconfirmedMeasurementRooms: [id] }: LocalSummary) {
   return inRoom(id, (room, dom) => ({
     input:
-      dom &&
-      ([dom.lengthInput, dom.widthInput].find(({ value }) => parseLenMm(value) === null) ??
-        dom.lengthInput),
+      [dom?.lengthInput, dom?.widthInput].find((side) => side && !parseLenMm(side.value)) ??
+      dom?.lengthInput,
     message: `${quoted(room)}: ${TEXT.unconfirmed}`,
   }))
 }

@@ -10,7 +10,7 @@ import type { PhoneDataSource } from '../../data/phone-store/types.ts'
 import type { mountAccountSync } from '../../widgets/company-navigation/index.ts'
 import type { Drawing } from '../../widgets/contour-editor/state.ts'
 import { DEFAULT_QUICK_ADD_COMMON_ITEMS, DEFAULT_QUICK_ADD_ROOM_ITEMS } from './catalogue.ts'
-import type { RoomDom } from './rooms/room-dom.ts'
+import type { RoomDom, SizeField } from './rooms/room-dom.ts'
 
 /** The totals as the page counts them; the advance stands in the document. */
 export type LocalSummary = Omit<EstimateSummary, 'advanceKopecks'>
@@ -35,6 +35,10 @@ export interface ContourSnapshot {
   vertices: ContourVertex[]
   /** Nobody had measured the room yet; undo brings that back too. */
   isUnmeasured: boolean
+  /** Sizes were typed over others that nobody had vouched for. */
+  isDraft?: boolean
+  /** What spoke against the number that was typed over. */
+  fault?: { field: SizeField; reason: string } | undefined
   /** Where the wall began along which the seam ran. */
   seamEdgeId: string | undefined
   /** The same in the contour that took this one's place, if the seam has stayed. */

@@ -14,18 +14,9 @@ import { hasOtherDistances } from '../../../../core/new-contour/hole-distances.t
 import { followWalls } from '../../../../core/new-contour/moved-things.ts'
 import { contentText } from '../../../../data/data-source/fingerprint.ts'
 import { hasStartSizes } from '../../facts.ts'
-import type { UnreadNumbers } from '../../saving/copies.ts'
 import { type ContourSnapshot, state } from '../../state.ts'
 
 const MAX_SNAPSHOTS = 10
-
-/** Over all that was typed in a size field until it was left. */
-export interface SizeStep extends ContourSnapshot {
-  /** Nobody had vouched for the sizes that it brings back. */
-  isDraft?: boolean
-  /** Half a number among them, as the page's end had left it. */
-  unread?: UnreadNumbers
-}
 
 /** Keeps the room's contour as it is now; taken just before every change of its shape. */
 export function pushUndo(room: EstimateRoom): void {
@@ -39,8 +30,11 @@ export function pushUndo(room: EstimateRoom): void {
   state.roomUndo.set(room.id, [...history, snapshot].slice(-MAX_SNAPSHOTS))
 }
 
-export const takeUndo = (room: EstimateRoom): SizeStep | undefined =>
-  state.roomUndo.get(room.id)?.pop()
+export function takeUndo({ id }: EstimateRoom): ContourSnapshot | undefined {
+  const history = state.roomUndo.get(id) ?? []
+  state.roomUndo.set(id, history.slice(0, -1))
+  return history.at(-1)
+}
 
 /** Gives the room the contour for which the one before was kept just now; the seam stays with its wall. */
 export function giveContour(

@@ -82,13 +82,15 @@ test.each<[SizeField, EstimateRoom['measurement']['vertices']]>([
   },
 )
 
-test.each<[what: string, isConfirmed: boolean, visits: string[][], widthsM: number[]]>([
-  ['a number corrected letter by letter', true, [['38', '3', '39', '390']], [3.8]],
-  ['two visits', true, [['390'], ['4', '40', '400']], [3.9, 3.8]],
-  ['an undo that leaves the focus in the field', true, [['390', UNDO, '4', '400']], [3.8]],
+test.each<[what: string, isConfirmed: boolean, visits: string[][], steps: string[]]>([
+  ['a number corrected letter by letter', true, [['38', '3', '39', '390']], ['3.8']],
+  ['two visits', true, [['390'], ['4', '40', '400']], ['3.9', '3.8']],
+  ['an undo that leaves the focus in the field', true, [['390', UNDO, '4', '400']], ['3.8']],
+  ['two such undos', true, [['390'], ['400', UNDO, UNDO, '410']], ['3.8']],
   ['the same size typed again', true, [['', '3', '38', '380']], []],
-  ['sizes that nobody had confirmed', false, [['3', '39', '390']], [3.8]],
-])('steps back from %s', (_what, dimensionsConfirmed, visits, widthsM) => {
+  ['sizes that nobody had confirmed', false, [['3', '39', '390']], ['3.8 draft']],
+  ['a length that was left unfinished', true, [['2 м', '2 м 5'], ['250']], ['2 draft', '3.8']],
+])('steps back from %s', (_what, dimensionsConfirmed, visits, expected) => {
   Object.assign(operations, { recomputeAndRender() {}, scheduleSave() {} })
   const room = roomOf(rectangle(5200, 3800), {
     dimensionsConfirmed,
@@ -99,7 +101,8 @@ test.each<[what: string, isConfirmed: boolean, visits: string[][], widthsM: numb
   const steps = []
   while (state.roomUndo.get(room.id)?.length) {
     undoContourAction(room)
-    steps.push([rectangleDimsFromRoom(room)?.widthM, room.dimensionsConfirmed])
+    const draft = room.dimensionsConfirmed ? '' : ' draft'
+    steps.push(`${rectangleDimsFromRoom(room)?.widthM}${draft}`)
   }
-  expect(steps).toEqual(widthsM.map((widthM) => [widthM, dimensionsConfirmed]))
+  expect(steps).toEqual(expected)
 })

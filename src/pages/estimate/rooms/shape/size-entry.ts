@@ -10,16 +10,13 @@ import {
   MIN_EDGE_MM,
 } from '../../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../../core/measurement-plan/types.ts'
-import { contentText } from '../../../../data/data-source/fingerprint.ts'
 import { typedSizes } from '../../begun-forms.ts'
 import { roomById } from '../../facts.ts'
 import { parseLenMm } from '../../numbers/lengths.ts'
 import { sizeOf } from '../../numbers/places.ts'
-import { faultAt, interruptTyping, noteLength, unreadNumbers } from '../../numbers/typed.ts'
+import { faultAt, interruptTyping, noteLength } from '../../numbers/typed.ts'
 import { operations } from '../../operations.ts'
-import type { UnreadNumbers } from '../../saving/copies.ts'
 import { type ContourSnapshot, state } from '../../state.ts'
-import { applyLinkedQuantity } from '../lines/item-row.ts'
 import type { Act, RoomDom, SizeField } from '../room-dom.ts'
 import {
   afterGeometryChange,
@@ -30,7 +27,7 @@ import {
   replaceContour,
   writeSizeFields,
 } from './changed-shape.ts'
-import { bringThingsBack, type SizeStep } from './contour-history.ts'
+import { bringThingsBack } from './contour-history.ts'
 import { askToCheckPlaces, hasPlacesToCheck } from './places-to-check.ts'
 import { markUnreadableLength } from './refusals.ts'
 import { typedRectangle } from './typed-rectangle.ts'
@@ -38,17 +35,15 @@ import { revalidateMeasurement } from './verdicts.ts'
 
 export function wireSizeField(input: HTMLInputElement, field: SizeField, act: Act) {
   const apply = field === 'diameterInput' ? applyCircleFromInput : applyRectangleFromInputs
-  const enterField = act((room) => enter(room, field, input.value.trim()))
+  const enterField = act((room) => enter(room, field))
   const typed = act((room, dom) => {
+    enter(room, field) // An undo may have left the focus here.
     apply(room, dom)
     noteLength(sizeOf(room, field), input)
   })
   input.addEventListener('focus', enterField)
   input.addEventListener('input', () => {
-    if (input.disabled) return // Ctrl+Z in another field comes here, too.
-    enterField()
-    if (entry) entry.isShort = entry.isDoubtful = false
-    typed()
+    if (!input.disabled) typed() // Ctrl+Z in another field comes here, too.
   })
   input.addEventListener('blur', () => {
     // By then the page has given the focus back, should the card have been built anew.
@@ -63,46 +58,39 @@ export function wireSizeField(input: HTMLInputElement, field: SizeField, act: Ac
 interface Entry {
   roomId: string
   field: SizeField
-  /** What stood in the field, and what the room had, when it was entered. */
-  text: string
-  contour: Pick<RoomMeasurement, 'vertices' | 'mode' | 'calculated'>
+  /** What the room had when the field was entered. */
+  contour: Pick<RoomMeasurement, 'vertices' | 'mode'>
   room: Pick<EstimateRoom, 'activeMeasurementSource' | 'dimensionsConfirmed'>
   history: ContourSnapshot[]
-  unread: UnreadNumbers
+  fault: ContourSnapshot['fault']
   /** The way back there from what has been typed since. */
-  step?: SizeStep | undefined
-  /** What the room has now, as long as only this field changes it. */
-  present: ContourVertex[]
-  /** A side as short as the start of a longer one was typed last. */
-  isShort: boolean
-  /** Half of it may have been typed when the page ended: who has seen it, and leaves it, vouches for it. */
-  isDoubtful: boolean
+  step?: ContourSnapshot | undefined
+  /** The number may be the start of a longer one: whoever leaves it so has meant it. */
+  isInDoubt: boolean
 }
 
 let entry: Entry | null = null
 
-function enter(room: EstimateRoom, field: SizeField, text: string) {
-  const { vertices, mode, calculated } = room.measurement
-  // The page has given the focus back. An undo that leaves it there ends the visit all the same.
+function enter(room: EstimateRoom, field: SizeField) {
   const isThere = entry?.roomId === room.id && entry.field === field
-  if (isThere && contentText(entry?.present) === contentText(vertices)) return
+  if (entry && isThere && isUntouched(entry)) return // The page has given the focus back.
   endEntry()
-  const { activeMeasurementSource, dimensionsConfirmed } = room
-  const place = sizeOf(room, field)
-  const isDoubtful = faultAt(place) !== undefined
+  const { measurement, activeMeasurementSource, dimensionsConfirmed } = room
+  const reason = faultAt(sizeOf(room, field))
   entry = {
     roomId: room.id,
     field,
-    text,
-    contour: { vertices, mode, calculated },
+    contour: { vertices: measurement.vertices, mode: measurement.mode },
     room: { activeMeasurementSource, dimensionsConfirmed },
-    unread: isDoubtful ? unreadNumbers().filter(([name]) => name === place.name) : [],
     history: state.roomUndo.get(room.id) ?? [],
-    present: vertices,
-    isShort: false,
-    isDoubtful,
+    fault: reason ? { field, reason } : undefined,
+    isInDoubt: reason !== undefined,
   }
 }
+
+/** Nothing but this field has changed the contour since, nor has an undo. */
+const isUntouched = ({ roomId, history, step = history.at(-1) }: Entry) =>
+  state.roomUndo.get(roomId)?.at(-1) === step
 
 /** An app that goes out of sight leaves no field: a call may come in the middle of a number. */
 function leaveField() {
@@ -122,7 +110,7 @@ export function interruptLength() {
   field.dispatchEvent(new Event('drop-typed'))
   const room = entry && roomById(entry.roomId)
   // Only who leaves a size by himself vouches for it.
-  if (entry && room && faultAt(sizeOf(room, entry.field))) entry.isShort = entry.isDoubtful = false
+  if (entry && room && faultAt(sizeOf(room, entry.field))) entry.isInDoubt = false
   if (entry) leave(entry)
   field.blur()
 }
@@ -143,22 +131,19 @@ function closeSizes(room: EstimateRoom, dom: RoomDom) {
 
 function endEntry() {
   if (!entry) return
-  const { roomId, contour, isShort, isDoubtful } = entry
+  const { roomId, contour, isInDoubt } = entry
+  const isMeant = isInDoubt && isUntouched(entry)
   entry = null
   const room = roomById(roomId)
   if (!room) return
   if (hasPlacesToCheck(room, contour.vertices)) askToCheckPlaces(room)
-  const isDraft = room.dimensionsConfirmed === false
-  if (isDraft && (isDoubtful || (isShort && hasShortSide(room)))) afterGeometryChange(room)
+  if (isMeant && room.dimensionsConfirmed === false) afterGeometryChange(room)
 }
 
 /** Somebody else has measured the room anew meanwhile. */
 export function forgetEnteredContour(roomId: string) {
   if (entry?.roomId === roomId) entry = null
 }
-
-const hasShortSide = ({ measurement }: EstimateRoom) =>
-  (contourSpan(measurement) ?? []).some((sideMm) => isTinySpan([sideMm]))
 
 // --- What is typed there
 
@@ -186,60 +171,47 @@ function takeSize(
   build: () => ContourVertex[],
   mode?: RoomMeasurement['mode'],
 ) {
-  const isBack = goBack(room)
+  goBack(room)
   const { vertices } = room.measurement
-  // Whole again, a size that was only emptied puts nothing in doubt.
-  if (doubted.get(vertices)?.isOnlyEmptied) confirmAgain(room, dom)
   const typed = build()
-  const isOtherShape = mode === 'rectangle' && reopenedShapes.has(vertices)
   // Seams and doors hang on the names of its corners.
-  const isFormer = !isOtherShape && isLegacyLetterRename(typed, vertices)
-  if (isFormer && room.dimensionsConfirmed !== false) {
-    if (isBack) showFormer(room, dom)
-    return
+  const isFormer = !reopenedShapes.has(vertices) && isLegacyLetterRename(typed, vertices)
+  if (isFormer) {
+    revalidateMeasurement(room)
+    refreshAfterContour(room)
+    confirmAgain(room, dom)
+    if (room.dimensionsConfirmed !== false) return
   }
-  const isDraft = room.dimensionsConfirmed === false
+  // An undo fills the fields again, and ends a doubt with that.
+  const isDraft = room.dimensionsConfirmed === false && !doubted.has(vertices)
   replaceContour(room, isFormer ? vertices : typed, mode)
   const step = state.roomUndo.get(room.id)?.at(-1)
   if (!entry || !step) return
-  // Sizes that were only confirmed are no step.
-  const isOnlyConfirmed = room.measurement.vertices === vertices && !step.isUnmeasured
-  if (isOnlyConfirmed) state.roomUndo.set(room.id, entry.history)
-  else entry.step = Object.assign(step, { isDraft, unread: entry.unread })
-  entry.present = room.measurement.vertices
-  entry.isShort = hasShortSide(room)
-  if (entry.isShort) markDimensionsUnconfirmed(room, dom)
+  entry.step = Object.assign(step, { isDraft, fault: entry.fault })
+  entry.isInDoubt = (contourSpan(room.measurement) ?? []).some((sideMm) => isTinySpan([sideMm]))
+  if (entry.isInDoubt) markDimensionsUnconfirmed(room, dom)
 }
 
 /** What was typed since the field was entered leaves nothing behind. */
-function goBack(room: EstimateRoom): boolean {
-  if (entry?.roomId !== room.id) return false
-  const { contour, room: before, history, step } = entry
-  if (!step && room.dimensionsConfirmed === before.dimensionsConfirmed) return false
-  if (step) {
-    bringThingsBack(room, step)
-    for (const item of room.items) applyLinkedQuantity(item, contour.calculated)
-  }
-  Object.assign(room.measurement, contour)
-  Object.assign(room, before)
-  state.roomUndo.set(room.id, history)
+function goBack(room: EstimateRoom) {
+  if (entry?.roomId !== room.id) return
+  if (entry.step) bringThingsBack(room, entry.step)
+  Object.assign(room.measurement, entry.contour)
+  Object.assign(room, entry.room)
+  state.roomUndo.set(room.id, entry.history)
   entry.step = undefined
-  entry.present = contour.vertices
-  return true
-}
-
-/** The fields keep what was typed. */
-function showFormer(room: EstimateRoom, dom: RoomDom) {
-  revalidateMeasurement(room)
-  const typed = typedSizes(dom).filter(({ name }) => !dom[name].disabled)
-  refreshAfterContour(room)
-  for (const { name, text } of typed) dom[name].value = text
 }
 
 /** Fields that read as the card writes them ask for nothing: a slip has been deleted again. */
 function followUnfinishedSize(room: EstimateRoom, dom: RoomDom) {
-  const text = entry ? dom[entry.field].value.trim() : ''
-  if ((!text || text === entry?.text) && goBack(room)) showFormer(room, dom)
+  if (entry) entry.isInDoubt = false
+  if (entry && !dom[entry.field].value.trim()) {
+    goBack(room)
+    revalidateMeasurement(room)
+    const typed = typedSizes(dom).filter(({ name }) => !dom[name].disabled)
+    refreshAfterContour(room)
+    for (const { name, text } of typed) dom[name].value = text
+  }
   const others = typedSizes(dom).filter(({ isHalfTyped }) => isHalfTyped)
   if (others.length === 0) confirmAgain(room, dom)
   else markDimensionsUnconfirmed(room, dom)
@@ -273,6 +245,7 @@ export function settleEmptiedSizes() {
 export function markDimensionsUnconfirmed(room: EstimateRoom, dom: RoomDom): void {
   if (room.dimensionsConfirmed === false) return
   const { measurement, activeMeasurementSource } = room
+  // What was typed just now may be half a number: no undo vouches for it.
   if (!entry?.step)
     doubted.set(measurement.vertices, { source: activeMeasurementSource, isOnlyEmptied: false })
   room.dimensionsConfirmed = false

@@ -4,12 +4,13 @@ import type { EstimateRoom } from '../../../../core/estimate-model/types.ts'
 import type { Drawing } from '../../../../widgets/contour-editor/state.ts'
 import { withdrawQuestion } from '../../../../widgets/notices.ts'
 import { actionButton } from '../../../../widgets/parts.ts'
+import { sizeOf } from '../../numbers/places.ts'
 import { takeUnread } from '../../numbers/typed.ts'
 import { type ContourSnapshot, state } from '../../state.ts'
 import { setSaveStatus } from '../../status-lines.ts'
 import { announceShape } from '../scheme.ts'
 import { refreshAfterContour, writeSizeFields } from './changed-shape.ts'
-import { bringThingsBack, type SizeStep, takeUndo } from './contour-history.ts'
+import { bringThingsBack, takeUndo } from './contour-history.ts'
 import { askToCheckPlaces } from './places-to-check.ts'
 import { clearRefusal } from './refusals.ts'
 import { isContourOfDrawing, isSameDrawing } from './solved-drawing.ts'
@@ -40,10 +41,12 @@ export function undoContourAction(room: EstimateRoom): void {
   const dom = state.roomDom.get(room.id)
   if (dom) writeSizeFields(dom, room)
   refreshAfterContour(room)
+  const { fault } = snapshot
   // The field that was left for this button has yet to vouch for its number.
-  if (snapshot.unread?.length)
+  if (dom && fault)
     setTimeout(() => {
-      takeUnread(snapshot.unread)
+      const { name, value } = sizeOf(room, fault.field)
+      takeUnread([[name, { text: dom[fault.field].value, value, reason: fault.reason }]])
       refreshAfterContour(room)
     })
   if (isToCheck) {
@@ -55,7 +58,7 @@ export function undoContourAction(room: EstimateRoom): void {
 }
 
 /** True: somebody has to look at the holes. */
-function bringBack(room: EstimateRoom, snapshot: SizeStep): boolean {
+function bringBack(room: EstimateRoom, snapshot: ContourSnapshot): boolean {
   const { vertices, isUnmeasured, isDraft, drawings } = snapshot
   const isToCheck = bringThingsBack(room, snapshot)
   const isDrawingBack = drawings !== undefined && bringDrawingBack(room, drawings)
