@@ -98,6 +98,13 @@ test('a price list of any form is searched', () => {
   )
   expect(understandRoom('2 трубы по 500 рублей', works, 'KZT')).toBeNull()
   expect(understandRoom('высота 3 20 светильник', works)).toBeNull()
+  const mounting = [{ label: 'Монтаж кронштейна', unit: 'шт.' }]
+  expect(understandRoom('высота 3 20 кронштейн по 500 рублей', mounting)).toBeNull()
+  expect(summary(understandRoom('20 кронштейнов по 500 рублей', mounting))).toBe(
+    'Монтаж кронштейна 20 по 500',
+  )
+  const lamps = [{ label: 'LED лампа', unit: 'шт.' }]
+  expect(summary(understandRoom('5 ламп по 500 рублей', lamps))).toBe('LED лампа 5 по 500')
 })
 
 test('what is left over is warned of and kept as a note', () => {

@@ -100,15 +100,16 @@ function judgeCount(
   words: readonly Word[],
   at: number,
 ): Reading<Proposed>[] {
-  const [{ quantity, unitPriceKopecks }] = reading.value.items as [VoiceItem]
+  const [{ label, quantity, unitPriceKopecks }] = reading.value.items as [VoiceItem]
   const before = wholeNumber(words, at).find(({ value }) => value === quantity)
   const said = words[before?.end ?? at]?.text ?? ''
   if (!before) return [{ ...reading, isOdd: quantity === 1 && isPlural(said, listed) }]
   // "Две штуки светильников".
-  const isFit = canCount(countsPieces(words[before.end - 1]) ? 5 : quantity, said)
+  const count = countsPieces(words[before.end - 1]) ? 5 : quantity
+  const isFit = canCount(count, said, kindOf(listed, label))
   // "Четыре семьдесят труба по пятьсот рублей" speaks of one.
   if (!isFit && unitPriceKopecks !== null) return []
-  return [{ ...reading, isOdd: !isFit || (isMany(quantity) && !isPlural(said, listed)) }]
+  return [{ ...reading, isOdd: !isFit }]
 }
 
 /** "Две штуки". */
@@ -116,17 +117,30 @@ const countsPieces = (said: Word | undefined) => / шт/.test(said?.raw ?? '')
 
 const isMany = (count: number) => /(1.|[05-9])$/.test(String(count))
 
-/** Nobody says "семьдесят труба" or "сорок два светильники". */
-function canCount(count: number, said: string): boolean {
-  if (/^(бра|реле|жалюзи)$/.test(said)) return true
-  if (isMany(count)) return !/[аяоеуюыи]$/.test(said) && !ONE.test(said)
-  if (/(ов|ев|ей)$/.test(said)) return false
-  return /1$/.test(String(count)) ? !/[ыи]$/.test(said) : !ONE.test(said.replace(/[ыи]$/, ''))
+/** The endings of a word after "два" and after "пять"; `other`: "кольцо", or a list that says "светильники". */
+const COUNTED = {
+  masculine: { few: /[ая]$/, many: /(ов|ев|ей)$/ },
+  feminine: { few: /[ыие]$/, many: /[^аяоеуюыиь]$/ },
+  other: { few: /[аяыие]$/, many: /[^аяоеуюыиь]$/ },
 }
 
-/** Other words without an ending may be many, as "труб" are. */
-const ONE =
-  /(ник|чик|ятор|спот|софит|блок|карниз|юк|короб|(точк|труб|люстр|ламп|розетк|решетк)[ау])$/
+/** Nobody says "семьдесят труба" or "сорок два светильники". */
+function canCount(count: number, said: string, kind: keyof typeof COUNTED): boolean {
+  if (/^(бра|реле|жалюзи)$/.test(said)) return true
+  if (isMany(count)) return COUNTED[kind].many.test(said)
+  return /1$/.test(String(count)) ? !/(ов|ев|ей|ы|и)$/.test(said) : COUNTED[kind].few.test(said)
+}
+
+/** By its ending in the price list, which says "труба" and "LED лампа", but also "обход трубы". */
+function kindOf(listed: string, label: string): keyof typeof COUNTED {
+  const words = splitWords(label).map(({ text }) => text)
+  const before = words[words.indexOf(listed) - 1]
+  const isSubject = before === undefined || /^.{1,3}$|(ая|яя|ые)$/.test(before)
+  if (/[ая]$/.test(listed)) return isSubject ? 'feminine' : 'masculine'
+  if (/[ыи]$/.test(listed)) return isSubject ? 'other' : 'feminine'
+  if (/[ое]$/.test(listed)) return 'other'
+  return /(?<!тел)ь$/.test(listed) ? 'feminine' : 'masculine'
+}
 
 const isPlural = (said: string, listed: string) =>
   /([ыи]|^бра)$/.test(said) || (said !== listed && !/[аяоеую]$/.test(said))
