@@ -164,6 +164,8 @@ export function startScene(container: HTMLElement, events: SceneEvents): ViewerS
     if (!ceiling) return
     ceiling.lid.visible = isInside
     for (const handle of ceiling.handles) handle.visible = !isInside
+    // Their discs hide them from above, and each would be one more draw call.
+    for (const body of ceiling.besideGlow) body.visible = isInside
   }
 
   function restore() {
