@@ -30,6 +30,7 @@ export default defineConfig({
           include: ['src/**/*.bench.ts'],
           globalSetup: './tests/browser/setup.ts',
           testTimeout: 300_000,
+          hookTimeout: 300_000,
           fileParallelism: false,
         },
       },
