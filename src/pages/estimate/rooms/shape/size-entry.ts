@@ -205,7 +205,7 @@ function goBack(room: EstimateRoom) {
 /** Fields that read as the card writes them ask for nothing: a slip has been deleted again. */
 function followUnfinishedSize(room: EstimateRoom, dom: RoomDom) {
   if (entry) entry.isInDoubt = false
-  if (entry && !dom[entry.field].value.trim()) {
+  if (entry?.step && !dom[entry.field].value.trim()) {
     goBack(room)
     revalidateMeasurement(room)
     const typed = typedSizes(dom).filter(({ name }) => !dom[name].disabled)
