@@ -125,6 +125,17 @@ test('a walk along the walls, with a niche in one of them', () => {
   expect(understandRoom(sixWalls, [])?.walk).toHaveLength(6)
 })
 
+test('a counted work may begin with its quality', () => {
+  const works = ['Накладной светильник', 'Вентиляционная решётка'].map((label) => ({
+    label,
+    unit: 'шт',
+  }))
+  const said = 'пять накладных светильников по 500 рублей, две вентиляционные решётки по 700 рублей'
+  expect(summary(understandRoom(said, works))).toBe(
+    'Накладной светильник 5 по 500, Вентиляционная решётка 2 по 700',
+  )
+})
+
 test('a number at the end of a walk belongs to its last wall, or counts what follows', () => {
   const cases: [end: string, lastMm: number | undefined, works: string][] = [
     ['четыре метра двенадцать светильников', 4000, 'Светильник 12'],

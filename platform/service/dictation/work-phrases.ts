@@ -117,11 +117,14 @@ const countsPieces = (said: Word | undefined) => / шт/.test(said?.raw ?? '')
 
 const isMany = (count: number) => /(1.|[05-9])$/.test(String(count))
 
-/** The endings of a word after "два" and after "пять"; `other`: "кольцо", or a list that says "светильники". */
+/**
+ * The endings of a word, or of its quality, after "два" and after "пять"; `other`: "кольцо", or a list that says
+ * "светильники".
+ */
 const COUNTED = {
-  masculine: { few: /[ая]$/, many: /(ов|ев|ей)$/ },
-  feminine: { few: /[ыие]$/, many: /[^аяоеуюыиь]$/ },
-  other: { few: /[аяыие]$/, many: /[^аяоеуюыиь]$/ },
+  masculine: { few: /([ая]|[ыи]х)$/, many: /(ов|ев|ей|[ыи]х)$/ },
+  feminine: { few: /([ыие]|[ыи]х)$/, many: /[^аяоеуюыиь]$/ },
+  other: { few: /([аяыие]|[ыи]х)$/, many: /[^аяоеуюыиь]$/ },
 }
 
 /** Nobody says "семьдесят труба" or "сорок два светильники". */
