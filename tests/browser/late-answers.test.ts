@@ -71,6 +71,8 @@ async function triesToOpen3D(page: Page) {
   return sent.filter((address) => address.includes('three-d-projects')).length
 }
 
+const threeDInAddress = async (page: Page) => new URL(page.url()).searchParams.get('threeD')
+
 /** With a photo. */
 async function newProject(page: Page): Promise<string> {
   const { request } = page.context()
@@ -230,8 +232,21 @@ const starts: Start[] = [
       await first.abort()
       await caughtUp(page)
     },
-    triesToOpen3D,
-    0,
+    async (page) => [await triesToOpen3D(page), await threeDInAddress(page)],
+    [0, null],
+  ],
+  [
+    'a new estimate is begun while a link into 3D asks for its project',
+    async (page) => {
+      const answerProjects = await holdRequests(page, PROJECTS)
+      await open(page, `?threeD=1&project=${await newProject(page)}`)
+      await page.locator('.estimate-order-card').first().waitFor()
+      await begin(page)
+      answerProjects()
+      await caughtUp(page)
+    },
+    threeDInAddress, // A reload would lead there.
+    null,
   ],
   [
     'the order of a link into 3D is lost, and then refused',

@@ -14,6 +14,7 @@ import { setAddressParameter } from './address.ts'
 import { isFormBegun, lookAgain } from './begun-forms.ts'
 import { isFromStore } from './documents.ts'
 import { renderCommonMenu } from './editor.ts'
+import { hasBegunWork } from './facts.ts'
 import { operations } from './operations.ts'
 import { updateReleasesBlockVisibility } from './papers/releases.ts'
 import { recomputeAndRender } from './recount.ts'
@@ -209,12 +210,12 @@ function applyPriceList(
 
 /** Money that already stands in the estimate was typed in its present currency. */
 function takeCurrency() {
-  const { draft, id, hasUnsaved, companyCurrency } = state
+  const { draft, companyCurrency } = state
   if (!draft || draft.currency === companyCurrency || hasMoney(draft)) return
   draft.currency = companyCurrency
   updateDiscountPreview() // Its captions name the currency.
   recomputeAndRender()
-  if (id !== null || hasUnsaved) operations.scheduleSave()
+  if (hasBegunWork()) operations.scheduleSave()
   if (draft.rooms.length || draft.commonItems.length) void renameCurrency()
 }
 

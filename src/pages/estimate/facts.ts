@@ -32,6 +32,9 @@ export const emptyDraft = (): EstimateDraft => ({
   notes: '',
 })
 
+/** False for the empty estimate that the page starts with. */
+export const hasBegunWork = () => state.id !== null || state.hasUnsaved
+
 /** Null until a store has given the order its number. */
 export const orderNumberOf = ({ number }: { number?: number | null | undefined }) =>
   typeof number === 'number' && Number.isInteger(number) ? number : null

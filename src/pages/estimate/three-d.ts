@@ -9,6 +9,7 @@ import { revealThreeDSourceRoom } from '../../widgets/three-d-menu/reveal.ts'
 import { addressParameter, hasAddressParameter, setAddressParameter } from './address.ts'
 import { refreshCompany } from './company.ts'
 import { loadEstimate } from './documents.ts'
+import { hasBegunWork } from './facts.ts'
 import { authHeaders, isAuthenticated, readAiState } from './session.ts'
 import { keepsDocument, state } from './state.ts'
 import { setPassingStatus, setSaveStatus } from './status-lines.ts'
@@ -101,13 +102,18 @@ export function interruptThreeD() {
 /** Somebody else has signed in: the edits that were left there are not theirs. */
 export const forgetThreeD = () => nameThreeD(null)
 
+/** Whoever has begun something else meanwhile stays there, after a reload, too. */
+export function skipThreeDFromLink() {
+  if (hasBegunWork() && !frames.isOpen()) forgetThreeD()
+}
+
 export async function openThreeDFromLink(): Promise<void> {
   const asked = state.threeDAsked
   if (!asked || frames.isOpen()) return
   const isStillOpen = keepsDocument()
   try {
     const source = asked.projectId ? await sourceOf(asked.projectId) : undefined
-    if (!isStillOpen()) return
+    if (!isStillOpen()) return skipThreeDFromLink()
     // A project without a room, and the list of all projects, belong to no estimate.
     const estimateId = source?.estimateId
     if (estimateId && estimateId !== state.id && !state.hasUnsaved) await loadEstimate(estimateId)

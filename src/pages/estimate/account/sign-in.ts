@@ -10,6 +10,7 @@ import { showNotice } from '../../../widgets/notices.ts'
 import { addressParameter } from '../address.ts'
 import { loadModule, refreshCompany } from '../company.ts'
 import { flushBeforeSwitch, loadEstimate } from '../documents.ts'
+import { hasBegunWork } from '../facts.ts'
 import { loadEstimatesList, renewOrders } from '../orders/list.ts'
 import { refreshEstimateReleases } from '../papers/releases.ts'
 import { countUnsentPhotos, sendPhotosOnceSignedIn } from '../rooms/media/upload-queue.ts'
@@ -19,7 +20,7 @@ import { lookForNewerVersion } from '../saving/server-changes.ts'
 import { isAuthenticated, isOnWeb, signedInAs } from '../session.ts'
 import { type CompanyUser, keepsDocument, state } from '../state.ts'
 import { saveStatusText, setAuthStatus } from '../status-lines.ts'
-import { forgetThreeD, openThreeDFromLink } from '../three-d.ts'
+import { forgetThreeD, openThreeDFromLink, skipThreeDFromLink } from '../three-d.ts'
 import {
   acceptInvitation,
   dropInvitation,
@@ -276,6 +277,7 @@ export async function openEstimateFromLink({ isRepeated = false } = {}) {
     // Whoever has begun something else meanwhile stays there, and an order that may still come goes first.
     const isFree = isStillOpen() && !(isRepeated && (state.estimateIdFromLink || hasBegunWork()))
     if (state.id === id || isFree) await openThreeDFromLink()
+    else skipThreeDFromLink()
   } finally {
     state.openingWebLink = false
     // Not before: a try that comes while 3D still opens does nothing.
@@ -286,8 +288,6 @@ export async function openEstimateFromLink({ isRepeated = false } = {}) {
 async function openLinkAgain() {
   if (state.estimateIdFromLink) await openEstimateFromLink({ isRepeated: true })
 }
-
-const hasBegunWork = () => state.id !== null || state.hasUnsaved
 
 async function openLinkedEstimate(isRepeated: boolean): Promise<string> {
   // Whoever has begun to work meanwhile stays there.
