@@ -8,6 +8,7 @@ import { cameraInputBlocked, isLocked, isPageLocked } from '../activity.ts'
 import { selectItem } from '../editing/index.ts'
 import { state } from '../state.ts'
 import type { SceneCamera } from './camera.ts'
+import { focusByHand } from './canvas-focus.ts'
 import type { FurnitureDrag } from './furniture-drag.ts'
 import type { Picking } from './picking.ts'
 import type { Walk } from './walk.ts'
@@ -77,7 +78,7 @@ export function wireCameraInput({ view, camera, picking, furniture, walk }: Opti
     const isAlone = contacts.size === 1
     tap = isByFinger && isAlone && isFree() ? { pointerId, at, x, y } : null
     if (!tap) lastTap = null
-    canvas.focus({ preventScroll: true, focusVisible: false })
+    focusByHand(canvas)
     if (!isAlone) {
       furniture.cancel()
       walk.endLook()

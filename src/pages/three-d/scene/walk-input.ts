@@ -5,6 +5,7 @@ import type { View } from '../../../scene/view/index.ts'
 import { $, byId } from '../../../widgets/dom.ts'
 import { cameraInputBlocked } from '../activity.ts'
 import { state } from '../state.ts'
+import { focusByHand } from './canvas-focus.ts'
 import type { Walk } from './walk.ts'
 import type { WalkAction } from './walking.ts'
 
@@ -116,7 +117,7 @@ export function wireWalkInput(view: View, walk: Walk, held: Held, showHeight: ()
       const { pointerId, button: pressed } = event as PointerEvent
       if (pressed !== 0 || !isFree()) return
       event.preventDefault()
-      canvas.focus({ preventScroll: true, focusVisible: false })
+      focusByHand(canvas)
       if (!isReady()) return
       button.setPointerCapture(pointerId)
       held.buttons.set(pointerId, { action, button })
