@@ -4,7 +4,7 @@
 
 import { randomUUID } from 'node:crypto'
 import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
-import { basename, join } from 'node:path'
+import { join } from 'node:path'
 import type { KeptAnswer, ReadAnswer } from './answers.ts'
 import type { Keep } from './changes.ts'
 import {
@@ -25,6 +25,8 @@ const PICTURES = 'files'
 const ANSWERS = 'answers'
 const folderOf = (kind: RecordKind) => join('records', kind)
 const FOLDERS = [PICTURES, ANSWERS, ...RECORD_KINDS.map(folderOf)]
+
+const answerName = (id: string) => `${id}.json`
 
 const OWN_ID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/
 const isOwnName = (name: string) => /^[\da-f-]{36,64}\.json$/.test(name)
@@ -66,11 +68,8 @@ export async function openStorage(folder: string): Promise<Storage> {
   await removeHalfWritten(folder)
   const state = await readState(folder)
   const records = await readRecords(folder, state)
-  /** Names by id: most requests come only once, and need no look at the disk. */
-  const answers = new Map<string, string>()
-  // Former ones lie in a folder for each day.
-  for (const name of await readdir(join(folder, ANSWERS), { recursive: true }))
-    answers.set(basename(name, '.json'), name)
+  /** Most requests come only once, and need no look at the disk. */
+  const answers = new Set(await readdir(join(folder, ANSWERS)))
 
   return {
     state,
@@ -90,8 +89,8 @@ export async function openStorage(folder: string): Promise<Storage> {
       read: async (name) => new Uint8Array(await readFile(join(folder, PICTURES, name))),
     },
     async readAnswer(id) {
-      const name = answers.get(id)
-      if (name === undefined) return null
+      const name = answerName(id)
+      if (!answers.has(name)) return null
       await finishChange(folder) // The newest may still wait for its place.
       const path = join(folder, ANSWERS, name)
       return readJson(await readFile(path, 'utf8'), path) as KeptAnswer
@@ -101,12 +100,13 @@ export async function openStorage(folder: string): Promise<Storage> {
         name: recordName(kind, id),
         content: text,
       }))
-      const answerName = `${answer?.id}.json`
-      if (answer)
-        changes.push({ name: join(ANSWERS, answerName), content: JSON.stringify(answer.kept) })
+      if (answer) {
+        const name = join(ANSWERS, answerName(answer.id))
+        changes.push({ name, content: JSON.stringify(answer.kept) })
+      }
       if (stateText !== null) changes.push({ name: STATE, content: stateText })
       await changeFiles(folder, changes)
-      if (answer) answers.set(answer.id, answerName)
+      if (answer) answers.add(answerName(answer.id))
     },
   }
 }
