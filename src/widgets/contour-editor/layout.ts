@@ -34,7 +34,7 @@ export function createLayout(title: string) {
     zoomOut: chip('−', '', 'Уменьшить'),
     zoomIn: chip('+', '', 'Увеличить'),
     cancel: el('button', { type: 'button', className: 'text-button', textContent: 'Отмена' }),
-    save: el('button', { type: 'button', className: 'secondary-button', textContent: 'Готово' }),
+    save: el('button', { type: 'button', className: 'primary-button', textContent: 'Готово' }),
   }
   const heading = el('h2', { className: 'contour-editor-title', textContent: title })
   const zoom = el('div', { className: 'contour-editor-zoom' }, parts.zoomOut, parts.zoomIn)
