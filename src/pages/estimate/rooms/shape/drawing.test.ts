@@ -14,7 +14,6 @@ import { takeDrawing } from './drawing.ts'
 import { applyCircleFromInput, markDimensionsUnconfirmed } from './size-entry.ts'
 import { solvedContour } from './solved-drawing.ts'
 import { undoContourAction } from './undo.ts'
-import { revalidateMeasurement } from './verdicts.ts'
 
 afterEach(() => state.roomUndo.clear())
 
@@ -142,12 +141,6 @@ describe('"Готово" in the editor', () => {
     finish(room, { sketch, measurement: { ...measurement, edges } })
     expect(normaliseOneRoom(room).error).toBeUndefined()
     expect([areaOf(room), room.dimensionsConfirmed]).toEqual([20, true])
-    // As an earlier version stored it.
-    room.contourMeasurement = measurement
-    room.contourSketch = { ...sketch, closed: false }
-    expect(normaliseOneRoom(room).error).toMatch(/набросок не замкнут/)
-    revalidateMeasurement(room)
-    expect(normaliseOneRoom(room).error).toBeUndefined()
   })
 
   const niche = [
@@ -213,7 +206,7 @@ describe('"Готово" in the editor', () => {
   })
 
   test.each<[string, EstimateRoom, Drawing['measurement']?]>([
-    ['gave an earlier version another area', roomOf(taller(drawn), drawn5x4)],
+    ['gives another area', roomOf(taller(drawn), drawn5x4)],
     [
       'has given way to a rectangle typed in numbers',
       roomOf(rectangle(5000, 4500), { ...drawn5x4, activeMeasurementSource: 'legacy' }),

@@ -1,13 +1,10 @@
 // Judges a room: whether its contour, its cut-outs and what stands in it fit together, and what they
 // measure. Runs after every change of a shape and whenever a document is opened.
 
-import { isKeptContour } from '../../../../core/contour-measurement/index.ts'
 import type { EstimateRoom } from '../../../../core/estimate-model/types.ts'
 import { evaluateMeasurementGeometry } from '../../../../core/measurement-plan/index.ts'
 import { validateRoomFeatures } from '../../../../core/room-spec/index.ts'
 import { hasRoomFeatures } from '../../facts.ts'
-import { operations } from '../../operations.ts'
-import { solvedContour } from './solved-drawing.ts'
 
 const TEXT = {
   featuresUnchecked: 'Не удалось проверить уровни потолка, проёмы и препятствия.',
@@ -30,7 +27,6 @@ export function refreshFeaturesValidation(room: EstimateRoom): void {
 
 /** Brings a room's verdicts and figures in line with its contour and its cut-outs. */
 export function revalidateMeasurement(room: EstimateRoom): void {
-  withdrawBrokenDrawing(room)
   refreshFeaturesValidation(room)
   const { measurement } = room
   if (measurement.cutouts?.length === 0) delete measurement.cutouts
@@ -38,17 +34,4 @@ export function revalidateMeasurement(room: EstimateRoom): void {
   delete measurement.cutoutsError
   const { vertices, cutouts } = measurement
   Object.assign(measurement, evaluateMeasurementGeometry(vertices, cutouts))
-}
-
-/**
- * Earlier versions stored a drawing as confirmed that gives no contour, and the service refuses the whole
- * order for it. What waits on the phone is such an order too, so the mended one is stored at once.
- */
-function withdrawBrokenDrawing(room: EstimateRoom) {
-  const { contourSketch: sketch, contourMeasurement: measurement } = room
-  if (!measurement?.confirmed || room.activeMeasurementSource === 'legacy') return
-  if (sketch && solvedContour({ sketch, measurement })) return
-  if (sketch && isKeptContour(room.measurement.vertices, sketch, measurement)) return
-  room.contourMeasurement = { ...measurement, confirmed: false }
-  operations.scheduleSave()
 }
