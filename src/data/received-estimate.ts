@@ -11,34 +11,27 @@ import {
 } from '../core/unknown-values.ts'
 import { storedDocumentProblem } from './phone-store/document-problem.ts'
 
-/** Asked by phone and browser before an answer of the service takes the place of what they have. */
+/**
+ * Asked by phone and browser before an answer of the service takes the place of what they have: each corner and
+ * each line must be there with all that the plan and the price need.
+ */
 export function isWholeEstimate(estimate: unknown): estimate is Fields {
   if (!isPlainRecord(estimate)) return false
-  const { id, revision, rooms, commonItems, discount, advanceKopecks } = estimate
+  const { id, revision, customer, rooms, commonItems, discount, advanceKopecks } = estimate
   return (
-    typeof id === 'string' &&
-    id !== '' &&
+    isName(id) &&
     Number.isInteger(revision) &&
-    Array.isArray(commonItems) &&
+    typeof fieldsOf(customer ?? { name: '' }).name === 'string' &&
+    areWholeLines(commonItems) &&
     (discount === null || isPlainRecord(discount)) &&
     Number.isInteger(advanceKopecks) &&
     storedDocumentProblem(estimate) === null &&
-    (rooms as Fields[]).every(isWholeRoom)
+    listOf(rooms).map(fieldsOf).every(isWholeRoom)
   )
 }
 
-/**
- * The phone completes what earlier versions left out of a room. A browser draws an estimate as it came, so
- * each corner and each line must be there with all that the plan and the price need.
- */
-export const isDrawableEstimate = (estimate: unknown): estimate is Fields =>
-  isWholeEstimate(estimate) &&
-  typeof fieldsOf(estimate.customer ?? { name: '' }).name === 'string' &&
-  isRecordList(estimate.rooms) &&
-  estimate.rooms.every(isDrawableRoom) &&
-  listOf(estimate.commonItems).every(isWholeLine)
-
-function isDrawableRoom(room: Fields): boolean {
+/** A room without a name would be refused by the service at the next save. */
+function isWholeRoom(room: Fields): boolean {
   const { id, name, measurement, items, photos = [], visualization = { generations: [] } } = room
   const { mode, vertices } = fieldsOf(measurement)
   return (
@@ -49,9 +42,11 @@ function isDrawableRoom(room: Fields): boolean {
     isName(mode) &&
     isRecordList(vertices) &&
     vertices.every(({ xMm, yMm }) => isNumber(xMm) && isNumber(yMm)) &&
-    listOf(items).every(isWholeLine)
+    areWholeLines(items)
   )
 }
+
+const areWholeLines = (lines: unknown) => Array.isArray(lines) && lines.every(isWholeLine)
 
 /** The service takes no line without a name, so it has none to give. */
 function isWholeLine(line: unknown): boolean {
@@ -61,7 +56,3 @@ function isWholeLine(line: unknown): boolean {
 }
 
 const isName = (value: unknown) => typeof value === 'string' && value !== ''
-
-/** A room without a name would be refused by the service at the next save. */
-const isWholeRoom = ({ id, name, items }: Fields): boolean =>
-  typeof id === 'string' && typeof name === 'string' && Array.isArray(items)

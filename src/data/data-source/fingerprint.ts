@@ -37,7 +37,7 @@ export function isSameDocument(one: unknown, other: unknown): boolean {
   try {
     if (wholeText(one) !== wholeText(other)) return false
     const ids = idsIn(other)
-    return idsIn(one).every((id, place) => isSameId(id, ids[place]))
+    return idsIn(one).every((id, place) => id === ids[place])
   } catch {
     return false
   }
@@ -82,10 +82,6 @@ function idsIn(document: unknown): unknown[] {
 
 /** Its own, and that of the price list. */
 const idsOfLine = ({ id, priceItemId }: Fields) => [id, priceItemId || null]
-
-/** Documents of earlier apps may lack some: the store gave them theirs. */
-const isSameId = (one: unknown, other: unknown) =>
-  one === other || one === undefined || other === undefined
 
 const namedLines = (items: unknown) => linesIn(items).filter(isNamed)
 

@@ -1,6 +1,6 @@
 // The data source of a browser on the company's service: every operation is one request.
 
-import { isDrawableEstimate } from '../received-estimate.ts'
+import { isWholeEstimate } from '../received-estimate.ts'
 import { requestService, type ServiceRequest } from '../service-request.ts'
 import type {
   AuthHeaders,
@@ -66,7 +66,7 @@ async function askForEstimate(
   ...request: Parameters<typeof ask>
 ): Promise<SourceResult<{ estimate: StoredEstimate }>> {
   const answer = await ask<{ estimate: StoredEstimate }>(...request)
-  if (!answer.ok || isDrawableEstimate(answer.data.estimate)) return answer
+  if (!answer.ok || isWholeEstimate(answer.data.estimate)) return answer
   return { ok: false, status: 502, data: { error: TEXT.notWhole } }
 }
 
