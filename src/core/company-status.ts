@@ -57,7 +57,7 @@ const AI_TEXT: Record<AiAvailabilityResult['code'], string> = {
 interface AiFacts {
   authenticated?: boolean | undefined
   reachable?: boolean | undefined
-  /** What the company's record says; an earlier one says nothing. */
+  /** What the company's record says, once it has come. */
   authorized?: boolean | undefined
 }
 

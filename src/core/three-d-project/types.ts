@@ -93,7 +93,7 @@ export interface PhotoRender {
   measurementOverlayFixtureFallback: boolean
   approvedAt?: string
   ceilingPreset?: { id: string }
-  /** The project's `ceilingText` when it was ordered; older pictures have none. */
+  /** The project's `ceilingText` when it was ordered. */
   orderedFor?: string
 }
 

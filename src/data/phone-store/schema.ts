@@ -155,8 +155,8 @@ DELETE FROM sync_cursor;
 
 /**
  * What the order list and each synchronisation ask of all estimates. These columns stand behind the document,
- * and without the index SQLite would read every document to get at them. No migration: earlier versions of
- * the app open the database as well.
+ * and without the index SQLite would read every document to get at them. No migration: it holds nothing of its own,
+ * and is made at any opening that finds none.
  */
 const LISTED_COLUMNS = `
 CREATE INDEX IF NOT EXISTS idx_estimates_listed ON estimates (

@@ -95,7 +95,7 @@ test.each([
   },
 )
 
-test('what came torn at first is asked for once more, and then opens as a former service stored it', async () => {
+test('what came torn at first is asked for once more, and then opens as it came', async () => {
   const id = '00000000-0000-4000-8000-000000000003'
   const whole = furnished(4, { id })
   for (const [then, shown] of [

@@ -16,7 +16,7 @@ export const lostLists = (project: object) =>
 
 export const isWhole = (project: object) => lostLists(project).length === 0
 
-/** A former service may have stored it so: where nothing was known either, it opens as it is. */
+/** A service may leave out what is empty: where nothing was known either, it opens as it is. */
 export const hasLost = (project: object, known: object | null | undefined) =>
   lostLists(project).some((name) => listOf(fieldsOf(known)[name]).length > 0)
 

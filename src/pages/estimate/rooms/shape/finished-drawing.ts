@@ -58,7 +58,7 @@ export function judgeDrawing(room: EstimateRoom, finished: FinishedDrawing): Ver
   const isUntouched = isSameDrawing(opened, drawing)
   if (confirmed && !isUntouched) return 'taken'
   if (!confirmed || !isVouchedFor) return ask(finished, TEXT.askToTake(areaM2(drawn)))
-  // The same drawing may give another area than the one that it gave an earlier version.
+  // After an undo the room's contour may be one that the drawing only nearly gives.
   return areaM2(drawn) === areaM2(vertices) ? 'left' : askForArea()
 }
 

@@ -24,7 +24,7 @@ export function solvedContour(drawing: Drawing): ContourVertex[] | null {
     : null
 }
 
-/** Whether the room's contour is what its confirmed drawing gives, or has given an earlier version. */
+/** Whether the room's contour is what its confirmed drawing gives, as nearly as a tape measures. */
 export function isContourOfDrawing(room: EstimateRoom): boolean {
   const { contourSketch: sketch, contourMeasurement, measurement } = room
   if (!sketch || !contourMeasurement?.confirmed) return false
