@@ -3,12 +3,12 @@
 
 import type { View } from '../../../scene/view/index.ts'
 import { letPageShrink } from '../../../widgets/enlarged-page.ts'
+import { focusByHand } from '../../../widgets/focus-by-hand.ts'
 import { beginningOf } from '../../../widgets/second-press.ts'
 import { cameraInputBlocked, isLocked, isPageLocked } from '../activity.ts'
 import { selectItem } from '../editing/index.ts'
 import { state } from '../state.ts'
 import type { SceneCamera } from './camera.ts'
-import { focusByHand } from './canvas-focus.ts'
 import type { FurnitureDrag } from './furniture-drag.ts'
 import type { Picking } from './picking.ts'
 import type { Walk } from './walk.ts'
