@@ -258,6 +258,19 @@ describe('"Готово" in the editor', () => {
     expect(room.ceilingZones?.[0]?.boundary.at(-1)).toEqual({ ...free, xMm: 500, yMm: 2000 })
   })
 
+  test('over a typed rectangle that was measured less exactly leaves windows and levels at their walls', () => {
+    const boundary = ['A', 'B', 'C'].map((vertexId) => ({ vertexId }))
+    const room = roomOf(rectangle(5020, 3990), {
+      openings: [{ id: 'window', wallId: 'B' }],
+      ceilingZones: [{ id: 'lower', heightMm: 2600, boundary }],
+    } as Partial<EstimateRoom>)
+    finish(room, drawing)
+    expect(room.openings).toMatchObject([{ wallId: 'p2' }])
+    expect(room.ceilingZones?.[0]?.boundary).toEqual(
+      ['p1', 'p2', 'p3'].map((vertexId) => ({ vertexId })),
+    )
+  })
+
   test('asks whether to take a measurement that nobody has confirmed', () => {
     const room = newRoom()
     questions.mockReturnValue(false)

@@ -127,6 +127,6 @@ function takeContour(
 function drawnNames(typed: readonly ContourVertex[], opened: Drawing, drawn: ContourVertex[]) {
   if (isLegacyLetterRename(typed, drawn) || isSameContour(typed, drawn))
     return namesIn(drawn, typed)
-  const before = solvedContour(opened)
-  return before && formerNames(before, typed)
+  // A rectangle that is drawn for the first time is the typed one, measured again.
+  return formerNames(solvedContour(opened) ?? drawn, typed)
 }
