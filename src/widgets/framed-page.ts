@@ -1,4 +1,4 @@
-// A 3D page in a frame over the page that opened it: the window around it, and when it may draw.
+// A 3D page in a frame over the page that opened it: the window around it, when it may draw, and who gets its gestures.
 
 /** Null for a page of its own, and for one in a frame of another site. */
 export function hostWindow(): Window | null {
@@ -15,4 +15,18 @@ export function followHost(setActive: (isActive: boolean) => void) {
   window.KORVANT_SET_3D_ACTIVE = setActive
   const host = hostWindow()?.KORVANT_3D_HOST
   if (host) setActive(host.isActive(window))
+}
+
+type Listen = (target: EventTarget, name: string, callback: () => void) => void
+
+/** Two fingers belong to these pictures, but while the page is enlarged: only they can make it small again. */
+export function letPageShrink(pictures: ElementCSSInlineStyle[], listen: Listen) {
+  const page = (hostWindow() ?? window).visualViewport // That of a frame knows nothing of it.
+  if (!page) return
+  const follow = () => {
+    const gestures = page.scale > 1 ? 'pinch-zoom' : 'none'
+    for (const { style } of pictures) style.touchAction = gestures
+  }
+  follow()
+  listen(page, 'resize', follow)
 }

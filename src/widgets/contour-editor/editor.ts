@@ -2,7 +2,7 @@
 
 import type { ContourMeasurement } from '../../core/contour-measurement/types.ts'
 import type { ContourSketch } from '../../core/contour-sketch/types.ts'
-import { letPageShrink } from '../enlarged-page.ts'
+import { letPageShrink } from '../framed-page.ts'
 import { coverPage } from '../layer.ts'
 import {
   applyDiagonalInput,

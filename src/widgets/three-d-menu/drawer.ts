@@ -1,7 +1,6 @@
 // The drawer at the foot of the scene: its handle, the main button, and how it opens and closes.
 
 import { $, el } from '../dom.ts'
-import { focusByHand } from '../focus-by-hand.ts'
 import { beginningOf } from '../second-press.ts'
 import { byId, type Shell } from './shell.ts'
 
@@ -66,7 +65,7 @@ function followFinger(shell: Shell, handle: HTMLElement) {
   handle.addEventListener('touchend', (event) => {
     if (!event.cancelable) return // A finger that has pulled the drawer sends no click.
     event.preventDefault()
-    focusByHand(handle) // As a click does: whoever was typing a number has left its field.
+    handle.focus({ preventScroll: true }) // As a click does: whoever was typing a number has left its field.
   })
   handle.addEventListener('click', ({ timeStamp }) => {
     if (timeStamp - releasedAtMs > CLICK_AFTER_MS) toggle()

@@ -2,13 +2,13 @@
 // belong to the camera, a double tap turns it about another point.
 
 import type { View } from '../../../scene/view/index.ts'
-import { letPageShrink } from '../../../widgets/enlarged-page.ts'
-import { focusByHand } from '../../../widgets/focus-by-hand.ts'
+import { letPageShrink } from '../../../widgets/framed-page.ts'
 import { beginningOf } from '../../../widgets/second-press.ts'
 import { cameraInputBlocked, isLocked, isPageLocked } from '../activity.ts'
 import { selectItem } from '../editing/index.ts'
 import { state } from '../state.ts'
 import type { SceneCamera } from './camera.ts'
+import { focusByHand } from './focus-by-hand.ts'
 import type { FurnitureDrag } from './furniture-drag.ts'
 import type { Picking } from './picking.ts'
 import type { Walk } from './walk.ts'

@@ -3,9 +3,9 @@
 
 import type { View } from '../../../scene/view/index.ts'
 import { $, byId } from '../../../widgets/dom.ts'
-import { focusByHand } from '../../../widgets/focus-by-hand.ts'
 import { cameraInputBlocked } from '../activity.ts'
 import { state } from '../state.ts'
+import { focusByHand } from './focus-by-hand.ts'
 import type { Walk } from './walk.ts'
 import type { WalkAction } from './walking.ts'
 
