@@ -1,4 +1,5 @@
-// A 3D page in a frame over the page that opened it: the window around it, when it may draw, and who gets its gestures.
+// A 3D page in a frame over the page that opened it: the window around it, and when it may draw. And pictures on any
+// page, whose two fingers only the outermost window can use to make an enlarged page small again.
 
 /** Null for a page of its own, and for one in a frame of another site. */
 export function hostWindow(): Window | null {

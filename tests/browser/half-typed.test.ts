@@ -139,11 +139,11 @@ test.each([
   expect(await total(next)).toBe(isMarked ? 'Черновик — итог неполный' : 'Итог полный')
 })
 
-test('a step back from its correction brings half a number back with its mark', async () => {
+/** The page ends before the number counts as whole, and the estimate opens on another one. */
+async function reopenHalfTyped(find: (page: Page) => Promise<Locator>, typed: string) {
   const { page, context, address } = await openEstimate()
-  const length = inRoom('Замер', 'Длина, см')
-  await (await length(page)).tap()
-  await page.keyboard.type('52')
+  await (await find(page)).tap()
+  await page.keyboard.type(typed)
   await page.clock.runFor(1000)
   await saveStatus(page, 'Сохранено')
   await page.close()
@@ -152,7 +152,11 @@ test('a step back from its correction brings half a number back with its mark', 
   const next = await context.newPage()
   await next.goto(address)
   await saveStatus(next, 'Открыто')
-  const half = await length(next)
+  return { next, half: await find(next) }
+}
+
+test('a step back from its correction brings half a number back with its mark', async () => {
+  const { next, half } = await reopenHalfTyped(inRoom('Замер', 'Длина, см'), '52')
   await next.getByText('Усложнить форму').tap()
   await half.tap()
   await next.keyboard.type('525')
@@ -164,18 +168,7 @@ test('a step back from its correction brings half a number back with its mark', 
 })
 
 test('who completes a marked number by its last digits gets no small total without a mark', async () => {
-  const { page, context, address } = await openEstimate()
-  await (await inRoom('Смета', 'Цена, ₽')(page)).tap()
-  await page.keyboard.type('15')
-  await page.clock.runFor(1000)
-  await saveStatus(page, 'Сохранено')
-  await page.close()
-  await context.clock.resume()
-
-  const next = await context.newPage()
-  await next.goto(address)
-  await saveStatus(next, 'Открыто')
-  const price = await inRoom('Смета', 'Цена, ₽')(next)
+  const { next, half: price } = await reopenHalfTyped(inRoom('Смета', 'Цена, ₽'), '15')
   const name = next.locator('.mobile-room-selected').getByLabel('Название', { exact: true }).first()
   for (const [typed, isMarked] of [
     ['00', true],

@@ -61,7 +61,7 @@ export function addPages(service: Service) {
     if (!release) return call.html(messagePage('Смета не найдена', TEXT.noRelease), 404)
     if (release.revokedAt !== null)
       return call.html(messagePage('Ссылка больше не действует', TEXT.revoked), 410)
-    const { estimate, profile, theme, createdAt, pictures = {} } = release
+    const { estimate, profile, theme, createdAt, pictures } = release
     const printed = estimateDocument({
       estimate,
       profile,

@@ -119,18 +119,14 @@ export function writeSizeFields(dom: RoomDom, room: EstimateRoom): void {
   writeDiameterField(dom, room)
 }
 
-function writeDiameterField({ diameterInput }: RoomDom, room: EstimateRoom) {
-  diameterInput.value = diameterText(room)
+function writeDiameterField({ diameterInput }: RoomDom, { measurement }: EstimateRoom) {
+  diameterInput.value = lenInputMm(circleDiameterMm(measurement.vertices))
 }
 
 function writeRectangleFields(dom: RoomDom, room: EstimateRoom) {
   const [length = '', width = ''] = rectangleTexts(room)
   dom.lengthInput.value = length
   dom.widthInput.value = width
-}
-
-export function diameterText({ measurement }: EstimateRoom): string {
-  return lenInputMm(circleDiameterMm(measurement.vertices))
 }
 
 /** An unmeasured room shows no sizes, although it has a contour. */
