@@ -1,5 +1,5 @@
 // How a new employee gets an account: the owner sends a link, and whoever opens it first chooses a
-// login and a password. Whose access was closed gets it back in the same way.
+// login and a password. Whose access was closed gets it back in the same way, by a newer link.
 
 import { type Call, DAY_S, refuse, type Service, secondsFrom, textIn } from '../http.ts'
 import { hashOf, hashPassword, newToken, passwordMatches } from '../secrets.ts'
@@ -18,6 +18,8 @@ const TEXT = {
   badDisplayName: 'Укажите своё имя, не длиннее 80 символов.',
   loginClosed:
     'Такой логин уже есть, доступ к нему закрыт. Чтобы вернуть его вместе со сметами, введите прежний пароль и примите приглашение ещё раз. Если пароль забыт, выберите другой логин.',
+  closedSince:
+    'Доступ к этому логину закрыли уже после этого приглашения. Чтобы вернуть его, попросите у владельца новое.',
   loginTaken: 'Такой логин уже занят. Выберите другой.',
 }
 
@@ -32,7 +34,7 @@ export function addInvitations(service: Service) {
       state.invitations.push({
         codeHash: hashOf(code),
         moduleKey: module.key,
-        expiresAt: secondsFrom(now(), INVITATION_DAYS * DAY_S),
+        expiresAt: expiryOf(now()),
         usedAt: null,
       })
       const query = new URLSearchParams({ module: module.key, invite: code })
@@ -54,6 +56,7 @@ export function addInvitations(service: Service) {
       if (invitation instanceof Response) return invitation
       const account = accountOf(call, service, invitation)
       if (account?.id !== former?.id) return refuse(call, 409, TEXT.loginTaken)
+      if (account && isClosedSince(account, invitation)) return refuse(call, 409, TEXT.closedSince)
       const { login, displayName } = newEmployee(call)
       if (account) Object.assign(account, { displayName, disabledAt: null })
       else
@@ -96,6 +99,12 @@ function accountOf(call: Call, { state }: Service, { moduleKey }: Invitation): A
 
 /** Only such an access can be given back. */
 const isClosed = ({ role, disabledAt }: Account) => role === 'estimator' && disabledAt !== null
+
+/** Whoever has kept an old link would undo what the owner has decided since. */
+const isClosedSince = ({ disabledAt }: Account, { expiresAt }: Invitation) =>
+  disabledAt !== null && expiryOf(new Date(disabledAt)) > expiresAt
+
+const expiryOf = (invitedAt: Date) => secondsFrom(invitedAt, INVITATION_DAYS * DAY_S)
 
 /** The password proves that it is hers. */
 const isOpenedBy = async (password: string, account: Account): Promise<boolean> => {

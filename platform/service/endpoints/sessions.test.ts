@@ -111,12 +111,16 @@ test('a phone renews its session, again when the answer was lost', async () => {
   expect((await renewed('GET', '/api/mobile/ping')).status).toBe(401)
 })
 
-test('an invitation gives a closed access back to whoever has its password', async () => {
-  const { service } = await serviceWithClock()
+test('a newer invitation gives a closed access back to whoever has its password', async () => {
+  const { service, clock } = await serviceWithClock()
   const [owner, former] = [await signIn(service, 'owner'), await signIn(service, 'anna')]
   const anna = service.state.accounts.find(({ login }) => login === 'anna')
-  const { path } = (await owner('POST', '/api/company/invitations')).body
-  const code = new URL(path, 'http://localhost').searchParams.get('invite')
+  const invite = async () => {
+    clock.ms += 1000
+    const { path } = (await owner('POST', '/api/company/invitations')).body
+    return new URL(path, 'http://localhost').searchParams.get('invite')
+  }
+  let code = await invite()
   const accept = async (password: string) => {
     const body = { code, login: 'Anna ', displayName: 'Анна Новикова', password }
     const answer = caller(service)('POST', '/api/company/invitations/accept', body)
@@ -136,8 +140,11 @@ test('an invitation gives a closed access back to whoever has its password', asy
     return status === 200 ? status : error
   }
   expect(await accept('demo-anna')).toMatch('уже занят') // still open
+  clock.ms += 1000
   await owner('POST', `/api/company/team/${anna?.id}/disable`)
   expect(await accept('another-password')).toMatch('введите прежний пароль')
+  expect(await accept('demo-anna')).toMatch('попросите у владельца новое')
+  code = await invite()
   expect(await accept('demo-anna')).toBe(200)
   expect(await isSignedIn(former)).toEqual({ loggedIn: false })
   const { user } = await isSignedIn(await signIn(service, 'anna'))
