@@ -126,6 +126,7 @@ test('a file with a fault is refused with the line to mend', async () => {
     [csv.replace('690,5', '1,234.50'), /^Строка 2: цена/],
     [csv.replace('no-source', 'room-canvas'), /^Строка 4: идентификатор повторяется/],
     [csv.replace('Площадь', 'Объём'), /^Строка 2: неизвестный способ/],
+    [csv.replace('замер;услуга;', '$&Площадь'), /^Строка 5: количество общей работы/],
     [csv.replace('RUB', 'USD'), /^Строка 3: в файле несколько валют/],
     [csv.replace('Общая работа', 'Разное'), /^Строка 5: тип/],
     [csv.replace('Цена', 'Стоимость'), /столбца «Цена»/],
@@ -137,6 +138,18 @@ test('a file with a fault is refused with the line to mend', async () => {
   ]
   for (const [file, error] of faults) expect((await read(file)).error).toMatch(error)
   expect((await read(csv, 'xlsx')).error).toMatch(/не читается/)
+})
+
+test('the file of a list whose common work is counted by area is taken, and ends that', async () => {
+  const [visit, ...others] = prices.catalog.commonItems
+  if (!visit) throw new Error('The list has common works')
+  const commonItems = [{ ...visit, quantitySource: 'area' as const }, ...others]
+  const known = { ...prices, catalog: { ...prices.catalog, commonItems } }
+  for (const format of ['csv', 'xlsx'] as const) {
+    const { base64 } = await writePriceFile(known, format)
+    const answer = await readPriceFile(Buffer.from(base64, 'base64'), format, known)
+    expect(answer).toEqual({ value: content })
+  }
 })
 
 test('a row without an id is a new work', async () => {

@@ -59,6 +59,7 @@ const TEXT = {
   atLine: (line: number, error: string) => `Строка ${line}: ${error}`,
   badType: `тип должен быть «${Object.values(TYPES).join('», «')}».`,
   badPrice: 'цена должна быть числом от 0 до 10 000 000, не больше двух знаков после запятой.',
+  commonSource: `количество общей работы вводят в смете вручную. Очистите ячейку «${COLUMNS.quantitySource.title}» или поставьте тип «${TYPES.roomItems}».`,
   badCurrency: 'неизвестная валюта.',
   otherCurrency: 'в файле несколько валют, а в каталоге может быть одна.',
   dateCell: 'программа таблиц превратила текст в дату. Сделайте ячейку текстовой и исправьте её.',
@@ -125,7 +126,9 @@ function rowsOf({ catalog, solutions, currency }: StoredPrices): Cell[][] {
     item.id,
     item.label,
     item.unit,
-    item.quantitySource ? (QUANTITY_SOURCE_NAMES[item.quantitySource] ?? '') : null,
+    section === 'roomItems' && item.quantitySource
+      ? (QUANTITY_SOURCE_NAMES[item.quantitySource] ?? '')
+      : null,
     item.unitPriceKopecks === null ? null : kopecksToRubles(item.unitPriceKopecks),
     currency,
     null,
@@ -180,13 +183,17 @@ function readRow(cells: unknown[], known: StoredPrices, isLossy: boolean): Check
   if (unitPriceKopecks === undefined) return { error: TEXT.badPrice }
   if (currency !== null && !validEstimateCurrency(currency)) return { error: TEXT.badCurrency }
   const source = cellOf('quantitySource').trim()
+  // An unknown one stays as it is written, for the check of the work to refuse.
+  const quantitySource = keyOf(QUANTITY_SOURCE_NAMES, source) ?? source
+  const isCommon = section === 'commonItems'
+  if (isCommon && quantitySource && quantitySource !== 'manual') return { error: TEXT.commonSource }
   const entry = {
     ...before,
     id: id || crypto.randomUUID(),
     label: textOf('name', 'label'),
     unit: textOf('unit'),
-    // An unknown source stays as it is written, for the check of the work to refuse.
-    ...(source !== '' && { quantitySource: keyOf(QUANTITY_SOURCE_NAMES, source) ?? source }),
+    // A common work may have been stored with one: an emptied cell ends that.
+    quantitySource: isCommon ? undefined : quantitySource || before.quantitySource,
     unitPriceKopecks,
   }
   return { value: { section, entry, currency } }
