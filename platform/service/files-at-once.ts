@@ -2,7 +2,7 @@
 // written beside the old ones, then a list of them is stored: from then on the change holds, and what has
 // not taken its place yet does so before the next change, or with the next start.
 
-import { open, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { mkdir, open, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 
 export const HALF_WRITTEN = '.new'
@@ -41,10 +41,16 @@ export async function changeFiles(folder: string, changes: readonly FileChange[]
 async function writeBeside(folder: string, changes: readonly FileChange[]) {
   const writings = changes.map(async ({ name, content }) => {
     if (content === null) return
-    await writeFile(join(folder, name + HALF_WRITTEN), content, { flush: true })
+    await writeNew(join(folder, name + HALF_WRITTEN), content)
   })
   for (const writing of await Promise.allSettled(writings))
     if (writing.status === 'rejected') throw writing.reason
+}
+
+/** Whoever starts afresh may delete the folder while the service runs. */
+export async function writeNew(path: string, content: string | Uint8Array) {
+  await mkdir(dirname(path), { recursive: true })
+  await writeFile(path, content, { flush: true })
 }
 
 /** Also for the start, before anything else is read. */

@@ -214,6 +214,20 @@ test('a full disk leaves nothing half-written, and neither does the start after 
   expect((await stat(stateFile)).ino).toBe(before.ino)
 })
 
+test('a folder that is deleted while the service runs takes the next order and photo', async () => {
+  const ownFolder = join(folder, 'deleted')
+  const service = await openService(ownFolder)
+  const owner = caller(service, { 'x-admin-token': 'demo-admin' })
+  const body = { moduleKey: MODULE, estimate: draft() }
+  await rm(ownFolder, { recursive: true })
+  const photo = await service.files.write(new Uint8Array([7]))
+  const saved = await owner('POST', '/api/admin/estimates', body, { 'Idempotency-Key': 'op-1' })
+  expect(saved.status).toBe(201)
+  const after = await openService(ownFolder)
+  expect(after.records.find('estimates', saved.body.estimate.id)).toBeDefined()
+  expect(await after.files.read(photo)).toEqual(new Uint8Array([7]))
+})
+
 test('what was answered holds although another program keeps a file from being replaced', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})
   const ownFolder = join(folder, 'held')

@@ -3,7 +3,7 @@
 // own: it is neither read nor removed.
 
 import { randomUUID } from 'node:crypto'
-import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { KeptAnswer, ReadAnswer } from './answers.ts'
 import type { Keep } from './changes.ts'
@@ -15,6 +15,7 @@ import {
   readIfPresent,
   readJson,
   unreadable,
+  writeNew,
 } from './files-at-once.ts'
 import type { RecordKind, StoredRecord } from './records.ts'
 import { hashOf } from './secrets.ts'
@@ -79,7 +80,7 @@ export async function openStorage(folder: string): Promise<Storage> {
         const name = randomUUID()
         const path = join(folder, PICTURES, name)
         try {
-          await writeFile(path, bytes, { flush: true })
+          await writeNew(path, bytes)
         } catch (error) {
           await rm(path, { force: true }) // Or nothing smaller would fit either.
           throw error
