@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { memoryFiles } from '../../../platform/phone-shell/memory-files.ts'
 import { memoryDatabase } from '../../../platform/phone-shell/sqlite.ts'
 import { named, openTestStore } from '../../../tests/phone-store.ts'
@@ -68,9 +68,11 @@ test('a file that cannot be copied leaves the account untouched, and the copy ca
     ...old.fileStore,
     copyFrom: () => Promise.reject(new Error('no space')),
   } as ReturnType<typeof memoryFiles>
+  const warnings = vi.spyOn(console, 'warn').mockImplementation(() => {})
   await expect(transferLegacyWork({ ...request, targetFiles: refusing })).rejects.toThrow(
     'Копирование не завершено',
   )
+  warnings.mockRestore()
   expect((await (await store()).store.listEstimates('company')).data.estimates).toEqual([])
   expect(await transferLegacyWork(request)).toEqual({ alreadyCopied: false, count: 1 })
 })

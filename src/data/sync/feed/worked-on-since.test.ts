@@ -1,7 +1,7 @@
 // The service goes on with a backup, and somebody works on the older version before a phone that holds the newer
 // one has reported.
 
-import { expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { backupOf, restoreBackup } from '../../../../platform/service/test-client.ts'
 import { forgetChanges, onService, phoneWithBackup } from '../../../../tests/phone-with-backup.ts'
 import {
@@ -11,6 +11,9 @@ import {
   signedInPhone,
 } from '../../../../tests/signed-in-phone.ts'
 import type { StoredEstimate } from '../../data-source/contract.ts'
+
+beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
+afterEach(() => vi.restoreAllMocks())
 
 const HOUR_MS = 60 * 60_000
 

@@ -1,6 +1,6 @@
 // A delivery that never gets an answer, and what changes before the phone repeats it.
 
-import { expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { backupOf, restoreBackup } from '../../../../platform/service/test-client.ts'
 import { onService, phoneWithBackup } from '../../../../tests/phone-with-backup.ts'
 import {
@@ -12,6 +12,9 @@ import {
 import type { EstimateDraft } from '../../../core/estimate-model/types.ts'
 import { PHOTO_LIMITS } from '../../../core/photo-limits.ts'
 import type { StoredEstimate } from '../../data-source/contract.ts'
+
+beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
+afterEach(() => vi.restoreAllMocks())
 
 const RETRY_MS = 300_000
 
