@@ -68,6 +68,8 @@ export interface StoredRender extends PhotoRender {
 }
 
 export interface StoredOverlay extends MeasurementOverlay {
+  /** What it shows; earlier frames don't know it. */
+  light?: Pick<ProjectDesign, 'fixtureId' | 'spots' | 'led' | 'lightLines'>
   requestId: string
   sha256: string
   file: string

@@ -1,6 +1,7 @@
 // Frames that show the designed ceiling on a photo, drawn by the page. They belong to one measurement of
 // the room; making or deleting one is no new version of the project.
 
+import { ceilingText } from '../../../src/core/three-d-project/index.ts'
 import { type Call, refuse, type Service, textIn } from '../http.ts'
 import { pictureAnswer, readPicture } from '../images.ts'
 import { hashOf } from '../secrets.ts'
@@ -37,9 +38,15 @@ export function addThreeDOverlays(service: Service) {
     if (picture?.type !== 'image/png' || Math.max(picture.width, picture.height) > MAX_SIDE)
       return refuse(call, 400, TEXT.badPicture)
     const sha256 = hashOf(picture.bytes)
+    const { design } = record
+    const { fixtureId, spots, led, lightLines } = design
     const same = overlays.find(
       (overlay) =>
-        overlay.sha256 === sha256 && overlay.sourceFilename === sourceFilename && !overlay.stale,
+        overlay.sha256 === sha256 &&
+        overlay.sourceFilename === sourceFilename &&
+        !overlay.stale &&
+        // Other lamps may hang where the photo doesn't reach.
+        ceilingText({ ...design, ...overlay.light }) === ceilingText(design),
     )
     if (same) return answerOf(call, record, same, true)
     const overlay: StoredOverlay = {
@@ -48,6 +55,7 @@ export function addThreeDOverlays(service: Service) {
       createdAt: now().toISOString(),
       stale: false,
       fixtureFallback: body.fixtureFallback === true,
+      light: { fixtureId, spots, led, lightLines },
       ...{ requestId, sha256, file: await files.write(picture.bytes) },
     }
     const next = { ...record, measurementOverlays: [...overlays, overlay] }

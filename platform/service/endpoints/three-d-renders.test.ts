@@ -127,6 +127,18 @@ test('an order is carried out once, on the measured ceiling only, and spares wha
   expect(await change(0.5, 0.7)).toBeLessThan(4) // the sofa
 })
 
+test('a picture has the lamps of its frame and the canvas of its order', async () => {
+  const { addFrame, save, order } = await newProject()
+  const later = { ...newProjectDesign(), spots: 8, material: 'glossy' as const }
+  const orderedFor = async ({ body }: Awaited<ReturnType<typeof addFrame>>) =>
+    (await order({ overlayId: body.overlay.id })).body.project.photoRenders[0].orderedFor
+  const earlier = await addFrame()
+  await save(later, 2)
+  expect(await orderedFor(earlier)).toBe(ceilingText({ ...later, spots: 6 }))
+  // The lamps hang where this photo doesn't reach.
+  expect(await orderedFor(await addFrame({ expectedRevision: 4 }))).toBe(ceilingText(later))
+})
+
 test('without a ceiling there is no picture, and no new version', async () => {
   const { path, order } = await newProject(GREY)
   const refused = await order({ requestId: 'dark' })

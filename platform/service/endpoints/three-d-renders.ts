@@ -124,7 +124,7 @@ export function addThreeDRenders(service: Service) {
 
 /** What is painted is the saved project, as it is now. */
 function readOrder(call: Call, { files }: Service, project: ThreeDProjectRecord): Order | Response {
-  const { design, photos, measurementOverlays } = project
+  const { photos, measurementOverlays } = project
   const { sourceFilename, overlayId, ceilingPresetId } = call.get('body')
   const photo = photos.find(({ filename }) => filename === sourceFilename)
   if (!photo) return refuse(call, 404, TEXT.noPhoto)
@@ -135,6 +135,8 @@ function readOrder(call: Call, { files }: Service, project: ThreeDProjectRecord)
   )
   if (overlayId !== undefined && !overlay) return refuse(call, 404, TEXT.noOverlay)
   if (overlay?.stale) return refuse(call, 409, TEXT.staleOverlay)
+  // On a frame only the canvas is painted anew; its lamps are those that it was drawn with.
+  const design = { ...project.design, ...overlay?.light }
 
   const look = (preset && findSolution(`ceiling-${preset.id}`, [])?.look) ?? lookOf(design)
   const kept = design.protectionMasks
