@@ -126,6 +126,10 @@ test('a client’s choice is checked, answered at the next visit and shown to th
     what: 'obstacle:column',
     reason: expect.stringContaining('column'),
   })
+  expect(listed.clientSelections[0].warnings).toContainEqual({
+    what: 'placements',
+    reason: `Клиент поставил: ${plant.name}.`,
+  })
 })
 
 test('of all who choose by one link nobody’s choice is lost, nor taken for one of today’s room', async () => {

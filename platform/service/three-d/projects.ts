@@ -1,5 +1,6 @@
 // 3D projects as their callers find, change and see them.
 
+import type { CeilingDesign } from '../../../src/core/design-commands/types.ts'
 import type {
   MeasurementOverlay,
   PhotoRender,
@@ -27,6 +28,8 @@ const TEXT = {
   outdated:
     'Проект изменён в другом месте. Откройте его заново, чтобы увидеть новую версию; ваши правки остаются в редакторе.',
   chosenEarlier: 'Выбрано по прежнему замеру: размеры комнаты с тех пор изменились.',
+  /** Their names have commas. */
+  placed: (names: string[]) => `Клиент поставил: ${names.join('; ')}.`,
 }
 
 export function visibleProject(call: Call, { records }: Service): ThreeDProjectRecord | Response {
@@ -131,6 +134,7 @@ export const publicOverlay = ({
   requestId: _id,
   sha256: _hash,
   file: _file,
+  light: _light,
   ...overlay
 }: StoredOverlay): MeasurementOverlay => overlay
 
@@ -138,8 +142,20 @@ function publicSelections(release: ThreeDReleaseRecord, isStale: boolean) {
   const news = isStale ? [{ what: 'measurement', reason: TEXT.chosenEarlier }] : []
   return selectionsOf(release).map(({ createdAt, variantName, design, warnings }) => ({
     ...{ createdAt, variantName, publicToken: release.publicToken, design },
-    warnings: [...news, ...warnings],
+    warnings: [...news, ...placedModels(release, design), ...warnings],
   }))
+}
+
+/** Nothing else names what somebody has to order. */
+function placedModels(
+  { placementCatalog }: ThreeDReleaseRecord,
+  { placements = [] }: CeilingDesign,
+) {
+  const names = placementCatalog.flatMap(({ id, name }) => {
+    const count = placements.filter(({ modelId }) => modelId === id).length
+    return count > 1 ? `${count} × ${name}` : count === 1 ? name : []
+  })
+  return names.length > 0 ? [{ what: 'placements', reason: TEXT.placed(names) }] : []
 }
 
 const newestFirst = (one: { createdAt: string }, other: { createdAt: string }) =>
