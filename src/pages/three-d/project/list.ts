@@ -7,7 +7,6 @@ import { fillSelect } from '../../../widgets/parts.ts'
 import { dayOf } from '../facts.ts'
 import { ask, isAuthenticated, PROJECTS } from '../service.ts'
 import { state } from '../state.ts'
-import { withEmptyLists } from './listed.ts'
 import { asked } from './questions.ts'
 import { takeList } from './record.ts'
 
@@ -34,7 +33,7 @@ export async function loadList(): Promise<void> {
   if (!Array.isArray(projects)) throw new Error(TEXT.notLoaded)
   const { estimateId } = state.page.bridge?.source ?? {}
   const isOwn = ({ source }: ThreeDProject) => !estimateId || source?.estimateId === estimateId
-  takeList(question, projects.filter(isOwn).map(withEmptyLists))
+  takeList(question, projects.filter(isOwn))
 }
 
 /** Where an old list is no reason to call anything a failure. Answers whether a new one has come. */

@@ -2,10 +2,9 @@
 // come since it was asked for.
 
 import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
-import { fieldsOf, listOf } from '../../../core/unknown-values.ts'
 import { state } from '../state.ts'
-import { type Answered, toldParts } from './stored-parts.ts'
-import { hasLost, lostLists } from './whole-design.ts'
+import type { Answered } from './stored-parts.ts'
+import { received } from './whole-design.ts'
 
 let now = 0
 
@@ -32,46 +31,13 @@ function note(id: string, askedAt: number) {
   heard.set(id, { askedAt: heard.get(id)?.askedAt ?? askedAt, at: nextMoment() })
 }
 
-/** A torn design leaves the known one in its place, with the version that it was. */
-function withKnown(project: Answered): ThreeDProject {
-  const known = listed(project.id)
-  // Some answers tell of photos or frames only.
-  const isDesignTold = 'contour' in project
-  if (!known || (isDesignTold && !hasLost(project, known))) return project as ThreeDProject
-  return { ...known, ...(isDesignTold ? toldParts(project) : project) }
-}
-
-/** What each project lacked when all were asked for last, and in which version. */
-const lacking = new Map<string, { revision: number; lists: readonly string[] }>()
-
-/**
- * For each project as it is asked for with all others. Torn on its way, it would not lack the same list twice: its
- * service leaves out what is empty.
- */
-export function withEmptyLists(project: ThreeDProject): ThreeDProject {
-  const { id, revision } = project
-  const before = lacking.get(id)
-  const lists = lostLists(project)
-  lacking.set(id, { revision, lists })
-  if (before?.revision !== revision) return project
-  const empty = lists.filter((name) => before.lists.includes(name) && !isKnownIn(project, name))
-  return { ...project, ...Object.fromEntries(empty.map((name) => [name, []])) }
-}
-
-/** Furniture of this very version can't have gone from it. Photos are told of by other answers, too. */
-function isKnownIn({ id, revision }: ThreeDProject, name: string): boolean {
-  const known = listed(id)
-  const isDesign = name !== 'referencePhotos'
-  return isDesign && known?.revision === revision && listOf(fieldsOf(known)[name]).length > 0
-}
-
 /** The answer to a change tells of its project all that the list would, which grows with the company. */
 export function noteProject(project: Answered, askedAt: number) {
   const known = listed(project.id)
   note(project.id, askedAt)
   if (known && known.revision > (project.revision ?? 0)) return // A later answer was faster.
   const others = state.screen.projects.filter(({ id }) => id !== project.id)
-  if (known || 'contour' in project) state.screen.projects = [withKnown(project), ...others]
+  if (known || 'contour' in project) state.screen.projects = [received(project, known), ...others]
 }
 
 /** What has come since the list was asked for stays, unless the list is newer all the same. */
@@ -83,5 +49,8 @@ export function noteList(projects: readonly ThreeDProject[], askedAt: number) {
   const kept = state.screen.projects.filter(isNewer)
   const others = projects.filter(({ id }) => !kept.some((project) => project.id === id))
   for (const { id } of others) note(id, askedAt)
-  state.screen.projects = [...kept, ...others.map(withKnown)]
+  state.screen.projects = [
+    ...kept,
+    ...others.map((project) => received(project, listed(project.id))),
+  ]
 }

@@ -27,7 +27,7 @@ import { forgetStrip, settled, settledAfter, withStripAndLight } from './settled
 import { designTest, signatureOf } from './signature.ts'
 import { type Answered, isTold, PARTS, type Part, partNames, readStored } from './stored-parts.ts'
 import { keepUnknown, readDesign } from './unknown-settings.ts'
-import { refuseTorn } from './whole-design.ts'
+import { refuseTorn, withEmptyLists } from './whole-design.ts'
 
 // ---- The design on the page ----
 
@@ -100,7 +100,8 @@ export function take(question: Question, project: Answered): boolean {
 }
 
 /** The list tells of the open project, too. */
-export function takeList(question: Question, projects: readonly ThreeDProject[]) {
+export function takeList(question: Question, answered: readonly ThreeDProject[]) {
+  const projects = answered.map((project) => withEmptyLists(project, listed(project.id)))
   const isCrossed = wasHeardSince(state.stored.id ?? '', question.askedAt)
   noteList(projects, question.askedAt)
   const project = projects.find(({ id }) => id === state.stored.id) ?? listed()
@@ -138,8 +139,8 @@ export function takeSaved(question: Question, project: ThreeDProject): boolean {
 export function takeProject(project: ThreeDProject, question?: Question) {
   const { value: design, error } = readDesign(project)
   if (error !== undefined) throw new Error(error)
-  const { id, referencePhotos } = state.stored
-  if (id === project.id) refuseTorn(project, { ...state.savedDesign, referencePhotos })
+  const { id } = state.stored
+  refuseTorn(project, listed(project.id))
   const isCrossed = question !== undefined && hear(question, project)
   if (id !== project.id) beginVisit()
   takeStored(project, isCrossed)

@@ -12,7 +12,7 @@ import { reloadListQuietly } from './list.ts'
 import { listed, wasThereBefore } from './listed.ts'
 import { asked, askToSave, forgetSent, isOpen, isSameVisit, type Question } from './questions.ts'
 import { bodyOf, designTest, signatureOf } from './signature.ts'
-import { isWhole } from './whole-design.ts'
+import { isWhole, received } from './whole-design.ts'
 
 interface Wanted {
   path: string
@@ -92,7 +92,12 @@ async function send(last: Sending, isEarlier: boolean): Promise<Delivery> {
   const options = { method, body, idempotencyKey }
   const answer = await requestChange<{ project: ThreeDProject }>(path, options)
   const { project } = answer.data
-  if (project && !isWhole(project)) answer.data.project = await filledIn(project, last)
+  if (project && !isWhole(project)) {
+    if (method === 'POST') await reloadListQuietly() // It tells of the new project's room and photos.
+    const { id, revision, updatedAt } = project
+    const sent = { ...bodyOf(last.design), id, revision, updatedAt }
+    answer.data.project = received(project, { referencePhotos: [], ...listed(id), ...sent })
+  }
   const tries = last.tries + 1
   const fate = fateOf(answer, tries)
   const others = unanswered.filter(
@@ -103,16 +108,6 @@ async function send(last: Sending, isEarlier: boolean): Promise<Delivery> {
   unanswered = mayBeThere ? [...others, { ...last, tries, fate }] : others
   if (fate === 'delayed' || (fate === 'refused' && tries === 1)) forgetSent(question)
   return { ...answer, question, isEarlier }
-}
-
-/** A success without one of the design's lists tells the version only: the service has what was sent. */
-async function filledIn(
-  { id, revision, updatedAt }: ThreeDProject,
-  { method, design }: Wanted,
-): Promise<ThreeDProject> {
-  if (method === 'POST') await reloadListQuietly() // It tells of the new project's room and photos.
-  const { referencePhotos = [], ...known } = listed(id) ?? {}
-  return { ...known, referencePhotos, ...bodyOf(design), id, revision, updatedAt }
 }
 
 /** A project that was made without an answer stands in the list: asked for anew, it would be there twice. */

@@ -1,8 +1,11 @@
-// Half a design looks like an emptied one, and the next save would empty it for everybody: a project that comes
-// without one of its design's lists takes no place where that list was known.
+// Half a design looks like an emptied one, and the next save would empty it for everybody. So a list that an answer
+// lacks is the one that this very version is known to have. A newer version without a list that was known takes no
+// place, until all projects were asked for twice and the same list was missing: then it is empty.
 
 import { newProjectDesign } from '../../../core/three-d-project/index.ts'
+import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
 import { fieldsOf, listOf } from '../../../core/unknown-values.ts'
+import { type Answered, toldParts } from './stored-parts.ts'
 
 const TEXT = { torn: 'Проект пришёл с сервера не целиком. Попробуйте ещё раз.' }
 
@@ -11,16 +14,40 @@ const LISTS = Object.entries({ ...newProjectDesign(), referencePhotos: [] })
   .filter(([, value]) => Array.isArray(value))
   .map(([name]) => name)
 
-export const lostLists = (project: object) =>
+const missingIn = (project: object) =>
   LISTS.filter((name) => !Array.isArray(fieldsOf(project)[name]))
 
-export const isWhole = (project: object) => lostLists(project).length === 0
+export const isWhole = (project: object) => missingIn(project).length === 0
 
-/** A service may leave out what is empty: where nothing was known either, it opens as it is. */
-export const hasLost = (project: object, known: object | null | undefined) =>
-  lostLists(project).some((name) => listOf(fieldsOf(known)[name]).length > 0)
+/** A service may leave out what is empty. */
+const isKnownIn = (known: object | undefined, name: string) =>
+  listOf(fieldsOf(known)[name]).length > 0
+
+/** What is known of a project once an answer has told of it. */
+export function received(project: Answered, known?: ThreeDProject): ThreeDProject {
+  // Some answers tell of photos or frames only.
+  if (!('contour' in project)) return { ...known, ...(project as ThreeDProject) }
+  const isTorn = missingIn(project).some((name) => isKnownIn(known, name))
+  return known && isTorn ? { ...known, ...toldParts(project) } : (project as ThreeDProject)
+}
 
 /** Throws a sentence. */
-export function refuseTorn(project: object, known: object) {
-  if (hasLost(project, known)) throw new Error(TEXT.torn)
+export function refuseTorn(project: ThreeDProject, known?: ThreeDProject) {
+  if (received(project, known) !== project) throw new Error(TEXT.torn)
+}
+
+/** What each version lacked when all projects were asked for last. */
+const lacking = new Map<string, readonly string[]>()
+
+/** Torn on its way, a project would not lack the same list twice: its service leaves out what is empty. */
+export function withEmptyLists(project: ThreeDProject, known?: ThreeDProject): ThreeDProject {
+  const version = `${project.id} ${project.revision}`
+  const missing = missingIn(project)
+  const before = lacking.get(version) ?? []
+  lacking.set(version, missing)
+  // Photos are told of by other answers, too.
+  const isStillThere = (name: string) =>
+    name !== 'referencePhotos' && known?.revision === project.revision && isKnownIn(known, name)
+  const empty = missing.filter((name) => before.includes(name) && !isStillThere(name))
+  return { ...project, ...Object.fromEntries(empty.map((name) => [name, []])) }
 }
