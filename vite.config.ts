@@ -2,6 +2,7 @@ import { basename, resolve } from 'node:path'
 import { defineConfig, type Plugin } from 'vite'
 import { configurationSource } from './platform/host/mobile-config.ts'
 import { iconSheet } from './scripts/icon-sheet.ts'
+import { FURNITURE_LABELS } from './src/core/furniture-shapes/tables.ts'
 
 const root = resolve(import.meta.dirname, 'src')
 const pages = ['index', 'estimate', 'three-d', 'viewer', 'selftest']
@@ -78,6 +79,17 @@ function icons(): Plugin {
   }
 }
 
+/** Whatever the table names can be chosen, as soon as the page is seen. */
+function furniture(): Plugin {
+  const options = Object.entries(FURNITURE_LABELS).map(
+    ([type, label]) => `<option value="${type}">${label}</option>`,
+  )
+  return {
+    name: 'furniture',
+    transformIndexHtml: (html) => html.replace('<!-- furniture -->', options.join('\n')),
+  }
+}
+
 /** The client waits for the room: what draws it is asked for with the page, not by the page's own script. */
 function scenesAtOnce(): Plugin {
   return {
@@ -118,6 +130,7 @@ export default defineConfig(({ mode }) => ({
     scriptsOfSetting(mode),
     buildConfiguration(mode.startsWith('phone')),
     icons(),
+    furniture(),
     scenesAtOnce(),
   ],
   worker: { format: 'es' },
