@@ -1,8 +1,17 @@
 // The unit in which this device's owner types lengths. It stands in local storage and nowhere else.
 
+import { LENGTH_UNITS } from '../core/measurement-plan/index.ts'
 import type { LengthUnit } from '../core/measurement-plan/types.ts'
 
 const KEY = 'tavelon.lengthUnit'
+
+const HINTS: Record<LengthUnit, string> = {
+  cm: 'Вводите сантиметры: 168 = 1,68 м. Можно с единицей: «1,68 м».',
+  m: 'Вводите метры: 1,68 = 168 см. Можно с единицей: «168 см».',
+}
+
+/** Centimetres are the trade's habit. */
+const USUAL: LengthUnit = 'cm'
 
 /** In which this window's fields are written, once it follows the other windows. */
 let shownUnit: LengthUnit | null = null
@@ -11,14 +20,15 @@ export const getLengthUnit = (): LengthUnit => shownUnit ?? storedUnit()
 
 function storedUnit(): LengthUnit {
   try {
-    return localStorage.getItem(KEY) === 'm' ? 'm' : 'cm'
+    const stored = localStorage.getItem(KEY)
+    return LENGTH_UNITS.find((unit) => unit === stored) ?? USUAL
   } catch {
-    return 'cm' // Storage may be closed to the page; centimetres are the trade's habit.
+    return USUAL // Storage may be closed to the page.
   }
 }
 
 export function setLengthUnit(unit: LengthUnit) {
-  if (unit !== 'cm' && unit !== 'm') return
+  if (!LENGTH_UNITS.includes(unit)) return
   try {
     localStorage.setItem(KEY, unit)
   } catch {
@@ -48,7 +58,4 @@ function announce(unit: LengthUnit) {
   window.dispatchEvent(new CustomEvent('length-unit-change', { detail: unit }))
 }
 
-export const lengthUnitHint = (unit: LengthUnit = getLengthUnit()) =>
-  unit === 'cm'
-    ? 'Вводите сантиметры: 168 = 1,68 м. Можно с единицей: «1,68 м».'
-    : 'Вводите метры: 1,68 = 168 см. Можно с единицей: «168 см».'
+export const lengthUnitHint = (unit: LengthUnit = getLengthUnit()) => HINTS[unit]

@@ -2,7 +2,7 @@
 // they may stand is asked elsewhere.
 
 import { svgNumber } from './contour.ts'
-import { formatLengthInput } from './lengths.ts'
+import { formatLength, UNIT_FACTS } from './lengths.ts'
 import type { Cutout, CutoutShape, CutoutTotals, LengthUnit, Point } from './types.ts'
 
 export const CUTOUT_SHAPES: readonly CutoutShape[] = ['circle', 'rect', 'ellipse']
@@ -77,13 +77,11 @@ export function cutoutName(cutout: Partial<Cutout> | null | undefined, index: nu
 }
 
 export function cutoutSizeLabel(cutout: CutoutSize, unit: LengthUnit = 'cm'): string {
-  const size = (mm: number) =>
-    unit === 'cm' ? formatLengthInput(mm, unit) : (mm / 1000).toFixed(2).replace('.', ',')
-  const width = size(cutout.widthMm)
-  const suffix = unit === 'cm' ? ' см' : ' м'
-  if (cutout.shape === 'circle') return `круг ⌀ ${width}${suffix}`
+  const width = formatLength(cutout.widthMm, unit)
+  const { name: unitName } = UNIT_FACTS[unit]
+  if (cutout.shape === 'circle') return `круг ⌀ ${width} ${unitName}`
   const name = cutout.shape === 'ellipse' ? 'эллипс' : 'прямоугольник'
-  return `${name} ${width} × ${size(cutout.heightMm)}${suffix}`
+  return `${name} ${width} × ${formatLength(cutout.heightMm, unit)} ${unitName}`
 }
 
 // --- Shared inside this module's folder only

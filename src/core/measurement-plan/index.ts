@@ -64,6 +64,7 @@ export {
   polygonPerimeterMm,
 } from './figures.ts'
 export {
+  formatLength,
   formatLengthInput,
   formatLengthLabel,
   HEIGHT_LIMITS_MM,
@@ -72,6 +73,7 @@ export {
   mmToMeters,
   parseLengthInput,
   parseLengthMeters,
+  UNIT_FACTS,
 } from './lengths.ts'
 export {
   applyCornerNotch,

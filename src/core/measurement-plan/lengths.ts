@@ -5,7 +5,21 @@ import { joinDigits } from '../typed-number.ts'
 import { isNumber } from '../unknown-values.ts'
 import type { LengthUnit } from './types.ts'
 
-export const LENGTH_UNITS: readonly LengthUnit[] = ['cm', 'm']
+interface UnitFacts {
+  mm: number
+  /** In texts and drawings; undefined: as many as the length has, and drawings name the unit only once. */
+  decimals?: number
+  name: string
+}
+
+/** All that the device's unit decides. */
+export const UNIT_FACTS: Readonly<Record<LengthUnit, UnitFacts>> = {
+  cm: { mm: 10, name: 'см' },
+  m: { mm: 1000, decimals: 2, name: 'м' },
+}
+
+/** Without the mark the 3D editor would load 7 KB more, and the estimate page 5. */
+export const LENGTH_UNITS = /* @__PURE__ */ Object.keys(UNIT_FACTS) as readonly LengthUnit[]
 
 /** Of a whole ceiling and of each of its levels. */
 export const HEIGHT_LIMITS_MM = { min: 1500, max: 6000 }
@@ -23,7 +37,7 @@ const TYPED_LENGTH = /^(\d+(?:[.,]\d+)?)\s*(мм|см|м|mm|cm|m)?\.?$/i
 
 /** Metres, or null when the input is no positive length. A written unit wins over `unit`. */
 export function parseLengthInput(raw: unknown, unit: LengthUnit = 'm'): number | null {
-  const bareFactor = unit === 'cm' ? 0.01 : 1
+  const bareFactor = UNIT_FACTS[unit].mm / 1000
   if (typeof raw === 'number') return isPositive(raw) ? raw * bareFactor : null
   if (typeof raw !== 'string') return null
   const [, digits, writtenUnit] = joinDigits(raw).match(TYPED_LENGTH) ?? []
@@ -44,14 +58,23 @@ export function parseLengthMeters(raw: unknown): number | null {
 
 export function formatLengthInput(mm: number | null | undefined, unit: LengthUnit = 'm'): string {
   if (!isNumber(mm)) return ''
-  const shown = Math.round(mm) / (unit === 'cm' ? 10 : 1000)
+  const shown = Math.round(mm) / UNIT_FACTS[unit].mm
   return String(shown).replace('.', ',')
+}
+
+/** As a sentence tells it, without its unit. */
+export function formatLength(mm: number, unit: LengthUnit, moreDecimals = 0): string {
+  const { mm: unitMm, decimals } = UNIT_FACTS[unit]
+  if (decimals === undefined) return formatLengthInput(mm, unit)
+  return (mm / unitMm).toFixed(decimals + moreDecimals).replace('.', ',')
 }
 
 /** Drawings show metres with a point and two decimals, so that labels keep one width. */
 export function formatLengthLabel(mm: number | null | undefined, unit: LengthUnit = 'm'): string {
   if (!isNumber(mm)) return ''
-  return unit === 'cm' ? formatLengthInput(mm, unit) : `${(mm / 1000).toFixed(2)} м`
+  const { mm: unitMm, decimals, name } = UNIT_FACTS[unit]
+  if (decimals === undefined) return formatLengthInput(mm, unit)
+  return `${(mm / unitMm).toFixed(decimals)} ${name}`
 }
 
 export function metersToMm(meters: number): number {

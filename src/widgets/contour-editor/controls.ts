@@ -7,7 +7,7 @@ import {
   lastSegmentAngleDeg,
   pointLabel,
 } from '../../core/contour-sketch/index.ts'
-import { measurementSummary } from '../../core/measurement-plan/index.ts'
+import { measurementSummary, UNIT_FACTS } from '../../core/measurement-plan/index.ts'
 import { el } from '../dom.ts'
 import { getLengthUnit, lengthUnitHint } from '../length-unit.ts'
 import { markInvalid, setText } from '../parts.ts'
@@ -46,10 +46,8 @@ const TEXT = {
   confirm: { plain: 'Подтвердить замер', adjusted: 'Принять поправки и подтвердить' },
   diagonals: (count: number) =>
     count > 0 ? `Диагонали · введено ${count}` : 'Диагонали (нужны, только если формы не хватает)',
-  unit: {
-    cm: { toggle: 'Единицы: см', other: 'Переключить на метры', name: 'см' },
-    m: { toggle: 'Единицы: м', other: 'Переключить на сантиметры', name: 'м' },
-  },
+  unit: (name: string) => `Единицы: ${name}`,
+  nextUnit: { cm: 'Переключить на метры', m: 'Переключить на сантиметры' },
 }
 
 export function refreshControls(layout: Layout, state: EditorState, shape: Shape) {
@@ -195,9 +193,9 @@ function refreshConfirmation({ confirm }: Layout, state: EditorState, { evaluati
 
 function refreshUnit({ unitToggle, unitHint, sideInput, diagonalInput }: Layout) {
   const unit = getLengthUnit()
-  const { toggle, other, name } = TEXT.unit[unit]
-  setText(unitToggle, toggle)
-  unitToggle.title = other
+  const { name } = UNIT_FACTS[unit]
+  setText(unitToggle, TEXT.unit(name))
+  unitToggle.title = TEXT.nextUnit[unit]
   setText(unitHint, lengthUnitHint(unit))
   sideInput.placeholder = `длина, ${name}`
   diagonalInput.placeholder = `диагональ, ${name}`

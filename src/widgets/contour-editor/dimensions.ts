@@ -12,7 +12,8 @@ import {
 import type { ContourMeasurement } from '../../core/contour-measurement/types.ts'
 import { setLastSegmentAngle } from '../../core/contour-sketch/index.ts'
 import type { SketchPoint } from '../../core/contour-sketch/types.ts'
-import { metersToMm, parseLengthInput } from '../../core/measurement-plan/index.ts'
+import { LENGTH_UNITS, metersToMm, parseLengthInput } from '../../core/measurement-plan/index.ts'
+import type { LengthUnit } from '../../core/measurement-plan/types.ts'
 import { getLengthUnit, lengthUnitHint, setLengthUnit } from '../length-unit.ts'
 import {
   attempt,
@@ -158,14 +159,15 @@ export function chooseSide(state: EditorState, edgeIndex: number) {
 
 export function switchLengthUnit(state: EditorState) {
   keepNewlyTyped(state)
-  setLengthUnit(getLengthUnit() === 'cm' ? 'm' : 'cm')
+  const next = LENGTH_UNITS.indexOf(getLengthUnit()) + 1
+  setLengthUnit(LENGTH_UNITS[next % LENGTH_UNITS.length] as LengthUnit)
 }
 
 /** An unfinished 2 meant as metres must never be read again as 2 centimetres. */
 export function refillInNewUnit(state: EditorState) {
-  const formerHint = lengthUnitHint(getLengthUnit() === 'cm' ? 'm' : 'cm')
   // What was refused stays refused, but the advice is about the next number.
-  state.statusMessage = state.statusMessage.replace(formerHint, lengthUnitHint())
+  for (const unit of LENGTH_UNITS)
+    state.statusMessage = state.statusMessage.replace(lengthUnitHint(unit), lengthUnitHint())
   forgetTypedLength(state)
   syncMeasureInput(state)
   syncDiagonalInput(state)

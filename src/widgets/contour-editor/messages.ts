@@ -15,7 +15,7 @@ import type {
 } from '../../core/contour-measurement/types.ts'
 import { pointLabel } from '../../core/contour-sketch/index.ts'
 import type { ContourSketch } from '../../core/contour-sketch/types.ts'
-import { formatLengthInput } from '../../core/measurement-plan/index.ts'
+import { formatLength, UNIT_FACTS } from '../../core/measurement-plan/index.ts'
 import type { LengthUnit } from '../../core/measurement-plan/types.ts'
 import { measureEdgeParts } from './sides.ts'
 
@@ -160,11 +160,11 @@ function describeAdjustment(adjustment: FitAdjustment, room: MeasuredSketch): st
     return point ? `угол ${point} ${String(adjustment.fittedDeg).replace('.', ',')}°` : null
   }
   const name = measureNameForKey(room.sketch, adjustment.key)
-  const told = (decimals: number) =>
-    [adjustment.measuredMm, adjustment.fittedMm].map((mm) => formatLen(mm, room.unit, decimals))
-  const [measured, fitted] = told(2)
+  const told = (moreDecimals: number) =>
+    [adjustment.measuredMm, adjustment.fittedMm].map((mm) => formatLen(mm, room.unit, moreDecimals))
+  const [measured, fitted] = told(0)
   // Whole centimetres may hide the very correction that is to be accepted.
-  return name && `${name} ${told(measured === fitted ? 3 : 2).join(' → ')}`
+  return name && `${name} ${told(measured === fitted ? 1 : 0).join(' → ')}`
 }
 
 // --- A measurement that is probably wrong
@@ -304,10 +304,8 @@ function labelsForIds({ points }: ContourSketch, ids: readonly string[]): string
   return places.filter((place) => place >= 0).map(pointLabel)
 }
 
-export const formatLen = (mm: number, unit: LengthUnit, decimals = 2) =>
-  unit === 'cm'
-    ? `${formatLengthInput(mm, unit)} см`
-    : `${(mm / 1000).toFixed(decimals).replace('.', ',')} м`
+export const formatLen = (mm: number, unit: LengthUnit, moreDecimals = 0) =>
+  `${formatLength(mm, unit, moreDecimals)} ${UNIT_FACTS[unit].name}`
 
 /** A difference always reads in centimetres. */
 const formatCm = (mm: number) => `${String(Math.round(mm) / 10).replace('.', ',')} см`

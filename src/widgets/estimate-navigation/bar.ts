@@ -1,6 +1,8 @@
 // The fixed controls around the screens: the bar at the top with its actions, the room's tabs below
 // it, and the button that always leads on.
 
+import { UNIT_FACTS } from '../../core/measurement-plan/index.ts'
+import type { LengthUnit } from '../../core/measurement-plan/types.ts'
 import { $, el, icon } from '../dom.ts'
 import { estimateShell, ROOM_PARTS, roomCards, type Shell } from './shell.ts'
 
@@ -136,7 +138,7 @@ export function moveUnitSwitch({ doc }: Shell) {
   const caption = $(':scope > span', unitSwitch)
   if (caption) caption.hidden = true
   for (const button of unitSwitch.querySelectorAll<HTMLElement>('[data-unit]'))
-    button.textContent = button.dataset.unit === 'cm' ? 'см' : 'м'
+    button.textContent = UNIT_FACTS[button.dataset.unit as LengthUnit].name
   $('[data-account-settings]', doc)?.prepend(
     el('div', { className: 'company-setting-row' }, el('span', {}, TEXT.units), unitSwitch),
   )

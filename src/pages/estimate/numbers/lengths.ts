@@ -6,6 +6,7 @@ import {
   formatLengthLabel,
   metersToMm,
   parseLengthInput,
+  UNIT_FACTS,
 } from '../../../core/measurement-plan/index.ts'
 import { getLengthUnit } from '../../../widgets/length-unit.ts'
 
@@ -27,7 +28,7 @@ export const lenInput = (meters: unknown) =>
 
 export const lenInputMm = (mm: number | null | undefined) => formatLengthInput(mm, getLengthUnit())
 
-export const lenLabel = (caption: string) => `${caption}, ${getLengthUnit() === 'cm' ? 'см' : 'м'}`
+export const lenLabel = (caption: string) => `${caption}, ${UNIT_FACTS[getLengthUnit()].name}`
 
 /** A length as drawings show it. */
 export const lenText = (mm: number) => formatLengthLabel(mm, getLengthUnit())

@@ -128,9 +128,8 @@ function createMethodChoice(
 }
 
 function createRectangleBlock(room: EstimateRoom, act: Act) {
-  const isInCm = getLengthUnit() === 'cm'
-  const length = numberField(lenLabel('Длина'), isInCm ? 'например 520' : 'например 5,2')
-  const width = numberField(lenLabel('Ширина'), isInCm ? 'например 380' : 'например 3,8')
+  const length = numberField(lenLabel('Длина'), `например ${lenInputMm(5200)}`)
+  const width = numberField(lenLabel('Ширина'), `например ${lenInputMm(3800)}`)
   const isLocked = !takesLengthAndWidth(room)
   for (const { input } of [length, width]) {
     input.disabled = isLocked

@@ -35,7 +35,10 @@ const TEXT = {
     'Чертёж ещё не подтверждён — откройте его кнопкой «Нарисовать» и подтвердите замер. Схема появится здесь.',
   checkCutouts: 'Схема · проверьте вырезы',
   checkContour: 'Схема · проверьте контур',
-  lengthsInCm: 'Длины на схеме — в сантиметрах.',
+  lengthsIn: {
+    cm: 'Длины на схеме — в сантиметрах.',
+    m: '', // Each length names them.
+  },
   noAreaForCutouts: 'Площадь не посчитана — вырез не помещается в контур.',
   noArea: 'Площадь и периметр не посчитаны — контур некорректен.',
   badContour: 'Контур некорректен.',
@@ -128,9 +131,10 @@ export function schemePanelHtml(room: EstimateRoom): string {
 
 // --- Legends
 
-/** Metres are written beside each length. */
-export const unitNoteHtml = (className: string) =>
-  getLengthUnit() === 'cm' ? `<p class="${className}">${TEXT.lengthsInCm}</p>` : ''
+export function unitNoteHtml(className: string): string {
+  const note = TEXT.lengthsIn[getLengthUnit()]
+  return note && `<p class="${className}">${note}</p>`
+}
 
 export function cutoutsLegendHtml({ vertices, cutouts = [] }: RoomMeasurement): string {
   if (cutouts.length === 0) return ''

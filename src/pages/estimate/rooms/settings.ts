@@ -67,7 +67,7 @@ export function createIncludeRow(room: EstimateRoom) {
 export function createHeightField(room: EstimateRoom): Node {
   const { measurement } = room
   const caption = `${lenLabel('Высота потолка')} (необязательно)`
-  const { wrap, input } = numberField(caption, getLengthUnit() === 'cm' ? '275' : '2,75')
+  const { wrap, input } = numberField(caption, lenInputMm(2750))
   const storedText = () => lenInputMm(measurement.heightMm)
   input.value = storedText()
   // Before another unit counts: what is left unfinished would be read in it.
