@@ -36,7 +36,7 @@ export function workRow({ work, currency, hasSource, editable, onEdit, onDelete 
     inputMode: 'decimal',
     value:
       badPrices.get(work) ??
-      (work.unitPriceKopecks === null ? '' : formatRubles(work.unitPriceKopecks)),
+      (work.unitPriceKopecks === null ? '' : formatRubles(work.unitPriceKopecks).replace('.', ',')),
   })
   price.setCustomValidity(badPrices.has(work) ? BAD_PRICE : '')
   const row = el(
