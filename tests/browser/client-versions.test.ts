@@ -1,7 +1,7 @@
 import type { Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { openOrders } from './estimate-page.ts'
-import { caughtUp, createGate, useSite } from './site.ts'
+import { caughtUp, createGate, MODULE, useSite } from './site.ts'
 
 const site = useSite()
 
@@ -137,4 +137,22 @@ test('a version whose answer was lost is fixed once, unless it was revoked since
 
   await fixUnheard(() => openOrder(page, FLAT))
   expect(await line.textContent()).toBe(`Предыдущая смета: ${lost}`)
+})
+
+test('whoever fixes a ceiling that was changed after its picture had been chosen is told of the room', async () => {
+  const { page, context } = await openOrders(site, 'owner')
+  const path = `${site.web}/api/admin/estimates/${FLAT}`
+  const roomDetails = { features: [], notes: '', buildNotes: '' }
+  const order = { photoId: 'photo-living-room', solutionId: 'ceiling-classic', roomDetails }
+  const ordered = await context.request.post(`${path}/rooms/living-room/visualization`, {
+    data: { ...order, idempotencyKey: 'picture' },
+  })
+  const { estimate } = await ordered.json()
+  estimate.rooms[0].ceilingSelection = 'Глянец чёрный'
+  await context.request.put(path, {
+    data: { moduleKey: MODULE, expectedRevision: estimate.revision, estimate },
+  })
+  await openOrder(page, FLAT)
+  await page.getByRole('button', { name: 'Зафиксировать смету и получить ссылку' }).click()
+  await page.getByText('клиенту. «Гостиная»: материал потолка изменён после выбора').waitFor()
 })

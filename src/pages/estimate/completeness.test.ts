@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { memoryStorage, storedKeys } from '../../../tests/memory-storage.ts'
 import { leaveAsFound } from '../../../tests/state-as-found.ts'
 import type { EstimateDraft, EstimateItem, EstimateRoom } from '../../core/estimate-model/types.ts'
+import { buildCircle } from '../../core/measurement-plan/index.ts'
 import { cloneRoomWithoutAttachments } from '../../data/data-source/decisions.ts'
 import { findFirstIncompleteTarget, isRoomUnfinished } from './completeness.ts'
 import { emptyDraft } from './facts.ts'
@@ -26,6 +27,8 @@ beforeEach(() => {
     card: part('card'),
     lengthInput: part('length'),
     widthInput: part('width'),
+    diameterInput: part('diameter'),
+    onlyChosenMethod: () => null,
     schemeContainer: part('plan'),
     itemsContainer: part('lines'),
     roomDiscountValueInput: part('room discount'),
@@ -91,6 +94,13 @@ const cases: [
     /^«Кухня»: проверьте размеры/,
     'card',
     'length',
+  ],
+  [
+    'a round room whose diameter nobody has finished',
+    { rooms: [roomOf(buildCircle({ diameterMm: 3000 }), { dimensionsConfirmed: false })] },
+    /^«Кухня»: подтвердите/,
+    'card',
+    'diameter',
   ],
   ['a room without lines', room({ items: [] }), /^«Кухня»: добавьте/, 'lines', null],
   [

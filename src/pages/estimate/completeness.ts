@@ -7,6 +7,7 @@ import { isRoomIncluded, roomById } from './facts.ts'
 import { parseLenMm } from './numbers/lengths.ts'
 import { advanceOf, discountOf, priceOf, quantityOf, sizeOf } from './numbers/places.ts'
 import { faultAt, hasUnreadNumberIn } from './numbers/typed.ts'
+import { measurementMethodOf } from './rooms/card-measurement.ts'
 import { type RoomDom, SIZE_FIELDS } from './rooms/room-dom.ts'
 import { computeLocalSummary } from './rooms/summary.ts'
 import { type LocalSummary, openDraft, state } from './state.ts'
@@ -111,11 +112,19 @@ function checkTypedSizes({ rooms }: EstimateDraft): IncompleteTarget | null {
 
 function checkSizes(_draft: EstimateDraft, { unconfirmedMeasurementRooms: [id] }: LocalSummary) {
   return inRoom(id, (room, dom) => ({
-    input:
-      [dom?.lengthInput, dom?.widthInput].find((side) => side && !parseLenMm(side.value)) ??
-      dom?.lengthInput,
+    input: sizeField(room, dom),
     message: `${quoted(room)}: ${TEXT.unconfirmed}`,
   }))
+}
+
+/** Where the first size is missing, among those by which the room is measured. */
+function sizeField(room: EstimateRoom, dom: RoomDom | undefined) {
+  if (!dom) return
+  const method = dom.onlyChosenMethod() ?? measurementMethodOf(room)
+  if (method === 'circle') return dom.diameterInput
+  return parseLenMm(dom.lengthInput.value) && !parseLenMm(dom.widthInput.value)
+    ? dom.widthInput
+    : dom.lengthInput
 }
 
 function checkContours(_draft: EstimateDraft, { invalidMeasurementRooms: [id] }: LocalSummary) {
@@ -127,7 +136,7 @@ function checkContours(_draft: EstimateDraft, { invalidMeasurementRooms: [id] }:
 
 function checkUnits({ rooms }: EstimateDraft) {
   return inRoom(rooms.filter(isRoomIncluded).find(isTinyRoom)?.id, (room, dom) => ({
-    input: dom?.lengthInput,
+    input: sizeField(room, dom),
     message: `${quoted(room)}: ${TEXT.tiny}`,
   }))
 }
@@ -221,4 +230,4 @@ function inRoom(
   return { input, scrollTarget, message }
 }
 
-const quoted = ({ name }: EstimateRoom) => `«${name.trim() || TEXT.unnamedRoom}»`
+export const quoted = ({ name }: EstimateRoom) => `«${name.trim() || TEXT.unnamedRoom}»`

@@ -4,12 +4,14 @@ import { createRepeatKey } from '../../../data/repeat-key.ts'
 import { requestService } from '../../../data/service-request.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { refusalOf } from '../../../widgets/failures.ts'
-import { findFirstIncompleteTarget } from '../completeness.ts'
+import { findFirstIncompleteTarget, quoted } from '../completeness.ts'
+import { isRoomIncluded } from '../facts.ts'
 import { clearFieldError, showFieldError } from '../field-error.ts'
+import { visualizationOf } from '../rooms/visualisation/form.ts'
 import { saveAndSettle, whyNotSaved } from '../saving/saving.ts'
 import { openNewerVersion } from '../saving/server-changes.ts'
 import { authHeaders, isAuthenticated, networkFeaturesAvailable } from '../session.ts'
-import { keepsDocument, state } from '../state.ts'
+import { keepsDocument, openDraft, state } from '../state.ts'
 import {
   type EstimateRelease,
   loadEstimateReleases,
@@ -30,6 +32,8 @@ const TEXT = {
   refused: 'Не удалось зафиксировать смету.',
   createdForOther: 'Версия предыдущей сметы зафиксирована. Ссылка — в её списке версий.',
   created: 'Версия зафиксирована. Ссылку можно открыть и отправить клиенту.',
+  checkPicture: (rooms: string) =>
+    `${rooms}: материал потолка изменён после выбора картинки — проверьте, подходит ли она ещё.`,
 }
 
 export async function createEstimateRelease(): Promise<void> {
@@ -76,8 +80,16 @@ async function release(id: string): Promise<string> {
   if (id !== state.id) return answer.ok ? TEXT.createdForOther : ofFormerOrder(refusal)
   if (!answer.ok) return leadToIncompleteField() ? TEXT.incomplete : refusal
   void loadEstimateReleases()
-  return TEXT.created
+  const rooms = roomsWithFormerPicture()
+  return rooms ? `${TEXT.created} ${TEXT.checkPicture(rooms)}` : TEXT.created
 }
+
+/** There the client reads of one ceiling beside the picture of another. */
+const roomsWithFormerPicture = () =>
+  openDraft()
+    .rooms.filter((room) => isRoomIncluded(room) && visualizationOf(room.id).needsReview)
+    .map(quoted)
+    .join(', ')
 
 const versionKey = createRepeatKey()
 
