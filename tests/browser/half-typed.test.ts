@@ -185,3 +185,36 @@ test('who completes a marked number by its last digits gets no small total witho
     expect(await total(next)).toBe(isMarked ? 'Черновик — итог неполный' : 'Итог полный')
   }
 })
+
+test('a paper that may lack a number is opened after one question, also when the browser refuses its tab', async () => {
+  const { page, context } = await openEstimate()
+  await page.clock.resume()
+  const questions: string[] = []
+  page.on('dialog', (question) => {
+    questions.push(question.message())
+    void (questions.length > 2 ? question.accept() : question.dismiss())
+  })
+  const print = () => page.locator('#print-link').dispatchEvent('click')
+  for (const [tab, label, unread, meant] of [
+    ['Замер', 'Длина, см', '4x', '420'],
+    ['Смета', 'Кол-во', '6+2', '8'],
+  ] as const) {
+    const field = await inRoom(tab, label)(page)
+    await field.fill(unread)
+    await print()
+    await field.fill(meant)
+  }
+  expect(questions).toEqual(Array(2).fill(expect.stringMatching(/^Отмеченное число не прочитано/)))
+  expect(context.pages()).toHaveLength(1)
+
+  await (await inRoom('Смета', 'Цена, ₽')(page)).fill('1 500 + 20')
+  await page.evaluate(() => {
+    window.open = () => null
+  })
+  await print()
+  await saveStatus(page, 'нажмите кнопку ещё раз')
+  const paper = context.waitForEvent('page')
+  await print()
+  await (await paper).waitForURL(/estimate-print/)
+  expect(questions).toHaveLength(3)
+})

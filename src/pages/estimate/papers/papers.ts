@@ -1,16 +1,25 @@
 // The estimate on paper: what was typed last is stored first, since print and PDF show what is stored.
 
+import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
+import { MIN_EDGE_MM } from '../../../core/measurement-plan/index.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { showNotice } from '../../../widgets/notices.ts'
+import { typedSizes } from '../begun-forms.ts'
+import { isRoomIncluded } from '../facts.ts'
+import { parseLenMm } from '../numbers/lengths.ts'
+import { numbersIn, orderNumbersIn } from '../numbers/places.ts'
+import { faultAt } from '../numbers/typed.ts'
 import { isServiceBehind } from '../saving/conflict.ts'
 import { isSyncConflictOpen } from '../saving/conflict-host.ts'
 import { hasPendingInput, saveAndSettle, whyNotSaved } from '../saving/saving.ts'
 import { openNewerVersion } from '../saving/server-changes.ts'
-import { state } from '../state.ts'
+import { openDraft, state } from '../state.ts'
 import { setQuietStatus, setSaveStatus } from '../status-lines.ts'
 import { generateLocalPdf } from './pdf.ts'
 
 const TEXT = {
+  markedNumber:
+    'Отмеченное число не прочитано или не дописано, в печати его может не быть. Всё равно открыть печать?',
   savingForPrint: 'Сохраняю перед печатью…',
   savingForPdf: 'Сохраняю перед PDF…',
   printConflict: 'Не удалось открыть печать: смета изменена в другой вкладке. Обновите страницу.',
@@ -28,16 +37,34 @@ let readyToPrint = ''
 
 export function saveBeforePrint(event: MouseEvent) {
   const { id, revision, conflict } = state
-  // In a conflict the service prints the version that it holds, unless it was restored from a backup without the one
-  // on the screen.
-  if (id === null || (conflict && !isServiceBehind())) return
+  if (id === null) return
   const isReady = readyToPrint === `${id} ${revision}` && !hasPendingInput()
   readyToPrint = ''
   if (isReady) return
+  // Before there is a tab, which would cover the question.
+  if (hasMarkedNumber() && !confirm(TEXT.markedNumber)) return event.preventDefault()
+  // In a conflict the service prints the version that it holds, unless it was restored from a backup without the one
+  // on the screen.
+  if (conflict && !isServiceBehind()) return
   event.preventDefault()
   // At once: after a request Safari would not take the tab for an answer to the press.
   const tab = window.open('', '_blank')
   void printSaved(byId<HTMLAnchorElement>('print-link').href, tab)
+}
+
+/** Of those that go on paper. */
+function hasMarkedNumber(): boolean {
+  const draft = openDraft()
+  const rooms = draft.rooms.filter(isRoomIncluded)
+  const places = [...orderNumbersIn(draft), ...rooms.flatMap(numbersIn)]
+  return places.some(faultAt) || rooms.some(hasRefusedSize)
+}
+
+/** A length that its room could not take is known to the card alone. */
+function hasRefusedSize({ id }: EstimateRoom): boolean {
+  const dom = state.roomDom.get(id)
+  const typed = dom ? typedSizes(dom).filter(({ isHalfTyped }) => isHalfTyped) : []
+  return typed.some(({ text }) => text.trim() && (parseLenMm(text) ?? 0) < MIN_EDGE_MM)
 }
 
 async function printSaved(address: string, tab: Window | null) {
