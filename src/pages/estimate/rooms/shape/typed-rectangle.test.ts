@@ -201,3 +201,18 @@ test('walls that were typed before the room was drawn from another corner are no
     undoContourAction(room)
   }
 })
+
+test.each([
+  [0, 0],
+  [0, 3000],
+])('over a rectangle of %i × %i mm, as a foreign document may hold, a drawing is taken', (x, y) => {
+  const flat = [
+    { id: 'A', xMm: 0, yMm: 0 },
+    { id: 'B', xMm: x, yMm: 0 },
+    { id: 'C', xMm: x, yMm: y },
+    { id: 'D', xMm: 0, yMm: y },
+  ]
+  const room = roomOf(flat)
+  takeDrawing(room, { sketch: createSketch(), measurement: createMeasurement() }, drawn(1))
+  expect(room.measurement.vertices).toEqual(solvedContour(drawn(1)))
+})

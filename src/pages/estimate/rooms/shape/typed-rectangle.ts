@@ -45,7 +45,8 @@ export function formerNames(former: Contour, vertices: Contour): CornerNames | n
   const spanMm = (places: number[]) => Math.max(...places) - Math.min(...places)
   const lengthMm = spanMm(corners.map(({ xMm }) => xMm))
   const widthMm = spanMm(corners.map(({ yMm }) => yMm))
-  if (isTurned(formerSize, { lengthMm, widthMm })) return null
+  // A foreign document may hold one without an area.
+  if (!lengthMm || !widthMm || isTurned(formerSize, { lengthMm, widthMm })) return null
   const typed = rectangleOver(former, { lengthMm, widthMm })
   const isThere = ({ id, xMm, yMm }: ContourVertex) =>
     typed.some((corner) => corner.id === id && corner.xMm === xMm && corner.yMm === yMm)
