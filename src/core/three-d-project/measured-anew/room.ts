@@ -1,13 +1,13 @@
 // A room beside itself as it was measured before: where its walls are now, and how it lies on the plan.
 
 import type { ContourVertex, Point } from '../../measurement-plan/types.ts'
-import { movesOfPlan } from '../../new-contour/moved-walls.ts'
+import { MEASURED_AGAIN_MM, movesOfPlan } from '../../new-contour/moved-walls.ts'
 import { wallPolyline } from '../../room-spec/index.ts'
 import { toPlan } from '../../room-spec/outline.ts'
 import { dist, distanceToBoundary, lerp, polygonEdges } from '../../room-spec/polygons.ts'
 import type { PlanPoint, RoomSpec, SpecWall } from '../../room-spec/types.ts'
 import type { ProjectRoom } from '../rules.ts'
-import { linesOf, MEETING_M, namedAs, turnOfMostCorners } from './same-corners.ts'
+import { linesOf, namedAs, turnOnto } from './same-corners.ts'
 import {
   LEAST_TURN_DEG,
   type Line,
@@ -43,7 +43,8 @@ export function remeasured(
   // A room that is drawn in its project has no other measurement.
   if (!former || !after) return { turn: NO_TURN, sides: [], differenceM: 0 }
   const before = namedAs(after, former)
-  const turn = turnOfPlan(before, after)
+  const isSameWay = former.winding === after.winding
+  const turn = isSameWay ? turnOfPlan(before, after) : straightened(turnOnto(after, former))
   const corners = before.vertices.map((corner) => turnedPlace(corner, turn))
   return {
     turn,
@@ -97,17 +98,15 @@ const lineOf = ({ index }: SpecWall, room: RoomSpec, other = room) =>
 
 /**
  * The wall that is now the first one tells how the room is turned, or else the longest that has kept its length: of any
- * other nobody knows which end has stayed. Where it was measured the other way round, its corners tell.
+ * other nobody knows which end has stayed.
  */
 function turnOfPlan(before: RoomSpec, after: RoomSpec): Turn {
-  if (before.winding !== after.winding)
-    return straightened(turnOfMostCorners(before, after) ?? fromUpperLeft(before, after))
   const moves = movesOfPlan(contourOf(before), contourOf(after), LEAST_TURN_DEG) ?? []
   const walls = moves.map(({ wallId, from, to }) => {
     const [then, now] = [lineAt(from), lineAt(to)]
     const isFirst = wallId === after.walls[0]?.id
     const changeM = Math.abs(dist(...now) - dist(...then))
-    const weight = changeM > MEETING_M ? -changeM : dist(...then)
+    const weight = changeM * 1000 > MEASURED_AGAIN_MM ? -changeM : dist(...then)
     return { turn: turnBetween(then, now), weight: isFirst ? Number.POSITIVE_INFINITY : weight }
   })
   const [wall] = walls.sort((one, other) => other.weight - one.weight)
@@ -116,13 +115,6 @@ function turnOfPlan(before: RoomSpec, after: RoomSpec): Turn {
 
 const straightened = (turn: Turn): Turn =>
   Math.abs(turn.degrees) < LEAST_TURN_DEG ? { ...turn, degrees: 0 } : turn
-
-/** As it lay, where nothing tells how it lies now. */
-const fromUpperLeft = ({ bounds: then }: RoomSpec, { bounds: now }: RoomSpec): Turn => ({
-  degrees: 0,
-  from: { x: then.minX, z: then.minZ },
-  to: { x: now.minX, z: now.minZ },
-})
 
 const contourOf = ({ vertices }: RoomSpec): ContourVertex[] =>
   vertices.map(({ id, x, z }) => ({ id, xMm: Math.round(x * 1000), yMm: Math.round(z * 1000) }))

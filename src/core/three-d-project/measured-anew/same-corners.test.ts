@@ -16,7 +16,7 @@ const FROM_THIRD = '0 0, 3000 0, 3000 4000, -2000 4000, -2000 -500, 0 -500'
 /** The walls of the plan, from its first corner the other way round. */
 const OTHER_WAY = '0 0, 4500 0, 4500 -5000, 500 -5000, 500 -2000, 0 -2000'
 /** No wall is as long as it was. */
-const OTHER_WAY_AND_SIZE = '0 0, 8300 0, 8300 -6200, 3800 -6200, 3800 -7400, 0 -7400'
+const OTHER_WAY_AND_SIZE = '0 0, 4900 0, 4900 -5600, 700 -5600, 700 -2300, 0 -2300'
 const DICTATED = 'w1 w2 w3 w4 w5 w6'
 const DRAWN = 'a b c d e f'
 
@@ -126,7 +126,7 @@ test.each<[how: string, names: string, plan: string, namesNow: string, places: s
     DRAWN,
     OTHER_WAY_AND_SIZE,
     'g h i j k l',
-    ['4.67 -5.4 90', '3 -5.4 0', '2 -4.4 0', '1 -5.4', '1 -6.4', '3 -5.4'],
+    ['2.2 -5.27 -180', '2.2 -3.3 90', '3.2 -2.3 90', '2.2 -1.3', '1.2 -1.3', '2.2 -3.3'],
   ],
 ])(
   'a room is %s: all keeps its place in it, and comes back',
@@ -146,8 +146,8 @@ test.each<[how: string, plan: string, view: string[] | null, targets: string[]]>
   [
     'the other way round, with other lengths',
     OTHER_WAY_AND_SIZE,
-    null,
-    ['floor-corner-99', `${DOOR}-tr`],
+    ['D', 'E'],
+    ['floor-corner-3', `${DOOR}-tr`],
   ],
 ])(
   'photos of a room that is dictated again %s name the same corners',
@@ -168,6 +168,8 @@ test.each<[how: string, plan: string, view: string[] | null, targets: string[]]>
 /** Of the short wall on the right. */
 const ROUND = [120, 'out']
 test.each<[how: string, plan: string, roundNow: number | null, place: string, niche: number]>([
+  ['once more, a little otherwise', '0 0, 5030 0, 5030 3560, 0 3560', null, '4.73 2 90', 1],
+  ['from another corner, longer', '0 0, 3600 0, 3600 5400, 0 5400', null, '1.6 5.1 0', 2],
   ['the other way round, longer', '0 0, 3600 0, 3600 -5700, 0 -5700', null, '1.6 -0.3 0', 0],
   ['the other way round, larger', '0 0, 3700 0, 3700 -5100, 0 -5100', null, '1.7 -0.3 0', 0],
   ['from another corner', '0 0, 3600 0, 3600 5000, 0 5000', null, '1.6 4.7 0', 2],
