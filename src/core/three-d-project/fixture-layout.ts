@@ -137,17 +137,18 @@ function furnitureTest(room: ProjectRoom, clearance = FURNITURE_CLEARANCE_M): Pl
   return (point) => !tall.some((item) => pointInOrNearItem(point, item, clearance - DECIMAL_ERROR))
 }
 
-/** Worked out once: a measured room and a drawn contour are new values when they change. */
-const clientRooms = new WeakMap<object, RoomPlacementContext | null>()
+/** Worked out once for each height: a measured room and a drawn contour are new values when they change. */
+const clientRooms = new WeakMap<object, { height: number; client: RoomPlacementContext | null }>()
 
 function clientRoom(room: ProjectRoom): RoomPlacementContext | null {
+  const { height } = room
   const key = room.roomSpec ?? room.contour
   const known = clientRooms.get(key)
-  if (known !== undefined) return known
+  if (known?.height === height) return known.client
   const spec = roomSpecOf(room)
-  const context = spec ? designRoom(spec) : null
-  clientRooms.set(key, context)
-  return context
+  const client = spec ? designRoom(spec) : null
+  clientRooms.set(key, { height, client })
+  return client
 }
 
 const furnishedRooms = new WeakMap<object, RoomPlacementContext>()

@@ -9,6 +9,7 @@ import {
   cutsCeiling,
   fixturePositionsFor,
   itemFitsRoom,
+  keepsPlacesForClient,
   newProjectDesign,
   normaliseClientObstacle,
   openingFits,
@@ -178,6 +179,14 @@ describe('lamps', () => {
     expect(lamps).toHaveLength(6)
     for (const { z } of lamps) expect(z - (wall?.z ?? 0)).toBeGreaterThan(curtainNiche.depth)
     expect(checkedPositionsFor(room, { kept: lay(drawn(), 6), count: 6 })).toEqual(lamps)
+  })
+  test('a client has them in their places until a lower ceiling comes near a wardrobe', () => {
+    const contour = rectangleContour(3.3, 1.6)
+    const obstacles = [thing({ type: 'wardrobe', height: 2.5, x: 0.2, z: -0.3 })]
+    const room = { ...newProjectDesign(), contour, obstacles, spots: 8 }
+    const design = { ...room, fixturePositions: lay(room, 8) }
+    const keepsPlaces = (height: number) => keepsPlacesForClient({ ...design, height })
+    expect([2.7, 2.6, 2.7].map(keepsPlaces)).toEqual([true, false, true])
   })
   test('a chandelier hangs in the middle, or as near to it as can be', () => {
     const wish = { kept: [], count: 6, category: 'chandelier' }
