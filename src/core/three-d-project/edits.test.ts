@@ -115,6 +115,16 @@ test('a light line stays in the room, whatever else is in its way', () => {
   expect(withLightLine(room, { length: 5, angle: 90 }, adding).error).toMatch(/внутри контура/)
 })
 
+test('a second press adds no second light line in the same place, but an edited one may come there', () => {
+  const once = withLightLine(design(), { length: 3 }, adding).value ?? []
+  const room = design({ lightLines: once })
+  expect(withLightLine(room, { length: 3 }, adding).value).toEqual(once)
+  const lightLines = withLightLine(room, { length: 3, z: 1 }, adding).value ?? []
+  const editedId = lightLines[1]?.id ?? ''
+  const edited = withLightLine(design({ lightLines }), { length: 3 }, { editedId, newId })
+  expect(edited.value).toEqual([...once, { ...once[0], id: editedId }])
+})
+
 describe('furniture is moved', () => {
   const chest = thing({ type: 'sideboard', x: 1.8 }) // 1.2 m wide: it touches the wall at 1.9.
   const shelf = thing({ type: 'kitchen_wall', z: 1 })

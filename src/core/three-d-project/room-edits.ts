@@ -127,10 +127,14 @@ export function withLightLine(
   if (editedId === null && lightLines.length >= PROJECT_LIMITS.lightLines)
     return { error: TEXT.manyLines }
   const line = normaliseLightLine({ ...typed, id: editedId }, newId)
-  return itemFitsPolygon(lightLineFootprint(line), contour)
-    ? { value: withEntry(lightLines, line) }
-    : { error: TEXT.lineLeavesRoom }
+  if (!itemFitsPolygon(lightLineFootprint(line), contour)) return { error: TEXT.lineLeavesRoom }
+  // A second press would order twice what is seen once.
+  const isThere = editedId === null && lightLines.some((other) => isSamePlace(other, line))
+  return { value: isThere ? lightLines : withEntry(lightLines, line) }
 }
+
+const isSamePlace = (one: ProjectLightLine, other: ProjectLightLine) =>
+  (['x', 'z', 'length', 'angle'] as const).every((field) => one[field] === other[field])
 
 interface Edited {
   /** Null: a new one is being added. */
