@@ -21,7 +21,7 @@ interface Best {
   cuts: Map<string, Phrase[]>
 }
 
-export function agreedPhrases(words: readonly Word[], read: Reader<Proposed>): Phrase[] {
+export function agreedPhrases(words: readonly Word[], read: Reader<Proposed | null>): Phrase[] {
   if (words.length > MAX_WORDS) return []
   const best: Best[] = []
   best[words.length] = { cost: 0, cuts: new Map([['', []]]) }
@@ -29,7 +29,9 @@ export function agreedPhrases(words: readonly Word[], read: Reader<Proposed>): P
     const choices = [
       withoutWord(words[at] as Word, best[at + 1] as Best),
       ...read(words, at).map(({ value, end, isOdd }) => {
-        const { cost, cuts } = withPhrase({ at, end, proposed: value }, best[end] as Best)
+        const rest = best[end] as Best
+        // Null makes sense and proposes nothing: these words are left over as well.
+        const { cost, cuts } = value ? withPhrase({ at, end, proposed: value }, rest) : rest
         return { cost: cost + (isOdd ? 1 : 0), cuts }
       }),
     ]

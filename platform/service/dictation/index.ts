@@ -38,7 +38,7 @@ export function understandRoom(
   const words = splitWords(text)
   const agreed = agreedPhrases(
     words,
-    either(roomPhrase, shapePhrase, workPhrase(works, currency), note),
+    either<Proposed | null>(roomPhrase, shapePhrase, workPhrase(works, currency), note),
   )
   // "На второй стене" means nothing until the walls have been walked.
   const hasWalk = agreed.some(({ proposed }) => proposed.walk)

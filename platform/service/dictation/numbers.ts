@@ -53,7 +53,7 @@ const FOLLOWERS: Record<Rank, Rank[]> = {
   ones: [],
 }
 
-const thousands = word(/^тысяч[аиу]?$/)
+const thousands = word(/^тысяч[аеиу]?$/)
 
 /** Every whole number that can end somewhere from here on. */
 export const wholeNumber: Reader<number> = (words, at) => {

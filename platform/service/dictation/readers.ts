@@ -48,9 +48,10 @@ function sequence<Values extends unknown[]>(readers: Readers<Values>, end: RegEx
         const isOver = before.end > at && end.test(words[before.end - 1]?.pause || ' ')
         // Beyond the pause there is nothing, which still suits what may be missing.
         const next = isOver ? read([], 0) : read(words, before.end)
-        return next.map(({ value, end }) => ({
+        return next.map(({ value, end, isOdd }) => ({
           value: [...before.value, value],
           end: isOver ? before.end : end,
+          isOdd: isOdd || before.isOdd,
         }))
       })
     return readings as Reading<Values>[]
@@ -70,9 +71,9 @@ export const maybe =
 export const turned =
   <Value, Result>(read: Reader<Value>, turn: (value: Value) => Result | null): Reader<Result> =>
   (words, at) =>
-    read(words, at).flatMap(({ value, end }) => {
-      const result = turn(value)
-      return result === null ? [] : [{ value: result, end }]
+    read(words, at).flatMap((reading) => {
+      const value = turn(reading.value)
+      return value === null ? [] : [{ ...reading, value }]
     })
 
 /** At least once; `limit` keeps a long speech from having endless readings. */

@@ -1,5 +1,6 @@
 // Works and their quantities, by the names of the company's price list: "шесть светильников", "карниз три
-// двадцать", "подключение люстры".
+// двадцать", "подключение люстры". A number before a work counts it. Where a length may have taken that number and
+// left the work none, both are weighed, and only an ending that comes from counting decides.
 
 import type { VoiceItem } from '../../../src/data/voice-proposal.ts'
 import { area, lengthWithUnit } from './lengths.ts'
@@ -11,13 +12,12 @@ import {
   longest,
   maybe,
   type Reader,
-  type Reading,
   turned,
   type Word,
   word,
 } from './readers.ts'
 import type { Proposed } from './room-phrases.ts'
-import { splitWords } from './words.ts'
+import { isNumber, splitWords } from './words.ts'
 
 export interface PricedWork {
   label: string
@@ -40,14 +40,18 @@ const SYNONYMS: [said: string, listed: string][] = [
 ]
 
 /** Prices are named in roubles, so an estimate in another currency hears none. */
-export function workPhrase(works: readonly PricedWork[], currency: string): Reader<Proposed> {
+export function workPhrase(
+  works: readonly PricedWork[],
+  currency: string,
+): Reader<Proposed | null> {
   const price = currency === 'RUB' ? rubles : () => []
   const listed = works
     .map((work) => ({ work, words: splitWords(work.label).map(({ text }) => text) }))
     .filter(({ words }) => words.length > 0)
   const stems = listed.map(({ words }) => new Set(words.map(stemOf)))
   const worksWith = (text: string) => stems.filter((own) => own.has(stemOf(text))).length
-  return either(
+  const isCounted = endingsOfCounting(listed.map(({ words }) => words[0] ?? ''))
+  return either<Proposed | null>(
     ...listed.flatMap(({ work, words }) => {
       const short =
         words.length === 1 ? words : words.filter((text) => isThing(text) && worksWith(text) === 1)
@@ -56,7 +60,10 @@ export function workPhrase(works: readonly PricedWork[], currency: string): Read
           worksWith(said) === 0 && short.some((text) => stemOf(text) === stemOf(name)),
       ).map(([said]) => said)
       const names = [words, ...[...short, ...others].map((text) => [text])]
-      return [...names.map((name) => readWork(work, name, price)), readSingle(work, words, price)]
+      return [
+        ...names.map((name) => readWork(work, name, price, countBefore(isCounted))),
+        ...(isMeasured(work.unit) ? [] : [readUncounted(work, names, price, isCounted)]),
+      ]
     }),
   )
 }
@@ -68,110 +75,101 @@ function readWork(
   { label, unit }: PricedWork,
   name: string[],
   price: Reader<number>,
+  count: Reader<number>,
 ): Reader<Proposed> {
   const [first, ...rest] = name.map(listedWord) as [Reader<unknown>, ...Reader<unknown>[]]
-  const amount = quantityIn(unit)
+  const amount = isMeasured(unit) ? sizeIn(unit) : count
   const counted: Reader<number> = either(
     turned(atOnce(amount, first, ...rest), ([quantity]) => quantity as number),
-    amount === wholeNumber
-      ? countAfterName(name[0] ?? '', atOnce(first, ...rest))
-      : turned(
+    isMeasured(unit)
+      ? turned(
           inOrder(atOnce(first, ...rest), maybe(word(/^длин(а|ой)$/)), amount),
           ([, , quantity]) => quantity,
-        ),
+        )
+      : countAfterName(name[0] ?? '', atOnce(first, ...rest)),
     ...(rest.length > 0
       ? [turned(atOnce(first, amount, ...rest), ([, quantity]) => quantity as number)]
       : []),
   )
-  const work = turned(inOrder(counted, maybe(price)), ([quantity, unitPriceKopecks]) =>
+  return turned(inOrder(counted, maybe(price)), ([quantity, unitPriceKopecks]) =>
     quantity > 0 && quantity <= MAX_QUANTITY
       ? itemOf({ label, unit, quantity, unitPriceKopecks })
       : null,
   )
-  if (amount !== wholeNumber) return work
-  return (words, at) =>
-    work(words, at).flatMap((reading) => judgeCount(reading, name[0] ?? '', words, at))
 }
 
-/** "Сорок пять люстра", "светильников одна": there the number belongs to what stands beside it. */
-function judgeCount(
-  reading: Reading<Proposed>,
-  listed: string,
-  words: readonly Word[],
-  at: number,
-): Reading<Proposed>[] {
-  const [{ label, quantity, unitPriceKopecks }] = reading.value.items as [VoiceItem]
-  const before = wholeNumber(words, at).find(({ value }) => value === quantity)
-  const said = words[before?.end ?? at]?.text ?? ''
-  if (!before) return [{ ...reading, isOdd: quantity === 1 && isPlural(said, listed) }]
-  // "Две штуки светильников".
-  const count = countsPieces(words[before.end - 1]) ? 5 : quantity
-  const isFit = canCount(count, said, kindOf(listed, label))
-  // "Четыре семьдесят труба по пятьсот рублей" speaks of one.
-  if (!isFit && unitPriceKopecks !== null) return []
-  return [{ ...reading, isOdd: !isFit }]
+/** Whether the word there has its ending from the number before it. */
+type IsCounted = (words: readonly Word[], at: number) => boolean
+
+/** What a number makes of any word: "две люстры", "два светильника", "пять ламп". */
+const AGREES = /^([2-4]|три|четыре) .*[аяыи]$|^два .*[ая]$|^две .*[ыи]$|[^аяоеуюыи]$/
+
+/** Nobody calls one lamp "светильников", nor "ламп" where the price list says "лампа". */
+function endingsOfCounting(listed: string[]): IsCounted {
+  const names = [...listed, ...SYNONYMS.map(([said]) => said)].filter((name) => !/[ыи]$/.test(name))
+  const singulars = new Map(names.map((name) => [stemOf(name), name]))
+  return (words, at) => {
+    const [number, said = ''] = [words[at - 1], words[at]?.text]
+    const singular = singulars.get(stemOf(said)) ?? said
+    const isSeveral = said !== singular || /(ов|ев|ей|[ыи]х?)$/.test(said)
+    return countsPieces(number) || (isSeveral && AGREES.test(`${number?.text} ${said}`))
+  }
 }
 
 /** "Две штуки". */
 const countsPieces = (said: Word | undefined) => / шт/.test(said?.raw ?? '')
 
-const isMany = (count: number) => /(1.|[05-9])$/.test(String(count))
-
-/**
- * The endings of a word, or of its quality, after "два" and after "пять"; `other`: "кольцо", or a list that says
- * "светильники".
- */
-const COUNTED = {
-  masculine: { few: /([ая]|[ыи]х)$/, many: /(ов|ев|ей|[ыи]х)$/ },
-  feminine: { few: /([ыие]|[ыи]х)$/, many: /[^аяоеуюыиь]$/ },
-  other: { few: /([аяыие]|[ыи]х)$/, many: /[^аяоеуюыиь]$/ },
-}
-
-/** Nobody says "семьдесят труба" or "сорок два светильники". */
-function canCount(count: number, said: string, kind: keyof typeof COUNTED): boolean {
-  if (/^(бра|реле|жалюзи)$/.test(said)) return true
-  if (isMany(count)) return COUNTED[kind].many.test(said)
-  return /1$/.test(String(count)) ? !/(ов|ев|ей|ы|и)$/.test(said) : COUNTED[kind].few.test(said)
-}
-
-/** By its ending in the price list, which says "труба" and "LED лампа", but also "обход трубы". */
-function kindOf(listed: string, label: string): keyof typeof COUNTED {
-  const words = splitWords(label).map(({ text }) => text)
-  const before = words[words.indexOf(listed) - 1]
-  const isSubject = before === undefined || /^.{1,3}$|(ая|яя|ые)$/.test(before)
-  if (/[ая]$/.test(listed)) return isSubject ? 'feminine' : 'masculine'
-  if (/[ыи]$/.test(listed)) return isSubject ? 'other' : 'feminine'
-  if (/[ое]$/.test(listed)) return 'other'
-  return /(?<!тел)ь$/.test(listed) ? 'feminine' : 'masculine'
-}
+/** In "четыре сорок пять люстра" nothing is counted, in "четыре двадцать одна люстра" it may be. */
+const countBefore =
+  (isCounted: IsCounted): Reader<number> =>
+  (words, at) =>
+    wholeNumber(words, at).map(({ value, end }) => ({
+      value,
+      end,
+      isOdd: !/(?<!1)1$/.test(String(value)) && !isCounted(words, end),
+    }))
 
 const isPlural = (said: string, listed: string) =>
-  /([ыи]|^бра)$/.test(said) || (said !== listed && !/[аяоеую]$/.test(said))
+  /([ыи]|ов|ев|ей|^бра)$/.test(said) || (said !== listed && !/[аяоеую]$/.test(said))
 
 /** "Точек шесть", "обход трубы две штуки"; but "труба двадцать" is one pipe of that size. */
 function countAfterName(listed: string, name: Reader<unknown>): Reader<number> {
   const counted = turned(inOrder(name, wholeNumber), ([, count]) => count)
   return (words, at) =>
-    counted(words, at).filter(({ value: count, end }) => {
+    counted(words, at).flatMap(({ value: count, end }) => {
       const said = words[at]?.text ?? ''
       const isCounted = isPlural(said, listed) || count === 1 || countsPieces(words[end - 1])
-      return isCounted && count <= MAX_COUNT_AFTER_NAME
+      return isCounted && count <= MAX_COUNT_AFTER_NAME ? [{ value: count, end, isOdd: true }] : []
     })
 }
 
-/** A thing in the singular is one: "подключение люстры", "люстра". */
-function readSingle(
+/**
+ * A thing in the singular is one: "подключение люстры", "люстра". Of others nobody has said how many, if a length has
+ * taken the number before them.
+ */
+function readUncounted(
   { label, unit }: PricedWork,
-  words: string[],
+  names: string[][],
   price: Reader<number>,
-): Reader<Proposed> {
-  const isCounted = !isLength(unit) && !isArea(unit) && !/[ыи]$/.test(words[0] ?? '')
+  isCounted: IsCounted,
+): Reader<Proposed | null> {
+  const [words = []] = names
   const isLamp = words.some((text) => stemOf(text) === stemOf('люстра'))
   const exact = atOnce(...words.map(sameWord))
   const single = isLamp ? either<unknown>(exact, lamp) : exact
-  return turned(inOrder<[unknown, number | null]>(single, maybe(price)), ([, unitPriceKopecks]) =>
-    isCounted ? itemOf({ label, unit, quantity: 1, unitPriceKopecks }) : null,
+  const one = turned(
+    inOrder<[unknown, number | null]>(single, maybe(price)),
+    ([, unitPriceKopecks]) =>
+      /[ыи]$/.test(words[0] ?? '') ? null : itemOf({ label, unit, quantity: 1, unitPriceKopecks }),
   )
+  const anyName = either(...names.map((name) => atOnce(...name.map(listedWord))))
+  const some = inOrder<unknown[]>(anyName, maybe(price))
+  return (said, at) => {
+    const known = one(said, at)
+    const isBehindNumber = at > 0 && isNumber(said[at - 1] as Word)
+    if (known.length > 0 || !isBehindNumber || isCounted(said, at)) return known
+    return some(said, at).map(({ end }) => ({ value: null, end }))
+  }
 }
 
 const hanging = maybe(word(/^(подключить|повесить)$/))
@@ -186,10 +184,8 @@ const itemOf = (item: Omit<VoiceItem, 'catalogMatched'>): Proposed => ({
 const isArea = (unit: string) => /м²|м2|кв/i.test(unit)
 const isLength = (unit: string) => /^(м|м\.|пог.*|п\.? ?м\.?|м\.? ?п\.?)$/i.test(unit.trim())
 
-function quantityIn(unit: string): Reader<number> {
-  if (isArea(unit)) return area
-  return isLength(unit) ? metres : wholeNumber
-}
+const isMeasured = (unit: string) => isArea(unit) || isLength(unit)
+const sizeIn = (unit: string) => (isArea(unit) ? area : metres)
 
 /** "Карниз три двадцать две штуки" are two of them, not 3,22 m. */
 const metres = turned(
