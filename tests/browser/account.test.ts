@@ -289,7 +289,7 @@ test('a slip in a price is never saved as no price, also when the list is drawn 
   const module = site.service.state.modules.find(({ key }) => key === MODULE)
   const before = structuredClone(module?.prices)
   const price = page.getByLabel('Полотно, ₽/м²')
-  expect(await price.inputValue()).toBe('690.00')
+  expect(await price.inputValue()).toBe('690,00')
   await price.click({ position: { x: 4, y: 4 } }) // Before the first digit.
   await page.keyboard.type('10000000.00')
   expect(await price.inputValue()).toBe('10000000.00')
@@ -451,6 +451,23 @@ test('an estimate begun early takes the currency of the price list, and everybod
   await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('orders'))
   await begin('Смета по новым ценам')
   await expect.poll(priceOfNextLine).toBe('733')
+
+  const openRoom = async () => {
+    await page.locator('.estimate-overview-room').first().click()
+    await page.getByRole('tab', { name: 'Смета' }).click()
+  }
+  line.unitPriceKopecks = 74_400
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('orders'))
+  await page.getByText('Остальные заказы').click()
+  await page.locator('.estimate-order-open', { hasText: 'Следующая смета' }).click()
+  await openRoom()
+  await expect.poll(priceOfNextLine).toBe('744')
+  line.unitPriceKopecks = 75_500
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('home'))
+  await page.getByLabel('Действия со сметой').click()
+  await page.getByRole('button', { name: /^Дублировать/ }).click()
+  await openRoom()
+  await expect.poll(priceOfNextLine).toBe('755')
 })
 
 test.each([

@@ -4,6 +4,7 @@
 import type { Page, Route } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import { newProjectDesign } from '../../src/core/three-d-project/index.ts'
+import type { ThreeDProject } from '../../src/core/three-d-project/types.ts'
 import { leaveSceneEmpty, workWithoutEstimates } from './editor-page.ts'
 import { jpeg, saveStatus } from './estimate-page.ts'
 import {
@@ -83,6 +84,13 @@ async function newProject(page: Page): Promise<string> {
   const imageDataUrl = `data:image/jpeg;base64,${buffer.toString('base64')}`
   await request.post(`${path}/${project.id}/photos`, { data: { imageDataUrl } })
   return project.id
+}
+
+async function measuredProject(page: Page) {
+  const address = `${site.web}/api/admin/three-d-projects?module=${MODULE}`
+  const { projects } = await (await page.context().request.get(address)).json()
+  const { id, source } = projects.find((one: ThreeDProject) => one.source)
+  return { project: id, order: source.estimateId }
 }
 
 type Start = [
@@ -247,6 +255,46 @@ const starts: Start[] = [
     },
     threeDInAddress, // A reload would lead there.
     null,
+  ],
+  [
+    'a new estimate is begun after the 3D project of a link was lost',
+    async (page) => {
+      await lose(page, PROJECTS)
+      await open(page, '?threeD=1&project=any')
+      await saveStatus(page, 'Не удалось открыть проект')
+      await begin(page)
+    },
+    threeDInAddress,
+    null,
+  ],
+  [
+    'another order is tapped while that of a link into 3D is on its way',
+    async (page) => {
+      await signIn(site, page.context(), 'owner')
+      const { project, order } = await measuredProject(page)
+      const answerTapped = await holdRequests(page, ORDER)
+      const answerLinked = await holdRequests(page, `**/api/admin/estimates/${order}`)
+      await open(page, `?estimate=${order}&threeD=1&project=${project}`)
+      await page.locator('[data-id="estimate-demo-anna"] .estimate-order-open').tap()
+      answerLinked()
+      // What asks on for the link has three questions: its order, the project, and the order of that.
+      for (let question = 0; question < 3; question += 1) await caughtUp(page)
+      answerTapped()
+    },
+    async (page) => [await openOrder(page), await threeDInAddress(page)],
+    ['Кухня, Марина Белова', null],
+  ],
+  [
+    'a page is loaded anew before the order of its link has come',
+    async (page) => {
+      await holdRequests(page, ORDER)
+      await openLink(page)
+      await page.locator('.estimate-order-card').first().waitFor()
+      await page.unroute(ORDER)
+      await page.reload()
+    },
+    openOrder,
+    'Кухня, Марина Белова',
   ],
   [
     'the order of a link into 3D is lost, and then refused',

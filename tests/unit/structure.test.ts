@@ -70,11 +70,14 @@ test('only the files that draw in 3D name its library', () => {
   expect(named.filter((file) => !mayNameTheLibrary.test(file.split(sep).join('/')))).toEqual([])
 })
 
-test('a late answer reaches the open 3D project through its record only', () => {
-  const mayWrite = ['state.ts', 'project/record.ts'].map((file) => `src/pages/three-d/${file}`)
+test.each([
+  ['a late answer reaches the open 3D project', 'three-d', 'project/record.ts'],
+  ['how far an estimate is stored is noted', 'estimate', 'saving/progress.ts'],
+])('%s through its record only', (_, page, record) => {
+  const mayWrite = ['state.ts', record].map((file) => `src/pages/${page}/${file}`)
   const writes = /\bwritableState\b|Object\.assign\(\s*state(\.(design|stored|savedDesign))?\s*,/
   const writers = sources
     .map((file) => file.split(sep).join('/'))
-    .filter((file) => file.startsWith('src/pages/three-d/') && writes.test(textOf(file)))
+    .filter((file) => file.startsWith(`src/pages/${page}/`) && writes.test(textOf(file)))
   expect(writers.sort()).toEqual(mayWrite.sort())
 })

@@ -3,14 +3,12 @@
 import { USUAL_CURRENCY } from '../../core/estimate-calculation/index.ts'
 import type { EstimateDraft } from '../../core/estimate-model/types.ts'
 import type { ModuleRecord, SourceResult } from '../../data/data-source/contract.ts'
-import { createLatest } from '../../data/latest.ts'
 import { fateOf } from '../../data/service-request.ts'
 import type { SyncPassResult } from '../../data/sync/types.ts'
 import { askAgainLater, askAgainNow } from '../../widgets/ask-again.ts'
 import { updateAccountSummary } from '../../widgets/company-navigation/index.ts'
 import { applyCompanyTheme } from '../../widgets/company-theme.ts'
 import { byId, el } from '../../widgets/dom.ts'
-import { setAddressParameter } from './address.ts'
 import { isFormBegun, lookAgain } from './begun-forms.ts'
 import { isFromStore } from './documents.ts'
 import { renderCommonMenu } from './editor.ts'
@@ -71,16 +69,21 @@ export async function refreshCompany(): Promise<void> {
   refreshAiViews()
 }
 
-const latestQuestion = createLatest()
+let questions = 0
+/** The latest question that has its answer. */
+let answered = 0
 
-/** Null: a later question tells more. Prices may be personal, so one is asked for whoever is new here. */
+/** Null: a later question has told more. Prices may be personal, so one is asked for whoever is new here. */
 async function askForRecord(ask: () => Promise<ModuleRecord>): Promise<ModuleRecord | null> {
   const asker = signedInAs()
-  const isNewest = latestQuestion()
+  const question = ++questions
   try {
     const company = await ask()
     if (!company?.companyName) throw new Error(TEXT.noModule)
-    if (asker === signedInAs() && (isNewest() || !applied)) return company
+    if (asker === signedInAs() && question > answered) {
+      answered = question
+      return company
+    }
   } catch (error) {
     if (asker === signedInAs()) {
       state.companyStatusReachable = false
@@ -88,7 +91,7 @@ async function askForRecord(ask: () => Promise<ModuleRecord>): Promise<ModuleRec
       throw error
     }
   }
-  if (isNewest()) void refreshCompany()
+  if (question === questions) void refreshCompany()
   return null
 }
 
@@ -151,10 +154,7 @@ async function startAgain({ currentTarget }: MouseEvent) {
   // What was begun on this page stays open. A phone reads its own copy again, also without a connection.
   const isAsked = isOnWeb() && (await askAgainNow())
   button.disabled = false
-  if (isAsked) return
-  // The first empty estimate has taken the linked one out of the address.
-  if (state.estimateIdFromLink) setAddressParameter('estimate', state.estimateIdFromLink)
-  location.reload()
+  if (!isAsked) location.reload()
 }
 
 function applyCompany(company: ModuleRecord) {

@@ -9,9 +9,10 @@ import { markChosen } from '../../widgets/parts.ts'
 import { mountRussianDatePicker } from '../../widgets/russian-controls.ts'
 import { openEstimateFromLink } from './account/sign-in.ts'
 import { updateAuthUi } from './account/signed-in-view.ts'
+import { leadTo } from './address.ts'
 import { refreshCompany } from './company.ts'
 import { deleteLocalEstimate } from './deletion.ts'
-import { flushBeforeSwitch, loadEstimate, startNewEstimate } from './documents.ts'
+import { startNewEstimate, switchToEstimate } from './documents.ts'
 import { customerFields, renderAll, updateCustomerPreview } from './editor.ts'
 import {
   askForOrdersAgain,
@@ -129,7 +130,7 @@ async function openChosenEstimate() {
   const id = select.value
   if (id === (state.id ?? '')) return
   if (!id) await startNewEstimate()
-  else if (await flushBeforeSwitch()) await loadEstimate(id)
+  else await switchToEstimate(id)
   // The employee may have stayed, or the estimate could not be opened.
   select.value = state.id ?? ''
 }
@@ -141,7 +142,9 @@ async function takeOwnerPassword(pendingEstimateId: string | null) {
   updateAuthUi()
   void refreshCompany()
   void loadEstimatesList()
-  if (pendingEstimateId && state.id === null) state.estimateIdFromLink = pendingEstimateId
+  if (state.hasUnsaved) leadTo()
+  else if (pendingEstimateId && state.id === null)
+    leadTo({ ...state.destination, estimateIdFromLink: pendingEstimateId })
   void openEstimateFromLink()
   if (state.id === null && openDraft().customer.name.trim()) scheduleSave()
 }

@@ -1,7 +1,8 @@
 // An estimate goes for good: it is deleted here, or was found deleted on the service.
 
 import { byId } from '../../widgets/dom.ts'
-import { flushBeforeSwitch, newEstimateDraft, openAsNew } from './documents.ts'
+import { goElsewhere } from './address.ts'
+import { leaveForAnother, newEstimateDraft, openAsNew } from './documents.ts'
 import { loadEstimatesList, ordersCache, removeOrder, renderOrderCards } from './orders/list.ts'
 import { showSavedCount } from './orders/select.ts'
 import { type KeptCopy, removeCopy } from './saving/copies.ts'
@@ -9,7 +10,7 @@ import { forgetInputOf, leftInput, writeLocalDraft } from './saving/recovery.ts'
 import { showRecoveryBanner } from './saving/recovery-offer.ts'
 import { cancelAutosave, scheduleSave, waitForSaveSettled } from './saving/saving.ts'
 import { keepsDocument, openDraft, state } from './state.ts'
-import { setSaveStatus } from './status-lines.ts'
+import { setPassingStatus, setSaveStatus } from './status-lines.ts'
 
 const TEXT = {
   unnamed: 'Без названия',
@@ -70,10 +71,21 @@ function keepAfterFailedDeletion(id: string, reason?: string) {
 
 /** The employee goes on from the order list, which says what has become of the open estimate. */
 export async function leaveDeletedEstimate(text: string) {
+  goElsewhere()
   newEstimateDraft()
   window.KORVANT_ESTIMATE_MENU?.show('orders')
-  setSaveStatus(text)
+  const takeBack = setPassingStatus(text)
+  if (text === TEXT.deletionQueued) onceDeletionsAreSent(takeBack)
   await loadEstimatesList()
+}
+
+function onceDeletionsAreSent(act: () => void) {
+  const { sync } = state.dataSource
+  const stop = sync?.subscribe(async () => {
+    if ((await sync.summary()).deletionsPending > 0) return
+    stop?.()
+    act()
+  })
 }
 
 /** What was typed here into an estimate that somebody else has deleted may go on as a new one. */
@@ -95,7 +107,8 @@ export async function offerInputOfDeleted(id: string) {
 
 /** With the estimate still open, typing has gone on since the offer. */
 async function goOnAsNew({ key, copy }: KeptCopy, isOpen: boolean) {
-  if (!isOpen && !(await flushBeforeSwitch())) return
+  if (isOpen) goElsewhere()
+  else if (!(await leaveForAnother())) return
   if (isOpen) openAsNew(openDraft(), TEXT.goesOnAsNew)
   else openAsNew(copy.draft, TEXT.goesOnAsNew, copy.unread ?? [])
   writeLocalDraft()

@@ -1,16 +1,15 @@
 // Puts documents into the editor: a new estimate, a stored one, a duplicate. Whoever switches passes
-// flushBeforeSwitch first, which saves the input or lets the employee leave it knowingly.
+// leaveForAnother first, which saves the input or lets the employee leave it knowingly.
 
 import type { EstimateDraft } from '../../core/estimate-model/types.ts'
 import type { SourceResult, StoredEstimate } from '../../data/data-source/contract.ts'
 import { cloneRoomWithoutAttachments } from '../../data/data-source/decisions.ts'
 import { draftFrom } from '../../data/document-fields.ts'
 import { localId } from '../../data/ids.ts'
-import { createLatest } from '../../data/latest.ts'
 import { fateOf, isServiceStatus } from '../../data/service-request.ts'
 import { byId } from '../../widgets/dom.ts'
 import { hideNotice } from '../../widgets/notices.ts'
-import { setAddressParameter } from './address.ts'
+import { followDestination, goElsewhere } from './address.ts'
 import { renderAll } from './editor.ts'
 import { emptyDraft, orderNumberOf } from './facts.ts'
 import { allNumbersIn } from './numbers/places.ts'
@@ -31,6 +30,7 @@ import {
   type UnreadNumbers,
   writeLastEstimateId,
 } from './saving/copies.ts'
+import { noteOtherDocument } from './saving/progress.ts'
 import {
   isDraftMeaningful,
   leftInput,
@@ -48,7 +48,7 @@ import {
   scheduleSave,
   whyNotSaved,
 } from './saving/saving.ts'
-import { isAuthenticated, isOnPhone, isOnWeb, isPersonKnown, signedInAs } from './session.ts'
+import { isAuthenticated, isOnPhone, isOnWeb, signedInAs } from './session.ts'
 import { keepsDocument, openDraft, state } from './state.ts'
 import { setQuietStatus, setSaveStatus } from './status-lines.ts'
 
@@ -111,8 +111,7 @@ function install(document: {
   startRevision(document.revision, document.left)
   state.number = orderNumberOf(document)
   state.draft = document.draft
-  state.hasUnsaved = false
-  state.conflict = false
+  noteOtherDocument()
   state.roomUndo.clear()
   const { rooms } = document.draft
   state.savedRoomIds = new Set(document.id === null ? [] : rooms.map((room) => room.id))
@@ -122,7 +121,7 @@ function install(document: {
 export function newEstimateDraft() {
   install({ id: null, revision: null, draft: emptyDraft() })
   operations.setSummaryWarning()
-  setAddressParameter('estimate', null)
+  followDestination()
   renderAll({ preserveView: false })
   updatePrintLink()
   showCurrentEstimateOption()
@@ -136,7 +135,7 @@ export function applyLoadedEstimate(estimate: StoredEstimate) {
   install({ id, revision, number, draft: draftFrom(estimate) })
   takeRevision(estimate)
   // Before the cards: a new address makes the browser lay out the page at once.
-  setAddressParameter('estimate', id)
+  followDestination()
   for (const room of openDraft().rooms) refreshFeaturesValidation(room)
   renderAll({ preserveView: false })
   showCurrentEstimateOption()
@@ -149,7 +148,7 @@ export function applyLoadedEstimate(estimate: StoredEstimate) {
 /** The page around the editor names the estimate that was just stored or opened. */
 export function followStoredEstimate(estimate: StoredEstimate) {
   operations.setSummaryWarning(estimate.summaryWarning)
-  setAddressParameter('estimate', estimate.id)
+  followDestination()
   operations.upsertOrdersCacheEntry(estimate)
   followStoredRooms(estimate)
   updatePrintLink()
@@ -159,9 +158,6 @@ export function followStoredEstimate(estimate: StoredEstimate) {
 
 // ---- Opening ----
 
-/** Of several estimates tapped in a row the last one opens. */
-const latestOpening = createLatest()
-
 /**
  * `isAsked`: false when the page opens the estimate by itself, and nobody waits for it. `isChosen`: another version
  * of the open one has taken the store. What is typed meanwhile goes on beside it, unless both have changed the
@@ -170,18 +166,16 @@ const latestOpening = createLatest()
 export async function loadEstimate(
   id: string,
   { isAsked = true, isChosen = false, isRepeated = false } = {},
-): Promise<void> {
+): Promise<'refused' | 'lost' | undefined> {
   if (isOnWeb() && !isAuthenticated()) {
     setSaveStatus(TEXT.signInToOpen)
     return
   }
-  // Whoever chooses another order waits no more for that of the link.
-  if (id !== state.estimateIdFromLink) state.estimateIdFromLink = null
-  const { editSeq } = state
+  const { editSeq, destination } = state
   const isStillOpen = keepsDocument()
-  const isNewest = latestOpening()
   const asker = signedInAs()
-  const isExpected = () => isNewest() && isStillOpen() && asker === signedInAs()
+  const isExpected = () =>
+    state.destination === destination && isStillOpen() && asker === signedInAs()
   const isWanted = () => isExpected() && !isDrawing()
   const answer = await readEstimate(id)
   const { estimate } = answer.data
@@ -189,17 +183,15 @@ export async function loadEstimate(
   if (isChosen && isInUse && estimate && isExpected() && operations.takeOthersWork(estimate)) return
   if (!isWanted()) return
   if (!answer.ok || !estimate) {
-    const isRefused = fateOf(answer) === 'refused'
-    if (isRefused) state.estimateIdFromLink = null
-    if (isRefused || !isRepeated) await explainFailedOpening(id, answer, isAsked)
-    return
+    const failure = fateOf(answer) === 'refused' ? 'refused' : 'lost'
+    if (failure === 'refused' || !isRepeated) await explainFailedOpening(id, answer, isAsked)
+    return failure
   }
   // Whoever typed on while the estimate was loading has not agreed to leave that input.
   if (!isChosen && state.editSeq !== editSeq && hasPendingInput()) {
     if (!(await flushBeforeSwitch()) || !isWanted()) return
     if (state.id === id && !state.hasUnsaved) return loadEstimate(id)
   }
-  state.estimateIdFromLink = null
   applyLoadedEstimate(estimate)
   showScreen('home')
   void offerLeftInput(estimate)
@@ -229,12 +221,12 @@ async function explainFailedOpening(id: string, answer: SourceResult, isAsked: b
  * was made from: a change made elsewhere meanwhile is met as a conflict, not overwritten.
  */
 async function openCopy(id: string, { key, copy }: KeptCopy) {
-  if (!(await flushBeforeSwitch())) return
+  if (!(await leaveForAnother())) return
   const { revision, draft } = copy
   const number = operations.ordersCache().find((order) => order.id === id)?.number
   install({ id, revision, number, draft, left: copy })
   takeUnread(copy.unread)
-  setAddressParameter('estimate', id)
+  followDestination()
   renderAll({ preserveView: false })
   showCurrentEstimateOption()
   updatePrintLink()
@@ -265,29 +257,37 @@ function questionToLeave(): string {
   return isUsual || isSlow ? TEXT.leave[place] : TEXT.leaveRefused[place](reason)
 }
 
+/** False: the employee stays in the open one, or has chosen another way since. */
+export async function leaveForAnother(): Promise<boolean> {
+  const destination = goElsewhere()
+  if (!(await flushBeforeSwitch()) || state.destination !== destination) return false
+  // The owner may have changed the prices since the page came into sight. A network that comes back asks by itself.
+  if (navigator.onLine) void operations.refreshCompany()
+  return true
+}
+
+export async function switchToEstimate(id: string) {
+  if (await leaveForAnother()) await loadEstimate(id)
+}
+
 /** False: the employee stays in the open one. */
 export async function leaveForNewEstimate(): Promise<boolean> {
-  if (!(await flushBeforeSwitch())) return false
+  if (!(await leaveForAnother())) return false
   newEstimateDraft()
   return true
 }
 
 export async function startNewEstimate() {
-  // Whoever has yet to sign in leaves this one behind, and finds that of the link.
-  if (isAuthenticated() || !isPersonKnown()) state.estimateIdFromLink = null
   if (!(await leaveForNewEstimate())) return
   showScreen('customer')
   void offerLeftInput()
-  void operations.refreshCompany() // The owner may have changed the prices since the page came into sight.
   byId<HTMLDetailsElement>('customer-block').open = true
   byId('customer-name').focus()
   setQuietStatus(TEXT.nameNewEstimate)
 }
 
 export async function duplicateCurrentEstimate() {
-  const isStillOpen = keepsDocument()
-  // A second tap during a slow save would else copy the copy.
-  if (!(await flushBeforeSwitch()) || !isStillOpen()) return
+  if (!(await leaveForAnother())) return
   const source = openDraft()
   const { sentToClient: _mark, ...customer } = source.customer
   const name = TEXT.copyOf(customer.name.trim() || TEXT.unnamed)

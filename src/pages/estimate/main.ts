@@ -9,7 +9,7 @@ import { attachEstimateMenu } from '../../widgets/estimate-navigation/index.ts'
 import { mountNotices } from '../../widgets/notices.ts'
 import { mountCompanyScreens, mountLocalAccount, mountWebAccount } from './account/screens.ts'
 import { openEstimateFromLink, wireWebAuthentication } from './account/sign-in.ts'
-import { addressParameter, setAddressParameter } from './address.ts'
+import { addressParameter, followDestination, leadTo, linkInAddress } from './address.ts'
 import {
   loadModule,
   refreshAiViews,
@@ -43,7 +43,7 @@ import { isOnPhone, isOnWeb } from './session.ts'
 import { keepsDocument, state } from './state.ts'
 import * as status from './status.ts'
 import { setSaveStatus } from './status-lines.ts'
-import { followThreeDInAddress, mountWebThreeD } from './three-d.ts'
+import { mountWebThreeD } from './three-d.ts'
 
 const TEXT = {
   storeClosed: 'Не удалось открыть постоянное хранилище на телефоне',
@@ -77,7 +77,7 @@ Object.assign(operations, {
   renderOrderCards: orders.renderOrderCards,
 } satisfies typeof operations)
 
-// The first empty estimate takes the name of the asked one out of the address.
+// On a phone the first empty estimate takes the name of the asked one out of the address.
 const asked = { estimate: addressParameter('estimate'), room: addressParameter('room') }
 state.moduleKey = moduleInAddress()
 guardUnsavedInput()
@@ -103,8 +103,8 @@ async function boot() {
 
   // Read before the first empty estimate forgets it.
   const lastId = !asked.estimate && persistent ? readLastEstimateId() : null
+  if (isOnWeb()) leadTo(linkInAddress())
   documents.newEstimateDraft()
-  if (isOnWeb()) state.estimateIdFromLink = asked.estimate
   const isUntouched = keepsDocument()
   wireStaticEvents(asked.estimate)
   if (!asked.estimate) {
@@ -175,11 +175,7 @@ function listenToWindow() {
     takeBackRefusals()
     retryPictures()
   })
-  // A step back may uncover an entry that names another estimate.
-  window.addEventListener('popstate', () => {
-    setAddressParameter('estimate', state.id)
-    followThreeDInAddress()
-  })
+  window.addEventListener('popstate', followDestination)
 }
 
 /** The marks of the order cards follow each pass, not each step of one. */

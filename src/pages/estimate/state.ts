@@ -65,12 +65,22 @@ export interface Creation {
   lastNumber: number
 }
 
+/** What the page's address leads to beside the open order. Made by address.ts, and never changed inside. */
+export interface Destination {
+  /** The order of a link, until it has opened or was refused. */
+  readonly estimateIdFromLink: string | null
+  /** On the web: the 3D editor is open, or will be once somebody is signed in. */
+  readonly threeD: { readonly projectId: string | null } | null
+  readonly openingWebLink: boolean
+}
+
 interface CompanyScreenHandle {
   refresh(): void
   close(): void
 }
 
-export const state = {
+/** For saving/progress.ts alone, which notes how far the open document is stored; all others import `state`. */
+export const writableState = {
   // ---- The open document ----
   /** Null until the estimate is stored for the first time. */
   id: null as string | null,
@@ -89,7 +99,7 @@ export const state = {
   /** Written by rooms/shape/drawing.ts; the safety copy holds it too. */
   openDrawing: null as OpenDrawing | null,
 
-  // ---- How far it is stored (written by saving.ts and by installing a document) ----
+  // ---- How far it is stored (written by saving/progress.ts) ----
   saving: false,
   saveAgain: false,
   saveTimer: null as ReturnType<typeof setTimeout> | null,
@@ -117,13 +127,9 @@ export const state = {
   companyPricesView: null as CompanyScreenHandle | null,
   companySyncView: null as ReturnType<typeof mountAccountSync> | null,
 
-  // ---- What the page's address asked for ----
-  /** Until it has opened, was refused, or something else was begun. */
-  estimateIdFromLink: null as string | null,
+  // ---- Where the page's address leads ----
+  destination: { estimateIdFromLink: null, threeD: null, openingWebLink: false } as Destination,
   estimateLinkReady: false,
-  openingWebLink: false,
-  /** On the web: the 3D editor is open, or will be once somebody is signed in. Written by three-d.ts. */
-  threeDAsked: null as { projectId: string | null } | null,
   /** The 3D pages over this one, in a browser. */
   webThreeDHost: null as ReturnType<NonNullable<Window['KORVANT_ATTACH_WEB_3D_HOST']>> | null,
 
@@ -151,6 +157,19 @@ export const state = {
   /** The button that shows the measurement date; controls.ts mounts it. */
   customerDatePicker: null as { refresh(): void } | null,
 }
+
+type PageState = typeof writableState
+type Progress =
+  | 'saving'
+  | 'saveAgain'
+  | 'saveTimer'
+  | 'resavePending'
+  | 'conflict'
+  | 'hasUnsaved'
+  | 'editSeq'
+  | 'versionsTaken'
+
+export const state: Omit<PageState, Progress> & Readonly<Pick<PageState, Progress>> = writableState
 
 /**
  * Call it before a wait: its answer tells afterwards whether the same estimate is still open, however others

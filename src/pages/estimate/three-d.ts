@@ -6,12 +6,11 @@ import { requestService } from '../../data/service-request.ts'
 import { $, el } from '../../widgets/dom.ts'
 import { createThreeDFrames } from '../../widgets/three-d-frames.ts'
 import { revealThreeDSourceRoom } from '../../widgets/three-d-menu/reveal.ts'
-import { addressParameter, hasAddressParameter, setAddressParameter } from './address.ts'
+import { leadTo } from './address.ts'
 import { refreshCompany } from './company.ts'
 import { loadEstimate } from './documents.ts'
-import { hasBegunWork } from './facts.ts'
 import { authHeaders, isAuthenticated, readAiState } from './session.ts'
-import { keepsDocument, state } from './state.ts'
+import { type Destination, state } from './state.ts'
 import { setPassingStatus, setSaveStatus } from './status-lines.ts'
 
 const TEXT = {
@@ -39,10 +38,6 @@ const frames = createThreeDFrames({
 
 /** Without 3D the estimates still work. */
 export function mountWebThreeD() {
-  state.threeDAsked =
-    hasAddressParameter('threeD') || hasAddressParameter('project')
-      ? { projectId: addressParameter('project') }
-      : null
   state.webThreeDHost =
     window.KORVANT_ATTACH_WEB_3D_HOST?.({
       moduleKey: state.moduleKey,
@@ -78,45 +73,22 @@ export function openThreeD(
   nameThreeD({ projectId: target.projectId ?? null })
 }
 
-// ---- The address names what is open, so that a reload leads back there ----
-
-function nameThreeD(asked: typeof state.threeDAsked) {
-  state.threeDAsked = asked
-  followThreeDInAddress()
-}
-
-/** A step back may uncover an entry that names something else. */
-export function followThreeDInAddress() {
-  if (!state.webThreeDHost) return
-  setAddressParameter('threeD', state.threeDAsked ? '1' : null)
-  setAddressParameter('project', state.threeDAsked?.projectId ?? null)
-}
-
-/** Whoever has worked here is signed out; the next sign-in goes on where this one ended. */
-export function interruptThreeD() {
-  const asked = state.threeDAsked
-  state.webThreeDHost?.close()
-  nameThreeD(asked)
-}
-
-/** Somebody else has signed in: the edits that were left there are not theirs. */
-export const forgetThreeD = () => nameThreeD(null)
-
-/** Whoever has begun something else meanwhile stays there, after a reload, too. */
-export function skipThreeDFromLink() {
-  if (hasBegunWork() && !frames.isOpen()) forgetThreeD()
+/** A reload leads back there, and an order that was lost may still open below. */
+function nameThreeD(threeD: Destination['threeD']) {
+  leadTo({ estimateIdFromLink: state.destination.estimateIdFromLink, threeD })
 }
 
 export async function openThreeDFromLink(): Promise<void> {
-  const asked = state.threeDAsked
+  const { destination } = state
+  const { threeD: asked } = destination
   if (!asked || frames.isOpen()) return
-  const isStillOpen = keepsDocument()
   try {
     const source = asked.projectId ? await sourceOf(asked.projectId) : undefined
-    if (!isStillOpen()) return skipThreeDFromLink()
+    if (state.destination !== destination) return
     // A project without a room, and the list of all projects, belong to no estimate.
     const estimateId = source?.estimateId
     if (estimateId && estimateId !== state.id && !state.hasUnsaved) await loadEstimate(estimateId)
+    if (state.destination !== destination) return
     // Whoever has just signed in stands there; the way back from 3D leads to the room.
     window.KORVANT_COMPANY_NAV?.back()
     openThreeD({
@@ -125,7 +97,7 @@ export async function openThreeDFromLink(): Promise<void> {
       ...(source && { roomId: source.roomId }),
     })
   } catch (error) {
-    setSaveStatus((error as Error).message || TEXT.notOpened)
+    if (state.destination === destination) setSaveStatus((error as Error).message || TEXT.notOpened)
   }
 }
 

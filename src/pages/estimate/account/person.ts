@@ -7,7 +7,6 @@ import { closeDrawing } from '../rooms/shape/drawing.ts'
 import { isDraftMeaningful, keepUnsavedInput } from '../saving/recovery.ts'
 import { isAuthenticated } from '../session.ts'
 import { type CompanyUser, state } from '../state.ts'
-import { interruptThreeD } from '../three-d.ts'
 
 /**
  * Decides whose work stays on the screen, and notes who is here from now on; null: nobody, or whoever knows the
@@ -48,7 +47,7 @@ export function clearForNextPerson() {
 
 function closeCompanyScreens() {
   window.KORVANT_COMPANY_NAV?.closeAll()
-  interruptThreeD()
+  state.webThreeDHost?.close()
   state.companyTeam?.close()
   state.companyPricesView?.close()
 }

@@ -7,10 +7,9 @@ import { askAgainLater } from '../../../widgets/ask-again.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { NO_CONNECTION, refusalOf } from '../../../widgets/failures.ts'
 import { showNotice } from '../../../widgets/notices.ts'
-import { addressParameter } from '../address.ts'
+import { addressParameter, goElsewhere, leadTo } from '../address.ts'
 import { loadModule, refreshCompany } from '../company.ts'
 import { flushBeforeSwitch, loadEstimate } from '../documents.ts'
-import { hasBegunWork } from '../facts.ts'
 import { loadEstimatesList, renewOrders } from '../orders/list.ts'
 import { refreshEstimateReleases } from '../papers/releases.ts'
 import { countUnsentPhotos, sendPhotosOnceSignedIn } from '../rooms/media/upload-queue.ts'
@@ -18,9 +17,9 @@ import { offerLeftInput } from '../saving/recovery.ts'
 import { retryFailedSave, scheduleSave } from '../saving/saving.ts'
 import { lookForNewerVersion } from '../saving/server-changes.ts'
 import { isAuthenticated, isOnWeb, signedInAs } from '../session.ts'
-import { type CompanyUser, keepsDocument, state } from '../state.ts'
+import { type CompanyUser, state } from '../state.ts'
 import { saveStatusText, setAuthStatus } from '../status-lines.ts'
-import { forgetThreeD, openThreeDFromLink, skipThreeDFromLink } from '../three-d.ts'
+import { openThreeDFromLink } from '../three-d.ts'
 import {
   acceptInvitation,
   dropInvitation,
@@ -112,27 +111,18 @@ async function lookAround() {
 
 const checkModuleSession = async (): Promise<boolean> => isOnWeb() && askWhoIsHere(applySession)
 
-/** Their session ended under their hands; null: they left by themselves, or have come back. */
-let interrupted: { personId: CompanyUser['id'] | undefined; estimateId: string | null } | null =
-  null
+/** Whose session ended under their hands; undefined: they left by themselves, or have come back. */
+let interrupted: CompanyUser | null | undefined
 
 /** Whoever comes back goes on where they were, and is offered there what was not stored yet. */
 function resumeEstimate() {
-  if (interrupted) {
-    const isSamePerson = interrupted.personId === state.companyUser?.id
-    state.estimateIdFromLink = isSamePerson ? interrupted.estimateId : null
-    if (!isSamePerson) forgetThreeD()
-  }
-  interrupted = null
+  if (interrupted !== undefined && interrupted?.id !== state.companyUser?.id) leadTo()
+  interrupted = undefined
 }
 
 function applySession({ loggedIn, moduleKey, user }: Partial<ModuleSession>) {
   const { isSessionUnknown: isFirst, isSessionInDoubt: wasInDoubt } = state
-  const wasActive = state.employeeSessionActive
-  const left = {
-    personId: state.companyUser?.id,
-    estimateId: state.id ?? state.estimateIdFromLink,
-  }
+  const { employeeSessionActive: wasActive, companyUser: former, id, destination } = state
   const isActive = loggedIn === true && moduleKey === state.moduleKey
   state.isSessionInDoubt = false
   // What was typed before the first answer goes on as this person's.
@@ -140,7 +130,11 @@ function applySession({ loggedIn, moduleKey, user }: Partial<ModuleSession>) {
     isActive,
     keepsInput: isFirst,
   })
-  if (wasActive && isOther) interrupted = left
+  if (wasActive && isOther) {
+    interrupted = former
+    const { estimateIdFromLink, threeD } = destination
+    leadTo({ estimateIdFromLink: id ?? estimateIdFromLink, threeD })
+  }
   if (state.companyAccessRevoked) setAuthStatus(wasInDoubt ? TEXT.signedOut : TEXT.revoked)
   updateAuthUi()
   if (isOther && state.draft) void refreshCompany() // Prices may be personal.
@@ -175,7 +169,10 @@ function showNobody() {
 }
 
 function takeUpNewEstimate() {
-  if (state.hasUnsaved) scheduleSave()
+  if (state.hasUnsaved) {
+    goElsewhere() // Whoever has begun to work stays there.
+    scheduleSave()
+  }
   // Before the first edit writes over it.
   else if (state.id === null) void offerLeftInput()
 }
@@ -242,13 +239,14 @@ async function signIn(login: string, password: string): Promise<string | null> {
 }
 
 export async function moduleLogout() {
-  if (!isOnWeb() || !confirm(TEXT.askToLeave) || !(await flushBeforeSwitch())) return
+  if (!isOnWeb() || !confirm(TEXT.askToLeave)) return
+  leadTo()
+  if (!(await flushBeforeSwitch())) return
   const photos = countUnsentPhotos()
   if (photos > 0 && !confirm(TEXT.photosWait(photos))) return
   const ending = endSession()
   settleSession() // A check on its way would call it the owner's doing, and lock the page.
   state.employeeSessionActive = false
-  state.estimateIdFromLink = null
   clearForNextPerson()
   state.companyUser = null
   updateAuthUi()
@@ -262,46 +260,34 @@ export async function moduleLogout() {
 
 // ---- What the address names ----
 
-/** Answers why it did not open. */
-let linkedEstimate = Promise.resolve('')
+let linkedEstimate: ReturnType<typeof loadEstimate> | undefined
 
-/** Opens the estimate and the 3D project that the address named, as soon as somebody may see them. */
+/** Opens the estimate and the 3D project that the address names, as soon as somebody may see them. */
 export async function openEstimateFromLink({ isRepeated = false } = {}) {
-  if (!state.estimateLinkReady || state.openingWebLink || !isOnWeb() || !isAuthenticated()) return
-  state.openingWebLink = true
-  const { estimateIdFromLink: id } = state
-  const isStillOpen = keepsDocument()
+  const { estimateIdFromLink: id, openingWebLink } = state.destination
+  if (!state.estimateLinkReady || openingWebLink || !isOnWeb() || !isAuthenticated()) return
+  let own = leadTo({ ...state.destination, openingWebLink: true })
   try {
-    linkedEstimate = openLinkedEstimate(isRepeated)
-    await linkedEstimate
-    // Whoever has begun something else meanwhile stays there, and an order that may still come goes first.
-    const isFree = isStillOpen() && !(isRepeated && (state.estimateIdFromLink || hasBegunWork()))
-    if (state.id === id || isFree) await openThreeDFromLink()
-    else skipThreeDFromLink()
+    linkedEstimate = id === null ? undefined : loadEstimate(id, { isRepeated })
+    const failure = await linkedEstimate
+    if (state.destination !== own) return
+    if (failure === 'refused') own = leadTo({ ...own, estimateIdFromLink: null })
+    // That the line has failed was said already.
+    if (failure !== 'lost' || !isRepeated) await openThreeDFromLink()
   } finally {
-    state.openingWebLink = false
+    if (state.destination === own) leadTo({ ...own, openingWebLink: false })
     // Not before: a try that comes while 3D still opens does nothing.
-    if (state.estimateIdFromLink) askAgainLater(openLinkAgain)
+    if (state.destination.estimateIdFromLink) askAgainLater(openLinkAgain)
   }
 }
 
 async function openLinkAgain() {
-  if (state.estimateIdFromLink) await openEstimateFromLink({ isRepeated: true })
-}
-
-async function openLinkedEstimate(isRepeated: boolean): Promise<string> {
-  // Whoever has begun to work meanwhile stays there.
-  if (hasBegunWork()) state.estimateIdFromLink = null
-  const id = state.estimateIdFromLink
-  if (!id) return ''
-  const isStillOpen = keepsDocument()
-  await loadEstimate(id, { isRepeated })
-  return isStillOpen() ? saveStatusText() : ''
+  if (state.destination.estimateIdFromLink) await openEstimateFromLink({ isRepeated: true })
 }
 
 /** An estimate that opens takes all notices away, and one that does not has a notice of its own. */
 async function tellOnceOpened(news: string) {
   const reader = signedInAs()
   const failure = await linkedEstimate
-  if (reader === signedInAs()) showNotice(failure ? `${failure} ${news}` : news)
+  if (reader === signedInAs()) showNotice(failure ? `${saveStatusText()} ${news}` : news)
 }

@@ -5,7 +5,7 @@ import type { EstimateListRow } from '../../../data/data-source/contract.ts'
 import { $, byId, el } from '../../../widgets/dom.ts'
 import { matchesOrderFilter } from '../../../widgets/estimate-navigation/index.ts'
 import { setText } from '../../../widgets/parts.ts'
-import { flushBeforeSwitch, loadEstimate } from '../documents.ts'
+import { switchToEstimate } from '../documents.ts'
 import { operations } from '../operations.ts'
 import { state } from '../state.ts'
 import { isFoundBy, isInConflict, orderCardMarkup } from './card.ts'
@@ -57,14 +57,21 @@ export function showOrders(all: readonly EstimateListRow[]) {
 
 /** Those below the first cards, as they were found last. */
 let others: EstimateListRow[] = []
+/** Their group was opened for a conflict in it, and is folded again with its end. */
+let isOpenForConflict = false
 
 function groupOfOthers(list: HTMLElement, isSearching: boolean) {
   const group = $<HTMLDetailsElement>('.estimate-orders-older', list) ?? createGroup()
   const [title, body] = group.children as unknown as [HTMLElement, HTMLElement]
   setText(title, TEXT.others(others.length))
-  if (isSearching && !group.open) {
+  const hasConflict = others.some(isInConflict)
+  if ((isSearching || hasConflict) && !group.open) {
     body.replaceChildren() // Opening it full would draw all of it at once.
     group.open = true
+    isOpenForConflict = !isSearching
+  } else if (isOpenForConflict && !hasConflict) {
+    group.open = isSearching
+    isOpenForConflict = false
   }
   placeInSteps(group, body)
   return group
@@ -169,6 +176,6 @@ async function openOrder(id: string, card: HTMLElement) {
     return
   }
   card.ariaBusy = 'true'
-  if (await flushBeforeSwitch()) await loadEstimate(id)
+  await switchToEstimate(id)
   card.ariaBusy = null
 }

@@ -3,6 +3,7 @@
 
 import type { StoredEstimate } from '../../../data/data-source/contract.ts'
 import { keepsDocument, state } from '../state.ts'
+import { noteConflict, noteUnsaved } from './progress.ts'
 import { writeLocalDraft } from './recovery.ts'
 import { claimDifferences, isFromBackup } from './revision.ts'
 import { reportNotSaved } from './save-report.ts'
@@ -22,12 +23,12 @@ export const isServiceBehind = () => state.conflict && isShownOnlyHere()
 
 /** Answers what was said. */
 export function stopInConflict(estimate: StoredEstimate | undefined): string {
-  state.conflict = true
+  noteConflict()
   if (estimate && isFromBackup(estimate)) {
     isShownOnlyHere = keepsDocument()
     claimDifferences(estimate)
     // Even what was stored long ago exists only on this page now: `hasUnsaved` keeps its safety copy.
-    state.hasUnsaved = true
+    noteUnsaved()
     writeLocalDraft()
   }
   reportNotSaved(TEXT.conflict)

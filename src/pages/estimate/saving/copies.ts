@@ -77,6 +77,15 @@ export function copiesOf(id: string | null): KeptCopy[] {
     .sort((a, b) => (a.copy.savedAt < b.copy.savedAt ? 1 : -1))
 }
 
+/** Of estimates that were left before all that was typed into them had been stored. */
+export function idsOfLeftInput(): Set<string> {
+  const start = keyOf('')
+  const left = storedKeys().filter(
+    (key) => key.startsWith(start) && !key.endsWith(`:${state.inputDocument}`),
+  )
+  return new Set(left.map((key) => key.slice(start.length).replace(/:.*/, '')))
+}
+
 /** A save has been stored: answers the keys of the copies that held nothing newer, and are gone. */
 export function dropStoredCopies({ document, seq }: InputMark): string[] {
   const dropped = keysOfDocument(document).filter((key) => {

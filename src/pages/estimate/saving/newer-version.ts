@@ -10,6 +10,7 @@ import { operations } from '../operations.ts'
 import { forgetEnteredContour } from '../rooms/shape/size-entry.ts'
 import { openDraft, state } from '../state.ts'
 import { isOrderPart, joinVersions, WORKS } from './part-marks.ts'
+import { noteOthersWork } from './progress.ts'
 import { takeRevision } from './revision.ts'
 
 /** Keeps the `own` parts, and takes all others. Answers whether any of them has changed. */
@@ -38,7 +39,7 @@ export function takeNewerVersion(
     })
   operations.upsertCurrentEstimateOption()
   operations.followStoredEstimate(estimate)
-  if (taken.size > 0) state.versionsTaken += 1
+  if (taken.size > 0) noteOthersWork()
   return taken.size > 0
 }
 

@@ -210,7 +210,7 @@ test('unsaved input has its copy whenever the page goes', () => {
   ]
   for (const [target, type] of leavings)
     for (const hasUnsaved of [true, false]) {
-      state.hasUnsaved = hasUnsaved
+      Object.assign(state, { hasUnsaved })
       storage.clear()
       target.dispatchEvent(new Event(type))
       expect(storage.length, `${type}, unsaved: ${hasUnsaved}`).toBe(hasUnsaved ? 1 : 0)

@@ -6,6 +6,7 @@ import type { InputMark, StoredEstimate } from '../../../data/data-source/contra
 import { localDraftDecision } from '../../../data/data-source/decisions.ts'
 import { followUnknownFields } from '../../../data/document-fields.ts'
 import { localId, newEstimateId } from '../../../data/ids.ts'
+import { goElsewhere } from '../address.ts'
 import { orderNumberOf, withOpenAttachments } from '../facts.ts'
 import { takeUnread, unreadNumbers } from '../numbers/typed.ts'
 import { operations } from '../operations.ts'
@@ -25,6 +26,7 @@ import {
 } from './copies.ts'
 import { copyLostDrafts, draftWithFiles, dropCopy } from './draft-files.ts'
 import { isTypedOver, withLeftInput } from './line-marks.ts'
+import { noteEditsBefore } from './progress.ts'
 import { showRecoveryBanner, withdrawOffer } from './recovery-offer.ts'
 import { changedHere, changedPieces, learnLeft, startRevision } from './revision.ts'
 
@@ -229,6 +231,7 @@ const present = () => ({ ...openDraft(), ...(state.revision && { revision: state
  * there can do so too.
  */
 async function restore(kept: KeptCopy, owner: string | null): Promise<boolean> {
+  if (owner === null) goElsewhere()
   // The new estimate was stored after the offer: this input is another one.
   if (state.id !== owner && !(await operations.leaveForNewEstimate())) return false
   const isStillOpen = keepsDocument()
@@ -276,5 +279,5 @@ function leaveTypedInput() {
 /** It stays the document that it was: its photos know it by that, however suddenly the app ends again. */
 function goOnWith({ input }: LocalDraftCopy) {
   state.inputDocument = input?.document ?? localId('document')
-  state.editSeq = Math.max(state.editSeq, input?.seq ?? 0)
+  noteEditsBefore(input?.seq ?? 0)
 }

@@ -77,7 +77,9 @@ export function takeRevision(estimate: StoredEstimate, sent: EstimateDraft | nul
 
 /** A new estimate is there: it is created no more. */
 export function takeId({ id }: StoredEstimate) {
-  Object.assign(state, { id, mayBeCreated: false, creation: null })
+  state.id = id
+  state.mayBeCreated = false
+  state.creation = null
 }
 
 /** Every request that raises an estimate's revision beside the saves reports here what it has become. */

@@ -19,6 +19,17 @@ import { state } from '../state.ts'
 import { setQuietStatus } from '../status-lines.ts'
 import { stopInConflict } from './conflict.ts'
 import { deliver, isDeleted, type SaveAnswer } from './delivery.ts'
+import {
+  noteAllStored,
+  noteConflict,
+  noteEdit,
+  noteSaveAskedAgain,
+  noteSaveBegun,
+  noteSaveEnded,
+  noteSaveWaiting,
+  noteSuccessor,
+  noteUnsaved,
+} from './progress.ts'
 import { forgetStoredInput, keepLocalDraft, writeLocalDraft } from './recovery.ts'
 import { isAsSent, isFromBackup, takeId, takeRevision } from './revision.ts'
 import {
@@ -67,13 +78,13 @@ let versionsMet = 0
 
 /** Something was typed. */
 export function scheduleSave() {
-  state.editSeq += 1
+  noteEdit()
   goOnSaving()
 }
 
 /** What is not stored yet goes out, whether or not anybody has typed since. */
 function goOnSaving() {
-  state.hasUnsaved = true
+  noteUnsaved()
   keepLocalDraft()
   if (state.conflict) return remindOfConflict() // The status line keeps saying why.
   cancelAutosave()
@@ -82,15 +93,16 @@ function goOnSaving() {
 }
 
 function saveIn(waitMs: number, options?: { isRetry: boolean }) {
-  state.saveTimer = setTimeout(() => {
-    state.saveTimer = null
+  const timer = setTimeout(() => {
+    noteSaveWaiting(null)
     if (!state.conflict) void saveNow(options) // It may have begun before that was found.
   }, waitMs)
+  noteSaveWaiting(timer)
 }
 
 export function cancelAutosave() {
   if (state.saveTimer !== null) clearTimeout(state.saveTimer)
-  state.saveTimer = null
+  noteSaveWaiting(null)
 }
 
 export const canSaveEstimates = () =>
@@ -104,7 +116,7 @@ export async function saveNow({ isRetry = false, isLeaving = false } = {}): Prom
     return false
   }
   if (state.saving) {
-    state.saveAgain = true
+    noteSaveAskedAgain()
     return false
   }
   const save = startSave(isRetry)
@@ -130,18 +142,13 @@ export async function waitForSaveSettled(): Promise<void> {
 /** Until the answer is called, what is typed waits: its store is about to get another version. */
 export function holdSaves(): () => void {
   let isHeld = true
-  state.saving = true
+  noteSaveBegun()
   return () => {
     if (!isHeld) return
     isHeld = false
-    endSaving()
+    noteSaveEnded()
     if (state.hasUnsaved) goOnSaving()
   }
-}
-
-function endSaving() {
-  state.saving = false
-  state.saveAgain = false
 }
 
 const isSaving = () => state.saving || state.saveAgain || state.resavePending
@@ -190,7 +197,7 @@ function reasonNotToSave(): string | null {
 
 function startSave(isRetry: boolean): RunningSave {
   cancelAutosave()
-  state.saving = true
+  noteSaveBegun()
   setQuietStatus(TEXT.saving[place()])
   void operations.renderSyncStatus()
   return { ...nextSave(), isRetry }
@@ -245,7 +252,7 @@ function meetVersion(answer: SaveAnswer, { request }: RunningSave): SaveEnd {
   }
   if (!isDeleted(answer)) stopInConflict(estimate)
   else {
-    state.conflict = true
+    noteConflict()
     reportNotSaved(TEXT.deleted)
     if (state.id) operations.offerInputOfDeleted(state.id)
   }
@@ -276,12 +283,12 @@ function endSave(end: SaveEnd, save: RunningSave) {
     saveAgain: state.saveAgain || isOutdated || end === 'beside',
     editedDuringSave,
   })
-  endSaving()
+  noteSaveEnded()
   failures = stored || end === 'beside' ? 0 : failures + 1
   versionsMet = end === 'beside' ? versionsMet + 1 : 0
   if (stored) forgetStoredInput(save.input)
   if (outcome === 'saved') {
-    state.hasUnsaved = false
+    noteAllStored()
     if (state.openDrawing) keepLocalDraft() // Over the new revision.
   } else if (outcome !== 'failed') {
     goOnSaving()
@@ -297,16 +304,16 @@ const retryMs = (end: SaveEnd) =>
 /** Before any timer or key press, so that nobody who waits sees the former version as the last. */
 function saveAtOnce() {
   cancelAutosave()
-  state.resavePending = true
+  noteSuccessor(true)
   queueMicrotask(() => {
-    state.resavePending = false
+    noteSuccessor(false)
     void saveNow()
   })
 }
 
 /** Another document is in the editor: the answer belongs in the order list and nowhere else. */
 function endStaleSave({ ok, data }: SaveAnswer, save: RunningSave) {
-  endSaving()
+  noteSaveEnded()
   if (ok) forgetStoredInput(save.input)
   // Nor there, when the next employee is looking at it.
   if (ok && data.estimate && save.signedInAs === signedInAs())

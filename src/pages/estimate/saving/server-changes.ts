@@ -115,11 +115,13 @@ const sizesOf = (room: EstimateRoom | undefined) =>
 
 function showVersion(estimate: StoredEstimate, own?: ReadonlySet<string>) {
   const { revision, syncState } = estimate
+  const isNewer = revision !== state.revision
   const isChanged = takeNewerVersion(estimate, own)
   if (isChanged) warnOfNewerVersion(revision)
   // Photos are seen where they stand, and of a conflict its panel tells.
   const tell = isChanged && syncState !== 'conflict' ? setSaveStatus : setQuietStatus
-  tell(TEXT.updated(revision))
+  // It may have been opened after the change, and its own save is no news from the service.
+  if (isChanged || isNewer) tell(TEXT.updated(revision))
 }
 
 /**

@@ -43,10 +43,10 @@ beforeEach(() => {
 
 test('a photo is written while its room is still being saved', async () => {
   state.savedRoomIds.clear()
-  state.saving = true
+  Object.assign(state, { saving: true })
   const isAdded = addLocalPhoto(homeOf(room.id), new Blob(['picture']))
   await expect.poll(() => addPhoto).toHaveBeenCalled()
-  state.saving = false
+  Object.assign(state, { saving: false })
   state.savedRoomIds.add(room.id)
   expect(await isAdded).toBe(true)
 })

@@ -99,7 +99,7 @@ test('leaving warns of a photo that is still to be sent, and of no other', async
 })
 
 test('in a conflict a photo goes out, unless the service has its room no more', async () => {
-  state.conflict = true
+  Object.assign(state, { conflict: true })
   const sent = vi.fn()
   page.line = async () => {
     sent()
