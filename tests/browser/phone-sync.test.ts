@@ -117,6 +117,48 @@ test('an order with a photo that was taken just now no longer counts as sent', a
   await expect.poll(() => sign.getAttribute('aria-label')).toBe('Ждёт связи или отправки')
 })
 
+test('the order list tells of an order in conflict, whichever is open, until that is settled', async () => {
+  const { page, context } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
+  page.on('dialog', (question) => void question.accept())
+  await signInOnPhone(page, 'owner')
+  const sign = () => page.locator('.ui-sync').getAttribute('data-state')
+  const isUnfolded = () =>
+    page.locator('.estimate-orders-older').evaluate((group: HTMLDetailsElement) => group.open)
+  const open = async (id: string) => {
+    await page.locator(`[data-id="${id}"] .estimate-order-open`).dispatchEvent('click')
+    await page.waitForURL(`**estimate=${id}*`)
+  }
+  const show = (screen: string) =>
+    page.evaluate((screen) => window.KORVANT_ESTIMATE_MENU?.show(screen), screen)
+  const cards = page.locator('.estimate-order-card')
+  const idOf = async (place: number) => (await cards.nth(place).getAttribute('data-id')) ?? ''
+  const [clean, folded] = [await idOf(0), await idOf(2)]
+  await open(folded)
+  await context.setOffline(true)
+  await page.locator('#customer-phone').evaluate((field: HTMLInputElement) => {
+    field.value = '+7 900 000-00-05'
+    field.dispatchEvent(new Event('input', { bubbles: true }))
+  })
+  await saveStatus(page, /^Сохранено/)
+  await leaveNote(folded, 'Домофон 13')
+  await open(clean)
+  await show('orders')
+  await expect.poll(sign).toBe('pending')
+  expect(await isUnfolded()).toBe(false)
+  await context.setOffline(false)
+  await expect.poll(sign).toBe('error')
+  await expect.poll(isUnfolded).toBe(true)
+  await show('home')
+  await expect.poll(sign).toBe('ok')
+
+  await open(folded)
+  await page.getByRole('button', { name: 'Взять с сервера' }).click()
+  await saveStatus(page, 'Конфликт решён.')
+  await show('orders')
+  await expect.poll(sign).toBe('ok')
+  await expect.poll(isUnfolded).toBe(false)
+})
+
 test('the app starts without a network, with what was written there', async () => {
   const { page, context } = await openPage(site, `${site.phone}/estimate.html`, OFFLINE_PHONE)
   await page.locator('.estimate-app').waitFor()

@@ -94,6 +94,26 @@ test('photos go on to their own estimate when another one is opened', async () =
   await expect.poll(() => photoCount('Вторая смета')).toBe(1)
 })
 
+test('an order with a refused photo does not count as sent, nor do all orders, until the photo is', async () => {
+  const { page } = await openNewRoom('Фото не принято')
+  const sign = () => page.locator('.ui-sync').getAttribute('data-state')
+  const refusal = { status: 413, json: { error: 'Фото слишком большое.' } }
+  await page.route(PHOTOS, (route) => route.fulfill(refusal), { times: 1 })
+  await pickPhotos(page, [await jpeg('one')])
+  await expect.poll(sign).toBe('error')
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('orders'))
+  const other = page.locator('.estimate-order-card:not(.is-active)').first()
+  await other.getByRole('button').first().click()
+  await expect.poll(sign).toBe('ok')
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('orders'))
+  await expect.poll(sign).toBe('error')
+
+  await page.locator('.estimate-order-open', { hasText: 'Фото не принято' }).dispatchEvent('click')
+  await page.locator('.estimate-photo-queue-item .text-button').first().dispatchEvent('click')
+  await expect.poll(() => photoCount('Фото не принято')).toBe(1)
+  await expect.poll(sign).toBe('ok')
+})
+
 test('photos still waiting for their turn are not sent by whoever signs in from another tab', async () => {
   const { page, context } = await openNewRoom('Фото Анны')
   const sent: Route[] = []

@@ -1,14 +1,16 @@
-// Tells at every moment whether the open estimate is stored and whether the service has it: the sync
-// indicator in the navigation bar, and the warning at the totals.
+// Tells at every moment whether the open estimate is stored and whether the service has it, and over the
+// order list the same of all: the sync indicator in the navigation bar, and the warning at the totals.
 
-import { syncIndicatorState } from '../../core/company-status.ts'
+import { type SyncFacts, syncIndicatorState } from '../../core/company-status.ts'
 import { createLatest } from '../../data/latest.ts'
-import type { SyncStatus } from '../../data/sync/types.ts'
+import type { SyncFacade, SyncSummary } from '../../data/sync/types.ts'
 import { $, byId, el, icon, joinedParts } from '../../widgets/dom.ts'
+import { summaryLine } from '../../widgets/phone-account/texts.ts'
+import { onlyHere } from './only-here.ts'
 import { isSyncConflictOpen, refreshConflictPanel } from './saving/conflict-host.ts'
-import { isOnPhone, isOnWeb } from './session.ts'
+import { isAuthenticated, isOnPhone, isOnWeb } from './session.ts'
 import { state } from './state.ts'
-import { isFailureSaid } from './status-lines.ts'
+import { isFailureSaid, isNewEstimateSaid } from './status-lines.ts'
 
 const TEXT = {
   queueUnknown: 'Не удалось проверить очередь синхронизации.',
@@ -39,45 +41,80 @@ function addSummaryWarning() {
 
 // ---- The sync indicator ----
 
-/** What the phone's queue last said, and about which estimate. */
-let queue: { id: string | null; status: SyncStatus | null; text: string } | null = null
+const isOverList = () => byId('estimate-shell').dataset.screen === 'orders'
+
+/** What the indicator speaks of: the open estimate or, over their list, all of them. */
+const subject = () => (isOverList() ? 'all estimates' : state.id)
+
+interface QueueAnswer extends Pick<SyncFacts, 'state' | 'attachments'> {
+  text: string
+}
+
+/** What the phone's queue last said, and of what. */
+let queue: (QueueAnswer & { subject: string | null }) | null = null
 const latestAnswer = createLatest()
 
 export async function renderSyncStatus(): Promise<void> {
   const isNewest = latestAnswer()
-  const { id } = state
   // One step of saving asks several times in a row; the last one sees where it ended.
   await Promise.resolve()
   if (!isNewest()) return
-  const answer = await askQueue(id)
-  if (!isNewest() || id !== state.id) return
-  queue = { id, ...answer }
+  const asked = subject()
+  const answer = await askQueue()
+  if (!isNewest() || asked !== subject()) return
+  queue = { subject: asked, ...answer }
   drawSyncStatus()
   void refreshConflictPanel().then(drawSyncStatus)
 }
 
-async function askQueue(id: string | null) {
-  const { sync } = state.dataSource
-  if (!sync || id === null) return { status: null, text: '' }
+async function askQueue(): Promise<QueueAnswer> {
+  const { id, dataSource } = state
+  const { sync } = dataSource
+  if (!sync) return { text: '' }
   try {
+    if (isOverList()) return await askOfAll(sync)
+    if (id === null) return { text: '' }
     const [status, text] = await Promise.all([sync.statusFor(id), sync.statusText(id)])
-    return { status, text }
+    return { ...status, text }
   } catch {
-    return { status: null, text: TEXT.queueUnknown }
+    return { text: TEXT.queueUnknown }
   }
+}
+
+async function askOfAll(sync: SyncFacade): Promise<QueueAnswer> {
+  const { dataSource, moduleKey } = state
+  const [summary, localOnly = 0] = await Promise.all([
+    sync.summary(),
+    dataSource.countLocalOnly?.(moduleKey),
+  ])
+  const { photosRefused: failed } = summary
+  return {
+    state: stateOfAll(summary, localOnly),
+    attachments: { photos: failed, uploaded: 0, failed },
+    text: summaryLine(summary, localOnly),
+  }
+}
+
+function stateOfAll({ counts, deletionsPending, accessReview }: SyncSummary, localOnly: number) {
+  if (counts.conflict || counts.error) return 'error'
+  const waiting = [counts.pending, counts.local, deletionsPending, accessReview, localOnly]
+  return waiting.some(Boolean) ? 'pending' : 'synced'
 }
 
 function drawSyncStatus() {
   const menu = syncMenu()
-  const status = queue?.id === state.id ? queue.status : null
+  const answer = queue?.subject === subject() ? queue : null
+  const ofAll = isOverList()
+  const here = onlyHere({ ofAll })
   const indicator = syncIndicatorState({
-    state: status?.state ?? (isOnDevice() || state.id === null ? 'local' : 'synced'),
-    busy: state.saving || isBeingSent(),
-    hasUnsaved: state.hasUnsaved,
+    state: answer?.state ?? (isOnService() ? 'synced' : 'local'),
+    busy: state.saving || here.isSending || isBeingSent(),
+    hasUnsaved: state.hasUnsaved || here.hasInput,
     conflict: state.conflict || isSyncConflictOpen(),
     reachable: isReachable(),
-    attachments: status?.attachments ?? null,
-    failed: isFailureSaid(),
+    attachments: answer?.attachments ?? here.attachments,
+    // Over the list a paper that could not be made says nothing of what is stored.
+    failed: here.hasUnstored || (isFailureSaid() && (!ofAll || state.hasUnsaved)),
   })
   const toggle = $('.ui-sync', menu) as HTMLElement
   if (toggle.dataset.state !== indicator.state) {
@@ -86,10 +123,15 @@ function drawSyncStatus() {
     toggle.title = indicator.text
     toggle.replaceChildren(icon(indicator.icon))
   }
+  byId('save-status').hidden = ofAll && isNewEstimateSaid()
   const line = byId('sync-status')
-  const sentences = [indicator.text, ...syncDetails()].filter(Boolean)
+  const details = [answer?.text ?? '', ...here.sentences, ...syncDetails()]
+  const sentences = [indicator.text, ...details].filter(Boolean)
   if (line.textContent !== sentences.join(' ')) line.replaceChildren(...joinedParts(sentences, ' '))
 }
+
+/** Over their list only who is signed in has any estimates. */
+const isOnService = () => isOnWeb() && (isOverList() ? isAuthenticated() : state.id !== null)
 
 /** On the phone, and in the test mode, which stores nothing at all. */
 const isOnDevice = () => !isOnWeb()
@@ -100,7 +142,8 @@ export const isReachable = () =>
 
 function isBeingSent() {
   const { sync } = state.dataSource
-  return sync?.busy === true && state.id !== null && sync.activeEstimateId === state.id
+  const sent = sync?.busy ? sync.activeEstimateId : null
+  return sent !== null && (isOverList() || sent === state.id)
 }
 
 function syncDetails(): string[] {
@@ -110,7 +153,6 @@ function syncDetails(): string[] {
   const connection = isChecked ? TEXT.connected : TEXT.notConnected
   const { KORVANT_DEBUG_UI: isDebug, KORVANT_BUILD: build } = window
   return [
-    queue?.id === state.id ? queue.text : '',
     state.revision ? TEXT.revision(state.revision) : '',
     isOnDevice() ? connection : '',
     isDebug === true && build ? TEXT.build(build) : '',
@@ -141,5 +183,7 @@ function createSyncMenu() {
   )
   // Typing and refused saves change this line and nothing else; "sent" must not stand above them.
   new MutationObserver(drawSyncStatus).observe(line, { childList: true })
+  const followScreen = new MutationObserver(() => void renderSyncStatus())
+  followScreen.observe(byId('estimate-shell'), { attributeFilter: ['data-screen'] })
   return menu
 }

@@ -19,6 +19,8 @@ const TEXT = {
   nothingToSend: 'Нет смет для отправки.',
   tickOne: 'Выберите хотя бы одну смету.',
   sendCancelled: 'Отправка отменена. Сметы остались на телефоне.',
+  copiedOnce:
+    'Каждая смета копируется один раз: что изменено в оригинале позже, остаётся только в нём.',
   alreadyCopied: 'Эта работа уже скопирована, повторных копий нет.',
   copied: (count: number) =>
     `Скопировано смет: ${count}. Перезапустите приложение, чтобы открыть их.`,
@@ -135,7 +137,7 @@ export function createPanelActions(options: ActionOptions) {
   })
 
   const copyOldWork = withProfile(async (profile) => {
-    const question = `Копировать старую локальную работу в ${accountOf(profile)}? Оригиналы останутся. На сервер копии уйдут только по кнопке «Отправить сметы и фото, сохранённые только на телефоне».`
+    const question = `Копировать старую локальную работу в ${accountOf(profile)}? Оригиналы останутся. На сервер копии уйдут только по кнопке «Отправить сметы и фото, сохранённые только на телефоне». ${TEXT.copiedOnce}`
     if (!confirm(question)) return refresh()
     const { alreadyCopied, count } = await transfer(profile)
     refresh()
@@ -162,7 +164,7 @@ export function createPanelActions(options: ActionOptions) {
   async function copyAtLogin() {
     const { profile } = session
     if (!profile) return
-    const question = `Копировать старую локальную работу в ${accountOf(profile)}? Оригиналы останутся. На сервер копии сами не отправляются.`
+    const question = `Копировать старую локальную работу в ${accountOf(profile)}? Оригиналы останутся. На сервер копии сами не отправляются. ${TEXT.copiedOnce}`
     if (!confirm(question)) return
     try {
       await transfer(profile)

@@ -143,17 +143,19 @@ export function mountPhoneAccount(options: PhoneAccountOptions) {
     elements.sendLocal.textContent = TEXT.sendLocal(localOnly)
   }
 
-  function followPass() {
+  function followConnection() {
     if (session.status.revoked) return refresh()
-    // A pass has checked the connection; what an action has told stays.
+    // What an action has told stays.
     const { status } = elements
-    if (status.textContent === TEXT.unchecked) status.textContent = statusLine(session)
+    if ([TEXT.checked, TEXT.unchecked].includes(status.textContent))
+      setText(status, statusLine(session))
     void refreshSummary()
   }
 
   createPanelActions({ ...options, elements, syncScreen: sync.screen, actionStatus, refresh })
   session.subscribe(refresh)
-  core.sync?.subscribe(followPass)
+  core.sync?.subscribe(followConnection)
+  window.addEventListener('offline', followConnection)
   refresh()
   // The first refresh has put the list of screens at the end; these come after it.
   const settings = panel.querySelectorAll(':scope > h2:not([hidden]), [data-account-settings]')
@@ -164,7 +166,9 @@ export function mountPhoneAccount(options: PhoneAccountOptions) {
 function statusLine({ recoveryNotice, profile, status }: NetworkSession): string {
   if (recoveryNotice) return recoveryNotice
   if (!profile) return TEXT.signedOut
-  return status.authenticated && status.reachable ? TEXT.checked : TEXT.unchecked
+  // Without a network nothing is asked, and the last answer would count on.
+  const isChecked = navigator.onLine && status.authenticated && status.reachable
+  return isChecked ? TEXT.checked : TEXT.unchecked
 }
 
 function diagnosticLine(environment: string, profile: SessionProfile | null): string {

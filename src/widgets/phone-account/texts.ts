@@ -28,13 +28,21 @@ export function summaryLine(summary: SyncSummary, localOnly: number): string {
     localOnly && `только на телефоне: ${localOnly}`,
     accessReview &&
       `без подтверждённого доступа: ${accessReview} (подключитесь к серверу для проверки; правки и фото сохранены отдельно)`,
+    refusedPhotos(summary),
   ]
   const line = `Отправка смет: ${dotted(...parts)}.`
   return lastPass.message ? `${line} ${lastPass.message}` : line
 }
 
 /** The most pressing state, for the row that leads to the sync screen. */
-export function rowSubtitle(summary: SyncSummary, localOnly: number): string {
+export const rowSubtitle = (summary: SyncSummary, localOnly: number): string =>
+  dotted(stateOfEstimates(summary, localOnly), refusedPhotos(summary))
+
+/** Their estimate may count as sent, since a newer save has gone out after them. */
+const refusedPhotos = ({ photosRefused }: SyncSummary) =>
+  photosRefused > 0 && `не принято фото: ${photosRefused}`
+
+function stateOfEstimates(summary: SyncSummary, localOnly: number): string {
   const { counts, deletionsPending } = summary
   const { errors, conflicts, accessReview } = attentionOf(summary)
   if (errors || conflicts || accessReview) {

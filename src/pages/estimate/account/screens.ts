@@ -13,7 +13,7 @@ import { loadEstimatesList } from '../orders/list.ts'
 import { authHeaders, isAuthenticated } from '../session.ts'
 import { state } from '../state.ts'
 import { renderSyncStatus } from '../status.ts'
-import { saveStatusText } from '../status-lines.ts'
+import { isNewEstimateSaid, saveStatusText } from '../status-lines.ts'
 
 const TEXT = {
   noAction: 'Не удалось выполнить действие.',
@@ -101,7 +101,8 @@ async function checkSyncNow(button: HTMLButtonElement, status: HTMLElement) {
     await loadEstimatesList()
     await renderSyncStatus()
     const syncText = document.getElementById('sync-status')?.textContent
-    status.textContent = [saveStatusText(), syncText].filter(Boolean).join(' ')
+    const saved = isNewEstimateSaid() ? '' : saveStatusText()
+    status.textContent = [saved, syncText].filter(Boolean).join(' ')
   } catch (error) {
     status.textContent = (error as Error).message
   } finally {

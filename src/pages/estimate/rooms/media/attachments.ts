@@ -106,7 +106,6 @@ function setFiles(home: FileHome, field: PhoneField, files: LocalPhoto[]) {
   const room = roomAt(home)
   if (room) room[field] = files
   refreshLocalAttachments(home)
-  void operations.renderSyncStatus() // It counts the photos; the next exchange may be far off.
 }
 
 // ---- What the service says of photos and pictures ----
@@ -168,7 +167,10 @@ export const refreshRoomPhotos = (roomId: string) => state.roomDom.get(roomId)?.
 export const refreshRoomVisualization = (roomId: string) =>
   state.roomDom.get(roomId)?.refreshVisualization()
 
-export const refreshLocalAttachments = (home: FileHome) => domOf(home)?.refreshLocalAttachments?.()
+export function refreshLocalAttachments(home: FileHome) {
+  domOf(home)?.refreshLocalAttachments?.()
+  void operations.renderSyncStatus() // It counts the photos; the next exchange may be far off.
+}
 
 const domOf = (home: FileHome) => (isHomeOpen(home) ? state.roomDom.get(home.roomId) : undefined)
 

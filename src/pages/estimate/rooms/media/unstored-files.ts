@@ -2,8 +2,8 @@
 // until there is room for them, or until somebody lets them go.
 
 import { localId } from '../../../../data/ids.ts'
-import { refreshLocalAttachments } from './attachments.ts'
-import { type FileHome, isSameHome, roomAt } from './file-home.ts'
+import { isDiscarded, refreshLocalAttachments } from './attachments.ts'
+import { type FileHome, isHomeOpen, isSameHome, roomAt } from './file-home.ts'
 
 export interface UnstoredFile {
   id: string
@@ -18,6 +18,10 @@ export interface UnstoredFile {
 let files: readonly UnstoredFile[] = []
 
 export const unstoredFiles = (home: FileHome) => files.filter((file) => isSameHome(file.home, home))
+
+/** Of the open estimate, or of all: it may be stored and sent without them. */
+export const countUnstored = ({ ofAll }: { ofAll: boolean }) =>
+  files.filter(({ home }) => (ofAll || isHomeOpen(home)) && !isDiscarded(home)).length
 
 export function keepUnstored(file: Omit<UnstoredFile, 'id' | 'isBusy'>) {
   files = [...files, { ...file, id: localId('file'), isBusy: false }]

@@ -9,6 +9,7 @@ import {
   requestService,
 } from '../../../../data/service-request.ts'
 import { lookAgain } from '../../begun-forms.ts'
+import { operations } from '../../operations.ts'
 import { noteSentPhoto } from '../../saving/revision.ts'
 import { authHeaders, isPersonKnown, signedInAs } from '../../session.ts'
 import { state } from '../../state.ts'
@@ -57,7 +58,10 @@ const TEXT = {
   notStored: 'Не удалось сохранить фото.',
 }
 
-const refreshPhotosAt = (home: FileHome) => isHomeOpen(home) && refreshRoomPhotos(home.roomId)
+function refreshPhotosAt(home: FileHome) {
+  if (isHomeOpen(home)) refreshRoomPhotos(home.roomId)
+  void operations.renderSyncStatus() // It counts them.
+}
 
 let queue: readonly PhotoUploadQueueItem[] = []
 /** Rooms whose photos are being sent. */
@@ -69,12 +73,24 @@ const isOwn = ({ owner }: PhotoUploadQueueItem) => owner === signedInAs()
 export const waitingPhotos = (home: FileHome): readonly PhotoUploadQueueItem[] =>
   queue.filter((item) => isOwn(item) && isSameHome(item.home, home))
 
+const photosOnTheirWay = () => queue.filter((item) => isOwn(item) && !isDiscarded(item.home))
+
+const isRefused = ({ status, repeats }: PhotoUploadQueueItem) =>
+  status === 'error' && repeats === null
+
 /** How many would be lost with this page, which alone knows their files. */
-export const countUnsentPhotos = () =>
-  queue.filter(
-    (item) =>
-      isOwn(item) && (item.status !== 'error' || item.repeats !== null) && !isDiscarded(item.home),
-  ).length
+export const countUnsentPhotos = () => photosOnTheirWay().filter((item) => !isRefused(item)).length
+
+/** What the service lacks of the open estimate, or of all. */
+export function missingPhotos({ ofAll }: { ofAll: boolean }) {
+  const missing = photosOnTheirWay().filter(({ home }) => ofAll || isHomeOpen(home))
+  return {
+    photos: missing.length,
+    failed: missing.filter(isRefused).length,
+    isSending: missing.some(({ status }) => status === 'uploading'),
+    estimateIds: new Set(missing.map(({ home }) => estimateIdOf(home))),
+  }
+}
 
 /** Failed files take no place: others may be picked instead of them. */
 export function freePhotoPlaces(home: FileHome): number {
