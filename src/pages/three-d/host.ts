@@ -27,7 +27,7 @@ const TEXT = {
   saving: 'Сохраняем проект…',
   stays: (reason: string) => `${reason} Изменения остаются в редакторе.`,
   askToLeaveWithDraft:
-    'Сохранить не удалось. Вернуться к помещению? Изменения останутся в черновике на этом устройстве.',
+    'Сохранить не удалось. Вернуться к помещению? Изменения останутся в черновике на этом устройстве. На сервер они попадут, только если снова открыть это 3D здесь и сохранить проект.',
   askToLoseEdits:
     'Сохранить не удалось, и места для черновика на устройстве нет. Вернуться к помещению? Изменения пропадут.',
   askToLoseProject:
@@ -49,10 +49,7 @@ export function joinHost(bridge: Bridge) {
   window.KORVANT_DISPOSE_3D = dispose
   window.KORVANT_REFRESH_SELECTIONS = refreshClientChoices
   keepDraftsSafe()
-  $('.three-d-section-body', byId('controls-presentation'))?.prepend(
-    byId('viewer-release-link'),
-    byId('client-page-news'),
-  )
+  $('.three-d-section-body', byId('controls-presentation'))?.prepend(byId('viewer-release-link'))
   bridge.ui = bridge.setupUi(menuState)
   bridge.ui.setPhotos(state.stored.referencePhotos)
   document.addEventListener('click', followLink)
