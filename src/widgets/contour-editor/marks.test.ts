@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest'
 import { setDiagonalLength } from '../../core/contour-measurement/index.ts'
 import { measuredRoom } from '../../core/contour-measurement/sample-rooms.ts'
+import { lengthsOnWalls } from './crowded-lengths.ts'
 import { applyDrawAngle, enterMeasureMode } from './dimensions.ts'
 import { addPointAt, insertAtSelection, toggleSnap, undo } from './edits.ts'
 import { describeDrawing } from './marks.ts'
 import { type EditorState, openState, presentSketch } from './state.ts'
+import { fitToView } from './view.ts'
 
 test.each([
   ['is the only length that fits no other', ['p3|p4', 'p1|p4']],
@@ -35,6 +37,30 @@ test.each([
     ['diagonal-p1|p3', '#7c49b5'],
     ['diagonal-p2|p4', '#d64545'],
   ])
+})
+
+test.each([
+  { canvas: 'alone on the screen', height: 600, onWalls: [] },
+  // Of equal lengths the lying one moves: on an upright wall stands a corner's letter.
+  { canvas: 'beside a keyboard', height: 200, onWalls: ['length-p3|p4'] },
+])('the lengths of an inner corner do not cover each other $canvas', ({ height, onWalls }) => {
+  const { points, record } = measuredRoom(
+    [
+      [0, 0],
+      [3600, 0],
+      [3600, 2200],
+      [2400, 2200],
+      [2400, 3400],
+      [0, 3400],
+    ],
+    [],
+    'all',
+  )
+  const state = openState({ points, closed: true, nextSeq: 7 }, record)
+  enterMeasureMode(state)
+  fitToView(state, { width: 360, height, covered: 0 })
+  const moved = lengthsOnWalls(describeDrawing(state), state.scale)
+  expect([...moved].map(({ key }) => key)).toEqual(onWalls)
 })
 
 test.each<[string, (state: EditorState) => void]>([

@@ -6,6 +6,7 @@ import type { SolvedEdgeLength } from '../../core/contour-measurement/types.ts'
 import { type Position, pointLabel } from '../../core/contour-sketch/index.ts'
 import { formatLengthLabel } from '../../core/measurement-plan/index.ts'
 import { getLengthUnit } from '../length-unit.ts'
+import { byRoom, lengthsOnWalls } from './crowded-lengths.ts'
 import { conflictEdgeKeySet } from './messages.ts'
 import {
   circleMark,
@@ -15,6 +16,7 @@ import {
   type Mark,
   moveTo,
   pillLabel,
+  pillWidthPx,
 } from './pieces.ts'
 import { diagonalPointPairs, parseDiagonalSelectValue } from './sides.ts'
 import {
@@ -70,22 +72,27 @@ export function describeDrawing(state: EditorState): Mark[] {
     conflicts: conflictEdgeKeySet(shape.evaluation),
     unit: getLengthUnit(),
   }
+  const corners = scene.corners.map((_, index) => drawCorner(scene, index))
   return [
     ...drawFloor(scene),
     ...drawDiagonals(scene),
-    ...drawSides(scene),
     ...drawSideSelection(scene),
-    ...scene.corners.map((_, index) => drawCorner(scene, index)),
+    ...corners.map(({ dot }) => dot),
+    // A short wall's length stands between its corners, or over them.
+    ...byRoom(drawSides(scene), state.scale),
+    ...corners.map(({ letter }) => letter),
   ]
 }
 
 /** One step enlarges all lines; what stands on them lies above and is only moved apart. */
 export function enlargeDrawing(marks: Mark[], scale: number): Mark[] {
   const lines = marks.filter(({ at }) => !at)
+  const onWalls = lengthsOnWalls(marks, scale)
   const standing = marks.flatMap((mark) => {
     const { at, attributes } = mark
     if (!at) return []
-    const place = moveTo({ x: at.x * scale, y: at.y * scale })
+    const { x, y } = (!onWalls.has(mark) && mark.beside) || HERE
+    const place = moveTo({ x: at.x * scale + x, y: at.y * scale + y })
     const transform = `${place} ${attributes.transform ?? ''}`
     return [{ ...mark, attributes: { ...attributes, transform } }]
   })
@@ -139,8 +146,8 @@ function drawDiagonal(
   const text = formatLengthLabel(lengthMm, unit) + (typedMm === undefined ? ' (расчёт)' : '')
   const beside = { x: normal.x * away, y: normal.y * away }
   const look = isWrong ? PILL.conflict : PILL.diagonal
-  const pill = pillLabel({ key: `length-${key}`, ...beside, angleDeg, text, ...look })
-  return [line, { ...pill, at: mid }]
+  const pill = pillLabel({ key: `length-${key}`, angleDeg, text, ...look })
+  return [line, { ...pill, at: mid, beside }]
 }
 
 function solvedDistanceMm({ evaluation }: Shape, i: number, j: number): number | undefined {
@@ -198,7 +205,8 @@ function drawSideLength(
   ]
   const text = before + formatLengthLabel(lengthMm, unit) + after
   const look = PILL[lengthTone(solved, conflicts.has(key))]
-  return [{ ...pillLabel({ key: `length-${key}`, ...beside, angleDeg, text, ...look }), at: mid }]
+  const pill = pillLabel({ key: `length-${key}`, angleDeg, text, ...look })
+  return [{ ...pill, at: mid, beside, wall: { from, to, pillPx: pillWidthPx(text) } }]
 }
 
 function lengthTone(solved: SolvedEdgeLength | undefined, isInConflict: boolean) {
@@ -221,7 +229,7 @@ function drawSideSelection({ state }: Scene): Mark[] {
 
 // --- Corners
 
-function drawCorner(scene: Scene, index: number): Mark {
+function drawCorner(scene: Scene, index: number): { dot: Mark; letter: Mark } {
   const { state, isMeasuring } = scene
   const corner = scene.corners[index] as Scene['corners'][0]
   const { id } = corner
@@ -238,9 +246,12 @@ function drawCorner(scene: Scene, index: number): Mark {
       'stroke-width': 2,
     }),
     ...(isMeasuring || !state.snappedPointIds.has(id) ? [] : [SNAP_BADGE]),
-    { ...LETTER, text: pointLabel(index) },
   ]
-  return { key: `corner-${id}`, tag: 'g', attributes: {}, children, at }
+  const letter = { ...LETTER, text: pointLabel(index) }
+  return {
+    dot: { key: `corner-${id}`, tag: 'g', attributes: {}, children, at },
+    letter: { key: `letter-${id}`, tag: 'g', attributes: {}, children: [letter], at },
+  }
 }
 
 function cornerColour({ state, isMeasuring }: Scene, id: string): string {

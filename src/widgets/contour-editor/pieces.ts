@@ -11,14 +11,23 @@ export interface Mark {
   children?: Mark[]
   /** The place in the sketch on which it stands in its own size; lines, without one, are enlarged. */
   at?: Position
+  /** How far from there it stands, at any scale. */
+  beside?: Position
+  /** Whose length it is. */
+  wall?: Wall
+}
+
+export interface Wall {
+  from: Position
+  to: Position
+  /** How wide its length is written. */
+  pillPx: number
 }
 
 const PLAIN_PILL = { fill: 'rgba(255,255,255,0.94)', stroke: '#c7d4e6', textColor: '#172033' }
 
 interface Pill {
   key: string
-  x: number
-  y: number
   angleDeg: number
   text: string
   fill?: string
@@ -26,10 +35,14 @@ interface Pill {
   textColor?: string
 }
 
-export function pillLabel({ key, x, y, angleDeg, text, ...look }: Pill): Mark {
+export const PILL_HEIGHT_PX = 17
+
+export const pillWidthPx = (text: string) => Math.max(24, text.length * 6.4 + 12)
+
+export function pillLabel({ key, angleDeg, text, ...look }: Pill): Mark {
   const { fill, stroke, textColor } = { ...PLAIN_PILL, ...look }
-  const width = Math.max(24, text.length * 6.4 + 12)
-  const box = { x: -width / 2, y: -8.5, width, height: 17, rx: 8.5 }
+  const [width, height] = [pillWidthPx(text), PILL_HEIGHT_PX]
+  const box = { x: -width / 2, y: -height / 2, width, height, rx: height / 2 }
   const letters = {
     x: 0,
     y: 1,
@@ -38,11 +51,10 @@ export function pillLabel({ key, x, y, angleDeg, text, ...look }: Pill): Mark {
     'font-size': 11.5,
     'font-weight': 700,
   }
-  const transform = `${moveTo({ x, y })} rotate(${round(angleDeg)})`
   return {
     key,
     tag: 'g',
-    attributes: { transform },
+    attributes: { transform: `rotate(${round(angleDeg)})` },
     children: [
       { key: 'box', tag: 'rect', attributes: { ...box, fill, stroke, 'stroke-width': 1 } },
       { key: 'text', tag: 'text', attributes: { ...letters, fill: textColor }, text },
