@@ -127,7 +127,7 @@ export const typedQuantity = (text: string) =>
 const readQuantity = (text: string) => parseDecimal(plainNumber(text))
 
 function quantityFault(text: string): string | null {
-  const quantity = text.trim() ? (readQuantity(text) ?? -1) : 0
+  const quantity = readQuantity(text) ?? -1
   return quantity < 0 || quantity > MAX_QUANTITY ? TEXT.badQuantity : null
 }
 
