@@ -123,6 +123,10 @@ test('numbers count as people type them, and what is no number keeps the total a
   expect(await quantity.getAttribute('aria-invalid')).toBe('true')
   expect(await rows.first().innerText()).toContain('Количество — это число')
   expect(await totals.textContent()).toContain('итог неполный')
+  await quantity.fill('0')
+  expect(await totals.textContent()).toContain('Итог полный')
+  await quantity.fill('') // Somebody calls before the next number stands there.
+  expect(await totals.textContent()).toContain('итог неполный')
   await quantity.fill('6')
   await price.fill('1 500')
   expect(await rows.first().innerText()).toContain('без пробелов')
@@ -173,6 +177,57 @@ test('numbers count as people type them, and what is no number keeps the total a
   expect(await rows.getByLabel('Название').inputValue()).toBe('Светильник')
   expect(await focused.getAttribute('aria-label')).toBe('Удалить строку «Светильник»')
   expect(await totals.textContent()).toContain('100\u00A0000 ₽')
+  expect(errors).toEqual([])
+})
+
+test('on a small phone each step shows what has come of it, and where it goes on', async () => {
+  const small = { width: 360, height: 740 }
+  const { page, errors } = await openNewEstimate({ ...PHONE, viewport: small })
+  await addRoom(page).tap()
+  const room = page.locator('.mobile-room-selected')
+  const isSeen = (found: Locator) =>
+    found.evaluate((element) => {
+      const { x, y, width, height } = element.getBoundingClientRect()
+      return element.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+    })
+  const seen = (found: Locator) => expect.poll(() => isSeen(found)).toBe(true)
+
+  const more = page.getByRole('button', { name: 'Подробнее' })
+  const next = page.locator('#estimate-next')
+  const length = room.getByLabel('Длина, см', { exact: true }).first()
+  await page.setViewportSize({ width: 360, height: 440 }) // The keyboard is open.
+  expect(await more.isVisible()).toBe(true)
+  await length.tap()
+  expect(await more.isVisible()).toBe(false)
+  const { x = 0, y = 0, height = 0 } = (await next.boundingBox()) ?? {}
+  await page.mouse.move(x + 20, y + height - 3)
+  await page.mouse.down()
+  await page.evaluate(() => new Promise(requestAnimationFrame))
+  await page.mouse.up()
+  expect(await next.textContent()).toBe('Далее: Фото')
+  await more.waitFor()
+  await page.getByRole('tab', { name: 'Замер' }).tap()
+  await length.tap()
+  for (const size of ['4.205', '3.1']) {
+    await page.keyboard.type(size)
+    await page.keyboard.press('Enter')
+  }
+  await page.setViewportSize(small)
+  await seen(room.getByText('Площадь и периметр'))
+  await seen(room.getByText('Помещение получилось'))
+
+  await next.tap()
+  await room.getByText('+ Добавить', { exact: true }).tap()
+  await room.locator('.estimate-add-item-option').nth(25).tap()
+  await seen(room.getByLabel('Название', { exact: true }))
+
+  await page.getByRole('tab', { name: '3D' }).tap()
+  await seen(page.getByRole('button', { name: 'Далее: общие работы' }))
+
+  await page.locator('.mobile-estimate-navigation').getByLabel('Действия с помещением').tap()
+  await page.getByRole('button', { name: 'Копировать помещение' }).tap()
+  await room.getByLabel('Название помещения').fill('Спальня')
+  expect(await page.locator('.estimate-room-name').first().inputValue()).toBe('Помещение 1')
   expect(errors).toEqual([])
 })
 

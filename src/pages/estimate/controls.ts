@@ -2,7 +2,7 @@
 // open when it runs.
 
 import type { LengthUnit } from '../../core/measurement-plan/types.ts'
-import { $, byId } from '../../widgets/dom.ts'
+import { $, byId, scrollToElement } from '../../widgets/dom.ts'
 import { followOtherWindows, getLengthUnit, setLengthUnit } from '../../widgets/length-unit.ts'
 import { isNumberField, wireNumberFields } from '../../widgets/number-fields/index.ts'
 import { markChosen } from '../../widgets/parts.ts'
@@ -60,6 +60,8 @@ function on<Kind extends keyof HTMLElementEventMap>(
 
 function wirePage() {
   document.addEventListener('focusin', openSectionAround)
+  document.addEventListener('focusin', makeRoomForTyping)
+  document.addEventListener('focusout', makeRoomForTyping)
   on('estimate-workspace', 'keydown', goToNextField)
   wireNumberFields(hasGivenName)
   for (const link of document.querySelectorAll<HTMLAnchorElement>('.estimate-jump-nav a'))
@@ -78,12 +80,21 @@ function openSectionAround({ target }: FocusEvent) {
   if (section && !section.open) section.open = true
 }
 
+/** Beside a phone's keyboard the totals are as low as they can be. */
+function makeRoomForTyping({ type, target }: FocusEvent) {
+  const isTyping = type === 'focusin' && isTypedInto(target as Element)
+  byId('summary-bar').classList.toggle('is-beside-typing', isTyping)
+}
+
 const hasGivenName = (field: Element) =>
   field.matches('.estimate-room-name') && isGivenName((field as HTMLInputElement).value)
 
 const FIELD_GROUPS =
   '.estimate-item-row, .estimate-dim-row, .estimate-room-feature, .estimate-room-section, #customer-block'
 const UNTYPED = ['checkbox', 'radio', 'file']
+
+const isTypedInto = (field: Element) =>
+  field.matches('input, textarea') && !UNTYPED.includes((field as HTMLInputElement).type)
 
 function goToNextField(event: KeyboardEvent) {
   const field = event.target
@@ -93,7 +104,16 @@ function goToNextField(event: KeyboardEvent) {
   const next = fieldAfter(field)
   next?.focus()
   if (next && isNumberField(next)) next.select()
-  if (!next) field.blur() // Closes the phone's keyboard.
+  if (next) return
+  field.blur() // Closes the phone's keyboard.
+  showMeasuredArea(field)
+}
+
+/** A room's sizes stand below what has come of them: its area, and what is doubtful about it. */
+function showMeasuredArea(size: HTMLInputElement) {
+  const sizes = size.closest('.mobile-room-measure-layout, details')
+  const area = sizes && $('.estimate-room-scheme .estimate-scheme-totals', sizes)
+  if (area) scrollToElement(area, 'nearest')
 }
 
 function fieldAfter(field: HTMLInputElement): HTMLInputElement | undefined {

@@ -28,7 +28,7 @@ export function divideCard(card: HTMLElement, { moves }: Shell) {
     dataset: { addNextRoom: '' },
   })
   worksButton.addEventListener('click', () => moves.show('work'))
-  card.append(worksButton)
+  more.append(worksButton) // Below all that it floats over.
 }
 
 function buildMeasureLayout(card: HTMLElement) {

@@ -5,6 +5,7 @@ import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import { cloneRoomWithoutAttachments } from '../../../data/data-source/decisions.ts'
 import { localId } from '../../../data/ids.ts'
 import { byId, scrollToElement } from '../../../widgets/dom.ts'
+import { openRoomId } from '../begun-forms.ts'
 import { roomById } from '../facts.ts'
 import { copyTyped } from '../numbers/typed.ts'
 import { operations } from '../operations.ts'
@@ -71,8 +72,9 @@ export function duplicateRoom(sourceRoom: EstimateRoom): void {
   else byId('rooms-list').append(card)
   operations.recomputeAndRender()
   operations.scheduleSave()
-  scrollToElement(card, 'nearest')
-  // While the source room is open, the copy's card is out of sight.
+  // Whoever copies the room that he is in goes on with the next one: its name, its sizes, its photos.
+  if (openRoomId() === sourceRoom.id) window.KORVANT_ESTIMATE_MENU?.openRoom(copy.id)
+  else scrollToElement(card, 'nearest')
   setSaveStatus(TEXT.copied(copy.name))
 }
 

@@ -126,10 +126,10 @@ export function renderAddItemControl(
     addItemToList(itemsContainer, itemsArray, room, entry)
     details.open = false
     // The pressed button is out of sight now, and an own line begins with its name.
-    const ownName = entry
-      ? null
-      : $('[data-role="label"]', itemsContainer.lastElementChild ?? details)
-    ;(ownName ?? $('summary', details))?.focus()
+    const name = $('[data-role="label"]', itemsContainer.lastElementChild ?? details)
+    ;(entry ? $('summary', details) : name)?.focus()
+    // The menu was long: without it the new line may lie above what is in sight.
+    name?.scrollIntoView({ block: 'nearest' })
   }
   const option = (textContent: string, entry: QuickAddItem | null) => {
     const className = `estimate-add-item-option${entry ? '' : ' estimate-add-item-custom'}`
