@@ -21,6 +21,7 @@ import {
   formActions,
   lengthField,
   readWallChoice,
+  refuseUnmeasured,
   tryEdit,
   wallLengthMm,
 } from './shape-forms.ts'
@@ -113,6 +114,7 @@ export function planArc(room: EstimateRoom, form: ArcForm): ContourPlan {
 
 /** Half the chord is the sagitta of a semicircle. */
 export function fillSemicircleSagitta(room: EstimateRoom, form: ArcForm): void {
+  if (refuseUnmeasured(room, form.arcSagittaInput)) return
   const wall = arcWallChoice(room, form)
   if (!wall) {
     showRefusal({ error: TEXT.chooseWall, field: form.arcWallSelect })

@@ -23,6 +23,7 @@ import { applyLinkedQuantity } from '../lines/item-row.ts'
 import { type RoomDom, SIZE_FIELDS } from '../room-dom.ts'
 import { renderRoomSchemeInto, withdrawAnnouncedShape } from '../scheme.ts'
 import { giveContour, pushUndo } from './contour-history.ts'
+import { clearRefusal } from './refusals.ts'
 import { giveRectangle } from './typed-rectangle.ts'
 import { refreshFeaturesValidation, revalidateMeasurement } from './verdicts.ts'
 
@@ -67,6 +68,7 @@ export function refreshAfterContour(room: EstimateRoom): void {
   const dom = state.roomDom.get(room.id)
   if (!dom) return
   withdrawAnnouncedShape()
+  clearRefusal() // It spoke of the contour before.
   renderSketchStatus(dom, room)
   renderRoomSchemeInto(dom.schemeContainer, room)
   dom.refreshShapeForms()

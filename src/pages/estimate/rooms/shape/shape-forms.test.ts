@@ -1,5 +1,9 @@
 import { afterEach, describe, expect, test, vi } from 'vitest'
-import { buildCircle } from '../../../../core/measurement-plan/index.ts'
+import {
+  applyCornerNotch,
+  applyEdgeFeature,
+  buildCircle,
+} from '../../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../../core/measurement-plan/types.ts'
 import { isUnmeasuredRoom } from '../../facts.ts'
 import { state } from '../../state.ts'
@@ -10,7 +14,7 @@ import { type ArcForm, planArc } from './arcs.ts'
 import { refreshSizeFields, replaceContour } from './changed-shape.ts'
 import { wallAnchorChoices } from './choices.ts'
 import { type FeatureForm, planCornerFeature, planWallFeature } from './niches.ts'
-import type { ContourPlan } from './shape-forms.ts'
+import { type ContourPlan, carryOut } from './shape-forms.ts'
 import { type EdgeForm, planEdgeFeature } from './side-niches.ts'
 import { undoContourAction } from './undo.ts'
 
@@ -141,6 +145,30 @@ test('a round room says why it takes no niche', () => {
     'Эта стена — дуга: нишу/вырез можно добавить только на прямую стену.',
   )
   expect(wallAnchorChoices(roundRoom.measurement.vertices)).toEqual([])
+})
+
+test('a niche confirms sizes that were in doubt, and never those that nobody has measured', () => {
+  const status = { textContent: '', classList: { toggle() {} } }
+  vi.stubGlobal('document', { getElementById: () => status })
+  const drawing = { points: [{ id: 'p1', x: 0, y: 0 }], closed: false, nextSeq: 2 }
+  const inDoubt = { dimensionsConfirmed: false, activeMeasurementSource: 'legacy' } as const
+  const start = rectangle(3000, 3000)
+  const dictatedNotch = applyCornerNotch(start, 0, { alongPrevMm: 500, alongNextMm: 400 })
+  const bay = { offsetFromStartMm: 500, widthMm: 900, depthMm: 400, kind: 'bump' } as const
+  const dictatedBay = applyEdgeFeature(start, 0, bay)
+  for (const [typed, isTaken] of [
+    [newRoom(), false],
+    [{ ...newRoom(), contourSketch: drawing }, false],
+    [roomOf(dictatedNotch, inDoubt), false],
+    [roomOf(dictatedBay, inDoubt), false],
+    [roomOf(rectangle(3000, 3000), inDoubt), true],
+    [roomOf(rectangle(4000, 3000), inDoubt), true],
+  ] as const) {
+    const input = { value: '50', closest: () => null } as unknown as HTMLInputElement
+    carryOut(typed, { vertices: rectangle(5000, 4000) }, [input])
+    expect([typed.dimensionsConfirmed, input.value]).toEqual([isTaken, isTaken ? '' : '50'])
+    if (!isTaken) expect(status.textContent).toContain('Сначала введите и подтвердите размеры')
+  }
 })
 
 test('length and width follow every change of the contour but their own typing', () => {

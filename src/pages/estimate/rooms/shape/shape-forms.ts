@@ -1,29 +1,33 @@
 // What the forms under "Усложнить форму" share: their pieces, and the way from typed numbers to the room's
 // contour. A refused form leaves the room, its history and the fields as they were.
 
+import { startMeasurement } from '../../../../core/estimate-model/index.ts'
 import type { EstimateRoom } from '../../../../core/estimate-model/types.ts'
 import { applyCornerNotch, uniqueIdPrefix } from '../../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../../core/measurement-plan/types.ts'
 import { el } from '../../../../widgets/dom.ts'
 import { sentenceOf } from '../../../../widgets/failures.ts'
-import { getLengthUnit } from '../../../../widgets/length-unit.ts'
 import { actionButton, fillSelect, markChosen, numberField } from '../../../../widgets/parts.ts'
+import { hasStartSizes } from '../../facts.ts'
 import { lenInput, lenLabel, parseLenMm } from '../../numbers/lengths.ts'
 import { announceShape } from '../scheme.ts'
 import { replaceContour } from './changed-shape.ts'
-import { clearRefusal, type Refusal, showRefusal } from './refusals.ts'
+import { type Refusal, showRefusal } from './refusals.ts'
 import { createUndoButton, undoContourAction } from './undo.ts'
 
-const NOTCH_FAILED = 'Не удалось добавить вырез.'
+const TEXT = {
+  measureFirst:
+    'Сначала введите и подтвердите размеры: длину и ширину или подтверждённый чертёж («Нарисовать»).',
+  notchFailed: 'Не удалось добавить вырез.',
+}
 
 // --- Pieces
 
 export const lengthField = (caption: string, placeholder = '') =>
   numberField(lenLabel(caption), placeholder)
 
-/** An example in the device's unit: metres in a field of centimetres would be typed as they stand. */
-export const example = (meters: string) =>
-  getLengthUnit() === 'm' ? meters : lenInput(Number(meters))
+/** In the device's unit, or it would be typed as it stands; with a point, as plans write lengths. */
+export const example = (meters: string) => lenInput(Number(meters)).replace(',', '.')
 
 export function formActions(room: EstimateRoom, addText: string, add: () => void, hasUndo = true) {
   const addButton = actionButton(addText, 'secondary-button')
@@ -66,12 +70,28 @@ export function createChoice(
 /** The contour that a form asks for, or what is wrong with the form. */
 export type ContourPlan = { vertices: ContourVertex[]; error?: undefined } | Refusal
 
+/** A new shape would confirm the 3 × 3 m that a new room starts with. */
+export function refuseUnmeasured(room: EstimateRoom, near: HTMLElement | undefined): boolean {
+  const isUnmeasured = hasStartSizes(room) || isDictatedIntoStartSizes(room)
+  if (isUnmeasured) showRefusal({ error: TEXT.measureFirst, near })
+  return isUnmeasured
+}
+
+/** A dictated notch takes one of their corners, a niche none. Typed 3 × 3 m are a rectangle, and only in doubt. */
+function isDictatedIntoStartSizes({ dimensionsConfirmed, measurement }: EstimateRoom): boolean {
+  const isThere = ({ xMm, yMm }: ContourVertex) =>
+    measurement.vertices.some((vertex) => vertex.xMm === xMm && vertex.yMm === yMm)
+  const start = startMeasurement().vertices
+  const isNotched = measurement.vertices.length > start.length
+  return dimensionsConfirmed === false && isNotched && start.filter(isThere).length > 2
+}
+
 export function carryOut(room: EstimateRoom, plan: ContourPlan, inputs: HTMLInputElement[]) {
+  if (refuseUnmeasured(room, inputs[0])) return
   if (plan.error !== undefined) {
     showRefusal(plan)
     return
   }
-  clearRefusal()
   replaceContour(room, plan.vertices)
   for (const input of inputs) input.value = ''
   // Such a contour is kept, but the plan that says what is wrong with it may stand a screen above.
@@ -113,7 +133,7 @@ export function planNotch({ measurement }: EstimateRoom, fields: NotchFields): C
   }
   const notch = { alongPrevMm, alongNextMm, idPrefix: uniqueIdPrefix(vertices, 'n') }
   const edit = () => applyCornerNotch(vertices, cornerIndex, notch)
-  return tryEdit(edit, NOTCH_FAILED, fields.alongPrev)
+  return tryEdit(edit, TEXT.notchFailed, fields.alongPrev)
 }
 
 // --- Reading the fields

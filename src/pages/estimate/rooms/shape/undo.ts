@@ -12,7 +12,6 @@ import { announceShape } from '../scheme.ts'
 import { refreshAfterContour, writeSizeFields } from './changed-shape.ts'
 import { bringThingsBack, takeUndo } from './contour-history.ts'
 import { askToCheckPlaces } from './places-to-check.ts'
-import { clearRefusal } from './refusals.ts'
 import { isContourOfDrawing, isSameDrawing } from './solved-drawing.ts'
 import { revalidateMeasurement } from './verdicts.ts'
 
@@ -36,7 +35,6 @@ export function undoContourAction(room: EstimateRoom): void {
   }
   const isToCheck = bringBack(room, snapshot)
   revalidateMeasurement(room)
-  clearRefusal()
   // The size fields would else keep what was typed for the contour that is gone.
   const dom = state.roomDom.get(room.id)
   if (dom) writeSizeFields(dom, room)
