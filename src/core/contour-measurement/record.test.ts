@@ -93,6 +93,14 @@ test('right angles drawn on the sketch are presumed once, the inward corner too'
   expect(presumeRightAnglesFromSketch(lShape.record, slanted, true)).toBe(lShape.record)
 })
 
+test('a free hand that came near a right angle by chance has measured none', () => {
+  const byHand = square.map((point, i) => (i === 1 ? { ...point, y: point.y + 1 } : point))
+  const { angles } = presumeRightAnglesFromSketch(lShape.record, byHand, true)
+  expect(Object.keys(angles)).toEqual(['p3', 'p4', 'p5', 'p6'])
+  // It may still have been meant, and is asked for.
+  expect(sketchRightAngleVertexIds(byHand)).toHaveLength(6)
+})
+
 test('an open sketch of three points is judged as a ring', () => {
   const corner = [
     { id: 'a', x: 0, y: 0 },

@@ -7,8 +7,10 @@ import type { ContourMeasurement, MeasuredLength } from './types.ts'
 export const MIN_EDGE_INPUT_MM = 50
 export const MAX_EDGE_INPUT_MM = 500_000
 
-/** Perpendicular drawing is exact to a millionth of a degree; a free hand almost never comes this near. */
+/** So near a corner may have been meant as a right angle: the measurer is asked. */
 const SKETCH_RIGHT_ANGLE_TOLERANCE_DEG = 1
+/** Perpendicular drawing is exact to a millionth of a degree; a free hand hardly ever comes this near. */
+const DRAWN_SQUARE_TOLERANCE_DEG = 0.05
 
 const LIMITS = `от ${MIN_EDGE_INPUT_MM} мм до ${MAX_EDGE_INPUT_MM / 1000} м`
 const TEXT = {
@@ -114,7 +116,7 @@ export function presumeRightAnglesFromSketch(
   closed: boolean,
 ): ContourMeasurement {
   if (!closed || record.confirmed || Object.keys(record.angles ?? {}).length > 0) return record
-  const ids = sketchRightAngleVertexIds(points)
+  const ids = sketchRightAngleVertexIds(points, DRAWN_SQUARE_TOLERANCE_DEG)
   return ids.length === 0 ? record : { ...record, angles: rightAngles(ids), confirmed: false }
 }
 
