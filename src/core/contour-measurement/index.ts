@@ -13,6 +13,7 @@ export {
   edgeKey,
   edgeKeyIds,
   invalidateEdgesAtPoint,
+  isRightAngleConfirmed,
   MAX_EDGE_INPUT_MM,
   MIN_EDGE_INPUT_MM,
   presumeRightAnglesFromSketch,
@@ -21,6 +22,7 @@ export {
   setRightAngleConfirmed,
   sketchRightAngleVertexIds,
   syncMeasurementToSketch,
+  withNeighbours,
 } from './record.ts'
 export { fitLimitMm } from './suspects.ts'
 export type * from './types.ts'

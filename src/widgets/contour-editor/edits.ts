@@ -22,6 +22,7 @@ import {
   undoHistory,
 } from '../../core/contour-sketch/index.ts'
 import type { ContourSketch } from '../../core/contour-sketch/types.ts'
+import { keepTrueAngles } from './kept-angles.ts'
 import { activeSide, indexOfSide, sideWithOtherLength, syncMeasureInput } from './sides.ts'
 import { type Drawing, type EditorState, presentMeasurement, presentSketch } from './state.ts'
 
@@ -52,7 +53,7 @@ function commit(state: EditorState, next: Drawing, statusMessage = '') {
 export function commitSketch(state: EditorState, sketch: ContourSketch, statusMessage = '') {
   const { points, closed } = sketch
   const measurement = syncMeasurementToSketch(presentMeasurement(state), points, closed)
-  commit(state, { sketch, measurement }, statusMessage)
+  commit(state, { sketch, measurement: keepTrueAngles(state, points, measurement) }, statusMessage)
 }
 
 /** Lengths measured from the moved point belong to the old drawing, and so does its right angle. */
@@ -65,7 +66,7 @@ export function commitMove(
   state.snappedPointIds.delete(pointId)
   const { points, closed } = sketch
   const measurement = invalidateEdgesAtPoint(presentMeasurement(state), points, closed, pointId)
-  commit(state, { sketch, measurement }, statusMessage)
+  commit(state, { sketch, measurement: keepTrueAngles(state, points, measurement) }, statusMessage)
 }
 
 /**
