@@ -1,6 +1,6 @@
 import type { Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { openOrders } from './estimate-page.ts'
+import { addRoomTo, openOrders } from './estimate-page.ts'
 import { caughtUp, createGate, MODULE, useSite } from './site.ts'
 
 const site = useSite()
@@ -155,4 +155,21 @@ test('whoever fixes a ceiling that was changed after its picture had been chosen
   await openOrder(page, FLAT)
   await page.getByRole('button', { name: 'Зафиксировать смету и получить ссылку' }).click()
   await page.getByText('клиенту. «Гостиная»: материал потолка изменён после выбора').waitFor()
+})
+
+test('who fixes an order with a room of 15 cm is led to the size that was typed', async () => {
+  const { page } = await openOrders(site, 'owner')
+  await addRoomTo(page, 'Круглая комната')
+  await page.getByRole('tab', { name: 'Замер' }).click()
+  await page.getByRole('button', { name: 'Круг', exact: true }).click()
+  const diameter = page.getByRole('textbox', { name: 'Диаметр, см' })
+  await diameter.fill('15')
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('client'))
+  await page.getByRole('button', { name: 'Зафиксировать смету и получить ссылку' }).click()
+  const isSeenAndFocused = (field: Element) => {
+    const { x, y, width, height } = field.getBoundingClientRect()
+    const seen = document.elementFromPoint(x + width / 2, y + height / 2)
+    return seen === field && field === document.activeElement
+  }
+  await expect.poll(() => diameter.evaluate(isSeenAndFocused)).toBe(true)
 })

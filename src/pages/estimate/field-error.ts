@@ -22,7 +22,7 @@ export function showFieldError(
   window.KORVANT_ESTIMATE_MENU?.reveal(input ?? scrollTarget)
   const section = scrollTarget.closest('details')
   if (section) section.open = true
-  scrollToElement(scrollTarget, 'center')
+  scrollToElement(input ?? scrollTarget, 'center') // A room's card is longer than the screen.
   const isSaid = isSaidBeside(message)
   const { note, cleanup } = addErrorNote(scrollTarget, message, input)
   if (isSaid) note.remove()
