@@ -326,8 +326,20 @@ const slide = (id: string, value: string) =>
     slider.dispatchEvent(new Event('input', { bubbles: true }))
   }, value)
 
+/** The narrow scene beside the drawer shows the whole room from farther away: over the shut one this is far enough. */
+async function comeNearBesideDrawer() {
+  const drawerHandle = frame.locator('#editor-panel-toggle')
+  await drawerHandle.click()
+  await stillness(frame)
+  for (let turn = 0; turn < 2; turn += 1)
+    await frame.locator('canvas').dispatchEvent('wheel', { deltaY: -200 })
+  await stillness(frame)
+  await drawerHandle.click()
+}
+
 test.each([
   ['a finger', () => pull({ x: 20, y: 70 }, 'touchEnd', { x: 120, y: 76 }), true],
+  ['a hand that came near beside it', () => comeNearBesideDrawer(), false],
   ['the slider of the height', () => slide('photo-camera-height', '3'), false],
   ['the slider of the lens', () => slide('photo-camera-fov', '60'), false],
 ])('the general view, changed by %s, beside the open drawer', async (_name, change, isFitted) => {

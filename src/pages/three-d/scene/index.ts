@@ -18,15 +18,22 @@ import { createSceneRoom } from './room.ts'
 import { createWalk } from './walk.ts'
 import { createHeld, wireWalkInput } from './walk-input.ts'
 
+/** Of the distance that shows the whole room: whoever has come nearer wants to see a part of it. */
+const NEAR = 0.9
+
+/** The last view of the whole room, or of its ceiling, as it was shown, and for which width by height. */
+interface Fitted {
+  preset: CameraPreset
+  view: PhotoCamera
+  distance: number
+  aspect: number
+  /** From so far away one looks at a part of the room, whatever shape the scene has got since one came there. */
+  near: number
+}
+
 export function startScene(container: HTMLElement): EditorScene {
   let photo: { aspect: number; draw(): void } | null = null
-  /** The last view of the whole room, or of its ceiling, as it was shown, and for which width by height. */
-  let fitted: {
-    preset: CameraPreset
-    view: PhotoCamera
-    distance: number
-    aspect: number
-  } | null = null
+  let fitted: Fitted | null = null
 
   const view = createView({
     container,
@@ -78,32 +85,35 @@ export function startScene(container: HTMLElement): EditorScene {
   /** The box of the scene changes with the drawer; a view of the whole room goes on showing all of it. */
   function fitRoom() {
     if (!fitted) return
-    const { preset, view: shown, distance, aspect } = fitted
+    const { preset, view: shown, aspect } = fitted
     // A photo or a walk leads the camera to where it must stay.
     if (photo || walk.isWalking()) {
       if (!camera.isAt(shown)) fitted = null
     } else if (aspect !== view.camera.aspect) {
       if (camera.isAt(shown)) showFitted(preset)
-      else if (preset === 'general') fitTurned(distance)
+      else if (preset === 'general') fitTurned(fitted)
       else fitted = null
     }
   }
 
-  /** Whoever has turned the room by hand keeps its direction. */
-  function fitTurned(usualBefore: number) {
+  /** Whoever has turned the room by hand keeps its direction, and whoever has come near all of the view. */
+  function fitTurned({ distance: usualBefore, near }: Fitted) {
     const turned = camera.camera()
-    showFitted('general')
-    const usual = camera.distance()
+    const distance = camera.distance()
+    const whole = showFitted('general')
     camera.setCamera(turned)
-    camera.goBack(usual / usualBefore)
+    if (distance > near) camera.goBack(whole.distance / usualBefore)
+    else whole.near = Math.max(whole.near, 1.001 * distance) // Turned by hand, it is never quite the same.
   }
 
-  function showFitted(preset: CameraPreset) {
+  function showFitted(preset: CameraPreset): Fitted {
     const { aspect } = view.camera
     // Below the ceiling of a hall the lens is wider than a hand would choose.
     camera.setCamera(presetOf(preset, aspect), { isCalibrated: preset === 'ceiling' })
-    const shown = { view: camera.camera(), distance: camera.distance() }
-    fitted = preset === 'detail' ? null : { preset, aspect, ...shown }
+    const distance = camera.distance()
+    const shown = { preset, aspect, view: camera.camera(), distance, near: NEAR * distance }
+    fitted = preset === 'detail' ? null : shown
+    return shown
   }
 
   function showPreset(preset: CameraPreset): boolean {
