@@ -83,6 +83,7 @@ test.each(changes)('a picture was chosen for the client, then came %j', (change,
     return clientPictureNews()
   }
   expect(newsOf(render) !== '').toBe(isTold)
+  expect(clientPageNews()).toMatch(/не показано: .*ИИ-визуализация\.$/)
   const { orderedFor: _unknown, ...older } = render
   const { approvedAt: _never, ...other } = render
   expect(newsOf(other, older)).toBe('')

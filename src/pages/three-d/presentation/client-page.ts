@@ -26,6 +26,7 @@ const TEXT = {
   lamps: 'светильники проекта',
   led: 'LED-подсветка',
   niche: 'ниша под карниз',
+  picture: 'ИИ-визуализация',
   earlierPicture:
     'ИИ-визуализация, выбранная для клиента, заказана до изменений потолка. Проверьте, подходит ли она.',
   earlierRoom: 'По ссылке — комната по прежнему замеру. Зафиксируйте новую версию для клиента.',
@@ -43,6 +44,7 @@ export function clientPageNews(): string {
     hasLamps && scheme !== 'spots' && TEXT.lamps,
     led && scheme !== 'floating' && TEXT.led,
     curtainNiche && TEXT.niche,
+    chosenPicture() && TEXT.picture,
   ].filter((part) => typeof part === 'string')
   return [
     scheme === 'lines' && TEXT.otherLines,
@@ -71,14 +73,16 @@ export function clientRoomNews(): string {
   return clientReleases[0]?.stale ? TEXT.earlierRoom : ''
 }
 
+const chosenPicture = () => state.stored.photoRenders.find(({ approvedAt }) => approvedAt)
+
 /** Each version takes the chosen picture along, however much of the ceiling has changed since. */
 export function clientPictureNews(): string {
-  const chosen = state.stored.photoRenders.find(({ approvedAt }) => approvedAt)
+  const chosen = chosenPicture()
   const isOutdated = chosen?.orderedFor && chosen.orderedFor !== ceilingText(state.design)
   return isOutdated ? TEXT.earlierPicture : ''
 }
 
-/** Beside the link; the styles hide it as long as there is none. */
+/** Above the button that makes the client's version: afterwards it would be too late. */
 export function showClientPageNews() {
   const news = [clientRoomNews(), clientPictureNews(), clientPageNews()].filter(Boolean).join(' ')
   const line = byId('client-page-news')

@@ -21,7 +21,6 @@ import { projectPayload } from '../project/signature.ts'
 import { isUpdateUnanswered, onVersion, versionName } from '../project/versions.ts'
 import { PROJECTS, request } from '../service.ts'
 import { state } from '../state.ts'
-import { clientPageNews } from './client-page.ts'
 import { capturePresentationRender, PRESENTATION_KINDS } from './pictures.ts'
 
 const RELEASES = '/api/admin/three-d-releases'
@@ -68,8 +67,7 @@ export async function publishProjectSheet(): Promise<void> {
     operations.refresh()
     await reloadListQuietly() // The room may have been measured anew since it was opened here.
     const text = TEXT.published(release.createdAt, isTechnical)
-    const sentences = [text, clientPageNews()].filter(Boolean).join(' ')
-    operations.say('project-status', `${sentences}${sourceNews()}`)
+    operations.say('project-status', `${text}${sourceNews()}`)
   } catch (error) {
     refuse(sentenceOf(error, TEXT.notPublished))
   } finally {
