@@ -106,6 +106,13 @@ test('recognised furniture is corrected and stands in the room, whatever happens
   expect(await furniture()).toContain('Диван')
   await button('Добавить в черновик').click()
   await said('Черновой предмет пересекается с уже добавленной мебелью.')
+  const questions: string[] = []
+  page.once('dialog', (question) => {
+    questions.push(question.message())
+    void question.dismiss()
+  })
+  await button('Заменить мебель распознанной').click()
+  expect(questions).toEqual(['Убрать из комнаты всю мебель и поставить распознанную?'])
   await section('Исправить список мебели')
   await button('Расставить по списку').click()
   await said('Сначала сохраните изменения проекта')

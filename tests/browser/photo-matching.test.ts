@@ -366,6 +366,23 @@ test('on a laptop a narrow photo has its legend, too', async () => {
   await scene.evaluate((box) => box.style.removeProperty('width'))
 })
 
+test('a camera that points have found is replaced only beside the photo, or after a question', async () => {
+  await choose('entrance.jpg')
+  const questions: string[] = []
+  page.once('dialog', (question) => {
+    questions.push(question.message())
+    void question.dismiss()
+  })
+  await press('save-photo-alignment')
+  expect(questions).toEqual([expect.stringContaining('Точки пропадут.')])
+  await press('toggle-reference-points') // It opens the photo, with the points that led to its camera.
+  await said('reference-point-status', 'Минимум 4 разные точки')
+  expect(await page.locator('#reference-point-list b').count()).toBe(4)
+  await press('save-photo-alignment')
+  await said('project-photo-status', 'Ракурс сохранён в черновике.')
+  await choose('walk.jpg')
+})
+
 test('a photo that was removed without an answer goes at the next try', async () => {
   await page
     .locator('#project-photo-files')

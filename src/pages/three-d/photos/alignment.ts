@@ -26,6 +26,8 @@ const TEXT = {
   notOpened: 'Не удалось открыть совмещение.',
   opened:
     'Совмещение активно: двигайте камеру мышью и ползунком угла обзора. Затем сохраните ракурс 3D и проект.',
+  askToReplace:
+    'Камера этого фото рассчитана по отмеченным точкам. Заменить её тем, что сейчас видно в 3D? Точки пропадут.',
   chooseView: 'Сначала выберите исходное фото и настройте 3D-ракурс.',
   saved: 'Ракурс сохранён в черновике. Нажмите «Сохранить проект», чтобы закрепить его.',
   noneSaved: 'Для этого фото ещё нет сохранённого ракурса.',
@@ -126,6 +128,9 @@ export function keepAlignment(alignment: PhotoAlignment) {
 function saveCamera() {
   const { photo } = state.screen
   if (!photo || !state.scene) return say(TEXT.chooseView, 'refused')
+  // Beside the photo one sees whether the new camera is better.
+  const isUnseen = state.work.mode !== 'photo' && alignmentOf(photo)?.referencePoints?.length
+  if (isUnseen && !confirm(TEXT.askToReplace)) return
   keepAlignment({ sourceFilename: photo, camera: roundedCamera(state.scene.camera()) })
   say(TEXT.saved)
 }

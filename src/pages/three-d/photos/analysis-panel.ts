@@ -30,6 +30,7 @@ const TEXT = {
   nothing: 'Уверенно распознанных предметов нет. Добавьте их вручную.',
   addAll: 'Добавить все',
   replace: 'Заменить мебель распознанной',
+  askToReplace: 'Убрать из комнаты всю мебель и поставить распознанную?',
   atWall: (label: string) => `у стены ${label}`,
   noPlace: 'Не помещается',
   add: 'Добавить в черновик',
@@ -98,8 +99,13 @@ function describeFurniture(analysis: PhotoAnalysis, isStale: boolean): Node[] {
   const addButton = actionButton(TEXT.addAll, 'secondary-button')
   const replaceButton = actionButton(TEXT.replace, 'secondary-button')
   addButton.addEventListener('click', () => addAllSuggestions())
-  replaceButton.addEventListener('click', () => addAllSuggestions({ replace: true }))
+  replaceButton.addEventListener('click', replaceFurniture)
   return [el('div', { className: 'photo-analysis__buttons' }, addButton, replaceButton), ...rows]
+}
+
+function replaceFurniture() {
+  const hasFurniture = state.design.obstacles.some(({ type }) => type !== 'box')
+  if (!hasFurniture || confirm(TEXT.askToReplace)) addAllSuggestions({ replace: true })
 }
 
 function describeProposal(proposal: FurnitureProposal, isStale: boolean): HTMLElement {
