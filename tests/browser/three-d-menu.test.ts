@@ -206,6 +206,20 @@ test('what the page says is seen over the closed drawer, and a release of this v
   await touchRoom()
   expect(await status.textContent()).toBe('')
 
+  // An open drawer leaves half of the scene: there even lasting words make way, until it shuts.
+  await write('project-status', 'Замер изменился.', 'lasting')
+  await expect.poll(() => status.isVisible()).toBe(true)
+  await touchRoom()
+  await write('object-status', '')
+  await write('three-d-summary', '12,4 м²')
+  for (const isOpen of [false, true, false]) {
+    if ((await isExpanded()) !== isOpen) await handle().press('Enter')
+    expect([isOpen, await status.isVisible()]).toEqual([isOpen, !isOpen])
+  }
+  expect(await status.textContent()).toBe('Замер изменился.')
+  await write('object-status', 'Предмет добавлен.')
+  await expect.poll(() => status.textContent()).toBe('Предмет добавлен.')
+
   const ready = () => page.locator('#editor-presentation-button').getAttribute('data-ready')
   expect(await ready()).toBe('false')
   await page.locator('#viewer-release-link').evaluate((link) => {

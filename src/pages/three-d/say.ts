@@ -1,16 +1,19 @@
 // Writes the lines in which the parts of the page speak, and lets the work behind a button report there.
 
-import { byId } from '../../widgets/dom.ts'
+import { byId, el } from '../../widgets/dom.ts'
 import { sentenceOf } from '../../widgets/failures.ts'
 import { hideNotice, showNotice } from '../../widgets/notices.ts'
 import type { StatusLine } from './operations.ts'
+import { wayToUpdate } from './project/list.ts'
 
 export function say(line: StatusLine, text: string, kind?: 'refused') {
   const element = byId(line)
   hideNotice(element.textContent)
-  element.textContent = text
-  if (kind) element.dataset.kind = kind
-  else delete element.dataset.kind
+  // It leads to the button beside this very line: only whoever reads the words elsewhere is to see it.
+  const way = text.endsWith(wayToUpdate()) ? wayToUpdate() : ''
+  element.textContent = text.slice(0, text.length - way.length)
+  if (way) element.append(el('span', {}, way))
+  element.dataset.kind = kind ?? (way && 'lasting')
   // In a frame the menu shows each line anew, and this does nothing.
   if (text && !isInSight(element)) showNotice(text)
 }

@@ -102,13 +102,15 @@ export function followPage(shell: Shell): () => void {
  * stands at the foot of the dialog that covers it.
  */
 function mirrorStatus(shell: Shell, target: Node) {
-  const line = STATUS_LINES.map((id) => byId(shell, id)).find((element) =>
-    element?.contains(target),
-  )
+  const lines = STATUS_LINES.map((id) => byId(shell, id))
+  const line = lines.find((element) => element?.contains(target))
   if (!line) return
   const mirrors = '.editor-status, .editor-dialog-status'
   const ariaLive = isHeard(line) ? 'off' : 'polite' // Once is enough.
+  const isLastingSaid = lines.some((other) => other?.dataset.kind === 'lasting')
   for (const mirror of shell.doc.querySelectorAll<HTMLElement>(mirrors)) {
+    // They end with the next words, not with others that are taken back.
+    if (isLastingSaid && mirror.dataset.kind === 'lasting' && !line.textContent) continue
     mirror.ariaLive = ariaLive
     mirror.textContent = line.textContent
     mirror.dataset.kind = line.dataset.kind ?? ''
@@ -124,15 +126,20 @@ function mirrorStatus(shell: Shell, target: Node) {
 /** What has been read would come back each time the drawer does, after a walk for one. */
 export function forgetWhatFaded(line: HTMLElement) {
   const forget = () => {
-    if (!line.checkVisibility({ visibilityProperty: true })) line.textContent = ''
+    if (line.checkVisibility({ visibilityProperty: true })) return
+    if (line.dataset.kind === 'lasting') putAway(line)
+    else line.textContent = ''
   }
   line.addEventListener('animationend', forget)
   line.addEventListener('animationcancel', forget) // The drawer goes before the words do.
 }
 
-/** A refusal may have come a moment ago, to somebody who is turning the room: it stays until it can be read. */
+/**
+ * A refusal may have come a moment ago, to somebody who is turning the room: it stays until it can be read. Lasting
+ * words make way only for the open drawer.
+ */
 export function putAway(line: HTMLElement) {
-  if (line.dataset.kind === 'refused') line.classList.add('is-seen')
+  if (line.dataset.kind) line.classList.add('is-seen')
   else line.textContent = ''
 }
 

@@ -73,6 +73,8 @@ export function sourceMessage(): string {
 export function sourceNews(): string {
   const message = sourceMessage()
   if (!message) return ''
-  const remedy = state.page.bridge ? TEXT.updateInMenu : TEXT.updateInPanel
-  return ` ${message}${state.stored.sourceState?.status === 'changed' ? remedy : ''}`
+  return ` ${message}${state.stored.sourceState?.status === 'changed' ? wayToUpdate() : ''}`
 }
+
+/** Ends whatever tells that the room was measured anew. */
+export const wayToUpdate = () => (state.page.bridge ? TEXT.updateInMenu : TEXT.updateInPanel)
