@@ -143,6 +143,8 @@ test('furniture moves up to the wall, and what is half typed stays meanwhile', a
   await form.getByLabel('Ширина, м').fill('9')
   await form.getByRole('button', { name: 'Повернуть на 90°' }).click()
   expect(await status()).toContain('внутри контура комнаты')
+  expect(await form.getByLabel('Угол, °').inputValue()).toBe('90')
+  await form.getByLabel('Глубина, м').fill('0.6')
   expect(await form.getByLabel('Угол, °').inputValue()).toBe('0') // Nobody typed the refused one.
   await form.getByRole('button', { name: 'Отмена' }).click()
   expect(await form.getByLabel('Ширина, м').inputValue()).toBe('1.2')

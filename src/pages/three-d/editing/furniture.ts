@@ -96,6 +96,7 @@ export function wireFurniture() {
     'transform-rotate': () => setTransformMode('rotate'),
   }
   for (const [id, press] of Object.entries(buttons)) byId(id).addEventListener('click', press)
+  byId('object-editor').addEventListener('input', leaveRefusedTurn)
   for (const name of METRES) stepFinely(input(SELECTED[name]))
   pressOnEnter(NEW, 'add-obstacle')
   pressOnEnter(SELECTED, 'apply-obstacle-edit')
@@ -163,6 +164,11 @@ function deleteByButton() {
   byId(NEW.type).focus({ preventScroll: true })
 }
 
+function leaveRefusedTurn({ target }: Event) {
+  if (target === input(SELECTED.rotationY)) shown = selectedItem() // It is typed now.
+  showForm()
+}
+
 function fillAnew() {
   shown = null
   showForm()
@@ -202,10 +208,14 @@ export function takeItem(id: string): { item: ProjectItem | undefined; refusal: 
   return { item: state.design.obstacles.find((item) => item.id === id), refusal }
 }
 
-/** Takes whatever else stands in the form, too. A refused turn was not typed: it must not lie in a save's way. */
+/**
+ * Takes whatever else stands in the form, too. A refused turn stays beside the refusal, but nobody has typed it: it
+ * must lie in the way of no save, and of no other size.
+ */
 export function rotateSelectedItem(degrees: number) {
   const item = selectedItem()
   if (!item) return
-  input(SELECTED.rotationY).value = String(item.rotationY + degrees)
-  if (applyForm()) fillForm(SELECTED, { rotationY: item.rotationY })
+  const rotationY = item.rotationY + degrees
+  fillForm(SELECTED, { rotationY })
+  if (applyForm()) shown = { ...item, rotationY }
 }
