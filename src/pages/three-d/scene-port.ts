@@ -65,7 +65,7 @@ export interface EditorScene {
     photo: HTMLCanvasElement,
     options: { camera: PhotoCamera; design: Readonly<ProjectDesign> },
   ): Promise<{
-    /** The fixture has a model, but it did not load: plain lamps hang in its place. */
+    /** The fixture has a model, but it did not load or is no single lamp: plain ones hang in its place. */
     hasPlainLamps: boolean
   }>
 

@@ -17,7 +17,7 @@ import {
 } from 'three'
 import { cameraUpFromForward } from '../../../core/camera-solve/index.ts'
 import { polygonEdges } from '../../../core/room-spec/polygons.ts'
-import { ceilingLevels, type ProjectRoom } from '../../../core/three-d-project/index.ts'
+import { ceilingLevels, lampKind, type ProjectRoom } from '../../../core/three-d-project/index.ts'
 import type { PhotoCamera, ProjectDesign } from '../../../core/three-d-project/types.ts'
 import { disposeTree } from '../../../scene/disposal.ts'
 import { inwardOf } from '../../../scene/edge-bars.ts'
@@ -117,13 +117,15 @@ function whatHides({ contour, roomSpec, ...room }: ProjectRoom): Object3D {
 
 type Model = Awaited<ReturnType<Models['load']>>
 
-/** Null: it did not load. Undefined: there is none to load. */
+/** Null: plain lamps stand in for it, since it did not load or hangs at no single points. Undefined: there is none. */
 async function modelOf(
   fixture: CatalogFixture | null,
   { fixturePositions }: Design,
   models: Models,
 ): Promise<Model | null | undefined> {
-  if (!hangsAtPoints(fixture) || !fixture.assetUrl || fixturePositions.length === 0) return
+  if (!fixture?.assetUrl || fixturePositions.length === 0) return
+  if (lampKind(fixture.category).isStrip) return // The spots beside it are plain ones.
+  if (!hangsAtPoints(fixture)) return null
   return models.load(resourceUrl(fixture.assetUrl)).catch(() => null)
 }
 
