@@ -170,8 +170,8 @@ const ROUND = [120, 'out']
 test.each<[how: string, plan: string, roundNow: number | null, place: string, niche: number]>([
   ['once more, a little otherwise', '0 0, 5030 0, 5030 3560, 0 3560', null, '4.73 2 90', 1],
   ['from another corner, longer', '0 0, 3600 0, 3600 5400, 0 5400', null, '1.6 5.1 0', 2],
-  ['the other way round, longer', '0 0, 3600 0, 3600 -5700, 0 -5700', null, '1.6 -0.3 0', 0],
-  ['the other way round, larger', '0 0, 3700 0, 3700 -5100, 0 -5100', null, '1.7 -0.3 0', 0],
+  ['the other way round, longer', '0 0, 3600 0, 3600 -5700, 0 -5700', null, '2 -5.4 -180', 2],
+  ['the other way round, larger', '0 0, 3700 0, 3700 -5100, 0 -5100', null, '2 -4.8 -180', 2],
   ['from another corner', '0 0, 3600 0, 3600 5000, 0 5000', null, '1.6 4.7 0', 2],
   ['the other way round', '0 0, 3600 0, 3600 -5000, 0 -5000', 2, '2 -4.7 -180', 2],
   ['from its third corner', '0 0, 5000 0, 5000 3600, 0 3600', 3, '0.3 1.6 -90', 3],

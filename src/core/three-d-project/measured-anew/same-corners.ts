@@ -66,7 +66,7 @@ export function turnOnto(after: RoomSpec, before: RoomSpec): Turn {
   return turn
 }
 
-/** Of equal ways the one that turns the room least: last digits decide nothing. */
+/** Most people begin in the same corner again: of equal ways that one counts, and last digits decide nothing. */
 function nearestTurn(before: RoomSpec, after: RoomSpec): Turn {
   const [outline, outlineNow] = [roomOutline(before), roomOutline(after)]
   const longest = linesOf(before).sort((one, other) => dist(...other) - dist(...one))
@@ -74,14 +74,18 @@ function nearestTurn(before: RoomSpec, after: RoomSpec): Turn {
     .slice(0, MOST_WALLS)
     .flatMap((line) => linesOf(after, before).map((now) => turnBetween(line, now)))
     .map((turn) => {
-      const degrees = Math.round(Math.abs(turn.degrees))
       const places = outline.map((place) => turnedPlace(place, turn))
       const apartM = distanceBetween(places, outlineNow)
-      // Most people begin in the same corner again: what is turned has to lie nearer by a quarter and 5 mm.
-      const isAsItLay = before.winding !== after.winding || degrees <= LEAST_TURN_DEG
-      return { turn, degrees, apartM: toMillimetre(isAsItLay ? apartM : apartM / 0.75 + 0.005) }
+      const isAsItLay = before.winding !== after.winding || Math.abs(turn.degrees) <= LEAST_TURN_DEG
+      const [first, firstNow] = [places[0], outlineNow[0]] as [PlanPoint, PlanPoint]
+      return {
+        turn,
+        // What is turned has to lie nearer by a quarter and 5 mm.
+        apartM: toMillimetre(isAsItLay ? apartM : apartM / 0.75 + 0.005),
+        firstM: toMillimetre(dist(first, firstNow)),
+      }
     })
-    .sort((one, other) => one.apartM - other.apartM || one.degrees - other.degrees)
+    .sort((one, other) => one.apartM - other.apartM || one.firstM - other.firstM)
   return nearest?.turn ?? NO_TURN
 }
 
