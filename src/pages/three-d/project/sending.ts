@@ -12,7 +12,7 @@ import { reloadListQuietly } from './list.ts'
 import { listed, wasThereBefore } from './listed.ts'
 import { asked, askToSave, forgetSent, isOpen, isSameVisit, type Question } from './questions.ts'
 import { bodyOf, designTest, signatureOf } from './signature.ts'
-import { isWhole, received } from './whole-design.ts'
+import { isWhole } from './whole-design.ts'
 
 interface Wanted {
   path: string
@@ -92,11 +92,12 @@ async function send(last: Sending, isEarlier: boolean): Promise<Delivery> {
   const options = { method, body, idempotencyKey }
   const answer = await requestChange<{ project: ThreeDProject }>(path, options)
   const { project } = answer.data
+  // Without one of the lists it tells the version only: the service has what was sent.
   if (project && !isWhole(project)) {
     if (method === 'POST') await reloadListQuietly() // It tells of the new project's room and photos.
     const { id, revision, updatedAt } = project
-    const sent = { ...bodyOf(last.design), id, revision, updatedAt }
-    answer.data.project = received(project, { referencePhotos: [], ...listed(id), ...sent })
+    const known = { referencePhotos: [], ...listed(id), ...bodyOf(last.design) }
+    answer.data.project = { ...known, id, revision, updatedAt }
   }
   const tries = last.tries + 1
   const fate = fateOf(answer, tries)
