@@ -3,6 +3,7 @@
 
 import { wholeNumber } from './numbers.ts'
 import { atOnce, either, maybe, type Reader, turned, word } from './readers.ts'
+import { countsPieces } from './words.ts'
 
 /** A bare number gets its unit from what it measures, or from the length beside it. */
 type Spoken = { mm: number; unitMm: number | null } | { bare: number }
@@ -82,7 +83,7 @@ export const length = (scale: Scale): Reader<number> =>
   turned(spoken(scale), (said) => toMm(said, scale))
 
 /** Without a unit "два" may also count pieces. */
-export const lengthWithUnit: Reader<number> = turned(forms, (said) =>
+export const lengthWithUnit: Reader<number> = turned(spoken('room'), (said) =>
   'mm' in said || !Number.isInteger(said.bare) ? toMm(said, 'room') : null,
 )
 
@@ -104,7 +105,12 @@ export function lengthPair(scale: Scale, between: RegExp): Reader<[number, numbe
   })
 }
 
-const spoken = (scale: Scale) => (scale === 'height' ? either(forms, lowCeiling) : forms)
+/** "Карниз три двадцать две штуки" are two of them, not 3,22 m. */
+function spoken(scale: Scale): Reader<Spoken> {
+  const read = scale === 'height' ? either(forms, lowCeiling) : forms
+  return (words, at) =>
+    read(words, at).filter(({ end }) => !words.slice(at, end).some(countsPieces))
+}
 
 const unitOf = (said: Spoken) => ('mm' in said ? said.unitMm : null)
 

@@ -2,6 +2,7 @@
 // that belongs to what follows.
 
 import { type Reader, type Reading, type Word, word } from './readers.ts'
+import { countsPieces } from './words.ts'
 
 type Rank = 'ones' | 'teens' | 'tens' | 'hundreds'
 
@@ -74,9 +75,9 @@ export const wholeNumber: Reader<number> = (words, at) => {
   return [...short, ...long]
 }
 
-/** A pause parts numbers: "пять, двадцать светильников". */
+/** A pause parts numbers, and so do pieces: "пять, двадцать светильников", "люстр тридцать штук семь ламп". */
 const isPause = (words: readonly Word[], at: number, end: number) =>
-  end > at && words[end - 1]?.pause !== ''
+  end > at && (words[end - 1]?.pause !== '' || countsPieces(words[end - 1]))
 
 function upToThousand(words: readonly Word[], at: number): Reading<number>[] {
   const text = words[at]?.text ?? ''

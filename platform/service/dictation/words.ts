@@ -47,6 +47,9 @@ export const quote = (words: readonly Word[]) =>
 
 export const isJoining = ({ text }: Word) => JOINING.test(text)
 
+/** "Две штуки". */
+export const countsPieces = (said: Word | undefined) => / шт/.test(said?.raw ?? '')
+
 export const isNumber = ({ text }: Word) => /^\d/.test(text) || NUMERALS.test(text)
 
 /** Any spoken number, also those that no reader understands. */

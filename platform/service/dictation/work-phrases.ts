@@ -17,7 +17,7 @@ import {
   word,
 } from './readers.ts'
 import type { Proposed } from './room-phrases.ts'
-import { isNumber, splitWords } from './words.ts'
+import { countsPieces, isNumber, splitWords } from './words.ts'
 
 export interface PricedWork {
   label: string
@@ -32,6 +32,9 @@ const MAX_COUNT_AFTER_NAME = 30
 const NO_THING =
   /^(установк|разводк|пайк|прокладк|закладк|врезк|замен|работ)|(ние|тие|аж|ый|ий|ой|ая|яя|ое|ее)$/
 const SHAPES = /^(ниша|вырез|выступ|потолок|стена|угол)$/
+
+/** Of a list that says "светильники", or "накладные светильники". */
+const LISTED_PLURAL = /([ыи]|ые)$/
 
 /** The trade's other names, where the price list does not use them itself. */
 const SYNONYMS: [said: string, listed: string][] = [
@@ -60,13 +63,20 @@ export function workPhrase(
           worksWith(said) === 0 && short.some((text) => stemOf(text) === stemOf(name)),
       ).map(([said]) => said)
       const names = [words, ...[...short, ...others].map((text) => [text])]
+      const counted = names.map((name) => readWork(work, name, price, countBefore(isCounted)))
       return [
-        ...names.map((name) => readWork(work, name, price, countBefore(isCounted))),
+        fromBeginning(words, either(...counted)),
         ...(isMeasured(work.unit) ? [] : [readUncounted(work, names, price, isCounted)]),
       ]
     }),
   )
 }
+
+/** In "пять доп углов семь люстр" no second work begins with "углов семь". */
+const fromBeginning =
+  (name: string[], read: Reader<Proposed>): Reader<Proposed> =>
+  (words, at) =>
+    name.some((text) => stemOf(text) === stemOf(words[at - 1]?.text ?? '')) ? [] : read(words, at)
 
 const isThing = (text: string) =>
   /^\p{L}{3,}$/u.test(text) && !NO_THING.test(text) && !SHAPES.test(text)
@@ -106,7 +116,9 @@ const AGREES = /^([2-4]|три|четыре) .*[аяыи]$|^два .*[ая]$|^д
 
 /** Nobody calls one lamp "светильников", nor "ламп" where the price list says "лампа". */
 function endingsOfCounting(listed: string[]): IsCounted {
-  const names = [...listed, ...SYNONYMS.map(([said]) => said)].filter((name) => !/[ыи]$/.test(name))
+  const names = [...listed, ...SYNONYMS.map(([said]) => said)].filter(
+    (name) => !LISTED_PLURAL.test(name),
+  )
   const singulars = new Map(names.map((name) => [stemOf(name), name]))
   return (words, at) => {
     const [number, said = ''] = [words[at - 1], words[at]?.text]
@@ -115,9 +127,6 @@ function endingsOfCounting(listed: string[]): IsCounted {
     return countsPieces(number) || (isSeveral && AGREES.test(`${number?.text} ${said}`))
   }
 }
-
-/** "Две штуки". */
-const countsPieces = (said: Word | undefined) => / шт/.test(said?.raw ?? '')
 
 /** In "четыре сорок пять люстра" nothing is counted, in "четыре двадцать одна люстра" it may be. */
 const countBefore =
@@ -160,7 +169,9 @@ function readUncounted(
   const one = turned(
     inOrder<[unknown, number | null]>(single, maybe(price)),
     ([, unitPriceKopecks]) =>
-      /[ыи]$/.test(words[0] ?? '') ? null : itemOf({ label, unit, quantity: 1, unitPriceKopecks }),
+      LISTED_PLURAL.test(words[0] ?? '')
+        ? null
+        : itemOf({ label, unit, quantity: 1, unitPriceKopecks }),
   )
   const anyName = either(...names.map((name) => atOnce(...name.map(listedWord))))
   const some = inOrder<unknown[]>(anyName, maybe(price))
@@ -187,11 +198,7 @@ const isLength = (unit: string) => /^(м|м\.|пог.*|п\.? ?м\.?|м\.? ?п\.?
 const isMeasured = (unit: string) => isArea(unit) || isLength(unit)
 const sizeIn = (unit: string) => (isArea(unit) ? area : metres)
 
-/** "Карниз три двадцать две штуки" are two of them, not 3,22 m. */
-const metres = turned(
-  (words, at) => lengthWithUnit(words, at).filter(({ end }) => !countsPieces(words[end - 1])),
-  (mm) => (mm % 10 === 0 ? mm / 1000 : null),
-)
+const metres = turned(lengthWithUnit, (mm) => (mm % 10 === 0 ? mm / 1000 : null))
 
 const rubles: Reader<number> = turned(
   atOnce(
