@@ -121,3 +121,25 @@ test('on a printed plan each letter, number and length stands clear of the other
   )
   expect(covered).toEqual([])
 })
+
+test('the service’s paper for the client has four rooms on two sheets at most, and no plan in smaller letters than the lines beside it', async () => {
+  const items = [lineWith({}), lineWith({}), lineWith({}), lineWith({})]
+  const rooms = Array.from({ length: 4 }, () => roomWith({ items }))
+  const { page, id } = await openNew({ customer: { name: 'Дом' }, rooms })
+  await page.goto(`${site.web}/estimate-print.html?module=${MODULE}&estimate=${id}`)
+  const pdf = await page.pdf({ preferCSSPageSize: true })
+  expect(pdf.toString('latin1').match(/\/Type \/Page\b/g)?.length).toBeLessThanOrEqual(2)
+  await page.emulateMedia({ media: 'print' })
+  await page.setViewportSize({ width: 688, height: 1017 }) // A4 between its margins, at 96 dots an inch
+  const heightOf = (text: string) =>
+    page
+      .getByText(text)
+      .filter({ visible: true })
+      .first()
+      .evaluate((part) => {
+        const range = document.createRange()
+        range.selectNodeContents(part)
+        return range.getBoundingClientRect().height
+      })
+  expect(await heightOf('4,00 м')).toBeGreaterThan(0.9 * (await heightOf('Полотно')))
+})

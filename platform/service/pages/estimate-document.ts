@@ -1,5 +1,5 @@
-// An estimate on paper: the same document for the employee who prints it and for the client who
-// opens a link. Only the employee sees what is still open.
+// An estimate on paper: for the client, whether an employee prints it or the client opens a link, and for the
+// workshop, with every size that a canvas is cut by.
 
 import { html } from 'hono/html'
 import type { RoomResult } from '../../../src/core/estimate-calculation/types.ts'
@@ -21,15 +21,18 @@ import {
 } from './estimate-sums.ts'
 import { branding, type Markup } from './layout.ts'
 import { localDate } from './local-date.ts'
-import { roomPlan } from './plan.ts'
+import { hasManyWalls, roomPlan } from './plan.ts'
 import { canvasWishes, ceilingHeights, cuttingSizes } from './workshop.ts'
 
 interface PrintedEstimate {
   estimate: CountedEstimate & { number: number }
+  revision: number
   profile: CompanyProfile
   /** ISO time. */
   date: string
-  audience: 'employee' | 'client'
+  audience: 'client' | 'workshop'
+  /** Address of the other sheet, for employees. */
+  workshopSheet?: string
   /** Address of the picture that was chosen for a room. */
   pictures: Record<string, string>
   /** Addresses of the room's photos. */
@@ -42,22 +45,27 @@ const NBSP = '\u00A0'
 const day = { dateStyle: 'long' } as const
 /** Tells two prints of one day apart: a room may have been measured anew between them. */
 const minute = { ...day, timeStyle: 'short' } as const
+/** In lines of text: what is no higher stays on one sheet, and how much of that pictures and large plans take. */
+const TOGETHER = 16
+const PICTURE = 8
+const LARGE_PLAN = 10
 
 export function estimateDocument(printed: PrintedEstimate): Markup {
-  const { estimate, profile, date, audience } = printed
-  const { customer, number, commonItems } = estimate
+  const { estimate, profile, audience, workshopSheet } = printed
+  const { customer, commonItems } = estimate
   const place = [customer.address, customer.phone].filter(Boolean).join(' · ')
   const rooms = estimate.rooms.filter((room) => room.includeInEstimate)
-  const draft = audience === 'employee' && draftNote(estimate)
+  const draft = draftNote(estimate)
   const closing = totals(estimate, draft)
   const hasCommonItems = commonItems.length > 0
   return html`<p class="above-sheet screen-only">
+    ${workshopSheet && html`<a href="${workshopSheet}">Лист для цеха</a>`}
     <button type="button" onclick="print()">Напечатать или сохранить PDF</button>
   </p>
-  <main class="sheet">
+  <main class="sheet for-${audience}">
     ${branding(profile)}
     <header>
-      <p class="muted">Смета № ${number} от ${localDate(date, audience === 'employee' ? minute : day)}</p>
+      <p class="muted">${heading(printed)}</p>
       <h1>${customer.name}</h1>
       ${place && html`<p>${place}</p>`}
       ${customer.employee && html`<p class="muted">Замер: ${customer.employee}</p>`}
@@ -69,30 +77,46 @@ export function estimateDocument(printed: PrintedEstimate): Markup {
     })}
     ${
       hasCommonItems &&
-      html`<section class="room" style="${firstLine(commonItems)}">
-      ${worksTable(commonItems, estimate, {
-        title: html`<div class="about"><h2>Общие работы по объекту</h2></div>`,
-        closing: [commonWorksSum(estimate), closing],
-      })}
+      html`<section class="room ${togetherIf(textLines(commonItems))}">
+      <div class="about"><h2>Общие работы по объекту</h2></div>
+      ${worksTable(commonItems, estimate, [commonWorksSum(estimate), closing])}
     </section>`
     }
     ${!hasCommonItems && rooms.length === 0 && closing}
   </main>`
 }
 
+/** Two versions of one day may have two totals. */
+const heading = ({ estimate, revision, date, audience }: PrintedEstimate): Markup =>
+  audience === 'workshop'
+    ? html`Смета № ${estimate.number} от ${localDate(date, minute)}`
+    : html`Смета № ${estimate.number} от ${localDate(date, day)}, версия${NBSP}${revision}`
+
+const togetherIf = (lines: number) => lines <= TOGETHER && 'together'
+
+/** On paper a name has room for 28 letters, a note for 34. */
+const textLines = (items: EstimateItem[]) =>
+  items.reduce(
+    (sum, { label, notes }) =>
+      sum + Math.max(1, Math.ceil(label.length / 28)) + Math.ceil(notes.length / 34),
+    0,
+  )
+
 function roomSection(
   room: EstimateRoom,
   printed: PrintedEstimate,
   closing: Markup | false,
 ): Markup {
-  const { estimate, pictures, photosOf } = printed
+  const { estimate, audience, pictures, photosOf } = printed
   const picture = pictures[room.id]
   const photos = photosOf?.(room.id) ?? []
-  const result = estimate.summary.roomResults.find(({ id }) => id === room.id)
-  const about = roomFacts(room, printed, result)
-  const hasPictures = picture !== undefined || photos.length > 0
-  return html`<section class="room" style="${firstLine(room.items)}">
-    ${hasPictures && about}
+  const hasLargePlan = audience === 'workshop' || hasManyWalls(room.measurement)
+  const lines =
+    textLines(room.items) +
+    (picture || photos.length > 0 ? PICTURE : 0) +
+    (hasLargePlan ? LARGE_PLAN : 0)
+  return html`<section class="room ${hasLargePlan && 'with-large-plan'} ${togetherIf(lines)}">
+    ${roomFacts(room, printed)}
     ${
       picture &&
       html`<img class="future" src="${picture}" alt="Будущий потолок помещения «${room.name}»" />`
@@ -103,26 +127,20 @@ function roomSection(
       ${photos.map((address) => html`<img src="${address}" alt="Фото помещения «${room.name}»" />`)}
     </div>`
     }
-    ${worksTable(room.items, estimate, {
-      title: !hasPictures && about,
-      closing: [roomSum(room, estimate), closing],
-    })}
+    ${worksTable(room.items, estimate, [roomSum(room, estimate), closing])}
   </section>`
 }
 
 /** What the room is called and how it was measured. */
-function roomFacts(
-  room: EstimateRoom,
-  { audience }: PrintedEstimate,
-  result: RoomResult | undefined,
-): Markup {
+function roomFacts(room: EstimateRoom, { audience, estimate }: PrintedEstimate): Markup {
   const { measurement, ceilingSelection } = room
   const { calculated } = measurement
   const isMeasured = !hasStartSizes(room)
-  const isForWorkshop = audience === 'employee'
+  const isForWorkshop = audience === 'workshop'
   const heights = isForWorkshop && ceilingHeights(room)
   const wishes = isForWorkshop && room.production && canvasWishes(room.production, measurement)
-  return html`<div class="about ${isForWorkshop && 'for-workshop'}">
+  const result = estimate.summary.roomResults.find(({ id }) => id === room.id)
+  return html`<div class="about">
     <h2>${room.name}</h2>
     <div class="plan">
       ${isMeasured && roomPlan(measurement, isForWorkshop)}
@@ -166,7 +184,7 @@ function roomFacts(
       )}
     </dl>`
     }
-    ${isForWorkshop && roomWarnings(room, result).map((text) => html`<p class="warning">${text}</p>`)}
+    ${roomWarnings(room, result).map((text) => html`<p class="warning">${text}</p>`)}
   </div>`
 }
 
@@ -188,22 +206,16 @@ function measurementWarnings(room: EstimateRoom): string[] {
   return warnings
 }
 
-/** Neither is ever alone on a sheet: the title stays with the first line, and what counts them with the last. */
-interface TableFrame {
-  title: Markup | false
-  closing: (Markup | false)[]
-}
-
+/** `closing` counts the lines and stays with the last one. */
 function worksTable(
   items: EstimateItem[],
   estimate: PrintedEstimate['estimate'],
-  { title, closing }: TableFrame,
+  closing: (Markup | false)[],
 ): Markup {
   if (items.length === 0)
-    return html`<div class="closing">${title}<p class="muted">Позиций нет.</p>${closing}</div>`
+    return html`<div class="lines"><p class="muted">Позиций нет.</p>${closing}</div>`
   const rows = items.map((item) => workRow(item, estimate))
-  const table = html`${title}
-    <div class="lines">
+  return html`<div class="lines">
       <table class="works">
         <thead>
           <tr>
@@ -223,14 +235,6 @@ function worksTable(
         </tbody>
       </table>
     </div>`
-  return items.length === 1 ? html`<div class="closing">${table}</div>` : table
-}
-
-/** Tells the style how many lines of text the first one has beyond its name; on paper a name has room for 36 letters. */
-function firstLine([item]: EstimateItem[]): string {
-  if (!item) return ''
-  const { label, notes } = item
-  return `--more-text: ${Math.ceil(label.length / 36) + Math.ceil(notes.length / 44) - 1}`
 }
 
 function workRow(item: EstimateItem, estimate: PrintedEstimate['estimate']): Markup {

@@ -35,27 +35,27 @@ export function roomSum(
   if (!result || items.length === 0) return false
   const money = moneyOf(estimate)
   const { subtotalKopecks, discountKopecks, totalKopecks } = result
-  const total = html`<strong>${money(totalKopecks)}</strong>${unpriced(unpricedCount(items))}`
-  if (discountKopecks <= 0) return html`<p>Итого по помещению: ${total}</p>`
-  return html`<p>
-    Сумма: ${money(subtotalKopecks)} · скидка на помещение${percentOf(discount)}:
-    −${money(discountKopecks)} · итого по помещению: ${total}
-  </p>`
+  const discounted: Sum[] = [
+    ['Сумма', money(subtotalKopecks)],
+    [`Скидка на помещение${percentOf(discount)}`, `−${money(discountKopecks)}`],
+  ]
+  return sums([
+    ...(discountKopecks > 0 ? discounted : []),
+    [`Итого по помещению${unpriced(unpricedCount(items))}`, money(totalKopecks), 'bold'],
+  ])
 }
 
 export function commonWorksSum(estimate: CountedEstimate): Markup {
   const { commonItems } = estimate
   const total = moneyOf(estimate)(itemsSumKopecks(commonItems))
-  return html`<p>
-    Итого по общим работам: <strong>${total}</strong>${unpriced(unpricedCount(commonItems))}
-  </p>`
+  return sums([[`Итого по общим работам${unpriced(unpricedCount(commonItems))}`, total, 'bold']])
 }
 
 /** `draft` stands here, too: somebody may hold only the last sheet. */
 export function totals(estimate: CountedEstimate, draft: Markup | false): Markup {
   const { summary } = estimate
   const money = moneyOf(estimate)
-  const rows: [title: string, amount: string, style?: string][] = []
+  const rows: Sum[] = []
   const { subtotalKopecks, roomsDiscountKopecks, discountKopecks } = summary
   if (roomsDiscountKopecks + discountKopecks > 0) rows.push(['Подытог', money(subtotalKopecks)])
   if (roomsDiscountKopecks > 0)
@@ -66,21 +66,26 @@ export function totals(estimate: CountedEstimate, draft: Markup | false): Markup
   if (summary.advanceKopecks > 0)
     rows.push(
       ['Аванс', money(summary.advanceKopecks)],
-      ['Остаток', money(summary.remainderKopecks), 'remainder'],
+      ['Остаток', money(summary.remainderKopecks), 'bold'],
     )
   const problem = summary.discountError ?? summary.remainderError
   return html`<div class="totals">
     ${draft}
-    <dl>
-      ${rows.map(
-        ([title, amount, style = '']) =>
-          html`<dt class="${style}">${title}</dt>
-            <dd class="${style}">${amount}</dd>`,
-      )}
-    </dl>
+    ${sums(rows)}
     ${problem && html`<p class="warning">${problem}</p>`}
   </div>`
 }
+
+type Sum = [title: string, amount: string, style?: string]
+
+const sums = (rows: Sum[]) =>
+  html`<dl class="sums">
+    ${rows.map(
+      ([title, amount, style = '']) =>
+        html`<dt class="${style}">${title}</dt>
+          <dd class="${style}">${amount}</dd>`,
+    )}
+  </dl>`
 
 export function moneyOf({ currency }: Pick<EstimateDraft, 'currency'>) {
   const mark = estimateCurrencyLabel(currency)

@@ -21,6 +21,9 @@ const TEXT = {
   revoked: 'Компания отозвала эту ссылку. Попросите у неё новую.',
 }
 
+/** In the address of a printed estimate it asks for the other sheet. */
+const WORKSHOP = 'workshop'
+
 export function addPages(service: Service) {
   const { app, state, records } = service
   app.get('/', (call) => {
@@ -38,17 +41,22 @@ export function addPages(service: Service) {
     const record = records.find('estimates', call.req.query('estimate') ?? '')
     if (record?.moduleKey !== module.key || !maySee(credentials, record))
       return call.html(messagePage('Смета не найдена', TEXT.noEstimate), 404)
-    const { document, number, summary, updatedAt } = record
+    const { document, number, summary, revision, updatedAt } = record
+    const isForWorkshop = call.req.query(WORKSHOP) !== undefined
+    const photosOf = (roomId: string) =>
+      mediaOf(record, roomId).photos.map(({ id }) =>
+        ['/api/admin/estimates', record.id, 'rooms', roomId, 'photos', id, 'full'].join('/'),
+      )
     const printed = estimateDocument({
       estimate: { ...document, number, summary },
+      revision,
       profile: module.profile,
       date: updatedAt,
-      audience: 'employee',
+      audience: isForWorkshop ? 'workshop' : 'client',
       pictures: chosenPictures(record),
-      photosOf: (roomId) =>
-        mediaOf(record, roomId).photos.map(({ id }) =>
-          ['/api/admin/estimates', record.id, 'rooms', roomId, 'photos', id, 'full'].join('/'),
-        ),
+      ...(isForWorkshop
+        ? { photosOf }
+        : { workshopSheet: `${new URL(call.req.url).search}&${WORKSHOP}` }),
     })
     call.header('Content-Security-Policy', "frame-ancestors 'self'")
     return call.html(page(`Смета № ${number}`, module.theme, printed))
@@ -61,9 +69,10 @@ export function addPages(service: Service) {
     if (!release) return call.html(messagePage('Смета не найдена', TEXT.noRelease), 404)
     if (release.revokedAt !== null)
       return call.html(messagePage('Ссылка больше не действует', TEXT.revoked), 410)
-    const { estimate, profile, theme, createdAt, pictures } = release
+    const { estimate, revision, profile, theme, createdAt, pictures } = release
     const printed = estimateDocument({
       estimate,
+      revision,
       profile,
       date: createdAt,
       audience: 'client',

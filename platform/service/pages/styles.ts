@@ -9,8 +9,8 @@ export const STYLES = `${ACCENT}
 body { margin: 0; padding: 24px 16px 48px; background: var(--page); color: var(--text);
   font: 16px/1.5 "Golos Text Variable", system-ui, -apple-system, "Segoe UI", Roboto, sans-serif; }
 h1, h2, p, dl { margin: 0; }
-h1 { font-size: 28px; line-height: 1.2; text-wrap: balance; }
-h2 { font-size: 20px; line-height: 1.3; }
+h1 { font-size: 1.75em; line-height: 1.2; text-wrap: balance; }
+h2 { font-size: 1.25em; line-height: 1.3; }
 a { color: var(--accent-text); }
 .sheet { max-width: 860px; margin: 0 auto; padding: 32px; background: #fff; border-radius: 16px;
   overflow-wrap: anywhere; }
@@ -19,20 +19,23 @@ a { color: var(--accent-text); }
 .sheet > header p { text-wrap: balance; }
 section > h2 + p { margin-top: 6px; }
 section > p + * { margin-top: 12px; }
-.above-sheet { max-width: 860px; margin: 0 auto 16px; text-align: right; }
+.above-sheet { display: flex; flex-wrap: wrap; align-items: center; justify-content: flex-end; gap: 8px 24px;
+  max-width: 860px; margin: 0 auto 16px; }
+.above-sheet a { padding: 12px 0; }
 .message { max-width: 480px; margin-top: 10vh; }
 .muted { color: var(--muted); }
 .warning { color: #8f5a06; }
 .branding { display: flex; gap: 16px; align-items: center; }
 .branding img { max-width: min(160px, 100%); max-height: 80px; }
-.branding p { white-space: pre-line; color: var(--muted); font-size: 14px; }
+.branding p { white-space: pre-line; color: var(--muted); font-size: 0.875em; }
 .branding a { padding: 4px 0; } /* A finger finds it; its line stays as high. */
 .badge { display: inline-block; padding: 2px 10px; border-radius: 99px; font-size: 14px;
   background: color-mix(in srgb, var(--accent-line) 12%, #fff); }
 .room h2 { padding-top: 24px; border-top: 1px solid var(--line); }
 .room > * + *, .about > * + *, .about + * { margin-top: 12px; }
 .plan { display: flex; flex-wrap: wrap; gap: 16px 32px; align-items: center; }
-.plan svg { width: 280px; max-width: 100%; max-height: 260px; }
+.plan svg { display: block; width: 280px; max-width: 100%; max-height: 260px; }
+.paper-only { display: none; }
 .plan dl { display: grid; grid-template-columns: auto auto; gap: 4px 16px; }
 .for-workshop .plan svg { width: 440px; max-height: 400px; }
 .for-workshop .plan dl { flex: 1 1 200px; grid-template-columns: auto 1fr; }
@@ -44,10 +47,10 @@ section > p + * { margin-top: 12px; }
 .photos img { max-width: 100%; max-height: 150px; border-radius: 8px; }
 figure { margin: 0; break-inside: avoid; }
 figure img { display: block; width: 100%; height: auto; border-radius: 8px; }
-figcaption { margin-top: 6px; font-size: 14px; color: var(--muted); }
+figcaption { margin-top: 6px; font-size: 0.875em; color: var(--muted); }
 .future { width: min(100%, 560px); border-radius: 8px; }
 table { width: 100%; border-collapse: collapse; font-variant-numeric: tabular-nums; }
-th { text-align: left; font-size: 13px; font-weight: 500; color: var(--muted); }
+th { text-align: left; font-size: 0.8125em; font-weight: 500; color: var(--muted); }
 th, td { padding: 8px 12px 8px 0; border-bottom: 1px solid var(--line); vertical-align: top; }
 td + td, th + th { text-align: right; white-space: nowrap; }
 td:last-child, th:last-child { padding-right: 0; }
@@ -55,14 +58,16 @@ td:last-child, th:last-child { padding-right: 0; }
 .works :is(th, td):nth-child(2) { width: 14%; text-align: left; white-space: normal; }
 .works :is(th, td):nth-child(3) { width: 10%; }
 .works .closing td[colspan] { padding: 0; border: 0; font-weight: inherit; }
-.closing td > p { margin-top: 12px; }
 td small { display: block; color: var(--muted); }
-.totals { margin: 24px 0 0 auto; max-width: 400px; }
-.totals dl { display: grid; grid-template-columns: 1fr auto; gap: 6px 24px; font-variant-numeric: tabular-nums; }
+/* Below the lines' units, prices and sums. */
+.sums, .totals { width: 60%; margin: 12px 0 0 auto; }
+.totals { margin-top: 24px; }
+.totals .sums { width: auto; margin: 0; }
+.sums { display: grid; grid-template-columns: 1fr auto; gap: 6px 24px; font-variant-numeric: tabular-nums; }
 .totals * + dl, .totals dl + * { margin-top: 12px; }
-.totals dd { margin: 0; text-align: right; }
-.totals .total { font-size: 24px; font-weight: 700; padding: 6px 0; }
-.totals .remainder { font-weight: 700; }
+.sums dd { margin: 0; text-align: right; }
+.sums .total { font-size: 1.5em; font-weight: 700; padding: 6px 0; }
+.sums .bold { font-weight: 700; }
 button, .button { display: inline-block; min-height: 48px; padding: 11px 22px; border: 0;
   border-radius: 10px; background: var(--accent); color: var(--on-accent); font: inherit; font-weight: 600;
   text-decoration: none; cursor: pointer; }
@@ -89,38 +94,57 @@ code { font-size: 15px; white-space: nowrap; }
   .works td:nth-child(2)::after, .works td:nth-child(4)::before { content: "\\00a0·\\00a0"; }
   .works td.price::before { content: "\\00a0×\\00a0"; }
   .works .closing tr + tr { border: 0; }
+  .sums, .totals { width: auto; }
   .works td:last-child { margin-left: auto; padding: 0; font-weight: 600; }
 }
 /* A phone with its letters at 200 % has half the width: beside anything else, words fall apart into letters. */
 @media screen and (max-width: 280px) {
   .branding { flex-direction: column; align-items: start; }
-  .totals dl, .plan dl { grid-template-columns: 1fr; row-gap: 2px; }
-  .totals dd { margin-bottom: 6px; }
+  .sums, .plan dl { grid-template-columns: 1fr; row-gap: 2px; }
+  .sums dd { margin-bottom: 6px; }
 }
 @media print {
   @page { size: A4; margin: 14mm; }
-  body { padding: 0; background: #fff; font-size: 12px; }
+  body { padding: 0; background: #fff; font-size: 10pt; line-height: 1.4; }
   .sheet { max-width: none; padding: 0; }
+  .sheet > * + * { margin-top: 16px; }
   .screen-only { display: none; }
+  .paper-only { display: block; }
   .branding a { color: inherit; text-decoration: none; }
-  .plan svg { max-height: 180px; }
-  .for-workshop .plan svg { max-height: 280px; }
-  th, td { padding-block: 5px; }
-  .future { width: auto; max-width: min(100%, 560px); max-height: 380px; }
+  .branding img { max-width: 18em; max-height: 4em; }
+  .for-workshop .plan svg { max-height: 340px; }
+  th, td { padding-block: 4px; }
+  .future { display: block; width: auto; max-width: 100%; max-height: 16em; }
   figure img { width: auto; max-width: 100%; max-height: 330px; } /* Two on a sheet, the first one too. */
   .photos { display: block; } /* Firefox cuts through what stands in a row of flexible boxes. */
   .photos img { max-height: 110px; margin: 0 8px 8px 0; vertical-align: top; }
   .warning { color: #000; font-weight: 700; }
+  .sums { row-gap: 2px; }
+  .totals { margin-top: 12px; padding-top: 4px; border-top: 2px solid var(--accent-line); }
   tr, .about, .closing, .future, section:not(.room) { break-inside: avoid; }
-  h2 { break-after: avoid; }
-  /* Firefox keeps together only what is one block. An unseen one reaches over the head of a table and its first
-     line, and a room's name reaches over that one, or over a picture; what follows is always as high. */
-  .room { --head: calc(90px + var(--more-text, 0) * 18px); }
-  .about::after, .lines::before { content: ""; display: block; height: calc(var(--head) + 12px);
-    margin-bottom: calc(-12px - var(--head)); break-inside: avoid; }
-  .about:not(:has(svg)):has(+ .photos) { --head: 150px; }
-  .about:not(:has(svg)):has(+ .future) { --head: 380px; }
-  .lines::before { height: var(--head); margin-bottom: calc(-1 * var(--head)); }
-  .closing .about::after { content: none; }
+  /* The first room follows the customer's name in any case. Over a later long one's name, plan and first lines
+     reaches an unseen block: a sheet that has no place for them does not begin the room. */
+  .together:not(:first-of-type) { break-inside: avoid; }
+  .room { --beginning: 24em; }
+  .with-large-plan { --beginning: 32em; }
+  .for-workshop .with-large-plan { --beginning: 46em; }
+  .room:not(.together, :first-of-type)::before { content: ""; display: block; height: var(--beginning);
+    margin-bottom: calc(-1 * var(--beginning)); break-inside: avoid; }
+  /* A client has each room's name and plan beside its lines, but for a plan of many walls. */
+  .for-client .room { display: flow-root; }
+  .for-client .room > * { margin: 0 0 0 14em; }
+  .for-client .room > .about { float: left; width: 12em; margin: 0; }
+  .for-client .room > .future { margin-bottom: 8px; }
+  .for-client .about h2 { padding-top: 4px; }
+  .for-client .about > * + * { margin-top: 4px; }
+  .for-client .plan { display: block; }
+  .for-client .plan svg { width: 12em; max-height: 9em; }
+  .for-client .plan dl { display: block; width: 13.7em; font-size: 0.875em; }
+  .for-client .plan dt { float: left; clear: left; width: 6em; }
+  .for-client .lines { border-top: 1px solid var(--line); }
+  .for-client .with-large-plan > .about { float: none; width: auto; }
+  .for-client .with-large-plan .plan { display: flex; flex-flow: row-reverse; justify-content: flex-end;
+    align-items: start; gap: 2em; margin-bottom: 8px; }
+  .for-client .with-large-plan svg { width: 24em; max-height: 20em; }
 }
 `
