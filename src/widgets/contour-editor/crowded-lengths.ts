@@ -6,35 +6,37 @@ import { type Mark, PILL_HEIGHT_PX, type Wall } from './pieces.ts'
 
 /** A length takes as much room as round spots along its middle that lie so close together. */
 const SPOT_PX = 8
-/** On an upright wall stands the letter of its lower corner. */
-const LETTER_PX = 25
+/** From a corner up to the middle of its letter, which may stand on another wall. */
+const LETTER_UP_PX = 19
+/** From the middle of a letter to that of a length that leaves it readable. */
+const LETTER_GAP_PX = 13
 
-/** Those that stand on their walls while the drawing is shown at this scale. */
-export function lengthsOnWalls(marks: readonly Mark[], scale: number): Set<Mark> {
+/** The marks as they stand at this scale. What was moved comes last: it may need the place of a corner's dot. */
+export function partLengths(marks: readonly Mark[], scale: number): Mark[] {
+  const lengths = marks.flatMap((mark) => placesOf(mark, scale))
+  const letters = lengths.map(({ letter }) => [letter])
   const onWalls = new Set<Mark>()
-  const taken: Position[] = []
-  for (const mark of byRoom(marks, scale)) {
-    const { wall } = mark
-    if (!wall) continue
-    const onWall = spotsOn(wall, scale)
-    const { x: asideX, y: asideY } = mark.beside ?? { x: 0, y: 0 }
-    const beside = onWall.map(({ x, y }) => ({ x: x + asideX, y: y + asideY }))
-    const gapPx = gapBetween(beside, taken)
-    const isMoved = gapPx < PILL_HEIGHT_PX && gapBetween(onWall, taken) > gapPx
-    if (isMoved) onWalls.add(mark)
-    taken.push(...(isMoved ? onWall : beside))
+  for (const length of lengths.sort((one, other) => other.wallPx - one.wallPx)) {
+    const { mark, onWall, spots } = length
+    const others = lengths.filter((other) => other !== length).map(({ spots }) => spots)
+    const gapPx = gapBetween(spots, others)
+    if (gapPx === PILL_HEIGHT_PX || gapBetween(onWall, others) <= gapPx) continue
+    if (gapBetween(onWall, letters) < LETTER_GAP_PX) continue
+    length.spots = onWall
+    onWalls.add(mark)
   }
-  return onWalls
+  const others = marks.filter((mark) => !onWalls.has(mark))
+  return [...others, ...Array.from(onWalls, ({ beside, ...mark }) => mark)]
 }
 
-/** Those that may have to move come last, and so stand above the others. */
-export const byRoom = (marks: readonly Mark[], scale: number): Mark[] =>
-  marks.toSorted((one, other) => roomOn(one.wall, scale) - roomOn(other.wall, scale))
-
-function roomOn(wall: Wall | undefined, scale: number): number {
-  if (!wall) return 0
-  const length = lengthOf(wall)
-  return scale * length - (LETTER_PX * Math.abs(wall.to.y - wall.from.y)) / length
+/** None for what is no wall's length. */
+function placesOf(mark: Mark, scale: number) {
+  const { wall, beside } = mark
+  if (!wall || !beside) return []
+  const onWall = spotsOn(wall, scale)
+  const spots = onWall.map(({ x, y }) => ({ x: x + beside.x, y: y + beside.y }))
+  const letter = { x: scale * wall.from.x, y: scale * wall.from.y - LETTER_UP_PX }
+  return [{ mark, wallPx: scale * lengthOf(wall), onWall, spots, letter }]
 }
 
 const lengthOf = ({ from, to }: Wall) => Math.hypot(to.x - from.x, to.y - from.y) || 1
@@ -53,12 +55,13 @@ function spotsOn(wall: Wall, scale: number): Position[] {
 }
 
 /** At most a pill's height: what stands farther apart is not in the way. */
-function gapBetween(spots: Position[], taken: Position[]): number {
+function gapBetween(spots: Position[], taken: Position[][]): number {
   let gap = PILL_HEIGHT_PX
-  for (const one of spots)
-    for (const other of taken) {
-      const [x, y] = [Math.abs(other.x - one.x), Math.abs(other.y - one.y)]
-      if (x < gap && y < gap) gap = Math.min(gap, Math.hypot(x, y))
-    }
+  for (const others of taken)
+    for (const other of others)
+      for (const one of spots) {
+        const [x, y] = [other.x - one.x, other.y - one.y]
+        if (Math.abs(x) < gap && Math.abs(y) < gap) gap = Math.min(gap, Math.sqrt(x * x + y * y))
+      }
   return gap
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { setDiagonalLength } from '../../core/contour-measurement/index.ts'
 import { measuredRoom } from '../../core/contour-measurement/sample-rooms.ts'
-import { lengthsOnWalls } from './crowded-lengths.ts'
+import { partLengths } from './crowded-lengths.ts'
 import { applyDrawAngle, enterMeasureMode } from './dimensions.ts'
 import { addPointAt, insertAtSelection, toggleSnap, undo } from './edits.ts'
 import { describeDrawing } from './marks.ts'
@@ -40,18 +40,20 @@ test.each([
 })
 
 test.each([
-  { canvas: 'alone on the screen', height: 600, onWalls: [] },
-  // Of equal lengths the lying one moves: on an upright wall stands a corner's letter.
-  { canvas: 'beside a keyboard', height: 200, onWalls: ['length-p3|p4'] },
-])('the lengths of an inner corner do not cover each other $canvas', ({ height, onWalls }) => {
+  { canvas: 'alone on the screen', height: 600, depthMm: 1200, onWalls: [] },
+  { canvas: 'beside a keyboard', height: 200, depthMm: 1200, onWalls: ['length-p3|p4'] },
+  // The longer wall is upright, and there stands a corner's letter.
+  { canvas: 'where a letter is in the way', height: 200, depthMm: 1300, onWalls: ['length-p3|p4'] },
+])('the lengths of an inner corner do not cover each other $canvas', (drawn) => {
+  const { height, depthMm, onWalls } = drawn
   const { points, record } = measuredRoom(
     [
       [0, 0],
       [3600, 0],
       [3600, 2200],
       [2400, 2200],
-      [2400, 3400],
-      [0, 3400],
+      [2400, 2200 + depthMm],
+      [0, 2200 + depthMm],
     ],
     [],
     'all',
@@ -59,8 +61,8 @@ test.each([
   const state = openState({ points, closed: true, nextSeq: 7 }, record)
   enterMeasureMode(state)
   fitToView(state, { width: 360, height, covered: 0 })
-  const moved = lengthsOnWalls(describeDrawing(state), state.scale)
-  expect([...moved].map(({ key }) => key)).toEqual(onWalls)
+  const lengths = partLengths(describeDrawing(state), state.scale).filter(({ wall }) => wall)
+  expect(lengths.filter(({ beside }) => !beside).map(({ key }) => key)).toEqual(onWalls)
 })
 
 test.each<[string, (state: EditorState) => void]>([

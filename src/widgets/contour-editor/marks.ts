@@ -6,7 +6,7 @@ import type { SolvedEdgeLength } from '../../core/contour-measurement/types.ts'
 import { type Position, pointLabel } from '../../core/contour-sketch/index.ts'
 import { formatLengthLabel } from '../../core/measurement-plan/index.ts'
 import { getLengthUnit } from '../length-unit.ts'
-import { byRoom, lengthsOnWalls } from './crowded-lengths.ts'
+import { partLengths } from './crowded-lengths.ts'
 import { conflictEdgeKeySet } from './messages.ts'
 import {
   circleMark,
@@ -72,27 +72,22 @@ export function describeDrawing(state: EditorState): Mark[] {
     conflicts: conflictEdgeKeySet(shape.evaluation),
     unit: getLengthUnit(),
   }
-  const corners = scene.corners.map((_, index) => drawCorner(scene, index))
   return [
     ...drawFloor(scene),
     ...drawDiagonals(scene),
+    ...drawSides(scene),
     ...drawSideSelection(scene),
-    ...corners.map(({ dot }) => dot),
-    // A short wall's length stands between its corners, or over them.
-    ...byRoom(drawSides(scene), state.scale),
-    ...corners.map(({ letter }) => letter),
+    ...scene.corners.map((_, index) => drawCorner(scene, index)),
   ]
 }
 
 /** One step enlarges all lines; what stands on them lies above and is only moved apart. */
 export function enlargeDrawing(marks: Mark[], scale: number): Mark[] {
   const lines = marks.filter(({ at }) => !at)
-  const onWalls = lengthsOnWalls(marks, scale)
-  const standing = marks.flatMap((mark) => {
-    const { at, attributes } = mark
+  const standing = partLengths(marks, scale).flatMap((mark) => {
+    const { at, beside = HERE, attributes } = mark
     if (!at) return []
-    const { x, y } = (!onWalls.has(mark) && mark.beside) || HERE
-    const place = moveTo({ x: at.x * scale + x, y: at.y * scale + y })
+    const place = moveTo({ x: at.x * scale + beside.x, y: at.y * scale + beside.y })
     const transform = `${place} ${attributes.transform ?? ''}`
     return [{ ...mark, attributes: { ...attributes, transform } }]
   })
@@ -229,7 +224,7 @@ function drawSideSelection({ state }: Scene): Mark[] {
 
 // --- Corners
 
-function drawCorner(scene: Scene, index: number): { dot: Mark; letter: Mark } {
+function drawCorner(scene: Scene, index: number): Mark {
   const { state, isMeasuring } = scene
   const corner = scene.corners[index] as Scene['corners'][0]
   const { id } = corner
@@ -246,12 +241,9 @@ function drawCorner(scene: Scene, index: number): { dot: Mark; letter: Mark } {
       'stroke-width': 2,
     }),
     ...(isMeasuring || !state.snappedPointIds.has(id) ? [] : [SNAP_BADGE]),
+    { ...LETTER, text: pointLabel(index) },
   ]
-  const letter = { ...LETTER, text: pointLabel(index) }
-  return {
-    dot: { key: `corner-${id}`, tag: 'g', attributes: {}, children, at },
-    letter: { key: `letter-${id}`, tag: 'g', attributes: {}, children: [letter], at },
-  }
+  return { key: `corner-${id}`, tag: 'g', attributes: {}, children, at }
 }
 
 function cornerColour({ state, isMeasuring }: Scene, id: string): string {
