@@ -22,7 +22,7 @@ import { areaOf } from '../../../core/room-spec/polygons.ts'
 import { litMaterial } from '../../../scene/lit-material.ts'
 import { mergeMeshes } from '../../../scene/merging.ts'
 import type { OpenedRoom } from '../state.ts'
-import type { Lamps } from './lamps.ts'
+import { farthestApart, type Lamps } from './lamps.ts'
 
 const LAMP_INTENSITY = 12
 const HANDLE_M = { width: 0.3, height: 0.08 }
@@ -35,7 +35,7 @@ const LINE_DEPTH_M = { rail: 0.025, flush: 0.006 }
  * a hall would be dark and a bathroom burnt out. From right below the canvas no light would reach the edge of the
  * walls.
  */
-const SQUARES = { side: 0.8, least: 0.58, most: 0.75, intensity: 8, above: 0.25, count: 6 }
+const SQUARES = { side: 0.8, least: 0.58, most: 0.75, intensity: 8, above: 0.25 }
 
 interface Look {
   white: Material
@@ -114,6 +114,7 @@ export function addFixtures(parent: Group, { context, design, lamps }: Ceiling) 
   const look = { white, glow, dark, isRail: design.scheme === 'track' }
   // By day so thin a light would be lost on the canvas.
   if (!look.isRail && design.items.some(({ type }) => type === 'line')) glow.userData.times = 2
+  const lit = farthestApart(design.items)
   const handles = design.items.map((item) => {
     const { x, z, width: length, rotationY } = lampFootprint(item)
     const place = { x, y: context.ceilingAt(item) - design.drop, z }
@@ -124,7 +125,7 @@ export function addFixtures(parent: Group, { context, design, lamps }: Ceiling) 
     group.position.copy(place)
     group.rotation.y = turn
     group.userData.itemId = item.id
-    addLight({ ...place, length, turn }, lamps)
+    if (lit.includes(item)) addLight({ ...place, length, turn }, lamps)
     const { width, height } = HANDLE_M
     const handle = new Mesh(new BoxGeometry(Math.max(width, length), height, width), unseen)
     handle.userData.itemId = item.id
@@ -146,12 +147,12 @@ function part(geometry: BoxGeometry | CylinderGeometry, material: Material, y: n
 const cylinder = (radius: number, height: number, segments: number) =>
   new CylinderGeometry(radius, radius, height, segments)
 
-/** The squares hang where the spots of a plain ceiling would. */
+/** The squares hang where the spots of a plain ceiling would give light. */
 export function lightCanvas(context: OpenedRoom['context'], design: CeilingDesign, lamps: Lamps) {
   const [spots] = CEILING_PRESETS
   if (!spots) return
-  const { least, most, intensity, above, count } = SQUARES
-  const places = presetDesign(design, spots, context).items.slice(0, count)
+  const { least, most, intensity, above } = SQUARES
+  const places = farthestApart(presetDesign(design, spots, context).items)
   const part = Math.sqrt(areaOf(context.outline) / places.length)
   const side = MathUtils.clamp(SQUARES.side, least * part, most * part)
   for (const { x, z } of places) {

@@ -1,8 +1,9 @@
-// The light sources of a ceiling design. A phone can draw few of them: what comes after the sixth glows, but
-// gives no light.
+// The light sources of a ceiling design. A phone can draw few of them: where more lamps hang, some glow, but give no
+// light.
 
 import { type Object3D, RectAreaLight, SpotLight } from 'three'
 import type { PlanPoint } from '../../../core/room-spec/index.ts'
+import { dist } from '../../../core/room-spec/polygons.ts'
 import { shadowLightIndices } from '../../../scene/room-details/index.ts'
 
 export const MAX_LIGHTS = 6
@@ -35,7 +36,6 @@ export function createLamps(parent: Object3D) {
     lamps,
 
     addSpot({ x, y, z }: PlanPoint & { y: number }, intensity: number) {
-      if (lamps.length >= MAX_LIGHTS) return
       const range = Math.max(8, 3 * y)
       const spot = new SpotLight(COLOR, intensity, range, Math.PI / 3, 0.65, 2)
       spot.position.set(x, y, z)
@@ -51,7 +51,6 @@ export function createLamps(parent: Object3D) {
     },
 
     addStrip({ x, y, z, length, turn, width = 0.08, intensity = STRIP_INTENSITY }: Strip) {
-      if (lamps.length >= MAX_LIGHTS) return
       const strip = new RectAreaLight(COLOR, intensity, length, width)
       strip.position.set(x, y, z)
       // First down, then along the strip.
@@ -70,4 +69,23 @@ export function createLamps(parent: Object3D) {
       }
     },
   }
+}
+
+/**
+ * As many of them as can be drawn, in their order: with all at one end, a room would be darker for having more lamps. Two
+ * that hang near each other count far more than all others; in a grid, where many are equally near, so does their number.
+ */
+export function farthestApart<Place extends PlanPoint>(places: readonly Place[]): readonly Place[] {
+  let best = { lit: places.slice(0, MAX_LIGHTS), crowding: Number.POSITIVE_INFINITY }
+  function choose(lit: Place[], others: readonly Place[], crowding: number) {
+    if (crowding >= best.crowding) return
+    if (lit.length === MAX_LIGHTS) best = { lit, crowding }
+    else
+      others.forEach((next, index) => {
+        const more = lit.reduce((sum, one) => sum + dist(one, next) ** -12, crowding)
+        choose([...lit, next], others.slice(index + 1), more)
+      })
+  }
+  choose([], places, 0)
+  return best.lit
 }
