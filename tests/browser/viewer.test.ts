@@ -71,10 +71,10 @@ async function rest() {
   await setDrawing(false)
 }
 
-/** How bright the middle of the picture is. */
-async function brightness() {
+/** How bright the room is, or another part of the page. */
+async function brightness(take = () => page.locator('#viewport').screenshot()) {
   await stillness(page)
-  const { channels } = await sharp(await page.locator('#viewport').screenshot()).stats()
+  const { channels } = await sharp(await take()).stats()
   return (channels[0]?.mean ?? 0) / 2.55
 }
 
@@ -298,6 +298,11 @@ test('a glossy ceiling shows the room, however clearly', async () => {
     rooms.add((await page.locator('#viewport').screenshot()).toString('base64'))
   }
   expect(rooms.size).toBe(2)
+  // The light that a ceiling gets from below would drown the room in it; without the room it has that light.
+  const ceiling = () => page.screenshot({ clip: { x: 0, y: 56, width: 360, height: 50 } })
+  const mirrored = await brightness(ceiling)
+  await page.getByLabel('Отражение комнаты').selectOption('off')
+  expect(await brightness(ceiling)).toBeGreaterThan(mirrored + 1.8)
   await openTab('Мой выбор')
   await page.getByRole('button', { name: 'Отменить выбор' }).tap()
   await rest()

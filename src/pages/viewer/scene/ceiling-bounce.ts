@@ -82,14 +82,20 @@ const fading = (away: number, half: number) => 1 / (1 + (away / half) ** 2)
 /** What walls and floor throw back has lost some of the lamps' colour on the way. */
 export const bounced = (lampColor: Color, lost = 0.4): Color => lampColor.clone().lerp(WHITE, lost)
 
-/**
- * With every change of the light, or of the canvas's colour. `direct` is the lamps' own strength; by day the windows
- * light the room, whatever the lamps do.
- */
+interface Light {
+  day: boolean
+  /** The lamps' own strength; by day the windows light the room, whatever the lamps do. */
+  direct: number
+  lampColor: Color
+  /** The canvas shows walls and floor themselves, and their light would drown them. */
+  isMirror: boolean
+}
+
+/** With every change of the light, or of the canvas's colour. */
 export function updateBounce(
   { map, shares }: Bounce,
   canvases: readonly MeshStandardMaterial[],
-  { day, direct, lampColor }: { day: boolean; direct: number; lampColor: Color },
+  { day, direct, lampColor, isMirror }: Light,
 ) {
   const hour = day ? 'day' : 'evening'
   const light = day ? WHITE : bounced(lampColor, 0.9)
@@ -105,6 +111,6 @@ export function updateBounce(
     )
   })
   map.needsUpdate = true
-  const strength = Math.PI * FULL * STRENGTH[hour] * (day ? 1 : direct)
+  const strength = isMirror ? 0 : Math.PI * FULL * STRENGTH[hour] * (day ? 1 : direct)
   for (const material of canvases) material.lightMapIntensity = strength
 }

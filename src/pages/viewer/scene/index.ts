@@ -68,7 +68,7 @@ export function startScene(container: HTMLElement, events: SceneEvents): ViewerS
     onArrival: renewShadows,
   })
   view.scene.add(architecture, buildDetails(release), furniture.group, placements.group)
-  const reflections = createReflections(view)
+  const reflections = createReflections(view, showLight)
   const camera = createViewerCamera(view, {
     walkSpace: () => walkSpace,
     onView() {
@@ -148,7 +148,7 @@ export function startScene(container: HTMLElement, events: SceneEvents): ViewerS
   }
 
   function showLight() {
-    if (ceiling) lighting.show(session.design, ceiling)
+    if (ceiling) lighting.show(session.design, ceiling, { hasMirrors: reflections.count() > 0 })
     invalidate()
   }
 
@@ -194,7 +194,7 @@ export function startScene(container: HTMLElement, events: SceneEvents): ViewerS
     setReflections(mode) {
       reflections.setMode(mode)
       mirrorsReady = reflections.build(ceiling?.canvases ?? [])
-      invalidate()
+      showLight()
     },
     setActive: (isActive) => view.setActive(isActive),
     tour,

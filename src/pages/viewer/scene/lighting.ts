@@ -9,7 +9,7 @@ import {
   RectAreaLight,
   type Texture,
 } from 'three'
-import type { CeilingDesign } from '../../../core/design-commands/index.ts'
+import { type CeilingDesign, LIGHT_SCHEMES } from '../../../core/design-commands/index.ts'
 import type { RoomSpec } from '../../../core/room-spec/index.ts'
 import { shareTexture } from '../../../scene/disposal.ts'
 import { loadFilm } from '../../../scene/film.ts'
@@ -74,7 +74,11 @@ export function createLighting({ scene, renderer }: View, spec: RoomSpec) {
     return true
   }
 
-  function show({ day, brightness, temperature }: CeilingDesign, ceiling: BuiltCeiling) {
+  function show(
+    { day, brightness, temperature, finish, scheme }: CeilingDesign,
+    ceiling: BuiltCeiling,
+    { hasMirrors }: { hasMirrors: boolean },
+  ) {
     const color = temperatureColor(temperature)
     const balance = lightBalance(day, brightness, ceiling.lamps.length)
     for (const glow of ceiling.glowing) {
@@ -108,10 +112,11 @@ export function createLighting({ scene, renderer }: View, spec: RoomSpec) {
     const reflects = day ? 1 : 0.04 + 0.4 * Math.min(1, brightness)
     for (const { material, userData } of ceiling.canvases)
       material.envMapIntensity = userData.reflect * reflects
+    const isMirror = hasMirrors && finish === 'glossy' && LIGHT_SCHEMES[scheme].glow !== 'canvas'
     updateBounce(
       ceiling.bounce,
       ceiling.canvases.map(({ material }) => material),
-      { day, direct: balance.direct, lampColor: color },
+      { day, direct: balance.direct, lampColor: color, isMirror },
     )
     renderer.shadowMap.needsUpdate = true
   }

@@ -15,7 +15,11 @@ const TEXT = {
 
 type Mirrors = typeof import('../../../scene/room-reflection/index.ts')
 
-export function createReflections({ renderer, scene, camera, changes, invalidate }: View) {
+/** `onChange`: the mirrors have come, or failed. */
+export function createReflections(
+  { renderer, scene, camera, changes }: View,
+  onChange: () => void,
+) {
   let library: Promise<Mirrors> | undefined
   let reflections: CeilingReflections | null = null
   let mode: ReflectionMode = 'auto'
@@ -44,13 +48,13 @@ export function createReflections({ renderer, scene, camera, changes, invalidate
       if (!settings) return
       const options = { meshes: canvases, renderer, scene, camera, settings }
       reflections = createCeilingReflections(options)
-      invalidate()
+      onChange()
     } catch (error) {
       if (own !== epoch) return
       drop()
       byId('reflection-note').textContent = TEXT.unavailable
       console.warn('Ceiling reflection unavailable', error)
-      invalidate()
+      onChange()
     }
   }
 
@@ -69,6 +73,7 @@ export function createReflections({ renderer, scene, camera, changes, invalidate
         drop()
         byId('reflection-note').textContent = TEXT.off
         console.warn('Ceiling reflection disabled', error)
+        onChange()
         return true
       }
     },
