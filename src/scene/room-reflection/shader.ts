@@ -73,7 +73,9 @@ ${shader.fragmentShader}`.replace(
       }
       // Squares are near enough to light for a blur.
       reflected = sRGBTransferEOTF(vec4(sqrt(reflected), 1.0)).rgb;
-      outgoingLight = mix(outgoingLight, reflected * diffuseColor.rgb, roomReflectionStrength);
+      // What a dark canvas mirrors is not swallowed by its colour: that is what black gloss is bought for.
+      reflected *= max(diffuseColor.rgb, 0.3);
+      outgoingLight = mix(outgoingLight, reflected, roomReflectionStrength);
     }
   }
   #include <opaque_fragment>`,
