@@ -6,6 +6,7 @@ import sharp from 'sharp'
 import type { Finish } from '../../../src/core/design-commands/types.ts'
 import { channelsOf } from '../demo/vectors.ts'
 import { keptPixels, type PhotoRegion } from './kept-pixels.ts'
+import { mirroredRoom } from './mirrored-room.ts'
 import { finish as finishPicture } from './repaint-ceiling.ts'
 
 interface Sheet {
@@ -28,12 +29,6 @@ const SAMPLED = 37
 /** Brighter than the sheet around it by so much shines. */
 const SHINES = 1.1
 const GLOW = [255, 226, 178]
-/** The blur is a share of the picture's width. */
-const MIRRORED: Record<Finish, { share: number; blur: number }> = {
-  glossy: { share: 0.25, blur: 0.002 },
-  satin: { share: 0.07, blur: 0.025 },
-  matte: { share: 0, blur: 0.001 },
-}
 
 /** Null: the frame has no ceiling that the photo lacks. */
 export async function paintFrame(
@@ -51,17 +46,13 @@ export async function paintFrame(
 
   const light = await lightOn(before, mask, size)
   const usual = usualColor(after, mask)
-  const { share, blur } = MIRRORED[finish]
-  const room = await pixelsOf(photo, size, blur * width)
-  const edges = lowerEdges(mask, size)
+  const { mirrored, share } = await mirroredRoom(before, mask, size, finish)
   const paint = channelsOf(color)
   const painted = Buffer.from(before)
   const shining = Buffer.alloc(mask.length)
   for (let at = 0; at < mask.length; at += 1) {
     const seen = (mask[at] ?? 0) / 255
     if (seen === 0) continue
-    const [x, y] = [at % width, Math.floor(at / width)]
-    const mirrorAt = Math.min(height - 1, Math.round(2 * (edges[x] ?? 0) - y)) * width + x
     const level = (SHEET_BRIGHTNESS * (light[at] ?? 0)) / 128
     let brightest = 0
     for (let channel = 0; channel < 3; channel += 1) {
@@ -69,8 +60,8 @@ export async function paintFrame(
       const detail = (after[place] ?? 0) / (usual[channel] ?? 1)
       brightest = Math.max(brightest, detail)
       const sheet = (level * (paint[channel] ?? 255)) / 255
-      const mirrored = sheet * (1 - share) + (room[mirrorAt * 3 + channel] ?? 0) * share
-      const value = Math.min(255, mirrored * detail)
+      const shown = sheet * (1 - share) + (mirrored[place] ?? 0) * share
+      const value = Math.min(255, shown * detail)
       painted[place] = value * seen + (before[place] ?? 0) * (1 - seen)
     }
     if (brightest > SHINES) shining[at] = 255 * seen
@@ -85,12 +76,13 @@ export async function paintFrame(
   return finishPicture(picture, await keptPixels(upright, kept))
 }
 
-function pixelsOf(picture: Uint8Array, size: Size, blur = 0): Promise<Buffer> {
-  const image = sharp(picture).flatten().toColourspace('srgb').resize(size.width, size.height, {
-    fit: 'fill',
-  })
-  return (blur > 0 ? image.blur(blur) : image).raw().toBuffer()
-}
+const pixelsOf = (picture: Uint8Array, { width, height }: Size): Promise<Buffer> =>
+  sharp(picture)
+    .flatten()
+    .toColourspace('srgb')
+    .resize(width, height, { fit: 'fill' })
+    .raw()
+    .toBuffer()
 
 const grey = (size: Size) => ({ raw: { ...size, channels: 1 as const } })
 
@@ -152,20 +144,6 @@ function usualColor(pixels: Buffer, mask: Buffer): number[] {
   return [0, 1, 2].map((channel) => {
     const values = seen.map((at) => pixels[at * 3 + channel] ?? 0).sort((one, other) => one - other)
     return Math.max(1, values[values.length >> 1] ?? 0)
-  })
-}
-
-/** Of each column: where the ceiling meets the wall that it mirrors. A pillar in between is no wall. */
-function lowerEdges(mask: Buffer, { width, height }: Size): number[] {
-  const edges = Array.from({ length: width }, (_, x) => {
-    let y = height - 1
-    while (y > 0 && (mask[y * width + x] ?? 0) < 128) y -= 1
-    return y
-  })
-  const reach = Math.round(width / 12)
-  return edges.map((_edge, x) => {
-    const around = edges.slice(Math.max(0, x - reach), x + reach + 1)
-    return around.reduce((sum, edge) => sum + edge, 0) / around.length
   })
 }
 

@@ -2,12 +2,14 @@
 // given and paints that, so another photo gives another result. Each picture says what it is.
 
 import sharp, { type OverlayOptions } from 'sharp'
+import type { Finish } from '../../../src/core/design-commands/types.ts'
 import type { PhotoPoint } from '../../../src/core/three-d-project/types.ts'
 import type { CeilingLook } from './ceiling-look.ts'
 import { type Ceiling, findCeiling, type Region } from './find-ceiling.ts'
 import { keptPixels, type PhotoRegion } from './kept-pixels.ts'
 import { drawEdge, drawLamp, drawLight, glow } from './lamps.ts'
 import { markedLight } from './marked-light.ts'
+import { mirroredRoom } from './mirrored-room.ts'
 
 const MAX_SIDE = 1600
 /** Of the new sheet in the photo's mean light; the photo's own light and shade lie over it. */
@@ -110,7 +112,7 @@ async function sizeOf(picture: Buffer): Promise<Size> {
 async function paintSheet(
   upright: Buffer,
   { mask, size: maskSize, brightness }: Ceiling,
-  { color }: CeilingLook,
+  { color, finish }: CeilingLook,
   drawings: Buffer[],
 ): Promise<Buffer> {
   const size = await sizeOf(upright)
@@ -129,7 +131,11 @@ async function paintSheet(
     .toBuffer()
   const colored = { create: { ...size, channels: 3 as const, background: color } }
   const painted = await sharp(shade)
-    .composite([{ input: colored, blend: 'multiply' }, ...drawings.map((input) => ({ input }))])
+    .composite([
+      { input: colored, blend: 'multiply' },
+      ...(finish === 'matte' ? [] : [await mirrorLayer(upright, seen, size, finish)]),
+      ...drawings.map((input) => ({ input })),
+    ])
     .removeAlpha()
     .raw()
     .toBuffer()
@@ -137,6 +143,16 @@ async function paintSheet(
     .joinChannel(seen, { raw: { ...size, channels: 1 } })
     .png({ compressionLevel: 1 })
     .toBuffer()
+}
+
+async function mirrorLayer(upright: Buffer, seen: Buffer, size: Size, finish: Finish) {
+  const photo = await sharp(upright).raw().toBuffer()
+  const { mirrored, share } = await mirroredRoom(photo, seen, size, finish)
+  const input = await sharp(mirrored, { raw: { ...size, channels: 3 } })
+    .ensureAlpha(share)
+    .png({ compressionLevel: 1 })
+    .toBuffer()
+  return { input }
 }
 
 /** With the mark over everything: nobody may take the picture for the work of an AI. */

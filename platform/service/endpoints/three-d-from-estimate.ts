@@ -1,7 +1,6 @@
 // What a 3D project has from a room of an estimate: its measured geometry and its photos. The estimate
 // itself is never changed here.
 
-import { FINISHES } from '../../../src/core/design-commands/index.ts'
 import type { EstimateRoom } from '../../../src/core/estimate-model/types.ts'
 import type { RoomSpec } from '../../../src/core/room-spec/types.ts'
 import {
@@ -11,6 +10,7 @@ import {
   relabelledView,
 } from '../../../src/core/three-d-project/index.ts'
 import { type Checked, cutText, isPlainRecord } from '../../../src/core/unknown-values.ts'
+import { namedFinish } from '../ai/ceiling-look.ts'
 import { refuse, type Service, textIn } from '../http.ts'
 import type { EstimateRecord, ProjectPhoto, ThreeDProjectRecord } from '../state.ts'
 import { withLamps } from '../three-d/lamps.ts'
@@ -156,17 +156,9 @@ function profileFor({ production }: EstimateRoom): Partial<Pick<ProjectDesign, '
   return { profileStyle: 'standard' }
 }
 
-/** Word beginnings, as people write them: "мат. белый". A "материал" may be any. */
-const CANVAS_WORDS: Record<ProjectDesign['material'], RegExp> = {
-  matte: /(?<!\p{L})мат(?!ер)/iu,
-  satin: /(?<!\p{L})сатин/iu,
-  glossy: /(?<!\p{L})глян/iu,
-}
-
-/** Who has named two kinds has not chosen yet. */
 function canvasFor({ ceilingSelection }: EstimateRoom): Partial<Pick<ProjectDesign, 'material'>> {
-  const [material, other] = FINISHES.filter((kind) => CANVAS_WORDS[kind].test(ceilingSelection))
-  return material && !other ? { material } : {}
+  const material = namedFinish(ceilingSelection)
+  return material ? { material } : {}
 }
 
 function withRoomPhotos(

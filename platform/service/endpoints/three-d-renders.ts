@@ -157,8 +157,7 @@ function readOrder(call: Call, { files }: Service, project: ThreeDProjectRecord)
         return repaintCeiling(bytes, look, { kept, measured: measuredCeiling(project, photo) })
       // The page has drawn on the preview, so it is compared with the same.
       const preview = await smaller(bytes, 'jpeg', PREVIEW_SIZE)
-      const sheet = { color: look.color, finish: (preset ?? { finish: design.material }).finish }
-      return paintFrame(preview ?? bytes, await files.read(overlay.file), sheet, kept)
+      return paintFrame(preview ?? bytes, await files.read(overlay.file), look, kept)
     },
   }
 }
@@ -190,5 +189,6 @@ const WARM_LIGHT = 3000
 function lookOf(design: ProjectDesign): CeilingLook {
   const hasShadowGap = design.profileStyle === 'shadow'
   const scheme = schemeOfProject(design)
-  return { color: PLAIN_SHEET, scheme, hasShadowGap, temperature: WARM_LIGHT }
+  const { material: finish } = design
+  return { color: PLAIN_SHEET, finish, scheme, hasShadowGap, temperature: WARM_LIGHT }
 }

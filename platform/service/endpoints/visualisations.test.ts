@@ -92,22 +92,31 @@ test('an ordered picture is waited for, chosen, and goes with the estimate', asy
 test('only the ceiling of the photo changes, each solution in its own way', async () => {
   const photo = (await owner('GET', `${ROOM}/photos/${PHOTO}/full`)).body
   const pictures = new Map<string, Uint8Array>()
-  for (const solutionId of ['ceiling-classic', 'ceiling-warm', 's-light-lines'])
+  for (const solutionId of ['ceiling-classic', 'ceiling-warm', 's-light-lines', 'ceiling-glossy'])
     pictures.set(
       solutionId,
       await pictureAt((await resultOf(await order({ solutionId }))).resultUrl),
     )
-  const [classic, warm, lines] = [...pictures.values()] as [Uint8Array, Uint8Array, Uint8Array]
+  const [classic, warm, lines, glossy] = [...pictures.values()] as [
+    Uint8Array,
+    Uint8Array,
+    Uint8Array,
+    Uint8Array,
+  ]
   const [ceiling, floor] = [
     [0.4, 0.1],
     [0.5, 0.95],
   ] as [[number, number], [number, number]]
-  for (const picture of [classic, warm, lines])
+  for (const picture of [classic, warm, lines, glossy])
     expect(gap(await colorAt(picture, ...floor), await colorAt(photo, ...floor))).toBeLessThan(4)
   expect(gap(await colorAt(classic, ...ceiling), await colorAt(warm, ...ceiling))).toBeGreaterThan(
     8,
   )
   expect(lines).not.toEqual(classic)
+  const windowInCeiling = async (picture: Uint8Array) =>
+    gap(await colorAt(picture, 0.5, 0.05), await colorAt(picture, 0.3, 0.05))
+  expect(await windowInCeiling(classic)).toBeLessThan(2)
+  expect(await windowInCeiling(glossy)).toBeGreaterThan(6)
 
   // Light that was drawn on the photo stands where it was drawn.
   const drawn = `<svg xmlns="http://www.w3.org/2000/svg" width="480" height="360">
