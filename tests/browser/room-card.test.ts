@@ -212,7 +212,9 @@ test('on a small phone each step shows what has come of it, and where it goes on
     await page.keyboard.type(size)
     await page.keyboard.press('Enter')
   }
-  await page.setViewportSize(small)
+  await seen(room.getByText('Площадь и периметр'))
+  await room.getByLabel('Ширина, см', { exact: true }).first().tap()
+  await page.setViewportSize(small) // The keyboard is closed, and the field keeps the focus.
   await seen(room.getByText('Площадь и периметр'))
   await seen(room.getByText('Помещение получилось'))
 
@@ -222,7 +224,10 @@ test('on a small phone each step shows what has come of it, and where it goes on
   await seen(room.getByLabel('Название', { exact: true }))
 
   await page.getByRole('tab', { name: '3D' }).tap()
-  await seen(page.getByRole('button', { name: 'Далее: общие работы' }))
+  for (const height of [640, 740]) {
+    await page.setViewportSize({ width: 360, height })
+    await seen(page.getByRole('button', { name: 'Далее: общие работы' }))
+  }
 
   await page.locator('.mobile-estimate-navigation').getByLabel('Действия с помещением').tap()
   await page.getByRole('button', { name: 'Копировать помещение' }).tap()

@@ -62,6 +62,10 @@ function wirePage() {
   document.addEventListener('focusin', openSectionAround)
   document.addEventListener('focusin', makeRoomForTyping)
   document.addEventListener('focusout', makeRoomForTyping)
+  document.addEventListener('focusin', ({ target }) => {
+    lastFocused = target
+  })
+  window.addEventListener('resize', followKeyboard)
   on('estimate-workspace', 'keydown', goToNextField)
   wireNumberFields(hasGivenName)
   for (const link of document.querySelectorAll<HTMLAnchorElement>('.estimate-jump-nav a'))
@@ -84,6 +88,19 @@ function openSectionAround({ target }: FocusEvent) {
 function makeRoomForTyping({ type, target }: FocusEvent) {
   const isTyping = type === 'focusin' && isTypedInto(target as Element)
   byId('summary-bar').classList.toggle('is-beside-typing', isTyping)
+}
+
+/** No keyboard is lower, and the one for numbers is not so much lower than that for letters. */
+const KEYBOARD_PX = 120
+let heightPx = window.innerHeight
+let lastFocused: EventTarget | null = null
+
+/** Whoever closes the keyboard, or taps beside all fields, has left the last size as with "Enter". */
+function followKeyboard() {
+  const isClosed = window.innerHeight - heightPx > KEYBOARD_PX
+  heightPx = window.innerHeight
+  if (isClosed && lastFocused instanceof HTMLInputElement && !fieldAfter(lastFocused))
+    showMeasuredArea(lastFocused)
 }
 
 const hasGivenName = (field: Element) =>
@@ -162,8 +179,7 @@ async function takeOwnerPassword(pendingEstimateId: string | null) {
   updateAuthUi()
   void refreshCompany()
   void loadEstimatesList()
-  if (state.hasUnsaved) leadTo()
-  else if (pendingEstimateId && state.id === null)
+  if (pendingEstimateId && state.id === null)
     leadTo({ ...state.destination, estimateIdFromLink: pendingEstimateId })
   void openEstimateFromLink()
   if (state.id === null && openDraft().customer.name.trim()) scheduleSave()
