@@ -214,6 +214,26 @@ const starts: Start[] = [
     'Кухня, Марина Белова',
   ],
   [
+    'a new estimate from before the sign-in is filled in while the order of a link is lost',
+    async (page) => {
+      await page.context().clearCookies()
+      await lose(page, ORDER)
+      await openLink(page)
+      await page.getByRole('button', { name: '+ Новый замер' }).tap()
+      await page.evaluate(() => window.KORVANT_COMPANY_NAV?.open())
+      await page.getByPlaceholder('Ваш личный логин').fill('anna')
+      await page.getByPlaceholder('Ваш пароль').fill('demo-anna')
+      await page.keyboard.press('Enter')
+      await saveStatus(page, 'Не удалось связаться с сервером')
+      await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('customer'))
+      await page.locator('#customer-phone').fill('+7 900 000-00-07')
+      await page.clock.runFor(5000)
+      await caughtUp(page)
+    },
+    (page) => page.locator('#customer-phone').inputValue(),
+    '+7 900 000-00-07',
+  ],
+  [
     'a new estimate is begun while the order of a link is asked for again',
     async (page) => {
       const asked = new Promise<Route>((ask) => void page.route(ORDER, ask))

@@ -7,7 +7,7 @@ import { askAgainLater } from '../../../widgets/ask-again.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { NO_CONNECTION, refusalOf } from '../../../widgets/failures.ts'
 import { showNotice } from '../../../widgets/notices.ts'
-import { addressParameter, goElsewhere, leadTo } from '../address.ts'
+import { addressParameter, leadTo } from '../address.ts'
 import { loadModule, refreshCompany } from '../company.ts'
 import { flushBeforeSwitch, loadEstimate } from '../documents.ts'
 import { loadEstimatesList, renewOrders } from '../orders/list.ts'
@@ -169,10 +169,7 @@ function showNobody() {
 }
 
 function takeUpNewEstimate() {
-  if (state.hasUnsaved) {
-    goElsewhere() // Whoever has begun to work stays there.
-    scheduleSave()
-  }
+  if (state.hasUnsaved) scheduleSave()
   // Before the first edit writes over it.
   else if (state.id === null) void offerLeftInput()
 }
@@ -264,9 +261,11 @@ let linkedEstimate: ReturnType<typeof loadEstimate> | undefined
 
 /** Opens the estimate and the 3D project that the address names, as soon as somebody may see them. */
 export async function openEstimateFromLink({ isRepeated = false } = {}) {
-  const { estimateIdFromLink: id, openingWebLink } = state.destination
-  if (!state.estimateLinkReady || openingWebLink || !isOnWeb() || !isAuthenticated()) return
-  let own = leadTo({ ...state.destination, openingWebLink: true })
+  const { estimateLinkReady, destination, hasUnsaved } = state
+  if (!estimateLinkReady || destination.openingWebLink || !isOnWeb() || !isAuthenticated()) return
+  // Whoever has begun to work meanwhile stays there.
+  let own = leadTo({ ...(!hasUnsaved && destination), openingWebLink: true })
+  const { estimateIdFromLink: id } = own
   try {
     linkedEstimate = id === null ? undefined : loadEstimate(id, { isRepeated })
     const failure = await linkedEstimate
