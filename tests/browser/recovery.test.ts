@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { customerName, openOrders, ordersOf, saveStatus } from './estimate-page.ts'
-import { caughtUp, openPage, PHONE, signIn, stopTime, useSite } from './site.ts'
+import { caughtUp, holdRequests, openPage, PHONE, signIn, stopTime, useSite } from './site.ts'
 
 const site = useSite()
 
@@ -111,6 +111,22 @@ test('what two closed tabs have left in one order comes back one after the other
   await saveStatus(page, 'Сохранено')
   for (const [field, text] of Object.entries(left))
     expect(await page.locator(field).inputValue()).toBe(text)
+})
+
+test('the order list tells of what another tab has not stored yet, until that has', async () => {
+  const { page, context } = await openOrders(site, 'owner')
+  const sign = () => page.locator('.ui-sync').getAttribute('data-state')
+  await expect.poll(sign).toBe('ok')
+  const tab = await context.newPage()
+  await tab.goto(`${site.web}/estimate.html`)
+  await tab.locator('.estimate-order-open').first().click()
+  await saveStatus(tab, 'Открыто')
+  const letGo = await holdRequests(tab, /\/estimates\/[^/]+$/)
+  await tab.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('customer'))
+  await tab.locator('#customer-phone').fill('+7 900 000-00-04')
+  await expect.poll(sign).toBe('pending')
+  letGo()
+  await expect.poll(sign).toBe('ok')
 })
 
 test("a living tab's input is its own; a closed tab's waits for the next new estimate", async () => {

@@ -10,7 +10,7 @@ import { forgetInputOf, leftInput, writeLocalDraft } from './saving/recovery.ts'
 import { showRecoveryBanner } from './saving/recovery-offer.ts'
 import { cancelAutosave, scheduleSave, waitForSaveSettled } from './saving/saving.ts'
 import { keepsDocument, openDraft, state } from './state.ts'
-import { setPassingStatus, setSaveStatus } from './status-lines.ts'
+import { setSaveStatus } from './status-lines.ts'
 
 const TEXT = {
   unnamed: 'Без названия',
@@ -74,18 +74,8 @@ export async function leaveDeletedEstimate(text: string) {
   goElsewhere()
   newEstimateDraft()
   window.KORVANT_ESTIMATE_MENU?.show('orders')
-  const takeBack = setPassingStatus(text)
-  if (text === TEXT.deletionQueued) onceDeletionsAreSent(takeBack)
+  setSaveStatus(text)
   await loadEstimatesList()
-}
-
-function onceDeletionsAreSent(act: () => void) {
-  const { sync } = state.dataSource
-  const stop = sync?.subscribe(async () => {
-    if ((await sync.summary()).deletionsPending > 0) return
-    stop?.()
-    act()
-  })
 }
 
 /** What was typed here into an estimate that somebody else has deleted may go on as a new one. */

@@ -29,8 +29,9 @@ export function setPassingStatus(text: string): () => void {
 /** Whatever has failed says one of these words; what only asks for more input does not. */
 export const isFailureSaid = () => /не удалось|ошибк/i.test(saveStatusText())
 
-/** Over the order list an estimate that nobody has begun is no news. */
-export const isNewEstimateSaid = () => saveStatusText().startsWith('Новая смета')
+/** Over the order list an estimate that nobody has begun is no news, and deletions are counted until they are sent. */
+export const isNoNewsOverList = () =>
+  /^Новая смета|Удаление ожидает отправки/.test(saveStatusText())
 
 export const saveStatusText = () => byId('save-status').textContent ?? ''
 

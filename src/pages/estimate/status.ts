@@ -10,7 +10,7 @@ import { onlyHere } from './only-here.ts'
 import { isSyncConflictOpen, refreshConflictPanel } from './saving/conflict-host.ts'
 import { isAuthenticated, isOnPhone, isOnWeb } from './session.ts'
 import { state } from './state.ts'
-import { isFailureSaid, isNewEstimateSaid } from './status-lines.ts'
+import { isFailureSaid, isNoNewsOverList } from './status-lines.ts'
 
 const TEXT = {
   queueUnknown: 'Не удалось проверить очередь синхронизации.',
@@ -123,7 +123,7 @@ function drawSyncStatus() {
     toggle.title = indicator.text
     toggle.replaceChildren(icon(indicator.icon))
   }
-  byId('save-status').hidden = ofAll && isNewEstimateSaid()
+  byId('save-status').hidden = ofAll && isNoNewsOverList()
   const line = byId('sync-status')
   const details = [answer?.text ?? '', ...here.sentences, ...syncDetails()]
   const sentences = [indicator.text, ...details].filter(Boolean)
@@ -183,6 +183,7 @@ function createSyncMenu() {
   )
   // Typing and refused saves change this line and nothing else; "sent" must not stand above them.
   new MutationObserver(drawSyncStatus).observe(line, { childList: true })
+  window.addEventListener('storage', drawSyncStatus) // Input that another tab has left, or has stored since.
   const followScreen = new MutationObserver(() => void renderSyncStatus())
   followScreen.observe(byId('estimate-shell'), { attributeFilter: ['data-screen'] })
   return menu

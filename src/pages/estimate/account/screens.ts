@@ -13,7 +13,7 @@ import { loadEstimatesList } from '../orders/list.ts'
 import { authHeaders, isAuthenticated } from '../session.ts'
 import { state } from '../state.ts'
 import { renderSyncStatus } from '../status.ts'
-import { isNewEstimateSaid, saveStatusText } from '../status-lines.ts'
+import { isNoNewsOverList, saveStatusText } from '../status-lines.ts'
 
 const TEXT = {
   noAction: 'Не удалось выполнить действие.',
@@ -101,7 +101,7 @@ async function checkSyncNow(button: HTMLButtonElement, status: HTMLElement) {
     await loadEstimatesList()
     await renderSyncStatus()
     const syncText = document.getElementById('sync-status')?.textContent
-    const saved = isNewEstimateSaid() ? '' : saveStatusText()
+    const saved = isNoNewsOverList() ? '' : saveStatusText()
     status.textContent = [saved, syncText].filter(Boolean).join(' ')
   } catch (error) {
     status.textContent = (error as Error).message

@@ -81,7 +81,7 @@ export function copiesOf(id: string | null): KeptCopy[] {
 export function idsOfLeftInput(): Set<string> {
   const start = keyOf('')
   const left = storedKeys().filter(
-    (key) => key.startsWith(start) && !key.endsWith(`:${state.inputDocument}`),
+    (key) => key.startsWith(start) && !key.endsWith(`:${state.inputDocument}`) && readCopy(key),
   )
   return new Set(left.map((key) => key.slice(start.length).replace(/:.*/, '')))
 }

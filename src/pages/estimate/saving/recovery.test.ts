@@ -9,6 +9,7 @@ import {
   copiesOf,
   dropStoredCopies,
   hasEnded,
+  idsOfLeftInput,
   type LocalDraftCopy,
   markTabAlive,
   writeLastEstimateId,
@@ -77,6 +78,7 @@ test('a damaged copy counts as absent and stays where it is', () => {
   for (const text of ['{"draft":', 'null', '{"draft":{"customer":{"name":"Анна"},"rooms":[1]}}']) {
     storage.setItem('estimate-draft:demo:e1', text)
     expect(copiesOf('e1')).toEqual([])
+    expect(idsOfLeftInput().size).toBe(0)
     expect(storage.getItem('estimate-draft:demo:e1')).toBe(text)
   }
 })
