@@ -162,6 +162,23 @@ const cases: [what: string, act: (state: EditorState) => void, marked: string][]
     ALL,
   ],
   [
+    'drawn at right angles in the place of a removed corner',
+    (state) => {
+      undo(state)
+      state.selectedPointId = 'p4'
+      deleteSelectedPoint(state)
+      reopenContour(state)
+      for (const [x, y] of [
+        [100, 200],
+        [100, 120],
+        [0, 120],
+      ] as const)
+        addPointAt(state, { x, y })
+      closeContour(state)
+    },
+    'p1 p2 p3',
+  ],
+  [
     'left alone, while the opened outline is drawn on without right angles',
     (state) => {
       toggleSnap(state)

@@ -35,12 +35,15 @@ export function keepTrueAngles(
     const [before, point, after] = around(id, marked.sketch.points)
     return !point || (!isMarked(point) && isInWall(point, before, after))
   }
-  const formerCorners = former.filter((point) => !isNew(point))
+  // The walls of a corner that was removed since still tell whether the next one is drawn square.
+  const corners = marked.sketch.points
+    .filter((point) => !isNew(point))
+    .map((point) => former.find(({ id }) => id === point.id) ?? point)
   return points.filter(isMarked).reduce((kept, { id }) => {
     const newBeside = around(id, points).filter(isNew)
     const formerBeside = around(id, former).filter(isNew)
     if (JSON.stringify(newBeside) === JSON.stringify(formerBeside)) return kept
-    const [before, corner, after] = around(id, formerCorners)
+    const [before, corner, after] = around(id, corners)
     const isTrue = newBeside.every((point) =>
       [before, after].some((end) => isInWall(point, corner, end)),
     )
