@@ -112,7 +112,7 @@ function readWork(
 type IsCounted = (words: readonly Word[], at: number) => boolean
 
 /** What a number makes of any word: "две люстры", "два светильника", "пять ламп". */
-const AGREES = /^([2-4]|три|четыре) .*[аяыи]$|^два .*[ая]$|^две .*[ыи]$|[^аяоеуюыи]$/
+const AGREES = /^(\d*(?<!1)[2-4]|три|четыре) .*[аяыи]$|^два .*[ая]$|^две .*[ыи]$|[^аяоеуюыи]$/
 
 /** Nobody calls one lamp "светильников", nor "ламп" where the price list says "лампа". */
 function endingsOfCounting(listed: string[]): IsCounted {
