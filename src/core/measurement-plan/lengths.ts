@@ -12,7 +12,7 @@ interface UnitFacts {
   name: string
 }
 
-/** All that the device's unit decides. */
+/** Whatever depends on the device's unit asks here, or has an entry of its own for each unit. */
 export const UNIT_FACTS: Readonly<Record<LengthUnit, UnitFacts>> = {
   cm: { mm: 10, name: 'см' },
   m: { mm: 1000, decimals: 2, name: 'м' },

@@ -73,17 +73,17 @@ const isOwn = ({ owner }: PhotoUploadQueueItem) => owner === signedInAs()
 export const waitingPhotos = (home: FileHome): readonly PhotoUploadQueueItem[] =>
   queue.filter((item) => isOwn(item) && isSameHome(item.home, home))
 
-const photosOnTheirWay = () => queue.filter((item) => isOwn(item) && !isDiscarded(item.home))
+const photosOnlyHere = () => queue.filter((item) => isOwn(item) && !isDiscarded(item.home))
 
 const isRefused = ({ status, repeats }: PhotoUploadQueueItem) =>
   status === 'error' && repeats === null
 
 /** How many would be lost with this page, which alone knows their files. */
-export const countUnsentPhotos = () => photosOnTheirWay().filter((item) => !isRefused(item)).length
+export const countUnsentPhotos = () => photosOnlyHere().filter((item) => !isRefused(item)).length
 
 /** What the service lacks of the open estimate, or of all. */
 export function missingPhotos({ ofAll }: { ofAll: boolean }) {
-  const missing = photosOnTheirWay().filter(({ home }) => ofAll || isHomeOpen(home))
+  const missing = photosOnlyHere().filter(({ home }) => ofAll || isHomeOpen(home))
   return {
     photos: missing.length,
     failed: missing.filter(isRefused).length,

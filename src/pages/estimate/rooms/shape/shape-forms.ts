@@ -77,13 +77,15 @@ export function refuseUnmeasured(room: EstimateRoom, near: HTMLElement | undefin
   return isUnmeasured
 }
 
-/** A dictated notch takes one of their corners, a niche none. Typed 3 × 3 m are a rectangle, and only in doubt. */
+/** A dictated notch or niche measures no side, and leaves at least three of the first corners where they were. */
 function isDictatedIntoStartSizes({ dimensionsConfirmed, measurement }: EstimateRoom): boolean {
-  const isThere = ({ xMm, yMm }: ContourVertex) =>
-    measurement.vertices.some((vertex) => vertex.xMm === xMm && vertex.yMm === yMm)
-  const start = startMeasurement().vertices
-  const isNotched = measurement.vertices.length > start.length
-  return dimensionsConfirmed === false && isNotched && start.filter(isThere).length > 2
+  const { vertices } = measurement
+  const first = startMeasurement().vertices
+  const kept = first.filter(({ xMm, yMm }) =>
+    vertices.some((corner) => corner.xMm === xMm && corner.yMm === yMm),
+  )
+  // Typed 3 × 3 m have no other corners: they are only in doubt.
+  return dimensionsConfirmed === false && vertices.length > first.length && kept.length >= 3
 }
 
 export function carryOut(room: EstimateRoom, plan: ContourPlan, inputs: HTMLInputElement[]) {
