@@ -92,13 +92,15 @@ function makeRoomForTyping({ type, target }: FocusEvent) {
 
 /** No keyboard is lower, and the one for numbers is not so much lower than that for letters. */
 const KEYBOARD_PX = 120
-let heightPx = window.innerHeight
+let shown = { widthPx: window.innerWidth, heightPx: window.innerHeight }
 let lastFocused: EventTarget | null = null
 
 /** Whoever closes the keyboard, or taps beside all fields, has left the last size as with "Enter". */
 function followKeyboard() {
-  const isClosed = window.innerHeight - heightPx > KEYBOARD_PX
-  heightPx = window.innerHeight
+  const { widthPx, heightPx } = shown
+  shown = { widthPx: window.innerWidth, heightPx: window.innerHeight }
+  // Another width means a turned phone.
+  const isClosed = shown.widthPx === widthPx && shown.heightPx - heightPx > KEYBOARD_PX
   if (isClosed && lastFocused instanceof HTMLInputElement && !fieldAfter(lastFocused))
     showMeasuredArea(lastFocused)
 }
