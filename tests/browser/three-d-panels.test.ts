@@ -149,6 +149,14 @@ test('furniture moves up to the wall, and what is half typed stays meanwhile', a
   await form.getByRole('button', { name: 'Отмена' }).click()
   expect(await form.getByLabel('Ширина, м').inputValue()).toBe('1.2')
 
+  // What was typed beside a refused turn counts at the next move.
+  await form.getByLabel('X, м').fill('0')
+  await form.getByLabel('Ширина, м').fill('4.5')
+  await form.getByRole('button', { name: 'Повернуть на 90°' }).click()
+  await right.click()
+  expect(await textOf(page, 'obstacle-list')).toContain('4.5 × 0.5 × 2.4 м · X 0.25, Z 0')
+  await form.getByLabel('Ширина, м').fill('1.2')
+
   // Whoever goes on to the next piece means what was typed for this one.
   await form.getByLabel('Ширина, м').fill('0.9')
   await page.getByRole('button', { name: 'Добавить предмет' }).click()

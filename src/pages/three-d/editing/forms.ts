@@ -8,6 +8,8 @@ interface EntryForm {
   fields: Record<string, string>
   /** Whether an entry of the room is being changed. */
   isEditing(): boolean
+  /** Takes back what stands in the fields, though nobody has typed it. */
+  leaveUntyped?(): void
   /** Answers the refusal as a sentence; empty when there was none. */
   apply(): string
 }
@@ -35,7 +37,10 @@ export const isTypedInForm = () => forms.some(isTyped)
  * size of an emptied field, for all to see; here nobody would see it.
  */
 export function applyTyped(form: EntryForm): string {
-  if (form.isEditing()) refillEmptied(form.fields)
+  if (form.isEditing()) {
+    form.leaveUntyped?.()
+    refillEmptied(form.fields)
+  }
   return isTyped(form) ? form.apply() : ''
 }
 

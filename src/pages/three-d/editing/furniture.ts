@@ -69,6 +69,7 @@ const FRONTS = { fronts: 'edit-kitchen-front' }
 const ITEM_FORM = {
   fields: { ...SELECTED, ...FRONTS },
   isEditing: () => selectedItem() !== null,
+  leaveUntyped: showForm,
   apply: applyForm,
 }
 
