@@ -98,8 +98,8 @@ export const silentOperations = (said: Record<string, string>) => ({
   applyForms: () => '',
   applyItemForm: () => '',
   isTypedInForm: () => false,
-  say(line: string, text: string) {
-    said[line] = text
+  say(line: string, text: string, _kind?: string, wayHere = '') {
+    said[line] = `${text}${wayHere}`
   },
 })
 
@@ -115,12 +115,15 @@ export const bridgeTo = (fetch: Bridge['fetch'], source: Partial<Bridge['source'
 /** Call it at the top of a test file; the answer is new before each test. */
 export function useProjectPage(): ProjectPage {
   const page = { last: () => page.sent.at(-1), confirmed: vi.fn(() => true) } as ProjectPage
-  const statusLine = {
-    ...bareElement(),
+  const words = {
     get textContent() {
       return page.said['project-status'] ?? ''
     },
+    set textContent(text: string) {
+      page.said['project-status'] = text
+    },
   }
+  const statusLine = Object.assign(words, { ...bareElement(), firstChild: words })
   const cover = {
     set textContent(text: string) {
       page.said['scene-cover'] = text

@@ -9,6 +9,9 @@ export type StatusLine =
   | 'object-status'
   | 'opening-status'
 
+/** A refusal is shown as one; lasting words stay in sight until the next ones. */
+export type StatusKind = 'refused' | 'lasting'
+
 export interface PageOperations {
   /**
    * Brings everything that is shown level with the state, at the end of this turn. Whoever reads the
@@ -18,8 +21,11 @@ export interface PageOperations {
   refreshNow(): void
   /** One more frame; nothing before the scene stands. */
   frame(): void
-  /** Writes a status line; a refusal is shown as one. An empty text clears it. */
-  say(line: StatusLine, text: string, kind?: 'refused'): void
+  /**
+   * Writes a status line; an empty text clears it. `wayHere` ends the text for whoever reads it elsewhere, and leads
+   * to what stands beside the line.
+   */
+  say(line: StatusLine, text: string, kind?: StatusKind, wayHere?: string): void
   /** Asks for the list anew; whatever is newer in it comes onto the page. */
   reloadProjects(): Promise<unknown>
   /** Another photo, or none: points, regions, camera and pictures of the last one go. */

@@ -3,19 +3,17 @@
 import { byId, el } from '../../widgets/dom.ts'
 import { sentenceOf } from '../../widgets/failures.ts'
 import { hideNotice, showNotice } from '../../widgets/notices.ts'
-import type { StatusLine } from './operations.ts'
-import { wayToUpdate } from './project/list.ts'
+import type { StatusKind, StatusLine } from './operations.ts'
 
-export function say(line: StatusLine, text: string, kind?: 'refused') {
+export function say(line: StatusLine, text: string, kind?: StatusKind, wayHere = '') {
   const element = byId(line)
   hideNotice(element.textContent)
-  // It leads to the button beside this very line: only whoever reads the words elsewhere is to see it.
-  const way = text.endsWith(wayToUpdate()) ? wayToUpdate() : ''
-  element.textContent = text.slice(0, text.length - way.length)
-  if (way) element.append(el('span', {}, way))
-  element.dataset.kind = kind ?? (way && 'lasting')
+  element.textContent = text
+  if (wayHere) element.append(el('span', {}, wayHere)) // The styles hide it in the line itself.
+  if (kind) element.dataset.kind = kind
+  else delete element.dataset.kind
   // In a frame the menu shows each line anew, and this does nothing.
-  if (text && !isInSight(element)) showNotice(text)
+  if (text && !isInSight(element)) showNotice(`${text}${wayHere}`)
 }
 
 /** Takes back what no longer holds, unless the line says something else by now. */

@@ -128,9 +128,9 @@ export function keepAlignment(alignment: PhotoAlignment) {
 function saveCamera() {
   const { photo } = state.screen
   if (!photo || !state.scene) return say(TEXT.chooseView, 'refused')
+  const hasPoints = alignmentOf(photo)?.referencePoints?.length
   // Beside the photo one sees whether the new camera is better.
-  const isUnseen = state.work.mode !== 'photo' && alignmentOf(photo)?.referencePoints?.length
-  if (isUnseen && !confirm(TEXT.askToReplace)) return
+  if (hasPoints && state.work.mode !== 'photo' && !confirm(TEXT.askToReplace)) return
   keepAlignment({ sourceFilename: photo, camera: roundedCamera(state.scene.camera()) })
   say(TEXT.saved)
 }

@@ -8,7 +8,7 @@ import { ceilingText, keepsPlacesForClient, lampKind } from '../../../core/three
 import { byId } from '../../../widgets/dom.ts'
 import { setText } from '../../../widgets/parts.ts'
 import { selectedFixture } from '../facts.ts'
-import { sourceNews } from '../project/list.ts'
+import { sourceMessage, wayToUpdate } from '../project/list.ts'
 import { type CatalogFixture, state } from '../state.ts'
 
 /** A lamp that reaches further below the canvas is no recessed one. */
@@ -69,7 +69,7 @@ function hangsLow(fixture: CatalogFixture | null): boolean {
 /** A version that is published now has none. */
 export function clientRoomNews(): string {
   const { sourceState, clientReleases } = state.stored
-  if (sourceState?.status === 'changed') return sourceNews().trim()
+  if (sourceState?.status === 'changed') return `${sourceMessage()}${wayToUpdate()}`
   return clientReleases[0]?.stale ? TEXT.earlierRoom : ''
 }
 

@@ -12,7 +12,7 @@ import { refusalOf, sentenceOf } from '../../../widgets/failures.ts'
 import { lock } from '../activity.ts'
 import { viewerAddress } from '../client-link.ts'
 import { operations } from '../operations.ts'
-import { reloadListQuietly, sourceNews } from '../project/list.ts'
+import { reloadListQuietly, sayWithSource } from '../project/list.ts'
 import { listed } from '../project/listed.ts'
 import { asked, isShown } from '../project/questions.ts'
 import { addClientRelease, isDirty } from '../project/record.ts'
@@ -66,8 +66,7 @@ export async function publishProjectSheet(): Promise<void> {
     showPublishedLinks()
     operations.refresh()
     await reloadListQuietly() // The room may have been measured anew since it was opened here.
-    const text = TEXT.published(release.createdAt, isTechnical)
-    operations.say('project-status', `${text}${sourceNews()}`)
+    sayWithSource(TEXT.published(release.createdAt, isTechnical))
   } catch (error) {
     refuse(sentenceOf(error, TEXT.notPublished))
   } finally {

@@ -36,6 +36,7 @@ test('who is about to save reads of unsaved edits in place of the greeting, and 
   const measured = { source: SOURCE, sourceState, roomSpec } as object
   page.listed = [project(OTHER, 1, { name: '$& Зал', ...measured })]
   await loadProjects()
+  const say = vi.spyOn(operations, 'say')
   const opening = openListed(OTHER)
   await expect.poll(() => page.sent).toHaveLength(1)
   await page.last().answer(409)
@@ -49,6 +50,7 @@ test('who is about to save reads of unsaved edits in place of the greeting, and 
   const { height } = state.design
   edit({ height: 3 })
   expect(readOn()).toMatch(/^Есть несохранённые изменения. Замер изменился/)
+  expect(say.mock.lastCall?.[2]).toBe('lasting')
   edit({ height })
   expect(readOn()).toMatch(greeting)
   page.said['project-status'] = 'Не удалось сохранить проект.'

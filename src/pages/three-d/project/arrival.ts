@@ -17,7 +17,7 @@ import {
   loadList,
   reloadListQuietly,
   SIGN_IN_MESSAGE,
-  sourceNews,
+  sayWithSource,
 } from './list.ts'
 import { listed } from './listed.ts'
 import { forgetMessages, openProject, sayOpened } from './opening.ts'
@@ -211,13 +211,12 @@ function offerDraft({ id, revision }: ThreeDProject) {
   ) {
     setAside(id)
     operations.refresh()
-    const text = `${TEXT.draftOvertaken}${TEXT.keepDraftAside}${sourceNews()}`
-    return operations.say('project-status', text)
+    return sayWithSource(`${TEXT.draftOvertaken}${TEXT.keepDraftAside}`)
   }
   if (!confirm(TEXT.askToRestore)) return
   takeDraftOver(id)
   edit(design)
   operations.refreshNow()
   operations.refreshPhotos()
-  operations.say('project-status', `${TEXT.restored}${sourceNews()}`)
+  sayWithSource(TEXT.restored)
 }

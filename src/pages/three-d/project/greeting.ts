@@ -15,11 +15,11 @@ export function untilChanged(text: string): string {
   return text
 }
 
-/** To somebody who is about to save. Whatever else the line says stays. */
+/** To somebody who is about to save. Whatever else the line says stays, and so does how it is shown. */
 export function tellUnsaved() {
   const isUnsaved = isWorkUnsaved() || operations.isTypedInForm()
   const [last, next] = isUnsaved ? [greeting, UNSAVED] : [UNSAVED, greeting]
-  const line = byId('project-status').textContent
-  if (last && line.startsWith(last))
-    operations.say('project-status', `${next}${line.slice(last.length)}`)
+  const said = byId('project-status').firstChild
+  if (last && said?.textContent?.startsWith(last))
+    said.textContent = `${next}${said.textContent.slice(last.length)}`
 }

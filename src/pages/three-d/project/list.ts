@@ -5,6 +5,7 @@ import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { fillSelect } from '../../../widgets/parts.ts'
 import { dayOf } from '../facts.ts'
+import { operations } from '../operations.ts'
 import { ask, isAuthenticated, PROJECTS } from '../service.ts'
 import { state } from '../state.ts'
 import { asked } from './questions.ts'
@@ -70,11 +71,14 @@ export function sourceMessage(): string {
 }
 
 /** Nobody may go on designing the room of an old measurement unawares: the menu hides what says so. */
-export function sourceNews(): string {
-  const message = sourceMessage()
-  if (!message) return ''
-  return ` ${message}${state.stored.sourceState?.status === 'changed' ? wayToUpdate() : ''}`
+export function sayWithSource(text: string) {
+  const way = wayToUpdate()
+  const sentences = [text, sourceMessage()].filter(Boolean).join(' ')
+  operations.say('project-status', sentences, way ? 'lasting' : undefined, way)
 }
 
-/** Ends whatever tells that the room was measured anew. */
-export const wayToUpdate = () => (state.page.bridge ? TEXT.updateInMenu : TEXT.updateInPanel)
+/** Empty: the room was not measured anew. */
+export function wayToUpdate(): string {
+  if (!sourceMessage() || state.stored.sourceState?.status !== 'changed') return ''
+  return state.page.bridge ? TEXT.updateInMenu : TEXT.updateInPanel
+}

@@ -7,7 +7,7 @@ import { projectRoom } from '../facts.ts'
 import { operations } from '../operations.ts'
 import { state } from '../state.ts'
 import { readWalk } from './drafts.ts'
-import { sourceNews } from './list.ts'
+import { sayWithSource } from './list.ts'
 import type { Question } from './questions.ts'
 import { takeNewProject, takeProject } from './record.ts'
 
@@ -40,8 +40,7 @@ export function showOpened(project: ThreeDProject) {
 
 /** Unless opening it has just said that its fixture is gone. */
 export function sayOpened({ fixtureId }: ThreeDProject, text: string) {
-  if (!fixtureId || state.design.fixtureId)
-    operations.say('project-status', `${text}${sourceNews()}`)
+  if (!fixtureId || state.design.fixtureId) sayWithSource(text)
 }
 
 export function startNewProject() {

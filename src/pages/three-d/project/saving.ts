@@ -12,7 +12,7 @@ import { state } from '../state.ts'
 import { draftAside, dropDraft, keepDraft } from './drafts.ts'
 import { finishUpdate } from './estimate-link.ts'
 import { untilChanged } from './greeting.ts'
-import { canNeverBeSaved, reloadListQuietly, sourceNews } from './list.ts'
+import { canNeverBeSaved, reloadListQuietly, sayWithSource } from './list.ts'
 import { forgetPhotoWork, openProject, showOpened } from './opening.ts'
 import { asked, isOpen, isSameVisit, type Question, sentenceFor } from './questions.ts'
 import { designWith, edit, isDirty, isWorkUnsaved, takeSaved } from './record.ts'
@@ -89,10 +89,9 @@ async function save(atPress?: string) {
   if (state.stored.origin) return saveProjectAs(state.design.name, { shortestName: 0 })
   const question = asked()
   const news = await storeEdits(atPress)
-  const text = isOpen(question)
-    ? `${untilChanged(TEXT.saved(state.stored.revision ?? 1))}${news}${sourceNews()}`
-    : TEXT.otherSaved(question.design.name)
-  operations.say('project-status', text)
+  if (isOpen(question))
+    sayWithSource(`${untilChanged(TEXT.saved(state.stored.revision ?? 1))}${news}`)
+  else operations.say('project-status', TEXT.otherSaved(question.design.name))
 }
 
 /** Throws the refusal. Answers what there is to say of an update that came along. */

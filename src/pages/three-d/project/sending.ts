@@ -92,13 +92,7 @@ async function send(last: Sending, isEarlier: boolean): Promise<Delivery> {
   const options = { method, body, idempotencyKey }
   const answer = await requestChange<{ project: ThreeDProject }>(path, options)
   const { project } = answer.data
-  // Without one of the lists it tells the version only: the service has what was sent.
-  if (project && !isWhole(project)) {
-    if (method === 'POST') await reloadListQuietly() // It tells of the new project's room and photos.
-    const { id, revision, updatedAt } = project
-    const known = { referencePhotos: [], ...listed(id), ...bodyOf(last.design) }
-    answer.data.project = { ...known, id, revision, updatedAt }
-  }
+  if (project && !isWhole(project)) answer.data.project = await filledIn(project, last)
   const tries = last.tries + 1
   const fate = fateOf(answer, tries)
   const others = unanswered.filter(
@@ -109,6 +103,15 @@ async function send(last: Sending, isEarlier: boolean): Promise<Delivery> {
   unanswered = mayBeThere ? [...others, { ...last, tries, fate }] : others
   if (fate === 'delayed' || (fate === 'refused' && tries === 1)) forgetSent(question)
   return { ...answer, question, isEarlier }
+}
+
+/** A success without one of the design's lists tells the version only: the service has what was sent. */
+async function filledIn(
+  { id, revision, updatedAt }: ThreeDProject,
+  { method, design }: Wanted,
+): Promise<ThreeDProject> {
+  if (method === 'POST') await reloadListQuietly() // It tells of the new project's room and photos.
+  return { referencePhotos: [], ...listed(id), ...bodyOf(design), id, revision, updatedAt }
 }
 
 /** A project that was made without an answer stands in the list: asked for anew, it would be there twice. */

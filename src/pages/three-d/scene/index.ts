@@ -27,7 +27,7 @@ interface Fitted {
   view: PhotoCamera
   distance: number
   aspect: number
-  /** From so far away one looks at a part of the room, whatever shape the scene has got since one came there. */
+  /** Whoever is no farther away looks at a part of the room, whatever shape the scene has got since. */
   near: number
 }
 
