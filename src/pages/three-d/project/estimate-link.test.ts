@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { ID, project, useProjectPage } from '../../../../tests/three-d-project-page.ts'
+import { ID, OTHER, project, useProjectPage } from '../../../../tests/three-d-project-page.ts'
 import { roomWith } from '../../../core/estimate-model/sample.ts'
 import { buildRoomSpec } from '../../../core/room-spec/index.ts'
 import { built, vertices } from '../../../core/room-spec/sample-rooms.ts'
@@ -12,7 +12,7 @@ import { followOthers } from './client-choices.ts'
 import { syncFromEstimate } from './estimate-link.ts'
 import { asked } from './questions.ts'
 import { edit, take } from './record.ts'
-import { saveProject } from './saving.ts'
+import { saveProject, saveProjectAs } from './saving.ts'
 
 const page = useProjectPage()
 
@@ -38,6 +38,13 @@ test('who opens a room that was measured anew is told at once', async () => {
   const message = 'Замер изменился.'
   expect(await openMeasured({ sourceState: { status: 'changed', message } })).toBe(
     'Открыт проект «Новый замер». Замер изменился. Кнопка «Обновить 3D из сметы»: ⋮ → «Сохранить проект».',
+  )
+  const copying = saveProjectAs('Вариант')
+  const variant = measured(1, { id: OTHER, name: 'Вариант', sourceState: state.stored.sourceState })
+  await page.last().answer(201, { project: variant })
+  await copying
+  expect(page.said['project-status']).toMatch(
+    /^Сохранён вариант «Вариант».* Замер изменился. Кнопка/,
   )
   expect(await openMeasured({ sourceState: { status: 'ok', message } })).not.toContain(message)
 })

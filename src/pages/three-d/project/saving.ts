@@ -195,8 +195,7 @@ async function saveVariant(
     dialogPart<HTMLDialogElement>('editor-copy')?.close()
     if (delivery.isEarlier) edit(design) // It was made of an earlier try.
     if (isDirty()) await storeEdits()
-    const text = `${TEXT.copied(state.design.name)}${told}`
-    operations.say('project-status', untilChanged(text))
+    sayWithSource(untilChanged(`${TEXT.copied(state.design.name)}${told}`))
   } finally {
     giveBack()
   }
