@@ -76,12 +76,12 @@ function nearestTurn(before: RoomSpec, after: RoomSpec): Turn {
     .map((turn) => {
       const places = outline.map((place) => turnedPlace(place, turn))
       const apartM = distanceBetween(places, outlineNow)
-      const isAsItLay = before.winding !== after.winding || Math.abs(turn.degrees) <= LEAST_TURN_DEG
+      const isTurned = before.winding === after.winding && Math.abs(turn.degrees) > LEAST_TURN_DEG
       const [first, firstNow] = [places[0], outlineNow[0]] as [PlanPoint, PlanPoint]
       return {
         turn,
         // What is turned has to lie nearer by a quarter and 5 mm.
-        apartM: toMillimetre(isAsItLay ? apartM : apartM / 0.75 + 0.005),
+        apartM: toMillimetre(isTurned ? apartM / 0.75 + 0.005 : apartM),
         firstM: toMillimetre(dist(first, firstNow)),
       }
     })
