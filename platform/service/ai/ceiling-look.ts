@@ -73,7 +73,8 @@ function describedLook({ name, description, aiInstruction = '' }: CeilingSolutio
   const sheet = `${name}. ${aiInstruction || description}`.toLowerCase().split(/[,.;]/)[0] ?? ''
   return {
     color: COLORS.find(([word]) => word.test(sheet))?.[1] ?? WHITE,
-    finish: namedFinish(words) ?? 'matte',
+    // "Сатин" may be described as "почти как матовый".
+    finish: namedFinish(name) ?? namedFinish(words) ?? 'matte',
     scheme: SCHEMES.find(([word]) => word.test(words))?.[1] ?? 'spots',
     hasShadowGap: /тенев/.test(words),
     temperature: Number(/(\d{4}) ?[кk]/.exec(words)?.[1] ?? USUAL_TEMPERATURE),
