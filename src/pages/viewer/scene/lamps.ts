@@ -72,8 +72,7 @@ export function createLamps(parent: Object3D) {
 }
 
 /**
- * As many of them as can be drawn, in their order: with all at one end, a room would be darker for having more lamps. Two
- * that hang near each other count far more than all others; in a grid, where many are equally near, so does their number.
+ * As many of them as can be drawn, in their order: with all at one end, a room would be darker for having more lamps.
  */
 export function farthestApart<Place extends PlanPoint>(places: readonly Place[]): readonly Place[] {
   let best = { lit: places.slice(0, MAX_LIGHTS), crowding: Number.POSITIVE_INFINITY }
@@ -82,6 +81,7 @@ export function farthestApart<Place extends PlanPoint>(places: readonly Place[])
     if (lit.length === MAX_LIGHTS) best = { lit, crowding }
     else
       others.forEach((next, index) => {
+        // To so high a power the nearest pair decides, and in a grid how many are as near.
         const more = lit.reduce((sum, one) => sum + dist(one, next) ** -12, crowding)
         choose([...lit, next], others.slice(index + 1), more)
       })
