@@ -142,7 +142,6 @@ const STYLES_TO_MISS: Record<string, string> = {
   '@page': 'Safari prints with margins of its own',
   'accent-color': 'Safari draws a paler tick',
   'anchor-name': 'what is placed by it asks first, and has a place without it',
-  'break-after': 'Firefox keeps together what is one block',
   'contain-intrinsic-size': 'belongs to `content-visibility`',
   'content-visibility': 'long lists are drawn whole, later',
   cursor: 'an iPhone has none',
