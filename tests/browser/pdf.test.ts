@@ -3,7 +3,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { lineWith, roomWith } from '../../src/core/estimate-model/sample.ts'
-import { saveStatus } from './estimate-page.ts'
+import { jpeg, saveStatus } from './estimate-page.ts'
 import { MODULE, openPage, signIn, useSite } from './site.ts'
 
 const site = useSite()
@@ -123,7 +123,7 @@ test('on a printed plan each letter, number and length stands clear of the other
 })
 
 test('the service’s paper for the client has four rooms on two sheets at most, and no plan in smaller letters than the lines beside it', async () => {
-  const items = [lineWith({}), lineWith({}), lineWith({}), lineWith({})]
+  const items = [lineWith({ unit: 'комплект' }), lineWith({}), lineWith({}), lineWith({})]
   const rooms = Array.from({ length: 4 }, () => roomWith({ items }))
   const { page, id } = await openNew({ customer: { name: 'Дом' }, rooms })
   await page.goto(`${site.web}/estimate-print.html?module=${MODULE}&estimate=${id}`)
@@ -142,4 +142,26 @@ test('the service’s paper for the client has four rooms on two sheets at most,
         return range.getBoundingClientRect().height
       })
   expect(await heightOf('4,00 м')).toBeGreaterThan(0.9 * (await heightOf('Полотно')))
+  expect(await heightOf('комплект')).toBe(await heightOf('Полотно')) // on one line
+})
+
+test('on the workshop’s sheet a room with photos asks for a place that holds its first line, too', async () => {
+  const rooms = ['a', 'b'].map((id) => roomWith({ id, items: [lineWith({})] }))
+  const { page, id } = await openNew({ customer: { name: 'Дом' }, rooms })
+  const imageDataUrl = `data:image/jpeg;base64,${(await jpeg('one')).buffer.toString('base64')}`
+  const photos = `${site.web}/api/admin/estimates/${id}/rooms/b/photos`
+  expect((await page.request.post(photos, { data: { imageDataUrl } })).status()).toBe(201)
+  await page.goto(`${site.web}/estimate-print.html?module=${MODULE}&estimate=${id}&workshop`)
+  await page.emulateMedia({ media: 'print' })
+  await page.setViewportSize({ width: 688, height: 1017 })
+  const [needed, asked] = await page
+    .locator('.room')
+    .last()
+    .evaluate((room) => [
+      (room.querySelector('td')?.getBoundingClientRect().bottom ?? 0) -
+        room.getBoundingClientRect().top,
+      Number.parseFloat(getComputedStyle(room, '::before').height),
+    ])
+  expect(needed).toBeGreaterThan(400)
+  expect(asked).toBeGreaterThan(needed ?? 0)
 })

@@ -55,16 +55,16 @@ th, td { padding: 8px 12px 8px 0; border-bottom: 1px solid var(--line); vertical
 td + td, th + th { text-align: right; white-space: nowrap; }
 td:last-child, th:last-child { padding-right: 0; }
 .works th + th { width: 18%; }
-.works :is(th, td):nth-child(2) { width: 14%; text-align: left; white-space: normal; }
+.works :is(th, td):nth-child(2) { width: 14%; text-align: left; white-space: normal; overflow-wrap: break-word; }
 .works :is(th, td):nth-child(3) { width: 10%; }
 .works .closing td[colspan] { padding: 0; border: 0; font-weight: inherit; }
 td small { display: block; color: var(--muted); }
 /* Below the lines' units, prices and sums. */
 .sums, .totals { width: 60%; margin: 12px 0 0 auto; }
 .totals { margin-top: 24px; }
-.totals .sums { width: auto; margin: 0; }
+.totals > * { width: auto; margin: 0; }
+.totals > * + * { margin-top: 12px; }
 .sums { display: grid; grid-template-columns: 1fr auto; gap: 6px 24px; font-variant-numeric: tabular-nums; }
-.totals * + dl, .totals dl + * { margin-top: 12px; }
 .sums dd { margin: 0; text-align: right; }
 .sums .total { font-size: 1.5em; font-weight: 700; padding: 6px 0; }
 .sums .bold { font-weight: 700; }
@@ -122,12 +122,14 @@ code { font-size: 15px; white-space: nowrap; }
   .sums { row-gap: 2px; }
   .totals { margin-top: 12px; padding-top: 4px; border-top: 2px solid var(--accent-line); }
   tr, .about, .closing, .future, section:not(.room) { break-inside: avoid; }
-  /* The first room follows the customer's name in any case. Over a later long one's name, plan and first lines
-     reaches an unseen block: a sheet that has no place for them does not begin the room. */
+  /* The first room follows the customer's name in any case. Over a later long one's name, plan, pictures and first
+     lines reaches an unseen block: a sheet that has no place for them does not begin the room. Higher than a sheet
+     it would itself be torn, and the lines below it would lose their captions. */
   .together:not(:first-of-type) { break-inside: avoid; }
-  .room { --beginning: 24em; }
-  .with-large-plan { --beginning: 32em; }
-  .for-workshop .with-large-plan { --beginning: 46em; }
+  .room { --beginning: min(26em + var(--large-plan, 0em) + var(--pictures, 0em), 100vh); }
+  .with-large-plan { --large-plan: 6em; }
+  .for-workshop .with-large-plan { --large-plan: 20em; }
+  .with-large-plan:has(> .future, > .photos) { --pictures: 18em; }
   .room:not(.together, :first-of-type)::before { content: ""; display: block; height: var(--beginning);
     margin-bottom: calc(-1 * var(--beginning)); break-inside: avoid; }
   /* A client has each room's name and plan beside its lines, but for a plan of many walls. */
@@ -139,8 +141,7 @@ code { font-size: 15px; white-space: nowrap; }
   .for-client .about > * + * { margin-top: 4px; }
   .for-client .plan { display: block; }
   .for-client .plan svg { width: 12em; max-height: 9em; }
-  .for-client .plan dl { display: block; width: 13.7em; font-size: 0.875em; }
-  .for-client .plan dt { float: left; clear: left; width: 6em; }
+  .for-client .plan dl { grid-template-columns: auto 1fr; gap: 0 1em; font-size: 0.875em; }
   .for-client .lines { border-top: 1px solid var(--line); }
   .for-client .with-large-plan > .about { float: none; width: auto; }
   .for-client .with-large-plan .plan { display: flex; flex-flow: row-reverse; justify-content: flex-end;
