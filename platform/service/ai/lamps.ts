@@ -4,11 +4,8 @@
 import type { Scheme } from '../../../src/core/design-commands/types.ts'
 import type { CeilingLook } from './ceiling-look.ts'
 import type { Ceiling, Region } from './find-ceiling.ts'
+import type { Size } from './pixels.ts'
 
-interface Size {
-  width: number
-  height: number
-}
 type Point = [x: number, y: number]
 type Line = [from: Point, to: Point]
 

@@ -2,6 +2,7 @@
 // light and places of lamps marked in one loud colour.
 
 import sharp from 'sharp'
+import { pixelsOf } from './pixels.ts'
 
 const MARK = [255, 47, 146]
 const SAME_COLOR = 90
@@ -16,14 +17,8 @@ export async function markedLight(
   glowColor: string,
 ): Promise<Buffer[] | null> {
   const { width, height } = await sharp(photo).metadata()
-  const pixelsOf = (picture: Uint8Array) =>
-    sharp(picture)
-      .flatten()
-      .toColourspace('srgb')
-      .resize(width, height, { fit: 'fill' })
-      .raw()
-      .toBuffer()
-  const [before, after] = [await pixelsOf(photo), await pixelsOf(markup)]
+  const size = { width, height }
+  const [before, after] = [await pixelsOf(photo, size), await pixelsOf(markup, size)]
   const mask = Buffer.alloc(width * height)
   let count = 0
   for (let at = 0; at < mask.length; at++) {

@@ -2,11 +2,7 @@
 
 import sharp from 'sharp'
 import type { Finish } from '../../../src/core/design-commands/types.ts'
-
-interface Size {
-  width: number
-  height: number
-}
+import type { Size } from './pixels.ts'
 
 /** The blur is a share of the picture's width. */
 const MIRRORED: Record<Finish, { share: number; blur: number }> = {

@@ -7,16 +7,12 @@ import type { Finish } from '../../../src/core/design-commands/types.ts'
 import { channelsOf } from '../demo/vectors.ts'
 import { keptPixels, type PhotoRegion } from './kept-pixels.ts'
 import { mirroredRoom } from './mirrored-room.ts'
+import { pixelsOf, type Size } from './pixels.ts'
 import { finish as finishPicture } from './repaint-ceiling.ts'
 
 interface Sheet {
   color: string
   finish: Finish
-}
-
-interface Size {
-  width: number
-  height: number
 }
 
 /** Another browser may unpack the same JPEG a little differently. */
@@ -75,14 +71,6 @@ export async function paintFrame(
     .toBuffer()
   return finishPicture(picture, await keptPixels(upright, kept))
 }
-
-const pixelsOf = (picture: Uint8Array, { width, height }: Size): Promise<Buffer> =>
-  sharp(picture)
-    .flatten()
-    .toColourspace('srgb')
-    .resize(width, height, { fit: 'fill' })
-    .raw()
-    .toBuffer()
 
 const grey = (size: Size) => ({ raw: { ...size, channels: 1 as const } })
 

@@ -10,6 +10,7 @@ import { keptPixels, type PhotoRegion } from './kept-pixels.ts'
 import { drawEdge, drawLamp, drawLight, glow } from './lamps.ts'
 import { markedLight } from './marked-light.ts'
 import { mirroredRoom } from './mirrored-room.ts'
+import type { Size } from './pixels.ts'
 
 const MAX_SIDE = 1600
 /** Of the new sheet in the photo's mean light; the photo's own light and shade lie over it. */
@@ -19,11 +20,6 @@ const MIN_SHARE_OF_REGION = 0.1
 
 /** Of the ceiling that the photo seems to show, at least so much must be the measured one. */
 const MIN_SHARE_OF_FOUND = 0.1
-
-interface Size {
-  width: number
-  height: number
-}
 
 interface Hints {
   markup?: Uint8Array | undefined

@@ -1,0 +1,17 @@
+// A picture as plain numbers, for whoever compares or paints it point by point.
+
+import sharp from 'sharp'
+
+export interface Size {
+  width: number
+  height: number
+}
+
+/** Three channels for each pixel, in a picture of this size. */
+export const pixelsOf = (picture: Uint8Array, { width, height }: Size): Promise<Buffer> =>
+  sharp(picture)
+    .flatten()
+    .toColourspace('srgb')
+    .resize(width, height, { fit: 'fill' })
+    .raw()
+    .toBuffer()
