@@ -52,9 +52,14 @@ export function growCompany(
     const { value: project, error } = projectOfRoom(record, document.rooms[0]?.id ?? '', now())
     if (error !== undefined) throw new Error(error)
     project.design.obstacles = FURNITURE_TYPES.slice(0, PIECES).map((type) => ({
-      ...{ ...templateFor(type), id: crypto.randomUUID(), type, rotationY: 0 },
-      ...{ topColor: '#ffffff', templateId: null },
-      ...{ x: Math.round(random() * 300) / 100, z: Math.round(random() * 300) / 100 },
+      ...templateFor(type),
+      id: crypto.randomUUID(),
+      type,
+      rotationY: 0,
+      topColor: '#ffffff',
+      templateId: null,
+      x: Math.round(random() * 300) / 100,
+      z: Math.round(random() * 300) / 100,
     }))
     records.put('three-d-projects', project)
   }

@@ -41,8 +41,12 @@ const startingState = structuredClone(state)
 
 export const project = (id: string, revision: number, fields: Partial<ThreeDProject> = {}) =>
   ({
-    ...{ ...newProjectDesign(), referencePhotos: [] },
-    ...{ id, revision, updatedAt: '', ...fields },
+    ...newProjectDesign(),
+    referencePhotos: [],
+    id,
+    revision,
+    updatedAt: '',
+    ...fields,
   }) as ThreeDProject
 
 const settle = () => new Promise<void>((resolve) => setTimeout(resolve))
@@ -70,9 +74,17 @@ function receive(page: ProjectPage, path: string, options: RequestInit = {}): Pr
 
 /** As far as the page's work looks at it; what it shows is left to the browser's own tests. */
 export const bareElement = () => ({
-  ...{ value: '', options: [], dataset: {}, classList: { toggle() {}, add() {}, remove() {} } },
-  ...{ addEventListener() {}, append() {}, before() {}, replaceChildren() {}, close() {} },
-  ...{ getClientRects: () => [], scrollIntoView() {} },
+  value: '',
+  options: [],
+  dataset: {},
+  classList: { toggle() {}, add() {}, remove() {} },
+  addEventListener() {},
+  append() {},
+  before() {},
+  replaceChildren() {},
+  close() {},
+  getClientRects: () => [],
+  scrollIntoView() {},
 })
 
 /** A browser with hardly an element. */

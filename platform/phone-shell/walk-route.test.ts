@@ -31,8 +31,12 @@ for (const [name, plan] of Object.entries(rooms))
         return { world, photo: photoPointFromNdc(projectPoint(view, world)) }
       })
       const found = solveCameraWithKnownParameters({
-        ...{ contour: spec.vertices, height: spec.height, roomSpec: spec },
-        ...{ correspondences, aspect, capture: { camera, target } },
+        contour: spec.vertices,
+        height: spec.height,
+        roomSpec: spec,
+        correspondences,
+        aspect,
+        capture: { camera, target },
       })
       const off = position.map((value, axis) => value - (found.camera?.position[axis] ?? NaN))
       expect(Math.hypot(...off), waypointLabel).toBeLessThan(0.01)

@@ -45,7 +45,9 @@ function overviews(vertices: readonly SpecVertex[]): Shot[] {
     waypointId: `overview-${index + 1}`,
     waypointType: 'OVERVIEW',
     waypointLabel: TEXT.whole(stand.label, aim.label),
-    ...{ stand, aim, middle: aim },
+    stand,
+    aim,
+    middle: aim,
   }))
 }
 
@@ -62,8 +64,13 @@ function wallViews(vertices: readonly SpecVertex[]): Shot[] {
     const wallVertexIds = [from.id, to.id]
     return [
       {
-        ...{ waypointId: `wall-${from.id}`, waypointType: 'WALL', waypointLabel },
-        ...{ stand, aim, middle, wallVertexIds },
+        waypointId: `wall-${from.id}`,
+        waypointType: 'WALL',
+        waypointLabel,
+        stand,
+        aim,
+        middle,
+        wallVertexIds,
       },
     ]
   })

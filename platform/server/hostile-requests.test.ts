@@ -222,7 +222,9 @@ const OTHER_MODULE = 'demo-3d'
 function sendMany({ count = 8, isStranger, request: [method, path, body] }: Burden): Worker {
   const headers = { ...JSON_TYPE, ...(!isStranger && { cookie }) }
   const workerData = {
-    ...{ address: server.web + path, options: { method, headers }, count },
+    address: server.web + path,
+    options: { method, headers },
+    count,
     body: typeof body === 'object' ? JSON.stringify(body) : body,
   }
   return new Worker(new URL('./many-requests.mjs', import.meta.url), { workerData })

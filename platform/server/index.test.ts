@@ -12,7 +12,9 @@ test('only who has the port builds the pages, and early visitors wait for them',
   const open = (port?: number) => {
     let address = ''
     return serve({
-      ...{ web: folder, phone: folder, ...(port && { port }) },
+      web: folder,
+      phone: folder,
+      ...(port && { port }),
       service(origins) {
         address = origins.web
         return (_request, _response, next) => next()

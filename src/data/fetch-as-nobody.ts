@@ -11,7 +11,9 @@ export function fetchAsNobody(
 ): Promise<Response> {
   return withinTime(TIMEOUT_MS, async ({ signal, whole }) => {
     const answer = await fetch(address, {
-      ...{ method, credentials: 'omit', signal },
+      method,
+      credentials: 'omit',
+      signal,
       ...(body && { body, headers: { 'Content-Type': 'application/json' } }),
     })
     return whole(answer)

@@ -85,7 +85,12 @@ export const squareBar = (
   side: number,
   inset = 0,
 ): Bar => ({
-  ...{ a, b, depth: side, inset, y0: y - side / 2, y1: y + side / 2 },
+  a,
+  b,
+  depth: side,
+  inset,
+  y0: y - side / 2,
+  y1: y + side / 2,
   ...(inward && { inward }),
 })
 

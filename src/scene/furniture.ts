@@ -78,10 +78,17 @@ export function buildStandingFurniture(...wish: Parameters<typeof buildFurniture
  */
 const padMaterial = () =>
   new MeshBasicMaterial({
-    ...{ color: '#000000', alphaMap: padPicture(), opacity: 0.5, toneMapped: false },
-    ...{ depthWrite: false, depthFunc: GreaterDepth },
-    ...{ blending: CustomBlending, blendSrc: ZeroFactor, blendDst: OneMinusSrcAlphaFactor },
-    ...{ blendSrcAlpha: ZeroFactor, blendDstAlpha: OneFactor },
+    color: '#000000',
+    alphaMap: padPicture(),
+    opacity: 0.5,
+    toneMapped: false,
+    depthWrite: false,
+    depthFunc: GreaterDepth,
+    blending: CustomBlending,
+    blendSrc: ZeroFactor,
+    blendDst: OneMinusSrcAlphaFactor,
+    blendSrcAlpha: ZeroFactor,
+    blendDstAlpha: OneFactor,
   })
 
 function partMesh(part: FurniturePart, appearance: FurnitureAppearance, material: Material) {

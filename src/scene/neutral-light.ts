@@ -57,8 +57,10 @@ export function loadAreaLights() {
   const shapes = tableOf(stored.areaLights.shapes, RGBAFormat)
   const strengths = tableOf(stored.areaLights.strengths, RGFormat)
   Object.assign(UniformsLib, {
-    ...{ LTC_FLOAT_1: shapes, LTC_HALF_1: shapes },
-    ...{ LTC_FLOAT_2: strengths, LTC_HALF_2: strengths },
+    LTC_FLOAT_1: shapes,
+    LTC_HALF_1: shapes,
+    LTC_FLOAT_2: strengths,
+    LTC_HALF_2: strengths,
   })
 }
 

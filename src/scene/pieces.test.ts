@@ -73,8 +73,12 @@ describe('the stretched ceiling', () => {
     const spec = built({ measurement: { vertices: corners, cutouts: [pipe] } })
     const { minX, minZ } = contourBounds(spec.vertices)
     const wardrobe = {
-      ...{ type: 'wardrobe', width: 2, depth: 0.6, height: spec.height },
-      ...{ x: minX + 2.5, z: minZ + 3.69 },
+      type: 'wardrobe',
+      width: 2,
+      depth: 0.6,
+      height: spec.height,
+      x: minX + 2.5,
+      z: minZ + 3.69,
     }
     const { pieces } = ceilingCutouts(ceilingPolygons(spec), [wardrobe])
     const [sheet] = buildCeilingSheet(pieces, new MeshBasicMaterial())
@@ -83,7 +87,9 @@ describe('the stretched ceiling', () => {
 
   test('one mesh for each height, hung below it', () => {
     const pieces = [2.7, 2.5, 2.7].map((height, index) => ({
-      ...{ height, polygon: square(index * 2, 0, 2), holes: [] },
+      height,
+      polygon: square(index * 2, 0, 2),
+      holes: [],
     }))
     const sheets = buildCeilingSheet(pieces, () => new MeshBasicMaterial(), { below: 0.02 })
     expect(sheets.map(({ position }) => position.y)).toEqual([2.68, 2.48])

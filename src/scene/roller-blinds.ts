@@ -54,7 +54,11 @@ function blindMaterials(): BlindMaterials {
   return {
     fabric: litMaterial({ color: '#74716b', roughness: 0.98 }),
     sheer: litMaterial({
-      ...{ color: '#d5d2c9', roughness: 1, transparent: true, opacity: 0.3, depthWrite: false },
+      color: '#d5d2c9',
+      roughness: 1,
+      transparent: true,
+      opacity: 0.3,
+      depthWrite: false,
     }),
     metal: litMaterial({ color: '#66635f', roughness: 0.55 }),
   }

@@ -9,7 +9,8 @@ function device({ types = WEBM, width = 600, height = 400, refuses = '' } = {}) 
   const track = { stop: vi.fn() }
   const context = { fillRect: vi.fn(), drawImage: vi.fn(), fillStyle: '' }
   const copy = {
-    ...{ width: 0, height: 0 },
+    width: 0,
+    height: 0,
     getContext: () => context,
     captureStream: () => ({ getTracks: () => [track] }),
   }
@@ -53,7 +54,11 @@ function device({ types = WEBM, width = 600, height = 400, refuses = '' } = {}) 
   }
   const source = { width, height } as HTMLCanvasElement
   return {
-    ...{ timers, track, context, copy, onFailure },
+    timers,
+    track,
+    context,
+    copy,
+    onFailure,
     start: () => createRoomVideo(source, options),
     recorder: () => recorder,
     send: (bytes: number) => recorder.ondataavailable({ data: new Blob([new Uint8Array(bytes)]) }),

@@ -46,8 +46,11 @@ export function createThreeDFrames(
   events: Pick<Frames, 'onClosed' | 'onLoadFailed' | 'onProject'>,
 ) {
   const frames: Frames = {
-    ...{ editor: null, viewer: null, viewerOpener: null },
-    ...{ room: {}, isAppActive: true },
+    editor: null,
+    viewer: null,
+    viewerOpener: null,
+    room: {},
+    isAppActive: true,
     ...events,
   }
   return {

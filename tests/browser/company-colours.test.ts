@@ -70,7 +70,9 @@ function measure(page: Page, variable: string, theme: string, isOld: boolean) {
     },
     {
       colors: COLORS.map((color) => [color, lettersOnAccent(color)] as const),
-      ...{ variable, theme, isOld },
+      variable,
+      theme,
+      isOld,
     },
   )
 }

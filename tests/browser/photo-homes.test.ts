@@ -152,7 +152,9 @@ async function changeAtDesk(
 /** The version without its rooms is then on the phone, and waits there. */
 async function emptyAtDesk(name: string, page: Page) {
   await changeAtDesk(name, ({ customer, ...others }) => ({
-    ...{ ...others, rooms: [], notes: 'Без комнат' },
+    ...others,
+    rooms: [],
+    notes: 'Без комнат',
     customer: { ...customer, address: 'Садовая, 3' },
   }))
   await page.evaluate(() => void dispatchEvent(new Event('online')))

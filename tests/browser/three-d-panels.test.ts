@@ -118,7 +118,9 @@ test('beside the panel to walk with the room has most of the window, however low
     const [panel, room] = [await place('#walk-controls'), await place('#three-d-scene')]
     const isApart = panel.right <= room.x || panel.bottom <= room.y
     expect({ width, isApart, isWide: room.width > width / 2 }).toEqual({
-      ...{ width, isApart: true, isWide: true },
+      width,
+      isApart: true,
+      isWide: true,
     })
   }
 })

@@ -562,8 +562,16 @@ test('over another page nothing is drawn unseen, and the way back asks for what 
 
 test('whoever compares ceilings stays where he is, and keeps the chosen one in sight', async () => {
   const opening = {
-    ...{ id: 'w', type: 'window', wallId: 'v0', fromVertexId: 'v0', offsetMm: 980 },
-    ...{ widthMm: 1500, heightMm: 1450, sillMm: 850, origin: 'manual', confirmed: true },
+    id: 'w',
+    type: 'window',
+    wallId: 'v0',
+    fromVertexId: 'v0',
+    offsetMm: 980,
+    widthMm: 1500,
+    heightMm: 1450,
+    sillMm: 850,
+    origin: 'manual',
+    confirmed: true,
   }
   const measurement = { heightMm: 2700, vertices: vertices('0 0, 3460 0, 3460 3460, 0 3460') }
   const roomSpec = built({ measurement, openings: [opening] })

@@ -264,7 +264,10 @@ function expectStored(link: string) {
   const releases = site.service.records.list('three-d-releases')
   const { selection } = releases.find(({ publicToken }) => publicToken === token) ?? {}
   expect(selection?.design).toMatchObject({
-    ...{ finish: 'glossy', scheme: 'single-line', edge: 'shadow', drop: 0.15 },
+    finish: 'glossy',
+    scheme: 'single-line',
+    edge: 'shadow',
+    drop: 0.15,
     items: [{ type: 'line', x: 3.1 }],
   })
   // Up on the plan is towards the first wall; the middle of the room is at 2.3 m.

@@ -120,7 +120,8 @@ async function publishedLamps() {
   if (!value) throw new Error('the link does not open')
   const [variant] = value.variants
   const room = designRoom(value.roomSpec, value.placementCatalog, {
-    ...{ snapshot: true, sceneObstacles: value.obstacles },
+    snapshot: true,
+    sceneObstacles: value.obstacles,
   })
   const session = createDesignSession(variant.design, room)
   if ('error' in session) throw new Error(session.error)
@@ -146,8 +147,15 @@ async function expectOneCeiling() {
 }
 
 const wardrobe = {
-  ...{ id: 'cupboard', type: 'wardrobe', attach: 'floor', rotationDeg: 0 },
-  ...{ xMm: 1200, yMm: 300, widthMm: 2000, depthMm: 600, heightMm: 2500 },
+  id: 'cupboard',
+  type: 'wardrobe',
+  attach: 'floor',
+  rotationDeg: 0,
+  xMm: 1200,
+  yMm: 300,
+  widthMm: 2000,
+  depthMm: 600,
+  heightMm: 2500,
 }
 const ROOM = '0 0, 5000 0, 5000 4000, 0 4000'
 const step = (x: number) => ({

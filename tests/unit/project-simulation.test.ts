@@ -69,8 +69,14 @@ for (let seed = FIRST_SEED; seed < FIRST_SEED + DAYS; seed += 1)
     const hidden = seed % 2 === 0 ? await openPage(browser, null) : null
     const visit = await openPage(browser, null)
     const day: Day = {
-      ...{ world, browser, estimateId, visit, hidden, ledger: createLedger() },
-      ...{ isBusy: false, faults: [] },
+      world,
+      browser,
+      estimateId,
+      visit,
+      hidden,
+      ledger: createLedger(),
+      isBusy: false,
+      faults: [],
     }
     run(day, () => visit.loadProjects())
     for (let step = 0; step < STEPS; step += 1) await live(day)

@@ -31,6 +31,11 @@ const mayNameTheLibrary = /^src\/(scene|pages\/[^/]+\/scene)\//
 
 const textOf = (file: string) => readFileSync(join(root, file), 'utf8')
 
+const filesOf = (folder: string) =>
+  readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' }).map((file) =>
+    join(folder, file).split(sep).join('/'),
+  )
+
 function importsOf(file: string) {
   const text = textOf(file)
   const pattern =
@@ -80,4 +85,22 @@ test.each([
     .map((file) => file.split(sep).join('/'))
     .filter((file) => file.startsWith(`src/pages/${page}/`) && writes.test(textOf(file)))
   expect(writers.sort()).toEqual(mayWrite.sort())
+})
+
+test('every file and folder that the map names is there', () => {
+  const folders = ['src', 'platform', 'tests', 'scripts']
+  const paths = [...readdirSync(root), ...folders.flatMap(filesOf)]
+  const named = Array.from(
+    textOf('ARCHITECTURE.md').matchAll(/`(?:node )?([\w./-]+)/g),
+    ([, name]) => (name ?? '').replace(/\/$/, ''),
+  ).filter((name) => /[a-z]\/|\.(ts|html|css|mjs)$/.test(name))
+  const isThere = (name: string) =>
+    paths.some((path) => `/${path}`.endsWith(`/${name}`) || `/${path}`.endsWith(`/${name}.ts`))
+  expect(named.filter((name) => !isThere(name))).toEqual([])
+  expect(named.length).toBeGreaterThan(100)
+})
+
+test('no object is written out inside another: the compiler overlooks misspelt members there', () => {
+  const code = ['src', 'platform', 'tests'].flatMap(filesOf).filter((file) => file.endsWith('.ts'))
+  expect(code.filter((file) => /\.{3}\(?\{/.test(textOf(file)))).toEqual([])
 })

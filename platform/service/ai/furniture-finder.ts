@@ -96,7 +96,14 @@ function sightOf(patch: Patch, view: RoomView, room: AnalysedRoom, photo: number
   if (!wall) return null
   const isFrontal = Math.abs(x * wall.inward.x + z * wall.inward.z) > FRONTAL
   return {
-    ...{ kind, place, wall, height, elevation, color, photo, share },
+    kind,
+    place,
+    wall,
+    height,
+    elevation,
+    color,
+    photo,
+    share,
     width: isFrontal ? width : usualWidth,
     isGuessed: view.isGuessed,
   }
@@ -204,13 +211,21 @@ function rowOf(sight: Sight, id: string): WallItemRow {
   const distance = distanceToSegment(place, wall.from, wall.to) - depth / 2
   const from = Math.min(percent(middle - width / length / 2), 99)
   return {
-    ...{ id, kind, label: ANALYSIS_KINDS[kind].label, wall: wall.label },
-    ...{ from, to: Math.max(from + 1, percent(middle + width / length / 2)) },
+    id,
+    kind,
+    label: ANALYSIS_KINDS[kind].label,
+    wall: wall.label,
+    from,
+    to: Math.max(from + 1, percent(middle + width / length / 2)),
     distance: distance < AT_THE_WALL_M ? 0 : toHundredth(distance),
-    ...{ width: toHundredth(width), depth, height: toHundredth(height) },
+    width: toHundredth(width),
+    depth,
+    height: toHundredth(height),
     elevation: toHundredth(elevation),
     color: `#${color.map((value) => Math.round(value).toString(16).padStart(2, '0')).join('')}`,
-    ...{ orientation: 'along', faces: 'room', photo },
+    orientation: 'along',
+    faces: 'room',
+    photo,
     confidence: isGuessed ? 'low' : 'medium',
   }
 }

@@ -315,6 +315,13 @@ const wallLamp: DemoModel = {
 }
 
 export const DEMO_MODELS = {
-  ...{ recessedSpot, surfaceSpot, track, chandelier, pendant },
-  ...{ floorLamp, plant, mirror, wallLamp },
+  recessedSpot,
+  surfaceSpot,
+  track,
+  chandelier,
+  pendant,
+  floorLamp,
+  plant,
+  mirror,
+  wallLamp,
 }

@@ -44,8 +44,19 @@ const itemId = (index: number) => `00000000-0000-4000-8000-${String(index).padSt
 const furniture = FURNITURE.map(([type, x, z, rotationY, more], index): ProjectItem => {
   const { width, depth, height, elevation, color } = templateFor(type)
   return {
-    ...{ id: itemId(index), type, x, z, width, depth, height, rotationY, elevation },
-    ...{ topColor: '#e6e3db', color, templateId: null, ...more },
+    id: itemId(index),
+    type,
+    x,
+    z,
+    width,
+    depth,
+    height,
+    rotationY,
+    elevation,
+    topColor: '#e6e3db',
+    color,
+    templateId: null,
+    ...more,
   }
 })
 

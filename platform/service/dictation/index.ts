@@ -169,8 +169,13 @@ function merge(phrases: readonly Phrase[], unclear: string[]): Omit<VoiceProposa
   const notes = [...proposed.flatMap(({ notes }) => notes ?? []), ...unclear.map(sentence)]
   const cutouts = proposed.flatMap((part) => part.cutouts ?? [])
   return {
-    ...{ roomName: null, ceilingSelection: null, heightMm: null, lengthMm: null, widthMm: null },
-    ...{ feature: null, walk: null },
+    roomName: null,
+    ceilingSelection: null,
+    heightMm: null,
+    lengthMm: null,
+    widthMm: null,
+    feature: null,
+    walk: null,
     ...Object.assign({}, ...proposed),
     notes: notes.length > 0 ? notes.join('. ') : null,
     cutouts: cutouts.length > 0 ? cutouts : null,

@@ -56,7 +56,9 @@ export function addThreeDOverlays(service: Service) {
       stale: false,
       fixtureFallback: body.fixtureFallback === true,
       light: { fixtureId, spots, led, lightLines },
-      ...{ requestId, sha256, file: await files.write(picture.bytes) },
+      requestId,
+      sha256,
+      file: await files.write(picture.bytes),
     }
     const next = { ...record, measurementOverlays: [...overlays, overlay] }
     records.put('three-d-projects', next)

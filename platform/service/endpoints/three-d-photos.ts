@@ -46,7 +46,8 @@ export function addThreeDPhotos(service: Service) {
       filename: photoFilename(type),
       addedAt: now().toISOString(),
       ...(view && { view }),
-      ...{ type, file: await files.write(bytes) },
+      type,
+      file: await files.write(bytes),
     }
     const changed = changeProject(service, record, { photos: [...record.photos, photo] })
     return call.json({ project: projectAnswer(changed, service) }, 201)

@@ -91,7 +91,11 @@ export function addThreeDProjects(service: Service) {
     if (error !== undefined) return refuse(call, 400, error)
     const { moduleKey, createdBy, room, photos, removedEstimatePhotoIds } = record
     const copy = newProject({
-      ...{ moduleKey, createdBy, photos, removedEstimatePhotoIds, design },
+      moduleKey,
+      createdBy,
+      photos,
+      removedEstimatePhotoIds,
+      design,
       updatedAt: now().toISOString(),
       photoAlignmentWarnings: warningsAfter(record, design),
       ...(room && { room: { ...room, isCopy: true } }),

@@ -91,8 +91,12 @@ test('a client’s choice is checked, answered at the next visit and shown to th
 
   const plant = placementCatalog.find((model: { id: string }) => model.id === 'plant')
   const place = (position: unknown) => ({
-    ...{ id: 'my-plant', modelId: plant.id, modelVersion: plant.version, position },
-    ...{ rotationY: 0, scale: { x: 1, y: 1, z: 1 } },
+    id: 'my-plant',
+    modelId: plant.id,
+    modelVersion: plant.version,
+    position,
+    rotationY: 0,
+    scale: { x: 1, y: 1, z: 1 },
   })
   const refused: [what: string, fields: object][] = [
     ['an unknown variant', { variantId: 'variant-9' }],

@@ -77,7 +77,10 @@ export function addThreeDReleases(service: Service) {
     const { name, profile, theme } = company
     return call.json({
       release: {
-        ...{ roomSpec: roomSpec && withoutNotes(roomSpec), variants, placementCatalog, scene },
+        roomSpec: roomSpec && withoutNotes(roomSpec),
+        variants,
+        placementCatalog,
+        scene,
         ...(selection && { selection: selectionAnswer(selection) }),
         company: { name, profile, theme: { primaryColor: theme.primaryColor } },
       },

@@ -49,8 +49,12 @@ async function newProject(photo = ROOM) {
         .png()
         .toBuffer()
       return owner('POST', `${path}/measurement-overlays`, {
-        ...{ sourceFilename, expectedRevision: 2, requestId: crypto.randomUUID() },
-        ...{ imageDataUrl: dataUrl(frame, 'png'), fixtureFallback: false, ...fields },
+        sourceFilename,
+        expectedRevision: 2,
+        requestId: crypto.randomUUID(),
+        imageDataUrl: dataUrl(frame, 'png'),
+        fixtureFallback: false,
+        ...fields,
       })
     },
   }

@@ -88,7 +88,8 @@ export function addThreeDRenders(service: Service) {
         id: crypto.randomUUID(),
         url: `${PICTURES}/${newToken()}`,
         ...fields,
-        ...{ requestId, file },
+        requestId,
+        file,
       }
       const photoRenders = [render, ...current.photoRenders]
       const project = changeProject(service, current, { photoRenders })

@@ -164,7 +164,9 @@ function touchUp(call: Call, { state, files }: Service, record: EstimateRecord):
   if (!solution) return refuse(call, 404, TEXT.noSolution)
   const addsLamp = /добав|нужен|нужн|поставь|ещ[её]/.test(instruction)
   return {
-    ...{ solutionId, solutionName, photoFile },
+    solutionId,
+    solutionName,
+    photoFile,
     async paint() {
       const [photo, result] = [await files.read(photoFile), await files.read(picture.file)]
       return touchUpCeiling(photo, result, solution.look, region, { addsLamp })

@@ -141,7 +141,10 @@ export const publicOverlay = ({
 function publicSelections(release: ThreeDReleaseRecord, isStale: boolean) {
   const news = isStale ? [{ what: 'measurement', reason: TEXT.chosenEarlier }] : []
   return selectionsOf(release).map(({ createdAt, variantName, design, warnings }) => ({
-    ...{ createdAt, variantName, publicToken: release.publicToken, design },
+    createdAt,
+    variantName,
+    publicToken: release.publicToken,
+    design,
     warnings: [...news, ...placedModels(release, design), ...warnings],
   }))
 }

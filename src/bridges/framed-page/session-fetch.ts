@@ -35,7 +35,9 @@ export function createSessionFetch({ apiBase, session, ready }: SessionFetchOpti
         : transferTimeoutMs(body?.length ?? 0)
     try {
       const answer = await session.send(address.pathname + address.search, {
-        ...{ method, headers, timeoutMs },
+        method,
+        headers,
+        timeoutMs,
         ...(body && { body }),
         response: true,
       })

@@ -22,13 +22,24 @@ import { furnished } from './sample-rooms.ts'
 
 /** Along the short wall of a room that is 3 m wide. */
 const wardrobe = (height: number) => ({
-  ...{ type: 'wardrobe', x: 0.3, z: 1.5, width: 3, depth: 0.6, height, rotationY: 90 },
+  type: 'wardrobe',
+  x: 0.3,
+  z: 1.5,
+  width: 3,
+  depth: 0.6,
+  height,
+  rotationY: 90,
 })
 const room = (height: number, length = 4) => furnished(length, 3, {}, [wardrobe(height)])
 const [low, high] = [room(2.55), room(2.7)]
 const empty = furnished(4, 3)
 const usual = ['bed', 'table', 'sofa', 'kitchen_base', 'air_conditioner'].map((type) => ({
-  ...{ type, x: 1, z: 1, width: 2, depth: 0.6, height: 0.9 },
+  type,
+  x: 1,
+  z: 1,
+  width: 2,
+  depth: 0.6,
+  height: 0.9,
 }))
 const cupboard = { ...wardrobe(0.65), type: 'kitchen_wall', elevation: 1.55 }
 const withoutTall = [[wardrobe(2.54)], [...usual, cupboard]].map((things) =>
@@ -95,7 +106,11 @@ test('a single line beside the wardrobe keeps its length, also when it is moved'
 
 describe('lamps look laid out for the ceiling that is left', () => {
   const along = (x: number, z: number, width: number, rotationY: number) => ({
-    ...{ ...wardrobe(2.7), x, z, width, rotationY },
+    ...wardrobe(2.7),
+    x,
+    z,
+    width,
+    rotationY,
   })
   test.each<[where: string, size: [number, number], things: object[]]>([
     ['wardrobes over a corner', [4, 4], [along(1.5, 0.3, 3, 0), along(0.3, 1.8, 2.4, 90)]],

@@ -23,8 +23,17 @@ function film(spec: RoomSpec, start: ReturnType<typeof eye>, yaw: number) {
 function withColumn(plan: string, place: [xMm: number, yMm: number], sizeMm: number) {
   const [xMm, yMm] = place
   const column = {
-    ...{ id: 'column', type: 'column', attach: 'floor', origin: 'manual', confirmed: true },
-    ...{ xMm, yMm, widthMm: sizeMm, depthMm: sizeMm, heightMm: 2700, rotationDeg: 0 },
+    id: 'column',
+    type: 'column',
+    attach: 'floor',
+    origin: 'manual',
+    confirmed: true,
+    xMm,
+    yMm,
+    widthMm: sizeMm,
+    depthMm: sizeMm,
+    heightMm: 2700,
+    rotationDeg: 0,
   }
   return built({ measurement: { heightMm: 2700, vertices: vertices(plan) }, obstacles: [column] })
 }

@@ -17,8 +17,10 @@ import { growCompany, LARGEST } from '../../../tests/large-company.ts'
 
 const BYTES_PER_MS = 125
 const SLOW_LINE = {
-  ...{ offline: false, latency: 300 },
-  ...{ downloadThroughput: BYTES_PER_MS * 1000, uploadThroughput: BYTES_PER_MS * 1000 },
+  offline: false,
+  latency: 300,
+  downloadThroughput: BYTES_PER_MS * 1000,
+  uploadThroughput: BYTES_PER_MS * 1000,
 }
 /** As long as with fifteen orders, at most. */
 const AIM_TIMES = 5

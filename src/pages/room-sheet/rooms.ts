@@ -33,7 +33,9 @@ type Opening = [
 
 /** The third number bends the wall that begins there outwards by so many millimetres. */
 const vertex = ([xMm, yMm, sagittaMm]: number[], index: number) => ({
-  ...{ id: `v${index}`, xMm, yMm },
+  id: `v${index}`,
+  xMm,
+  yMm,
   ...(sagittaMm && { arc: { sagittaMm, side: 'out' } }),
 })
 
@@ -41,8 +43,16 @@ const opening = (
   [type, wallId, offsetMm, widthMm, heightMm, sillMm = 0]: Opening,
   index: number,
 ) => ({
-  ...{ id: `o${index}`, type, wallId, fromVertexId: wallId, origin: 'manual', confirmed: true },
-  ...{ offsetMm, widthMm, heightMm, sillMm },
+  id: `o${index}`,
+  type,
+  wallId,
+  fromVertexId: wallId,
+  origin: 'manual',
+  confirmed: true,
+  offsetMm,
+  widthMm,
+  heightMm,
+  sillMm,
 })
 
 function item([type, x, z, rotationY = 0, more]: Piece, index: number): ProjectItem {
@@ -65,11 +75,16 @@ function room(
   })
   if (!spec) throw new Error(error)
   return {
-    ...{ roomSpec: spec, contour: roomOutline(spec), height: spec.height, openings: [] },
+    roomSpec: spec,
+    contour: roomOutline(spec),
+    height: spec.height,
+    openings: [],
     standing: { x, z },
     obstacles: furniture.map(item),
     openingCoverings: Object.entries(blinds).map(([openingId, leaves]) => ({
-      ...{ openingId, covering: 'roller', leaves },
+      openingId,
+      covering: 'roller',
+      leaves,
     })),
   }
 }
@@ -78,15 +93,13 @@ export const ROOMS = {
   living: room(
     [4.7, 3.5],
     {
-      ...{
-        corners: [
-          [0, 0],
-          [5200, 0],
-          [5200, 4000],
-          [0, 4000],
-        ],
-        heightMm: 2700,
-      },
+      corners: [
+        [0, 0],
+        [5200, 0],
+        [5200, 4000],
+        [0, 4000],
+      ],
+      heightMm: 2700,
       openings: [
         ['window', 'v0', 1650, 1900, 1450, 850],
         ['door', 'v3', 300, 900, 2050],
@@ -122,14 +135,19 @@ export const ROOMS = {
       more: {
         ceilingZones: [
           {
-            ...{ id: 'low', heightMm: 2500, origin: 'manual', confirmed: true },
+            id: 'low',
+            heightMm: 2500,
+            origin: 'manual',
+            confirmed: true,
             boundary: [
               [3500, 0],
               [6000, 0],
               [6000, 3000],
               [3500, 3000],
             ].map(([xMm, yMm], index) => ({
-              ...{ id: `p${index}`, xMm, yMm },
+              id: `p${index}`,
+              xMm,
+              yMm,
             })),
           },
         ],
@@ -154,15 +172,13 @@ export const ROOMS = {
   bedroom: room(
     [4.1, 3.1],
     {
-      ...{
-        corners: [
-          [0, 0],
-          [4600, 0, 500],
-          [4600, 3800],
-          [0, 3800],
-        ],
-        heightMm: 2700,
-      },
+      corners: [
+        [0, 0],
+        [4600, 0, 500],
+        [4600, 3800],
+        [0, 3800],
+      ],
+      heightMm: 2700,
       openings: [
         ['glass_door_balcony', 'v0', 700, 1600, 2200],
         ['door', 'v3', 250, 850, 2050],
@@ -170,8 +186,17 @@ export const ROOMS = {
       more: {
         obstacles: [
           {
-            ...{ id: 'column', type: 'column', attach: 'floor', origin: 'manual', confirmed: true },
-            ...{ xMm: 4400, yMm: 200, widthMm: 350, depthMm: 350, heightMm: 2700, rotationDeg: 0 },
+            id: 'column',
+            type: 'column',
+            attach: 'floor',
+            origin: 'manual',
+            confirmed: true,
+            xMm: 4400,
+            yMm: 200,
+            widthMm: 350,
+            depthMm: 350,
+            heightMm: 2700,
+            rotationDeg: 0,
           },
         ],
       },

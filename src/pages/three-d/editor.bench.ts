@@ -51,8 +51,11 @@ const furnishedRoom = {
     .toReversed()
     .map((type, index) => ({
       ...templateFor(type),
-      ...{ id: `00000000-0000-4000-8000-${String(index).padStart(12, '0')}`, type, rotationY: 0 },
-      ...{ x: 1.8 * (index % 5) - 3.6, z: 1.8 * Math.floor(index / 5) - 2.7 },
+      id: `00000000-0000-4000-8000-${String(index).padStart(12, '0')}`,
+      type,
+      rotationY: 0,
+      x: 1.8 * (index % 5) - 3.6,
+      z: 1.8 * Math.floor(index / 5) - 2.7,
     })),
 }
 

@@ -87,9 +87,12 @@ function newPlacement(model: CatalogModel): CatalogPlacement {
 function placementInFields(model: CatalogModel, id: string): CatalogPlacement {
   const scale = numberIn('scale')
   const placement = {
-    ...{ id, modelId: model.id, modelVersion: model.version },
+    id,
+    modelId: model.id,
+    modelVersion: model.version,
     position: { x: numberIn('x'), y: numberIn('y'), z: numberIn('z') },
-    ...{ rotationY: numberIn('angle'), scale: { x: scale, y: scale, z: scale } },
+    rotationY: numberIn('angle'),
+    scale: { x: scale, y: scale, z: scale },
   }
   const { context, session } = openedRoom()
   return mountedPlacement(placement, model, session.design, context)

@@ -18,7 +18,11 @@ export async function packPasses(scene: ViewerScene) {
   const { tag: variantId, design } = openedRoom().session
   const description = JSON.stringify(passManifest({ ...shown, variantId, design }), null, 2)
   const edges = edgeMap({
-    ...{ width, height, mask: mask.data, depth: depth.data, normal: normal.data },
+    width,
+    height,
+    mask: mask.data,
+    depth: depth.data,
+    normal: normal.data,
   })
   const pictures = [color, depth, normal, new ImageData(edges, width, height), mask]
   const files: ArchiveFile[] = []

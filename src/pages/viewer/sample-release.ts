@@ -34,19 +34,31 @@ const PLACEMENTS = 10
 export function sampleRelease(catalog: unknown, modelId = 'plant') {
   const { spec, error } = buildRoomSpec({
     measurement: {
-      ...{ mode: 'contour', heightMm: 2700 },
+      mode: 'contour',
+      heightMm: 2700,
       vertices: CORNERS.map(([xMm, yMm], index) => ({ id: `v${index}`, xMm, yMm })),
     },
     openings: [700, 5700].map((offsetMm, index) => ({
-      ...{ id: `o${index}`, type: 'window', wallId: 'v5', fromVertexId: 'v5', offsetMm },
-      ...{ widthMm: 1200, heightMm: 1400, sillMm: 900, origin: 'manual', confirmed: true },
+      id: `o${index}`,
+      type: 'window',
+      wallId: 'v5',
+      fromVertexId: 'v5',
+      offsetMm,
+      widthMm: 1200,
+      heightMm: 1400,
+      sillMm: 900,
+      origin: 'manual',
+      confirmed: true,
     })),
   })
   if (!spec) throw new Error(error)
   const obstacles = FURNITURE_TYPES.slice(0, 20).map((type, index) => ({
     ...templateFor(type),
-    ...{ id: `item-${index}`, type, rotationY: 0 },
-    ...{ x: 1 + 1.75 * (index % 5), z: 1.2 + Math.floor(index / 5) },
+    id: `item-${index}`,
+    type,
+    rotationY: 0,
+    x: 1 + 1.75 * (index % 5),
+    z: 1.2 + Math.floor(index / 5),
   }))
   const placementCatalog = snapshotCatalog(catalog)
   const context = designRoom(spec, placementCatalog, { snapshot: true, sceneObstacles: obstacles })
@@ -57,8 +69,12 @@ export function sampleRelease(catalog: unknown, modelId = 'plant') {
   const placements = Array.from(
     { length: PLACEMENTS },
     (_, index): CatalogPlacement => ({
-      ...{ id: `placed-${index}`, modelId, modelVersion: model.version, rotationY: 0 },
-      ...{ position: { x: 0.6 + 0.85 * index, y: 0, z: 5.8 }, scale: { x: 1, y: 1, z: 1 } },
+      id: `placed-${index}`,
+      modelId,
+      modelVersion: model.version,
+      rotationY: 0,
+      position: { x: 0.6 + 0.85 * index, y: 0, z: 5.8 },
+      scale: { x: 1, y: 1, z: 1 },
     }),
   )
   const design: CeilingDesign = {
@@ -66,7 +82,9 @@ export function sampleRelease(catalog: unknown, modelId = 'plant') {
     placements,
   }
   return {
-    ...{ roomSpec: spec, placementCatalog, scene: { obstacles } },
+    roomSpec: spec,
+    placementCatalog,
+    scene: { obstacles },
     variants: [{ ...variant, design }, ...others],
   }
 }

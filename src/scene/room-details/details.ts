@@ -71,9 +71,12 @@ export function describeRoomDetails(
 }
 
 const SKIRTING = {
-  ...({ role: 'skirting', y0: 0, y1: DETAIL.skirting.height } as const),
-  ...{ depth: DETAIL.skirting.depth, inset: DETAIL.skirting.depth / 2 },
-}
+  role: 'skirting',
+  y0: 0,
+  y1: DETAIL.skirting.height,
+  depth: DETAIL.skirting.depth,
+  inset: DETAIL.skirting.depth / 2,
+} as const
 
 /** No opening stands in an arc. */
 function roundSkirting(spec: RoomSpec, { id, index, inward }: SpecWall): DetailBar[] {
@@ -99,7 +102,11 @@ function barsOn(spec: RoomSpec, wall: SpecWall): BarOn {
     pointOnWall(spec, wall.id, Math.max(0, Math.min(wall.length, offset))) ?? { x: 0, z: 0 }
   return ({ from, to, inset = 0, ...place }) => ({
     ...place,
-    ...{ wallId: wall.id, inward: wall.inward, inset, a: at(from), b: at(to) },
+    wallId: wall.id,
+    inward: wall.inward,
+    inset,
+    a: at(from),
+    b: at(to),
   })
 }
 
@@ -125,8 +132,10 @@ function frameOf({ id, offset, width, sill, height }: SpecOpening, bar: BarOn): 
   const jambs = [left, right].map((middle) =>
     bar({
       ...frame,
-      ...{ from: middle - HALF_FRAME_M, to: middle + HALF_FRAME_M },
-      ...{ y0: sill, y1: top + HALF_FRAME_M },
+      from: middle - HALF_FRAME_M,
+      to: middle + HALF_FRAME_M,
+      y0: sill,
+      y1: top + HALF_FRAME_M,
     }),
   )
   const rail = (y: number) =>
@@ -134,8 +143,14 @@ function frameOf({ id, offset, width, sill, height }: SpecOpening, bar: BarOn): 
   if (sill <= ON_THE_FLOOR_M) return [...jambs, rail(top)]
   const { height: thickness, depth } = DETAIL.sillBoard
   const board = bar({
-    ...{ role: 'sill', openingId: id, depth, inset: depth / 2 },
-    ...{ from: left - HALF_FRAME_M, to: right + HALF_FRAME_M, y0: sill - thickness, y1: sill },
+    role: 'sill',
+    openingId: id,
+    depth,
+    inset: depth / 2,
+    from: left - HALF_FRAME_M,
+    to: right + HALF_FRAME_M,
+    y0: sill - thickness,
+    y1: sill,
   })
   return [...jambs, rail(top), rail(sill), board]
 }
@@ -151,8 +166,13 @@ function insideOf(opening: SpecOpening, leafCount: number, bar: BarOn): DetailBa
   const mullions = Array.from({ length: leafCount - 1 }, (_, index) => {
     const middle = offset + (width * (index + 1)) / leafCount
     return bar({
-      ...{ role: 'mullion', openingId, depth: MULLION.depth, y0, y1 },
-      ...{ from: middle - MULLION.width / 2, to: middle + MULLION.width / 2 },
+      role: 'mullion',
+      openingId,
+      depth: MULLION.depth,
+      y0,
+      y1,
+      from: middle - MULLION.width / 2,
+      to: middle + MULLION.width / 2,
     })
   })
   return [bar({ role: 'glass', openingId, from, to, y0, y1, depth: GLASS_DEPTH_M }), ...mullions]
@@ -169,13 +189,23 @@ function leafOf(
   const height = Math.min(inside.y1 - 0.2, inside.y0 + HANDLE.fromFloor)
   return [
     bar({
-      ...{ role: 'leaf', openingId, depth },
-      ...{ from: inside.from + gap, to: edge, y0: inside.y0 + gap, y1: inside.y1 - gap },
+      role: 'leaf',
+      openingId,
+      depth,
+      from: inside.from + gap,
+      to: edge,
+      y0: inside.y0 + gap,
+      y1: inside.y1 - gap,
     }),
     bar({
-      ...{ role: 'handle', openingId, depth: HANDLE.depth, inset: depth / 2 + HANDLE.depth / 2 },
-      ...{ from: middle - HANDLE.length / 2, to: middle + HANDLE.length / 2 },
-      ...{ y0: height - HANDLE.height / 2, y1: height + HANDLE.height / 2 },
+      role: 'handle',
+      openingId,
+      depth: HANDLE.depth,
+      inset: depth / 2 + HANDLE.depth / 2,
+      from: middle - HANDLE.length / 2,
+      to: middle + HANDLE.length / 2,
+      y0: height - HANDLE.height / 2,
+      y1: height + HANDLE.height / 2,
     }),
   ]
 }

@@ -16,12 +16,21 @@ type Hole = [type: string, offsetMm: number, widthMm: number, sillMm: number, he
 const room = (...holes: Hole[]) =>
   built({
     measurement: {
-      ...{ mode: 'contour', heightMm: 2700 },
+      mode: 'contour',
+      heightMm: 2700,
       vertices: vertices('0 0, 3000 0, 3000 3000, 0 3000'),
     },
     openings: holes.map(([type, offsetMm, widthMm, sillMm, heightMm], index) => ({
-      ...{ id: `o${index}`, type, wallId: 'v0', fromVertexId: 'v0', offsetMm, widthMm, heightMm },
-      ...{ sillMm, origin: 'manual', confirmed: true },
+      id: `o${index}`,
+      type,
+      wallId: 'v0',
+      fromVertexId: 'v0',
+      offsetMm,
+      widthMm,
+      heightMm,
+      sillMm,
+      origin: 'manual',
+      confirmed: true,
     })),
   })
 const roller = (...leaves: number[]) => [{ openingId: 'o0', covering: 'roller' as const, leaves }]
@@ -128,7 +137,9 @@ describe('roller blinds', () => {
     test(what, () => {
       const panels = describeRollerBlinds(room(hole), options)
       const seen = panels.map(({ width, height, top, position: { x, z } }) => ({
-        ...{ width: short(width), height: short(height), top: short(top) },
+        width: short(width),
+        height: short(height),
+        top: short(top),
         position: { x: short(x), z: short(z) },
       }))
       expect(seen).toEqual(blinds)

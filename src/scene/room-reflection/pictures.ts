@@ -47,8 +47,10 @@ const TO_PICTURE = new Matrix4().makeTranslation(0.5, 0.5, 0.5).scale(new Vector
 export function pictureOfView(room: MirroredRoom, height: number): MirrorPicture {
   // Never in the scene: it only draws what a plane at this height would show.
   const mirror = new Reflector(new PlaneGeometry(1, 1), {
-    ...{ textureWidth: SIZE_AT_REST, textureHeight: SIZE_AT_REST },
-    ...{ multisample: SAMPLES, clipBias: CLIP_BIAS },
+    textureWidth: SIZE_AT_REST,
+    textureHeight: SIZE_AT_REST,
+    multisample: SAMPLES,
+    clipBias: CLIP_BIAS,
   })
   mirror.rotation.x = Math.PI / 2
   mirror.position.y = height

@@ -40,9 +40,15 @@ function ceilingsAt(heights: number[]) {
   const render = vi.fn()
   const setRenderTarget = vi.fn<WebGLRenderer['setRenderTarget']>()
   const renderer = {
-    ...{ render, setRenderTarget, getRenderTarget: () => null },
-    ...{ getViewport: () => null, setViewport() {}, clear() {}, toneMappingExposure: 1.05 },
-    ...{ xr: { enabled: false }, shadowMap: { autoUpdate: false } },
+    render,
+    setRenderTarget,
+    getRenderTarget: () => null,
+    getViewport: () => null,
+    setViewport() {},
+    clear() {},
+    toneMappingExposure: 1.05,
+    xr: { enabled: false },
+    shadowMap: { autoUpdate: false },
     state: { buffers: { depth: { setMask() {} } } },
   } as unknown as WebGLRenderer
   const camera = new PerspectiveCamera()

@@ -32,13 +32,24 @@ export function describeRoomScene(spec: RoomSpec, { arcStepRad }: SceneOptions =
     wallFaces: spec.walls.flatMap((wall) => facesOf(spec, wall, arcStep)),
     ceilings: ceilingPolygons(spec, arcStep).flatMap(({ zoneId, height, polygons }) =>
       polygons.map((polygon, index) => ({
-        ...{ layer, tag: 'ceiling', id: `ceiling:${zoneId}:${index}` },
-        ...{ zoneId, y: height, polygon },
+        layer,
+        tag: 'ceiling',
+        id: `ceiling:${zoneId}:${index}`,
+        zoneId,
+        y: height,
+        polygon,
       })),
     ),
     steps: ceilingSteps(spec).map(({ zoneId, a, b, low, high, lowSide }, index) => ({
-      ...{ layer, tag: 'step', id: `step:${zoneId}:${index}` },
-      ...{ zoneId, a, b, y0: low, y1: high, inward: lowSide },
+      layer,
+      tag: 'step',
+      id: `step:${zoneId}:${index}`,
+      zoneId,
+      a,
+      b,
+      y0: low,
+      y1: high,
+      inward: lowSide,
     })),
     openings: openingFaces(spec),
     obstacles: obstacleBoxes(spec),
@@ -47,8 +58,15 @@ export function describeRoomScene(spec: RoomSpec, { arcStepRad }: SceneOptions =
 
 function facesOf(spec: RoomSpec, wall: SpecWall, arcStep: { stepRad: number | undefined }) {
   const face = (a: PlanPoint, b: PlanPoint, y0: number, y1: number): WallFace => ({
-    ...{ layer, tag: 'wall', id: `wall:${wall.id}`, wallId: wall.id, inward: wall.inward },
-    ...{ a, b, y0, y1 },
+    layer,
+    tag: 'wall',
+    id: `wall:${wall.id}`,
+    wallId: wall.id,
+    inward: wall.inward,
+    a,
+    b,
+    y0,
+    y1,
   })
   if (!wall.arc) return straightFaces(spec, wall, face)
   const height = wall.segments[0]?.height ?? spec.height
@@ -99,8 +117,17 @@ function openingFaces(spec: RoomSpec): OpeningFace[] {
     if (!a || !b || !wall) return []
     return [
       {
-        ...({ layer, tag: 'opening', id: `opening:${id}`, openingId: id, type, wallId } as const),
-        ...{ a, b, y0: sill, y1: sill + height, inward: wall.inward },
+        layer,
+        tag: 'opening',
+        id: `opening:${id}`,
+        openingId: id,
+        type,
+        wallId,
+        a,
+        b,
+        y0: sill,
+        y1: sill + height,
+        inward: wall.inward,
       },
     ]
   })
@@ -108,7 +135,12 @@ function openingFaces(spec: RoomSpec): OpeningFace[] {
 
 function obstacleBoxes(spec: RoomSpec): ObstacleBox[] {
   return spec.obstacles.map(({ id, type, attach, height, ceiling, corners }) => ({
-    ...({ layer, tag: 'obstacle', id: `obstacle:${id}`, obstacleId: id, type, corners } as const),
+    layer,
+    tag: 'obstacle',
+    id: `obstacle:${id}`,
+    obstacleId: id,
+    type,
+    corners,
     ...(attach === 'ceiling' ? { y0: ceiling - height, y1: ceiling } : { y0: 0, y1: height }),
   }))
 }

@@ -15,8 +15,16 @@ const hole = (
   sillMm: number,
   heightMm: number,
 ) => ({
-  ...{ id: `${type}-${offsetMm}`, type, wallId: 'v0', fromVertexId: 'v0', offsetMm, widthMm },
-  ...{ heightMm, sillMm, origin: 'manual', confirmed: true },
+  id: `${type}-${offsetMm}`,
+  type,
+  wallId: 'v0',
+  fromVertexId: 'v0',
+  offsetMm,
+  widthMm,
+  heightMm,
+  sillMm,
+  origin: 'manual',
+  confirmed: true,
 })
 
 /** "from–to low–high", metres along the first wall. */
@@ -73,8 +81,17 @@ describe('what there is to draw', () => {
 
   test('a box hangs from the ceiling, a column stands on the floor', () => {
     const obstacle = (type: string, attach: string, heightMm: number) => ({
-      ...{ id: type, type, attach, xMm: 2000, yMm: 2000, widthMm: 400, depthMm: 400, heightMm },
-      ...{ rotationDeg: 0, origin: 'manual', confirmed: true },
+      id: type,
+      type,
+      attach,
+      xMm: 2000,
+      yMm: 2000,
+      widthMm: 400,
+      depthMm: 400,
+      heightMm,
+      rotationDeg: 0,
+      origin: 'manual',
+      confirmed: true,
     })
     const { obstacles } = describeRoomScene(
       room({ obstacles: [obstacle('box', 'ceiling', 300), obstacle('column', 'floor', 2700)] }),
@@ -106,7 +123,9 @@ describe('the room as meshes', () => {
     openings: [hole('door', 500, 900, 0, 2000)],
     ceilingZones: [level('low', 2400, '3000 0, 5000 0, 5000 4000, 3000 4000')],
     measurement: {
-      ...{ mode: 'contour', vertices: vertices(RECTANGLE), heightMm: 2700 },
+      mode: 'contour',
+      vertices: vertices(RECTANGLE),
+      heightMm: 2700,
       cutouts: [cutout('circle', '1500 2000', '600 × 600')],
     },
   })
@@ -120,7 +139,10 @@ describe('the room as meshes', () => {
     const some = meshes({ include: ['floor', 'wall'], materials: { wall } })
     expect(some).toHaveLength(9)
     expect(some[1]).toMatchObject({
-      ...{ name: 'wall:v0', material: wall, castShadow: false, receiveShadow: true },
+      name: 'wall:v0',
+      material: wall,
+      castShadow: false,
+      receiveShadow: true,
       userData: { layer: 'architecture', tag: 'wall', id: 'wall:v0', wallId: 'v0' },
     })
   })
@@ -183,14 +205,12 @@ describe('the room as meshes', () => {
       { x: 1, z: 0 },
     ]
     const group = buildThreeRoom(library, {
-      ...{
-        schemaVersion: 1,
-        fingerprint: null,
-        ceilings: [],
-        steps: [],
-        openings: [],
-        obstacles: [],
-      },
+      schemaVersion: 1,
+      fingerprint: null,
+      ceilings: [],
+      steps: [],
+      openings: [],
+      obstacles: [],
       floor: { layer, tag: 'floor', id: 'floor', y: 0, polygon },
       wallFaces: [
         { layer, tag: 'wall', id: 'wall:v1', wallId: 'v1', inward: null, a, b, y0: 0, y1: 2 },

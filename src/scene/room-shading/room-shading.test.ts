@@ -16,8 +16,16 @@ const room = (holes: Hole[] = [], plan = '0 0, 4000 0, 4000 3000, 0 3000') =>
   built({
     measurement: { mode: 'contour', heightMm: 2700, vertices: vertices(plan) },
     openings: holes.map(([type, offsetMm, widthMm, sillMm, heightMm], index) => ({
-      ...{ id: `o${index}`, type, wallId: 'v0', fromVertexId: 'v0', offsetMm, widthMm, heightMm },
-      ...{ sillMm, origin: 'manual', confirmed: true },
+      id: `o${index}`,
+      type,
+      wallId: 'v0',
+      fromVertexId: 'v0',
+      offsetMm,
+      widthMm,
+      heightMm,
+      sillMm,
+      origin: 'manual',
+      confirmed: true,
     })),
   })
 

@@ -12,7 +12,10 @@ function page({ hidden = false, continuous = false } = {}) {
   let isMoving = false
   let whileDrawing = () => {}
   const loop = createRenderLifecycle({
-    ...{ document, window, canvas, continuous },
+    document,
+    window,
+    canvas,
+    continuous,
     draw() {
       seen.draws += 1
       whileDrawing()
@@ -29,7 +32,11 @@ function page({ hidden = false, continuous = false } = {}) {
     cancelFrame: (id) => pending.delete(id),
   })
   return {
-    ...{ loop, seen, pending, canvas, window },
+    loop,
+    seen,
+    pending,
+    canvas,
+    window,
     tick() {
       expect(pending.size).toBeLessThanOrEqual(1)
       const frames = [...pending.values()]

@@ -114,8 +114,19 @@ function createDialog(options: VoiceOptions): Dialog {
     close: () => dialog.close(),
   }
   const dialog: Dialog = {
-    ...{ options, session, panel, status, startButton, stopButton, retryButton, review },
-    ...{ recorder: null, recording: null, requestId: '', isBusy: false, isClosed: false },
+    options,
+    session,
+    panel,
+    status,
+    startButton,
+    stopButton,
+    retryButton,
+    review,
+    recorder: null,
+    recording: null,
+    requestId: '',
+    isBusy: false,
+    isClosed: false,
     close() {},
   }
   startButton.addEventListener('click', () => void record(dialog))

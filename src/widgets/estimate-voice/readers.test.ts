@@ -58,14 +58,22 @@ test('sides and notches are for the rectangle that was looked at', () => {
   )
   expect(outcome(readFeature(corner, 1, ['0.4', '0.6'], other, vertices))).toBe('Форма помещения')
   expect(outcome(readFeature(wall, 0, ['', '0.6', '0.2'], room, vertices))).toEqual({
-    ...{ edgeIndex: 0, offsetFromStartMm: 0, widthMm: 600, depthMm: 200, kind: 'bump' },
+    edgeIndex: 0,
+    offsetFromStartMm: 0,
+    widthMm: 600,
+    depthMm: 200,
+    kind: 'bump',
   })
   expect(outcome(readFeature(wall, 0, ['31', '0.6', '0.2'], room, vertices))).toBe('Отступ от')
 })
 
 test('a line has whole hundredths, a price within reason, and no twin in the room', () => {
   const item: VoiceItem = {
-    ...{ label: 'Брус', unit: 'м', quantity: 1, unitPriceKopecks: null, catalogMatched: true },
+    label: 'Брус',
+    unit: 'м',
+    quantity: 1,
+    unitPriceKopecks: null,
+    catalogMatched: true,
   }
   const twin = { ...room, items: [lineWith({ id: '1', label: 'Брус' }) as EstimateItem] }
   const cases: [quantity: string, price: string, now: typeof room, outcome: unknown][] = [

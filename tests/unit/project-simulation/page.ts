@@ -28,7 +28,8 @@ export async function openBrowser(world: World): Promise<Browser> {
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify({
       moduleKey: DEMO_MODULE,
-      ...{ login: 'owner', password: passwordOf('owner') },
+      login: 'owner',
+      password: passwordOf('owner'),
     }),
   })
   const cookie = answer.headers.get('set-cookie')?.split(';')[0] ?? ''
@@ -90,12 +91,22 @@ export async function loadPage(
   Object.assign(operations, silentOperations(said), { reloadProjects: list.reloadListQuietly })
   Object.assign(state.page, {
     bridge: bridgeTo(fetch, source),
-    ...{ moduleKey: DEMO_MODULE, isSceneReady: true, pendingProjectId: projectId },
+    moduleKey: DEMO_MODULE,
+    isSceneReady: true,
+    pendingProjectId: projectId,
   })
   record.takeNewProject()
   return {
-    ...{ said, state, operations },
-    ...{ ...arrival, ...drafts, ...link, ...opening, ...record, ...saving, ...versions },
+    said,
+    state,
+    operations,
+    ...arrival,
+    ...drafts,
+    ...link,
+    ...opening,
+    ...record,
+    ...saving,
+    ...versions,
     ...uploading,
   }
 }

@@ -32,8 +32,11 @@ export interface Ledger {
 }
 
 export const createLedger = (): Ledger => ({
-  ...{ drafted: new Set(), nobodys: new Set(), foreign: new Map() },
-  ...{ names: [], refused: null },
+  drafted: new Set(),
+  nobodys: new Set(),
+  foreign: new Map(),
+  names: [],
+  refused: null,
 })
 
 // ---- At the page ----

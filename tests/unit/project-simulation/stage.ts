@@ -102,8 +102,11 @@ async function furnishRoom(service: Service, id: string) {
     ],
     photoRenders: [
       {
-        ...{ ...made, id: `picture ${id}`, url: '' },
-        ...{ usedMeasurementOverlay: false, measurementOverlayFixtureFallback: false },
+        ...made,
+        id: `picture ${id}`,
+        url: '',
+        usedMeasurementOverlay: false,
+        measurementOverlayFixtureFallback: false,
       },
     ],
   })
@@ -129,7 +132,8 @@ async function createCompany() {
     ids.push(project.id)
   }
   await call(service, 'PUT', `${ESTIMATES}/${estimate.id}`, {
-    ...{ moduleKey: DEMO_MODULE, expectedRevision: estimate.revision },
+    moduleKey: DEMO_MODULE,
+    expectedRevision: estimate.revision,
     estimate: estimateWith(2600),
   })
   const state = JSON.stringify(service.state)
@@ -225,8 +229,11 @@ export async function openStage() {
   /** The furniture on each picture for the client. */
   const photographed: string[] = []
   state.scene = {
-    ...{ fixturesReady: Promise.resolve(), followActivity() {}, showSelection() {} },
-    ...{ showPreset: () => true, drawCeilingOver: async () => ({ hasPlainLamps: false }) },
+    fixturesReady: Promise.resolve(),
+    followActivity() {},
+    showSelection() {},
+    showPreset: () => true,
+    drawCeilingOver: async () => ({ hasPlainLamps: false }),
     camera: () => ({ position: [0, 1.5, 0], target: [1, 1.5, 1], fov: 42 }),
     still() {
       photographed.push(state.design.obstacles.map(({ id }) => id).join())
@@ -234,7 +241,16 @@ export async function openStage() {
     },
   } as unknown as EditorScene
   return {
-    ...{ ...page, ...works, service, line, stored, answers, picker, heard, photographed },
-    ...{ kitchen, hall },
+    ...page,
+    ...works,
+    service,
+    line,
+    stored,
+    answers,
+    picker,
+    heard,
+    photographed,
+    kitchen,
+    hall,
   }
 }

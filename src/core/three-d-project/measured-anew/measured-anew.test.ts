@@ -61,11 +61,9 @@ function furnished(room: ProjectRoom): ProjectRoom {
         const along = (length - OFF_WALL_M - (index + 0.5) * WIDTH_M) / length
         const away = (winding * (DEPTH_M / 2 + OFF_WALL_M)) / length
         return thing({
-          ...{
-            width: WIDTH_M,
-            depth: DEPTH_M,
-            rotationY: toDegrees(Math.atan2(winding * dz, -winding * dx)),
-          },
+          width: WIDTH_M,
+          depth: DEPTH_M,
+          rotationY: toDegrees(Math.atan2(winding * dz, -winding * dx)),
           x: from.x + dx * along - dz * away,
           z: from.z + dz * along + dx * away,
         })
@@ -249,7 +247,10 @@ test('a wall cupboard up to the ceiling keeps its height when that is measured l
 const kitchen = [0.3, 0.9, 1.5, 2.1].map((z) => ({ x: 3.7, z, depth: 0.6, width: 0.6 }))
 /** From wall to wall. */
 const fitted = Array.from({ length: 8 }, (_, index) => ({
-  ...{ x: 3.8, z: (index + 0.5) * 0.375, depth: 0.4, width: 0.375 },
+  x: 3.8,
+  z: (index + 0.5) * 0.375,
+  depth: 0.4,
+  width: 0.375,
 }))
 const bedside = [
   { type: 'wardrobe', x: 3.7, z: 2.4, width: 1.2, depth: 0.6 },
@@ -263,7 +264,8 @@ test.each([
 ])('what stands side by side hardly moves where its wall %s', (_how, row, plan, names) => {
   const obstacles = row.map((fields) => thing({ rotationY: 90, ...fields }))
   const former = {
-    ...{ ...newProjectDesign(), ...named('0 0, 4000 0, 4000 3000, 0 3000', 'abcd') },
+    ...newProjectDesign(),
+    ...named('0 0, 4000 0, 4000 3000, 0 3000', 'abcd'),
     obstacles,
   }
   const room = { ...former, ...named(plan, names) }
@@ -335,7 +337,8 @@ test('a room that is counted from its second corner turns with all that was plac
   const roomSpec = built({ measurement: { mode: 'contour', vertices: corners } })
   const camera: PhotoCamera = { position: [1, 1.5, 1], target: [3, 1, 2], fov: 60 }
   const design = {
-    ...{ ...newProjectDesign(), ...before },
+    ...newProjectDesign(),
+    ...before,
     obstacles: [thing({ x: 2, z: 0.25, rotationY: 180 })],
     lightLines: [{ id: 'line', x: 2, z: 1, length: 2, angle: 0 }],
     fixturePositions: [{ x: 1, z: 2 }],

@@ -159,7 +159,8 @@ test.each<[how: string, plan: string, view: string[] | null, targets: string[]]>
       ends && { ...view, from: ends[0], to: ends[1] },
     )
     const clicks = ['floor-corner-3', `${DOOR}-tl`].map((targetId) => ({
-      ...{ targetId, point: { x: 0.5, y: 0.5 } },
+      targetId,
+      point: { x: 0.5, y: 0.5 },
     }))
     expect(renumberedClicks(clicks, before, after).map(({ targetId }) => targetId)).toEqual(targets)
   },

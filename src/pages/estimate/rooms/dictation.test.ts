@@ -40,7 +40,9 @@ test('sizes, a notch in them and works come in one step, and linked lines follow
     {
       key: 'item',
       value: {
-        ...{ label: 'Брус', unit: '', quantity: 3 },
+        label: 'Брус',
+        unit: '',
+        quantity: 3,
         unitPriceKopecks: 100,
         catalogMatched: true,
       },

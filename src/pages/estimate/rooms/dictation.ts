@@ -185,7 +185,10 @@ function dictatedItem({ label, unit, quantity, unitPriceKopecks }: VoiceItem): E
   return {
     id: localId('item'),
     priceItemId: entry?.id ?? null,
-    ...{ label, unit: unit || DEFAULT_UNIT, quantity, notes: '' },
+    label,
+    unit: unit || DEFAULT_UNIT,
+    quantity,
+    notes: '',
     quantitySource: 'manual',
     unitPriceKopecks: unitPriceKopecks ?? listPrice,
   }

@@ -137,7 +137,8 @@ test('cut-outs are told by their distances from the walls', () => {
   expect(cutoutAnchorTextCm(vertices, box)).toBe('от A–B 50 см, от D–A 80 см')
   // C–D ends at the inner corner: its line runs on behind the pipe.
   const angled = [0, 4000, 4000, 2000, 2000, 0].map((xMm, index) => ({
-    ...{ id: 'ABCDEF'.charAt(index), xMm },
+    id: 'ABCDEF'.charAt(index),
+    xMm,
     yMm: [0, 0, 2000, 2000, 4000, 4000][index] ?? 0,
   }))
   expect(cutoutAnchorText(angled, pipe({ xMm: 1500, yMm: 2300 }))).toBe('от D–E 45 · от E–F 165')

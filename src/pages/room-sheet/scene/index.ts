@@ -149,8 +149,11 @@ function buildRoom(room: SheetRoom, look: Look): Group {
   for (const wall of walls.values()) mergeMeshes(wall)
   // No fixed light shines up: what walls and floor throw back comes from the canvas itself.
   const canvas = new MeshPhysicalMaterial({
-    ...{ color: '#fafafa', roughness: 0.3, side: DoubleSide },
-    ...{ emissive: '#fafafa', emissiveIntensity: isEvening ? 0 : 0.5 },
+    color: '#fafafa',
+    roughness: 0.3,
+    side: DoubleSide,
+    emissive: '#fafafa',
+    emissiveIntensity: isEvening ? 0 : 0.5,
   })
   for (const sheet of buildCeilingSheet(ceilingPieces(room).pieces, canvas, { below: dropM })) {
     sheet.userData.isCeiling = true
@@ -205,7 +208,10 @@ function addDetails(
   const wood = new MeshStandardMaterial({ color: '#8a6a4f', roughness: 0.5 })
   const metal = new MeshStandardMaterial({ color: '#b9b9b4', roughness: 0.3, metalness: 0.8 })
   const glass = new MeshPhysicalMaterial({
-    ...{ color: '#9bc5df', roughness: 0.12, transparent: true, opacity: 0.38 },
+    color: '#9bc5df',
+    roughness: 0.12,
+    transparent: true,
+    opacity: 0.38,
   })
   const details = describeRoomDetails(roomSpec, { openingCoverings })
   const materials = { leaf: wood, handle: metal, glass }

@@ -83,7 +83,9 @@ function drawSides(
       level: { value: level },
       finer: { value: finer },
     },
-    ...{ vertexShader: ShaderChunk.cube_vert, fragmentShader: FRAGMENT, side: BackSide },
+    vertexShader: ShaderChunk.cube_vert,
+    fragmentShader: FRAGMENT,
+    side: BackSide,
   })
   const scene = new Scene().add(new Mesh(new BoxGeometry(5, 5, 5), material))
   new CubeCamera(1, 10, target).update(renderer, scene as Scene)

@@ -78,10 +78,20 @@ export function addRow() {
   const { label, size } = ANALYSIS_KINDS.sofa
   const [width, depth, height] = size
   const row: WallItemRow = {
-    ...{ id: `manual-${Date.now()}`, kind: 'sofa', label },
-    ...{ wall: analysisPlan().walls[0]?.label ?? null, from: 30, to: 70, distance: 0 },
-    ...{ width, depth, height, elevation: 0 },
-    ...{ orientation: 'along', faces: 'room', color: '#777777' },
+    id: `manual-${Date.now()}`,
+    kind: 'sofa',
+    label,
+    wall: analysisPlan().walls[0]?.label ?? null,
+    from: 30,
+    to: 70,
+    distance: 0,
+    width,
+    depth,
+    height,
+    elevation: 0,
+    orientation: 'along',
+    faces: 'room',
+    color: '#777777',
   }
   change([...entries, newEntry(row)])
 }

@@ -56,7 +56,9 @@ interface Column {
 }
 
 const number = (header: string, field: keyof WallItemRow): Column => ({
-  ...{ header, field, type: 'number' },
+  header,
+  field,
+  type: 'number',
 })
 const choice = (
   header: string,

@@ -159,7 +159,8 @@ function roomShapes() {
   if (!drawn || source.some((member, index) => member !== drawn?.source[index])) {
     const room = projectRoom()
     const lamps = state.design.fixturePositions.map(({ x, z }) => ({
-      ...{ x, z },
+      x,
+      z,
       y: ceilingAt(room, { x, z }),
     }))
     drawn = { source, lines: roomLines(room), lamps }

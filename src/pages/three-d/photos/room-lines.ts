@@ -55,7 +55,9 @@ function itemLines(room: ProjectRoom, item: ProjectItem): RoomLine[] {
   return [
     ...levels.map((y) => ({ color, width: 2, points: closed(corners, y) })),
     ...(isWardrobe ? corners : []).map((corner) => ({
-      ...{ color, width: 1, isDashed: true },
+      color,
+      width: 1,
+      isDashed: true,
       points: [at(corner, bottom), at(corner, top)],
     })),
   ]

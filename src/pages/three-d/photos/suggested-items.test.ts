@@ -26,8 +26,13 @@ const design: ProjectDesign = {
   ...newProjectDesign(),
   openings: [
     {
-      ...{ id: newId(), type: 'door', wallIndex: 0 },
-      ...{ offset: 1, width: 0.9, height: 2.1, sill: 0 },
+      id: newId(),
+      type: 'door',
+      wallIndex: 0,
+      offset: 1,
+      width: 0.9,
+      height: 2.1,
+      sill: 0,
     },
   ],
 }
@@ -38,13 +43,27 @@ const roomOf = (changes: Partial<ProjectDesign> = {}) => {
 
 const piece = (label: string, x: number, z: number, more = {}) =>
   ({
-    ...{ type: 'sideboard', kind: 'sideboard', label, placement: 'plan', fits: true },
-    ...{ x, z, width: 0.5, depth: 0.5, height: 0.8, rotationY: 0, elevation: 0, ...more },
+    type: 'sideboard',
+    kind: 'sideboard',
+    label,
+    placement: 'plan',
+    fits: true,
+    x,
+    z,
+    width: 0.5,
+    depth: 0.5,
+    height: 0.8,
+    rotationY: 0,
+    elevation: 0,
+    ...more,
   }) as FurnitureProposal
 
 const analysisOf = (furniture: FurnitureProposal[], more = {}) =>
   ({
-    ...{ mode: 'plan', furniture, planFingerprint: planFingerprint(roomOf().plan), ...more },
+    mode: 'plan',
+    furniture,
+    planFingerprint: planFingerprint(roomOf().plan),
+    ...more,
   }) as PhotoAnalysis
 
 const item = (type: string, x: number, z: number) =>
@@ -61,7 +80,9 @@ test('an analysis belongs to the room as it was analysed', () => {
   expect(matchesPlan({ ...analysis, mode: 'old' as 'plan' }, roomOf({ openings: [] }))).toBe(true)
 
   const unnamed = analysisOf([], {
-    ...{ planFingerprint: undefined, planContour: design.contour, planHeight: 2.7 },
+    planFingerprint: undefined,
+    planContour: design.contour,
+    planHeight: 2.7,
   })
   const cases: [change: Partial<ProjectDesign>, matches: boolean][] = [
     [{ contour: moved(0.005) }, true],
@@ -127,8 +148,12 @@ test('recognised furniture takes the place of the present one, but never of ceil
 
 test('older proposals are shares of the room', () => {
   const old = {
-    ...{ type: 'sofa', xRatio: 1, zRatio: -1 },
-    ...{ widthRatio: 0.4, depthRatio: 0.01, heightRatio: 0.3 },
+    type: 'sofa',
+    xRatio: 1,
+    zRatio: -1,
+    widthRatio: 0.4,
+    depthRatio: 0.01,
+    heightRatio: 0.3,
   }
   const placed = suggestedItem(old as unknown as FurnitureProposal, design, newId)
   expect(placed).toMatchObject({ width: 2, depth: 0.35, height: 0.81, x: 1.5, z: -1.825 })

@@ -84,7 +84,9 @@ async function store(file: File, projectId: string) {
   const body = { imageDataUrl, metadata: { ...size, ...(view && { view }) } }
   const answer = await upload.key.ask(projectId, (idempotencyKey) =>
     requestChange<{ project: ThreeDProject }>(`${PROJECTS}/${projectId}/photos`, {
-      ...{ method: 'POST', body, idempotencyKey },
+      method: 'POST',
+      body,
+      idempotencyKey,
     }),
   )
   if (answer.ok) upload.storedIn = projectId

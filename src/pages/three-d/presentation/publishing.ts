@@ -124,7 +124,9 @@ async function publish(projectId: string, mode: Mode): Promise<Release> {
     const body = { expectedRevision, mode }
     return releaseKey.ask(version, (idempotencyKey) =>
       request<ReleaseAnswer>(`${PROJECTS}/${projectId}/releases`, {
-        ...{ method: 'POST', body, idempotencyKey },
+        method: 'POST',
+        body,
+        idempotencyKey,
       }),
     )
   })

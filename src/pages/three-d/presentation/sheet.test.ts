@@ -18,8 +18,18 @@ const point = { x: 0, z: 0 }
 const places = (count: number) => Array.from({ length: count }, () => point)
 const spot = { name: 'Спот', category: 'spot' } as const
 const wardrobe: ProjectItem = {
-  ...{ id: 'w', type: 'wardrobe', x: 2, z: 1.7, width: 1, depth: 0.6, height: 2.7 },
-  ...{ rotationY: 0, elevation: 0, topColor: '#ffffff', color: '#ffffff', templateId: null },
+  id: 'w',
+  type: 'wardrobe',
+  x: 2,
+  z: 1.7,
+  width: 1,
+  depth: 0.6,
+  height: 2.7,
+  rotationY: 0,
+  elevation: 0,
+  topColor: '#ffffff',
+  color: '#ffffff',
+  templateId: null,
 }
 
 const rows: [
@@ -112,8 +122,15 @@ test('a measured bay has the figures, doors, windows, walls and columns of its e
     },
     obstacles: [
       {
-        ...{ id: 'column', type: 'column', attach: 'floor', xMm: 3000, yMm: 3000 },
-        ...{ widthMm: 400, depthMm: 400, heightMm: 2800, rotationDeg: 0 },
+        id: 'column',
+        type: 'column',
+        attach: 'floor',
+        xMm: 3000,
+        yMm: 3000,
+        widthMm: 400,
+        depthMm: 400,
+        heightMm: 2800,
+        rotationDeg: 0,
       },
     ],
     openings: [
@@ -150,8 +167,14 @@ test('a measured bay has the figures, doors, windows, walls and columns of its e
 test('what people have named stands in the sheet as text', () => {
   const name = `<img src=x onerror="alert('1')"> & Ко`
   const html = sheetHtml({
-    ...{ title: name, company: name, accent: '#126ee8;"><script>', date: new Date() },
-    ...{ view: '', plan: '<svg></svg>', specification: [['Светильник', name]], warning: name },
+    title: name,
+    company: name,
+    accent: '#126ee8;"><script>',
+    date: new Date(),
+    view: '',
+    plan: '<svg></svg>',
+    specification: [['Светильник', name]],
+    warning: name,
   })
   expect(html).not.toMatch(/<(?:img|script)/)
   expect(html.match(/&lt;img src=x/g)).toHaveLength(5)

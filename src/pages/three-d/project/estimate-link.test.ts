@@ -21,7 +21,8 @@ const { spec: roomSpec } = buildRoomSpec(roomWith({}))
 const measured = (revision: number, fields: Partial<ThreeDProject> = {}) =>
   project(ID, revision, {
     source: { estimateId: 'estimate', roomId: 'room', roomName: 'Зал' },
-    ...{ roomSpec, ...fields },
+    roomSpec,
+    ...fields,
   } as object)
 
 async function openMeasured(fields: object) {

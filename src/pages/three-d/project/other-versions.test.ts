@@ -124,8 +124,12 @@ test('what came torn at first is asked for once more, and then opens as it came'
 test('settings that only a newer page knows go back as they came, until somebody changes them', async () => {
   const fixturePositions = Array.from({ length: 12 }, (_, x) => ({ x: x / 10, z: 0 }))
   const newer = {
-    ...{ material: 'fabric', profileStyle: 'floating', spots: 12, fixturePositions },
-    ...{ interior: { wall: 'brick', floor: 'oak' }, obstacles: [{ ...sofa, type: 'aquarium' }] },
+    material: 'fabric',
+    profileStyle: 'floating',
+    spots: 12,
+    fixturePositions,
+    interior: { wall: 'brick', floor: 'oak' },
+    obstacles: [{ ...sofa, type: 'aquarium' }],
   }
   openProject(furnished(4, newer))
   expect(state.design).toMatchObject({ material: 'matte', spots: 0, obstacles: [{ type: 'box' }] })
@@ -142,7 +146,9 @@ test('settings that only a newer page knows go back as they came, until somebody
   edit({ material: 'matte', spots: 4, fixturePositions: [] })
   const sent = await sentBySaving()
   expect(sent).toMatchObject({
-    ...{ material: 'matte', spots: 4, profileStyle: 'floating' },
+    material: 'matte',
+    spots: 4,
+    profileStyle: 'floating',
     interior: { wall: 'brick', floor: 'dark' },
   })
   expect(sent.fixturePositions).toHaveLength(4)

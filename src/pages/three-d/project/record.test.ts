@@ -20,9 +20,12 @@ leaveAsFound(state)
 /** As a room's first project lies in the service: nobody has placed its lamps yet. */
 const stored = (revision: number, fields: Partial<ThreeDProject> = {}) =>
   ({
-    ...{ ...newProjectDesign(), referencePhotos: [] },
-    ...{ id: '00000000-0000-4000-8000-000000000001' },
-    ...{ revision, updatedAt: '', ...fields },
+    ...newProjectDesign(),
+    referencePhotos: [],
+    id: '00000000-0000-4000-8000-000000000001',
+    revision,
+    updatedAt: '',
+    ...fields,
   }) as ThreeDProject
 
 test('an answer brings its version along unless a colleague has changed the room', () => {

@@ -17,7 +17,8 @@ const OUTSIDE = 2
 const IN_WALL = 1.5
 
 const design = (width: number, things: Record<string, number>, z = 0) => ({
-  ...{ ...newProjectDesign(), contour: rectangleContour(width, 4) },
+  ...newProjectDesign(),
+  contour: rectangleContour(width, 4),
   obstacles: Object.entries(things).map(([id, x]) =>
     normaliseClientObstacle({ id, type: 'box', x, z, width: 0.4, depth: 0.4, height: 1 }, () => id),
   ),
@@ -42,7 +43,8 @@ test('what was edited while a room got smaller stands as near as it can, and not
       added: OUTSIDE,
       pushed: IN_WALL,
     }),
-    ...{ name: 'Кухня', height: 2.5 },
+    name: 'Кухня',
+    height: 2.5,
   }
   const { obstacles, lightLines, name, height, contour } = layOver(updated, before, edited)
   const kept = { rescued: INSIDE, moved: 1, untouched: INSIDE }

@@ -41,7 +41,11 @@ function settingsOf(project: unknown, design: Readonly<ProjectDesign>): Fields {
   const typesOf = (things: readonly { id: string }[], came: unknown) =>
     things.map(({ id }, index) => [id, fieldsOf(listOf(came)[index]).type])
   return {
-    ...{ material, profileStyle, wall, floor, spots },
+    material,
+    profileStyle,
+    wall,
+    floor,
+    spots,
     ...Object.fromEntries(typesOf(design.obstacles, obstacles)),
     ...Object.fromEntries(typesOf(design.openings, openings)),
   }

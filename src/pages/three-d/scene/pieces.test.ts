@@ -16,8 +16,14 @@ import { shapeOf } from './room-shape.ts'
 
 const room = newProjectDesign()
 const opening = (fields: Partial<ProjectOpening>): ProjectOpening => ({
-  ...{ id: 'window', type: 'window', wallIndex: 0, offset: 1.5 },
-  ...{ width: 1.8, height: 1.4, sill: 0.9, ...fields },
+  id: 'window',
+  type: 'window',
+  wallIndex: 0,
+  offset: 1.5,
+  width: 1.8,
+  height: 1.4,
+  sill: 0.9,
+  ...fields,
 })
 
 test('while corners are being moved, a room that crosses itself still has its walls and windows', () => {
@@ -94,8 +100,13 @@ test('the number of lights grows in steps', () => {
 test('a model hangs over its place, in the size of the catalogue', () => {
   const model = new Group().add(new Mesh(new BoxGeometry(2, 1, 2)).translateX(5))
   const fixture = {
-    ...{ id: 'lamp', name: 'Lamp', price: 1, unit: 'шт.', category: 'chandelier' as const },
-    ...{ widthMm: 700, heightMm: 900 },
+    id: 'lamp',
+    name: 'Lamp',
+    price: 1,
+    unit: 'шт.',
+    category: 'chandelier' as const,
+    widthMm: 700,
+    heightMm: 900,
   }
   const box = new Box3().setFromObject(hungModels(model, [{ x: 1, z: -1 }], { room, fixture }))
   expect(box.max.y).toBeCloseTo(2.675)

@@ -82,13 +82,17 @@ export function openingBars(
   ): Bar => ({
     a: lerp(wall.a, wall.b, (at - size.wide / 2) / length),
     b: lerp(wall.a, wall.b, (at + size.wide / 2) / length),
-    ...{ y0: y - size.high / 2, y1: y + size.high / 2, depth: size.depth },
+    y0: y - size.high / 2,
+    y1: y + size.high / 2,
+    depth: size.depth,
   })
   const middle = sill + height / 2
   const post = { wide: FRAME.width, high: height + FRAME.width, depth: FRAME.depth }
   const rail = { wide: width + FRAME.width, high: FRAME.width, depth: FRAME.depth }
   const inside = (lowest: number, depth: number) => ({
-    ...{ wide: Math.max(0.12, width - 0.12), high: Math.max(lowest, height - 0.12), depth },
+    wide: Math.max(0.12, width - 0.12),
+    high: Math.max(lowest, height - 0.12),
+    depth,
   })
   const mullion = { wide: MULLION.width, high: Math.max(0.12, height - 0.16), depth: MULLION.depth }
   const mullions = Array.from({ length: isDoor ? 0 : leafCount - 1 }, (_, index) =>
@@ -112,7 +116,11 @@ export function buildOpenings(shape: RoomShape, openingCoverings: OpeningCoverin
   const paint = litMaterial({ color: '#f4f2ee', roughness: 0.42, ...BOUNCE })
   const wood = litMaterial({ color: '#765a45', roughness: 0.58 })
   const glass = litMaterial({
-    ...{ color: '#9bc5df', roughness: 0.12, metalness: 0.08, transparent: true, opacity: 0.38 },
+    color: '#9bc5df',
+    roughness: 0.12,
+    metalness: 0.08,
+    transparent: true,
+    opacity: 0.38,
   })
   const blinds = shape.spec
     ? describeRollerBlinds(shape.spec, { drop: DROP_M, openingCoverings })
@@ -142,12 +150,18 @@ export function buildOpenings(shape: RoomShape, openingCoverings: OpeningCoverin
 const FINISHES: Record<Finish, () => Material> = {
   glossy: () =>
     new MeshPhysicalMaterial({
-      ...{ color: '#fafcff', roughness: 0.08, metalness: 0.03 },
-      ...{ clearcoat: 0.45, clearcoatRoughness: 0.12, ...BOUNCE },
+      color: '#fafcff',
+      roughness: 0.08,
+      metalness: 0.03,
+      clearcoat: 0.45,
+      clearcoatRoughness: 0.12,
+      ...BOUNCE,
     }),
   satin: () =>
     new MeshPhysicalMaterial({
-      ...{ color: '#fafafa', roughness: 0.3, clearcoat: 0.08 },
+      color: '#fafafa',
+      roughness: 0.3,
+      clearcoat: 0.08,
       ...BOUNCE,
     }),
   matte: () => litMaterial({ color: '#fdfdfc', roughness: 0.72, ...BOUNCE }),

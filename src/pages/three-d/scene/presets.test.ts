@@ -148,7 +148,8 @@ test('no column stands before the client', () => {
   const column = { id: 'column', type: 'column', attach: 'floor', xMm: 2600, yMm: 2300 }
   const spec = built({
     measurement: {
-      ...{ mode: 'contour', heightMm: 2800 },
+      mode: 'contour',
+      heightMm: 2800,
       vertices: vertices('0 0, 5400 0, 5400 4600, 0 4600'),
     },
     obstacles: [{ ...column, widthMm: 400, depthMm: 400, heightMm: 2800, rotationDeg: 0 }],

@@ -67,7 +67,10 @@ function drawnShape(room: ProjectRoom): RoomShape {
       fingerprint: null,
       floor: { layer: 'architecture', tag: 'floor', id: 'floor', y: 0, polygon: [...room.contour] },
       wallFaces: walls.flatMap((wall) => facesOf(wall, openings, room.height)),
-      ...{ ceilings: [], steps: [], openings: [], obstacles: [] },
+      ceilings: [],
+      steps: [],
+      openings: [],
+      obstacles: [],
     },
   }
 }
@@ -96,8 +99,15 @@ function facesOf(
     to - from > THINNEST_M && y1 - y0 > THINNEST_M
       ? [
           {
-            ...({ layer: 'architecture', tag: 'wall', id: `wall:${wallId}`, wallId } as const),
-            ...{ a: at(from), b: at(to), y0, y1, inward: null },
+            layer: 'architecture',
+            tag: 'wall',
+            id: `wall:${wallId}`,
+            wallId,
+            a: at(from),
+            b: at(to),
+            y0,
+            y1,
+            inward: null,
           },
         ]
       : []

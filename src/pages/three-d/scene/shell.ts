@@ -69,6 +69,10 @@ const drawnSkirting = ({ wallFaces }: RoomScene): (Bar & { wallId: string })[] =
   wallFaces
     .filter(({ y0 }) => y0 === 0)
     .map(({ wallId, a, b }) => ({
-      ...{ wallId, a, b, y0: 0, y1: DETAIL.skirting.height },
+      wallId,
+      a,
+      b,
+      y0: 0,
+      y1: DETAIL.skirting.height,
       depth: WALL_M + 2 * DETAIL.skirting.depth,
     }))

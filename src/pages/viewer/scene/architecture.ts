@@ -45,8 +45,12 @@ export function buildDetails({ roomSpec, openingCoverings }: Release): Group {
   const door = litMaterial({ color: '#8a6a4f', roughness: 0.5 })
   const metal = litMaterial({ color: '#b9b9b4', roughness: 0.3, metalness: 0.8 })
   const glass = litMaterial({
-    ...{ color: '#e6f1fb', roughness: 0.04, metalness: 0 },
-    ...{ transparent: true, opacity: 0.16, depthWrite: false },
+    color: '#e6f1fb',
+    roughness: 0.04,
+    metalness: 0,
+    transparent: true,
+    opacity: 0.16,
+    depthWrite: false,
   })
   const group = new Group()
   group.name = 'details'

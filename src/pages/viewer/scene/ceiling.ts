@@ -91,7 +91,8 @@ export function buildCeiling(
   const lid = new Group()
   const lamps = createLamps(group)
   const bounce = createBounce(spec, {
-    ...{ edges, isLit: glow === 'edge' },
+    edges,
+    isLit: glow === 'edge',
     lamps: design.items.flatMap((lamp) => (lamp.type === 'spot' ? lamp : partsOf(lamp))),
   })
   const canvases = buildCanvases({ context, design, environment, bounce })
@@ -108,11 +109,18 @@ export function buildCeiling(
   const joints = { spec, edges, drop, glow, fade }
   const wallGlow = addJointShades({ group, lid }, joints)
   const panels = describeRollerBlinds(spec, {
-    ...{ drop, openingCoverings: release.openingCoverings, covering: design.windowCovering },
+    drop,
+    openingCoverings: release.openingCoverings,
+    covering: design.windowCovering,
   })
   buildRollerBlindMeshes(library, panels, { parent: group, mergeGeometries })
   return {
-    ...{ group, lid, canvases, bounce, lamps: lamps.lamps, handles: fixtures.handles },
+    group,
+    lid,
+    canvases,
+    bounce,
+    lamps: lamps.lamps,
+    handles: fixtures.handles,
     glowing: [...glowing, ...fixtures.glowing],
     besideGlow: fixtures.besideGlow,
     wallGlow,
@@ -158,9 +166,12 @@ export function buildCeiling(
     for (const { a, b, height } of edgeLights(edges, MAX_LIGHTS)) {
       const { x, z } = inwardOf({ a, b }, outline)
       lamps.addStrip({
-        ...{ x: (a.x + b.x) / 2 + x * 0.08, z: (a.z + b.z) / 2 + z * 0.08 },
+        x: (a.x + b.x) / 2 + x * 0.08,
+        z: (a.z + b.z) / 2 + z * 0.08,
         // High behind the strip, since the wall gets no light down to where the lamp hangs.
-        ...{ y: height - drop - STRIP_M / 4, length: dist(a, b), width: 0.12 },
+        y: height - drop - STRIP_M / 4,
+        length: dist(a, b),
+        width: 0.12,
         turn: -Math.atan2(b.z - a.z, b.x - a.x),
       })
     }
@@ -176,8 +187,13 @@ export function buildCeiling(
     const bars = along.map(({ a, b, height }) => {
       const y = height - bar.middle
       return {
-        ...{ a, b, y0: y - bar.height / 2, y1: y + bar.height / 2 },
-        ...{ depth: bar.depth, inset: bar.inset, inward: inwardOf({ a, b }, outline) },
+        a,
+        b,
+        y0: y - bar.height / 2,
+        y1: y + bar.height / 2,
+        depth: bar.depth,
+        inset: bar.inset,
+        inward: inwardOf({ a, b }, outline),
       }
     })
     for (const one of joinBars(bars)) {
@@ -200,13 +216,17 @@ function buildCanvases({
 }): Canvas[] {
   const { surface, reflects } = FINISHES[design.finish]
   const pieces = ceilingSheets(design, context).map(({ height, polygon, holes }) => ({
-    ...{ height, polygon, holes: holes.map((hole) => hole.polygon) },
+    height,
+    polygon,
+    holes: holes.map((hole) => hole.polygon),
   }))
   const Kind = design.finish === 'glossy' ? MeshPhysicalMaterial : MeshStandardMaterial
   const material = () => {
     const canvas = shareProgram(
       new Kind({
-        ...{ color: design.color, shadowSide: DoubleSide, ...surface },
+        color: design.color,
+        shadowSide: DoubleSide,
+        ...surface,
         // Its own, or the scene's strength would hold for it too.
         envMap: environment,
         lightMap: bounce.map,

@@ -26,7 +26,9 @@ test('a room where furniture is always in the way is seen past most of it', () =
   const shelves = { x: 1.2, z: 1.4, width: 2.4, depth: 0.3, rotationY: 0 }
   const wished = { from: { x: 2.6, y: 1.5, z: 2.6 }, to: { x: 2.4, z: 0.1 } }
   const { from } = firstSight(wished, {
-    ...{ outline: bedroom, tall: [wardrobe, shelves], window: null },
+    outline: bedroom,
+    tall: [wardrobe, shelves],
+    window: null,
     isSafe: (place) => isSafe(place) && place.z > 1.9 && place.z < 3.2,
   })
   expect(from).toMatchObject({ y: 1.5 })

@@ -79,7 +79,9 @@ export function startScene(container: HTMLElement, events: SceneEvents): ViewerS
     invalidate: wake,
   })
   const tour = createTour({
-    ...{ view, camera, bounds: context.bounds },
+    view,
+    camera,
+    bounds: context.bounds,
     walkSpace: () => walkSpace,
     startClock() {
       lastFrame = performance.now()
@@ -88,7 +90,9 @@ export function startScene(container: HTMLElement, events: SceneEvents): ViewerS
     onChange: events.onTour,
   })
   const input = wireCameraInput({
-    ...{ view, camera, invalidate },
+    view,
+    camera,
+    invalidate,
     floor: () => architecture.children.filter(({ userData }) => userData.tag === 'floor'),
     handles: () => ceiling?.handles ?? [],
   })

@@ -93,8 +93,11 @@ function shining(fade: Texture, opacity: number) {
 
 const fading = (alphaMap: Texture, look: { color: string; opacity: number }) =>
   new MeshBasicMaterial({
-    ...{ ...look, alphaMap, transparent: true },
-    ...{ depthWrite: false, toneMapped: false },
+    ...look,
+    alphaMap,
+    transparent: true,
+    depthWrite: false,
+    toneMapped: false,
   })
 
 function add(

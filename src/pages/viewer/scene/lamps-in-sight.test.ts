@@ -8,7 +8,13 @@ const plan = vertices('0 0, 6000 0, 6000 2000, 2000 2000, 2000 5000, 0 5000')
 const room = designRoom(built({ measurement: { vertices: plan, heightMm: 2700 } }))
 const spot = (x: number, z: number): Fixture => ({ id: 'a', name: 'a', type: 'spot', x, z })
 const line = (x: number, z: number, angle = 0): Fixture => ({
-  ...{ id: 'b', name: 'b', type: 'line', x, z, angle, length: 2 },
+  id: 'b',
+  name: 'b',
+  type: 'line',
+  x,
+  z,
+  angle,
+  length: 2,
 })
 
 test.each([

@@ -61,7 +61,9 @@ export function createLamps(parent: Object3D) {
     /** Once all of them hang. */
     castShadows() {
       const places = lamps.map((lamp) => ({
-        ...{ x: lamp.position.x, z: lamp.position.z, spot: lamp instanceof SpotLight },
+        x: lamp.position.x,
+        z: lamp.position.z,
+        spot: lamp instanceof SpotLight,
       }))
       for (const index of shadowLightIndices(places)) {
         const lamp = lamps[index]

@@ -191,6 +191,9 @@ function describeCamera({ camera }: View): PassShots['camera'] {
   return {
     position: position.toArray(),
     quaternion: quaternion.toArray(),
-    ...{ fovDegrees: fov, aspect, near, far },
+    fovDegrees: fov,
+    aspect,
+    near,
+    far,
   }
 }

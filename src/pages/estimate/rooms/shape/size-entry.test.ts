@@ -48,8 +48,15 @@ function typeInto(field: SizeField, texts: string[], room: EstimateRoom) {
 
 /** The room was drawn anew since, and calls no wall so any more. A typed rectangle does. */
 const doorOfFormerWall: RoomOpening = {
-  ...{ id: 'door', type: 'door', wallId: 'B', centered: true },
-  ...{ widthMm: 800, heightMm: 2000, sillMm: 0, origin: 'manual', confirmed: true },
+  id: 'door',
+  type: 'door',
+  wallId: 'B',
+  centered: true,
+  widthMm: 800,
+  heightMm: 2000,
+  sillMm: 0,
+  origin: 'manual',
+  confirmed: true,
 }
 
 test.each<[SizeField, EstimateRoom['measurement']['vertices']]>([

@@ -67,7 +67,9 @@ function roomWith(drawing: Drawing, down: 1 | -1): EstimateRoom {
     ],
     ceilingZones: [
       {
-        ...{ ...found, id: 'lower', heightMm: 2500 },
+        ...found,
+        id: 'lower',
+        heightMm: 2500,
         boundary: [{ vertexId: 'p1' }, { id: 'b', xMm: 1500, yMm: 0 }, farEnd, { vertexId: 'p4' }],
       },
     ],
@@ -79,7 +81,9 @@ function placesIn(room: EstimateRoom) {
   const { spec, error } = buildRoomSpec(room)
   const { vertices, cutoutsStatus } = room.measurement
   return {
-    ...{ error, cutoutsStatus, winding: spec?.winding },
+    error,
+    cutoutsStatus,
+    winding: spec?.winding,
     seam: vertices.findIndex(({ id }) => id === room.production?.seamEdgeId),
     openings: spec?.openings.map(({ id, wallLabel }) => `${id} ${wallLabel}`),
     lower: spec?.ceilingZones[1]?.area,
