@@ -2,6 +2,7 @@ import { basename, resolve } from 'node:path'
 import { defineConfig, type Plugin } from 'vite'
 import { configurationSource } from './platform/host/mobile-config.ts'
 import { iconSheet } from './scripts/icon-sheet.ts'
+import { FINISH_CHOICES, FINISHES } from './src/core/design-commands/tables.ts'
 import { FURNITURE_LABELS } from './src/core/furniture-shapes/tables.ts'
 
 const root = resolve(import.meta.dirname, 'src')
@@ -79,14 +80,24 @@ function icons(): Plugin {
   }
 }
 
-/** Whatever the table names can be chosen, as soon as the page is seen. */
-function furniture(): Plugin {
-  const options = Object.entries(FURNITURE_LABELS).map(
-    ([type, label]) => `<option value="${type}">${label}</option>`,
-  )
+/** Whatever the tables name can be chosen, as soon as the page is seen. */
+function choices(): Plugin {
+  const finishesFor = (reader: 'client' | 'editor') =>
+    FINISHES.map((finish) => [finish, FINISH_CHOICES[finish][reader]])
+  const lists = {
+    furniture: Object.entries(FURNITURE_LABELS),
+    finishes: finishesFor('editor'),
+    'finishes for clients': finishesFor('client'),
+  }
   return {
-    name: 'furniture',
-    transformIndexHtml: (html) => html.replace('<!-- furniture -->', options.join('\n')),
+    name: 'choices',
+    transformIndexHtml: (html) =>
+      Object.entries(lists).reduce((page, [name, entries]) => {
+        const options = entries.map(
+          ([value, label]) => `<option value="${value}">${label}</option>`,
+        )
+        return page.replace(`<!-- ${name} -->`, options.join('\n'))
+      }, html),
   }
 }
 
@@ -130,7 +141,7 @@ export default defineConfig(({ mode }) => ({
     scriptsOfSetting(mode),
     buildConfiguration(mode.startsWith('phone')),
     icons(),
-    furniture(),
+    choices(),
     scenesAtOnce(),
   ],
   worker: { format: 'es' },

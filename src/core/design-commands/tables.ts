@@ -5,12 +5,19 @@ import type { Finish, Scheme } from './types.ts'
 
 export const DESIGN_VERSION = 1
 
-export const FINISHES: readonly Finish[] = ['matte', 'satin', 'glossy']
-
 export const FINISH_NAMES: Record<Finish, string> = {
   matte: 'матовое',
   satin: 'сатиновое',
   glossy: 'глянцевое',
+}
+
+export const FINISHES = Object.keys(FINISH_NAMES) as readonly Finish[]
+
+/** What the lists of the pages call them. The client also chooses a colour; the editor's canvas is white. */
+export const FINISH_CHOICES: Record<Finish, { client: string; editor: string }> = {
+  matte: { client: 'Матовое', editor: 'Белый матовый' },
+  satin: { client: 'Сатиновое', editor: 'Белый сатиновый' },
+  glossy: { client: 'Глянцевое', editor: 'Белый глянцевый' },
 }
 
 export const SCHEMES = Object.keys(LIGHT_SCHEMES) as readonly Scheme[]
