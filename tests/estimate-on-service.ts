@@ -82,9 +82,6 @@ export function useEstimateOnService(): PageOnService {
       page.line(async () => page.service.app.request(address, request), request),
     )
     Object.assign(operations, {
-      renderAll() {},
-      renderParts() {},
-      renderSyncStatus: async () => {},
       followStoredEstimate() {},
       upsertCurrentEstimateOption() {},
       upsertOrdersCacheEntry() {},

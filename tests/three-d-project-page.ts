@@ -104,7 +104,6 @@ export function stubBrowser(
 export const silentOperations = (said: Record<string, string>) => ({
   refresh() {},
   refreshNow() {},
-  refreshPhotos() {},
   choosePhoto() {},
   reloadProjects: async () => {},
   applyForms: () => '',

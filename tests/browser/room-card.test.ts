@@ -85,6 +85,23 @@ test('rooms are taken back, copied and deleted, each without its neighbours', as
   expect(errors).toEqual([])
 })
 
+test('what somebody looks at stays in its place when a room above it is deleted', async () => {
+  const { page } = await openNewEstimate()
+  for (const _ of [1, 2, 3, 4, 5]) {
+    await addRoom(page).click()
+    await page.getByRole('button', { name: '‹ Помещения' }).click()
+  }
+  await page.setViewportSize({ width: 390, height: 400 })
+  const rooms = page.locator('.estimate-room')
+  await rooms
+    .nth(2)
+    .evaluate((card) => card.scrollIntoView({ block: 'center', behavior: 'instant' }))
+  const before = await rooms.nth(2).boundingBox()
+  page.once('dialog', (question) => void question.accept())
+  await page.getByText('Удалить помещение').first().dispatchEvent('click')
+  expect(await rooms.nth(1).boundingBox()).toEqual(before)
+})
+
 test('numbers count as people type them, and what is no number keeps the total a draft', async () => {
   const { page, errors } = await openNewEstimate()
   await addRoom(page).click()

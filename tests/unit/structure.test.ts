@@ -87,6 +87,16 @@ test.each([
   expect(writers.sort()).toEqual(mayWrite.sort())
 })
 
+test('a room of the estimate tells what has changed, and asks nothing of the page around it', () => {
+  const rooms = sources.filter((file) =>
+    file.split(sep).join('/').startsWith('src/pages/estimate/rooms/'),
+  )
+  const asks = (file: string) =>
+    importsOf(file).some(({ target }) => target.endsWith('operations.ts'))
+  expect(rooms.filter(asks)).toEqual([])
+  expect(rooms.length).toBeGreaterThan(20)
+})
+
 test('every file and folder that the map names is there', () => {
   const folders = ['src', 'platform', 'tests', 'scripts']
   const paths = [...readdirSync(root), ...folders.flatMap(filesOf)]

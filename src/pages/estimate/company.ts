@@ -11,13 +11,12 @@ import { applyCompanyTheme } from '../../widgets/company-theme.ts'
 import { byId, el } from '../../widgets/dom.ts'
 import { isFormBegun, lookAgain } from './begun-forms.ts'
 import { isFromStore } from './documents.ts'
-import { renderCommonMenu } from './editor.ts'
+import { edited, redraw } from './edits.ts'
 import { hasBegunWork } from './facts.ts'
-import { operations } from './operations.ts'
 import { updateReleasesBlockVisibility } from './papers/releases.ts'
 import { recomputeAndRender } from './recount.ts'
 import { refreshDictateButtons } from './rooms/dictation.ts'
-import { renderRoomMenu } from './rooms/lines/items.ts'
+import { renderCommonMenu, renderRoomMenu } from './rooms/lines/items.ts'
 import { OFFLINE_TEST_SAVE_STATUS } from './saving/saving.ts'
 import { accountUser, authHeaders, isOnPhone, isOnWeb, signedInAs } from './session.ts'
 import { keepsDocument, state } from './state.ts'
@@ -215,7 +214,7 @@ function takeCurrency() {
   draft.currency = companyCurrency
   updateDiscountPreview() // Its captions name the currency.
   recomputeAndRender()
-  if (hasBegunWork()) operations.scheduleSave()
+  if (hasBegunWork()) edited('text')
   if (draft.rooms.length || draft.commonItems.length) void renameCurrency()
 }
 
@@ -233,7 +232,7 @@ function hasMoney({ rooms, commonItems, discount, advanceKopecks }: EstimateDraf
 async function renameCurrency() {
   const isStillOpen = keepsDocument()
   while (isFormBegun()) await lookAgain()
-  if (isStillOpen()) operations.renderAll()
+  if (isStillOpen()) redraw()
 }
 
 function showStorageState() {

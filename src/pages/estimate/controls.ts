@@ -13,7 +13,8 @@ import { leadTo } from './address.ts'
 import { refreshCompany } from './company.ts'
 import { deleteLocalEstimate } from './deletion.ts'
 import { startNewEstimate, switchToEstimate } from './documents.ts'
-import { customerFields, renderAll, updateCustomerPreview } from './editor.ts'
+import { customerFields, updateCustomerPreview } from './editor.ts'
+import { edited, redraw } from './edits.ts'
 import {
   askForOrdersAgain,
   enterOrderList,
@@ -24,7 +25,6 @@ import {
 } from './orders/list.ts'
 import { createEstimateRelease } from './papers/client-version.ts'
 import { saveBeforePdf, saveBeforePrint } from './papers/papers.ts'
-import { recomputeAndRender } from './recount.ts'
 import { addRoom } from './rooms/lifecycle.ts'
 import { isGivenName } from './rooms/new-room.ts'
 import { interruptLength, settleEmptiedSizes } from './rooms/shape/size-entry.ts'
@@ -198,13 +198,12 @@ function wireCustomer() {
     field.addEventListener('input', () => {
       openDraft().customer[name as keyof ReturnType<typeof customerFields>] = field.value
       if (name === 'name') updateCustomerPreview()
-      recomputeAndRender()
-      scheduleSave()
+      edited()
     })
   const notes = byId<HTMLTextAreaElement>('estimate-notes')
   notes.addEventListener('input', () => {
     openDraft().notes = notes.value
-    scheduleSave()
+    edited('text')
   })
 }
 
@@ -219,8 +218,7 @@ function wireUnits() {
   window.addEventListener('length-unit-change', () => {
     markUnit()
     settleEmptiedSizes()
-    // A half-typed 2 that meant metres must not be read as 2 centimetres.
-    renderAll({ preserveForms: false })
+    redraw('another unit')
   })
   markUnit()
 }

@@ -10,7 +10,7 @@ import { fateOf, isServiceStatus } from '../../data/service-request.ts'
 import { byId } from '../../widgets/dom.ts'
 import { hideNotice } from '../../widgets/notices.ts'
 import { followDestination, goElsewhere } from './address.ts'
-import { renderAll } from './editor.ts'
+import { edited, redraw } from './edits.ts'
 import { emptyDraft, orderNumberOf } from './facts.ts'
 import { allNumbersIn } from './numbers/places.ts'
 import { keepUnread, takeUnread, unreadInCopy } from './numbers/typed.ts'
@@ -45,12 +45,11 @@ import {
   canSaveEstimates,
   hasPendingInput,
   saveAndSettle,
-  scheduleSave,
   whyNotSaved,
 } from './saving/saving.ts'
 import { isAuthenticated, isOnPhone, isOnWeb, signedInAs } from './session.ts'
 import { keepsDocument, openDraft, state } from './state.ts'
-import { setQuietStatus, setSaveStatus } from './status-lines.ts'
+import { setQuietStatus, setSaveStatus, setSummaryWarning } from './status-lines.ts'
 
 const TEXT = {
   newEstimate: 'Новая смета — не сохранено.',
@@ -120,9 +119,9 @@ function install(document: {
 
 export function newEstimateDraft() {
   install({ id: null, revision: null, draft: emptyDraft() })
-  operations.setSummaryWarning()
+  setSummaryWarning()
   followDestination()
-  renderAll({ preserveView: false })
+  redraw('another document')
   updatePrintLink()
   showCurrentEstimateOption()
   operations.renderOrderCards()
@@ -137,7 +136,7 @@ export function applyLoadedEstimate(estimate: StoredEstimate) {
   // Before the cards: a new address makes the browser lay out the page at once.
   followDestination()
   for (const room of openDraft().rooms) refreshFeaturesValidation(room)
-  renderAll({ preserveView: false })
+  redraw('another document')
   showCurrentEstimateOption()
   followStoredEstimate(estimate)
   const onPhone = isOnPhone()
@@ -147,7 +146,7 @@ export function applyLoadedEstimate(estimate: StoredEstimate) {
 
 /** The page around the editor names the estimate that was just stored or opened. */
 export function followStoredEstimate(estimate: StoredEstimate) {
-  operations.setSummaryWarning(estimate.summaryWarning)
+  setSummaryWarning(estimate.summaryWarning)
   followDestination()
   operations.upsertOrdersCacheEntry(estimate)
   followStoredRooms(estimate)
@@ -227,10 +226,10 @@ async function openCopy(id: string, { key, copy }: KeptCopy) {
   install({ id, revision, number, draft, left: copy })
   takeUnread(copy.unread)
   followDestination()
-  renderAll({ preserveView: false })
+  redraw('another document')
   showCurrentEstimateOption()
   updatePrintLink()
-  scheduleSave()
+  edited('text')
   writeLocalDraft()
   removeCopy(key)
   showScreen('home')
@@ -302,8 +301,8 @@ export function openAsNew(source: EstimateDraft, text: string, unread?: UnreadNu
   newEstimateDraft()
   state.draft = draft
   takeUnread(unreadInDraft)
-  renderAll({ preserveView: false })
-  scheduleSave()
+  redraw('another document')
+  edited('text')
   showScreen('home')
   setSaveStatus(text)
 }

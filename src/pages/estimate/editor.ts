@@ -2,17 +2,24 @@
 
 import type { EstimateRoom } from '../../core/estimate-model/types.ts'
 import { byId } from '../../widgets/dom.ts'
+import type { Occasion, Parts } from './edits.ts'
 import { roomById } from './facts.ts'
-import { type EditorParts, operations } from './operations.ts'
 import { recomputeAndRender } from './recount.ts'
-import { renderAddItemControl, renderItemsList } from './rooms/lines/items.ts'
+import { renderRoom } from './rooms/card.ts'
+import { renderCommonMenu, renderItemsList } from './rooms/lines/items.ts'
 import { revalidateMeasurement } from './rooms/shape/verdicts.ts'
 import { openDraft, state } from './state.ts'
 import { renderDiscount } from './totals.ts'
 import { captureEditorView, restoreEditorView } from './view-keeper.ts'
 
-export function renderAll({ preserveView = true, preserveForms = true } = {}) {
-  const view = preserveView ? captureEditorView({ preserveForms }) : null
+export function redraw(what?: Parts | Occasion) {
+  if (typeof what === 'object') redrawParts(what)
+  else redrawAll(what)
+}
+
+function redrawAll(occasion?: Occasion) {
+  const preserveForms = occasion !== 'another unit' // A half-typed 2 that meant metres is no 2 centimetres.
+  const view = occasion === 'another document' ? null : captureEditorView({ preserveForms })
   renderCustomerFields()
   renderRoomCards()
   renderCommonItems()
@@ -21,9 +28,11 @@ export function renderAll({ preserveView = true, preserveForms = true } = {}) {
   if (view) restoreEditorView(view)
 }
 
-/** Only what a save or somebody else has changed, so that nobody who types elsewhere notices. */
-export function renderParts({ roomIds, commonItems, order = false }: EditorParts) {
-  const view = captureEditorView({ roomIds })
+/** Only what has changed, so that nobody who types elsewhere notices. */
+function redrawParts({ roomIds = [], commonItems = false, order = false }: Parts) {
+  // Where rooms only come or go, the browser keeps what is in sight, and the focus, better than any script.
+  const isRebuilt = roomIds.length > 0 || commonItems || order
+  const view = isRebuilt ? captureEditorView({ roomIds }) : null
   if (order) {
     renderCustomerFields()
     renderDiscount()
@@ -31,7 +40,7 @@ export function renderParts({ roomIds, commonItems, order = false }: EditorParts
   replaceRoomCards(roomIds)
   if (commonItems) renderCommonItems()
   recomputeAndRender()
-  restoreEditorView(view)
+  if (view) restoreEditorView(view)
 }
 
 export function renderCustomerFields() {
@@ -65,36 +74,29 @@ function renderRoomCards() {
 }
 
 /** All others keep their elements, and their place as long as the order of the rooms allows it. */
-function replaceRoomCards(changed: string[]) {
+function replaceRoomCards(changed: readonly string[]) {
   for (const [id, { card }] of [...state.roomDom]) {
     if (roomById(id) && !changed.includes(id)) continue
     card.remove()
     state.roomDom.delete(id)
   }
   const list = byId('rooms-list')
-  for (const [place, room] of openDraft().rooms.entries()) {
+  let next = list.firstElementChild
+  for (const room of openDraft().rooms) {
     const card = state.roomDom.get(room.id)?.card ?? newCard(room)
-    const present = list.children[place] ?? null
-    if (card !== present) list.insertBefore(card, present)
+    // What is wrong with a room may stand between them.
+    while (next && !next.matches('.estimate-room')) next = next.nextElementSibling
+    if (card === next) next = next.nextElementSibling
+    else list.insertBefore(card, next)
   }
 }
 
 function newCard(room: EstimateRoom): HTMLElement {
   revalidateMeasurement(room)
-  return operations.renderRoom(room)
+  return renderRoom(room)
 }
 
 function renderCommonItems() {
   renderItemsList(byId('common-items-list'), openDraft().commonItems, null)
   renderCommonMenu()
-}
-
-export function renderCommonMenu() {
-  renderAddItemControl(
-    byId<HTMLDetailsElement>('common-add-item'),
-    state.itemCatalog.commonItems,
-    byId('common-items-list'),
-    openDraft().commonItems,
-    null,
-  )
 }

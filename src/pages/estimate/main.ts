@@ -20,19 +20,19 @@ import {
 import { wireStaticEvents } from './controls.ts'
 import { offerInputOfDeleted } from './deletion.ts'
 import * as documents from './documents.ts'
-import { renderAll, renderParts } from './editor.ts'
+import { redraw } from './editor.ts'
+import { followers } from './edits.ts'
 import { menuOptions } from './menu.ts'
 import { operations } from './operations.ts'
 import * as orders from './orders/list.ts'
 import { upsertCurrentEstimateOption } from './orders/select.ts'
 import { recomputeAndRender } from './recount.ts'
-import { renderRoom } from './rooms/card.ts'
 import { refuseWhileRecording } from './rooms/media/voice-notes.ts'
 import { takeBackRefusals } from './rooms/three-d-project.ts'
 import { settleConflict } from './saving/conflict-host.ts'
 import { readLastEstimateId } from './saving/copies.ts'
 import { guardUnsavedInput } from './saving/leaving.ts'
-import { keepLocalDraft, keepOpenDrawing, offerLeftInput } from './saving/recovery.ts'
+import { keepAside, offerLeftInput } from './saving/recovery.ts'
 import { scheduleSave } from './saving/saving.ts'
 import {
   refreshLocalSyncMetadata,
@@ -55,14 +55,16 @@ const TEXT = {
   unexpected: 'Непредвиденная ошибка. Попробуйте ещё раз.',
 }
 
+// What follows whatever changes the open estimate.
+Object.assign(followers, {
+  recount: recomputeAndRender,
+  save: scheduleSave,
+  keepAside,
+  redraw,
+  showProgress: () => void status.renderSyncStatus(),
+} satisfies typeof followers)
+
 Object.assign(operations, {
-  scheduleSave,
-  keepOpenDrawing,
-  keepLocalDraft,
-  recomputeAndRender,
-  renderAll,
-  renderParts,
-  renderRoom,
   followStoredEstimate: documents.followStoredEstimate,
   takeOthersWork,
   offerInputOfDeleted: (id) => void offerInputOfDeleted(id),
@@ -70,8 +72,6 @@ Object.assign(operations, {
   settleConflict: (id) => void settleConflict(id),
   upsertCurrentEstimateOption,
   refreshCompany,
-  renderSyncStatus: status.renderSyncStatus,
-  setSummaryWarning: status.setSummaryWarning,
   ordersCache: orders.ordersCache,
   upsertOrdersCacheEntry: orders.upsertOrdersCacheEntry,
   renderOrderCards: orders.renderOrderCards,

@@ -6,13 +6,12 @@ import { byId } from '../../widgets/dom.ts'
 import { dotted } from '../../widgets/parts.ts'
 import { isRoomUnfinished } from './completeness.ts'
 import { duplicateCurrentEstimate } from './documents.ts'
+import { edited } from './edits.ts'
 import { hasStartSizes } from './facts.ts'
 import { fixed2 } from './numbers/lengths.ts'
-import { recomputeAndRender } from './recount.ts'
 import { voiceEstimateEnabled } from './rooms/dictation.ts'
 import { roomHasCaptureContour } from './rooms/media/attachments.ts'
 import { roomThreeDPreviewSvg } from './rooms/room-preview.ts'
-import { scheduleSave } from './saving/saving.ts'
 import { isOnPhone } from './session.ts'
 import { openDraft, state } from './state.ts'
 
@@ -73,6 +72,5 @@ function toggleSentMark() {
   const { customer } = openDraft()
   if (customer.sentToClient) delete customer.sentToClient
   else customer.sentToClient = true
-  recomputeAndRender()
-  scheduleSave()
+  edited()
 }

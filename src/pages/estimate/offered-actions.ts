@@ -1,7 +1,7 @@
 // Which actions the open estimate offers: print on the web, PDF and deletion on the phone.
 
 import { byId } from '../../widgets/dom.ts'
-import { operations } from './operations.ts'
+import { progressed } from './edits.ts'
 import { isOnPhone, isOnWeb } from './session.ts'
 import { state } from './state.ts'
 
@@ -20,7 +20,7 @@ export function updatePrintLink() {
   const shell = window.KORVANT_ESTIMATE_MENU
   if (shell) shell.refresh()
   else showActionsMenu(canDelete)
-  void operations.renderSyncStatus()
+  progressed()
 }
 
 function showActionsMenu(hasActions: boolean) {

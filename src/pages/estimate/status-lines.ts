@@ -1,7 +1,8 @@
-// The page's two status lines.
+// The page's status lines: of saving, of signing in, and the warning at the totals.
 
-import { $, byId } from '../../widgets/dom.ts'
+import { $, byId, el } from '../../widgets/dom.ts'
 import { showNotice } from '../../widgets/notices.ts'
+import { isOnPhone } from './session.ts'
 
 /**
  * Writes the save-status line. The line stands in a menu that is usually closed, so the text is also
@@ -40,4 +41,21 @@ export function setAuthStatus(text: string, isRefusal = false) {
   if (!line) return
   line.textContent = text
   line.classList.toggle('estimate-error', isRefusal)
+}
+
+/** What the phone store says about totals that it could not compute; the web has no such case. */
+export function setSummaryWarning(warning?: string) {
+  const text = (isOnPhone() && warning) || ''
+  const line = $('#summary-warning') ?? (text ? addSummaryWarning() : null)
+  if (!line) return
+  line.textContent = text
+  line.hidden = text === ''
+}
+
+function addSummaryWarning() {
+  const line = el('p', { id: 'summary-warning', className: 'estimate-save-status', role: 'status' })
+  const footer = $('.estimate-summary-footer')
+  if (footer) footer.append(line)
+  else byId('save-status').after(line)
+  return line
 }

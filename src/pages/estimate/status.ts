@@ -1,5 +1,5 @@
 // Tells at every moment whether the open estimate is stored and whether the service has it, and over the
-// order list the same of all: the sync indicator in the navigation bar, and the warning at the totals.
+// order list the same of all: the sync indicator in the navigation bar.
 
 import { type SyncFacts, syncIndicatorState } from '../../core/company-status.ts'
 import { createLatest } from '../../data/latest.ts'
@@ -8,7 +8,7 @@ import { $, byId, el, icon, joinedParts } from '../../widgets/dom.ts'
 import { summaryLine } from '../../widgets/phone-account/texts.ts'
 import { onlyHere } from './only-here.ts'
 import { isSyncConflictOpen, refreshConflictPanel } from './saving/conflict-host.ts'
-import { isAuthenticated, isOnPhone, isOnWeb } from './session.ts'
+import { isAuthenticated, isOnWeb } from './session.ts'
 import { state } from './state.ts'
 import { isFailureSaid, isNoNewsOverList } from './status-lines.ts'
 
@@ -19,27 +19,6 @@ const TEXT = {
   notConnected: 'Подключение ещё не проверено.',
   build: (build: string) => `Сборка ${build}.`,
 }
-
-// ---- The warning at the totals ----
-
-/** What the phone store says about totals that it could not compute; the web has no such case. */
-export function setSummaryWarning(warning?: string) {
-  const text = (isOnPhone() && warning) || ''
-  const line = $('#summary-warning') ?? (text ? addSummaryWarning() : null)
-  if (!line) return
-  line.textContent = text
-  line.hidden = text === ''
-}
-
-function addSummaryWarning() {
-  const line = el('p', { id: 'summary-warning', className: 'estimate-save-status', role: 'status' })
-  const footer = $('.estimate-summary-footer')
-  if (footer) footer.append(line)
-  else byId('save-status').after(line)
-  return line
-}
-
-// ---- The sync indicator ----
 
 const isOverList = () => byId('estimate-shell').dataset.screen === 'orders'
 

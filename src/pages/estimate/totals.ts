@@ -3,6 +3,7 @@
 
 import { $, byId } from '../../widgets/dom.ts'
 import { setCaption, setHtml, setText } from '../../widgets/parts.ts'
+import { edited } from './edits.ts'
 import { currencyMark, isRoomIncluded, money } from './facts.ts'
 import {
   type DiscountMode,
@@ -14,7 +15,6 @@ import {
 } from './numbers/discount.ts'
 import { advanceOf, discountOf } from './numbers/places.ts'
 import { faultAt, noteTyped, showTyped } from './numbers/typed.ts'
-import { operations } from './operations.ts'
 import { roomsSizeText } from './rooms/figures.ts'
 import { computeLocalSummary } from './rooms/summary.ts'
 import { keepsDocument, type LocalSummary, openDraft, state } from './state.ts'
@@ -57,8 +57,7 @@ export function updateAdvanceFromUI() {
 
 function afterMoneyChange() {
   updateDiscountPreview()
-  operations.recomputeAndRender()
-  operations.scheduleSave()
+  edited()
 }
 
 /** Fills the section from the draft. */

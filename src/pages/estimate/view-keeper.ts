@@ -55,7 +55,7 @@ export function captureEditorView({
   roomIds,
 }: {
   preserveForms?: boolean
-  roomIds?: string[]
+  roomIds?: readonly string[]
 } = {}): EditorView {
   const cards = roomCards().filter(([id]) => !roomIds || roomIds.includes(id))
   return {

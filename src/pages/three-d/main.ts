@@ -55,7 +55,6 @@ Object.assign(operations, {
   say,
   reloadProjects: reloadListQuietly,
   choosePhoto,
-  refreshPhotos,
   applyForms,
   applyItemForm,
   isTypedInForm,

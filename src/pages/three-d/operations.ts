@@ -30,8 +30,6 @@ export interface PageOperations {
   reloadProjects(): Promise<unknown>
   /** Another photo, or none: points, regions, camera and pictures of the last one go. */
   choosePhoto(filename: string | null): void
-  /** Draws the lists of photos, renders, overlay frames, regions and points anew. */
-  refreshPhotos(): void
   /** Takes what was typed into an open form, but not applied. Answers the refusal, if there is one. */
   applyForms(): string
   /** The same for the selected piece of furniture alone, whose form another one is about to get. */

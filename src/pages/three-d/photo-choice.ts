@@ -22,7 +22,7 @@ export function choosePhoto(filename: string | null) {
   operations.say('reference-point-status', '')
   // What the AI is doing goes on, whichever photo is looked at.
   if (!state.access.isAiAtWork) operations.say('project-photo-status', '')
-  operations.refreshPhotos()
+  operations.refresh()
 }
 
 /** The photo goes from behind the scene, and with it a region that was begun on it. */

@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { memoryStorage } from '../../../../tests/memory-storage.ts'
 import { leaveAsFound } from '../../../../tests/state-as-found.ts'
-import { operations } from '../operations.ts'
 import { state } from '../state.ts'
 import { priceOf } from './places.ts'
 import { faultAt, noteTyped, showTyped, unreadInCopy } from './typed.ts'
@@ -33,7 +32,6 @@ beforeEach(() => {
   vi.useFakeTimers()
   vi.stubGlobal('document', page)
   vi.stubGlobal('localStorage', memoryStorage())
-  operations.recomputeAndRender = () => {}
   const dataSource = { kind: 'web' }
   Object.assign(state, { id: 'flat', companyUser: { id: 'anna' }, dataSource, hasUnsaved: false })
   setHidden(false)

@@ -5,8 +5,8 @@
 
 import type { EstimateDraft, EstimateRoom } from '../../../core/estimate-model/types.ts'
 import { addErrorNote, markInvalid } from '../../../widgets/parts.ts'
+import { edited } from '../edits.ts'
 import { isRoomIncluded } from '../facts.ts'
-import { operations } from '../operations.ts'
 import {
   keepUnreadNumbers,
   type TypedNumber,
@@ -78,7 +78,7 @@ export function noteLength(place: NumberPlace, field: HTMLInputElement) {
   remember(place, field, null)
   showDoubt(place, field)
   const isInDoubt = faultAt(place) !== undefined
-  if (isInDoubt !== wasInDoubt) operations.recomputeAndRender() // The total was counted before.
+  if (isInDoubt !== wasInDoubt) edited('doubt') // The total was counted before.
 }
 
 function remember({ name, value }: NumberPlace, field: HTMLInputElement, fault: string | null) {
@@ -175,7 +175,7 @@ function takeAsWhole(name: string | null) {
   const isMarked = isHalfTyped(note)
   if (isMarked) notes().delete(name)
   keepUnread()
-  if (state.hasUnsaved) operations.keepLocalDraft()
+  if (state.hasUnsaved) edited('aside')
   if (isMarked) withdrawMark(field)
 }
 
@@ -184,7 +184,7 @@ function withdrawMark(field: HTMLInputElement) {
   mark(field, false)
   showReason(field)
   field.dispatchEvent(new Event('number-accepted', { bubbles: true }))
-  operations.recomputeAndRender()
+  edited('doubt')
 }
 
 // --- Showing

@@ -7,7 +7,7 @@ import { createLatest } from '../../../data/latest.ts'
 import { CUSTOMER_TEXTS } from '../../../data/phone-store/earlier-documents.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { fillSelect } from '../../../widgets/parts.ts'
-import { operations } from '../operations.ts'
+import { progressed } from '../edits.ts'
 import { authHeaders, isAuthenticated, isOnWeb, signedInAs, WHO_IS_UNKNOWN } from '../session.ts'
 import { state } from '../state.ts'
 import { estimateOptionLabel } from './card.ts'
@@ -139,7 +139,7 @@ function takeList(list: EstimateListRow[], setAside = 0, next: ListState = 'here
   // What has not come yet is no reason to count none.
   if (next !== 'here' && orders.length === 0) byId('estimate-list-hint').textContent = ''
   renderOrderCards()
-  void operations.renderSyncStatus() // Over the list it speaks of them.
+  progressed() // Over the list it speaks of them.
 }
 
 // ---- In which order it stands ----

@@ -4,7 +4,7 @@
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import { el, wrapField } from '../../../widgets/dom.ts'
 import { actionButton } from '../../../widgets/parts.ts'
-import { operations } from '../operations.ts'
+import { edited } from '../edits.ts'
 import { isOnPhone, isThreeDOffered } from '../session.ts'
 import { createAddItemControl } from './lines/items.ts'
 import { roomHasCaptureContour } from './media/attachments.ts'
@@ -49,7 +49,7 @@ function createCeilingField(room: EstimateRoom) {
   })
   input.addEventListener('input', () => {
     room.ceilingSelection = input.value
-    operations.scheduleSave()
+    edited('text')
   })
   const field = wrapField('Материал/вариант потолка', input)
   field.dataset.roomPart = 'estimate'
@@ -60,7 +60,7 @@ function createNotesField(room: EstimateRoom) {
   const area = el('textarea', { rows: 2, maxLength: 1000, value: room.notes ?? '' })
   area.addEventListener('input', () => {
     room.notes = area.value
-    operations.scheduleSave()
+    edited('text')
   })
   const field = wrapField('Заметки о помещении', area)
   field.classList.add('estimate-room-notes')

@@ -3,7 +3,6 @@ import { lineWith } from '../../../core/estimate-model/sample.ts'
 import type { EstimateItem, EstimateRoom } from '../../../core/estimate-model/types.ts'
 import type { VoiceChange } from '../../../widgets/estimate-voice/types.ts'
 import { emptyDraft } from '../facts.ts'
-import { operations } from '../operations.ts'
 import { state } from '../state.ts'
 import { applyDictation } from './dictation.ts'
 import { newRoom, rectangle, roomOf } from './sample-room.ts'
@@ -11,7 +10,6 @@ import { newRoom, rectangle, roomOf } from './sample-room.ts'
 const status = { textContent: '' }
 beforeEach(() => {
   status.textContent = ''
-  Object.assign(operations, { renderAll() {}, scheduleSave() {} })
   vi.stubGlobal('document', { getElementById: () => status })
 })
 afterEach(() => {

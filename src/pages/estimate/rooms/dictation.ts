@@ -18,8 +18,8 @@ import { openEstimateVoice } from '../../../widgets/estimate-voice/dialog.ts'
 import type { VoiceChange } from '../../../widgets/estimate-voice/types.ts'
 import { sentenceOf } from '../../../widgets/failures.ts'
 import { actionButton } from '../../../widgets/parts.ts'
+import { edited, redraw } from '../edits.ts'
 import { estimateCurrency, roomById } from '../facts.ts'
-import { operations } from '../operations.ts'
 import { authHeaders, networkFeaturesAvailable } from '../session.ts'
 import { state } from '../state.ts'
 import { setSaveStatus } from '../status-lines.ts'
@@ -111,8 +111,8 @@ export function applyDictation(roomId: string, changes: readonly VoiceChange[]):
   }
   revalidateMeasurement(room)
   for (const item of room.items) applyLinkedQuantity(item, room.measurement.calculated)
-  operations.renderAll()
-  operations.scheduleSave()
+  redraw()
+  edited('text')
   const failure = outcomes.findLast((outcome) => outcome.failure)?.failure
   if (failure) setSaveStatus(failure)
   if (outcomes.some(({ isToCheck }) => isToCheck)) askToCheckPlaces(room)

@@ -4,16 +4,15 @@
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import { cloneRoomWithoutAttachments } from '../../../data/data-source/decisions.ts'
 import { localId } from '../../../data/ids.ts'
-import { byId, scrollToElement } from '../../../widgets/dom.ts'
+import { scrollToElement } from '../../../widgets/dom.ts'
 import { openRoomId } from '../begun-forms.ts'
+import { edited, redraw } from '../edits.ts'
 import { roomById } from '../facts.ts'
 import { copyTyped } from '../numbers/typed.ts'
-import { operations } from '../operations.ts'
 import { openDraft, state } from '../state.ts'
 import { setSaveStatus } from '../status-lines.ts'
 import { copyMeantZeros } from './lines/item-row.ts'
 import { newRoom } from './new-room.ts'
-import { revalidateMeasurement } from './shape/verdicts.ts'
 import { offerUndo } from './undo-notice.ts'
 
 const UNDO_MS = 5000
@@ -30,14 +29,10 @@ const TEXT = {
 export function addRoom(): void {
   const { rooms } = openDraft()
   const room = newRoom(rooms.length + 1)
-  revalidateMeasurement(room)
   for (const { id } of rooms) state.roomDom.get(id)?.setRoomCollapsed(true)
   rooms.push(room)
-  const card = operations.renderRoom(room)
-  byId('rooms-list').append(card)
-  operations.recomputeAndRender()
-  operations.scheduleSave()
-  scrollToElement(card, 'start')
+  followRooms()
+  showCard(room, 'start')
   offerAddedRoomUndo(room)
 }
 
@@ -63,18 +58,12 @@ export function duplicateRoom(sourceRoom: EstimateRoom): void {
   const copy = cloneRoomWithoutAttachments(sourceRoom, localId)
   const place = rooms.findIndex(({ id }) => id === sourceRoom.id)
   rooms.splice(place < 0 ? rooms.length : place + 1, 0, copy)
-  revalidateMeasurement(copy)
   copyTyped(sourceRoom, copy)
   copyMeantZeros(sourceRoom.items, copy.items)
-  const card = operations.renderRoom(copy)
-  const sourceCard = state.roomDom.get(sourceRoom.id)?.card
-  if (sourceCard) sourceCard.after(card)
-  else byId('rooms-list').append(card)
-  operations.recomputeAndRender()
-  operations.scheduleSave()
+  followRooms()
   // Whoever copies the room that he is in goes on with the next one: its name, its sizes, its photos.
   if (openRoomId() === sourceRoom.id) window.KORVANT_ESTIMATE_MENU?.openRoom(copy.id)
-  else scrollToElement(card, 'nearest')
+  else showCard(copy, 'nearest')
   setSaveStatus(TEXT.copied(copy.name))
 }
 
@@ -89,11 +78,19 @@ export function discardRoom({ id }: EstimateRoom): void {
   const { rooms } = openDraft()
   const place = rooms.findIndex((room) => room.id === id)
   if (place >= 0) rooms.splice(place, 1)
-  state.roomDom.get(id)?.card.remove()
-  state.roomDom.delete(id)
   state.roomUndo.delete(id)
   state.savedRoomIds.delete(id)
   state.addedRoomNotices.get(id)?.()
-  operations.recomputeAndRender()
-  operations.scheduleSave()
+  followRooms()
+}
+
+/** No card is touched but those of the rooms that have come or gone. */
+function followRooms() {
+  redraw({})
+  edited('text')
+}
+
+function showCard({ id }: EstimateRoom, block: ScrollLogicalPosition) {
+  const card = state.roomDom.get(id)?.card
+  if (card) scrollToElement(card, block)
 }

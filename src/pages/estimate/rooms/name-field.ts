@@ -3,8 +3,8 @@
 
 import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import { $, el } from '../../../widgets/dom.ts'
+import { edited } from '../edits.ts'
 import { roomById } from '../facts.ts'
-import { operations } from '../operations.ts'
 import { state } from '../state.ts'
 
 const TEXT = {
@@ -43,7 +43,7 @@ function takeName(room: EstimateRoom, typed: string) {
   const isEmptied = !typed.trim()
   if (entered?.roomId === room.id) entered.isEmptied = isEmptied
   room.name = isEmptied ? (entered?.name ?? room.name) : typed
-  operations.scheduleSave()
+  edited('text')
 }
 
 /** An app that goes out of sight leaves no field. */

@@ -14,12 +14,12 @@ import type { Checked } from '../../../core/unknown-values.ts'
 import { el, wrapField } from '../../../widgets/dom.ts'
 import { getLengthUnit } from '../../../widgets/length-unit.ts'
 import { fieldRow, fillSelect, numberField, setCaption } from '../../../widgets/parts.ts'
+import { edited } from '../edits.ts'
 import { currencyMark, isRoomIncluded } from '../facts.ts'
 import { type DiscountMode, discountText, faultOf, typedDiscount } from '../numbers/discount.ts'
 import { lenInputMm, lenLabel, parseLenMm } from '../numbers/lengths.ts'
 import { canvasOf, discountOf, heightOf, type NumberPlace } from '../numbers/places.ts'
 import { faultAt, noteLength, noteTyped, showDoubt, showTyped } from '../numbers/typed.ts'
-import { operations } from '../operations.ts'
 import { setSaveStatus } from '../status-lines.ts'
 import { afterHeightChange } from './shape/changed-shape.ts'
 import { rememberFirstEntry } from './shape/choices.ts'
@@ -56,8 +56,7 @@ export function createIncludeRow(room: EstimateRoom) {
   })
   checkbox.addEventListener('change', () => {
     room.includeInEstimate = checkbox.checked
-    operations.recomputeAndRender()
-    operations.scheduleSave()
+    edited()
   })
   return { includeRow, excludedNote }
 }
@@ -78,7 +77,7 @@ export function createHeightField(room: EstimateRoom): Node {
   onceTyped(input, readHeightMm, { storedText, placeOf }, (heightMm) => {
     measurement.heightMm = heightMm
     afterHeightChange(room)
-    operations.scheduleSave()
+    edited('text')
   })
   const place = document.createDocumentFragment()
   place.append(wrap)
@@ -134,7 +133,7 @@ type ProductionKey = 'canvasWidthCm' | 'mount' | 'seamEdgeIndex'
 export function createProductionSection(room: EstimateRoom) {
   const setProduction = <Key extends ProductionKey>(key: Key, value: RoomProduction[Key]) => {
     room.production = changedProduction(room, key, value)
-    operations.scheduleSave()
+    edited('text')
   }
   const canvas = createCanvasField(room, (widthCm) => setProduction('canvasWidthCm', widthCm))
 
@@ -258,8 +257,7 @@ export function createRoomDiscount(room: EstimateRoom) {
     const type = typeSelect.value as DiscountMode
     room.discount = typedDiscount(type, input.value)
     noteTyped(discountOf(room), input, faultOf(type, input.value))
-    operations.recomputeAndRender()
-    operations.scheduleSave()
+    edited()
   }
   const firstOf = rememberFirstEntry<string>(typeSelect)
   typeSelect.addEventListener('change', () => {

@@ -35,11 +35,7 @@ test.each([
   const element = { querySelectorAll: () => [] }
   const page = { hidden: true, getElementById: () => element, querySelector: () => null }
   vi.stubGlobal('document', page)
-  Object.assign(operations, {
-    renderSyncStatus: async () => {},
-    upsertCurrentEstimateOption() {},
-    followStoredEstimate() {},
-  })
+  Object.assign(operations, { upsertCurrentEstimateOption() {}, followStoredEstimate() {} })
   const type = (name: string) => {
     openDraft().customer.name = name
     scheduleSave()

@@ -8,7 +8,11 @@ import type {
   EstimateRoom,
 } from '../../../core/estimate-model/types.ts'
 import { hashText } from '../../../core/hash-text.ts'
-import { linesContent, roomContent } from '../../../data/data-source/fingerprint.ts'
+import {
+  linesContent,
+  roomContent,
+  withoutLinkedQuantity,
+} from '../../../data/data-source/fingerprint.ts'
 import { isBlankLine } from '../facts.ts'
 import type { LocalDraftCopy } from './copies.ts'
 import { isOrderPart, joinVersions, marksOf } from './part-marks.ts'
@@ -28,10 +32,6 @@ export function pieceMarks({ rooms, commonItems }: EstimateDraft): Map<string, s
     ]),
   ])
 }
-
-/** Nobody has typed it: it follows the room's shape. */
-const withoutLinkedQuantity = (line: EstimateItem) =>
-  line.quantitySource === 'manual' ? line : { ...line, quantity: null }
 
 /**
  * The open document with what was typed in the copy; where nobody knows what that was, with all that the copy

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { leaveAsFound } from '../../../../tests/state-as-found.ts'
 import { lineWith } from '../../../core/estimate-model/sample.ts'
 import type { EstimateDraft, EstimateItem } from '../../../core/estimate-model/types.ts'
@@ -31,12 +31,7 @@ const stored = (draft: EstimateDraft, revision: number) => ({ ...draft, id: 'e1'
 
 leaveAsFound(state)
 beforeEach(() => {
-  Object.assign(operations, {
-    renderAll: vi.fn(),
-    renderParts: vi.fn(),
-    upsertCurrentEstimateOption() {},
-    followStoredEstimate() {},
-  })
+  Object.assign(operations, { upsertCurrentEstimateOption() {}, followStoredEstimate() {} })
   Object.assign(state, { dataSource: { kind: 'web' } as PageDataSource, id: 'e1' })
   startRevision(null)
   state.draft = flat()

@@ -5,6 +5,7 @@ import type { EstimateRoom } from '../../../core/estimate-model/types.ts'
 import type { RoomWithAttachments, StoredEstimate } from '../../../data/data-source/contract.ts'
 import { contentText } from '../../../data/data-source/fingerprint.ts'
 import { draftFrom } from '../../../data/document-fields.ts'
+import { redraw } from '../edits.ts'
 import { orderNumberOf, roomById } from '../facts.ts'
 import { operations } from '../operations.ts'
 import { forgetEnteredContour } from '../rooms/shape/size-entry.ts'
@@ -30,9 +31,9 @@ export function takeNewerVersion(
   state.savedRoomIds = new Set(given.rooms.map(({ id }) => id))
   takeRevision(estimate)
   // Each line and each room's discount names the currency.
-  if (openDraft().currency !== before.currency) operations.renderAll()
+  if (openDraft().currency !== before.currency) redraw()
   else if (taken.size > 0)
-    operations.renderParts({
+    redraw({
       roomIds: [...taken],
       commonItems: taken.has(WORKS),
       order: [...taken].some(isOrderPart),

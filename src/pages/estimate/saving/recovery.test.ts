@@ -3,7 +3,6 @@ import { memoryStorage, storedKeys } from '../../../../tests/memory-storage.ts'
 import { leaveAsFound } from '../../../../tests/state-as-found.ts'
 import type { InputMark } from '../../../data/data-source/contract.ts'
 import { emptyDraft } from '../facts.ts'
-import { operations } from '../operations.ts'
 import { state } from '../state.ts'
 import {
   copiesOf,
@@ -15,7 +14,7 @@ import {
   writeLastEstimateId,
 } from './copies.ts'
 import { guardUnsavedInput } from './leaving.ts'
-import { isDraftMeaningful, keepOpenDrawing, leftInput, writeLocalDraft } from './recovery.ts'
+import { isDraftMeaningful, keepAside, leftInput, writeLocalDraft } from './recovery.ts'
 
 let storage: ReturnType<typeof memoryStorage>
 leaveAsFound(state)
@@ -164,7 +163,7 @@ test('an open drawing lies in the copy unconfirmed, whatever is saved meanwhile'
   Object.assign(state.draft ?? {}, { rooms: [room] })
   const drawing = { sketch: { points: [1] }, measurement: { confirmed: true } }
   Object.assign(state, { openDrawing: { roomId: 'r1', ...drawing }, editSeq: 3 })
-  keepOpenDrawing()
+  keepAside()
   dropStoredCopies({ document: 'first', seq: 3 })
   expect(copiesOf('e1')[0]?.copy.draft.rooms[0]).toEqual({
     ...room,
@@ -173,7 +172,7 @@ test('an open drawing lies in the copy unconfirmed, whatever is saved meanwhile'
   })
   expect(state.draft?.rooms[0]).toBe(room)
   state.openDrawing = null
-  keepOpenDrawing()
+  keepAside()
   expect(copiesOf('e1')).toEqual([])
 })
 
@@ -187,7 +186,6 @@ test('out of sight the save starts at once, and the field being typed in stays a
   })
   vi.stubGlobal('document', page)
   vi.stubGlobal('window', new EventTarget())
-  Object.assign(operations, { renderSyncStatus: async () => {} })
   const saveEstimate = vi.fn(() => new Promise(() => {}))
   Object.assign(state, {
     dataSource: { kind: 'local', persistent: true, saveEstimate },

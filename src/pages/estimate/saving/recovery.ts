@@ -7,6 +7,7 @@ import { localDraftDecision } from '../../../data/data-source/decisions.ts'
 import { followUnknownFields } from '../../../data/document-fields.ts'
 import { localId, newEstimateId } from '../../../data/ids.ts'
 import { goElsewhere } from '../address.ts'
+import { edited, progressed, redraw } from '../edits.ts'
 import { orderNumberOf, withOpenAttachments } from '../facts.ts'
 import { takeUnread, unreadNumbers } from '../numbers/typed.ts'
 import { operations } from '../operations.ts'
@@ -97,8 +98,8 @@ function withOpenDrawing(draft: EstimateDraft): EstimateDraft {
   return { ...draft, rooms }
 }
 
-/** The drawing in the open contour editor has changed, or was thrown away: only the copy knows it. */
-export function keepOpenDrawing() {
+/** What is in no document has changed, or was thrown away: an open drawing, or which numbers may be half typed. */
+export function keepAside() {
   if (hasUnsavedInput()) keepLocalDraft()
   else forgetCopies(keysOfDocument(state.inputDocument))
 }
@@ -253,11 +254,11 @@ function restoreCopy({ key, copy }: KeptCopy, draft: EstimateDraft): boolean {
   if (state.id === null) goOnCreating(copy)
   state.roomUndo.clear()
   takeUnread(copy.unread)
-  operations.renderAll({ preserveView: false })
-  operations.scheduleSave()
+  redraw('another document')
+  edited('text')
   const present = writeLocalDraft().key
   for (const taken of [key, ...(joined ? former : [])]) if (taken !== present) removeCopy(taken)
-  void operations.renderSyncStatus()
+  progressed()
   window.KORVANT_ESTIMATE_MENU?.show(state.id ? 'home' : 'customer')
   setSaveStatus(TEXT.restored)
   return joined !== null

@@ -12,6 +12,7 @@ import type {
 import * as measurementPlan from '../../../core/measurement-plan/index.ts'
 import * as roomSpec from '../../../core/room-spec/index.ts'
 import type { SaveRequest, StoredEstimate } from '../../../data/data-source/contract.ts'
+import { followers } from '../edits.ts'
 import { emptyDraft } from '../facts.ts'
 import { operations } from '../operations.ts'
 import { openDraft, type PageDataSource, state } from '../state.ts'
@@ -39,13 +40,13 @@ beforeEach(() => {
     querySelector: () => otherElement,
   })
   vi.stubGlobal('localStorage', copies)
-  Object.assign(operations, {
-    scheduleSave,
-    renderAll: vi.fn(),
-    renderParts: vi.fn(),
-    renderSyncStatus: async () => {
+  Object.assign(followers, {
+    redraw: vi.fn(),
+    showProgress() {
       isShownSaving = state.saving
     },
+  })
+  Object.assign(operations, {
     followStoredEstimate: () => {},
     upsertCurrentEstimateOption: () => {},
     upsertOrdersCacheEntry: () => {},
@@ -365,8 +366,7 @@ async function saveRooms(rooms: EstimateRoom[], change?: (rooms: EstimateRoom[])
 test('a save that changes nothing leaves every card alone', async () => {
   const typed = [line('a', 'Монтаж '), line('b', '')]
   const draft = await saveRooms([newRoom('r1', typed), newRoom('r2')])
-  expect(operations.renderParts).not.toHaveBeenCalled()
-  expect(operations.renderAll).not.toHaveBeenCalled()
+  expect(followers.redraw).not.toHaveBeenCalled()
   expect(draft.rooms[0]?.items).toEqual(typed)
 })
 
@@ -376,7 +376,7 @@ test('only the room that the store has changed is built anew, its nameless lines
     [untouched, newRoom('r2', [line('a', ''), line('b', 'Полотно')])],
     ([, second]) => Object.assign(second?.items[0] ?? {}, { quantity: 9 }),
   )
-  expect(operations.renderParts).toHaveBeenCalledExactlyOnceWith({
+  expect(followers.redraw).toHaveBeenCalledExactlyOnceWith({
     roomIds: ['r2'],
     commonItems: false,
   })
@@ -393,5 +393,5 @@ test('a room that the store does not have leaves the document', async () => {
     Object.assign(rooms[0] ?? {}, { dimensionsConfirmed: true })
   })
   expect(draft.rooms.map(({ id }) => id)).toEqual(['r1'])
-  expect(operations.renderAll).toHaveBeenCalledOnce()
+  expect(followers.redraw).toHaveBeenCalledExactlyOnceWith(undefined)
 })

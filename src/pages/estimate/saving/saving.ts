@@ -4,6 +4,7 @@
 import type { StoredEstimate } from '../../../data/data-source/contract.ts'
 import { saveOutcome } from '../../../data/data-source/decisions.ts'
 import { isServiceStatus } from '../../../data/service-request.ts'
+import { progressed } from '../edits.ts'
 import { orderNumberOf } from '../facts.ts'
 import { operations } from '../operations.ts'
 import { noteStoredEstimate } from '../rooms/media/file-home.ts'
@@ -199,7 +200,7 @@ function startSave(isRetry: boolean): RunningSave {
   cancelAutosave()
   noteSaveBegun()
   setQuietStatus(TEXT.saving[place()])
-  void operations.renderSyncStatus()
+  progressed()
   return { ...nextSave(), isRetry }
 }
 
@@ -295,7 +296,7 @@ function endSave(end: SaveEnd, save: RunningSave) {
     const isGoingOn = stored || (end === 'beside' && versionsMet < MAX_SAVES_IN_A_ROW)
     if (isGoingOn && !state.conflict) saveAtOnce()
   } else if (end !== 'refused' && !state.saveTimer) saveIn(retryMs(end), { isRetry: true })
-  void operations.renderSyncStatus()
+  progressed()
 }
 
 const retryMs = (end: SaveEnd) =>
@@ -319,7 +320,7 @@ function endStaleSave({ ok, data }: SaveAnswer, save: RunningSave) {
   if (ok && data.estimate && save.signedInAs === signedInAs())
     operations.upsertOrdersCacheEntry(data.estimate)
   if (state.hasUnsaved) goOnSaving()
-  void operations.renderSyncStatus()
+  progressed()
 }
 
 /** Nobody is signed in any more, or nobody answers: the document itself was not refused. */

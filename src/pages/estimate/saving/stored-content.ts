@@ -4,8 +4,8 @@
 import type { EstimateItem, EstimateRoom } from '../../../core/estimate-model/types.ts'
 import { isPlainRecord } from '../../../core/unknown-values.ts'
 import type { StoredEstimate } from '../../../data/data-source/contract.ts'
+import { redraw } from '../edits.ts'
 import { isBlankLine, roomById, withOpenAttachments } from '../facts.ts'
-import { operations } from '../operations.ts'
 import { renderRoomSchemeInto } from '../rooms/scheme.ts'
 import { openDraft, state } from '../state.ts'
 
@@ -36,9 +36,9 @@ export function takeStoredContent(stored: Pick<StoredEstimate, 'rooms' | 'common
       return { ...completed(withOpenAttachments(room), open), items }
     })
   const sameCards = before.join() === draft.rooms.map((room) => room.id).join()
-  if (!sameCards) operations.renderAll()
+  if (!sameCards) redraw()
   else if (changed.length || commonItems)
-    operations.renderParts({ roomIds: changed.map((room) => room.id), commonItems })
+    redraw({ roomIds: changed.map((room) => room.id), commonItems })
 }
 
 /** A store cleans what it gets and takes nothing away: what a part lacks was lost on the way back. */

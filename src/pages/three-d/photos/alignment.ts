@@ -63,7 +63,7 @@ async function toggleMatching() {
     if (await openMatching()) say(TEXT.opened)
   } else if (!isHeld()) {
     endMatching()
-    operations.refreshPhotos()
+    operations.refresh()
   }
 }
 
@@ -86,7 +86,7 @@ export async function openMatching(): Promise<boolean> {
   }
   state.scene?.leaveWalk()
   setMode('photo')
-  operations.refreshPhotos()
+  operations.refresh()
   return true
 }
 

@@ -158,7 +158,7 @@ function refreshTargets() {
 async function togglePoints() {
   if (state.work.photoTool === 'points') {
     setPhotoTool(null)
-    return operations.refreshPhotos()
+    return operations.refresh()
   }
   if (!state.screen.photo) return say(TEXT.choosePhoto, 'refused')
   if (!(await openMatching())) return
@@ -166,7 +166,7 @@ async function togglePoints() {
   state.screen.referencePoints = [...(alignmentOf(state.screen.photo)?.referencePoints ?? [])]
   state.screen.maskRegion = []
   setPhotoTool('points')
-  operations.refreshPhotos()
+  operations.refresh()
   say(TEXT.start(captureInfo().minimum))
 }
 

@@ -29,7 +29,7 @@ export function wirePhotos() {
 }
 
 export function refreshPhotos() {
-  if (settleChoice()) return // The choice has drawn everything anew.
+  settleChoice()
   state.page.bridge?.ui?.setPhotos(state.stored.referencePhotos)
   releaseGonePictures()
   refreshPhotoList()

@@ -64,7 +64,7 @@ async function toggleMasks() {
   if (!(await openMatching())) return
   state.screen.maskRegion = []
   setPhotoTool('mask')
-  operations.refreshPhotos()
+  operations.refresh()
   say(TEXT.help)
   foldDrawer(true)
 }
@@ -73,7 +73,7 @@ async function toggleMasks() {
 function stopMasks() {
   state.screen.maskRegion = []
   setPhotoTool(null)
-  operations.refreshPhotos()
+  operations.refresh()
 }
 
 export function addRegionPoint(point: PhotoPoint) {

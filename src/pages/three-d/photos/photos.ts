@@ -69,16 +69,14 @@ export function wirePhotoList() {
   )
 }
 
-/** A photo that is gone can't stay chosen, and a single one needs no choice. True: another one is chosen. */
-export function settleChoice(): boolean {
+/** A photo that is gone can't stay chosen, and a single one needs no choice. */
+export function settleChoice() {
   const { referencePhotos } = state.stored
   const { photo } = state.screen
-  if (referencePhotos.some(({ filename }) => filename === photo)) return false
+  if (referencePhotos.some(({ filename }) => filename === photo)) return
   const [first, ...others] = referencePhotos
   const next = first && others.length === 0 ? first.filename : null
-  if (next === photo) return false
-  operations.choosePhoto(next)
-  return true
+  if (next !== photo) operations.choosePhoto(next)
 }
 
 export function refreshPhotoList() {

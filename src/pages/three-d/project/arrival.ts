@@ -217,6 +217,5 @@ function offerDraft({ id, revision }: ThreeDProject) {
   takeDraftOver(id)
   edit(design)
   operations.refreshNow()
-  operations.refreshPhotos()
   sayWithSource(TEXT.restored)
 }

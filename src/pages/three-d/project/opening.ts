@@ -30,10 +30,9 @@ export function showOpened(project: ThreeDProject) {
   const { bridge } = state.page
   bridge?.ui?.setCapture(readWalk(project.id))
   bridge?.projectOpened(project)
-  operations.refreshPhotos() // Another project's photo goes from behind the scene.
-  // Whoever saves while matching a photo goes on with it.
+  // Another project's photo goes from behind the scene. Whoever saves while matching a photo goes on with it.
   if (state.work.mode === 'photo') operations.refreshNow()
-  else leaveLastProject()
+  if (state.work.mode !== 'photo') leaveLastProject()
   if (project.fixtureId && !state.design.fixtureId)
     operations.say('project-status', TEXT.fixtureGone, 'refused')
 }
@@ -76,6 +75,5 @@ function leaveLastProject() {
     overlayId: null,
   } satisfies Partial<typeof state.screen>)
   operations.refreshNow()
-  operations.refreshPhotos()
   state.scene?.showPreset('general')
 }

@@ -177,7 +177,6 @@ function takeNews(project: Answered, isCrossed: boolean) {
   }
   takeParts(project, isCrossed)
   operations.refresh()
-  operations.refreshPhotos()
 }
 
 /** Photos and pictures raise the version as a save does, and are no reason to ask anybody about the design. */

@@ -16,11 +16,11 @@ import type { CalculatedFigures } from '../../../../core/measurement-plan/types.
 import { plainNumber } from '../../../../core/typed-number.ts'
 import { $, el, wrapField } from '../../../../widgets/dom.ts'
 import { setCaption, setText } from '../../../../widgets/parts.ts'
+import { edited } from '../../edits.ts'
 import { currencyMark, money } from '../../facts.ts'
 import { formatQtyForInput, parseDecimal } from '../../numbers/lengths.ts'
 import { priceOf, quantityOf } from '../../numbers/places.ts'
 import { faultAt, noteTyped, showTyped } from '../../numbers/typed.ts'
-import { operations } from '../../operations.ts'
 import { rememberFirstEntry } from '../shape/choices.ts'
 
 export const DEFAULT_UNIT = 'шт.'
@@ -106,7 +106,7 @@ function wireRow(parts: RowParts) {
 function applyLabel(parts: RowParts) {
   parts.item.label = parts.label.value
   nameParts(parts)
-  operations.scheduleSave()
+  edited('text')
 }
 
 function applyQuantity(parts: RowParts) {
@@ -117,7 +117,7 @@ function applyQuantity(parts: RowParts) {
   noteTyped(quantityOf(item), quantity, quantityFault(quantity.value))
   showFault(parts)
   showSum(parts)
-  afterEdit()
+  edited()
 }
 
 /** Anything but a number counts as none. */
@@ -133,7 +133,7 @@ function quantityFault(text: string): string | null {
 
 function applyUnit({ item, unit }: RowParts) {
   item.unit = unit.value || DEFAULT_UNIT
-  operations.scheduleSave()
+  edited('text')
 }
 
 /** An empty field means that the price is not known yet, which is not a price of 0. */
@@ -150,7 +150,7 @@ function applyPrice(parts: RowParts) {
   noteTyped(priceOf(item), price, priceFault(price.value))
   showFault(parts)
   showSum(parts)
-  afterEdit()
+  edited()
 }
 
 /** Lines whose quantity of 0 is meant: it was typed or chosen since the page began, or stood beside a price. */
@@ -210,7 +210,7 @@ function followSource(parts: RowParts) {
   showFault(parts)
   markSource(parts)
   showSum(parts)
-  afterEdit()
+  edited()
 }
 
 /** "Quantity" alone does not tell of which line. */
@@ -315,9 +315,4 @@ export function applyLinkedQuantity(
   const { quantitySource } = item
   const quantity = deriveLinkedQuantity({ quantitySource, calculated: calculated ?? null })
   if (quantity !== undefined) item.quantity = quantity
-}
-
-export function afterEdit() {
-  operations.recomputeAndRender()
-  operations.scheduleSave()
 }

@@ -3,14 +3,14 @@
 import { catalogPriceForCurrency } from '../../../../core/estimate-calculation/index.ts'
 import type { EstimateItem, EstimateRoom } from '../../../../core/estimate-model/types.ts'
 import { localId } from '../../../../data/ids.ts'
-import { $, el, scrollToElement } from '../../../../widgets/dom.ts'
+import { $, byId, el, scrollToElement } from '../../../../widgets/dom.ts'
 import type { QuickAddItem } from '../../catalogue.ts'
+import { edited, redraw } from '../../edits.ts'
 import { estimateCurrency, roomById } from '../../facts.ts'
-import { operations } from '../../operations.ts'
 import { openDraft, state } from '../../state.ts'
 import type { RoomDom } from '../room-dom.ts'
 import { offerUndo } from '../undo-notice.ts'
-import { afterEdit, applyLinkedQuantity, createItemRow, DEFAULT_UNIT } from './item-row.ts'
+import { applyLinkedQuantity, createItemRow, DEFAULT_UNIT } from './item-row.ts'
 
 const TEXT = {
   addToRoom: '+ Добавить',
@@ -39,7 +39,7 @@ export function addItemToList(
   const item = newItem(room, prefill)
   items.push(item)
   container.append(listRow(item, room))
-  afterEdit()
+  edited()
 }
 
 const listRow = (item: EstimateItem, room: EstimateRoom | null) =>
@@ -57,7 +57,7 @@ function removeItem(item: EstimateItem, room: EstimateRoom | null, row: HTMLElem
   row.remove()
   // A pressed button that is gone would leave the keyboard at the top of the page.
   next?.focus({ preventScroll: true })
-  afterEdit()
+  edited()
   const putBack = () => putItemBack(item, room?.id, place)
   offerUndo('removed-line', TEXT.removed(item.label.trim()), putBack)
 }
@@ -70,8 +70,8 @@ function putItemBack(item: EstimateItem, roomId: string | undefined, place: numb
   if (items.some(({ id }) => id === item.id)) return
   if (room) applyLinkedQuantity(item, room.measurement.calculated)
   items.splice(place, 0, item)
-  operations.renderParts({ roomIds: room ? [room.id] : [], commonItems: !room })
-  operations.scheduleSave()
+  redraw({ roomIds: room ? [room.id] : [], commonItems: !room })
+  edited('text')
   $(`[data-item-id="${CSS.escape(item.id)}"] [data-role="remove"]`)?.focus()
 }
 
@@ -111,6 +111,17 @@ function furnishAddItemControl(control: HTMLDetailsElement, title: string): HTML
 export function renderRoomMenu({ addItemControl, itemsContainer }: RoomDom, room: EstimateRoom) {
   const { roomItems } = state.itemCatalog
   renderAddItemControl(addItemControl, roomItems, itemsContainer, room.items, room)
+}
+
+/** The same for the works of the whole object. */
+export function renderCommonMenu() {
+  renderAddItemControl(
+    byId<HTMLDetailsElement>('common-add-item'),
+    state.itemCatalog.commonItems,
+    byId('common-items-list'),
+    openDraft().commonItems,
+    null,
+  )
 }
 
 /** Fills the menu anew; the page's own control for common works comes without one. */

@@ -10,8 +10,8 @@ import type {
   StoredEstimate,
 } from '../../../../data/data-source/contract.ts'
 import { setText } from '../../../../widgets/parts.ts'
+import { edited, progressed } from '../../edits.ts'
 import { roomById } from '../../facts.ts'
-import { operations } from '../../operations.ts'
 import { noteSeenPhotos, reportRevision, serviceReturns } from '../../saving/revision.ts'
 import { cancelAutosave, saveNow, whyNotSaved } from '../../saving/saving.ts'
 import { isOnWeb } from '../../session.ts'
@@ -97,7 +97,7 @@ export const removeFromRoom = (home: FileHome, field: PhoneField, fileId: string
  * version is stored too, and the employee chooses.
  */
 export function bringRoomBack(home: FileHome) {
-  if (roomAt(home)) operations.scheduleSave()
+  if (roomAt(home)) edited('text')
 }
 
 const filesOf = (home: FileHome, field: PhoneField): LocalPhoto[] => roomAt(home)?.[field] ?? []
@@ -169,7 +169,7 @@ export const refreshRoomVisualization = (roomId: string) =>
 
 export function refreshLocalAttachments(home: FileHome) {
   domOf(home)?.refreshLocalAttachments?.()
-  void operations.renderSyncStatus() // It counts the photos; the next exchange may be far off.
+  progressed() // It counts the photos; the next exchange may be far off.
 }
 
 const domOf = (home: FileHome) => (isHomeOpen(home) ? state.roomDom.get(home.roomId) : undefined)

@@ -4,7 +4,6 @@ import { openRoom } from '../../../../core/estimate-model/sample.ts'
 import { PHOTO_LIMITS } from '../../../../core/photo-limits.ts'
 import type { RoomWithAttachments } from '../../../../data/data-source/contract.ts'
 import { emptyDraft } from '../../facts.ts'
-import { operations } from '../../operations.ts'
 import { state } from '../../state.ts'
 import { homeOf } from './file-home.ts'
 import { addLocalPhoto } from './phone-photos.ts'
@@ -26,7 +25,6 @@ beforeEach(() => {
   }
   vi.stubGlobal('FileReader', Reader)
   vi.stubGlobal('document', { getElementById: () => ({ textContent: '' }) })
-  Object.assign(operations, { renderSyncStatus: async () => {} })
   room = openRoom([])
   addPhoto = vi.fn(async ({ addedAt }: { addedAt: string }) => ({
     ok: true,

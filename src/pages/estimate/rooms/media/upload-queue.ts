@@ -9,7 +9,7 @@ import {
   requestService,
 } from '../../../../data/service-request.ts'
 import { lookAgain } from '../../begun-forms.ts'
-import { operations } from '../../operations.ts'
+import { progressed } from '../../edits.ts'
 import { noteSentPhoto } from '../../saving/revision.ts'
 import { authHeaders, isPersonKnown, signedInAs } from '../../session.ts'
 import { state } from '../../state.ts'
@@ -60,7 +60,7 @@ const TEXT = {
 
 function refreshPhotosAt(home: FileHome) {
   if (isHomeOpen(home)) refreshRoomPhotos(home.roomId)
-  void operations.renderSyncStatus() // It counts them.
+  progressed() // It counts them.
 }
 
 let queue: readonly PhotoUploadQueueItem[] = []

@@ -13,11 +13,11 @@ import {
 } from '../../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../../core/measurement-plan/types.ts'
 import { setText } from '../../../../widgets/parts.ts'
+import { edited } from '../../edits.ts'
 import { hasStartSizes, isUnmeasuredRoom, rectangleDimsFromRoom } from '../../facts.ts'
 import { lenInput, lenInputMm, parseLenMm } from '../../numbers/lengths.ts'
 import { sizeOf } from '../../numbers/places.ts'
 import { showDoubt } from '../../numbers/typed.ts'
-import { operations } from '../../operations.ts'
 import { state } from '../../state.ts'
 import { applyLinkedQuantity } from '../lines/item-row.ts'
 import { type RoomDom, SIZE_FIELDS } from '../room-dom.ts'
@@ -77,8 +77,7 @@ export function refreshAfterContour(room: EstimateRoom): void {
   dom.refreshLocalAttachments?.()
   updateRoomLinkedQuantities(room, dom.itemsContainer)
   renderConfirmBadge(dom, room)
-  operations.recomputeAndRender()
-  operations.scheduleSave()
+  edited()
 }
 
 /** Other shapes that somebody wants to measure anew as a rectangle: their length and width are open. */
@@ -156,8 +155,7 @@ export function afterCutoutsChange(room: EstimateRoom): void {
     dom.refreshShapeForms()
     updateRoomLinkedQuantities(room, dom.itemsContainer)
   }
-  operations.recomputeAndRender()
-  operations.scheduleSave()
+  edited()
 }
 
 /** The height decides whether doors and ceiling levels fit; the contour does not depend on it. */

@@ -5,7 +5,6 @@ import { normaliseOneRoom } from '../../../../core/estimate-model/sample.ts'
 import type { EstimateRoom } from '../../../../core/estimate-model/types.ts'
 import { roomSchemeDiagonals } from '../../../../core/room-diagonals.ts'
 import type { Drawing } from '../../../../widgets/contour-editor/state.ts'
-import { operations } from '../../operations.ts'
 import { state } from '../../state.ts'
 import type { RoomDom } from '../room-dom.ts'
 import { newRoom, pipe, rectangle, roomOf } from '../sample-room.ts'
@@ -66,7 +65,6 @@ describe('a drawn room', () => {
   test('stays unconfirmed while a new size is typed, though it is saved meanwhile', () => {
     const room = roomOf(drawn, drawn5x4)
     const dom = { confirmBadge: {}, refreshShapeForms() {} } as RoomDom
-    Object.assign(operations, { recomputeAndRender() {}, scheduleSave() {} })
     markDimensionsUnconfirmed(room, dom)
     expect(billed(room)).toEqual({ isConfirmed: false, vertices: drawn })
   })
@@ -81,7 +79,6 @@ describe('a drawn room', () => {
       applyCircleFromInput(room, dom as unknown as RoomDom)
       return billed(room)
     }
-    Object.assign(operations, { recomputeAndRender() {}, scheduleSave() {} })
     expect(type('4').isConfirmed).toBe(false)
     expect(type('')).toEqual({ isConfirmed: true, vertices: drawn })
     expect(room.activeMeasurementSource).toBe('sketch')
@@ -119,7 +116,6 @@ describe('"Готово" in the editor', () => {
   const unconfirmed = { sketch, measurement: { ...measurement, confirmed: false } }
   const questions = vi.fn<(text: string) => boolean>()
   beforeEach(() => {
-    Object.assign(operations, { recomputeAndRender() {}, scheduleSave() {} })
     questions.mockReset()
     vi.stubGlobal('confirm', questions)
   })

@@ -11,8 +11,8 @@ import { hasOtherDistances } from '../../../../core/new-contour/hole-distances.t
 import { openContourEditor } from '../../../../widgets/contour-editor/index.ts'
 import type { Drawing } from '../../../../widgets/contour-editor/state.ts'
 import { showNotice } from '../../../../widgets/notices.ts'
+import { edited } from '../../edits.ts'
 import { hasStartSizes, roomById } from '../../facts.ts'
-import { operations } from '../../operations.ts'
 import { type OpenDrawing, state } from '../../state.ts'
 import type { RoomDom } from '../room-dom.ts'
 import { afterGeometryChange, refreshAfterContour } from './changed-shape.ts'
@@ -76,7 +76,7 @@ export function openRoomSketchEditor(
 /** The app may be ended in the middle of a drawing: the safety copy holds each step of it. */
 function keepDrawing(drawing: OpenDrawing | null) {
   state.openDrawing = drawing
-  operations.keepOpenDrawing()
+  edited('aside')
 }
 
 /**

@@ -4,7 +4,6 @@ import type { EstimateRoom } from '../../../../core/estimate-model/types.ts'
 import { buildCircle } from '../../../../core/measurement-plan/index.ts'
 import type { RoomOpening } from '../../../../core/room-spec/types.ts'
 import { rectangleDimsFromRoom } from '../../facts.ts'
-import { operations } from '../../operations.ts'
 import { state } from '../../state.ts'
 import { type RoomDom, SIZE_FIELDS, type SizeField } from '../room-dom.ts'
 import { rectangle, roomOf } from '../sample-room.ts'
@@ -65,7 +64,6 @@ test.each<[SizeField, EstimateRoom['measurement']['vertices']]>([
 ])(
   'the same %s typed again confirms a draft, and leaves a measured room as it was',
   (field, vertices) => {
-    Object.assign(operations, { recomputeAndRender() {}, scheduleSave() {} })
     const texts = field === 'lengthInput' ? ['5', '52', '520'] : ['3', '31', '310']
     const draft = roomOf(vertices, {
       dimensionsConfirmed: false,
@@ -98,7 +96,6 @@ test.each<[what: string, isConfirmed: boolean, visits: string[][], steps: string
   ['sizes that nobody had confirmed', false, [['3', '39', '390']], ['3.8 draft']],
   ['a length that was left unfinished', true, [['2 м', '2 м 5'], ['250']], ['2 draft', '3.8']],
 ])('steps back from %s', (_what, dimensionsConfirmed, visits, expected) => {
-  Object.assign(operations, { recomputeAndRender() {}, scheduleSave() {} })
   const room = roomOf(rectangle(5200, 3800), {
     dimensionsConfirmed,
     activeMeasurementSource: 'legacy',

@@ -11,11 +11,11 @@ import {
 } from '../../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../../core/measurement-plan/types.ts'
 import { typedSizes } from '../../begun-forms.ts'
+import { edited } from '../../edits.ts'
 import { roomById } from '../../facts.ts'
 import { parseLenMm } from '../../numbers/lengths.ts'
 import { sizeOf } from '../../numbers/places.ts'
 import { faultAt, interruptTyping, noteLength } from '../../numbers/typed.ts'
-import { operations } from '../../operations.ts'
 import { type ContourSnapshot, state } from '../../state.ts'
 import type { Act, RoomDom, SizeField } from '../room-dom.ts'
 import {
@@ -265,6 +265,5 @@ function confirmAgain(room: EstimateRoom, dom: RoomDom) {
 function afterConfirmation(room: EstimateRoom, dom: RoomDom) {
   renderConfirmBadge(dom, room)
   dom.refreshShapeForms()
-  operations.recomputeAndRender()
-  operations.scheduleSave()
+  edited()
 }

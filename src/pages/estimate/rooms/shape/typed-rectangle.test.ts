@@ -6,7 +6,6 @@ import { applyEdgeFeature, buildCircle } from '../../../../core/measurement-plan
 import { buildRoomSpec } from '../../../../core/room-spec/index.ts'
 import type { Drawing } from '../../../../widgets/contour-editor/state.ts'
 import { emptyDraft } from '../../facts.ts'
-import { operations } from '../../operations.ts'
 import { state } from '../../state.ts'
 import { applyDictation } from '../dictation.ts'
 import type { RoomDom } from '../room-dom.ts'
@@ -18,7 +17,6 @@ import { solvedContour } from './solved-drawing.ts'
 import { undoContourAction } from './undo.ts'
 
 beforeEach(() => {
-  Object.assign(operations, { recomputeAndRender() {}, scheduleSave() {}, renderAll() {} })
   vi.stubGlobal('confirm', () => true)
   vi.stubGlobal('document', { getElementById: () => ({}) })
 })

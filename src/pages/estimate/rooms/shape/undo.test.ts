@@ -5,7 +5,6 @@ import type { EstimateRoom } from '../../../../core/estimate-model/types.ts'
 import { applyCornerNotch, uniqueIdPrefix } from '../../../../core/measurement-plan/index.ts'
 import type { Drawing } from '../../../../widgets/contour-editor/state.ts'
 import { emptyDraft } from '../../facts.ts'
-import { operations } from '../../operations.ts'
 import { type ContourSnapshot, state } from '../../state.ts'
 import { applyDictation } from '../dictation.ts'
 import { pipe, rectangle, roomOf } from '../sample-room.ts'
@@ -17,7 +16,6 @@ import { typedRectangle } from './typed-rectangle.ts'
 import { undoContourAction } from './undo.ts'
 
 beforeEach(() => {
-  Object.assign(operations, { recomputeAndRender() {}, scheduleSave() {}, renderAll() {} })
   vi.stubGlobal('confirm', () => true)
   vi.stubGlobal('document', { getElementById: () => ({}) })
 })
