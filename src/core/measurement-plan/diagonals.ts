@@ -7,12 +7,15 @@ import type { ContourVertex } from './types.ts'
 export type Diagonal = [lowerIndex: number, higherIndex: number]
 
 /** Cuts off one ear after another; with arcs, chords and sagittas fix the shape instead. */
-export function triangulationDiagonals(vertices: readonly ContourVertex[]): Diagonal[] {
+export function triangulationDiagonals(
+  vertices: readonly ContourVertex[],
+  mayTouchCorners = true,
+): Diagonal[] {
   if (!Array.isArray(vertices) || vertices.length < 4 || contourHasArcs(vertices)) return []
   const diagonals: Diagonal[] = []
   let ring = vertices.map((_, index) => index)
   while (ring.length > 3) {
-    const ear = ring.findIndex((_, position) => isEar(vertices, ring, position))
+    const ear = ring.findIndex((_, position) => isEar(vertices, ring, position, mayTouchCorners))
     if (ear < 0) break
     const [previous, , next] = triple(ring, ear)
     diagonals.push([Math.min(previous, next), Math.max(previous, next)])
@@ -23,12 +26,12 @@ export function triangulationDiagonals(vertices: readonly ContourVertex[]): Diag
 
 /**
  * The same for a canvas that is cut by them. Lengths on paper are rounded, and flat triangles would make
- * centimetres of it, so that two of them take the other diagonal of their four corners. The ends of an arc
- * are corners like any other.
+ * centimetres of it, so that two of them take the other diagonal of their four corners. One that runs through
+ * a further corner would only repeat the lengths on its way. The ends of an arc are corners like any other.
  */
 export function cuttingDiagonals(vertices: readonly ContourVertex[]): Diagonal[] {
   const corners = vertices.map(({ id, xMm, yMm }) => ({ id, xMm, yMm }))
-  let diagonals = triangulationDiagonals(corners)
+  let diagonals = triangulationDiagonals(corners, false)
   // Each round leaves fewer flat ones; corners that only arcs keep apart might never come to an end.
   for (let round = 0; round < corners.length; round += 1) {
     const before = diagonals
@@ -61,13 +64,21 @@ function triple(ring: number[], position: number): [number, number, number] {
   return [vertexAt(ring, position - 1), vertexAt(ring, position), vertexAt(ring, position + 1)]
 }
 
-function isEar(vertices: readonly ContourVertex[], ring: number[], position: number): boolean {
+function isEar(
+  vertices: readonly ContourVertex[],
+  ring: number[],
+  position: number,
+  mayTouchCorners: boolean,
+): boolean {
   const corners = triple(ring, position)
   const orientation = contourOrientation(vertices)
   const turn = (o: number, a: number, b: number) =>
     orientation * crossProduct(vertexAt(vertices, o), vertexAt(vertices, a), vertexAt(vertices, b))
   const [a, b, c] = corners
   if (turn(a, b, c) <= 0) return false
-  const isInside = (p: number) => turn(a, b, p) > 0 && turn(b, c, p) > 0 && turn(c, a, p) > 0
-  return !ring.some((index) => !corners.includes(index) && isInside(index))
+  const isInTheWay = (p: number) => {
+    const depth = Math.min(turn(a, b, p), turn(b, c, p), turn(c, a, p))
+    return mayTouchCorners ? depth > 0 : depth >= 0
+  }
+  return !ring.some((index) => !corners.includes(index) && isInTheWay(index))
 }

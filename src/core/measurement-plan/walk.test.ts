@@ -3,6 +3,7 @@ import {
   buildWalkedContour,
   type ContourVertex,
   contourAreaMm2,
+  cuttingDiagonals,
   triangulationDiagonals,
   type WalkedCutout,
   type WalkedWall,
@@ -151,4 +152,21 @@ test('diagonals divide a room into triangles', () => {
   expect(triangulationDiagonals(lShape.toReversed())).toHaveLength(3)
   expect(triangulationDiagonals(square.slice(1))).toEqual([])
   expect(triangulationDiagonals(curved)).toEqual([])
+})
+
+test('no diagonal of a canvas runs through a further corner', () => {
+  const places = [
+    [0, 0],
+    [5000, 0],
+    [5000, 3000],
+    [3000, 3000],
+    [3000, 3500],
+    [2000, 3500],
+    [2000, 3000],
+    [0, 3000],
+  ] as const
+  const room = places.map(([xMm, yMm], index) => ({ id: `p${index}`, xMm, yMm }))
+  const ends = cuttingDiagonals(room)
+  expect(ends).toHaveLength(5)
+  expect(ends).not.toContainEqual([2, 7])
 })

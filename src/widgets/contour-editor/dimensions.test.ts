@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { measuredRoom } from '../../core/contour-measurement/sample-rooms.ts'
-import { createSketch, insertPointOnEdge } from '../../core/contour-sketch/index.ts'
+import { insertPointOnEdge } from '../../core/contour-sketch/index.ts'
 import {
   applyDiagonalInput,
   chooseSide,
@@ -15,6 +15,7 @@ import {
   addPointAt,
   closeContour,
   commitSketch,
+  deleteSelectedPoint,
   drawingSoFar,
   redo,
   reopenContour,
@@ -130,7 +131,10 @@ test('a mark that was touched on one outline takes none from the next', () => {
   const state = unmeasured()
   const marks = () => Object.keys(presentMeasurement(state).angles)
   toggleRightAngle(state, 'p1')
-  commitSketch(state, createSketch())
+  for (const { id } of presentSketch(state).points) {
+    state.selectedPointId = id
+    deleteSelectedPoint(state)
+  }
   for (const [x, y] of [
     [0, 0],
     [90, 0],

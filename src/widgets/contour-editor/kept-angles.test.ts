@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { evaluateMeasurement } from '../../core/contour-measurement/index.ts'
 import { measuredRoom } from '../../core/contour-measurement/sample-rooms.ts'
-import { enterMeasureMode, goToNextSide, toggleRightAngle } from './dimensions.ts'
+import { enterMeasureMode, goToNextSide, markAllRight, toggleRightAngle } from './dimensions.ts'
 import {
   addPointAt,
   closeContour,
@@ -58,6 +58,15 @@ test.each([
   expect(solved?.adjustments ?? []).toEqual([])
 })
 
+test('a wall that is pulled slanted', () => {
+  const state = withNewPoint()
+  undo(state)
+  dropPoint(state, 'p2', { x: 200, y: 0 })
+  const { solved } = measure(state, 400, 412.3)
+  expect(solved?.areaM2Display).toBe(18)
+  expect(solved?.adjustments ?? []).toEqual([])
+})
+
 test('a bay of three sides needs a diagonal', () => {
   const state = withNewPoint()
   insertOn(state, 1, 175)
@@ -66,9 +75,38 @@ test('a bay of three sides needs a diagonal', () => {
   expect(measure(state, 162, 200, 162).status).toBe('needs-diagonals')
 })
 
+test('marks that were stored without their drawing say nothing of the next one', () => {
+  const { measurement } = withNewPoint().history.present
+  const state = openState(undefined, measurement)
+  toggleSnap(state)
+  for (const [x, y] of [
+    [0, 0],
+    [200, 0],
+    [260, 150],
+    [0, 120],
+  ] as const)
+    addPointAt(state, { x, y })
+  closeContour(state)
+  expect(marks(state)).toBe('')
+})
+
 const ALL = 'p1 p2 p3 p4'
 const cases: [what: string, act: (state: EditorState) => void, marked: string][] = [
   ['pulled out', pullOut, 'p3 p4'],
+  [
+    'pulled out a little, close to a corner',
+    (state) => dropPoint(state, 'p5', { x: 30, y: -7 }),
+    'p2 p3 p4',
+  ],
+  [
+    'pulled out, while somebody has called a slanted corner right',
+    (state) => {
+      dropPoint(state, 'p3', { x: 225, y: 200 })
+      markAllRight(state)
+      pullOut(state)
+    },
+    'p3 p4',
+  ],
   [
     'pulled out after its sides were measured in the wall',
     (state) => {
@@ -78,12 +116,31 @@ const cases: [what: string, act: (state: EditorState) => void, marked: string][]
     'p3 p4',
   ],
   [
-    'marked before it is pulled out, as for a square niche',
+    'marked before it is pulled out',
     (state) => {
       toggleRightAngle(state, 'p5')
       pullOut(state)
     },
+    'p3 p4',
+  ],
+  [
+    'marked before the wall gets a step there',
+    (state) => {
+      toggleRightAngle(state, 'p5')
+      insertOn(state, 1, 180)
+      dropPoint(state, 'p6', { x: 123, y: -32 })
+      dropPoint(state, 'p2', { x: 252, y: -30 })
+    },
     'p1 p2 p3 p4 p5',
+  ],
+  [
+    'one of two for an L, with the corner between them pulled inward',
+    (state) => {
+      state.selectedEdgeSelection = { edgeIndex: 2, point: { x: 250, y: 100 } }
+      insertAtSelection(state)
+      dropPoint(state, 'p2', { x: 128, y: 97 })
+    },
+    ALL,
   ],
   [
     'pulled out after the editor was opened again',
@@ -103,21 +160,21 @@ const cases: [what: string, act: (state: EditorState) => void, marked: string][]
     'p1 p4',
   ],
   [
-    'put into a wall that was moved before, and left there',
+    'put into a slightly slanted wall, and left there',
     (state) => {
       undo(state)
-      dropPoint(state, 'p2', { x: 250, y: 60 })
-      state.selectedEdgeSelection = { edgeIndex: 0, point: { x: 125, y: 30 } }
+      dropPoint(state, 'p2', { x: 250, y: 20 })
+      state.selectedEdgeSelection = { edgeIndex: 0, point: { x: 50, y: 4 } }
       insertAtSelection(state)
     },
-    ALL,
+    'p3 p4',
   ],
   [
     'put back by a finger, and seen enlarged while another corner is moved',
     (state) => {
       dropPoint(state, 'p5', { x: 60, y: 5 })
       state.scale = 3
-      dropPoint(state, 'p3', { x: 260, y: 200 })
+      dropPoint(state, 'p3', { x: 256, y: 200 })
     },
     ALL,
   ],
@@ -157,9 +214,9 @@ const cases: [what: string, act: (state: EditorState) => void, marked: string][]
     'p2 p3 p4',
   ],
   [
-    'left alone, while a former corner is moved',
+    'left alone, while a former corner turns the wall beside it',
     (state) => dropPoint(state, 'p2', { x: 250, y: 60 }),
-    ALL,
+    'p1 p3 p4',
   ],
   [
     'drawn at right angles in the place of a removed corner',

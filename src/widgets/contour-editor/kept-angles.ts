@@ -1,4 +1,5 @@
-// Which right angles stay marked when the outline changes.
+// A right angle stays marked while the walls of its corner run along and across the outline, or as they ran when marks
+// were last made. Each change is compared with the drawing of that moment: walls that turn back bring their marks back.
 
 import {
   isRightAngleConfirmed,
@@ -10,66 +11,75 @@ import type { Position } from '../../core/contour-sketch/index.ts'
 import type { SketchPoint, UndoHistory } from '../../core/contour-sketch/types.ts'
 import type { Drawing, EditorState } from './state.ts'
 
-/** No finger puts a corner back into its wall more exactly, and a bay is pulled out farther. */
-const SLIP_PX = 7
+/** A finger drops a corner so far beside its place. At the end of a short wall, less than that means a slant. */
+const SLIP_PX = 8
+const SLIP_SHARE = 1 / 7
 
-/**
- * A new corner that leaves its wall takes along the marks beside it: because of them the right lengths that are typed
- * next would be called wrong. Back in the wall, it brings them back. Whatever else is moved leaves them alone.
- */
 export function keepTrueAngles(
-  { history, scale }: EditorState,
+  { history }: EditorState,
   points: readonly SketchPoint[],
   measurement: ContourMeasurement,
 ): ContourMeasurement {
-  const former = history.present.sketch.points
-  const [marked, ...later] = sinceMarked(history)
-  // A corner that has gone may have left its name to another one.
-  const isMarked = ({ id }: SketchPoint) =>
-    isRightAngleConfirmed(marked.measurement, id) &&
-    later.every(({ sketch }) => sketch.points.some((point) => point.id === id))
-  const isInWall = (place: Position, from: Position, to: Position) =>
-    distanceToLine(place, from, to) <= SLIP_PX / scale
-  // When the marks were made, it wasn't there yet, or in the middle of a wall.
-  const isNew = ({ id }: SketchPoint) => {
-    const [before, point, after] = around(id, marked.sketch.points)
-    return !point || (!isMarked(point) && isInWall(point, before, after))
+  const former = lastMarked(history)
+  const formerPoints = former.sketch.points
+  const marked = formerPoints.filter(({ id }) => isRightAngleConfirmed(former.measurement, id))
+  const along = longest(marked.flatMap((point) => wallsAt(point, formerPoints)))
+  const across = { x: -along.y, y: along.x }
+  const isTrue = (point: SketchPoint) => {
+    const [one, other] = wallsAt(point, points, formerPoints)
+    const ways = [[along, across], [across, along], wallsAt(point, formerPoints)] as const
+    return ways.some(([way, otherWay]) => runsAlong(one, way) && runsAlong(other, otherWay))
   }
-  // The walls of a corner that was removed since still tell whether the next one is drawn square.
-  const corners = marked.sketch.points
-    .filter((point) => !isNew(point))
-    .map((point) => former.find(({ id }) => id === point.id) ?? point)
-  return points.filter(isMarked).reduce((kept, { id }) => {
-    const newBeside = around(id, points).filter(isNew)
-    const formerBeside = around(id, former).filter(isNew)
-    if (JSON.stringify(newBeside) === JSON.stringify(formerBeside)) return kept
-    const [before, corner, after] = around(id, corners)
-    const isTrue = newBeside.every((point) =>
-      [before, after].some((end) => isInWall(point, corner, end)),
-    )
-    return isTrue === isRightAngleConfirmed(kept, id)
+  return points.reduce((kept, point) => {
+    const staysMarked = marked.some(({ id }) => id === point.id) && isTrue(point)
+    return staysMarked === isRightAngleConfirmed(kept, point.id)
       ? kept
-      : setRightAngleConfirmed(kept, id, isTrue)
+      : setRightAngleConfirmed(kept, point.id, staysMarked)
   }, measurement)
 }
 
 /** Only who says which corners are right changes the marks and not the outline. */
-function sinceMarked({ past, present }: UndoHistory<Drawing>) {
+function lastMarked({ past, present }: UndoHistory<Drawing>): Drawing {
   const drawings = [...past, present]
-  const start = drawings.findLastIndex(({ sketch, measurement }, i) => {
-    const former = drawings[i - 1]
+  const isMarking = ({ sketch, measurement }: Drawing, index: number) => {
+    const former = drawings[index - 1]
     return !former || (sketch === former.sketch && measurement.angles !== former.measurement.angles)
-  })
-  return drawings.slice(start) as [Drawing, ...Drawing[]]
+  }
+  return drawings.findLast(isMarking) ?? present
 }
 
-const around = (id: string, ring: readonly SketchPoint[]) =>
+/**
+ * As seen from their corner. A new point in the middle of a wall leaves it whole: a short piece of a slanted wall would
+ * pass for a straight one.
+ */
+function wallsAt(
+  { id }: SketchPoint,
+  points: readonly SketchPoint[],
+  formerPoints = points,
+): [Position, Position] {
+  const [before, corner, after] = around(id, points)
+  const [formerBefore, , formerAfter] = around(id, formerPoints)
+  const wallTo = (end: Position) => ({ x: end.x - corner.x, y: end.y - corner.y })
+  const wholeWall = (next: SketchPoint, formerEnd: SketchPoint) => {
+    const piece = wallTo(next)
+    const whole = wallTo(points.find((point) => point.id === formerEnd.id) ?? next)
+    return runsAlong(piece, whole) ? whole : piece
+  }
+  return [wholeWall(before, formerBefore), wholeWall(after, formerAfter)]
+}
+
+const around = (id: string, points: readonly SketchPoint[]) =>
   withNeighbours(
-    ring,
-    ring.findIndex((point) => point.id === id),
+    points,
+    points.findIndex((point) => point.id === id),
   )
 
-function distanceToLine(place: Position, from: Position, to: Position): number {
-  const [x, y] = [to.x - from.x, to.y - from.y]
-  return Math.abs(x * (place.y - from.y) - y * (place.x - from.x)) / Math.hypot(x, y)
+const lengthOf = ({ x, y }: Position) => Math.hypot(x, y)
+
+const longest = (walls: readonly Position[]) =>
+  walls.reduce((one, other) => (lengthOf(other) > lengthOf(one) ? other : one), { x: 0, y: 0 })
+
+function runsAlong(wall: Position, way: Position): boolean {
+  const missPx = Math.abs(way.x * wall.y - way.y * wall.x) / lengthOf(way)
+  return missPx <= Math.min(SLIP_PX, lengthOf(wall) * SLIP_SHARE)
 }
