@@ -159,6 +159,9 @@ test('neither an open menu, nor the wheel, nor a part chosen by hand comes betwe
     await page.keyboard.type(typed)
     expect(await quantity.inputValue()).toBe(typed)
   }
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('700')
+  expect(await line.getByLabel('Цена, ₽').inputValue()).toBe('700')
 
   const editor = await openEditor()
   const width = editor.getByLabel('Ширина, м').first()

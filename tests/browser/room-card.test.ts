@@ -85,6 +85,23 @@ test('rooms are taken back, copied and deleted, each without its neighbours', as
   expect(errors).toEqual([])
 })
 
+test('whoever measures before naming the client is told once that the order waits for the name', async () => {
+  const { page } = await openNewEstimate()
+  const name = customerName(page)
+  await name.fill('')
+  const notice = page.locator('.ui-notice', { hasText: 'Укажите название объекта' })
+  await notice.waitFor()
+  await addRoom(page).click()
+  await stopTime(page)
+  await notice.waitFor({ state: 'detached' })
+  for (const length of ['520', '430']) {
+    await page.getByLabel('Длина, см', { exact: true }).first().fill(length)
+    await page.clock.runFor(2000)
+    await saveStatus(page, /^Укажите название объекта/)
+    expect(await notice.count()).toBe(0)
+  }
+})
+
 test('what somebody looks at stays in its place when a room above it is deleted', async () => {
   const { page } = await openNewEstimate()
   for (const _ of [1, 2, 3, 4, 5]) {

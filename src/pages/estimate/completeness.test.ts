@@ -4,7 +4,7 @@ import { leaveAsFound } from '../../../tests/state-as-found.ts'
 import type { EstimateDraft, EstimateItem, EstimateRoom } from '../../core/estimate-model/types.ts'
 import { buildCircle } from '../../core/measurement-plan/index.ts'
 import { cloneRoomWithoutAttachments } from '../../data/data-source/decisions.ts'
-import { findFirstIncompleteTarget, isRoomUnfinished } from './completeness.ts'
+import { findFirstIncompleteTarget, hasUnfinishedWorks, isRoomUnfinished } from './completeness.ts'
 import { emptyDraft } from './facts.ts'
 import { advanceOf, discountOf, priceOf, quantityOf } from './numbers/places.ts'
 import { copyTyped, keepUnread, noteTyped } from './numbers/typed.ts'
@@ -145,6 +145,18 @@ for (const [what, draft, message, place, field] of cases)
     const isInRoom = target?.message.startsWith('«Кухня»')
     expect(openDraft().rooms.some(isRoomUnfinished)).toBe(isInRoom)
   })
+
+test('the tab "Смета" is marked as the room is, where something is missing there', () => {
+  const isMarked = (more: Partial<EstimateRoom>) => {
+    Object.assign(openDraft(), room(more))
+    state.localSummary = computeLocalSummary(openDraft())
+    return openDraft().rooms.some(hasUnfinishedWorks)
+  }
+  expect(isMarked({ dimensionsConfirmed: false, items: [canvas] })).toBe(false)
+  expect(isMarked({ dimensionsConfirmed: false, items: [priceless] })).toBe(true)
+  expect(isMarked({ items: [] })).toBe(true)
+  expect(isMarked({ includeInEstimate: false, items: [] })).toBe(false)
+})
 
 test('sizes that nobody has confirmed are asked for where no length stands yet', () => {
   Object.assign(state.roomDom.get('room')?.lengthInput ?? {}, { value: '400' })

@@ -5,7 +5,14 @@ import type { EstimateDraft, EstimateRoom } from '../../core/estimate-model/type
 import { $, byId } from '../../widgets/dom.ts'
 import { isRoomIncluded, roomById } from './facts.ts'
 import { parseLenMm } from './numbers/lengths.ts'
-import { advanceOf, discountOf, priceOf, quantityOf, sizeOf } from './numbers/places.ts'
+import {
+  advanceOf,
+  discountOf,
+  estimateNumbersIn,
+  priceOf,
+  quantityOf,
+  sizeOf,
+} from './numbers/places.ts'
 import { faultAt, hasUnreadNumberIn } from './numbers/typed.ts'
 import { measurementMethodOf } from './rooms/card-measurement.ts'
 import { type RoomDom, SIZE_FIELDS } from './rooms/room-dom.ts'
@@ -70,17 +77,25 @@ export function findFirstIncompleteTarget(): IncompleteTarget | null {
 export function isRoomUnfinished(room: EstimateRoom): boolean {
   const { localSummary } = state
   if (!localSummary || localSummary.isComplete || !isRoomIncluded(room)) return false
-  const { unconfirmedMeasurementRooms, invalidMeasurementRooms, roomsWithoutItems } = localSummary
+  const { unconfirmedMeasurementRooms, invalidMeasurementRooms } = localSummary
   return (
-    [unconfirmedMeasurementRooms, invalidMeasurementRooms, roomsWithoutItems].some((ids) =>
-      ids.includes(room.id),
-    ) ||
-    localSummary.roomDiscountErrors.some(({ id }) => id === room.id) ||
-    room.items.some(({ unitPriceKopecks }) => unitPriceKopecks === null) ||
+    [unconfirmedMeasurementRooms, invalidMeasurementRooms].some((ids) => ids.includes(room.id)) ||
     isTinyRoom(room) ||
-    hasUnreadNumberIn([room])
+    hasUnreadNumberIn([room]) ||
+    isWorkMissing(room, localSummary)
   )
 }
+
+/** The tab "Смета" of such a room has the same mark, where something is to be mended there. */
+export const hasUnfinishedWorks = (room: EstimateRoom): boolean =>
+  state.localSummary !== null &&
+  isRoomUnfinished(room) &&
+  (isWorkMissing(room, state.localSummary) || estimateNumbersIn(room).some(faultAt))
+
+const isWorkMissing = ({ id, items }: EstimateRoom, summary: LocalSummary) =>
+  summary.roomsWithoutItems.includes(id) ||
+  summary.roomDiscountErrors.some((error) => error.id === id) ||
+  items.some(({ unitPriceKopecks }) => unitPriceKopecks === null)
 
 function checkCustomer({ customer }: EstimateDraft) {
   return customer.name.trim() ? null : atField(byId('customer-name'), TEXT.noName)

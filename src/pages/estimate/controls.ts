@@ -144,7 +144,10 @@ function fieldAfter(field: HTMLInputElement): HTMLInputElement | undefined {
       candidate.getClientRects().length > 0 &&
       !UNTYPED.includes(candidate.type),
   )
-  return usable[usable.indexOf(field) + 1]
+  const later = usable.slice(usable.indexOf(field) + 1)
+  // Whoever types a quantity means the price next: typed into the unit between them, it would count nothing.
+  const isOfWork = group?.matches('.estimate-item-row') && isNumberField(field)
+  return isOfWork ? later.find(isNumberField) : later[0]
 }
 
 // ---- Orders ----

@@ -4,7 +4,7 @@ import { miniContourSvg } from '../../core/drawn-plan/screen.ts'
 import type { EstimateRoom } from '../../core/estimate-model/types.ts'
 import { byId } from '../../widgets/dom.ts'
 import { dotted } from '../../widgets/parts.ts'
-import { isRoomUnfinished } from './completeness.ts'
+import { hasUnfinishedWorks, isRoomUnfinished } from './completeness.ts'
 import { duplicateCurrentEstimate } from './documents.ts'
 import { edited } from './edits.ts'
 import { hasStartSizes } from './facts.ts'
@@ -51,6 +51,9 @@ function roomCardOf(room: EstimateRoom) {
     canCapture: roomHasCaptureContour(room),
     caption: captionOf(room),
     isUnfinished: isRoomUnfinished(room),
+    get hasUnfinishedWorks() {
+      return hasUnfinishedWorks(room)
+    },
     get preview() {
       return roomThreeDPreviewSvg(room)
     },

@@ -39,7 +39,7 @@ export function apply(shell: Shell) {
     update($(selector, shell.doc), { hidden: id !== shell.current })
   placeRoomMenu(shell, card)
   refreshBar(shell, snapshot, card)
-  refreshTabs(shell)
+  refreshTabs(shell, snapshot)
   refreshOverview(shell, snapshot)
   refreshActions(shell, snapshot)
   refreshNextButton(shell, snapshot)
@@ -98,7 +98,10 @@ function titleOf({ current, activeRoom }: Shell, customer = '', card: HTMLElemen
   return ROOT_PAGES.find(({ id }) => id === current)?.title ?? (customer || TEXT.newEstimate)
 }
 
-function refreshTabs({ doc, activeRoom, roomPart }: Shell) {
+function refreshTabs(
+  { doc, activeRoom, roomPart }: Shell,
+  { roomCards: rooms }: EstimateMenuSnapshot,
+) {
   update($('.estimate-room-tabs', doc), { hidden: activeRoom === null })
   for (const { key } of ROOM_PARTS) {
     const tab = doc.getElementById(`room-tab-${key}`)
@@ -108,6 +111,10 @@ function refreshTabs({ doc, activeRoom, roomPart }: Shell) {
     if (activeRoom === null) tab.removeAttribute('aria-controls')
     else updateAttribute(tab, 'aria-controls', `room-panel-${activeRoom}-${key}`)
   }
+  const room = rooms.find(({ id }) => id === activeRoom)
+  doc
+    .getElementById('room-tab-estimate')
+    ?.classList.toggle('is-unfinished', room?.hasUnfinishedWorks === true)
 }
 
 function refreshActions({ doc }: Shell, { id, draft }: EstimateMenuSnapshot) {

@@ -34,7 +34,7 @@ export const ROOM_PARTS = [
 ] as const
 export type RoomPart = (typeof ROOM_PARTS)[number]
 
-/** Drawings may be getters: they are read only while somebody sees them. */
+/** What only an open room or a drawing needs may be a getter: it is read only while somebody sees it. */
 export interface MenuRoom {
   id: string
   name: string
@@ -44,6 +44,8 @@ export interface MenuRoom {
   caption: string
   /** Something in it keeps the total a draft. */
   isUnfinished: boolean
+  /** Some of it is on the tab "Смета". */
+  hasUnfinishedWorks: boolean
 }
 
 export interface EstimateMenuSnapshot {

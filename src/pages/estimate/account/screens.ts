@@ -98,11 +98,11 @@ async function checkSyncNow(button: HTMLButtonElement, status: HTMLElement) {
       return
     }
     if (!isAuthenticated()) return
-    await loadEstimatesList()
+    const whyNoList = await loadEstimatesList()
     await renderSyncStatus()
     const syncText = document.getElementById('sync-status')?.textContent
     const saved = isNoNewsOverList() ? '' : saveStatusText()
-    status.textContent = [saved, syncText].filter(Boolean).join(' ')
+    status.textContent = whyNoList ?? [saved, syncText].filter(Boolean).join(' ')
   } catch (error) {
     status.textContent = (error as Error).message
   } finally {

@@ -263,6 +263,9 @@ let linkedEstimate: ReturnType<typeof loadEstimate> | undefined
 export async function openEstimateFromLink({ isRepeated = false } = {}) {
   const { estimateLinkReady, destination, hasUnsaved } = state
   if (!estimateLinkReady || destination.openingWebLink || !isOnWeb() || !isAuthenticated()) return
+  linkedEstimate = undefined
+  // An order that is being opened from the list goes on.
+  if (destination.estimateIdFromLink === null && !destination.threeD) return
   // Whoever has begun to work meanwhile stays there.
   let own = leadTo({ ...(!hasUnsaved && destination), openingWebLink: true })
   const { estimateIdFromLink: id } = own

@@ -54,11 +54,16 @@ export function sizeOf(room: EstimateRoom, field: SizeField): NumberPlace {
 
 const numbersOf = (item: EstimateItem) => [quantityOf(item), priceOf(item)]
 
+/** Those on a room's tab "Смета" that count in the price. */
+export const estimateNumbersIn = (room: EstimateRoom) => [
+  discountOf(room),
+  ...room.items.flatMap(numbersOf),
+]
+
 /** Those that count in the price. */
 export const pricedNumbersIn = (room: EstimateRoom) => [
   ...SIZE_FIELDS.map((field) => sizeOf(room, field)),
-  discountOf(room),
-  ...room.items.flatMap(numbersOf),
+  ...estimateNumbersIn(room),
 ]
 
 export const orderNumbersIn = (draft: EstimateDraft) => [

@@ -104,10 +104,12 @@ function titleHtml(order: EstimateListRow) {
 }
 
 function metaHtml(order: EstimateListRow) {
-  const address = escapeXml(order.customer.address?.trim() || TEXT.noAddress)
+  const address = escapeXml(order.customer.address?.trim() ?? '')
+  const place = address && `<span class="estimate-order-address">${address}</span>`
+  const lack = address ? '' : `${TEXT.noAddress} · `
   const date = `<time>${estimateOrderDateLabel(order)}</time>`
   const mark = order.syncLabel ? ` · ${escapeXml(order.syncLabel)}` : ''
-  return `<span class="estimate-order-meta">${address} · ${date}${mark}</span>`
+  return `${place}<span class="estimate-order-meta">${lack}${date}${mark}</span>`
 }
 
 function damageHtml(order: EstimateListRow) {

@@ -53,7 +53,8 @@ const withOrder = (list: EstimateListRow[], order: EstimateListRow) =>
     ? list.map((listed) => (listed.id === order.id ? order : listed))
     : [order, ...list]
 
-export async function loadEstimatesList(): Promise<void> {
+/** Answers why it has not come. */
+export async function loadEstimatesList(): Promise<string | undefined> {
   const isNewest = latestList()
   storedMeanwhile = []
   isOutdated = false
@@ -61,8 +62,9 @@ export async function loadEstimatesList(): Promise<void> {
   if (isOnWeb() && !isAuthenticated()) {
     const { isSessionUnknown } = state
     takeList([], 0, isSessionUnknown ? 'missing' : 'closed')
-    byId('estimate-list-hint').textContent = isSessionUnknown ? WHO_IS_UNKNOWN : TEXT.afterSignIn
-    return
+    const reason = isSessionUnknown ? WHO_IS_UNKNOWN : TEXT.afterSignIn
+    byId('estimate-list-hint').textContent = reason
+    return reason
   }
   awaitList()
   const asker = signedInAs()
@@ -72,16 +74,18 @@ export async function loadEstimatesList(): Promise<void> {
     stateOfReceived(),
   ])
   // A later request knows more, and the next person must not see the clients of the last one.
-  if (!isNewest() || asker !== signedInAs()) return
+  if (!isNewest() || asker !== signedInAs()) return undefined
   if (ok && Array.isArray(data.estimates)) {
     const listed = data.estimates.filter(hasId).map(inForm)
     const list = storedMeanwhile.reduce(withOrder, listed)
     takeList(list, setAside, received)
-    return
+    return undefined
   }
+  const reason = data.error || TEXT.notLoaded
   showListState('missing')
   renderOrderCards()
-  byId('estimate-list-hint').textContent = data.error || TEXT.notLoaded
+  byId('estimate-list-hint').textContent = reason
+  return reason
 }
 
 const hasId = (order: unknown) => Boolean(fieldsOf(order).id)

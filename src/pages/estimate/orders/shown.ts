@@ -59,13 +59,16 @@ export function showOrders(all: readonly EstimateListRow[]) {
 let others: EstimateListRow[] = []
 /** Their group was opened for a conflict in it, and is folded again with its end. */
 let isOpenForConflict = false
+/** It opens once for each of these: whoever has folded it since has seen them. */
+const shownConflicts = new Set<string>()
 
 function groupOfOthers(list: HTMLElement, isSearching: boolean) {
   const group = $<HTMLDetailsElement>('.estimate-orders-older', list) ?? createGroup()
   const [title, body] = group.children as unknown as [HTMLElement, HTMLElement]
   setText(title, TEXT.others(others.length))
   const hasConflict = others.some(isInConflict)
-  if ((isSearching || hasConflict) && !group.open) {
+  const isNewConflict = noteConflicts()
+  if ((isSearching || isNewConflict) && !group.open) {
     body.replaceChildren() // Opening it full would draw all of it at once.
     group.open = true
     isOpenForConflict = !isSearching
@@ -75,6 +78,14 @@ function groupOfOthers(list: HTMLElement, isSearching: boolean) {
   }
   placeInSteps(group, body)
   return group
+}
+
+/** Answers whether one has come since the last time. */
+function noteConflicts(): boolean {
+  for (const order of others) if (!isInConflict(order)) shownConflicts.delete(order.id)
+  const left = shownConflicts.size
+  for (const order of others) if (isInConflict(order)) shownConflicts.add(order.id)
+  return shownConflicts.size > left
 }
 
 function createGroup() {

@@ -69,9 +69,9 @@ export async function settleConflict(estimateId: string) {
   const panel = await state.dataSource.mountConflictPanel?.({
     estimateId,
     host: dialog,
-    onResolved: () => {
+    async onResolved() {
       close()
-      return loadEstimatesList()
+      await loadEstimatesList()
     },
   })
   if (panel) return
@@ -104,8 +104,9 @@ async function showResolved(
   if (state.id === id && !deleted) await loadEstimate(id, { isChosen: true })
   releaseSaves()
   // Whoever went on to another estimate meanwhile keeps it.
-  if (state.id !== id) return loadEstimatesList()
-  if (deleted) return leaveDeletedEstimate(TEXT.deleted)
-  setSaveStatus(copyId ? TEXT.copied : TEXT.resolved)
+  if (state.id === id) {
+    if (deleted) return leaveDeletedEstimate(TEXT.deleted)
+    setSaveStatus(copyId ? TEXT.copied : TEXT.resolved)
+  }
   await loadEstimatesList()
 }

@@ -93,10 +93,11 @@ function goOnSaving() {
   saveIn(AUTOSAVE_MS)
 }
 
-function saveIn(waitMs: number, options?: { isRetry: boolean }) {
+function saveIn(waitMs: number, { isRetry = false } = {}) {
   const timer = setTimeout(() => {
     noteSaveWaiting(null)
-    if (!state.conflict) void saveNow(options) // It may have begun before that was found.
+    // A conflict may have begun before that was found.
+    if (!state.conflict) void saveNow({ isRetry, isAsked: false })
   }, waitMs)
   noteSaveWaiting(timer)
 }
@@ -110,10 +111,16 @@ export const canSaveEstimates = () =>
   state.dataSource.persistent && (!isOnWeb() || (isAuthenticated() && !state.isSessionInDoubt))
 
 /** True only when this very call has stored the open document. */
-export async function saveNow({ isRetry = false, isLeaving = false } = {}): Promise<boolean> {
+export async function saveNow({
+  isRetry = false,
+  isLeaving = false,
+  /** Somebody waits for it; otherwise it follows what was typed. */
+  isAsked = true,
+} = {}): Promise<boolean> {
   const refusal = reasonNotToSave()
   if (refusal) {
-    reportNotSaved(refusal, { isRepeat: isRetry })
+    // Many measure first, and name the client at the end.
+    reportNotSaved(refusal, { isRepeat: isRetry || (!isAsked && refusal === TEXT.noName) })
     return false
   }
   if (state.saving) {
@@ -180,7 +187,7 @@ export async function saveAndSettle(): Promise<boolean> {
 export function saveWaitingInput() {
   if (state.saveTimer === null || state.conflict) return
   cancelAutosave()
-  void saveNow({ isLeaving: document.hidden && failures === 0 })
+  void saveNow({ isLeaving: document.hidden && failures === 0, isAsked: false })
 }
 
 /** The page is back in sight, or the network is. */

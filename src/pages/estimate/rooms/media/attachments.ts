@@ -184,5 +184,11 @@ function report(line: HTMLElement | undefined, message: string) {
 export const reportPhotoStatus = (home: FileHome, message: string) =>
   report(domOf(home)?.photoStatus, message)
 
+/** What has become true meanwhile stands only where the former words still do. */
+export function correctPhotoStatus(home: FileHome, former: string, message: string) {
+  const line = domOf(home)?.photoStatus
+  if (line?.textContent === former) setText(line, message)
+}
+
 export const reportVoiceStatus = (home: FileHome, message: string) =>
   report(domOf(home)?.voiceStatus, message)

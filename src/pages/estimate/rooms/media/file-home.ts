@@ -61,8 +61,17 @@ const listeners: (() => void)[] = []
 /** Runs after each save. */
 export const onEstimateStored = (listener: () => void) => void listeners.push(listener)
 
+let waiting: { home: FileHome; act: () => void }[] = []
+
+/** Runs after the next save of this file's estimate, however far off that is. */
+export const onceStored = (home: FileHome, act: () => void) => void waiting.push({ home, act })
+
 /** Also of an estimate that was left while it was being stored. */
 export function noteStoredEstimate(document: string, estimateId: string) {
   estimateIds.set(document, estimateId)
   for (const listener of listeners) listener()
+  const isDue = ({ home }: { home: FileHome }) => estimateIdOf(home) === estimateId
+  const due = waiting.filter(isDue)
+  waiting = waiting.filter((one) => !isDue(one))
+  for (const { act } of due) act()
 }

@@ -5,7 +5,7 @@ import { PHOTO_LIMITS } from '../../../../core/photo-limits.ts'
 import type { RoomWithAttachments } from '../../../../data/data-source/contract.ts'
 import { emptyDraft } from '../../facts.ts'
 import { state } from '../../state.ts'
-import { homeOf } from './file-home.ts'
+import { homeOf, noteStoredEstimate } from './file-home.ts'
 import { addLocalPhoto } from './phone-photos.ts'
 import { unstoredFiles } from './unstored-files.ts'
 
@@ -81,4 +81,20 @@ test('of two photos that come back to a room with one free place, the second wai
   expect(await Promise.all([addAgain(), addAgain()])).toEqual([true, false])
   expect(room.localPhotos).toHaveLength(PHOTO_LIMITS.inRoom)
   expect(unstoredFiles(home)).toHaveLength(1)
+})
+
+test('a photo that waits for the name of its order says so until the order is stored', async () => {
+  const photoStatus = { textContent: '', checkVisibility: () => true }
+  Object.assign(state, {
+    dataSource: { ...state.dataSource, persistent: true },
+    roomDom: new Map([[room.id, { photoStatus }]]),
+  })
+  state.savedRoomIds.clear()
+  const home = homeOf(room.id)
+  expect(await addLocalPhoto(home, new Blob(['picture']))).toBe(true)
+  expect(photoStatus.textContent).toMatch(/^Сначала нужно сохранить смету/)
+  noteStoredEstimate('another document', 'estimate-2')
+  expect(photoStatus.textContent).toMatch(/^Сначала нужно сохранить смету/)
+  noteStoredEstimate(home.document, 'estimate-1')
+  expect(photoStatus.textContent).toBe('Фото сохранено на телефоне.')
 })

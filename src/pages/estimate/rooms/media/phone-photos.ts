@@ -9,6 +9,7 @@ import { setSaveStatus } from '../../status-lines.ts'
 import {
   addToRoom,
   bringRoomBack,
+  correctPhotoStatus,
   MAX_ROOM_PHOTOS,
   ROOM_IS_FULL,
   removeFromRoom,
@@ -20,6 +21,7 @@ import {
   estimateIdOf,
   type FileHome,
   isSameHome,
+  onceStored,
   phoneEstimateIdOf,
   roomAt,
   startMaking,
@@ -84,10 +86,14 @@ async function storePhoto(photo: NewPhoto): Promise<string | null> {
   const error = await writePhoto(photo).finally(() => underWay.delete(photo))
   if (error !== null) return error
   await storedEstimateOf(home)
-  const isKeptWithEstimate = estimateIdOf(home) !== null
-  const saved = photosUnderWay(home).length > 0 ? TEXT.saving : TEXT.saved
-  reportPhotoStatus(home, isKeptWithEstimate ? saved : whyRoomNotSaved(TEXT.saveFirst))
+  if (estimateIdOf(home) === null) reportUntilStored(home, whyRoomNotSaved(TEXT.saveFirst))
+  else reportPhotoStatus(home, photosUnderWay(home).length > 0 ? TEXT.saving : TEXT.saved)
   return null
+}
+
+function reportUntilStored(home: FileHome, reason: string) {
+  reportPhotoStatus(home, reason)
+  onceStored(home, () => correctPhotoStatus(home, reason, TEXT.saved))
 }
 
 /** What is being done with each. None waits for another: a file may lie in a cloud that doesn't answer. */
