@@ -81,7 +81,16 @@ function syncMembers(
   const engine = createSyncEngine({ db, transaction, session, readAttachment, now, online })
   const photos = { write, remove: store.removeAttachmentFile }
   const damaged = store.damagedEstimates
-  const inbound = createInboundSync({ db, transaction, session, moduleKey, photos, damaged, now })
+  const inbound = createInboundSync({
+    db,
+    transaction,
+    session,
+    moduleKey,
+    photos,
+    damaged,
+    afterEstimates: engine.notify,
+    now,
+  })
   const conflicts = createConflictStore({
     db,
     transaction,

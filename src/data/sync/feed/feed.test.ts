@@ -74,6 +74,19 @@ test("others' changes arrive, and what the phone has not sent is never overwritt
   expect(await conflicts(phone)).toEqual([{ kind: 'revision', revision: 3 }])
 })
 
+test('an open question names the newest version, also where a colleague takes his change back', async () => {
+  const phone = await followingPhone()
+  await phone.save(draftWith('Мой дом'), phone.open)
+  for (const [revision, name] of ['Дом 2', 'Дом'].entries()) {
+    await phone.edit(name, revision + 1)
+    await phone.core.sync.inbound.run()
+    expect(await phone.core.getConflict?.(phone.id)).toMatchObject({
+      serverRevision: revision + 2,
+      server: { customerName: name },
+    })
+  }
+})
+
 test('the feed confirms a sending whose answer was lost, without asking for the estimate', async () => {
   const phone = await followingPhone()
   await phone.save(draftWith('Мой дом'), phone.open)
@@ -148,6 +161,26 @@ test('the first synchronisation asks once for all estimates', async () => {
   expect(Number(cursor?.server_cursor)).toBeGreaterThanOrEqual(5)
 })
 
+test('the page hears of estimates before their photos are fetched, and the pass is not over then', async () => {
+  const phone = await signedInPhone()
+  const { id } = await phone.desk('POST', '', { estimate: draftWith('Дом') })
+  const imageDataUrl = `data:image/jpeg;base64,${photoWith('slow')}`
+  await phone.desk('POST', `/${id}/rooms/kitchen/photos`, { imageDataUrl })
+  const { sync } = phone.core
+  let reports = 0
+  sync.subscribe(() => {
+    reports += 1
+  })
+  const meanwhile: unknown[] = []
+  phone.line.pass = async (request) => {
+    if (request.path.endsWith('/full'))
+      meanwhile.push(reports, await names(phone), sync.inbound.isRunning, sync.lastPass.kind)
+    return request.answer()
+  }
+  expect((await sync.inbound.run()).counts?.photos).toBe(1)
+  expect(meanwhile).toEqual([1, ['Дом'], true, 'idle'])
+})
+
 test('an estimate that is younger than the list of its pass gets its number too', async () => {
   const phone = await signedInPhone()
   phone.line.pass = async (request) => {
@@ -219,6 +252,8 @@ const NULL_CORNER = JSON.stringify({
 for (const docJson of ['{', NULL_CORNER])
   test(`the service's version replaces the damaged document ${docJson.slice(0, 9)}`, async () => {
     const phone = await followingPhone()
+    const blob = new Blob(['voice'], { type: 'audio/webm' })
+    await phone.core.addVoiceNote({ estimateId: phone.id, roomId: 'deleted since', blob })
     const damage = () =>
       phone.core.db.run(
         'UPDATE estimates SET doc_json = ?, local_revision = local_revision + 1,synced_local_version = synced_local_version + 1',

@@ -46,7 +46,10 @@ export function createInboundSync(options: InboundSyncOptions): InboundSync {
       followFeed,
       fetchMissingVersions,
       (step: Pass) => replaceDamaged(step, damageLookups),
-      matchPhotos,
+      (step: Pass) => {
+        if (step.changed.size > 0) step.afterEstimates?.()
+        return matchPhotos(step)
+      },
       (step: Pass) => backfillNumbers(step, numberLookups),
     ]
     let end: SyncPassResult | null = null

@@ -24,6 +24,8 @@ export interface InboundSyncOptions {
   photos?: PhotoFiles
   /** Estimates whose documents the phone could not read. */
   damaged?: () => string[]
+  /** Told of changed estimates as soon as they are stored: their photos may take minutes. */
+  afterEstimates?: () => void
   now?: Clock
 }
 

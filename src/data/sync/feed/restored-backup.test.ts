@@ -96,6 +96,22 @@ test('a phone that only reads notices somebody else at the revision of its own s
   expect(await phone.state(phone.old.id)).toBe('conflict')
 })
 
+test('a version that was chosen in a question is not given up for what somebody else has brought to its revision', async () => {
+  const phone = await phoneWithBackup()
+  await phone.save(draftWith('Дом с баней'), await phone.load())
+  await phone.edit('Дом с лестницей', 1)
+  await phone.core.sync.run()
+  const question = await phone.core.getConflict?.(phone.old.id)
+  if (question) await phone.core.resolveConflict?.(phone.old.id, 'server', question)
+  phone.restoreService()
+  await phone.edit('Дом с гаражом', 1)
+  await phone.core.sync.inbound.run()
+  expect(await phone.core.getConflict?.(phone.old.id)).toMatchObject({
+    local: { customerName: 'Дом с лестницей' },
+    server: { customerName: 'Дом с гаражом' },
+  })
+})
+
 test('a save whose revision the feed gives to somebody else is not replaced by what came after', async () => {
   const phone = await phoneWithBackup()
   const { data } = await phone.core.loadEstimate(phone.old.id)

@@ -2,7 +2,6 @@
 // overwritten: it meets the service's version in a conflict.
 
 import { opId } from '../../ids.ts'
-import { storedDocumentProblem } from '../../phone-store/document-problem.ts'
 import { selectRow, selectRows } from '../../phone-store/rows.ts'
 import type { AttachmentRow, EstimateRow } from '../../phone-store/types.ts'
 import { readRecord, timeText } from '../../phone-store/values.ts'
@@ -16,6 +15,7 @@ import {
   queuePhotosAgain,
   recordConflict,
   refreshSyncState,
+  roomIdsIn,
 } from '../outbox/index.ts'
 import {
   customerNameOf,
@@ -67,7 +67,7 @@ export async function applyServerChange(
   const isSame = !isInConflict && isSameWork(row.doc_json, version)
   // Without edits of its own the phone takes the whole version, also one that goes back to an earlier text.
   const hasEdits = !isLocalVersionSynced(row)
-  const mayFollow = hasEdits && !isGone && !isFromBackup && !isInConflict && !isSame
+  const mayFollow = hasEdits && !isGone && !isInConflict && !isSame
   if (mayFollow && (await followPhotosOnly(pass.db, row.id, version))) return 'applied'
   if (!isRevived && !isSame && (isFromBackup || (await hasUnsentWork(pass, row, version)))) {
     // From here on the phone counts revisions as the service does now.
@@ -161,21 +161,15 @@ export async function hasUnsentWork(
   version: ServerEstimate | null,
 ): Promise<boolean> {
   if (await hasConflict(pass.db, row.id)) return true
-  // The service has lost what the phone holds, and now shows what another phone has sent it.
-  if (version && row.server_revision === 0) return true
-  const document = readRecord(row.doc_json)
+  const rooms = roomIdsIn(row.doc_json)
   const keptRooms = new Set(version ? roomsOf(version).map(({ id }) => id) : [])
-  const rooms = new Set(document && roomsOf(document).map(({ id }) => id))
-  // A damaged document no longer tells which rooms it had.
-  const mayHaveHad = (roomId: string) =>
-    rooms.has(roomId) || !document || storedDocumentProblem(document) !== null
   const phoneOnly = await selectRows<Pick<AttachmentRow, 'room_id'>>(
     pass.db,
     `SELECT room_id FROM attachments WHERE estimate_id = ? AND deleted_at IS NULL
        AND (kind = 'audio' OR upload_state <> 'uploaded')`,
     [row.id],
   )
-  if (phoneOnly.some(({ room_id }) => !keptRooms.has(room_id) && mayHaveHad(room_id))) return true
+  if (phoneOnly.some(({ room_id }) => rooms.has(room_id) && !keptRooms.has(room_id))) return true
   const active = await selectRow(
     pass.db,
     `SELECT 1 AS found FROM outbox WHERE estimate_id = ? AND state IN ('queued', 'sending')
@@ -218,6 +212,8 @@ export async function storeServerEstimate(
          synced_local_version = local_revision, deleted_at = ? WHERE id = ?`,
       [newRevision, number, row.deleted_at, id],
     )
+    // The service has got it in another way than by the delivery that it refused.
+    await cancelRows(db, id, { now, op: 'estimate.upsert', states: ['failed'] })
     const own = row.doc_json === text ? undefined : readRecord(row.doc_json)
     if (own) await followVersion(db, id, own, document)
   } else {

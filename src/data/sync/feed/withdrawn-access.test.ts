@@ -164,6 +164,43 @@ test('what was refused while the access was withdrawn goes out when the employee
   expect(await phone.state(phone.old.id)).toBe('synced')
 })
 
+for (const [typed, name] of [
+  ['something new', 'Дом 2'],
+  ['what was there before', 'Дом'],
+] as const)
+  test(`a save that was refused is no failure any more once the office has typed the same: ${typed}`, async () => {
+    const phone = await phoneWithBackup()
+    const owner = phone.service.state.accounts.find(({ login }) => login === 'owner')
+    if (!owner) throw new Error('The demo company has no owner')
+    owner.role = 'estimator'
+    await phone.save(draftWith(name), await phone.load())
+    await phone.core.sync.run()
+    expect(await phone.state(phone.old.id)).toBe('error')
+    owner.role = 'owner'
+    await phone.edit(name, 1)
+    await phone.pass()
+    expect(await phone.state(phone.old.id)).toBe('synced')
+  })
+
+test('what the service has lost while the access was withdrawn stays in the archive', async () => {
+  const phone = await phoneWithBackup()
+  await phone.save(draftWith('Дом с баней'), await phone.load())
+  await phone.pass()
+  phone.restoreService()
+  const owner = phone.service.state.accounts.find(({ login }) => login === 'owner')
+  if (!owner) throw new Error('The demo company has no owner')
+  for (const role of ['estimator', 'owner'] as const) {
+    owner.role = role
+    phone.clock.ms += DAY_MS
+    for (let round = 0; round < 2; round += 1) await phone.pass()
+  }
+  expect((await phone.load()).customer.name).toBe('Дом')
+  const archive = await phone.rows('SELECT discarded_doc_json AS document FROM conflict_archive')
+  expect(archive.map(({ document }) => JSON.parse(String(document)).customer.name)).toEqual([
+    'Дом с баней',
+  ])
+})
+
 test.each(['a comparison', 'a phone that was away'])(
   'unsent work on an estimate that counts as deleted after %s is compared when the employee asks for it',
   async (found) => {

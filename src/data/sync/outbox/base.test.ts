@@ -87,6 +87,16 @@ test('what a newer app adds goes back as the service has it, and is no question 
   }
 })
 
+test('it stays there when an older app saves next', async () => {
+  const open = await opened()
+  newerApp(1)
+  await photograph('hall', 'beside')
+  await sync()
+  await phone.save({ ...open, notes: 'мои' }, await opened())
+  await sync()
+  expect(sent).toEqual([layers])
+})
+
 test('it goes with the version that was chosen after a question, too', async () => {
   const open = await opened()
   await phone.save({ ...open, notes: 'мои' }, open)
