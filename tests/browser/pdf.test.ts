@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { lineWith, roomWith } from '../../src/core/estimate-model/sample.ts'
 import { jpeg, saveStatus } from './estimate-page.ts'
-import { MODULE, openPage, signIn, useSite } from './site.ts'
+import { MODULE, openPage, PHONE, signIn, useSite } from './site.ts'
 
 const site = useSite()
 
@@ -145,6 +145,64 @@ test('the service’s paper for the client has four rooms on two sheets at most,
   expect(await heightOf('комплект')).toBe(await heightOf('Полотно')) // on one line
 })
 
+test('the service’s paper for the client has a flat of three rooms on one sheet, and no total without a room', async () => {
+  const { page, context } = await openPage(site, site.blank)
+  await signIn(site, context, 'owner')
+  /** Of its headings, by their first words: those of a second line follow without a space. */
+  const sheetsOf = async (id: string) => {
+    await page.goto(`${site.web}/estimate-print.html?module=${MODULE}&estimate=${id}`)
+    const pdf = await page.pdf({ preferCSSPageSize: true, tagged: true, outline: true })
+    const headings = pdf.toString('latin1').matchAll(/\/Title <FEFF(\w+)>\s*\/Dest \[(\d+) 0 R/g)
+    return Object.fromEntries(
+      Array.from(headings, ([, title = '', sheet]) => {
+        const [word = ''] = Buffer.from(title, 'hex').swap16().toString('utf16le').split(' ')
+        return [word, sheet]
+      }),
+    )
+  }
+  const flat = await sheetsOf('estimate-demo-flat')
+  expect(flat.Общие).toBe(flat.Гостиная)
+
+  // Its rooms alone would fill the first sheet.
+  const items = Array.from({ length: 6 }, () => lineWith({}))
+  const rooms = ['Зал', 'Спальня', 'Детская', 'Кухня'].map((name) => roomWith({ name, items }))
+  const estimate = { customer: { name: 'Дом' }, rooms, commonItems: items }
+  const data = { moduleKey: MODULE, estimate }
+  const answer = await context.request.post(`${site.web}/api/admin/estimates`, { data })
+  const house = await sheetsOf((await answer.json()).estimate.id)
+  expect(house.Общие).toBe(house.Кухня)
+  expect(house.Кухня).not.toBe(house.Детская)
+})
+
+test('on a phone the service’s paper says each line as one speaks', async () => {
+  const items = [
+    lineWith({ unit: 'шт.', quantity: 12, unitPriceKopecks: 42_000 }),
+    lineWith({ unit: '100 м', quantity: 2, unitPriceKopecks: 42_000 }),
+    lineWith({ unit: 'шт.', quantity: 3, unitPriceKopecks: null }),
+  ]
+  const { page, id } = await openNew({ customer: { name: 'Дом' }, rooms: [roomWith({ items })] })
+  await page.setViewportSize(PHONE.viewport)
+  await page.goto(`${site.web}/estimate-print.html?module=${MODULE}&estimate=${id}`)
+  const lines = await page.locator('.works tr:has(td + td)').evaluateAll((rows) =>
+    rows.map((row) => {
+      const [, ...cells] = row.querySelectorAll('td')
+      return cells
+        .sort((one, other) => one.getBoundingClientRect().left - other.getBoundingClientRect().left)
+        .map((cell) => {
+          const before = getComputedStyle(cell, '::before').content
+          return (before === 'none' ? '' : JSON.parse(before)) + cell.textContent
+        })
+        .join('')
+        .replaceAll('\u00A0', ' ')
+    }),
+  )
+  expect(lines).toEqual([
+    '12 шт. × 420 ₽5 040 ₽',
+    '2 × 100 м × 420 ₽840 ₽',
+    '3 шт. · цена не задана—',
+  ])
+})
+
 test('on the workshop’s sheet a room with photos asks for a place that holds its first line, too', async () => {
   const rooms = ['a', 'b'].map((id) => roomWith({ id, items: [lineWith({})] }))
   const { page, id } = await openNew({ customer: { name: 'Дом' }, rooms })
@@ -158,7 +216,7 @@ test('on the workshop’s sheet a room with photos asks for a place that holds i
     .locator('.room')
     .last()
     .evaluate((room) => [
-      (room.querySelector('td')?.getBoundingClientRect().bottom ?? 0) -
+      (room.querySelector('.to-do li')?.getBoundingClientRect().bottom ?? 0) -
         room.getBoundingClientRect().top,
       Number.parseFloat(getComputedStyle(room, '::before').height),
     ])

@@ -14,7 +14,7 @@ import { namedFinish } from '../ai/ceiling-look.ts'
 import { refuse, type Service, textIn } from '../http.ts'
 import type { EstimateRecord, ProjectPhoto, ThreeDProjectRecord } from '../state.ts'
 import { withLamps } from '../three-d/lamps.ts'
-import { findRoom, takeRoom } from '../three-d/measured-room.ts'
+import { findRoom, mountOf, takeRoom } from '../three-d/measured-room.ts'
 import {
   changeProject,
   newProject,
@@ -35,6 +35,9 @@ const TEXT = {
   noProject: 'Проект не найден. Откройте его заново.',
   checkPhoto: 'Замер изменился: проверьте, совпадает ли комната с фото.',
 }
+
+/** A floating ceiling has one, too. */
+const SHADOW_GAP = /(?<!без )(тенев|парящ)/i
 
 export function addThreeDFromEstimate(service: Service) {
   const { app, records, now } = service
@@ -126,7 +129,7 @@ export function projectOfRoom(
     createdBy,
     updatedAt: now.toISOString(),
     design: withLamps(
-      { ...empty, name, ...geometry, ...profileFor(room), ...canvasFor(room) },
+      { ...empty, name, ...geometry, profileStyle: profileFor(room), ...canvasFor(room) },
       roomSpec,
     ),
     room: { source: { estimateId, roomId, roomName: room.name }, roomSpec, isCopy: false },
@@ -149,11 +152,10 @@ function nameFor({ name }: EstimateRoom, { document }: EstimateRecord): string {
 }
 
 /** The installer has both papers: the project's must not name another profile than the estimate's. */
-function profileFor({ production }: EstimateRoom): Partial<Pick<ProjectDesign, 'profileStyle'>> {
-  const mount = production?.mount
-  // A floating ceiling has a gap, too.
-  if (!mount || mount === 'shadow' || mount === 'floating') return {}
-  return { profileStyle: 'standard' }
+function profileFor(room: EstimateRoom): ProjectDesign['profileStyle'] {
+  const words = [room.ceilingSelection, ...room.items.map(({ label }) => label)]
+  const isNamed = words.some((text) => SHADOW_GAP.test(text))
+  return mountOf(room)?.profileStyle ?? (isNamed ? 'shadow' : 'standard')
 }
 
 function canvasFor({ ceilingSelection }: EstimateRoom): Partial<Pick<ProjectDesign, 'material'>> {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { lineWith } from '../../../src/core/estimate-model/sample.ts'
 import { newProjectDesign, readProjectDesign } from '../../../src/core/three-d-project/index.ts'
 import { createService } from '../index.ts'
 import { MODULE, signIn, withDepth } from '../test-client.ts'
@@ -105,14 +106,44 @@ test('a room has one project, with the measured geometry and the room’s photos
 test.each([
   ['harpoon', 'standard'],
   ['shadow', 'shadow'],
-])('a room that the workshop gets with %s begins with that profile in 3D', async (mount, style) => {
-  const { estimateId, measure } = await orderWithRoom()
-  await measure((room) => {
-    room.production = { canvasWidthCm: null, mount, seamEdgeIndex: null }
-  })
-  const { project } = (await fromEstimate({ estimateId, roomId: 'bedroom' })).body
-  expect(project.profileStyle).toBe(style)
-})
+])(
+  'a room that the workshop gets with %s begins with that profile in 3D, and hears of a later one',
+  async (mount, style) => {
+    const { estimateId, measure } = await orderWithRoom()
+    await measure((room) => {
+      room.production = { canvasWidthCm: null, mount, seamEdgeIndex: null }
+    })
+    const { project } = (await fromEstimate({ estimateId, roomId: 'bedroom' })).body
+    expect(project.profileStyle).toBe(style)
+    expect(project.sourceState.mount.profileStyle).toBe(style)
+    await measure((room) => {
+      room.production = { canvasWidthCm: null, mount: 'clip', seamEdgeIndex: null }
+    })
+    const { body } = await fromEstimate({ estimateId, roomId: 'bedroom' })
+    expect(body.project).toMatchObject({
+      profileStyle: style,
+      sourceState: { status: 'ok', mount: { name: 'Клипса', profileStyle: 'standard' } },
+    })
+  },
+)
+
+test.each([
+  ['', 'Полотно', 'standard'],
+  ['Матовый, теневой шов', 'Полотно', 'shadow'],
+  ['', 'Профиль парящий', 'shadow'],
+  ['Матовый без теневого шва', 'Полотно', 'standard'],
+])(
+  'without a mounting the words tell of a gap: "%s", "%s"',
+  async (ceilingSelection, label, style) => {
+    const { estimateId, measure } = await orderWithRoom()
+    await measure((room) => {
+      const production = { canvasWidthCm: null, mount: null, seamEdgeIndex: null }
+      Object.assign(room, { ceilingSelection, items: [lineWith({ label })], production })
+    })
+    const { project } = (await fromEstimate({ estimateId, roomId: 'bedroom' })).body
+    expect(project.profileStyle).toBe(style)
+  },
+)
 
 const long = (letters: number) => 'Ж'.repeat(letters)
 test.each<[room: string, order: string, called: string, isOnlyRoom?: boolean]>([

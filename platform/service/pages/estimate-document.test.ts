@@ -21,15 +21,16 @@ test('paper names discounts, what the workshop needs, and no size that nobody me
     rooms: [...rooms.map((room) => ({ ...room, discount: percent(10), production })), unmeasured],
     discount: percent(5),
   }
-  const text = await printed(owner, estimate, WORKSHOP)
-  expect(text).toContain(
+  expect(await printed(owner, estimate)).toContain(
     'Подытог 6 000 ₽ Скидки на помещения −600 ₽ Скидка 5 % −270 ₽ Итого 5 130 ₽',
   )
+  const text = await printed(owner, estimate, WORKSHOP)
   expect(text.match(/Площадь [\d,]+ м²/g)).toEqual(['Площадь 12 м²'])
   expect(text).toContain('Балкон Размеры ещё не введены.')
   const workshop = 'Для цеха: ширина полотна 320 см · крепление «Клипса» · швы параллельно BC'
   expect(text).toContain(workshop)
   expect(text).toMatch(/ A B C D Площадь 12 м²/)
+  expect(await printed(owner, { customer }, WORKSHOP)).not.toContain('Итого')
 })
 
 test('the client’s sheet is the one that opens, and one word of its address is the workshop’s', async () => {
@@ -43,7 +44,8 @@ test('the client’s sheet is the one that opens, and one word of its address is
   const sheets = [wordsOf(page), wordsOf(textOf(await owner('GET', address + WORKSHOP)))]
   expect(sheets.map((text) => /Диагонали/.test(text))).toEqual([false, true])
   expect(sheets.map((text) => /, версия 1 /.test(text))).toEqual([true, false])
-  for (const text of sheets) expect(text).toMatch(/Черновик — итог неполный.*Балкон Размеры ещё не/)
+  expect(sheets.map((text) => /Черновик — итог неполный/.test(text))).toEqual([true, false])
+  for (const text of sheets) expect(text).toContain('Балкон Размеры ещё не')
   for (const sheet of ['', WORKSHOP])
     expect([
       (await anna('GET', address + sheet)).status,
@@ -100,6 +102,92 @@ test('a room of one line is one block with the total, or its name could end a sh
   expect(await pageOf(owner, draft())).toMatch(
     /<section class="room[^"]* together">.*<h2>Комната.*<table.*Итого.*<\/section>/s,
   )
+})
+
+test('a sum that stands right below another one is not printed twice', async () => {
+  const owner = await signIn(await createService(), 'owner')
+  const { customer, rooms } = draft()
+  const [line] = [lineWith({ quantity: 3 })]
+  const sumsOf = async (estimate: object) =>
+    (await printed(owner, { customer, ...estimate })).match(/(?:Итого|Подытог|Скидк)[^₽]*₽/g)
+  // The first one stands below the client's name.
+  expect(await sumsOf({ rooms })).toEqual(['Итого 6 000 ₽', 'Итого 6 000 ₽'])
+  expect(await sumsOf({ rooms: [{ ...rooms[0], discount: percent(10) }] })).toEqual([
+    'Итого 5 400 ₽',
+    'Подытог 6 000 ₽',
+    'Скидка на помещение 10 % −600 ₽',
+    'Итого 5 400 ₽',
+  ])
+  expect(await sumsOf({ rooms, commonItems: [line] })).toEqual([
+    'Итого 6 003 ₽',
+    'Итого по помещению 6 000 ₽',
+    'Итого 6 003 ₽',
+  ])
+})
+
+test('on the screen the total stands below the client’s name, on no paper and on no workshop’s sheet', async () => {
+  const owner = await signIn(await createService(), 'owner')
+  const ahead = /<p class="total screen-only">Итого 6.000.₽<\/p>\s*<\/header>/
+  expect(await pageOf(owner, draft())).toMatch(ahead)
+  expect(await pageOf(owner, draft(), WORKSHOP)).not.toContain('Итого')
+})
+
+test('an employee reads above the client’s sheet that its picture shows another ceiling', async () => {
+  const service = await createService()
+  const owner = await signIn(service, 'owner')
+  const address = await addressOf(owner, draft())
+  const [record] = service.records.list('estimates').slice(-1)
+  if (!record) throw new Error('No order')
+  const show = async (selectedFor: string) => {
+    const picture = { token: 'picture', file: 'picture' }
+    const replaced = { selectedGenerationId: null, selectedFor: null }
+    const names = { requestKey: '', solutionId: '', solutionName: '', photoFile: '' }
+    const orderedAt = '2026-01-01T00:00:00.000Z'
+    const generation = { id: 'one', ...names, orderedAt, picture, replaced }
+    const visualization = { generations: [generation], selectedGenerationId: 'one', selectedFor }
+    const media = [{ roomId: 'room-1', photos: [], removedPhotoIds: [], visualization }]
+    service.records.put('estimates', { ...record, media })
+    return textOf(await owner('GET', address))
+  }
+  const notice = /screen-only">«Комната»: материал потолка изменён после выбора картинки/
+  expect(await show('')).not.toMatch(notice)
+  expect(await show('Глянец')).toMatch(notice)
+})
+
+test('what was revoked is read by those who may see the order, and by nobody from a browser’s memory', async () => {
+  const service = await createService()
+  const [owner, anna] = [await signIn(service, 'owner'), await signIn(service, 'anna')]
+  const client = caller(service)
+  const created = await owner('POST', '/api/admin/estimates', {
+    moduleKey: MODULE,
+    estimate: draft(),
+  })
+  const links = `/api/admin/estimates/${created.body.estimate.id}/releases`
+  const { release } = (await owner('POST', links)).body
+  const open = await client('GET', release.url)
+  expect([open.status, open.headers.get('cache-control')]).toEqual([200, 'no-store'])
+  await owner('DELETE', `${links}/${release.id}`)
+  const answers = await Promise.all([client, anna, owner].map((who) => who('GET', release.url)))
+  expect(answers.map(({ status }) => status)).toEqual([410, 410, 200])
+  expect(answers.map((answer) => /Итого/.test(textOf(answer)))).toEqual([false, false, true])
+  expect(textOf(answers[2] as Answer)).toContain(
+    'Ссылка отозвана: эту версию видит только компания.',
+  )
+})
+
+test('the main page leads to the demo’s own estimate, and to no client’s once that is gone', async () => {
+  const service = await createService()
+  const owner = await signIn(service, 'owner')
+  const order = await owner('POST', '/api/admin/estimates', {
+    moduleKey: MODULE,
+    estimate: draft(),
+  })
+  await owner('POST', `/api/admin/estimates/${order.body.estimate.id}/releases`)
+  const offersEstimate = async () =>
+    textOf(await caller(service)('GET', '/')).includes('Смета глазами клиента')
+  expect(await offersEstimate()).toBe(true)
+  await owner('DELETE', '/api/admin/estimates/estimate-demo-flat?expectedRevision=1')
+  expect(await offersEstimate()).toBe(false)
 })
 
 const WORKSHOP = '&workshop'

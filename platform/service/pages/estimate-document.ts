@@ -9,20 +9,31 @@ import {
   measurementIsValid,
 } from '../../../src/core/estimate-model/index.ts'
 import type { EstimateItem, EstimateRoom } from '../../../src/core/estimate-model/types.ts'
+import type { ClientSelection } from '../../../src/core/three-d-project/types.ts'
 import type { CompanyProfile } from '../../../src/data/data-source/contract.ts'
 import {
   type CountedEstimate,
   commonWorksSum,
   draftNote,
   moneyOf,
+  printedRooms,
   quantities,
   roomSum,
+  totalAhead,
   totals,
 } from './estimate-sums.ts'
 import { branding, type Markup } from './layout.ts'
 import { localDate } from './local-date.ts'
-import { hasManyWalls, roomPlan } from './plan.ts'
-import { canvasWishes, ceilingHeights, cuttingSizes } from './workshop.ts'
+import { clientPlan } from './plan.ts'
+import {
+  canvasWishes,
+  ceilingHeights,
+  clientChoice,
+  cuttingSizes,
+  measurersNotes,
+  worksToDo,
+} from './workshop.ts'
+import { canvasOf, canvasPlan, canvasWarnings } from './workshop-canvas.ts'
 
 interface PrintedEstimate {
   estimate: CountedEstimate & { number: number }
@@ -33,10 +44,14 @@ interface PrintedEstimate {
   audience: 'client' | 'workshop'
   /** Address of the other sheet, for employees. */
   workshopSheet?: string
+  /** For employees, too. */
+  notice?: string
   /** Address of the picture that was chosen for a room. */
   pictures: Record<string, string>
   /** Addresses of the room's photos. */
   photosOf?: (roomId: string) => string[]
+  /** The ceiling that the client chose last in the room's 3D projects. */
+  choiceOf?: (roomId: string) => ClientSelection | undefined
 }
 
 const decimals = new Intl.NumberFormat('ru-RU', { maximumFractionDigits: 2 })
@@ -45,44 +60,46 @@ const NBSP = '\u00A0'
 const day = { dateStyle: 'long' } as const
 /** Tells two prints of one day apart: a room may have been measured anew between them. */
 const minute = { ...day, timeStyle: 'short' } as const
-/** In lines of text: what is no higher stays on one sheet, and how much of that pictures and large plans take. */
+/** Right behind a quantity "100 м" would make another one of it. */
+const BEGINS_WITH_NUMBER = /^\d/
+/** In lines of text: what is no higher stays on one sheet, and how much of that pictures and the workshop's plan take. */
 const TOGETHER = 16
 const PICTURE = 8
-const LARGE_PLAN = 10
+const WORKSHOP_PLAN = 10
+/** An order of one room and no more lines would look lost on its sheet. */
+const SMALL = 12
 
 export function estimateDocument(printed: PrintedEstimate): Markup {
-  const { estimate, profile, audience, workshopSheet } = printed
+  const { estimate, profile, audience, workshopSheet, notice } = printed
   const { customer, commonItems } = estimate
-  const place = [customer.address, customer.phone].filter(Boolean).join(' · ')
-  const rooms = estimate.rooms.filter((room) => room.includeInEstimate)
+  const rooms = printedRooms(estimate)
+  const isForWorkshop = audience === 'workshop'
   const draft = draftNote(estimate)
-  const closing = totals(estimate, draft)
+  const closing = !isForWorkshop && totals(estimate, draft)
   const hasCommonItems = commonItems.length > 0
+  const items = [...rooms.flatMap((room) => room.items), ...commonItems]
+  const isSmall = rooms.length === 1 && textLines(items) <= SMALL
+  const sections = rooms.map((room, index) => {
+    const isLast = !hasCommonItems && index === rooms.length - 1
+    return roomSection(room, printed, isLast && closing)
+  })
+  if (hasCommonItems) sections.push(commonSection(printed, closing))
   return html`<p class="above-sheet screen-only">
     ${workshopSheet && html`<a href="${workshopSheet}">Лист для цеха</a>`}
     <button type="button" onclick="print()">Напечатать или сохранить PDF</button>
   </p>
-  <main class="sheet for-${audience}">
+  ${notice && html`<p class="above-sheet notice warning screen-only">${notice}</p>`}
+  <main class="sheet for-${audience} ${isSmall && 'with-air'}">
     ${branding(profile)}
     <header>
       <p class="muted">${heading(printed)}</p>
       <h1>${customer.name}</h1>
-      ${place && html`<p>${place}</p>`}
+      ${[customer.address, customer.phone].filter(Boolean).map((line) => html`<p>${line}</p>`)}
       ${customer.employee && html`<p class="muted">Замер: ${customer.employee}</p>`}
-      ${draft}
+      ${isForWorkshop ? measurersNotes(estimate.notes) : [draft, totalAhead(estimate)]}
     </header>
-    ${rooms.map((room, index) => {
-      const isLast = !hasCommonItems && index === rooms.length - 1
-      return roomSection(room, printed, isLast && closing)
-    })}
-    ${
-      hasCommonItems &&
-      html`<section class="room ${togetherIf(textLines(commonItems))}">
-      <div class="about"><h2>Общие работы по объекту</h2></div>
-      ${worksTable(commonItems, estimate, [commonWorksSum(estimate), closing])}
-    </section>`
-    }
-    ${!hasCommonItems && rooms.length === 0 && closing}
+    ${sections.slice(0, -2)}
+    <div class="ending">${sections.length > 0 ? sections.slice(-2) : closing}</div>
   </main>`
 }
 
@@ -94,13 +111,25 @@ const heading = ({ estimate, revision, date, audience }: PrintedEstimate): Marku
 
 const togetherIf = (lines: number) => lines <= TOGETHER && 'together'
 
-/** On paper a name has room for 28 letters, a note for 34. */
+/** On paper a name has room for 24 letters, a note for 30. */
 const textLines = (items: EstimateItem[]) =>
   items.reduce(
     (sum, { label, notes }) =>
-      sum + Math.max(1, Math.ceil(label.length / 28)) + Math.ceil(notes.length / 34),
+      sum + Math.max(1, Math.ceil(label.length / 24)) + Math.ceil(notes.length / 30),
     0,
   )
+
+function commonSection({ estimate, audience }: PrintedEstimate, closing: Markup | false): Markup {
+  const { commonItems } = estimate
+  return html`<section class="room ${togetherIf(textLines(commonItems))}">
+    <div class="about"><h2>Общие работы по объекту</h2></div>
+    ${
+      audience === 'workshop'
+        ? worksToDo(commonItems)
+        : worksTable(commonItems, estimate, [commonWorksSum(estimate), closing])
+    }
+  </section>`
+}
 
 function roomSection(
   room: EstimateRoom,
@@ -110,13 +139,16 @@ function roomSection(
   const { estimate, audience, pictures, photosOf } = printed
   const picture = pictures[room.id]
   const photos = photosOf?.(room.id) ?? []
-  const hasLargePlan = audience === 'workshop' || hasManyWalls(room.measurement)
-  const lines =
-    textLines(room.items) +
-    (picture || photos.length > 0 ? PICTURE : 0) +
-    (hasLargePlan ? LARGE_PLAN : 0)
-  return html`<section class="room ${hasLargePlan && 'with-large-plan'} ${togetherIf(lines)}">
-    ${roomFacts(room, printed)}
+  const plan = audience === 'client' ? clientPlan(room.measurement) : null
+  const planLines = plan?.linesAbove ?? WORKSHOP_PLAN
+  const lines = textLines(room.items) + (picture || photos.length > 0 ? PICTURE : 0) + planLines
+  const layout = [
+    room === printedRooms(estimate)[0] && 'first',
+    planLines > 0 && 'with-large-plan',
+    togetherIf(lines),
+  ]
+  return html`<section class="room ${layout.filter(Boolean).join(' ')}">
+    ${roomFacts(room, printed, plan?.drawings)}
     ${
       picture &&
       html`<img class="future" src="${picture}" alt="Будущий потолок помещения «${room.name}»" />`
@@ -127,23 +159,33 @@ function roomSection(
       ${photos.map((address) => html`<img src="${address}" alt="Фото помещения «${room.name}»" />`)}
     </div>`
     }
-    ${worksTable(room.items, estimate, [roomSum(room, estimate), closing])}
+    ${
+      audience === 'workshop'
+        ? worksToDo(room.items)
+        : worksTable(room.items, estimate, [roomSum(room, estimate), closing])
+    }
   </section>`
 }
 
 /** What the room is called and how it was measured. */
-function roomFacts(room: EstimateRoom, { audience, estimate }: PrintedEstimate): Markup {
+function roomFacts(
+  room: EstimateRoom,
+  { audience, estimate, choiceOf }: PrintedEstimate,
+  plan?: Markup,
+): Markup {
   const { measurement, ceilingSelection } = room
   const { calculated } = measurement
   const isMeasured = !hasStartSizes(room)
   const isForWorkshop = audience === 'workshop'
+  const canvas = isForWorkshop && canvasOf(room)
+  const choice = isForWorkshop && choiceOf?.(room.id)
   const heights = isForWorkshop && ceilingHeights(room)
   const wishes = isForWorkshop && room.production && canvasWishes(room.production, measurement)
   const result = estimate.summary.roomResults.find(({ id }) => id === room.id)
   return html`<div class="about">
     <h2>${room.name}</h2>
     <div class="plan">
-      ${isMeasured && roomPlan(measurement, isForWorkshop)}
+      ${isMeasured && (canvas ? canvasPlan(canvas) : plan)}
       <dl>
         ${
           isMeasured &&
@@ -171,28 +213,31 @@ function roomFacts(room: EstimateRoom, { audience, estimate }: PrintedEstimate):
         }
       </dl>
     </div>
+    ${choice && clientChoice(choice)}
+    ${isForWorkshop && measurersNotes(room.notes)}
     ${wishes && html`<p>Для цеха: ${wishes}</p>`}
     ${
-      isForWorkshop &&
+      canvas &&
       isMeasured &&
       calculated &&
       html`<dl class="sizes">
-      ${cuttingSizes(measurement).map(
+      ${cuttingSizes(canvas.measurement, canvas.levels).map(
         ([title, sizes]) =>
           html`<dt>${title}</dt>
             <dd>${sizes}</dd>`,
       )}
     </dl>`
     }
-    ${roomWarnings(room, result).map((text) => html`<p class="warning">${text}</p>`)}
+    ${[
+      ...measurementWarnings(room),
+      ...(canvas ? canvasWarnings(canvas) : sumWarnings(result)),
+    ].map((text) => html`<p class="warning">${text}</p>`)}
   </div>`
 }
 
-function roomWarnings(room: EstimateRoom, result: RoomResult | undefined): string[] {
-  const warnings = measurementWarnings(room)
-  // It is left out of the total.
-  return result?.discountError ? [...warnings, result.discountError] : warnings
-}
+/** It is left out of the total. */
+const sumWarnings = (result: RoomResult | undefined): string[] =>
+  result?.discountError ? [result.discountError] : []
 
 function measurementWarnings(room: EstimateRoom): string[] {
   if (isUnmeasuredRoom(room)) return ['Размеры ещё не введены.']
@@ -243,7 +288,7 @@ function workRow(item: EstimateItem, estimate: PrintedEstimate['estimate']): Mar
   const line = estimate.summary.lineResults.find((result) => result.id === id)
   return html`<tr>
     <td>${label}${notes && html`<small>${notes}</small>`}</td>
-    <td>${unit}</td>
+    <td class="${BEGINS_WITH_NUMBER.test(unit) && 'pack'}">${unit}</td>
     <td>${quantities.format(quantity)}</td>
     ${
       unitPriceKopecks === null

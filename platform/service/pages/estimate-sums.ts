@@ -27,17 +27,21 @@ export const draftNote = ({ summary }: CountedEstimate): Markup | false =>
   !summary.isComplete &&
   html`<p class="warning">Черновик — итог неполный${unpriced(summary.missingPriceCount)}</p>`
 
+/** On a phone the sums lie several screens below the client's name. */
+export const totalAhead = (estimate: CountedEstimate): Markup =>
+  html`<p class="total screen-only">Итого ${moneyOf(estimate)(estimate.summary.totalKopecks)}</p>`
+
 export function roomSum(
   { id, items, discount }: EstimateRoom,
   estimate: CountedEstimate,
 ): Markup | false {
   const result = estimate.summary.roomResults.find((room) => room.id === id)
-  if (!result || items.length === 0) return false
+  if (!result || items.length === 0 || isOnlyPart(estimate)) return false
   const money = moneyOf(estimate)
   const { subtotalKopecks, discountKopecks, totalKopecks } = result
   const discounted: Sum[] = [
     ['Сумма', money(subtotalKopecks)],
-    [`Скидка на помещение${percentOf(discount)}`, `−${money(discountKopecks)}`],
+    [roomDiscountTitle(discount), `−${money(discountKopecks)}`],
   ]
   return sums([
     ...(discountKopecks > 0 ? discounted : []),
@@ -45,33 +49,46 @@ export function roomSum(
   ])
 }
 
-export function commonWorksSum(estimate: CountedEstimate): Markup {
+export function commonWorksSum(estimate: CountedEstimate): Markup | false {
   const { commonItems } = estimate
+  if (commonItems.length === 1 || isOnlyPart(estimate)) return false
   const total = moneyOf(estimate)(itemsSumKopecks(commonItems))
   return sums([[`Итого по общим работам${unpriced(unpricedCount(commonItems))}`, total, 'bold']])
 }
+
+/** Its sum would be the total, which stands right below. */
+const isOnlyPart = (estimate: CountedEstimate) =>
+  printedRooms(estimate).length + (estimate.commonItems.length > 0 ? 1 : 0) === 1
+
+export const printedRooms = ({ rooms }: EstimateDraft) =>
+  rooms.filter((room) => room.includeInEstimate)
 
 /** `draft` stands here, too: somebody may hold only the last sheet. */
 export function totals(estimate: CountedEstimate, draft: Markup | false): Markup {
   const { summary } = estimate
   const money = moneyOf(estimate)
-  const rows: Sum[] = []
   const { subtotalKopecks, roomsDiscountKopecks, discountKopecks } = summary
-  if (roomsDiscountKopecks + discountKopecks > 0) rows.push(['Подытог', money(subtotalKopecks)])
-  if (roomsDiscountKopecks > 0)
-    rows.push(['Скидки на помещения', `−${money(roomsDiscountKopecks)}`])
+  const discounts: Sum[] = []
+  if (roomsDiscountKopecks > 0) {
+    const [room, ...others] = printedRooms(estimate)
+    const title =
+      room && others.length === 0 ? roomDiscountTitle(room.discount) : 'Скидки на помещения'
+    discounts.push([title, `−${money(roomsDiscountKopecks)}`])
+  }
   if (discountKopecks > 0)
-    rows.push([`Скидка${percentOf(estimate.discount)}`, `−${money(discountKopecks)}`])
-  rows.push(['Итого', money(summary.totalKopecks), 'total'])
-  if (summary.advanceKopecks > 0)
-    rows.push(
-      ['Аванс', money(summary.advanceKopecks)],
-      ['Остаток', money(summary.remainderKopecks), 'bold'],
-    )
+    discounts.push([`Скидка${percentOf(estimate.discount)}`, `−${money(discountKopecks)}`])
   const problem = summary.discountError ?? summary.remainderError
   return html`<div class="totals">
     ${draft}
-    ${sums(rows)}
+    ${discounts.length > 0 && sums([['Подытог', money(subtotalKopecks)], ...discounts])}
+    ${sums([['Итого', money(summary.totalKopecks), 'total']])}
+    ${
+      summary.advanceKopecks > 0 &&
+      sums([
+        ['Аванс', money(summary.advanceKopecks)],
+        ['Остаток', money(summary.remainderKopecks), 'bold'],
+      ])
+    }
     ${problem && html`<p class="warning">${problem}</p>`}
   </div>`
 }
@@ -98,6 +115,9 @@ const unpricedCount = (items: EstimateItem[]) =>
 
 const unpriced = (count: number) =>
   count > 0 ? `${NBSP}· позиций${NBSP}без${NBSP}цены:${NBSP}${count}` : ''
+
+const roomDiscountTitle = (discount: EstimateDiscount | null) =>
+  `Скидка на помещение${percentOf(discount)}`
 
 const percentOf = (discount: EstimateDiscount | null) =>
   discount?.type === 'percent' ? ` ${quantities.format(discount.percent)}${NBSP}%` : ''

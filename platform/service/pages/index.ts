@@ -5,10 +5,12 @@ import { mayEnter, maySee } from '../credentials.ts'
 import { DEMO_MODULE } from '../demo/company.ts'
 import { mediaOf } from '../endpoints/estimates.ts'
 import { RELEASE_PAGE } from '../endpoints/releases.ts'
-import { chosenPictures } from '../generations.ts'
+import { chosenPictures, visualizationAnswer } from '../generations.ts'
 import type { Service } from '../http.ts'
-import { findModule } from '../state.ts'
+import { type EstimateRecord, findModule } from '../state.ts'
+import { newestChoice } from '../three-d/projects.ts'
 import { estimateDocument } from './estimate-document.ts'
+import { printedRooms } from './estimate-sums.ts'
 import { addFont } from './font.ts'
 import { type Markup, messagePage, page } from './layout.ts'
 import { mainPage } from './main-page.ts'
@@ -19,13 +21,16 @@ const TEXT = {
   noEstimate: 'Такой сметы нет, или она вам не видна.',
   noRelease: 'Проверьте ссылку или попросите новую у компании.',
   revoked: 'Компания отозвала эту ссылку. Попросите у неё новую.',
+  revokedForClient: 'Ссылка отозвана: эту версию видит только компания.',
+  checkPicture: (rooms: string) =>
+    `${rooms}: материал потолка изменён после выбора картинки — проверьте, подходит ли она ещё.`,
 }
 
 /** In the address of a printed estimate it asks for the other sheet. */
 const WORKSHOP = 'workshop'
 
 export function addPages(service: Service) {
-  const { app, state, records } = service
+  const { app, state, records, now } = service
   app.get('/', (call) => {
     const module = findModule(state, call.req.query('module') ?? DEMO_MODULE)
     if (!module) return call.html(messagePage('Компания не найдена', TEXT.noModule), 404)
@@ -47,6 +52,7 @@ export function addPages(service: Service) {
       mediaOf(record, roomId).photos.map(({ id }) =>
         ['/api/admin/estimates', record.id, 'rooms', roomId, 'photos', id, 'full'].join('/'),
       )
+    const choiceOf = (roomId: string) => newestChoice({ estimateId: record.id, roomId }, service)
     const printed = estimateDocument({
       estimate: { ...document, number, summary },
       revision,
@@ -55,21 +61,28 @@ export function addPages(service: Service) {
       audience: isForWorkshop ? 'workshop' : 'client',
       pictures: chosenPictures(record),
       ...(isForWorkshop
-        ? { photosOf }
-        : { workshopSheet: `${new URL(call.req.url).search}&${WORKSHOP}` }),
+        ? { photosOf, choiceOf }
+        : {
+            workshopSheet: `${new URL(call.req.url).search}&${WORKSHOP}`,
+            notice: pictureNotice(record, now()),
+          }),
     })
     call.header('Content-Security-Policy', "frame-ancestors 'self'")
     return call.html(page(`Смета № ${number}`, module.theme, printed))
   })
 
   app.get(RELEASE_PAGE, (call) => {
+    call.header('Cache-Control', 'no-store') // "Back" would still show what was revoked.
     const release = records
       .list('estimate-releases')
       .find(({ token }) => token === call.req.query('release'))
     if (!release) return call.html(messagePage('Смета не найдена', TEXT.noRelease), 404)
-    if (release.revokedAt !== null)
+    const { estimate, revision, profile, theme, createdAt, pictures, estimateId } = release
+    const isRevoked = release.revokedAt !== null
+    const record = records.find('estimates', estimateId)
+    // The company has to answer for it months later.
+    if (isRevoked && !(record && maySee(call.get('credentials'), record)))
       return call.html(messagePage('Ссылка больше не действует', TEXT.revoked), 410)
-    const { estimate, revision, profile, theme, createdAt, pictures } = release
     const printed = estimateDocument({
       estimate,
       revision,
@@ -77,12 +90,22 @@ export function addPages(service: Service) {
       date: createdAt,
       audience: 'client',
       pictures,
+      ...(isRevoked && { notice: TEXT.revokedForClient }),
     })
     return call.html(page(`${profile.companyName}: смета № ${estimate.number}`, theme, printed))
   })
 
   addThreeDReleasePages(service)
   addFont(service)
+}
+
+/** There the client would read of one ceiling beside the picture of another. */
+function pictureNotice(record: EstimateRecord, now: Date): string {
+  const rooms = printedRooms(record.document).filter(({ id, ceilingSelection }) => {
+    const { visualization } = mediaOf(record, id)
+    return visualizationAnswer(visualization, ceilingSelection, now).needsReview
+  })
+  return rooms.length > 0 ? TEXT.checkPicture(rooms.map(({ name }) => `«${name}»`).join(', ')) : ''
 }
 
 /** A new tab has the session's cookie only; whoever came by another way signs in here. */

@@ -2,6 +2,7 @@
 
 import { html } from 'hono/html'
 import { DEMO_ADMINISTRATOR_PASSWORD, DEMO_LOGINS, DEMO_SHARED_PASSWORD } from '../demo/company.ts'
+import { DEMO_ESTIMATES } from '../demo/estimates.ts'
 import { releaseAddress } from '../endpoints/releases.ts'
 import type { Service } from '../http.ts'
 import type { CompanyModule, ServiceState } from '../state.ts'
@@ -25,12 +26,13 @@ export function mainPage(
   const released = firstMade(
     records
       .list('estimate-releases')
-      .filter(({ moduleKey, revokedAt }) => moduleKey === module.key && revokedAt === null),
+      .filter(({ moduleKey, estimateId }) => moduleKey === module.key && isDemo(estimateId)),
   )
   const releasedRoom = firstMade(
-    records
-      .list('three-d-releases')
-      .filter((release) => release.moduleKey === module.key && isReady(release)),
+    records.list('three-d-releases').filter(({ moduleKey, projectId }) => {
+      const project = records.find('three-d-projects', projectId)
+      return moduleKey === module.key && isDemo(project?.room?.source.estimateId)
+    }),
   )
   const others = state.modules.filter(({ key }) => key !== module.key)
   return page(
@@ -45,8 +47,8 @@ export function mainPage(
       <p class="links">
         ${module.fieldEstimateEnabled && html`<a class="button" href="${estimatePage}">Открыть сметы</a>`}
         ${phonePage && html`<a class="button" href="${phonePage}">Телефон (имитация)</a>`}
-        ${released && html`<a class="button" href="${releaseAddress(released)}">Смета глазами клиента</a>`}
-        ${releasedRoom && html`<a class="button" href="${clientRoomAddress(releasedRoom)}">Комната глазами клиента</a>`}
+        ${released?.revokedAt === null && html`<a class="button" href="${releaseAddress(released)}">Смета глазами клиента</a>`}
+        ${releasedRoom && isReady(releasedRoom) && html`<a class="button" href="${clientRoomAddress(releasedRoom)}">Комната глазами клиента</a>`}
       </p>
       ${loginsTable(state, module, administratorPassword === DEMO_ADMINISTRATOR_PASSWORD)}
       ${module.voiceEstimateEnabled && dictationForm(module.key)}
@@ -61,7 +63,10 @@ export function mainPage(
   )
 }
 
-/** What the demo company came with, not a client's: stored files are read in any order. */
+/** Anybody may open this page, so it leads to no order of a real client. */
+const isDemo = (estimateId?: string) => DEMO_ESTIMATES.some(({ id }) => id === estimateId)
+
+/** What the demo company came with, not what somebody has made of it: stored files are read in any order. */
 const firstMade = <Release extends { createdAt: string }>(releases: Release[]) =>
   releases.toSorted((one, other) => one.createdAt.localeCompare(other.createdAt))[0]
 

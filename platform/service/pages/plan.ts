@@ -1,47 +1,54 @@
-// The plan of a room on paper: its contour with the length of each wall, and the cut-outs.
+// The plan of a room for its client: its contour with the length of each wall, and the cut-outs.
 
 import { html, raw } from 'hono/html'
-import { type PaperPlan, paperPlanSvg } from '../../../src/core/drawn-plan/paper.ts'
+import { drawPaperPlan, type PaperPlan } from '../../../src/core/drawn-plan/paper.ts'
 import type { RoomMeasurement } from '../../../src/core/estimate-model/types.ts'
 import { formatLengthLabel } from '../../../src/core/measurement-plan/index.ts'
 import type { Markup } from './layout.ts'
 
-const COLORS = {
+interface ClientPlan {
+  drawings: Markup
+  /** How many lines of text it takes above the room's own on paper; none where it stands beside them. */
+  linesAbove: number
+}
+
+export const COLORS = {
   ceiling: 'color-mix(in srgb, var(--accent-line) 8%, #fff)',
   wall: 'var(--accent-text)',
 }
 
-/** Metres for a client. The workshop has centimetres to the millimetre, and letters for the sizes beside the plan. */
-export function roomPlan(measurement: RoomMeasurement, isForWorkshop: boolean): Markup {
-  if (isForWorkshop) return drawn(measurement, square(0.032), true)
-  const large = drawn(measurement, square(0.042))
-  if (hasManyWalls(measurement)) return large
-  return html`<div class="screen-only">${large}</div>
-    <div class="paper-only">${drawn(measurement, BESIDE_LINES)}</div>`
+const ON_SCREEN = { width: 1, height: 1, letter: 0.042 }
+/** In heights of a letter of the lines: so the lengths are as easy to read. */
+const LOW = { width: 12, height: 6.5, letter: 1 }
+const HIGH = { width: 12, height: 9, letter: 1 }
+const LARGE = { width: 36, height: 11, letter: 1 }
+const LARGEST = { width: 36, height: 18, letter: 1 }
+const LINE = 1.7
+/** Behind a longer leader a length seems to belong to another wall. */
+const LONGEST_LEADER = 0.5
+
+export function clientPlan(measurement: RoomMeasurement): ClientPlan {
+  const walls = measurement.vertices.length
+  const [usual, larger] = walls > 8 ? [LARGE, LARGEST] : [walls > 4 ? HIGH : LOW, LARGE]
+  const smallest = drawnOn(usual, measurement)
+  const isClear = smallest.longestLeader <= LONGEST_LEADER
+  const { width, height } = isClear ? usual : larger
+  const { svg } = isClear ? smallest : drawnOn(larger, measurement)
+  return {
+    drawings: html`<div class="screen-only">${raw(drawnOn(ON_SCREEN, measurement).svg)}</div>
+      <div class="paper-only" style="--width: ${width}em; --height: ${height}em">${raw(svg)}</div>`,
+    linesAbove: width === LARGE.width ? Math.ceil(height / LINE) : 0,
+  }
 }
 
-/** Their lengths would hide a small plan. */
-export const hasManyWalls = ({ vertices }: RoomMeasurement) => vertices.length > 8
+const drawnOn = (sheet: PaperPlan['sheet'], { vertices, cutouts = [] }: RoomMeasurement) =>
+  drawPaperPlan(vertices, {
+    sheet,
+    lenText: metres,
+    cutouts,
+    colors: COLORS,
+    isNamed: false,
+    margin: 0.12,
+  })
 
-/** In heights of a letter of these lines, as the style has it: on paper the lengths are as easy to read. */
-const BESIDE_LINES = { width: 12, height: 9, letter: 1 }
-
-const drawn = (
-  { vertices, cutouts = [] }: RoomMeasurement,
-  sheet: PaperPlan['sheet'],
-  isForWorkshop = false,
-): Markup =>
-  raw(
-    paperPlanSvg(vertices, {
-      sheet,
-      lenText: isForWorkshop ? centimetres : metres,
-      cutouts,
-      colors: COLORS,
-      isNamed: isForWorkshop,
-      margin: 0.12,
-    }),
-  )
-
-const square = (letter: number) => ({ width: 1, height: 1, letter })
-const centimetres = (mm: number) => formatLengthLabel(mm, 'cm')
 const metres = (mm: number) => formatLengthLabel(mm, 'm').replace('.', ',')

@@ -14,7 +14,7 @@ h2 { font-size: 1.25em; line-height: 1.3; }
 a { color: var(--accent-text); }
 .sheet { max-width: 860px; margin: 0 auto; padding: 32px; background: #fff; border-radius: 16px;
   overflow-wrap: anywhere; }
-.sheet > * + * { margin-top: 24px; }
+:is(.sheet, .ending) > * + * { margin-top: 24px; }
 .sheet > header > * + * { margin-top: 6px; }
 .sheet > header p { text-wrap: balance; }
 section > h2 + p { margin-top: 6px; }
@@ -22,6 +22,7 @@ section > p + * { margin-top: 12px; }
 .above-sheet { display: flex; flex-wrap: wrap; align-items: center; justify-content: flex-end; gap: 8px 24px;
   max-width: 860px; margin: 0 auto 16px; }
 .above-sheet a { padding: 12px 0; }
+.notice { justify-content: start; padding: 12px 32px; border-radius: 10px; background: #fff; }
 .message { max-width: 480px; margin-top: 10vh; }
 .muted { color: var(--muted); }
 .warning { color: #8f5a06; }
@@ -43,6 +44,11 @@ section > p + * { margin-top: 12px; }
 .sizes { display: grid; grid-template-columns: auto 1fr; gap: 4px 16px; font-variant-numeric: tabular-nums; }
 .sizes dt { color: var(--muted); }
 .sizes dd { margin: 0; }
+.notes { white-space: pre-line; }
+.to-do { columns: 2 240px; column-gap: 32px; padding: 0; list-style: none; }
+.to-do li { display: flex; justify-content: space-between; gap: 16px; padding: 4px 0;
+  border-bottom: 1px solid var(--line); }
+.to-do li > :last-child { white-space: nowrap; }
 .photos { display: flex; flex-wrap: wrap; align-items: start; gap: 8px; }
 .photos img { max-width: 100%; max-height: 150px; border-radius: 8px; }
 figure { margin: 0; break-inside: avoid; }
@@ -58,7 +64,7 @@ td:last-child, th:last-child { padding-right: 0; }
 .works :is(th, td):nth-child(2) { width: 14%; text-align: left; white-space: normal; overflow-wrap: break-word; }
 .works :is(th, td):nth-child(3) { width: 10%; }
 .works .closing td[colspan] { padding: 0; border: 0; font-weight: inherit; }
-td small { display: block; color: var(--muted); }
+small { display: block; color: var(--muted); }
 /* Below the lines' units, prices and sums. */
 .sums, .totals { width: 60%; margin: 12px 0 0 auto; }
 .totals { margin-top: 24px; }
@@ -66,7 +72,8 @@ td small { display: block; color: var(--muted); }
 .totals > * + * { margin-top: 12px; }
 .sums { display: grid; grid-template-columns: 1fr auto; gap: 6px 24px; font-variant-numeric: tabular-nums; }
 .sums dd { margin: 0; text-align: right; }
-.sums .total { font-size: 1.5em; font-weight: 700; padding: 6px 0; }
+.total { font-size: 1.5em; font-weight: 700; }
+.sums .total { padding: 6px 0; }
 .sums .bold { font-weight: 700; }
 button, .button { display: inline-block; min-height: 48px; padding: 11px 22px; border: 0;
   border-radius: 10px; background: var(--accent); color: var(--on-accent); font: inherit; font-weight: 600;
@@ -86,13 +93,18 @@ code { font-size: 15px; white-space: nowrap; }
   body { padding: 0; background: #fff; }
   .sheet { padding: 20px 16px 40px; border-radius: 0; }
   .above-sheet { margin: 16px 16px 0; }
+  .notice { padding: 0; }
   .works thead { display: none; }
   .works tr { display: flex; flex-wrap: wrap; padding: 8px 0; border-bottom: 1px solid var(--line); }
   .works td:nth-child(n) { width: auto; padding: 0 12px 0 0; border: 0; }
   .works td:first-child { flex: 1 0 100%; }
+  /* As one says it: "12 шт. × 420 ₽". */
   .works td:is(:nth-child(2), :nth-child(3)) { padding: 0; }
-  .works td:nth-child(2)::after, .works td:nth-child(4)::before { content: "\\00a0·\\00a0"; }
-  .works td.price::before { content: "\\00a0×\\00a0"; }
+  .works td:nth-child(2) { order: 1; }
+  .works td:nth-child(n + 4) { order: 2; }
+  .works td:nth-child(2)::before { content: "\\00a0"; }
+  .works td:nth-child(4)::before { content: "\\00a0·\\00a0"; }
+  .works td:is(.price, .pack)::before { content: "\\00a0×\\00a0"; }
   .works .closing tr + tr { border: 0; }
   .sums, .totals { width: auto; }
   .works td:last-child { margin-left: auto; padding: 0; font-weight: 600; }
@@ -107,7 +119,7 @@ code { font-size: 15px; white-space: nowrap; }
   @page { size: A4; margin: 14mm; }
   body { padding: 0; background: #fff; font-size: 10pt; line-height: 1.4; }
   .sheet { max-width: none; padding: 0; }
-  .sheet > * + * { margin-top: 16px; }
+  :is(.sheet, .ending) > * + * { margin-top: 16px; }
   .screen-only { display: none; }
   .paper-only { display: block; }
   .branding a { color: inherit; text-decoration: none; }
@@ -121,31 +133,50 @@ code { font-size: 15px; white-space: nowrap; }
   .warning { color: #000; font-weight: 700; }
   .sums { row-gap: 2px; }
   .totals { margin-top: 12px; padding-top: 4px; border-top: 2px solid var(--accent-line); }
-  tr, .about, .closing, .future, section:not(.room) { break-inside: avoid; }
+  tr, .about, .closing, .future, section:not(.room), .to-do li, .together > .to-do { break-inside: avoid; }
   /* The first room follows the customer's name in any case. Over a later long one's name, plan, pictures and first
      lines reaches an unseen block: a sheet that has no place for them does not begin the room. Higher than a sheet
      it would itself be torn, and the lines below it would lose their captions. */
-  .together:not(:first-of-type) { break-inside: avoid; }
+  .together:not(.first) { break-inside: avoid; }
   .room { --beginning: min(26em + var(--large-plan, 0em) + var(--pictures, 0em), 100vh); }
   .with-large-plan { --large-plan: 6em; }
-  .for-workshop .with-large-plan { --large-plan: 20em; }
+  .for-workshop .with-large-plan { --large-plan: 28em; }
   .with-large-plan:has(> .future, > .photos) { --pictures: 18em; }
-  .room:not(.together, :first-of-type)::before { content: ""; display: block; height: var(--beginning);
+  .room:not(.together, .first)::before { content: ""; display: block; height: var(--beginning);
     margin-bottom: calc(-1 * var(--beginning)); break-inside: avoid; }
-  /* A client has each room's name and plan beside its lines, but for a plan of many walls. */
-  .for-client .room { display: flow-root; }
+  /* A client lays this paper beside another company's. Company, units, sums and total begin on one line; each room's
+     name and plan stand beside its lines, or a large plan above them. */
+  .for-client { --air: 2px; line-height: 1.3; }
+  .for-client.with-air { --air: 6px; line-height: 1.4; }
+  .for-client > .branding { float: right; flex-wrap: wrap; align-items: start; gap: 4px 12px;
+    width: calc(0.6 * (100% - 14em)); margin-bottom: 10px; }
+  .for-client > .branding img { max-width: 100%; max-height: 3.5em; }
+  .for-client > header { display: flow-root; margin: 0; padding: 0 2em calc(8px + var(--air)) 0; }
+  .for-client > header > * + * { margin-top: 3px; }
+  .for-client > .ending { clear: both; margin: 0; }
+  .for-client .room { display: flow-root; clear: both; margin: 0; padding: calc(3px + var(--air)) 0 calc(10px + var(--air));
+    border-top: 1px solid var(--line); }
+  .for-client .room:last-child { padding-bottom: 0; }
+  /* The total makes a poor last sheet, also with the common works alone. */
+  .for-client section + .ending:not(:has(> :not(.together))) { break-inside: avoid; }
   .for-client .room > * { margin: 0 0 0 14em; }
   .for-client .room > .about { float: left; width: 12em; margin: 0; }
   .for-client .room > .future { margin-bottom: 8px; }
-  .for-client .about h2 { padding-top: 4px; }
+  .for-client .about h2 { padding: 0; border: 0; }
   .for-client .about > * + * { margin-top: 4px; }
   .for-client .plan { display: block; }
-  .for-client .plan svg { width: 12em; max-height: 9em; }
-  .for-client .plan dl { grid-template-columns: auto 1fr; gap: 0 1em; font-size: 0.875em; }
-  .for-client .lines { border-top: 1px solid var(--line); }
-  .for-client .with-large-plan > .about { float: none; width: auto; }
-  .for-client .with-large-plan .plan { display: flex; flex-flow: row-reverse; justify-content: flex-end;
-    align-items: start; gap: 2em; margin-bottom: 8px; }
-  .for-client .with-large-plan svg { width: 24em; max-height: 20em; }
+  .for-client .plan svg { width: var(--width); max-height: var(--height); }
+  .for-client .plan dl { display: block; margin-top: 4px; font-size: 0.875em; }
+  .for-client .plan :is(dt, dd) { display: inline; }
+  .for-client .plan dd::after { content: "\\a"; white-space: pre; }
+  .for-client :is(th, td) { padding-block: var(--air); }
+  .for-client .works th { padding-top: 0; }
+  .for-client .sums { row-gap: 0; margin-top: calc(1px + var(--air)); }
+  .for-client .totals { margin-top: calc(6px + var(--air)); }
+  .for-client .totals > * + * { margin-top: 2px; }
+  .for-client .with-large-plan > .about { display: grid; grid-template-columns: 12em 1fr; gap: 0 2em; float: none;
+    width: auto; margin-bottom: 8px; }
+  .for-client .with-large-plan .plan { display: contents; }
+  .for-client .with-large-plan .paper-only { grid-area: 1 / 2 / span 9; }
 }
 `

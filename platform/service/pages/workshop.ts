@@ -1,8 +1,13 @@
-// What the workshop cuts a canvas by. The plan shows the shape; these lines hold every size of it to the
-// millimetre, so that nobody has to measure the drawing or call the measurer.
+// What those who cut and hang a ceiling know of it, since they have nothing but their sheet. The plan shows the
+// shape; these lines hold every size of it to the millimetre, so that nobody has to measure the drawing or call the
+// measurer.
 
+import { html } from 'hono/html'
+import { describeChoice } from '../../../src/core/design-commands/index.ts'
+import type { PlanLevel } from '../../../src/core/drawn-plan/letters.ts'
 import { ROOM_MOUNT_NAMES } from '../../../src/core/estimate-model/index.ts'
 import type {
+  EstimateItem,
   EstimateRoom,
   RoomMeasurement,
   RoomProduction,
@@ -18,7 +23,17 @@ import {
   vertexLabel,
   wallDirectionDeg,
 } from '../../../src/core/measurement-plan/index.ts'
-import type { ContourVertex, Cutout, Point } from '../../../src/core/measurement-plan/types.ts'
+import type {
+  ContourVertex,
+  Cutout,
+  CutoutAnchor,
+  Point,
+} from '../../../src/core/measurement-plan/types.ts'
+import type { ClientSelection } from '../../../src/core/three-d-project/types.ts'
+import { quantities } from './estimate-sums.ts'
+import type { Markup } from './layout.ts'
+import { localDate } from './local-date.ts'
+import { ON_WALL_MM } from './workshop-canvas.ts'
 
 type Row = [title: string, sizes: string]
 
@@ -48,11 +63,42 @@ export function ceilingHeights({ measurement, ceilingZones = [] }: EstimateRoom)
   return [...(heightMm ? [`${cm(heightMm)}${NBSP}см`] : []), ...levels].join(', ')
 }
 
-export function cuttingSizes({ vertices, cutouts = [] }: RoomMeasurement): Row[] {
+export function cuttingSizes(
+  { vertices, cutouts = [] }: RoomMeasurement,
+  levels: readonly PlanLevel[] = [],
+): Row[] {
   return [
     ...contourSizes(vertices),
+    ...levels.map(({ height, boundary }): Row => {
+      const corners = boundary.map((corner) => levelCorner(vertices, corner))
+      return [`Уровень ${height}`, listed(corners)]
+    }),
     ...cutouts.map((cutout, index) => cutoutSizes(vertices, cutout, index)),
   ]
+}
+
+/** By the corner or the wall that it lies on, or by two walls, as a cut-out. */
+function levelCorner(vertices: readonly ContourVertex[], corner: Point): string {
+  const away = (lengthMm: number, name: string) => [cm(lengthMm), 'см', 'от', name].join(NBSP)
+  const fromVertex = (index: number) =>
+    away(distanceMm(vertices[index], corner), vertexLabel(index))
+  const own = vertices.findIndex((vertex) => distanceMm(vertex, corner) < ON_WALL_MM)
+  if (own >= 0) return `угол${NBSP}${vertexLabel(own)}`
+  const place: Cutout = { id: '', shape: 'circle', label: '', ...corner, widthMm: 0, heightMm: 0 }
+  const walls = cutoutAnchorDistances(vertices, place)
+  const wallName = ({ edgeIndex }: CutoutAnchor) => edgeLabel(edgeIndex, vertices.length)
+  const [wall] = walls
+  if (wall && wall.distanceMm < ON_WALL_MM) {
+    const [start, end] = [wall.edgeIndex, (wall.edgeIndex + 1) % vertices.length]
+    const isNearEnd = distanceMm(vertices[end], corner) < distanceMm(vertices[start], corner)
+    return `на${NBSP}${wallName(wall)}${NBSP}${fromVertex(isNearEnd ? end : start)}`
+  }
+  // Only a round room has no two walls that cross.
+  const distances =
+    walls.length < 2
+      ? [0, 1].map(fromVertex)
+      : walls.map((each) => away(each.distanceMm, wallName(each)))
+  return distances.join(' и ')
 }
 
 function contourSizes(vertices: readonly ContourVertex[]): Row[] {
@@ -113,3 +159,31 @@ function cutoutSizes(vertices: readonly ContourVertex[], cutout: Cutout, index: 
 
 const distanceMm = (from: Point | undefined, to: Point | undefined) =>
   from && to ? Math.hypot(to.xMm - from.xMm, to.yMm - from.yMm) : 0
+
+// ---- What was agreed
+
+/** The estimate may name another ceiling: the office may have agreed on it since. */
+export const clientChoice = ({
+  createdAt,
+  variantName,
+  design,
+  warnings,
+}: ClientSelection): Markup =>
+  html`<p class="warning">Выбор клиента: ${localDate(createdAt, { dateStyle: 'long', timeStyle: 'short' })} ·
+    ${[describeChoice(variantName, design), ...warnings.map(({ reason }) => reason)].join(' ')}</p>`
+
+export const measurersNotes = (notes: string): Markup | false =>
+  notes.trim() !== '' && html`<p class="notes"><strong>Заметки:</strong> ${notes.trim()}</p>`
+
+/** No prices: who hangs a ceiling shows this sheet to people. */
+export const worksToDo = (items: readonly EstimateItem[]): Markup | false =>
+  items.length > 0 &&
+  html`<ul class="to-do">
+      ${items.map(
+        ({ label, notes, quantity, unit }) =>
+          html`<li>
+            <span>${label}${notes && html`<small>${notes}</small>`}</span>
+            <span>${quantities.format(quantity)}${NBSP}${unit}</span>
+          </li>`,
+      )}
+    </ul>`

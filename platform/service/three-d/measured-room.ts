@@ -2,7 +2,11 @@
 // the project still shows it as it is measured.
 
 import { formatQuantity } from '../../../src/core/estimate-calculation/index.ts'
-import { hasStartSizes, measurementIsValid } from '../../../src/core/estimate-model/index.ts'
+import {
+  hasStartSizes,
+  measurementIsValid,
+  ROOM_MOUNT_NAMES,
+} from '../../../src/core/estimate-model/index.ts'
 import type { EstimateRoom } from '../../../src/core/estimate-model/types.ts'
 import { buildRoomSpec, roomFingerprint, roomOutline } from '../../../src/core/room-spec/index.ts'
 import { insideOrOnBoundary } from '../../../src/core/room-spec/polygons.ts'
@@ -86,6 +90,19 @@ export function findRoom(records: Records, { estimateId, roomId }: ProjectSource
 export function sourceStateOf({ source, roomSpec }: ProjectRoom, records: Records): SourceState {
   const room = findRoom(records, source)
   if (!room) return { status: 'missing', message: TEXT.missing }
+  const mount = mountOf(room)
+  return { ...measurementState(room, roomSpec), ...(mount && { mount }) }
+}
+
+export function mountOf({ production }: EstimateRoom): SourceState['mount'] {
+  const mount = production?.mount
+  if (!mount) return undefined
+  // A floating ceiling has a gap, too.
+  const hasGap = mount === 'shadow' || mount === 'floating'
+  return { name: ROOM_MOUNT_NAMES[mount], profileStyle: hasGap ? 'shadow' : 'standard' }
+}
+
+function measurementState(room: EstimateRoom, roomSpec: RoomSpec): SourceState {
   if (!measurementIsValid(room.measurement)) return { status: 'unmeasured', message: TEXT.invalid }
   if (room.dimensionsConfirmed === false) return { status: 'unmeasured', message: TEXT.unconfirmed }
   return roomFingerprint(room) === roomSpec.source.fingerprint

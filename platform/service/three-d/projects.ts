@@ -1,7 +1,7 @@
 // 3D projects as their callers find, change and see them.
 
-import type { CeilingDesign } from '../../../src/core/design-commands/types.ts'
 import type {
+  ClientSelection,
   MeasurementOverlay,
   PhotoRender,
   ProjectSource,
@@ -20,16 +20,14 @@ import type {
   ThreeDReleaseRecord,
 } from '../state.ts'
 import { findRoom, sourceStateOf } from './measured-room.ts'
-import { isReady, releasesOf, selectionsOf } from './releases.ts'
+import { isReady, releasesOf } from './releases.ts'
+import { publicSelections } from './selections.ts'
 
 const TEXT = {
   notFound: 'Проект не найден. Откройте проект заново.',
   badRevision: 'Не указано, какую версию проекта меняет этот запрос.',
   outdated:
     'Проект изменён в другом месте. Откройте его заново, чтобы увидеть новую версию; ваши правки остаются в редакторе.',
-  chosenEarlier: 'Выбрано по прежнему замеру: размеры комнаты с тех пор изменились.',
-  /** Their names have commas. */
-  placed: (names: string[]) => `Клиент поставил: ${names.join('; ')}.`,
 }
 
 export function visibleProject(call: Call, { records }: Service): ThreeDProjectRecord | Response {
@@ -138,28 +136,16 @@ export const publicOverlay = ({
   ...overlay
 }: StoredOverlay): MeasurementOverlay => overlay
 
-function publicSelections(release: ThreeDReleaseRecord, isStale: boolean) {
-  const news = isStale ? [{ what: 'measurement', reason: TEXT.chosenEarlier }] : []
-  return selectionsOf(release).map(({ createdAt, variantName, design, warnings }) => ({
-    createdAt,
-    variantName,
-    publicToken: release.publicToken,
-    design,
-    warnings: [...news, ...placedModels(release, design), ...warnings],
-  }))
-}
-
-/** Nothing else names what somebody has to order. */
-function placedModels(
-  { placementCatalog }: ThreeDReleaseRecord,
-  { placements = [] }: CeilingDesign,
-) {
-  const names = placementCatalog.flatMap(({ id, name }) => {
-    const count = placements.filter(({ modelId }) => modelId === id).length
-    return count > 1 ? `${count} × ${name}` : count === 1 ? name : []
-  })
-  return names.length > 0 ? [{ what: 'placements', reason: TEXT.placed(names) }] : []
-}
+/** In any of the room's projects, copies included. */
+export const newestChoice = (
+  { estimateId, roomId }: Pick<ProjectSource, 'estimateId' | 'roomId'>,
+  service: Service,
+): ClientSelection | undefined =>
+  service.records
+    .list('three-d-projects')
+    .filter(({ room }) => room?.source.estimateId === estimateId && room.source.roomId === roomId)
+    .flatMap((record) => projectAnswer(record, service).clientSelections ?? [])
+    .sort(newestFirst)[0]
 
 const newestFirst = (one: { createdAt: string }, other: { createdAt: string }) =>
   other.createdAt.localeCompare(one.createdAt)

@@ -38,22 +38,29 @@ export const selectionsOf = ({
 }: Pick<ThreeDReleaseRecord, 'selection' | 'earlierSelections'>): ReleaseSelection[] =>
   selection ? [selection, ...earlierSelections] : []
 
-/** Nobody's choice takes the place of another's; the same one again is only newer. */
+/**
+ * Nobody's choice takes the place of another's; the same one again on the same day is only newer. What was agreed on
+ * earlier keeps its date, and of a full list the day's own oldest goes first.
+ */
 export function withSelection(
   release: ThreeDReleaseRecord,
   selection: ReleaseSelection,
 ): ThreeDReleaseRecord {
-  const [last, ...others] = selectionsOf(release)
-  const isRepeated = last !== undefined && choiceIn(last) === choiceIn(selection)
-  const earlierSelections = last && !isRepeated ? [last, ...others] : others
-  return {
-    ...release,
-    selection,
-    earlierSelections: earlierSelections.slice(0, MAX_SELECTIONS - 1),
-  }
+  const known = selectionsOf(release)
+  const [last, ...others] = known
+  const today = dayOf(selection)
+  const isRepeated = last && dayOf(last) === today && choiceIn(last) === choiceIn(selection)
+  const earlier = isRepeated ? others : known
+  // Without one of today it is -1, which takes the last.
+  const oldest = earlier.findLastIndex((one) => dayOf(one) === today)
+  const earlierSelections = earlier.length < MAX_SELECTIONS ? earlier : earlier.toSpliced(oldest, 1)
+  return { ...release, selection, earlierSelections }
 }
 
 const choiceIn = ({ variantId, design }: ReleaseSelection) => JSON.stringify([variantId, design])
+
+const dayOf = ({ createdAt }: ReleaseSelection) =>
+  new Date(createdAt).toLocaleDateString('ru-RU', { timeZone: 'Europe/Moscow' })
 
 export function releaseOf(
   { profile, theme }: CompanyModule,

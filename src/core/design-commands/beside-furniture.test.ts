@@ -14,6 +14,7 @@ import {
   layoutItems,
   presetAvailable,
   type RoomPlacementContext,
+  type Scheme,
   SPOT_COUNTS,
   validateDesign,
   variantsForProject,
@@ -85,6 +86,18 @@ describe.each(choices)('%s %j', (command, params) => {
     const { items } = chosen(command, params, empty)
     for (const place of withoutTall) expect(chosen(command, params, place).items).toEqual(items)
   })
+})
+
+test.each<[Scheme, number]>([
+  ['spots', 12],
+  ['lines', 6],
+  ['cross', 6],
+])('a design of a service that minds no wardrobe keeps its lamps: %s, %i', (scheme, spotCount) => {
+  const place = room(2.7, 3)
+  const items = layoutItems(scheme, place, { spotCount })
+  expect(items).not.toEqual(chosen('setLightScheme', { scheme }, place).items)
+  const { design } = validateDesign({ ...defaultDesign(place), scheme, spotCount, items }, place)
+  expect(design?.items).toEqual(items)
 })
 
 test('a single line beside the wardrobe keeps its length, also when it is moved', () => {

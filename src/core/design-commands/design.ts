@@ -10,7 +10,7 @@ import {
   rotatedRectanglesOverlap,
 } from '../room-geometry.ts'
 import { type Checked, fieldsOf, isColor, isNumber, isPlainRecord } from '../unknown-values.ts'
-import { itemFits } from './layout.ts'
+import { itemFits, layoutItems } from './layout.ts'
 import { LIGHT_SCHEMES } from './light-schemes.ts'
 import { itemsForNewDesign } from './new-lamps.ts'
 import {
@@ -132,9 +132,9 @@ function memberError(given: Partial<CeilingDesign>): string | null {
 
 /** Only the places are the design's own; all else of a lamp comes from the layout. */
 function readItems(design: CeilingDesign, room: RoomPlacementContext): Checked<Fixture[]> {
-  const { scheme, spotCount } = design
+  const { scheme } = design
   const given: unknown[] = design.items
-  const layout = itemsForNewDesign(scheme, room, { spotCount })
+  const layout = layoutOf(design, room)
   if (layout.length < LIGHT_SCHEMES[scheme].fewest.stored) return { error: TEXT.noRoomForScheme }
   if (given.length !== layout.length) return { error: TEXT.otherItems }
   const items: Fixture[] = []
@@ -152,6 +152,23 @@ function readItems(design: CeilingDesign, room: RoomPlacementContext): Checked<F
   }
   return { value: items }
 }
+
+/** A company's service may lay lamps out without regard to furniture, and its designs keep the lamps that they have. */
+function layoutOf({ scheme, spotCount, items }: CeilingDesign, room: RoomPlacementContext) {
+  const usual = itemsForNewDesign(scheme, room, { spotCount })
+  if (hasLampsOf(usual, items)) return usual
+  const regardless = layoutItems(scheme, room, { spotCount })
+  return hasLampsOf(regardless, items) ? regardless : usual
+}
+
+/** Wherever they hang. */
+const hasLampsOf = (layout: readonly Fixture[], items: readonly unknown[]) =>
+  items.length === layout.length &&
+  layout.every((planned) => {
+    const given = fieldsOf(items.find((one) => fieldsOf(one).id === planned.id))
+    const isLine = planned.type !== 'spot'
+    return !isLine || (given.length === planned.length && given.angle === planned.angle)
+  })
 
 const isPointIn = (value: unknown, { min, max }: Range): value is Point3 => {
   const { x, y, z } = fieldsOf(value)

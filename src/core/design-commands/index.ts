@@ -9,6 +9,7 @@ export {
 } from './canvas.ts'
 export { applyCommand, COMMANDS, type Command, checkParams } from './commands.ts'
 export { designRoom, snapshotCatalog } from './context.ts'
+export { describeChoice, describeDesign } from './description.ts'
 export { defaultDesign, validateDesign } from './design.ts'
 export { freePlacement, mountedPlacement } from './free-placement.ts'
 export { itemFits, layoutItems, lineFits } from './layout.ts'

@@ -4,7 +4,7 @@ import { arcInteriorPoints } from '../measurement-plan/contour.ts'
 import { vertexLabel } from '../measurement-plan/index.ts'
 import type { ContourEdge, ContourVertex, Point } from '../measurement-plan/types.ts'
 import type { SchemeDiagonal } from '../room-diagonals.ts'
-import { between, boundsOf } from './cover.ts'
+import { between, boundsOf, type Line } from './cover.ts'
 import type { PlanText } from './places.ts'
 
 export const ARC_SIGN = '⌒'
@@ -17,6 +17,14 @@ const ALONG_DIAGONAL = 0.35
 export const HALF_DIGIT = 0.36
 
 export type LengthText = (mm: number) => string
+
+/** A part of the ceiling that hangs higher or lower than the rest. */
+export interface PlanLevel {
+  height: string
+  boundary: readonly Point[]
+  /** Where one sees its edge: not at a wall. */
+  steps: readonly Line[]
+}
 
 /** Each where the two walls of its corner leave the most room, or beside it. */
 export const cornerLetters = (vertices: readonly Point[], size: number): PlanText[] =>
@@ -58,6 +66,14 @@ export const holeNumbers = (
       { xMm: middle.xMm + aside, yMm: middle.yMm },
     ]
     return { of: 'cutout', text: String(index + 1), beside, usual }
+  })
+
+/** Each within its level: in the middle, or halfway from there to a corner. */
+export const levelHeights = (levels: readonly PlanLevel[]): PlanText[] =>
+  levels.map(({ height, boundary }) => {
+    const { middle } = boundsOf(boundary)
+    const usual = [middle, ...boundary.map((corner) => between(middle, corner, 0.5))]
+    return { of: 'level', text: height, beside: [middle], usual }
   })
 
 /** `beyond` an arc its length stands clear of it. */

@@ -1,6 +1,7 @@
 // The plan of a room on paper: for the client, for the workshop and in the phone's PDF. Nobody can enlarge it, so
 // each length is there and hides nothing, and the drawing grows as large as its texts need.
 
+import { distanceMm } from '../measurement-plan/contour.ts'
 import {
   contourEdges,
   contourOutline,
@@ -17,6 +18,8 @@ import {
   HALF_DIGIT,
   holeNumbers,
   type LengthText,
+  levelHeights,
+  type PlanLevel,
   wallLength,
 } from './letters.ts'
 import { EDGE, type PlacedText, type PlanText, placeTexts, usualPlaces } from './places.ts'
@@ -39,6 +42,7 @@ export interface PaperPlan {
   /** How a length is written. */
   lenText: LengthText
   cutouts: readonly Cutout[]
+  levels?: readonly PlanLevel[]
   diagonals?: readonly SchemeDiagonal[]
   /** Corners and cut-outs are named where a text does. */
   isNamed: boolean
@@ -59,8 +63,17 @@ const LEADER = 0.05
 const BEYOND_ARC = 0.04
 const ABOVE_CUTOUT = 0.012
 
-export function paperPlanSvg(vertices: readonly ContourVertex[], plan: PaperPlan): string {
-  if (vertices.length === 0) return ''
+export const paperPlanSvg = (vertices: readonly ContourVertex[], plan: PaperPlan): string =>
+  drawPaperPlan(vertices, plan).svg
+
+interface DrawnPlan {
+  svg: string
+  /** From a wall to its length where that had to step aside, in heights of letters: a larger plan needs shorter ones. */
+  longestLeader: number
+}
+
+export function drawPaperPlan(vertices: readonly ContourVertex[], plan: PaperPlan): DrawnPlan {
+  if (vertices.length === 0) return { svg: '', longestLeader: 0 }
   const drawable = drawableVertices(vertices)
   const outlines = plan.cutouts.map((cutout) => cutoutOutline(cutout, CUTOUT_SEGMENTS))
   const room = boundsOf([...contourOutline(drawable), ...outlines.flat()])
@@ -74,7 +87,10 @@ export function paperPlanSvg(vertices: readonly ContourVertex[], plan: PaperPlan
   }
   const first = write(usualSize)
   const size = Math.min(letterSize(first.area, plan), LARGER * usualSize)
-  return drawing(drawable, plan, unit, usualSize < SMALLER * size ? write(size) : first)
+  const written = usualSize < SMALLER * size ? write(size) : first
+  const leaders = written.texts.flatMap(({ leader }) => leader ?? [])
+  const lengths = leaders.map(({ from, to }) => distanceMm(from, to) / written.size)
+  return { svg: drawing(drawable, plan, unit, written), longestLeader: Math.max(0, ...lengths) }
 }
 
 const letterSize = ({ halfWidth, halfHeight }: Box, { sheet }: PaperPlan) =>
@@ -88,7 +104,7 @@ const oppositeCorners = ({ middle: { xMm, yMm }, halfWidth, halfHeight }: Box): 
 function writtenTexts(
   vertices: readonly ContourVertex[],
   outlines: readonly Point[][],
-  { lenText, diagonals = [], isNamed, settle }: PaperPlan,
+  { lenText, diagonals = [], levels = [], isNamed, settle }: PaperPlan,
   size: number,
   unit: number,
 ): PlacedText[] {
@@ -98,6 +114,7 @@ function writtenTexts(
     ...contourEdges(vertices).map((edge) => wallLength(edge, lenText, beyond)),
     ...(isNamed ? cornerLetters(vertices, size) : []),
     ...(isNamed ? holeNumbers(outlines, size, ABOVE_CUTOUT * unit) : []),
+    ...levelHeights(levels),
   ]
   const texts = settle ? settle(written, size) : written
   // Nobody cuts by a faulty contour, and one that crosses itself many times has hardly a free place.
@@ -109,13 +126,14 @@ function writtenTexts(
   // A round dot leaves the corners of its box free.
   const reach = 0.7 * DOT * size
   const dots = vertices.map((middle) => ({ middle, halfWidth: reach, halfHeight: reach }))
-  const taken = { lines: chords, boxes: dots, holes: outlines.map(holeWithin) }
+  const steps = levels.flatMap((level) => level.steps).map((line) => ({ ...line, owner: null }))
+  const taken = { lines: [...chords, ...steps], boxes: dots, holes: outlines.map(holeWithin) }
   return placeTexts(texts, taken, size)
 }
 
 function drawing(
   vertices: readonly ContourVertex[],
-  { cutouts, diagonals = [], isNamed, colors = COLOR, fontFamily }: PaperPlan,
+  { cutouts, diagonals = [], levels = [], isNamed, colors = COLOR, fontFamily }: PaperPlan,
   unit: number,
   { texts, size, area }: { texts: PlacedText[]; size: number; area: Box },
 ): string {
@@ -138,6 +156,9 @@ function drawing(
     ...contourEdges(vertices)
       .filter(({ arc }) => arc)
       .map((edge) => lineSvg(edge, COLOR.chord, 0.003 * unit, dashed(0.01 * unit, 0.01 * unit))),
+    ...levels
+      .flatMap(({ steps }) => steps)
+      .map((step) => lineSvg(step, COLOR.level, 0.005 * unit, dashed(0.02 * unit, 0.012 * unit))),
     cutoutShapesSvg(cutouts, frame),
     ...(isNamed ? vertices : []).map(
       ({ xMm, yMm }) =>

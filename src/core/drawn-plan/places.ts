@@ -21,7 +21,7 @@ import {
 } from './cover.ts'
 
 /** What a text names: so it is coloured. */
-export type PlanPart = 'corner' | 'wall' | 'arc' | 'diagonal' | 'cutout'
+export type PlanPart = 'corner' | 'wall' | 'arc' | 'diagonal' | 'cutout' | 'level'
 
 export interface PlanText {
   of: PlanPart

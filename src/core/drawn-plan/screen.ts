@@ -24,6 +24,7 @@ export const COLOR = {
   chord: '#9db4d3',
   hole: '#ffffff',
   cutout: '#b03f5e',
+  level: '#2b6b4a',
   mini: '#dce9fb',
 }
 
@@ -33,6 +34,7 @@ export const TEXT_LOOKS: Record<PlanPart, { fill: string; isBold?: true }> = {
   arc: { fill: '#7a3fb0' },
   diagonal: { fill: '#8a4b15' },
   cutout: { fill: COLOR.cutout, isBold: true },
+  level: { fill: COLOR.level, isBold: true },
 }
 
 /** A broken arc is drawn as a straight wall; the contour keeps its error. */

@@ -115,6 +115,8 @@ export interface ProjectSource {
 export interface SourceState {
   status: 'ok' | 'changed' | 'unmeasured' | 'missing'
   message: string
+  /** That the workshop gets with the estimate, and the profile that it needs. */
+  mount?: { name: string } & Pick<ProjectDesign, 'profileStyle'>
 }
 
 export interface ClientSelection {

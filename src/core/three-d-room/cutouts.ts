@@ -2,7 +2,12 @@
 
 import { itemCorners } from '../plan-items.ts'
 import { itemReachesCeiling } from '../room-rules.ts'
-import { type PlanPoint, type RoomSpec, wallPolyline } from '../room-spec/index.ts'
+import {
+  type PlanPoint,
+  type RoomSpec,
+  type SpecObstacle,
+  wallPolyline,
+} from '../room-spec/index.ts'
 import { areaOf, cross, dist, lerp, orientationOf, polygonEdges } from '../room-spec/polygons.ts'
 import { type ArcStep, outlineOptions } from './conversion.ts'
 import type { CeilingEdge, CeilingPiece, FixedItem } from './types.ts'
@@ -91,15 +96,26 @@ interface CuttingItem {
   rotationY?: number
 }
 
-/** Only wardrobes up to the ceiling cut it; measured cut-outs are gone from the levels already. */
+/** Only wardrobes up to the ceiling cut it. */
+const goesThrough = (item: CuttingItem, ceiling: number) =>
+  item.type === 'wardrobe' && itemReachesCeiling(item, ceiling)
+
+/** The columns, cupboards and the like that were measured, as far as they cut the ceiling. */
+export const obstaclesThroughCeiling = (spec: RoomSpec): SpecObstacle[] => {
+  const items = specObstacleItems(spec)
+  return spec.obstacles.filter(({ ceiling }, index) => {
+    const item = items[index]
+    return item && goesThrough(item, ceiling)
+  })
+}
+
+/** Measured cut-outs are gone from the levels already. */
 export function ceilingCutouts(
   levels: readonly Level[],
   items: readonly CuttingItem[],
 ): { pieces: CeilingPiece[]; cutArea: number } {
   const pieces = levels.flatMap(({ height, polygons }) => {
-    const footprints = items
-      .filter((item) => item.type === 'wardrobe' && itemReachesCeiling(item, height))
-      .map(itemCorners)
+    const footprints = items.filter((item) => goesThrough(item, height)).map(itemCorners)
     return polygons.map((polygon) => ({
       height,
       polygon,

@@ -14,6 +14,7 @@ export {
 export {
   ceilingCutouts,
   ceilingEdges,
+  obstaclesThroughCeiling,
   specObstacleItems,
 } from './cutouts.ts'
 export * from './dragging.ts'

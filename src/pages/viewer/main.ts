@@ -14,6 +14,7 @@ import { operations } from './operations.ts'
 import { showPanel, wirePanel } from './panel.ts'
 import type { SceneModule } from './scene-port.ts'
 import { isUnsaved, noteUnsaved, showSavedChoice } from './selection.ts'
+import { scrollToChosen } from './solutions.ts'
 import { signatureOf, state } from './state.ts'
 import { fail, showRoom } from './status.ts'
 import { followTour, pauseUnseen, showTour } from './tour.ts'
@@ -89,6 +90,7 @@ async function boot({ hasBlinds }: { hasBlinds: boolean }) {
   document.body.classList.add('is-ready')
   const panel = $('.viewer-panel')
   if (panel) panel.inert = false
+  if (room.release.choice) scrollToChosen()
   state.page.bridge?.loaded?.()
   followHost((isActive) => state.scene?.setActive(isActive))
 }

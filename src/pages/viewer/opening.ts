@@ -83,6 +83,8 @@ export function showHeader({ release, context }: OpenedRoom) {
       address ? el('a', { href: address }, text) : text,
     ),
   )
+  const { name: roomName } = fieldsOf(release.roomSpec.source)
+  if (roomName) document.title = `${roomName} · ${document.title}`
   const heights = new Set(context.levels.map(({ height }) => decimal(height, 2)))
   byId('room-info').textContent = dotted(
     TEXT.area(decimal(release.roomSpec.area, 1)),

@@ -1,6 +1,7 @@
 // The panel beside the room: its pages, the main button, and the way back. What stands on the pages has files
 // of its own.
 
+import { describeDesign } from '../../core/design-commands/index.ts'
 import { byId } from '../../widgets/dom.ts'
 import { keepFocusInSight } from '../../widgets/focus-in-sight.ts'
 import { markChosen } from '../../widgets/parts.ts'
@@ -8,7 +9,7 @@ import { showCatalogue, wireCatalogue } from './catalogue.ts'
 import { undo } from './commands.ts'
 import { wirePaper } from './paper.ts'
 import { wireExports } from './passes.ts'
-import { describeDesign, save } from './selection.ts'
+import { save } from './selection.ts'
 import { showSettings, wireSettings } from './settings.ts'
 import { showSolutions, wireSolutions } from './solutions.ts'
 import { openedRoom, type PanelPage, state } from './state.ts'

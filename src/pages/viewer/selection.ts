@@ -3,10 +3,8 @@
 
 import {
   type CeilingDesign,
-  FINISH_NAMES,
-  SCHEME_NAMES,
+  describeDesign,
   validateDesign,
-  visibleScheme,
 } from '../../core/design-commands/index.ts'
 import { fieldsOf } from '../../core/unknown-values.ts'
 import { answerBody } from '../../data/answer-body.ts'
@@ -28,13 +26,6 @@ const TEXT = {
   unsaved: 'Есть изменения — нажмите «Выбрать этот вариант», чтобы сохранить.',
   refused: 'Не удалось сохранить выбор.',
   notSent: 'Не удалось сохранить выбор. Проверьте связь и попробуйте ещё раз.',
-}
-
-/** In one line. */
-export function describeDesign({ finish, scheme, items, edge, drop }: CeilingDesign): string {
-  const contour = edge === 'shadow' ? ', теневой контур' : ''
-  const light = SCHEME_NAMES[visibleScheme(scheme, items)]
-  return `полотно ${FINISH_NAMES[finish]}, ${light}${contour}, опуск ${Math.round(drop * 100)} см`
 }
 
 const describeChoice = (variantName: string, design: CeilingDesign) =>

@@ -8,11 +8,15 @@ import {
 } from '../../core/design-commands/index.ts'
 import type { ReflectionMode } from '../../scene/room-reflection/index.ts'
 import { byId, el } from '../../widgets/dom.ts'
-import { markChosen } from '../../widgets/parts.ts'
+import { markChosen, setText } from '../../widgets/parts.ts'
 import { endDrag, run } from './commands.ts'
 import { openedRoom, state } from './state.ts'
 
-const TEXT = { day: '☀ День', evening: '☾ Вечер' }
+const TEXT = {
+  day: '☀ День',
+  evening: '☾ Вечер',
+  fitting: (count: number) => `Помещается ${count}.`,
+}
 
 type Control = HTMLInputElement | HTMLSelectElement
 
@@ -67,10 +71,12 @@ function schemesAsOffered(): Scheme[] {
 
 export function showSettings() {
   const { design } = openedRoom().session
-  const { scheme, spotCount, brightness, temperature, day, drop } = design
+  const { scheme, spotCount, brightness, temperature, day, drop, items } = design
   for (const [own, button] of schemeButtons) markChosen(button, own === scheme, 'active')
   byId('spot-count-field').hidden = scheme !== 'spots'
   show('spot-count', spotCount)
+  const isCrowded = scheme === 'spots' && items.length < spotCount
+  setText(byId('spot-count-value'), isCrowded ? TEXT.fitting(items.length) : '')
   show('edge', design.edge ?? 'standard')
   show('window-covering', design.windowCovering ?? 'project')
   show('finish', design.finish)

@@ -89,6 +89,14 @@ export function showSolutions() {
   }
 }
 
+/** Whoever comes back finds the own choice among the cards. */
+export function scrollToChosen() {
+  const cards = [...presetButtons.values(), ...variantButtons.values()]
+  cards
+    .find(({ ariaPressed }) => ariaPressed === 'true')
+    ?.scrollIntoView({ block: 'nearest', inline: 'center' })
+}
+
 /** As far as its card describes it: brightness or the hour make no other ceiling of it. */
 function isVariantOn({ id, design }: ClientVariant): boolean {
   const { design: shown, tag } = openedRoom().session

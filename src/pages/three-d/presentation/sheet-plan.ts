@@ -2,6 +2,7 @@
 // niche and lamps.
 
 import { wallPoint } from '../../../core/camera-solve/index.ts'
+import { type Hole, holeWithin, isOver } from '../../../core/drawn-plan/cover.ts'
 import { itemCorners, lightLineEndpoints } from '../../../core/plan-items.ts'
 import { pointOnWall } from '../../../core/room-spec/index.ts'
 import type { PlanPoint } from '../../../core/room-spec/types.ts'
@@ -24,6 +25,10 @@ const PADDING = 52
 const SPOT_RADIUS = 5
 /** Nearer to the last one, the number of a corner would cover it. */
 const BETWEEN_NUMBERS = 20
+/** From its corner. */
+const ASIDE = 8
+/** Of the style below. */
+const DIGIT = { width: 11, height: 14 }
 
 const TEXT = {
   plan: 'План потолка',
@@ -58,12 +63,13 @@ export function reportPlanSvg(design: Readonly<ProjectDesign>, room: ProjectRoom
     return `<line class="${name}" x1="${x1}" y1="${y1}" x2="${x2}" y2="${y2}"/>`
   }
   const niche = curtainNiche ? nicheSides(room, curtainNiche) : []
+  // A cupboard may stand round a pipe, and its hole is cut by this plan.
+  const cutouts = (room.roomSpec?.cutouts ?? []).map(({ polygon }) => polygon)
   const shapes = [
     path('contour', contour),
     // Measured columns and cupboards, too: lamps keep away from them.
     ...planItems(room).map((item) => path('furniture', itemCorners(item))),
-    // A cupboard may stand round a pipe, and its hole is cut by this plan.
-    ...(room.roomSpec?.cutouts ?? []).map(({ polygon }) => path('cutout', polygon)),
+    ...cutouts.map((polygon) => path('cutout', polygon)),
     ...openingLines(room).map((ends) => line('opening', ends)),
     ...niche.map((side) => line('niche', side)),
     ...fixturePositions.map((point) => {
@@ -71,7 +77,10 @@ export function reportPlanSvg(design: Readonly<ProjectDesign>, room: ProjectRoom
       return `<circle class="spot" cx="${x}" cy="${y}" r="${SPOT_RADIUS}"/>`
     }),
     ...lightLines.map((light) => line('light-line', lightLineEndpoints(light))),
-    ...cornerNumbers(roomCorners(room).map(place)),
+    ...cornerNumbers(
+      roomCorners(room).map(place),
+      cutouts.map((polygon) => holeWithin(polygon.map(place).map(toPoint))),
+    ),
     dimension(PADDING, TEXT.canvas(metres(ceilingCoverage(room).materialArea))),
     dimension(WIDTH - 190, TEXT.perimeter(metres(roomPerimeter(room)))),
   ]
@@ -109,13 +118,26 @@ function drawnOpening(
   return contour[wallIndex] ? [[at(offset - width / 2), at(offset + width / 2)]] : []
 }
 
-function cornerNumbers(corners: readonly Place[]): string[] {
+const toPoint = ([x, y]: Place) => ({ xMm: Number(x), yMm: Number(y) })
+
+/** To the right of its corner; to the left where a hole would vanish under the number. */
+function cornerNumbers(corners: readonly Place[], holes: readonly Hole[]): string[] {
   let last = { x: Number.NEGATIVE_INFINITY, y: 0 }
   return corners.flatMap((corner, index) => {
-    const [x, y] = [Number(corner[0]) + 8, Number(corner[1]) - 8]
+    const { xMm, yMm } = toPoint(corner)
+    const number = String(index + 1)
+    const width = DIGIT.width * number.length
+    const y = yMm - ASIDE
+    const covered = {
+      middle: { xMm: xMm + ASIDE + width / 2, yMm: y - DIGIT.height / 2 },
+      halfWidth: width / 2,
+      halfHeight: DIGIT.height / 2,
+    }
+    const isOverHole = holes.some((hole) => isOver(covered, hole))
+    const x = isOverHole ? xMm - ASIDE - width : xMm + ASIDE
     if (Math.hypot(x - last.x, y - last.y) < BETWEEN_NUMBERS) return []
     last = { x, y }
-    return [`<text x="${x.toFixed(1)}" y="${y.toFixed(1)}">${index + 1}</text>`]
+    return [`<text x="${x.toFixed(1)}" y="${y.toFixed(1)}">${number}</text>`]
   })
 }
 

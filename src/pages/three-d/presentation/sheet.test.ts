@@ -8,7 +8,9 @@ import {
   newProjectDesign,
   type ProjectDesign,
 } from '../../../core/three-d-project/index.ts'
+import type { ClientSelection } from '../../../core/three-d-project/types.ts'
 import { linkedProjectGeometry } from '../../../core/three-d-room/index.ts'
+import { otherLamps, otherMount } from './other-papers.ts'
 import { snapshotName } from './pictures.ts'
 import { sheetHtml } from './sheet-document.ts'
 import { reportPlanSvg } from './sheet-plan.ts'
@@ -162,6 +164,53 @@ test('a measured bay has the figures, doors, windows, walls and columns of its e
   )
   expect([...new Set(order)]).toEqual(['furniture', 'cutout', 'opening', 'niche', 'spot'])
   expect(['cutout', 'furniture'].map((name) => countOf(`<path class="${name}"`))).toEqual([1, 1])
+})
+
+test('the number of a corner makes way for a pipe that it would cover, and for nothing else', () => {
+  const numbersOf = (...holes: ReturnType<typeof cutout>[]) => {
+    const measurement = { vertices: vertices('0 0, 4200 0, 4200 4000, 0 4000'), cutouts: holes }
+    const roomSpec = built({ measurement })
+    const design = { ...newProjectDesign(), ...linkedProjectGeometry(roomSpec) }
+    const plan = reportPlanSvg(design, { ...design, roomSpec })
+    return [...plan.matchAll(/<text x="([^"]+)" y="([^"]+)">/g)].map(([, x, y]) => `${x} ${y}`)
+  }
+  const usual = numbersOf()
+  const [, , , lowerLeft = ''] = usual
+  // The room's lower left corner is drawn at 52, 378.
+  expect(lowerLeft).toBe('60.0 370.0')
+  const withPipes = numbersOf(
+    cutout('circle', '175 3825', '110 × 110'),
+    cutout('circle', '175 175', '110 × 110'),
+  )
+  expect(withPipes).toEqual([...usual.slice(0, 3), '33.0 370.0'])
+})
+
+const lamps = (...places: [x: number, z: number][]) => places.map(([x, z]) => ({ x, z }))
+const chosen = (type: string, ...places: [x: number, z: number][]) =>
+  ({ design: { items: lamps(...places).map((lamp) => ({ ...lamp, type })) } }) as ClientSelection
+const choices: [what: string, choice: ClientSelection | undefined, isOther: boolean][] = [
+  ['none', undefined, false],
+  ['these, within a centimetre', chosen('spot', [2, 2.004], [1, 1]), false],
+  ['one that hangs elsewhere', chosen('spot', [1, 1], [2, 2.1]), true],
+  ['fewer', chosen('spot', [1, 1]), true],
+  ['no lamps at all', chosen('spot'), true],
+  ['a line of light', chosen('line', [1, 1]), false],
+  ['an earlier one without places', { design: {} } as ClientSelection, false],
+]
+test.each(choices)(
+  'the client chose %s: the plan says when its lamps are others',
+  (_, choice, isOther) => {
+    const design = { ...newProjectDesign(), fixturePositions: lamps([1, 1], [2, 2]) }
+    expect(otherLamps(design, choice) !== '').toBe(isOther)
+  },
+)
+
+test('the sheet names the mounting of the estimate where that is another one', () => {
+  const design = { ...newProjectDesign(), profileStyle: 'shadow' } as const
+  const mount = { name: 'Гарпун', profileStyle: 'standard' } as const
+  expect(otherMount(design, { mount })).toBe('В смете другое крепление: «Гарпун».')
+  expect(otherMount({ ...design, profileStyle: 'standard' }, { mount })).toBe('')
+  expect(otherMount(design)).toBe('')
 })
 
 test('what people have named stands in the sheet as text', () => {

@@ -10,6 +10,7 @@ import { newestChoice } from '../project/client-choices.ts'
 import { sourceMessage } from '../project/list.ts'
 import { overtakenNews, takeNewerVersion } from '../project/versions.ts'
 import { type Bridge, state } from '../state.ts'
+import { otherLamps, otherMount } from './other-papers.ts'
 import { isBlank } from './pictures.ts'
 import { projectSheetMessageHtml, sheetHtml } from './sheet-document.ts'
 import { reportPlanSvg } from './sheet-plan.ts'
@@ -64,6 +65,14 @@ async function buildProjectSheet(): Promise<{ title: string; html: string }> {
   await state.scene?.fixturesReady
   const room = projectRoom()
   const title = state.design.name.trim() || TEXT.unnamed
+  const { sourceState, clientSelections } = state.stored
+  const warnings = [
+    overtakenNews(),
+    sourceMessage(),
+    otherMount(state.design, sourceState),
+    newestChoice(),
+    otherLamps(state.design, clientSelections[0]),
+  ]
   const html = sheetHtml({
     title,
     company: state.access.company?.companyName ?? '',
@@ -72,7 +81,7 @@ async function buildProjectSheet(): Promise<{ title: string; html: string }> {
     view: captureReportView(),
     plan: reportPlanSvg(state.design, room),
     specification: specificationOf(state.design, { room, fixture: selectedFixture() }),
-    warning: [overtakenNews(), sourceMessage(), newestChoice()].filter(Boolean).join(' '),
+    warning: warnings.filter(Boolean).join(' '),
   })
   return { title, html }
 }

@@ -1,6 +1,6 @@
 // What the client has got and chosen: the link to the newest released room, and the ceilings that came back.
 
-import { FINISH_NAMES, SCHEME_NAMES, visibleScheme } from '../../../core/design-commands/tables.ts'
+import { describeChoice } from '../../../core/design-commands/description.ts'
 import type { ClientSelection } from '../../../core/three-d-project/types.ts'
 import { byId, el } from '../../../widgets/dom.ts'
 import { viewerAddress } from '../client-link.ts'
@@ -12,25 +12,10 @@ const TEXT = {
   openRoom: 'Открыть интерактивную комнату',
   openVersion: (revision: number) => `Открыть интерактивную комнату · версия ${revision}`,
   heading: 'Выбор клиента',
-  choice: ({ createdAt, variantName, design }: ClientSelection) => {
-    const { finish, scheme, edge, items, spotCount, drop, color } = design
-    const when = new Date(createdAt).toLocaleString('ru-RU')
-    const contour = edge === 'shadow' ? ', теневой контур' : ''
-    // Fewer lamps may fit the room than were asked for.
-    const spots = scheme === 'spots' ? ` (${items?.length ?? spotCount})` : ''
-    const centimetres = Math.round((drop || 0) * 100)
-    return (
-      `${when} · ${variantName}: полотно ${nameIn(FINISH_NAMES, finish)}, ` +
-      `${nameIn(SCHEME_NAMES, visibleScheme(scheme, items))}${contour}${spots}, ` +
-      `опуск ${centimetres} см, оттенок ${color || '—'}. `
-    )
-  },
+  choice: ({ createdAt, variantName, design }: ClientSelection) =>
+    `${new Date(createdAt).toLocaleString('ru-RU')} · ${describeChoice(variantName, design)}`,
   open: 'Открыть',
 }
-
-/** Own members only: a record of another version may hold any word. */
-const nameIn = (names: Record<string, string>, key: string) =>
-  Object.hasOwn(names, key) ? names[key] : '—'
 
 /**
  * Whoever has sent the link comes back from the messenger as soon as the client writes there; and whoever
@@ -67,11 +52,8 @@ export function newestChoice(): string {
   const [selection] = state.stored.clientSelections
   if (!selection) return ''
   const reasons = (selection.warnings ?? []).map(({ reason }) => reason)
-  return [`${TEXT.heading}: ${choiceText(selection).trimEnd()}`, ...reasons].join(' ')
+  return [`${TEXT.heading}: ${TEXT.choice(selection)}`, ...reasons].join(' ')
 }
-
-const choiceText = (selection: ClientSelection) =>
-  TEXT.choice({ ...selection, design: selection.design ?? {} })
 
 function describeSelection(
   selection: ClientSelection,
@@ -86,7 +68,8 @@ function describeSelection(
   const warnings = (selection.warnings ?? []).map(({ reason }) =>
     el('p', { className: 'three-d-client-warning' }, `⚠ ${reason}`),
   )
-  return [el('p', {}, choiceText(selection), ...(isShownByLink ? [link] : [])), ...warnings]
+  const text = `${TEXT.choice(selection)} `
+  return [el('p', {}, text, ...(isShownByLink ? [link] : [])), ...warnings]
 }
 
 /** Alone the links are those of the version that was released on this very page. */

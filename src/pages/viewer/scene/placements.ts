@@ -1,5 +1,5 @@
-// The catalogue models that the client has placed. Each comes from the network once; until then, and for good
-// when it doesn't come, its outline stands in its place.
+// The catalogue models that the client has placed. Each comes from the network once; until then its outline stands
+// in its place.
 
 import { BoxGeometry, Group, MathUtils, Mesh, MeshBasicMaterial, type Object3D } from 'three'
 import type { CatalogModel } from '../../../core/catalog-model/types.ts'
@@ -7,6 +7,7 @@ import type { CatalogPlacement } from '../../../core/design-commands/index.ts'
 import { isLampCategory } from '../../../core/three-d-project/lamp-kinds.ts'
 import { fetchAsNobody } from '../../../data/fetch-as-nobody.ts'
 import { copyModel, createModels } from '../../../scene/models.ts'
+import { askAgainLater } from '../../../widgets/ask-again.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { resourceUrl } from '../service.ts'
 import type { OpenedRoom } from '../state.ts'
@@ -14,7 +15,7 @@ import type { OpenedRoom } from '../state.ts'
 const TEXT = {
   loading: 'Загружаю модели…',
   failed: (names: string[]) =>
-    `Не загрузились модели: ${names.join(', ')}. Показаны только их габариты; обновите страницу для повторной загрузки.`,
+    `Не загрузились модели: ${names.join(', ')}. Показаны только их габариты.`,
 }
 
 interface Placed {
@@ -54,17 +55,19 @@ export function createPlacements({ catalog, retire, onArrival }: Options) {
     }
     for (const [id, placed] of shown) if (next.get(id) !== placed) retire(placed.group)
     shown = next
-    void loadMissing([...next.values()].filter(({ outline }) => outline !== null))
+    byId('catalog-load-status').textContent = missing().length > 0 ? TEXT.loading : ''
+    void loadMissing()
   }
 
-  async function loadMissing(missing: readonly Placed[]) {
+  const missing = () => [...shown.values()].filter(({ outline }) => outline !== null)
+
+  async function loadMissing() {
     const own = generation
-    const status = byId('catalog-load-status')
-    status.textContent = missing.length > 0 ? TEXT.loading : ''
-    const failures = await Promise.all(missing.map(fill))
+    const failures = await Promise.all(missing().map(fill))
     if (own !== generation) return
     const names = failures.filter((name) => name !== null)
-    status.textContent = names.length > 0 ? TEXT.failed(names) : ''
+    byId('catalog-load-status').textContent = names.length > 0 ? TEXT.failed(names) : ''
+    if (names.length > 0) askAgainLater(loadMissing)
   }
 
   /** Answers the name of a model that didn't come. */

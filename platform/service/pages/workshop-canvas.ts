@@ -1,0 +1,104 @@
+// The canvas of a room as the workshop cuts it: with the measured columns that go through it, and its levels.
+
+import { raw } from 'hono/html'
+import type { PlanLevel } from '../../../src/core/drawn-plan/letters.ts'
+import { paperPlanSvg } from '../../../src/core/drawn-plan/paper.ts'
+import type { EstimateRoom, RoomMeasurement } from '../../../src/core/estimate-model/types.ts'
+import { formatLengthInput } from '../../../src/core/measurement-plan/index.ts'
+import type { Cutout, Point } from '../../../src/core/measurement-plan/types.ts'
+import { buildRoomSpec, roomOutline } from '../../../src/core/room-spec/index.ts'
+import { distanceToBoundary, lerp } from '../../../src/core/room-spec/polygons.ts'
+import type {
+  CeilingStep,
+  ObstacleType,
+  PlanPoint,
+  RoomObstacle,
+  RoomSpec,
+} from '../../../src/core/room-spec/types.ts'
+import { obstaclesThroughCeiling } from '../../../src/core/three-d-room/index.ts'
+import type { Markup } from './layout.ts'
+import { COLORS } from './plan.ts'
+
+const OBSTACLE_NAMES: Record<ObstacleType, string> = {
+  box: 'Короб',
+  column: 'Колонна',
+  wardrobe: 'Шкаф',
+}
+
+/** Corners of levels lie on whole millimetres, and so a hair beside a slanted wall. */
+export const ON_WALL_MM = 2
+
+const TEXT = {
+  incomplete:
+    'Уровни потолка или колонны не подходят к нынешнему замеру, поэтому здесь их нет. Уточните у замерщика.',
+}
+
+export interface Canvas {
+  /** With the columns among its cut-outs. */
+  measurement: RoomMeasurement
+  levels: PlanLevel[]
+  /** Levels or columns don't fit the room as it is measured now, and are missing here. */
+  isIncomplete: boolean
+}
+
+export function canvasOf({ measurement, ceilingZones = [], obstacles = [] }: EstimateRoom): Canvas {
+  const { spec } = buildRoomSpec({ measurement, ceilingZones, obstacles })
+  const columns = spec ? columnsThrough(spec, obstacles) : []
+  return {
+    measurement: { ...measurement, cutouts: [...(measurement.cutouts ?? []), ...columns] },
+    levels: spec ? levelsIn(spec) : [],
+    isIncomplete: !spec && ceilingZones.length + obstacles.length > 0,
+  }
+}
+
+function columnsThrough(spec: RoomSpec, obstacles: readonly RoomObstacle[]): Cutout[] {
+  const ids = new Set(obstaclesThroughCeiling(spec).map(({ id }) => id))
+  return obstacles
+    .filter(({ id }) => ids.has(id))
+    .map(({ id, type, xMm, yMm, widthMm, depthMm, rotationDeg }) => ({
+      id,
+      shape: 'rect',
+      label: OBSTACLE_NAMES[type],
+      xMm,
+      yMm,
+      widthMm,
+      heightMm: depthMm,
+      rotationDeg,
+    }))
+}
+
+function levelsIn(spec: RoomSpec): PlanLevel[] {
+  const outline = roomOutline(spec)
+  const isAtWall = ({ a, b }: CeilingStep) =>
+    distanceToBoundary(lerp(a, b, 0.5), outline) < ON_WALL_MM / 1000
+  return spec.ceilingZones.flatMap(({ id, height, boundary }) => {
+    if (!boundary) return []
+    const steps = spec.steps.filter((step) => step.zoneId === id && !isAtWall(step))
+    return {
+      height: `h ${cm(1000 * height)}`,
+      boundary: boundary.map(toPoint),
+      steps: steps.map(({ a, b }) => ({ from: toPoint(a), to: toPoint(b) })),
+    }
+  })
+}
+
+const toPoint = ({ x, z }: PlanPoint): Point => ({ xMm: 1000 * x, yMm: 1000 * z })
+
+export const canvasWarnings = ({ isIncomplete }: Canvas): string[] =>
+  isIncomplete ? [TEXT.incomplete] : []
+
+/** In centimetres to the millimetre, with letters for the sizes below it. */
+export const canvasPlan = ({ measurement, levels }: Canvas): Markup =>
+  raw(
+    paperPlanSvg(measurement.vertices, {
+      sheet: { width: 1, height: 1, letter: 0.032 },
+      lenText: cm,
+      cutouts: measurement.cutouts ?? [],
+      levels,
+      colors: COLORS,
+      isNamed: true,
+      margin: 0.12,
+    }),
+  )
+
+const cm = (mm: number) => formatLengthInput(mm, 'cm')
