@@ -15,17 +15,19 @@ import { type Fields, fieldsOf, listOf } from '../../core/unknown-values.ts'
  * Ids, revisions, totals and attachments stay out, because the store completes them. Rows without a
  * name stay in: the store refuses them, so the unsaved copy is their only home.
  */
-export function draftFingerprint(estimate: unknown): string {
-  const { customer, notes, discount, advanceKopecks, commonItems, rooms } = estimate as Fields
+export const draftFingerprint = (estimate: unknown): string =>
+  JSON.stringify(draftInput(estimate as Fields))
+
+function draftInput({ customer, notes, discount, advanceKopecks, commonItems, rooms }: Fields) {
   const { name, phone, address, date, employee } = fieldsOf(customer)
-  return JSON.stringify({
+  return {
     customer: [name, phone, address, date, employee].map(textOf),
     notes: textOf(notes),
     discount: discountInput(discount),
     advance: numberOf(advanceKopecks) || 0,
     commonItems: itemsInput(commonItems),
     rooms: (rooms as Fields[]).map(roomInput),
-  })
+  }
 }
 
 /**
@@ -43,20 +45,23 @@ export function isSameDocument(one: unknown, other: unknown): boolean {
   }
 }
 
-function wholeText(document: unknown): string {
-  const { currency, rooms, commonItems } = document as Fields
-  const customer = customerOf(document as Fields)
-  return JSON.stringify([
-    currency || USUAL_CURRENCY,
-    customer.sentToClient === true,
-    draftFingerprint({
-      ...fieldsOf(document),
+const wholeText = (document: unknown) => JSON.stringify(wholeInput(document as Fields))
+
+/** Place by place, in a form that does not tell who has stored it. */
+export function wholeInput(document: Fields) {
+  const { currency, rooms, commonItems } = document
+  const customer = customerOf(document)
+  return {
+    currency: currency || USUAL_CURRENCY,
+    sentToClient: customer.sentToClient === true,
+    ...draftInput({
+      ...document,
       customer,
-      notes: orderNotesOf(document as Fields),
+      notes: orderNotesOf(document),
       rooms: (rooms as Fields[]).map((room) => ({ ...asKept(room), items: linesIn(room.items) })),
       commonItems: linesIn(commonItems),
     }),
-  ])
+  }
 }
 
 /** What a store cuts off or fills in is nobody's work, such as the source of a room that nobody has measured. */
@@ -95,6 +100,10 @@ export function linesContent(items: unknown): string {
   const lines = namedLines(items)
   return JSON.stringify([itemsInput(lines), lines.map(idsOfLine)])
 }
+
+/** Nobody has typed it: it follows the room's shape. */
+export const withoutLinkedQuantity = <Line extends { quantitySource?: unknown }>(line: Line) =>
+  (line.quantitySource || 'manual') === 'manual' ? line : { ...line, quantity: null }
 
 /** The same text for the same content; what is empty in it does not count. */
 export const contentText = (value: unknown): string => JSON.stringify(canonical(value))
