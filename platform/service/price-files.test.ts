@@ -78,6 +78,12 @@ test('a price list comes back unchanged', async () => {
       Buffer.from(csv.replace('1234567,89', '1 234 567,89 ₽')),
       'csv',
     ],
+    ['with a sign that was lost', oldLetters(csv.replace('690,5', '690,50 ?')), 'csv'],
+    [
+      'made of a file in which letters were lost',
+      Buffer.from(csv.replace('690,5', '690,50 ?').replaceAll('²', '?')),
+      'csv',
+    ],
     ['workbook as exported', workbook, 'xlsx'],
     ['workbook saved by another program', savedAgain, 'xlsx'],
     ['text table saved as a workbook', ofText, 'xlsx'],
@@ -130,10 +136,13 @@ test('a file with a fault is refused with the line to mend', async () => {
     [csv.replace('RUB', 'USD'), /^Строка 3: в файле несколько валют/],
     [csv.replace('Общая работа', 'Разное'), /^Строка 5: тип/],
     [csv.replace('Цена', 'Стоимость'), /столбца «Цена»/],
-    [`Прайс-лист\r\n${csv}`, /^Заголовки не читаются/],
-    [Buffer.from(csv, 'utf16le'), /^Заголовки не читаются/],
+    [csv.replace('690,5', '?'), /^Строка 2: цена/],
+    [csv.replaceAll('RUB', 'USD').replace('690,5', '690,5 ?'), /^Строка 2: цена/],
+    [`Прайс-лист\r\n${csv}`, /^В первой строке нужны заголовки/],
+    ['Наименование;Ед.;Стоимость\r\nПолотно;м²;690', /^В первой строке нужны заголовки/],
+    [Buffer.from(csv, 'utf16le'), /заголовки уже на месте, сохраните файл как CSV в UTF-8/],
     // Of an old encoding that is not read, only the Latin letters are right.
-    [Buffer.from(csv.replace(/[^\0-~]/g, '\x80'), 'latin1'), /^Заголовки не читаются/],
+    [Buffer.from(csv.replace(/[^\0-~]/g, '\x80'), 'latin1'), /^В первой строке нужны заголовки/],
     ['PK\u0003\u0004', /не читается/],
   ]
   for (const [file, error] of faults) expect((await read(file)).error).toMatch(error)

@@ -6,6 +6,7 @@ import { unzipSync, zipSync } from 'fflate'
 import type { SheetData } from 'read-excel-file/node'
 import writeXlsxFile from 'write-excel-file/node'
 import {
+  estimateCurrencyLabel,
   kopecksToRubles,
   rublesToKopecks,
   validEstimateCurrency,
@@ -19,6 +20,7 @@ import {
   MAX_ROWS,
   readTextTable,
   unshielded,
+  withLostSign,
   writeTextTable,
 } from './spreadsheet-text.ts'
 import type { StoredPrices } from './state.ts'
@@ -53,7 +55,7 @@ type Section = keyof typeof TYPES
 const TEXT = {
   notATable: 'Файл не читается. Выгрузите каталог и заполните выгруженный файл.',
   unreadableHead:
-    'Заголовки не читаются: они должны стоять в первой строке первого листа. Сохраните CSV в UTF-8 или возьмите XLSX.',
+    'В первой строке нужны заголовки выгруженного файла. Выгрузите каталог и внесите цены в него. Если заголовки уже на месте, сохраните файл как CSV в UTF-8.',
   noColumn: (title: string) =>
     `В файле нет столбца «${title}». Сохраните заголовки выгруженного файла.`,
   atLine: (line: number, error: string) => `Строка ${line}: ${error}`,
@@ -204,7 +206,10 @@ const readText = (cell: unknown) => (Number.isNaN(cell) ? '' : String(cell).repl
 
 /** Undefined: not a price. A program that counts may miss a whole kopeck by a hair. */
 function readPrice(cell: unknown, currency: string): number | null | undefined {
-  if (typeof cell !== 'number') return readPriceKopecks(String(cell ?? ''), currency)
+  if (typeof cell !== 'number') {
+    const text = withLostSign(String(cell ?? ''), estimateCurrencyLabel(currency))
+    return readPriceKopecks(text, currency)
+  }
   const kopecks = rublesToKopecks(cell)
   const isExact = kopecks !== null && Math.abs(kopecksToRubles(kopecks) - cell) < 1e-6
   return isExact ? kopecks : undefined

@@ -66,18 +66,28 @@ export function changedText(cell: string, before: unknown, isLossy: boolean): st
   const isSame =
     cell === before ||
     numberIn(text) === numberIn(before) ||
-    (isLossy && differsInLostLetters(text, before))
+    differsInLostLetters(text, before, isLossy)
   return isSame ? before : text
 }
 
 /** A name of digits loses its zeros: "007" comes back as 7. Other texts equal nothing. */
 const numberIn = (text: string) => (text.trim() ? Number(text.replace(',', '.')) : Number.NaN)
 
-/** "м²" comes back from the old encoding as "м2" or "м?". */
-function differsInLostLetters(text: string, before: string): boolean {
+/** "210,00 ₽" comes back from the old encoding as "210,00 ?", also in what was made of that file. */
+export function withLostSign(price: string, sign: string): string {
+  const isLost = [...sign].some((letter) => !OLD_LETTERS.has(letter))
+  return isLost ? price.replace(/(?<=\d\s*)\?(?=\s*$)/, sign) : price
+}
+
+/** "м²" comes back from the old encoding as "м2" or "м?", and as "м?" in what was made of that file. */
+function differsInLostLetters(text: string, before: string, isLossy: boolean): boolean {
   const [letters, lettersBefore] = [[...text], [...before]]
   return (
     letters.length === lettersBefore.length &&
-    lettersBefore.every((letter, index) => letter === letters[index] || !OLD_LETTERS.has(letter))
+    lettersBefore.every(
+      (letter, index) =>
+        letter === letters[index] ||
+        (!OLD_LETTERS.has(letter) && (isLossy || letters[index] === '?')),
+    )
   )
 }

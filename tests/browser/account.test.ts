@@ -125,7 +125,9 @@ test('an invited employee prices new lines alone, and loses nothing typed when s
   // Nobody knows yet whether she is shut out.
   await owner.page.getByText('Не удалось связаться с сервером.').waitFor()
   await owner.page.getByRole('button', { name: 'Отключить' }).click()
-  await owner.page.getByText('Доступ закрыт на всех устройствах').waitFor()
+  await owner.page
+    .getByText(/^Доступ закрыт на всех устройствах.* Общий вход компании остался открыт\.$/)
+    .waitFor()
   await owner.page.getByRole('button', { name: 'Пригласить корванта' }).click()
   await owner.page.getByText('Отправьте ссылку корванту.').waitFor()
   list.open()
@@ -281,6 +283,33 @@ test('a price file that nobody changed changes nothing', async () => {
   await page.getByLabel('Полотно, ₽/м²').fill('-3')
   expect(await page.getByText('Цены сохранены.').count()).toBe(0)
   expect(errors).toEqual([])
+})
+
+test('a price file in another currency than the stored one says what it takes from the employees', async () => {
+  const { page } = await openAsOwner()
+  await openScreen(page, /^Цены компании/)
+  let files = 0
+  const load = async (currency: string) => {
+    files += 1
+    const csv = `Тип;ID;Название;Единица;Количество;Цена;Валюта;Описание;Инструкция
+Работа в помещении;;Полотно ${files};м²;Площадь;10;${currency};;
+Решение;;Сатин;;;;;Мягкий блеск;Сатин`
+    const question = page.waitForEvent('dialog')
+    await page
+      .getByLabel('Загрузить CSV / XLSX')
+      .setInputFiles({ name: 'prices.csv', mimeType: '', buffer: Buffer.from(csv) })
+    const message = (await question).message()
+    await page.getByLabel(`Полотно ${files}, `).click() // Once the form takes input again.
+    return message
+  }
+  const warning = /«Сохранить цены»\. Валюта другая: личные цены сотрудников будут очищены\.$/
+  expect(await load('USD')).toMatch(warning)
+  expect(await load('USD')).toMatch(warning) // Loaded is not saved.
+  expect(await load('RUB')).toMatch(/«Сохранить цены»\.$/)
+  await load('USD')
+  await page.getByRole('button', { name: 'Сохранить цены' }).click()
+  await page.getByText('Цены сохранены.').waitFor()
+  expect(await load('RUB')).toMatch(warning)
 })
 
 test('a slip in a price is never saved as no price, also when the list is drawn anew', async () => {

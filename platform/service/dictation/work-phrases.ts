@@ -54,6 +54,7 @@ export function workPhrase(
   const stems = listed.map(({ words }) => new Set(words.map(stemOf)))
   const worksWith = (text: string) => stems.filter((own) => own.has(stemOf(text))).length
   const isCounted = endingsOfCounting(listed.map(({ words }) => words[0] ?? ''))
+  const outsideName = outsideNames(listed.map(({ words }) => words))
   return either<Proposed | null>(
     ...listed.flatMap(({ work, words }) => {
       const short =
@@ -63,20 +64,37 @@ export function workPhrase(
           worksWith(said) === 0 && short.some((text) => stemOf(text) === stemOf(name)),
       ).map(([said]) => said)
       const names = [words, ...[...short, ...others].map((text) => [text])]
-      const counted = names.map((name) => readWork(work, name, price, countBefore(isCounted)))
+      const counted = names.map((name) => {
+        const read = readWork(work, name, price, countBefore(isCounted))
+        return name.length === 1 ? outsideName(read) : read
+      })
       return [
-        fromBeginning(words, either(...counted)),
+        ...counted,
         ...(isMeasured(work.unit) ? [] : [readUncounted(work, names, price, isCounted)]),
       ]
     }),
   )
 }
 
-/** In "пять доп углов семь люстр" no second work begins with "углов семь". */
-const fromBeginning =
-  (name: string[], read: Reader<Proposed>): Reader<Proposed> =>
-  (words, at) =>
-    name.some((text) => stemOf(text) === stemOf(words[at - 1]?.text ?? '')) ? [] : read(words, at)
+/**
+ * A word that a listed name holds beside the one before it names nothing by itself: no second work begins with "углов
+ * семь" in "пять доп углов семь люстр", nor with "профиль" in "теневой профиль три метра".
+ */
+function outsideNames(names: string[][]) {
+  const pairOf = (one: string, other: string) => [stemOf(one), stemOf(other)].sort().join(' ')
+  const pairs = new Set(
+    names.flatMap((name) =>
+      name.slice(1).map((text, index) => pairOf(name[index] as string, text)),
+    ),
+  )
+  return (read: Reader<Proposed>): Reader<Proposed> =>
+    (words, at) => {
+      const [before, first] = [words[at - 1], words[at]]
+      const isInside =
+        before && first && !isNumber(before) && pairs.has(pairOf(before.text, first.text))
+      return isInside ? [] : read(words, at)
+    }
+}
 
 const isThing = (text: string) =>
   /^\p{L}{3,}$/u.test(text) && !NO_THING.test(text) && !SHAPES.test(text)
@@ -111,6 +129,9 @@ function readWork(
 /** Whether the word there has its ending from the number before it. */
 type IsCounted = (words: readonly Word[], at: number) => boolean
 
+/** One or many, they sound the same, so nothing tells whether the number before them counts them. */
+const UNCHANGING = /^(бра|реле|жалюзи)$/
+
 /** What a number makes of any word: "две люстры", "два светильника", "пять ламп". */
 const AGREES = /^(\d*(?<!1)[2-4]|три|четыре) .*[аяыи]$|^два .*[ая]$|^две .*[ыи]$|[^аяоеуюыи]$/
 
@@ -124,7 +145,8 @@ function endingsOfCounting(listed: string[]): IsCounted {
     const [number, said = ''] = [words[at - 1], words[at]?.text]
     const singular = singulars.get(stemOf(said)) ?? said
     const isSeveral = said !== singular || /(ов|ев|ей|[ыи]х?)$/.test(said)
-    return countsPieces(number) || (isSeveral && AGREES.test(`${number?.text} ${said}`))
+    const agrees = isSeveral && !UNCHANGING.test(said) && AGREES.test(`${number?.text} ${said}`)
+    return countsPieces(number) || agrees
   }
 }
 
@@ -135,11 +157,16 @@ const countBefore =
     wholeNumber(words, at).map(({ value, end }) => ({
       value,
       end,
-      isOdd: !/(?<!1)1$/.test(String(value)) && !isCounted(words, end),
+      isOdd:
+        !/(?<!1)1$/.test(String(value)) &&
+        !UNCHANGING.test(words[end]?.text ?? '') &&
+        !isCounted(words, end),
     }))
 
 const isPlural = (said: string, listed: string) =>
-  /([ыи]|ов|ев|ей|^бра)$/.test(said) || (said !== listed && !/[аяоеую]$/.test(said))
+  UNCHANGING.test(said) ||
+  /([ыи]|ов|ев|ей)$/.test(said) ||
+  (said !== listed && !/[аяоеую]$/.test(said))
 
 /** "Точек шесть", "обход трубы две штуки"; but "труба двадцать" is one pipe of that size. */
 function countAfterName(listed: string, name: Reader<unknown>): Reader<number> {
@@ -200,6 +227,13 @@ const sizeIn = (unit: string) => (isArea(unit) ? area : metres)
 
 const metres = turned(lengthWithUnit, (mm) => (mm % 10 === 0 ? mm / 1000 : null))
 
+/** "За штуку" is one word here, since the readers do not see pieces. */
+const perUnit = either<unknown>(
+  (words, at) => (countsPieces(words[at]) ? word(/^за$/)(words, at) : []),
+  atOnce(word(/^за$/), word(/^квадрат(ов|ный)?$/), maybe(word(/^метр$/))),
+  atOnce(word(/^за$/), word(/^(метр|место|кажд(ый|ую)|один|одну|1)$/)),
+)
+
 const rubles: Reader<number> = turned(
   atOnce(
     word(/^по$/),
@@ -208,7 +242,7 @@ const rubles: Reader<number> = turned(
       turned(atOnce(word(/^полтор[аы]$/), word(/^тысячи$/)), () => 1500),
     ),
     word(/^(р|руб|рубл(ь|я|ей)|₽)$/),
-    maybe(atOnce(word(/^за$/), word(/^(метр|место|каждый|один)$/))),
+    maybe(perUnit),
   ),
   ([, amount]) => amount * 100,
 )

@@ -67,7 +67,8 @@ export function addCompany({ app, state, now }: Service) {
     const ofOthers = ({ accountId }: { accountId: string | null }) => accountId !== account.id
     state.webSessions = state.webSessions.filter(ofOthers)
     state.phoneSessions = state.phoneSessions.filter(ofOthers)
-    return call.json({})
+    // Whoever knows the company's common password still gets in with it.
+    return call.json({ hasSharedPassword: module.sharedPasswordHash !== null })
   })
 }
 

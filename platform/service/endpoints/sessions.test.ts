@@ -64,7 +64,9 @@ test('an employee whose access was closed is out at the next request', async () 
   const { users } = (await owner('GET', '/api/company/team')).body
   const { id } = users.find(({ login }: { login: string }) => login === 'anna')
   expect((await anna('POST', `/api/company/team/${id}/disable`)).status).toBe(403)
-  expect((await owner('POST', `/api/company/team/${id}/disable`)).status).toBe(200)
+  const closed = await owner('POST', `/api/company/team/${id}/disable`)
+  // The common password, which she may know, is no employee's.
+  expect([closed.status, closed.body]).toEqual([200, { hasSharedPassword: true }])
   expect(await isSignedIn(anna)).toEqual({ loggedIn: false })
   expect((await phone.call('GET', '/api/mobile/ping')).status).toBe(401)
   const { refreshToken } = phone.login

@@ -49,6 +49,7 @@ const TEXT = {
   bigFile: 'Файл должен быть не больше 512 КБ.',
   replaceCatalog: ({ catalog, solutions = [], currency }: CompanyPrices) =>
     `Заменить каталог содержимым файла: ${catalog.roomItems.length + catalog.commonItems.length} работ, ${solutions.length} решений, ${currency}? Данные попадут компании только после «Сохранить цены».`,
+  otherCurrency: 'Валюта другая: личные цены сотрудников будут очищены.',
   imported: 'Файл проверен. Проверьте каталог ниже и сохраните изменения.',
 }
 
@@ -77,6 +78,8 @@ export function createPriceScreen(options: PriceScreenOptions): CompanyScreen {
     notSaved: TEXT.notSaved,
   })
   let record: CompanyPrices | null = null
+  /** The service's, whatever has been chosen here since. */
+  let storedCurrency = USUAL_CURRENCY
   let unsaved = false
   let busy = false
 
@@ -105,6 +108,12 @@ export function createPriceScreen(options: PriceScreenOptions): CompanyScreen {
       found ||= shown
     }
     notFound.hidden = !query || found
+  }
+
+  function showStored(stored: CompanyPrices) {
+    record = stored
+    storedCurrency = stored.currency ?? USUAL_CURRENCY
+    draw()
   }
 
   function draw() {
@@ -142,8 +151,7 @@ export function createPriceScreen(options: PriceScreenOptions): CompanyScreen {
       const saved = await save(method, bodyOf(sent))
       setUnsaved(false)
       if (isVisible()) {
-        record = saved
-        draw()
+        showStored(saved)
         say(message)
       }
       if (isSameAccount()) await onSaved(saved).catch(() => say(TEXT.savedButStale))
@@ -169,7 +177,9 @@ export function createPriceScreen(options: PriceScreenOptions): CompanyScreen {
         method: 'POST',
         body,
       })
-      if (!isVisible() || !confirm(TEXT.replaceCatalog(preview))) return
+      const isOther = (preview.currency ?? storedCurrency) !== storedCurrency
+      const question = TEXT.replaceCatalog(preview) + (isOther ? ` ${TEXT.otherCurrency}` : '')
+      if (!isVisible() || !confirm(question)) return
       Object.assign(known, preview)
       restructure()
       say(TEXT.imported)
@@ -264,9 +274,7 @@ export function createPriceScreen(options: PriceScreenOptions): CompanyScreen {
   )
   request<CompanyPrices>(PATH).then(
     (loaded) => {
-      if (!isVisible()) return
-      record = loaded
-      draw()
+      if (isVisible()) showStored(loaded)
     },
     (error) => say(messageOf(error)),
   )

@@ -23,6 +23,7 @@ const TEXT = {
   note: 'Владелец видит все объекты компании. Корвант — только свои.',
   invite: 'Пригласить корванта',
   closed: 'Доступ закрыт на всех устройствах при следующем обращении к серверу.',
+  sharedStaysOpen: 'Общий вход компании остался открыт.',
   sendLink: 'Отправьте ссылку корванту. Она действует 7 дней и используется один раз.',
   copied: 'Ссылка скопирована.',
   copyByHand: 'Выделите и скопируйте ссылку.',
@@ -143,8 +144,10 @@ function fillTeamScreen(
   async function disable(user: TeamMember, button: HTMLButtonElement) {
     if (!isActive() || !confirm(TEXT.confirmDisable(user))) return
     button.disabled = true
+    let answer: { hasSharedPassword?: boolean }
     try {
-      await request(`/api/company/team/${encodeURIComponent(user.id)}/disable`, { method: 'POST' })
+      const path = `/api/company/team/${encodeURIComponent(user.id)}/disable`
+      answer = await request(path, { method: 'POST' })
     } catch (error) {
       say(messageOf(error))
       button.disabled = false
@@ -152,7 +155,7 @@ function fillTeamScreen(
     }
     const disabledAt = new Date().toISOString()
     showTeam(team.map((member) => (member.id === user.id ? { ...member, disabledAt } : member)))
-    say(TEXT.closed)
+    say(answer.hasSharedPassword ? `${TEXT.closed} ${TEXT.sharedStaysOpen}` : TEXT.closed)
     await loadTeam()
   }
 
