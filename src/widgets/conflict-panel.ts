@@ -1,36 +1,22 @@
-// The choice between the phone's and the service's version of an estimate: both in short, one button
-// for each way out. Mounting it again for the same conflict leaves the shown panel alone.
+// The choice between the phone's and the service's version of an estimate: both in short, one button for each way
+// out. Mounting it again for the same conflict shows how they stand by now; buttons and status stay as they are.
 
-import { estimateCurrencyLabel, roundQuantity } from '../core/estimate-calculation/index.ts'
 import type { MountConflictPanelOptions, PhoneDataSource } from '../data/phone-store/types.ts'
-import type {
-  ConflictAction,
-  ConflictDescription,
-  ConflictVersionSummary,
-} from '../data/sync/types.ts'
+import type { ConflictAction, ConflictDescription } from '../data/sync/types.ts'
+import { versionsOf } from './conflict-versions.ts'
 import { $, el, scrollToElement } from './dom.ts'
 import { showNotice } from './notices.ts'
+import { setText } from './parts.ts'
 
 type Core = Pick<PhoneDataSource, 'getConflict' | 'resolveConflict' | 'sync'>
 
 const TEXT = {
   title: 'Конфликт с сервером — отправка этой сметы остановлена',
   pdf: 'PDF без сети печатает версию телефона — она не совпадает с сервером.',
-  onPhone: 'На телефоне',
-  deletedOnServer: 'На сервере (удалена)',
-  onServer: (revision: number | null) => `На сервере (версия ${revision ?? '?'})`,
-  noVersion: 'Нет (удалена на сервере или ещё не получена).',
   inputNotStored:
     'Не удалось сохранить последний ввод — выбор не выполнен. Данные на телефоне не изменены.',
   failed: 'Не удалось выполнить выбор. Данные на телефоне не изменены.',
   notice: 'Конфликт с сервером: нажмите, чтобы сравнить версии и выбрать одну.',
-  phone: 'Телефон',
-  address: 'Адрес',
-  date: 'Дата замера',
-  employee: 'Замерщик',
-  advance: 'Аванс',
-  notes: 'Заметки',
-  roomNotes: (room: string) => `${room}, заметки`,
 }
 
 const COPY_QUESTION =
@@ -60,7 +46,10 @@ export async function mountConflictPanel(
   // Looked up after the wait: another mounting may have put one there meanwhile.
   const shown = $('.estimate-conflict-panel', host)
   const key = conflict && [estimateId, conflict.detectedAt, conflict.kind].join(':')
-  if (key && shown?.dataset.key === key) return shown
+  if (shown && conflict && shown.dataset.key === key) {
+    showNewer.get(shown)?.(conflict)
+    return shown
+  }
   shown?.remove()
   if (!conflict || !key) return null
   const panel = createPanel(core, options, conflict)
@@ -82,44 +71,56 @@ function reportUnread(error: unknown) {
   return null
 }
 
+/** Of each panel: the versions change while somebody goes on measuring. */
+const showNewer = new WeakMap<HTMLElement, (conflict: ConflictDescription) => void>()
+
 function createPanel(
   core: Core,
   options: MountConflictPanelOptions,
-  conflict: ConflictDescription,
+  found: ConflictDescription,
 ): HTMLElement {
-  const { kind, serverRevision, local, server, message } = conflict
-  const isDeleted = kind === 'deleted_on_server'
+  let conflict = found
+  const message = el('p')
+  // Whoever listens to the page hears the versions once, not after each number that is typed.
+  const versions = el('div', { className: 'estimate-conflict-versions', ariaLive: 'off' })
   const status = el('p', { role: 'status' })
-  const buttons = conflict.actions.map(({ action, label }) => {
-    const button = el('button', { type: 'button', className: 'secondary-button' }, label)
-    button.addEventListener('click', () => void choose(action))
-    return button
-  })
+  const buttons = new Map(
+    found.actions.map(({ action }) => {
+      const button = el('button', { type: 'button', className: 'secondary-button' })
+      button.addEventListener('click', () => void choose(action))
+      return [action, button] as const
+    }),
+  )
   const panel = el(
     'section',
     { className: 'estimate-recovery-banner estimate-conflict-panel', role: 'alert' },
     el('p', {}, el('strong', {}, TEXT.title)),
-    el('p', {}, `${message} ${TEXT.pdf}`),
-    el(
-      'div',
-      { className: 'estimate-conflict-versions' },
-      versionCard(TEXT.onPhone, local, server),
-      isDeleted
-        ? versionCard(TEXT.deletedOnServer, null)
-        : versionCard(TEXT.onServer(serverRevision), server, local),
-    ),
-    el('div', { className: 'estimate-recovery-actions' }, ...buttons),
+    message,
+    versions,
+    el('div', { className: 'estimate-recovery-actions' }, ...buttons.values()),
     status,
   )
   const enable = (enabled: boolean) => {
-    for (const button of buttons) button.disabled = !enabled
+    for (const button of buttons.values()) button.disabled = !enabled
   }
+
+  const show = (newer: ConflictDescription) => {
+    conflict = newer
+    setText(message, `${newer.message} ${TEXT.pdf}`)
+    versions.replaceChildren(...versionsOf(newer))
+    for (const { action, label } of newer.actions) {
+      const button = buttons.get(action)
+      if (button) setText(button, label)
+    }
+  }
+  show(found)
+  showNewer.set(panel, show)
 
   async function choose(action: ConflictAction) {
     if (!confirm(questionFor(conflict, action))) return
     enable(false)
     try {
-      status.textContent = await resolve(action)
+      status.textContent = await resolve(action, conflict)
     } catch (error) {
       console.warn('[conflict-panel]', error)
       status.textContent = (error as Error).message || TEXT.failed
@@ -130,9 +131,11 @@ function createPanel(
   }
 
   /** Answers what to say when nothing was changed. */
-  async function resolve(action: ConflictAction): Promise<string> {
+  async function resolve(
+    action: ConflictAction,
+    { detectedAt, serverRevision, kind }: ConflictDescription,
+  ): Promise<string> {
     if (options.beforeResolve && !(await options.beforeResolve())) return TEXT.inputNotStored
-    const { detectedAt } = conflict
     const result = await core.resolveConflict?.(options.estimateId, action, {
       detectedAt,
       serverRevision,
@@ -158,71 +161,3 @@ function createPanel(
   }
   return panel
 }
-
-/** Marks the lines in which the version differs from the other one. */
-function versionCard(
-  title: string,
-  version: ConflictVersionSummary | null,
-  other: ConflictVersionSummary | null = null,
-): HTMLElement {
-  const lines = version ? versionLines(version) : [TEXT.noVersion]
-  const otherLines = other ? versionLines(other) : lines
-  const differences = version && other ? differingDetails(version, other) : []
-  return el(
-    'div',
-    { className: 'estimate-conflict-version' },
-    el('h3', {}, title),
-    ...lines.map((line) =>
-      el('p', { className: otherLines.includes(line) ? '' : 'is-different' }, line),
-    ),
-    ...differences.map((line) => el('p', { className: 'is-different' }, line)),
-  )
-}
-
-export function versionLines(version: ConflictVersionSummary): string[] {
-  const { customerName, totalKopecks, currency, rooms, commonItems } = version
-  return [
-    `Объект: ${customerName || 'Без названия'}`,
-    `Итог: ${totalKopecks === null ? '—' : moneyText(totalKopecks, currency)}`,
-    ...rooms.map(
-      ({ name, areaM2, perimeterM, items }) =>
-        `${name}: ${sizeText(areaM2, 'м²')}, периметр ${sizeText(perimeterM, 'м')}, строк работ ${items}`,
-    ),
-    `Общих работ: ${commonItems}`,
-  ]
-}
-
-/** Whatever else would be lost with this version; equal details would only hide it. */
-export function differingDetails(
-  version: ConflictVersionSummary,
-  other: ConflictVersionSummary,
-): string[] {
-  const [own, others] = [detailsOf(version), detailsOf(other)]
-  return [...new Set([...own.keys(), ...others.keys()])]
-    .filter((name) => (own.get(name) ?? '') !== (others.get(name) ?? ''))
-    .map((name) => `${name}: ${own.get(name) || '—'}`)
-}
-
-function detailsOf(version: ConflictVersionSummary): Map<string, string> {
-  const { customer, advanceKopecks, currency, notes, rooms } = version
-  const details = new Map([
-    [TEXT.phone, customer.phone],
-    [TEXT.address, customer.address],
-    [TEXT.date, customer.date.split('-').reverse().join('.')],
-    [TEXT.employee, customer.employee],
-    [TEXT.advance, advanceKopecks ? moneyText(advanceKopecks, currency) : ''],
-    [TEXT.notes, notes],
-  ])
-  for (const room of rooms) {
-    const name = TEXT.roomNotes(room.name)
-    const texts = [details.get(name), room.notes] // Two rooms may have one name.
-    details.set(name, texts.filter(Boolean).join('; '))
-  }
-  return details
-}
-
-const moneyText = (kopecks: number, currency: string) =>
-  `${(kopecks / 100).toLocaleString('ru-RU', { maximumFractionDigits: 2 })} ${estimateCurrencyLabel(currency)}`
-
-const sizeText = (value: number | null, unit: string) =>
-  value === null ? '—' : `${roundQuantity(value).toFixed(2).replace('.', ',')} ${unit}`

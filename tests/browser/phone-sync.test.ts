@@ -69,6 +69,35 @@ test('work goes on during a slow synchronisation, and a conflict out of sight ca
   expect(await page.locator('#customer-phone').inputValue()).toBe('+7 900 000-00-04')
 })
 
+test('who goes on measuring in a conflict sees what the choice is about by now, above the same buttons', async () => {
+  const { page, context } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
+  await signInOnPhone(page, 'owner')
+  await page.locator('.estimate-order-open').first().click()
+  await page.waitForURL(/estimate=/)
+  const id = new URL(page.url()).searchParams.get('estimate') ?? ''
+  await context.setOffline(true)
+  await page.locator('#customer-phone').evaluate((field: HTMLInputElement) => {
+    field.value = '+7 900 000-00-06'
+    field.dispatchEvent(new Event('input', { bubbles: true }))
+  })
+  await saveStatus(page, /^Сохранено/)
+  await leaveNote(id, 'Домофон 14')
+  // Found a second time, the conflict would count as a newer one.
+  await page.route('**/api/mobile/changes*', (route) => route.abort())
+  await context.setOffline(false)
+  const panel = page.locator('.estimate-conflict-panel')
+  await panel.getByText('Объект в целом, отличается: данные клиента, заметки').waitFor()
+  const button = await panel.getByRole('button', { name: 'Взять с сервера' }).elementHandle()
+
+  await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('rooms'))
+  await page.getByRole('button', { name: '+ Добавить помещение' }).last().click()
+  await page.getByRole('tab', { name: 'Фото' }).click()
+  await takePhoto(page)
+  const words = () => button?.evaluate((button) => button.isConnected && button.textContent)
+  await expect.poll(words).toBe('Взять с сервера без этих вложений')
+  expect(await panel.textContent()).toMatch(/удалённых помещений \(1\).*: есть только на телефоне/)
+})
+
 /** At the moment when the phone puts the other version away; the save that follows is as early as can be. */
 function typeDuringChoice(text: string) {
   const { postMessage } = Worker.prototype

@@ -1,6 +1,7 @@
 // What the synchronisation tells the pages: the results of its passes, where each estimate stands, and
 // the conflicts that wait for a choice.
 
+import type { wholeInput } from '../data-source/fingerprint.ts'
 import type { ConflictKind, SqlRow } from '../phone-store/rows.ts'
 
 type SyncPassKind =
@@ -72,6 +73,22 @@ interface ConflictRoomSummary {
   notes: string
 }
 
+type Places = ReturnType<typeof wholeInput>
+
+/** "rooms" is their order. */
+export type OrderPlace = keyof Places
+export type RoomPlace = keyof Places['rooms'][number]
+
+export interface ConflictDifferences {
+  order: OrderPlace[]
+  rooms: RoomDifference[]
+}
+
+/** Of a room that both versions have, or of one that only one has. */
+export type RoomDifference =
+  | { name: string; places: RoomPlace[]; onlyIn?: undefined }
+  | { name: string; onlyIn: 'local' | 'server' }
+
 export interface ConflictDescription {
   estimateId: string
   kind: ConflictKind
@@ -80,6 +97,8 @@ export interface ConflictDescription {
   serverRevision: number | null
   local: ConflictVersionSummary
   server: ConflictVersionSummary | null
+  /** Null without a second version. */
+  differences: ConflictDifferences | null
   actions: { action: ConflictAction; label: string }[]
 }
 

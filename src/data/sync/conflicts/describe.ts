@@ -1,4 +1,4 @@
-// A conflict as the employee sees it: both versions in short, and the choices.
+// A conflict as the employee sees it: both versions in short, where they differ, and the choices.
 
 import { USUAL_CURRENCY } from '../../../core/estimate-calculation/index.ts'
 import { hasStartSizes, type MeasuredRoom } from '../../../core/estimate-model/index.ts'
@@ -15,6 +15,7 @@ import type {
 import { readRecord } from '../../phone-store/values.ts'
 import { customerNameOf, integerOrNull, localDocFromServer, roomsOf } from '../server-document.ts'
 import type { ConflictAction, ConflictDescription, ConflictVersionSummary } from '../types.ts'
+import { differencesBetween, UNNAMED_ROOM } from './differences.ts'
 
 /** In the order in which they are shown. */
 export const CONFLICT_ACTIONS: Record<ConflictKind, ConflictAction[]> = {
@@ -47,7 +48,6 @@ const TEXT = {
     'Версия сервера ещё не получена. Нажмите «Синхронизировать сейчас» и откройте смету снова.',
   damagedHere: 'Версия на телефоне повреждена, оставить или скопировать её нельзя.',
   damagedThere: 'Версия сервера повреждена, взять её нельзя.',
-  room: 'Помещение',
   withoutAttachments: 'Взять с сервера без этих вложений',
   attachments: (count: number) =>
     `На телефоне есть вложения удалённых помещений (${count}). Чтобы сохранить их, оставьте свою версию или сохраните её как копию. При выборе сервера эти вложения исчезнут из сметы.`,
@@ -123,6 +123,7 @@ export async function describeConflict(
     serverRevision: server_revision,
     local: summariseVersion(local ?? { customer: { name: estimate?.customer_name } }),
     server: server && summariseVersion(server),
+    differences: local && server && differencesBetween(local, server),
     actions,
   }
 }
@@ -159,7 +160,7 @@ function summariseVersion(document: Fields): ConflictVersionSummary {
     rooms: roomsOf(document).map((room) => {
       const { areaMm2, perimeterMm } = figuresOf(room)
       return {
-        name: textOf(room.name) || TEXT.room,
+        name: textOf(room.name) || UNNAMED_ROOM,
         areaM2: areaMm2 ? Number(areaMm2) / 1_000_000 : null,
         perimeterM: perimeterMm ? Number(perimeterMm) / 1000 : null,
         items: listOf(room.items).length,

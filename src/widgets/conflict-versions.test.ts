@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { ConflictVersionSummary } from '../data/sync/types.ts'
-import { differingDetails, versionLines } from './conflict-panel.ts'
+import type { ConflictVersionSummary, RoomDifference } from '../data/sync/types.ts'
+import { differenceLines, differingDetails, versionLines } from './conflict-versions.ts'
 
 const version: ConflictVersionSummary = {
   customerName: '',
@@ -34,4 +34,16 @@ test('details that differ are named on both sides, also where one of them has no
   ])
   expect(differingDetails(other, version)).toContain('Зал, заметки: Труба слева')
   expect(differingDetails(version, version)).toEqual([])
+})
+
+test('places are named once, in the words of the screens', () => {
+  const rooms = [
+    { name: 'Зал', places: ['cutouts', 'vertices', 'contourMeasurement', 'height'] },
+    { name: 'Холл', onlyIn: 'server' },
+  ] satisfies RoomDifference[]
+  expect(differenceLines({ order: ['advance'], rooms }).map((line) => line.join(''))).toEqual([
+    'Зал, отличается: размеры, высота, вырезы',
+    'Холл: есть только на сервере',
+    'Объект в целом, отличается: аванс',
+  ])
 })
