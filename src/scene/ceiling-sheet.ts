@@ -4,7 +4,15 @@
 import { BufferGeometry, Float32BufferAttribute, type Material, Mesh } from 'three'
 import { asZone, splitByConvex } from '../core/room-spec/cutting.ts'
 import type { CeilingStep, PlanPoint } from '../core/room-spec/index.ts'
-import { distanceToBoundary, EPS, isConvex, orientationOf } from '../core/room-spec/polygons.ts'
+import {
+  dist,
+  distanceToBoundary,
+  distanceToSegment,
+  EPS,
+  isConvex,
+  orientationOf,
+  polygonEdges,
+} from '../core/room-spec/polygons.ts'
 import { library } from './library.ts'
 import { quadGeometry } from './room-scene/index.ts'
 import { triangulate } from './triangles.ts'
@@ -111,14 +119,35 @@ function partsOutside(part: Polygon, hole: Polygon): Polygon[] {
   return inside ? outside : [part]
 }
 
-function sheetGeometry(pieces: readonly SheetPiece[]): BufferGeometry {
-  const points: PlanPoint[] = []
-  const index: number[] = []
-  for (const { polygon, holes } of pieces.flatMap(cutAtEdge)) {
-    const corners = triangulate(polygon, { holes, faceUp: false })
-    index.push(...corners.map((corner) => corner + points.length))
-    points.push(...polygon, ...holes.flat())
+function trianglesOf({ polygon, holes }: SheetPiece): Polygon[] {
+  const points = [polygon, ...holes].flat()
+  const corners = triangulate(polygon, { holes, faceUp: false }).flatMap((at) => points[at] ?? [])
+  return Array.from({ length: corners.length / 3 }, (_, at) => corners.slice(3 * at, 3 * at + 3))
+}
+
+/** Where a corner of one triangle lies on the side of another, the night would shine through between them. */
+function splitAtCorners(triangle: Polygon, corners: Polygon): Polygon[] {
+  const near = corners.filter((point) => distanceToBoundary(point, triangle) < EPS)
+  for (const [a, b] of polygonEdges(triangle)) {
+    const corner = near.find(
+      (point) =>
+        distanceToSegment(point, a, b) < EPS && dist(point, a) > EPS && dist(point, b) > EPS,
+    )
+    if (!corner) continue
+    const without = (end: PlanPoint) => triangle.map((point) => (point === end ? corner : point))
+    return [without(a), without(b)].flatMap((half) => splitAtCorners(half, near))
   }
+  return [triangle]
+}
+
+function sheetGeometry(pieces: readonly SheetPiece[]): BufferGeometry {
+  const parts = pieces.flatMap(cutAtEdge)
+  const points = parts.flatMap(({ polygon, holes }) => [polygon, ...holes].flat())
+  const numbers = new Map(points.map((point, number) => [point, number]))
+  const index = parts
+    .flatMap(trianglesOf)
+    .flatMap((triangle) => splitAtCorners(triangle, points))
+    .flatMap((triangle) => triangle.map((corner) => numbers.get(corner) ?? 0))
   const geometry = new BufferGeometry()
   const of = (values: number[], size: number) => new Float32BufferAttribute(values, size)
   geometry.setAttribute(

@@ -17,7 +17,9 @@ import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js'
 import { describe, expect, test } from 'vitest'
 import { FURNITURE_TYPES } from '../core/furniture-shapes/index.ts'
 import { ceilingPolygons } from '../core/room-spec/levels.ts'
+import { dist, distanceToSegment } from '../core/room-spec/polygons.ts'
 import { built, cutout, vertices } from '../core/room-spec/sample-rooms.ts'
+import type { PlanPoint } from '../core/room-spec/types.ts'
 import { contourBounds, templateFor } from '../core/three-d-project/index.ts'
 import { ceilingCutouts } from '../core/three-d-room/cutouts.ts'
 import { buildCeilingSheet, buildShafts } from './ceiling-sheet.ts'
@@ -53,6 +55,25 @@ function areaOf({ index, attributes }: BufferGeometry): number {
   return area
 }
 
+/** Where the card rounds such a corner away from the side, what is behind shows as a dot. */
+function cornersOnSides({ index, attributes: { position } }: BufferGeometry): PlanPoint[] {
+  const points = Array.from({ length: position?.count ?? 0 }, (_, at) => ({
+    x: position?.getX(at) ?? 0,
+    z: position?.getZ(at) ?? 0,
+  }))
+  const corners = Array.from(index?.array ?? []).flatMap((at) => points[at] ?? [])
+  const sides = corners.map((a, at): [PlanPoint, PlanPoint] => {
+    const next = at % 3 === 2 ? at - 2 : at + 1
+    return [a, corners[next] ?? a]
+  })
+  return points.filter((point) =>
+    sides.some(
+      ([a, b]) =>
+        distanceToSegment(point, a, b) < 1e-5 && dist(point, a) > 1e-5 && dist(point, b) > 1e-5,
+    ),
+  )
+}
+
 describe('the stretched ceiling', () => {
   const holes: [where: string, hole: { x: number; z: number }[]][] = [
     ['in the middle', square(1, 1, 1)],
@@ -82,7 +103,9 @@ describe('the stretched ceiling', () => {
     }
     const { pieces } = ceilingCutouts(ceilingPolygons(spec), [wardrobe])
     const [sheet] = buildCeilingSheet(pieces, new MeshBasicMaterial())
-    expect(areaOf(sheet?.geometry as BufferGeometry)).toBeCloseTo(20 - 1.2 - Math.PI * 0.1 ** 2, 2)
+    const geometry = sheet?.geometry as BufferGeometry
+    expect(areaOf(geometry)).toBeCloseTo(20 - 1.2 - Math.PI * 0.1 ** 2, 2)
+    expect(cornersOnSides(geometry)).toEqual([])
   })
 
   test('one mesh for each height, hung below it', () => {

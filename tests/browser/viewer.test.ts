@@ -135,7 +135,7 @@ test('each control changes the design, one step back undoes a whole drag', async
   await page.getByLabel('Поверхность').selectOption('Глянцевое')
   const first = await chosen()
   await dragDrop(['9', '14', '20'])
-  expect(await chosen()).toBe('полотно глянцевое, одна световая линия, теневой контур, опуск 20 см')
+  expect(await chosen()).toBe('полотно глянцевое, одна световая линия, опуск 20 см')
   expect(await page.locator('#drop-value').textContent()).toBe('20 см')
   await openTab('Мой выбор')
   const undo = page.getByRole('button', { name: 'Отменить выбор' })
@@ -143,7 +143,7 @@ test('each control changes the design, one step back undoes a whole drag', async
   expect(await chosen()).toBe(first)
   while (await undo.isEnabled()) await undo.tap()
   expect(await page.locator(':focus').getAttribute('id')).toBe('current-design')
-  expect(await chosen()).toBe('полотно сатиновое, точечные светильники, теневой контур, опуск 8 см')
+  expect(await chosen()).toBe('полотно сатиновое, точечные светильники, опуск 8 см')
   expect(await page.locator('#variants .active').textContent()).toContain('Вариант 1')
 })
 
@@ -298,13 +298,26 @@ test('a glossy ceiling shows the room, however clearly', async () => {
     rooms.add((await page.locator('#viewport').screenshot()).toString('base64'))
   }
   expect(rooms.size).toBe(2)
-  // The light that a ceiling gets from below would drown the room in it; without the room it has that light.
+  // Beside the room itself neither the light from below nor a grey one lies over the canvas.
+  await page.setViewportSize(SMALL_PHONE.viewport)
   const ceiling = () => page.screenshot({ clip: { x: 0, y: 56, width: 360, height: 50 } })
-  const mirrored = await brightness(ceiling)
-  await page.getByLabel('Отражение комнаты').selectOption('off')
-  expect(await brightness(ceiling)).toBeGreaterThan(mirrored + 1.8)
+  const mirror = page.getByLabel('Отражение комнаты')
+  const canvases: [finish: string, color: string, darkerBy: number][] = [
+    ['Глянцевое', '#f6f4ee', 1.8],
+    ['Глянцевое', '#101010', 7],
+    ['Сатиновое', '#f6f4ee', 2],
+  ]
+  for (const [finish, color, darkerBy] of canvases) {
+    await page.getByLabel('Поверхность').selectOption(finish)
+    await page.getByLabel('Оттенок полотна').fill(color)
+    await mirror.selectOption('auto')
+    const mirrored = await brightness(ceiling)
+    await mirror.selectOption('off')
+    expect(await brightness(ceiling), `${finish} ${color}`).toBeGreaterThan(mirrored + darkerBy)
+  }
   await openTab('Мой выбор')
-  await page.getByRole('button', { name: 'Отменить выбор' }).tap()
+  const undo = page.getByRole('button', { name: 'Отменить выбор' })
+  while (await undo.isEnabled()) await undo.tap()
   await rest()
 })
 

@@ -15,6 +15,10 @@ import type { Size } from './pixels.ts'
 const MAX_SIDE = 1600
 /** Of the new sheet in the photo's mean light; the photo's own light and shade lie over it. */
 const SHEET_BRIGHTNESS = 238
+/** So many pixels of the small mask. */
+const SMOOTHED_STEPS = 1.2
+/** Of the new sheet's edge, which a smoothed mask alone would blur. */
+const EDGE_STEEPNESS = 8
 /** A region with less of the ceiling in it shows something else. */
 const MIN_SHARE_OF_REGION = 0.1
 
@@ -107,21 +111,16 @@ async function sizeOf(picture: Buffer): Promise<Size> {
 /** The new ceiling alone, clear where it is not seen: nothing shines through a wardrobe. */
 async function paintSheet(
   upright: Buffer,
-  { mask, size: maskSize, brightness }: Ceiling,
+  ceiling: Ceiling,
   { color, finish }: CeilingLook,
   drawings: Buffer[],
 ): Promise<Buffer> {
   const size = await sizeOf(upright)
-  const seen = await sharp(mask, { raw: { ...maskSize, channels: 1 } })
-    .resize(size.width, size.height, { fit: 'fill' })
-    .blur(1.5)
-    .toColourspace('b-w')
-    .raw()
-    .toBuffer()
+  const seen = await largeMask(ceiling, size)
   const shade = await sharp(upright)
     .greyscale()
     .blur(Math.max(1, size.width / 150)) // a new sheet has no stains
-    .linear(SHEET_BRIGHTNESS / brightness, 0)
+    .linear(SHEET_BRIGHTNESS / ceiling.brightness, 0)
     .toColourspace('srgb')
     .png({ compressionLevel: 1 })
     .toBuffer()
@@ -140,6 +139,16 @@ async function paintSheet(
     .png({ compressionLevel: 1 })
     .toBuffer()
 }
+
+/** The steps of the small mask would end the sheet in a staircase. */
+const largeMask = ({ mask, size: small }: Ceiling, { width, height }: Size): Promise<Buffer> =>
+  sharp(mask, { raw: { ...small, channels: 1 } })
+    .resize(width, height, { fit: 'fill' })
+    .blur((SMOOTHED_STEPS * width) / small.width)
+    .linear(EDGE_STEEPNESS, 127.5 * (1 - EDGE_STEEPNESS))
+    .toColourspace('b-w')
+    .raw()
+    .toBuffer()
 
 async function mirrorLayer(upright: Buffer, seen: Buffer, size: Size, finish: Finish) {
   const photo = await sharp(upright).raw().toBuffer()

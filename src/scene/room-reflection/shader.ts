@@ -48,9 +48,19 @@ uniform float roomReflectionStrength;
 uniform float roomReflectionBlur;
 uniform mat4 projectionMatrix;
 varying vec4 roomReflectionPlace;
-${shader.fragmentShader}`.replace(
-    '#include <opaque_fragment>',
-    `if (roomReflectionStrength > 0.0) {
+${shader.fragmentShader}`
+    .replace(
+      '#include <aomap_fragment>',
+      `#include <aomap_fragment>
+  if (roomReflectionStrength > 0.0) {
+    // Beside the real room a grey one would lie on a coloured canvas like fog.
+    reflectedLight.indirectSpecular *= diffuseColor.rgb;
+    clearcoatSpecularIndirect *= diffuseColor.rgb;
+  }`,
+    )
+    .replace(
+      '#include <opaque_fragment>',
+      `if (roomReflectionStrength > 0.0) {
     vec2 place = roomReflectionPlace.xy / roomReflectionPlace.w;
     // The same blur on the screen, however the picture lies on the ceiling.
     vec4 clip = projectionMatrix * vec4(-vViewPosition, 1.0);
@@ -79,5 +89,5 @@ ${shader.fragmentShader}`.replace(
     }
   }
   #include <opaque_fragment>`,
-  )
+    )
 }

@@ -87,15 +87,15 @@ interface Light {
   /** The lamps' own strength; by day the windows light the room, whatever the lamps do. */
   direct: number
   lampColor: Color
-  /** The canvas shows walls and floor themselves, and their light would drown them. */
-  isMirror: boolean
+  /** Of what walls and floor throw back: the share that a canvas takes beside its mirror. */
+  kept: number
 }
 
 /** With every change of the light, or of the canvas's colour. */
 export function updateBounce(
   { map, shares }: Bounce,
   canvases: readonly MeshStandardMaterial[],
-  { day, direct, lampColor, isMirror }: Light,
+  { day, direct, lampColor, kept }: Light,
 ) {
   const hour = day ? 'day' : 'evening'
   const light = day ? WHITE : bounced(lampColor, 0.9)
@@ -111,6 +111,6 @@ export function updateBounce(
     )
   })
   map.needsUpdate = true
-  const strength = isMirror ? 0 : Math.PI * FULL * STRENGTH[hour] * (day ? 1 : direct)
+  const strength = kept * Math.PI * FULL * STRENGTH[hour] * (day ? 1 : direct)
   for (const material of canvases) material.lightMapIntensity = strength
 }

@@ -28,8 +28,14 @@ const LAMP_INTENSITY = 12
 const HANDLE_M = { width: 0.3, height: 0.08 }
 /** The heads of a track, as shares of its length. */
 const TRACK_HEADS = [-0.35, 0, 0.35]
-/** All but rails are built into the canvas, but for their rim. */
-const LINE_DEPTH_M = { rail: 0.025, flush: 0.006 }
+/**
+ * All but rails are built into the canvas, but for their rim. A light as wide as its black rail, or hanging out of it,
+ * would leave dashes of the rail's far side.
+ */
+const LINE_M = {
+  rail: { depth: 0.025, light: { width: 0.048, y: -0.023 } },
+  flush: { depth: 0.006, light: { width: 0.057, y: -0.006 } },
+}
 /**
  * A luminous canvas gives light in squares. `least` and `most`: their side as a share of their part of the room's, or
  * a hall would be dark and a bathroom burnt out. From right below the canvas no light would reach the edge of the
@@ -69,10 +75,10 @@ const KINDS: Record<Fixture['type'], FixtureKind> = {
   },
   line: {
     parts(length, { white, dark, glow, isRail }) {
-      const depth = isRail ? LINE_DEPTH_M.rail : LINE_DEPTH_M.flush
+      const { depth, light } = isRail ? LINE_M.rail : LINE_M.flush
       return [
         part(new BoxGeometry(length, depth, 0.067), isRail ? dark : white, -depth / 2),
-        part(new BoxGeometry(length - 0.01, 0.005, 0.057), glow, -depth),
+        part(new BoxGeometry(length - 0.01, 0.005, light.width), glow, light.y),
         // On the plan one looks at its back.
         ...(isRail ? [] : [part(new BoxGeometry(length, 0.002, 0.067), glow, 0.002)]),
       ]

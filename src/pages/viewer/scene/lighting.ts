@@ -9,7 +9,11 @@ import {
   RectAreaLight,
   type Texture,
 } from 'three'
-import { type CeilingDesign, LIGHT_SCHEMES } from '../../../core/design-commands/index.ts'
+import {
+  type CeilingDesign,
+  type Finish,
+  LIGHT_SCHEMES,
+} from '../../../core/design-commands/index.ts'
 import type { RoomSpec } from '../../../core/room-spec/index.ts'
 import { shareTexture } from '../../../scene/disposal.ts'
 import { loadFilm } from '../../../scene/film.ts'
@@ -34,6 +38,8 @@ const COOL = { kelvin: 5000, color: new Color('#eff4ff') }
  */
 const GROUND = { day: new Color('#b9a98f'), evening: 8, besideGlow: 4 }
 const GLOW = { on: '#fff6e8', off: '#d5d1c7', intensity: 2.5, beside: 0.4 }
+/** Of the light from walls and floor: a canvas that mirrors them would drown its mirror in all of it. */
+const BESIDE_MIRROR: Record<Finish, number> = { matte: 1, satin: 0.6, glossy: 0 }
 
 /** Mixed as light, not as the numbers of a screen's colour. */
 export const temperatureColor = (kelvin: number): Color =>
@@ -112,11 +118,11 @@ export function createLighting({ scene, renderer }: View, spec: RoomSpec) {
     const reflects = day ? 1 : 0.04 + 0.4 * Math.min(1, brightness)
     for (const { material, userData } of ceiling.canvases)
       material.envMapIntensity = userData.reflect * reflects
-    const isMirror = hasMirrors && finish === 'glossy' && LIGHT_SCHEMES[scheme].glow !== 'canvas'
+    const isMirror = hasMirrors && LIGHT_SCHEMES[scheme].glow !== 'canvas'
     updateBounce(
       ceiling.bounce,
       ceiling.canvases.map(({ material }) => material),
-      { day, direct: balance.direct, lampColor: color, isMirror },
+      { day, direct: balance.direct, lampColor: color, kept: isMirror ? BESIDE_MIRROR[finish] : 1 },
     )
     renderer.shadowMap.needsUpdate = true
   }
