@@ -59,7 +59,7 @@ function receive(page: ProjectPage, path: string, options: RequestInit = {}): Pr
       method: options.method ?? '',
       path,
       key: new Headers(options.headers).get('idempotency-key'),
-      body: JSON.parse(String(options.body)),
+      body: JSON.parse(String(options.body ?? null)),
       answer: (status, data = {}) => {
         resolve(Response.json(data, { status }))
         return settle()

@@ -1,5 +1,5 @@
-// The web's estimate page as the host of its 3D pages: they stand in frames over it and work with its
-// sign-in. A page of the service's own, which no phone has.
+// The web's estimate page as the host of its 3D pages: the editor stands in a frame over it and works with its
+// sign-in, the client's room in a tab. A page of the service's own, which no phone has.
 
 import type {
   WebThreeDHandle,
@@ -17,7 +17,7 @@ function attachWebThreeDHost(page: WebThreeDPage): WebThreeDHandle {
     fetch: (address, options) => fetchAsEmployee(address, authHeaders(), options),
     returnUrl: addressOf('estimate', { module: moduleKey }),
     close: frames.close,
-    openViewer: (token) => frames.openViewer(addressOf('viewer', { release: token })),
+    openViewer: (token) => openViewer(frames, addressOf('viewer', { release: token })),
     closeViewer: frames.closeViewer,
     projectOpened: frames.followProject,
   }
@@ -32,6 +32,13 @@ function attachWebThreeDHost(page: WebThreeDPage): WebThreeDHandle {
     close: frames.close,
     notifyAiState: frames.notifyAiState,
   }
+}
+
+/** The tab's address is the one to send to the client. Where the browser opens none, the room stands over the editor. */
+function openViewer(frames: WebThreeDPage['frames'], address: string) {
+  const tab = window.open(address, '_blank')
+  if (tab) tab.opener = null
+  else frames.openViewer(address)
 }
 
 function addressOf(page: string, query: Record<string, string | undefined>): string {

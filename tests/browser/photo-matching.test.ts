@@ -366,7 +366,7 @@ test('on a laptop a narrow photo has its legend, too', async () => {
   await scene.evaluate((box) => box.style.removeProperty('width'))
 })
 
-test('a camera that points have found is replaced only beside the photo, or after a question', async () => {
+test('a camera that points have found is replaced only after a question', async () => {
   await choose('entrance.jpg')
   const questions: string[] = []
   page.once('dialog', (question) => {
@@ -374,12 +374,17 @@ test('a camera that points have found is replaced only beside the photo, or afte
     void question.dismiss()
   })
   await press('save-photo-alignment')
-  expect(questions).toEqual([expect.stringContaining('Точки пропадут.')])
   await press('toggle-reference-points') // It opens the photo, with the points that led to its camera.
   await said('reference-point-status', 'Минимум 4 разные точки')
   expect(await page.locator('#reference-point-list b').count()).toBe(4)
+  page.once('dialog', (question) => {
+    questions.push(question.message())
+    void question.accept()
+  })
   await press('save-photo-alignment')
   await said('project-photo-status', 'Ракурс сохранён в черновике.')
+  const question = expect.stringContaining('Точки пропадут.')
+  expect(questions).toEqual([question, question])
   await choose('walk.jpg')
 })
 

@@ -7,6 +7,7 @@ import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { projectPoint, viewOf } from '../../src/core/camera-solve/projection.ts'
 import type { Point3 } from '../../src/core/catalog-model/types.ts'
 import type { ThreeDProject } from '../../src/core/three-d-project/types.ts'
+import { FIRST_PAUSE_MS } from '../../src/widgets/ask-again.ts'
 import { photoFile, readShot } from '../photos/marks.ts'
 import { workWithoutEstimates } from './editor-page.ts'
 import { holdRequests, MODULE, openPage, signIn, useSite } from './site.ts'
@@ -208,6 +209,20 @@ test('another photo chosen meanwhile gets nothing of the first one', async () =>
     photos.window,
     photos.entrance,
   ])
+})
+
+test('a frame whose picture was lost on the way gets it by itself', async () => {
+  await page.clock.install()
+  const pictures = '**/measurement-overlays/*/image'
+  await page.route(pictures, (route) => route.abort(), { times: 1 })
+  await frames().getByRole('button', { name: 'Удалить' }).click()
+  await frames().waitFor({ state: 'detached' })
+  await makeFrame()
+  const lost = frames().filter({ hasText: 'не удалось загрузить' })
+  await lost.waitFor()
+  await page.clock.fastForward(FIRST_PAUSE_MS)
+  await lost.waitFor({ state: 'detached' })
+  expect(await frames().locator('img[src]').count()).toBe(1)
 })
 
 test('frames that were thrown away leave no graphics context and no picture behind', async () => {

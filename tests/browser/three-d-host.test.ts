@@ -276,6 +276,26 @@ test('in a browser the address leads back into 3D, until the employee leaves it'
   expect(errors).toEqual([])
 })
 
+test('in a browser the client’s room has a tab of its own, or a frame where none may open', async () => {
+  const { page, context } = await openEstimates(site, 'owner')
+  await useSmallPages(page)
+  await page.locator('.estimate-order-open').first().click()
+  await openFirstRoom(page)
+  await page.getByRole('button', { name: 'Открыть 3D', exact: true }).click()
+  await page.frameLocator('body > iframe').getByRole('button').waitFor()
+  const openViewer = () =>
+    page.evaluate((token) => window.KORVANT_WEB_3D_HOST?.openViewer(token), TOKEN)
+  const [tab] = await Promise.all([context.waitForEvent('page'), openViewer()])
+  await tab.waitForURL(`${site.web}/viewer.html?release=${TOKEN}`)
+  expect(await tab.evaluate(() => window.opener)).toBe(null)
+  expect(await frameTitles(page)).toEqual(['3D-проект помещения'])
+  await page.evaluate(() => {
+    window.open = () => null
+  })
+  await openViewer()
+  expect(await frameTitles(page)).toEqual(['3D-проект помещения', 'Комната клиента'])
+})
+
 test('a double press on the way out of 3D leaves 3D only, and the next press counts at once', async () => {
   const { page } = await openEstimates(site, 'owner')
   await useSmallPages(page)

@@ -128,10 +128,14 @@ test('beside the panel to walk with the room has most of the window, however low
 test('furniture moves up to the wall, and what is half typed stays meanwhile', async () => {
   const { page, errors } = await openEditor()
   await openSection(page, 'Мебель и конструкции')
-  await page.getByRole('button', { name: 'Добавить предмет' }).click()
+  const add = page.getByRole('button', { name: 'Добавить предмет' })
+  await add.hover()
+  const place = await add.boundingBox()
+  await add.click()
   const form = page.locator('#object-editor')
   const status = () => textOf(page, 'object-status')
   expect(await status()).toContain('поставлен на свободное место')
+  expect(await add.boundingBox()).toEqual(place) // The next piece is chosen there, too.
 
   await form.getByLabel('Глубина, м').fill('0.5')
   const right = page.getByRole('button', { name: 'На 25 см вправо' }).first()
@@ -151,8 +155,12 @@ test('furniture moves up to the wall, and what is half typed stays meanwhile', a
   await form.getByRole('button', { name: 'Отмена' }).click()
   expect(await form.getByLabel('Ширина, м').inputValue()).toBe('1.2')
 
-  // What was typed beside a refused turn counts at the next move.
+  // What was typed beside a refused turn counts, at the form's own button and at the next move.
   await form.getByLabel('X, м').fill('0')
+  await form.getByLabel('Ширина, м').fill('4.4')
+  await form.getByRole('button', { name: 'Повернуть на 90°' }).click()
+  await form.getByRole('button', { name: 'Применить' }).click()
+  expect(await textOf(page, 'obstacle-list')).toContain('4.4 × 0.5 × 2.4 м · X 0, Z 0')
   await form.getByLabel('Ширина, м').fill('4.5')
   await form.getByRole('button', { name: 'Повернуть на 90°' }).click()
   await right.click()

@@ -301,7 +301,12 @@ test('the ceiling stays in the picture when the drawer or the phone gives it ano
   expect(await lens()).toBe(await show())
   await page.setViewportSize(SCREEN.viewport)
   await expect.poll(lens).toBe(before)
+  // From inside, the light space around the room is no part of the view.
+  const aroundScene = () =>
+    frame.locator('#three-d-scene').evaluate((scene) => getComputedStyle(scene).boxShadow)
+  expect(await aroundScene()).toMatch(/^rgb/)
   await frame.locator('#reset-camera').click()
+  await expect.poll(aroundScene).toBe('none')
 })
 
 /** How much of the picture's width or height the room takes; 1: it is cut off. */

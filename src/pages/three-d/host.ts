@@ -1,5 +1,5 @@
 // The page inside another one: the steps back that come from outside, the unsaved edits whenever the page
-// may end, the menu that makes an app of it, and the links that open the client's room above it.
+// may end, the menu that makes an app of it, and the links that open the client's room.
 
 import { ceilingCoverage } from '../../core/three-d-project/index.ts'
 import { $, byId } from '../../widgets/dom.ts'
@@ -157,7 +157,7 @@ function dispose() {
   state.scene?.dispose()
 }
 
-// ---- The client's room, above this page ----
+// ---- The client's room ----
 
 /** The client has chosen something while their room was open. */
 async function refreshClientChoices(): Promise<void> {

@@ -46,6 +46,7 @@ export function applyTyped(form: EntryForm): string {
 
 /** For the form's own button. */
 export function applyByHand(form: EntryForm) {
+  if (isTypedOver(form.fields)) form.leaveUntyped?.()
   if (form.apply()) refused.add(form)
 }
 

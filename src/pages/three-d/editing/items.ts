@@ -72,10 +72,10 @@ export function dropItem(item: ProjectItem, pulledTo: ItemPlace, refusal = '') {
   replaceItem(onMillimetres(projectRoom(), moved))
 }
 
-/** Its form opens: sizes, angle and colour are still the template's. */
+/** Its form waits below the list: whoever furnishes a room goes on to the next template. */
 export function addItem(item: ProjectItem) {
   edit({ obstacles: [...state.design.obstacles, item] })
-  selectItem(item.id)
+  selectItem(item.id, { opensForm: false })
 }
 
 export const replaceItem = (item: ProjectItem) =>

@@ -129,8 +129,7 @@ function saveCamera() {
   const { photo } = state.screen
   if (!photo || !state.scene) return say(TEXT.chooseView, 'refused')
   const hasPoints = alignmentOf(photo)?.referencePoints?.length
-  // Beside the photo one sees whether the new camera is better.
-  if (hasPoints && state.work.mode !== 'photo' && !confirm(TEXT.askToReplace)) return
+  if (hasPoints && !confirm(TEXT.askToReplace)) return
   keepAlignment({ sourceFilename: photo, camera: roundedCamera(state.scene.camera()) })
   say(TEXT.saved)
 }

@@ -4,6 +4,7 @@
 import type { MeasurementOverlay, ThreeDProject } from '../../../core/three-d-project/types.ts'
 import { blobToDataUrl } from '../../../data/base64.ts'
 import { newItemId } from '../../../data/ids.ts'
+import { askAgainLater } from '../../../widgets/ask-again.ts'
 import { byId, el } from '../../../widgets/dom.ts'
 import { createKeptList } from '../../../widgets/kept-list.ts'
 import { dotted, setText } from '../../../widgets/parts.ts'
@@ -214,16 +215,21 @@ function createFrame({ overlay: { id } }: ShownFrame) {
     choose.disabled = stale
   }
 
+  const projectId = state.stored.id ?? ''
   async function load() {
-    const projectId = state.stored.id ?? ''
     try {
       const address = await frameAddress(projectId, id)
       Object.assign(picture, { src: address })
       link.href = address
+      hasFailed = false
     } catch {
       hasFailed = true
-      refresh(shown)
+      askAgainLater(loadIfShown)
     }
+    refresh(shown)
+  }
+  const loadIfShown = async () => {
+    if (element.isConnected) await load()
   }
   void load()
   return { element, refresh }

@@ -187,6 +187,7 @@ export async function removePhoto(filename: string) {
   const isRemoved = await removeStored({
     projectId: id,
     path: photoPath(id, filename),
+    photo: filename,
     sentence: TEXT.notRemoved,
     isIn: ({ referencePhotos = [] }) =>
       referencePhotos.some((photo) => photo.filename === filename),

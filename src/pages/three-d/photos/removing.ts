@@ -11,6 +11,8 @@ import { requestChange } from '../service.ts'
 interface Removal {
   projectId: string
   path: string
+  /** Its file name, when a photo goes and not what was made of one. */
+  photo?: string
   /** For a refusal without words. */
   sentence: string
   isIn(project: ThreeDProject): boolean
@@ -21,9 +23,18 @@ export async function removeStored({ sentence, ...removal }: Removal): Promise<b
   return (await change(() => remove(removal), sentence)) !== null
 }
 
-async function remove({ projectId, path, isIn }: Omit<Removal, 'sentence'>) {
+async function remove({ projectId, path, photo, isIn }: Omit<Removal, 'sentence'>) {
   const answer = await requestChange(path, { method: 'DELETE' })
+  const { project: changed } = answer.data
+  if (changed && photo) return { ...answer, data: { project: withPhotos(changed, photo) } }
   if (!isServiceStatus(answer, 404) || !(await reloadListQuietly())) return answer
   const project = listed(projectId)
   return project && !isIn(project) ? { ok: true, status: 200, data: { project } } : answer
+}
+
+/** A service may leave out the list that this has emptied. */
+function withPhotos(project: ThreeDProject, removed: string): ThreeDProject {
+  const known = listed(project.id)?.referencePhotos ?? []
+  const left = known.filter(({ filename }) => filename !== removed)
+  return { ...project, referencePhotos: project.referencePhotos ?? left }
 }

@@ -2,6 +2,7 @@
 // will see. An order that got no answer is the same order when it is repeated: nothing is made twice.
 
 import { CEILING_PRESETS } from '../../../core/design-commands/index.ts'
+import { ceilingText } from '../../../core/three-d-project/index.ts'
 import type { PhotoRender, ThreeDProject } from '../../../core/three-d-project/types.ts'
 import { newItemId } from '../../../data/ids.ts'
 import { createRepeatKey } from '../../../data/repeat-key.ts'
@@ -130,7 +131,8 @@ export async function createPhotoRender(): Promise<void> {
     ...(overlayId && { overlayId }),
     ...(ceilingPresetId && { ceilingPresetId }),
   }
-  const name = [id, sourceFilename, overlayId, ceilingPresetId].join(':')
+  const ceiling = ceilingPresetId || ceilingText(state.design)
+  const name = [id, sourceFilename, overlayId, ceiling].join(':')
   await whileAiWorks(async () => {
     operations.say(LINE, overlayId ? TEXT.makingByFrame : TEXT.makingByWords)
     const answer = await change(

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { leaveAsFound } from '../../../../tests/state-as-found.ts'
+import { bridgeTo } from '../../../../tests/three-d-project-page.ts'
 import { catalog as models } from '../../../core/design-commands/sample-rooms.ts'
 import {
   ceilingText,
@@ -51,6 +52,7 @@ test.each(cases)('%s with %j', (fixtureId, light, news) => {
 })
 
 const rooms: [status: SourceState['status'], stale: boolean, news: RegExp][] = [
+  ['unmeasured', false, /^Замер изменился\.$/],
   ['ok', false, /^$/],
   ['changed', true, /^Замер изменился\. Кнопка «Обновить 3D из сметы»/],
   ['ok', true, /прежнему замеру\. Зафиксируйте новую версию/], // Only the project is up to date.
@@ -78,6 +80,7 @@ const changes: [change: Partial<ProjectDesign>, isTold: boolean][] = [
 test.each(changes)('a picture was chosen for the client, then came %j', (change, isTold) => {
   const render = { approvedAt: 'today', orderedFor: ceilingText(ordered) } as PhotoRender
   state.design = { ...ordered, ...change }
+  state.page.bridge = bridgeTo(fetch)
   const newsOf = (...photoRenders: PhotoRender[]) => {
     state.stored = { ...state.stored, photoRenders }
     return clientPictureNews()
@@ -87,4 +90,7 @@ test.each(changes)('a picture was chosen for the client, then came %j', (change,
   const { orderedFor: _unknown, ...older } = render
   const { approvedAt: _never, ...other } = render
   expect(newsOf(other, older)).toBe('')
+  // Alone the version opens with the picture.
+  state.page.bridge = undefined
+  expect(clientPageNews()).not.toMatch(/ИИ-визуализация/)
 })

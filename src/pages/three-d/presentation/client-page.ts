@@ -44,7 +44,8 @@ export function clientPageNews(): string {
     hasLamps && scheme !== 'spots' && TEXT.lamps,
     led && scheme !== 'floating' && TEXT.led,
     curtainNiche && TEXT.niche,
-    chosenPicture() && TEXT.picture,
+    // Alone the version opens as a sheet, which has it.
+    state.page.bridge && chosenPicture() && TEXT.picture,
   ].filter((part) => typeof part === 'string')
   return [
     scheme === 'lines' && TEXT.otherLines,
@@ -68,12 +69,11 @@ function hangsLow(fixture: CatalogFixture | null): boolean {
 
 /** A version that is published now has none. */
 export function clientRoomNews(): string {
-  const { sourceState, clientReleases } = state.stored
-  if (sourceState?.status === 'changed') return `${sourceMessage()}${wayToUpdate()}`
-  return clientReleases[0]?.stale ? TEXT.earlierRoom : ''
+  if (sourceMessage()) return `${sourceMessage()}${wayToUpdate()}`
+  return state.stored.clientReleases[0]?.stale ? TEXT.earlierRoom : ''
 }
 
-const chosenPicture = () => state.stored.photoRenders.find(({ approvedAt }) => approvedAt)
+export const chosenPicture = () => state.stored.photoRenders.find(({ approvedAt }) => approvedAt)
 
 /** Each version takes the chosen picture along, however much of the ceiling has changed since. */
 export function clientPictureNews(): string {

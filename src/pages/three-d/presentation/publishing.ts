@@ -21,6 +21,7 @@ import { projectPayload } from '../project/signature.ts'
 import { isUpdateUnanswered, onVersion, versionName } from '../project/versions.ts'
 import { PROJECTS, request } from '../service.ts'
 import { state } from '../state.ts'
+import { chosenPicture } from './client-page.ts'
 import { capturePresentationRender, PRESENTATION_KINDS } from './pictures.ts'
 
 const RELEASES = '/api/admin/three-d-releases'
@@ -54,13 +55,14 @@ export async function publishProjectSheet(): Promise<void> {
   if (!id || !revision) return refuse(TEXT.saveProject)
   if (isAnythingUnsaved()) return refuse(TEXT.saveEdits)
   const isTechnical = byId<HTMLInputElement>('publish-technical-only').checked
+  const picture = chosenPicture()?.id
   const unlock = holdEditor()
   try {
     // The service copies the project that it has: lamps that were laid out on this page go there first.
     if (isBehind()) await saveProject()
     if (isBehind()) return // The reason was said.
     sayWhatHappens()
-    const release = await publish(id, isTechnical ? 'technical' : 'measured-ai')
+    const release = await publish(id, isTechnical ? 'technical' : 'measured-ai', picture)
     published = { projectId: id, release }
     if (release.roomSpec) addClientRelease(release)
     showPublishedLinks()
@@ -115,11 +117,16 @@ const releaseKey = createRepeatKey<SourceResult<ReleaseAnswer>>({
     answer.ok ? answer.data.release?.status === 'ready' : !mayHaveArrived(answer, true),
 })
 
-/** Whatever fails, the client never sees the unfinished version. */
-async function publish(projectId: string, mode: Mode): Promise<Release> {
+/**
+ * Whatever fails, the client never sees the unfinished version. `picture` was chosen for the client when somebody
+ * pressed the button.
+ */
+async function publish(projectId: string, mode: Mode, picture?: string): Promise<Release> {
   let version = ''
   const answer = await onVersion((expectedRevision) => {
     if (isDirty()) throw new Error(TEXT.saveEdits)
+    // A colleague has chosen another one, which nobody here has seen.
+    if (mode === 'measured-ai' && chosenPicture()?.id !== picture) throw new Error(TEXT.otherRoom)
     version = `${versionName(projectId, expectedRevision)} ${mode}`
     const body = { expectedRevision, mode }
     return releaseKey.ask(version, (idempotencyKey) =>

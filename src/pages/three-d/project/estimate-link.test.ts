@@ -9,7 +9,7 @@ import { setMode } from '../activity.ts'
 import { state } from '../state.ts'
 import { loadProjects } from './arrival.ts'
 import { followOthers } from './client-choices.ts'
-import { syncFromEstimate } from './estimate-link.ts'
+import { showEstimateLink, syncFromEstimate } from './estimate-link.ts'
 import { asked } from './questions.ts'
 import { edit, take } from './record.ts'
 import { saveProject, saveProjectAs } from './saving.ts'
@@ -48,6 +48,20 @@ test('who opens a room that was measured anew is told at once', async () => {
     /^Сохранён вариант «Вариант».* Замер изменился. Кнопка/,
   )
   expect(await openMeasured({ sourceState: { status: 'ok', message } })).not.toContain(message)
+})
+
+test('the notice of another measurement goes once the estimate agrees with the room again', async () => {
+  const said = await openMeasured({
+    sourceState: { status: 'changed', message: 'Замер изменился.' },
+  })
+  const line = document.getElementById('project-status') as HTMLElement
+  line.dataset.kind = 'lasting'
+  showEstimateLink()
+  expect(page.said['project-status']).toBe(said)
+  page.listed = [measured(4, { sourceState: { status: 'ok', message: '' } })]
+  await loadProjects()
+  showEstimateLink()
+  expect(page.said['project-status']).toBe('')
 })
 
 test('whoever opens a sheet that tells of the estimate hears that the room was measured anew since', async () => {

@@ -62,6 +62,9 @@ export function showEstimateLink() {
     show(id, linked)
   if (!linked) return
   const status = state.stored.sourceState?.status ?? 'ok'
+  // It would go on asking for an update that nobody needs any more.
+  if (status === 'ok' && byId('project-status').dataset.kind === 'lasting')
+    operations.say('project-status', '')
   byId('project-source').classList.toggle('is-warning', status !== 'ok')
   byId('project-source-title').textContent = TEXT.room(state.stored.source?.roomName ?? '')
   byId('project-source-text').textContent =

@@ -13,7 +13,7 @@ import { wireCameraInput } from './camera-input.ts'
 import { createFurnitureDrag } from './furniture-drag.ts'
 import { drawCeilingOver } from './overlay-frame.ts'
 import { createPicking } from './picking.ts'
-import { cameraPreset, itemsInTheWay } from './presets.ts'
+import { cameraPreset, itemsInTheWay, type Picture } from './presets.ts'
 import { createSceneRoom } from './room.ts'
 import { createWalk } from './walk.ts'
 import { createHeld, wireWalkInput } from './walk-input.ts'
@@ -29,6 +29,15 @@ interface Fitted {
   aspect: number
   /** Whoever is no farther away looks at a part of the room, whatever shape the scene has got since. */
   near: number
+}
+
+let windowShape = { width: 0, isUpright: false }
+
+/** A phone's keyboard makes the window lower, but not narrower: the ceiling must not turn for whoever types. */
+function isWindowUpright(): boolean {
+  const { innerWidth: width, innerHeight: height } = window
+  if (width !== windowShape.width) windowShape = { width, isUpright: width < height }
+  return windowShape.isUpright
 }
 
 export function startScene(container: HTMLElement): EditorScene {
@@ -48,7 +57,8 @@ export function startScene(container: HTMLElement): EditorScene {
       const isTurning = !walk.isWalking() && camera.turn()
       if (photo) photo.draw()
       else {
-        room.openTowards(view.camera.position)
+        const isInside = room.openTowards(view.camera.position)
+        container.classList.toggle('is-inside-room', isInside)
         // A walk keeps out of furniture by itself.
         const wish = { room: projectRoom() }
         room.furniture.hide(walk.isWalking() ? [] : itemsInTheWay(null, camera.camera(), wish))
@@ -75,11 +85,10 @@ export function startScene(container: HTMLElement): EditorScene {
   const { followActivity } = wireCameraInput({ view, camera, picking, furniture, walk })
   wireWalkInput(view, walk, held, camera.showReadouts)
 
-  const presetOf = (preset: CameraPreset, aspect: number, isForClient = false) => {
+  const presetOf = (preset: CameraPreset, picture: Picture) => {
     const { fixturePositions, lightLines } = state.design
     const lamps = [...fixturePositions, ...lightLines]
-    const shown = { room: projectRoom(), item: selectedItem(), lamps }
-    return cameraPreset(preset, { ...shown, aspect, isForClient })
+    return cameraPreset(preset, { room: projectRoom(), item: selectedItem(), lamps, ...picture })
   }
 
   /** The box of the scene changes with the drawer; a view of the whole room goes on showing all of it. */
@@ -109,7 +118,8 @@ export function startScene(container: HTMLElement): EditorScene {
   function showFitted(preset: CameraPreset): Fitted {
     const { aspect } = view.camera
     // Below the ceiling of a hall the lens is wider than a hand would choose.
-    camera.setCamera(presetOf(preset, aspect), { isCalibrated: preset === 'ceiling' })
+    const next = presetOf(preset, { aspect, isUpright: isWindowUpright() })
+    camera.setCamera(next, { isCalibrated: preset === 'ceiling' })
     const distance = camera.distance()
     const shown = { preset, aspect, view: camera.camera(), distance, near: NEAR * distance }
     fitted = preset === 'detail' ? null : shown
@@ -172,7 +182,7 @@ export function startScene(container: HTMLElement): EditorScene {
         room.openTowards(view.camera.position)
         return view.still(width, height, read)
       }
-      const lent = preset && presetOf(preset, width / height, !isOpened)
+      const lent = preset && presetOf(preset, { aspect: width / height, isForClient: !isOpened })
       const wish = { room: projectRoom(), item: selectedItem() }
       // The next frame brings them back.
       if (lent) room.furniture.hide(itemsInTheWay(preset, lent, wish))

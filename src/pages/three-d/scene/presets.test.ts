@@ -144,6 +144,22 @@ test.each([
   expect(Math.max(...reaches)).toBeLessThan(1)
 })
 
+test.each([
+  ['a laptop', false, 1280 / 736, 584 / 736],
+  ['an upright phone', true, 390 / 684, 306 / 257],
+])(
+  'on %s the ceiling lies beside the settings as it did without',
+  (_name, isUpright, ...shapes) => {
+    const own = { ...room, contour: rectangleContour(5.4, 3.6) }
+    const lamps = fixturePositionsFor(own, { kept: [], count: 8 })
+    const [alone, beside] = shapes.map((aspect) => {
+      const { position, target } = cameraPreset('ceiling', { room: own, aspect, isUpright, lamps })
+      return [position[0] - target[0], position[2] - target[2]]
+    })
+    expect(beside).toEqual(alone)
+  },
+)
+
 test('no column stands before the client', () => {
   const column = { id: 'column', type: 'column', attach: 'floor', xMm: 2600, yMm: 2300 }
   const spec = built({

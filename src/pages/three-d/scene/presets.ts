@@ -19,16 +19,21 @@ import { generalClientView, tilted, withLamps } from './client-views.ts'
 import { hidesFloor, isBehind, middleInside, NEAR_M } from './standing.ts'
 import { EYE_HEIGHTS } from './walking.ts'
 
-interface Wish {
+export interface Picture {
+  /** Width by height. */
+  aspect: number
+  /** Whether the window around it is: the ceiling must not turn when a drawer opens beside the picture. */
+  isUpright?: boolean
+  /** Who looks from the room's own floor and wants to see the lamps. */
+  isForClient?: boolean
+}
+
+interface Wish extends Picture {
   room: ProjectRoom
   /** What the detail view shows; without it, the ceiling. */
   item?: ProjectItem | null | undefined
-  /** Of the picture, width by height. */
-  aspect: number
   /** Lines of light too. */
   lamps?: readonly PlanPoint[]
-  /** Who looks from the room's own floor and wants to see the lamps. */
-  isForClient?: boolean
 }
 
 const GENERAL_FOV = 44
@@ -67,7 +72,7 @@ function cameraAmong(
   preset: CameraPreset,
   wish: Wish,
 ): PhotoCamera {
-  const { item, aspect, lamps = [], isForClient = false } = wish
+  const { item, aspect, isUpright = aspect < 1, lamps = [], isForClient = false } = wish
   const room = { ...wish.room, tallPieces }
   const bounds = contourBounds(room.contour)
   const height = roomHeight(room)
@@ -77,7 +82,7 @@ function cameraAmong(
   if (preset === 'ceiling') {
     const away = Math.min(0.18, 0.04 * span)
     // An upright phone shows a wide room lengthwise: across, half of its lamps would be beside the picture.
-    const isLengthwise = aspect < 1 && width > depth
+    const isLengthwise = isUpright && width > depth
     const back = isLengthwise ? { x: away, z: 0 } : { x: 0, z: away }
     return withLamps(lookUp({ fov: 70, eye: 0.08, back }, room, height), picture)
   }

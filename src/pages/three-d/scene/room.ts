@@ -116,13 +116,15 @@ export function createSceneRoom({ scene, retire, invalidate }: View) {
     }
   }
 
-  /** Like a doll's house, whose near walls and lid are taken off. */
-  function openTowards(camera: Point3) {
-    if (!shape) return
+  /** Like a doll's house, whose near walls and lid are taken off. Answers whether the camera is inside. */
+  function openTowards(camera: Point3): boolean {
+    if (!shape) return false
     const room = projectRoom()
     const hidden = wallsFacingCamera(shape.walls, room.contour, camera)
     const top = Math.max(...ceilingLevels(room).map(({ height }) => height))
-    setHidden(hidden, camera.y > top + ABOVE_CEILING_M)
+    const isLidOff = camera.y > top + ABOVE_CEILING_M
+    setHidden(hidden, isLidOff)
+    return hidden.length === 0 && !isLidOff
   }
 
   function setHidden(wallIds: readonly string[], isLidOff: boolean) {
