@@ -288,6 +288,8 @@ test('a price file that nobody changed changes nothing', async () => {
 test('a price file in another currency than the stored one says what it takes from the employees', async () => {
   const { page } = await openAsOwner()
   await openScreen(page, /^Цены компании/)
+  const module = site.service.state.modules.find(({ key }) => key === MODULE)
+  const { prices, personalPrices } = structuredClone(module) ?? {}
   let files = 0
   const load = async (currency: string) => {
     files += 1
@@ -310,6 +312,7 @@ test('a price file in another currency than the stored one says what it takes fr
   await page.getByRole('button', { name: 'Сохранить цены' }).click()
   await page.getByText('Цены сохранены.').waitFor()
   expect(await load('RUB')).toMatch(warning)
+  Object.assign(module ?? {}, { prices, personalPrices })
 })
 
 test('a slip in a price is never saved as no price, also when the list is drawn anew', async () => {

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { customerName, openOrders, ordersOf, saveStatus } from './estimate-page.ts'
+import { addRoomTo, customerName, openOrders, ordersOf, saveStatus } from './estimate-page.ts'
 import { caughtUp, holdRequests, openPage, PHONE, signIn, stopTime, useSite } from './site.ts'
 
 const site = useSite()
@@ -126,6 +126,19 @@ test('the order list tells of what another tab has not stored yet, until that ha
   await tab.locator('#customer-phone').fill('+7 900 000-00-04')
   await expect.poll(sign).toBe('pending')
   letGo()
+  await expect.poll(sign).toBe('ok')
+})
+
+test('the order list tells of a flat that was measured without a name, until it is given up', async () => {
+  const { page: first, context } = await openOrders(site, 'anna')
+  await addRoomTo(first, '')
+  await first.close()
+  const page = await context.newPage()
+  await page.goto(`${site.web}/estimate.html`)
+  const sign = () => page.locator('.ui-sync').getAttribute('data-state')
+  await expect.poll(sign).toBe('pending')
+  expect(await page.locator('#sync-status').textContent()).toContain('Без названия')
+  await page.getByRole('button', { name: 'Отклонить' }).click()
   await expect.poll(sign).toBe('ok')
 })
 

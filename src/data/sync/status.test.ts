@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { draftWith, signedInPhone } from '../../../tests/signed-in-phone.ts'
 import { syncStatusText } from './status.ts'
 import type { SyncPassResult, SyncStatus } from './types.ts'
 
@@ -31,3 +32,13 @@ for (const [status, lastPass, expected] of cases)
     const whole = { state: '', serverRevision: 1, detail: '', attachments: NONE, ...status }
     expect(syncStatusText(whole, lastPass)).toBe(expected)
   })
+
+test('of the orders that an update has set aside, a deleted one is not missed', async () => {
+  const phone = await signedInPhone()
+  const { id } = await phone.save(draftWith('Дом'))
+  await phone.save(draftWith('Сад'))
+  await phone.core.sync.run()
+  await phone.core.deleteEstimate(id)
+  await phone.core.db.run('INSERT INTO access_review_estimates SELECT * FROM estimates')
+  expect(await phone.core.sync.summary()).toMatchObject({ accessReview: 1, deletionsPending: 1 })
+})

@@ -31,7 +31,7 @@ export async function readSummary(
     db,
     `SELECT (SELECT count(*) FROM outbox
          WHERE op = 'estimate.delete' AND state IN ('queued', 'sending')) AS deletions,
-       (SELECT count(*) FROM access_review_estimates) AS review`,
+       (SELECT count(*) FROM access_review_estimates WHERE deleted_at IS NULL) AS review`,
   )
   return {
     counts: Object.fromEntries(states.map(({ sync_state, count }) => [sync_state, count])),

@@ -1,40 +1,74 @@
-// What this page or browser has and the service lacks: of the open estimate or, over the order list, of all.
+// What this page or browser has and the service lacks. Within an order that is what was added to it here. Over the
+// order list it is only what the list leads to, by a card or by "+ Новый замер": nobody there can help the rest.
 
+import type { EstimateListRow } from '../../data/data-source/contract.ts'
+import { newEstimateId } from '../../data/ids.ts'
 import { operations } from './operations.ts'
-import { countUnstored } from './rooms/media/unstored-files.ts'
+import { type FileHome, isHomeOpen, phoneEstimateIdOf } from './rooms/media/file-home.ts'
+import { homesOfUnstored } from './rooms/media/unstored-files.ts'
 import { missingPhotos } from './rooms/media/upload-queue.ts'
-import { idsOfLeftInput } from './saving/copies.ts'
-import { isOnWeb } from './session.ts'
+import type { CopyOfEstimate } from './saving/copies.ts'
+import { isDraftMeaningful } from './saving/recovery.ts'
+import { state } from './state.ts'
 
 const TEXT = {
-  input: (names: string[]) =>
-    `На этом устройстве остался несохранённый черновик: ${names.join(', ')}. Откройте смету, чтобы восстановить его.`,
-  photos: (count: number, refused: number, names: string[]) =>
-    `Фото ещё не на сервере: ${count}${refused > 0 ? `, из них не принято: ${refused}` : ''}${names.length > 0 ? ` (${names.join(', ')})` : ''}.`,
+  photos: (count: number, refused: number) =>
+    `Фото ещё не на сервере: ${count}${refused > 0 ? `, из них не принято: ${refused}` : ''}.`,
   unstored: (count: number) => `Ещё не сохранено на телефоне файлов: ${count}.`,
+  inList: (names: string[], failed: number) =>
+    `Ещё не всё отправлено с этого устройства${names.length > 0 ? `: ${names.join(', ')}` : ''}${failed > 0 ? `; не удалось сохранить файлов: ${failed}` : ''}.`,
   unnamed: 'Без названия',
+  newOrder: (name: string) => `${name} (в «+ Новый замер»)`,
 }
 
-export function onlyHere({ ofAll }: { ofAll: boolean }) {
-  const { photos, failed, isSending, estimateIds } = missingPhotos({ ofAll })
-  const unstored = countUnstored({ ofAll })
-  // The phone's store knows of input whose copy was only forgotten.
-  const left = ofAll && isOnWeb() ? namesOf(idsOfLeftInput()) : []
-  return {
-    isSending,
-    hasInput: left.length > 0,
-    hasUnstored: unstored > 0,
-    attachments: { photos, uploaded: 0, failed },
-    sentences: [
-      left.length > 0 ? TEXT.input(left) : '',
-      photos > 0 ? TEXT.photos(photos, failed, ofAll ? namesOf(estimateIds) : []) : '',
-      unstored > 0 ? TEXT.unstored(unstored) : '',
-    ],
-  }
+export function onlyInOrder() {
+  const { photos, unstored, ...signs } = filesOnlyHere(isHomeOpen)
+  const sentences = [
+    photos.length > 0 ? TEXT.photos(photos.length, signs.attachments.failed) : '',
+    unstored.length > 0 ? TEXT.unstored(unstored.length) : '',
+  ]
+  return { ...signs, hasInput: state.hasUnsaved, sentences }
 }
 
-const namesOf = (ids: ReadonlySet<string | null>) =>
-  operations
-    .ordersCache()
-    .filter(({ id }) => ids.has(id))
-    .map(({ customer }) => customer.name?.trim() || TEXT.unnamed)
+/** `copies`: of input that no store has. */
+export function onlyInList(copies: readonly CopyOfEstimate[]) {
+  const orders = operations.ordersCache()
+  const isAwaited = orders.length === 0 // As for a moment after signing in: it may yet lead to any.
+  const input = copies
+    .filter(({ id }) => id === null || isAwaited || orders.some((order) => order.id === id))
+    .map(asOrder)
+  const hasPlace = (home: FileHome) =>
+    isAwaited || isHomeOpen(home) || [...input, ...orders].some((order) => isFrom(order, home))
+  const { photos, unstored, ...signs } = filesOnlyHere(hasPlace)
+  const files = [...photos, ...unstored]
+  const withFiles = orders.filter((order) => files.some((home) => isFrom(order, home)))
+  // As its card names it, whatever was typed there.
+  const waiting = [...input, ...withFiles].map(
+    (order) => orders.find(({ id }) => id === order.id) ?? order,
+  )
+  const names = new Set(waiting.map(({ customer }) => nameOf(customer)))
+  // What is being typed may have no copy.
+  const hasInput = input.length > 0 || (state.hasUnsaved && isDraftMeaningful(state.draft))
+  const failed = signs.attachments.failed + unstored.length
+  const sentences = hasInput || files.length > 0 ? [TEXT.inList([...names], failed)] : []
+  return { ...signs, hasInput, sentences }
+}
+
+/** A new one is known by the id that it will get. */
+function asOrder({ id, copy: { draft, input } }: CopyOfEstimate): EstimateListRow {
+  if (id !== null) return { ...draft, id }
+  const customer = { name: TEXT.newOrder(nameOf(draft.customer)) }
+  return { ...draft, id: newEstimateId(input?.document ?? ''), customer }
+}
+
+const nameOf = ({ name }: EstimateListRow['customer']) => name?.trim() || TEXT.unnamed
+
+const isFrom = ({ id, rooms = [] }: EstimateListRow, home: FileHome) =>
+  id === phoneEstimateIdOf(home) && rooms.some((room) => room.id === home.roomId)
+
+function filesOnlyHere(isCounted: (home: FileHome) => boolean) {
+  const { photos, failed, isSending } = missingPhotos(isCounted)
+  const unstored = homesOfUnstored().filter(isCounted)
+  const attachments = { photos: photos.length, uploaded: 0, failed }
+  return { photos, unstored, isSending, hasUnstored: unstored.length > 0, attachments }
+}

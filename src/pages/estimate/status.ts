@@ -6,8 +6,10 @@ import { createLatest } from '../../data/latest.ts'
 import type { SyncFacade, SyncSummary } from '../../data/sync/types.ts'
 import { $, byId, el, icon, joinedParts } from '../../widgets/dom.ts'
 import { summaryLine } from '../../widgets/phone-account/texts.ts'
-import { onlyHere } from './only-here.ts'
+import { onlyInList, onlyInOrder } from './only-here.ts'
 import { isSyncConflictOpen, refreshConflictPanel } from './saving/conflict-host.ts'
+import type { CopyOfEstimate } from './saving/copies.ts'
+import { unstoredInput } from './saving/recovery.ts'
 import { isAuthenticated, isOnWeb } from './session.ts'
 import { state } from './state.ts'
 import { isFailureSaid, isNoNewsOverList } from './status-lines.ts'
@@ -27,9 +29,11 @@ const subject = () => (isOverList() ? 'all estimates' : state.id)
 
 interface QueueAnswer extends Pick<SyncFacts, 'state' | 'attachments'> {
   text: string
+  /** Over the order list. */
+  input?: CopyOfEstimate[]
 }
 
-/** What the phone's queue last said, and of what. */
+/** What the stores last said, and of what. */
 let queue: (QueueAnswer & { subject: string | null }) | null = null
 const latestAnswer = createLatest()
 
@@ -49,10 +53,9 @@ export async function renderSyncStatus(): Promise<void> {
 async function askQueue(): Promise<QueueAnswer> {
   const { id, dataSource } = state
   const { sync } = dataSource
-  if (!sync) return { text: '' }
   try {
-    if (isOverList()) return await askOfAll(sync)
-    if (id === null) return { text: '' }
+    if (isOverList()) return { input: await unstoredInput(), ...(await askOfAll(sync)) }
+    if (!sync || id === null) return { text: '' }
     const [status, text] = await Promise.all([sync.statusFor(id), sync.statusText(id)])
     return { ...status, text }
   } catch {
@@ -60,7 +63,8 @@ async function askQueue(): Promise<QueueAnswer> {
   }
 }
 
-async function askOfAll(sync: SyncFacade): Promise<QueueAnswer> {
+async function askOfAll(sync: SyncFacade | undefined): Promise<QueueAnswer> {
+  if (!sync) return { text: '' }
   const { dataSource, moduleKey } = state
   const [summary, localOnly = 0] = await Promise.all([
     sync.summary(),
@@ -84,11 +88,11 @@ function drawSyncStatus() {
   const menu = syncMenu()
   const answer = queue?.subject === subject() ? queue : null
   const ofAll = isOverList()
-  const here = onlyHere({ ofAll })
+  const here = ofAll ? onlyInList(answer?.input ?? []) : onlyInOrder()
   const indicator = syncIndicatorState({
     state: answer?.state ?? (isOnService() ? 'synced' : 'local'),
     busy: state.saving || here.isSending || isBeingSent(),
-    hasUnsaved: state.hasUnsaved || here.hasInput,
+    hasUnsaved: here.hasInput,
     conflict: state.conflict || isSyncConflictOpen(),
     reachable: isReachable(),
     attachments: answer?.attachments ?? here.attachments,
@@ -162,8 +166,9 @@ function createSyncMenu() {
   )
   // Typing and refused saves change this line and nothing else; "sent" must not stand above them.
   new MutationObserver(drawSyncStatus).observe(line, { childList: true })
-  window.addEventListener('storage', drawSyncStatus) // Input that another tab has left, or has stored since.
-  const followScreen = new MutationObserver(() => void renderSyncStatus())
+  const lookAgain = () => void renderSyncStatus()
+  window.addEventListener('storage', lookAgain) // Input that another tab has left, or has stored since.
+  const followScreen = new MutationObserver(lookAgain)
   followScreen.observe(byId('estimate-shell'), { attributeFilter: ['data-screen'] })
   return menu
 }

@@ -35,7 +35,15 @@ export interface KeptCopy {
   copy: LocalDraftCopy
 }
 
+export interface CopyOfEstimate {
+  /** Null: it was never stored. */
+  id: string | null
+  copy: LocalDraftCopy
+}
+
 const PREFIX = 'estimate-draft:'
+/** In place of the id that an estimate has yet to get. */
+const NEW = 'new'
 
 // ---- One copy ----
 
@@ -77,13 +85,12 @@ export function copiesOf(id: string | null): KeptCopy[] {
     .sort((a, b) => (a.copy.savedAt < b.copy.savedAt ? 1 : -1))
 }
 
-/** Of estimates that were left before all that was typed into them had been stored. */
-export function idsOfLeftInput(): Set<string> {
+export function allCopies(): CopyOfEstimate[] {
   const start = keyOf('')
-  const left = storedKeys().filter(
-    (key) => key.startsWith(start) && !key.endsWith(`:${state.inputDocument}`) && readCopy(key),
-  )
-  return new Set(left.map((key) => key.slice(start.length).replace(/:.*/, '')))
+  const known = storedKeys().filter((key) => key.startsWith(start))
+  const ids = new Set(known.map((key) => key.slice(start.length).replace(/:.*/, '')))
+  ids.delete(NEW)
+  return [null, ...ids].flatMap((id) => copiesOf(id).map(({ copy }) => ({ id, copy })))
 }
 
 /** A save has been stored: answers the keys of the copies that held nothing newer, and are gone. */
@@ -186,7 +193,7 @@ const UNCLAIMED = 'unclaimed:'
 /** Made anew at every use, since the employee may change. */
 function keyOf(id: string | null, scope = state.isSessionUnknown ? UNCLAIMED : ownScope()) {
   const { moduleKey } = state
-  return `${PREFIX}${scope}${moduleKey}:${id ?? 'new'}`
+  return `${PREFIX}${scope}${moduleKey}:${id ?? NEW}`
 }
 
 function ownScope() {

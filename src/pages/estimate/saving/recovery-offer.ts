@@ -1,6 +1,7 @@
 // The banner that offers input which was left on this device, until somebody answers it.
 
 import { $, byId, el } from '../../../widgets/dom.ts'
+import { progressed } from '../edits.ts'
 import type { KeptCopy } from './copies.ts'
 import { dropCopy } from './draft-files.ts'
 
@@ -34,6 +35,7 @@ export function showRecoveryBanner(kept: KeptCopy, offer: RecoveryOffer) {
   unanswered = { ...kept, offer }
   const decline = async () => {
     await dropCopy(kept)
+    progressed() // Nobody waits for it any more.
     offer.next?.()
   }
   const button = (className: string, textContent: string, act: () => unknown) => {

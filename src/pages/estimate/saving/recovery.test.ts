@@ -5,10 +5,10 @@ import type { InputMark } from '../../../data/data-source/contract.ts'
 import { emptyDraft } from '../facts.ts'
 import { state } from '../state.ts'
 import {
+  allCopies,
   copiesOf,
   dropStoredCopies,
   hasEnded,
-  idsOfLeftInput,
   type LocalDraftCopy,
   markTabAlive,
   writeLastEstimateId,
@@ -77,7 +77,7 @@ test('a damaged copy counts as absent and stays where it is', () => {
   for (const text of ['{"draft":', 'null', '{"draft":{"customer":{"name":"Анна"},"rooms":[1]}}']) {
     storage.setItem('estimate-draft:demo:e1', text)
     expect(copiesOf('e1')).toEqual([])
-    expect(idsOfLeftInput().size).toBe(0)
+    expect(allCopies()).toEqual([])
     expect(storage.getItem('estimate-draft:demo:e1')).toBe(text)
   }
 })

@@ -14,6 +14,8 @@ import { operations } from '../operations.ts'
 import { keepsDocument, openDraft, state } from '../state.ts'
 import { setSaveStatus } from '../status-lines.ts'
 import {
+  allCopies,
+  type CopyOfEstimate,
   copiesOf,
   dropStoredCopies,
   hasEnded,
@@ -153,6 +155,17 @@ export async function leftInput(
     else await dropCopy(kept)
   }
   return left
+}
+
+/**
+ * What no store has, of all estimates and pages. The look removes no copy, and waits for no sign of life: who is
+ * still working on one has yet to store it, too.
+ */
+export async function unstoredInput(): Promise<CopyOfEstimate[]> {
+  writeWaitingDraft()
+  const copies = allCopies()
+  const areStored = await Promise.all(copies.map(({ copy }) => isStored(copy)))
+  return copies.filter(({ copy }, index) => isDraftMeaningful(copy.draft) && !areStored[index])
 }
 
 /** A phone that ends the app may forget that a copy was removed. */

@@ -3,7 +3,7 @@
 
 import { localId } from '../../../../data/ids.ts'
 import { isDiscarded, refreshLocalAttachments } from './attachments.ts'
-import { type FileHome, isHomeOpen, isSameHome, roomAt } from './file-home.ts'
+import { type FileHome, isSameHome, roomAt } from './file-home.ts'
 
 export interface UnstoredFile {
   id: string
@@ -19,9 +19,9 @@ let files: readonly UnstoredFile[] = []
 
 export const unstoredFiles = (home: FileHome) => files.filter((file) => isSameHome(file.home, home))
 
-/** Of the open estimate, or of all: it may be stored and sent without them. */
-export const countUnstored = ({ ofAll }: { ofAll: boolean }) =>
-  files.filter(({ home }) => (ofAll || isHomeOpen(home)) && !isDiscarded(home)).length
+/** Of each file that still has its room: the estimate may be stored and sent without it. */
+export const homesOfUnstored = () =>
+  files.map(({ home }) => home).filter((home) => !isDiscarded(home))
 
 export function keepUnstored(file: Omit<UnstoredFile, 'id' | 'isBusy'>) {
   files = [...files, { ...file, id: localId('file'), isBusy: false }]

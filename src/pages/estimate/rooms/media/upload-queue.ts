@@ -81,14 +81,13 @@ const isRefused = ({ status, repeats }: PhotoUploadQueueItem) =>
 /** How many would be lost with this page, which alone knows their files. */
 export const countUnsentPhotos = () => photosOnlyHere().filter((item) => !isRefused(item)).length
 
-/** What the service lacks of the open estimate, or of all. */
-export function missingPhotos({ ofAll }: { ofAll: boolean }) {
-  const missing = photosOnlyHere().filter(({ home }) => ofAll || isHomeOpen(home))
+/** What the service lacks, as far as it counts. */
+export function missingPhotos(isCounted: (home: FileHome) => boolean) {
+  const missing = photosOnlyHere().filter(({ home }) => isCounted(home))
   return {
-    photos: missing.length,
+    photos: missing.map(({ home }) => home),
     failed: missing.filter(isRefused).length,
     isSending: missing.some(({ status }) => status === 'uploading'),
-    estimateIds: new Set(missing.map(({ home }) => estimateIdOf(home))),
   }
 }
 
