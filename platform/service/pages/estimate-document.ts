@@ -177,8 +177,8 @@ function roomFacts(
   const { calculated } = measurement
   const isMeasured = !hasStartSizes(room)
   const isForWorkshop = audience === 'workshop'
-  const canvas = isForWorkshop && canvasOf(room)
-  const choice = isForWorkshop && choiceOf?.(room.id)
+  const choice = isForWorkshop ? choiceOf?.(room.id) : undefined
+  const canvas = isForWorkshop && canvasOf(room, choice)
   const heights = isForWorkshop && ceilingHeights(room)
   const wishes = isForWorkshop && room.production && canvasWishes(room.production, measurement)
   const result = estimate.summary.roomResults.find(({ id }) => id === room.id)

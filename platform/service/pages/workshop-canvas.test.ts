@@ -3,7 +3,8 @@ import type { EstimateRoom } from '../../../src/core/estimate-model/types.ts'
 import { contourOrientation, vertexLabel } from '../../../src/core/measurement-plan/index.ts'
 import type { ContourVertex, Point } from '../../../src/core/measurement-plan/types.ts'
 import { level, places, vertices } from '../../../src/core/room-spec/sample-rooms.ts'
-import { cuttingSizes } from './workshop.ts'
+import type { ClientSelection } from '../../../src/core/three-d-project/types.ts'
+import { clientChoice, cuttingSizes } from './workshop.ts'
 import { canvasOf, canvasPlan, canvasWarnings } from './workshop-canvas.ts'
 
 const STUDIO = '0 0, 6200 0, 6200 3200, 4900 4600, 0 4600'
@@ -78,6 +79,17 @@ test('a measured column that goes through the ceiling is a cut-out, a lower cupb
   expect(sizes.filter((row) => row.startsWith('Вырез'))).toEqual([
     'Вырез 1 Колонна, прямоугольник 30 × 40 см, край от AB 130 см, край от BC 285 см',
   ])
+})
+
+test('what ends below the ceiling is a cut-out where the client has chosen a canvas that hangs lower', () => {
+  const room = roomOf(STUDIO, {
+    obstacles: [column('a'), column('b', { type: 'wardrobe', heightMm: 2700, xMm: 600 })],
+  })
+  const warnings = ['a', 'b'].map((id) => ({ what: `obstacle:${id}`, reason: `«${id}»` }))
+  const choice = { createdAt: '2026-12-30', design: { drop: 0.15 }, warnings } as ClientSelection
+  const labels = canvasOf(room, choice).measurement.cutouts?.map(({ label }) => label)
+  expect(labels).toEqual(['Колонна', 'Шкаф (при опуске 15\u00A0см)'])
+  expect(String(clientChoice(choice))).not.toMatch(/«[ab]»/)
 })
 
 test('levels that no longer fit a room that was measured anew are missed aloud', () => {

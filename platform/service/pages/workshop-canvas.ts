@@ -15,6 +15,7 @@ import type {
   RoomObstacle,
   RoomSpec,
 } from '../../../src/core/room-spec/types.ts'
+import type { ClientSelection } from '../../../src/core/three-d-project/types.ts'
 import { obstaclesThroughCeiling } from '../../../src/core/three-d-room/index.ts'
 import type { Markup } from './layout.ts'
 import { COLORS } from './plan.ts'
@@ -25,12 +26,16 @@ const OBSTACLE_NAMES: Record<ObstacleType, string> = {
   wardrobe: 'Шкаф',
 }
 
+/** Before the id of what a chosen canvas goes round, in the warnings of that choice. */
+export const OBSTACLE_WARNING = 'obstacle:'
+
 /** Corners of levels lie on whole millimetres, and so a hair beside a slanted wall. */
 export const ON_WALL_MM = 2
 
 const TEXT = {
   incomplete:
     'Уровни потолка или колонны не подходят к нынешнему замеру, поэтому здесь их нет. Уточните у замерщика.',
+  atDrop: (name: string, drop: string) => `${name} (при опуске ${drop}\u00A0см)`,
 }
 
 export interface Canvas {
@@ -41,9 +46,13 @@ export interface Canvas {
   isIncomplete: boolean
 }
 
-export function canvasOf({ measurement, ceilingZones = [], obstacles = [] }: EstimateRoom): Canvas {
+/** A client may have chosen a canvas so low that it goes round more than the ceiling does. */
+export function canvasOf(
+  { measurement, ceilingZones = [], obstacles = [] }: EstimateRoom,
+  choice?: ClientSelection,
+): Canvas {
   const { spec } = buildRoomSpec({ measurement, ceilingZones, obstacles })
-  const columns = spec ? columnsThrough(spec, obstacles) : []
+  const columns = spec ? columnsThrough(spec, obstacles, choice) : []
   return {
     measurement: { ...measurement, cutouts: [...(measurement.cutouts ?? []), ...columns] },
     levels: spec ? levelsIn(spec) : [],
@@ -51,14 +60,20 @@ export function canvasOf({ measurement, ceilingZones = [], obstacles = [] }: Est
   }
 }
 
-function columnsThrough(spec: RoomSpec, obstacles: readonly RoomObstacle[]): Cutout[] {
+function columnsThrough(
+  spec: RoomSpec,
+  obstacles: readonly RoomObstacle[],
+  choice?: ClientSelection,
+): Cutout[] {
   const ids = new Set(obstaclesThroughCeiling(spec).map(({ id }) => id))
+  const warnings = new Set(choice?.warnings.map(({ what }) => what))
+  const drop = cm(1000 * (choice?.design.drop ?? 0))
   return obstacles
-    .filter(({ id }) => ids.has(id))
+    .filter(({ id }) => ids.has(id) || warnings.has(OBSTACLE_WARNING + id))
     .map(({ id, type, xMm, yMm, widthMm, depthMm, rotationDeg }) => ({
       id,
       shape: 'rect',
-      label: OBSTACLE_NAMES[type],
+      label: ids.has(id) ? OBSTACLE_NAMES[type] : TEXT.atDrop(OBSTACLE_NAMES[type], drop),
       xMm,
       yMm,
       widthMm,

@@ -33,7 +33,7 @@ import type { ClientSelection } from '../../../src/core/three-d-project/types.ts
 import { quantities } from './estimate-sums.ts'
 import type { Markup } from './layout.ts'
 import { localDate } from './local-date.ts'
-import { ON_WALL_MM } from './workshop-canvas.ts'
+import { OBSTACLE_WARNING, ON_WALL_MM } from './workshop-canvas.ts'
 
 type Row = [title: string, sizes: string]
 
@@ -162,15 +162,20 @@ const distanceMm = (from: Point | undefined, to: Point | undefined) =>
 
 // ---- What was agreed
 
-/** The estimate may name another ceiling: the office may have agreed on it since. */
-export const clientChoice = ({
+/**
+ * The estimate may name another ceiling: the office may have agreed on it since. What the canvas goes round is among
+ * its cut-outs.
+ */
+export function clientChoice({
   createdAt,
   variantName,
   design,
   warnings,
-}: ClientSelection): Markup =>
-  html`<p class="warning">Выбор клиента: ${localDate(createdAt, { dateStyle: 'long', timeStyle: 'short' })} ·
-    ${[describeChoice(variantName, design), ...warnings.map(({ reason }) => reason)].join(' ')}</p>`
+}: ClientSelection): Markup {
+  const others = warnings.filter(({ what }) => !what.startsWith(OBSTACLE_WARNING))
+  return html`<p class="warning">Выбор клиента: ${localDate(createdAt, { dateStyle: 'long', timeStyle: 'short' })} ·
+    ${[describeChoice(variantName, design), ...others.map(({ reason }) => reason)].join(' ')}</p>`
+}
 
 export const measurersNotes = (notes: string): Markup | false =>
   notes.trim() !== '' && html`<p class="notes"><strong>Заметки:</strong> ${notes.trim()}</p>`
