@@ -6,6 +6,7 @@ import { paperPlanSvg } from '../../../src/core/drawn-plan/paper.ts'
 import type { EstimateRoom, RoomMeasurement } from '../../../src/core/estimate-model/types.ts'
 import { formatLengthInput } from '../../../src/core/measurement-plan/index.ts'
 import type { Cutout, Point } from '../../../src/core/measurement-plan/types.ts'
+import { obstacleAsHole } from '../../../src/core/new-contour/moved-things.ts'
 import { buildRoomSpec, roomOutline } from '../../../src/core/room-spec/index.ts'
 import { distanceToBoundary, lerp } from '../../../src/core/room-spec/polygons.ts'
 import type {
@@ -70,16 +71,10 @@ function columnsThrough(
   const drop = cm(1000 * (choice?.design.drop ?? 0))
   return obstacles
     .filter(({ id }) => ids.has(id) || warnings.has(OBSTACLE_WARNING + id))
-    .map(({ id, type, xMm, yMm, widthMm, depthMm, rotationDeg }) => ({
-      id,
-      shape: 'rect',
-      label: ids.has(id) ? OBSTACLE_NAMES[type] : TEXT.atDrop(OBSTACLE_NAMES[type], drop),
-      xMm,
-      yMm,
-      widthMm,
-      heightMm: depthMm,
-      rotationDeg,
-    }))
+    .map((obstacle) => {
+      const name = OBSTACLE_NAMES[obstacle.type]
+      return obstacleAsHole(obstacle, ids.has(obstacle.id) ? name : TEXT.atDrop(name, drop))
+    })
 }
 
 function levelsIn(spec: RoomSpec): PlanLevel[] {

@@ -5,7 +5,7 @@ import type { EstimateRoom } from '../../../../core/estimate-model/types.ts'
 import { circleDiameterMm } from '../../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../../core/measurement-plan/types.ts'
 import { hasOtherDistances } from '../../../../core/new-contour/hole-distances.ts'
-import { hasPlacedThings } from '../../../../core/new-contour/moved-things.ts'
+import { hasPlacedThings, placedAsHoles } from '../../../../core/new-contour/moved-things.ts'
 import { showQuestion, withdrawQuestion } from '../../../../widgets/notices.ts'
 import { rectangleDimsFromRoom } from '../../facts.ts'
 
@@ -28,11 +28,12 @@ export function leaveOtherPlaces({ id }: EstimateRoom) {
 
 /** Once the sizes of a rectangle or a circle have been typed over the room's `former` contour. */
 export function hasPlacesToCheck(room: EstimateRoom, former: ContourVertex[]): boolean {
-  const { vertices, cutouts } = room.measurement
+  const { vertices } = room.measurement
   if (shapeOf(vertices) !== shapeOf(former)) return hasPlacedThings(room)
   // Its corners stand in the same order, but may have had other names.
   const renamed = former.map((corner, index) => ({ ...corner, id: vertices[index]?.id ?? '' }))
-  return hasOtherDistances({ vertices: renamed, cutouts }, room.measurement)
+  const cutouts = placedAsHoles(room)
+  return hasOtherDistances({ vertices: renamed, cutouts }, { vertices, cutouts })
 }
 
 function shapeOf(vertices: ContourVertex[]) {
