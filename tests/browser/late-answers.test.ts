@@ -125,6 +125,23 @@ const starts: Start[] = [
     'Цена, $ 777',
   ],
   [
+    'the company is known while an order of the list opens',
+    async (page) => {
+      await lose(page, SESSION)
+      const answerCompany = await holdRequests(page, COMPANY)
+      await open(page)
+      await page.clock.runFor(5000)
+      const answerOrder = await holdRequests(page, ORDER)
+      await page.locator('[data-id="estimate-demo-anna"] .estimate-order-open').tap()
+      const goesOn = page.waitForRequest('**/api/admin/estimates?*')
+      answerCompany()
+      await goesOn
+      answerOrder()
+    },
+    openOrder,
+    'Кухня, Марина Белова',
+  ],
+  [
     'the prices of who has just signed in are lost',
     async (page) => {
       await page.context().clearCookies()

@@ -168,6 +168,13 @@ test('a list that did not come is no empty one, and comes when it is asked for a
   expect((await (await answered).allHeaders())['content-encoding']).toBe('gzip')
   await page.locator('.estimate-order-card').first().waitFor()
   expect(await page.locator('#orders-ask-again').isVisible()).toBe(false)
+
+  await page.route(list, (route) => route.abort())
+  await page.evaluate(() => window.KORVANT_COMPANY_NAV?.open())
+  await page.getByRole('button', { name: 'Синхронизация' }).click()
+  await page.getByRole('button', { name: 'Синхронизировать сейчас' }).click()
+  const answer = page.getByRole('status').filter({ visible: true })
+  await expect.poll(() => answer.allInnerTexts()).toContain('Нет соединения с сервером.')
 })
 
 test('a new phone tells a first list that is on its way from one that did not come', async () => {

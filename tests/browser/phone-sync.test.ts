@@ -177,8 +177,14 @@ test('the order list tells of an order in conflict, whichever is open, until tha
   await context.setOffline(false)
   await expect.poll(sign).toBe('error')
   await expect.poll(isUnfolded).toBe(true)
+  const title = page.getByText(/^Остальные заказы/)
+  await title.click()
   await show('home')
   await expect.poll(sign).toBe('ok')
+  await show('orders')
+  await expect.poll(sign).toBe('error')
+  expect(await isUnfolded()).toBe(false) // Whoever has folded it has seen the conflict.
+  await title.click()
 
   await open(folded)
   await page.getByRole('button', { name: 'Взять с сервера' }).click()
