@@ -9,7 +9,7 @@ export type Diagonal = [lowerIndex: number, higherIndex: number]
 /** Cuts off one ear after another; with arcs, chords and sagittas fix the shape instead. */
 export function triangulationDiagonals(
   vertices: readonly ContourVertex[],
-  mayTouchCorners = true,
+  { mayTouchCorners = true } = {},
 ): Diagonal[] {
   if (!Array.isArray(vertices) || vertices.length < 4 || contourHasArcs(vertices)) return []
   const diagonals: Diagonal[] = []
@@ -31,7 +31,7 @@ export function triangulationDiagonals(
  */
 export function cuttingDiagonals(vertices: readonly ContourVertex[]): Diagonal[] {
   const corners = vertices.map(({ id, xMm, yMm }) => ({ id, xMm, yMm }))
-  let diagonals = triangulationDiagonals(corners, false)
+  let diagonals = triangulationDiagonals(corners, { mayTouchCorners: false })
   // Each round leaves fewer flat ones; corners that only arcs keep apart might never come to an end.
   for (let round = 0; round < corners.length; round += 1) {
     const before = diagonals

@@ -12,7 +12,7 @@ import { openDraft, state } from './state.ts'
 import { renderDiscount } from './totals.ts'
 import { captureEditorView, restoreEditorView } from './view-keeper.ts'
 
-export function redraw(what?: Parts | Occasion) {
+export function redrawEditor(what?: Parts | Occasion) {
   if (typeof what === 'object') redrawParts(what)
   else redrawAll(what)
 }

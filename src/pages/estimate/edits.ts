@@ -1,4 +1,4 @@
-// Whoever changes the open estimate tells so here. He gets no answer, and does not know what follows: main.ts names
+// Whoever changes the open estimate tells it here. He gets no answer, and does not know what follows: main.ts names
 // that. What it counts and draws stands there when the call returns.
 
 /** All others stay untouched. Where rooms have come or gone, their cards do so in any case. */

@@ -20,7 +20,7 @@ import {
 import { wireStaticEvents } from './controls.ts'
 import { offerInputOfDeleted } from './deletion.ts'
 import * as documents from './documents.ts'
-import { redraw } from './editor.ts'
+import { redrawEditor } from './editor.ts'
 import { followers } from './edits.ts'
 import { menuOptions } from './menu.ts'
 import { operations } from './operations.ts'
@@ -60,7 +60,7 @@ Object.assign(followers, {
   recount: recomputeAndRender,
   save: scheduleSave,
   keepAside,
-  redraw,
+  redraw: redrawEditor,
   showProgress: () => void status.renderSyncStatus(),
 } satisfies typeof followers)
 

@@ -74,10 +74,23 @@ test("others' changes arrive, and what the phone has not sent is never overwritt
   expect(await conflicts(phone)).toEqual([{ kind: 'revision', revision: 3 }])
 })
 
-test('an open question names the newest version, also where a colleague takes his change back', async () => {
+test('a voice note is no reason to ask about a change in its room, a deletion that waits is one', async () => {
+  const phone = await followingPhone()
+  const blob = new Blob(['voice'], { type: 'audio/webm' })
+  await phone.core.addVoiceNote({ estimateId: phone.id, roomId: 'kitchen', blob })
+  await phone.edit('Дом 2')
+  await phone.core.sync.inbound.run()
+  expect(await conflicts(phone)).toEqual([])
+  await phone.core.deleteEstimate(phone.id)
+  await phone.edit('Дом 3', 2)
+  await phone.core.sync.inbound.run()
+  expect(await conflicts(phone)).toEqual([{ kind: 'revision', revision: 3 }])
+})
+
+test('an open question names the newest version, also one that says what the phone had before or has now', async () => {
   const phone = await followingPhone()
   await phone.save(draftWith('Мой дом'), phone.open)
-  for (const [revision, name] of ['Дом 2', 'Дом'].entries()) {
+  for (const [revision, name] of ['Дом 2', 'Дом', 'Мой дом'].entries()) {
     await phone.edit(name, revision + 1)
     await phone.core.sync.inbound.run()
     expect(await phone.core.getConflict?.(phone.id)).toMatchObject({

@@ -125,7 +125,7 @@ export function renderCommonMenu() {
 }
 
 /** Fills the menu anew; the page's own control for common works comes without one. */
-export function renderAddItemControl(
+function renderAddItemControl(
   details: HTMLDetailsElement,
   catalog: readonly QuickAddItem[],
   itemsContainer: HTMLElement,
