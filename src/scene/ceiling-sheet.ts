@@ -5,6 +5,7 @@ import { BufferGeometry, Float32BufferAttribute, type Material, Mesh } from 'thr
 import { asZone, splitByConvex } from '../core/room-spec/cutting.ts'
 import type { CeilingStep, PlanPoint } from '../core/room-spec/index.ts'
 import {
+  boxOf,
   dist,
   distanceToBoundary,
   distanceToSegment,
@@ -140,13 +141,23 @@ function splitAtCorners(triangle: Polygon, corners: Polygon): Polygon[] {
   return [triangle]
 }
 
+/** Round cut-outs leave thousands of them, of which a piece meets a few. */
+function cornersBeside(piece: Polygon, corners: Polygon): Polygon {
+  const { minX, maxX, minZ, maxZ } = boxOf(piece)
+  return corners.filter(
+    ({ x, z }) => x > minX - EPS && x < maxX + EPS && z > minZ - EPS && z < maxZ + EPS,
+  )
+}
+
 function sheetGeometry(pieces: readonly SheetPiece[]): BufferGeometry {
   const parts = pieces.flatMap(cutAtEdge)
   const points = parts.flatMap(({ polygon, holes }) => [polygon, ...holes].flat())
   const numbers = new Map(points.map((point, number) => [point, number]))
   const index = parts
-    .flatMap(trianglesOf)
-    .flatMap((triangle) => splitAtCorners(triangle, points))
+    .flatMap((part) => {
+      const near = cornersBeside(part.polygon, points)
+      return trianglesOf(part).flatMap((triangle) => splitAtCorners(triangle, near))
+    })
     .flatMap((triangle) => triangle.map((corner) => numbers.get(corner) ?? 0))
   const geometry = new BufferGeometry()
   const of = (values: number[], size: number) => new Float32BufferAttribute(values, size)

@@ -2,6 +2,8 @@
 
 import { expect, test } from 'vitest'
 import { openRoom } from '../../src/core/estimate-model/sample.ts'
+import type { EstimateRoom } from '../../src/core/estimate-model/types.ts'
+import type { RoomObstacle } from '../../src/core/room-spec/types.ts'
 import { pipe, rectangle } from '../../src/pages/estimate/rooms/sample-room.ts'
 import { saveStatus } from './estimate-page.ts'
 import { MODULE, openEstimates, stopTime, useSite } from './site.ts'
@@ -11,8 +13,7 @@ const site = useSite()
 const square = { rightAngle: true, confirmed: true } as const
 const measured = (lengthMm: number) => ({ lengthMm, source: 'measured' as const })
 const corners = rectangle(4200, 3000).map((corner, index) => ({ ...corner, id: `p${index + 1}` }))
-/** Drawn, with a pipe that was placed from its upper and its right wall. */
-const kitchen = openRoom(corners, {
+const drawn: Partial<EstimateRoom> = {
   activeMeasurementSource: 'sketch',
   contourSketch: {
     points: corners.map(({ id, xMm, yMm }) => ({ id, x: xMm / 10, y: yMm / 10 })),
@@ -24,22 +25,21 @@ const kitchen = openRoom(corners, {
     angles: { p1: square, p2: square, p3: square, p4: square },
     confirmed: true,
   },
+}
+/** Its pipe was placed from its upper and its right wall. */
+const kitchen = openRoom(corners, {
+  ...drawn,
   cutouts: [pipe({ xMm: 4000, anchorEdgeIds: ['p1', 'p2'] })],
 })
 
-async function openKitchen() {
+async function openKitchen(room = kitchen) {
   const { page, context, errors } = await openEstimates(site, 'anna')
-  const data = { moduleKey: MODULE, estimate: { customer: { name: 'Орлова' }, rooms: [kitchen] } }
+  const data = { moduleKey: MODULE, estimate: { customer: { name: 'Орлова' }, rooms: [room] } }
   const created = await context.request.post(`${site.web}/api/admin/estimates`, { data })
   await page.goto(`${site.web}/estimate.html?estimate=${(await created.json()).estimate.id}`)
   await saveStatus(page, 'Открыто')
-  await page.evaluate((id) => window.KORVANT_ESTIMATE_MENU?.openRoom(id), kitchen.id)
+  await page.evaluate((id) => window.KORVANT_ESTIMATE_MENU?.openRoom(id), room.id)
   const press = (name: string) => page.getByRole('button', { name, exact: true }).first().click()
-  return { page, errors, press }
-}
-
-test('a length that leaves a pipe at another distance asks once to look at it, any other never', async () => {
-  const { page, errors, press } = await openKitchen()
   const isAsked = () =>
     page.evaluate(async () => {
       await new Promise((go) => setTimeout(go)) // By then it is known that a field was left.
@@ -47,11 +47,7 @@ test('a length that leaves a pipe at another distance asks once to look at it, a
       notice?.click()
       return notice?.textContent?.startsWith('Контур построен заново. Проверьте вырезы') ?? false
     })
-
-  for (const [side, formerCm, lengthCm, expected] of [
-    ['AB', '420', '430', true],
-    ['BC', '300', '310', false],
-  ] as const) {
+  const correctInDrawing = async (side: string, formerCm: string, lengthCm: string) => {
     await press('Нарисовать')
     await press('Размеры')
     const length = page.getByLabel(`Длина стороны ${side}`)
@@ -65,6 +61,17 @@ test('a length that leaves a pipe at another distance asks once to look at it, a
     await page.keyboard.press('Enter')
     await press('Подтвердить замер')
     await press('Готово')
+  }
+  return { page, errors, press, isAsked, correctInDrawing }
+}
+
+test('a length that leaves a pipe at another distance asks once to look at it, any other never', async () => {
+  const { page, errors, press, isAsked, correctInDrawing } = await openKitchen()
+  for (const [side, formerCm, lengthCm, expected] of [
+    ['AB', '420', '430', true],
+    ['BC', '300', '310', false],
+  ] as const) {
+    await correctInDrawing(side, formerCm, lengthCm)
     expect(await isAsked(), lengthCm).toBe(expected)
   }
 
@@ -106,6 +113,27 @@ test('a length that leaves a pipe at another distance asks once to look at it, a
     await field.blur()
     expect(await isAsked(), `${label} ${typed}`).toBe(expected)
   }
+  expect(errors).toEqual([])
+})
+
+test('a column that a corrected drawing leaves at another distance is to be looked at, too', async () => {
+  const column: RoomObstacle = {
+    id: 'column',
+    type: 'column',
+    attach: 'floor',
+    origin: 'manual',
+    confirmed: true,
+    xMm: 3900,
+    yMm: 300,
+    widthMm: 400,
+    depthMm: 400,
+    heightMm: 2600,
+    rotationDeg: 0,
+  }
+  const room = openRoom(corners, { ...drawn, obstacles: [column] })
+  const { errors, isAsked, correctInDrawing } = await openKitchen(room)
+  await correctInDrawing('AB', '420', '430')
+  expect(await isAsked()).toBe(true)
   expect(errors).toEqual([])
 })
 

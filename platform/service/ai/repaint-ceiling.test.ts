@@ -32,3 +32,9 @@ test('a new ceiling ends in a straight line at a slanted wall, and behind a thin
   expect(Math.max(...ends) - Math.min(...ends)).toBeLessThan(4)
   expect(redAt(PIPE.left + PIPE.width / 2, 150)).toBeGreaterThan(90)
 })
+
+test('a photo as small as an icon gets its new ceiling, too', async () => {
+  const icon = await sharp(photo).resize(24).toBuffer()
+  const white = { color: '#ffffff', finish: 'matte', scheme: 'spots', temperature: 3000 } as const
+  expect(await repaintCeiling(icon, { ...white, hasShadowGap: false })).toBeInstanceOf(Buffer)
+})

@@ -17,6 +17,8 @@ const MAX_SIDE = 1600
 const SHEET_BRIGHTNESS = 238
 /** So many pixels of the small mask. */
 const SMOOTHED_STEPS = 1.2
+/** Of a blur in `sharp`, which refuses less: a tiny photo needs none. */
+const LEAST_BLUR = 0.3
 /** Of the new sheet's edge, which a smoothed mask alone would blur. */
 const EDGE_STEEPNESS = 8
 /** A region with less of the ceiling in it shows something else. */
@@ -144,7 +146,7 @@ async function paintSheet(
 const largeMask = ({ mask, size: small }: Ceiling, { width, height }: Size): Promise<Buffer> =>
   sharp(mask, { raw: { ...small, channels: 1 } })
     .resize(width, height, { fit: 'fill' })
-    .blur((SMOOTHED_STEPS * width) / small.width)
+    .blur(Math.max(LEAST_BLUR, (SMOOTHED_STEPS * width) / small.width))
     .linear(EDGE_STEEPNESS, 127.5 * (1 - EDGE_STEEPNESS))
     .toColourspace('b-w')
     .raw()

@@ -15,9 +15,7 @@ import {
   type CountedEstimate,
   commonWorksSum,
   draftNote,
-  moneyOf,
   printedRooms,
-  quantities,
   roomSum,
   totalAhead,
   totals,
@@ -25,13 +23,13 @@ import {
 import { branding, type Markup } from './layout.ts'
 import { localDate } from './local-date.ts'
 import { clientPlan } from './plan.ts'
+import { worksTable, worksToDo } from './works.ts'
 import {
   canvasWishes,
   ceilingHeights,
   clientChoice,
   cuttingSizes,
   measurersNotes,
-  worksToDo,
 } from './workshop.ts'
 import { canvasOf, canvasPlan, canvasWarnings } from './workshop-canvas.ts'
 
@@ -60,8 +58,6 @@ const NBSP = '\u00A0'
 const day = { dateStyle: 'long' } as const
 /** Tells two prints of one day apart: a room may have been measured anew between them. */
 const minute = { ...day, timeStyle: 'short' } as const
-/** Right behind a quantity "100 м" would make another one of it. */
-const BEGINS_WITH_NUMBER = /^\d/
 /** In lines of text: what is no higher stays on one sheet, and how much of that pictures and the workshop's plan take. */
 const TOGETHER = 16
 const PICTURE = 8
@@ -249,52 +245,4 @@ function measurementWarnings(room: EstimateRoom): string[] {
       measurement.validationError ?? measurement.cutoutsError ?? 'Контур помещения некорректен.',
     )
   return warnings
-}
-
-/** `closing` counts the lines and stays with the last one. */
-function worksTable(
-  items: EstimateItem[],
-  estimate: PrintedEstimate['estimate'],
-  closing: (Markup | false)[],
-): Markup {
-  if (items.length === 0)
-    return html`<div class="lines"><p class="muted">Позиций нет.</p>${closing}</div>`
-  const rows = items.map((item) => workRow(item, estimate))
-  return html`<div class="lines">
-      <table class="works">
-        <thead>
-          <tr>
-            <th>Позиция</th>
-            <th>Ед.</th>
-            <th>Кол-во</th>
-            <th>Цена</th>
-            <th>Сумма</th>
-          </tr>
-        </thead>
-        <tbody>
-          ${rows.slice(0, -1)}
-        </tbody>
-        <tbody class="closing">
-          ${rows.at(-1)}
-          ${closing.some(Boolean) && html`<tr><td colspan="5">${closing}</td></tr>`}
-        </tbody>
-      </table>
-    </div>`
-}
-
-function workRow(item: EstimateItem, estimate: PrintedEstimate['estimate']): Markup {
-  const { id, label, notes, quantity, unit, unitPriceKopecks } = item
-  const money = moneyOf(estimate)
-  const line = estimate.summary.lineResults.find((result) => result.id === id)
-  return html`<tr>
-    <td>${label}${notes && html`<small>${notes}</small>`}</td>
-    <td class="${BEGINS_WITH_NUMBER.test(unit) && 'pack'}">${unit}</td>
-    <td>${quantities.format(quantity)}</td>
-    ${
-      unitPriceKopecks === null
-        ? html`<td>цена не задана</td>`
-        : html`<td class="price">${money(unitPriceKopecks)}</td>`
-    }
-    <td>${money(line?.totalKopecks ?? null)}</td>
-  </tr>`
 }

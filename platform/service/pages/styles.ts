@@ -30,8 +30,6 @@ section > p + * { margin-top: 12px; }
 .branding img { max-width: min(160px, 100%); max-height: 80px; }
 .branding p { white-space: pre-line; color: var(--muted); font-size: 0.875em; }
 .branding a { padding: 4px 0; } /* A finger finds it; its line stays as high. */
-.badge { display: inline-block; padding: 2px 10px; border-radius: 99px; font-size: 14px;
-  background: color-mix(in srgb, var(--accent-line) 12%, #fff); }
 .room h2 { padding-top: 24px; border-top: 1px solid var(--line); }
 .room > * + *, .about > * + *, .about + * { margin-top: 12px; }
 .plan { display: flex; flex-wrap: wrap; gap: 16px 32px; align-items: center; }

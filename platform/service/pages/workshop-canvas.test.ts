@@ -83,13 +83,17 @@ test('a measured column that goes through the ceiling is a cut-out, a lower cupb
 
 test('what ends below the ceiling is a cut-out where the client has chosen a canvas that hangs lower', () => {
   const room = roomOf(STUDIO, {
-    obstacles: [column('a'), column('b', { type: 'wardrobe', heightMm: 2700, xMm: 600 })],
+    obstacles: [
+      column('a'),
+      column('b', { type: 'wardrobe', heightMm: 2700, xMm: 600 }),
+      column('c', { type: 'wardrobe', heightMm: 2400, xMm: 5000 }), // It was higher when the client chose.
+    ],
   })
-  const warnings = ['a', 'b'].map((id) => ({ what: `obstacle:${id}`, reason: `«${id}»` }))
+  const warnings = ['a', 'b', 'c'].map((id) => ({ what: `obstacle:${id}`, reason: `«${id}»` }))
   const choice = { createdAt: '2026-12-30', design: { drop: 0.15 }, warnings } as ClientSelection
   const labels = canvasOf(room, choice).measurement.cutouts?.map(({ label }) => label)
   expect(labels).toEqual(['Колонна', 'Шкаф (при опуске 15\u00A0см)'])
-  expect(String(clientChoice(choice))).not.toMatch(/«[ab]»/)
+  expect(String(clientChoice(choice))).not.toMatch(/«[abc]»/)
 })
 
 test('levels that no longer fit a room that was measured anew are missed aloud', () => {

@@ -1,12 +1,13 @@
 // The canvas of a room as the workshop cuts it: with the measured columns that go through it, and its levels.
 
 import { raw } from 'hono/html'
+import { ceilingSheets, designRoom } from '../../../src/core/design-commands/index.ts'
 import type { PlanLevel } from '../../../src/core/drawn-plan/letters.ts'
 import { paperPlanSvg } from '../../../src/core/drawn-plan/paper.ts'
 import type { EstimateRoom, RoomMeasurement } from '../../../src/core/estimate-model/types.ts'
 import { formatLengthInput } from '../../../src/core/measurement-plan/index.ts'
 import type { Cutout, Point } from '../../../src/core/measurement-plan/types.ts'
-import { obstacleAsHole } from '../../../src/core/new-contour/moved-things.ts'
+import { obstacleAsHole } from '../../../src/core/new-contour/as-holes.ts'
 import { buildRoomSpec, roomOutline } from '../../../src/core/room-spec/index.ts'
 import { distanceToBoundary, lerp } from '../../../src/core/room-spec/polygons.ts'
 import type {
@@ -26,9 +27,6 @@ const OBSTACLE_NAMES: Record<ObstacleType, string> = {
   column: 'Колонна',
   wardrobe: 'Шкаф',
 }
-
-/** Before the id of what a chosen canvas goes round, in the warnings of that choice. */
-export const OBSTACLE_WARNING = 'obstacle:'
 
 /** Corners of levels lie on whole millimetres, and so a hair beside a slanted wall. */
 export const ON_WALL_MM = 2
@@ -66,14 +64,17 @@ function columnsThrough(
   obstacles: readonly RoomObstacle[],
   choice?: ClientSelection,
 ): Cutout[] {
-  const ids = new Set(obstaclesThroughCeiling(spec).map(({ id }) => id))
-  const warnings = new Set(choice?.warnings.map(({ what }) => what))
-  const drop = cm(1000 * (choice?.design.drop ?? 0))
+  const through = new Set(obstaclesThroughCeiling(spec).map(({ id }) => id))
+  const drop = choice?.design.drop ?? 0
+  // The choice's own warnings are as old as its measurement.
+  const holes = choice ? ceilingSheets({ drop }, designRoom(spec)).flatMap((one) => one.holes) : []
+  const atDrop = new Set(holes.map(({ obstacleId }) => obstacleId))
   return obstacles
-    .filter(({ id }) => ids.has(id) || warnings.has(OBSTACLE_WARNING + id))
+    .filter(({ id }) => through.has(id) || atDrop.has(id))
     .map((obstacle) => {
       const name = OBSTACLE_NAMES[obstacle.type]
-      return obstacleAsHole(obstacle, ids.has(obstacle.id) ? name : TEXT.atDrop(name, drop))
+      const isThrough = through.has(obstacle.id)
+      return obstacleAsHole(obstacle, isThrough ? name : TEXT.atDrop(name, cm(1000 * drop)))
     })
 }
 

@@ -3,11 +3,11 @@
 // measurer.
 
 import { html } from 'hono/html'
+import { OBSTACLE_WARNING } from '../../../src/core/design-commands/canvas.ts'
 import { describeChoice } from '../../../src/core/design-commands/index.ts'
 import type { PlanLevel } from '../../../src/core/drawn-plan/letters.ts'
 import { ROOM_MOUNT_NAMES } from '../../../src/core/estimate-model/index.ts'
 import type {
-  EstimateItem,
   EstimateRoom,
   RoomMeasurement,
   RoomProduction,
@@ -29,11 +29,11 @@ import type {
   CutoutAnchor,
   Point,
 } from '../../../src/core/measurement-plan/types.ts'
+import { pointAsHole } from '../../../src/core/new-contour/as-holes.ts'
 import type { ClientSelection } from '../../../src/core/three-d-project/types.ts'
-import { quantities } from './estimate-sums.ts'
 import type { Markup } from './layout.ts'
 import { localDate } from './local-date.ts'
-import { OBSTACLE_WARNING, ON_WALL_MM } from './workshop-canvas.ts'
+import { ON_WALL_MM } from './workshop-canvas.ts'
 
 type Row = [title: string, sizes: string]
 
@@ -84,8 +84,7 @@ function levelCorner(vertices: readonly ContourVertex[], corner: Point): string 
     away(distanceMm(vertices[index], corner), vertexLabel(index))
   const own = vertices.findIndex((vertex) => distanceMm(vertex, corner) < ON_WALL_MM)
   if (own >= 0) return `угол${NBSP}${vertexLabel(own)}`
-  const place: Cutout = { id: '', shape: 'circle', label: '', ...corner, widthMm: 0, heightMm: 0 }
-  const walls = cutoutAnchorDistances(vertices, place)
+  const walls = cutoutAnchorDistances(vertices, pointAsHole('', corner))
   const wallName = ({ edgeIndex }: CutoutAnchor) => edgeLabel(edgeIndex, vertices.length)
   const [wall] = walls
   if (wall && wall.distanceMm < ON_WALL_MM) {
@@ -179,16 +178,3 @@ export function clientChoice({
 
 export const measurersNotes = (notes: string): Markup | false =>
   notes.trim() !== '' && html`<p class="notes"><strong>Заметки:</strong> ${notes.trim()}</p>`
-
-/** No prices: who hangs a ceiling shows this sheet to people. */
-export const worksToDo = (items: readonly EstimateItem[]): Markup | false =>
-  items.length > 0 &&
-  html`<ul class="to-do">
-      ${items.map(
-        ({ label, notes, quantity, unit }) =>
-          html`<li>
-            <span>${label}${notes && html`<small>${notes}</small>`}</span>
-            <span>${quantities.format(quantity)}${NBSP}${unit}</span>
-          </li>`,
-      )}
-    </ul>`

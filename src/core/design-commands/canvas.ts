@@ -19,6 +19,9 @@ export interface CeilingSheet {
   holes: { obstacleId: string; polygon: PlanPoint[] }[]
 }
 
+/** Before the id of what the canvas goes round. */
+export const OBSTACLE_WARNING = 'obstacle:'
+
 export interface DesignWarning {
   what: string
   reason: string
@@ -69,7 +72,7 @@ export function designWarnings(design: CeilingDesign, room: RoomPlacementContext
   })
   const holes = ceilingSheets(design, room).flatMap((sheet) => sheet.holes)
   const obstacles = [...new Set(holes.map(({ obstacleId }) => obstacleId))].map((id) => ({
-    what: `obstacle:${id}`,
+    what: OBSTACLE_WARNING + id,
     reason: TEXT.obstacle(id),
   }))
   const placements = (design.placements ?? []).flatMap((placement) => {

@@ -64,45 +64,6 @@ export function followWalls(
   }
 }
 
-/** All that is known by its distances from the walls, so that it can be asked about as a hole is. */
-export const placedAsHoles = ({
-  measurement,
-  obstacles = [],
-  ceilingZones = [],
-}: EstimateRoom): Cutout[] => [
-  ...(measurement.cutouts ?? []),
-  ...obstacles.map((obstacle) => obstacleAsHole(obstacle)),
-  ...ceilingZones.flatMap(({ id, boundary }) =>
-    boundary.flatMap((point, index) =>
-      'xMm' in point ? pointAsHole(`${id} ${index}`, point) : [],
-    ),
-  ),
-]
-
-export const obstacleAsHole = (
-  { id, xMm, yMm, widthMm, depthMm, rotationDeg }: RoomObstacle,
-  label = '',
-): Cutout => ({
-  id,
-  shape: 'rect',
-  label,
-  xMm,
-  yMm,
-  widthMm,
-  heightMm: depthMm,
-  rotationDeg,
-})
-
-const pointAsHole = (id: string, { xMm, yMm }: Point): Cutout => ({
-  id,
-  shape: 'circle',
-  label: '',
-  xMm,
-  yMm,
-  widthMm: 0,
-  heightMm: 0,
-})
-
 /**
  * A step in a corner may have taken a piece of a wall, and nobody knows at which end: a wall of another length does not
  * lead.

@@ -96,7 +96,7 @@ interface CuttingItem {
   rotationY?: number
 }
 
-/** Only wardrobes up to the ceiling cut it. */
+/** Only wardrobes up to the ceiling cut it; whatever was measured standing on the floor counts as one. */
 const goesThrough = (item: CuttingItem, ceiling: number) =>
   item.type === 'wardrobe' && itemReachesCeiling(item, ceiling)
 

@@ -7,7 +7,6 @@ import type { EstimateRoom } from '../../../../core/estimate-model/types.ts'
 import { isLegacyLetterRename } from '../../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../../core/measurement-plan/types.ts'
 import { namesIn } from '../../../../core/new-contour/corner-names.ts'
-import { hasOtherDistances } from '../../../../core/new-contour/hole-distances.ts'
 import { openContourEditor } from '../../../../widgets/contour-editor/index.ts'
 import type { Drawing } from '../../../../widgets/contour-editor/state.ts'
 import { showNotice } from '../../../../widgets/notices.ts'
@@ -18,7 +17,7 @@ import type { RoomDom } from '../room-dom.ts'
 import { afterGeometryChange, refreshAfterContour } from './changed-shape.ts'
 import { giveContour, moveAlong, nameCorners, pushUndo } from './contour-history.ts'
 import { judgeDrawing } from './finished-drawing.ts'
-import { askToCheckPlaces, leaveOtherPlaces } from './places-to-check.ts'
+import { askToCheckPlaces, leaveOtherPlaces, standsElsewhere } from './places-to-check.ts'
 import {
   isSameContour,
   isSameDrawing,
@@ -115,10 +114,10 @@ function takeContour(
   pushUndo(room)
   const names = drawnNames(measurement.vertices, drawings.before, vertices)
   if (names) nameCorners(room, names)
-  const before = { ...measurement }
+  const former = { ...room, measurement: { ...measurement } }
   const isKnownRoom = moveAlong(room, vertices, drawings)
   giveContour(room, vertices, 'contour')
-  if (!isKnownRoom || hasOtherDistances(before, measurement)) askToCheckPlaces(room)
+  if (!isKnownRoom || standsElsewhere(former, room)) askToCheckPlaces(room)
   room.activeMeasurementSource = 'sketch'
   revalidateMeasurement(room)
 }

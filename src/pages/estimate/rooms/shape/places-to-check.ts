@@ -4,8 +4,9 @@
 import type { EstimateRoom } from '../../../../core/estimate-model/types.ts'
 import { circleDiameterMm } from '../../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../../core/measurement-plan/types.ts'
+import { placedAsHoles } from '../../../../core/new-contour/as-holes.ts'
 import { hasOtherDistances } from '../../../../core/new-contour/hole-distances.ts'
-import { hasPlacedThings, placedAsHoles } from '../../../../core/new-contour/moved-things.ts'
+import { hasPlacedThings } from '../../../../core/new-contour/moved-things.ts'
 import { showQuestion, withdrawQuestion } from '../../../../widgets/notices.ts'
 import { rectangleDimsFromRoom } from '../../facts.ts'
 
@@ -32,9 +33,15 @@ export function hasPlacesToCheck(room: EstimateRoom, former: ContourVertex[]): b
   if (shapeOf(vertices) !== shapeOf(former)) return hasPlacedThings(room)
   // Its corners stand in the same order, but may have had other names.
   const renamed = former.map((corner, index) => ({ ...corner, id: vertices[index]?.id ?? '' }))
-  const cutouts = placedAsHoles(room)
-  return hasOtherDistances({ vertices: renamed, cutouts }, { vertices, cutouts })
+  return standsElsewhere({ ...room, measurement: { ...room.measurement, vertices: renamed } }, room)
 }
+
+/** Something is at another distance from a wall than in the `former` room. */
+export const standsElsewhere = (former: EstimateRoom, room: EstimateRoom): boolean =>
+  hasOtherDistances(
+    { vertices: former.measurement.vertices, cutouts: placedAsHoles(former) },
+    { vertices: room.measurement.vertices, cutouts: placedAsHoles(room) },
+  )
 
 function shapeOf(vertices: ContourVertex[]) {
   if (rectangleDimsFromRoom({ measurement: { vertices } })) return 'rectangle'
