@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { leaveAsFound } from '../../../../tests/state-as-found.ts'
 import { lineWith } from '../../../core/estimate-model/sample.ts'
 import type { EstimateDraft, EstimateItem } from '../../../core/estimate-model/types.ts'
@@ -16,6 +16,7 @@ import {
   startRevision,
   takeRevision,
 } from './revision.ts'
+import { reloadIfChangedFromServer } from './server-changes.ts'
 
 const room = (id: string, unitPriceKopecks = 100) => ({
   ...roomOf(rectangle(4000, 3000)),
@@ -30,6 +31,7 @@ const flat = (change: Partial<EstimateDraft> = {}): EstimateDraft => ({
 const stored = (draft: EstimateDraft, revision: number) => ({ ...draft, id: 'e1', revision })
 
 leaveAsFound(state)
+afterEach(() => void vi.unstubAllGlobals())
 beforeEach(() => {
   Object.assign(operations, { upsertCurrentEstimateOption() {}, followStoredEstimate() {} })
   Object.assign(state, { dataSource: { kind: 'web' } as PageDataSource, id: 'e1' })
@@ -189,4 +191,18 @@ test('a room of left input that arrives only after it was taken up leaves what w
   state.draft = structuredClone(priced)
   noteSent(priced)
   expect(ownPartsBeside(stored(withKitchen, 2))).toEqual(new Set(['kitchen']))
+})
+
+test('photos that reach the phone during a conflict are seen before the choice', async () => {
+  const works = { checkVisibility: () => false }
+  vi.stubGlobal('document', { getElementById: () => works, querySelector: () => null })
+  const localPhotos = [{ id: 'from the office' }]
+  const rooms = flat().rooms.map((room) => ({ ...room, localPhotos, localVoiceNotes: [] }))
+  const estimate = { ...stored(flat({ rooms }), 1), syncState: 'conflict' }
+  const loadEstimate = async () => ({ ok: true, status: 200, data: { estimate } })
+  Object.assign(state, {
+    dataSource: { kind: 'local', sync: { lastChanged: ['e1'] }, loadEstimate },
+  })
+  await reloadIfChangedFromServer()
+  expect(openDraft().rooms[0]).toMatchObject({ localPhotos })
 })

@@ -81,12 +81,8 @@ const isInUse = () => hasPendingInput() || isSomethingBegun()
 
 async function takeChange({ ok, status, data }: SourceResult<{ estimate: StoredEstimate }>) {
   const { estimate } = data
-  if (ok && estimate) {
-    // In a conflict the phone keeps its own version until the employee has chosen.
-    const isInConflict = estimate.syncState === 'conflict'
-    if (isInConflict && estimate.revision === state.revision) return
-    showVersion(estimate)
-  } else if (status === 404) await leaveDeletedEstimate(TEXT.deleted)
+  if (ok && estimate) showVersion(estimate)
+  else if (status === 404) await leaveDeletedEstimate(TEXT.deleted)
   else takenChanges = undefined // The next report tries again.
 }
 
