@@ -58,6 +58,18 @@ export const withLamps = (
   fov: Math.min(MAX_FOV, Math.max(camera.fov, lensFor(camera, picture, count))),
 })
 
+/** All lamps: where no lens is wide enough for them, from below the floor, which hides nothing from there. */
+export function farEnoughBelow(camera: PhotoCamera, picture: ClientPicture): PhotoCamera {
+  const widest = withLamps(camera, picture)
+  const { position, target, fov } = widest
+  const farther = tanOfHalf(lensFor(widest, picture, Number.POSITIVE_INFINITY)) / tanOfHalf(fov)
+  if (farther <= 1) return widest
+  const [x, y, z] = position
+  return { ...widest, position: [x, target[1] - farther * (target[1] - y), z] }
+}
+
+const tanOfHalf = (degrees: number) => Math.tan((degrees * Math.PI) / 360)
+
 /** Degrees that show so many lamps. */
 function lensFor(camera: PhotoCamera, { room, lamps, aspect }: ClientPicture, count: number) {
   const project = projector(viewOf(tilted(camera), aspect))
@@ -70,8 +82,7 @@ function lensFor(camera: PhotoCamera, { room, lamps, aspect }: ClientPicture, co
     })
     .sort((one, other) => one - other)
   const reach = reaches[Math.min(count, reaches.length) - 1] ?? 0
-  const half = Math.tan((camera.fov * Math.PI) / 360)
-  return (Math.atan((half * reach) / INSIDE) * 360) / Math.PI
+  return (Math.atan((tanOfHalf(camera.fov) * reach) / INSIDE) * 360) / Math.PI
 }
 
 /** As the orbit will. */

@@ -1,6 +1,6 @@
 // The editor's own pieces of a room, built without a graphics card.
 
-import { Box3, BoxGeometry, Group, Mesh, PointLight, Vector3 } from 'three'
+import { Box3, BoxGeometry, Group, Mesh, PointLight, Raycaster, Vector3 } from 'three'
 import { expect, test } from 'vitest'
 import {
   newProjectDesign,
@@ -13,6 +13,7 @@ import { buildLamps, hangsAtPoints, hungModels, lampRadius, modelScale } from '.
 import { createFurniture } from './furniture.ts'
 import { IN_ROOM, nicheBars, openingBars } from './pieces.ts'
 import { shapeOf } from './room-shape.ts'
+import { buildShell } from './shell.ts'
 
 const room = newProjectDesign()
 const opening = (fields: Partial<ProjectOpening>): ProjectOpening => ({
@@ -43,6 +44,16 @@ test('while corners are being moved, a room that crosses itself still has its wa
   // Left of the window, under it, over it, right of it; three whole walls.
   expect(description.wallFaces.map(({ wallId }) => wallId).join(' ')).toBe('v1 v1 v1 v1 v2 v3 v4')
   expect(shapeOf(room).spec?.walls).toHaveLength(4)
+})
+
+test('from below the floor one sees the ceiling', () => {
+  const shell = buildShell(shapeOf(room), room.interior)
+  shell.updateMatrixWorld()
+  const metBy = (from: number, direction: number) =>
+    new Raycaster(new Vector3(0.5, from, 0), new Vector3(0, direction, 0))
+      .intersectObject(shell)
+      .map(({ object }) => object.userData.tag)
+  expect([metBy(1, -1), metBy(-1, 1)]).toEqual([['floor'], []])
 })
 
 test('a window has a mullion between its leaves, a door none', () => {

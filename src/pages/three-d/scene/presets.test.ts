@@ -160,6 +160,23 @@ test.each([
   },
 )
 
+test.each([
+  ['a studio', 6.2, 4.6],
+  ['a corridor', 7, 1.5],
+  ['a hall', 9, 6],
+])('beside the settings all lamps of %s are in sight', (_name, width, depth) => {
+  const own = { ...room, contour: rectangleContour(width, depth) }
+  const lamps = fixturePositionsFor(own, { kept: [], count: 8 })
+  const aspect = 584 / 736
+  const camera = cameraPreset('ceiling', { room: own, aspect, isUpright: false, lamps })
+  const view = viewOf(tilted(camera), aspect)
+  const reaches = lamps
+    .map(({ x, z }) => projectPoint(view, { x, y: own.height, z }))
+    .map(({ x, y }) => Math.max(Math.abs(x), Math.abs(y)))
+  expect(camera.fov).toBeLessThanOrEqual(100)
+  expect(Math.max(...reaches)).toBeLessThan(0.95)
+})
+
 test('no column stands before the client', () => {
   const column = { id: 'column', type: 'column', attach: 'floor', xMm: 2600, yMm: 2300 }
   const spec = built({

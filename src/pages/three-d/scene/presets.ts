@@ -15,7 +15,7 @@ import {
 import type { PhotoCamera } from '../../../core/three-d-project/types.ts'
 import { cross, dot, unit } from '../../../core/vectors.ts'
 import type { CameraPreset } from '../scene-port.ts'
-import { generalClientView, tilted, withLamps } from './client-views.ts'
+import { farEnoughBelow, generalClientView, tilted, withLamps } from './client-views.ts'
 import { hidesFloor, isBehind, middleInside, NEAR_M } from './standing.ts'
 import { EYE_HEIGHTS } from './walking.ts'
 
@@ -84,7 +84,7 @@ function cameraAmong(
     // An upright phone shows a wide room lengthwise: across, half of its lamps would be beside the picture.
     const isLengthwise = isUpright && width > depth
     const back = isLengthwise ? { x: away, z: 0 } : { x: 0, z: away }
-    return withLamps(lookUp({ fov: 70, eye: 0.08, back }, room, height), picture)
+    return farEnoughBelow(lookUp({ fov: 70, eye: 0.08, back }, room, height), picture)
   }
   if (preset === 'detail' && item) return itemView(item, room)
   if (preset === 'detail') {

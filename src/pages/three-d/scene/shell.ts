@@ -37,8 +37,9 @@ export function buildShell({ spec, description }: RoomShape, interior: Interior)
   )
   for (const mesh of group.children) {
     if (!(mesh instanceof Mesh)) continue
+    // The floor has no back: from below one looks at the ceiling.
     if (mesh.userData.tag === 'floor') layOnPlan(mesh.geometry, tileMetres)
-    mesh.geometry = withBack(mesh.geometry)
+    else mesh.geometry = withBack(mesh.geometry)
   }
   mergeMeshes(group)
 
