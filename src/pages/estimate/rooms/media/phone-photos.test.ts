@@ -7,10 +7,13 @@ import { emptyDraft } from '../../facts.ts'
 import { state } from '../../state.ts'
 import { homeOf, noteStoredEstimate } from './file-home.ts'
 import { addLocalPhoto } from './phone-photos.ts'
-import { unstoredFiles } from './unstored-files.ts'
+import { dropUnstored, unstoredFiles } from './unstored-files.ts'
 
 leaveAsFound(state)
-afterEach(() => void vi.unstubAllGlobals())
+afterEach(() => {
+  unstoredFiles(homeOf(room.id)).forEach(dropUnstored)
+  vi.unstubAllGlobals()
+})
 
 let room: RoomWithAttachments
 let addPhoto: ReturnType<typeof vi.fn>
