@@ -1,14 +1,19 @@
 // The client's room as a stranger opens it: it stands there, changes at a tap, and what is sent is what is
 // stored. Drawing it takes seconds without a graphics card, so one page serves most of the questions.
 
-import type { Page, Request, Route } from 'playwright-core'
+import type { Locator, Page, Request, Route } from 'playwright-core'
 import sharp from 'sharp'
 import type { WebGLRenderer } from 'three'
 import { beforeAll, expect, test } from 'vitest'
-import { designRoom, variantsForProject } from '../../src/core/design-commands/index.ts'
+import {
+  CEILING_PRESETS,
+  designRoom,
+  presetDesign,
+  variantsForProject,
+} from '../../src/core/design-commands/index.ts'
 import { built, vertices } from '../../src/core/room-spec/sample-rooms.ts'
 import { countFrames, makeSmallAgain, stillness, watchCamera } from './drawn-room.ts'
-import { holdRequests, openPage, pressTwice, restHand, signIn, useSite } from './site.ts'
+import { holdRequests, LAPTOP, openPage, pressTwice, restHand, signIn, useSite } from './site.ts'
 
 declare global {
   interface Window {
@@ -78,7 +83,15 @@ async function brightness(take = () => page.locator('#viewport').screenshot()) {
   return (channels[0]?.mean ?? 0) / 2.55
 }
 
+/** With its words, and under nothing else. */
+const isSeen = (card: Locator) =>
+  card.evaluate((button) => {
+    const { left, right, bottom } = button.getBoundingClientRect()
+    return button.contains(document.elementFromPoint((left + right) / 2, bottom - 4))
+  })
+
 test('the first tap on a solution changes the ceiling', async () => {
+  expect(await page.title()).toBe('Студия · Ваша комната — варианты потолка')
   expect(await page.locator('#company').textContent()).toBe('Тавелон')
   expect(await page.locator('#room-info').textContent()).toBe(
     'По замеру · 27,6 м² · потолок 2,80 и 2,60 м',
@@ -135,7 +148,7 @@ test('each control changes the design, one step back undoes a whole drag', async
   await page.getByLabel('Поверхность').selectOption('Глянцевое')
   const first = await chosen()
   await dragDrop(['9', '14', '20'])
-  expect(await chosen()).toBe('полотно глянцевое, одна световая линия, опуск 20 см')
+  expect(await chosen()).toBe('полотно глянцевое, одна световая линия, теневой контур, опуск 20 см')
   expect(await page.locator('#drop-value').textContent()).toBe('20 см')
   await openTab('Мой выбор')
   const undo = page.getByRole('button', { name: 'Отменить выбор' })
@@ -543,6 +556,7 @@ test('over another page nothing is drawn unseen, and the way back asks for what 
   const frame = opened.page.frameLocator('iframe')
   const back = frame.getByRole('button', { name: '← К проекту' })
   await frame.getByText('Ваш выбор сохранён: Вариант 2').waitFor()
+  expect(await isSeen(frame.getByRole('button', { name: 'Вариант 2' }))).toBe(true)
 
   // Whoever has enlarged the page makes it small again over the picture, too.
   await makeSmallAgain(opened.page, { x: 180, y: 280 })
@@ -619,6 +633,31 @@ test('whoever compares ceilings stays where he is, and keeps the chosen one in s
   await other.locator('#save').dispatchEvent('click')
   await other.locator('#status.saved').waitFor()
   expect(await card.boundingBox()).toEqual(before)
+})
+
+test('whoever comes back to a bathroom finds the own choice, and how many of its lamps hang', async () => {
+  const roomSpec = built({
+    measurement: { heightMm: 2500, vertices: vertices('0 0, 2000 0, 2000 1600, 0 1600') },
+  })
+  const context = designRoom(roomSpec)
+  const variants = variantsForProject({}, context)
+  const [first] = variants
+  const gloss = CEILING_PRESETS.at(-1)
+  if (!first || !gloss) throw new Error('no ceiling')
+  const design = presetDesign({ ...first.design, spotCount: 12 }, gloss, context)
+  const { page: other } = await openPage(site, site.blank, LAPTOP)
+  await other.route(`**${RELEASES}*`, async (route) => {
+    const { release } = await (await route.fetch()).json()
+    const selection = { variantId: first.id, design }
+    const own = { roomSpec, variants, scene: {}, selection }
+    await route.fulfill({ json: { release: { ...release, ...own } } })
+  })
+  await other.goto(`${site.web}/viewer.html?release=${token}`)
+  await other.locator('body.is-ready').waitFor()
+  expect(await isSeen(other.getByRole('button', { name: gloss.name, pressed: true }))).toBe(true)
+  await other.getByRole('button', { name: 'Настроить' }).click()
+  const lamps = other.getByText(`Помещается ${design.items.length}.`)
+  expect([design.items.length < 12, await lamps.isVisible()]).toEqual([true, true])
 })
 
 test('whatever is wrong with the link, a sentence says so', async () => {

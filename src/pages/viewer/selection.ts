@@ -28,7 +28,7 @@ const TEXT = {
   notSent: 'Не удалось сохранить выбор. Проверьте связь и попробуйте ещё раз.',
 }
 
-const describeChoice = (variantName: string, design: CeilingDesign) =>
+const describeForClient = (variantName: string, design: CeilingDesign) =>
   `${variantName} — ${describeDesign(design)}`
 
 /** `changed`: stored, but the screen shows another ceiling by now. */
@@ -65,7 +65,7 @@ async function send(): Promise<Outcome> {
     room.saves.finish(ticket)
     const stored = { ...sent, ...storedChoice(selection, room) }
     const isSame = !room.saves.isDirty(signatureOf(room))
-    const saved = TEXT.saved(describeChoice(stored.variantName, stored.design))
+    const saved = TEXT.saved(describeForClient(stored.variantName, stored.design))
     if (isSame) setStatus(`${saved} ${TEXT.managerSees}`, 'saved')
     else setStatus(`${saved} ${TEXT.changedMeanwhile}`)
     return isSame ? 'saved' : 'changed'
@@ -95,7 +95,7 @@ const localTime = new Intl.DateTimeFormat('ru-RU', { dateStyle: 'short', timeSty
 /** When a room opens with the client's earlier choice in it. */
 export function showSavedChoice({ createdAt, variantName, design }: SavedChoice) {
   const time = Date.parse(createdAt)
-  const choice = describeChoice(variantName, design)
+  const choice = describeForClient(variantName, design)
   const isDated = !Number.isNaN(time)
   setStatus(isDated ? TEXT.savedAt(localTime.format(time), choice) : TEXT.saved(choice), 'saved')
 }
