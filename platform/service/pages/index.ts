@@ -1,6 +1,7 @@
 // The service's own pages: its main page, the printed estimate, and the client's version of one.
 
 import { html } from 'hono/html'
+import { checkPictureOf } from '../../../src/core/former-picture.ts'
 import { mayEnter, maySee } from '../credentials.ts'
 import { DEMO_MODULE } from '../demo/company.ts'
 import { mediaOf } from '../endpoints/estimates.ts'
@@ -22,8 +23,6 @@ const TEXT = {
   noRelease: 'Проверьте ссылку или попросите новую у компании.',
   revoked: 'Компания отозвала эту ссылку. Попросите у неё новую.',
   revokedForClient: 'Ссылка отозвана: эту версию видит только компания.',
-  checkPicture: (rooms: string) =>
-    `${rooms}: материал потолка изменён после выбора картинки — проверьте, подходит ли она ещё.`,
 }
 
 /** In the address of a printed estimate it asks for the other sheet. */
@@ -99,13 +98,12 @@ export function addPages(service: Service) {
   addFont(service)
 }
 
-/** There the client would read of one ceiling beside the picture of another. */
 function pictureNotice(record: EstimateRecord, now: Date): string {
   const rooms = printedRooms(record.document).filter(({ id, ceilingSelection }) => {
     const { visualization } = mediaOf(record, id)
     return visualizationAnswer(visualization, ceilingSelection, now).needsReview
   })
-  return rooms.length > 0 ? TEXT.checkPicture(rooms.map(({ name }) => `«${name}»`).join(', ')) : ''
+  return rooms.length > 0 ? checkPictureOf(rooms.map(({ name }) => `«${name}»`).join(', ')) : ''
 }
 
 /** A new tab has the session's cookie only; whoever came by another way signs in here. */

@@ -1,5 +1,6 @@
 // Fixes the open estimate as a version for the client: complete, stored, and as its maker has seen it.
 
+import { checkPictureOf } from '../../../core/former-picture.ts'
 import { createRepeatKey } from '../../../data/repeat-key.ts'
 import { requestService } from '../../../data/service-request.ts'
 import { byId } from '../../../widgets/dom.ts'
@@ -32,8 +33,6 @@ const TEXT = {
   refused: 'Не удалось зафиксировать смету.',
   createdForOther: 'Версия предыдущей сметы зафиксирована. Ссылка — в её списке версий.',
   created: 'Версия зафиксирована. Ссылку можно открыть и отправить клиенту.',
-  checkPicture: (rooms: string) =>
-    `${rooms}: материал потолка изменён после выбора картинки — проверьте, подходит ли она ещё.`,
 }
 
 export async function createEstimateRelease(): Promise<void> {
@@ -81,10 +80,9 @@ async function release(id: string): Promise<string> {
   if (!answer.ok) return leadToIncompleteField() ? TEXT.incomplete : refusal
   void loadEstimateReleases()
   const rooms = roomsWithFormerPicture()
-  return rooms ? `${TEXT.created} ${TEXT.checkPicture(rooms)}` : TEXT.created
+  return rooms ? `${TEXT.created} ${checkPictureOf(rooms)}` : TEXT.created
 }
 
-/** There the client reads of one ceiling beside the picture of another. */
 const roomsWithFormerPicture = () =>
   openDraft()
     .rooms.filter((room) => isRoomIncluded(room) && visualizationOf(room.id).needsReview)
