@@ -2,9 +2,9 @@
 // niche and lamps.
 
 import { wallPoint } from '../../../core/camera-solve/index.ts'
-import { type Hole, holeWithin, isOver } from '../../../core/drawn-plan/cover.ts'
 import { itemCorners, lightLineEndpoints } from '../../../core/plan-items.ts'
 import { pointOnWall } from '../../../core/room-spec/index.ts'
+import { type Box, boxesOverlap, boxOf } from '../../../core/room-spec/polygons.ts'
 import type { PlanPoint } from '../../../core/room-spec/types.ts'
 import {
   ceilingCoverage,
@@ -79,7 +79,7 @@ export function reportPlanSvg(design: Readonly<ProjectDesign>, room: ProjectRoom
     ...lightLines.map((light) => line('light-line', lightLineEndpoints(light))),
     ...cornerNumbers(
       roomCorners(room).map(place),
-      cutouts.map((polygon) => holeWithin(polygon.map(place).map(toPoint))),
+      cutouts.map((polygon) => boxOf(polygon.map(place).map(toPoint))),
     ),
     dimension(PADDING, TEXT.canvas(metres(ceilingCoverage(room).materialArea))),
     dimension(WIDTH - 190, TEXT.perimeter(metres(roomPerimeter(room)))),
@@ -118,23 +118,19 @@ function drawnOpening(
   return contour[wallIndex] ? [[at(offset - width / 2), at(offset + width / 2)]] : []
 }
 
-const toPoint = ([x, y]: Place) => ({ xMm: Number(x), yMm: Number(y) })
+const toPoint = ([x, z]: Place) => ({ x: Number(x), z: Number(z) })
 
 /** To the right of its corner; to the left where a hole would vanish under the number. */
-function cornerNumbers(corners: readonly Place[], holes: readonly Hole[]): string[] {
+function cornerNumbers(corners: readonly Place[], holes: readonly Box[]): string[] {
   let last = { x: Number.NEGATIVE_INFINITY, y: 0 }
-  return corners.flatMap((corner, index) => {
-    const { xMm, yMm } = toPoint(corner)
+  return corners.flatMap((place, index) => {
+    const corner = toPoint(place)
     const number = String(index + 1)
     const width = DIGIT.width * number.length
-    const y = yMm - ASIDE
-    const covered = {
-      middle: { xMm: xMm + ASIDE + width / 2, yMm: y - DIGIT.height / 2 },
-      halfWidth: width / 2,
-      halfHeight: DIGIT.height / 2,
-    }
-    const isOverHole = holes.some((hole) => isOver(covered, hole))
-    const x = isOverHole ? xMm - ASIDE - width : xMm + ASIDE
+    const [right, y] = [corner.x + ASIDE, corner.z - ASIDE]
+    const covered = { minX: right, maxX: right + width, minZ: y - DIGIT.height, maxZ: y }
+    const isOverHole = holes.some((hole) => boxesOverlap(covered, hole))
+    const x = isOverHole ? corner.x - ASIDE - width : right
     if (Math.hypot(x - last.x, y - last.y) < BETWEEN_NUMBERS) return []
     last = { x, y }
     return [`<text x="${x.toFixed(1)}" y="${y.toFixed(1)}">${number}</text>`]
