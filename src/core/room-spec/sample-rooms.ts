@@ -33,6 +33,26 @@ export function cutout(shape: string, place: string, size: string, rotationDeg =
   return { id, shape, label: '', ...places(place)[0], widthMm, heightMm, rotationDeg }
 }
 
+/** In the wall that begins at the first vertex. */
+export const opening = (
+  type: string,
+  offsetMm: number,
+  widthMm: number,
+  sillMm: number,
+  heightMm: number,
+) => ({
+  id: `${type}-${offsetMm}`,
+  type,
+  wallId: 'v0',
+  fromVertexId: 'v0',
+  offsetMm,
+  widthMm,
+  heightMm,
+  sillMm,
+  origin: 'manual',
+  confirmed: true,
+})
+
 export function built(room: unknown): RoomSpec {
   const { spec, error } = buildRoomSpec(room)
   if (!spec) throw new Error(error)

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { built, vertices } from '../../core/room-spec/sample-rooms.ts'
+import { built, opening, vertices } from '../../core/room-spec/sample-rooms.ts'
 import {
   describeRollerBlinds,
   describeRoomDetails,
@@ -10,7 +10,7 @@ import {
   windowLightPanels,
 } from './index.ts'
 
-type Hole = [type: string, offsetMm: number, widthMm: number, sillMm: number, heightMm: number]
+type Hole = Parameters<typeof opening>
 
 /** 3 × 3 m; the openings stand in the wall along x. */
 const room = (...holes: Hole[]) =>
@@ -20,18 +20,7 @@ const room = (...holes: Hole[]) =>
       heightMm: 2700,
       vertices: vertices('0 0, 3000 0, 3000 3000, 0 3000'),
     },
-    openings: holes.map(([type, offsetMm, widthMm, sillMm, heightMm], index) => ({
-      id: `o${index}`,
-      type,
-      wallId: 'v0',
-      fromVertexId: 'v0',
-      offsetMm,
-      widthMm,
-      heightMm,
-      sillMm,
-      origin: 'manual',
-      confirmed: true,
-    })),
+    openings: holes.map((hole, index) => ({ ...opening(...hole), id: `o${index}` })),
   })
 const roller = (...leaves: number[]) => [{ openingId: 'o0', covering: 'roller' as const, leaves }]
 

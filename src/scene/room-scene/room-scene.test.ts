@@ -1,31 +1,12 @@
 import { Box3, type BufferGeometry, type Mesh, MeshBasicMaterial, Vector3 } from 'three'
 import { describe, expect, test } from 'vitest'
-import { built, cutout, level, vertices } from '../../core/room-spec/sample-rooms.ts'
+import { built, cutout, level, opening, vertices } from '../../core/room-spec/sample-rooms.ts'
 import { library } from '../library.ts'
 import { buildRoomGroup, buildThreeRoom, buildWalls, describeRoomScene } from './index.ts'
 
 const RECTANGLE = '0 0, 5000 0, 5000 4000, 0 4000'
 const room = (more: object = {}, points: unknown = vertices(RECTANGLE)) =>
   built({ measurement: { mode: 'contour', vertices: points, heightMm: 2700 }, ...more })
-
-const hole = (
-  type: string,
-  offsetMm: number,
-  widthMm: number,
-  sillMm: number,
-  heightMm: number,
-) => ({
-  id: `${type}-${offsetMm}`,
-  type,
-  wallId: 'v0',
-  fromVertexId: 'v0',
-  offsetMm,
-  widthMm,
-  heightMm,
-  sillMm,
-  origin: 'manual',
-  confirmed: true,
-})
 
 /** "from–to low–high", metres along the first wall. */
 const firstWall = (spec: ReturnType<typeof room>) =>
@@ -47,7 +28,7 @@ describe('what there is to draw', () => {
   const walls: [what: string, features: object, faces: string[]][] = [
     [
       'a door and a window',
-      { openings: [hole('door', 500, 900, 0, 2000), hole('window', 2000, 1500, 900, 1400)] },
+      { openings: [opening('door', 500, 900, 0, 2000), opening('window', 2000, 1500, 900, 1400)] },
       [
         '0–0.5 0–2.7',
         '0.5–1.4 2–2.7',
@@ -59,7 +40,7 @@ describe('what there is to draw', () => {
     ],
     [
       'a door as high as the room',
-      { openings: [hole('door', 500, 900, 0, 2700)] },
+      { openings: [opening('door', 500, 900, 0, 2700)] },
       ['0–0.5 0–2.7', '1.4–5 0–2.7'],
     ],
     [
@@ -120,7 +101,7 @@ function volumeOf(geometry: BufferGeometry): number {
 
 describe('the room as meshes', () => {
   const spec = room({
-    openings: [hole('door', 500, 900, 0, 2000)],
+    openings: [opening('door', 500, 900, 0, 2000)],
     ceilingZones: [level('low', 2400, '3000 0, 5000 0, 5000 4000, 3000 4000')],
     measurement: {
       mode: 'contour',
@@ -169,13 +150,13 @@ describe('the room as meshes', () => {
   const walls: [what: string, features: object, corners: string, volume: number][] = [
     [
       'with door and window',
-      { openings: [hole('door', 500, 900, 0, 2000), hole('window', 2000, 1500, 900, 1400)] },
+      { openings: [opening('door', 500, 900, 0, 2000), opening('window', 2000, 1500, 900, 1400)] },
       RECTANGLE,
       5 * 2.7 - 0.9 * 2 - 1.5 * 1.4,
     ],
     [
       'with an opening up to the ceiling',
-      { openings: [hole('door', 500, 900, 0, 2700)] },
+      { openings: [opening('door', 500, 900, 0, 2700)] },
       RECTANGLE,
       4.1 * 2.7,
     ],

@@ -3,30 +3,19 @@ import { expect, test } from 'vitest'
 import { buildCircle } from '../../core/measurement-plan/index.ts'
 import type { RoomSpec } from '../../core/room-spec/index.ts'
 import { pointInPolygon } from '../../core/room-spec/polygons.ts'
-import { built, vertices } from '../../core/room-spec/sample-rooms.ts'
+import { built, opening, vertices } from '../../core/room-spec/sample-rooms.ts'
 import { ceilingEdges } from '../../core/three-d-room/index.ts'
 import { cutSpans, type ShadeStrip, shadePads, shadeStrips, stripBuffers } from './index.ts'
 import { facingRoom, joinedShades } from './joined.ts'
 import { shadesAtOpenings } from './openings.ts'
 
-type Hole = [type: string, offsetMm: number, widthMm: number, sillMm: number, heightMm: number]
+type Hole = Parameters<typeof opening>
 
 /** 4 × 3 m unless another plan is given; the openings stand in the wall along x. */
 const room = (holes: Hole[] = [], plan = '0 0, 4000 0, 4000 3000, 0 3000') =>
   built({
     measurement: { mode: 'contour', heightMm: 2700, vertices: vertices(plan) },
-    openings: holes.map(([type, offsetMm, widthMm, sillMm, heightMm], index) => ({
-      id: `o${index}`,
-      type,
-      wallId: 'v0',
-      fromVertexId: 'v0',
-      offsetMm,
-      widthMm,
-      heightMm,
-      sillMm,
-      origin: 'manual',
-      confirmed: true,
-    })),
+    openings: holes.map((hole, index) => ({ ...opening(...hole), id: `o${index}` })),
   })
 
 const stripsOf = (spec: RoomSpec, drop = 0) =>
