@@ -77,7 +77,7 @@ export function estimateDocument(printed: PrintedEstimate): Markup {
   const isSmall = rooms.length === 1 && textLines(items) <= SMALL
   const sections = rooms.map((room, index) => {
     const isLast = !hasCommonItems && index === rooms.length - 1
-    return roomSection(room, printed, isLast && closing)
+    return roomSection(room, printed, { isFirst: index === 0, closing: isLast && closing })
   })
   if (hasCommonItems) sections.push(commonSection(printed, closing))
   return html`<p class="above-sheet screen-only">
@@ -130,7 +130,7 @@ function commonSection({ estimate, audience }: PrintedEstimate, closing: Markup 
 function roomSection(
   room: EstimateRoom,
   printed: PrintedEstimate,
-  closing: Markup | false,
+  { isFirst, closing }: { isFirst: boolean; closing: Markup | false },
 ): Markup {
   const { estimate, audience, pictures, photosOf } = printed
   const picture = pictures[room.id]
@@ -138,11 +138,7 @@ function roomSection(
   const plan = audience === 'client' ? clientPlan(room.measurement) : null
   const planLines = plan?.linesAbove ?? WORKSHOP_PLAN
   const lines = textLines(room.items) + (picture || photos.length > 0 ? PICTURE : 0) + planLines
-  const layout = [
-    room === printedRooms(estimate)[0] && 'first',
-    planLines > 0 && 'with-large-plan',
-    togetherIf(lines),
-  ]
+  const layout = [isFirst && 'first', planLines > 0 && 'with-large-plan', togetherIf(lines)]
   return html`<section class="room ${layout.filter(Boolean).join(' ')}">
     ${roomFacts(room, printed, plan?.drawings)}
     ${
