@@ -96,6 +96,38 @@ test('what ends below the ceiling is a cut-out where the client has chosen a can
   expect(String(clientChoice(choice))).not.toMatch(/«[abc]»/)
 })
 
+const heights: [heightMm: number, what: string, isColumnCut: boolean][] = [
+  [2800, 'as high as its column', true],
+  [2850, 'corrected upwards', true],
+  [2900, 'far above the column, which stays below the canvas', false],
+  [2750, 'lower than the column', true],
+  [2600, 'no higher than its lower level', true],
+]
+test.each(heights)(
+  'a ceiling of %i mm, %s, moves nothing on the plan',
+  (heightMm, _, isColumnCut) => {
+    const hanging = { type: 'box', attach: 'ceiling' }
+    const obstacles = [
+      column('a'),
+      column('b', { type: 'wardrobe', heightMm: 2550, xMm: 2600 }),
+      // Nobody has chosen a canvas yet: a new one hangs 8 cm lower.
+      column('c', { ...hanging, heightMm: 200, yMm: 3000 }),
+      column('d', { ...hanging, heightMm: 70, yMm: 3800 }),
+    ]
+    const ceilingZones = [level('low', 2600, '0 0, 1900 0, 1900 4600, 0 4600')]
+    const room = roomOf(STUDIO, { obstacles, ceilingZones })
+    const { measurement, levels } = canvasOf({
+      ...room,
+      measurement: { ...room.measurement, heightMm },
+    })
+    expect(measurement.cutouts?.map(({ label }) => label)).toEqual([
+      ...(isColumnCut ? ['Колонна'] : []),
+      'Короб (при опуске 8\u00A0см)',
+    ])
+    expect(levels).toMatchObject([{ height: 'h 260', steps: [{}] }])
+  },
+)
+
 test('levels that no longer fit a room that was measured anew are missed aloud', () => {
   const ceilingZones = [level('low', 2600, '0 0, 1900 0, 1900 4600, 0 4600')]
   const canvas = canvasOf(roomOf('0 0, 6000 0, 6000 4000, 0 4000', { ceilingZones }))

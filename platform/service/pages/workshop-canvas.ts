@@ -1,14 +1,15 @@
 // The canvas of a room as the workshop cuts it: with the measured columns that go through it, and its levels.
 
 import { raw } from 'hono/html'
-import { ceilingSheets, designRoom } from '../../../src/core/design-commands/index.ts'
+import { ceilingSheets, designRoom, USUAL_DROP_M } from '../../../src/core/design-commands/index.ts'
 import type { PlanLevel } from '../../../src/core/drawn-plan/letters.ts'
 import { paperPlanSvg } from '../../../src/core/drawn-plan/paper.ts'
 import type { EstimateRoom, RoomMeasurement } from '../../../src/core/estimate-model/types.ts'
 import { formatLengthInput } from '../../../src/core/measurement-plan/index.ts'
 import type { Cutout, Point } from '../../../src/core/measurement-plan/types.ts'
 import { obstacleAsHole } from '../../../src/core/new-contour/as-holes.ts'
-import { buildRoomSpec, roomOutline } from '../../../src/core/room-spec/index.ts'
+import { itemReachesCeiling } from '../../../src/core/room-rules.ts'
+import { buildRoomSpec, DEFAULT_HEIGHT_MM, roomOutline } from '../../../src/core/room-spec/index.ts'
 import { distanceToBoundary, lerp } from '../../../src/core/room-spec/polygons.ts'
 import type {
   CeilingStep,
@@ -16,9 +17,9 @@ import type {
   PlanPoint,
   RoomObstacle,
   RoomSpec,
+  SpecObstacle,
 } from '../../../src/core/room-spec/types.ts'
 import type { ClientSelection } from '../../../src/core/three-d-project/types.ts'
-import { obstaclesThroughCeiling } from '../../../src/core/three-d-room/index.ts'
 import type { Markup } from './layout.ts'
 import { COLORS } from './plan.ts'
 
@@ -46,11 +47,9 @@ export interface Canvas {
 }
 
 /** A client may have chosen a canvas so low that it goes round more than the ceiling does. */
-export function canvasOf(
-  { measurement, ceilingZones = [], obstacles = [] }: EstimateRoom,
-  choice?: ClientSelection,
-): Canvas {
-  const { spec } = buildRoomSpec({ measurement, ceilingZones, obstacles })
+export function canvasOf(room: EstimateRoom, choice?: ClientSelection): Canvas {
+  const { measurement, ceilingZones = [], obstacles = [] } = room
+  const spec = specOf(room)
   const columns = spec ? columnsThrough(spec, obstacles, choice) : []
   return {
     measurement: { ...measurement, cutouts: [...(measurement.cutouts ?? []), ...columns] },
@@ -59,24 +58,44 @@ export function canvasOf(
   }
 }
 
+/**
+ * The height of a ceiling moves nothing on its plan: where no room can be built with it, since a level has the same or
+ * a column is higher, it is built just above all that stands there.
+ */
+function specOf({ measurement, ceilingZones = [], obstacles = [] }: EstimateRoom) {
+  const build = (heightMm: number) =>
+    buildRoomSpec({ measurement: { ...measurement, heightMm }, ceilingZones, obstacles }).spec
+  const heightMm = measurement.heightMm ?? DEFAULT_HEIGHT_MM
+  return build(heightMm) ?? build(1 + Math.max(heightMm, ...obstacles.map((one) => one.heightMm)))
+}
+
 function columnsThrough(
   spec: RoomSpec,
   obstacles: readonly RoomObstacle[],
   choice?: ClientSelection,
 ): Cutout[] {
-  const through = new Set(obstaclesThroughCeiling(spec).map(({ id }) => id))
-  const drop = choice?.design.drop ?? 0
+  const through = spec.obstacles.filter(reachesCeiling)
+  // How low a canvas will hang is known with the client's choice. Until then what stands may fit below it.
+  const others = spec.obstacles.filter(
+    (one) => !through.includes(one) && (choice !== undefined || one.attach === 'ceiling'),
+  )
+  const drop = choice?.design.drop ?? USUAL_DROP_M
   // The choice's own warnings are as old as its measurement.
-  const holes = choice ? ceilingSheets({ drop }, designRoom(spec)).flatMap((one) => one.holes) : []
-  const atDrop = new Set(holes.map(({ obstacleId }) => obstacleId))
-  return obstacles
-    .filter(({ id }) => through.has(id) || atDrop.has(id))
-    .map((obstacle) => {
-      const name = OBSTACLE_NAMES[obstacle.type]
-      const isThrough = through.has(obstacle.id)
-      return obstacleAsHole(obstacle, isThrough ? name : TEXT.atDrop(name, cm(1000 * drop)))
-    })
+  const sheets = others.length > 0 ? ceilingSheets({ drop }, designRoom(spec)) : []
+  const atDrop = sheets.flatMap(({ holes }) => holes.map(({ obstacleId }) => obstacleId))
+  return obstacles.flatMap((obstacle) => {
+    const name = OBSTACLE_NAMES[obstacle.type]
+    const isSame = ({ id }: SpecObstacle) => id === obstacle.id
+    if (through.some(isSame)) return [obstacleAsHole(obstacle, name)]
+    const isCut = others.some(isSame) && atDrop.includes(obstacle.id)
+    return isCut ? [obstacleAsHole(obstacle, TEXT.atDrop(name, cm(1000 * drop)))] : []
+  })
 }
+
+/** A column was measured up to the ceiling, whose height may have been corrected since; a cupboard has its own. */
+const reachesCeiling = ({ type, attach, height, ceiling }: SpecObstacle) =>
+  attach === 'floor' &&
+  itemReachesCeiling({ height }, ceiling, type === 'wardrobe' ? undefined : USUAL_DROP_M)
 
 function levelsIn(spec: RoomSpec): PlanLevel[] {
   const outline = roomOutline(spec)

@@ -5,6 +5,7 @@ import { type Answer, caller, MODULE, signIn } from '../test-client.ts'
 const ESTIMATE = 'estimate-demo-studio'
 const NOTES = ['Над окном кабель: не сверлить', 'Ключ у консьержа']
 const CHOICE = 'глянцевое, точечные светильники, теневой контур (8), опуск 8 см, оттенок #101010.'
+const DOUBT = 'В смете потолок «Сатин белый, над кухней ниже». Что верно, уточните в офисе.'
 
 test('who cuts and hangs a ceiling reads what its client has chosen and its measurer noted, and no client does', async () => {
   const service = await createService()
@@ -28,7 +29,7 @@ test('who cuts and hangs a ceiling reads what its client has chosen and its meas
 
   const sheet = `/estimate-print.html?module=${MODULE}&estimate=${ESTIMATE}`
   const workshop = wordsOf(await owner('GET', `${sheet}&workshop`))
-  for (const text of [...NOTES, CHOICE, 'Клиент выбрал свет 4500 К.'])
+  for (const text of [...NOTES, `${CHOICE} ${DOUBT}`, 'Клиент выбрал свет 4500 К.'])
     expect(workshop).toContain(text)
   expect(workshop).toMatch(/Потолок Сатин белый.*Выбор клиента: .* · Вариант 1: полотно/)
   expect(workshop).toContain('Полотно 27,61 м²')
@@ -41,7 +42,7 @@ test('who cuts and hangs a ceiling reads what its client has chosen and its meas
     await client('GET', room),
   ].map(wordsOf)
   for (const text of seen)
-    for (const secret of [...NOTES, 'Выбор клиента', 'Клиент выбрал'])
+    for (const secret of [...NOTES, 'Выбор клиента', 'Клиент выбрал', 'Что верно'])
       expect(text).not.toContain(secret)
 })
 

@@ -21,6 +21,7 @@ import {
   type Range,
   SCHEMES,
   SPOT_COUNTS,
+  USUAL_DROP_M,
   USUAL_SPOTS,
 } from './tables.ts'
 import type {
@@ -75,7 +76,7 @@ export const defaultDesign = (room: RoomPlacementContext): CeilingDesign => ({
   version: DESIGN_VERSION,
   finish: 'matte',
   color: '#f6f4ee',
-  drop: 0.08,
+  drop: USUAL_DROP_M,
   scheme: 'spots',
   spotCount: USUAL_SPOTS,
   brightness: 1,

@@ -31,6 +31,7 @@ export {
   SCHEME_NAMES,
   SCHEMES,
   SPOT_COUNTS,
+  USUAL_DROP_M,
   visibleScheme,
 } from './tables.ts'
 export type * from './types.ts'

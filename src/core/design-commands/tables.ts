@@ -35,6 +35,9 @@ export const visibleScheme = <Name extends string | undefined>(
 export const SPOT_COUNTS: readonly number[] = [2, 4, 6, 8, 10, 12]
 export const USUAL_SPOTS = 6
 
+/** The canvas of a new design hangs that much lower than the ceiling. */
+export const USUAL_DROP_M = 0.08
+
 /** Metres, kelvin for the temperature; brightness 1 is normal. */
 export const LIMITS = {
   drop: { min: 0.04, max: 0.25 },

@@ -2,12 +2,7 @@
 
 import { itemCorners } from '../plan-items.ts'
 import { itemReachesCeiling } from '../room-rules.ts'
-import {
-  type PlanPoint,
-  type RoomSpec,
-  type SpecObstacle,
-  wallPolyline,
-} from '../room-spec/index.ts'
+import { type PlanPoint, type RoomSpec, wallPolyline } from '../room-spec/index.ts'
 import { areaOf, cross, dist, lerp, orientationOf, polygonEdges } from '../room-spec/polygons.ts'
 import { type ArcStep, outlineOptions } from './conversion.ts'
 import type { CeilingEdge, CeilingPiece, FixedItem } from './types.ts'
@@ -99,15 +94,6 @@ interface CuttingItem {
 /** Only wardrobes up to the ceiling cut it; whatever was measured standing on the floor counts as one. */
 const goesThrough = (item: CuttingItem, ceiling: number) =>
   item.type === 'wardrobe' && itemReachesCeiling(item, ceiling)
-
-/** The columns, cupboards and the like that were measured, as far as they cut the ceiling. */
-export const obstaclesThroughCeiling = (spec: RoomSpec): SpecObstacle[] => {
-  const items = specObstacleItems(spec)
-  return spec.obstacles.filter(({ ceiling }, index) => {
-    const item = items[index]
-    return item && goesThrough(item, ceiling)
-  })
-}
 
 /** Measured cut-outs are gone from the levels already. */
 export function ceilingCutouts(

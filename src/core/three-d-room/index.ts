@@ -14,7 +14,6 @@ export {
 export {
   ceilingCutouts,
   ceilingEdges,
-  obstaclesThroughCeiling,
   specObstacleItems,
 } from './cutouts.ts'
 export * from './dragging.ts'
