@@ -182,6 +182,35 @@ test('of all who choose by one link nobody’s choice is lost, nor taken for one
   )
 })
 
+test('whichever project of a room was chosen in last, its choice holds, and is asked about where the estimate has another ceiling', async () => {
+  const listed = async () => {
+    const { projects } = (await owner('GET', `${PROJECTS}?module=${MODULE}`)).body
+    return (id: string) => projects.find((one: { id: string }) => one.id === id)
+  }
+  const first = (await listed())(project.id)
+  const fields = { expectedRevision: first.revision, project: { ...first, name: 'Копия' } }
+  const copy = (await owner('POST', `${PROJECTS}/${first.id}/copy`, fields)).body.project
+  const both = [first, copy]
+  const links = [await publishWhole(first.revision), await publishWhole(copy.revision, copy.id)]
+  const sheet = `/estimate-print.html?module=${MODULE}&estimate=${room.estimateId}&workshop`
+  for (const at of [0, 1, 0]) {
+    const address = links[at]?.address
+    const [{ id: variantId, design }] = (await client('GET', address ?? '')).body.release.variants
+    const color = `#10101${at}`
+    await client('POST', `${address}/selection`, { variantId, design: { ...design, color } })
+    const projectOf = await listed()
+    const asked = both.map(({ id }) =>
+      projectOf(id).clientSelections.map(({ warnings }: { warnings: object[] }) =>
+        JSON.stringify(warnings).includes('В смете потолок «Сатин белый'),
+      ),
+    )
+    expect(asked.map((each) => each.indexOf(true))).toEqual(at === 0 ? [0, -1] : [-1, 0])
+    const printed = new TextDecoder().decode((await owner('GET', sheet)).body)
+    expect(printed.match(/оттенок #\w+/g)).toEqual([`оттенок ${color}`])
+  }
+  expect(JSON.stringify(service.records.list('three-d-releases'))).not.toContain('В смете')
+})
+
 test('what a measurer notes on a window stays in the company', async () => {
   const path = '/api/admin/estimates/estimate-demo-flat'
   const { estimate } = (await owner('GET', path)).body

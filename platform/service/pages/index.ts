@@ -9,7 +9,7 @@ import { RELEASE_PAGE } from '../endpoints/releases.ts'
 import { chosenPictures, visualizationAnswer } from '../generations.ts'
 import type { Service } from '../http.ts'
 import { type EstimateRecord, findModule } from '../state.ts'
-import { newestChoice } from '../three-d/projects.ts'
+import { choiceForRoom } from '../three-d/projects.ts'
 import { estimateDocument } from './estimate-document.ts'
 import { printedRooms } from './estimate-sums.ts'
 import { addFont } from './font.ts'
@@ -51,7 +51,7 @@ export function addPages(service: Service) {
       mediaOf(record, roomId).photos.map(({ id }) =>
         ['/api/admin/estimates', record.id, 'rooms', roomId, 'photos', id, 'full'].join('/'),
       )
-    const choiceOf = (roomId: string) => newestChoice({ estimateId: record.id, roomId }, service)
+    const choiceOf = (roomId: string) => choiceForRoom({ estimateId: record.id, roomId }, service)
     const printed = estimateDocument({
       estimate: { ...document, number, summary },
       revision,

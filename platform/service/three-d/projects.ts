@@ -1,5 +1,6 @@
 // 3D projects as their callers find, change and see them.
 
+import { isSameRoom, newestChoice } from '../../../src/core/three-d-project/index.ts'
 import type {
   ClientSelection,
   MeasurementOverlay,
@@ -20,6 +21,7 @@ import type {
   ThreeDReleaseRecord,
 } from '../state.ts'
 import { findRoom, sourceStateOf } from './measured-room.ts'
+import { otherCeiling } from './other-ceiling.ts'
 import { isReady, releasesOf } from './releases.ts'
 import { publicSelections } from './selections.ts'
 
@@ -85,7 +87,7 @@ export function changeProject(
 
 export function projectAnswer(record: ThreeDProjectRecord, service: Service): ThreeDProject {
   const { id, revision, updatedAt, design, room, photos, photoAnalysis } = record
-  const releases = releasesOf(record, service).filter(isReady)
+  const releases = readyReleases(record, service)
   const sourceState = room && sourceStateOf(room, service.records)
   /** Measured anew since, whether the project has taken that over or not. */
   const isStale = ({ roomSpec }: ThreeDReleaseRecord) =>
@@ -110,10 +112,36 @@ export function projectAnswer(record: ThreeDProjectRecord, service: Service): Th
       const { id, createdAt, sourceRevision, publicToken } = release
       return { id, createdAt, sourceRevision, publicToken, stale: isStale(release) }
     }),
-    clientSelections: releases
-      .flatMap((release) => publicSelections(release, isStale(release)))
-      .sort(newestFirst),
+    clientSelections: withDoubt(
+      releases.flatMap((release) => publicSelections(release, isStale(release))).sort(newestFirst),
+      record,
+      service,
+    ),
   }
+}
+
+const readyReleases = (record: ThreeDProjectRecord, service: Service) =>
+  releasesOf(record, service).filter(isReady)
+
+/** The one that holds is told with what the estimate has in its place; an earlier one is history. */
+function withDoubt(
+  selections: ClientSelection[],
+  { id, room }: ThreeDProjectRecord,
+  service: Service,
+): ClientSelection[] {
+  const [newest, ...earlier] = selections
+  const measured = room && findRoom(service.records, room.source)
+  if (!newest || !measured) return selections
+  const doubt = otherCeiling(measured, newest.design)
+  if (doubt.length === 0) return selections
+  const others = projectsOf(room.source, service).filter((one) => one.id !== id)
+  const choices = others.map((one) => ({
+    id: one.id,
+    clientSelections: readyReleases(one, service).flatMap((each) => publicSelections(each, false)),
+  }))
+  if (newestChoice([{ id, clientSelections: selections }, ...choices])?.project.id !== id)
+    return selections
+  return [{ ...newest, warnings: [...doubt, ...newest.warnings] }, ...earlier]
 }
 
 /** A room that has only got another name needs no update. */
@@ -136,16 +164,17 @@ export const publicOverlay = ({
   ...overlay
 }: StoredOverlay): MeasurementOverlay => overlay
 
-/** In any of the room's projects, copies included. */
-export const newestChoice = (
-  { estimateId, roomId }: Pick<ProjectSource, 'estimateId' | 'roomId'>,
+type MeasuredRoom = Pick<ProjectSource, 'estimateId' | 'roomId'>
+
+/** Of one room, copies included. */
+const projectsOf = (source: MeasuredRoom, { records }: Service) =>
+  records.list('three-d-projects').filter(({ room }) => isSameRoom(room?.source, source))
+
+export const choiceForRoom = (
+  source: MeasuredRoom,
   service: Service,
 ): ClientSelection | undefined =>
-  service.records
-    .list('three-d-projects')
-    .filter(({ room }) => room?.source.estimateId === estimateId && room.source.roomId === roomId)
-    .flatMap((record) => projectAnswer(record, service).clientSelections ?? [])
-    .sort(newestFirst)[0]
+  newestChoice(projectsOf(source, service).map((record) => projectAnswer(record, service)))?.choice
 
 const newestFirst = (one: { createdAt: string }, other: { createdAt: string }) =>
   other.createdAt.localeCompare(one.createdAt)

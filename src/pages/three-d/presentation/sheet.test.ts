@@ -6,6 +6,7 @@ import {
   isLampCategory,
   LAMP_KINDS,
   newProjectDesign,
+  OTHER_MOUNT,
   type ProjectDesign,
 } from '../../../core/three-d-project/index.ts'
 import type { ClientSelection } from '../../../core/three-d-project/types.ts'
@@ -166,42 +167,60 @@ test('a measured bay has the figures, doors, windows, walls and columns of its e
   expect(['cutout', 'furniture'].map((name) => countOf(`<path class="${name}"`))).toEqual([1, 1])
 })
 
-test('the number of a corner makes way for a pipe that it would cover, and for nothing else', () => {
-  const numbersOf = (...holes: ReturnType<typeof cutout>[]) => {
-    const measurement = { vertices: vertices('0 0, 4200 0, 4200 4000, 0 4000'), cutouts: holes }
+test('the number of a corner makes way for a pipe that it would cover, but never covers another one', () => {
+  const room = '0 0, 4200 0, 4200 4000, 0 4000'
+  const numbersOf = (corners: string, ...holes: ReturnType<typeof cutout>[]) => {
+    const measurement = { vertices: vertices(corners), cutouts: holes }
     const roomSpec = built({ measurement })
     const design = { ...newProjectDesign(), ...linkedProjectGeometry(roomSpec) }
     const plan = reportPlanSvg(design, { ...design, roomSpec })
     return [...plan.matchAll(/<text x="([^"]+)" y="([^"]+)">/g)].map(([, x, y]) => `${x} ${y}`)
   }
-  const usual = numbersOf()
+  const usual = numbersOf(room)
   const [, , , lowerLeft = ''] = usual
   // The room's lower left corner is drawn at 52, 378.
   expect(lowerLeft).toBe('60.0 370.0')
   const withPipes = numbersOf(
+    room,
     cutout('circle', '175 3825', '110 × 110'),
     cutout('circle', '175 175', '110 × 110'),
   )
   expect(withPipes).toEqual([...usual.slice(0, 3), '33.0 370.0'])
+
+  // Beside a chimney the fourth number would go to where the seventh stands.
+  const chimney = '0 0, 4200 0, 4200 4000, 1250 4000, 1250 3650, 850 3650, 850 4000, 0 4000'
+  expect(numbersOf(chimney, cutout('circle', '1350 3800', '150 × 150'))).toEqual(
+    numbersOf(chimney).toSpliced(3, 1),
+  )
 })
 
-const lamps = (...places: [x: number, z: number][]) => places.map(([x, z]) => ({ x, z }))
-const chosen = (type: string, ...places: [x: number, z: number][]) =>
-  ({ design: { items: lamps(...places).map((lamp) => ({ ...lamp, type })) } }) as ClientSelection
-const choices: [what: string, choice: ClientSelection | undefined, isOther: boolean][] = [
-  ['none', undefined, false],
-  ['these, within a centimetre', chosen('spot', [2, 2.004], [1, 1]), false],
-  ['one that hangs elsewhere', chosen('spot', [1, 1], [2, 2.1]), true],
-  ['fewer', chosen('spot', [1, 1]), true],
-  ['no lamps at all', chosen('spot'), true],
-  ['a line of light', chosen('line', [1, 1]), false],
-  ['an earlier one without places', { design: {} } as ClientSelection, false],
+const spotAt = (x: number, z: number) => ({ type: 'spot', x, z })
+const lineAt = (x: number, z: number, length: number, angle: number, type = 'line') => ({
+  type,
+  x,
+  z,
+  length,
+  angle,
+})
+const spots = [spotAt(1, 1), spotAt(2, 2)]
+const choices: [what: string, items: object[] | undefined, isOther: boolean][] = [
+  ['an earlier ceiling, which has no places', undefined, false],
+  ['these, within a centimetre', [lineAt(3, 1, 2, 270), spotAt(2, 2.004), spotAt(1, 1)], false],
+  ['one that hangs elsewhere', [spotAt(1, 1), spotAt(2, 2.1), lineAt(3, 1, 2, 90)], true],
+  ['spots without the line', spots, true],
+  ['no lamps at all', [], true],
+  ['a shorter line', [...spots, lineAt(3, 1, 1.8, 90)], true],
+  ['a line across', [...spots, lineAt(3, 1, 2, 0)], true],
+  ['a track in place of the line', [...spots, lineAt(3, 1, 2, 90, 'track')], true],
 ]
 test.each(choices)(
   'the client chose %s: the plan says when its lamps are others',
-  (_, choice, isOther) => {
-    const design = { ...newProjectDesign(), fixturePositions: lamps([1, 1], [2, 2]) }
-    expect(otherLamps(design, choice) !== '').toBe(isOther)
+  (_, items, isOther) => {
+    const fixturePositions = spots.map(({ x, z }) => ({ x, z }))
+    const lightLines = [{ id: 'l', x: 3, z: 1, length: 2, angle: 90 }]
+    const design = { ...newProjectDesign(), fixturePositions, lightLines }
+    expect(otherLamps(design, { design: { items } } as ClientSelection) !== '').toBe(isOther)
+    expect(otherLamps(design, undefined)).toBe('')
   },
 )
 
@@ -211,6 +230,8 @@ test('the sheet names the mounting of the estimate where that is another one', (
   expect(otherMount(design, { mount })).toBe('В смете другое крепление: «Гарпун».')
   expect(otherMount({ ...design, profileStyle: 'standard' }, { mount })).toBe('')
   expect(otherMount(design)).toBe('')
+  const warnings = [{ what: OTHER_MOUNT, reason: 'В смете крепление «Гарпун».' }]
+  expect(otherMount(design, { mount }, { warnings } as ClientSelection)).toBe('')
 })
 
 test('what people have named stands in the sheet as text', () => {

@@ -6,7 +6,7 @@ import { sentenceOf } from '../../../widgets/failures.ts'
 import { isLocked } from '../activity.ts'
 import { projectRoom, selectedFixture } from '../facts.ts'
 import { operations } from '../operations.ts'
-import { newestChoice } from '../project/client-choices.ts'
+import { choiceForRoom } from '../project/client-choices.ts'
 import { sourceMessage } from '../project/list.ts'
 import { overtakenNews, takeNewerVersion } from '../project/versions.ts'
 import { type Bridge, state } from '../state.ts'
@@ -65,13 +65,13 @@ async function buildProjectSheet(): Promise<{ title: string; html: string }> {
   await state.scene?.fixturesReady
   const room = projectRoom()
   const title = state.design.name.trim() || TEXT.unnamed
-  const { sourceState, clientSelections } = state.stored
+  const { choice, sentence } = choiceForRoom()
   const warnings = [
     overtakenNews(),
     sourceMessage(),
-    otherMount(state.design, sourceState),
-    newestChoice(),
-    otherLamps(state.design, clientSelections[0]),
+    otherMount(state.design, state.stored.sourceState, choice),
+    sentence,
+    otherLamps(state.design, choice),
   ]
   const html = sheetHtml({
     title,

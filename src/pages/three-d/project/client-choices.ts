@@ -1,11 +1,12 @@
 // What the client has got and chosen: the link to the newest released room, and the ceilings that came back.
 
 import { describeChoice } from '../../../core/design-commands/description.ts'
+import { isSameRoom, newestChoice } from '../../../core/three-d-project/newest-choice.ts'
 import type { ClientSelection } from '../../../core/three-d-project/types.ts'
 import { byId, el } from '../../../widgets/dom.ts'
 import { viewerAddress } from '../client-link.ts'
 import { state } from '../state.ts'
-import { reloadListQuietly } from './list.ts'
+import { nameOf, reloadListQuietly } from './list.ts'
 import { takeNewerVersion } from './versions.ts'
 
 const TEXT = {
@@ -15,6 +16,7 @@ const TEXT = {
   choice: ({ createdAt, variantName, design }: ClientSelection) =>
     `${new Date(createdAt).toLocaleString('ru-RU')} · ${describeChoice(variantName, design)}`,
   open: 'Открыть',
+  elsewhere: (project: string) => `Выбрано в другом проекте: «${project}».`,
 }
 
 /**
@@ -47,12 +49,21 @@ export function showClientChoices() {
   )
 }
 
-/** For who works by a printed sheet, which may show another ceiling. Empty: nobody has chosen yet. */
-export function newestChoice(): string {
-  const [selection] = state.stored.clientSelections
-  if (!selection) return ''
-  const reasons = (selection.warnings ?? []).map(({ reason }) => reason)
-  return [`${TEXT.heading}: ${TEXT.choice(selection)}`, ...reasons].join(' ')
+/** For who works by a printed sheet, which may show another ceiling: the client may have chosen in a copy, too. */
+export function choiceForRoom(): { choice?: ClientSelection; sentence: string } {
+  const { id, source, clientSelections } = state.stored
+  const others = state.screen.projects.filter(
+    (project) => project.id !== id && isSameRoom(project.source, source),
+  )
+  const newest = newestChoice([{ id, name: '', clientSelections }, ...others])
+  if (!newest) return { sentence: '' }
+  const { choice, project } = newest
+  const sentences = [
+    `${TEXT.heading}: ${TEXT.choice(choice)}`,
+    ...(project.id === id ? [] : [TEXT.elsewhere(nameOf(project))]),
+    ...(choice.warnings ?? []).map(({ reason }) => reason),
+  ]
+  return { choice, sentence: sentences.join(' ') }
 }
 
 function describeSelection(
@@ -78,7 +89,9 @@ function showReleaseLink() {
   const [release] = state.stored.clientReleases
   const link = byId<HTMLAnchorElement>('viewer-release-link')
   link.dataset.sourceRevision = String(release?.sourceRevision ?? '')
-  link.textContent = release ? TEXT.openVersion(release.sourceRevision) : TEXT.openRoom
+  link.textContent = release?.sourceRevision
+    ? TEXT.openVersion(release.sourceRevision)
+    : TEXT.openRoom
   link.classList.toggle('is-hidden', !release)
   if (release) link.href = viewerAddress(release.publicToken)
   else link.removeAttribute('href')

@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest'
+import type { CeilingDesign } from '../../../src/core/design-commands/types.ts'
+import type { EstimateRoom, RoomMountType } from '../../../src/core/estimate-model/types.ts'
+import { OTHER_MOUNT } from '../../../src/core/three-d-project/index.ts'
+import { otherCeiling } from './other-ceiling.ts'
+
+const CHOSEN = { finish: 'satin', color: '#f6f4ee', scheme: 'spots' } as CeilingDesign
+
+const canvases: [words: string, chosen: Partial<CeilingDesign>, isOther: boolean][] = [
+  ['', {}, false],
+  ['Сатин белый, над кухней ниже', {}, false],
+  ['Сатин белый, чёрный трек', {}, false],
+  ['Белый', { finish: 'glossy', color: '#ffffff' }, false],
+  ['Сатиновое полотно', { color: '#8b4513' }, false],
+  ['Натяжной потолок, мат.', { finish: 'matte' }, false],
+  ['Мат или сатин', {}, true],
+  ['Глянец белый', {}, true],
+  ['Глянец чёрный', { finish: 'glossy' }, true],
+  ['Глянец, чёрный', { finish: 'glossy', color: '#101010' }, false],
+  ['Сатин белый', { color: '#efe6d6' }, true],
+  ['Сатин беж.', { color: '#d2b48c' }, false],
+  ['Сатин бежевый', { color: '#8b4513' }, true],
+  ['Сатин серый', { color: '#808080' }, false],
+  ['Сатин графит', { color: '#c3c6c9' }, true],
+  ['Сатин голубой', { color: '#87ceeb' }, false],
+  ['Сатин розовый', { color: '#ffc0cb' }, false],
+  ['Сатин зелёный', { color: '#87ceeb' }, true],
+  // Nobody here knows which colour that is.
+  ['Глянец бордо', { finish: 'glossy', color: '#800020' }, true],
+  ['Сатин 303', {}, true],
+  ['Сатин, оттенок #EFE6D6', { color: '#efe6d6' }, false],
+  ['Сатин белый, теневой шов', {}, true],
+  ['Сатин белый, теневой шов', { edge: 'shadow' }, false],
+  ['Сатин белый, без теневого шва', {}, false],
+]
+test.each(canvases)('"%s" in the estimate beside %o', (ceilingSelection, chosen, isOther) => {
+  const room = { ceilingSelection } as EstimateRoom
+  const reason = `В смете потолок «${ceilingSelection}». Что верно, уточните в офисе.`
+  expect(otherCeiling(room, { ...CHOSEN, ...chosen }).map((one) => one.reason)).toEqual(
+    isOther ? [reason] : [],
+  )
+})
+
+const PLAIN: RoomMountType[] = ['harpoon', 'invisible', 'glazing-bead', 'clip']
+const mounts: [what: string, chosen: Partial<CeilingDesign>, same: RoomMountType[]][] = [
+  ['no gap', {}, PLAIN],
+  // A floating ceiling with spots is published like that.
+  ['a shadow gap', { edge: 'shadow' }, ['shadow', 'floating']],
+  ['a floating ceiling', { scheme: 'floating' }, ['floating']],
+]
+test.each(mounts)('a client who chose %s needs a mounting of his own', (_, chosen, same) => {
+  const all: RoomMountType[] = [...PLAIN, 'shadow', 'floating']
+  const isSame = (mount: RoomMountType) => {
+    const room = { ceilingSelection: 'Сатин белый, теневой шов', production: { mount } }
+    return otherCeiling(room as EstimateRoom, { ...CHOSEN, ...chosen }).length === 0
+  }
+  expect(all.filter(isSame)).toEqual(same)
+})
+
+test('only what differs is named, in one sentence', () => {
+  const room = { ceilingSelection: 'Глянец чёрный', production: { mount: 'harpoon' } }
+  const asked = otherCeiling(room as EstimateRoom, { ...CHOSEN, edge: 'shadow' })
+  const reason = 'В смете потолок «Глянец чёрный», крепление «Гарпун». Что верно, уточните в офисе.'
+  expect(asked).toEqual([{ what: OTHER_MOUNT, reason }])
+})
