@@ -65,7 +65,7 @@ for (let seed = FIRST_SEED; seed < FIRST_SEED + DAYS; seed += 1)
     const world = await createWorld(seed)
     world.faults = { before: 0.06, failing: 0.04, after: 0.2 }
     const estimateId = await createEstimate(world)
-    const browser = await openBrowser(world)
+    const browser = await openBrowser(world, seed % 4 < 2)
     const hidden = seed % 2 === 0 ? await openPage(browser, null) : null
     const visit = await openPage(browser, null)
     const day: Day = {

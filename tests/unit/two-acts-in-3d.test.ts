@@ -4,7 +4,7 @@
 //
 // ALL_ACTS=1 lets each act meet every other one, in every order; PART=1/4 plays a fourth of that.
 
-import { afterAll, afterEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, describe, expect, test, vi } from 'vitest'
 import { ORDERS, type Order } from './project-simulation/line.ts'
 import { newPhoto, newPiece, openStage, type Stage, settled } from './project-simulation/stage.ts'
 
@@ -92,8 +92,8 @@ async function drain({ line, state }: Stage) {
   while ((await line.proceed()) || state.access.isAiAtWork)
 }
 
-async function openKitchen(): Promise<Stage> {
-  const stage = await openStage()
+async function openKitchen(isBrief = false): Promise<Stage> {
+  const stage = await openStage(isBrief)
   const opening = stage.loadProjects()
   await drain(stage)
   await opening
@@ -113,8 +113,13 @@ async function begin(stage: Stage, name: Act, ended: string[]): Promise<boolean>
 }
 
 /** The second act begins once so many answers of the first have come. Answers what is wrong afterwards. */
-async function play(acts: readonly [Act, Act], order: Order, answers: number): Promise<string[]> {
-  const stage = await openKitchen()
+async function play(
+  acts: readonly [Act, Act],
+  order: Order,
+  answers: number,
+  isBrief: boolean,
+): Promise<string[]> {
+  const stage = await openKitchen(isBrief)
   const { bridge } = stage.state.page
   // Somebody walks through the room of an estimate; a new room can only be begun elsewhere.
   if (bridge && !acts.includes('walk')) bridge.source = {} as typeof bridge.source
@@ -234,6 +239,7 @@ const meetings: [first: Act, second: Act, order: Order, answers?: number][] = [
   ['save', 'add photos', 'answered backwards'],
   ['save and undo', 'update', 'answered backwards'],
   ['save and undo', 'publish', 'a gateway gives up'],
+  ['save and undo', 'add photos', 'the first answer lost'],
   ['make a frame', 'make a frame', 'answered backwards'],
   ['make a frame', 'remove a frame', 'answered backwards', 1],
   ['make a frame', 'save', 'the first answer lost'],
@@ -258,9 +264,14 @@ const all = acts
   )
   .filter((_, index) => index % parts === part - 1)
 
-for (const [first, second, order, answers = 0] of ALL_ACTS ? all : meetings)
-  test(`${first}, then ${second}: ${order}, ${answers}`, async () =>
-    expect(await play([first, second], order, answers)).toEqual([]))
+describe.each([
+  ["our own company's service", false],
+  ['one that says only what it has to', true],
+])('%s', (_, isBrief) => {
+  for (const [first, second, order, answers = 0] of ALL_ACTS ? all : meetings)
+    test(`${first}, then ${second}: ${order}, ${answers}`, async () =>
+      expect(await play([first, second], order, answers, isBrief)).toEqual([]))
+})
 
 test('who orders a picture, leaves and comes back gets another one with the next order', async () => {
   const stage = await openKitchen()
@@ -301,6 +312,14 @@ test('a photo that has arrived after its project was left is not asked about in 
   const sending = stage.uploadPhotos()
   await finish(stage, Promise.all([sending, stage.openListed(stage.hall)]))
   expect([stage.state.stored.id, stage.picker.value]).toEqual([stage.hall, ''])
+})
+
+test('an emptied list of furniture empties the room, though the service does not repeat it', async () => {
+  const stage = await openKitchen(true)
+  stage.edit({ obstacles: [{ ...newPiece(), type: 'chair' }] })
+  await finish(stage, stage.saveProject())
+  await finish(stage, stage.placeFurnitureList())
+  expect(stage.state.design.obstacles).toEqual([])
 })
 
 /** Neither its answer nor that of the second try comes. */

@@ -7,7 +7,7 @@ export { ANALYSIS_KINDS, furnitureDimensions } from './kinds.ts'
 export { keepsPassagesClear } from './passages.ts'
 export { placeAnalysisItems } from './placing.ts'
 export { normaliseWallLabel, planFingerprint, planForAnalysis, wallLeftIsFrom } from './plan.ts'
-export { MAX_WALL_ITEMS, placeWallItems } from './rows.ts'
+export { MAX_WALL_ITEMS, nameRows, placeWallItems } from './rows.ts'
 export type * from './types.ts'
 export {
   describeWalls,

@@ -9,7 +9,7 @@ import { faultOf, roomFaultOf } from './faults.ts'
 import { isAnalysisKind } from './kinds.ts'
 import { roundTurn, settled, turnTowards } from './placing.ts'
 import { wallFrame, wallNamed } from './plan.ts'
-import { movedBy, type NamedRow, prepareRow } from './standing.ts'
+import { movedBy, prepareRow } from './standing.ts'
 import type { AnalysisKind, AnalysisPlan, PlacedRow } from './types.ts'
 
 export const MAX_WALL_ITEMS = 20
@@ -55,11 +55,12 @@ function priorityOf({ kind }: PlacedRow): number {
 }
 
 /** Chairs and tables find each other by these names, so a usable one stays. */
-function nameRows(rows: readonly KnownRow[]): NamedRow[] {
+export function nameRows<Row extends object>(rows: readonly Row[]): (Row & { id: string })[] {
   const taken = new Set<string>()
   return rows.map((row, index) => {
     let number = index + 1
-    let id = typeof row.id === 'string' && ID.test(row.id) ? row.id : `item-${number}`
+    const { id: name } = fieldsOf(row)
+    let id = typeof name === 'string' && ID.test(name) ? name : `item-${number}`
     while (taken.has(id)) {
       const next = `${id.slice(0, KEPT_ID_LENGTH)}-${number}`
       // A long name that already ends this way would stay the same for ever.

@@ -25,7 +25,7 @@ const TEXT = {
 }
 
 /** A row as somebody wrote it, of a known kind and with a name of its own. */
-export type NamedRow = Fields & { id: string; kind: AnalysisKind }
+type NamedRow = Fields & { id: string; kind: AnalysisKind }
 
 export function prepareRow(
   { fits, reason, placementWarning, ...row }: NamedRow,

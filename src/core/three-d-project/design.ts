@@ -8,6 +8,7 @@ import type { PlanPoint } from '../room-spec/types.ts'
 import { normaliseInterior } from '../three-d-room/finishes.ts'
 import type { OpeningCovering } from '../three-d-room/types.ts'
 import { type Checked, cutText, fieldsOf, listOf } from '../unknown-values.ts'
+import { withOwnIds } from './own-ids.ts'
 import type { PhotoAlignment, ProjectDesign, ProtectionMask } from './types.ts'
 import {
   clamp,
@@ -81,7 +82,7 @@ const sourceOf = (value: unknown) => {
 }
 
 export function readProjectDesign(value: unknown, newId: NewId): Checked<ProjectDesign> {
-  const project = fieldsOf(value)
+  const project = withOwnIds(fieldsOf(value))
   const contour = listOf(project.contour).map((point) => {
     const { x, z } = fieldsOf(point)
     return { x: Number(x), z: Number(z) }

@@ -95,6 +95,33 @@ describe('a whole project', () => {
     }
     expect(readProjectDesign(JSON.parse(JSON.stringify(design)), newId).value).toEqual(design)
   })
+  test('names of a service become ids: the same at each reading, and one for each thing', () => {
+    const made = '10000000-0000-4000-8000-000000000001'
+    const things = (...ids: unknown[]) => ids.map((id) => ({ id }))
+    const project = {
+      contour,
+      openings: things('window', 'window', 1, made),
+      obstacles: things(1, 'window'),
+      lightLines: things(1),
+      openingCoverings: [{ openingId: 1 }, { openingId: made }],
+    }
+    const read = (record: object) => readProjectDesign(record, () => crypto.randomUUID()).value
+    const design = read(project)
+    const { openings = [], obstacles = [], lightLines = [], openingCoverings } = design ?? {}
+    const ids = [...openings, ...obstacles, ...lightLines].map(({ id }) => id)
+    expect(new Set(ids).size).toBe(7)
+    for (const id of ids) expect(id).toMatch(/^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/)
+    expect(openings[3]?.id).toBe(made)
+    expect(openingCoverings?.map(({ openingId }) => openingId)).toEqual([openings[2]?.id, made])
+    expect(read(project)).toEqual(design)
+    expect(read(JSON.parse(JSON.stringify(design)))).toEqual(design)
+
+    // One of the ids is the service's own by now: whoever has its old name gets another one.
+    const [first] = openings
+    const next = read({ ...project, openings: [...things('window'), first] })?.openings
+    expect(next?.[1]?.id).toBe(first?.id)
+    expect(next?.[0]?.id).not.toBe(first?.id)
+  })
   test.each([
     null,
     {},

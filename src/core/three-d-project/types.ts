@@ -130,8 +130,11 @@ export interface ClientSelection {
 export interface ClientRelease {
   id: string
   createdAt: string
-  sourceRevision: number
+  /** Of the project, when it was published. */
+  sourceRevision?: number
   publicToken: string
+  /** Absent, or `ready`: the link works. */
+  status?: string
   /** The room was measured anew since. */
   stale?: boolean
 }

@@ -13,13 +13,13 @@ import {
   isRecordList,
   listOf,
 } from '../unknown-values.ts'
+import { isOwnId } from './own-ids.ts'
 import { templateFor } from './templates.ts'
 import type { CurtainNiche, PhotoAnalysis, ProjectLightLine } from './types.ts'
 
 /** Makes random UUIDs: this folder has no source of chance. */
 export type NewId = () => string
 
-const ID = /^[0-9a-f-]{36}$/i
 /** How many recessed lamps a project may ask for; 0 is a ceiling without any. */
 export const SPOT_CHOICES: readonly number[] = [0, 4, 6, 8, 10]
 export const SHORTEST_LIGHT_LINE_M = 0.3
@@ -37,8 +37,7 @@ export function normaliseDegrees(value: unknown): number {
   return toHundredth(((((degrees + 180) % 360) + 360) % 360) - 180)
 }
 
-const readId = (value: unknown, newId: NewId) =>
-  typeof value === 'string' && ID.test(value) ? value.toLowerCase() : newId()
+const readId = (value: unknown, newId: NewId) => (isOwnId(value) ? value.toLowerCase() : newId())
 
 const readColor = (value: unknown, fallback: string) =>
   isColor(value) ? value.toLowerCase() : fallback
@@ -120,11 +119,11 @@ export const normaliseFixturePositions = (value: unknown): PlanPoint[] =>
 /** Undefined for one that nobody could draw: the photos can be analysed anew. */
 export function readPhotoAnalysis(value: unknown): PhotoAnalysis | undefined {
   if (!isPlainRecord(value)) return undefined
-  const { furniture, items = [], walls = [] } = value
+  const { furniture = [], items = [], walls = [] } = value
   const isWhole =
     [furniture, items, walls].every(isRecordList) &&
     listOf(walls).every((entry) =>
       ['wall', 'text'].every((name) => typeof fieldsOf(entry)[name] === 'string'),
     )
-  return isWhole ? (value as unknown as PhotoAnalysis) : undefined
+  return isWhole ? ({ ...value, furniture } as unknown as PhotoAnalysis) : undefined
 }

@@ -50,7 +50,7 @@ const isRefused = ({ cause }: Error) => fateOf(cause as SourceResult) === 'refus
 
 export function showCompany(company: ModuleRecord) {
   byId('three-d-eyebrow').textContent = TEXT.eyebrow(company.companyName)
-  applyCompanyTheme(company.theme)
+  applyCompanyTheme(fieldsOf(company.theme))
   state.page.catalog = listOf(company.threeDCatalog).filter(isFixture)
   const select = byId<HTMLSelectElement>('fixture-select')
   const choices = state.page.catalog.map((fixture) => ({

@@ -40,13 +40,28 @@ export async function request<Data extends object>(path: string, options: Servic
   return answer
 }
 
-/** A change of a project. A success that names none tells as little as a gateway that gave up. */
-export async function requestChange<Data extends { project: ThreeDProject }>(
+interface ProjectRequest extends ServiceRequest {
+  /** The project that is asked about: its answer need not name it. Null: one that is made by this request. */
+  about: string | null
+}
+
+export async function requestAbout<Data extends { project?: ThreeDProject }>(
   path: string,
-  options: ServiceRequest,
+  { about, ...options }: ProjectRequest,
 ): Promise<SourceResult<Data>> {
   const answer = await request<Data>(path, options)
-  return answer.ok && !answer.data.project ? { ok: false, status: 502, data: {} } : answer
+  const { project } = answer.data
+  if (project && about) answer.data.project = { ...project, id: project.id ?? about }
+  return answer
+}
+
+/** A change of a project. A success that tells of none tells as little as a gateway that gave up. */
+export async function requestChange<Data extends { project: ThreeDProject }>(
+  path: string,
+  options: ProjectRequest,
+): Promise<SourceResult<Data>> {
+  const answer = await requestAbout<Data>(path, options)
+  return answer.ok && !answer.data.project?.id ? { ok: false, status: 502, data: {} } : answer
 }
 
 /** The whole address of a file that the service offers. */

@@ -2,9 +2,16 @@
 // asked for here; what is only decoration may be missing.
 
 import type { CeilingDesign, ClientVariant } from '../../core/design-commands/index.ts'
+import { receivedRoom } from '../../core/room-spec/received.ts'
 import type { RoomSpec } from '../../core/room-spec/types.ts'
 import { fittingCoverings, type OpeningCovering } from '../../core/three-d-room/index.ts'
-import { type Checked, fieldsOf, isPlainRecord, listOf } from '../../core/unknown-values.ts'
+import {
+  type Checked,
+  type Fields,
+  fieldsOf,
+  isPlainRecord,
+  listOf,
+} from '../../core/unknown-values.ts'
 import type { CompanyProfile, CompanyTheme } from '../../data/data-source/contract.ts'
 
 const TEXT = {
@@ -36,12 +43,14 @@ export interface ClientRelease {
 
 export function readRelease(value: unknown): Checked<ClientRelease> {
   const { roomSpec, variants, placementCatalog, scene, selection, company } = fieldsOf(value)
-  const [first, ...others] = listOf(variants).filter(isPlainRecord) as unknown as ClientVariant[]
+  const [first, ...others] = listOf(variants)
+    .filter(isPlainRecord)
+    .map(withLamps<ClientVariant>)
   if (!isPlainRecord(roomSpec) || !first) return { error: TEXT.noRoom }
-  const spec = roomSpec as unknown as RoomSpec
+  const spec = receivedRoom(roomSpec as unknown as RoomSpec)
   const { obstacles, interior, openingCoverings } = fieldsOf(scene)
   const { name, profile, theme } = fieldsOf(company)
-  const choice = fieldsOf(selection) as unknown as SavedChoice
+  const choice = withLamps<SavedChoice>(fieldsOf(selection))
   const chosen = [first, ...others].find(({ id }) => id === choice.variantId)
   return {
     value: {
@@ -60,4 +69,10 @@ export function readRelease(value: unknown): Checked<ClientRelease> {
       },
     },
   }
+}
+
+/** A service may leave out the empty list of a ceiling without any; one that needs some is refused all the same. */
+function withLamps<Chosen extends { design: CeilingDesign }>(chosen: Fields): Chosen {
+  const design = fieldsOf(chosen.design)
+  return { ...chosen, design: { ...design, items: listOf(design.items) } } as unknown as Chosen
 }

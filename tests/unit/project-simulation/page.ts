@@ -7,6 +7,7 @@ import type { Bridge } from '../../../src/pages/three-d/state.ts'
 import { memoryStorage } from '../../memory-storage.ts'
 import { bridgeTo, silentOperations, stubBrowser } from '../../three-d-project-page.ts'
 import { type Page, passwordOf, type World, waitFor } from '../sync-simulation/world.ts'
+import { inBrief } from './stranger.ts'
 
 /** Each has numbers of its own, and may give up after the service has stored something. */
 const GATEWAY_GAVE_UP = [408, 500, 502, 504, 524]
@@ -14,6 +15,8 @@ const GATEWAY_GAVE_UP = [408, 500, 502, 504, 524]
 /** What outlives a visit. */
 export interface Browser {
   world: World
+  /** Another company's service. */
+  isBrief: boolean
   cookie: string
   stored: ReturnType<typeof memoryStorage>
   /** The page's field for photos, and the project that they were chosen for. */
@@ -22,7 +25,7 @@ export interface Browser {
 
 export type Visit = Awaited<ReturnType<typeof openPage>>
 
-export async function openBrowser(world: World): Promise<Browser> {
+export async function openBrowser(world: World, isBrief: boolean): Promise<Browser> {
   const answer = await world.service.app.request('/api/module-login', {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
@@ -43,7 +46,7 @@ export async function openBrowser(world: World): Promise<Browser> {
   const stored = memoryStorage()
   stubBrowser(stored, () => true, { 'project-photo-files': picker })
   stubFiles()
-  return { world, cookie, stored, picker }
+  return { world, isBrief, cookie, stored, picker }
 }
 
 export function stubFiles() {
@@ -126,14 +129,19 @@ export async function openPage(
   return { ...loaded, page, picker: browser.picker }
 }
 
-function send({ world, cookie }: Browser, page: Page, path: string, options: RequestInit = {}) {
+function send(browser: Browser, page: Page, path: string, options: RequestInit = {}) {
   const headers = new Headers(options.headers)
-  headers.set('cookie', cookie)
-  return waitFor(world, page, () => exchange(world, path, { ...options, headers }), true)
+  headers.set('cookie', browser.cookie)
+  const work = () => exchange(browser, path, { ...options, headers })
+  return waitFor(browser.world, page, work, true)
 }
 
 /** A line or a gateway gives up before the service has heard of a request, or after it has carried it out. */
-async function exchange(world: World, path: string, options: RequestInit): Promise<Response> {
+async function exchange(
+  { world, isBrief }: Browser,
+  path: string,
+  options: RequestInit,
+): Promise<Response> {
   const { signal: _, ...request } = options
   const { before, failing, after } = world.faults
   const fault = world.random()
@@ -145,8 +153,20 @@ async function exchange(world: World, path: string, options: RequestInit): Promi
   }
   if (fault < before) return giveUp()
   if (fault < before + failing) return Response.json({ error: 'Сбой.' }, { status: 500 })
-  const answer = await world.service.app.request(path, request)
+  const answer = await carryOut(world, path, request)
   if (fault < before + failing + after) return giveUp()
+  if (isBrief) return inBrief(path, answer)
   const { status, headers } = answer
   return new Response(await answer.arrayBuffer(), { status, headers })
+}
+
+/** A browser repeats by itself what broke off, and not every service knows it again by its key. */
+async function carryOut(world: World, path: string, request: RequestInit): Promise<Response> {
+  const { service, chance } = world
+  if (request.method !== 'PUT' || !chance(0.2)) return service.app.request(path, request)
+  const headers = new Headers(request.headers)
+  headers.delete('idempotency-key')
+  await service.app.request(path, { ...request, headers })
+  world.count('repeated saves')
+  return service.app.request(path, { ...request, headers })
 }

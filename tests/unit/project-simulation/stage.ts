@@ -10,6 +10,7 @@ import {
 } from '../../../platform/service/index.ts'
 import { RECORD_KINDS } from '../../../platform/service/state.ts'
 import { roomWith } from '../../../src/core/estimate-model/sample.ts'
+import { opening } from '../../../src/core/room-spec/sample-rooms.ts'
 import {
   normaliseClientObstacle,
   type ThreeDProject,
@@ -20,6 +21,7 @@ import { memoryStorage } from '../../memory-storage.ts'
 import { bareElement, stubBrowser } from '../../three-d-project-page.ts'
 import { createLine } from './line.ts'
 import { loadPage, stubFiles } from './page.ts'
+import { inBrief } from './stranger.ts'
 
 const PROJECTS = '/api/admin/three-d-projects'
 const ESTIMATES = '/api/admin/estimates'
@@ -64,11 +66,13 @@ export const newPiece = () =>
 
 // ---- The company ----
 
+const WINDOW = { ...opening('window', 1000, 1200, 800, 1400), wallId: 'A', fromVertexId: 'A' }
+
 const estimateWith = (heightMm: number) => ({
   customer: { name: 'Дом' },
   rooms: ROOMS.map((id) => {
     const room = roomWith({ id, name: id })
-    return { ...room, measurement: { ...room.measurement, heightMm } }
+    return { ...room, openings: [WINDOW], measurement: { ...room.measurement, heightMm } }
   }),
 })
 
@@ -86,6 +90,7 @@ async function furnishRoom(service: Service, id: string) {
     design: {
       ...record.design,
       obstacles: [newPiece()],
+      openingCoverings: [{ openingId: WINDOW.id, covering: 'roller', leaves: [0.5] }],
       photoAlignments: [
         { sourceFilename, camera: { position: [0, 1.5, 0], target: [1, 1.5, 1], fov: 60 } },
       ],
@@ -184,7 +189,8 @@ function stubPage(stored: object, answers: { restores: boolean }) {
   return picker
 }
 
-export async function openStage() {
+/** `isBrief`: in front of another company's service. */
+export async function openStage(isBrief: boolean) {
   const { ids, estimateId, open } = await company
   const service = await open()
   const line = createLine()
@@ -196,6 +202,7 @@ export async function openStage() {
     headers.set('x-admin-token', DEMO_ADMINISTRATOR_PASSWORD)
     return line.send((options.method ?? 'GET') !== 'GET', async () => {
       const answer = await service.app.request(path, { ...options, headers })
+      if (isBrief) return inBrief(path, answer)
       const { status } = answer
       return new Response(await answer.arrayBuffer(), { status, headers: answer.headers })
     })

@@ -12,7 +12,7 @@ import { isDirty } from '../project/record.ts'
 import { importWalkPhotos, takeNewPhotos } from '../project/room-photos.ts'
 import { saveProject } from '../project/saving.ts'
 import { change } from '../project/versions.ts'
-import { isAuthenticated, PROJECTS, request } from '../service.ts'
+import { isAuthenticated, PROJECTS, request, requestAbout } from '../service.ts'
 import { state } from '../state.ts'
 
 const POLL_MS = 4000
@@ -96,7 +96,7 @@ async function analyse() {
   const body = { background: true, ...(chosen && { model: chosen }) }
   const question = asked()
   const started = await change(
-    () => request<{ model: string; project: ThreeDProject }>(path, { method: 'POST', body }),
+    () => requestAbout<StartAnswer>(path, { method: 'POST', body, about: id }),
     TEXT.notStarted,
     question,
   )
@@ -112,6 +112,11 @@ async function analyse() {
     'project-photo-status',
     summaryOf(project.photoAnalysis, secondsSince(began), model),
   )
+}
+
+interface StartAnswer {
+  model: string
+  project: ThreeDProject
 }
 
 function showResult() {
@@ -140,7 +145,7 @@ interface Job {
 async function resultOf({ path, question, model, began }: Job): Promise<ThreeDProject | null> {
   let wasUnanswered = false
   const ask = async () => {
-    const answer = await request<AnalysisState>(path)
+    const answer = await requestAbout<AnalysisState>(path, { about: question.id })
     // A phone that wakes up has lost the request with which it fell asleep.
     const isFirstMiss = mayHaveArrived(answer) && !wasUnanswered
     wasUnanswered = mayHaveArrived(answer)
@@ -175,5 +180,6 @@ function showProgress(text: string) {
 function summaryOf(analysis: PhotoAnalysis, seconds: number, model: string): string {
   const { hintedPhotoCount: hinted, sourcePhotoCount } = analysis
   const hints = hinted ? TEXT.hinted(hinted) : TEXT.unhinted
-  return TEXT.done(seconds, analysis.model || model, sourcePhotoCount, hints)
+  const photos = sourcePhotoCount ?? state.stored.referencePhotos.length
+  return TEXT.done(seconds, analysis.model || model, photos, hints)
 }

@@ -4,6 +4,7 @@
 import {
   ANALYSIS_KINDS,
   MAX_WALL_ITEMS,
+  nameRows,
   type WallItemRow,
 } from '../../../core/furniture-plan/index.ts'
 import type { PhotoAnalysis } from '../../../core/three-d-project/types.ts'
@@ -48,10 +49,18 @@ export function followAnalysis(): boolean {
 /** Older analyses have no list, but their rows went into what was placed. */
 function rowsOf(analysis: PhotoAnalysis | undefined): WallItemRow[] {
   if (!analysis) return []
-  if (analysis.items) return analysis.items
+  if (analysis.items) return withTablesByName(analysis.items)
   return analysis.furniture
     .filter(({ kind, from }) => kind && from !== undefined)
     .map((proposal) => ({ ...proposal, wall: proposal.referenceWall ?? proposal.wall }))
+}
+
+/** A chair may tell its table by the number of its row, which another row gets when one is deleted. */
+function withTablesByName(items: readonly WallItemRow[]): WallItemRow[] {
+  const rows = nameRows(items)
+  return rows.map((row) =>
+    typeof row.at === 'number' ? { ...row, at: rows[row.at - 1]?.id ?? '' } : row,
+  )
 }
 
 function change(entries: readonly Entry[]) {

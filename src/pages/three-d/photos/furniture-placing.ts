@@ -38,10 +38,15 @@ export async function placeFurnitureList(): Promise<void> {
 }
 
 const sendList = (id: string, entries: ReturnType<typeof correctedRows>) =>
-  onUpdatedVersion((expectedRevision) => {
+  onUpdatedVersion(async (expectedRevision) => {
     if (isDirty()) throw new Error(TEXT.saveFirst)
     const items = entries.map(({ row }) => row)
     const body = { items, planFingerprint: planFingerprint(analysisPlan()), expectedRevision }
     const path = `${PROJECTS}/${id}/furniture-list`
-    return requestChange<{ project: ThreeDProject }>(path, { method: 'PUT', body })
+    const options = { method: 'PUT', body, about: id }
+    const answer = await requestChange<{ project: ThreeDProject }>(path, options)
+    // The list that was placed need not come back: an emptied one empties the room.
+    const { photoAnalysis } = answer.data.project ?? {}
+    if (photoAnalysis) photoAnalysis.items ??= items
+    return answer
   })

@@ -18,7 +18,7 @@ import { report, unsay } from '../say.ts'
 import { PROJECTS, requestChange } from '../service.ts'
 import { state } from '../state.ts'
 import { alignmentOf } from './facts.ts'
-import { frameAddress, framePath, photoAddress } from './pictures.ts'
+import { frameAddress, photoAddress } from './pictures.ts'
 import { removeStored } from './removing.ts'
 
 const LONGEST_SIDE = 1920
@@ -83,7 +83,7 @@ export async function createMeasuredPhotoOverlay(): Promise<void> {
           throw new Error(TEXT.otherDesign)
         const body = { ...frame, expectedRevision, fixtureFallback: hasPlainLamps }
         const path = `${PROJECTS}/${id}/measurement-overlays`
-        return requestChange<StoreAnswer>(path, { method: 'POST', body })
+        return requestChange<StoreAnswer>(path, { method: 'POST', body, about: id })
       })
     const answer = await change(send, TEXT.notSaved)
     if (!answer || !isWanted()) return
@@ -129,12 +129,7 @@ interface StoreAnswer {
 export async function deleteMeasurementOverlay(overlayId: string): Promise<void> {
   const { id } = state.stored
   if (!id) return
-  await removeStored({
-    projectId: id,
-    path: framePath(id, overlayId),
-    sentence: TEXT.notDeleted,
-    isIn: ({ measurementOverlays = [] }) => measurementOverlays.some(({ id }) => id === overlayId),
-  })
+  await removeStored({ projectId: id, frame: overlayId, sentence: TEXT.notDeleted })
 }
 
 // ---- The list ----

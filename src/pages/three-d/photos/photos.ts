@@ -175,7 +175,7 @@ async function changeView(filename: string, select: HTMLSelectElement) {
 export async function savePhotoView(filename: string, view: PhotoView | null) {
   const { id } = state.stored
   if (!id) throw new Error(TEXT.saveFirst)
-  const options = { method: 'PUT', body: { view } }
+  const options = { method: 'PUT', body: { view }, about: id }
   const send = () => requestChange(`${photoPath(id, filename)}/view`, options)
   if (!(await change(send, TEXT.viewNotSaved))) return
   operations.say(LINE, view ? TEXT.viewSaved(photoViewCaption(view)) : TEXT.viewRemoved)
@@ -186,11 +186,8 @@ export async function removePhoto(filename: string) {
   if (!id) return
   const isRemoved = await removeStored({
     projectId: id,
-    path: photoPath(id, filename),
     photo: filename,
     sentence: TEXT.notRemoved,
-    isIn: ({ referencePhotos = [] }) =>
-      referencePhotos.some((photo) => photo.filename === filename),
   })
   if (isRemoved) operations.say(LINE, TEXT.left(state.stored.referencePhotos.length))
 }

@@ -4,6 +4,7 @@ import { openProject } from '../project/opening.ts'
 import { asked } from '../project/questions.ts'
 import { takeList } from '../project/record.ts'
 import { state } from '../state.ts'
+import { deleteMeasurementOverlay } from './overlays.ts'
 import { removePhoto } from './photos.ts'
 
 const page = useProjectPage()
@@ -22,4 +23,15 @@ test('the last photo goes where the service leaves an empty list out of its answ
     expect.objectContaining({ revision: 5, referencePhotos: [] }),
     expect.objectContaining({ revision: 5, referencePhotos: [] }),
   ])
+})
+
+test('a removed check frame is gone, whatever the answer leaves out', async () => {
+  const frames = ['one', 'two'].map((id) => ({ id, sourceFilename: 'one.jpg' }))
+  const withFrames = project(ID, 4, { measurementOverlays: frames } as object)
+  openProject(withFrames)
+  takeList(asked(), [withFrames])
+  const removing = deleteMeasurementOverlay('one')
+  await page.last().answer(200, { project: {} })
+  await removing
+  expect(state.stored.measurementOverlays.map(({ id }) => id)).toEqual(['two'])
 })

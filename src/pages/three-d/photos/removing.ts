@@ -1,4 +1,4 @@
-// Takes a photo, or what was made of one, away on the service. What is gone there already, because an
+// Takes a photo, or a check frame that was made of one, away on the service. What is gone there already, because an
 // answer was lost or a colleague was faster, goes here too.
 
 import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
@@ -7,34 +7,49 @@ import { reloadListQuietly } from '../project/list.ts'
 import { listed } from '../project/listed.ts'
 import { change } from '../project/versions.ts'
 import { requestChange } from '../service.ts'
+import { framePath, photoPath } from './pictures.ts'
 
 interface Removal {
   projectId: string
-  path: string
-  /** Its file name, when a photo goes and not what was made of one. */
+  /** By its file name. */
   photo?: string
+  /** By its id. */
+  frame?: string
   /** For a refusal without words. */
   sentence: string
-  isIn(project: ThreeDProject): boolean
 }
 
 /** Throws a sentence. False: another project was opened meanwhile. */
-export async function removeStored({ sentence, ...removal }: Removal): Promise<boolean> {
-  return (await change(() => remove(removal), sentence)) !== null
+export async function removeStored(removal: Removal): Promise<boolean> {
+  return (await change(() => remove(removal), removal.sentence)) !== null
 }
 
-async function remove({ projectId, path, photo, isIn }: Omit<Removal, 'sentence'>) {
-  const answer = await requestChange(path, { method: 'DELETE' })
+async function remove(removal: Removal) {
+  const { projectId, photo, frame = '' } = removal
+  const path = photo ? photoPath(projectId, photo) : framePath(projectId, frame)
+  const answer = await requestChange(path, { method: 'DELETE', about: projectId })
   const { project: changed } = answer.data
-  if (changed && photo) return { ...answer, data: { project: withPhotos(changed, photo) } }
+  const known = listed(changed?.id)
+  // A service may leave out the lists that this has emptied.
+  if (changed && known)
+    return { ...answer, data: { project: { ...leftOf(known, removal), ...changed } } }
   if (!isServiceStatus(answer, 404) || !(await reloadListQuietly())) return answer
   const project = listed(projectId)
-  return project && !isIn(project) ? { ok: true, status: 200, data: { project } } : answer
+  return project && !isIn(project, removal) ? { ok: true, status: 200, data: { project } } : answer
 }
 
-/** A service may leave out the list that this has emptied. */
-function withPhotos(project: ThreeDProject, removed: string): ThreeDProject {
-  const known = listed(project.id)?.referencePhotos ?? []
-  const left = known.filter(({ filename }) => filename !== removed)
-  return { ...project, referencePhotos: project.referencePhotos ?? left }
+const isIn = (project: ThreeDProject, { photo, frame }: Removal) =>
+  photo
+    ? project.referencePhotos?.some(({ filename }) => filename === photo)
+    : project.measurementOverlays?.some(({ id }) => id === frame)
+
+/** What was made of a photo goes with it. */
+function leftOf(known: ThreeDProject, { photo, frame }: Removal) {
+  const { referencePhotos = [], photoRenders = [], measurementOverlays = [] } = known
+  const isLeft = ({ sourceFilename }: { sourceFilename: string }) => sourceFilename !== photo
+  return {
+    referencePhotos: referencePhotos.filter(({ filename }) => filename !== photo),
+    photoRenders: photoRenders.filter(isLeft),
+    measurementOverlays: measurementOverlays.filter((one) => isLeft(one) && one.id !== frame),
+  }
 }

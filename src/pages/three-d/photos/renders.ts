@@ -14,7 +14,7 @@ import { operations } from '../operations.ts'
 import { isDirty } from '../project/record.ts'
 import { change } from '../project/versions.ts'
 import { onPress, report } from '../say.ts'
-import { PROJECTS, request, requestChange, resourceUrl } from '../service.ts'
+import { PROJECTS, requestAbout, requestChange, resourceUrl } from '../service.ts'
 import { state } from '../state.ts'
 import { renderMeasurementOverlays, wireOverlays } from './overlays.ts'
 import { frameAddress, photoAddress } from './pictures.ts'
@@ -149,9 +149,9 @@ interface RenderAnswer {
 }
 
 async function askForRender(projectId: string, body: object) {
-  const options = { method: 'POST', body, timeoutMs: RENDER_MS }
+  const options = { method: 'POST', body, timeoutMs: RENDER_MS, about: projectId }
   const path = `${PROJECTS}/${projectId}/photo-renders`
-  const answer = await request<RenderAnswer>(path, options)
+  const answer = await requestAbout<RenderAnswer>(path, options)
   const isMade = !answer.ok || answer.data.project?.photoRenders?.length
   return isMade ? answer : { ...answer, ok: false, data: { error: TEXT.nothingMade } }
 }
@@ -162,7 +162,7 @@ export async function approvePhotoRender(renderId: string): Promise<void> {
   if (!id) throw new Error(TEXT.noProject)
   if (isDirty()) throw new Error(TEXT.unsavedRoom)
   const path = `${PROJECTS}/${id}/photo-renders/${encodeURIComponent(renderId)}/approve`
-  const send = () => requestChange(path, { method: 'POST' })
+  const send = () => requestChange(path, { method: 'POST', about: id })
   if (await change(send, TEXT.notChosen)) operations.say(LINE, TEXT.isChosen)
 }
 

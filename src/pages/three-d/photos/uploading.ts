@@ -87,6 +87,7 @@ async function store(file: File, projectId: string) {
       method: 'POST',
       body,
       idempotencyKey,
+      about: projectId,
     }),
   )
   if (answer.ok) upload.storedIn = projectId

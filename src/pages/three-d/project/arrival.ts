@@ -15,6 +15,7 @@ import {
   belongsToEstimate,
   canNeverBeSaved,
   loadList,
+  nameOf,
   reloadListQuietly,
   SIGN_IN_MESSAGE,
   sayWithSource,
@@ -139,7 +140,7 @@ async function findPendingProject(isAsked: boolean) {
   const project = listed(state.page.pendingProjectId)
   state.page.pendingProjectId = null
   if (!project) return operations.say('project-status', TEXT.notFound, 'refused')
-  if (!isFree()) return operations.say('project-status', TEXT.inList(project.name))
+  if (!isFree()) return operations.say('project-status', TEXT.inList(nameOf(project)))
   if (canNeverBeSaved()) {
     leaveField()
     forgetMessages()
@@ -191,7 +192,7 @@ export async function openListed(id: string): Promise<void> {
 
 function enter(project: ThreeDProject) {
   openProject(project)
-  sayOpened(project, untilChanged(TEXT.opened(project.name)))
+  sayOpened(project, untilChanged(TEXT.opened(nameOf(project))))
   if (state.page.bridge) offerDraft(project)
 }
 

@@ -191,7 +191,7 @@ const askForUpdate = () =>
     return updateKey.ask(versionName(id, expectedRevision), (idempotencyKey) =>
       requestChange<{ project: ThreeDProject; removed: Removed }>(
         `${PROJECTS}/${id}/sync-from-estimate`,
-        { method: 'POST', body: { expectedRevision }, idempotencyKey },
+        { method: 'POST', body: { expectedRevision }, idempotencyKey, about: id },
       ),
     )
   })

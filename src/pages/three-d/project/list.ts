@@ -1,6 +1,7 @@
 // The company's projects, or those of the estimate that the page was opened from: asked for, and shown to choose
 // from.
 
+import { newProjectDesign } from '../../../core/three-d-project/index.ts'
 import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { fillSelect } from '../../../widgets/parts.ts'
@@ -30,12 +31,18 @@ export async function loadList(): Promise<void> {
   if (!isAuthenticated()) throw new Error(SIGN_IN_MESSAGE)
   const question = asked()
   const path = `${PROJECTS}?module=${encodeURIComponent(state.page.moduleKey)}`
-  const { projects } = await ask<{ projects: ThreeDProject[] }>(path, {}, TEXT.notLoaded)
+  const answer = await ask<{ projects?: ThreeDProject[] }>(path, {}, TEXT.notLoaded)
+  // A service may leave out a list that is empty; one that was known has not become so.
+  const { projects = state.screen.projects.length === 0 ? [] : null } = answer
   if (!Array.isArray(projects)) throw new Error(TEXT.notLoaded)
   const { estimateId } = state.page.bridge?.source ?? {}
-  const isOwn = ({ source }: ThreeDProject) => !estimateId || source?.estimateId === estimateId
+  const isOwn = ({ id, source }: ThreeDProject) =>
+    Boolean(id) && (!estimateId || source?.estimateId === estimateId)
   takeList(question, projects.filter(isOwn))
 }
+
+/** As it is called once it is open. */
+export const nameOf = ({ name }: Pick<ThreeDProject, 'name'>) => name || newProjectDesign().name
 
 /** Where an old list is no reason to call anything a failure. Answers whether a new one has come. */
 export const reloadListQuietly = (): Promise<boolean> =>
@@ -52,9 +59,9 @@ export function showList() {
   const { projects } = state.screen
   if (shown !== projects) {
     shown = projects
-    const choices = projects.map(({ id, name, updatedAt }) => ({
-      value: id,
-      text: `${name} · ${dayOf(updatedAt)}`,
+    const choices = projects.map((project) => ({
+      value: project.id,
+      text: `${nameOf(project)} · ${dayOf(project.updatedAt)}`,
     }))
     fillSelect(select, [
       ...(belongsToEstimate() ? [] : [{ value: '', text: TEXT.newProject }]),

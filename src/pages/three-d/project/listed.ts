@@ -35,7 +35,7 @@ function note(id: string, askedAt: number) {
 export function noteProject(project: Answered, askedAt: number) {
   const known = listed(project.id)
   note(project.id, askedAt)
-  if (known && known.revision > (project.revision ?? 0)) return // A later answer was faster.
+  if (known && known.revision > (project.revision ?? known.revision)) return // A later answer was faster.
   const others = state.screen.projects.filter(({ id }) => id !== project.id)
   if (known || 'contour' in project) state.screen.projects = [received(project, known), ...others]
 }

@@ -3,7 +3,9 @@
 
 import { expect, test } from 'vitest'
 import { ID, OTHER, project, useProjectPage } from '../../../../tests/three-d-project-page.ts'
+import { built, opening, vertices } from '../../../core/room-spec/sample-rooms.ts'
 import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
+import { linkedProjectGeometry } from '../../../core/three-d-room/index.ts'
 import { state } from '../state.ts'
 import { openListed } from './arrival.ts'
 import { keepDraft, readDraft } from './drafts.ts'
@@ -152,4 +154,78 @@ test('settings that only a newer page knows go back as they came, until somebody
     interior: { wall: 'brick', floor: 'dark' },
   })
   expect(sent.fixturePositions).toHaveLength(4)
+})
+
+// ---- A service that says only what it has to ----
+
+const WINDOW = opening('window', 1000, 1200, 800, 1400)
+const spec = built({
+  measurement: {
+    mode: 'contour',
+    vertices: vertices('0 0, 4000 0, 4000 3000, 0 3000'),
+    heightMm: 2700,
+  },
+  openings: [WINDOW],
+})
+const blinds = [{ openingId: WINDOW.id, covering: 'roller', leaves: [0.5] }]
+const measured = (revision: number, fields: object = {}) =>
+  project(ID, revision, {
+    source: { estimateId: 'estimate', roomId: 'room', roomName: 'Зал' },
+    roomSpec: spec,
+    ...linkedProjectGeometry(spec),
+    openingCoverings: blinds,
+    ...fields,
+  } as object)
+
+test("windows under other names in each answer are no colleague's work", () => {
+  openProject(measured(4))
+  const referencePhotos = [{ filename: 'one.jpg', addedAt: '' }]
+  const answered = measured(5, { referencePhotos })
+  const [window] = answered.openings
+  const renamed = { ...answered, openings: [{ ...window, id: OTHER }] } as ThreeDProject
+  take(asked(), renamed)
+  expect(state.stored.revision).toBe(5)
+  take(asked(), { ...renamed, revision: 6, openingCoverings: [] })
+  expect(state.stored.revision).toBe(5)
+})
+
+test('a measured room opens without its empty lists; without the windows of its blinds none of it is taken', () => {
+  const { openings: _, steps: __, obstacles: ___, cutouts: ____, ...room } = spec
+  openProject(project(OTHER, 1, { name: 'Зал' }))
+  for (const torn of [
+    measured(4, { roomSpec: room }),
+    measured(4, { source: null, openings: null }),
+  ])
+    expect(() => openProject(torn)).toThrow('не целиком')
+  expect([state.stored.id, state.design.name]).toEqual([OTHER, 'Зал'])
+  openProject(measured(4, { roomSpec: room, openings: [], openingCoverings: [] }))
+  expect(state.stored).toMatchObject({ id: ID, roomSpec: { openings: [], cutouts: [] } })
+})
+
+test('only versions whose link works are shown, and of the pictures one is chosen', () => {
+  const release = (publicToken: string, status?: string) => ({
+    publicToken,
+    ...(status && { status }),
+  })
+  const picture = (id: string, approvedAt?: string) => ({ id, ...(approvedAt && { approvedAt }) })
+  const [may, june] = ['2026-05-04T08:00:00Z', '2026-06-01T11:00:00+03:00']
+  openProject(
+    project(ID, 5, {
+      clientReleases: [release('broken', 'rendering'), release('whole', 'ready'), release('old')],
+      photoRenders: [picture('first', may), picture('second', june), picture('third')],
+    } as object),
+  )
+  const { clientReleases, photoRenders } = state.stored
+  expect(clientReleases.map(({ publicToken }) => publicToken)).toEqual(['whole', 'old'])
+  expect(photoRenders.flatMap(({ id, approvedAt }) => (approvedAt ? [id] : []))).toEqual(['second'])
+})
+
+test('no projects may be no list, as long as none is known', async () => {
+  Object.assign(page, { listed: undefined })
+  expect(await reloadListQuietly()).toBe(true)
+  page.listed = [project(ID, 4)]
+  await reloadListQuietly()
+  Object.assign(page, { listed: undefined })
+  expect(await reloadListQuietly()).toBe(false)
+  expect(state.screen.projects).toHaveLength(1)
 })

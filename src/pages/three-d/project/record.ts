@@ -8,7 +8,7 @@ import type {
   ProjectDesign,
   ThreeDProject,
 } from '../../../core/three-d-project/types.ts'
-import { fieldsOf } from '../../../core/unknown-values.ts'
+import { type Checked, fieldsOf } from '../../../core/unknown-values.ts'
 import { isInUse } from '../activity.ts'
 import { operations } from '../operations.ts'
 import { nothingStored, writableState as state } from '../state.ts'
@@ -80,8 +80,9 @@ const versions = new Map<Part, number>()
 
 /** Notes the answer in the project list. Answers whether something newer may have been heard of this project. */
 function hear({ askedAt }: Question, project: Answered): boolean {
+  const { revision = Number.POSITIVE_INFINITY } = project
   // A change that is asked for again gets the answer of the first time.
-  const isOlder = (listed(project.id)?.revision ?? 0) > (project.revision ?? 0)
+  const isOlder = (listed(project.id)?.revision ?? 0) > revision
   const isCrossed = isOlder || wasHeardSince(project.id, askedAt)
   noteProject(project, askedAt)
   operations.refresh()
@@ -126,9 +127,9 @@ export function takeSaved(question: Question, project: ThreeDProject): boolean {
   const isUntouched = isSameVisit(question)
     ? signatureOf(state.design) === signatureOf(question.design)
     : !isDirty() && !isInUse()
-  const { value } = readDesign(project)
+  const saved = designIn(project).value ?? question.design
   takeStored(project, isCrossed)
-  followSaved(value ? settled(value) : question.design, isUntouched)
+  followSaved(saved, isUntouched)
   return isUntouched
 }
 
@@ -137,18 +138,24 @@ export function takeSaved(question: Question, project: ThreeDProject): boolean {
  * of it or nothing. Throws a sentence for the employee when the record can't be used; the open project then stays.
  */
 export function takeProject(project: ThreeDProject, question?: Question) {
-  const { value: design, error } = readDesign(project)
+  const { value: design, error } = designIn(project)
   if (error !== undefined) throw new Error(error)
   const { id } = state.stored
   refuseTorn(project, listed(project.id))
   const isCrossed = question !== undefined && hear(question, project)
   if (id !== project.id) beginVisit()
   takeStored(project, isCrossed)
-  state.design = settled(design)
+  state.design = design
   // A strip that was saved may still turn out to have been a trial.
   const isSameLamp = state.design.fixtureId === state.savedDesign?.fixtureId
   if (id !== project.id || !isSameLamp) forgetStrip()
   state.savedDesign = state.design
+}
+
+/** Before anything of the project is taken: whatever can't be used in it shows here. */
+function designIn(project: ThreeDProject): Checked<ProjectDesign> {
+  const { value, error } = readDesign(project)
+  return value ? { value: settled(value, { roomSpec: readStored(project).roomSpec }) } : { error }
 }
 
 function takeStored(project: ThreeDProject, isCrossed: boolean) {
@@ -168,6 +175,8 @@ function takeNews(project: Answered, isCrossed: boolean) {
   const { revision = null } = project
   const known = state.stored.revision ?? 0
   const isOther = revision !== null && (isCrossed ? revision > known : revision !== known)
+  // Only its design tells whose version it is, and some answers tell of photos or frames alone.
+  if (isOther && !('contour' in project)) void operations.reloadProjects()
   const own = isOther ? ownDesignIn(project) : null
   if (own) {
     const isClean = !isDirty() && !isInUse()
@@ -207,11 +216,12 @@ function takeParts(project: Answered, isCrossed: boolean) {
 
 /** What the service had when we last heard, or what we have sent since; null: somebody else's work. */
 function ownDesignIn(project: Answered): Readonly<ProjectDesign> | null {
-  if (!('contour' in project)) return state.savedDesign
   const ours = sentDesigns()
     .filter(({ id }) => id === project.id)
     .map(({ design }) => design)
-  return [state.savedDesign, ...ours].find(designTest(project)) ?? null
+  const { source, roomSpec } = state.stored
+  const isStored = designTest({ source, roomSpec, ...project } as Answered)
+  return [state.savedDesign, ...ours].find((design) => isStored(design, roomSpec)) ?? null
 }
 
 /** A version that has just been published; the service names it from now on. */

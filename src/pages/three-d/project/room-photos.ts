@@ -51,7 +51,7 @@ const askForPhotos = (id: string, send = onVersion) =>
     () =>
       send(async (expectedRevision) => {
         const path = `${PROJECTS}/${id}/photos-from-estimate`
-        const options = { method: 'POST', body: { expectedRevision } }
+        const options = { method: 'POST', body: { expectedRevision }, about: id }
         const answer = await requestChange<{ project: ThreeDProject }>(path, options)
         if (answer.status === 404) throw new Error(TEXT.noImport)
         // The photos are safe in the estimate, whatever has become of the connection.

@@ -109,6 +109,16 @@ test('a colleague was faster: the edits, their draft and the old version stay', 
   expect(readDraft(ID)?.revision).toBe(4)
 })
 
+test('a browser that repeated the save by itself has it refused: the list shows that it is stored', async () => {
+  edit({ name: 'Кухня' })
+  const saving = saveProject()
+  page.listed = [project(ID, 5, { name: 'Кухня' })]
+  await page.last().answer(409, { error: 'Проект изменён.' })
+  await saving
+  expect([page.sent.length, state.stored.revision, isDirty()]).toEqual([1, 5, false])
+  expect(page.said['project-status']).toBe('Проект сохранён · версия 5.')
+})
+
 test("a colleague's photos raise the version: the save follows them, and nobody is asked", async () => {
   edit({ name: 'Кухня' })
   const saving = saveProject()

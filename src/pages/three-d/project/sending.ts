@@ -6,7 +6,7 @@ import type { SourceResult } from '../../../data/data-source/contract.ts'
 import { opId } from '../../../data/ids.ts'
 import { type Fate, fateOf, isServiceStatus } from '../../../data/service-request.ts'
 import { PROJECTS, requestChange } from '../service.ts'
-import { state } from '../state.ts'
+import { type StoredParts, state } from '../state.ts'
 import { keepDraft } from './drafts.ts'
 import { reloadListQuietly } from './list.ts'
 import { listed, wasThereBefore } from './listed.ts'
@@ -24,6 +24,8 @@ interface Wanted {
 
 interface Sending extends Wanted {
   question: Question
+  /** As it was measured: a save leaves it alone, and so may its answer. */
+  room: Pick<StoredParts, 'source' | 'roomSpec' | 'sourceState'>
   idempotencyKey: string
   tries: number
   fate?: Fate
@@ -83,16 +85,19 @@ function newSending(wanted: Wanted): Sending {
   if (wanted.method === 'POST' && state.screen.projects.length === 0) void reloadListQuietly()
   const isOfThisProject = wanted.method === 'PUT' || state.stored.id === null
   const question = isOfThisProject ? askToSave(wanted.design) : asked(wanted.design)
-  return { ...wanted, question, idempotencyKey: opId(), tries: 0 }
+  const { source, roomSpec, sourceState } = state.stored
+  const room = roomSpec ? { source, roomSpec, sourceState } : {}
+  return { ...wanted, question, room, idempotencyKey: opId(), tries: 0 }
 }
 
 async function send(last: Sending, isEarlier: boolean): Promise<Delivery> {
   keepDraft() // The page may end before it hears that the service has these edits.
   const { path, method, body, idempotencyKey, question } = last
-  const options = { method, body, idempotencyKey }
-  const answer = await requestChange<{ project: ThreeDProject }>(path, options)
+  const about = method === 'PUT' ? question.id : null
+  const options = { method, body, idempotencyKey, about }
+  const answer = await unlessStored(await requestChange(path, options), last)
   const { project } = answer.data
-  if (project && !isWhole(project)) answer.data.project = await filledIn(project, last)
+  if (project) answer.data.project = await filledIn(project, last)
   const tries = last.tries + 1
   const fate = fateOf(answer, tries)
   const others = unanswered.filter(
@@ -105,20 +110,40 @@ async function send(last: Sending, isEarlier: boolean): Promise<Delivery> {
   return { ...answer, question, isEarlier }
 }
 
-/** A success without one of the design's lists tells the version only: the service has what was sent. */
+/**
+ * A browser repeats by itself what broke off, and a service that does not know it again refuses what it has just
+ * stored: the list tells whose version is there.
+ */
+async function unlessStored(
+  answer: Awaited<ReturnType<typeof requestChange>>,
+  { method, question, design, room }: Sending,
+): Promise<typeof answer> {
+  if (method !== 'PUT' || !isServiceStatus(answer, 409)) return answer
+  if (!(await reloadListQuietly())) return { ok: false, status: 0, data: {} }
+  const project = listed(question.id)
+  const isStored = project !== undefined && designTest(project)(design, room.roomSpec)
+  return isStored ? { ok: true, status: 200, data: { project } } : answer
+}
+
+/**
+ * What the answer to a save leaves out is as it was sent. Without one of the design's lists it tells the version only.
+ */
 async function filledIn(
-  { id, revision, updatedAt }: ThreeDProject,
-  { method, design }: Wanted,
+  project: ThreeDProject,
+  { method, design, room }: Sending,
 ): Promise<ThreeDProject> {
-  if (method === 'POST') await reloadListQuietly() // It tells of the new project's room and photos.
-  return { referencePhotos: [], ...listed(id), ...bodyOf(design), id, revision, updatedAt }
+  const { id, revision, updatedAt } = project
+  const told = isWhole(project) ? project : { id, revision, updatedAt }
+  // The list tells of the new project's photos.
+  if (told !== project && method === 'POST') await reloadListQuietly()
+  return { referencePhotos: [], ...room, ...listed(id), ...bodyOf(design), ...told }
 }
 
 /** A project that was made without an answer stands in the list: asked for anew, it would be there twice. */
 function findMade(earlier: readonly Sending[]): Delivery | null {
-  for (const { question, design } of earlier) {
+  for (const { question, design, room } of earlier) {
     const project = state.screen.projects.find(
-      (one) => !wasThereBefore(one.id, question.askedAt) && designTest(one)(design),
+      (one) => !wasThereBefore(one.id, question.askedAt) && designTest(one)(design, room.roomSpec),
     )
     if (!project) continue
     unanswered = unanswered.filter((sending) => !earlier.includes(sending))

@@ -11,10 +11,19 @@ import {
 import type { ProjectDesign } from '../../../core/three-d-project/types.ts'
 import { fittingCoverings } from '../../../core/three-d-room/index.ts'
 import { fixtureById } from '../facts.ts'
-import { state } from '../state.ts'
+import { type StoredParts, state } from '../state.ts'
 
-export function settled(design: ProjectDesign, layOut = fixturePositionsFor): ProjectDesign {
-  const { roomSpec } = state.stored
+interface Surroundings {
+  layOut?: typeof fixturePositionsFor
+  /** Undefined: nobody has measured the room. */
+  roomSpec: StoredParts['roomSpec']
+}
+
+/** In the room of the open project, unless another one is given. */
+export function settled(
+  design: ProjectDesign,
+  { layOut = fixturePositionsFor, roomSpec }: Surroundings = { roomSpec: state.stored.roomSpec },
+): ProjectDesign {
   const fixture = fixtureById(design.fixtureId)
   const places = lampPlaces({ ...design, roomSpec }, fixture?.category, layOut)
   const coverings = fittingCoverings(design.openingCoverings, (roomSpec ?? design).openings)
@@ -35,7 +44,8 @@ export function settledAfter(before: Readonly<ProjectDesign>, next: ProjectDesig
     !isSame(before.lightLines, next.lightLines) ||
     !isSame(before.curtainNiche, next.curtainNiche) ||
     isNewInTheWay({ ...before, roomSpec }, { ...next, roomSpec }, before.fixturePositions)
-  return settled(next, isInTheWay ? checkedPositionsFor : fixturePositionsFor)
+  const layOut = isInTheWay ? checkedPositionsFor : fixturePositionsFor
+  return settled(next, { layOut, roomSpec })
 }
 
 const isStrip = (fixtureId: string | null) => lampKind(fixtureById(fixtureId)?.category).isStrip

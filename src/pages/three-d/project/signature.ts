@@ -1,5 +1,6 @@
 // A design as it is sent and compared: by what the service stores of it, whatever else the page knows.
 
+import type { RoomSpec } from '../../../core/room-spec/types.ts'
 import { normaliseFixturePositions, sentContour } from '../../../core/three-d-project/index.ts'
 import type { ProjectDesign, ReferencePhoto } from '../../../core/three-d-project/types.ts'
 import { state } from '../state.ts'
@@ -41,24 +42,39 @@ export function signatureOf(design: Readonly<ProjectDesign>): string {
   return signature
 }
 
-/** Cameras and regions go together with their photo; nobody has edited them then. */
-function signatureOn(photos: readonly ReferencePhoto[], design: Readonly<ProjectDesign>): string {
+/**
+ * What somebody has edited in it. Cameras and regions go together with their photo; and a service may name the windows
+ * of a measured room anew in each answer, so that only their places in the list tell them apart.
+ */
+function editsIn(
+  design: Readonly<ProjectDesign>,
+  photos: readonly ReferencePhoto[],
+  { openings }: Pick<ProjectDesign, 'openings'> | RoomSpec = design,
+): string {
   const isThere = ({ sourceFilename }: { sourceFilename: string }) =>
     photos.some(({ filename }) => filename === sourceFilename)
-  return signatureOf({
-    ...design,
-    photoAlignments: design.photoAlignments.filter(isThere),
-    protectionMasks: design.protectionMasks.filter(isThere),
+  const body = bodyOf(design)
+  return JSON.stringify({
+    ...body,
+    openings: body.openings.map(({ id: _, sourceId: __, ...opening }) => opening),
+    openingCoverings: body.openingCoverings.map(({ openingId, ...covering }) => ({
+      ...covering,
+      place: openings.findIndex(({ id }) => id === openingId),
+    })),
+    photoAlignments: body.photoAlignments.filter(isThere),
+    protectionMasks: body.protectionMasks.filter(isThere),
   })
 }
 
-/** The answer tells whether a project of the service has this design. */
-export function designTest(project: Answered): (design: Readonly<ProjectDesign> | null) => boolean {
+/** Whether a project of the service has this design, which was made in `room`: undefined, where nobody measured it. */
+export function designTest(
+  project: Answered,
+): (design: Readonly<ProjectDesign> | null, room: RoomSpec | undefined) => boolean {
   const { value } = readDesign(project)
   if (!value) return () => false
-  const { referencePhotos } = readStored(project)
-  const stored = signatureOn(referencePhotos, settled(value))
-  return (design) => design !== null && signatureOn(referencePhotos, design) === stored
+  const { referencePhotos, roomSpec } = readStored(project)
+  const stored = editsIn(settled(value, { roomSpec }), referencePhotos, roomSpec)
+  return (design, room) => design !== null && editsIn(design, referencePhotos, room) === stored
 }
 
 /** The body of a save; photos go along as the service gave them. */

@@ -1,7 +1,13 @@
 // What a project of the service has beside its design, as the page keeps it.
 
+import { receivedRoom } from '../../../core/room-spec/received.ts'
 import { readPhotoAnalysis } from '../../../core/three-d-project/index.ts'
-import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
+import type {
+  ClientRelease,
+  ClientSelection,
+  PhotoRender,
+  ThreeDProject,
+} from '../../../core/three-d-project/types.ts'
 import { fieldsOf, listOf } from '../../../core/unknown-values.ts'
 import { nothingStored, type StoredParts } from '../state.ts'
 
@@ -35,23 +41,41 @@ export const toldParts = (project: Answered): Partial<Answered> =>
   )
 
 export function readStored(project: Answered): StoredParts {
-  // Both or neither: a source without its room can't be drawn from it.
-  const isLinked = Boolean(project.source && project.roomSpec)
   const { source, roomSpec, sourceState } = project
   const photoAnalysis = readPhotoAnalysis(project.photoAnalysis)
   return {
     ...nothingStored(),
     id: project.id ?? null,
     revision: Number.isInteger(project.revision) ? project.revision : null,
-    ...(isLinked && { source, roomSpec, ...(sourceState && { sourceState }) }),
+    // Both or neither: a source without its room can't be drawn from it.
+    ...(source &&
+      roomSpec && {
+        source,
+        roomSpec: receivedRoom(roomSpec),
+        ...(sourceState && { sourceState }),
+      }),
     ...(photoAnalysis && { photoAnalysis }),
     referencePhotos: listOf(project.referencePhotos) as StoredParts['referencePhotos'],
     photoAlignmentWarnings: fieldsOf(
       project.photoAlignmentWarnings,
     ) as StoredParts['photoAlignmentWarnings'],
-    photoRenders: listOf(project.photoRenders) as StoredParts['photoRenders'],
+    photoRenders: withOneChoice(listOf(project.photoRenders) as PhotoRender[]),
     measurementOverlays: listOf(project.measurementOverlays) as StoredParts['measurementOverlays'],
-    clientSelections: listOf(project.clientSelections) as StoredParts['clientSelections'],
-    clientReleases: listOf(project.clientReleases) as StoredParts['clientReleases'],
+    clientSelections: listOf(project.clientSelections) as ClientSelection[],
+    clientReleases: (listOf(project.clientReleases) as ClientRelease[]).filter(isReady),
   } as StoredParts
+}
+
+/** A service may list versions, too, whose publishing broke off: their links lead nowhere. */
+const isReady = ({ status = 'ready' }: ClientRelease) => status === 'ready'
+
+/** A service may keep the marks of pictures that were chosen before. */
+function withOneChoice(renders: readonly PhotoRender[]): PhotoRender[] {
+  const moments = renders.map(({ approvedAt }) =>
+    approvedAt ? new Date(approvedAt).getTime() || 0 : -1,
+  )
+  const latest = moments.indexOf(Math.max(...moments))
+  return renders.map(({ approvedAt, ...render }, index) =>
+    approvedAt && index === latest ? { ...render, approvedAt } : render,
+  )
 }

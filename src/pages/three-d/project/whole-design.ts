@@ -17,7 +17,15 @@ const LISTS = Object.entries({ ...newProjectDesign(), referencePhotos: [] })
 const missingIn = (project: object) =>
   LISTS.filter((name) => !Array.isArray(fieldsOf(project)[name]))
 
-export const isWhole = (project: object) => missingIn(project).length === 0
+export const isWhole = (project: object) =>
+  missingIn(project).length === 0 && !lacksWindows(project)
+
+/** Blinds hang at windows: where the service has left these out, the next save would delete the blinds. */
+function lacksWindows(project: object): boolean {
+  const { openingCoverings, source, roomSpec } = fieldsOf(project)
+  const { openings } = fieldsOf(source && roomSpec ? roomSpec : project)
+  return listOf(openingCoverings).length > 0 && !Array.isArray(openings)
+}
 
 /** A service may leave out what is empty. */
 const isKnownIn = (known: object | undefined, name: string) =>
@@ -25,15 +33,16 @@ const isKnownIn = (known: object | undefined, name: string) =>
 
 /** What is known of a project once an answer has told of it. */
 export function received(project: Answered, known?: ThreeDProject): ThreeDProject {
-  // Some answers tell of photos or frames only.
-  if (!('contour' in project)) return { ...known, ...(project as ThreeDProject) }
-  const isTorn = missingIn(project).some((name) => isKnownIn(known, name))
+  // Some answers tell of photos or frames only: the design that is known has the version that it came with.
+  if (!('contour' in project))
+    return { ...known, ...(project as ThreeDProject), ...(known && { revision: known.revision }) }
+  const isTorn = lacksWindows(project) || missingIn(project).some((name) => isKnownIn(known, name))
   return known && isTorn ? { ...known, ...toldParts(project) } : (project as ThreeDProject)
 }
 
 /** Throws a sentence. */
 export function refuseTorn(project: ThreeDProject, known?: ThreeDProject) {
-  if (received(project, known) !== project) throw new Error(TEXT.torn)
+  if (lacksWindows(project) || received(project, known) !== project) throw new Error(TEXT.torn)
 }
 
 /** What each version lacked when all projects were asked for last. */
@@ -48,6 +57,8 @@ export function withEmptyLists(project: ThreeDProject, known?: ThreeDProject): T
   // Photos are told of by other answers, too.
   const isStillThere = (name: string) =>
     name !== 'referencePhotos' && known?.revision === project.revision && isKnownIn(known, name)
-  const empty = missing.filter((name) => before.includes(name) && !isStillThere(name))
+  const isEmpty = (name: string) =>
+    before.includes(name) && !isStillThere(name) && !(name === 'openings' && lacksWindows(project))
+  const empty = missing.filter(isEmpty)
   return { ...project, ...Object.fromEntries(empty.map((name) => [name, []])) }
 }

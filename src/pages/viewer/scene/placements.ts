@@ -1,7 +1,15 @@
 // The catalogue models that the client has placed. Each comes from the network once; until then its outline stands
 // in its place.
 
-import { BoxGeometry, Group, MathUtils, Mesh, MeshBasicMaterial, type Object3D } from 'three'
+import {
+  BoxGeometry,
+  Group,
+  LoaderUtils,
+  MathUtils,
+  Mesh,
+  MeshBasicMaterial,
+  type Object3D,
+} from 'three'
 import type { CatalogModel } from '../../../core/catalog-model/types.ts'
 import type { CatalogPlacement } from '../../../core/design-commands/index.ts'
 import { isLampCategory } from '../../../core/three-d-project/lamp-kinds.ts'
@@ -108,7 +116,9 @@ async function readModel(address: string): Promise<Object3D> {
   const { GLTFLoader } = await import('three/addons/loaders/GLTFLoader.js')
   const answer = await fetchAsNobody(address)
   if (!answer.ok) throw new Error(`${address}: ${answer.status}`)
-  const { scene } = await new GLTFLoader().parseAsync(await answer.arrayBuffer(), '')
+  // Pictures and geometry may lie in files beside it.
+  const folder = LoaderUtils.extractUrlBase(address)
+  const { scene } = await new GLTFLoader().parseAsync(await answer.arrayBuffer(), folder)
   return scene
 }
 
