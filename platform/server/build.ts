@@ -7,30 +7,11 @@ export const pagesIn = (folder: string) => ({
   phone: join(folder, 'phone-shell'),
 })
 
-/**
- * Builds the web pages and the phone's pages with the simulated shell into one folder; with `watch`
- * it goes on building after each change of a source file.
- */
-export async function buildPages(folder: string, { watch = false } = {}) {
+/** Builds the web pages and the phone's pages with the simulated shell into one folder. */
+export async function buildPages(folder: string) {
   const pages = pagesIn(folder)
-  const buildMode = async (mode: string, outDir: string) => {
-    const result = await build({
-      mode,
-      logLevel: 'warn',
-      build: { outDir, emptyOutDir: true, ...(watch && { watch: {} }) },
-    })
-    if ('on' in result) await firstBuild(result)
-  }
+  const buildMode = (mode: string, outDir: string) =>
+    build({ mode, logLevel: 'warn', build: { outDir, emptyOutDir: true } })
   await Promise.all([buildMode('web', pages.web), buildMode('phone-shell', pages.phone)])
   return pages
 }
-
-type Watcher = Extract<Awaited<ReturnType<typeof build>>, { on: unknown }>
-
-const firstBuild = (watcher: Watcher) =>
-  new Promise<void>((resolve, reject) => {
-    watcher.on('event', (event) => {
-      if (event.code === 'END') resolve()
-      if (event.code === 'ERROR') reject(event.error)
-    })
-  })

@@ -48,7 +48,6 @@ function packLasting(file: string, content: Buffer): Promise<Buffer> {
 
 async function sendFile(folder: string, path: string, response: ServerResponse) {
   const file = normalize(join(folder, path))
-  // Read whole: a rebuild may take the file away at any moment.
   const content = file.startsWith(folder + sep) ? await readFile(file).catch(() => null) : null
   if (!content) {
     response.writeHead(404, { 'content-type': 'text/plain; charset=utf-8' })
@@ -80,7 +79,7 @@ async function sendPhoneFile(folder: string, path: string, response: ServerRespo
 
 /** What the pages' worker takes along. */
 async function sendNames(folder: string, response: ServerResponse) {
-  const names = await readdir(folder).catch(() => []) // none during a rebuild
+  const names = await readdir(folder).catch(() => []) // Somebody may clean up `dist`.
   response.writeHead(200, { 'content-type': 'application/json', 'cache-control': 'no-cache' })
   response.end(JSON.stringify(names))
 }

@@ -39,7 +39,7 @@ export async function start() {
     const { web, phone } = await serve({
       ...pagesIn(pages),
       port,
-      prepare: () => buildPages(pages, { watch: true }),
+      prepare: () => buildPages(pages),
       service: (origins) =>
         serviceMiddleware(
           openService(data, {
