@@ -58,9 +58,10 @@ th { text-align: left; font-size: 0.8125em; font-weight: 500; color: var(--muted
 th, td { padding: 8px 12px 8px 0; border-bottom: 1px solid var(--line); vertical-align: top; }
 td + td, th + th { text-align: right; white-space: nowrap; }
 td:last-child, th:last-child { padding-right: 0; }
-.works th + th { width: 18%; }
-.works :is(th, td):nth-child(2) { width: 14%; text-align: left; white-space: normal; overflow-wrap: break-word; }
-.works :is(th, td):nth-child(3) { width: 10%; }
+.works .unit { text-align: left; white-space: normal; overflow-wrap: break-word; }
+.works th.unit { width: 14%; }
+.works th.quantity { width: 10%; }
+.works th:is(.rate, .sum) { width: 18%; }
 .works .closing td[colspan] { padding: 0; border: 0; font-weight: inherit; }
 small { display: block; color: var(--muted); }
 /* Below the lines' units, prices and sums. */
@@ -94,18 +95,18 @@ code { font-size: 15px; white-space: nowrap; }
   .notice { padding: 0; }
   .works thead { display: none; }
   .works tr { display: flex; flex-wrap: wrap; padding: 8px 0; border-bottom: 1px solid var(--line); }
-  .works td:nth-child(n) { width: auto; padding: 0 12px 0 0; border: 0; }
-  .works td:first-child { flex: 1 0 100%; }
+  .works td { padding: 0 12px 0 0; border: 0; }
+  .works :is(.work, [colspan]) { flex: 1 0 100%; }
   /* As one says it: "12 шт. × 420 ₽". */
-  .works td:is(:nth-child(2), :nth-child(3)) { padding: 0; }
-  .works td:nth-child(2) { order: 1; }
-  .works td:nth-child(n + 4) { order: 2; }
-  .works td:nth-child(2)::before { content: "\\00a0"; }
-  .works td:nth-child(4)::before { content: "\\00a0·\\00a0"; }
-  .works td:is(.price, .pack)::before { content: "\\00a0×\\00a0"; }
+  .works :is(.quantity, .unit) { padding: 0; }
+  .works .unit { order: 1; }
+  .works :is(.rate, .sum) { order: 2; }
+  .works .unit::before { content: "\\00a0"; }
+  .works .rate::before { content: "\\00a0·\\00a0"; }
+  .works :is(.price, .pack)::before { content: "\\00a0×\\00a0"; }
   .works .closing tr + tr { border: 0; }
   .sums, .totals { width: auto; }
-  .works td:last-child { margin-left: auto; padding: 0; font-weight: 600; }
+  .works .sum { margin-left: auto; padding: 0; font-weight: 600; }
 }
 /* A phone with its letters at 200 % has half the width: beside anything else, words fall apart into letters. */
 @media screen and (max-width: 280px) {
@@ -124,6 +125,10 @@ code { font-size: 15px; white-space: nowrap; }
   .branding img { max-width: 18em; max-height: 4em; }
   .for-workshop .plan svg { max-height: 340px; }
   th, td { padding-block: 4px; }
+  /* A note goes on in its work's line. Lines that it fills alone are as low as its letters. */
+  .works small { display: inline; font-size: 1em; }
+  .works td.work { font-size: smaller; }
+  .works td.work > span { font-size: larger; }
   .future { display: block; width: auto; max-width: 100%; max-height: 16em; }
   figure img { width: auto; max-width: 100%; max-height: 330px; } /* Two on a sheet, the first one too. */
   .photos { display: block; } /* Firefox cuts through what stands in a row of flexible boxes. */

@@ -23,11 +23,11 @@ export function worksTable(
       <table class="works">
         <thead>
           <tr>
-            <th>Позиция</th>
-            <th>Ед.</th>
-            <th>Кол-во</th>
-            <th>Цена</th>
-            <th>Сумма</th>
+            <th class="work">Позиция</th>
+            <th class="unit">Ед.</th>
+            <th class="quantity">Кол-во</th>
+            <th class="rate">Цена</th>
+            <th class="sum">Сумма</th>
           </tr>
         </thead>
         <tbody>
@@ -59,14 +59,14 @@ function workRow(item: EstimateItem, estimate: CountedEstimate): Markup {
   const money = moneyOf(estimate)
   const line = estimate.summary.lineResults.find((result) => result.id === id)
   return html`<tr>
-    <td>${label}${notes && html`<small>${notes}</small>`}</td>
-    <td class="${isPack(unit) && 'pack'}">${unit}</td>
-    <td>${quantities.format(quantity)}</td>
+    <td class="work"><span>${label}</span>${notes && html` <small>${notes}</small>`}</td>
+    <td class="unit ${isPack(unit) && 'pack'}">${unit}</td>
+    <td class="quantity">${quantities.format(quantity)}</td>
     ${
       unitPriceKopecks === null
-        ? html`<td>цена не задана</td>`
-        : html`<td class="price">${money(unitPriceKopecks)}</td>`
+        ? html`<td class="rate">цена не задана</td>`
+        : html`<td class="rate price">${money(unitPriceKopecks)}</td>`
     }
-    <td>${money(line?.totalKopecks ?? null)}</td>
+    <td class="sum">${money(line?.totalKopecks ?? null)}</td>
   </tr>`
 }
