@@ -88,6 +88,14 @@ test.each([12, 17])('no heading ends a page, and no total begins one: %i lines',
   for (const text of texts) expect(text).not.toMatch(/^Итог|Общие работы по объекту$/)
 })
 
+test('plans leave room for the lines: three rooms and their total stand on two pages', async () => {
+  const items = Array.from({ length: 10 }, () => lineWith({}))
+  const rooms = Array.from({ length: 3 }, () => roomWith({ items }))
+  const { page } = await openNew({ customer: { name: 'Дом' }, rooms })
+  const { drawn } = await print(page)
+  expect(drawn.filter(({ text }) => !/^\s*Позиция/.test(text))).toHaveLength(2)
+})
+
 test('on a printed plan each letter, number and length stands clear of the others', async () => {
   const { measurement } = roomWith({})
   const column = { id: 'column', shape: 'rect', label: '', widthMm: 400, heightMm: 400 }
@@ -123,7 +131,8 @@ test('on a printed plan each letter, number and length stands clear of the other
 })
 
 test('the service’s paper for the client has four rooms on two sheets at most, and no plan in smaller letters than the lines beside it', async () => {
-  const items = [lineWith({ unit: 'комплект' }), lineWith({}), lineWith({}), lineWith({})]
+  const noted = lineWith({ notes: 'GX53, белый' })
+  const items = [lineWith({ unit: 'комплект' }), noted, lineWith({}), lineWith({})]
   const rooms = Array.from({ length: 4 }, () => roomWith({ items }))
   const { page, id } = await openNew({ customer: { name: 'Дом' }, rooms })
   await page.goto(`${site.web}/estimate-print.html?module=${MODULE}&estimate=${id}`)
@@ -143,6 +152,9 @@ test('the service’s paper for the client has four rooms on two sheets at most,
       })
   expect(await heightOf('4,00 м')).toBeGreaterThan(0.9 * (await heightOf('Полотно')))
   expect(await heightOf('комплект')).toBe(await heightOf('Полотно')) // on one line
+  const lines = page.locator('.works tr', { hasText: 'Полотно' })
+  const heights = await lines.evaluateAll((rows) => rows.map((row) => row.clientHeight))
+  expect(new Set(heights).size).toBe(1) // A note makes none higher.
 })
 
 test('the service’s paper for the client has a flat of three rooms on one sheet, and no total without a room', async () => {

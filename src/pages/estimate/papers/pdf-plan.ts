@@ -12,7 +12,7 @@ import { lenText } from '../numbers/lengths.ts'
 /** In pixels of the page, as `styles/pdf.css` lays it out. */
 const LETTER = 13
 const SHEETS = {
-  half: { width: 370, height: 236, letter: LETTER },
+  half: { width: 370, height: 176, letter: LETTER },
   whole: { width: 760, height: 400, letter: LETTER },
 }
 /** On half a page's width, the length of a wall shorter than this share of all covers its neighbours'. */
