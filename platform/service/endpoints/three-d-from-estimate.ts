@@ -8,9 +8,10 @@ import {
   PROJECT_LIMITS,
   type ProjectDesign,
   relabelledView,
+  SPOT_CHOICES,
 } from '../../../src/core/three-d-project/index.ts'
 import { type Checked, cutText, isPlainRecord } from '../../../src/core/unknown-values.ts'
-import { namedFinish } from '../ai/ceiling-look.ts'
+import { namedFinish, namesShadowGap } from '../ceiling-words.ts'
 import { refuse, type Service, textIn } from '../http.ts'
 import type { EstimateRecord, ProjectPhoto, ThreeDProjectRecord } from '../state.ts'
 import { withLamps } from '../three-d/lamps.ts'
@@ -36,8 +37,10 @@ const TEXT = {
   checkPhoto: 'Замер изменился: проверьте, совпадает ли комната с фото.',
 }
 
-/** A floating ceiling has one, too. */
-const SHADOW_GAP = /(?<!без )(тенев|парящ)/i
+/** "Точечный светильник", "Установка светильника"; not what is only made for one: "Закладная под светильник". */
+const LAMP =
+  /^((установка|монтаж|подключение) )?([а-яё]+(ый|ий|ой|ого|его|ые|ие|ых|их) )*светильник/i
+const PIECES = /^шт\.?$/i
 
 export function addThreeDFromEstimate(service: Service) {
   const { app, records, now } = service
@@ -129,7 +132,14 @@ export function projectOfRoom(
     createdBy,
     updatedAt: now.toISOString(),
     design: withLamps(
-      { ...empty, name, ...geometry, profileStyle: profileFor(room), ...canvasFor(room) },
+      {
+        ...empty,
+        name,
+        ...geometry,
+        profileStyle: profileFor(room),
+        ...canvasFor(room),
+        ...lampsFor(room),
+      },
       roomSpec,
     ),
     room: { source: { estimateId, roomId, roomName: room.name }, roomSpec, isCopy: false },
@@ -154,13 +164,21 @@ function nameFor({ name }: EstimateRoom, { document }: EstimateRecord): string {
 /** The installer has both papers: the project's must not name another profile than the estimate's. */
 function profileFor(room: EstimateRoom): ProjectDesign['profileStyle'] {
   const words = [room.ceilingSelection, ...room.items.map(({ label }) => label)]
-  const isNamed = words.some((text) => SHADOW_GAP.test(text))
+  const isNamed = words.some(namesShadowGap)
   return mountOf(room)?.profileStyle ?? (isNamed ? 'shadow' : 'standard')
 }
 
 function canvasFor({ ceilingSelection }: EstimateRoom): Partial<Pick<ProjectDesign, 'material'>> {
   const material = namedFinish(ceilingSelection)
   return material ? { material } : {}
+}
+
+/** Only a number that the editor offers, too, and none where lines differ: they may be lamps of two kinds. */
+function lampsFor({ items }: EstimateRoom): Partial<Pick<ProjectDesign, 'spots'>> {
+  const lamps = items.filter(({ label, unit }) => PIECES.test(unit) && LAMP.test(label))
+  const [count, ...others] = new Set(lamps.map(({ quantity }) => quantity))
+  const isClear = count && others.length === 0 && SPOT_CHOICES.includes(count)
+  return isClear ? { spots: count } : {}
 }
 
 function withRoomPhotos(

@@ -186,6 +186,29 @@ test.each([
   expect(project.material).toBe(material)
 })
 
+test.each([
+  ['4 шт. Светильник GX53', 4],
+  ['8 шт. точечный светильник, 8 шт Установка точечного светильника, 10 м² Полотно', 8],
+  ['10 шт. Подключение светильников, 4 шт. Закладная под светильник, 4 шт. Блок светильника', 10],
+  ['4 шт. Светильник, 8 шт. Подключение люстры', 4],
+  ['4 шт. Светильник, 8 шт. Установка светильника', 6],
+  ['4 шт. Светильник, 0 шт. Установка светильника', 6],
+  ['5 шт. Светильник', 6],
+  ['0 шт. Светильник', 6],
+  ['8 шт. Демонтаж светильника', 6],
+  ['4 м Светильник линейный', 6],
+])('a room that is sold "%s" begins with %i lamps in 3D', async (works, spots) => {
+  const { estimateId, measure } = await orderWithRoom()
+  await measure((room) => {
+    room.items = works.split(', ').map((work) => {
+      const [quantity, unit, ...label] = work.split(' ')
+      return lineWith({ label: label.join(' '), quantity: Number(quantity), unit })
+    })
+  })
+  const { project } = (await fromEstimate({ estimateId, roomId: 'bedroom' })).body
+  expect([project.spots, project.fixturePositions.length]).toEqual([spots, spots])
+})
+
 test('a room measured anew keeps what fits and tells of the rest', async () => {
   const { estimateId, measure } = await orderWithRoom()
   const { project } = (await fromEstimate({ estimateId, roomId: 'bedroom' })).body
