@@ -23,7 +23,7 @@ const order: EstimateListRow = {
 test('a card tells whose order it is, what was measured and what it costs', () => {
   const markup = orderCardMarkup(order)
   expect(wordsOf(markup)).toBe(
-    '№ 12 · Анна Черновик Мира, 5 Замер: 05.03.2026 2 помещения · 9,00 м² · 12,00 м · 12 345,50 ₸',
+    '№ 12 · Анна Черновик Мира, 5 · Замер: 05.03.2026 2 помещения · 9,00 м² · 12,00 м · 12 345,50 ₸',
   )
   expect(markup).toContain('href="tel:+79001234567"')
   // Nobody has measured the second room: its square is no outline.

@@ -105,11 +105,11 @@ function titleHtml(order: EstimateListRow) {
 
 function metaHtml(order: EstimateListRow) {
   const address = escapeXml(order.customer.address?.trim() ?? '')
-  const place = address && `<span class="estimate-order-address">${address}</span>`
-  const lack = address ? '' : `${TEXT.noAddress} · `
+  // An address stands on a line of its own; the dot behind it is only read.
+  const place = address ? `<span>${address}</span><i> · </i>` : `${TEXT.noAddress} · `
   const date = `<time>${estimateOrderDateLabel(order)}</time>`
   const mark = order.syncLabel ? ` · ${escapeXml(order.syncLabel)}` : ''
-  return `${place}<span class="estimate-order-meta">${lack}${date}${mark}</span>`
+  return `<span class="estimate-order-meta">${place}${date}${mark}</span>`
 }
 
 function damageHtml(order: EstimateListRow) {

@@ -2,7 +2,7 @@
 // key press.
 
 import type { EstimateListRow } from '../../../data/data-source/contract.ts'
-import { $, byId, el } from '../../../widgets/dom.ts'
+import { byId, el } from '../../../widgets/dom.ts'
 import { matchesOrderFilter } from '../../../widgets/estimate-navigation/index.ts'
 import { setText } from '../../../widgets/parts.ts'
 import { switchToEstimate } from '../documents.ts'
@@ -49,7 +49,7 @@ export function showOrders(all: readonly EstimateListRow[]) {
   const found = all.filter((order) => isFoundBy(query, order) && matchesOrderFilter(order, filter))
   const elements = found.slice(0, CARDS_IN_SIGHT).map(cardOf)
   others = found.slice(CARDS_IN_SIGHT)
-  if (others.length > 0) elements.push(groupOfOthers(list, query !== ''))
+  if (others.length > 0) elements.push(groupOfOthers(all, query !== ''))
   setText(byId('orders-not-found'), elements.length === 0 ? TEXT.nothingFound : '')
   removeChildren(list, (child) => !elements.includes(child))
   placeChildren(list, elements)
@@ -57,22 +57,24 @@ export function showOrders(all: readonly EstimateListRow[]) {
 
 /** Those below the first cards, as they were found last. */
 let others: EstimateListRow[] = []
+/** Whatever a search or filter takes off the page comes back open or folded, as it was. */
+let group: HTMLDetailsElement | undefined
 /** Their group was opened for a conflict in it, and is folded again with its end. */
 let isOpenForConflict = false
 /** It opens once for each of these: whoever has folded it since has seen them. */
 const shownConflicts = new Set<string>()
 
-function groupOfOthers(list: HTMLElement, isSearching: boolean) {
-  const group = $<HTMLDetailsElement>('.estimate-orders-older', list) ?? createGroup()
+function groupOfOthers(all: readonly EstimateListRow[], isSearching: boolean) {
+  group ??= createGroup()
   const [title, body] = group.children as unknown as [HTMLElement, HTMLElement]
   setText(title, TEXT.others(others.length))
-  const hasConflict = others.some(isInConflict)
-  const isNewConflict = noteConflicts()
-  if ((isSearching || isNewConflict) && !group.open) {
-    body.replaceChildren() // Opening it full would draw all of it at once.
+  const isOpening = (noteConflicts(all) || isSearching) && !group.open
+  // Coming into sight full, it would draw all of its cards at once.
+  if (isOpening || !group.isConnected) body.replaceChildren()
+  if (isOpening) {
     group.open = true
     isOpenForConflict = !isSearching
-  } else if (isOpenForConflict && !hasConflict) {
+  } else if (isOpenForConflict && !all.some(isInConflict)) {
     group.open = isSearching
     isOpenForConflict = false
   }
@@ -80,9 +82,9 @@ function groupOfOthers(list: HTMLElement, isSearching: boolean) {
   return group
 }
 
-/** Answers whether one has come since the last time. */
-function noteConflicts(): boolean {
-  for (const order of others) if (!isInConflict(order)) shownConflicts.delete(order.id)
+/** Answers whether one has come into the group since the last time. */
+function noteConflicts(all: readonly EstimateListRow[]): boolean {
+  for (const order of all) if (!isInConflict(order)) shownConflicts.delete(order.id)
   const left = shownConflicts.size
   for (const order of others) if (isInConflict(order)) shownConflicts.add(order.id)
   return shownConflicts.size > left
