@@ -7,7 +7,7 @@ import { FURNITURE_LABELS } from './src/core/furniture-shapes/tables.ts'
 
 const root = resolve(import.meta.dirname, 'src')
 const pages = ['index', 'estimate', 'three-d', 'viewer', 'selftest']
-// The oldest browsers in which all of it works. What they lack stands in `widgets/older-browsers.ts`.
+// The oldest browsers in which all pages work. What they lack stands in `widgets/older-browsers.ts`.
 const browsers = ['chrome111', 'firefox115', 'safari16.4', 'ios16.4']
 // Rooms to look at, for the tests and `scripts/room-sheets.mjs`.
 if (process.env.VITEST || process.env.ROOM_SHEETS) pages.push('room-sheet')
@@ -80,7 +80,7 @@ function icons(): Plugin {
   }
 }
 
-/** Whatever the tables name can be chosen, as soon as the page is seen. */
+/** Writes the tables' choices into the page, so that they are there as soon as it is seen. */
 function choices(): Plugin {
   const finishesFor = (reader: 'client' | 'editor') =>
     FINISHES.map((finish) => [finish, FINISH_CHOICES[finish][reader]])
@@ -152,7 +152,7 @@ export default defineConfig(({ mode }) => ({
     chunkSizeWarningLimit: 1200,
     rolldownOptions: {
       input: pages.map((page) => resolve(root, `${page}.html`)),
-      // The PDF library names them for features that no page uses: 390 KB that nothing loads.
+      // The PDF library names these for features that no page uses: 390 KB that nothing loads.
       external: ['canvg', 'dompurify', 'html2canvas'],
     },
   },

@@ -26,7 +26,7 @@ export default defineConfig({
       {
         test: {
           name: 'bench',
-          env: { MESA_SHADER_CACHE_DISABLE: 'true' }, // A first frame is one that nobody drew before.
+          env: { MESA_SHADER_CACHE_DISABLE: 'true' }, // A first frame compiles its shaders, as on a new device.
           include: ['src/**/*.bench.ts'],
           globalSetup: './tests/browser/setup.ts',
           testTimeout: 300_000,

@@ -5,7 +5,7 @@ import { root } from './install.mjs'
 import { openRoomPages } from './room-page.mjs'
 
 const { openPage, close } = await openRoomPages({
-  // As the tests draw, or the numbers would differ a little from machine to machine.
+  // Draws as the tests do, or the numbers would differ a little from machine to machine.
   args: ['--use-gl=angle', '--use-angle=gl-egl', '--ignore-gpu-blocklist'],
   env: { ...process.env, EGL_PLATFORM: 'surfaceless', LIBGL_ALWAYS_SOFTWARE: '1' },
 })

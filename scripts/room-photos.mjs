@@ -60,7 +60,7 @@ for (const [file, { size, camera, route }] of Object.entries(SHOTS)) {
 writeFileSync(join(FOLDER, 'cameras.json'), `${JSON.stringify(cameras, null, 2)}\n`)
 await close()
 
-/** Named as the editor names them, but for openings, whose own ids are new with each project. */
+/** Corners are named as the editor names them, but for openings, whose own ids are new with each project. */
 function cornersOf({ vertices, walls }) {
   return vertices.flatMap(({ x, z }, index) => [
     { name: `ceiling-corner-${index}`, x, y: walls[index].segments[0].height, z },

@@ -11,7 +11,7 @@ const steps = [
   ['vitest', 'run', '--project', 'tests'],
 ]
 
-// Side by side: the tests load their code at first, and leave processors free.
+// The steps run side by side: the tests load their code at first, and leave processors free.
 const runs = steps.map(([program, ...words]) => {
   const run = spawn(`${root}node_modules/.bin/${program}`, words, { cwd: root, stdio: 'inherit' })
   return run.on('exit', (status) => {

@@ -26,7 +26,7 @@ function listenAlong(recorder: MediaRecorder) {
     const recording = Array.from(hash, (byte) => byte.toString(16).padStart(2, '0')).join('')
     const body = JSON.stringify({ recording, text: await text })
     const headers = { 'Content-Type': 'application/json' }
-    // Without an answer the service hears nothing, and says so itself.
+    // If this fails, the service itself says that it heard nothing.
     await fetch('/api/heard-speech', { method: 'POST', headers, body }).catch(console.error)
   })
 }
@@ -54,7 +54,7 @@ function recognise(recorder: MediaRecorder): Promise<string> {
     recognition.addEventListener('end', () => {
       sentences.push(...heardNow)
       heardNow = []
-      // It ends by itself after a pause in the speech.
+      // Recognition ends by itself after a pause in the speech.
       if (recorder.state === 'recording' && !hasFailed) recognition.start()
       else resolve(sentences.join(' '))
     })

@@ -1,5 +1,5 @@
-// The web's estimate page as the host of its 3D pages: the editor stands in a frame over it and works with its
-// sign-in, the client's room in a tab. A page of the service's own, which no phone has.
+// The web's estimate page as the host of its 3D pages: the editor stands in a frame over it and works with its sign-in,
+// the client's room in a tab. Phones have a host of their own.
 
 import type {
   WebThreeDHandle,

@@ -24,13 +24,13 @@ addEventListener('fetch', (event) => {
   const { origin, pathname } = new URL(asked.request.url)
   if (!FILES.map(addressOf).includes(origin + pathname)) return
   asked.respondWith(newest(asked.request))
-  asked.waitUntil(takeAlong().catch(() => {})) // without a network all is there already
+  asked.waitUntil(takeAlong().catch(() => {})) // without a network the files loaded before serve
 })
 
-/** The worker itself lies in a folder below them. */
+/** The pages' files lie one folder above this worker. */
 const addressOf = (file: string) => new URL(`../${file}`, location.href).href
 
-/** A page that was built anew comes at once. */
+/** Asks the server first, so that a page that was built anew shows at once. */
 async function newest(request: Request): Promise<Response> {
   const store = await caches.open(STORE)
   const [address = ''] = request.url.split('?')

@@ -108,7 +108,7 @@ async function call(plugin: string, method: string, ...options: Parameters<Metho
 }
 
 offerMicrophone()
-// A private window may refuse it; the pages then need the server at each start.
+// A private window may refuse the worker; the pages then need the server at each start.
 navigator.serviceWorker?.register(pagesWorker, { type: 'module', scope: './' }).catch(() => {})
 
 Object.assign(window, {

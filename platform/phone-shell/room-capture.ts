@@ -25,7 +25,7 @@ interface Place {
 interface Walk extends Place {
   sessionId: string
   createdAtEpochMs: number
-  /** As it was measured when the walk began, or went on. */
+  /** The room as it was measured when the walk began, or went on. */
   spec: RoomSpec
   waypoints: Waypoint[]
   frames: CaptureFrame[]

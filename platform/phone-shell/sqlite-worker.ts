@@ -47,7 +47,7 @@ async function openPool(): Promise<SAHPoolUtil> {
 }
 
 const pool = openPool()
-// Whoever opens a database first is told what went wrong.
+// A failed start is reported by the first call that opens a database, not here.
 pool.catch(() => {})
 const connections = new Map<string, Database | null>()
 
@@ -72,7 +72,7 @@ const plugin: Record<string, (options: SqliteOptions) => unknown> = {
   isDBOpen: ({ database }) => ({ result: Boolean(connections.get(database)) }),
   async open({ database }) {
     const db = new (await pool).OpfsSAHPoolDb(`/${database}`)
-    // A page is a call to the browser's own process, where a phone writes a thousand at once.
+    // Each database page is a call to the browser's own process, so large ones are faster.
     db.exec('PRAGMA page_size = 32768; PRAGMA locking_mode = exclusive')
     db.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL')
     connections.set(database, db)

@@ -76,7 +76,7 @@ function wallViews(vertices: readonly SpecVertex[]): Shot[] {
   })
 }
 
-/** Of the corners from which the place can be seen. */
+/** Only corners from which the place can be seen count. */
 const farthest = (
   corners: readonly SpecVertex[],
   place: PlanPoint,

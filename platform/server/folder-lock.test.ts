@@ -15,7 +15,7 @@ test('a data folder has one server, however many start at once', async () => {
     const [release, ...others] = (await Promise.all(starts)).filter((answer) => answer !== false)
     expect(others).toEqual([])
     expect(await lockFolder(folder)).toBe(false)
-    expect(await readdir(folder)).toEqual([]) // a full disk keeps nobody out, nor does what a crash leaves
+    expect(await readdir(folder)).toEqual([]) // no lock file: a full disk would refuse it, and a crash leave it behind
     await release?.()
   }
   await rm(sameFolder)

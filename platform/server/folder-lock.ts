@@ -6,15 +6,15 @@ import { createHash } from 'node:crypto'
 import { mkdir, stat } from 'node:fs/promises'
 import { connect, createServer, type Server } from 'node:net'
 
-/** Below those that systems give away by themselves. */
+/** Below the ports that systems give away by themselves. */
 const FIRST_PORT = 20_000
 const PORTS = 12_000
-/** Another program may sit at one of them. */
+/** So many ports may serve one folder: another program may sit at one of them. */
 const CANDIDATES = 4
 /** A busy server answers late, and is still there. */
 const ANSWER_MS = 10_000
 
-/** False: another server works with the folder. Else it is ours until this process ends, or lets it go. */
+/** False: another server works with the folder. Else it is ours until this process ends, or calls the answer. */
 export async function lockFolder(folder: string): Promise<false | (() => Promise<void>)> {
   await mkdir(folder, { recursive: true })
   const { dev, ino } = await stat(folder, { bigint: true }) // the same by whatever path it is named
@@ -30,7 +30,7 @@ export async function lockFolder(folder: string): Promise<false | (() => Promise
       if ((await nameAt(port)) === name) return false
       continue
     }
-    // It may have begun while another program sat at this port.
+    // Another server may hold the folder at a later port: a program may have sat at this one when it began.
     const others = await Promise.all(ports.map((other) => (other === port ? '' : nameAt(other))))
     const release = () => new Promise<void>((resolve) => server.close(() => resolve()))
     if (!others.includes(name)) return release
@@ -49,7 +49,7 @@ function listenAt(port: number, name: string): Promise<Server | null> {
   })
 }
 
-/** What is said at the port; nothing where nobody listens, or something else does. */
+/** What is said at the port, by a server the name of its folder; empty where nobody listens. */
 function nameAt(port: number): Promise<string> {
   return new Promise((resolve) => {
     let text = ''
@@ -58,7 +58,7 @@ function nameAt(port: number): Promise<string> {
     caller.on('data', (piece) => {
       text += piece
     })
-    caller.on('error', () => {}) // The end follows.
+    caller.on('error', () => {}) // "close" follows and answers.
     caller.on('close', () => resolve(text))
   })
 }

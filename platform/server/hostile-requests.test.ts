@@ -25,7 +25,7 @@ const allStored = () => Array.from(stored.values()).join()
 beforeAll(async () => {
   service = await createService({
     async keep({ stateText, records }) {
-      await setTimeout(5) // as a disk does
+      await setTimeout(5) // a disk takes as long
       if (stateText !== null) stored.set('state', stateText)
       for (const { kind, id, text } of records) stored.set(`${kind}/${id}`, text ?? '')
     },
@@ -47,7 +47,7 @@ interface Answer {
   cookie: string
 }
 
-/** As another program than a browser can: with any address, method and header. */
+/** Sends what no browser would: any address, method and header. */
 function send(method: string, path: string, headers: Headers = {}, body?: string | object) {
   const { port } = new URL(server.web)
   const content = typeof body === 'object' ? JSON.stringify(body) : body
@@ -170,7 +170,7 @@ const unpacksToMuch = {
   ).toString('base64'),
 }
 
-/** The library fills whatever lies before it: 17 billion cells. */
+/** The workbook library fills all cells before the last one: 17 billion. */
 async function cellFarAway() {
   const parts = unzipSync(await writeXlsxFile([[{ value: 'Тип' }]]).toBuffer())
   const rows =
@@ -184,7 +184,7 @@ async function cellFarAway() {
   }
 }
 
-/** Must be held whole to be drawn. */
+/** A picture stored in several passes must be held whole to be drawn. */
 async function pictureInPasses() {
   const create = { width: 7200, height: 7200, channels: 3 as const, background: '#888' }
   const bytes = await sharp({ create }).png({ progressive: true }).toBuffer()
@@ -218,7 +218,7 @@ const burdens: [what: string, status: number, burden: Burden][] = [
 ]
 const OTHER_MODULE = 'demo-3d'
 
-/** The answers come as messages. */
+/** The worker tells the status of each answer by a message. */
 function sendMany({ count = 8, isStranger, request: [method, path, body] }: Burden): Worker {
   const headers = { ...JSON_TYPE, ...(!isStranger && { cookie }) }
   const workerData = {
@@ -246,7 +246,7 @@ test.each(burdens)('%s hold up no save of another company', async (_what, status
   const statuses = new Set<number>()
   sender.on('message', (answered) => statuses.add(answered))
   const isOver = once(sender, 'exit')
-  await once(sender, 'message') // The service is at it.
+  await once(sender, 'message') // The first request is answered, the others keep the service busy.
   const savingMs = await msOf(async () => {
     const body = { moduleKey: OTHER_MODULE, estimate: draft('Заказ среди чужих запросов') }
     expect((await send('POST', ESTIMATES, other, body)).status).toBe(201)
@@ -299,6 +299,6 @@ test('a right password waits for no load of wrong ones', async () => {
     return status
   })
   expect((await login({ login: 'anna', password: 'demo-anna' })).status).toBe(200)
-  expect(checked).toBeLessThan(60) // All the others are refused, or it would be one of the last.
+  expect(checked).toBeLessThan(60) // Most guesses are refused unchecked, or she would be one of the last.
   expect(new Set(await Promise.all(guesses))).toEqual(new Set([401, 429]))
 })

@@ -22,7 +22,7 @@ test('only who has the port builds the pages, and early visitors wait for them',
       async prepare() {
         const visitor = request(`${address}/estimate.html`, { headers: { Expect: '100-continue' } })
         visits.push(once(visitor.end(), 'response'))
-        await once(visitor, 'continue') // It has come.
+        await once(visitor, 'continue') // The request has come.
         await writeFile(join(folder, 'estimate.html'), 'built')
       },
     })

@@ -37,7 +37,7 @@ const PACKABLE = ['.html', '.js', '.css', '.svg', '.wasm']
 const pack = promisify(gzip)
 /** Pages of signed-in employees: another site could lay its own over them and lead their hands. */
 const OWN_FRAMES_ONLY = ['estimate.html', 'three-d.html']
-/** Files whose names change with their content, by path. */
+/** Packed files whose names change with their content, by path. */
 const packedFiles = new Map<string, Promise<Buffer>>()
 
 function packLasting(file: string, content: Buffer): Promise<Buffer> {
@@ -77,7 +77,7 @@ async function sendPhoneFile(folder: string, path: string, response: ServerRespo
   await sendFile(folder, path, response)
 }
 
-/** What the pages' worker takes along. */
+/** Tells the pages' worker which files to take along. */
 async function sendNames(folder: string, response: ServerResponse) {
   const names = await readdir(folder).catch(() => []) // Somebody may clean up `dist`.
   response.writeHead(200, { 'content-type': 'application/json', 'cache-control': 'no-cache' })
@@ -96,7 +96,7 @@ function readAddress(url = '/', origin: string) {
 
 export async function serve({ web, phone, service, port = 0, prepare }: ServerOptions) {
   const server = createServer()
-  // Thousands sent ahead of their answers would all come before anybody else's; a browser just connects anew.
+  // One connection could send thousands of requests before anybody else's turn; a browser just connects anew.
   server.maxRequestsPerSocket = 100
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject)

@@ -3,7 +3,7 @@
 
 import { hashOf } from './secrets.ts'
 
-/** With the request, to know it by. */
+/** An answer with the request that it was given to, by which a repeated one is known. */
 export interface KeptAnswer {
   method: string
   path: string
@@ -18,19 +18,19 @@ export interface NewAnswer {
 }
 
 export interface Answers {
-  /** In memory, where nothing outlives the service. */
+  /** The answers of a service that stores nothing on a disk. */
   held: Map<string, KeptAnswer>
   find(caller: string, key: string): Promise<KeptAnswer | null>
-  /** With the change that runs now. */
+  /** The answer is stored with the change that runs now. */
   keep(caller: string, key: string, answer: KeptAnswer): void
 }
 
 export interface AnswerStore extends Answers {
-  /** What waits to be stored. */
+  /** The answer that waits to be stored. */
   added(): NewAnswer | null
-  /** It is stored. */
+  /** Call it when the change is stored. */
   settle(): void
-  /** The change never happened. */
+  /** Call it when the change has failed. */
   undo(): void
 }
 
@@ -59,5 +59,5 @@ export function createAnswers(read?: ReadAnswer): AnswerStore {
   }
 }
 
-/** Neither may become a file's name as it is. */
+/** A request's caller and key may hold any sign, so neither becomes a file's name as it is. */
 const answerId = (caller: string, key: string) => hashOf(JSON.stringify([caller, key]))

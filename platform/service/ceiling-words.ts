@@ -4,7 +4,7 @@ import { FINISHES } from '../../src/core/design-commands/index.ts'
 import type { Finish } from '../../src/core/design-commands/types.ts'
 import { channelsOf } from './demo/vectors.ts'
 
-/** Word beginnings, as people write them: "мат. белый". A "материал" may be any. */
+/** Word beginnings, as people write them: "мат. белый". A "материал" may have any finish. */
 const FINISH_WORDS: Record<Finish, RegExp> = {
   matte: /(?<!\p{L})мат(?!ер)/iu,
   satin: /(?<!\p{L})сатин/iu,
@@ -22,7 +22,7 @@ const COLORS: readonly [word: RegExp, color: string][] = [
   [/(?<!\p{L})бел/iu, '#f6f4ee'],
 ]
 
-/** A floating ceiling has one, too. */
+/** A floating ceiling has a shadow gap, too. */
 const SHADOW_GAP = /(?<!без )(тенев|парящ)/i
 
 const OF_ANY_CEILING = /^(полотн|потол|натяжн)/i
@@ -40,7 +40,7 @@ export const namesShadowGap = (words: string): boolean => SHADOW_GAP.test(words)
 
 /** Without a colour that is known here, any word may name one: "Глянец бордо". */
 export function namesOtherColor(words: string, color: string): boolean {
-  // Somebody has copied it from the client's choice.
+  // Somebody has copied the colour's code from the client's choice.
   if (words.toLowerCase().includes(color.toLowerCase())) return false
   // Of "Сатин белый, чёрный трек" only the first belongs to the canvas.
   const named = words
@@ -56,10 +56,10 @@ const BLACK = 70
 const GRAPHITE = 115
 const WHITE = 232
 const GREY_TINT = 16
-/** Between pink, beige, green and blue. */
+/** Degrees at which pink, beige, green and blue part. */
 const HUES = [20, 65, 170, 290]
 
-/** Equal for colours that people call by one word. */
+/** Colours that people call by one word are of one kind. */
 function kindOf(color: string): string {
   const [red = 0, green = 0, blue = 0] = channelsOf(color)
   const light = Math.max(red, green, blue)

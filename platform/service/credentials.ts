@@ -79,7 +79,7 @@ export function phoneAccount(call: Call): Account | Response {
   return credential?.kind === 'account' ? credential.account : notSignedIn(call)
 }
 
-/** Under whom repeated requests are remembered. */
+/** The name under which a caller's repeated requests are remembered. */
 export function callerKey(call: Call): string | null {
   const [credential] = call.get('credentials')
   if (!credential) return null

@@ -7,7 +7,7 @@ import { setTimeout } from 'node:timers/promises'
 interface Limits {
   each: number
   all: number
-  /** What the caller of one more hears. */
+  /** The error for whoever would be one too many. */
   refusal: () => Error
 }
 

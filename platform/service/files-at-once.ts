@@ -10,13 +10,13 @@ export const HALF_WRITTEN = '.new'
 export const CHANGE_LIST = join('records', 'change.json')
 
 interface FileChange {
-  /** Below the folder. */
+  /** Path within the folder. */
   name: string
   /** Null: removed. */
   content: string | null
 }
 
-/** One at a time. A full disk shows while the new files are written; until then every old one stands. */
+/** One call at a time. A full disk shows while the new files are written; until then every old one stands. */
 export async function changeFiles(folder: string, changes: readonly FileChange[]) {
   await finishChange(folder)
   const places = changes.map(({ name, content }): Place => ({ name, isRemoved: content === null }))
@@ -26,8 +26,8 @@ export async function changeFiles(folder: string, changes: readonly FileChange[]
     await takePlace(folder, CHANGE_LIST)
     await syncNames(join(folder, dirname(CHANGE_LIST)))
   } catch (error) {
-    // The list first: nothing of a change that has failed may come with the next start. Then what was
-    // written of the new files, or nothing smaller would fit either.
+    // The list goes first: nothing of a change that has failed may come with the next start. Then goes what was written
+    // of the new files, or nothing smaller would fit either.
     await rm(join(folder, CHANGE_LIST), { force: true })
     for (const { name } of written) await rm(join(folder, name + HALF_WRITTEN), { force: true })
     throw error
@@ -37,7 +37,7 @@ export async function changeFiles(folder: string, changes: readonly FileChange[]
   })
 }
 
-/** All at once, since each waits for the disk. It ends with the last of them: none may come after the tidying up. */
+/** Writes all files at once, since each waits for the disk. Ends with the last: none may follow the tidying up. */
 async function writeBeside(folder: string, changes: readonly FileChange[]) {
   const writings = changes.map(async ({ name, content }) => {
     if (content === null) return
@@ -53,7 +53,7 @@ export async function writeNew(path: string, content: string | Uint8Array) {
   await writeFile(path, content, { flush: true })
 }
 
-/** Also for the start, before anything else is read. */
+/** Call it at the start, too, before anything else is read. */
 export async function finishChange(folder: string) {
   const path = join(folder, CHANGE_LIST)
   const list = await readIfPresent(path)
@@ -88,7 +88,7 @@ interface Place {
   isRemoved: boolean
 }
 
-/** One that has its place already is no longer there to take it. */
+/** Does nothing for a file that has its place already. */
 async function takePlace(folder: string, name: string) {
   await unlessMissing(rename(join(folder, name + HALF_WRITTEN), join(folder, name)))
 }

@@ -10,7 +10,7 @@ import { createFairTurns } from './fair-turns.ts'
  */
 export const drawInTurn = createFairTurns()
 
-/** What is stored in several passes must be held whole to be drawn. Cameras write none, pages small ones. */
+/** A picture stored in several passes must be held whole to be drawn. Cameras write none, pages small ones. */
 const MOST_PIXELS_IN_PASSES = 50_000_000
 
 export const PHOTO_TOO_LARGE = `Фото больше ${PHOTO_LIMITS.megabytes} МБ.`
@@ -24,7 +24,7 @@ const SIGNATURES: [type: string, pattern: RegExp][] = [
 export interface Picture {
   bytes: Uint8Array<ArrayBuffer>
   type: string
-  /** As people see it, after the camera's turn. */
+  /** The size in which people see the picture, turned upright. */
   width: number
   height: number
 }
@@ -34,7 +34,7 @@ export interface Photo extends Picture {
   thumb: Uint8Array
 }
 
-/** Known before anything is read of it, and so of every file. */
+/** The length alone tells it, before anybody knows whether the file is a photo. */
 export const isPhotoTooLarge = (dataUrl: string) =>
   Buffer.byteLength(base64In(dataUrl), 'base64') > PHOTO_LIMITS.bytes
 

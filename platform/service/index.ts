@@ -44,7 +44,7 @@ interface ServiceOptions {
   /** Pictures; in memory when absent. */
   files?: FileStore
   now?: () => Date
-  /** Of those that `keep` has stored; in memory when absent. */
+  /** Reads the answers that `keep` has stored; without it they stay in memory. */
   readAnswer?: ReadAnswer
   /** Called with each change; the answer waits for it. Without it nothing outlives the service. */
   keep?: Keep
@@ -74,7 +74,7 @@ export async function createService(options: ServiceOptions = {}): Promise<Servi
     phonePage: options.phonePage ?? null,
   }
   prepareRequests(app, service, options.appOrigins ?? [])
-  // These hash passwords, paint or read files, and take their turn only when they have something to store.
+  // These endpoints hash passwords, paint or read files, and take their turn only when they have something to store.
   addWebSessions(service)
   addPhoneSessions(service)
   addInvitations(service)

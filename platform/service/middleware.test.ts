@@ -10,7 +10,7 @@ test('a server answers the service’s addresses and keeps its own', async () =>
   const server = createServer((request, response) =>
     middleware(request, response, () => response.end('own page')),
   )
-  server.keepAliveTimeout = 0 // On a busy machine it would end connections between two requests.
+  server.keepAliveTimeout = 0 // On a busy machine the usual limit would end connections between two requests.
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
   const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
   const ask = async (path: string, init?: RequestInit) => {

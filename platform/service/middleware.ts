@@ -66,7 +66,7 @@ function toRequest(request: IncomingMessage): Request | null {
       headers: Object.entries(headers).flatMap(([name, value]): [string, string][] =>
         value === undefined ? [] : [[name, String(value)]],
       ),
-      // How much of it is kept depends on who is calling.
+      // The body is handed on unread: how much of it is kept depends on who is calling.
       ...(hasBody && { body: Readable.toWeb(request) as ReadableStream, duplex: 'half' }),
     })
   } catch {

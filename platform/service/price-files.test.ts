@@ -112,7 +112,7 @@ test.each<[what: string, cell: string, price: number | null | undefined]>([
 ])('the price of a workbook is %s', async (_what, cell, price) => {
   const { 'xl/worksheets/sheet1.xml': sheet, ...parts } = unzipSync(await exported('xlsx'))
   if (!sheet) throw new Error('The workbook has a sheet')
-  // The formula was drawn on beyond the list.
+  // Somebody has dragged the formula on beyond the list.
   const below = '<row r="9"><c r="F9" t="e"><f>NA()</f><v>#N/A</v></c></row></sheetData>'
   const changed = strFromU8(sheet)
     .replace(/<c r="F2".*?<\/c>/, cell)

@@ -25,7 +25,7 @@ import {
 } from './spreadsheet-text.ts'
 import type { StoredPrices } from './state.ts'
 
-/** Of a workbook's tables. A full price list has some 300 KB; unpacking holds up everybody. */
+/** The size of a workbook's tables. A full price list has some 300 KB; unpacking holds up everybody. */
 const MAX_UNPACKED_BYTES = 2 * 1024 * 1024
 const MAX_READING_MB = 64
 /** A full list takes a tenth of a second; a file of "<" alone would take hours. */
@@ -185,7 +185,7 @@ function readRow(cells: unknown[], known: StoredPrices, isLossy: boolean): Check
   if (unitPriceKopecks === undefined) return { error: TEXT.badPrice }
   if (currency !== null && !validEstimateCurrency(currency)) return { error: TEXT.badCurrency }
   const source = cellOf('quantitySource').trim()
-  // An unknown one stays as it is written, for the check of the work to refuse.
+  // An unknown source stays as it is written, for the check of the work to refuse.
   const quantitySource = keyOf(QUANTITY_SOURCE_NAMES, source) ?? source
   const isCommon = section === 'commonItems'
   if (isCommon && quantitySource && quantitySource !== 'manual') return { error: TEXT.commonSource }
@@ -194,7 +194,7 @@ function readRow(cells: unknown[], known: StoredPrices, isLossy: boolean): Check
     id: id || crypto.randomUUID(),
     label: textOf('name', 'label'),
     unit: textOf('unit'),
-    // A common work may have been stored with one: an emptied cell ends that.
+    // A common work may have been stored with a source: an emptied cell ends that.
     quantitySource: isCommon ? undefined : quantitySource || before.quantitySource,
     unitPriceKopecks,
   }

@@ -69,7 +69,7 @@ export function readPrices(payload: Fields, known: StoredPrices): Checked<PriceC
   if (!works || !isRecordList(solutions)) return { error: BAD_CATALOG }
   const { roomItems, commonItems } = works
   const error =
-    // Together: an employee's own price knows its work by the id alone.
+    // Both lists together: an employee's own price knows its work by the id alone.
     firstError([...roomItems, ...commonItems], workError) ??
     firstError(solutions, solutionError) ??
     listsError(roomItems, commonItems, solutions)

@@ -28,9 +28,9 @@ export interface ChangedRecord {
 export interface RecordStore extends Records {
   /** What changed since it was last stored. */
   changes(): ChangedRecord[]
-  /** The changes are stored. */
+  /** Call it when the changes are stored. */
   settle(): void
-  /** The changes never happened. */
+  /** Call it when the changes have failed. */
   undo(): void
 }
 

@@ -23,7 +23,7 @@ const OPEN_ADDRESSES =
   /^\/api\/(module-log(in|out)|mobile\/|company\/invitations\/accept|three-d-releases\/|(heard|typed)-speech)/
 /** What a foreign page could do even without our cookie: sign somebody in, or put words into a dictation. */
 const GUARDED_ADDRESSES = /^\/api\/(module-log(in|out)|(heard|typed)-speech)$/
-/** A body beyond all limits holds a photo that is. */
+/** Here a body beyond all limits means a photo that is too large. */
 const PHOTO_ADDRESSES = /^\/api\/admin\/(estimates\/[^/]+\/rooms|three-d-projects)\/[^/]+\/photos$/
 
 const TEXT = {
@@ -69,7 +69,7 @@ export function prepareRequests(app: App, service: Service, appOrigins: readonly
   app.onError((error, call) => {
     call.res = undefined // or the refusal would carry the headers of a success
     if (error instanceof HTTPException) return refuse(call, error.status, error.message)
-    // Without the address, which may hold a client's token; and nobody needs to hear of whoever hung up.
+    // Logged without the address, which may hold a client's token; and nobody needs to hear of whoever hung up.
     if ((error as NodeJS.ErrnoException).code !== 'ECONNRESET') console.error(error)
     return refuse(call, 500, TEXT.fault)
   })
@@ -117,9 +117,7 @@ function comesFromOwnPage(call: Call): boolean {
   return URL.canParse(origin) && new URL(origin).host === new URL(call.req.url).host
 }
 
-/**
- * Null: larger than that. It is read to its end all the same, or the caller would see a broken connection.
- */
+/** Null: larger than `limit`. The body is read to its end all the same, or the caller would see a broken connection. */
 async function readSent({ req }: Call, limit: number): Promise<Uint8Array | null> {
   const pieces: Uint8Array[] = []
   let length = 0

@@ -22,9 +22,9 @@ const TEXT = {
 const refusal = () => new HTTPException(429, { message: TEXT.manyGuesses })
 /** Guessed passwords would otherwise fill the threads that write files, or hold up the right one for seconds. */
 const guessInTurn = createFairTurns({ each: 20, all: 25, refusal })
-/** For logins that exist when the others are full: guesses at invented ones keep nobody out. */
+/** For logins that exist, when too many guesses wait: those at invented ones keep nobody out. */
 const proveInTurn = createFairTurns({ each: 20, all: 100, refusal })
-/** By then a wrong password is known as such, so that the time of a refusal tells nobody who exists. */
+/** Refusals wait so long: by then a wrong password is known as such, and the time tells nobody who exists. */
 const REFUSED_AFTER_MS = 1000
 
 const KEY_BYTES = 32
@@ -50,7 +50,7 @@ export async function passwordMatches(
     return await guessInTurn(login, () => isKeyOf(password, hash ?? `scrypt$${COST}$AAAA$AAAA`))
   } catch (refused) {
     const proven = hash && proveInTurn(login, () => isKeyOf(password, hash))
-    if (proven && (await proven.catch(() => false))) return true // Refused here too, it is refused below.
+    if (proven && (await proven.catch(() => false))) return true // Otherwise it is refused below.
     await earliestRefusal
     throw refused
   }

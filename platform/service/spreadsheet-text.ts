@@ -6,7 +6,7 @@ import Papa from 'papaparse'
 const BYTE_ORDER_MARK = '\uFEFF'
 const SEPARATORS = [';', ',', '\t']
 
-/** Of a full list, a few hundred. Some programs write as many empty ones as fit into the file. */
+/** A full list has a few hundred. Some programs write as many empty rows as fit into the file. */
 export const MAX_ROWS = 60_000
 
 /** A cell that begins so would be run as a formula by the program that opens the file. */
@@ -36,7 +36,7 @@ export function writeTextTable(cells: (string | number | null)[][]): Buffer {
   return Buffer.from(BYTE_ORDER_MARK + Papa.unparse(shielded, { delimiter: ';' }))
 }
 
-/** Of a table that is too long, just so much that it shows. */
+/** A table that is too long is read just so far that it shows. */
 export function readTextTable(bytes: Uint8Array): TextTable {
   let text: string
   let isLossy = false

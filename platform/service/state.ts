@@ -61,14 +61,14 @@ export interface ThreeDProjectRecord extends OwnRecord {
   measurementOverlays: StoredOverlay[]
 }
 
-/** Both know the request that made them, which may come again. */
+/** Renders and frames know the request that made them, which may come again. */
 export interface StoredRender extends PhotoRender {
   requestId: string
   file: string
 }
 
 export interface StoredOverlay extends MeasurementOverlay {
-  /** What it shows; earlier frames don't know it. */
+  /** The light that the frame shows; earlier frames don't know it. */
   light?: Pick<ProjectDesign, 'fixtureId' | 'spots' | 'led' | 'lightLines'>
   requestId: string
   sha256: string
@@ -86,7 +86,7 @@ export interface ProjectRoom {
 export interface ProjectPhoto extends ReferencePhoto {
   type: string
   file: string
-  /** The photo of the estimate that it is. */
+  /** The estimate's photo that it was taken from. */
   estimatePhotoId?: string
 }
 

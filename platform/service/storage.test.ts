@@ -71,8 +71,8 @@ test('the next start goes on with what was answered before', async () => {
     await rm(join(folder, name))
   }
 
-  // As that sentence advises, or with an older copy in its place. The orders are files of their own, and the
-  // next one has the next number.
+  // Without the state, as the refusal advises, or with an older copy in its place. The orders are files of their own,
+  // and the next one has the next number.
   for (const copy of [null, formerState]) {
     await rm(join(folder, 'state.json'), { force: true })
     if (copy) await writeFile(join(folder, 'state.json'), copy)
@@ -88,7 +88,7 @@ test('the next start goes on with what was answered before', async () => {
 test('a save and its answer are there both or neither, wherever the service ends', async () => {
   const flat = 'estimate-demo-flat'
   const revisionIn = ({ records }: Service) => records.find('estimates', flat)?.revision
-  /** Done twice it would be refused as outdated. */
+  /** A save that ran twice would be refused as outdated. */
   const body = { moduleKey: MODULE, expectedRevision: 1, estimate: draft() }
   const own = { 'x-admin-token': 'demo-admin', 'Idempotency-Key': 'op-1' }
   const save = (service: Service) =>

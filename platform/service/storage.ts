@@ -82,7 +82,7 @@ export async function openStorage(folder: string): Promise<Storage> {
         try {
           await writeNew(path, bytes)
         } catch (error) {
-          await rm(path, { force: true }) // Or nothing smaller would fit either.
+          await rm(path, { force: true }) // Or no smaller picture would fit either.
           throw error
         }
         return name
@@ -92,7 +92,7 @@ export async function openStorage(folder: string): Promise<Storage> {
     async readAnswer(id) {
       const name = answerName(id)
       if (!answers.has(name)) return null
-      await finishChange(folder) // The newest may still wait for its place.
+      await finishChange(folder) // The newest answer may still wait for its place.
       const path = join(folder, ANSWERS, name)
       return readJson(await readFile(path, 'utf8'), path) as KeptAnswer
     },
@@ -112,7 +112,7 @@ export async function openStorage(folder: string): Promise<Storage> {
   }
 }
 
-/** A crash in the middle of a writing has left them. */
+/** Removes what a crash in the middle of a writing has left. */
 async function removeHalfWritten(folder: string) {
   for (const name of [STATE, CHANGE_LIST])
     await rm(join(folder, name + HALF_WRITTEN), { force: true })
@@ -131,7 +131,7 @@ async function readState(folder: string): Promise<ServiceState | null> {
   return state
 }
 
-/** Those of a company that is gone go with it; in a folder that has lost its state all of them stay. */
+/** Records of a company that is gone go with it; in a folder that has lost its state all of them stay. */
 async function readRecords(folder: string, state: ServiceState | null): Promise<StoredRecord[]> {
   const records: StoredRecord[] = []
   for (const kind of RECORD_KINDS)

@@ -13,7 +13,7 @@ export interface Answer {
   headers: Headers
 }
 
-/** A text is sent as it is. */
+/** A `body` that is a text is sent as it is. */
 export type Caller = (
   method: string,
   path: string,
@@ -60,7 +60,7 @@ export function removeEstimates({ records }: Service) {
   for (const { id } of records.list('estimates')) records.remove('estimates', id)
 }
 
-/** As a copy of the data folder has it. */
+/** The service's memory as a copy of its data folder has it. */
 export const backupOf = ({ state, records, answers }: Service) =>
   JSON.stringify({
     state,
@@ -68,7 +68,7 @@ export const backupOf = ({ state, records, answers }: Service) =>
     answers: Array.from(answers.held),
   })
 
-/** The service goes on with that copy, and knows nothing of what came since. */
+/** The service goes on with the backup, and knows nothing of what came since. */
 export function restoreBackup(service: Service, backup: string) {
   const { state, estimates, answers } = JSON.parse(backup)
   Object.assign(service.state, state)

@@ -12,7 +12,7 @@ for (const [row, column] of formulasWithoutValue(firstSheet(unzipSync(workbook))
   if (cells[row]?.[column] === null) cells[row][column] = Number.NaN
 parentPort?.postMessage(cells)
 
-/** As the library finds it. Programs put their own prefix before each name, or none. */
+/** Finds the sheet that the library reads. Programs put their own prefix before each name, or none. */
 function firstSheet(files) {
   const textOf = (name) => strFromU8(files[name])
   const [, id] = /<(?:\w+:)?sheet\s[^<]*?:id=["'](.*?)["']/.exec(textOf('xl/workbook.xml'))

@@ -47,7 +47,7 @@ export function findSolution(id: unknown, own: CeilingSolution[]): OrderedSoluti
 
 function describedLook({ name, description, aiInstruction = '' }: CeilingSolution): CeilingLook {
   const words = [name, description, aiInstruction].join('. ').toLowerCase()
-  // Colours of a shadow gap or a track are none of the sheet's.
+  // Only the first words name the sheet's colour: later ones may be of a shadow gap or a track.
   const sheet = `${name}. ${aiInstruction || description}`.toLowerCase().split(/[,.;]/)[0] ?? ''
   return {
     color: namedColors(sheet)[0] ?? WHITE,

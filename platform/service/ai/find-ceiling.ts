@@ -15,7 +15,7 @@ const SAME_AT_EDGE = 40
 /** A smaller patch is a lamp or a beam; a larger one is a wall, or a lens behind a finger. */
 const MIN_SHARE = 0.04
 const MAX_SHARE = 0.6
-/** Ceilings stay in the upper part of an upright photo, and no room has them in the dark. */
+/** Ceilings stay in the upper part of an upright photo, and a darker surface is none. */
 const LOWEST_MIDDLE = 0.4
 const DARKEST = 50
 

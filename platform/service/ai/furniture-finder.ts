@@ -25,7 +25,7 @@ interface AnalysedPhoto extends ReferencePhoto {
   bytes: Uint8Array
 }
 
-/** A thing that the photo cuts off so early could be anything. */
+/** A narrower thing at the photo's edge is cut off, and could be anything. */
 const NARROWEST_AT_EDGE = 0.12
 const SMALLEST_M = 0.25
 const FLATTEST_M = 0.12
@@ -41,7 +41,7 @@ const FRONTAL = 0.6
 /** A piece of furniture as one photo shows it, in metres. */
 interface Sight {
   kind: AnalysisKind
-  /** Of its middle on the plan. */
+  /** Its middle on the plan. */
   place: PlanPoint
   wall: PlanWall
   width: number
@@ -89,7 +89,7 @@ function sightOf(patch: Patch, view: RoomView, room: AnalysedRoom, photo: number
   const kind = kindOf({ width, height, elevation, color })
   const [usualWidth, depth] = ANALYSIS_KINDS[kind].size
   const { x, z } = view.ahead
-  // One sees its front, or the wall that its back touches.
+  // The foot lies below the front of a piece, or, at a wall, below its back.
   const reach = (foot.isAtWall ? -depth : depth) / 2 / (Math.hypot(x, z) || 1)
   const place = { x: foot.place.x + x * reach, z: foot.place.z + z * reach }
   const wall = nearestWall(place, plan)
@@ -176,7 +176,7 @@ function kindOf({
     .reduce((best, kind) => (unlike(kind) < unlike(best) ? kind : best))
 }
 
-/** Rows can't be tied to an arc. */
+/** A row of the list can be tied to a straight wall only. */
 const nearestWall = (place: PlanPoint, { walls }: AnalysisPlan): PlanWall | undefined =>
   walls
     .filter(({ arc }) => !arc)

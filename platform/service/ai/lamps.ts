@@ -13,7 +13,7 @@ const SPOTS: Point[] = [0.15, 0.5, 0.85].flatMap((depth): Point[] => [
   [0.25, depth],
   [0.75, depth],
 ])
-/** From the near wall towards the far one. */
+/** A line of lamps from the near wall towards the far one. */
 const lineAt = (across: number): Line => [
   [across, 0.05],
   [across, 0.9],
@@ -101,7 +101,7 @@ function placesOn(ceiling: Ceiling, size: Size) {
   }
 }
 
-/** Along the walls; where the picture itself cuts the ceiling there is no edge to draw. */
+/** The ceiling's edge along the walls; where the picture itself cuts the ceiling there is none to draw. */
 function edgeOf(ceiling: Ceiling, { width }: Size): string {
   const rows = rowsOf(ceiling)
   const scale = width / ceiling.size.width

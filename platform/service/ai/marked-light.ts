@@ -7,7 +7,7 @@ import { pixelsOf } from './pixels.ts'
 const MARK = [255, 47, 146]
 const SAME_COLOR = 90
 const CHANGED = 40
-/** Of the picture's pixels; fewer are the dirt of a compressed photo. */
+/** Share of the picture's pixels; fewer marked ones are the dirt of a compressed photo. */
 const MIN_SHARE = 0.0002
 
 /** The light alone, as large as the photo. Null: nothing is marked. */

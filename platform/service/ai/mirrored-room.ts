@@ -39,7 +39,7 @@ export async function mirroredRoom(
   return { mirrored, share }
 }
 
-/** Of each column: where the ceiling meets the wall that it mirrors. A pillar in between is no wall. */
+/** Where the ceiling meets the wall that it mirrors, in each column of pixels. A pillar in between is no wall. */
 function lowerEdges(mask: Buffer, { width, height }: Size): number[] {
   const edges = Array.from({ length: width }, (_, x) => {
     let y = height - 1

@@ -17,7 +17,7 @@ interface Sheet {
 
 /** Another browser may unpack the same JPEG a little differently. */
 const SAME = 1
-/** A frame with less of it shows no ceiling. */
+/** A frame with fewer changed pixels shows no ceiling. */
 const MIN_SHARE = 0.005
 const SHEET_BRIGHTNESS = 236
 /** One pixel of so many tells enough of a colour. */

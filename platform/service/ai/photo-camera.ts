@@ -93,7 +93,7 @@ function placeInCorner(corner: PlanPoint, { vertices }: AnalysisPlan): Place {
   return { stand: lerp(corner, target, step), target }
 }
 
-/** As far from the walls as the room allows. */
+/** Opposite the walls, as far from them as the room allows. */
 function placeOpposite(walls: readonly PlanWall[], { polygon }: AnalysisPlan): Place {
   const [first, last] = [walls[0], walls.at(-1)]
   if (!first || !last) return { stand: { x: 0, z: 0 }, target: { x: 0, z: 1 } }

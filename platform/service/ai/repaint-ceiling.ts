@@ -13,13 +13,13 @@ import { mirroredRoom } from './mirrored-room.ts'
 import type { Size } from './pixels.ts'
 
 const MAX_SIDE = 1600
-/** Of the new sheet in the photo's mean light; the photo's own light and shade lie over it. */
+/** The new sheet's brightness in the photo's mean light; the photo's own light and shade lie over it. */
 const SHEET_BRIGHTNESS = 238
-/** So many pixels of the small mask. */
+/** The blur that smooths the enlarged mask, in pixels of the small one. */
 const SMOOTHED_STEPS = 1.2
-/** Of a blur in `sharp`, which refuses less: a tiny photo needs none. */
+/** `sharp` refuses a smaller blur; a tiny photo needs none. */
 const LEAST_BLUR = 0.3
-/** Of the new sheet's edge, which a smoothed mask alone would blur. */
+/** Sharpens the new sheet's edge, which a smoothed mask alone would blur. */
 const EDGE_STEEPNESS = 8
 /** A region with less of the ceiling in it shows something else. */
 const MIN_SHARE_OF_REGION = 0.1
@@ -162,7 +162,7 @@ async function mirrorLayer(upright: Buffer, seen: Buffer, size: Size, finish: Fi
   return { input }
 }
 
-/** With the mark over everything: nobody may take the picture for the work of an AI. */
+/** Puts the mark over everything: nobody may take the picture for the work of an AI. */
 export async function finish(picture: Buffer, layers: OverlayOptions[]): Promise<Buffer> {
   return sharp(picture)
     .composite([...layers, { input: mark(await sizeOf(picture)) }])

@@ -7,12 +7,12 @@ import type { PlanPoint } from '../../../src/core/room-spec/types.ts'
 import type { PhotoPoint } from '../../../src/core/three-d-project/types.ts'
 import type { RoomView } from './photo-camera.ts'
 
-/** Something in front hides the feet of what seems to hang lower. */
+/** What seems to hang lower stands on the floor, and something in front hides its feet. */
 const HANGS_FROM_M = 0.75
 
 export interface Foot {
   place: PlanPoint
-  /** It hangs there, or its feet are hidden. */
+  /** The thing hangs there, or its feet are hidden. */
   isAtWall: boolean
   elevation: number
 }

@@ -15,7 +15,7 @@ import { channelsOf, cross, dot, faceNormal, minus, unit, type Vector } from './
 
 interface Face {
   corners: Vector[]
-  /** Only seen from its front. */
+  /** Where the face's front looks: from behind it is not drawn. */
   normal: Vector
   color: string
 }

@@ -74,7 +74,7 @@ export function writeGlb(name: string, parts: readonly Part[]) {
   }
 }
 
-/** As the file has them: its numbers are shorter than ours. */
+/** The bounds of the numbers as the file has them, which are shorter than ours. */
 function boundsOf(points: readonly Vector[]) {
   const edge = (axis: number, pick: typeof Math.min) =>
     points.reduce(
@@ -89,7 +89,7 @@ function boundsOf(points: readonly Vector[]) {
   return { min: corner(Math.min), max: corner(Math.max) }
 }
 
-/** Round bodies look round: neighbours that barely turn share their light. */
+/** Neighbouring faces that barely turn share their light, so that round bodies look round. */
 function normalsOf(triangles: Triangles): Vector[] {
   const keyOf = (corner: Vector) => corner.map((value) => Math.round(value * 1e5)).join()
   const faces = triangles.map((_, index) => {

@@ -16,7 +16,7 @@ import {
 } from './shapes.ts'
 
 export interface DemoModel {
-  /** Of the file. */
+  /** The name of the model's file begins with it. */
   slug: string
   mount: ModelMount['type']
   categoryName: string

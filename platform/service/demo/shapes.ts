@@ -83,7 +83,7 @@ export const moved = (triangles: Triangles, [dx, dy, dz]: Vector): Triangles =>
 export const turnedY = (triangles: Triangles, degrees: number): Triangles =>
   triangles.map((corner) => aboutY(corner, degrees))
 
-/** Lies on its back: what pointed up points out of the wall. */
+/** Lays a body on its back: what pointed up points out of the wall. */
 export const onWall = (triangles: Triangles): Triangles => triangles.map(([x, y, z]) => [x, -z, y])
 
 function aboutY([x, y, z]: Vector, degrees: number): Vector {

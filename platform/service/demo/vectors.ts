@@ -17,7 +17,7 @@ export function unit(vector: Vector): Vector {
   return [vector[0] / size, vector[1] / size, vector[2] / size]
 }
 
-/** Towards whoever sees the three corners run counter-clockwise. */
+/** Points towards whoever sees the three corners run counter-clockwise. */
 export function faceNormal([a, b, c]: readonly Vector[]): Vector {
   return a && b && c ? unit(cross(minus(b, a), minus(c, a))) : [0, 0, 0]
 }

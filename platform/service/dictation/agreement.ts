@@ -11,7 +11,7 @@ const MAX_CUTS = 300
 
 export interface Phrase {
   at: number
-  /** The word after it. */
+  /** The word after the phrase. */
   end: number
   proposed: Proposed
 }
@@ -30,7 +30,7 @@ export function agreedPhrases(words: readonly Word[], read: Reader<Proposed | nu
       withoutWord(words[at] as Word, best[at + 1] as Best),
       ...read(words, at).map(({ value, end, isOdd }) => {
         const rest = best[end] as Best
-        // Null makes sense and proposes nothing: these words are left over as well.
+        // A null value was understood and proposes nothing: its words are left over as well.
         const { cost, cuts } = value ? withPhrase({ at, end, proposed: value }, rest) : rest
         return { cost: cost + (isOdd ? 1 : 0), cuts }
       }),

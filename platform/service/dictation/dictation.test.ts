@@ -3,7 +3,7 @@ import type { VoiceProposal } from '../../../src/data/voice-proposal.ts'
 import { DEMO_CATALOG } from '../demo/company.ts'
 import { understandRoom } from './index.ts'
 
-/** What would be ticked or could be: sizes in millimetres, then the works. */
+/** What the employee could tick: sizes in millimetres, then the works. */
 function summary(proposal: VoiceProposal | null): string {
   if (!proposal) return '—'
   const { roomName, ceilingSelection, heightMm, lengthMm, widthMm, feature, items } = proposal

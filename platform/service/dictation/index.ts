@@ -56,7 +56,7 @@ export function understandRoom(
       .map((rest) => words.slice(rest.at, rest.end))
       .filter((rest) => rest.length > 1 || rest.some(isNumber))
   const unclear = unclearBeside(trusted)
-  // What contradicts itself was understood, and is named by itself.
+  // Contradictory phrases were understood, and have a warning of their own.
   const contradictory = contradictions.flatMap(({ involved }) => involved)
   const doubts = unclearBeside([...trusted, ...contradictory]).filter((rest) =>
     rest.some((said) => isNumber(said) || isDoubt(said)),

@@ -11,7 +11,7 @@ export interface Word {
 
 export interface Reading<Value> {
   value: Value
-  /** The word after it. */
+  /** The word after the last one read. */
   end: number
   /** Hardly anybody says it so: as bad as a word left over. */
   isOdd?: boolean
@@ -32,11 +32,11 @@ type Readers<Values> = { [Place in keyof Values]: Reader<Values[Place]> }
 export const inOrder = <Values extends unknown[]>(...readers: Readers<Values>) =>
   sequence<Values>(readers, /[.]/)
 
-/** Also across the ends of sentences. */
+/** One after another, also across the ends of sentences. */
 export const inSpeech = <Values extends unknown[]>(...readers: Readers<Values>) =>
   sequence<Values>(readers, /^$/)
 
-/** Said in one breath. */
+/** One after another, without a pause between. */
 export const atOnce = <Values extends unknown[]>(...readers: Readers<Values>) =>
   sequence<Values>(readers, /[.,]/)
 
@@ -46,7 +46,7 @@ function sequence<Values extends unknown[]>(readers: Readers<Values>, end: RegEx
     for (const read of readers)
       readings = readings.flatMap((before) => {
         const isOver = before.end > at && end.test(words[before.end - 1]?.pause || ' ')
-        // Beyond the pause there is nothing, which still suits what may be missing.
+        // Beyond the pause a reader gets no words: what may be missing still succeeds.
         const next = isOver ? read([], 0) : read(words, before.end)
         return next.map(({ value, end, isOdd }) => ({
           value: [...before.value, value],
@@ -67,7 +67,7 @@ export const maybe =
   <Value>(read: Reader<Value>): Reader<Value | null> =>
   (words, at) => [...read(words, at), { value: null, end: at }]
 
-/** A null answer is no reading. */
+/** Drops each reading for which `turn` answers null. */
 export const turned =
   <Value, Result>(read: Reader<Value>, turn: (value: Value) => Result | null): Reader<Result> =>
   (words, at) =>
@@ -90,7 +90,7 @@ export function repeated<Value>(read: Reader<Value>, limit: number): Reader<Valu
     ])
 }
 
-/** Where more words only say more. */
+/** The longest reading alone, for phrases in which more words only say more. */
 export const longest =
   <Value>(read: Reader<Value>): Reader<Value> =>
   (words, at) =>

@@ -70,7 +70,7 @@ export function and(): Reader<string | null> {
   return maybe(word(/^(и|а)$/))
 }
 
-/** Sides cannot be told from it. */
+/** The room's sides cannot be told from its area, so it becomes a note. */
 const roomArea: Reader<Proposed> = turned(
   atOnce(maybe(word(/^площадь(ю)?$/)), area),
   ([, squareMetres]) => ({

@@ -158,8 +158,8 @@ const walkedCutout: Reader<Proposed> = turned(
 )
 
 /**
- * Six walls are no two walks of three. But a number at their end may count what follows: "… стена четыре метра
- * двенадцать светильников".
+ * A walk along six walls is not two walks of three. But a number at its end may count what follows: "… стена четыре
+ * метра двенадцать светильников".
  */
 const wholeWalk: Reader<Proposed> = (words, at) => {
   const readings = walk(words, at)

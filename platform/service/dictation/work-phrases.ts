@@ -28,12 +28,12 @@ const MAX_QUANTITY = 10_000
 /** "Светильники девяносто" tells their size, and "люстры пятьсот" their price. */
 const MAX_COUNT_AFTER_NAME = 30
 
-/** One word names a work when no other work has it, but not the name of an action or a quality. */
+/** A word for an action or a quality names no work by itself, even if no other work has it. */
 const NO_THING =
   /^(установк|разводк|пайк|прокладк|закладк|врезк|замен|работ)|(ние|тие|аж|ый|ий|ой|ая|яя|ое|ее)$/
 const SHAPES = /^(ниша|вырез|выступ|потолок|стена|угол)$/
 
-/** Of a list that says "светильники", or "накладные светильники". */
+/** A plural in the price list: "светильники", "накладные светильники". */
 const LISTED_PLURAL = /([ыи]|ые)$/
 
 /** The trade's other names, where the price list does not use them itself. */
@@ -129,7 +129,7 @@ function readWork(
 /** Whether the word there has its ending from the number before it. */
 type IsCounted = (words: readonly Word[], at: number) => boolean
 
-/** One or many, they sound the same, so nothing tells whether the number before them counts them. */
+/** Words that sound the same for one and for many, so nothing tells whether the number before them counts them. */
 const UNCHANGING = /^(бра|реле|жалюзи)$/
 
 /** What a number makes of any word: "две люстры", "два светильника", "пять ламп". */

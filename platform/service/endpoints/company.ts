@@ -20,7 +20,7 @@ const TEXT = {
 
 const PROFILE = '/api/company/profile'
 
-/** Before the change that stores it: nobody's save waits for the logo. */
+/** Reads the logo before the change that stores it, so that nobody's save waits for it. */
 export function addLogoReading({ app, state }: Service) {
   app.put(PROFILE, async (call, next) => {
     const module = ownModule(call, state)

@@ -26,7 +26,7 @@ const TEXT = {
 
 export function addDictation({ app, state, records }: Service) {
   const hearing = createHearing()
-  /** By caller and request: a repeated one gets what it has missed. */
+  /** Answers by caller and request: a repeated request gets the one that it has missed. */
   const answers = new Map<string, VoiceAnswer>()
 
   app.post('/api/admin/estimates/voice', async (call) => {

@@ -88,7 +88,7 @@ test('a repeated request gets its first answer and changes nothing', async () =>
       { 'Idempotency-Key': 'web-1' },
     )
   expect((await create()).body).toEqual((await create()).body)
-  // Another account's key is another key.
+  // The same key from another account is another request.
   expect((await save(owner, 'estimate-lost', 1, draft(), 'op-1')).status).toBe(200)
 })
 

@@ -39,7 +39,6 @@ const TEXT = {
   deleted: 'Смета удалена.',
 }
 
-/** An estimate as every answer gives it. */
 type EstimateAnswer = Omit<EstimateDraft, 'rooms'> &
   Pick<EstimateRecord, 'id' | 'revision' | 'number' | 'createdAt' | 'updatedAt' | 'summary'> & {
     rooms: (EstimateDraft['rooms'][number] & {
@@ -59,7 +58,7 @@ export function addEstimates(service: Service) {
     if (closed) return closed
     const module = findModule(state, moduleKey)
     if (!module) return refuse(call, 404, TEXT.noModule)
-    /** All of one moment: phones go on from `latestSeq`. */
+    /** Estimates and `latestSeq` are of one moment, since phones go on from there. */
     const answer = () => {
       const estimates = records
         .list('estimates')
@@ -149,7 +148,7 @@ export function newEstimate(
 }
 
 interface EstimateQuery {
-  /** Where it is not in the address. */
+  /** The estimate's id, where the address has none. */
   id?: string | undefined
   deletedIsConflict?: boolean
 }

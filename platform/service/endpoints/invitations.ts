@@ -47,7 +47,7 @@ export function addInvitations(service: Service) {
     if (opened instanceof Response) return opened
     const password = textIn(call.get('body'), 'password')
     const former = accountOf(call, service, opened)
-    // What her phone has not sent yet belongs to this very account.
+    // Whoever returns gets the former account back: what the phone has not sent yet belongs to it.
     if (former && !(await isOpenedBy(password, former)))
       return refuse(call, 409, isClosed(former) ? TEXT.loginClosed : TEXT.loginTaken)
     const passwordHash = former?.passwordHash ?? (await hashPassword(password))
@@ -97,7 +97,7 @@ function accountOf(call: Call, { state }: Service, { moduleKey }: Invitation): A
   )
 }
 
-/** Only such an access can be given back. */
+/** Only an estimator's closed access can be given back. */
 const isClosed = ({ role, disabledAt }: Account) => role === 'estimator' && disabledAt !== null
 
 /** Whoever has kept an old link would undo what the owner has decided since. */
@@ -106,7 +106,7 @@ const isClosedSince = ({ disabledAt }: Account, { expiresAt }: Invitation) =>
 
 const expiryOf = (invitedAt: Date) => secondsFrom(invitedAt, INVITATION_DAYS * DAY_S)
 
-/** The password proves that it is hers. */
+/** The password proves whose closed account it is. */
 const isOpenedBy = async (password: string, account: Account): Promise<boolean> => {
   const { moduleKey, login, passwordHash } = account
   const owner = `${moduleKey} ${normalLogin(login)}`

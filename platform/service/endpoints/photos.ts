@@ -27,7 +27,7 @@ import {
 const THUMB_SIZE = { width: 480, height: 480 }
 const ROOM = '/api/admin/estimates/:id/rooms/:roomId'
 
-/** Of its sides, in pixels and as a proportion; panoramas are within it. */
+/** The shorter side in pixels, and how many times longer the other may be; panoramas are within it. */
 const LEAST_SIDE = 16
 const LONGEST = 20
 
@@ -42,7 +42,7 @@ const TEXT = {
   cutOff: 'Фото пришло не целиком. Отправьте его ещё раз.',
 }
 
-/** Before the change that stores it: nobody's save waits for the small copy. */
+/** Reads the photo before the change that stores it, so that nobody's save waits for the small copy. */
 export function addPhotoReading(service: Service) {
   const { app } = service
   app.post(`${ROOM}/photos`, async (call, next) => {
@@ -104,7 +104,7 @@ async function addPhoto(call: Call, service: Service): Promise<Response> {
   if (!room) return refuse(call, 404, TEXT.noRoom)
   if (isPhotoTooLarge(sentPhoto(call))) return refuse(call, 400, PHOTO_TOO_LARGE)
   const seen = call.get('photo')
-  // An estimate that came in the meantime was not there to be asked for.
+  // Where the estimate itself came only in the meantime, its photo could not be read ahead.
   const picture = seen === undefined ? await readSentPhoto(call) : seen
   if (!picture) return refuse(call, 400, TEXT.notImage)
   if (!hasPhotoShape(picture)) return refuse(call, 400, TEXT.badShape)

@@ -27,7 +27,7 @@ test('an estimator’s prices are their own, until the company’s currency chan
   expect(saved.body.personalRevision).toBe(1)
   expect(priceOf(saved.body)).toBe(75_000)
   expect((await anna('PUT', PRICES, withPrice(before, 76_000))).status).toBe(409)
-  // Not a catalogue, and not a wish to lose one's own prices either.
+  // Null is no catalogue, and no wish to lose one's own prices either.
   expect((await anna('PUT', PRICES, { ...saved.body, catalog: null })).status).toBe(400)
   const companyPrices = (await owner('GET', PRICES)).body
   expect(priceOf(companyPrices)).toBe(69_000)

@@ -101,8 +101,8 @@ function openPrices(call: Call, state: ServiceState) {
   if (account instanceof Response) return account
   const module = moduleOf(state, account)
   const { revision, personalRevision } = call.get('body')
-  // Of an owner too: whoever signed in as one in another tab would save an employee's prices as the
-  // company's.
+  // An owner has to know both revisions, too: whoever signed in as one in another tab would save an employee's prices
+  // as the company's.
   const known = pricesFor(module, account)
   const isCurrent = revision === known.revision && personalRevision === known.personalRevision
   return isCurrent ? { module, account } : refuse(call, 409, TEXT.outdated)

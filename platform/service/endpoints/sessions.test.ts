@@ -65,7 +65,7 @@ test('an employee whose access was closed is out at the next request', async () 
   const { id } = users.find(({ login }: { login: string }) => login === 'anna')
   expect((await anna('POST', `/api/company/team/${id}/disable`)).status).toBe(403)
   const closed = await owner('POST', `/api/company/team/${id}/disable`)
-  // The common password, which she may know, is no employee's.
+  // Anna may know the company's common password, and still get in with it.
   expect([closed.status, closed.body]).toEqual([200, { hasSharedPassword: true }])
   expect(await isSignedIn(anna)).toEqual({ loggedIn: false })
   expect((await phone.call('GET', '/api/mobile/ping')).status).toBe(401)

@@ -20,7 +20,7 @@ import { PROJECTS } from './three-d-projects.ts'
 
 const MODELS = ['demo-1', 'demo-2'] as const
 const FEWEST_PHOTOS = 2
-/** Only the first twenty are placed. */
+/** A list may be longer than what is placed of it: the first twenty rows. */
 const MAX_ROWS = 100
 
 const TEXT = {
@@ -135,7 +135,7 @@ export function addThreeDAnalysis(service: Service) {
   }
 }
 
-/** Of a list that somebody writes without any analysis. */
+/** Stands in for the analysis where somebody writes the list by hand. */
 const emptyAnalysis = {
   confidence: 'high',
   roomNote: TEXT.byHand,

@@ -204,7 +204,7 @@ function withViewNow(photo: ProjectPhoto, before: RoomSpec, after: RoomSpec): Pr
   return photo.view ? { ...photo, view: relabelledView(photo.view, before, after) } : photo
 }
 
-/** What was matched to the room as it was measured before. */
+/** Marks whatever was matched to the room as it was measured before. */
 const toBeChecked = ({ design, measurementOverlays }: ThreeDProjectRecord) => ({
   photoAlignmentWarnings: Object.fromEntries(
     design.photoAlignments.map(({ sourceFilename }) => [sourceFilename, TEXT.checkPhoto]),

@@ -105,7 +105,7 @@ test('a photo that was deleted on the phone and brought back stays the one that 
   await send('photo-twice')
   expect((await take()).referencePhotos).toHaveLength(project.referencePhotos.length)
 
-  // One that was deleted for good has lost its file.
+  // A photo that was deleted for good has lost its file.
   await owner('DELETE', `${photos}/photo-twice`)
   for (const photo of service.records.find('three-d-projects', id)?.photos ?? [])
     photo.file = 'lost'

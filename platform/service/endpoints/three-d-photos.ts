@@ -18,7 +18,7 @@ import { changeProject, photoFilename, projectAnswer, visibleProject } from '../
 import { hasPhotoShape } from './photos.ts'
 import { PROJECTS } from './three-d-projects.ts'
 
-/** As large as any screen or frame needs it: eight photos as a phone takes them would fill its memory. */
+/** No screen or frame needs a larger photo: eight as a phone takes them would fill its memory. */
 export const PREVIEW_SIZE = { width: 1920, height: 1920 }
 
 const TEXT = {

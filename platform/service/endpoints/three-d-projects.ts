@@ -114,7 +114,7 @@ const geometryOf = ({ contour, height, openings }: ThreeDProjectRecord['design']
   openings,
 })
 
-/** A frame shows the ceiling where it was measured then. */
+/** A frame shows the ceiling as it was measured when the frame was drawn. */
 function overlaysAfter(
   { design: before, measurementOverlays }: ThreeDProjectRecord,
   design: ThreeDProjectRecord['design'],

@@ -35,7 +35,7 @@ async function publish(id: string, expectedRevision: number) {
 
 async function publishWhole(expectedRevision: number, id = project.id) {
   const { release, send, address } = await publish(id, expectedRevision)
-  // On a slow line one may be repeated while the next is on its way.
+  // On a slow line one picture may be repeated while the next is on its way.
   await Promise.all(['general', 'ceiling', 'detail'].map((kind) => send(kind)))
   return { release, address }
 }

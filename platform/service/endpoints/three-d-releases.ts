@@ -134,7 +134,7 @@ const selectionAnswer = ({
   ...selection
 }: NonNullable<ThreeDReleaseRecord['selection']>) => selection
 
-/** Measurers write to each other there. */
+/** Measurers write to each other in the notes of openings. */
 const withoutNotes = (roomSpec: RoomSpec): RoomSpec => ({
   ...roomSpec,
   openings: roomSpec.openings.map(({ note: _, ...opening }) => opening),
@@ -158,7 +158,7 @@ function keepRooms() {
   const rooms = new Map<string, RoomPlacementContext | null>()
   return (release: ThreeDReleaseRecord) => {
     const room = rooms.get(release.id) ?? releasedRoom(release)
-    rooms.delete(release.id) // The one that was asked for last goes last.
+    rooms.delete(release.id) // The room that was asked for last is dropped last.
     rooms.set(release.id, room)
     for (const oldest of rooms.keys()) if (rooms.size > MAX_KEPT_ROOMS) rooms.delete(oldest)
     return room

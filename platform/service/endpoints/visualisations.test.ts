@@ -10,7 +10,7 @@ const owner = await signIn(service, 'owner')
 const FLAT = '/api/admin/estimates/estimate-demo-flat'
 const ROOM = `${FLAT}/rooms/living-room`
 
-/** A small one, since several are painted anew. */
+/** Adds a small photo, since several are painted anew. */
 async function addPhoto(picture: Sharp): Promise<string> {
   const bytes = await picture.resize(480).jpeg({ quality: 90 }).toBuffer()
   const imageDataUrl = `data:image/jpeg;base64,${bytes.toString('base64')}`

@@ -105,7 +105,7 @@ export function addVisualisations(service: Service) {
     const picture = painted && { file: await files.write(painted), token: newToken() }
 
     return change(() => {
-      const current = visibleRoom(call, service) // it may be gone by now, or the order came twice
+      const current = visibleRoom(call, service) // the room may be gone by now, or the order came twice
       if (current instanceof Response) return current
       if (isOrdered(current, requestKey)) return call.json({ estimate: answerOf(current, now()) })
       const id = crypto.randomUUID()

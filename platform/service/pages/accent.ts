@@ -5,13 +5,13 @@ import sheet from '../../../src/styles/accent.css?raw'
 
 export const ACCENT = lightHalves(sheet)
 
-/** Safari before 17.5 and Chrome before 123 know no `light-dark()`; whoever asks for it must hear so. */
+/** Safari before 17.5 and Chrome before 123 know no `light-dark()`. Conditions that ask for it stay. */
 function lightHalves(css: string): string {
   const [start, ...choices] = css.replace(/\/\*.*?\*\//gs, '').split(/(?<=--[\w-]+: )light-dark\(/)
   return [start, ...choices.map(lightHalf)].join('')
 }
 
-/** Of what follows the opening bracket. */
+/** Puts the light half in the place of both; `text` begins behind the opening bracket. */
 function lightHalf(text: string): string {
   let depth = 0
   let light = ''

@@ -110,7 +110,7 @@ test('a sum that stands right below another one is not printed twice', async () 
   const [line] = [lineWith({ quantity: 3 })]
   const sumsOf = async (estimate: object) =>
     (await printed(owner, { customer, ...estimate })).match(/(?:Итого|Подытог|Скидк)[^₽]*₽/g)
-  // The first one stands below the client's name.
+  // The first total stands below the client's name.
   expect(await sumsOf({ rooms })).toEqual(['Итого 6 000 ₽', 'Итого 6 000 ₽'])
   expect(await sumsOf({ rooms: [{ ...rooms[0], discount: percent(10) }] })).toEqual([
     'Итого 5 400 ₽',

@@ -42,7 +42,7 @@ interface PrintedEstimate {
   audience: 'client' | 'workshop'
   /** Address of the other sheet, for employees. */
   workshopSheet?: string
-  /** For employees, too. */
+  /** A warning for employees. */
   notice?: string
   /** Address of the picture that was chosen for a room. */
   pictures: Record<string, string>
@@ -58,7 +58,7 @@ const NBSP = '\u00A0'
 const day = { dateStyle: 'long' } as const
 /** Tells two prints of one day apart: a room may have been measured anew between them. */
 const minute = { ...day, timeStyle: 'short' } as const
-/** In lines of text: what is no higher stays on one sheet, and how much of that pictures and the workshop's plan take. */
+/** In lines of text: the highest part that stays on one sheet; heights of pictures and of the workshop's plan. */
 const TOGETHER = 16
 const PICTURE = 8
 const WORKSHOP_PLAN = 10
@@ -99,7 +99,7 @@ export function estimateDocument(printed: PrintedEstimate): Markup {
   </main>`
 }
 
-/** Two versions of one day may have two totals. */
+/** The client's sheet names its version: two of one day may have two totals. */
 const heading = ({ estimate, revision, date, audience }: PrintedEstimate): Markup =>
   audience === 'workshop'
     ? html`Смета № ${estimate.number} от ${localDate(date, minute)}`
@@ -227,7 +227,7 @@ function roomFacts(
   </div>`
 }
 
-/** It is left out of the total. */
+/** A discount with an error is left out of the total. */
 const sumWarnings = (result: RoomResult | undefined): string[] =>
   result?.discountError ? [result.discountError] : []
 

@@ -20,7 +20,7 @@ export type CountedEstimate = EstimateDraft & { summary: EstimateSummary }
 
 /** Between a number and its sign: neither stands alone on a line. */
 const NBSP = '\u00A0'
-/** As they are stored: a line's sum is counted by all decimals of its quantity. */
+/** Quantities as they are stored: a line's sum is counted by all decimals of its quantity. */
 export const quantities = new Intl.NumberFormat('ru-RU', { maximumFractionDigits: 20 })
 
 export const draftNote = ({ summary }: CountedEstimate): Markup | false =>
@@ -56,7 +56,7 @@ export function commonWorksSum(estimate: CountedEstimate): Markup | false {
   return sums([[`Итого по общим работам${unpriced(unpricedCount(commonItems))}`, total, 'bold']])
 }
 
-/** Its sum would be the total, which stands right below. */
+/** The sum of a single part would be the total, which stands right below. */
 const isOnlyPart = (estimate: CountedEstimate) =>
   printedRooms(estimate).length + (estimate.commonItems.length > 0 ? 1 : 0) === 1
 

@@ -25,7 +25,7 @@ const TEXT = {
   revokedForClient: 'Ссылка отозвана: эту версию видит только компания.',
 }
 
-/** In the address of a printed estimate it asks for the other sheet. */
+/** Asks for the workshop's sheet in the address of a printed estimate. */
 const WORKSHOP = 'workshop'
 
 export function addPages(service: Service) {
@@ -79,7 +79,7 @@ export function addPages(service: Service) {
     const { estimate, revision, profile, theme, createdAt, pictures, estimateId } = release
     const isRevoked = release.revokedAt !== null
     const record = records.find('estimates', estimateId)
-    // The company has to answer for it months later.
+    // The company still sees what it has revoked: it has to answer for it months later.
     if (isRevoked && !(record && maySee(call.get('credentials'), record)))
       return call.html(messagePage('Ссылка больше не действует', TEXT.revoked), 410)
     const printed = estimateDocument({

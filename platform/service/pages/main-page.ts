@@ -66,7 +66,7 @@ export function mainPage(
 /** Anybody may open this page, so it leads to no order of a real client. */
 const isDemo = (estimateId?: string) => DEMO_ESTIMATES.some(({ id }) => id === estimateId)
 
-/** What the demo company came with, not what somebody has made of it: stored files are read in any order. */
+/** The release that the demo company came with, not one made since: stored files are read in any order. */
 const firstMade = <Release extends { createdAt: string }>(releases: Release[]) =>
   releases.toSorted((one, other) => one.createdAt.localeCompare(other.createdAt))[0]
 

@@ -8,7 +8,7 @@ import type { Markup } from './layout.ts'
 
 interface ClientPlan {
   drawings: Markup
-  /** How many lines of text it takes above the room's own on paper; none where it stands beside them. */
+  /** How many lines of text the plan takes above the room's own on paper; none where it stands beside them. */
   linesAbove: number
 }
 
@@ -18,7 +18,7 @@ export const COLORS = {
 }
 
 const ON_SCREEN = { width: 1, height: 1, letter: 0.042 }
-/** In heights of a letter of the lines: so the lengths are as easy to read. */
+/** In heights of a letter of the estimate's lines, so that the plan's lengths are as easy to read. */
 const LOW = { width: 12, height: 6.5, letter: 1 }
 const HIGH = { width: 12, height: 9, letter: 1 }
 const LARGE = { width: 36, height: 11, letter: 1 }

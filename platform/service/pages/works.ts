@@ -7,7 +7,7 @@ import type { Markup } from './layout.ts'
 
 const NBSP = '\u00A0'
 
-/** Right behind a quantity "100 м" would make another one of it. */
+/** Right behind a quantity a unit such as "100 м" would make another number of it. */
 const isPack = (unit: string) => /^\d/.test(unit)
 
 /** `closing` counts the lines and stays with the last one. */

@@ -42,7 +42,7 @@ const steps: [what: string, boundary: string, dashes: number, printed: string][]
     4,
     '100 см от AB и 100 см от EA · 120 см от AB и 300 см от EA · 210 см от DE и 289,5 см от CD · 110 см от EA и 220 см от DE',
   ],
-  // Its corner lies half a millimetre beside the slanted wall: no step runs along that.
+  // The level's corner lies half a millimetre beside the slanted wall: no step runs along that.
   [
     'a level at a slanted wall',
     '6200 3200, 5603 3842, 5000 2500',
@@ -86,7 +86,7 @@ test('what ends below the ceiling is a cut-out where the client has chosen a can
     obstacles: [
       column('a'),
       column('b', { type: 'wardrobe', heightMm: 2700, xMm: 600 }),
-      column('c', { type: 'wardrobe', heightMm: 2400, xMm: 5000 }), // It was higher when the client chose.
+      column('c', { type: 'wardrobe', heightMm: 2400, xMm: 5000 }), // The wardrobe was higher when the client chose.
     ],
   })
   const warnings = ['a', 'b', 'c'].map((id) => ({ what: `obstacle:${id}`, reason: `«${id}»` }))
@@ -137,7 +137,7 @@ test('levels that no longer fit a room that was measured anew are missed aloud',
   ])
 })
 
-/** As somebody finds it with a tape measure. */
+/** Finds the place as somebody does with a tape measure. */
 function placeOf(text: string, room: readonly ContourVertex[]): Point {
   const corner = (name = '') => {
     const found = room.find((_vertex, index) => vertexLabel(index) === name)

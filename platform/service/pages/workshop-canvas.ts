@@ -80,7 +80,7 @@ function columnsThrough(
     (one) => !through.includes(one) && (choice !== undefined || one.attach === 'ceiling'),
   )
   const drop = choice?.design.drop ?? USUAL_DROP_M
-  // The choice's own warnings are as old as its measurement.
+  // Worked out anew, since the choice's own warnings are as old as its measurement.
   const sheets = others.length > 0 ? ceilingSheets({ drop }, designRoom(spec)) : []
   const atDrop = sheets.flatMap(({ holes }) => holes.map(({ obstacleId }) => obstacleId))
   return obstacles.flatMap((obstacle) => {
@@ -117,7 +117,7 @@ const toPoint = ({ x, z }: PlanPoint): Point => ({ xMm: 1000 * x, yMm: 1000 * z 
 export const canvasWarnings = ({ isIncomplete }: Canvas): string[] =>
   isIncomplete ? [TEXT.incomplete] : []
 
-/** In centimetres to the millimetre, with letters for the sizes below it. */
+/** Lengths are in centimetres to the millimetre, with letters for the sizes below the plan. */
 export const canvasPlan = ({ measurement, levels }: Canvas): Markup =>
   raw(
     paperPlanSvg(measurement.vertices, {

@@ -41,7 +41,7 @@ const NBSP = '\u00A0'
 const cm = (mm: number) => formatLengthInput(mm, 'cm')
 const listed = (sizes: string[]) => sizes.join(`${NBSP}· `)
 
-/** The seam's wall is named by the letters of the plan. An arc has none to run along. */
+/** The seam's wall is named by the letters of the plan. No seam runs along an arc. */
 export function canvasWishes(
   { canvasWidthCm, mount, seamEdgeIndex }: RoomProduction,
   { vertices }: RoomMeasurement,
@@ -77,7 +77,7 @@ export function cuttingSizes(
   ]
 }
 
-/** By the corner or the wall that it lies on, or by two walls, as a cut-out. */
+/** Tells a level's corner by the room's corner or wall that it lies on, or by two walls, as a cut-out. */
 function levelCorner(vertices: readonly ContourVertex[], corner: Point): string {
   const away = (lengthMm: number, name: string) => [cm(lengthMm), 'см', 'от', name].join(NBSP)
   const fromVertex = (index: number) =>
@@ -134,7 +134,7 @@ function cutoutSizes(vertices: readonly ContourVertex[], cutout: Cutout, index: 
   const facts = [
     cutout.label,
     cutoutSizeLabel(cutout, 'cm'),
-    // Whoever took it for the centre would cut half a column off.
+    // The edge is named: whoever took it for the centre would cut half a column off.
     ...walls.map(
       (wall) => `край от ${wall.name}${NBSP}${cm(Math.max(0, wall.distanceMm))}${NBSP}см`,
     ),
@@ -149,7 +149,7 @@ function cutoutSizes(vertices: readonly ContourVertex[], cutout: Cutout, index: 
     const chords = vertices.map(({ id, xMm, yMm }) => ({ id, xMm, yMm }))
     const turn = (cutout.rotationDeg ?? 0) - wallDirectionDeg(chords, wall?.edgeIndex ?? 0)
     const degrees = Math.round((((turn % 180) + 180) % 180) * 10) / 10
-    // Along a wall or across it is seen on the plan.
+    // Whether a cut-out lies along a wall or across it is seen on the plan.
     if (degrees % 90 !== 0)
       facts.push(`под углом ${String(degrees).replace('.', ',')}° к ${wall?.name ?? 'хорде AB'}`)
   }
@@ -162,7 +162,7 @@ const distanceMm = (from: Point | undefined, to: Point | undefined) =>
 // ---- What was agreed
 
 /**
- * The estimate may name another ceiling: the office may have agreed on it since. What the canvas goes round is among
+ * The date stands here because the office may have agreed on another ceiling since. What the canvas goes round is among
  * its cut-outs.
  */
 export function clientChoice({

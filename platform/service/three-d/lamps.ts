@@ -5,7 +5,7 @@ import { fixturePositionsFor, lampPlaces } from '../../../src/core/three-d-proje
 import type { ProjectDesign } from '../../../src/core/three-d-project/types.ts'
 import { threeDCatalog } from '../demo/catalog.ts'
 
-/** As they hang in a project that somebody has saved. */
+/** The design with its lamps, as if somebody had saved it in the editor. */
 export const withLamps = (
   design: ProjectDesign,
   roomSpec: RoomSpec | undefined,

@@ -14,7 +14,7 @@ const TEXT = {
   ask: (others: string[]) => `В смете ${others.join(', ')}. Что верно, уточните в офисе.`,
 }
 
-/** None or one. What the estimate doesn't name is no other one. */
+/** One warning or none. What the estimate leaves open is no other ceiling. */
 export function otherCeiling(
   room: EstimateRoom,
   { finish, color, scheme, edge }: CeilingDesign,
@@ -23,7 +23,7 @@ export function otherCeiling(
   const mount = mountOf(room)
   const isFloating = scheme === 'floating'
   const hasGap = isFloating || edge === 'shadow'
-  // Its client knows a floating ceiling with spots by its gap alone: he chooses one kind of light.
+  // The client knows a floating ceiling with spots by its gap alone: he chooses one kind of light.
   const isOtherMount =
     mount !== undefined &&
     (isFloating

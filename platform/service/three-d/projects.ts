@@ -89,7 +89,7 @@ export function projectAnswer(record: ThreeDProjectRecord, service: Service): Th
   const { id, revision, updatedAt, design, room, photos, photoAnalysis } = record
   const releases = readyReleases(record, service)
   const sourceState = room && sourceStateOf(room, service.records)
-  /** Measured anew since, whether the project has taken that over or not. */
+  /** The room was measured anew since the release, whether the project has taken that over or not. */
   const isStale = ({ roomSpec }: ThreeDReleaseRecord) =>
     sourceState?.status === 'changed' ||
     (room !== undefined && roomSpec?.source.fingerprint !== room.roomSpec.source.fingerprint)
@@ -123,7 +123,7 @@ export function projectAnswer(record: ThreeDProjectRecord, service: Service): Th
 const readyReleases = (record: ThreeDProjectRecord, service: Service) =>
   releasesOf(record, service).filter(isReady)
 
-/** The one that holds is told with what the estimate has in its place; an earlier one is history. */
+/** The choice that holds is told with what the estimate has in its place; an earlier one is history. */
 function withDoubt(
   selections: ClientSelection[],
   { id, room }: ThreeDProjectRecord,
@@ -166,7 +166,7 @@ export const publicOverlay = ({
 
 type MeasuredRoom = Pick<ProjectSource, 'estimateId' | 'roomId'>
 
-/** Of one room, copies included. */
+/** The projects of one room, copies included. */
 const projectsOf = (source: MeasuredRoom, { records }: Service) =>
   records.list('three-d-projects').filter(({ room }) => isSameRoom(room?.source, source))
 

@@ -51,7 +51,7 @@ export function withSelection(
   const today = dayOf(selection)
   const isRepeated = last && dayOf(last) === today && choiceIn(last) === choiceIn(selection)
   const earlier = isRepeated ? others : known
-  // Without one of today it is -1, which takes the last.
+  // Without a choice of today the index is -1, and the last one goes.
   const oldest = earlier.findLastIndex((one) => dayOf(one) === today)
   const earlierSelections = earlier.length < MAX_SELECTIONS ? earlier : earlier.toSpliced(oldest, 1)
   return { ...release, selection, earlierSelections }

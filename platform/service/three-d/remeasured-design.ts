@@ -25,7 +25,7 @@ export function fitDesign(
   before: RoomSpec,
   { roomSpec, geometry }: MeasuredRoom,
 ): { design: ProjectDesign; removed: Removed } {
-  // What the editor has shown, though nobody may have saved it yet.
+  // The lamps as the editor has shown them, though nobody may have saved them yet.
   const former = { ...design, roomSpec: before, fixturePositions: lampsOf(design, before) }
   const room = { ...design, ...geometry, roomSpec }
   const moved = carriedOver(former, room)
@@ -42,7 +42,7 @@ export function fitDesign(
   const lamps = lampsOf(fitted, roomSpec, checkedPositionsFor)
   const lampsStay = JSON.stringify(lamps) === JSON.stringify(fitted.fixturePositions)
   return {
-    // The editor lays them out anew.
+    // The editor lays lamps that no longer fit out anew.
     design: lampsStay ? fitted : { ...fitted, fixturePositions: [] },
     removed: {
       lightLines: design.lightLines.length - lightLines.length,

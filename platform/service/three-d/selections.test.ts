@@ -31,7 +31,7 @@ const told: [design: object, reasons: string[]][] = [
     { ...project, placements: [model('plant'), model('plant', 1.5, 2)] },
     ['Клиент поставил: Растение; Растение (масштаб 1,5 × 2 × 1,5).'],
   ],
-  // Of an earlier version.
+  // A choice of an earlier version.
   [{ temperature: 3000 }, []],
 ]
 test.each(told)('of %j the company hears what it has to order', (design, reasons) => {

@@ -11,7 +11,7 @@ const TEXT = {
   temperature: (kelvin: number) => `Клиент выбрал свет ${kelvin} К.`,
   lengths: (metres: string) => `Длина света: ${metres} м.`,
   covering: { none: 'Окна: без штор.', roller: 'Окна: рулонные полосатые шторы.' },
-  /** Their names have commas. */
+  /** Names of models may have commas. */
   placed: (names: string[]) => `Клиент поставил: ${names.join('; ')}.`,
   scaled: (name: string, scale: string) => `${name} (масштаб ${scale})`,
 }
@@ -35,7 +35,7 @@ export function publicSelections(
   }))
 }
 
-/** The sentence of a choice has no place for it, and nothing else names it. */
+/** What the sentence of a choice has no place for, and nothing else names. */
 function toOrder(release: ThreeDReleaseRecord, design: CeilingDesign) {
   const { temperature, items = [], windowCovering, placements = [] } = design
   // The first variant is the project as its designer left it.

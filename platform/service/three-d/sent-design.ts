@@ -78,7 +78,7 @@ export function readSentDesign(
     : { value: design }
 }
 
-/** Only whole ones: half a camera would keep the project from opening. */
+/** Only a whole camera is taken: half a one would keep the project from opening. */
 function readAlignment(value: unknown): PhotoAlignment[] {
   const { sourceFilename, camera, referencePoints } = fieldsOf(value)
   const { position, target, fov, roll } = fieldsOf(camera)
