@@ -29,7 +29,7 @@ section > p + * { margin-top: 12px; }
 .branding { display: flex; gap: 16px; align-items: center; }
 .branding img { max-width: min(160px, 100%); max-height: 80px; }
 .branding p { white-space: pre-line; color: var(--muted); font-size: 0.875em; }
-.branding a { padding: 4px 0; } /* A finger finds it; its line stays as high. */
+.branding a { padding: 4px 0; } /* Large enough for a finger; the line stays as high. */
 .room h2 { padding-top: 24px; border-top: 1px solid var(--line); }
 .room > * + *, .about > * + *, .about + * { margin-top: 12px; }
 .plan { display: flex; flex-wrap: wrap; gap: 16px 32px; align-items: center; }
@@ -64,7 +64,7 @@ td:last-child, th:last-child { padding-right: 0; }
 .works th:is(.rate, .sum) { width: 18%; }
 .works .closing td[colspan] { padding: 0; border: 0; font-weight: inherit; }
 small { display: block; color: var(--muted); }
-/* Below the lines' units, prices and sums. */
+/* Totals stand below the lines' units, prices and sums. */
 .sums, .totals { width: 60%; margin: 12px 0 0 auto; }
 .totals { margin-top: 24px; }
 .totals > * { width: auto; margin: 0; }
@@ -130,16 +130,16 @@ code { font-size: 15px; white-space: nowrap; }
   .works td.work { font-size: smaller; }
   .works td.work > span { font-size: larger; }
   .future { display: block; width: auto; max-width: 100%; max-height: 16em; }
-  figure img { width: auto; max-width: 100%; max-height: 330px; } /* Two on a sheet, the first one too. */
+  figure img { width: auto; max-width: 100%; max-height: 330px; } /* Two pictures fit on a sheet, also on the first. */
   .photos { display: block; } /* Firefox cuts through what stands in a row of flexible boxes. */
   .photos img { max-height: 110px; margin: 0 8px 8px 0; vertical-align: top; }
   .warning { color: #000; font-weight: 700; }
   .sums { row-gap: 2px; }
   .totals { margin-top: 12px; padding-top: 4px; border-top: 2px solid var(--accent-line); }
   tr, .about, .closing, .future, section:not(.room), .to-do li, .together > .to-do { break-inside: avoid; }
-  /* The first room follows the customer's name in any case. Over a later long one's name, plan, pictures and first
-     lines reaches an unseen block: a sheet that has no place for them does not begin the room. Higher than a sheet
-     it would itself be torn, and the lines below it would lose their captions. */
+  /* The first room follows the customer's name in any case. A later long room begins with an unseen block, as high
+     as its name, plan, pictures and first lines: a sheet that has no place for them does not begin the room. A block
+     higher than a sheet would itself be torn, and the lines below it would lose their captions. */
   .together:not(.first) { break-inside: avoid; }
   .room { --beginning: min(26em + var(--large-plan, 0em) + var(--pictures, 0em), 100vh); }
   .with-large-plan { --large-plan: 6em; }
