@@ -102,7 +102,7 @@ test('a length that leaves a pipe at another distance asks once to look at it, a
     ['Длина, см', ['43'], true],
     ['Длина, см', ['430'], true],
     ['Диаметр, см', ['400'], true],
-    ['Диаметр, см', ['410'], false],
+    ['Диаметр, см', ['410'], true],
   ]
   for (const [label, typed, expected] of steps) {
     if (label === 'Диаметр, см') await press('Круг')

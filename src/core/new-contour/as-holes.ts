@@ -1,24 +1,8 @@
 // Columns and the corners of levels as holes in the ceiling: they are known by their distances from the walls, too,
 // and so can be told, drawn and asked about in the same way.
 
-import type { EstimateRoom } from '../estimate-model/types.ts'
 import type { Cutout, Point } from '../measurement-plan/types.ts'
 import type { RoomObstacle } from '../room-spec/types.ts'
-
-/** All that stands in the room: a level by its free corners. */
-export const placedAsHoles = ({
-  measurement,
-  obstacles = [],
-  ceilingZones = [],
-}: EstimateRoom): Cutout[] => [
-  ...(measurement.cutouts ?? []),
-  ...obstacles.map((obstacle) => obstacleAsHole(obstacle)),
-  ...ceilingZones.flatMap(({ id, boundary }) =>
-    boundary.flatMap((point, index) =>
-      'xMm' in point ? pointAsHole(`${id} ${index}`, point) : [],
-    ),
-  ),
-]
 
 export const obstacleAsHole = (
   { id, xMm, yMm, widthMm, depthMm, rotationDeg }: RoomObstacle,

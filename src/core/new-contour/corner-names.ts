@@ -2,6 +2,7 @@
 // holes and ceiling levels know the room's walls by these names, and have to learn the new ones.
 
 import type { EstimateRoom } from '../estimate-model/types.ts'
+import { contourOrientation } from '../measurement-plan/index.ts'
 import type { ContourVertex } from '../measurement-plan/types.ts'
 
 /** By the name that a corner has had. */
@@ -12,6 +13,23 @@ export const namesIn = (
   after: readonly ContourVertex[],
   before: readonly ContourVertex[],
 ): CornerNames => new Map(before.map(({ id }, index) => [id, after[index]?.id ?? id]))
+
+/**
+ * The same for a drawing that may begin with another corner, and in which some were drawn anew between their former
+ * neighbours. Null: other corners have come or gone.
+ */
+export function namesInDrawing(
+  after: readonly ContourVertex[],
+  before: readonly ContourVertex[],
+): CornerNames | null {
+  const known = before.findIndex(({ id }) => after.some((corner) => corner.id === id))
+  const isSameWay = contourOrientation(after) === contourOrientation(before)
+  if (known < 0 || after.length !== before.length || !isSameWay) return null
+  const place = after.findIndex(({ id }) => id === before[known]?.id)
+  const start = (place - known + after.length) % after.length
+  const names = namesIn([...after.slice(start), ...after.slice(0, start)], before)
+  return after.every(({ id }) => (names.get(id) ?? id) === id) ? names : null
+}
 
 export const namesBefore = (names: CornerNames): CornerNames =>
   new Map([...names].map(([before, after]) => [after, before]))

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { applyCornerNotch, applyEdgeFeature, buildRectangle } from '../measurement-plan/index.ts'
 import type { ContourVertex, Cutout } from '../measurement-plan/types.ts'
+import { buildRoomSpec } from '../room-spec/index.ts'
 import { hasOtherDistances } from './hole-distances.ts'
 import { followWalls } from './moved-things.ts'
 
@@ -63,6 +64,62 @@ test('a level of the ceiling goes along with the wall that is now the first', ()
     { vertexId: 'p' },
     { id: 'k', xMm: 0, yMm: 4000 },
   ])
+})
+
+type Corners = [xMm: number, yMm: number][]
+const halves = (fromMm: number): Corners[] => [
+  [
+    [0, fromMm],
+    [2000, fromMm],
+    [2000, 4000],
+    [0, 4000],
+  ],
+  [
+    [2000, fromMm],
+    [5000, fromMm],
+    [5000, 4000],
+    [2000, 4000],
+  ],
+]
+const withStrip: Corners[] = [
+  [
+    [0, 0],
+    [5000, 0],
+    [5000, 800],
+    [0, 800],
+  ],
+  ...halves(800),
+]
+const askew = [
+  [5003, 41],
+  [4871, 4102],
+  [-67, 3989],
+] as const
+const [p, ...others] = [
+  corner('p', 0, 0),
+  ...askew.map(([x, y], index) => corner('qrs'[index] ?? '', x, y)),
+]
+
+test.each<[what: string, levels: Corners[], after: ContourVertex[]]>([
+  ['shorter', withStrip, named('pqrs', 4800, 3900)],
+  ['longer, and counted from another corner', withStrip, named('qrsp', 4100, 5200)],
+  ['askew', halves(0), [p, ...others]],
+  ['askew, and counted from another corner', halves(0), from(5003, 41, ...others, p)],
+])('levels that cover a room go on covering it: %s', (_what, levels, after) => {
+  const ceilingZones = levels.map((corners, index) => ({
+    ...level,
+    id: `z${index}`,
+    heightMm: 2400 + 50 * index,
+    boundary: corners.map(([xMm, yMm], end) => ({ id: `k${end}`, xMm, yMm })),
+  }))
+  const measurement = { vertices: named('pqrs', 5000, 4000) }
+  const room = { measurement, ceilingZones } as Parameters<typeof followWalls>[0]
+  const { spec, error } = buildRoomSpec({
+    measurement: { vertices: after },
+    ...followWalls(room, after),
+  })
+  expect(error).toBeUndefined()
+  expect(spec?.ceilingZones[0]?.area).toBeCloseTo(0, 1)
 })
 
 test('while the contour is counted from the same corner, a hole keeps its place whatever the walls do', () => {

@@ -1,11 +1,16 @@
-// A contour is counted from its first corner. When a drawing gets another first corner, what stands in
-// the room has to go along with its walls, or the hole for a pipe would be cut somewhere else.
+// What stands in a room when that gets another contour: whatever lies on a wall stays on it. All else keeps its place
+// on the plan, unless that is counted from another corner: then it goes along, or the hole for a pipe would be cut
+// somewhere else.
 
 import type { EstimateRoom } from '../estimate-model/types.ts'
 import type { ContourVertex, Cutout, Point } from '../measurement-plan/types.ts'
+import { toPlan } from '../room-spec/outline.ts'
 import { distanceToSegment } from '../room-spec/polygons.ts'
 import type { CeilingZone, RoomObstacle } from '../room-spec/types.ts'
-import { halfTurn, MEASURED_AGAIN_MM, type Move, movesOfPlan } from './moved-walls.ts'
+import { obstacleAsHole } from './as-holes.ts'
+import { type Place, placeByWalls, turnedDeg, wallsOfColumn } from './at-walls.ts'
+import { levelsAtWalls } from './moved-levels.ts'
+import { type Move, movesOfPlan } from './moved-walls.ts'
 
 /** Doors are not among them: they keep the name of their wall and their place on it. */
 interface PlacedThings {
@@ -27,72 +32,58 @@ export function followWalls(
   const things = { cutouts, ceilingZones, obstacles }
   if (!hasPlacedThings(room)) return things
   const moves = movesOfPlan(before, after)
-  if (!moves) return things
-  const ofSameLength = moves.filter(hasKeptLength)
-  const [first, ...others] = ofSameLength.length > 0 ? ofSameLength : moves
-  if (!first) return null
-  const nearestTo = (place: Point) =>
-    others.reduce(
-      (best, move) => (distanceMm(place, move) < distanceMm(place, best) ? move : best),
-      first,
-    )
-  const moveOf = (cutout: Cutout) => {
-    const [own] = (cutout.anchorEdgeIds ?? []).flatMap((id) =>
-      [first, ...others].filter(({ wallId }) => wallId === id),
-    )
-    return own ?? nearestTo(cutout)
-  }
+  if (moves?.length === 0) return null
+  if (!hasMovedCorners(before, after)) return things
+  const levels = levelsAtWalls(ceilingZones ?? [], before, after)
   return {
-    cutouts: cutouts?.map((cutout) => {
-      const move = moveOf(cutout)
-      const isRound = cutout.shape === 'circle'
-      return { ...moved(cutout, move), rotationDeg: isRound ? 0 : turned(cutout, move) }
-    }),
+    cutouts: cutouts?.map((cutout) => ({ ...cutout, ...goneAlong(cutout, moves) })),
     obstacles: obstacles?.map((obstacle) => {
-      const move = nearestTo(obstacle)
-      return { ...moved(obstacle, move), rotationDeg: turned(obstacle, move) }
+      const column = obstacleAsHole(obstacle)
+      const place = placeByWalls(column, wallsOfColumn(column, before), before, after)
+      return { ...obstacle, ...(place ?? goneAlong(column, moves)) }
     }),
-    // A level keeps its form: all its free points go along with one wall.
-    ceilingZones: ceilingZones?.map((zone) => {
-      const place = zone.boundary.find((point) => 'xMm' in point)
-      const move = place && nearestTo(place)
-      const boundary = zone.boundary.map((point) =>
-        move && 'xMm' in point ? moved(point, move) : point,
-      )
-      return { ...zone, boundary }
-    }),
+    ceilingZones: ceilingZones?.map((zone, index) => levels[index] ?? levelGoneAlong(zone, moves)),
   }
 }
 
-/**
- * A step in a corner may have taken a piece of a wall, and nobody knows at which end: a wall of another length does not
- * lead.
- */
-const hasKeptLength = ({ from, to }: Move) =>
-  Math.abs(lengthMm(to) - lengthMm(from)) <= MEASURED_AGAIN_MM
+/** A niche parts a wall that stays: told by the rest of it, a thing would be a little off. */
+const hasMovedCorners = (before: readonly ContourVertex[], after: readonly ContourVertex[]) =>
+  before.some(({ id, xMm, yMm }) => {
+    const now = after.find((corner) => corner.id === id)
+    return now && (now.xMm !== xMm || now.yMm !== yMm)
+  })
 
-const lengthMm = ([start, end]: Move['from']) =>
-  Math.hypot(end.xMm - start.xMm, end.yMm - start.yMm)
+// --- A plan that is counted from another corner
 
-const distanceMm = ({ xMm, yMm }: Point, { from: [start, end] }: Move) =>
-  distanceToSegment({ x: xMm, z: yMm }, { x: start.xMm, z: start.yMm }, { x: end.xMm, z: end.yMm })
+/** Without moves the plan is counted as before. */
+function goneAlong(hole: Cutout, moves: readonly Move[] | null): Partial<Place> {
+  const move = moves && nearestWall(hole, moves)
+  if (!move) return {}
+  return { ...moved(hole, move), rotationDeg: turnedDeg(hole, move.turnDeg) }
+}
 
-function moved<Thing extends Point>(
-  thing: Thing,
-  { from: [start], to: [to], turnDeg }: Move,
-): Thing {
+/** A level keeps its form: all its free points go along with one wall. */
+function levelGoneAlong(zone: CeilingZone, moves: readonly Move[] | null): CeilingZone {
+  const place = zone.boundary.find((point) => 'xMm' in point)
+  const move = moves && place && nearestWall(place, moves)
+  if (!move) return zone
+  const boundary = zone.boundary.map((point) =>
+    'xMm' in point ? { ...point, ...moved(point, move) } : point,
+  )
+  return { ...zone, boundary }
+}
+
+const nearestWall = (place: Point, moves: readonly Move[]): Move | undefined =>
+  [...moves].sort((one, other) => distanceMm(place, one) - distanceMm(place, other))[0]
+
+const distanceMm = (place: Point, { from: [start, end] }: Move) =>
+  1000 * distanceToSegment(toPlan(place), toPlan(start), toPlan(end))
+
+function moved({ xMm, yMm }: Point, { from: [from], to: [to], turnDeg }: Move): Point {
   const angle = (turnDeg * Math.PI) / 180
-  const [x, y] = [thing.xMm - start.xMm, thing.yMm - start.yMm]
+  const [x, y] = [xMm - from.xMm, yMm - from.yMm]
   return {
-    ...thing,
     xMm: Math.round(to.xMm + x * Math.cos(angle) - y * Math.sin(angle)),
     yMm: Math.round(to.yMm + x * Math.sin(angle) + y * Math.cos(angle)),
   }
-}
-
-function turned(
-  { rotationDeg }: { rotationDeg?: number | null | undefined },
-  { turnDeg }: Move,
-): number {
-  return halfTurn(Math.round(((rotationDeg ?? 0) + turnDeg) * 100) / 100)
 }

@@ -5,6 +5,8 @@ import type { ContourVertex, Point } from '../measurement-plan/types.ts'
 
 /** By so much lengths differ that are measured a second time. */
 export const MEASURED_AGAIN_MM = 30
+/** A slanted wall that is measured again turns by less. */
+const OTHER_WAY_DEG = 5
 
 /** How far a wall that both contours have was shifted and turned. */
 export interface Move {
@@ -28,7 +30,9 @@ export function movesOfPlan(
   if (isFirstSetAnew(before, after))
     return walls.filter(({ from }) => !from.some((corner) => corner === before[0]))
   // A niche may have parted the first wall: the contour is counted from the same corner all the same.
-  const isFirstWallKept = [0, 1].every((corner) => before[corner]?.id === after[corner]?.id)
+  const isFirstWallKept =
+    !before[0]?.arc === !after[0]?.arc &&
+    [0, 1].every((corner) => before[corner]?.id === after[corner]?.id)
   const isInPlace = ({ from, to, turnDeg }: Move) =>
     Math.abs(turnDeg) <= leastTurnDeg &&
     from.some(({ xMm, yMm }, end) => xMm === to[end]?.xMm && yMm === to[end]?.yMm)
@@ -74,6 +78,28 @@ export function sharedWalls(
     const turnDeg = halfTurn(wallDirectionDeg(after, place) - wallDirectionDeg(before, index))
     return [{ wallId: from.id, from: [from, end], to: [to, toEnd], turnDeg }]
   })
+}
+
+/** Where that wall begins, or what is left of it, once `after` has taken the place of `before`; −1: it has gone. */
+export function wallIn(
+  after: readonly ContourVertex[],
+  before: readonly ContourVertex[],
+  wall: number,
+): number {
+  const endOf = (contour: readonly ContourVertex[], index: number) =>
+    contour[(index + 1) % contour.length]?.id
+  const atStart = after.findIndex(({ id }) => id === before[wall]?.id)
+  const atEnd = after.findIndex((_corner, index) => endOf(after, index) === endOf(before, wall))
+  if (atStart === atEnd || before[wall]?.arc) return atStart
+
+  const [shared] = sharedWalls(before, after)
+  const formerDeg = wallDirectionDeg(before, wall) + (shared?.turnDeg ?? 0)
+  const offDeg = (index: number) =>
+    !after[index] || after[index].arc
+      ? 180
+      : Math.abs(halfTurn(Math.round(wallDirectionDeg(after, index) - formerDeg)))
+  const rest = offDeg(atEnd) < offDeg(atStart) ? atEnd : atStart
+  return offDeg(rest) < OTHER_WAY_DEG ? rest : -1
 }
 
 /** From −180 to 180, as the directions of walls. */

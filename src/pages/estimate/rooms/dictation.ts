@@ -10,7 +10,6 @@ import {
   uniqueIdPrefix,
 } from '../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../core/measurement-plan/types.ts'
-import { hasPlacedThings } from '../../../core/new-contour/moved-things.ts'
 import { localId } from '../../../data/ids.ts'
 import type { VoiceItem } from '../../../data/voice-proposal.ts'
 import { $ } from '../../../widgets/dom.ts'
@@ -27,7 +26,7 @@ import { applyLinkedQuantity, DEFAULT_UNIT } from './lines/item-row.ts'
 import { endVoiceNotes } from './media/voice-notes.ts'
 import { writeSizeFields } from './shape/changed-shape.ts'
 import { giveContour, pushUndo } from './shape/contour-history.ts'
-import { askToCheckPlaces, hasPlacesToCheck } from './shape/places-to-check.ts'
+import { checkPlaces } from './shape/places-to-check.ts'
 import { giveRectangle, typedRectangle } from './shape/typed-rectangle.ts'
 import { revalidateMeasurement } from './shape/verdicts.ts'
 
@@ -97,11 +96,7 @@ export function applyDictation(roomId: string, changes: readonly VoiceChange[]):
   const { vertices } = room.measurement
   const history = state.roomUndo.get(roomId) ?? []
   pushUndo(room)
-  const outcomes = changes.map((change) => {
-    const former = room.measurement.vertices
-    const failure = applyChange(room, change)
-    return { failure, isToCheck: !failure && leavesPlacesToCheck(room, change, former) }
-  })
+  const failures = changes.flatMap((change) => applyChange(room, change) ?? [])
   // One step back for the whole dictation, and none where the shape has stayed.
   if (room.measurement.vertices === vertices) state.roomUndo.set(roomId, history)
   else {
@@ -113,15 +108,10 @@ export function applyDictation(roomId: string, changes: readonly VoiceChange[]):
   for (const item of room.items) applyLinkedQuantity(item, room.measurement.calculated)
   redraw()
   edited('text')
-  const failure = outcomes.findLast((outcome) => outcome.failure)?.failure
+  const failure = failures.at(-1)
   if (failure) setSaveStatus(failure)
-  if (outcomes.some(({ isToCheck }) => isToCheck)) askToCheckPlaces(room)
+  if (room.measurement.vertices !== vertices) checkPlaces(room)
 }
-
-/** A walk names its corners by their order alone: nothing tells where it began. */
-const leavesPlacesToCheck = (room: EstimateRoom, { key }: VoiceChange, former: ContourVertex[]) =>
-  (key === 'walkContour' && hasPlacedThings(room)) ||
-  (key === 'rectangle' && hasPlacesToCheck(room, former))
 
 /** Answers why a shape has not come into the room. */
 function applyChange(room: EstimateRoom, { key, value }: VoiceChange): string | undefined {
@@ -167,7 +157,8 @@ function tryShape(
   isMeasured = false,
 ): string | undefined {
   try {
-    giveContour(room, build(room.measurement), 'contour')
+    // A walk names its corners by their order alone: nothing tells where it began.
+    giveContour(room, build(room.measurement), 'contour', { isFromScratch: isMeasured })
   } catch (failure) {
     return refusal(sentenceOf(failure, TEXT.badShape))
   }

@@ -12,9 +12,16 @@ import {
 } from '../../../../core/new-contour/corner-names.ts'
 import { hasOtherDistances } from '../../../../core/new-contour/hole-distances.ts'
 import { followWalls } from '../../../../core/new-contour/moved-things.ts'
-import { contentText } from '../../../../data/data-source/fingerprint.ts'
 import { hasStartSizes } from '../../facts.ts'
 import { type ContourSnapshot, state } from '../../state.ts'
+import {
+  formerPlaces,
+  KINDS,
+  setThings,
+  strangeContours,
+  thingsIn,
+  thingsInContour,
+} from './placed-things.ts'
 
 const MAX_SNAPSHOTS = 10
 
@@ -36,15 +43,27 @@ export function takeUndo({ id }: EstimateRoom): ContourSnapshot | undefined {
   return history.at(-1)
 }
 
-/** Gives the room the contour for which the one before was kept just now; the seam stays with its wall. */
+interface NewContour {
+  /** The change is a drawing. */
+  drawings?: ContourSnapshot['drawings']
+  /** Another shape was measured: none of its walls is known, whatever it is called. */
+  isFromScratch?: boolean
+}
+
+/** Gives the room the contour for which the one before was kept just now; what lies on its walls stays there. */
 export function giveContour(
   room: EstimateRoom,
   vertices: ContourVertex[],
   mode: RoomMeasurement['mode'],
+  { drawings, isFromScratch = false }: NewContour = {},
 ): void {
+  const things = isFromScratch ? null : thingsInContour(room, vertices)
   carrySeam(room, vertices)
+  setThings(room, things ?? {})
   Object.assign(room.measurement, { vertices, mode })
-  noteChange(room, { seamLeftId: seamCorner(room) })
+  const kept = state.roomUndo.get(room.id)?.at(-1)
+  if (kept && !things) strangeContours.add(kept)
+  noteChange(room, { seamLeftId: seamCorner(room), ...(drawings && { drawings }) })
 }
 
 function carrySeam(room: EstimateRoom, vertices: ContourVertex[]) {
@@ -71,21 +90,6 @@ export function takeNames(room: EstimateRoom, names: CornerNames): void {
   const { measurement, ...others } = withCornersNamed(room, names)
   Object.assign(room.measurement, measurement) // The card's height field holds this very record.
   Object.assign(room, others)
-}
-
-/**
- * Holes, ceiling levels and obstacles stay at their walls in the drawn contour that the room is about to get.
- * False: the contours have no wall in common, and somebody has to look at them.
- */
-export function moveAlong(
-  room: EstimateRoom,
-  vertices: readonly ContourVertex[],
-  drawings: ContourSnapshot['drawings'],
-): boolean {
-  const things = followWalls(room, vertices)
-  setThings(room, things ?? {})
-  noteChange(room, { drawings })
-  return things !== null
 }
 
 function noteChange(room: EstimateRoom, change: Partial<ContourSnapshot>) {
@@ -120,44 +124,4 @@ export function bringThingsBack(room: EstimateRoom, snapshot: ContourSnapshot): 
     })
   }
   return hasOtherDistances(before, { ...measurement, vertices })
-}
-
-// --- What stands in a room or hangs on its walls
-
-type Things = ContourSnapshot['things']
-const KINDS = ['cutouts', 'ceilingZones', 'obstacles', 'openings'] as const
-
-const thingsIn = ({ measurement, ceilingZones, obstacles, openings }: EstimateRoom): Things => ({
-  cutouts: measurement.cutouts,
-  ceilingZones,
-  obstacles,
-  openings,
-})
-
-function setThings(room: EstimateRoom, things: Things) {
-  for (const kind of KINDS)
-    if (things[kind])
-      Object.assign(kind === 'cutouts' ? room.measurement : room, { [kind]: things[kind] })
-}
-
-/** They tell where a thing stands; its name and its size may have changed since. */
-const PLACE_FIELDS = [
-  'xMm',
-  'yMm',
-  'rotationDeg',
-  'anchorEdgeIds',
-  'boundary',
-  'wallId',
-  'fromVertexId',
-]
-
-/** Where those things stood `before` that are still where they were `left`. */
-function formerPlaces(present: object[] = [], left: object[] = [], before: object[] = []) {
-  const placeOf = (thing: object) =>
-    Object.fromEntries(Object.entries(thing).filter(([field]) => PLACE_FIELDS.includes(field)))
-  const places = left.map((thing) => contentText(placeOf(thing)))
-  return present.map((thing) => {
-    const former = before[places.indexOf(contentText(placeOf(thing)))]
-    return former && placeOf(former)
-  })
 }

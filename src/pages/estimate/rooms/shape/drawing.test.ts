@@ -234,13 +234,14 @@ describe('"Готово" in the editor', () => {
     expect(areaOf(room)).toBe(25)
   })
 
-  test('over a room drawn anew from another corner takes holes and ceiling levels along', () => {
+  test('over a room drawn anew from another corner takes holes, ceiling levels and doors along', () => {
     const free = { id: 'free', xMm: 3000, yMm: 500 }
     const lower = { id: 'lower', heightMm: 2500, origin: 'manual', confirmed: true } as const
     const room = roomOf(drawn, {
       ...drawn5x4,
       cutouts: [pipe()],
       ceilingZones: [{ ...lower, boundary: [{ vertexId: 'p2' }, { vertexId: 'p3' }, free] }],
+      openings: [{ id: 'door', wallId: 'p1' }] as EstimateRoom['openings'],
     })
     const [, ...others] = points
     const edges = { 'p2|p3': typed(4000), 'p3|p4': typed(5000) }
@@ -252,6 +253,7 @@ describe('"Готово" in the editor', () => {
     expect(room.measurement.vertices.map(({ id }) => id)).toEqual(['p2', 'p3', 'p4', 'p5'])
     expect(room.measurement.cutouts).toMatchObject([{ xMm: 500, yMm: 4000 }])
     expect(room.ceilingZones?.[0]?.boundary.at(-1)).toEqual({ ...free, xMm: 500, yMm: 2000 })
+    expect(room.openings).toMatchObject([{ wallId: 'p5' }])
   })
 
   test('over a typed rectangle that was measured less exactly leaves windows and levels at their walls', () => {

@@ -6,7 +6,7 @@ import { createSketch } from '../../../../core/contour-sketch/index.ts'
 import type { EstimateRoom } from '../../../../core/estimate-model/types.ts'
 import { isLegacyLetterRename } from '../../../../core/measurement-plan/index.ts'
 import type { ContourVertex } from '../../../../core/measurement-plan/types.ts'
-import { namesIn } from '../../../../core/new-contour/corner-names.ts'
+import { namesIn, namesInDrawing } from '../../../../core/new-contour/corner-names.ts'
 import { openContourEditor } from '../../../../widgets/contour-editor/index.ts'
 import type { Drawing } from '../../../../widgets/contour-editor/state.ts'
 import { showNotice } from '../../../../widgets/notices.ts'
@@ -15,9 +15,9 @@ import { hasStartSizes, roomById } from '../../facts.ts'
 import { type OpenDrawing, state } from '../../state.ts'
 import type { RoomDom } from '../room-dom.ts'
 import { afterGeometryChange, refreshAfterContour } from './changed-shape.ts'
-import { giveContour, moveAlong, nameCorners, pushUndo } from './contour-history.ts'
+import { giveContour, nameCorners, pushUndo } from './contour-history.ts'
 import { judgeDrawing } from './finished-drawing.ts'
-import { askToCheckPlaces, leaveOtherPlaces, standsElsewhere } from './places-to-check.ts'
+import { checkPlaces, leaveOtherPlaces } from './places-to-check.ts'
 import {
   isSameContour,
   isSameDrawing,
@@ -110,20 +110,19 @@ function takeContour(
   drawings: { before: Drawing; after: Drawing },
   vertices: ContourVertex[],
 ) {
-  const { measurement } = room
   pushUndo(room)
-  const names = drawnNames(measurement.vertices, drawings.before, vertices)
+  const names = drawnNames(room.measurement.vertices, drawings.before, vertices)
   if (names) nameCorners(room, names)
-  const former = { ...room, measurement: { ...measurement } }
-  const isKnownRoom = moveAlong(room, vertices, drawings)
-  giveContour(room, vertices, 'contour')
-  if (!isKnownRoom || standsElsewhere(former, room)) askToCheckPlaces(room)
+  giveContour(room, vertices, 'contour', { drawings })
+  checkPlaces(room)
   room.activeMeasurementSource = 'sketch'
   revalidateMeasurement(room)
 }
 
 /** What the drawing calls the corners of a contour that was typed in numbers. */
 function drawnNames(typed: readonly ContourVertex[], opened: Drawing, drawn: ContourVertex[]) {
+  const redrawn = namesInDrawing(drawn, typed)
+  if (redrawn) return redrawn
   if (isLegacyLetterRename(typed, drawn) || isSameContour(typed, drawn))
     return namesIn(drawn, typed)
   // A rectangle that is drawn for the first time is the typed one, measured again.

@@ -1,51 +1,97 @@
-import { expect, test } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
 import type { EstimateRoom } from '../../../../core/estimate-model/types.ts'
+import { buildCircle } from '../../../../core/measurement-plan/index.ts'
 import type { RoomObstacle } from '../../../../core/room-spec/types.ts'
-import { rectangle, roomOf } from '../sample-room.ts'
-import { hasPlacesToCheck } from './places-to-check.ts'
+import { state } from '../../state.ts'
+import { pipe, rectangle, roomOf } from '../sample-room.ts'
+import { replaceContour } from './changed-shape.ts'
+import { hasHolesToCheck } from './places-to-check.ts'
+import { typedRectangle } from './typed-rectangle.ts'
 
-const pipe = {
-  id: 'pipe',
-  shape: 'circle',
-  label: '',
-  xMm: 3000,
-  yMm: 500,
-  widthMm: 100,
-  heightMm: 100,
-} as const
-const column = {
+afterEach(() => state.roomUndo.clear())
+
+const found = { origin: 'manual', confirmed: true } as const
+const size = { widthMm: 400, depthMm: 300, heightMm: 2700 }
+const column = (xMm: number, yMm: number): RoomObstacle => ({
+  ...found,
+  ...size,
   id: 'column',
   type: 'column',
   attach: 'floor',
-  origin: 'manual',
-  confirmed: true,
-  xMm: 3000,
-  yMm: 500,
-  widthMm: 400,
-  depthMm: 400,
-  heightMm: 2700,
   rotationDeg: 0,
-} satisfies RoomObstacle
-const level = {
+  xMm,
+  yMm,
+})
+const level = (...corners: [xMm: number, yMm: number][]) => ({
+  ...found,
   id: 'low',
   heightMm: 2500,
-  boundary: [
-    { id: 'a', xMm: 3000, yMm: 0 },
-    { vertexId: 'b' },
-    { vertexId: 'c' },
-    { id: 'd', xMm: 3000, yMm: 3000 },
-  ],
+  boundary: corners.map(([xMm, yMm], index) => ({ id: `k${index}`, xMm, yMm })),
+})
+
+const typeLength = (room: EstimateRoom, lengthMm: number) =>
+  replaceContour(room, typedRectangle(room, { lengthMm, widthMm: 3000 }), 'rectangle')
+
+/** How far from the left everything stands. */
+function placesIn({ measurement, ceilingZones = [], obstacles = [] }: EstimateRoom) {
+  const corners = ceilingZones.flatMap(({ boundary }) => boundary)
+  const things = [...(measurement.cutouts ?? []), ...obstacles, ...corners]
+  return things.map((thing) => ('xMm' in thing ? thing.xMm : null))
 }
 
-test.each<[what: string, things: (measurement: EstimateRoom['measurement']) => object]>([
-  ['a pipe', (measurement) => ({ measurement: { ...measurement, cutouts: [pipe] } })],
-  ['a column', () => ({ obstacles: [column] })],
-  ['a level', () => ({ ceilingZones: [level] })],
-])('%s is to be checked once its wall is typed elsewhere, and only then', (_what, things) => {
-  const former = rectangle(4000, 3000)
-  const typed = (lengthMm: number) => {
-    const room = roomOf(rectangle(lengthMm, 3000))
-    return hasPlacesToCheck({ ...room, ...things(room.measurement) }, former)
-  }
-  expect([typed(4500), typed(4000)]).toEqual([true, false])
+test.each<
+  [what: string, things: Parameters<typeof roomOf>[1], longer: number[], isToCheck: boolean]
+>([
+  [
+    'a level from wall to wall',
+    { ceilingZones: [level([0, 0], [4100, 0], [4100, 800], [0, 800])] },
+    [0, 4250, 4250, 0],
+    false,
+  ],
+  [
+    'a level along the wall that has moved',
+    { ceilingZones: [level([3100, 0], [4100, 0], [4100, 3000], [3100, 3000])] },
+    [3250, 4250, 4250, 3250],
+    false,
+  ],
+  [
+    'a level on no wall',
+    { ceilingZones: [level([2000, 500], [3000, 500], [3000, 900], [2000, 900])] },
+    [2000, 3000, 3000, 2000],
+    false,
+  ],
+  ['a column in its corner', { obstacles: [column(3900, 150)] }, [4050], false],
+  ['a column 2 cm off it', { obstacles: [column(3880, 1500)] }, [4030], false],
+  ['a free column nearer to it', { obstacles: [column(3000, 1500)] }, [3000], true],
+  ['a free column nearer to another', { obstacles: [column(1000, 1500)] }, [1000], false],
+  [
+    'a pipe that was placed from it',
+    { cutouts: [pipe({ xMm: 3900, anchorEdgeIds: ['A', 'B'] })] },
+    [3900],
+    true,
+  ],
+])(
+  'after a corrected length %s is where it was measured, or has to be looked at',
+  (_what, things, longer, isToCheck) => {
+    const room = roomOf(rectangle(4100, 3000), things)
+    const placed = placesIn(room)
+    typeLength(room, 4250)
+    expect([placesIn(room), hasHolesToCheck(room)]).toEqual([longer, isToCheck])
+    // A slip leaves no trace.
+    for (const slipMm of [3100, 600, 9000]) typeLength(room, slipMm)
+    typeLength(room, 4250)
+    expect([placesIn(room), hasHolesToCheck(room)]).toEqual([longer, isToCheck])
+    typeLength(room, 4100)
+    expect([placesIn(room), hasHolesToCheck(room)]).toEqual([placed, false])
+  },
+)
+
+test('a pipe is looked at in a round room of another diameter, and in another shape', () => {
+  const room = roomOf(buildCircle({ diameterMm: 3000 }), { cutouts: [pipe({ yMm: 0 })] })
+  const isToCheck = [3000, 3100, 3000].map((diameterMm) => {
+    replaceContour(room, buildCircle({ diameterMm }))
+    return hasHolesToCheck(room)
+  })
+  typeLength(room, 3000)
+  expect([...isToCheck, hasHolesToCheck(room)]).toEqual([false, true, false, true])
 })

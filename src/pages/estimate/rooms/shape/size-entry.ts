@@ -28,7 +28,7 @@ import {
   writeSizeFields,
 } from './changed-shape.ts'
 import { bringThingsBack } from './contour-history.ts'
-import { askToCheckPlaces, hasPlacesToCheck } from './places-to-check.ts'
+import { checkPlaces } from './places-to-check.ts'
 import { markUnreadableLength } from './refusals.ts'
 import { typedRectangle } from './typed-rectangle.ts'
 import { revalidateMeasurement } from './verdicts.ts'
@@ -131,13 +131,13 @@ function closeSizes(room: EstimateRoom, dom: RoomDom) {
 
 function endEntry() {
   if (!entry) return
-  const { roomId, contour, isInDoubt } = entry
-  const isMeant = isInDoubt && isUntouched(entry)
+  const { roomId, step, isInDoubt } = entry
+  const isLast = isUntouched(entry)
   entry = null
   const room = roomById(roomId)
-  if (!room) return
-  if (hasPlacesToCheck(room, contour.vertices)) askToCheckPlaces(room)
-  if (isMeant && room.dimensionsConfirmed === false) afterGeometryChange(room)
+  if (!room || !isLast) return
+  if (step) checkPlaces(room)
+  if (isInDoubt && room.dimensionsConfirmed === false) afterGeometryChange(room)
 }
 
 /** Somebody else has measured the room anew meanwhile. */

@@ -70,8 +70,9 @@ export function giveRectangle(room: EstimateRoom, typed: ContourVertex[]) {
   const isDrawn = drawn !== null && isSameContour(drawn, typed)
   const vertices = isDrawn ? drawn : typed
   const before = room.measurement.vertices
-  if (sizeOf(before)) nameCorners(room, namesIn(vertices, before))
-  giveContour(room, vertices, isDrawn ? 'contour' : 'rectangle')
+  const isFromScratch = sizeOf(before) === null
+  if (!isFromScratch) nameCorners(room, namesIn(vertices, before))
+  giveContour(room, vertices, isDrawn ? 'contour' : 'rectangle', { isFromScratch })
   room.activeMeasurementSource = isDrawn ? 'sketch' : 'legacy'
 }
 
